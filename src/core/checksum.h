@@ -1,0 +1,9 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <functional>
+
+// The MD5 digest (16 bytes) of a file of any size; the callback is called between windows of 64 MiB.
+int csGetCheckSum(const QString &path, QByteArray *digest, const std::function<void()> &progress = {});
+QString csMakeStringFromChecksum(QByteArrayView digest);

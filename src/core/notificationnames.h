@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QString>
+
+// Every notification, and what it carries. "Item" is a std::shared_ptr<VextalItem>; until the object
+// exists for a change, a pmrToken.
+namespace Notify {
+inline const QString DatabaseWillLoad = "1a"; // nothing: drop every reference to items
+inline const QString DatabaseCleared = "1"; // nothing
+inline const QString DatabaseLoaded = "2"; // nothing
+inline const QString DatabaseFolderChanged = "1b"; // nothing
+inline const QString ItemRenamed = "3"; // item
+inline const QString ItemDeleted = "4"; // item: use its token only, the record may be gone
+inline const QString ItemMoved = "5"; // item
+inline const QString ItemAdded = "6"; // item
+inline const QString CatalogCreated = "8"; // item, after ItemAdded
+inline const QString LabelChanged = "9"; // item
+inline const QString KeywordsChanged = "9a"; // item
+inline const QString CommentChanged = "9b"; // item
+inline const QString CatalogDataChanged = "10"; // item
+inline const QString MetadataChanged = "12c"; // item
+inline const QString RatingChanged = "13r"; // item
+inline const QString CatalogWillUpdate = "catWillUpdate"; // item
+inline const QString CatalogUpdated = "catUpdated"; // item
+inline const QString SearchStarted = "searchStarted"; // nothing
+inline const QString NewFounds = "newFounds"; // nothing
+inline const QString SearchDone = "searchDone"; // nothing
+inline const QString ClearedFounds = "clearedFounds"; // nothing
+inline const QString ItemCountShown = "NiiVc"; // nothing: a view shows another number of items
+inline const QString StopUpdates = "stopUpdates"; // nothing: a bulk change begins
+inline const QString BulkChangeDone = "muCompl"; // nothing
+inline const QString Launched = "launch"; // nothing
+inline const QString Quitting = "qt"; // nothing: save your own state
+inline const QString LabelsChanged = "colLaCha"; // nothing: a label's colour or name, or their use
+inline const QString LogWritten = "tavlog"; // nothing, on the logging thread
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <QChar>
+#include <QString>
+#include <QStringList>
+
+// Text tests, searches and conversions of the class layer. Searches answer -1 for "not there".
+bool stringBeginsWith(const QString &s, const QString &prefix, bool caseSensitive);
+bool stringBeginsWithExactlyFAST(const QString &s, const QString &prefix);
+bool stringContains(const QString &s, const QString &text, bool caseSensitive);
+bool isEqualToString(const QString &s, const QString &text, bool caseSensitive);
+bool reallySameName(const QString &s, const QString &text);
+bool stringEndsWith(const QString &s, const QString &suffix, bool caseSensitive);
+int compareNaturalOrder(const QString &a, const QString &b);
+QByteArray naturalSortKey(const QString &s); // compares byte by byte as compareNaturalOrder does
+bool grep(const QString &s, const QString &pattern);
+bool isStringNumeric(const QString &s);
+
+int hexValue(const QString &s);
+QString stringFromOSType(quint32 code); // least significant byte first
+QString sha1FromData(QByteArrayView data);
+QString stringFromNumberWithThousands(quint32 number);
+QString numString(quint32 number, int digits);
+QString timeStringForTime(quint64 tenthsOfSeconds);
+quint32 secondsFromString(const QString &s);
+QString firstWord(const QString &s);
+QString stringNoBlanks(const QString &s);
+QString searchTagStringNoBlanks(const QString &s);
+QString justTheDigits(const QString &s);
+QString stringByReplacingReturnsWith(const QString &s, const QString &replacement);
+QString stringByRemovingLeadingAndTrailingBlanks(const QString &s);
+QString stringByRemovingSingleQuotes(const QString &s);
+QString webSearchStringWithBaseURL(const QString &s, const QString &baseURL);
+QString annotationFieldName(const QString &s);
+QString annotationFieldValue(const QString &s);
+int countOccurencesOfString(const QString &s, const QString &text);
+QString ratingString(int rating);
+
+QStringList componentLines(const QString &s); // without empty ones
+QStringList nonEmptyComponentsSeparatedByChar(const QString &s, QChar separator);
+QStringList safeArrayFromCommaValues(const QString &s);
+QStringList arrayFromCSVFields(const QString &s);
+QStringList arrayWithNoDuplicateStrings(const QStringList &list);
+
+bool isGPSGeotagString(const QString &s);
+double getGPSLatitude(const QString &s);
+double getGPSLongitude(const QString &s);
+
+QString XMLTagContent(const QString &s, const QString &tag);
+QString XMLTagContentWithTag(const QString &s, const QString &tag);
+bool XMLTagContentBOOL(const QString &s, const QString &tag);
+QString XMLTagContent(const QString &s, const QString &tag, quint32 *offset);
+QString getEntireNthXMLTag(const QString &s, const QString &tag, quint32 index);
+QString xmlAttribute(const QString &s, const QString &name, const QString &quote);
+bool xmlExtractTag(const QString &s, QString *tag, QString *content);

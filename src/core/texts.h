@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+
+// The texts people read, by table and index (resources/texts/en.txt). A key that the table lacks
+// shows itself, "STR#1100:999".
+QString PMRStringGetFromTable(quint32 table, quint32 index);
+QString uGetUnicodeString(quint32 number); // the few texts that have a bare number
+bool textExists(quint32 table, quint32 index);
+
+QString StringFromTable(quint32 table, quint32 index); // the same as PMRStringGetFromTable
+QString StringFromTable(const QString &key, const QString &tableName);
+QString StringFromTableWithColon(quint32 table, quint32 index);
+QString StringFromTableWithEllipsis(quint32 table, quint32 index);
+QString XMPStringFromTable(quint32 index);
+QString XMPContactStringFromTable(quint32 index);
+
+// Layout tokens such as "##12" or "++40..." become the texts they stand for.
+QString translateAString(const QString &text, quint32 table);
+QString translateADialogString(const QString &text);
+
+void pmrStringInitString(); // number formats and unit base, once at start

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QByteArray>
+#include <QList>
+#include <QString>
+#include <QStringList>
+#include <memory>
+#include <optional>
+
+// Reads the members of a ZIP archive. Unpacked sizes come from outside: a member above the limit is
+// refused.
+class zipFile {
+public:
+    static std::unique_ptr<zipFile> open(const QString &path);
+    ~zipFile();
+
+    struct Member {
+        QString name;
+        quint64 size = 0;
+        quint64 packedSize = 0;
+        quint16 dosTime = 0;
+        quint16 dosDate = 0;
+    };
+    QList<Member> members();
+    std::optional<QByteArray> read(const QString &name, quint64 limit = quint64(256) << 20);
+
+private:
+    explicit zipFile(void *handle)
+        : m_handle(handle)
+    {
+    }
+    void *m_handle;
+};
+
+std::optional<QByteArray> readFileDataFromZip(zipFile &archive, const QString &name);
+// Packs one file into a new archive; the original goes only when the archive is whole.
+int compressToZIPFile(const QString &source, const QString &target, bool deleteOriginal);
