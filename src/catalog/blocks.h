@@ -1,0 +1,63 @@
+#pragma once
+
+#include "core/results.h"
+
+#include <QByteArray>
+#include <QSharedDataPointer>
+#include <QString>
+#include <memory>
+
+// The larger binary values of items (thumbnails, audio previews) lie in the data-block zone of the
+// catalogue file, found by item ID and block type.
+
+// The loaded index of a saved zone: a value, copied as cheaply as the other item data. It remembers which
+// file it was read from, and reads nothing when the file has changed since.
+class BLOBReader {
+public:
+    BLOBReader();
+    BLOBReader(const BLOBReader &);
+    BLOBReader &operator=(const BLOBReader &);
+    ~BLOBReader();
+
+    bool isLoaded() const;
+    quint64 count() const;
+    quint32 highestItemID() const; // new items get IDs above it
+    bool hasBlock(quint32 item, quint32 type) const;
+    quint32 blockSize(quint32 item, quint32 type) const;
+
+    struct Entry {
+        quint32 item = 0;
+        quint32 type = 0;
+        quint32 length = 0;
+        quint64 offset = 0; // of the block in the file
+    };
+    Entry entryAt(quint64 index) const; // in the order of item IDs
+
+    struct Data;
+
+private:
+    friend struct BlockZone;
+    QSharedDataPointer<Data> d;
+};
+
+// Collects blocks while a catalogue is made or updated. Their bytes lie in a spool file beside the
+// catalogue until the finished zone is written. Blocks of an earlier zone can be taken over by reference.
+class BLOBWriter {
+public:
+    static std::unique_ptr<BLOBWriter> open(const QString &spoolFolder, bool allowMoreThan4GB);
+    ~BLOBWriter();
+    BLOBWriter(const BLOBWriter &) = delete;
+
+    int addBlock(quint32 item, quint32 type, QByteArrayView bytes);
+    int takeOver(quint32 item, const BLOBReader::Entry &old, const QString &catalogFile);
+    int readBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloguing
+    quint64 blockSize(quint32 item, quint32 type) const;
+    quint64 count() const;
+    quint64 zoneSize() const; // 0 without blocks
+    int writeZone(int file, quint64 offset) const;
+
+private:
+    BLOBWriter();
+    struct Data;
+    std::unique_ptr<Data> d;
+};

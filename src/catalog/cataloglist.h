@@ -1,0 +1,54 @@
+#pragma once
+
+#include "catalog/catalog.h"
+
+#include <QString>
+#include <vector>
+
+// The catalogues of the open database, in the order of their IDs. Shared as a value, like everything that
+// other threads read.
+class CatalogList {
+public:
+    static CatalogList &singleton();
+
+    using List = std::shared_ptr<const std::vector<CatalogRef>>;
+    List all() const;
+    CatalogRef find(quint32 id) const; // null when unknown
+    CatalogRef findByUuid(const QString &uuid) const;
+    CatalogRef findByPath(const QString &path) const;
+    CatalogRef findByFile(quint64 device, quint64 inode) const;
+    std::vector<CatalogRef> inFolder(quint32 folder) const;
+
+    quint32 takeNextID();
+    void add(const CatalogRef &catalog);
+    void remove(quint32 id);
+    void clear();
+
+private:
+    CatalogList();
+    struct Private;
+    std::unique_ptr<Private> d;
+};
+
+// A freshly catalogued catalogue: what a cataloguing run or an importer hands over.
+struct NewCatalog {
+    dbmemCatBlock block;
+    CatalogFields fields;
+    ItemData data;
+    std::unique_ptr<BLOBWriter> blocks; // may be null
+};
+
+QString lsGetCatFileNameCFString(quint32 id);
+QString lsGetCatalogPathMayReturnAliasFile(quint32 id);
+QString lsGetCatalogPath(quint32 id);
+quint32 lsGetCatalogIDFromFilePath(const QString &path);
+QString lsMakeFileNameFromName(const QString &name);
+QString lsMakeFileName64FromName(const QString &name);
+
+enum class NameClash { Refuse = 0, NewName = 1, Replace = 2 };
+int lsRenameCatalog(quint32 id, const QString &newName);
+int lsMoveCatalog(quint32 id, quint32 targetFolder, NameClash clash);
+int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id = nullptr);
+int lsDoAnUpdate(NewCatalog &&catalog, quint32 id);
+bool killCatalog(quint32 id, bool moveFileToTrash);
+int lsReconnectCatalog(quint32 id, const QString &path);

@@ -1,0 +1,96 @@
+#pragma once
+
+#include <QtGlobal>
+
+// Field types of a catalogue's items. Texts are UTF-8; 1 to 7 are MacRoman in old catalogues.
+namespace ItemField {
+enum : quint32 {
+    Name = 1,
+    Comment = 2,
+    NameOnDisk = 4, // of an item renamed in the catalogue only
+    Version = 5,
+    SecondVersion = 7,
+    TextExcerpt = 9,
+    FinderTags = 10, // one a line
+    Isrc = 11,
+    MoreText = 12,
+    Id3 = 0x10001,
+    MediaInfo = 0x10002,
+    Iptc = 0x10005,
+    Exif = 0x10006,
+    Checksum = 0x10007, // MD5, 16 bytes
+    Details = 0x10008, // a small buffer of ItemDetail values
+};
+}
+
+// Tags inside ItemField::Details.
+namespace ItemDetail {
+enum : quint16 {
+    FramesPerSecond = 1, // float
+    LensName = 2,
+    Duration = 3, // u64 seconds
+    Channels = 6, // 16-byte records
+    Subtitles = 7,
+    VideoBitRate = 8, // u32 kbit/s
+    AutomaticTags = 9,
+    DownloadUrl = 10,
+    ContactAddress = 11,
+    ContactCity,
+    ContactState,
+    ContactPostalCode,
+    ContactCountry,
+    ContactPhone,
+    ContactEmail,
+    ContactWebsite,
+    MoreFlags = 19, // u64 bit set
+    CaptureDate = 20, // TMLongDateTime
+    AltText = 21,
+    ExtendedDescription = 22,
+    BeatsPerMinute = 23, // u16
+    SecondFrameRate = 25, // float
+    Chapters = 28,
+    TimeCode = 29,
+    BlocksOfItem = 30, // u32: whose data blocks this item uses
+    ExposureBias = 31, // float
+    SidecarDescription = 32,
+    SidecarSpeakers,
+    SidecarTags,
+    SidecarTranscription,
+    SidecarAuthor,
+    ShutterCount = 37, // u32
+    AlbumArtist = 40,
+    DiskNumber = 41, // u32
+    DigitalSourceType = 42,
+    DataMining = 43,
+    CopyrightUrl = 44,
+    AnalysisCache = 45,
+};
+}
+
+// Field types of a catalogue itself.
+namespace CatalogField {
+enum : quint32 {
+    Name = 1,
+    Comment = 2,
+    VolumeName = 4,
+    Icon = 7,
+    FolderPath = 13, // colon-separated, inside the volume; empty for a whole volume
+    FileName = 23, // always from the directory entry
+    Uuid = 31,
+    DiskId = 36,
+    Settings = 37,
+    Statistics = 38,
+    SerialNumber = 39,
+    FullPath = 41, // in memory only: the file was reached through an alias
+    VolumeAlias = 256,
+    ContentSize = 570, // 16 bytes; the first u64 is the size of all files
+};
+}
+
+// What the data-block zone holds for an item: a four-character type, its first letter the most significant.
+namespace BlockType {
+enum : quint32 {
+    Thumbnail = 0x6B617465, // JPEG
+    AudioPreview = 0x6C75646F,
+};
+}
