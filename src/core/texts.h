@@ -9,7 +9,6 @@ QString uGetUnicodeString(quint32 number); // the few texts that have a bare num
 bool textExists(quint32 table, quint32 index);
 
 QString StringFromTable(quint32 table, quint32 index); // the same as PMRStringGetFromTable
-QString StringFromTable(const QString &key, const QString &tableName);
 QString StringFromTableWithColon(quint32 table, quint32 index);
 QString StringFromTableWithEllipsis(quint32 table, quint32 index);
 QString XMPStringFromTable(quint32 index);

@@ -1,0 +1,51 @@
+#include "core/texts.h"
+#include "core/texttable.h"
+
+#include <QFile>
+#include <gtest/gtest.h>
+
+TEST(TextTable, ReadsItsLines)
+{
+    QStringList problems;
+    const TextTable table("# comment\n\n"
+                          "11 \"Plain\"\n"
+                          "1100:2   \" a \\\"b\\\" \\\\ \\n\\t \"  \r\n"
+                          "1100:3 \"\"\n",
+        &problems);
+    EXPECT_TRUE(problems.isEmpty());
+    EXPECT_EQ(table.size(), 3);
+    EXPECT_EQ(table.text(0, 11), "Plain");
+    EXPECT_EQ(table.text(1100, 2), " a \"b\" \\ \n\t ");
+    EXPECT_TRUE(table.contains(1100, 3));
+    EXPECT_FALSE(table.contains(1100, 11));
+}
+
+TEST(TextTable, TellsWhatItCannotRead)
+{
+    for (const char *line : {"12", "12 Text", "12 \"open", "a:1 \"x\"", "1:2:3 \"x\"", "1 \"a\"b\"",
+             "1 \"\\x\"", "1 \"end\\\"", "1 \"x\"\n1 \"again\""}) {
+        QStringList problems;
+        const TextTable table(line, &problems);
+        EXPECT_EQ(problems.size(), 1) << line;
+    }
+}
+
+TEST(Texts, TheShippedTableHasNoFault)
+{
+    QFile file(TAVROLIND_SOURCE_DIR "/resources/texts/en.txt");
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    const QByteArray content = file.readAll();
+    EXPECT_TRUE(content.isValidUtf8());
+    QStringList problems;
+    const TextTable table(QString::fromUtf8(content), &problems);
+    EXPECT_TRUE(problems.isEmpty()) << qPrintable(problems.join('\n'));
+}
+
+TEST(Texts, AMissingKeyShowsItself)
+{
+    EXPECT_EQ(uGetUnicodeString(11), "Tavrolind");
+    EXPECT_EQ(uGetUnicodeString(999999), "999999");
+    EXPECT_EQ(StringFromTable(1100, 999999), "STR#1100:999999");
+    EXPECT_EQ(StringFromTableWithEllipsis(1100, 999999), "STR#1100:999999...");
+    EXPECT_EQ(XMPContactStringFromTable(999999), "XMP " + StringFromTable(1100, 2012) + " STR#1100:999999");
+}
