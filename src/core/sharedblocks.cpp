@@ -1,0 +1,394 @@
+#include "core/sharedblocks.h"
+
+#include <algorithm>
+#include <cstring>
+#include <functional>
+#include <limits>
+
+namespace {
+constexpr qsizetype ordinaryBlock = 65536; // offsets inside a block fit into 16 bits
+constexpr size_t groupLimit = 64;
+
+quint32 number(const char *bytes)
+{
+    quint32 value;
+    memcpy(&value, bytes, sizeof value);
+    return value;
+}
+
+qsizetype recordSize(const char *record)
+{
+    return SharedBlocks::recordHead + qsizetype(number(record + 4));
+}
+
+template <typename T>
+T *writable(QExplicitlySharedDataPointer<T> &shared)
+{
+    if (!shared)
+        shared.reset(new T);
+    else if (shared->ref.loadAcquire() != 1) // acquire: whoever let go of it has finished reading
+        shared.reset(new T(*shared));
+    return shared.data();
+}
+
+// The first position whose ID is not below the sought one, when it lies behind position 0 and not behind
+// the last. IDs are mostly handed out one after the other, so the search begins where the ID would then be
+// and widens from there.
+template <typename IDAt>
+qsizetype search(qsizetype count, quint32 firstID, quint32 lastID, quint32 id, IDAt idAt)
+{
+    qsizetype low = 1;
+    qsizetype high = count - 1;
+    qsizetype probe = qsizetype(quint64(id - firstID) * quint64(count - 1) / (lastID - firstID));
+    probe = qBound(low, probe, high);
+    for (qsizetype step = 1; low < high; step *= 2) {
+        if (idAt(probe) < id) {
+            low = probe + 1;
+            probe = qMin(low + step - 1, low + (high - low) / 2);
+        } else {
+            high = probe;
+            probe = qMax(high - step, low + (high - low) / 2);
+        }
+    }
+    return low;
+}
+
+// Brings the list of runs up to date after `removed` bytes were replaced with `added` ones.
+void indexRuns(StoreBlock &block, qsizetype at, qsizetype removed, qsizetype added)
+{
+    auto &runs = block.runs;
+    const char *bytes = block.bytes.constData();
+    const auto from = std::lower_bound(runs.begin(), runs.end(), at);
+    const auto to = std::upper_bound(from, runs.end(), at + removed);
+    std::for_each(to, runs.end(), [&](quint16 &run) { run = quint16(run + added - removed); });
+
+    quint16 starts[ordinaryBlock / SharedBlocks::recordHead + 1];
+    size_t count = 0;
+    bool first = from == runs.begin();
+    quint32 id = first ? 0 : number(bytes + *(from - 1));
+    // The record behind the change is looked at too: it may begin a run now, or no longer.
+    for (qsizetype record = at; record <= at + added && record < block.bytes.size();) {
+        const quint32 next = number(bytes + record);
+        if (first || next != id)
+            starts[count++] = quint16(record);
+        first = false;
+        id = next;
+        record += recordSize(bytes + record);
+    }
+    runs.insert(runs.erase(from, to), starts, starts + count);
+    block.firstID = number(bytes);
+    block.lastID = number(bytes + runs.back());
+}
+
+void index(StoreBlock &block, quint32 itemSize, qsizetype at, qsizetype removed, qsizetype added)
+{
+    if (itemSize == 0) {
+        indexRuns(block, at, removed, added);
+    } else if (itemSize >= sizeof(quint32)) {
+        block.firstID = number(block.bytes.constData());
+        block.lastID = number(block.bytes.constData() + block.bytes.size() - itemSize);
+    }
+}
+
+bool liesIn(QByteArrayView part, const QByteArray &bytes)
+{
+    const std::less<const char *> before;
+    return !part.isEmpty() && !before(part.data(), bytes.constData())
+        && before(part.data(), bytes.constData() + bytes.size());
+}
+}
+
+qsizetype StoreBlock::lowerBound(quint32 id, quint32 itemSize) const
+{
+    if (id <= firstID)
+        return 0;
+    if (id > lastID)
+        return bytes.size();
+    const char *data = bytes.constData();
+    if (itemSize > 0) {
+        const auto idAt = [&](qsizetype i) { return number(data + i * itemSize); };
+        return search(bytes.size() / itemSize, firstID, lastID, id, idAt) * itemSize;
+    }
+    const auto idAt = [&](qsizetype i) { return number(data + runs[size_t(i)]); };
+    return runs[size_t(search(qsizetype(runs.size()), firstID, lastID, id, idAt))];
+}
+
+template <typename Part>
+void SharedParts<Part>::refresh(size_t from)
+{
+    quint64 end = from == 0 ? 0 : entries[from - 1].end;
+    for (size_t i = from; i < entries.size(); ++i) {
+        end += entries[i].part->size();
+        entries[i].end = end;
+        entries[i].lastID = entries[i].part->lastID;
+    }
+    lastID = entries.empty() ? 0 : entries.back().lastID;
+}
+
+SharedBlocks::Place SharedBlocks::nextBlock(const Place &place) const
+{
+    if (place.block + 1 < m_groups->entries[place.group].part->entries.size())
+        return {place.group, place.block + 1, 0};
+    return {place.group + 1, 0, 0};
+}
+
+SharedBlocks::Place SharedBlocks::placeOf(quint64 offset) const
+{
+    if (offset >= size())
+        return {m_groups ? m_groups->entries.size() : 0, 0, 0};
+    const auto beyond = [](quint64 value, const auto &entry) { return value < entry.end; };
+    const auto &groups = m_groups->entries;
+    const auto group = std::upper_bound(groups.begin(), groups.end(), offset, beyond);
+    offset -= group->end - group->part->size();
+    const auto &blocks = group->part->entries;
+    const auto block = std::upper_bound(blocks.begin(), blocks.end(), offset, beyond);
+    offset -= block->end - block->part->size();
+    return {size_t(group - groups.begin()), size_t(block - blocks.begin()), qsizetype(offset)};
+}
+
+SharedBlocks::Place SharedBlocks::lowerBound(quint32 id) const
+{
+    if (!m_groups)
+        return {};
+    const auto below = [](const auto &entry, quint32 value) { return entry.lastID < value; };
+    const auto &groups = m_groups->entries;
+    const auto group = std::lower_bound(groups.begin(), groups.end(), id, below);
+    if (group == groups.end())
+        return {groups.size(), 0, 0};
+    const auto &blocks = group->part->entries;
+    auto block = std::lower_bound(blocks.begin(), blocks.end(), id, below);
+    if (block == blocks.end()) // only when the IDs are in no order
+        --block;
+    const qsizetype offset = block->part->lowerBound(id, m_itemSize);
+    const Place place = {size_t(group - groups.begin()), size_t(block - blocks.begin()), offset};
+    return offset < block->part->bytes.size() ? place : nextBlock(place);
+}
+
+quint64 SharedBlocks::offsetOf(const Place &place) const
+{
+    if (atEnd(place))
+        return size();
+    const auto &group = m_groups->entries[place.group];
+    const auto &block = group.part->entries[place.block];
+    return group.end - group.part->size() + block.end - block.part->size() + quint64(place.offset);
+}
+
+SharedBlocks::Place SharedBlocks::insertionPlace(const Place &place) const
+{
+    if (place.offset > 0 || (place.group == 0 && place.block == 0))
+        return place;
+    Place before = place;
+    if (before.block == 0)
+        before.block = m_groups->entries[--before.group].part->entries.size();
+    --before.block;
+    before.offset = block(before).bytes.size();
+    return before;
+}
+
+SharedBlocks::Place SharedBlocks::end() const
+{
+    return m_groups ? insertionPlace({m_groups->entries.size(), 0, 0}) : Place();
+}
+
+// Bytes lie in one piece, since their users want them as one.
+qsizetype SharedBlocks::blockLimit() const
+{
+    return m_itemSize == 1 ? std::numeric_limits<qsizetype>::max() : ordinaryBlock;
+}
+
+// The place nearest to the middle where a block of several items or records can be cut.
+qsizetype SharedBlocks::middle(const StoreBlock &block) const
+{
+    const qsizetype size = block.bytes.size();
+    if (m_itemSize > 0)
+        return size / m_itemSize / 2 * m_itemSize;
+    qsizetype last = 0;
+    qsizetype record = recordSize(block.bytes.constData());
+    while (record < size / 2) {
+        last = record;
+        record += recordSize(block.bytes.constData() + record);
+    }
+    return record < size ? record : last;
+}
+
+SharedBlocks::Block SharedBlocks::newBlock(QByteArray bytes) const
+{
+    Block block(new StoreBlock);
+    block->bytes = std::move(bytes);
+    index(*block, m_itemSize, 0, 0, block->bytes.size());
+    return block;
+}
+
+SharedBlocks::Block &SharedBlocks::writableSlot(const Place &place)
+{
+    return writable(writable(m_groups)->entries[place.group].part)->entries[place.block].part;
+}
+
+void SharedBlocks::refresh(const Place &place)
+{
+    m_groups->entries[place.group].part->refresh(place.block);
+    m_groups->refresh(place.group);
+}
+
+void SharedBlocks::splice(const Place &place, qsizetype removed, QByteArrayView head, QByteArrayView data)
+{
+    Block &slot = writableSlot(place);
+    const qsizetype added = head.size() + data.size();
+    const qsizetype oldSize = slot->bytes.size();
+    const qsizetype size = oldSize - removed + added;
+    const qsizetype behind = place.offset + removed;
+    if (slot->ref.loadAcquire() == 1 && slot->bytes.capacity() >= size) {
+        slot->bytes.resize(qMax(size, oldSize));
+        char *at = slot->bytes.data() + place.offset;
+        memmove(at + added, at + removed, size_t(oldSize - behind));
+        std::copy(head.begin(), head.end(), at);
+        std::copy(data.begin(), data.end(), at + head.size());
+        slot->bytes.resize(size);
+    } else {
+        const QByteArrayView old = slot->bytes;
+        Block changed(new StoreBlock);
+        changed->bytes.reserve(qMax(size, qMin(size + size / 2, blockLimit())));
+        changed->bytes.append(old.first(place.offset)).append(head).append(data).append(old.sliced(behind));
+        changed->runs = slot->runs;
+        slot = changed;
+    }
+    index(*slot, m_itemSize, place.offset, removed, added);
+    refresh(place);
+}
+
+void SharedBlocks::replace(Place place, qsizetype removed, QByteArrayView head, QByteArrayView data)
+{
+    if (size() == 0) {
+        QByteArray bytes;
+        bytes.reserve(head.size() + data.size());
+        appendBlock(newBlock(bytes.append(head).append(data)));
+        return;
+    }
+    QByteArray kept;
+    if (liesIn(data, block(place).bytes)) {
+        kept = data.toByteArray();
+        data = kept;
+    }
+    const qsizetype added = head.size() + data.size();
+    for (;;) {
+        const qsizetype whole = block(place).bytes.size();
+        if (whole - removed + added <= blockLimit() || removed == whole)
+            return splice(place, removed, head, data);
+        if (removed == 0 && (place.offset == 0 || place.offset == whole)) {
+            QByteArray bytes;
+            bytes.reserve(added);
+            const Place next = {place.group, place.block + (place.offset == 0 ? 0 : 1), 0};
+            return insertBlock(next, newBlock(bytes.append(head).append(data)));
+        }
+        // A large record gets a block of its own; else the full block is halved.
+        const qsizetype beside = place.offset > 0 ? place.offset : removed;
+        place = split(place, added > blockLimit() / 2 ? beside : middle(block(place)));
+    }
+}
+
+// Cuts the block in two; answers where the place has gone.
+SharedBlocks::Place SharedBlocks::split(const Place &place, qsizetype cut)
+{
+    const QByteArray whole = block(place).bytes;
+    const Block left = newBlock(whole.first(cut));
+    const Block right = newBlock(whole.sliced(cut));
+    writableSlot(place) = left;
+    refresh(place);
+    insertBlock({place.group, place.block + 1, 0}, right);
+    const Place moved = place.offset < cut ? place : Place{place.group, place.block + 1, place.offset - cut};
+    const size_t blocks = m_groups->entries[place.group].part->entries.size();
+    return moved.block < blocks ? moved : Place{moved.group + 1, moved.block - blocks, moved.offset};
+}
+
+void SharedBlocks::insertBlock(const Place &place, const Block &block)
+{
+    auto *groups = writable(m_groups);
+    Group *group = writable(groups->entries[place.group].part);
+    auto &entries = group->entries;
+    entries.insert(entries.begin() + qptrdiff(place.block), {block, 0, 0});
+    if (entries.size() > groupLimit) {
+        // Blocks that arrive in order leave full groups behind them.
+        const bool atEnd = place.group + 1 == groups->entries.size() && place.block + 1 == entries.size();
+        const auto cut = entries.begin() + qptrdiff(atEnd ? groupLimit : entries.size() / 2);
+        QExplicitlySharedDataPointer<Group> second(new Group);
+        second->entries.assign(cut, entries.end());
+        second->refresh(0);
+        groups->entries.insert(groups->entries.begin() + qptrdiff(place.group) + 1, {second, 0, 0});
+        entries.erase(cut, entries.end());
+    }
+    groups->entries[place.group].part->refresh(qMin(place.block, entries.size() - 1));
+    groups->refresh(place.group);
+}
+
+void SharedBlocks::appendBlock(const Block &block)
+{
+    auto *groups = writable(m_groups);
+    if (groups->entries.empty())
+        groups->entries.push_back({QExplicitlySharedDataPointer<Group>(new Group), 0, 0});
+    const size_t last = groups->entries.size() - 1;
+    insertBlock({last, groups->entries[last].part->entries.size(), 0}, block);
+}
+
+void SharedBlocks::appendBlock(QByteArray bytes)
+{
+    if (!bytes.isEmpty())
+        appendBlock(newBlock(std::move(bytes)));
+}
+
+void SharedBlocks::appendBlocks(const SharedBlocks &other)
+{
+    const SharedBlocks source = other;
+    for (Place place = source.begin(); !source.atEnd(place); place = source.nextBlock(place))
+        appendBlock(source.m_groups->entries[place.group].part->entries[place.block].part);
+}
+
+void SharedBlocks::eraseBlock(const Place &place)
+{
+    auto *groups = writable(m_groups);
+    Group *group = writable(groups->entries[place.group].part);
+    group->entries.erase(group->entries.begin() + qptrdiff(place.block));
+    group->refresh(place.block);
+    if (group->entries.empty())
+        groups->entries.erase(groups->entries.begin() + qptrdiff(place.group));
+    groups->refresh(place.group);
+}
+
+void SharedBlocks::remove(Place place, quint64 length)
+{
+    const quint64 start = offsetOf(place);
+    while (length > 0) {
+        place = placeOf(start);
+        const qsizetype whole = block(place).bytes.size();
+        const qsizetype here = qsizetype(qMin(length, quint64(whole - place.offset)));
+        if (here == whole)
+            eraseBlock(place);
+        else
+            splice(place, here, {}, {});
+        length -= quint64(here);
+    }
+    if (start > 0)
+        joinNeighbours(placeOf(start - 1));
+}
+
+// Blocks that deletions have left nearly empty become one.
+void SharedBlocks::joinNeighbours(const Place &place)
+{
+    const Place next = {place.group, place.block + 1, 0};
+    if (next.block >= m_groups->entries[place.group].part->entries.size())
+        return;
+    const QByteArray first = block(place).bytes;
+    const QByteArray second = block(next).bytes;
+    if (first.size() + second.size() > ordinaryBlock / 2)
+        return;
+    writableSlot(place) = newBlock(first + second);
+    eraseBlock(next);
+    refresh(place);
+}
+
+void SharedBlocks::squeeze()
+{
+    const Place last = end();
+    if (size() == 0 || block(last).bytes.capacity() == block(last).bytes.size())
+        return;
+    writableSlot(last) = newBlock(block(last).bytes.first(block(last).bytes.size()));
+}

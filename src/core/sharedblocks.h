@@ -1,0 +1,102 @@
+#pragma once
+
+#include <QByteArray>
+#include <QByteArrayView>
+#include <QSharedData>
+#include <vector>
+
+// One piece of a record store: whole items of one size, or whole records of a flexible store. Blocks are
+// shared between the copies of a store; only one that nobody else holds is ever written to.
+struct StoreBlock : QSharedData {
+    QByteArray bytes;
+    std::vector<quint16> runs; // flexible stores: where each record ID begins
+    quint32 firstID = 0;
+    quint32 lastID = 0;
+
+    quint64 size() const { return quint64(bytes.size()); }
+    // Offset of the first item or record whose ID is not below the given one; the size when there is none.
+    qsizetype lowerBound(quint32 id, quint32 itemSize) const;
+};
+
+// Shared parts in a row, with the running total of their bytes.
+template <typename Part>
+struct SharedParts : QSharedData {
+    struct Entry {
+        QExplicitlySharedDataPointer<Part> part;
+        quint64 end;
+        quint32 lastID;
+    };
+    std::vector<Entry> entries;
+    quint32 lastID = 0;
+
+    quint64 size() const { return entries.empty() ? 0 : entries.back().end; }
+    void refresh(size_t from); // after the parts from this one on have changed
+};
+
+// The bytes of a dynArray or flexDynArray: a list of blocks of about 64 KiB in two levels, so that a copy
+// takes one pointer and an edit after it copies one block and two short lists. What a copy holds never
+// changes, and any thread may read it without a lock.
+class SharedBlocks {
+public:
+    static constexpr qsizetype recordHead = 12;
+
+    struct Place {
+        size_t group = 0;
+        size_t block = 0;
+        qsizetype offset = 0;
+    };
+
+    explicit SharedBlocks(quint32 itemSize = 0) // 0: records of a flexible store
+        : m_itemSize(itemSize)
+    {
+    }
+
+    quint32 itemSize() const { return m_itemSize; }
+    quint64 size() const { return m_groups ? m_groups->size() : 0; }
+
+    quint32 lastID() const { return m_groups ? m_groups->lastID : 0; }
+    Place begin() const { return {}; }
+    bool atEnd(const Place &place) const { return !m_groups || place.group >= m_groups->entries.size(); }
+    const StoreBlock &block(const Place &place) const
+    {
+        return *m_groups->entries[place.group].part->entries[place.block].part;
+    }
+    Place nextBlock(const Place &place) const;
+    Place placeOf(quint64 offset) const;
+    Place lowerBound(quint32 id) const; // the first item or record whose ID is not below this one
+    quint64 offsetOf(const Place &place) const;
+
+    // Where something new goes that follows the bytes before this place: rather to the end of a block than
+    // to the beginning of the next, so that blocks fill up when records arrive in order.
+    Place insertionPlace(const Place &place) const;
+    Place end() const;
+
+    // Puts the two parts in the place of `removed` bytes, which are one item or record, or none. The data may
+    // lie in this very store.
+    void replace(Place place, qsizetype removed, QByteArrayView head, QByteArrayView data);
+    void remove(Place place, quint64 length);
+    // Whole items or records that make up a block.
+    void appendBlock(QByteArray bytes);
+    void appendBlocks(const SharedBlocks &other);
+    void clear() { m_groups.reset(); }
+    void squeeze();
+
+private:
+    using Block = QExplicitlySharedDataPointer<StoreBlock>;
+    using Group = SharedParts<StoreBlock>;
+
+    qsizetype blockLimit() const;
+    qsizetype middle(const StoreBlock &block) const;
+    Block newBlock(QByteArray bytes) const;
+    Block &writableSlot(const Place &place);
+    void refresh(const Place &place);
+    void splice(const Place &place, qsizetype removed, QByteArrayView head, QByteArrayView data);
+    Place split(const Place &place, qsizetype cut);
+    void insertBlock(const Place &place, const Block &block);
+    void appendBlock(const Block &block);
+    void eraseBlock(const Place &place);
+    void joinNeighbours(const Place &place);
+
+    quint32 m_itemSize;
+    QExplicitlySharedDataPointer<SharedParts<Group>> m_groups;
+};
