@@ -1,0 +1,86 @@
+#include "core/notifications.h"
+
+#include <QCoreApplication>
+#include <gtest/gtest.h>
+#include <thread>
+
+static Notifications &center = Notifications::center();
+
+TEST(Notifications, ReachTheirObserversAtOnceWithTheirObject)
+{
+    QObject owner;
+    QStringList heard;
+    center.observe("renamed", &owner, [&](const std::any &name) { heard << std::any_cast<QString>(name); });
+    center.observe("other", &owner, [&](const std::any &) { heard << "other"; });
+    center.post("renamed", QString("a"));
+    center.post("nobody listens");
+    EXPECT_EQ(heard, QStringList("a"));
+}
+
+TEST(Notifications, ObserversMayLeaveRegisterAndDieWhileTheyAreTold)
+{
+    QStringList heard;
+    auto leaves = std::make_unique<QObject>();
+    auto dies = std::make_unique<QObject>();
+    QObject late;
+    center.observe("closing", leaves.get(), [&, text = QString("first")](const std::any &) {
+        center.remove(leaves.get());
+        dies.reset();
+        center.observe("closing", &late, [&](const std::any &) { heard << "late"; });
+        heard << text; // what the observer holds outlives its leaving
+    });
+    center.observe("closing", dies.get(), [&](const std::any &) { heard << "dead"; });
+    center.post("closing");
+    EXPECT_EQ(heard, QStringList("first"));
+    center.post("closing");
+    EXPECT_EQ(heard, QStringList({"first", "late"}));
+}
+
+TEST(Notifications, AnOwnerLeavesOneNameOrAll)
+{
+    struct Base {
+        int padding = 0;
+    };
+    struct Window : Base, QObject { // its QObject lies at another address
+    } window;
+    int plainOwner = 0, window1 = 0, window2 = 0, plain = 0;
+    center.observe("one", &window, [&](const std::any &) { ++window1; });
+    center.observe("two", &window, [&](const std::any &) { ++window2; });
+    center.observe("one", &plainOwner, [&](const std::any &) { ++plain; });
+    const auto postBoth = [] {
+        center.post("one");
+        center.post("two");
+    };
+    center.remove(&window, "one");
+    postBoth();
+    EXPECT_EQ(QList<int>({window1, window2, plain}), QList<int>({0, 1, 1}));
+    center.remove(&window);
+    center.remove(&plainOwner);
+    postBoth();
+    EXPECT_EQ(QList<int>({window1, window2, plain}), QList<int>({0, 1, 1}));
+}
+
+TEST(Notifications, ThreadsPostWhileObserversComeAndGo)
+{
+    const auto heard = std::make_shared<std::atomic<int>>(0);
+    QObject stays;
+    center.observe("tick", &stays, [heard](const std::any &) { ++*heard; });
+    constexpr int threadCount = 4, posts = 2000;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < threadCount; ++i) {
+        threads.emplace_back([] {
+            for (int n = 0; n < posts; ++n)
+                center.post("tick", n);
+        });
+        threads.emplace_back([] {
+            const auto shared = std::make_shared<std::atomic<int>>(0);
+            for (int n = 0; n < posts / 4; ++n) {
+                QObject guest;
+                center.observe("tick", &guest, [shared](const std::any &) { ++*shared; });
+            }
+        });
+    }
+    for (std::thread &thread : threads)
+        thread.join();
+    EXPECT_EQ(*heard, threadCount * posts);
+}
