@@ -9,23 +9,37 @@
 // The one place where files are touched. Results are those of core/results.h; descriptors are the
 // system's, closed on exec, and always of regular files.
 void feInitialize();
+
+// The bytes that lead to a file. Null when there are none: for an empty path, and for names that were not
+// UTF-8 and are therefore only shown, with U+FFFD in place of what could not be read. Such a file cannot
+// be opened, and never another one in its place.
+QByteArray fileSystemPath(const QString &path);
+QString fileNameText(const QByteArray &name); // how a name on disk is shown
+
+int fileResult(int error); // errno as opening and saving answer it
+int desktopResult(int error); // errno as moves, tags and the Trash answer it: 4, 513, 516, 640
+
 int feOpenExistingFilePath(const QString &path, int *file, bool write);
 int feCreateFile(const QString &path);
 int feCreateAndOpenFile(const QString &path, int *file);
 int feCreateAndOpenDataFileUnicode(const QString &folder, const QString &name, int *file);
+// A file that ends early is no error: `done` tells how much was there.
 int feReadFromFile(int file, quint64 offset, quint64 length, void *buffer, quint64 *done = nullptr);
 int feWriteToFile(int file, quint64 offset, quint64 length, const void *data);
+// Writes where the last call on this file ended.
 int feAppendToFile(int file, quint64 length, const void *data);
 int feSeekToEndOfFile(int file);
 quint64 feGetEOF(int file);
 int feSetEOF(int file, quint64 length);
 int feSetFileSize(const QString &path, quint64 length);
+// Result::EndOfFile when the source ends early; what it had is copied.
 int feCopyFileData(int source, quint64 sourceOffset, quint64 length, int target, quint64 targetOffset);
 int feCloseFile(int file);
 int feDeleteFileAtPath(const QString &path);
 
 // The one way of saving a file: the content is written beside it, flushed, and renamed over it. The old
-// file stands, with its rights, until the new one is whole.
+// file stands until the new one is whole, which then has its rights, group and extended attributes. Of a
+// link, the file it leads to is saved. An error that `write` answers ends the saving and is passed on.
 int feSaveFile(const QString &path, QByteArrayView content);
 int feSaveFile(const QString &path, const std::function<int(int file)> &write);
 // The whole file; fails with Result::OutOfMemory above the limit.
@@ -54,7 +68,8 @@ quint64 feGetFolderSize(const QString &folder, bool recursive);
 void setSidecarOwnershipTest(std::function<bool(const QString &sidecar, const QString &media)> test);
 
 QString feCopyOfficialTempFolder();
-QString feCreateAndOpenUniqueTempFile(int *file);
+// Null when it could not be made. The extension, when there is one, begins with its point.
+QString feCreateAndOpenUniqueTempFile(int *file, const QString &extension = {});
 void feDeleteAllTavrolindTempFiles(); // those of runs that have ended
 int feMovePathToTrash(const QString &path);
 

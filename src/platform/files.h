@@ -17,12 +17,28 @@ struct FileId {
     quint32 mode = 0;
     bool operator==(const FileId &) const = default;
     bool sameFile(const FileId &other) const { return device == other.device && inode == other.inode; }
+    bool isRegular() const;
+    bool isFolder() const;
+    bool isLink() const;
 };
 
 int fileId(const QByteArray &path, FileId *id, bool followLinks = false);
 int fileId(int file, FileId *id);
-int renameNoReplace(const QByteArray &from, const QByteArray &to); // EEXIST when the target exists
+
+// Of regular files only (EINVAL for anything else), closed on exec; a device or a pipe is never waited for.
+int openRegularFile(const QByteArray &path, bool write, int *file);
+int createFile(const QByteArray &path, quint32 mode, int *file); // EEXIST when anything has that name
+// All of it, however often the system has to be asked. Reading stops early only at the file's end. The
+// file's own position stays.
+int readAt(int file, quint64 offset, void *buffer, quint64 length, quint64 *done);
+int writeAt(int file, quint64 offset, const void *data, quint64 length);
+
+// EEXIST when the target exists, but the same file may get another spelling of its name.
+int renameNoReplace(const QByteArray &from, const QByteArray &to);
+int flushFile(int file);
 int flushFolder(const QByteArray &folder);
+QByteArray folderOf(const QByteArray &path);
 bool isLocked(const QByteArray &path); // not writable, or marked immutable
+// EACCES where there is no trash; the item then stays where it is.
 int moveToTrash(const QByteArray &path);
 }

@@ -1,0 +1,79 @@
+#include "platform/attributes.h"
+
+#include <QList>
+#include <cerrno>
+#include <functional>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+namespace platform {
+
+// The system tells the size first, and the value may have grown when it is fetched.
+static std::optional<QByteArray> fetch(const std::function<ssize_t(char *data, size_t size)> &call)
+{
+    QByteArray value;
+    for (;;) {
+        const ssize_t size = call(nullptr, 0);
+        if (size <= 0)
+            return size == 0 ? std::optional(QByteArray("")) : std::nullopt;
+        value.resize(size);
+        const ssize_t done = call(value.data(), value.size());
+        if (done >= 0) {
+            value.truncate(done);
+            return value;
+        }
+        if (errno != ERANGE)
+            return std::nullopt;
+    }
+}
+
+std::optional<QByteArray> readAttribute(const QByteArray &path, const QByteArray &name)
+{
+    return fetch(
+        [&](char *data, size_t size) { return ::lgetxattr(path.constData(), name.constData(), data, size); });
+}
+
+int writeAttribute(const QByteArray &path, const QByteArray &name, const QByteArray &value)
+{
+    return ::lsetxattr(path.constData(), name.constData(), value.constData(), value.size(), 0) == 0 ? 0
+                                                                                                    : errno;
+}
+
+int removeAttribute(const QByteArray &path, const QByteArray &name)
+{
+    return ::lremovexattr(path.constData(), name.constData()) == 0 || errno == ENODATA ? 0 : errno;
+}
+
+static int copyAttributes(const QByteArray &from, int to)
+{
+    const auto names =
+        fetch([&](char *data, size_t size) { return ::llistxattr(from.constData(), data, size); });
+    if (!names)
+        return 0; // a file system without attributes
+    for (const QByteArray &name : names->split('\0')) {
+        const auto value = name.isEmpty() ? std::nullopt : readAttribute(from, name);
+        // What the system keeps there for itself may be out of our reach; people's own values must stay.
+        if (value && ::fsetxattr(to, name.constData(), value->constData(), value->size(), 0) != 0
+            && name.startsWith("user."))
+            return errno;
+    }
+    return 0;
+}
+
+int copyRights(const QByteArray &from, int to)
+{
+    struct stat old;
+    if (::lstat(from.constData(), &old) != 0)
+        return errno;
+    mode_t mode = old.st_mode & 0777;
+    if (::fchown(to, old.st_uid, old.st_gid) != 0 && ::fchown(to, uid_t(-1), old.st_gid) != 0) {
+        // What the old group could do, another group must not: it gets what everybody has.
+        mode = (mode & ~070u) | ((mode & 07) << 3);
+    }
+    if (const int error = copyAttributes(from, to))
+        return error;
+    // Not every file system keeps modes.
+    return ::fchmod(to, mode) == 0 || errno == EPERM || errno == EOPNOTSUPP ? 0 : errno;
+}
+}

@@ -1,0 +1,202 @@
+#include "platform/files.h"
+
+#include "platform/filelayer.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <cstdio>
+#include <fcntl.h>
+#include <limits>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+
+bool FileId::isRegular() const
+{
+    return S_ISREG(mode);
+}
+bool FileId::isFolder() const
+{
+    return S_ISDIR(mode);
+}
+bool FileId::isLink() const
+{
+    return S_ISLNK(mode);
+}
+
+static int fileId(int folder, const char *path, int flags, FileId *id)
+{
+    struct statx found;
+    if (::statx(folder, path, flags, STATX_BASIC_STATS | STATX_BTIME | STATX_MNT_ID, &found) != 0)
+        return errno;
+    const auto nanoseconds = [](const statx_timestamp &time) {
+        return qint64(time.tv_sec) * 1'000'000'000 + time.tv_nsec;
+    };
+    id->device = (quint64(found.stx_dev_major) << 32) | found.stx_dev_minor;
+    id->inode = found.stx_ino;
+    id->size = found.stx_size;
+    id->modified = nanoseconds(found.stx_mtime);
+    id->birth = found.stx_mask & STATX_BTIME ? nanoseconds(found.stx_btime) : 0;
+    id->mount = found.stx_mask & STATX_MNT_ID ? found.stx_mnt_id : 0;
+    id->mode = found.stx_mode;
+    return 0;
+}
+
+int fileId(const QByteArray &path, FileId *id, bool followLinks)
+{
+    return fileId(AT_FDCWD, path.constData(), followLinks ? 0 : AT_SYMLINK_NOFOLLOW, id);
+}
+
+int fileId(int file, FileId *id)
+{
+    return fileId(file, "", AT_EMPTY_PATH, id);
+}
+
+static int openFile(const QByteArray &path, int flags, quint32 mode, int *file)
+{
+    do
+        *file = fileLayer().open(path.constData(), flags | O_CLOEXEC | O_NOCTTY, mode);
+    while (*file < 0 && errno == EINTR);
+    return *file < 0 ? errno : 0;
+}
+
+int createFile(const QByteArray &path, quint32 mode, int *file)
+{
+    return openFile(path, O_RDWR | O_CREAT | O_EXCL, mode, file);
+}
+
+int openRegularFile(const QByteArray &path, bool write, int *file)
+{
+    *file = -1;
+    // Opening alone can already disturb a device, so look first; and again after, since paths can change.
+    FileId id;
+    if (fileId(path, &id, true) == 0 && !id.isRegular())
+        return EINVAL;
+    const int access = write ? O_RDWR : O_RDONLY;
+    if (const int error = openFile(path, access | O_NONBLOCK, 0, file))
+        return error;
+    if (fileId(*file, &id) == 0 && id.isRegular()) {
+        ::fcntl(*file, F_SETFL, access);
+        return 0;
+    }
+    fileLayer().close(*file);
+    *file = -1;
+    return EINVAL;
+}
+
+// Linux moves a little less than 2 GiB in one call.
+static constexpr quint64 mostPerCall = 1u << 30;
+static constexpr quint64 lastOffset = std::numeric_limits<off_t>::max();
+
+int readAt(int file, quint64 offset, void *buffer, quint64 length, quint64 *done)
+{
+    *done = 0;
+    if (offset > lastOffset)
+        return EINVAL;
+    length = std::min(length, lastOffset - offset);
+    while (*done < length) {
+        const ssize_t count = ::pread(
+            file, static_cast<char *>(buffer) + *done, std::min(length - *done, mostPerCall), offset + *done);
+        if (count == 0)
+            return 0;
+        if (count > 0)
+            *done += count;
+        else if (errno != EINTR)
+            return errno;
+    }
+    return 0;
+}
+
+int writeAt(int file, quint64 offset, const void *data, quint64 length)
+{
+    if (offset > lastOffset || length > lastOffset - offset)
+        return EFBIG;
+    for (quint64 done = 0; done < length;) {
+        const ssize_t count = fileLayer().pwrite(file, static_cast<const char *>(data) + done,
+            std::min(length - done, mostPerCall), offset + done);
+        if (count == 0)
+            return ENOSPC;
+        if (count > 0)
+            done += count;
+        else if (errno != EINTR)
+            return errno;
+    }
+    return 0;
+}
+
+QByteArray folderOf(const QByteArray &path)
+{
+    const qsizetype slash = path.lastIndexOf('/');
+    return slash < 0 ? QByteArray(".") : path.first(std::max<qsizetype>(slash, 1));
+}
+
+static int renameToFreeName(const QByteArray &from, const QByteArray &to)
+{
+    if (fileLayer().rename(from.constData(), to.constData(), RENAME_NOREPLACE) == 0)
+        return 0;
+    if (errno != EINVAL && errno != ENOSYS)
+        return errno;
+    // This file system cannot refuse by itself.
+    FileId target;
+    if (fileId(to, &target) == 0)
+        return EEXIST;
+    return fileLayer().rename(from.constData(), to.constData(), 0) == 0 ? 0 : errno;
+}
+
+// The target's name leads to the very file that moves: the file system sees no difference between the
+// two spellings, or they are two links to one file. Only the latter leaves the target standing when the
+// file has stepped aside.
+static int changeSpelling(const QByteArray &from, const QByteArray &to)
+{
+    const QByteArray prefix = folderOf(to) + "/renaming " + QByteArray::number(::getpid()) + '-';
+    QByteArray aside;
+    int error = EEXIST;
+    for (int n = 1; error == EEXIST; ++n) {
+        aside = prefix + QByteArray::number(n);
+        error = renameToFreeName(from, aside);
+    }
+    if (error)
+        return error;
+    error = renameToFreeName(aside, to);
+    if (error)
+        renameToFreeName(aside, from);
+    return error;
+}
+
+int renameNoReplace(const QByteArray &from, const QByteArray &to)
+{
+    const int error = renameToFreeName(from, to);
+    FileId source, target;
+    if (error != EEXIST || fileId(from, &source) || fileId(to, &target) || !source.sameFile(target))
+        return error;
+    return from == to ? 0 : changeSpelling(from, to);
+}
+
+int flushFile(int file)
+{
+    while (fileLayer().fsync(file) != 0) {
+        if (errno != EINTR)
+            return errno;
+    }
+    return 0;
+}
+
+int flushFolder(const QByteArray &folder)
+{
+    const int file = ::open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (file < 0)
+        return errno == EACCES ? 0 : errno; // a folder that may be written but not listed
+    const int error = flushFile(file);
+    ::close(file);
+    return error == EINVAL ? 0 : error; // some network file systems have nothing to flush there
+}
+
+bool isLocked(const QByteArray &path)
+{
+    // The system counts the immutable mark here too, whoever asks.
+    return ::faccessat(AT_FDCWD, path.constData(), W_OK, AT_EACCESS) != 0
+        && (errno == EACCES || errno == EPERM || errno == EROFS);
+}
+}

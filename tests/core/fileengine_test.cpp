@@ -1,0 +1,201 @@
+#include "core/fileengine.h"
+#include "core/results.h"
+#include "support/faultydisk.h"
+
+#include <QDir>
+#include <QFile>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+class FileEngine : public testing::Test {
+protected:
+    QString path(const QString &name) const { return m_folder.filePath(name); }
+    int create(const QString &name, QByteArrayView content = {})
+    {
+        int file;
+        EXPECT_EQ(feCreateAndOpenFile(path(name), &file), 0);
+        EXPECT_EQ(feWriteToFile(file, 0, content.size(), content.data()), 0);
+        return file;
+    }
+
+private:
+    QTemporaryDir m_folder;
+};
+
+TEST_F(FileEngine, OpensRegularFilesOnly)
+{
+    feCloseFile(create("file"));
+    ASSERT_EQ(::mkfifo(path("pipe").toUtf8(), 0600), 0);
+    ASSERT_EQ(::symlink("file", path("to file").toUtf8()), 0);
+    ASSERT_EQ(::symlink("pipe", path("to pipe").toUtf8()), 0);
+    ASSERT_EQ(::symlink("nothing", path("dangling").toUtf8()), 0);
+    const struct {
+        QString path;
+        int result;
+    } cases[] = {{path("file"), 0}, {path("to file"), 0}, {path("pipe"), Result::Failed},
+        {path("to pipe"), Result::Failed}, {path(""), Result::Failed}, {path("nothing"), Result::Failed},
+        {path("file/below"), Result::Failed}, {path("dangling"), ENOENT}, {"/dev/null", Result::Failed},
+        {{}, Result::NoPath}, {path("file") + QChar(0) + "x", Result::NoPath}};
+    for (const auto &c : cases) {
+        for (const bool write : {false, true}) {
+            int file = 7;
+            EXPECT_EQ(feOpenExistingFilePath(c.path, &file, write), c.result) << qPrintable(c.path);
+            EXPECT_EQ(file >= 0, c.result == 0);
+            if (file >= 0) {
+                EXPECT_TRUE(::fcntl(file, F_GETFD) & FD_CLOEXEC);
+                EXPECT_FALSE(::fcntl(file, F_GETFL) & O_NONBLOCK);
+                feCloseFile(file);
+            }
+        }
+    }
+}
+
+TEST_F(FileEngine, ReportsMissingRights)
+{
+    feCloseFile(create("file"));
+    ASSERT_EQ(::chmod(path("file").toUtf8(), 0400), 0);
+    ASSERT_EQ(::chmod(path("").toUtf8(), 0755), 0);
+    const bool root = ::geteuid() == 0;
+    if (root && ::seteuid(65534) != 0)
+        GTEST_SKIP() << "rights cannot be dropped here";
+    int file;
+    const int opened = feOpenExistingFilePath(path("file"), &file, true);
+    const int saved = feSaveFile(path("file"), "x");
+    const int moved = feMoveItem(path("file"), path("moved"));
+    if (root) {
+        ASSERT_EQ(::seteuid(0), 0);
+    }
+    EXPECT_EQ(opened, Result::AccessDenied);
+    EXPECT_EQ(saved, Result::AccessDenied);
+    if (root) { // else the folder is ours
+        EXPECT_EQ(moved, Result::NoWritePermission);
+    }
+}
+
+TEST_F(FileEngine, MovesThePositionWithEveryCall)
+{
+    const int file = create("file", "0123456789");
+    char buffer[20];
+    quint64 done = 99;
+    EXPECT_EQ(feWriteToFile(file, 2, 2, "AB"), 0);
+    EXPECT_EQ(feAppendToFile(file, 2, "CD"), 0);
+    EXPECT_EQ(feReadFromFile(file, 7, 1, buffer), 0);
+    EXPECT_EQ(feAppendToFile(file, 1, "E"), 0);
+    EXPECT_EQ(feSeekToEndOfFile(file), 0);
+    EXPECT_EQ(feAppendToFile(file, 1, "F"), 0);
+    EXPECT_EQ(feReadFromFile(file, 0, sizeof buffer, buffer, &done), 0);
+    EXPECT_EQ(QByteArray(buffer, done), "01ABCD67E9F");
+    EXPECT_EQ(feReadFromFile(file, 100, 5, buffer, &done), 0);
+    EXPECT_EQ(done, 0u);
+    EXPECT_EQ(feReadFromFile(file, ~0ull, 5, buffer, &done), Result::EndOfFile);
+    EXPECT_EQ(feWriteToFile(file, ~0ull, 1, "x"), Result::EndOfFile);
+    EXPECT_EQ(feSetEOF(file, 3), 0);
+    EXPECT_EQ(feGetEOF(file), 3u);
+    EXPECT_EQ(feCloseFile(file), 0);
+    EXPECT_EQ(feCloseFile(file), EBADF);
+}
+
+TEST_F(FileEngine, GoesOnAfterAShortWrite)
+{
+    struct : platform::FileLayer {
+        int calls = 0;
+        ssize_t pwrite(int file, const void *data, size_t length, off_t offset) override
+        {
+            errno = EINTR;
+            return ++calls % 2 ? -1 : FileLayer::pwrite(file, data, std::min<size_t>(length, 3), offset);
+        }
+    } slow;
+    const int file = create("file");
+    platform::setFileLayer(&slow);
+    EXPECT_EQ(feWriteToFile(file, 0, 10, "0123456789"), 0);
+    platform::setFileLayer(nullptr);
+    feCloseFile(file);
+    QByteArray content;
+    EXPECT_EQ(feLoadFile(path("file"), &content), 0);
+    EXPECT_EQ(content, "0123456789");
+}
+
+TEST_F(FileEngine, CopiesPartsOfFiles)
+{
+    QByteArray data(9'000'001, Qt::Uninitialized); // several rounds
+    for (qsizetype i = 0; i < data.size(); ++i)
+        data[i] = char(i * 31 >> 3);
+    const int source = create("source", data), target = create("target", "head");
+    EXPECT_EQ(feCopyFileData(source, 1, data.size() - 1, target, 4), 0);
+    QByteArray copy;
+    EXPECT_EQ(feLoadFile(path("target"), &copy), 0);
+    EXPECT_TRUE(copy == "head" + data.sliced(1));
+
+    EXPECT_EQ(feSetEOF(target, 0), 0);
+    EXPECT_EQ(feCopyFileData(source, data.size() - 5, 100, target, 0), Result::EndOfFile);
+    EXPECT_EQ(feGetEOF(target), 5u);
+    feCloseFile(source);
+    feCloseFile(target);
+}
+
+TEST_F(FileEngine, CreatesOrdinaryFiles)
+{
+    const mode_t mask = ::umask(022);
+    int file;
+    EXPECT_EQ(feCreateAndOpenDataFileUnicode(path(""), "Käse.txt", &file), 0);
+    ::umask(mask);
+    feCloseFile(file);
+    struct stat found;
+    ASSERT_EQ(::stat(path("Käse.txt").toUtf8(), &found), 0);
+    EXPECT_EQ(found.st_mode & 0777, 0644u);
+    EXPECT_EQ(feCreateAndOpenDataFileUnicode(path(""), "Käse.txt", &file), Result::FileExists);
+    EXPECT_EQ(file, -1);
+    EXPECT_EQ(feCreateFile(path("Käse.txt")), 0);
+    EXPECT_EQ(feCreateFile(path("no/such")), ENOENT);
+    EXPECT_EQ(feDeleteFileAtPath(path("Käse.txt")), 0);
+    EXPECT_EQ(feDeleteFileAtPath(path("Käse.txt")), ENOENT);
+}
+
+TEST_F(FileEngine, MovesWithoutOverwriting)
+{
+    feCloseFile(create("a", "a"));
+    feCloseFile(create("b", "b"));
+    ASSERT_EQ(::link(path("a").toUtf8(), path("A").toUtf8()), 0);
+    EXPECT_EQ(feMoveItem(path("a"), path("b")), Result::FileExistsAlready);
+    EXPECT_EQ(feMoveItem(path("a"), path("A")), Result::FileExistsAlready); // two names of one file
+    EXPECT_EQ(feMoveItem(path("a"), path("a")), 0);
+    EXPECT_EQ(QDir(path("")).entryList(QDir::Files | QDir::Hidden).size(), 3);
+    EXPECT_EQ(feMoveItem(path("nothing"), path("c")), Result::NoSuchFile);
+    EXPECT_EQ(feMoveItem(path("a"), path("c")), 0);
+    EXPECT_FALSE(feFileExists(path("a")));
+    EXPECT_TRUE(feFileExists(path("c")));
+}
+
+TEST_F(FileEngine, NeverOpensAnotherFileForANameThatIsNotUtf8)
+{
+    const QByteArray folder = path("").toUtf8();
+    feCloseFile(::open(folder + "caf\xE9.jpg", O_CREAT | O_WRONLY, 0600));
+    feCloseFile(::open(folder + "caf\xEF\xBF\xBD.jpg", O_CREAT | O_WRONLY, 0600));
+    const QString shown = fileNameText("caf\xE9.jpg");
+    EXPECT_EQ(shown, u"caf\uFFFD.jpg");
+    int file;
+    EXPECT_EQ(feOpenExistingFilePath(path(shown), &file, false), Result::NoPath);
+    EXPECT_EQ(feDeleteFileAtPath(path(shown)), Result::NoPath);
+    EXPECT_FALSE(feFileExists(path(shown)));
+    EXPECT_TRUE(fileSystemPath(QString(QChar(0xD800))).isNull());
+    EXPECT_EQ(fileSystemPath(fileNameText("\xEF\xBB\xBFmarked")), "\xEF\xBB\xBFmarked");
+}
+
+TEST_F(FileEngine, NeverDeletesWhatTheTrashRefuses)
+{
+    EXPECT_EQ(feMovePathToTrash({}), Result::NoSuchVolume);
+    EXPECT_EQ(feMovePathToTrash(path("nothing")), Result::NoSuchFile);
+
+    feCloseFile(create("kept", "precious"));
+    feCloseFile(create("no folder"));
+    const QByteArray data = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", path("no folder").toUtf8()); // where no trash can be made
+    EXPECT_EQ(feMovePathToTrash(path("kept")), Result::AccessDenied);
+    EXPECT_EQ(feGetFileSize(path("kept")), 8u);
+
+    qputenv("XDG_DATA_HOME", path("data").toUtf8());
+    EXPECT_EQ(feMovePathToTrash(path("kept")), 0);
+    EXPECT_FALSE(feFileExists(path("kept")));
+    EXPECT_EQ(feGetFileSize(path("data/Trash/files/kept")), 8u);
+    qputenv("XDG_DATA_HOME", data);
+}
