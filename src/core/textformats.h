@@ -3,6 +3,10 @@
 #include <QString>
 #include <functional>
 
+// Whether sizes count in steps of 1000 (KB, MB) or 1024 (KiB, MiB); pmrStringInitString() sets it from
+// the preferences.
+void setKiloIs1000(bool decimal);
+
 QString PMRStringMakeUInt64String(quint64 n);
 QString PMRStringMakeGroupedNumberString(quint64 n);
 QString PMRStringMakeByteCountString(quint64 n);
