@@ -3,39 +3,57 @@
 #include <QByteArray>
 #include <QStringList>
 #include <memory>
+#include <sys/types.h>
 
 // A program run as a child, from any thread: an argument list, never a shell; its standard input is
-// /dev/null unless it is ours. It leads a process group, so that its own tools end with it.
+// /dev/null unless it is ours. It leads a process group, so that its own tools end with it: not for
+// programs that are meant to outlive us.
 namespace platform {
+
+struct ChildResult {
+    int exitCode = -1; // -1: not started, out of time, or more output than allowed
+    QByteArray output;
+    QByteArray errors;
+};
 
 class ChildProcess {
 public:
+    // What is no pipe of ours: input and output are /dev/null, errors go where ours go.
     enum Pipes { Output = 1, Input = 2, Errors = 4 };
     // Empty when the program could not be started.
     static std::unique_ptr<ChildProcess> start(
         const QString &program, const QStringList &arguments, int pipes, const QString &folder = {});
     ~ChildProcess(); // ends the whole group
+    ChildProcess(const ChildProcess &) = delete;
+
+    // For a program that is itself such a child, once at its start: its tools then stay in its own group
+    // and end when it is ended.
+    static void keepToolsInOurGroup();
 
     // Both wait at most that long; ETIMEDOUT, EPIPE or another errno when not everything went through.
-    int write(QByteArrayView data, int timeoutMs);
+    // What `done` counts has been moved in any case.
+    int write(QByteArrayView data, int timeoutMs, qsizetype *done = nullptr);
     int read(char *data, qsizetype size, qsizetype *done, int timeoutMs);
     void closeInput();
+
+    // Writes all of the input and collects what the child says until it ends. Of its errors the first
+    // `outputLimit` bytes are kept; more output than that is a failure.
+    ChildResult finish(const QByteArray &input, int timeoutMs, qsizetype outputLimit);
 
     bool running();
     int wait(int timeoutMs); // exit code; -1 still running; 128 + signal
     void terminate();
-    qint64 pid() const;
+    qint64 pid() const { return m_pid; }
 
 private:
     ChildProcess() = default;
-    int m_pid = -1, m_in = -1, m_out = -1, m_status = -1;
+
+    pid_t m_pid = -1;
+    bool m_leadsGroup = true;
+    int m_in = -1, m_out = -1, m_errors = -1; // our ends of the pipes; never waited for
+    int m_status = -1; // what wait() answers
 };
 
-struct ChildResult {
-    int exitCode = -1; // -1: not started or out of time
-    QByteArray output;
-    QByteArray errors;
-};
 ChildResult runChild(const QString &program, const QStringList &arguments, int timeoutMs,
     qsizetype outputLimit = 64 << 20, const QByteArray &input = {});
 QString findProgram(const QString &name); // in PATH and the usual places; null when missing
