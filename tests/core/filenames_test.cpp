@@ -1,0 +1,105 @@
+#include "core/fileengine.h"
+#include "core/results.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+class FileNames : public testing::Test {
+protected:
+    QString path(const QString &name) const { return m_folder.filePath(name); }
+    void create(const QStringList &names, const QByteArray &content = {}) const
+    {
+        for (const QString &name : names) {
+            QFile file(path(name));
+            EXPECT_TRUE(QDir().mkpath(QFileInfo(path(name)).path()) && file.open(QFile::WriteOnly));
+            file.write(content);
+        }
+    }
+
+private:
+    QTemporaryDir m_folder;
+};
+
+TEST_F(FileNames, AreMadeSafe)
+{
+    const struct {
+        QString name, safe;
+    } cases[] = {
+        {"..:a/b?", "-.;a-b-"},
+        {"\"*<>\\|", "------"},
+        {"end.", "end-"},
+        {"end ", "end-"},
+        {".", "-"},
+        {"tab\tstays", "tab\tstays"},
+        {QString("abc") + QChar(0) + "d", "abc"},
+        {QString("..") + QChar(0) + "x", "--"},
+    };
+    for (const auto &c : cases) {
+        QString name = c.name;
+        EXPECT_EQ(feCheckFileNameRef(name), 0);
+        EXPECT_EQ(name, c.safe);
+    }
+    for (QString name : {QString(), QString(QChar(0)) + "x"})
+        EXPECT_EQ(feCheckFileNameRef(name), Result::Failed);
+}
+
+TEST_F(FileNames, CountOnUntilFree)
+{
+    EXPECT_EQ(feGetUniqueFileName(path(""), "photo", "xmp"), "photo.xmp");
+    create({"photo.xmp"});
+    EXPECT_EQ(feGetUniqueFileName(path(""), "photo", "xmp"), "photo 1.xmp");
+    EXPECT_EQ(feGetUniqueFileName(path(""), "photo", ".xmp"), "photo 1.xmp");
+    for (int n = 1; n <= 120; ++n)
+        create({QString("photo %1.xmp").arg(n)});
+    EXPECT_EQ(feGetUniqueFileName(path(""), "photo", "xmp"), "photo 121.xmp");
+    ASSERT_EQ(::symlink("nowhere", path("new").toUtf8()), 0);
+    EXPECT_EQ(feGetUniqueFolderName(path(""), "new"), "new 1");
+    EXPECT_EQ(feGetUniqueFolderName(path(""), "free"), "free");
+}
+
+TEST_F(FileNames, LeadToSidecars)
+{
+    const QString media = path("v1.0/IMG_1.CR2");
+    const QStringList inOrder{"v1.0/IMG_1.xmp", "v1.0/IMG_1.XMP", "v1.0/IMG_1.CR2.xmp", "v1.0/IMG_1.CR2.XMP"};
+    create(inOrder + QStringList{"v1.0/IMG_1.phos", "v1.0/plain"});
+    for (const QString &sidecar : inOrder) {
+        EXPECT_EQ(feCopySidecarPath(media, "xmp", false), path(sidecar));
+        EXPECT_EQ(feDeleteFileAtPath(path(sidecar)), 0);
+    }
+    EXPECT_TRUE(feCopySidecarPath(media, "xmp", false).isNull());
+    EXPECT_TRUE(feCopySidecarPath(media, "phos", false).isNull()); // only behind the whole name
+    create({"v1.0/IMG_1.CR2.phos"});
+    EXPECT_EQ(feCopySidecarPath(media, "phos", false), path("v1.0/IMG_1.CR2.phos"));
+    EXPECT_EQ(feCreateSidecarFilePath(path("v1.0/plain"), "xmp"), path("v1.0/plain.xmp"));
+    EXPECT_EQ(feCreateSidecarFilePath("/.hidden", "xmp"), "/.hidden.xmp");
+}
+
+TEST_F(FileNames, AskWhoseASidecarIs)
+{
+    create({"a.xmp", "a.jpg.xmp"});
+    EXPECT_EQ(feCopySidecarPath(path("a.jpg"), "xmp", true), path("a.xmp")); // nobody to ask yet
+    setSidecarOwnershipTest([](const QString &, const QString &media) { return media.endsWith("cr2"); });
+    EXPECT_EQ(feCopySidecarPath(path("a.cr2"), "xmp", true), path("a.xmp"));
+    EXPECT_TRUE(feCopySidecarPath(path("a.jpg"), "xmp", true).isNull());
+    EXPECT_EQ(feCopySidecarPath(path("a.jpg"), "xmp", false), path("a.xmp"));
+    setSidecarOwnershipTest({});
+}
+
+TEST_F(FileNames, AreFoundInFolders)
+{
+    create({"one.XML", "two.xml", "below/three.txt"}, "12345");
+    ASSERT_EQ(::symlink("two.xml", path("link.xml").toUtf8()), 0);
+    EXPECT_EQ(feGetFirstFilePathInFolderWithSuffix(path(""), "xml"), path("two.xml"));
+    EXPECT_TRUE(feGetFirstFilePathInFolderWithSuffix(path(""), "txt").isNull());
+    QStringList found{feGetNthFileNameFromFolder(path(""), 1), feGetNthFileNameFromFolder(path(""), 2)};
+    found.sort();
+    EXPECT_EQ(found, QStringList({"one.XML", "two.xml"}));
+    EXPECT_TRUE(feGetNthFileNameFromFolder(path(""), 3).isNull());
+    EXPECT_TRUE(feGetNthFileNameFromFolder(path("none"), 1).isNull());
+    EXPECT_EQ(feGetFolderSize(path(""), false), 17u); // the link counts what it holds itself
+    EXPECT_EQ(feGetFolderSize(path(""), true), 22u);
+    EXPECT_EQ(feGetFolderSize(path("none"), true), 0u);
+}
