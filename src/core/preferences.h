@@ -1,30 +1,12 @@
 #pragma once
 
+#include "core/userdefaults.h"
+
 #include <QColor>
 #include <QString>
 #include <QStringList>
 #include <QVariant>
 #include <functional>
-
-// Where values that people chose are kept: an INI file that the helper process reads too. Registered
-// defaults live in memory only and are never written. Safe on any thread.
-class UserDefaults {
-public:
-    static UserDefaults &standard();
-
-    QVariant value(const QString &key) const; // stored, else registered, else invalid
-    bool hasStored(const QString &key) const;
-    void set(const QString &key, const QVariant &value);
-    void remove(const QString &key);
-    void registerDefaults(const QVariantHash &defaults);
-    // Called on the changing thread after a value changed.
-    void observe(const QString &key, QObject *owner, std::function<void()> changed);
-    void synchronize();
-    static QString filePath(); // the same for every program of the system
-
-private:
-    UserDefaults() = default;
-};
 
 // The one object through which the program reads and writes its preferences.
 class VXPrefsManager {

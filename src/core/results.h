@@ -10,10 +10,12 @@ enum : int {
     NoStorage = -3,
     NoVolumeSession = -3,
     NoSource = -4,
+    DirectoryFull = -33,
     DiskFull = -34,
     NoSuchVolume = -35,
     EndOfFile = -39,
     FileNotFound = -43,
+    VolumeWriteProtected = -44,
     VolumeLocked = -46,
     FileLocked = -45,
     FileExists = -48,
@@ -22,7 +24,12 @@ enum : int {
     OutOfMemory = -108,
     NoPath = -127,
     Cancelled = -128,
+
+    // File servers.
     AccessDenied = -5000,
+    ServerDiskFull = -5008,
+    ServerVolumeLocked = -5031,
+    ServerItemLocked = -5032,
 
     // Moves, tags and the Trash answer with these.
     NoSuchFile = 4,

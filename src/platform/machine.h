@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+
+// What the computer says about itself. What it does not tell stays empty or 0.
+namespace platform {
+struct Machine {
+    QString system; // name and version of the operating system
+    QString model;
+    QString processor;
+    int processors = 0;
+    int megahertz = 0;
+    quint64 memory = 0; // bytes
+};
+
+Machine thisMachine();
+}

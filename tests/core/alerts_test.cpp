@@ -1,0 +1,68 @@
+#include "core/alerts.h"
+#include "core/runloop.h"
+
+#include <gtest/gtest.h>
+#include <thread>
+
+// Answers every alert with a button, and keeps the last one.
+class Alerts : public testing::Test {
+protected:
+    void answerWith(int button)
+    {
+        setAlertPresenter([this, button](const Alert &alert) {
+            EXPECT_TRUE(RunLoop::isMainThread());
+            EXPECT_TRUE(RunLoop::isModal());
+            shown = alert;
+            return 1000 + button;
+        });
+    }
+    ~Alerts() override { setAlertPresenter({}); }
+
+    Alert shown;
+};
+
+TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
+{
+    answerWith(0);
+    static const struct {
+        qint32 code;
+        const char *information;
+    } errors[] = {
+        {-43, "The file, folder or volume was not found. (-43)"},
+        {-46, "You may not change this item, or it is write-protected. (-46)"},
+        {-34, "The disk is full. (-34)"},
+        {28, "The disk is full. (28)"},
+        {516, "An item with this name already exists. (516)"},
+        {-1, "The operation did not succeed. (-1)"},
+        {-45, "The item is locked or cannot be changed. (-45)"},
+        {22001, "An unexpected error occurred. (22001)"},
+    };
+    for (const auto &error : errors) {
+        ioErrorNameRef(1, error.code, "100%@ %1.txt");
+        EXPECT_EQ(shown.information, error.information);
+        EXPECT_EQ(shown.message, "Could not save the catalog.\n\n100%@ %1.txt");
+        EXPECT_EQ(shown.style, AlertStyle::Critical);
+    }
+    ioError(1, -1);
+    EXPECT_EQ(shown.message, "Could not save the catalog.\n\n ");
+}
+
+TEST_F(Alerts, AnswerThePressedButtonAlsoToOtherThreads)
+{
+    answerWith(1);
+    EXPECT_EQ(TavRunAlertPanel("Quit?", "", "Cancel", "Quit"), 1001);
+    EXPECT_EQ(shown.buttons, QStringList({"Cancel", "Quit"}));
+    std::atomic<int> answer = -1;
+    std::thread worker([&] { answer = TavRunAlertPanel("Delete?", "", "Cancel", ""); });
+    while (answer < 0)
+        RunLoop::runFor(0.001);
+    worker.join();
+    EXPECT_EQ(answer, 1001);
+    EXPECT_EQ(shown.buttons, QStringList("Cancel"));
+}
+
+TEST_F(Alerts, WithNobodyThereAQuestionHasNoAnswer)
+{
+    EXPECT_EQ(displayMessage("Done"), 1000);
+    EXPECT_EQ(TavRunAlertPanel("Delete?", "", "Cancel", "Delete"), 0);
+}

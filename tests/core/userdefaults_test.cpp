@@ -1,0 +1,113 @@
+#include "core/runloop.h"
+#include "core/userdefaults.h"
+
+#include <QDir>
+#include <QSettings>
+#include <gtest/gtest.h>
+#include <thread>
+
+static UserDefaults &defaults = UserDefaults::standard();
+
+// Writes as another program would, and waits until the file's date differs.
+static void writeFromOutside(const QString &key, const QVariant &value)
+{
+    QSettings file(UserDefaults::filePath(), QSettings::IniFormat);
+    file.setValue(key, value);
+}
+
+TEST(UserDefaults, StoredValuesHoldOverRegisteredOnesWhichAreNeverWritten)
+{
+    defaults.registerDefaults({{"size", 640}, {"name", "Disk"}});
+    defaults.set("size", 320);
+    EXPECT_EQ(defaults.value("size"), 320);
+    EXPECT_EQ(defaults.value("name"), "Disk");
+    EXPECT_FALSE(defaults.hasStored("name"));
+    defaults.synchronize();
+    const QSettings file(UserDefaults::filePath(), QSettings::IniFormat);
+    EXPECT_EQ(file.value("size").toString(), "320");
+    EXPECT_FALSE(file.contains("name"));
+    defaults.remove("size");
+    EXPECT_EQ(defaults.value("size"), 640);
+    EXPECT_FALSE(defaults.value("unknown").isValid());
+}
+
+TEST(UserDefaults, EveryKindOfValueComesBackFromTheFile)
+{
+    const QVariantMap map = {{"depth", 3}, {"names", QStringList{"a", "b"}}};
+    const QVariant values[] = {QString(""), QString(" a, \"b\"; c=\\d\n\u00e9 "), QString("@Invalid()"),
+        QByteArray("\0\xff,", 3), QVariantList(), QVariantList{"one, only"}, QVariantList{"x", "y, z"},
+        QVariantList{map, map}, map};
+    int index = 0;
+    for (const QVariant &value : values)
+        defaults.set("kind" + QString::number(index++), value);
+    defaults.synchronize(); // reads the file again
+    index = 0;
+    for (const QVariant &value : values) {
+        const QString key = "kind" + QString::number(index++);
+        EXPECT_TRUE(defaults.hasStored(key));
+        EXPECT_EQ(defaults.value(key), value) << qPrintable(key);
+    }
+}
+
+TEST(UserDefaults, ObserversHearOfChangesOnly)
+{
+    QObject owner;
+    int heard = 0;
+    defaults.registerDefaults({{"color", "red"}});
+    defaults.observe("color", &owner, [&] { ++heard; });
+    defaults.set("color", "red");
+    EXPECT_EQ(heard, 0);
+    defaults.set("color", "blue");
+    defaults.set("color", "blue");
+    defaults.set("other", "blue");
+    EXPECT_EQ(heard, 1);
+    defaults.remove("color");
+    EXPECT_EQ(heard, 2);
+}
+
+TEST(UserDefaults, WhatAnotherProgramWroteIsSeenAndKept)
+{
+    defaults.set("mine", "1");
+    writeFromOutside("theirs", "2");
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    EXPECT_EQ(defaults.value("theirs"), "2");
+    EXPECT_EQ(defaults.value("mine"), "1");
+    writeFromOutside("theirs", "3");
+    defaults.synchronize();
+    EXPECT_EQ(defaults.value("theirs"), "3");
+    EXPECT_EQ(QSettings(UserDefaults::filePath(), QSettings::IniFormat).value("mine"), "1");
+}
+
+TEST(UserDefaults, ADeletedFileIsWrittenAgainWhole)
+{
+    defaults.set("old", "1");
+    defaults.synchronize();
+    ASSERT_TRUE(QFile::remove(UserDefaults::filePath()));
+    defaults.set("new", "2");
+    EXPECT_EQ(defaults.value("old"), "1");
+    defaults.synchronize();
+    EXPECT_EQ(QSettings(UserDefaults::filePath(), QSettings::IniFormat).value("old"), "1");
+}
+
+TEST(UserDefaults, ThreadsReadAndWriteTogether)
+{
+    constexpr int threadCount = 6, rounds = 200;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < threadCount; ++i) {
+        threads.emplace_back([i] {
+            const QString key = "thread" + QString::number(i);
+            for (int n = 0; n < rounds; ++n) {
+                defaults.set(key, n);
+                if (n % 50 == i)
+                    defaults.synchronize();
+                EXPECT_EQ(defaults.value(key).toInt(), n);
+            }
+        });
+    }
+    for (std::thread &thread : threads)
+        thread.join();
+    defaults.synchronize();
+    const QSettings file(UserDefaults::filePath(), QSettings::IniFormat);
+    for (int i = 0; i < threadCount; ++i)
+        EXPECT_EQ(file.value("thread" + QString::number(i)).toInt(), rounds - 1);
+}
