@@ -33,6 +33,13 @@ struct ItemRecord {
 };
 static_assert(sizeof(ItemRecord) == 36 && std::is_trivially_copyable_v<ItemRecord>);
 
+// A classic type or creator code as ItemRecord holds it: its first character lies lowest.
+constexpr quint32 fileCode(const char (&c)[5])
+{
+    return quint8(c[0]) | quint32(quint8(c[1])) << 8 | quint32(quint8(c[2])) << 16
+        | quint32(quint8(c[3])) << 24;
+}
+
 namespace ItemFlag {
 enum : quint32 {
     ContainerKind = 0xFF, // 1-4, 8, 10, 11 archives, 9 disk image
