@@ -3,7 +3,7 @@
 #include <QString>
 #include <QStringList>
 
-// Requests to the desktop. Without a session bus they do nothing and answer false.
+// Requests to the desktop. Where it has no such service they do nothing and answer false.
 namespace platform {
 bool revealFiles(const QStringList &paths);
 bool openWithDesktop(const QString &pathOrUrl);
@@ -15,6 +15,7 @@ public:
     explicit StayAwake(const QString &reason);
     ~StayAwake();
     StayAwake(const StayAwake &) = delete;
+    bool works() const { return m_file >= 0; }
 
 private:
     int m_file = -1;

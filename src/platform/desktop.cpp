@@ -1,0 +1,96 @@
+#include "platform/desktop.h"
+
+#include "platform/bus.h"
+
+#include <QDBusReply>
+#include <QDBusUnixFileDescriptor>
+#include <QFileInfo>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QUrl>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace platform {
+
+static constexpr int answerTimeoutMs = 2000;
+
+// Sent without waiting: a file manager may take seconds to start.
+static bool showInFileManager(const QStringList &paths)
+{
+    const QString service = "org.freedesktop.FileManager1";
+    const std::optional<QDBusConnection> bus = sessionBus();
+    if (!bus || !hasService(*bus, service))
+        return false;
+    QStringList urls;
+    for (const QString &path : paths)
+        urls.append(QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded));
+    QDBusMessage message =
+        QDBusMessage::createMethodCall(service, "/org/freedesktop/FileManager1", service, "ShowItems");
+    message << urls << QString();
+    return bus->send(message);
+}
+
+bool revealFiles(const QStringList &paths)
+{
+    if (paths.isEmpty())
+        return false;
+    return showInFileManager(paths) || openWithDesktop(QFileInfo(paths.first()).absolutePath());
+}
+
+bool openWithDesktop(const QString &pathOrUrl)
+{
+    // Without a screen xdg-open would look for a text browser.
+    const bool hasScreen =
+        qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY");
+    const QString program = QStandardPaths::findExecutable("xdg-open");
+    if (!hasScreen || program.isEmpty() || pathOrUrl.isEmpty())
+        return false;
+    const bool isUrl = pathOrUrl.contains("://") || pathOrUrl.startsWith("mailto:");
+    QProcess opener;
+    opener.setProgram(program);
+    opener.setArguments({isUrl ? pathOrUrl : QFileInfo(pathOrUrl).absoluteFilePath()});
+    opener.setStandardInputFile(QProcess::nullDevice());
+    opener.setStandardOutputFile(QProcess::nullDevice());
+    opener.setStandardErrorFile(QProcess::nullDevice());
+    return opener.startDetached(); // what it opens outlives this program
+}
+
+bool notify(const QString &title, const QString &text)
+{
+    const QString service = "org.freedesktop.Notifications";
+    const QString object = "/org/freedesktop/Notifications";
+    const std::optional<QDBusConnection> bus = sessionBus();
+    if (!bus || !hasService(*bus, service))
+        return false;
+    const QDBusReply<QStringList> abilities =
+        bus->call(QDBusMessage::createMethodCall(service, object, service, "GetCapabilities"), QDBus::Block,
+            answerTimeoutMs);
+    const bool readsMarkup = abilities.value().contains("body-markup");
+    const QString program = "Tavrolind";
+    QDBusMessage message = QDBusMessage::createMethodCall(service, object, service, "Notify");
+    message << program << 0u << program.toLower() << title << (readsMarkup ? text.toHtmlEscaped() : text)
+            << QStringList() << QVariantMap() << -1;
+    return bus->send(message);
+}
+
+StayAwake::StayAwake(const QString &reason)
+{
+    const std::optional<QDBusConnection> bus = systemBus();
+    const QString service = "org.freedesktop.login1";
+    if (!bus || !hasService(*bus, service))
+        return;
+    QDBusMessage message = QDBusMessage::createMethodCall(
+        service, "/org/freedesktop/login1", "org.freedesktop.login1.Manager", "Inhibit");
+    message << QString("sleep:idle") << QString("Tavrolind") << reason << QString("block");
+    const QDBusReply<QDBusUnixFileDescriptor> reply = bus->call(message, QDBus::Block, answerTimeoutMs);
+    if (reply.isValid())
+        m_file = fcntl(reply.value().fileDescriptor(), F_DUPFD_CLOEXEC, 0);
+}
+
+StayAwake::~StayAwake()
+{
+    if (m_file >= 0)
+        close(m_file); // the service waits for this
+}
+}

@@ -1,0 +1,206 @@
+#include "platform/volumes.h"
+
+#include "platform/blockdevice.h"
+#include "platform/mountinfo.h"
+#include "platform/volumetable.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QSysInfo>
+#include <chrono>
+#include <condition_variable>
+#include <fcntl.h>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <sys/sysmacros.h>
+#include <thread>
+
+namespace platform {
+namespace {
+
+struct SpaceAndDates {
+    struct statvfs space = {};
+    qint64 birth = 0;
+    qint64 modified = 0;
+};
+
+SpaceAndDates spaceAndDates(const QByteArray &path)
+{
+    SpaceAndDates facts;
+    if (statvfs(path.constData(), &facts.space) != 0)
+        facts.space = {};
+    struct statx status = {};
+    if (statx(AT_FDCWD, path.constData(), AT_NO_AUTOMOUNT, STATX_MTIME | STATX_BTIME, &status) == 0) {
+        facts.modified = status.stx_mtime.tv_sec;
+        facts.birth = status.stx_mask & STATX_BTIME ? status.stx_btime.tv_sec : 0;
+    }
+    return facts;
+}
+
+// A server that is gone blocks every call on its files, often for ever. It is asked on a thread of its
+// own, which is left behind when no answer comes; until it returns, nobody asks that server again.
+class PatientQuestions {
+public:
+    SpaceAndDates ask(const QByteArray &path)
+    {
+        constexpr auto patience = std::chrono::seconds(2);
+        const auto answer = std::make_shared<std::optional<SpaceAndDates>>();
+        std::unique_lock lock(m_mutex);
+        if (!m_waiting.insert(path).second)
+            return {};
+        std::thread([this, path, answer] {
+            const SpaceAndDates facts = spaceAndDates(path);
+            const std::lock_guard lock(m_mutex);
+            *answer = facts;
+            m_waiting.erase(path);
+            m_answered.notify_all();
+        }).detach();
+        m_answered.wait_for(lock, patience, [&] { return answer->has_value(); });
+        return answer->value_or(SpaceAndDates{});
+    }
+
+private:
+    std::mutex m_mutex;
+    std::condition_variable m_answered;
+    std::set<QByteArray> m_waiting;
+};
+
+SpaceAndDates patientSpaceAndDates(const QByteArray &path)
+{
+    static PatientQuestions &questions = *new PatientQuestions; // threads may outlive main()
+    return questions.ask(path);
+}
+}
+
+static void describeSpace(const SpaceAndDates &facts, Volume *volume)
+{
+    const struct statvfs &space = facts.space;
+    volume->totalBytes = quint64(space.f_blocks) * space.f_frsize;
+    volume->freeBytes = quint64(space.f_bavail) * space.f_frsize;
+    volume->fileCount = space.f_files > space.f_ffree ? space.f_files - space.f_ffree : 0;
+    volume->birth = facts.birth;
+    volume->modified = facts.modified;
+    if (volume->fileSystem == "vfat" || volume->fileSystem == "msdos") {
+        constexpr quint64 firstFat32Cluster = 65525; // the number of clusters decides, by definition
+        volume->fileSystem = space.f_blocks < firstFat32Cluster ? "fat16" : "fat32";
+    }
+}
+
+static void describeDevice(const Mount &mount, Volume *volume)
+{
+    dev_t number = makedev(mount.major, mount.minor);
+    struct stat node = {};
+    if (mount.major == 0 && stat(mount.source.constData(), &node) == 0 && S_ISBLK(node.st_mode))
+        number = node.st_rdev; // btrfs
+    if (major(number) == 0)
+        return;
+    const BlockDevice device = blockDevice(number, mount.source);
+    volume->name = device.label;
+    if (volume->fileSystem == "fuseblk" && !device.fileSystem.isEmpty())
+        volume->fileSystem = device.fileSystem;
+    volume->medium = device.medium;
+    volume->model = device.model;
+    volume->serial = device.serial;
+    volume->removable = device.removable;
+    volume->internal = !device.external;
+    volume->ejectable = device.removable || device.external;
+    volume->optical = device.optical;
+    volume->solidState = device.solidState;
+}
+
+static Volume describe(const Mount &mount, const QList<Mount> &volumes)
+{
+    Volume volume;
+    volume.mountPath = QFile::decodeName(mount.path);
+    volume.device = QFile::decodeName(mount.source);
+    volume.fileSystem = QString::fromLatin1(mount.type);
+    volume.mountId = mount.id;
+    volume.readOnly = mount.readOnly;
+    volume.browsable = !isSystemFolder(mount.path);
+    volume.network = isNetworkFileSystem(mount);
+    if (volume.network) {
+        const NetworkSource source = networkSource(mount);
+        volume.server = source.server;
+        volume.remountUrl = source.url;
+        volume.internal = false;
+        volume.ejectable = true;
+    } else {
+        describeDevice(mount, &volume);
+    }
+    describeSpace(volume.network ? patientSpaceAndDates(mount.path) : spaceAndDates(mount.path), &volume);
+
+    // Subvolumes share one label.
+    const bool isOnlyOne = std::none_of(volumes.begin(), volumes.end(),
+        [&](const Mount &other) { return other.id != mount.id && other.sameDevice(mount); });
+    if (mount.path == "/")
+        volume.name = QSysInfo::machineHostName();
+    else if (volume.name.isEmpty() || !isOnlyOne)
+        volume.name = QFileInfo(volume.mountPath).fileName();
+    return volume;
+}
+
+QList<Volume> mountedVolumes()
+{
+    if (const std::optional<QList<Volume>> table = volumeTable())
+        return *table;
+    const QList<Mount> mounts = volumeMounts(currentMounts());
+    QList<Volume> volumes;
+    for (const Mount &mount : mounts)
+        volumes.append(describe(mount, mounts));
+    return volumes;
+}
+
+// The path without links on the way; a link itself lies where it is, also when it leads nowhere.
+static QByteArray realPath(const QString &path)
+{
+    const QFileInfo info(path);
+    const QString target = info.canonicalFilePath();
+    if (!target.isEmpty())
+        return QFile::encodeName(target);
+    const QString folder = info.isSymLink() ? QFileInfo(info.absolutePath()).canonicalFilePath() : QString();
+    return folder.isEmpty() ? QByteArray() : QFile::encodeName(folder + '/' + info.fileName());
+}
+
+static std::optional<Volume> volumeInTable(
+    const QList<Volume> &table, const QByteArray &path, QString *inside)
+{
+    std::optional<Volume> found;
+    for (const Volume &volume : table) {
+        const std::optional<QByteArray> rest = pathInside(path, QFile::encodeName(volume.mountPath));
+        if (!rest || (found && found->mountPath.size() > volume.mountPath.size()))
+            continue;
+        found = volume;
+        if (inside)
+            *inside = QFile::decodeName(*rest);
+    }
+    return found;
+}
+
+std::optional<Volume> volumeOf(const QString &path, QString *inside)
+{
+    const QByteArray real = realPath(path);
+    if (real.isEmpty())
+        return {};
+    if (const std::optional<QList<Volume>> table = volumeTable())
+        return volumeInTable(*table, real, inside);
+    const QList<Mount> mounts = currentMounts();
+    const std::optional<PlaceOnVolume> place = placeOf(real, mounts);
+    if (!place)
+        return {};
+    if (inside)
+        *inside = QFile::decodeName(place->inside);
+    return describe(place->volume, volumeMounts(mounts));
+}
+
+bool isSolidState(const QString &device)
+{
+    const QByteArray node = QFile::encodeName(device.startsWith('/') ? device : "/dev/" + device);
+    struct stat status;
+    if (stat(node.constData(), &status) != 0 || !S_ISBLK(status.st_mode))
+        return false;
+    return blockDevice(status.st_rdev, {}).solidState;
+}
+}

@@ -1,0 +1,111 @@
+#include "platform/volumetable.h"
+
+#include <QDir>
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QSaveFile>
+#include <cerrno>
+
+namespace platform {
+
+static const struct {
+    const char *name;
+    QString Volume::*member;
+} texts[] = {
+    {"name", &Volume::name},
+    {"device", &Volume::device},
+    {"fileSystem", &Volume::fileSystem},
+    {"medium", &Volume::medium},
+    {"server", &Volume::server},
+    {"remountUrl", &Volume::remountUrl},
+    {"model", &Volume::model},
+    {"serial", &Volume::serial},
+};
+static const struct {
+    const char *name;
+    quint64 Volume::*member;
+} numbers[] = {
+    {"totalBytes", &Volume::totalBytes},
+    {"freeBytes", &Volume::freeBytes},
+    {"fileCount", &Volume::fileCount},
+    {"mountId", &Volume::mountId},
+};
+static const struct {
+    const char *name;
+    qint64 Volume::*member;
+} dates[] = {
+    {"birth", &Volume::birth},
+    {"modified", &Volume::modified},
+};
+static const struct {
+    const char *name;
+    bool Volume::*member;
+} flags[] = {
+    {"browsable", &Volume::browsable},
+    {"ejectable", &Volume::ejectable},
+    {"removable", &Volume::removable},
+    {"internal", &Volume::internal},
+    {"network", &Volume::network},
+    {"optical", &Volume::optical},
+    {"solidState", &Volume::solidState},
+    {"readOnly", &Volume::readOnly},
+};
+
+static Volume volumeFromJson(const QJsonObject &entry)
+{
+    Volume volume;
+    volume.mountPath = QDir::cleanPath(entry["mountPath"].toString());
+    volume.name = QDir(volume.mountPath).dirName();
+    for (const auto &text : texts)
+        volume.*text.member = entry[QLatin1String(text.name)].toString(volume.*text.member);
+    for (const auto &number : numbers)
+        volume.*number.member = quint64(entry[QLatin1String(number.name)].toInteger());
+    for (const auto &date : dates)
+        volume.*date.member = entry[QLatin1String(date.name)].toInteger();
+    for (const auto &flag : flags)
+        volume.*flag.member = entry[QLatin1String(flag.name)].toBool(volume.*flag.member);
+    return volume;
+}
+
+QString volumeTablePath()
+{
+    return qEnvironmentVariable("TAVROLIND_VOLUMES");
+}
+
+static QJsonArray entries()
+{
+    QFile file(volumeTablePath());
+    return file.open(QFile::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).array() : QJsonArray();
+}
+
+std::optional<QList<Volume>> volumeTable()
+{
+    if (volumeTablePath().isEmpty())
+        return {};
+    QList<Volume> volumes;
+    for (const QJsonValue &entry : entries()) {
+        if (!entry["mountPath"].toString().isEmpty())
+            volumes.append(volumeFromJson(entry.toObject()));
+    }
+    return volumes;
+}
+
+int ejectFromTable(const QString &mountPath)
+{
+    QJsonArray table = entries();
+    for (qsizetype i = 0; i < table.size(); ++i) {
+        const QJsonObject entry = table[i].toObject();
+        if (QDir::cleanPath(entry["mountPath"].toString()) != mountPath)
+            continue;
+        if (const int error = entry["ejectError"].toInt())
+            return error;
+        table.removeAt(i);
+        QSaveFile file(volumeTablePath());
+        const bool isWritten = file.open(QFile::WriteOnly) && file.write(QJsonDocument(table).toJson()) > 0;
+        return isWritten && file.commit() ? 0 : EIO;
+    }
+    return EINVAL;
+}
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "platform/volumes.h"
+
+// A table of volumes for tests, which can hardly mount any. TAVROLIND_VOLUMES names a JSON file, read
+// anew on every question, so a test mounts and unmounts by replacing it (QSaveFile):
+//
+//   [{"mountPath": "/some/folder", "name": "Holiday", "fileSystem": "exfat", "totalBytes": 64000000000}]
+//
+// The members are those of platform::Volume, with the same defaults; only the mount path must be there.
+// Ejecting takes the volume out of the file, or fails with the number that "ejectError" states.
+namespace platform {
+std::optional<QList<Volume>> volumeTable(); // empty: the real volumes count
+QString volumeTablePath();
+int ejectFromTable(const QString &mountPath);
+}

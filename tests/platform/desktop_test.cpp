@@ -1,0 +1,187 @@
+#include "platform/desktop.h"
+
+#include "platform/volumes.h"
+
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusObjectPath>
+#include <QDBusUnixFileDescriptor>
+#include <QDBusVariant>
+#include <QDBusVirtualObject>
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QTest>
+#include <QThread>
+#include <cerrno>
+#include <gtest/gtest.h>
+#include <mutex>
+#include <poll.h>
+#include <sched.h>
+#include <sys/mount.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+using namespace platform;
+
+// Answers every message and remembers it.
+class Service : public QDBusVirtualObject {
+public:
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &message, const QDBusConnection &connection) override
+    {
+        const std::lock_guard lock(mutex);
+        const bool isProperty = message.member() == "Get";
+        const QString name = isProperty ? message.arguments().value(1).toString() : message.member();
+        calls += name;
+        arguments[name] = message.arguments();
+        if (errors.contains(name))
+            return connection.send(message.createErrorReply(errors[name], "refused"));
+        const QVariant answer = answers.value(name);
+        QVariantList reply;
+        if (answer.isValid())
+            reply += isProperty ? QVariant::fromValue(QDBusVariant(answer)) : answer;
+        return connection.send(message.createReply(reply));
+    }
+    bool wasCalled(const QString &name)
+    {
+        const std::lock_guard lock(mutex);
+        return calls.contains(name);
+    }
+
+    std::mutex mutex;
+    QStringList calls;
+    QHash<QString, QVariantList> arguments;
+    QHash<QString, QVariant> answers;
+    QHash<QString, QString> errors;
+};
+
+// One bus for all these tests, since a program connects only once; they play its services.
+class Desktop : public testing::Test {
+protected:
+    static void SetUpTestSuite()
+    {
+        const QString program = QStandardPaths::findExecutable("dbus-daemon");
+        if (program.isEmpty())
+            return;
+        bus = new QProcess;
+        bus->start(program, {"--session", "--nofork", "--print-address"});
+        if (!bus->waitForReadyRead())
+            return;
+        address = bus->readLine().trimmed();
+        qputenv("DBUS_SESSION_BUS_ADDRESS", address);
+        qputenv("DBUS_SYSTEM_BUS_ADDRESS", address);
+    }
+    static void TearDownTestSuite()
+    {
+        if (bus)
+            bus->kill();
+        if (bus)
+            bus->waitForFinished();
+        delete std::exchange(bus, nullptr);
+    }
+    void SetUp() override
+    {
+        if (address.isEmpty())
+            GTEST_SKIP() << "no dbus-daemon here";
+        thread.start();
+        service.moveToThread(&thread); // this one waits for the answers
+    }
+    void TearDown() override
+    {
+        QDBusConnection::disconnectFromBus("services");
+        thread.quit();
+        thread.wait();
+    }
+    void offer(const QString &name)
+    {
+        QDBusConnection connection = QDBusConnection::connectToBus(QString::fromUtf8(address), "services");
+        QMetaObject::invokeMethod(
+            &service, [&] { connection.registerVirtualObject("/", &service, QDBusConnection::SubPath); },
+            Qt::BlockingQueuedConnection);
+        ASSERT_TRUE(connection.registerService(name));
+    }
+    inline static QProcess *bus = nullptr;
+    inline static QByteArray address;
+    QThread thread;
+    Service service;
+};
+
+TEST_F(Desktop, ShowsFilesInTheFileManager)
+{
+    offer("org.freedesktop.FileManager1");
+    EXPECT_TRUE(revealFiles({"/home/ann/50% #1.jpg"}));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return service.wasCalled("ShowItems"); }));
+    EXPECT_EQ(
+        service.arguments["ShowItems"][0].toStringList(), QStringList("file:///home/ann/50%25%20%231.jpg"));
+}
+
+TEST_F(Desktop, NotifiesWithPlainText)
+{
+    offer("org.freedesktop.Notifications");
+    service.answers["GetCapabilities"] = QStringList{"body", "body-markup"};
+    EXPECT_TRUE(notify("Done", "<b> & more"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return service.wasCalled("Notify"); }));
+    const QVariantList arguments = service.arguments["Notify"];
+    ASSERT_EQ(arguments.size(), 8);
+    EXPECT_EQ(arguments[3], "Done");
+    EXPECT_EQ(arguments[4], "&lt;b&gt; &amp; more");
+}
+
+TEST_F(Desktop, StaysAwakeUntilTheEnd)
+{
+    offer("org.freedesktop.login1");
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    service.answers["Inhibit"] = QVariant::fromValue(QDBusUnixFileDescriptor(ends[1]));
+    {
+        const StayAwake awake("Cataloguing");
+        EXPECT_TRUE(awake.works());
+        service.answers.clear();
+        service.arguments.clear();
+        close(ends[1]);
+        struct pollfd end = {ends[0], POLLIN, 0};
+        EXPECT_EQ(poll(&end, 1, 0), 0) << "still held";
+    }
+    struct pollfd end = {ends[0], POLLIN, 0};
+    EXPECT_EQ(poll(&end, 1, 5000), 1) << "let go";
+    close(ends[0]);
+}
+
+TEST_F(Desktop, EjectsThroughTheDiskService)
+{
+    const char *folder = "/media/stick";
+    if (unshare(CLONE_NEWNS) != 0 || mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0
+        || mount("none", "/media", "tmpfs", 0, "size=1m") != 0 || mkdir(folder, 0700) != 0
+        || mount("/dev/sdz1", folder, "tmpfs", 0, "size=1m") != 0)
+        GTEST_SKIP() << "mounting is not allowed here";
+    offer("org.freedesktop.UDisks2");
+    service.answers["ResolveDevice"] =
+        QVariant::fromValue(QList<QDBusObjectPath>{QDBusObjectPath("/block/sdz1")});
+    service.answers["CryptoBackingDevice"] = QVariant::fromValue(QDBusObjectPath("/"));
+    service.answers["Drive"] = QVariant::fromValue(QDBusObjectPath("/drive"));
+    service.answers["Ejectable"] = true;
+    EXPECT_EQ(ejectVolume(folder), 0);
+    EXPECT_EQ(service.calls.join(' ').toStdString(),
+        "ResolveDevice Unmount CryptoBackingDevice Drive Ejectable Eject");
+
+    service.errors["Unmount"] = "org.freedesktop.UDisks2.Error.DeviceBusy";
+    EXPECT_EQ(ejectVolume(folder), EBUSY);
+    service.errors["Unmount"] = "org.freedesktop.UDisks2.Error.NotAuthorizedDismissed";
+    EXPECT_EQ(ejectVolume(folder), EPERM);
+}
+
+TEST(DesktopAlone, AnswersFalseAtOnce)
+{
+    for (const char *name : {"DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR", "DISPLAY", "WAYLAND_DISPLAY"})
+        qunsetenv(name);
+    qputenv("DBUS_SYSTEM_BUS_ADDRESS", "unix:path=/nowhere");
+    QElapsedTimer timer;
+    timer.start();
+    EXPECT_FALSE(revealFiles({"/etc/fstab"}));
+    EXPECT_FALSE(openWithDesktop("/etc/fstab"));
+    EXPECT_FALSE(notify("Title", "Text"));
+    EXPECT_FALSE(StayAwake("Cataloguing").works());
+    EXPECT_LT(timer.elapsed(), 1000);
+}
