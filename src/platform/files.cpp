@@ -2,11 +2,13 @@
 
 #include "platform/filelayer.h"
 
+#include <QString>
 #include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <cstdio>
 #include <fcntl.h>
+#include <filesystem>
 #include <limits>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -145,9 +147,32 @@ static int renameToFreeName(const QByteArray &from, const QByteArray &to)
     return fileLayer().rename(from.constData(), to.constData(), 0) == 0 ? 0 : errno;
 }
 
-// The target's name leads to the very file that moves: the file system sees no difference between the
-// two spellings, or they are two links to one file. Only the latter leaves the target standing when the
-// file has stepped aside.
+static QString foldedName(const QByteArray &path)
+{
+    const QString name = QString::fromUtf8(path.sliced(path.lastIndexOf('/') + 1));
+    return name.normalized(QString::NormalizationForm_C).toCaseFolded();
+}
+
+static bool isListed(const QByteArray &path)
+{
+    std::error_code error;
+    const std::filesystem::path wanted(path.constData());
+    std::filesystem::directory_iterator item(folderOf(path).constData(), error);
+    for (; !error && item != std::filesystem::directory_iterator(); item.increment(error)) {
+        if (item->path().filename() == wanted.filename())
+            return true;
+    }
+    return bool(error);
+}
+
+// Whether the target exists only because its file system takes both names for the same. Inode numbers do
+// not tell: some file systems invent one for every spelling.
+static bool isOtherSpelling(const QByteArray &from, const QByteArray &to)
+{
+    return folderOf(from) == folderOf(to) && foldedName(from) == foldedName(to) && !isListed(to);
+}
+
+// The file steps aside first, since a rename between two spellings may do nothing.
 static int changeSpelling(const QByteArray &from, const QByteArray &to)
 {
     const QByteArray prefix = folderOf(to) + "/renaming " + QByteArray::number(::getpid()) + '-';
@@ -157,21 +182,19 @@ static int changeSpelling(const QByteArray &from, const QByteArray &to)
         aside = prefix + QByteArray::number(n);
         error = renameToFreeName(from, aside);
     }
-    if (error)
+    if (error || fileLayer().rename(aside.constData(), to.constData(), 0) == 0)
         return error;
-    error = renameToFreeName(aside, to);
-    if (error)
-        renameToFreeName(aside, from);
+    error = errno;
+    renameToFreeName(aside, from);
     return error;
 }
 
 int renameNoReplace(const QByteArray &from, const QByteArray &to)
 {
     const int error = renameToFreeName(from, to);
-    FileId source, target;
-    if (error != EEXIST || fileId(from, &source) || fileId(to, &target) || !source.sameFile(target))
+    if (error != EEXIST)
         return error;
-    return from == to ? 0 : changeSpelling(from, to);
+    return from == to ? 0 : isOtherSpelling(from, to) ? changeSpelling(from, to) : EEXIST;
 }
 
 int flushFile(int file)

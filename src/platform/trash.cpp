@@ -1,21 +1,54 @@
+#include "platform/filelayer.h"
 #include "platform/files.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QStandardPaths>
+#include <QUrl>
 #include <cerrno>
 
 namespace platform {
 
+// Qt looks for the trash where a link leads to, and finds none when that is another disk or gone.
+static int moveLinkToTrash(const QByteArray &path, const QDir &trash)
+{
+    const QFileInfo link(QString::fromUtf8(path));
+    if (!trash.mkpath("files") || !trash.mkpath("info"))
+        return EACCES;
+    QString name = link.fileName();
+    QByteArray note;
+    int file, error = EEXIST;
+    for (int n = 2; error == EEXIST; ++n) {
+        note = trash.filePath("info/" + name + ".trashinfo").toUtf8();
+        error = createFile(note, 0600, &file);
+        if (error == EEXIST)
+            name = link.fileName() + ' ' + QString::number(n);
+    }
+    if (error)
+        return error;
+    const QByteArray text = "[Trash Info]\nPath=" + QUrl::toPercentEncoding(link.absoluteFilePath(), "/")
+        + "\nDeletionDate=" + QDateTime::currentDateTime().toString("yyyy-MM-ddThh:mm:ss").toUtf8() + '\n';
+    error = writeAt(file, 0, text.constData(), text.size());
+    fileLayer().close(file);
+    if (!error)
+        error = renameNoReplace(path, trash.filePath("files/" + name).toUtf8());
+    if (error)
+        fileLayer().remove(note.constData());
+    return error == EXDEV ? EACCES : error;
+}
+
 int moveToTrash(const QByteArray &path)
 {
-    FileId before;
-    if (const int error = fileId(path, &before))
+    FileId item;
+    if (const int error = fileId(path, &item))
         return error;
     // Without this folder Qt takes the current one for the trash.
-    const QString trash = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash";
-    if (!QDir().mkpath(trash))
+    const QDir trash(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash");
+    if (!trash.mkpath("."))
         return EACCES;
+    if (item.isLink())
+        return moveLinkToTrash(path, trash);
     return QFile::moveToTrash(QString::fromUtf8(path)) ? 0 : EACCES;
 }
 }

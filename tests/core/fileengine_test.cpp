@@ -166,6 +166,24 @@ TEST_F(FileEngine, MovesWithoutOverwriting)
     EXPECT_TRUE(feFileExists(path("c")));
 }
 
+TEST_F(FileEngine, ChangesTheSpellingWhereCaseDoesNotCount)
+{
+    struct : platform::FileLayer {
+        int rename(const char *from, const char *to, unsigned flags) override
+        {
+            const bool same = QByteArray(from).toLower() == QByteArray(to).toLower();
+            errno = EEXIST;
+            return same ? -1 : FileLayer::rename(from, to, flags);
+        }
+    } caseless;
+    feCloseFile(create("photo.jpg", "x"));
+    platform::setFileLayer(&caseless);
+    EXPECT_EQ(feMoveItem(path("photo.jpg"), path("Photo.JPG")), 0);
+    EXPECT_EQ(feMoveItem(path("Photo.JPG"), path("Other.JPG")), 0);
+    platform::setFileLayer(nullptr);
+    EXPECT_EQ(QDir(path("")).entryList(QDir::Files | QDir::Hidden), QStringList("Other.JPG"));
+}
+
 TEST_F(FileEngine, NeverOpensAnotherFileForANameThatIsNotUtf8)
 {
     const QByteArray folder = path("").toUtf8();
@@ -197,5 +215,10 @@ TEST_F(FileEngine, NeverDeletesWhatTheTrashRefuses)
     EXPECT_EQ(feMovePathToTrash(path("kept")), 0);
     EXPECT_FALSE(feFileExists(path("kept")));
     EXPECT_EQ(feGetFileSize(path("data/Trash/files/kept")), 8u);
+
+    ASSERT_EQ(::symlink("/no/longer/mounted", path("alias").toUtf8()), 0);
+    EXPECT_EQ(feMovePathToTrash(path("alias")), 0);
+    EXPECT_TRUE(QFileInfo(path("data/Trash/files/alias")).isSymLink());
+    EXPECT_GT(feGetFileSize(path("data/Trash/info/alias.trashinfo")), 0u);
     qputenv("XDG_DATA_HOME", data);
 }
