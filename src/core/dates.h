@@ -16,6 +16,13 @@ struct KVDateTimeRec {
 // 8 bytes in one little-endian number: year 0-15, month 16-23, day, hour, minute, second, zone 56-63.
 using TMLongDateTime = quint64;
 
+// The civil time of these fields; invalid when the calendar has no such day.
+QDateTime civilDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0);
+// What a clock on the wall of this computer shows at a moment of Unix time, and back.
+QDateTime civilFromUnixTime(qint64 unixTime);
+qint64 unixTimeFromCivil(const QDateTime &civil);
+
+// A date of any time spec stands for what its clock shows. 0 for dates outside 1904 to 2040.
 MacSeconds KVGetDateTime();
 KVDateTimeRec KVSecondsToDate(MacSeconds seconds);
 MacSeconds convRemoveSecondsFromMacDate(MacSeconds seconds);
@@ -49,7 +56,8 @@ TMTime convConvertDCMDateTime(const QString &text);
 TMTime convConvertPortfolioDateTime(const QString &text);
 MacSeconds convConvertBRUDateToMacTime(const QString &text);
 QDateTime convISODateStringToNSDate(const QString &text);
-TMTime convConvertTerminalDateTime(const QString &text);
+// The date column of a terminal's file listing; one with a time of day lies in the year before `today`.
+TMTime convConvertTerminalDateTime(const QString &text, const QDate &today = QDate::currentDate());
 quint32 convConvertiViewDuration(const QString &text);
 
 QString convGetISODateStringFromTMTime(TMTime t);
