@@ -1,5 +1,6 @@
 #include "platform/bus.h"
 #include "platform/childprocess.h"
+#include "platform/desktopmounts.h"
 #include "platform/mountinfo.h"
 #include "platform/volumes.h"
 #include "platform/volumetable.h"
@@ -151,9 +152,12 @@ int ejectVolume(const QString &mountPath)
     const QString path = QDir::cleanPath(mountPath);
     if (!volumeTablePath().isEmpty())
         return ejectFromTable(path);
+    const QList<Mount> all = currentMounts();
+    if (isDesktopMount(QFile::encodeName(path), all))
+        return runChild("gio", {"mount", "--unmount", path}, flushTimeoutMs).exitCode == 0 ? 0 : EBUSY;
     if (path == "/" || isSystemFolder(QFile::encodeName(path)))
         return EBUSY; // "unmounting" the root folder makes it read-only
-    const QList<Mount> mounts = volumeMounts(currentMounts());
+    const QList<Mount> mounts = volumeMounts(all);
     const auto mount = std::find_if(mounts.begin(), mounts.end(),
         [&](const Mount &candidate) { return candidate.path == QFile::encodeName(path); });
     if (mount == mounts.end())

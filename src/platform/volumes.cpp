@@ -1,6 +1,7 @@
 #include "platform/volumes.h"
 
 #include "platform/blockdevice.h"
+#include "platform/desktopmounts.h"
 #include "platform/mountinfo.h"
 #include "platform/volumetable.h"
 
@@ -142,14 +143,24 @@ static Volume describe(const Mount &mount, const QList<Mount> &volumes)
     return volume;
 }
 
+static Volume describeDesktopMount(const QByteArray &path)
+{
+    Volume volume = desktopVolume(path);
+    describeSpace(patientSpaceAndDates(path), &volume);
+    return volume;
+}
+
 QList<Volume> mountedVolumes()
 {
     if (const std::optional<QList<Volume>> table = volumeTable())
         return *table;
-    const QList<Mount> mounts = volumeMounts(currentMounts());
+    const QList<Mount> all = currentMounts();
+    const QList<Mount> mounts = volumeMounts(all);
     QList<Volume> volumes;
     for (const Mount &mount : mounts)
         volumes.append(describe(mount, mounts));
+    for (const QByteArray &path : desktopMounts(all))
+        volumes.append(describeDesktopMount(path));
     return volumes;
 }
 
@@ -187,6 +198,16 @@ std::optional<Volume> volumeOf(const QString &path, QString *inside)
     if (const std::optional<QList<Volume>> table = volumeTable())
         return volumeInTable(*table, real, inside);
     const QList<Mount> mounts = currentMounts();
+    if (isDesktopMount(real, mounts)) {
+        for (const QByteArray &mount : desktopMounts(mounts)) {
+            const std::optional<QByteArray> rest = pathInside(real, mount);
+            if (!rest)
+                continue;
+            if (inside)
+                *inside = QFile::decodeName(*rest);
+            return describeDesktopMount(mount);
+        }
+    }
     const std::optional<PlaceOnVolume> place = placeOf(real, mounts);
     if (!place)
         return {};

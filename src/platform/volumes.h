@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QList>
+#include <QObject>
 #include <QString>
 #include <QStringList>
 #include <functional>
@@ -46,7 +47,8 @@ bool isSolidState(const QString &device); // "/dev/sda1" or "sda1"
 // device needs to write what is pending.
 int ejectVolume(const QString &mountPath);
 
-// Calls back on the calling thread's event loop with the mount paths that came and went; for the
-// process's life.
-void watchVolumes(std::function<void(const QStringList &mounted, const QStringList &unmounted)> changed);
+// Calls back on the context's thread, which must be this one, with the mount paths that came and went;
+// ends with the context object.
+void watchVolumes(
+    QObject *context, std::function<void(const QStringList &mounted, const QStringList &unmounted)> changed);
 }

@@ -1,3 +1,5 @@
+#include "platform/bus.h"
+#include "platform/desktopmounts.h"
 #include "platform/mountinfo.h"
 #include "platform/volumes.h"
 #include "platform/volumetable.h"
@@ -6,17 +8,17 @@
 #include <QFileInfo>
 #include <QFileSystemWatcher>
 #include <QSocketNotifier>
-#include <fcntl.h>
+#include <QTimer>
+#include <memory>
 
 namespace platform {
-namespace {
 
 using Changed = std::function<void(const QStringList &mounted, const QStringList &unmounted)>;
 
 // The mount path by volume, so that another disk at the same place counts as a change.
 using MountPaths = QMap<QString, QString>;
 
-MountPaths mountPathsNow()
+static MountPaths mountPathsNow()
 {
     MountPaths paths;
     if (const auto table = volumeTable()) {
@@ -24,7 +26,10 @@ MountPaths mountPathsNow()
             paths.insert(volume.mountPath + '/' + volume.name, volume.mountPath);
         return paths;
     }
-    for (const Mount &mount : volumeMounts(currentMounts())) {
+    const QList<Mount> mounts = currentMounts();
+    for (const QByteArray &path : desktopMounts(mounts))
+        paths.insert(QFile::decodeName(path), QFile::decodeName(path));
+    for (const Mount &mount : volumeMounts(mounts)) {
         const QString path = QFile::decodeName(mount.path);
         paths.insert(path + '/' + QString::number(mount.id), path);
     }
@@ -32,26 +37,46 @@ MountPaths mountPathsNow()
 }
 
 class VolumeWatch : public QObject {
+    Q_OBJECT
 public:
-    explicit VolumeWatch(Changed changed)
-        : m_changed(std::move(changed))
-        , m_known(mountPathsNow())
+    VolumeWatch(QObject *context, Changed changed)
+        : QObject(context)
+        , m_changed(std::move(changed))
     {
-        if (volumeTablePath().isEmpty())
+        if (volumeTablePath().isEmpty()) {
             watchMounts();
-        else
+            watchDesktopMounts();
+        } else {
             watchTable();
+        }
+        m_known = mountPathsNow(); // after the watch began, or a change in between is lost
+    }
+
+private Q_SLOTS:
+    // The folder appears a moment after the news of it.
+    void compareSoon()
+    {
+        QTimer::singleShot(500, this, [this] { compare(); });
     }
 
 private:
     // The kernel marks this file as exceptional whenever the mounts change.
     void watchMounts()
     {
-        const int file = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
-        if (file < 0)
+        if (!m_mounts.open(QFile::ReadOnly | QFile::Unbuffered))
             return;
-        auto *notifier = new QSocketNotifier(file, QSocketNotifier::Exception, this);
-        connect(notifier, &QSocketNotifier::activated, this, [this] { compare(); });
+        m_notifier = std::make_unique<QSocketNotifier>(m_mounts.handle(), QSocketNotifier::Exception);
+        connect(m_notifier.get(), &QSocketNotifier::activated, this, [this] { compare(); });
+    }
+
+    void watchDesktopMounts()
+    {
+        std::optional<QDBusConnection> bus = sessionBus();
+        for (const char *signal : {"Mounted", "Unmounted"}) {
+            if (bus)
+                bus->connect({}, "/org/gtk/vfs/mounttracker", "org.gtk.vfs.MountTracker", signal, this,
+                    SLOT(compareSoon()));
+        }
     }
 
     void watchTable()
@@ -85,11 +110,14 @@ private:
 
     Changed m_changed;
     MountPaths m_known;
+    QFile m_mounts{"/proc/self/mountinfo"};
+    std::unique_ptr<QSocketNotifier> m_notifier;
 };
+
+void watchVolumes(QObject *context, Changed changed)
+{
+    new VolumeWatch(context, std::move(changed));
+}
 }
 
-void watchVolumes(Changed changed)
-{
-    new VolumeWatch(std::move(changed)); // for the process's life
-}
-}
+#include "volumewatch.moc"

@@ -59,7 +59,8 @@ TEST(TableOfVolumes, IsWatchedAndLosesWhatIsEjected)
     ASSERT_TRUE(table.write(twoVolumes));
     const QStringList stick = {table.path("stick")};
     QStringList came, went;
-    watchVolumes([&](const QStringList &mounted, const QStringList &unmounted) {
+    QObject watcher;
+    watchVolumes(&watcher, [&](const QStringList &mounted, const QStringList &unmounted) {
         came += mounted;
         went += unmounted;
     });
@@ -83,7 +84,8 @@ TEST(Volumes, AreWatched)
     ASSERT_TRUE(QDir().mkpath("/media/ann/stick"));
     const QStringList stick = {"/media/ann/stick"};
     QStringList came, went;
-    watchVolumes([&](const QStringList &mounted, const QStringList &unmounted) {
+    QObject watcher;
+    watchVolumes(&watcher, [&](const QStringList &mounted, const QStringList &unmounted) {
         came += mounted;
         went += unmounted;
     });

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "platform/mountinfo.h"
+#include "platform/volumes.h"
+
+// Shares, audio discs, cameras and phones that the desktop's file manager has opened. The system knows
+// them as one mount only; each is a folder of it, such as "smb-share:server=nas,share=photos".
+namespace platform {
+QByteArrayList desktopMounts(const QList<Mount> &mounts);
+Volume desktopVolume(const QByteArray &mountPath); // without its sizes and dates
+bool isDesktopMount(const QByteArray &mountPath, const QList<Mount> &mounts);
+}
