@@ -31,6 +31,21 @@ T *writable(QExplicitlySharedDataPointer<T> &shared)
     return shared.data();
 }
 
+// The index of the first number that is not below the given one. It doesn't branch on what it reads, which
+// lets the processor begin the next lookup before this one has ended.
+template <typename Number>
+size_t firstNotBelow(const std::vector<Number> &numbers, Number sought)
+{
+    const Number *first = numbers.data();
+    size_t count = numbers.size();
+    while (count > 1) {
+        const size_t half = count / 2;
+        first = first[half - 1] < sought ? first + half : first;
+        count -= half;
+    }
+    return size_t(first - numbers.data()) + size_t(count == 1 && *first < sought);
+}
+
 // The first position whose ID is not below the sought one, when it lies behind position 0 and not behind
 // the last. IDs are mostly handed out one after the other, so the search begins where the ID would then be
 // and widens from there.
@@ -42,7 +57,10 @@ qsizetype search(qsizetype count, quint32 firstID, quint32 lastID, quint32 id, I
     qsizetype probe = qsizetype(quint64(id - firstID) * quint64(count - 1) / (lastID - firstID));
     probe = qBound(low, probe, high);
     for (qsizetype step = 1; low < high; step *= 2) {
-        if (idAt(probe) < id) {
+        const quint32 found = idAt(probe);
+        if (found == id)
+            return probe;
+        if (found < id) {
             low = probe + 1;
             probe = qMin(low + step - 1, low + (high - low) / 2);
         } else {
@@ -116,18 +134,20 @@ qsizetype StoreBlock::lowerBound(quint32 id, quint32 itemSize) const
 template <typename Part>
 void SharedParts<Part>::refresh(size_t from)
 {
-    quint64 end = from == 0 ? 0 : entries[from - 1].end;
-    for (size_t i = from; i < entries.size(); ++i) {
-        end += entries[i].part->size();
-        entries[i].end = end;
-        entries[i].lastID = entries[i].part->lastID;
+    ends.resize(parts.size());
+    lastIDs.resize(parts.size());
+    quint64 end = startOf(from);
+    for (size_t i = from; i < parts.size(); ++i) {
+        end += parts[i]->size();
+        ends[i] = end;
+        lastIDs[i] = parts[i]->lastID;
     }
-    lastID = entries.empty() ? 0 : entries.back().lastID;
+    lastID = parts.empty() ? 0 : lastIDs.back();
 }
 
 SharedBlocks::Place SharedBlocks::nextBlock(const Place &place) const
 {
-    if (place.block + 1 < m_groups->entries[place.group].part->entries.size())
+    if (place.block + 1 < m_groups->parts[place.group]->parts.size())
         return {place.group, place.block + 1, 0};
     return {place.group + 1, 0, 0};
 }
@@ -135,42 +155,35 @@ SharedBlocks::Place SharedBlocks::nextBlock(const Place &place) const
 SharedBlocks::Place SharedBlocks::placeOf(quint64 offset) const
 {
     if (offset >= size())
-        return {m_groups ? m_groups->entries.size() : 0, 0, 0};
-    const auto beyond = [](quint64 value, const auto &entry) { return value < entry.end; };
-    const auto &groups = m_groups->entries;
-    const auto group = std::upper_bound(groups.begin(), groups.end(), offset, beyond);
-    offset -= group->end - group->part->size();
-    const auto &blocks = group->part->entries;
-    const auto block = std::upper_bound(blocks.begin(), blocks.end(), offset, beyond);
-    offset -= block->end - block->part->size();
-    return {size_t(group - groups.begin()), size_t(block - blocks.begin()), qsizetype(offset)};
+        return {m_groups ? m_groups->parts.size() : 0, 0, 0};
+    const size_t group = firstNotBelow(m_groups->ends, offset + 1);
+    const Group &blocks = *m_groups->parts[group];
+    offset -= m_groups->startOf(group);
+    const size_t block = firstNotBelow(blocks.ends, offset + 1);
+    return {group, block, qsizetype(offset - blocks.startOf(block))};
 }
 
 SharedBlocks::Place SharedBlocks::lowerBound(quint32 id) const
 {
     if (!m_groups)
         return {};
-    const auto below = [](const auto &entry, quint32 value) { return entry.lastID < value; };
-    const auto &groups = m_groups->entries;
-    const auto group = std::lower_bound(groups.begin(), groups.end(), id, below);
-    if (group == groups.end())
-        return {groups.size(), 0, 0};
-    const auto &blocks = group->part->entries;
-    auto block = std::lower_bound(blocks.begin(), blocks.end(), id, below);
-    if (block == blocks.end()) // only when the IDs are in no order
-        --block;
-    const qsizetype offset = block->part->lowerBound(id, m_itemSize);
-    const Place place = {size_t(group - groups.begin()), size_t(block - blocks.begin()), offset};
-    return offset < block->part->bytes.size() ? place : nextBlock(place);
+    const size_t group = firstNotBelow(m_groups->lastIDs, id);
+    if (group == m_groups->parts.size())
+        return {group, 0, 0};
+    const Group &blocks = *m_groups->parts[group];
+    // Behind the last block it can only be when the IDs are in no order.
+    const size_t block = qMin(firstNotBelow(blocks.lastIDs, id), blocks.parts.size() - 1);
+    const qsizetype offset = blocks.parts[block]->lowerBound(id, m_itemSize);
+    const Place place = {group, block, offset};
+    return offset < blocks.parts[block]->bytes.size() ? place : nextBlock(place);
 }
 
 quint64 SharedBlocks::offsetOf(const Place &place) const
 {
     if (atEnd(place))
         return size();
-    const auto &group = m_groups->entries[place.group];
-    const auto &block = group.part->entries[place.block];
-    return group.end - group.part->size() + block.end - block.part->size() + quint64(place.offset);
+    return m_groups->startOf(place.group) + m_groups->parts[place.group]->startOf(place.block)
+        + quint64(place.offset);
 }
 
 SharedBlocks::Place SharedBlocks::insertionPlace(const Place &place) const
@@ -179,7 +192,7 @@ SharedBlocks::Place SharedBlocks::insertionPlace(const Place &place) const
         return place;
     Place before = place;
     if (before.block == 0)
-        before.block = m_groups->entries[--before.group].part->entries.size();
+        before.block = m_groups->parts[--before.group]->parts.size();
     --before.block;
     before.offset = block(before).bytes.size();
     return before;
@@ -187,7 +200,7 @@ SharedBlocks::Place SharedBlocks::insertionPlace(const Place &place) const
 
 SharedBlocks::Place SharedBlocks::end() const
 {
-    return m_groups ? insertionPlace({m_groups->entries.size(), 0, 0}) : Place();
+    return m_groups ? insertionPlace({m_groups->parts.size(), 0, 0}) : Place();
 }
 
 // Bytes lie in one piece, since their users want them as one.
@@ -221,12 +234,12 @@ SharedBlocks::Block SharedBlocks::newBlock(QByteArray bytes) const
 
 SharedBlocks::Block &SharedBlocks::writableSlot(const Place &place)
 {
-    return writable(writable(m_groups)->entries[place.group].part)->entries[place.block].part;
+    return writable(writable(m_groups)->parts[place.group])->parts[place.block];
 }
 
 void SharedBlocks::refresh(const Place &place)
 {
-    m_groups->entries[place.group].part->refresh(place.block);
+    m_groups->parts[place.group]->refresh(place.block);
     m_groups->refresh(place.group);
 }
 
@@ -296,37 +309,37 @@ SharedBlocks::Place SharedBlocks::split(const Place &place, qsizetype cut)
     refresh(place);
     insertBlock({place.group, place.block + 1, 0}, right);
     const Place moved = place.offset < cut ? place : Place{place.group, place.block + 1, place.offset - cut};
-    const size_t blocks = m_groups->entries[place.group].part->entries.size();
+    const size_t blocks = m_groups->parts[place.group]->parts.size();
     return moved.block < blocks ? moved : Place{moved.group + 1, moved.block - blocks, moved.offset};
 }
 
 void SharedBlocks::insertBlock(const Place &place, const Block &block)
 {
     auto *groups = writable(m_groups);
-    Group *group = writable(groups->entries[place.group].part);
-    auto &entries = group->entries;
-    entries.insert(entries.begin() + qptrdiff(place.block), {block, 0, 0});
-    if (entries.size() > groupLimit) {
+    Group *group = writable(groups->parts[place.group]);
+    auto &blocks = group->parts;
+    blocks.insert(blocks.begin() + qptrdiff(place.block), block);
+    if (blocks.size() > groupLimit) {
         // Blocks that arrive in order leave full groups behind them.
-        const bool atEnd = place.group + 1 == groups->entries.size() && place.block + 1 == entries.size();
-        const auto cut = entries.begin() + qptrdiff(atEnd ? groupLimit : entries.size() / 2);
+        const bool atEnd = place.group + 1 == groups->parts.size() && place.block + 1 == blocks.size();
+        const auto cut = blocks.begin() + qptrdiff(atEnd ? groupLimit : blocks.size() / 2);
         QExplicitlySharedDataPointer<Group> second(new Group);
-        second->entries.assign(cut, entries.end());
+        second->parts.assign(cut, blocks.end());
         second->refresh(0);
-        groups->entries.insert(groups->entries.begin() + qptrdiff(place.group) + 1, {second, 0, 0});
-        entries.erase(cut, entries.end());
+        groups->parts.insert(groups->parts.begin() + qptrdiff(place.group) + 1, second);
+        blocks.erase(cut, blocks.end());
     }
-    groups->entries[place.group].part->refresh(qMin(place.block, entries.size() - 1));
+    groups->parts[place.group]->refresh(qMin(place.block, blocks.size() - 1));
     groups->refresh(place.group);
 }
 
 void SharedBlocks::appendBlock(const Block &block)
 {
     auto *groups = writable(m_groups);
-    if (groups->entries.empty())
-        groups->entries.push_back({QExplicitlySharedDataPointer<Group>(new Group), 0, 0});
-    const size_t last = groups->entries.size() - 1;
-    insertBlock({last, groups->entries[last].part->entries.size(), 0}, block);
+    if (groups->parts.empty())
+        groups->parts.emplace_back(new Group);
+    const size_t last = groups->parts.size() - 1;
+    insertBlock({last, groups->parts[last]->parts.size(), 0}, block);
 }
 
 void SharedBlocks::appendBlock(QByteArray bytes)
@@ -339,17 +352,17 @@ void SharedBlocks::appendBlocks(const SharedBlocks &other)
 {
     const SharedBlocks source = other;
     for (Place place = source.begin(); !source.atEnd(place); place = source.nextBlock(place))
-        appendBlock(source.m_groups->entries[place.group].part->entries[place.block].part);
+        appendBlock(source.m_groups->parts[place.group]->parts[place.block]);
 }
 
 void SharedBlocks::eraseBlock(const Place &place)
 {
     auto *groups = writable(m_groups);
-    Group *group = writable(groups->entries[place.group].part);
-    group->entries.erase(group->entries.begin() + qptrdiff(place.block));
+    Group *group = writable(groups->parts[place.group]);
+    group->parts.erase(group->parts.begin() + qptrdiff(place.block));
     group->refresh(place.block);
-    if (group->entries.empty())
-        groups->entries.erase(groups->entries.begin() + qptrdiff(place.group));
+    if (group->parts.empty())
+        groups->parts.erase(groups->parts.begin() + qptrdiff(place.group));
     groups->refresh(place.group);
 }
 
@@ -374,7 +387,7 @@ void SharedBlocks::remove(Place place, quint64 length)
 void SharedBlocks::joinNeighbours(const Place &place)
 {
     const Place next = {place.group, place.block + 1, 0};
-    if (next.block >= m_groups->entries[place.group].part->entries.size())
+    if (next.block >= m_groups->parts[place.group]->parts.size())
         return;
     const QByteArray first = block(place).bytes;
     const QByteArray second = block(next).bytes;

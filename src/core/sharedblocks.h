@@ -18,18 +18,16 @@ struct StoreBlock : QSharedData {
     qsizetype lowerBound(quint32 id, quint32 itemSize) const;
 };
 
-// Shared parts in a row, with the running total of their bytes.
+// Shared parts in a row, and what finds one of them: the running total of their bytes, their last IDs.
 template <typename Part>
 struct SharedParts : QSharedData {
-    struct Entry {
-        QExplicitlySharedDataPointer<Part> part;
-        quint64 end;
-        quint32 lastID;
-    };
-    std::vector<Entry> entries;
+    std::vector<QExplicitlySharedDataPointer<Part>> parts;
+    std::vector<quint64> ends;
+    std::vector<quint32> lastIDs;
     quint32 lastID = 0;
 
-    quint64 size() const { return entries.empty() ? 0 : entries.back().end; }
+    quint64 size() const { return ends.empty() ? 0 : ends.back(); }
+    quint64 startOf(size_t part) const { return part == 0 ? 0 : ends[part - 1]; }
     void refresh(size_t from); // after the parts from this one on have changed
 };
 
@@ -56,10 +54,10 @@ public:
 
     quint32 lastID() const { return m_groups ? m_groups->lastID : 0; }
     Place begin() const { return {}; }
-    bool atEnd(const Place &place) const { return !m_groups || place.group >= m_groups->entries.size(); }
+    bool atEnd(const Place &place) const { return !m_groups || place.group >= m_groups->parts.size(); }
     const StoreBlock &block(const Place &place) const
     {
-        return *m_groups->entries[place.group].part->entries[place.block].part;
+        return *m_groups->parts[place.group]->parts[place.block];
     }
     Place nextBlock(const Place &place) const;
     Place placeOf(quint64 offset) const;

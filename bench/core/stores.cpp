@@ -1,0 +1,110 @@
+#include "core/flexstore.h"
+
+#include <algorithm>
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+#include <numeric>
+#include <random>
+
+// A catalogue's worth of names: a million records, one for each item. Every figure is the best of ten runs.
+namespace {
+constexpr quint32 records = 1000000;
+constexpr quint32 edits = 10000;
+constexpr quint32 name = 1;
+constexpr quint32 comment = 2;
+
+const QByteArray &chain()
+{
+    static const QByteArray bytes = [] {
+        flexDynArray store;
+        for (quint32 id = 1; id <= records; ++id) {
+            const QByteArray text = "Holiday at the lake " + QByteArray::number(id) + ".jpeg";
+            memAddFlexDataAtEnd(store, id, name, quint64(text.size()), text.constData());
+        }
+        return memFlexChain(store);
+    }();
+    return bytes;
+}
+
+std::vector<quint32> shuffledIDs(quint32 seed)
+{
+    std::vector<quint32> ids(records);
+    std::iota(ids.begin(), ids.end(), 1);
+    std::shuffle(ids.begin(), ids.end(), std::mt19937(seed));
+    return ids;
+}
+
+double best(const std::vector<double> &times)
+{
+    return *std::min_element(times.begin(), times.end());
+}
+
+void tenRuns(benchmark::internal::Benchmark *benchmark)
+{
+    benchmark->Iterations(1)->Repetitions(10)->ReportAggregatesOnly()->ComputeStatistics("best", best);
+    benchmark->Unit(benchmark::kMillisecond)->UseRealTime();
+}
+
+void addFields(benchmark::State &state)
+{
+    const bool copying = state.range(0) != 0;
+    const std::vector<quint32> ids = shuffledIDs(1);
+    flexDynArray store;
+    memNewFlexFromChain(store, chain());
+    for (auto _ : state) {
+        flexDynArray copy;
+        for (quint32 i = 0; i < edits; ++i) {
+            if (copying)
+                copy = store;
+            memChangeFlexData(store, ids[i], comment, 20, "A sunny day in April");
+        }
+    }
+}
+
+void lookUp(benchmark::State &state)
+{
+    static flexDynArray store;
+    if (state.thread_index() == 0)
+        memNewFlexFromChain(store, chain());
+    const std::vector<quint32> ids = shuffledIDs(quint32(state.thread_index()));
+    for (auto _ : state) {
+        quint64 sum = 0;
+        for (const quint32 id : ids) {
+            quint64 length = 0;
+            const char *data = nullptr;
+            memGetFlexDataInfo(store, id, name, &length, &data);
+            sum += length;
+        }
+        benchmark::DoNotOptimize(sum);
+    }
+    state.SetItemsProcessed(records);
+}
+
+void readBytes(benchmark::State &state)
+{
+    const QByteArray &bytes = chain();
+    for (auto _ : state) {
+        QByteArray copy(bytes.constData(), bytes.size());
+        benchmark::DoNotOptimize(copy.data());
+    }
+    state.SetBytesProcessed(bytes.size());
+}
+
+void readChain(benchmark::State &state)
+{
+    const QByteArray &bytes = chain();
+    flexDynArray store;
+    const size_t before = mallinfo2().uordblks + mallinfo2().hblkhd;
+    for (auto _ : state)
+        memNewFlexFromChain(store, bytes);
+    const size_t taken = mallinfo2().uordblks + mallinfo2().hblkhd - before;
+    state.counters["memory/chain"] = double(taken) / double(bytes.size());
+    state.SetBytesProcessed(bytes.size());
+}
+}
+
+BENCHMARK(addFields)->ArgName("copyBeforeEach")->Arg(0)->Arg(1)->Apply(tenRuns);
+BENCHMARK(lookUp)->Threads(1)->Threads(8)->Apply(tenRuns);
+BENCHMARK(readBytes)->Apply(tenRuns);
+BENCHMARK(readChain)->Apply(tenRuns);
+BENCHMARK_MAIN();
