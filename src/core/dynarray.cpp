@@ -1,5 +1,6 @@
 #include "core/dynarray.h"
 
+#include "core/log.h"
 #include "core/results.h"
 
 #include <algorithm>
@@ -25,10 +26,10 @@ QByteArrayView itemBytes(const dynArray &array, const void *item)
     return {static_cast<const char *>(item), qsizetype(memGetItemSize(array))};
 }
 
-int store(dynArray &array, const SharedBlocks::Place &place, qsizetype removed, const void *item)
+int store(dynArray &array, const SharedBlocks::Place &place, qsizetype removed, QByteArrayView items)
 {
     try {
-        array.blocks.replace(place, removed, {}, itemBytes(array, item));
+        array.blocks.replace(place, removed, {}, items);
     } catch (const std::bad_alloc &) {
         return Result::StoreOutOfMemory;
     }
@@ -40,8 +41,10 @@ int store(dynArray &array, const SharedBlocks::Place &place, qsizetype removed, 
 int memNewDynArray(dynArray &array, quint32 itemSize, quint64 capacity)
 {
     array = dynArray();
-    if (itemSize == 0)
+    if (itemSize == 0) {
+        TavLog("memNewDynArray size 0 not valid");
         return Result::BadParameter;
+    }
     if (capacity > quint64(std::numeric_limits<qsizetype>::max()) / itemSize)
         return Result::StoreOutOfMemory;
     array.blocks = SharedBlocks(itemSize);
@@ -106,7 +109,28 @@ int memAppendItem(dynArray &array, const void *item)
 {
     if (memGetItemSize(array) == 0)
         return Result::BadParameter;
-    return store(array, array.blocks.end(), 0, item);
+    return store(array, array.blocks.end(), 0, itemBytes(array, item));
+}
+
+int memAppendItems(dynArray &array, const void *items, quint64 count)
+{
+    const quint64 itemSize = memGetItemSize(array);
+    if (itemSize == 0)
+        return Result::BadParameter;
+    const quint64 step = qMax(quint64(array.blocks.blockLimit()) / itemSize, quint64(1));
+    // What fails half-way is undone, and the items may lie in this very array.
+    const dynArray keep = count > step ? array : dynArray();
+    const char *bytes = static_cast<const char *>(items);
+    for (quint64 done = 0; done < count; done += step) {
+        const QByteArrayView part(bytes + done * itemSize, qsizetype(qMin(step, count - done) * itemSize));
+        const int result = store(array, array.blocks.end(), 0, part);
+        if (result != Result::Ok) {
+            if (count > step)
+                array = keep;
+            return result;
+        }
+    }
+    return Result::Ok;
 }
 
 int memInsertOneItem(dynArray &array, quint64 index, const void *item)
@@ -115,14 +139,14 @@ int memInsertOneItem(dynArray &array, quint64 index, const void *item)
         return Result::BadPosition;
     if (memGetItemSize(array) == 0)
         return Result::BadParameter;
-    return store(array, array.blocks.insertionPlace(placeOf(array, index)), 0, item);
+    return store(array, array.blocks.insertionPlace(placeOf(array, index)), 0, itemBytes(array, item));
 }
 
 int memSetItem(dynArray &array, quint64 index, const void *item)
 {
     if (index >= memGetItemCount(array))
         return Result::NotFound;
-    return store(array, placeOf(array, index), memGetItemSize(array), item);
+    return store(array, placeOf(array, index), memGetItemSize(array), itemBytes(array, item));
 }
 
 int memCopyItemData(const dynArray &array, quint64 index, void *destination)

@@ -26,6 +26,7 @@ int memShrinkToUsed(dynArray &array);
 int memDeleteAllItems(dynArray &array);
 
 int memAppendItem(dynArray &array, const void *item);
+int memAppendItems(dynArray &array, const void *items, quint64 count);
 int memInsertOneItem(dynArray &array, quint64 index, const void *item);
 int memSetItem(dynArray &array, quint64 index, const void *item);
 int memCopyItemData(const dynArray &array, quint64 index, void *destination);
@@ -47,6 +48,11 @@ bool memSameData(const dynArray &array, quint64 length, const void *bytes);
 void memQuickSort(dynArray &array, const std::function<int(const void *, const void *)> &compare);
 int memWalkDynArray(
     const dynArray &array, const std::function<bool(quint64 index, const void *item)> &visitor);
+
+// Calls the visitor with every ID whose item was added, removed or changed, in ascending order, while it
+// returns true. Both arrays are sorted by ID. What they share costs nothing.
+void memWalkDifferences(
+    const dynArray &before, const dynArray &after, const std::function<bool(quint32 id)> &visitor);
 
 // Items of one type: array.itemSize is sizeof(T). Null when there is no such item.
 template <typename T>

@@ -262,6 +262,8 @@ int memAdjustIDinFlexDynArray(flexDynArray &store, quint32 id)
 
 int memAppendFlexDynArray(flexDynArray &source, flexDynArray &target)
 {
+    if (&source == &target)
+        return Result::Ok;
     const flexDynArray records = source;
     const int result = attempt(target, [&] {
         const bool inOrder = target.blocks.size() == 0 || records.begin() == records.end()
@@ -270,7 +272,7 @@ int memAppendFlexDynArray(flexDynArray &source, flexDynArray &target)
         joined.appendBlocks(records.blocks);
         target.blocks = inOrder ? joined : sortedRecords(joined);
     });
-    if (result == Result::Ok && &source != &target)
+    if (result == Result::Ok)
         source = flexDynArray();
     return result;
 }

@@ -22,11 +22,11 @@ public:
         using value_type = flexRecord;
         using difference_type = qptrdiff;
         using pointer = const flexRecord *;
-        using reference = const flexRecord &;
+        using reference = flexRecord;
 
         const_iterator() = default; // the end
         const_iterator(const SharedBlocks &blocks, const SharedBlocks::Place &place);
-        reference operator*() const { return m_record; }
+        flexRecord operator*() const { return m_record; }
         pointer operator->() const { return &m_record; }
         const_iterator &operator++();
         bool operator==(const const_iterator &other) const
@@ -82,6 +82,11 @@ int memAdjustIDinFlexDynArray(flexDynArray &store, quint32 id);
 int memAppendFlexDynArray(flexDynArray &source, flexDynArray &target); // empties the source
 int memWalkFlexDynArray(const flexDynArray &store,
     const std::function<bool(quint32 id, quint32 field, quint64 length, const char *data)> &visitor);
+
+// Calls the visitor with every ID that has other fields in one store than in the other, in ascending order,
+// while it returns true. What the stores share costs nothing.
+void memWalkDifferences(
+    const flexDynArray &before, const flexDynArray &after, const std::function<bool(quint32 id)> &visitor);
 
 int memVerifyFlexDynArray(const flexDynArray &store, quint32 *id, bool strict);
 

@@ -203,7 +203,7 @@ SharedBlocks::Place SharedBlocks::end() const
     return m_groups ? insertionPlace({m_groups->parts.size(), 0, 0}) : Place();
 }
 
-// Bytes lie in one piece, since their users want them as one.
+// Single bytes lie in one piece, since their users want them as one.
 qsizetype SharedBlocks::blockLimit() const
 {
     return m_itemSize == 1 ? std::numeric_limits<qsizetype>::max() : ordinaryBlock;
@@ -302,9 +302,9 @@ void SharedBlocks::replace(Place place, qsizetype removed, QByteArrayView head, 
 // Cuts the block in two; answers where the place has gone.
 SharedBlocks::Place SharedBlocks::split(const Place &place, qsizetype cut)
 {
-    const QByteArray whole = block(place).bytes;
-    const Block left = newBlock(whole.first(cut));
-    const Block right = newBlock(whole.sliced(cut));
+    const QByteArrayView whole = block(place).bytes;
+    const Block left = newBlock(whole.first(cut).toByteArray());
+    const Block right = newBlock(whole.sliced(cut).toByteArray());
     writableSlot(place) = left;
     refresh(place);
     insertBlock({place.group, place.block + 1, 0}, right);
@@ -389,11 +389,13 @@ void SharedBlocks::joinNeighbours(const Place &place)
     const Place next = {place.group, place.block + 1, 0};
     if (next.block >= m_groups->parts[place.group]->parts.size())
         return;
-    const QByteArray first = block(place).bytes;
-    const QByteArray second = block(next).bytes;
+    const QByteArrayView first = block(place).bytes;
+    const QByteArrayView second = block(next).bytes;
     if (first.size() + second.size() > ordinaryBlock / 2)
         return;
-    writableSlot(place) = newBlock(first + second);
+    QByteArray joined;
+    joined.reserve(first.size() + second.size());
+    writableSlot(place) = newBlock(joined.append(first).append(second));
     eraseBlock(next);
     refresh(place);
 }
@@ -403,5 +405,5 @@ void SharedBlocks::squeeze()
     const Place last = end();
     if (size() == 0 || block(last).bytes.capacity() == block(last).bytes.size())
         return;
-    writableSlot(last) = newBlock(block(last).bytes.first(block(last).bytes.size()));
+    writableSlot(last) = newBlock(QByteArrayView(block(last).bytes).toByteArray());
 }

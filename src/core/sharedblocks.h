@@ -8,13 +8,17 @@
 // One piece of a record store: whole items of one size, or whole records of a flexible store. Blocks are
 // shared between the copies of a store; only one that nobody else holds is ever written to.
 struct StoreBlock : QSharedData {
+    StoreBlock() = default;
+    Q_DISABLE_COPY(StoreBlock) // or two blocks would share their bytes unseen
+
     QByteArray bytes;
     std::vector<quint16> runs; // flexible stores: where each record ID begins
     quint32 firstID = 0;
     quint32 lastID = 0;
 
     quint64 size() const { return quint64(bytes.size()); }
-    // Offset of the first item or record whose ID is not below the given one; the size when there is none.
+    // Offset of the first item or record whose ID is not below the given one (of several equal items: any);
+    // the size when there is none.
     qsizetype lowerBound(quint32 id, quint32 itemSize) const;
 };
 
@@ -76,6 +80,7 @@ public:
     // Whole items or records that make up a block.
     void appendBlock(QByteArray bytes);
     void appendBlocks(const SharedBlocks &other);
+    qsizetype blockLimit() const; // the size of an ordinary block
     void clear() { m_groups.reset(); }
     void squeeze();
 
@@ -83,7 +88,6 @@ private:
     using Block = QExplicitlySharedDataPointer<StoreBlock>;
     using Group = SharedParts<StoreBlock>;
 
-    qsizetype blockLimit() const;
     qsizetype middle(const StoreBlock &block) const;
     Block newBlock(QByteArray bytes) const;
     Block &writableSlot(const Place &place);
