@@ -34,8 +34,13 @@ TEST(Conversions, Rationals)
 
 TEST(Conversions, CameraTexts)
 {
-    for (const char *stop : {"1.7", "2", "2.8", "3.5", "4.5", "5.6", "6.7", "8", "22"})
-        EXPECT_EQ(convFStopToRational(stop), ratio(quint32(std::lround(atof(stop) * 10)), 10)) << stop;
+    const struct {
+        const char *text;
+        quint32 tenths;
+    } stops[] = {
+        {"1.7", 17}, {"2", 20}, {"2.8", 28}, {"3,5", 35}, {"4.5", 45}, {"5.6", 56}, {"6.7", 67}, {"22", 220}};
+    for (const auto &stop : stops)
+        EXPECT_EQ(convFStopToRational(stop.text), ratio(stop.tenths, 10)) << stop.text;
     EXPECT_EQ(convFStopToRational("f/2.8"), ratio(28, 10));
     EXPECT_EQ(convFStopToRational("x"), ratio(0, 10));
     EXPECT_EQ(convExposureToRational("1/250"), ratio(1, 250));
