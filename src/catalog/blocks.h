@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/results.h"
+#include "platform/files.h"
 
 #include <QByteArray>
 #include <QSharedDataPointer>
@@ -32,24 +33,34 @@ public:
         quint64 offset = 0; // of the block in the file
     };
     Entry entryAt(quint64 index) const; // in the order of item IDs
+    Entry find(quint32 item, quint32 type) const; // all 0 when there is none
+
+    // The file whose zone this is. Set anew after a save that left the blocks where they are.
+    const platform::FileId &file() const { return m_file; }
+    void setFile(const platform::FileId &file) { m_file = file; }
 
     struct Data;
 
 private:
     friend struct BlockZone;
     QSharedDataPointer<Data> d;
+    platform::FileId m_file;
 };
 
 // Collects blocks while a catalogue is made or updated. Their bytes lie in a spool file beside the
-// catalogue until the finished zone is written. Blocks of an earlier zone can be taken over by reference.
+// catalogue until the finished zone is written. Blocks of an earlier zone are taken over by reference: they
+// stay readable however that catalogue's file is replaced.
 class BLOBWriter {
 public:
+    // Null when the spool file cannot be made.
     static std::unique_ptr<BLOBWriter> open(const QString &spoolFolder, bool allowMoreThan4GB);
     ~BLOBWriter();
     BLOBWriter(const BLOBWriter &) = delete;
 
     int addBlock(quint32 item, quint32 type, QByteArrayView bytes);
-    int takeOver(quint32 item, const BLOBReader::Entry &old, const QString &catalogFile);
+    // `old` comes from `blocks`; Result::Failed when `catalogFile` is no longer the file they were read from.
+    int takeOver(
+        quint32 item, const BLOBReader::Entry &old, const BLOBReader &blocks, const QString &catalogFile);
     int readBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloguing
     quint64 blockSize(quint32 item, quint32 type) const;
     quint64 count() const;

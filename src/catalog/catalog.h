@@ -60,6 +60,7 @@ struct dbmemCatBlock {
     quint64 mRealContentSize = 0; // kept up to date by edits; CatalogField::ContentSize
 
     quint64 mNumberOfItems() const { return mNumberOfFiles + mNumberOfFolders; }
+    bool operator==(const dbmemCatBlock &) const = default;
 };
 constexpr quint32 thisVersionInfo = 0x4D090300; // "M", 9.3.0
 
@@ -76,6 +77,15 @@ struct ItemData {
     const ItemRecord *record(quint32 item) const; // null when there is none
     const ItemRecord *recordAt(quint64 index) const;
     quint64 count() const { return memGetItemCount(items); }
+    quint32 nextItemID() const; // above every item and every block, so no new item finds an old thumbnail
+};
+
+// A catalogue at one moment, a value as well.
+struct CatalogContents {
+    dbmemCatBlock block;
+    CatalogFields fields;
+    ItemData data; // only with itemsLoaded
+    bool itemsLoaded = false;
 };
 
 // One catalogue of the database. Its mutex is held while a copy is taken and while an edit is made, never
@@ -92,16 +102,18 @@ public:
     QByteArray field(quint32 code) const; // null when absent
     QString name() const;
     bool usesUtf8() const;
+    CatalogContents contents() const; // loads nothing
 
     // The items as they are now, loaded from the file when they are not in memory. Any thread.
     int load(ItemData *data);
     bool isLoaded() const;
     // The children of every folder, built from the top at the first question after a load or an edit that
-    // moved items. What a damaged file leaves unreachable stands at the top.
+    // moved items. What a damaged file leaves unreachable stands at the top. Never null.
     std::shared_ptr<const ChildrenIndex> children();
 
-    // An edit: runs under the mutex with the data loaded, and marks what it says it changed. A locked or
-    // newer catalogue refuses (Result::WritePermission).
+    // An edit: runs under the mutex with the data loaded. It must not ask the catalogue or the list anything.
+    // What it changed is unsaved from now on; a result other than 0 takes all of it back. A locked or newer
+    // catalogue refuses (Result::WritePermission).
     struct Edit {
         dbmemCatBlock &block;
         CatalogFields &fields;
@@ -114,9 +126,19 @@ public:
 
     bool needsSave() const;
 
+    // The file as it was last read or saved; empty while there is none.
+    platform::FileId file() const;
+    QString path() const; // null when its folder is unknown
+    // After the file was renamed or moved: no edit, so a locked catalogue takes it too. `fullPath` is given
+    // for a file that was reached through an alias called `fileName`.
+    void setPlace(quint32 folder, const QString &fileName, const QString &fullPath = {});
+
+    struct Private;
+
 private:
     friend class CatalogStorage; // loading, saving, unloading
-    struct Private;
+    int ensureLoaded();
+
     const quint32 m_id;
     std::unique_ptr<Private> d;
 };

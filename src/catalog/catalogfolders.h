@@ -30,6 +30,9 @@ class CatalogFolders {
 public:
     static CatalogFolders &singleton();
 
+    QString databasePath() const; // null while no database is open
+    void setDatabasePath(const QString &path);
+
     std::vector<dbCatFolderRecord> all() const; // in the order of their IDs
     std::optional<dbCatFolderRecord> find(quint32 id) const;
     std::vector<quint32> inFolder(quint32 parent) const;

@@ -19,10 +19,14 @@ public:
     CatalogRef findByFile(quint64 device, quint64 inode) const;
     std::vector<CatalogRef> inFolder(quint32 folder) const;
 
+    quint32 nextID() const;
+    void setNextID(quint32 id); // when a saved list is taken over
     quint32 takeNextID();
     void add(const CatalogRef &catalog);
     void remove(quint32 id);
     void clear();
+    // The catalogue calls this when what it is found by may have changed.
+    void refresh(quint32 id);
 
 private:
     CatalogList();

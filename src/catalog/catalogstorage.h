@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/cataloglist.h"
+#include "catalog/sidefile.h"
 
 // Catalogue files: read into the list, loaded, saved without ever leaving half a file, unloaded when the
 // loaded catalogues outgrow half of the computer's memory.
@@ -12,13 +13,77 @@ void lsSetupMemoryQuota();
 quint64 lsGetCatalogMemorySize(quint32 id);
 void lsCleanUpMemory(quint64 bytesWanted); // 0 = everything that nobody uses
 bool lsCatalogNeedsSave(quint32 id);
-int lsSaveOneCatalog(quint32 id);
-int lsSaveAll(bool writeCache);
+int lsSaveOneCatalog(quint32 id); // EBUSY: another computer is saving it, try again later
+int lsSaveCatalogs(); // all that need it; the first failure is answered when the rest has been saved
 // Takes in what somebody else has changed in the file; what is unsaved here stays.
 int lsRealodCatalogIfNeeded(quint32 id);
 
-// Keeps the items of a catalogue in memory while it lives.
 enum class CatalogUse { Show, Find, Update };
+struct StoredCatalog;
+
+// Where catalogues and their files meet. Results are those of core/results.h; any thread may call.
+class CatalogStorage {
+public:
+    // Items and blocks of a new catalogue that stands in the list. It is written under the name and in the
+    // folder it has there; when something has that name, it gets the next free one. After a failure it can be
+    // used all the same, and every save tries anew.
+    static int saveNew(const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriter> blocks);
+    // Puts other contents and blocks in the place of the old, or leaves everything as it was.
+    static int replace(const CatalogRef &catalog, NewCatalog &&contents);
+    // A block of the same length or a shorter one, which is filled up with zeros.
+    static int replaceBlock(const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes);
+    // Null when there is none.
+    static int readBlock(const CatalogRef &catalog, quint32 item, quint32 type, QByteArray *bytes);
+
+    static int load(Catalog &catalog, ItemData *data);
+    static int save(Catalog &catalog);
+    // On a thread of its own; `done` is called on the main thread.
+    static void saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done);
+    // Takes in what others have changed in the file. Whoever shows the catalogue is told.
+    static int reload(Catalog &catalog);
+    // Answers the bytes that got free: 0 while the items are in use or cannot be saved.
+    static quint64 unload(Catalog &catalog);
+
+    // A file found in the database folder.
+    static int open(const QString &path, quint32 folder, CatalogRef *catalog);
+    // A catalogue that an earlier run knew, and its file as it was then: if that is still the same to the
+    // last nanosecond, nothing is read again.
+    static CatalogRef restore(
+        const dbmemCatBlock &block, const CatalogFields &fields, const platform::FileId &file);
+
+private:
+    friend class CatalogFileHold;
+    friend class CatalogInUse;
+    friend bool lsCatalogIsBusy(quint32 id, CatalogUse use);
+    static Catalog::Private &of(const Catalog &catalog) { return *catalog.d; }
+
+    static void takeIn(Catalog &catalog, StoredCatalog fresh);
+    static int catchUp(Catalog &catalog, const QString &path);
+    static int write(Catalog &catalog, const QString &path);
+    static void finish(Catalog &catalog, StoredCatalog &&written, quint64 edits);
+    static bool findFreeName(Catalog &catalog, const QString &path);
+    static void setStatus(Catalog &catalog, CatalogStatus status);
+    static std::shared_ptr<BLOBWriter> newBlocks(const Catalog &catalog);
+    static int changeBlock(Catalog &catalog, SideFile &side, const SaveJournal::Piece &piece);
+};
+
+// While it lives, nobody reads or writes the file of a catalogue, here or on another computer: for renaming,
+// moving and removing it. Waits for a running save.
+class CatalogFileHold {
+public:
+    explicit CatalogFileHold(const CatalogRef &catalog);
+    ~CatalogFileHold();
+    CatalogFileHold(const CatalogFileHold &) = delete;
+
+    int result() const { return m_result; } // EBUSY while another computer saves it
+
+private:
+    CatalogRef m_catalog;
+    SideFile m_side;
+    int m_result;
+};
+
+// Keeps the items of a catalogue in memory while it lives.
 class CatalogInUse {
 public:
     CatalogInUse(const CatalogRef &catalog, CatalogUse use);

@@ -7,6 +7,10 @@
 
 class VXCoreSync;
 
+// Folder information, every changed catalogue, and the quick-launch cache: written, or deleted because the
+// list goes on changing.
+int lsSaveAll(bool writeCache);
+
 // Owns the database: a folder tree of catalogue files. It opens from the quick-launch cache or by a scan on
 // its own thread, saves changed catalogues every 60 s, and announces when the database goes and comes.
 class VXCoreDatabase : public QObject {

@@ -15,6 +15,7 @@ public:
     // Moves the records to the store. `rest` is what read() has left over: less than a record's head is
     // ignored, more of it is a damaged chain.
     int finish(flexDynArray &store, QByteArrayView rest);
+    bool inOrder() const { return m_inOrder; } // the store has the records as they came
 
 private:
     bool m_bigEndian;

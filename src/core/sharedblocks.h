@@ -55,6 +55,8 @@ public:
 
     quint32 itemSize() const { return m_itemSize; }
     quint64 size() const { return m_groups ? m_groups->size() : 0; }
+    // No change since one was copied from the other.
+    bool isCopyOf(const SharedBlocks &other) const { return m_groups == other.m_groups; }
 
     quint32 lastID() const { return m_groups ? m_groups->lastID : 0; }
     Place begin() const { return {}; }

@@ -1,0 +1,171 @@
+#include "catalog/catalogprivate.h"
+#include "catalog/catalogstorage.h"
+
+#include "catalog/catalogmerge.h"
+#include "catalog/memorybudget.h"
+#include "catalog/services.h"
+#include "catalog/token.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/runloop.h"
+#include "core/strings.h"
+
+namespace {
+// Results of loading that callers tell apart.
+constexpr int notLoadable = 19;
+constexpr int fileChangedDuringFind = -42;
+
+// What the file does not say, or says wrongly after it was renamed.
+void adopt(const CatalogContents &known, CatalogContents *fresh)
+{
+    fresh->block.mCatID = known.block.mCatID;
+    fresh->block.mCatFolderID = known.block.mCatFolderID;
+    for (quint32 code : {CatalogField::FileName, CatalogField::FullPath}) {
+        fresh->fields.remove(code);
+        if (known.fields.contains(code))
+            fresh->fields.insert(code, known.fields.value(code));
+    }
+}
+
+void tellOfChanges(quint32 catalog)
+{
+    const pmrToken token = {ItemClass::Catalog, catalog, 0};
+    RunLoop::onMain([token] { Notifications::center().post(Notify::CatalogDataChanged, token); }, false);
+}
+}
+
+int CatalogStorage::load(Catalog &catalog, ItemData *data)
+{
+    Catalog::Private &d = of(catalog);
+    const std::lock_guard work(d.fileWork);
+    if (!catalog.isLoaded()) {
+        if (catalog.block().mMoreFlags & CatalogFlag::NotLoadable)
+            return notLoadable;
+        const QString path = catalog.path();
+        if (path.isNull())
+            return Result::NoStorage;
+        if (!MemoryBudget::makeRoom(d.stored.header.itemsSize() + d.stored.header.namesSize))
+            return Result::StoreOutOfMemory;
+        StoredCatalog fresh;
+        if (const int error = readSettledCatalog(path, true, &fresh))
+            return error;
+        if (!isSameState(fresh.file, d.stored.file) && catalogServices().findIsRunning())
+            return fileChangedDuringFind;
+        takeIn(catalog, std::move(fresh));
+    }
+    const std::lock_guard lock(d.mutex);
+    *data = d.now.data;
+    return Result::Ok;
+}
+
+// For whoever holds `fileWork`.
+void CatalogStorage::takeIn(Catalog &catalog, StoredCatalog fresh)
+{
+    Catalog::Private &d = of(catalog);
+    const bool changed = !isSameState(fresh.file, d.stored.file);
+    QStringList lost;
+    for (;;) {
+        CatalogContents mine;
+        quint64 edits;
+        bool unsaved;
+        {
+            const std::lock_guard lock(d.mutex);
+            mine = d.now;
+            edits = d.edits;
+            unsaved = d.edits != d.savedEdits;
+        }
+        adopt(mine, &fresh.contents);
+        lost.clear();
+        CatalogContents merged =
+            unsaved ? mergeCatalogs(d.stored.contents, mine, fresh.contents, &lost) : fresh.contents;
+
+        const std::lock_guard lock(d.mutex);
+        if (d.edits != edits) // somebody was faster
+            continue;
+        d.now = std::move(merged);
+        d.stored = std::move(fresh);
+        d.children.reset();
+        break;
+    }
+    for (const QString &name : lost)
+        TavLog(formatText("changed by somebody else meanwhile, no place for the edit of: %@", {name}));
+    CatalogList::singleton().refresh(catalog.id());
+    if (changed)
+        tellOfChanges(catalog.id());
+}
+
+int CatalogStorage::reload(Catalog &catalog)
+{
+    Catalog::Private &d = of(catalog);
+    const std::lock_guard work(d.fileWork);
+    const QString path = catalog.path();
+    if (path.isNull())
+        return Result::NoStorage;
+    if (!d.stored.exists() || isUnchanged(path, d.stored.file))
+        return Result::Ok;
+    StoredCatalog fresh;
+    const int error = readSettledCatalog(path, catalog.isLoaded(), &fresh);
+    if (!error)
+        takeIn(catalog, std::move(fresh));
+    return error;
+}
+
+int CatalogStorage::open(const QString &path, quint32 folder, CatalogRef *catalog)
+{
+    StoredCatalog stored;
+    if (const int error = readSettledCatalog(path, false, &stored))
+        return error;
+    dbmemCatBlock &block = stored.contents.block;
+    CatalogFields &fields = stored.contents.fields;
+    block.mCatID = CatalogList::singleton().takeNextID();
+    block.mCatFolderID = folder;
+    const QString fileName = path.sliced(path.lastIndexOf('/') + 1);
+    fields.insert(CatalogField::FileName, fileName.toUtf8());
+    if (fields.value(CatalogField::Name).isEmpty())
+        fields.insert(CatalogField::Name, fileName.toUtf8());
+
+    // So much behind the catalogue's end is a leftover that costs disk space; a save cuts it off.
+    constexpr quint64 longestLeftover = 20'971'520;
+    const bool tooLong = stored.file.size > stored.header.fileSize() + longestLeftover;
+    stored.repaired = stored.repaired || tooLong;
+
+    *catalog = std::make_shared<Catalog>(block, fields);
+    of(**catalog).stored = std::move(stored);
+    if (tooLong)
+        save(**catalog); // the next save tries again
+    return Result::Ok;
+}
+
+CatalogRef CatalogStorage::restore(
+    const dbmemCatBlock &block, const CatalogFields &fields, const platform::FileId &file)
+{
+    auto catalog = std::make_shared<Catalog>(block, fields);
+    StoredCatalog &stored = of(*catalog).stored;
+    stored.file = file;
+    stored.header.block = block;
+    stored.contents.block = block;
+    stored.contents.fields = fields;
+    return catalog;
+}
+
+quint64 CatalogStorage::unload(Catalog &catalog)
+{
+    Catalog::Private &d = of(catalog);
+    // Whoever works on the file needs the items, and may be waiting for memory as well.
+    const std::unique_lock work(d.fileWork, std::try_to_lock);
+    if (!work || (catalog.needsSave() && save(catalog) != 0))
+        return 0;
+    const quint64 size = MemoryBudget::memoryOf(catalog);
+    ItemData now, stored; // freed outside the lock
+    const std::lock_guard lock(d.mutex);
+    const bool used = std::any_of(std::begin(d.uses), std::end(d.uses), [](int count) { return count > 0; });
+    if (used || d.edits != d.savedEdits)
+        return 0;
+    std::swap(now, d.now.data);
+    std::swap(stored, d.stored.contents.data);
+    d.now.itemsLoaded = d.stored.contents.itemsLoaded = false;
+    d.children.reset();
+    return size;
+}

@@ -1,0 +1,208 @@
+#include "catalog/catalogprivate.h"
+#include "catalog/catalogstorage.h"
+
+#include "catalog/catalogwriting.h"
+#include "core/fileengine.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/runloop.h"
+
+#include <QFileInfo>
+#include <QThreadPool>
+#include <cerrno>
+
+namespace {
+// Results of saving that callers tell apart.
+constexpr int noFolder = -5;
+constexpr int newerVersion = -7;
+constexpr int noCatalog = -9;
+
+int saveResult(int error)
+{
+    switch (error) {
+    case ENOSPC:
+    case EDQUOT:
+        return Result::DiskFull;
+    case EROFS:
+        return Result::WritePermission;
+    default:
+        return error;
+    }
+}
+
+bool isRefusal(int result)
+{
+    return result == Result::AccessDenied || result == Result::WritePermission;
+}
+}
+
+int CatalogStorage::save(Catalog &catalog)
+{
+    Catalog::Private &d = of(catalog);
+    const std::lock_guard work(d.fileWork);
+    const dbmemCatBlock block = catalog.block();
+    if (!catalog.needsSave() || block.mCatalogStatus == CatalogStatus::NewerVersion)
+        return Result::Ok;
+    const QString path = catalog.path();
+    if (path.isNull())
+        return noFolder;
+    if (block.mCatalogStatus == CatalogStatus::Locked) { // edits from before it was
+        if (platform::isLocked(fileSystemPath(path)))
+            return Result::WritePermission;
+        setStatus(catalog, CatalogStatus::Writable);
+    }
+
+    const int result = saveResult(write(catalog, path));
+    if (result == Result::FileExists && !d.stored.exists() && findFreeName(catalog, path))
+        return save(catalog);
+    if (isRefusal(result))
+        setStatus(catalog, CatalogStatus::Locked);
+    return result;
+}
+
+// Somebody else's changes come first; ours are then put on top of them.
+int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
+{
+    Catalog::Private &d = of(catalog);
+    if (!d.stored.exists())
+        return feFileExists(path) ? int(Result::FileExists) : int(Result::Ok);
+    if (!d.stored.headerBytes.isEmpty() && isUnchanged(path, d.stored.file))
+        return Result::Ok;
+    StoredCatalog fresh;
+    const int error = readStoredCatalog(path, catalog.isLoaded(), &fresh);
+    if (error == Result::Failed || error == Result::DamagedChain) {
+        TavForceLog(formatText("damaged catalog file, not saved: %@", {path}));
+        return noCatalog;
+    }
+    if (error)
+        return error;
+    if (fresh.contents.block.mCatalogStatus == CatalogStatus::NewerVersion) {
+        TavForceLog(formatText("cat file replaced by newer MajorFileVersion, can't save %@", {path}));
+        return newerVersion;
+    }
+    takeIn(catalog, std::move(fresh));
+    return Result::Ok;
+}
+
+int CatalogStorage::write(Catalog &catalog, const QString &path)
+{
+    Catalog::Private &d = of(catalog);
+    SideFile side;
+    int error = side.take(path);
+    if (!error)
+        error = catchUp(catalog, path);
+    if (error)
+        return error;
+    CatalogContents contents;
+    quint64 edits;
+    {
+        const std::lock_guard lock(d.mutex);
+        contents = d.now;
+        edits = d.edits;
+    }
+    using Blocks = CatalogWriting::Blocks;
+    StoredCatalog written;
+    d.changesInPlace = true;
+    error = CatalogWriting(&side, path, d.stored)
+                .write(contents, d.newBlocks ? Blocks::Replace : Blocks::Keep, d.newBlocks.get(), &written);
+    if (!error)
+        finish(catalog, std::move(written), edits);
+    d.changesInPlace = false;
+    return error;
+}
+
+// Edits made since the snapshot stay as they are, and unsaved.
+void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 edits)
+{
+    Catalog::Private &d = of(catalog);
+    {
+        const std::lock_guard lock(d.mutex);
+        const dbmemCatBlock &block = written.contents.block;
+        d.now.block.mCatalogModified = block.mCatalogModified;
+        d.now.block.mModificationVersionInfo = block.mModificationVersionInfo;
+        d.now.block.mMoreFlags = block.mMoreFlags;
+        d.now.data.blocks = written.contents.data.blocks;
+        if (d.edits == edits)
+            d.now.block = block;
+        d.stored = std::move(written);
+        d.savedEdits = edits;
+        d.newBlocks.reset();
+    }
+    CatalogList::singleton().refresh(catalog.id());
+}
+
+bool CatalogStorage::findFreeName(Catalog &catalog, const QString &path)
+{
+    const QFileInfo file(path);
+    const QString name = feGetUniqueFileName(file.path(), file.completeBaseName(), file.suffix());
+    if (feFileExists(file.path() + '/' + name))
+        return false;
+    catalog.setPlace(catalog.block().mCatFolderID, name);
+    return true;
+}
+
+void CatalogStorage::setStatus(Catalog &catalog, CatalogStatus status)
+{
+    Catalog::Private &d = of(catalog);
+    const std::lock_guard lock(d.mutex);
+    d.now.block.mCatalogStatus = status;
+}
+
+int CatalogStorage::saveNew(
+    const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriter> blocks)
+{
+    Catalog::Private &d = of(*catalog);
+    const std::lock_guard work(d.fileWork);
+    {
+        const std::lock_guard lock(d.mutex);
+        d.now.data = data;
+        d.now.itemsLoaded = true;
+        d.newBlocks = std::move(blocks);
+        d.children.reset();
+        ++d.edits;
+    }
+    return save(*catalog);
+}
+
+int CatalogStorage::replace(const CatalogRef &catalog, NewCatalog &&contents)
+{
+    Catalog::Private &d = of(*catalog);
+    const std::lock_guard work(d.fileWork);
+    const QString path = catalog->path();
+    if (path.isNull())
+        return noFolder;
+    SideFile side;
+    int error = side.take(path);
+    if (!error)
+        error = catchUp(*catalog, path);
+    StoredCatalog written;
+    if (!error) {
+        const CatalogContents now = {contents.block, contents.fields, contents.data, true};
+        error = CatalogWriting(&side, path, d.stored)
+                    .write(now, CatalogWriting::Blocks::Replace, contents.blocks.get(), &written);
+    }
+    if (error)
+        return saveResult(error);
+    quint64 edits;
+    {
+        const std::lock_guard lock(d.mutex);
+        d.now = written.contents;
+        edits = ++d.edits;
+        d.children.reset();
+    }
+    finish(*catalog, std::move(written), edits);
+    return Result::Ok;
+}
+
+void CatalogStorage::saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done)
+{
+    static QThreadPool *const saver = [] {
+        auto *pool = new QThreadPool; // ends with the process: nothing may wait for it after main()
+        pool->setMaxThreadCount(1);
+        return pool;
+    }();
+    saver->start([catalog, done = std::move(done)] {
+        const int result = save(*catalog);
+        RunLoop::onMain([done, result] { done(result); }, false);
+    });
+}

@@ -1,0 +1,157 @@
+#include "catalog/catalogstorage.h"
+#include "catalog/catalogprivate.h"
+
+#include "catalog/memorybudget.h"
+#include "core/fileengine.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "platform/memory.h"
+
+namespace {
+// Why a file of the database folder is no catalogue.
+constexpr int notRegular = -6;
+constexpr int hidden = -5;
+constexpr int tooShort = -8;
+constexpr quint64 smallestCatalog = 216;
+}
+
+bool lsIsValidCatalogFile(const QString &path)
+{
+    int file;
+    if (feOpenExistingFilePath(path, &file, false) != 0)
+        return false;
+    QByteArray header(CatalogHeader::currentSize, '\0');
+    quint64 done = 0;
+    feReadFromFile(file, 0, quint64(header.size()), header.data(), &done);
+    feCloseFile(file);
+    return CatalogHeader::decode(header.first(qsizetype(done))).has_value();
+}
+
+int lsReadPossibleCatalogFile(const QString &path, quint32 folder, quint32 *id)
+{
+    *id = 0;
+    platform::FileId file;
+    if (platform::fileId(fileSystemPath(path), &file, true) != 0 || !file.isRegular())
+        return notRegular;
+    if (path.sliced(path.lastIndexOf('/') + 1).startsWith('.'))
+        return hidden;
+    if (file.size < smallestCatalog)
+        return tooShort;
+    if (feFileDataIsMissing(path)) {
+        TavLog(formatText("Catalog file %@ not locally available, ignored", {path}));
+        return Result::Failed;
+    }
+    if (!feCanReadFileContents(path)) {
+        TavLog(formatText("Catalog file 'read protected', ignored: %@", {path}));
+        return Result::AccessDenied;
+    }
+    return lsReadTamblorHeader(path, folder, id);
+}
+
+int lsReadTamblorHeader(const QString &path, quint32 folder, quint32 *id)
+{
+    *id = 0;
+    CatalogRef catalog;
+    const int error = CatalogStorage::open(path, folder, &catalog);
+    if (error == Result::DamagedChain)
+        TavLog(formatText("damaged catalog file (2): %@", {path}));
+    if (error)
+        return error;
+    CatalogList::singleton().add(catalog);
+    *id = catalog->id();
+    return Result::Ok;
+}
+
+int lsLoadCatData(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    ItemData data;
+    return catalog ? catalog->load(&data) : int(Result::Failed);
+}
+
+void lsSetupMemoryQuota()
+{
+    MemoryBudget::setLimit(platform::physicalMemory() / 2);
+}
+
+quint64 lsGetCatalogMemorySize(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog ? MemoryBudget::memoryOf(*catalog) : 0;
+}
+
+void lsCleanUpMemory(quint64 bytesWanted)
+{
+    MemoryBudget::release(bytesWanted);
+}
+
+bool lsCatalogNeedsSave(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog && catalog->needsSave();
+}
+
+int lsSaveOneCatalog(quint32 id)
+{
+    constexpr int unknownCatalog = 13;
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog ? CatalogStorage::save(*catalog) : unknownCatalog;
+}
+
+int lsSaveCatalogs()
+{
+    int result = Result::Ok;
+    for (const CatalogRef &catalog : *CatalogList::singleton().all()) {
+        const int error = CatalogStorage::save(*catalog);
+        if (error && !result)
+            result = error;
+    }
+    return result;
+}
+
+int lsRealodCatalogIfNeeded(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog ? CatalogStorage::reload(*catalog) : int(Result::Failed);
+}
+
+CatalogFileHold::CatalogFileHold(const CatalogRef &catalog)
+    : m_catalog(catalog)
+{
+    CatalogStorage::of(*catalog).fileWork.lock();
+    m_result = m_side.take(catalog->path());
+}
+
+CatalogFileHold::~CatalogFileHold()
+{
+    CatalogStorage::of(*m_catalog).fileWork.unlock();
+}
+
+CatalogInUse::CatalogInUse(const CatalogRef &catalog, CatalogUse use)
+    : m_catalog(catalog)
+    , m_use(use)
+{
+    ++CatalogStorage::of(*m_catalog).uses[int(m_use)];
+}
+
+CatalogInUse::~CatalogInUse()
+{
+    --CatalogStorage::of(*m_catalog).uses[int(m_use)];
+}
+
+bool lsCatalogIsBusy(quint32 id, CatalogUse use)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog && CatalogStorage::of(*catalog).uses[int(use)] > 0;
+}
+
+int dbGetBlock(quint32 catalog, quint32 item, quint32 type, QByteArray *bytes)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    return found ? CatalogStorage::readBlock(found, item, type, bytes) : int(Result::Failed);
+}
+
+int dbPrepareBLOBData(quint32 catalog)
+{
+    return lsLoadCatData(catalog);
+} // one look at the file reads both

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "catalog/catalog.h"
+
+// The fields of one item (ItemField).
+using ItemValues = QMap<quint32, QByteArray>;
+
+ItemValues itemValues(const flexDynArray &fields, quint32 item);
+// Value by value, also inside the fields that hold many.
+ItemValues mergeItemValues(const ItemValues &base, const ItemValues &mine, const ItemValues &theirs);
+
+QByteArray itemName(const ItemData &data, quint32 item); // as it is stored
+// Under which ID the blocks of an item that was moved lie; 0: under its own.
+quint32 blocksOfItem(const ItemData &data, quint32 item);
+// For an item that gets a new ID: its data blocks are found under the old one.
+void keepBlocksOf(ItemValues &values, quint32 oldID);

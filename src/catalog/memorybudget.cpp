@@ -1,0 +1,47 @@
+#include "catalog/memorybudget.h"
+
+#include "catalog/catalogstorage.h"
+#include "platform/memory.h"
+
+#include <atomic>
+
+static std::atomic<quint64> limit = platform::physicalMemory() / 2;
+
+void MemoryBudget::setLimit(quint64 bytes)
+{
+    limit = bytes;
+}
+
+quint64 MemoryBudget::memoryOf(const Catalog &catalog)
+{
+    const CatalogContents contents = catalog.contents();
+    return contents.itemsLoaded
+        ? contents.data.count() * sizeof(ItemRecord) + memGetFlexCount(contents.data.fields)
+        : 0;
+}
+
+bool MemoryBudget::makeRoom(quint64 bytes)
+{
+    quint64 used = 0;
+    for (const CatalogRef &catalog : *CatalogList::singleton().all())
+        used += memoryOf(*catalog);
+    if (used + bytes > limit)
+        release(used + bytes - limit);
+    return bytes / 2 <= limit;
+}
+
+void MemoryBudget::release(quint64 bytes)
+{
+    constexpr quint64 reserve = 10 << 20; // so that the next catalogue need not wait for this again
+    quint64 released = 0;
+    const CatalogList::List list = CatalogList::singleton().all();
+    // Those that have to be saved first cost time.
+    for (bool unsaved : {false, true}) {
+        for (const CatalogRef &catalog : *list) {
+            if (bytes > 0 && released > bytes + reserve)
+                return;
+            if (catalog->isLoaded() && catalog->needsSave() == unsaved)
+                released += CatalogStorage::unload(*catalog);
+        }
+    }
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QByteArray>
+#include <optional>
+#include <vector>
+
+// What a save is about to change in a catalogue file that stays in place. It lies complete in the side file
+// before the first byte of the catalogue changes, so whoever comes after a crash can finish the work.
+// Little-endian:
+//    0  u64  "TAVSAVE1", first letter most significant; written last
+//    8  u32  CRC-32 of all that follows
+//   12  u32  size of a catalogue header h
+//   16  u64  size of the catalogue file afterwards
+//   24  u64  number of pieces n
+//   32  h    header of the catalogue as it was
+//    +  h    header of the catalogue as it will be
+//    +  n pieces: u64 offset in the catalogue, u64 length
+//    +  the bytes of the pieces
+struct SaveJournal {
+    struct Piece {
+        quint64 offset = 0;
+        QByteArray bytes;
+    };
+
+    QByteArray oldHeader;
+    QByteArray newHeader; // one of the pieces too, when it differs
+    std::vector<Piece> pieces;
+    quint64 fileSize = 0;
+
+    int write(int sideFile) const;
+    // Writes what lies behind the catalogue's present end and is no part of it yet. A full disk shows here,
+    // and leaves the file as it was.
+    int grow(int catalog) const;
+    int apply(int catalog) const; // all the rest
+
+    // Whether the file is a journal at all, complete or not; a new catalogue on its way is none.
+    static bool isJournal(int sideFile);
+    // Finishes what the writer had begun. A journal that is damaged or belongs to another state of the
+    // catalogue changes nothing, and that is no error.
+    static int recover(int sideFile, int catalog);
+};

@@ -1,0 +1,7 @@
+#include "catalog/services.h"
+
+CatalogServices &catalogServices()
+{
+    static CatalogServices services;
+    return services;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QByteArray>
+#include <QMap>
+
+// What was changed from `base` to `mine` wins, the rest is theirs.
+template <typename Value>
+Value mergeValue(const Value &base, const Value &mine, const Value &theirs)
+{
+    return mine == base ? theirs : mine;
+}
+
+// Bit by bit, but the bits of a group make up one value.
+inline quint32 mergeFlags(
+    quint32 base, quint32 mine, quint32 theirs, std::initializer_list<quint32> groups = {})
+{
+    quint32 changed = base ^ mine;
+    for (quint32 group : groups) {
+        if (changed & group)
+            changed |= group;
+    }
+    return (theirs & ~changed) | (mine & changed);
+}
+
+// Key by key; a key that was removed here goes there too.
+template <typename Key>
+QMap<Key, QByteArray> mergeMaps(
+    const QMap<Key, QByteArray> &base, const QMap<Key, QByteArray> &mine, const QMap<Key, QByteArray> &theirs)
+{
+    QMap<Key, QByteArray> merged = theirs;
+    for (auto value = base.begin(); value != base.end(); ++value) {
+        if (!mine.contains(value.key()))
+            merged.remove(value.key());
+    }
+    for (auto value = mine.begin(); value != mine.end(); ++value) {
+        const auto old = base.find(value.key());
+        if (old == base.end() || *old != *value)
+            merged.insert(value.key(), *value);
+    }
+    return merged;
+}

@@ -1,0 +1,29 @@
+#include "platform/filelock.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <ctime>
+#include <sys/file.h>
+#include <sys/stat.h>
+
+namespace platform {
+
+FileLock lockFile(int file)
+{
+    while (::flock(file, LOCK_EX | LOCK_NB) != 0) {
+        if (errno != EINTR)
+            return errno == EWOULDBLOCK ? FileLock::HeldByOthers : FileLock::Unknown;
+    }
+    return FileLock::Taken;
+}
+
+int renewDate(int file, qint64 laterThan)
+{
+    constexpr qint64 second = 1'000'000'000;
+    timespec now;
+    ::clock_gettime(CLOCK_REALTIME, &now);
+    const qint64 date = std::max(now.tv_sec * second + now.tv_nsec, laterThan + 1);
+    const timespec dates[] = {{0, UTIME_OMIT}, {date / second, date % second}};
+    return ::futimens(file, dates) == 0 ? 0 : errno;
+}
+}

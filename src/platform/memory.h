@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QtGlobal>
+
+namespace platform {
+quint64 physicalMemory(); // bytes of the computer
+}

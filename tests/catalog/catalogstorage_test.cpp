@@ -1,0 +1,182 @@
+#include "samplecatalog.h"
+
+#include "catalog/catalogfolders.h"
+#include "core/fileengine.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+const std::vector<SampleFile> holidays = {
+    {"Photos/Beach/one.jpg", 1000},
+    {"Photos/Beach/two.jpg", 2000},
+    {"Photos/cover.png", 300},
+    {"readme.txt", 12},
+};
+
+class BothFormats : public testing::TestWithParam<const char *> {
+protected:
+    SharedFolder m_shared;
+};
+INSTANTIATE_TEST_SUITE_P(, BothFormats, testing::Values("a.tavrolind7", "a.tavrolind"),
+    [](const auto &info) { return QString(info.param).endsWith('7') ? "Current" : "Older"; });
+}
+
+TEST_P(BothFormats, AnotherComputerReadsTheSame)
+{
+    int result = -1;
+    const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), true, &result);
+    ASSERT_EQ(result, 0);
+    EXPECT_FALSE(ours->needsSave());
+    const CatalogRef theirs = m_shared.open(GetParam());
+    ASSERT_TRUE(theirs);
+    EXPECT_EQ(theirs->block().mNumberOfFiles, 4u);
+    EXPECT_EQ(description(theirs), description(ours));
+    EXPECT_TRUE(description(theirs).contains("/Photos/Beach/two.jpg size 2000"));
+    EXPECT_TRUE(description(theirs).contains("thumbnail JPEG 4"));
+}
+
+TEST_P(BothFormats, EditsAreSavedWithoutMovingBlocks)
+{
+    const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), true);
+    const quint64 inode = ours->file().inode;
+    ASSERT_EQ(setComment(ours, "Photos/Beach/one.jpg", "Sun and sea"), 0);
+    ASSERT_EQ(setLabel(ours, "readme.txt", 5), 0);
+    ASSERT_EQ(remove(ours, "Photos/cover.png"), 0);
+    ASSERT_EQ(addFile(ours, "Photos", "new.txt", 7), 0);
+    EXPECT_TRUE(ours->needsSave());
+    ASSERT_EQ(CatalogStorage::save(*ours), 0);
+    EXPECT_FALSE(ours->needsSave());
+    EXPECT_EQ(ours->file().inode, inode);
+    const CatalogRef theirs = m_shared.open(GetParam());
+    EXPECT_EQ(description(theirs), description(ours));
+    EXPECT_EQ(comment(theirs, "Photos/Beach/one.jpg"), "Sun and sea");
+    EXPECT_EQ(itemAt(theirs, "Photos/cover.png"), 0u);
+}
+
+TEST_P(BothFormats, WhatOutgrowsTheLandingAreaMovesTheBlocks)
+{
+    const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), true);
+    const quint64 inode = ours->file().inode;
+    ASSERT_EQ(setComment(ours, "readme.txt", QByteArray(200'000, 'x')), 0);
+    ASSERT_EQ(CatalogStorage::save(*ours), 0);
+    EXPECT_NE(ours->file().inode, inode);
+    EXPECT_EQ(description(m_shared.open(GetParam())), description(ours));
+
+    // The area has grown with the catalogue: an eighth of what lies before it.
+    const quint64 grown = ours->file().inode;
+    ASSERT_EQ(setComment(ours, "readme.txt", QByteArray(220'000, 'y')), 0);
+    ASSERT_EQ(CatalogStorage::save(*ours), 0);
+    EXPECT_EQ(ours->file().inode, grown);
+    EXPECT_EQ(description(m_shared.open(GetParam())), description(ours));
+}
+
+TEST_P(BothFormats, WhatThisVersionDoesNotKnowSurvives)
+{
+    const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), false);
+    const quint32 item = itemAt(ours, "readme.txt");
+    ours->edit([&](Catalog::Edit &edit) {
+        edit.block.mFeatureFlags1 = 0xDEAD0001;
+        edit.block.mFeatureFlags2 = 7;
+        edit.block.mReservedWord = 0x01020304;
+        edit.fields.insert(9999, "of a later version");
+        return memChangeFlexData(edit.data.fields, item, 0x20001, 4, "new!");
+    });
+    ASSERT_EQ(CatalogStorage::save(*ours), 0);
+
+    const CatalogRef theirs = m_shared.open(GetParam());
+    ASSERT_EQ(setComment(theirs, "readme.txt", "edited"), 0);
+    ASSERT_EQ(CatalogStorage::save(*theirs), 0);
+    const CatalogRef again = m_shared.open(GetParam());
+    EXPECT_EQ(again->block().mFeatureFlags1, 0xDEAD0001);
+    EXPECT_EQ(again->block().mFeatureFlags2, 7u);
+    EXPECT_EQ(again->block().mReservedWord, 0x01020304u);
+    EXPECT_EQ(again->field(9999), "of a later version");
+    EXPECT_TRUE(description(again).contains("131073=new%21"));
+}
+
+TEST_P(BothFormats, ASecondCatalogOfThatNameGetsItsOwnFile)
+{
+    const CatalogRef first = m_shared.create(GetParam(), sampleItems(holidays), false);
+    const QString name = GetParam();
+    CatalogFolders::singleton().setDatabasePath(m_shared.folder());
+    dbmemCatBlock block;
+    block.mCatalogIs64 = name.endsWith('7');
+    const auto second = std::make_shared<Catalog>(
+        block, CatalogFields{{CatalogField::Name, "Disk"}, {CatalogField::FileName, name.toUtf8()}});
+    ASSERT_EQ(CatalogStorage::saveNew(second, sampleItems({{"other", 1}}), nullptr), 0);
+    EXPECT_EQ(second->path(), m_shared.path(QString(name).replace("a.", "a 1.")));
+    EXPECT_EQ(description(m_shared.open(name)), description(first));
+    CatalogFolders::singleton().setDatabasePath({});
+}
+
+TEST_P(BothFormats, AnUpdateReplacesItemsAndBlocksOrNothing)
+{
+    const CatalogRef catalog = m_shared.create(GetParam(), sampleItems(holidays), true);
+    const QByteArray before = description(catalog);
+    NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems({{"only.jpg", 5}}), nullptr};
+    fresh.blocks = BLOBWriter::open(m_shared.folder(), true);
+    fresh.blocks->addBlock(1, BlockType::Thumbnail, "new");
+
+    {
+        const CatalogFileHold otherComputer(m_shared.open(GetParam()));
+        EXPECT_EQ(CatalogStorage::replace(catalog, std::move(fresh)), EBUSY);
+    }
+    EXPECT_EQ(description(catalog), before);
+    EXPECT_EQ(CatalogStorage::replace(catalog, std::move(fresh)), 0);
+    EXPECT_TRUE(description(catalog).contains("/only.jpg size 5"));
+    EXPECT_TRUE(description(catalog).contains("thumbnail new"));
+    EXPECT_EQ(description(m_shared.open(GetParam())), description(catalog));
+}
+
+TEST_P(BothFormats, AChangedThumbnailKeepsItsLength)
+{
+    const CatalogRef catalog = m_shared.create(GetParam(), sampleItems(holidays), true);
+    const quint32 item = itemAt(catalog, "readme.txt");
+    EXPECT_EQ(CatalogStorage::replaceBlock(catalog, item, BlockType::Thumbnail, QByteArray(201, 'x')), -1);
+    ASSERT_EQ(CatalogStorage::replaceBlock(catalog, item, BlockType::Thumbnail, "smaller"), 0);
+    QByteArray thumbnail;
+    for (const CatalogRef &reader : {catalog, m_shared.open(GetParam())}) {
+        ASSERT_EQ(CatalogStorage::readBlock(reader, item, BlockType::Thumbnail, &thumbnail), 0);
+        EXPECT_EQ(thumbnail, QByteArray("smaller").leftJustified(200, '\0'));
+    }
+}
+
+TEST(CatalogStorage, ADamagedCatalogIsReportedAndNeverWrittenTo)
+{
+    SharedFolder shared;
+    const QString path = shared.path("a.tavrolind7");
+    const CatalogRef catalog = shared.create("a.tavrolind7", sampleItems(holidays), true);
+    ASSERT_EQ(setComment(catalog, "readme.txt", "unsaved"), 0);
+    QByteArray bytes;
+    ASSERT_EQ(feLoadFile(path, &bytes), 0);
+    bytes.replace(200, 4, "\xff\xff\xff\xff"); // the ID of the first item
+    ASSERT_EQ(feSaveFile(path, bytes), 0);
+
+    EXPECT_EQ(CatalogStorage::save(*catalog), -9);
+    EXPECT_TRUE(catalog->needsSave());
+    EXPECT_EQ(comment(catalog, "readme.txt"), "unsaved");
+    ItemData data;
+    EXPECT_EQ(shared.open("a.tavrolind7")->load(&data), Result::DamagedChain);
+    QByteArray after;
+    ASSERT_EQ(feLoadFile(path, &after), 0);
+    EXPECT_EQ(after, bytes);
+}
+
+TEST(CatalogStorage, UnloadsOnlyWhatIsSavedAndUnused)
+{
+    SharedFolder shared;
+    const CatalogRef catalog = shared.create("a.tavrolind7", sampleItems(holidays), false);
+    {
+        const CatalogInUse use(catalog, CatalogUse::Find);
+        EXPECT_EQ(CatalogStorage::unload(*catalog), 0u);
+    }
+    ASSERT_EQ(setComment(catalog, "readme.txt", "kept"), 0);
+    EXPECT_GT(CatalogStorage::unload(*catalog), 4 * 36u);
+    EXPECT_FALSE(catalog->isLoaded());
+    EXPECT_EQ(comment(catalog, "readme.txt"), "kept");
+
+    ASSERT_EQ(setComment(catalog, "readme.txt", "cannot be saved"), 0);
+    const CatalogFileHold otherComputer(shared.open("a.tavrolind7"));
+    EXPECT_EQ(CatalogStorage::unload(*catalog), 0u);
+    EXPECT_EQ(comment(catalog, "readme.txt"), "cannot be saved");
+}
