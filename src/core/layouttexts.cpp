@@ -16,7 +16,10 @@ struct LayoutText {
         , text(hadDots ? layout.chopped(3) : layout)
     {
     }
-    QString withDots(const QString &found) const { return hadDots ? found + "..." : found; }
+    QString withDots(const QString &found) const
+    {
+        return hadDots && !found.endsWith("...") ? found + "..." : found;
+    }
 
     bool hadDots;
     QString text;

@@ -97,6 +97,11 @@ void TavForceLog(const QString &message)
 
 void TavDebugLog(const QString &) { }
 
+void debugLogCFString(const QString &text, const QString &label, int number)
+{
+    TavForceLog(label + "  " + QString::number(number) + "  " + text);
+}
+
 void tavLogSetActive(bool on)
 {
     active = on;

@@ -7,6 +7,8 @@
 void TavLog(const QString &message);
 void TavForceLog(const QString &message);
 void TavDebugLog(const QString &message);
+// "label  number  text" through TavForceLog.
+void debugLogCFString(const QString &text, const QString &label, int number);
 
 // Until the preferences exist, TavLog reaches the standard error stream only.
 void tavLogSetActive(bool active);

@@ -1,14 +1,19 @@
 #pragma once
 
+#include "core/rgbcolor.h"
 #include "core/userdefaults.h"
 
-#include <QColor>
 #include <QString>
 #include <QStringList>
 #include <QVariant>
 #include <functional>
+#include <mutex>
+#include <optional>
 
-// The one object through which the program reads and writes its preferences.
+// The one object through which the program reads and writes its preferences. Safe on any thread.
+//
+// Written values come back as text, so every getter takes text too: the digits it begins with count
+// ("30 px" is 30), and "NO" is false. A value of another kind counts as absent.
 class VXPrefsManager {
 public:
     static VXPrefsManager &singleton();
@@ -19,6 +24,7 @@ public:
     QString usersDocumentsFolder() const;
 
     qint32 prefGetNumber(const QString &key, qint32 defaultValue = 0) const;
+    // The default also for a number outside the range; a negative one counts as above any maximum.
     qint32 prefGetNumber(const QString &key, qint32 defaultValue, qint32 minValue, qint32 maxValue) const;
     quint64 prefGetUInt64(const QString &key) const;
     double prefGetDouble(const QString &key, double defaultValue = 0) const;
@@ -27,31 +33,53 @@ public:
     QString getStringForKeyNotNULL(const QString &key) const;
     QVariantList copyArrayForKey(const QString &key) const;
     QVariantMap dictForKey(const QString &key) const;
+    std::optional<RgbColor> prefGetColor(const QString &key) const;
 
     void prefSetNumber(quint32 value, const QString &key);
     void prefSetDouble(double value, const QString &key);
     void prefSetBOOL(bool value, const QString &key);
     void setString(const QString &text, const QString &key);
     void setValue(const QVariant &value, const QString &key); // lists, maps, bytes
+    void prefSetColor(const RgbColor &color, const QString &key);
 
+    // Labels are 1 to 15; an item without a label has 0, whose name is "-".
     QString getLabelName(int index) const;
     void setLabelName(const QString &name, int index);
-    QColor labelColor(int index) const; // invalid when there is none
-    void setLabelColor(const QColor &color, int index);
-    QColor labelColorForIndex(int index) const; // invalid while coloured labels are off
-    QString getExtraFieldName(int index) const;
+    std::optional<RgbColor> labelColor(int index) const;
+    void setLabelColor(const RgbColor &color, int index);
+    QColor labelColorForIndex(int index) const; // to draw with; invalid while coloured labels are off
+    QString getExtraFieldName(int index) const; // 1 to 5
 
-    QString prefDefaultDatabaseFolderPath() const;
+    QString prefDefaultDatabaseFolderPath() const; // made when missing
+    // When the folder is away, people are asked once, on the main thread; until they answer, and on other
+    // threads, the path is the one they know.
     QString prefGetDatabaseFolderPath();
     void prefSetDatabaseFolderPath(const QString &path);
-    // The database follows a changed folder; filled in by the catalogue model.
-    void setDatabaseFolderHandler(std::function<void(const QString &path)> changePath);
 
+    // Each number once, whichever threads ask; empty while numbering is off (`catalogNextSerial` is 0).
     QString prefCopyNewCatalogSerialNumber();
 
 private:
     VXPrefsManager() = default;
+    void announceChanges();
+    QString beginWithDefaultFolder();
+    QString askForDatabaseFolder();
+
+    QObject m_observer;
+    std::mutex m_serialNumbers;
 };
+
+// What the preferences need of those above them to move the database folder. What nobody has filled in
+// is left out.
+struct DatabaseFolderServices {
+    // Opens the database at its new place; from the moment on that a database is open.
+    std::function<void(const QString &path)> changePath;
+    // Lets people choose a folder; null when they cancel.
+    std::function<QString(const QString &message, const QString &button)> chooseFolder;
+    // Before the program ends because people chose to quit.
+    std::function<void()> saveEverything;
+};
+DatabaseFolderServices &databaseFolderServices(); // on the main thread
 
 QString prefGetLabelName(int index);
 void prefSetLabelName(int index, const QString &name);

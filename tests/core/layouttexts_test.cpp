@@ -1,0 +1,53 @@
+#include "core/preferences.h"
+#include "core/textformats.h"
+#include "core/texts.h"
+
+#include <gtest/gtest.h>
+
+TEST(LayoutTexts, TokensBecomeTexts)
+{
+    constexpr quint32 tabTexts = 1008;
+    const QString name = StringFromTable(1100, 12);
+    const struct {
+        QString layout, translated, inDialog;
+    } cases[] = {
+        {"##12...", name + "...", name + "..."},
+        {"##12:", name, name},
+        {"##43...", "Locate folder...", "Locate folder..."}, // the text brings its own dots
+        {"##0", "##0", "##0"},
+        {"##abc", "##abc", "##abc"},
+        {"##:", "##:", "##:"},
+        {"#12", "#12", "#12"},
+        {"ab...", "ab", "ab"},
+        {"Open...", "Open", "Open"},
+        {"STR#1100:12", name, name},
+        {"STR#1100:99999", "STR#1100:99999", "STR#1100:99999"},
+        {"STR#", "STR#", "STR#"},
+        {"#xmp#12...", "XMP " + name, "XMP " + name},
+        {"#XMP-Contact#12", XMPContactStringFromTable(12), XMPContactStringFromTable(12)},
+        {"!!12", name, "!!12"},
+        {"!#5", "!#5", StringFromTable(1105, 5)},
+        {"++41", "++41", StringFromTable(1011, 41)},
+        {"**3", "**3", prefGetExtraFieldName(3)},
+        {"**x", "**x", "**x"},
+    };
+    for (const auto &c : cases) {
+        EXPECT_EQ(translateAString(c.layout, 1100), c.translated) << qPrintable(c.layout);
+        EXPECT_EQ(translateADialogString(c.layout), c.inDialog) << qPrintable(c.layout);
+    }
+    EXPECT_EQ(translateAString("##1", tabTexts), StringFromTable(tabTexts, 1));
+    // A label that ends with a colon in the table as well as in the layout loses it.
+    EXPECT_EQ(translateADialogString("##2219:"), StringFromTable(1100, 2219).chopped(1));
+}
+
+TEST(LayoutTexts, TheUnitOfSizesIsReadOnceAtStart)
+{
+    auto &preferences = VXPrefsManager::singleton();
+    preferences.prefSetBOOL(false, "KiloIs1000");
+    EXPECT_TRUE(PMRStringMakeSizeString(1024).endsWith("KB"));
+    pmrStringInitString();
+    EXPECT_EQ(PMRStringMakeSizeString(1024), "1.0 KiB");
+    preferences.prefSetBOOL(true, "KiloIs1000");
+    pmrStringInitString();
+    EXPECT_EQ(PMRStringMakeSizeString(1000), "1.0 KB");
+}
