@@ -7,3 +7,6 @@
 // The MD5 digest (16 bytes) of a file of any size; the callback is called between windows of 64 MiB.
 int csGetCheckSum(const QString &path, QByteArray *digest, const std::function<void()> &progress = {});
 QString csMakeStringFromChecksum(QByteArrayView digest);
+
+// The checksum of gzip and ZIP, continued from that of the data before.
+quint32 crc32withInitialCrc32(QByteArrayView data, quint32 initial = 0);

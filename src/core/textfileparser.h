@@ -7,7 +7,8 @@
 
 struct gzFile_s;
 
-// Reads a text file line by line: plain, gzip-compressed (".gz"), UTF-16 or quoted-printable mail text.
+// Reads a text file line by line: plain, gzip-compressed (".gz"), UTF-16 or quoted-printable mail text. A
+// line longer than 32 KB comes in pieces.
 class TextFileParser {
 public:
     static std::unique_ptr<TextFileParser> openTextFile(const QString &path);
@@ -27,10 +28,14 @@ public:
 
 private:
     explicit TextFileParser(const QString &path);
+    int nextByte(); // -1 at the end
+    void skipPartner(int lineEnd);
+    QByteArray cutLine(const QByteArray &line);
 
     bool isGZip = false;
     bool isUTF16 = false;
     gzFile_s *theOpenGZFile = nullptr;
     rcReadCache rdCache;
     quint64 readOffset = 0;
+    QByteArray restOfLine; // of one that was too long
 };

@@ -3,7 +3,6 @@
 #include <QByteArray>
 #include <QList>
 #include <QString>
-#include <QStringList>
 #include <memory>
 #include <optional>
 
@@ -22,6 +21,7 @@ public:
         quint16 dosDate = 0;
     };
     QList<Member> members();
+    // Empty when there is no such member, or when it is damaged or encrypted.
     std::optional<QByteArray> read(const QString &name, quint64 limit = quint64(256) << 20);
 
 private:
@@ -33,5 +33,5 @@ private:
 };
 
 std::optional<QByteArray> readFileDataFromZip(zipFile &archive, const QString &name);
-// Packs one file into a new archive; the original goes only when the archive is whole.
+// Packs a file, or what a folder holds, into a new archive; the original goes only when that is whole.
 int compressToZIPFile(const QString &source, const QString &target, bool deleteOriginal);

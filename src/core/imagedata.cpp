@@ -1,0 +1,43 @@
+#include "core/imagedata.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QPainter>
+
+static constexpr int largestPicture = 2048; // megabytes; Qt's own limit refuses today's photographs
+
+static QImage readSmaller(const QByteArray &data, int maximumSize)
+{
+    static const bool limitIsSet = (QImageReader::setAllocationLimit(largestPicture), true);
+    Q_UNUSED(limitIsSet);
+    QBuffer buffer;
+    buffer.setData(data);
+    QImageReader reader(&buffer);
+    reader.setAutoTransform(true);
+    const QSize full = reader.size();
+    if (qMax(full.width(), full.height()) > maximumSize)
+        reader.setScaledSize(full.scaled(maximumSize, maximumSize, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    const QImage image = reader.read();
+    if (qMax(image.width(), image.height()) <= maximumSize)
+        return image;
+    return image.scaled(maximumSize, maximumSize, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+}
+
+static QImage onWhite(const QImage &image)
+{
+    if (!image.hasAlphaChannel())
+        return image;
+    QImage result(image.size(), QImage::Format_RGB32);
+    result.fill(Qt::white);
+    QPainter(&result).drawImage(0, 0, image);
+    return result;
+}
+
+QByteArray resizeJPGDataAs(const QByteArray &data, int maximumSize, const QByteArray &format)
+{
+    const QImage image = readSmaller(data, maximumSize);
+    QByteArray result;
+    QBuffer buffer(&result);
+    buffer.open(QIODevice::WriteOnly);
+    return !image.isNull() && onWhite(image).save(&buffer, format.constData()) ? result : QByteArray();
+}

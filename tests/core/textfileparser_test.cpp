@@ -1,0 +1,98 @@
+#include "core/fileengine.h"
+#include "core/textfileparser.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+namespace {
+
+class TextFile : public testing::Test {
+protected:
+    QString save(const QByteArray &content, const QString &name = "list.txt")
+    {
+        const QString path = m_folder.filePath(name);
+        EXPECT_EQ(feSaveFile(path, content), 0);
+        return path;
+    }
+
+    static QStringList lines(
+        const QString &path, QString (TextFileParser::*read)() = &TextFileParser::readLine)
+    {
+        const auto parser = TextFileParser::openTextFile(path);
+        QStringList result;
+        for (QString line = (parser.get()->*read)(); !line.isNull(); line = (parser.get()->*read)())
+            result += line;
+        return result;
+    }
+
+    QTemporaryDir m_folder;
+};
+
+}
+
+TEST_F(TextFile, LineEndsAndControlCharacters)
+{
+    const struct {
+        QByteArray content;
+        QStringList expected;
+    } cases[] = {{"one\r\ntwo\r\n", {"one", "two"}}, {"one\n\rtwo", {"one", "two"}},
+        {"one\rtwo\n\nthree", {"one", "two", "", "three"}},
+        {QByteArray("a\0\x01\tb\x1D"
+                    "c",
+             7),
+            {"a\tb\x1D"
+             "c"}},
+        {"\xEF\xBB\xBFName\n", {"Name"}}, {"", {}}, {"\n", {""}}};
+    for (const auto &c : cases)
+        EXPECT_EQ(lines(save(c.content)), c.expected) << c.content.toPercentEncoding().constData();
+    EXPECT_EQ(lines(m_folder.filePath("missing")), QStringList());
+}
+
+TEST_F(TextFile, EncodingsAreFoundLineByLine)
+{
+    EXPECT_EQ(lines(save("\xC3\xA4\n\x8A\n")), QStringList({"ä", "ä"}));
+    const QByteArray utf16("\xFF\xFE"
+                           "a\0\xE4\0\n\0b\0",
+        10);
+    EXPECT_EQ(lines(save(utf16)), QStringList({"aä", "b"}));
+    const auto parser = TextFileParser::openUTF16TextFile(save(utf16.mid(2) + "x"));
+    EXPECT_EQ(parser->readLine(), "aä");
+    EXPECT_EQ(parser->readLine(), "b");
+    EXPECT_TRUE(parser->readLine().isNull());
+}
+
+TEST_F(TextFile, GzipFilesEndLinesTwice)
+{
+    const QString path = m_folder.filePath("list.GZ");
+    gzFile file = gzopen(path.toUtf8().constData(), "w");
+    gzputs(file, "one\r\ntwo\r\n");
+    gzclose(file);
+    EXPECT_EQ(lines(path), QStringList({"one", "", "two", ""}));
+}
+
+TEST_F(TextFile, LongLinesComeInPiecesOfWholeCharacters)
+{
+    const QStringList plain = lines(save(QByteArray(40000, 'x') + "\nend"));
+    ASSERT_EQ(plain.size(), 3);
+    EXPECT_EQ(plain[0].size(), 32768);
+    EXPECT_EQ(plain[1].size(), 7232);
+    EXPECT_EQ(plain[2], "end");
+
+    const QString umlauts = 'x' + QString(20000, QChar(u'ä'));
+    const QStringList pieces = lines(save(umlauts.toUtf8()));
+    EXPECT_EQ(pieces.size(), 2);
+    EXPECT_EQ(pieces.join(""), umlauts);
+}
+
+TEST_F(TextFile, QuotedPrintable)
+{
+    EXPECT_EQ(lines(save("Caf=C3=A9 =\r\nau lait\r\n\r\nend="), &TextFileParser::readLineUTF7),
+        QStringList({"Café au lait", "", "end="}));
+    const struct {
+        const char *text, *expected;
+    } cases[] = {{"--_=C3=A9", "--_=C3=A9"}, {"a_b", "a b"}, {"100%25 =C3=a9", "100%25 é"},
+        {"50% _=3D", "50%  ="}, {"a=b_c", "a=b_c"}, {"=E9_x", "=E9_x"}, {"x=4", "x=4"}, {"", ""}};
+    for (const auto &c : cases)
+        EXPECT_EQ(TextFileParser::quotedPrintableDecode(c.text), c.expected) << c.text;
+}
