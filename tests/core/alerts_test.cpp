@@ -1,6 +1,8 @@
 #include "core/alerts.h"
 #include "core/runloop.h"
 
+#include <QCoreApplication>
+#include <QTimer>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -65,4 +67,18 @@ TEST_F(Alerts, WithNobodyThereAQuestionHasNoAnswer)
 {
     EXPECT_EQ(displayMessage("Done"), 1000);
     EXPECT_EQ(TavRunAlertPanel("Delete?", "", "Cancel", "Delete"), 0);
+}
+
+// As at start-up, where the event loop has not begun when the error is met.
+TEST_F(Alerts, AFatalErrorEndsTheProgramInGoodOrder)
+{
+    answerWith(0);
+    errorHandler(1, false);
+    QTimer guard;
+    guard.callOnTimeout([] { QCoreApplication::exit(1); });
+    guard.start(20);
+    EXPECT_EQ(QCoreApplication::exec(), 1);
+    guard.start(5000);
+    errorHandler(1, true);
+    EXPECT_EQ(QCoreApplication::exec(), 0);
 }
