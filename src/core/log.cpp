@@ -2,6 +2,8 @@
 
 #include "core/notificationnames.h"
 #include "core/notifications.h"
+#include "core/results.h"
+#include "core/zipfile.h"
 #include "platform/machine.h"
 
 #include <QDateTime>
@@ -10,6 +12,7 @@
 #include <QRegularExpression>
 #include <QStandardPaths>
 #include <QStorageInfo>
+#include <QThreadPool>
 #include <atomic>
 #include <cstdio>
 #include <filesystem>
@@ -67,13 +70,21 @@ QString logFile()
     return path;
 }
 
+void packInBackground(const QString &text, const QString &archive)
+{
+    QThreadPool::globalInstance()->start([text, archive] {
+        if (compressToZIPFile(text, archive, true) != Result::Ok)
+            writeToStandardError("damn!");
+    });
+}
+
 // Under the lock. An older log of the same minute is never replaced: the file then waits for the next one.
 void moveAside(const QString &path)
 {
     const QString now = QDateTime::currentDateTime().toString("yyyy-M-d.H-m");
     const QString base = QFileInfo(path).path() + "/Tavrolind.log." + now;
-    if (!QFileInfo::exists(base + ".zip"))
-        QFile::rename(path, base + ".txt");
+    if (!QFileInfo::exists(base + ".zip") && QFile::rename(path, base + ".txt"))
+        packInBackground(base + ".txt", base + ".zip");
 }
 
 void appendLine(const QString &message)

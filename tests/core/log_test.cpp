@@ -1,10 +1,12 @@
 #include "core/log.h"
 #include "core/notificationnames.h"
 #include "core/notifications.h"
+#include "core/zipfile.h"
 
 #include <QDateTime>
 #include <QDir>
 #include <QRegularExpression>
+#include <QThreadPool>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -72,7 +74,7 @@ TEST_F(Log, KeepsTheLinesOfManyThreadsWhole)
         EXPECT_EQ(content.count(longLine(i)), lines);
 }
 
-TEST_F(Log, IsMovedAsideWhenItGrowsPastItsLimit)
+TEST_F(Log, IsPackedAwayWhenItGrowsPastItsLimit)
 {
     constexpr qint64 limit = 100'000'000;
     ASSERT_TRUE(QFile::resize(tavLogFilePath(), limit - 1));
@@ -80,8 +82,14 @@ TEST_F(Log, IsMovedAsideWhenItGrowsPastItsLimit)
     EXPECT_EQ(tavLogFileSize(), quint64(limit));
     EXPECT_TRUE(olderLogs().isEmpty());
     tavLogAppendStringToLogFile("y");
-    EXPECT_EQ(olderLogs().size(), 1);
     tavLogAppendStringToLogFile("next\n");
     const QString content = contentOfLog();
     EXPECT_TRUE(content.startsWith("Tavrolind ") && content.endsWith("\n\nnext\n"));
+
+    QThreadPool::globalInstance()->waitForDone();
+    ASSERT_EQ(olderLogs().size(), 1);
+    const auto archive = zipFile::open(tavLogAppSupportFolderPath() + '/' + olderLogs().first());
+    ASSERT_TRUE(archive);
+    ASSERT_EQ(archive->members().size(), 1);
+    EXPECT_EQ(archive->members().first().size, quint64(limit) + 1);
 }
