@@ -34,7 +34,7 @@ struct feVolumeInfoBlock {
     bool ejectable = false;
     bool server = false;
     quint32 mediaType = 0; // names: confMediatypeToString()
-    quint32 fileSystem = 0; // names: confFilesystemToString()
+    quint32 fileSystem = 32; // names: confFilesystemToString(); until known not 0, "Mac OS Standard"
 };
 
 int feGetVolumeInfo(const QString &path, feVolumeInfoBlock *info);
