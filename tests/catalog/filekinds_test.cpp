@@ -1,0 +1,30 @@
+#include "catalog/filekinds.h"
+
+#include <gtest/gtest.h>
+
+TEST(FileKinds, FollowTheSuffix)
+{
+    const struct {
+        const char *path;
+        quint32 kinds;
+    } cases[] = {
+        {"/a/IMG.JpG", FileKind::Jpeg},
+        {"jpg", 0},
+        {"/jpg.d/file", 0},
+        {"a.nef", FileKind::CameraRaw},
+        {".nef", 0},
+        {"a.x3f", FileKind::CameraRaw | FileKind::MetadataToolRaw},
+        {"clip.Eyetv", FileKind::Movie},
+        {"song.opus", FileKind::Song},
+        {"a.gpr", FileKind::CameraRaw | FileKind::GoPro},
+        {"", 0},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(fileKinds(QString(c.path)), c.kinds) << c.path;
+
+    EXPECT_TRUE(fteIsPhotoSuffix("a.psd"));
+    EXPECT_FALSE(fteIsCGImageRefSuffix("a.psd"));
+    EXPECT_FALSE(fteIsPhotoSuffix("a.eps"));
+    EXPECT_TRUE(miIsPDF(fileCode("PDF "), "report"));
+    EXPECT_TRUE(miIsPDF(0, "drawing.ai"));
+}
