@@ -109,5 +109,5 @@ int CatalogStorage::changeBlock(Catalog &catalog, SideFile &side, const SaveJour
         d.now.data.blocks.setFile(id);
     }
     d.changesInPlace = false;
-    return error;
+    return savingResult(error);
 }

@@ -17,19 +17,6 @@ constexpr int noFolder = -5;
 constexpr int newerVersion = -7;
 constexpr int noCatalog = -9;
 
-int saveResult(int error)
-{
-    switch (error) {
-    case ENOSPC:
-    case EDQUOT:
-        return Result::DiskFull;
-    case EROFS:
-        return Result::WritePermission;
-    default:
-        return error;
-    }
-}
-
 bool isRefusal(int result)
 {
     return result == Result::AccessDenied || result == Result::WritePermission;
@@ -52,7 +39,7 @@ int CatalogStorage::save(Catalog &catalog)
         setStatus(catalog, CatalogStatus::Writable);
     }
 
-    const int result = saveResult(write(catalog, path));
+    const int result = savingResult(write(catalog, path));
     if (result == Result::FileExists && !d.stored.exists() && findFreeName(catalog, path))
         return save(catalog);
     if (isRefusal(result))
@@ -182,7 +169,7 @@ int CatalogStorage::replace(const CatalogRef &catalog, NewCatalog &&contents)
                     .write(now, CatalogWriting::Blocks::Replace, contents.blocks.get(), &written);
     }
     if (error)
-        return saveResult(error);
+        return savingResult(error);
     quint64 edits;
     {
         const std::lock_guard lock(d.mutex);

@@ -65,7 +65,7 @@ bool isComplete(int sideFile, const Head &head)
     return sum == head.sum;
 }
 
-bool belongsTo(int sideFile, const Head &head, int catalog)
+bool hasOneOfTheHeaders(int catalog, int sideFile, const Head &head)
 {
     QByteArray present, before, after;
     return readExactly(catalog, 0, head.headerSize, &present) == 0
@@ -129,11 +129,17 @@ bool SaveJournal::isJournal(int sideFile)
     return readExactly(sideFile, 0, sizeof magic, &start) == 0 && ByteReader(start).u64() == magic;
 }
 
+bool SaveJournal::belongsTo(int sideFile, int catalog)
+{
+    const std::optional<Head> head = readHead(sideFile);
+    return head && isComplete(sideFile, *head) && hasOneOfTheHeaders(catalog, sideFile, *head);
+}
+
 int SaveJournal::recover(int sideFile, int catalog)
 {
     const std::optional<Head> head = readHead(sideFile);
-    if (!head || !isComplete(sideFile, *head) || !belongsTo(sideFile, *head, catalog))
-        return Result::Ok;
+    if (!head)
+        return Result::Failed;
     QByteArray table;
     if (const int error = readExactly(sideFile, head->tableStart(), head->pieceCount * pieceSize, &table))
         return error;

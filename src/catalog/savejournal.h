@@ -35,7 +35,7 @@ struct SaveJournal {
 
     // Whether the file is a journal at all, complete or not; a new catalogue on its way is none.
     static bool isJournal(int sideFile);
-    // Finishes what the writer had begun. A journal that is damaged or belongs to another state of the
-    // catalogue changes nothing, and that is no error.
-    static int recover(int sideFile, int catalog);
+    // Whether the journal is complete and the catalogue is as it was, or as it will be.
+    static bool belongsTo(int sideFile, int catalog);
+    static int recover(int sideFile, int catalog); // finishes what the writer had begun
 };

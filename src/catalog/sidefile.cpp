@@ -52,13 +52,15 @@ int finishWork(int sideFile, const QByteArray &catalog)
         return 0;
     if (error)
         return error;
-    platform::FileId id;
-    platform::fileId(file, &id);
-    error = SaveJournal::recover(sideFile, file);
-    if (!error)
-        platform::renewDate(file, id.modified);
-    if (!error)
-        error = platform::flushFile(file);
+    if (SaveJournal::belongsTo(sideFile, file)) {
+        platform::FileId id;
+        platform::fileId(file, &id);
+        error = SaveJournal::recover(sideFile, file);
+        if (!error)
+            platform::renewDate(file, id.modified);
+        if (!error)
+            error = platform::flushFile(file);
+    }
     feCloseFile(file);
     return error;
 }
@@ -82,6 +84,19 @@ int clear(const QByteArray &path, const QByteArray &catalog)
     feCloseFile(file);
     return error;
 }
+}
+
+int savingResult(int error)
+{
+    switch (error) {
+    case ENOSPC:
+    case EDQUOT:
+        return Result::DiskFull;
+    case EROFS:
+        return Result::WritePermission;
+    default:
+        return fileResult(error);
+    }
 }
 
 SideFile::~SideFile()
@@ -113,11 +128,11 @@ int SideFile::take(const QString &catalog)
         if (error == EEXIST) {
             error = clear(m_path, m_catalog);
             if (error)
-                return fileResult(error);
+                return savingResult(error);
             continue;
         }
         if (error)
-            return fileResult(error);
+            return savingResult(error);
         // Whoever came between took it for a leftover.
         if (platform::lockFile(file) != platform::FileLock::HeldByOthers && leadsTo(m_path, file)) {
             m_file = file;
@@ -137,9 +152,9 @@ int SideFile::replaceCatalog(bool replacesOld)
     else if (!error)
         error = platform::renameNoReplace(m_path, m_catalog);
     if (error)
-        return error == EEXIST ? int(Result::FileExists) : fileResult(error);
+        return error == EEXIST ? int(Result::FileExists) : savingResult(error);
     m_keep = true; // under its new name
-    return fileResult(platform::flushFolder(platform::folderOf(m_catalog)));
+    return savingResult(platform::flushFolder(platform::folderOf(m_catalog)));
 }
 
 int SideFile::changeCatalog(const SaveJournal &journal, int catalog)
@@ -158,7 +173,7 @@ int SideFile::changeCatalog(const SaveJournal &journal, int catalog)
     if (!error)
         error = journal.grow(catalog);
     if (error)
-        return fileResult(error);
+        return savingResult(error);
 
     m_keep = true; // until all of it has arrived
     error = journal.apply(catalog);
@@ -167,7 +182,7 @@ int SideFile::changeCatalog(const SaveJournal &journal, int catalog)
     if (!error)
         error = platform::flushFile(catalog);
     m_keep = error;
-    return fileResult(error);
+    return savingResult(error);
 }
 
 int SideFile::settle(const QString &catalog)
@@ -188,8 +203,7 @@ int SideFile::settle(const QString &catalog)
 
 void SideFile::removeAbandoned(const QString &folder, const QStringList &catalogNames)
 {
-    const QStringList found = QDir(folder).entryList({prefix + '*' + suffix}, QDir::Files | QDir::Hidden);
-    for (const QString &name : found) {
+    for (const QString &name : QDir(folder).entryList({prefix + '*' + suffix}, QDir::Files | QDir::Hidden)) {
         const auto belongs = [&](const QString &catalog) {
             return sideName(fileSystemPath(catalog)) == name.toUtf8();
         };

@@ -1,0 +1,242 @@
+#include "samplecatalog.h"
+#include "unreliabledisk.h"
+
+#include "core/fileengine.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// Whatever goes wrong while a catalogue is saved: the old or the new one is found afterwards, never anything
+// else.
+namespace {
+using Unflushed = UnreliableDisk::Unflushed;
+const QString name = "disk.tavrolind7";
+
+std::vector<SampleFile> manyFiles()
+{
+    std::vector<SampleFile> files;
+    for (int i = 0; i < 40; ++i)
+        files.push_back({QString("Folder %1/file %2.jpg").arg(i % 3).arg(i), quint64(i)});
+    return files;
+}
+
+struct Change {
+    const char *name;
+    int (*save)(const CatalogRef &catalog);
+};
+
+int changeInPlace(const CatalogRef &catalog)
+{
+    setComment(catalog, "Folder 0/file 0.jpg", "a comment that moves everything behind it");
+    remove(catalog, "Folder 1/file 1.jpg");
+    return CatalogStorage::save(*catalog);
+}
+
+int outgrowLandingArea(const CatalogRef &catalog)
+{
+    setComment(catalog, "Folder 0/file 0.jpg", QByteArray(20'000, 'c'));
+    return CatalogStorage::save(*catalog);
+}
+
+int update(const CatalogRef &catalog)
+{
+    NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems({{"new.jpg", 5}}), nullptr};
+    fresh.blocks = BLOBWriter::open(QFileInfo(catalog->path()).path(), true);
+    if (!fresh.blocks)
+        return -1;
+    fresh.blocks->addBlock(1, BlockType::Thumbnail, sampleThumbnail(1));
+    return CatalogStorage::replace(catalog, std::move(fresh));
+}
+
+int changeThumbnail(const CatalogRef &catalog)
+{
+    const quint32 item = itemAt(catalog, "Folder 0/file 0.jpg");
+    return CatalogStorage::replaceBlock(catalog, item, BlockType::Thumbnail, "another");
+}
+
+class Saving : public testing::TestWithParam<Change> {
+protected:
+    void SetUp() override
+    {
+        SharedFolder shared;
+        m_before = description(shared.create(name, sampleItems(manyFiles()), true));
+        const CatalogRef catalog = shared.open(name);
+        UnreliableDisk disk(shared.folder());
+        ASSERT_EQ(GetParam().save(catalog), 0);
+        m_calls = disk.calls();
+        m_after = description(shared.open(name));
+        ASSERT_NE(m_before, m_after);
+        ASSERT_GT(m_calls, 5);
+    }
+
+    void expectOldOrNew(const SharedFolder &found)
+    {
+        const QByteArray text = description(found.open(name));
+        EXPECT_TRUE(text == m_before || text == m_after) << text.constData();
+        m_sawBefore = m_sawBefore || text == m_before;
+        m_sawAfter = m_sawAfter || text == m_after;
+        // And the catalogue can be worked on.
+        const CatalogRef catalog = found.open(name);
+        EXPECT_EQ(addFile(catalog, "", "after the crash", 1), 0);
+        EXPECT_EQ(CatalogStorage::save(*catalog), 0);
+        EXPECT_EQ(description(found.open(name)), description(catalog));
+        EXPECT_EQ(QDir(found.folder()).entryList({"*.saving"}, QDir::Files | QDir::Hidden).size(), 0);
+    }
+
+    QByteArray m_before;
+    QByteArray m_after;
+    int m_calls = 0;
+    bool m_sawBefore = false;
+    bool m_sawAfter = false;
+};
+INSTANTIATE_TEST_SUITE_P(, Saving,
+    testing::Values(Change{"InPlace", changeInPlace}, Change{"Outgrown", outgrowLandingArea},
+        Change{"Update", update}, Change{"Thumbnail", changeThumbnail}),
+    [](const auto &info) { return info.param.name; });
+}
+
+TEST_P(Saving, SurvivesAPowerCutAfterEveryCall)
+{
+    std::mt19937 random(1);
+    for (int calls = 0; calls <= m_calls; ++calls) {
+        SCOPED_TRACE(calls);
+        SharedFolder shared;
+        shared.create(name, sampleItems(manyFiles()), true);
+        const CatalogRef catalog = shared.open(name);
+        std::vector<SharedFolder> found(4);
+        {
+            UnreliableDisk disk(shared.folder());
+            disk.failAfter(calls, UnreliableDisk::Failure::PowerCut);
+            const int result = GetParam().save(catalog);
+            EXPECT_TRUE(result != 0 || calls >= m_calls - 1); // the last call only clears up
+            disk.restart(found[0].folder(), Unflushed::Lost, random);
+            disk.restart(found[1].folder(), Unflushed::Kept, random);
+            disk.restart(found[2].folder(), Unflushed::Mixed, random);
+            disk.restart(found[3].folder(), Unflushed::Mixed, random);
+        }
+        for (const SharedFolder &folder : found)
+            expectOldOrNew(folder);
+    }
+    EXPECT_TRUE(m_sawBefore);
+    EXPECT_TRUE(m_sawAfter);
+}
+
+TEST_P(Saving, LosesNothingOnAFullDisk)
+{
+    for (int calls = 0; calls < m_calls; ++calls) {
+        SCOPED_TRACE(calls);
+        SharedFolder shared;
+        shared.create(name, sampleItems(manyFiles()), true);
+        const CatalogRef catalog = shared.open(name);
+        int result;
+        {
+            UnreliableDisk disk(shared.folder());
+            disk.failAfter(calls, UnreliableDisk::Failure::Full);
+            result = GetParam().save(catalog);
+        }
+        if (result != 0) {
+            EXPECT_TRUE(result == Result::DiskFull || result == -1) << result;
+            expectOldOrNew(shared);
+        }
+    }
+}
+
+namespace {
+QByteArray fileBytes(const QString &path)
+{
+    QByteArray bytes;
+    feLoadFile(path, &bytes);
+    return bytes;
+}
+
+void writeFile(const QString &path, const QByteArray &bytes) // quickly
+{
+    QFile file(path);
+    file.open(QIODevice::WriteOnly);
+    file.write(bytes);
+}
+
+QString sideFileIn(const SharedFolder &shared)
+{
+    return shared.path(QDir(shared.folder()).entryList({".*"}, QDir::Files | QDir::Hidden).value(0));
+}
+}
+
+TEST(SideFile, MayBeCutAtAnyByte)
+{
+    // The last moment before the catalogue itself changes.
+    QByteArray before, journal;
+    QString sideName;
+    std::mt19937 random(1);
+    for (int calls = 0;; ++calls) {
+        SharedFolder shared, stopped;
+        shared.create(name, sampleItems(manyFiles()), true);
+        const CatalogRef catalog = shared.open(name);
+        const QByteArray original = fileBytes(shared.path(name));
+        {
+            UnreliableDisk disk(shared.folder());
+            disk.failAfter(calls, UnreliableDisk::Failure::PowerCut);
+            changeInPlace(catalog);
+            disk.restart(stopped.folder(), Unflushed::Kept, random);
+        }
+        if (fileBytes(stopped.path(name)) != original)
+            break;
+        before = original;
+        journal = fileBytes(sideFileIn(stopped));
+        sideName = QFileInfo(sideFileIn(stopped)).fileName();
+    }
+    ASSERT_GT(journal.size(), 1000);
+
+    SharedFolder shared;
+    writeFile(shared.path(name), before);
+    for (qsizetype size = 0; size < journal.size(); ++size) {
+        writeFile(shared.path(sideName), journal.first(size));
+        ASSERT_TRUE(shared.open(name));
+        ASSERT_EQ(fileBytes(shared.path(name)), before) << size;
+    }
+    writeFile(shared.path(sideName), journal);
+    EXPECT_EQ(comment(shared.open(name), "Folder 0/file 0.jpg"), "a comment that moves everything behind it");
+    EXPECT_FALSE(feFileExists(shared.path(sideName)));
+}
+
+// A process that is killed in the middle of one save after another.
+TEST(SideFile, SurvivesKilledProcesses)
+{
+    constexpr int kills = 200;
+    SharedFolder shared;
+    shared.create(name, sampleItems(manyFiles()), true);
+    std::mt19937 random(1);
+    int lastSeen = 0;
+    for (int i = 0; i < kills; ++i) {
+        const pid_t child = ::fork();
+        if (child == 0) {
+            const CatalogRef catalog = shared.open(name);
+            for (int n = lastSeen + 1;; ++n) {
+                const QByteArray text = QByteArray::number(n).rightJustified(1 + n % 2000, '.');
+                if (setComment(catalog, "Folder 0/file 0.jpg", text) != 0
+                    || setComment(catalog, "Folder 2/file 38.jpg", text) != 0
+                    || CatalogStorage::save(*catalog) != 0)
+                    ::_exit(1);
+            }
+        }
+        ::usleep(random() % 20'000);
+        ::kill(child, SIGKILL);
+        int status = 0;
+        ::waitpid(child, &status, 0);
+        ASSERT_TRUE(WIFSIGNALED(status));
+
+        const CatalogRef catalog = shared.open(name);
+        ASSERT_TRUE(catalog);
+        const QByteArray first = comment(catalog, "Folder 0/file 0.jpg");
+        ASSERT_EQ(first, comment(catalog, "Folder 2/file 38.jpg"));
+        const int seen = QByteArray(first).replace('.', "").toInt();
+        ASSERT_GE(seen, lastSeen);
+        lastSeen = seen;
+    }
+    EXPECT_GT(lastSeen, kills / 4);
+    EXPECT_TRUE(description(shared.open(name)).contains("/Folder 1/file 37.jpg size 37"));
+}

@@ -1,0 +1,153 @@
+#include "samplecatalog.h"
+
+#include <gtest/gtest.h>
+
+// Two computers work on one catalogue file; each has read it before the other saved.
+namespace {
+const std::vector<SampleFile> files = {
+    {"Work/report.txt", 100},
+    {"Work/Old/draft.txt", 50},
+    {"photo.jpg", 3000},
+    {"notes.txt", 5},
+};
+using Edit = std::function<int(const CatalogRef &)>;
+
+Edit commenting(const char *path, const char *text)
+{
+    return [=](const CatalogRef &catalog) { return setComment(catalog, path, text); };
+}
+Edit labelling(const char *path, quint32 label)
+{
+    return [=](const CatalogRef &catalog) { return setLabel(catalog, path, label); };
+}
+Edit renaming(const char *path, const char *newName)
+{
+    return [=](const CatalogRef &catalog) { return rename(catalog, path, newName); };
+}
+Edit adding(const char *folder, const char *newName, quint64 size)
+{
+    return [=](const CatalogRef &catalog) { return addFile(catalog, folder, newName, size); };
+}
+Edit removing(const char *path)
+{
+    return [=](const CatalogRef &catalog) { return remove(catalog, path); };
+}
+Edit naming(const char *text)
+{
+    return [=](const CatalogRef &catalog) {
+        return catalog->editFields([=](dbmemCatBlock &, CatalogFields &fields) {
+            fields.insert(CatalogField::Comment, text);
+            return 0;
+        });
+    };
+}
+Edit labellingCatalog(quint16 label)
+{
+    return [=](const CatalogRef &catalog) {
+        return catalog->editFields([=](dbmemCatBlock &block, CatalogFields &) {
+            block.mTheLabel = label;
+            return 0;
+        });
+    };
+}
+
+struct Case {
+    const char *name;
+    Edit theirs;
+    Edit ours;
+    std::vector<const char *> expected; // parts of the description
+    std::vector<const char *> gone = {};
+};
+
+class BothEdits : public testing::TestWithParam<Case> { };
+INSTANTIATE_TEST_SUITE_P(, BothEdits,
+    testing::Values(
+        Case{"OfDifferentItems", commenting("notes.txt", "theirs"), commenting("photo.jpg", "ours"),
+            {"/notes.txt size 5 flags 0 dates 30000006 0 1=notes.txt 2=theirs", "1=photo.jpg 2=ours"}},
+        Case{"OfOneItem", labelling("photo.jpg", 3), commenting("photo.jpg", "ours"),
+            {"/photo.jpg size 3000 flags 300 dates 30000005 0 1=photo.jpg 2=ours"}},
+        Case{"OfOneValue", commenting("photo.jpg", "theirs"), commenting("photo.jpg", "ours"), {"2=ours"},
+            {"2=theirs"}},
+        Case{"TheyRename", renaming("photo.jpg", "sea.jpg"), commenting("photo.jpg", "ours"),
+            {"/sea.jpg size 3000 flags 0 dates 30000005 0 1=sea.jpg 2=ours"}, {"/photo.jpg"}},
+        Case{"TheyRenameTheFolder", renaming("Work", "Done"), commenting("Work/Old/draft.txt", "ours"),
+            {"/Done/Old/draft.txt size 50 flags 0 dates 30000004 0 1=draft.txt 2=ours"}, {"/Work"}},
+        Case{"BothAdd", adding("Work", "theirs.txt", 7), adding("Work", "ours.txt", 8),
+            {"/Work/theirs.txt size 7", "/Work/ours.txt size 8", "files 6 folders 2"}},
+        Case{"TheyRemove", removing("notes.txt"), commenting("photo.jpg", "ours"), {"2=ours"}, {"notes"}},
+        Case{"WeRemove", commenting("photo.jpg", "theirs"), removing("notes.txt"), {"2=theirs"}, {"notes"}},
+        Case{"WeRemoveWhatTheyChanged", commenting("notes.txt", "theirs"), removing("notes.txt"),
+            {"1=notes.txt 2=theirs"}},
+        Case{"TheyRemoveWhatWeChanged", removing("notes.txt"), commenting("notes.txt", "ours"),
+            {"/photo.jpg"}, {"notes"}},
+        Case{"TheyRemoveTheFolderOfOurNewItem", removing("Work/Old"), adding("Work/Old", "ours.txt", 8),
+            {"\n/ours.txt size 8", "\n/draft.txt"}},
+        Case{"OfTheCatalog", naming("theirs"), labellingCatalog(4), {"2=theirs", "label 4"}},
+        Case{"OfCatalogAndItem", naming("theirs"), commenting("photo.jpg", "ours"), {"2=theirs", "2=ours"}}),
+    [](const auto &info) { return info.param.name; });
+}
+
+TEST_P(BothEdits, AreKept)
+{
+    SharedFolder shared;
+    shared.create("a.tavrolind7", sampleItems(files), true);
+    const CatalogRef theirs = shared.open("a.tavrolind7");
+    const CatalogRef ours = shared.open("a.tavrolind7");
+    ASSERT_EQ(GetParam().theirs(theirs), 0);
+    ASSERT_EQ(GetParam().ours(ours), 0);
+    ASSERT_EQ(CatalogStorage::save(*theirs), 0);
+    ASSERT_EQ(CatalogStorage::save(*ours), 0);
+
+    const QByteArray found = description(shared.open("a.tavrolind7"));
+    for (const char *text : GetParam().expected)
+        EXPECT_TRUE(found.contains(text)) << text << "\n" << found.constData();
+    for (const char *text : GetParam().gone)
+        EXPECT_FALSE(found.contains(text)) << text << "\n" << found.constData();
+    EXPECT_EQ(description(ours), found);
+    EXPECT_FALSE(ours->needsSave());
+
+    // The other computer takes all of it in when it looks again.
+    EXPECT_EQ(CatalogStorage::reload(*theirs), 0);
+    EXPECT_EQ(description(theirs), found);
+}
+
+TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPlace)
+{
+    SharedFolder shared;
+    shared.create("a.tavrolind7", sampleItems(files), true);
+    const CatalogRef theirs = shared.open("a.tavrolind7");
+    const CatalogRef ours = shared.open("a.tavrolind7");
+    ASSERT_EQ(setComment(ours, "Work/Old/draft.txt", "ours"), 0);
+    ASSERT_EQ(setComment(ours, "notes.txt", "has no place left"), 0);
+
+    // Every ID means another item now.
+    NewCatalog fresh = {theirs->block(), theirs->fields(), ItemData(), nullptr};
+    fresh.block.mCatalogUpdated = KVGetDateTime();
+    fresh.data = sampleItems({{"a new one", 1}, {"Work/Old/draft.txt", 50}, {"photo.jpg", 1}, {"zebra", 5}});
+    ASSERT_EQ(CatalogStorage::replace(theirs, std::move(fresh)), 0);
+    ASSERT_EQ(CatalogStorage::save(*ours), 0);
+    const CatalogRef found = shared.open("a.tavrolind7");
+    EXPECT_EQ(comment(found, "Work/Old/draft.txt"), "ours");
+    EXPECT_FALSE(description(found).contains("no%20place"));
+    EXPECT_EQ(itemAt(found, "notes.txt"), 0u);
+}
+
+TEST(Merge, EditsMadeDuringASaveStayUnsaved)
+{
+    SharedFolder shared;
+    const CatalogRef catalog = shared.create("a.tavrolind7", sampleItems(files), true);
+    ASSERT_EQ(setComment(catalog, "notes.txt", "first"), 0);
+    std::atomic<bool> saved = false;
+    std::thread saver([&] {
+        for (int i = 0; i < 50; ++i)
+            EXPECT_EQ(CatalogStorage::save(*catalog), 0);
+        saved = true;
+    });
+    int edits = 0;
+    while (!saved)
+        ASSERT_EQ(setComment(catalog, "notes.txt", QByteArray::number(++edits)), 0);
+    saver.join();
+    EXPECT_EQ(comment(catalog, "notes.txt"), QByteArray::number(edits));
+    ASSERT_EQ(CatalogStorage::save(*catalog), 0);
+    EXPECT_EQ(comment(shared.open("a.tavrolind7"), "notes.txt"), QByteArray::number(edits));
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "platform/filelayer.h"
+
+#include <QByteArray>
+#include <QString>
+#include <map>
+#include <random>
+#include <vector>
+
+// A disk that loses power or runs full at a chosen moment. It remembers what had been flushed to it, so a
+// test can look at what people would find after the restart.
+class UnreliableDisk : public platform::FileLayer {
+public:
+    explicit UnreliableDisk(const QString &folder); // as it is now, safely on the disk
+    ~UnreliableDisk() override;
+
+    enum class Failure { PowerCut, Full };
+    void failAfter(int calls, Failure failure); // that change something
+    int calls() const { return m_calls; }
+
+    // What had not been flushed is lost, there all the same, or there in parts.
+    enum class Unflushed { Lost, Kept, Mixed };
+    void restart(const QString &folder, Unflushed unflushed, std::mt19937 &random) const;
+
+    int open(const char *path, int flags, mode_t mode) override;
+    ssize_t pwrite(int file, const void *data, size_t length, off_t offset) override;
+    int ftruncate(int file, off_t length) override;
+    int fsync(int file) override;
+    int rename(const char *from, const char *to, unsigned flags) override;
+    int remove(const char *path) override;
+
+private:
+    using Inode = quint64;
+    struct Write {
+        quint64 offset;
+        QByteArray bytes;
+        bool cuts; // the file ends at the offset
+        void apply(QByteArray *content) const;
+    };
+    struct File {
+        QByteArray flushed;
+        std::vector<Write> unflushed;
+    };
+    struct NameChange {
+        QByteArray path;
+        Inode inode; // 0: the name goes
+    };
+
+    bool fails(int error);
+
+    std::map<Inode, File> m_files;
+    std::map<QByteArray, Inode> m_names; // flushed
+    std::vector<NameChange> m_nameChanges;
+    int m_calls = 0;
+    int m_callsLeft = -1;
+    Failure m_failure = Failure::PowerCut;
+};
