@@ -1,0 +1,143 @@
+#include "helper/commandloop.h"
+
+#include "core/bytes.h"
+#include "core/fileengine.h"
+#include "core/results.h"
+#include "platform/memory.h"
+
+#include <QCoreApplication>
+#include <QEvent>
+#include <cstdio>
+
+static constexpr int clientHasGone = -1;
+
+static void say(const char *message)
+{
+    std::fprintf(stderr, "%s\n", message);
+}
+
+CommandLoop::CommandLoop(ClientPipes client, Producers producers, quint64 memoryLimit)
+    : m_client(client)
+    , m_producers(std::move(producers))
+    , m_memoryLimit(memoryLimit)
+{
+}
+
+int CommandLoop::run()
+{
+    for (;;) {
+        const std::optional<quint32> command = readWord();
+        if (!command || *command == HelperCommand::End) {
+            say("connection to Tavrolind broken");
+            return clientHasGone;
+        }
+        const auto reply =
+            *command == HelperCommand::Records ? handleNewMultiCommand() : handleSimpleCommand(*command);
+        if (!reply)
+            return clientHasGone;
+        // There is no event loop that would do it.
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+
+        const quint64 memory = platform::residentMemory();
+        const bool isTooMuch = memory >= m_memoryLimit;
+        if (isTooMuch)
+            m_client.closeInput(); // before the reply: so the client sees that it must ask another helper
+        if (!m_client.write(*reply)) {
+            say(*command == HelperCommand::Records ? "error writing completeReturndata"
+                                                   : "error writing actual resultData");
+            return clientHasGone;
+        }
+        if (isTooMuch) {
+            std::fprintf(stderr, "memory exceeded with resident_size larger of %llu MB, exit now\n",
+                static_cast<unsigned long long>(memory >> 20));
+            return 0;
+        }
+    }
+}
+
+std::optional<quint32> CommandLoop::readWord()
+{
+    const QByteArray bytes = m_client.read(4);
+    if (bytes.size() < 4)
+        return {};
+    return ByteReader(bytes, ByteReader::BigEndian).u32();
+}
+
+// A path that leads to no file, since it is not UTF-8, is null.
+std::optional<QString> CommandLoop::readThePath()
+{
+    const std::optional<quint32> length = readWord();
+    if (!length || *length > longestHelperPath) {
+        say("error reading path size");
+        return {};
+    }
+    const QByteArray bytes = m_client.read(*length);
+    if (bytes.size() < *length) {
+        say("error reading path");
+        return {};
+    }
+    const QString path = fileNameText(bytes);
+    return fileSystemPath(path) == bytes ? path : QString();
+}
+
+std::optional<QByteArray> CommandLoop::handleSimpleCommand(quint32 command)
+{
+    const std::optional<quint32> parameter = readWord();
+    if (!parameter) {
+        say("error reading preview size");
+        return {};
+    }
+    const std::optional<QString> path = readThePath();
+    if (!path)
+        return {};
+    HelperReplyHead head;
+    head.command = command;
+    QByteArray data;
+    try {
+        const auto produce = m_producers.commands.value(command);
+        if (produce && !path->isEmpty())
+            data = produce(*path, *parameter, &head.mediaInfo);
+    } catch (...) {
+        say("exception. boom");
+    }
+    head.dataSize = quint32(data.size());
+    return head.encode() + data;
+}
+
+std::optional<QByteArray> CommandLoop::handleNewMultiCommand()
+{
+    const auto param = cgSimpleParam::decode(m_client.read(cgSimpleParam::size));
+    if (!param) {
+        say("error reading cgSimpleParam");
+        return {};
+    }
+    const std::optional<QString> path = readThePath();
+    if (!path)
+        return {};
+    cgSimpleResult result;
+    const int status = path->isEmpty() ? int(Result::NoPath) : readRecords(*path, *param, &result);
+    const QByteArray records = status == 0 ? result.encode() : QByteArray();
+    return ByteWriter().u32(quint32(records.size())).bytes(records).result();
+}
+
+int CommandLoop::readRecords(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    const auto readWith = [&](const Producers::ForRecords &read) {
+        return read ? read(path, param, result) : int(Result::Failed);
+    };
+    switch (param.kind) {
+    case cgSimpleParam::Photo:
+        return readWith(m_producers.photo);
+    case cgSimpleParam::Movie:
+        return readWith(m_producers.movie);
+    case cgSimpleParam::Pdf: {
+        const int status = readWith(param.pdfFullContent ? m_producers.pdfWithText : m_producers.pdf);
+        const bool isIllustrator = path.endsWith(".ai", Qt::CaseInsensitive);
+        return isIllustrator && result->visualThumbnail.isEmpty() ? readWith(m_producers.eps) : status;
+    }
+    case cgSimpleParam::Eps:
+        return readWith(m_producers.eps);
+    default:
+        return Result::Failed;
+    }
+}

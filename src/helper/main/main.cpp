@@ -1,0 +1,29 @@
+#include "core/log.h"
+#include "helper/commandloop.h"
+#include "helper/process.h"
+#include "platform/childprocess.h"
+#include "platform/memory.h"
+
+#include <QGuiApplication>
+
+// A few of them run beside each other, and beside the main program.
+static quint64 memoryLimit()
+{
+    constexpr quint64 most = 9001ull << 20;
+    return qMin(most, platform::physicalMemory() / 8);
+}
+
+int main(int argc, char **argv)
+{
+    const ClientPipes client = ClientPipes::takeStandardFiles();
+    endQuietlyOnFatalErrors();
+    endWithReaderOf(client.output);
+    platform::endUsFirstWhenMemoryIsShort();
+    platform::ChildProcess::keepToolsInOurGroup();
+
+    qputenv("QT_QPA_PLATFORM", "offscreen"); // pictures with text need fonts, but no screen
+    QGuiApplication application(argc, argv);
+    QGuiApplication::setApplicationName("Glintwick");
+    tavLogSetActive(true);
+    return CommandLoop(client, allProducers(), memoryLimit()).run();
+}

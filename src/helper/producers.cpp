@@ -1,0 +1,45 @@
+#include "helper/producers.h"
+
+#include "core/bytes.h"
+#include "core/checksum.h"
+#include "helper/sounddesigner.h"
+
+static QByteArray pmrThumbGetFileCheck(const QString &path, quint32, tmMediaInfo *)
+{
+    QByteArray digest;
+    return csGetCheckSum(path, &digest) == 0 ? digest : QByteArray();
+}
+
+// Four big-endian lengths and the parts: thumbnail, IPTC, EXIF, item extras.
+static QByteArray pmrThumbGetPhotoThumbAndMetaData(
+    const Producers::ForRecords &photo, const QString &path, quint32 size, tmMediaInfo *info)
+{
+    cgSimpleParam param;
+    param.kind = cgSimpleParam::Photo;
+    param.thumbSize = size;
+    cgSimpleResult result;
+    if (photo(path, param, &result) != 0)
+        return {};
+    *info = result.mediaInfo;
+    ByteWriter lengths(ByteReader::BigEndian);
+    QByteArray parts;
+    for (const QByteArray &part : {result.visualThumbnail, result.compressedIPTCData,
+             result.compressedEXIFData, result.itemExtrasFDA.encode()}) {
+        lengths.u32(quint32(part.size()));
+        parts += part;
+    }
+    return lengths.result() + parts;
+}
+
+Producers allProducers()
+{
+    Producers all;
+    all.commands[HelperCommand::FileCheck] = pmrThumbGetFileCheck;
+    all.commands[HelperCommand::SoundDesigner] = pmrThumbGetSoundDesignerData;
+    if (all.photo) {
+        all.commands[HelperCommand::PhotoRecords] = [photo = all.photo](auto &path, auto size, auto *info) {
+            return pmrThumbGetPhotoThumbAndMetaData(photo, path, size, info);
+        };
+    }
+    return all;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "platform/childprocess.h"
+
+#include <QByteArray>
+#include <chrono>
+#include <functional>
+#include <memory>
+
+QString crashGuardCopyHelperAppPath(); // null when it is missing
+
+// One connection: a helper process and the two pipes to it. It may be handed from thread to thread, as
+// long as one at a time uses it.
+//
+// A failed or refused reply is never read on: its helper ends, and the next request starts another one. So
+// no file ever gets what belongs to the one before.
+class crashGuardBlock {
+public:
+    // What these answer besides 0 and errno. Stopped: the helper has ended, or people cancelled.
+    enum Failure { Stopped = -2, TimeOut = -5, NotRunning = -5, CannotWrite = -7 };
+    using Seconds = std::chrono::seconds;
+
+    explicit crashGuardBlock(std::function<bool()> userDidCancel);
+
+    int send(const QByteArray &request);
+    // Wait for all of it, at most that long.
+    int waitForReply(char *bytes, qsizetype size, Seconds atMost);
+    int readDataNonBlocking(quint32 size, QByteArray *data);
+
+    Seconds timeOut() const { return m_timeOut; }
+    bool isRunning() { return m_helper && m_helper->running(); }
+    void launchHelperApp();
+    void endHelper() { m_helper.reset(); }
+
+private:
+    bool isReady();
+    int fail(int error);
+
+    std::function<bool()> m_userDidCancel;
+    std::unique_ptr<platform::ChildProcess> m_helper;
+    Seconds m_timeOut{0};
+};

@@ -1,0 +1,81 @@
+#include "helper/process.h"
+#include "metadata/helperclient.h"
+#include "platform/childprocess.h"
+
+#include <QCoreApplication>
+#include <QCryptographicHash>
+#include <QFile>
+#include <QTemporaryDir>
+#include <csignal>
+#include <gtest/gtest.h>
+#include <stdexcept>
+#include <thread>
+#include <unistd.h>
+
+static QString made(const QTemporaryDir &folder, const QString &name, const QByteArray &content)
+{
+    QFile file(folder.filePath(name));
+    EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(content) == content.size());
+    return file.fileName();
+}
+
+TEST(Glintwick, AnswersItsClient)
+{
+    const QTemporaryDir folder;
+    const CrashGuard guard = crashGuardSimpleInit();
+    for (const QByteArray &content : {QByteArray(3'000'000, 'x'), QByteArray()}) {
+        QByteArray digest;
+        EXPECT_EQ(crashGuardGetFileCheck(*guard, made(folder, "ä b.bin", content), &digest), 0);
+        EXPECT_EQ(digest, QCryptographicHash::hash(content, QCryptographicHash::Md5));
+    }
+    QByteArray digest;
+    EXPECT_EQ(crashGuardGetFileCheck(*guard, folder.filePath("missing"), &digest), -9);
+    cgSimpleResult result;
+    EXPECT_EQ(crashGuardSimpleGetMetaData(*guard, folder.filePath("missing.jpg"), {}, &result), -1);
+    EXPECT_TRUE(crashGuardIsRunning(*guard));
+}
+
+TEST(Glintwick, KeepsRepliesApartFromWhatItSays)
+{
+    using platform::ChildProcess;
+    const auto helper = ChildProcess::start(QCoreApplication::applicationDirPath() + "/glintwick", {},
+        ChildProcess::Input | ChildProcess::Output | ChildProcess::Errors);
+    ASSERT_TRUE(helper);
+    const auto result = helper->finish(encodeHelperRequest(99, 1, "/a"), 30'000, 1000);
+    EXPECT_EQ(result.exitCode, 255);
+    EXPECT_EQ(result.output, (HelperReplyHead{99, {}, 0}.encode()));
+    EXPECT_TRUE(result.errors.contains("connection to Tavrolind broken"));
+}
+
+// Both run in a process of their own.
+TEST(HelperProcess, EndsQuietlyOnFatalErrors)
+{
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "the sanitizers report them";
+#endif
+    const auto dieBy = [](int signal) {
+        endQuietlyOnFatalErrors();
+        ::raise(signal);
+    };
+    EXPECT_EXIT(dieBy(SIGSEGV), testing::ExitedWithCode(0), "signal 11 caught");
+    EXPECT_EXIT(dieBy(SIGABRT), testing::ExitedWithCode(0), "signal 06 caught");
+    const auto throwUncaught = [] {
+        endQuietlyOnFatalErrors();
+        std::thread([] { throw std::runtime_error("damaged"); }).join();
+    };
+    EXPECT_EXIT(throwUncaught(), testing::ExitedWithCode(0), "main exception caught: damaged");
+}
+
+TEST(HelperProcess, EndsWhenNobodyWaitsForTheReply)
+{
+    const auto loseTheClient = [] {
+        int pipe[2];
+        if (::pipe(pipe) != 0)
+            ::_exit(1);
+        endWithReaderOf(pipe[1]);
+        ::close(pipe[0]);
+        ::sleep(30);
+        ::_exit(2);
+    };
+    EXPECT_EXIT(loseTheClient(), testing::ExitedWithCode(0), "");
+}
