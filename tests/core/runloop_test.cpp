@@ -2,6 +2,7 @@
 
 #include <QDialog>
 #include <QElapsedTimer>
+#include <QEventLoop>
 #include <QMenu>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -85,6 +86,17 @@ static const Opened everythingModal[] = {
         }},
 };
 
+// Calls it as the application does, from its own event loop.
+static void callFromEventLoop(const std::function<void()> &call)
+{
+    QEventLoop loop;
+    QTimer::singleShot(0, &loop, [&] {
+        call();
+        loop.quit();
+    });
+    loop.exec();
+}
+
 TEST(RunLoop, TimersHoldBackWhileSomethingModalIsOpen)
 {
     for (const Opened &opened : everythingModal) {
@@ -97,11 +109,13 @@ TEST(RunLoop, TimersHoldBackWhileSomethingModalIsOpen)
         RunLoop::after(0.01, &context, [&] { calls << "first"; });
         RunLoop::after(
             0.01, &context, [&] { ++urgent; }, RunLoop::During::Always);
-        opened.run(60);
-        EXPECT_FALSE(RunLoop::isModal());
-        EXPECT_EQ(ticks, 0);
-        EXPECT_EQ(urgent, 1);
-        EXPECT_TRUE(calls.isEmpty());
+        callFromEventLoop([&] {
+            opened.run(60);
+            EXPECT_FALSE(RunLoop::isModal());
+            EXPECT_EQ(ticks, 0);
+            EXPECT_EQ(urgent, 1);
+            EXPECT_TRUE(calls.isEmpty());
+        });
         EXPECT_TRUE(waitUntil([&] { return calls.size() == 2 && ticks > 1; }));
         EXPECT_EQ(calls, QStringList({"first", "second"}));
     }
