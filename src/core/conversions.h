@@ -36,6 +36,7 @@ QString confMediatypeToString(quint32 code, bool qualified);
 quint16 convGetUInt16(const QVariantMap &dictionary, const QString &key);
 quint32 convGetUInt32(const QVariantMap &dictionary, const QString &key);
 quint64 convGetUInt64(const QVariantMap &dictionary, const QString &key);
+float convGetFloat(const QVariantMap &dictionary, const QString &key);
 double convGetDouble(const QVariantMap &dictionary, const QString &key);
 bool convGetBoolean(const QVariantMap &dictionary, const QString &key);
 qint32 convGetNumberFromArray(const QVariantList &array, qsizetype index);

@@ -154,3 +154,8 @@ TMTime convGetTMTime(const QVariantMap &dictionary, const QString &key)
     const QVariant value = dictionary.value(key);
     return value.typeId() == QMetaType::QDateTime ? convCFDateRefToTamblorTime(value.toDateTime()) : 0;
 }
+
+TMTime convGetDate(const QVariantMap &dictionary, const QString &key)
+{
+    return convGetTMTime(dictionary, key);
+}

@@ -43,6 +43,7 @@ TMTime convLongDateTimeToTMTime(TMLongDateTime value);
 TMLongDateTime convNSDateToTMLongDateTime(const QDateTime &date, TMLongDateTime old = 0);
 QDateTime convTMLongDateTimeToNSDate(TMLongDateTime value); // invalid without year, month or day
 TMTime convGetTMTime(const QVariantMap &dictionary, const QString &key);
+TMTime convGetDate(const QVariantMap &dictionary, const QString &key); // the same
 
 // Dates in the texts that foreign catalogues hold; 0 or an invalid date for what is none.
 TMTime convMakeTMTimeFromStrings(const QString &date, const QString &time);

@@ -45,6 +45,11 @@ quint64 convGetUInt64(const QVariantMap &dictionary, const QString &key)
     return quint64(wholeNumber(dictionary.value(key)));
 }
 
+float convGetFloat(const QVariantMap &dictionary, const QString &key)
+{
+    return float(convGetDouble(dictionary, key));
+}
+
 double convGetDouble(const QVariantMap &dictionary, const QString &key)
 {
     const QVariant value = dictionary.value(key);
