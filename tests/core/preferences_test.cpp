@@ -9,7 +9,12 @@
 
 class Preferences : public testing::Test {
 protected:
-    void SetUp() override { prefs.setupDefaults(); }
+    void SetUp() override
+    {
+        prefs.setupDefaults();
+        for (const char *key : {"useColorLabels", "label3", "labelColor3"})
+            UserDefaults::standard().remove(key);
+    }
 
     VXPrefsManager &prefs = VXPrefsManager::singleton();
 };
