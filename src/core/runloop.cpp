@@ -67,6 +67,7 @@ protected:
     void timerEvent(QTimerEvent *event) override;
 
 private:
+    // Perhaps still in the event loop of a dialog that has just closed.
     static bool isNested() { return QThread::currentThread()->loopLevel() > 1; }
 
     QBasicTimer m_look;
@@ -102,9 +103,9 @@ void Timer::run()
 void HeldTimers::timerEvent(QTimerEvent *)
 {
     // A dialog that has just closed still has to return from its event loop, into the unfinished work of
-    // whoever opened it. When we are still in a nested loop at the next look, it is no dialog's.
+    // whoever opened it. At the next look it has.
     const bool wasOver = std::exchange(m_dialogIsOver, !RunLoop::isModal());
-    if (!m_dialogIsOver || (isNested() && !wasOver))
+    if (!m_dialogIsOver || !wasOver)
         return;
     while (!m_timers.isEmpty() && !RunLoop::isModal()) {
         if (const QPointer<Timer> timer = m_timers.takeFirst())
