@@ -61,6 +61,8 @@ public:
     // `old` comes from `blocks`; Result::Failed when `catalogFile` is no longer the file they were read from.
     int takeOver(
         quint32 item, const BLOBReader::Entry &old, const BLOBReader &blocks, const QString &catalogFile);
+    // Before many are taken over, later on: they stay readable from this moment.
+    int holdFile(const BLOBReader &blocks, const QString &catalogFile);
     int readBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloguing
     quint64 blockSize(quint32 item, quint32 type) const;
     quint64 count() const;

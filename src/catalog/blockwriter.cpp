@@ -46,6 +46,7 @@ struct BLOBWriter::Data {
     quint64 totalSize = 0;
 
     int add(const Block &block);
+    int sourceOf(const BLOBReader &old, const QString &catalogFile, quint32 *number);
     const Block *find(quint32 item, quint32 type) const;
     quint64 indexSize() const { return BlockZone::indexHeadSize + blocks.size() * BlockZone::entrySize; }
     int copyBlocks(int file, quint64 offset) const;
@@ -113,22 +114,36 @@ int BLOBWriter::addBlock(quint32 item, quint32 type, QByteArrayView bytes)
     return d->add({item, type, quint32(bytes.size()), 0, offset});
 }
 
+int BLOBWriter::Data::sourceOf(const BLOBReader &old, const QString &catalogFile, quint32 *number)
+{
+    const platform::FileId &id = old.file();
+    const auto known = std::find_if(
+        sources.begin() + 1, sources.end(), [&](const auto &source) { return source->id.sameFile(id); });
+    *number = quint32(known - sources.begin());
+    if (known != sources.end())
+        return Result::Ok;
+    int file;
+    if (const int error = feOpenExistingFilePath(catalogFile, &file, false))
+        return error;
+    auto source = std::make_unique<Source>(file, platform::FileId());
+    if (platform::fileId(file, &source->id) != 0 || !source->id.sameFile(id))
+        return Result::Failed;
+    sources.push_back(std::move(source));
+    return Result::Ok;
+}
+
+int BLOBWriter::holdFile(const BLOBReader &old, const QString &catalogFile)
+{
+    quint32 number;
+    return d->sourceOf(old, catalogFile, &number);
+}
+
 int BLOBWriter::takeOver(
     quint32 item, const BLOBReader::Entry &old, const BLOBReader &blocks, const QString &catalogFile)
 {
-    const platform::FileId &id = blocks.file();
-    const auto known = std::find_if(d->sources.begin() + 1, d->sources.end(),
-        [&](const auto &source) { return source->id.sameFile(id); });
-    const auto number = quint32(known - d->sources.begin());
-    if (known == d->sources.end()) {
-        int file;
-        if (const int error = feOpenExistingFilePath(catalogFile, &file, false))
-            return error;
-        auto source = std::make_unique<Source>(file, platform::FileId());
-        if (platform::fileId(file, &source->id) != 0 || !source->id.sameFile(id))
-            return Result::Failed;
-        d->sources.push_back(std::move(source));
-    }
+    quint32 number;
+    if (const int error = d->sourceOf(blocks, catalogFile, &number))
+        return error;
     return d->add({item, old.type, old.length, number, old.offset});
 }
 

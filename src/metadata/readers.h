@@ -1,0 +1,79 @@
+#pragma once
+
+#include "metadata/readercontext.h"
+
+#include <QStringView>
+#include <span>
+#include <vector>
+
+struct cgSimpleParam;
+
+// Every reader of media files. A reader that is not built yet takes no file.
+//
+// While a catalogue is made, a file passes through readers of this kind, and the first that takes it ends its
+// group. Taken says that the file is of the reader's kind, whether or not anything could be read.
+enum class ReaderAnswer { NotTaken, Taken, Cancelled };
+using FileReader = ReaderAnswer (*)(FileReading &);
+
+// In the order in which they are asked.
+std::span<const FileReader> movieReaders();
+std::span<const FileReader> audioReaders();
+std::span<const FileReader> photoReaders();
+// For folders that are one document to people.
+std::span<const FileReader> movieBundleReaders();
+std::span<const FileReader> photoBundleReaders();
+
+ReaderAnswer miReadMovieFileInfos(FileReading &);
+ReaderAnswer miNativeReadREDVideoFile(FileReading &);
+ReaderAnswer miReadBRAWVideoFile(FileReading &);
+ReaderAnswer miReadEXIFToolVideoFiles(FileReading &); // Canon CRM, NEV
+
+ReaderAnswer miReadAIFFFileInfos(FileReading &);
+ReaderAnswer miReadAACFileInfos(FileReading &);
+ReaderAnswer miReadWAVFileInfos(FileReading &);
+ReaderAnswer mp3ReadFileInfos(FileReading &);
+ReaderAnswer flacReadMetadataForFile(FileReading &);
+ReaderAnswer miReadSoundDesignerFile(FileReading &);
+ReaderAnswer miReadCAFFileInfos(FileReading &);
+ReaderAnswer miReadDSFileInfos(FileReading &);
+ReaderAnswer miReadAMRFileInfos(FileReading &);
+ReaderAnswer miReadOGGFileInfos(FileReading &);
+ReaderAnswer miReadWMAFileInfos(FileReading &);
+
+ReaderAnswer miReadJPEGFileInfos(FileReading &);
+ReaderAnswer miReadTIFFFileInfos(FileReading &);
+ReaderAnswer miReadInDesignStuff(FileReading &);
+ReaderAnswer miReadOtherPhotoFileInfos(FileReading &); // by a table of kinds; also PDF and EPS
+ReaderAnswer miReadPowerCADDFile(FileReading &);
+ReaderAnswer miReadDPXFile(FileReading &);
+ReaderAnswer miReadPhaseOneEIPFile(FileReading &);
+ReaderAnswer miReadFITS(FileReading &);
+
+ReaderAnswer miReadFileFinderIcon(FileReading &); // for files that no photo reader took
+ReaderAnswer miReadFileContents(FileReading &); // texts, also of files that others took
+ReaderAnswer miReadFontInfos(FileReading &);
+ReaderAnswer miReadQuickLookThumbnail(FileReading &); // the last resort
+
+ReaderAnswer miReadEyeTVBundles(FileReading &);
+ReaderAnswer miReadFinalCutProXBundles(FileReading &); // reads it, but it stays a folder: never takes one
+ReaderAnswer miReadLuminarBundles(FileReading &);
+ReaderAnswer miReadAuroraBundles(FileReading &);
+ReaderAnswer miReadPixelmatorBundles(FileReading &);
+ReaderAnswer miReadRTFDBundle(FileReading &);
+
+// Read one file outside of cataloguing: for items on disk, and to refresh an item. 0, or a negative code.
+int miReadAllPhotoInfos(
+    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
+int miSimpleReadVideoFileInfos(
+    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
+int miReadAllAudioInfos(const QString &path, cgSimpleResult *result); // the audio formats, by suffix
+
+// What is in an archive, without unpacking it.
+struct ArchiveEntry {
+    QString path; // inside the archive, separated by slashes
+    bool isFolder = false;
+    quint64 size = 0;
+    TMTime modified = 0;
+};
+int tar2Enter(const QString &path, std::vector<ArchiveEntry> *entries);
+int stuffitDeluxeEnter(const QString &path, std::vector<ArchiveEntry> *entries);

@@ -1,0 +1,171 @@
+#include "metadata/readers.h"
+
+#include "metadata/xmpreading.h"
+
+// Readers that are still to be built. Whoever builds one takes its line away.
+
+static constexpr auto notTaken = ReaderAnswer::NotTaken;
+static constexpr int nothingRead = -1;
+static constexpr int noXmp = -2;
+
+ReaderAnswer miReadMovieFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miNativeReadREDVideoFile(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadBRAWVideoFile(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadEXIFToolVideoFiles(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadAIFFFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadAACFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadWAVFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer mp3ReadFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer flacReadMetadataForFile(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadSoundDesignerFile(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadCAFFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadDSFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadAMRFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadOGGFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadWMAFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadJPEGFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadTIFFFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadInDesignStuff(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadOtherPhotoFileInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadPowerCADDFile(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadDPXFile(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadPhaseOneEIPFile(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadFITS(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadFileFinderIcon(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadFileContents(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadFontInfos(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadQuickLookThumbnail(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadEyeTVBundles(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadFinalCutProXBundles(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadLuminarBundles(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadAuroraBundles(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadPixelmatorBundles(FileReading &)
+{
+    return notTaken;
+}
+ReaderAnswer miReadRTFDBundle(FileReading &)
+{
+    return notTaken;
+}
+
+int miReadAllPhotoInfos(crashGuardBlock &, const QString &, const cgSimpleParam &, cgSimpleResult *)
+{
+    return nothingRead;
+}
+int miSimpleReadVideoFileInfos(crashGuardBlock &, const QString &, const cgSimpleParam &, cgSimpleResult *)
+{
+    return nothingRead;
+}
+int miReadAllAudioInfos(const QString &, cgSimpleResult *)
+{
+    return nothingRead;
+}
+int tar2Enter(const QString &, std::vector<ArchiveEntry> *)
+{
+    return nothingRead;
+}
+int stuffitDeluxeEnter(const QString &, std::vector<ArchiveEntry> *)
+{
+    return nothingRead;
+}
+int catalogAddXMPDataFromPath(const QString &, const XmpTargets &, EmbeddedXmp)
+{
+    return noXmp;
+}
+int getProcessXMPDataFromMemory(QByteArrayView, const XmpTargets &)
+{
+    return noXmp;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "catalog/exifrecord.h"
+#include "catalog/iptcrecord.h"
+#include "catalog/itemdetails.h"
+
+// Pages of a document, as its XMP tells them.
+struct xmpExtrasRecord {
+    quint32 pages = 0;
+    quint32 height = 0; // in pixels
+    quint32 width = 0;
+};
+
+// Where the values of an XMP packet go; each may be missing. In the IPTC record XMP replaces what is there,
+// in the EXIF record it only fills what is empty.
+struct XmpTargets {
+    iptcFullData *iptc = nullptr;
+    exifDataRecord *exif = nullptr;
+    ItemDetails *details = nullptr;
+    QByteArray *thumbnail = nullptr; // an encoded picture
+    xmpExtrasRecord *pages = nullptr;
+    QString *content = nullptr; // a text about tracks, ingredients and the like
+};
+
+// From the sidecar that belongs to the file, else, when wanted, from the file itself. 0; -2 without XMP;
+// another code for XMP that cannot be read.
+enum class EmbeddedXmp { Ignore, Read };
+int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, EmbeddedXmp embedded);
+int getProcessXMPDataFromMemory(QByteArrayView packet, const XmpTargets &targets);
