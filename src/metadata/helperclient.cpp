@@ -6,8 +6,6 @@
 #include "core/log.h"
 #include "metadata/helperconnection.h"
 
-#include <limits>
-
 namespace {
 enum Failure {
     NothingFound = -1,
@@ -81,7 +79,7 @@ int logged(int error, const QString &what, const QString &path)
 
 int readRecords(crashGuardBlock &guard, cgSimpleResult *result)
 {
-    char word[4];
+    char word[4] = {};
     const int error = guard.waitForReply(word, sizeof word, guard.timeOut());
     const quint32 length = ByteReader(QByteArrayView(word, sizeof word)).u32();
     if (error || length == 0)

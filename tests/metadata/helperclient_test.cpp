@@ -5,7 +5,6 @@
 #include "metadata/helperconnection.h"
 
 #include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
