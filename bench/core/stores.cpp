@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <benchmark/benchmark.h>
+#include <future>
 #include <malloc.h>
 #include <numeric>
 #include <random>
@@ -61,23 +62,35 @@ void addFields(benchmark::State &state)
     }
 }
 
+quint64 sumOfLengths(const flexDynArray &store, const quint32 *first, const quint32 *last)
+{
+    quint64 sum = 0;
+    for (; first != last; ++first) {
+        quint64 length = 0;
+        const char *data = nullptr;
+        memGetFlexDataInfo(store, *first, name, &length, &data);
+        sum += length;
+    }
+    return sum;
+}
+
+// A million lookups, shared out between the threads.
 void lookUp(benchmark::State &state)
 {
-    static flexDynArray store;
-    if (state.thread_index() == 0)
-        memNewFlexFromChain(store, chain());
-    const std::vector<quint32> ids = shuffledIDs(quint32(state.thread_index()));
+    const quint32 threads = quint32(state.range(0));
+    const std::vector<quint32> ids = shuffledIDs(2);
+    flexDynArray store;
+    memNewFlexFromChain(store, chain());
     for (auto _ : state) {
-        quint64 sum = 0;
-        for (const quint32 id : ids) {
-            quint64 length = 0;
-            const char *data = nullptr;
-            memGetFlexDataInfo(store, id, name, &length, &data);
-            sum += length;
+        std::vector<std::future<quint64>> parts;
+        for (quint32 i = 0; i < threads; ++i) {
+            const quint32 *part = ids.data() + records / threads * i;
+            parts.push_back(std::async(std::launch::async,
+                [&store, part, threads] { return sumOfLengths(store, part, part + records / threads); }));
         }
-        benchmark::DoNotOptimize(sum);
+        for (auto &part : parts)
+            benchmark::DoNotOptimize(part.get());
     }
-    state.SetItemsProcessed(records);
 }
 
 void readBytes(benchmark::State &state)
@@ -87,7 +100,6 @@ void readBytes(benchmark::State &state)
         QByteArray copy(bytes.constData(), bytes.size());
         benchmark::DoNotOptimize(copy.data());
     }
-    state.SetBytesProcessed(bytes.size());
 }
 
 void readChain(benchmark::State &state)
@@ -99,12 +111,11 @@ void readChain(benchmark::State &state)
         memNewFlexFromChain(store, bytes);
     const size_t taken = mallinfo2().uordblks + mallinfo2().hblkhd - before;
     state.counters["memory/chain"] = double(taken) / double(bytes.size());
-    state.SetBytesProcessed(bytes.size());
 }
 }
 
 BENCHMARK(addFields)->ArgName("copyBeforeEach")->Arg(0)->Arg(1)->Apply(tenRuns);
-BENCHMARK(lookUp)->Threads(1)->Threads(8)->Apply(tenRuns);
+BENCHMARK(lookUp)->ArgName("threads")->Arg(1)->Arg(8)->Apply(tenRuns);
 BENCHMARK(readBytes)->Apply(tenRuns);
 BENCHMARK(readChain)->Apply(tenRuns);
 BENCHMARK_MAIN();

@@ -15,7 +15,7 @@ constexpr auto testTime = std::chrono::milliseconds(700);
 struct Item {
     quint32 id;
     quint32 value;
-    char rest[28];
+    char rest[1016]; // so that there are many blocks
 };
 
 using Items = std::vector<std::pair<quint32, quint32>>;
@@ -73,6 +73,10 @@ TEST(Stores, ArrayBehavesLikeAVector)
         ASSERT_EQ(memGetItemID(array, seen), seen < expected.size() ? expected[seen].first : 0xFFFFFFFF);
         if (round % 5000 == 0)
             copies.emplace_back(array, expected);
+        if (copies.size() > 5) {
+            ASSERT_EQ(contentOf(copies.front().first), copies.front().second);
+            copies.erase(copies.begin());
+        }
     }
     ASSERT_EQ(contentOf(array), expected);
     for (const auto &[copy, content] : copies)
