@@ -8,8 +8,8 @@
 #include <new>
 
 namespace {
-constexpr qsizetype headSize = SharedBlocks::recordHead;
-constexpr qsizetype blockSize = 65536;
+constexpr qsizetype headSize = StoreBlock::recordHead;
+constexpr qsizetype blockSize = StoreBlock::ordinarySize;
 
 quint32 number(const char *bytes, bool bigEndian)
 {

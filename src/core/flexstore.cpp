@@ -8,7 +8,7 @@
 #include <new>
 
 namespace {
-constexpr qsizetype headSize = SharedBlocks::recordHead;
+constexpr qsizetype headSize = StoreBlock::recordHead;
 
 using Iterator = flexDynArray::const_iterator;
 

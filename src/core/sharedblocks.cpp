@@ -6,20 +6,7 @@
 #include <limits>
 
 namespace {
-constexpr qsizetype ordinaryBlock = 65536; // offsets inside a block fit into 16 bits
 constexpr size_t groupLimit = 64;
-
-quint32 number(const char *bytes)
-{
-    quint32 value;
-    memcpy(&value, bytes, sizeof value);
-    return value;
-}
-
-qsizetype recordSize(const char *record)
-{
-    return SharedBlocks::recordHead + qsizetype(number(record + 4));
-}
 
 template <typename T>
 T *writable(QExplicitlySharedDataPointer<T> &shared)
@@ -46,89 +33,12 @@ size_t firstNotBelow(const std::vector<Number> &numbers, Number sought)
     return size_t(first - numbers.data()) + size_t(count == 1 && *first < sought);
 }
 
-// The first position whose ID is not below the sought one, when it lies behind position 0 and not behind
-// the last. IDs are mostly handed out one after the other, so the search begins where the ID would then be
-// and widens from there.
-template <typename IDAt>
-qsizetype search(qsizetype count, quint32 firstID, quint32 lastID, quint32 id, IDAt idAt)
-{
-    qsizetype low = 1;
-    qsizetype high = count - 1;
-    qsizetype probe = qsizetype(quint64(id - firstID) * quint64(count - 1) / (lastID - firstID));
-    probe = qBound(low, probe, high);
-    for (qsizetype step = 1; low < high; step *= 2) {
-        const quint32 found = idAt(probe);
-        if (found == id)
-            return probe;
-        if (found < id) {
-            low = probe + 1;
-            probe = qMin(low + step - 1, low + (high - low) / 2);
-        } else {
-            high = probe;
-            probe = qMax(high - step, low + (high - low) / 2);
-        }
-    }
-    return low;
-}
-
-// Brings the list of runs up to date after `removed` bytes were replaced with `added` ones.
-void indexRuns(StoreBlock &block, qsizetype at, qsizetype removed, qsizetype added)
-{
-    auto &runs = block.runs;
-    const char *bytes = block.bytes.constData();
-    const auto from = std::lower_bound(runs.begin(), runs.end(), at);
-    const auto to = std::upper_bound(from, runs.end(), at + removed);
-    std::for_each(to, runs.end(), [&](quint16 &run) { run = quint16(run + added - removed); });
-
-    quint16 starts[ordinaryBlock / SharedBlocks::recordHead + 1];
-    size_t count = 0;
-    bool first = from == runs.begin();
-    quint32 id = first ? 0 : number(bytes + *(from - 1));
-    // The record behind the change is looked at too: it may begin a run now, or no longer.
-    for (qsizetype record = at; record <= at + added && record < block.bytes.size();) {
-        const quint32 next = number(bytes + record);
-        if (first || next != id)
-            starts[count++] = quint16(record);
-        first = false;
-        id = next;
-        record += recordSize(bytes + record);
-    }
-    runs.insert(runs.erase(from, to), starts, starts + count);
-    block.firstID = number(bytes);
-    block.lastID = number(bytes + runs.back());
-}
-
-void index(StoreBlock &block, quint32 itemSize, qsizetype at, qsizetype removed, qsizetype added)
-{
-    if (itemSize == 0) {
-        indexRuns(block, at, removed, added);
-    } else if (itemSize >= sizeof(quint32)) {
-        block.firstID = number(block.bytes.constData());
-        block.lastID = number(block.bytes.constData() + block.bytes.size() - itemSize);
-    }
-}
-
 bool liesIn(QByteArrayView part, const QByteArray &bytes)
 {
     const std::less<const char *> before;
     return !part.isEmpty() && !before(part.data(), bytes.constData())
         && before(part.data(), bytes.constData() + bytes.size());
 }
-}
-
-qsizetype StoreBlock::lowerBound(quint32 id, quint32 itemSize) const
-{
-    if (id <= firstID)
-        return 0;
-    if (id > lastID)
-        return bytes.size();
-    const char *data = bytes.constData();
-    if (itemSize > 0) {
-        const auto idAt = [&](qsizetype i) { return number(data + i * itemSize); };
-        return search(bytes.size() / itemSize, firstID, lastID, id, idAt) * itemSize;
-    }
-    const auto idAt = [&](qsizetype i) { return number(data + runs[size_t(i)]); };
-    return runs[size_t(search(qsizetype(runs.size()), firstID, lastID, id, idAt))];
 }
 
 template <typename Part>
@@ -206,29 +116,14 @@ SharedBlocks::Place SharedBlocks::end() const
 // Single bytes lie in one piece, since their users want them as one.
 qsizetype SharedBlocks::blockLimit() const
 {
-    return m_itemSize == 1 ? std::numeric_limits<qsizetype>::max() : ordinaryBlock;
-}
-
-// The place nearest to the middle where a block of several items or records can be cut.
-qsizetype SharedBlocks::middle(const StoreBlock &block) const
-{
-    const qsizetype size = block.bytes.size();
-    if (m_itemSize > 0)
-        return size / m_itemSize / 2 * m_itemSize;
-    qsizetype last = 0;
-    qsizetype record = recordSize(block.bytes.constData());
-    while (record < size / 2) {
-        last = record;
-        record += recordSize(block.bytes.constData() + record);
-    }
-    return record < size ? record : last;
+    return m_itemSize == 1 ? std::numeric_limits<qsizetype>::max() : StoreBlock::ordinarySize;
 }
 
 SharedBlocks::Block SharedBlocks::newBlock(QByteArray bytes) const
 {
     Block block(new StoreBlock);
     block->bytes = std::move(bytes);
-    index(*block, m_itemSize, 0, 0, block->bytes.size());
+    block->index(m_itemSize, 0, 0, block->bytes.size());
     return block;
 }
 
@@ -265,7 +160,7 @@ void SharedBlocks::splice(const Place &place, qsizetype removed, QByteArrayView 
         changed->runs = slot->runs;
         slot = changed;
     }
-    index(*slot, m_itemSize, place.offset, removed, added);
+    slot->index(m_itemSize, place.offset, removed, added);
     refresh(place);
 }
 
@@ -295,7 +190,7 @@ void SharedBlocks::replace(Place place, qsizetype removed, QByteArrayView head, 
         }
         // A large record gets a block of its own; else the full block is halved.
         const qsizetype beside = place.offset > 0 ? place.offset : removed;
-        place = split(place, added > blockLimit() / 2 ? beside : middle(block(place)));
+        place = split(place, added > blockLimit() / 2 ? beside : block(place).middle(m_itemSize));
     }
 }
 
@@ -391,7 +286,7 @@ void SharedBlocks::joinNeighbours(const Place &place)
         return;
     const QByteArrayView first = block(place).bytes;
     const QByteArrayView second = block(next).bytes;
-    if (first.size() + second.size() > ordinaryBlock / 2)
+    if (first.size() + second.size() > StoreBlock::ordinarySize / 2)
         return;
     QByteArray joined;
     joined.reserve(first.size() + second.size());

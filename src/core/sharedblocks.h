@@ -1,26 +1,8 @@
 #pragma once
 
-#include <QByteArray>
+#include "core/storeblock.h"
+
 #include <QByteArrayView>
-#include <QSharedData>
-#include <vector>
-
-// One piece of a record store: whole items of one size, or whole records of a flexible store. Blocks are
-// shared between the copies of a store; only one that nobody else holds is ever written to.
-struct StoreBlock : QSharedData {
-    StoreBlock() = default;
-    Q_DISABLE_COPY(StoreBlock) // or two blocks would share their bytes unseen
-
-    QByteArray bytes;
-    std::vector<quint16> runs; // flexible stores: where each record ID begins
-    quint32 firstID = 0;
-    quint32 lastID = 0;
-
-    quint64 size() const { return quint64(bytes.size()); }
-    // Offset of the first item or record whose ID is not below the given one (of several equal items: any);
-    // the size when there is none.
-    qsizetype lowerBound(quint32 id, quint32 itemSize) const;
-};
 
 // Shared parts in a row, and what finds one of them: the running total of their bytes, their last IDs.
 template <typename Part>
@@ -40,8 +22,6 @@ struct SharedParts : QSharedData {
 // changes, and any thread may read it without a lock.
 class SharedBlocks {
 public:
-    static constexpr qsizetype recordHead = 12;
-
     struct Place {
         size_t group = 0;
         size_t block = 0;
@@ -90,7 +70,6 @@ private:
     using Block = QExplicitlySharedDataPointer<StoreBlock>;
     using Group = SharedParts<StoreBlock>;
 
-    qsizetype middle(const StoreBlock &block) const;
     Block newBlock(QByteArray bytes) const;
     Block &writableSlot(const Place &place);
     void refresh(const Place &place);

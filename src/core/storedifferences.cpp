@@ -50,7 +50,7 @@ private:
     qsizetype size() const
     {
         const qsizetype itemSize = m_blocks.itemSize();
-        return itemSize > 0 ? itemSize : SharedBlocks::recordHead + qsizetype(number(4));
+        return itemSize > 0 ? itemSize : StoreBlock::recordHead + qsizetype(number(4));
     }
 
     const SharedBlocks &m_blocks;
