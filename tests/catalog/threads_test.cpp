@@ -1,0 +1,71 @@
+#include "samplecatalog.h"
+
+#include "catalog/childrenindex.h"
+#include "catalog/itemvalues.h"
+
+#include <gtest/gtest.h>
+#include <thread>
+
+// Finds read, people edit, the periodic save writes, memory is released and another computer joins in, all on
+// one catalogue at once.
+TEST(CatalogThreads, NoReaderSeesHalfAnEditAndNoEditIsLost)
+{
+    SharedFolder shared;
+    shared.create("a.tavrolind7", sampleItems({{"a/one", 1}, {"a/two", 2}, {"b/theirs", 3}}), true);
+    const CatalogRef catalog = shared.open("a.tavrolind7");
+    const CatalogRef theirs = shared.open("a.tavrolind7");
+    const quint32 one = itemAt(catalog, "a/one");
+    const quint32 two = itemAt(catalog, "a/two");
+
+    std::atomic<bool> done = false;
+    std::vector<std::thread> threads;
+    const auto repeat = [&](auto work) {
+        threads.emplace_back([&done, work] {
+            while (!done)
+                work();
+        });
+    };
+    for (int i = 0; i < 2; ++i) {
+        repeat([&] {
+            ItemData data;
+            if (catalog->load(&data) != 0)
+                return;
+            EXPECT_EQ(itemValues(data.fields, one).value(ItemField::Comment),
+                itemValues(data.fields, two).value(ItemField::Comment));
+            EXPECT_EQ(catalog->children()->children(0).size(), 2u);
+            QByteArray thumbnail;
+            const int error = CatalogStorage::readBlock(catalog, one, BlockType::Thumbnail, &thumbnail);
+            EXPECT_TRUE(error || thumbnail == sampleThumbnail(one));
+        });
+    }
+    repeat([&] { CatalogStorage::save(*catalog); });
+    repeat([&] { CatalogStorage::unload(*catalog); });
+    std::atomic<int> theirEdits = 0;
+    repeat([&] {
+        if (setComment(theirs, "b/theirs", QByteArray::number(theirEdits + 1)) == 0)
+            ++theirEdits;
+        CatalogStorage::save(*theirs);
+    });
+
+    int edits = 0;
+    while (edits < 300 || theirEdits < 30) {
+        const QByteArray text = QByteArray::number(++edits);
+        const int error = catalog->edit([&](Catalog::Edit &edit) {
+            for (quint32 item : {one, two})
+                memChangeFlexData(
+                    edit.data.fields, item, ItemField::Comment, quint64(text.size()), text.constData());
+            return 0;
+        });
+        ASSERT_EQ(error, 0);
+    }
+    done = true;
+    for (std::thread &thread : threads)
+        thread.join();
+
+    ASSERT_EQ(CatalogStorage::save(*catalog), 0);
+    ASSERT_EQ(CatalogStorage::save(*theirs), 0);
+    const CatalogRef found = shared.open("a.tavrolind7");
+    EXPECT_EQ(comment(found, "a/one"), QByteArray::number(edits));
+    EXPECT_EQ(comment(found, "a/two"), QByteArray::number(edits));
+    EXPECT_EQ(comment(found, "b/theirs"), QByteArray::number(theirEdits));
+}
