@@ -1,34 +1,8 @@
 #include "catalog/itemvalues.h"
 
-#include "catalog/fieldcodes.h"
+#include "catalog/itemdetails.h"
+#include "catalog/recordmerge.h"
 #include "catalog/valuemerge.h"
-#include "core/bytes.h"
-#include "core/miniflexstore.h"
-
-namespace {
-using Details = QMap<quint16, QByteArray>;
-
-Details readDetails(const QByteArray &field)
-{
-    Details details;
-    ByteReader reader(field);
-    while (reader.left() >= 4) {
-        const quint32 head = reader.u32();
-        const QByteArrayView data = reader.take(head & 0xFFFF);
-        if (reader.ok() && !details.contains(quint16(head >> 16)))
-            details.insert(quint16(head >> 16), data.toByteArray());
-    }
-    return details;
-}
-
-QByteArray writeDetails(const Details &details)
-{
-    miniFlexDynArray buffer;
-    for (auto value = details.begin(); value != details.end(); ++value)
-        memAppendMiniFDAData(buffer, value.key(), quint64(value->size()), value->constData());
-    return buffer.bytes;
-}
-}
 
 ItemValues itemValues(const flexDynArray &fields, quint32 item)
 {
@@ -42,12 +16,20 @@ ItemValues itemValues(const flexDynArray &fields, quint32 item)
 
 ItemValues mergeItemValues(const ItemValues &base, const ItemValues &mine, const ItemValues &theirs)
 {
+    const struct {
+        quint32 field;
+        QByteArray (*merge)(const QByteArray &base, const QByteArray &mine, const QByteArray &theirs);
+    } records[] = {
+        {ItemField::Details, mergeItemDetails},
+        {ItemField::Iptc, mergeIptcRecords},
+        {ItemField::Exif, mergeExifRecords},
+        {ItemField::FinderTags, mergeTextLines},
+    };
     ItemValues merged = mergeMaps(base, mine, theirs);
-    const quint32 code = ItemField::Details;
-    if (mine.value(code) != base.value(code) && theirs.contains(code)) {
-        const Details details = mergeMaps(
-            readDetails(base.value(code)), readDetails(mine.value(code)), readDetails(theirs.value(code)));
-        merged.insert(code, writeDetails(details));
+    for (const auto &[field, merge] : records) {
+        const QByteArray before = base.value(field), now = mine.value(field), found = theirs.value(field);
+        if (now != before && found != before && mine.contains(field) && theirs.contains(field))
+            merged.insert(field, merge(before, now, found));
     }
     return merged;
 }
@@ -67,18 +49,15 @@ quint32 blocksOfItem(const ItemData &data, quint32 item)
     const char *bytes;
     if (memGetFlexDataInfo(data.fields, item, ItemField::Details, &length, &bytes) != 0)
         return 0;
-    const miniFlexDynArray details = {QByteArray::fromRawData(bytes, qsizetype(length))};
-    quint32 size;
-    return memGetMiniFDAInfo(details, ItemDetail::BlocksOfItem, &size, &bytes) == 0
-        ? ByteReader({bytes, qsizetype(size)}).u32()
-        : 0;
+    const QByteArray details = QByteArray::fromRawData(bytes, qsizetype(length));
+    return quint32(ItemDetails::decode(details).number(ItemDetail::BlocksOfItem));
 }
 
 void keepBlocksOf(ItemValues &values, quint32 oldID)
 {
-    Details details = readDetails(values.value(ItemField::Details));
-    if (details.contains(ItemDetail::BlocksOfItem))
+    ItemDetails details = ItemDetails::decode(values.value(ItemField::Details));
+    if (details.has(ItemDetail::BlocksOfItem))
         return;
-    details.insert(ItemDetail::BlocksOfItem, ByteWriter().u32(oldID).result());
-    values.insert(ItemField::Details, writeDetails(details));
+    details.setNumber(ItemDetail::BlocksOfItem, oldID);
+    values.insert(ItemField::Details, details.encode());
 }

@@ -1,6 +1,12 @@
 #include "samplecatalog.h"
 
+#include "catalog/exifrecord.h"
+#include "catalog/iptcrecord.h"
+#include "catalog/itemdetails.h"
+#include "catalog/itemvalues.h"
+
 #include <gtest/gtest.h>
+#include <thread>
 
 // Two computers work on one catalogue file; each has read it before the other saved.
 namespace {
@@ -130,6 +136,48 @@ TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPlace)
     EXPECT_EQ(comment(found, "Work/Old/draft.txt"), "ours");
     EXPECT_FALSE(description(found).contains("no%20place"));
     EXPECT_EQ(itemAt(found, "notes.txt"), 0u);
+}
+
+TEST(Merge, KeepsEveryValueInsideARecord)
+{
+    const auto photo = [](const QString &keywords, int rating, const QString &caption) {
+        iptcFullData data;
+        data.texts[IptcText::Keywords] = keywords;
+        data.texts[IptcText::Caption] = caption;
+        data.rating = rating;
+        return data.encode();
+    };
+    ItemDetails before, ours, theirs;
+    ours.setText(ItemDetail::AltText, "ours");
+    theirs.setNumber(ItemDetail::ShutterCount, 5);
+    exifDataRecord camera;
+    camera.exifVersion = 1;
+    camera.exifISOSpeedRating = 100;
+    exifDataRecord ourCamera = camera, theirCamera = camera;
+    ourCamera.exifDateTime = 12345;
+    theirCamera.exifStrings[ExifText::Artist] = "theirs";
+
+    const ItemValues merged = mergeItemValues(
+        {{ItemField::Iptc, photo("sea\nsun", 0, "Beach")}, {ItemField::Details, before.encode()},
+            {ItemField::Exif, camera.encode()}, {ItemField::FinderTags, "red"}},
+        {{ItemField::Iptc, photo("sea\nours", 0, "Our beach")}, {ItemField::Details, ours.encode()},
+            {ItemField::Exif, ourCamera.encode()}, {ItemField::FinderTags, "red\nours"}},
+        {{ItemField::Iptc, photo("sea\nsun\ntheirs", 4, "Beach")}, {ItemField::Details, theirs.encode()},
+            {ItemField::Exif, theirCamera.encode()}, {ItemField::FinderTags, "theirs"}});
+    const auto iptc = iptcFullData::decode(merged.value(ItemField::Iptc));
+    ASSERT_TRUE(iptc);
+    EXPECT_EQ(iptc->texts[IptcText::Keywords], "sea\ntheirs\nours");
+    EXPECT_EQ(iptc->texts[IptcText::Caption], "Our beach");
+    EXPECT_EQ(iptc->rating, 4);
+    const auto exif = exifDataRecord::decode(merged.value(ItemField::Exif));
+    ASSERT_TRUE(exif);
+    EXPECT_EQ(exif->exifDateTime, 12345u);
+    EXPECT_EQ(exif->exifStrings[ExifText::Artist], "theirs");
+    EXPECT_EQ(exif->exifISOSpeedRating, 100);
+    const ItemDetails details = ItemDetails::decode(merged.value(ItemField::Details));
+    EXPECT_EQ(details.text(ItemDetail::AltText), "ours");
+    EXPECT_EQ(details.number(ItemDetail::ShutterCount), 5u);
+    EXPECT_EQ(merged.value(ItemField::FinderTags), "theirs\nours");
 }
 
 TEST(Merge, EditsMadeDuringASaveStayUnsaved)
