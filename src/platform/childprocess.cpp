@@ -120,7 +120,7 @@ std::unique_ptr<ChildProcess> ChildProcess::start(
             *end.ours = launch.usePipe(end.standard);
             if (*end.ours < 0)
                 return {};
-        } else if (end.pipe != Errors) {
+        } else if (end.pipe != Errors || pipes & NoErrors) {
             launch.useNull(end.standard);
         }
     }

@@ -18,8 +18,9 @@ struct ChildResult {
 
 class ChildProcess {
 public:
-    // What is no pipe of ours: input and output are /dev/null, errors go where ours go.
-    enum Pipes { Output = 1, Input = 2, Errors = 4 };
+    // What is no pipe of ours: input and output are /dev/null, errors go where ours go, or with NoErrors to
+    // /dev/null as well.
+    enum Pipes { Output = 1, Input = 2, Errors = 4, NoErrors = 8 };
     // Empty when the program could not be started.
     static std::unique_ptr<ChildProcess> start(
         const QString &program, const QStringList &arguments, int pipes, const QString &folder = {});

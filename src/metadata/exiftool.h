@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QByteArray>
+#include <QJsonObject>
+#include <QStringList>
+#include <memory>
+#include <mutex>
+
+namespace platform {
+class ChildProcess;
+}
+
+// The external metadata tool, exiftool. It takes a tenth of a second to start, so one process answers all
+// questions of a run and ends with the program. Threads wait for each other.
+class ExifTool {
+public:
+    static ExifTool &singleton();
+    static bool isInstalled();
+
+    struct Answer {
+        int status = -1; // the tool's: 0 is success, -1 no answer
+        QByteArray output;
+    };
+    // Options are one argument each, without line breaks.
+    Answer ask(const QStringList &options, const QString &path);
+
+    // Every tag of a file as "Group:Tag", numbers as numbers; what is binary is only named. Empty when the
+    // tool is missing or knows nothing of the file.
+    QJsonObject tags(const QString &path);
+    // One value, binary or text, such as "PreviewIFD:PreviewImage"; null when there is none.
+    QByteArray value(const QString &path, const QString &tag);
+
+private:
+    ExifTool();
+    ~ExifTool();
+    bool send(const QByteArray &question);
+    Answer receive(const QByteArray &number);
+
+    std::mutex m_mutex;
+    std::unique_ptr<platform::ChildProcess> m_tool;
+    quint32 m_question;
+};

@@ -1,0 +1,89 @@
+#include "metadata/exiftool.h"
+
+#include "core/fileengine.h"
+#include "platform/childprocess.h"
+
+#include <QDir>
+#include <QImage>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace {
+class ExifToolTest : public testing::Test {
+protected:
+    // A picture whose description is its own name.
+    QString picture(const QString &name, const QString &description)
+    {
+        const QString path = m_folder.filePath(name);
+        QImage image(8, 6, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        EXPECT_TRUE(image.save(path, "jpg"));
+        const auto written = platform::runChild(
+            "exiftool", {"-overwrite_original", "-IFD0:ImageDescription=" + description, path}, 60'000);
+        EXPECT_EQ(written.exitCode, 0) << written.errors.constData();
+        return path;
+    }
+    static QString descriptionOf(const QString &path)
+    {
+        return ExifTool::singleton().value(path, "IFD0:ImageDescription");
+    }
+
+    QTemporaryDir m_folder;
+};
+}
+
+TEST_F(ExifToolTest, AnswersEveryThreadWithItsOwnFile)
+{
+    QStringList paths;
+    for (int i = 0; i < 4; ++i)
+        paths.append(picture(QString("%1.jpg").arg(i), QString("picture %1").arg(i)));
+    std::vector<std::thread> threads;
+    std::atomic<int> right = 0;
+    for (int i = 0; i < 4; ++i) {
+        threads.emplace_back([&, i] {
+            for (int round = 0; round < 5; ++round)
+                right += descriptionOf(paths[i]) == QString("picture %1").arg(i);
+        });
+    }
+    for (std::thread &thread : threads)
+        thread.join();
+    EXPECT_EQ(right, 20);
+}
+
+TEST_F(ExifToolTest, NamesAreNeverArguments)
+{
+    const QString sound = picture("sound.jpg", "sound");
+    // What such a name says would delete the description of the other picture.
+    const QString hostile = "line\n-IFD0:ImageDescription=\n-overwrite_original\nsound.jpg\n-execute1\n.jpg";
+    for (const QString &name :
+        {hostile, QString("cr\r.jpg"), QString("end.jpg\r"), QString("-delete_original"),
+            QString("#comment.jpg"), QString(" blank.jpg"), QString("touch made|"), QString("ä&;$(x).jpg")}) {
+        const QString path = m_folder.filePath(name);
+        ASSERT_TRUE(QFile::copy(sound, path));
+        EXPECT_EQ(descriptionOf(path), "sound") << qPrintable(name);
+    }
+    const QString home = QDir::currentPath();
+    QDir::setCurrent(m_folder.path());
+    EXPECT_EQ(descriptionOf("-delete_original"), "sound");
+    EXPECT_FALSE(QFile::exists("made"));
+    QDir::setCurrent(home);
+    EXPECT_EQ(descriptionOf(sound), "sound");
+}
+
+TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
+{
+    const QString path = picture("a.jpg", "text");
+    ExifTool &tool = ExifTool::singleton();
+    const QJsonObject tags = tool.tags(path);
+    EXPECT_EQ(tags["File:ImageWidth"].toInt(), 8);
+    EXPECT_EQ(tags["IFD0:ImageDescription"].toString(), "text");
+    EXPECT_TRUE(tool.value(path, "PreviewImage").isNull());
+    EXPECT_TRUE(tool.tags(m_folder.filePath("missing")).isEmpty());
+    EXPECT_TRUE(tool.tags(m_folder.path()).isEmpty()) << "never a whole folder";
+
+    EXPECT_EQ(tool.ask({"-json"}, path).status, 0);
+    const QString empty = m_folder.filePath("empty.jpg");
+    ASSERT_EQ(feCreateFile(empty), 0);
+    EXPECT_EQ(tool.ask({"-json"}, empty).status, 1);
+}
