@@ -52,6 +52,7 @@ private:
 // stay readable however that catalogue's file is replaced.
 class BLOBWriter {
 public:
+    static constexpr char spoolPrefix[] = ".tavrolind-blocks-";
     // Null when the spool file cannot be made.
     static std::unique_ptr<BLOBWriter> open(const QString &spoolFolder, bool allowMoreThan4GB);
     ~BLOBWriter();

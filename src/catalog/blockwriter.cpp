@@ -3,6 +3,7 @@
 #include "core/bytes.h"
 #include "core/fileengine.h"
 #include "platform/filelayer.h"
+#include "platform/filelock.h"
 
 #include <algorithm>
 #include <atomic>
@@ -38,6 +39,7 @@ bool before(const Block &a, const Block &b)
 }
 
 struct BLOBWriter::Data {
+    QByteArray spoolPath; // while it has a name
     std::vector<std::unique_ptr<Source>> sources;
     std::vector<Block> blocks;
     bool inOrder = true; // of item IDs
@@ -76,7 +78,12 @@ BLOBWriter::BLOBWriter()
 {
 }
 
-BLOBWriter::~BLOBWriter() = default;
+BLOBWriter::~BLOBWriter()
+{
+    d->sources.clear();
+    if (!d->spoolPath.isEmpty())
+        platform::fileLayer().remove(d->spoolPath.constData());
+}
 
 std::unique_ptr<BLOBWriter> BLOBWriter::open(const QString &spoolFolder, bool allowMoreThan4GB)
 {
@@ -86,17 +93,20 @@ std::unique_ptr<BLOBWriter> BLOBWriter::open(const QString &spoolFolder, bool al
     int file = -1;
     int error = folder.isNull() ? ENOENT : EEXIST;
     while (error == EEXIST) {
-        path = folder + "/.tavrolind-blocks-" + QByteArray::number(::getpid()) + '-'
-            + QByteArray::number(++number);
+        path =
+            folder + '/' + spoolPrefix + QByteArray::number(::getpid()) + '-' + QByteArray::number(++number);
         error = platform::createFile(path, 0600, &file);
     }
     if (error)
         return nullptr;
-    // Without a name the file goes with this process, however that ends.
-    platform::fileLayer().remove(path.constData());
+    platform::lockFile(file); // nobody takes it for a leftover
+    // Without a name the file goes with this process, however that ends. Some shares do not allow it yet.
+    if (platform::fileLayer().remove(path.constData()) == 0)
+        path.clear();
 
     std::unique_ptr<BLOBWriter> writer(new BLOBWriter);
     writer->d->sources.push_back(std::make_unique<Source>(file, platform::FileId()));
+    writer->d->spoolPath = path;
     writer->d->unlimited = allowMoreThan4GB;
     return writer;
 }

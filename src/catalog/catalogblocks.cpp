@@ -100,7 +100,7 @@ int CatalogStorage::changeBlock(Catalog &catalog, SideFile &side, const SaveJour
     int error =
         side.changeCatalog({d.stored.headerBytes, d.stored.headerBytes, {piece}, d.stored.file.size}, file);
     if (!error)
-        error = platform::fileId(file, &id);
+        error = platform::currentFileId(file, &id);
     feCloseFile(file);
     if (!error) {
         const std::lock_guard lock(d.mutex);

@@ -181,7 +181,7 @@ int CatalogWriting::writeWhole()
     if (!error)
         error = m_side->replaceCatalog(m_old.exists());
     if (!error)
-        error = platform::fileId(file, &m_new.file);
+        error = platform::currentFileId(file, &m_new.file);
     if (error)
         return error;
     m_new.itemsAsInMemory = true;
@@ -258,7 +258,7 @@ int CatalogWriting::writeChanges()
         m_old.headerBytes, m_new.headerBytes, changedPieces(), m_new.header.fileSize()};
     int error = m_side->changeCatalog(journal, m_oldFile);
     if (!error)
-        error = platform::fileId(m_oldFile, &m_new.file);
+        error = platform::currentFileId(m_oldFile, &m_new.file);
     if (error)
         return error;
     const bool bigEndianNames =

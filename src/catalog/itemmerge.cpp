@@ -17,11 +17,6 @@ bool sameValues(ItemRecord a, ItemRecord b)
     }
     return memcmp(&a, &b, sizeof a) == 0;
 }
-
-bool sameField(const flexRecord &a, const flexRecord &b)
-{
-    return a.id == b.id && a.field == b.field && a.data == b.data;
-}
 }
 
 ItemMerge::ItemMerge(
@@ -88,23 +83,11 @@ void ItemMerge::findChanges()
 // Of items that are in both.
 void ItemMerge::findChangedFields()
 {
-    auto old = m_base.fields.begin();
-    auto field = m_mine.fields.begin();
-    const auto none = m_base.fields.end();
-    while (old != none || field != none) {
-        if (old != none && field != none && sameField(*old, *field)) {
-            ++old;
-            ++field;
-            continue;
-        }
-        const quint32 id = old == none ? field->id : field == none ? old->id : qMin(old->id, field->id);
+    memWalkDifferences(m_base.fields, m_mine.fields, [this](quint32 id) {
         if (m_base.record(id) && m_mine.record(id))
             m_changes.push_back({id, id});
-        while (old != none && old->id == id)
-            ++old;
-        while (field != none && field->id == id)
-            ++field;
-    }
+        return true;
+    });
 }
 
 // An item that gets a new ID when it is moved remembers the old one.

@@ -126,7 +126,9 @@ int SaveJournal::apply(int catalog) const
 bool SaveJournal::isJournal(int sideFile)
 {
     QByteArray start;
-    return readExactly(sideFile, 0, sizeof magic, &start) == 0 && ByteReader(start).u64() == magic;
+    const int error = readExactly(sideFile, 0, sizeof magic, &start);
+    // On some shares nobody can read what another has locked: that may be one.
+    return error ? error != Result::EndOfFile : ByteReader(start).u64() == magic;
 }
 
 bool SaveJournal::belongsTo(int sideFile, int catalog)

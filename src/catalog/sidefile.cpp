@@ -1,5 +1,6 @@
 #include "catalog/sidefile.h"
 
+#include "catalog/blocks.h"
 #include "core/fileengine.h"
 #include "core/results.h"
 #include "platform/attributes.h"
@@ -10,7 +11,7 @@
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
-#include <QFileInfo>
+#include <QSet>
 #include <cerrno>
 
 namespace {
@@ -65,11 +66,18 @@ int finishWork(int sideFile, const QByteArray &catalog)
     return error;
 }
 
+// Some shares lock only what can be written; but reading is enough to finish the work of another user.
+int openSideFile(const QByteArray &path, int *file)
+{
+    const int error = platform::openRegularFile(path, true, file);
+    return error == EACCES ? platform::openRegularFile(path, false, file) : error;
+}
+
 // 0 when the side file is gone afterwards.
 int clear(const QByteArray &path, const QByteArray &catalog)
 {
     int file;
-    int error = platform::openRegularFile(path, true, &file);
+    int error = openSideFile(path, &file);
     if (error)
         return error == ENOENT ? 0 : error;
     const platform::FileLock lock = platform::lockFile(file);
@@ -203,11 +211,12 @@ int SideFile::settle(const QString &catalog)
 
 void SideFile::removeAbandoned(const QString &folder, const QStringList &catalogNames)
 {
-    for (const QString &name : QDir(folder).entryList({prefix + '*' + suffix}, QDir::Files | QDir::Hidden)) {
-        const auto belongs = [&](const QString &catalog) {
-            return sideName(fileSystemPath(catalog)) == name.toUtf8();
-        };
-        if (std::none_of(catalogNames.begin(), catalogNames.end(), belongs))
+    const QStringList patterns = {prefix + '*' + suffix, QString(BLOBWriter::spoolPrefix) + '*'};
+    QSet<QByteArray> wanted;
+    for (const QString &catalog : catalogNames)
+        wanted.insert(sideName(fileSystemPath(catalog)));
+    for (const QString &name : QDir(folder).entryList(patterns, QDir::Files | QDir::Hidden)) {
+        if (!wanted.contains(name.toUtf8()))
             clear(fileSystemPath(folder + '/' + name), {});
     }
 }

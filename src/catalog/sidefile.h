@@ -27,7 +27,7 @@ public:
 
     // For those who read the catalogue, before and after: 0, or EBUSY while its bytes are changing.
     static int settle(const QString &catalog);
-    // Of catalogues that never came to be, or are gone.
+    // Those of catalogues that never came to be or are gone, and what cataloguing has left behind.
     static void removeAbandoned(const QString &folder, const QStringList &catalogNames);
 
 private:

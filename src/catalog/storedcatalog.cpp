@@ -106,7 +106,7 @@ int readOpenFile(int file, const QString &path, bool withItems, StoredCatalog *s
 bool isUnchanged(const QString &path, const platform::FileId &file)
 {
     platform::FileId now;
-    return platform::fileId(fileSystemPath(path), &now, true) == 0 && isSameState(now, file);
+    return platform::currentFileId(fileSystemPath(path), &now) == 0 && isSameState(now, file);
 }
 
 bool isSameState(const platform::FileId &a, const platform::FileId &b)

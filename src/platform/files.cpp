@@ -56,6 +56,16 @@ int fileId(int file, FileId *id)
     return fileId(file, "", AT_EMPTY_PATH, id);
 }
 
+int currentFileId(const QByteArray &path, FileId *id)
+{
+    return fileId(AT_FDCWD, path.constData(), AT_STATX_FORCE_SYNC, id);
+}
+
+int currentFileId(int file, FileId *id)
+{
+    return fileId(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, id);
+}
+
 static int openFile(const QByteArray &path, int flags, quint32 mode, int *file)
 {
     do

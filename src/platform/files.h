@@ -24,6 +24,9 @@ struct FileId {
 
 int fileId(const QByteArray &path, FileId *id, bool followLinks = false);
 int fileId(int file, FileId *id);
+// Asks the server of a share, where fileId() may answer what it was told a minute ago. Follows links.
+int currentFileId(const QByteArray &path, FileId *id);
+int currentFileId(int file, FileId *id);
 
 // Of regular files only (EINVAL for anything else), closed on exec; a device or a pipe is never waited for.
 int openRegularFile(const QByteArray &path, bool write, int *file);

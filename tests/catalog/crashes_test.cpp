@@ -84,7 +84,8 @@ protected:
         EXPECT_EQ(addFile(catalog, "", "after the crash", 1), 0);
         EXPECT_EQ(CatalogStorage::save(*catalog), 0);
         EXPECT_EQ(description(found.open(name)), description(catalog));
-        EXPECT_EQ(QDir(found.folder()).entryList({"*.saving"}, QDir::Files | QDir::Hidden).size(), 0);
+        SideFile::removeAbandoned(found.folder(), {name});
+        EXPECT_EQ(QDir(found.folder()).entryList(QDir::Files | QDir::Hidden), QStringList(name));
     }
 
     QByteArray m_before;

@@ -5,8 +5,11 @@
 #include "catalog/itemdetails.h"
 #include "catalog/itemvalues.h"
 
+#include <cerrno>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 
 // Two computers work on one catalogue file; each has read it before the other saved.
 namespace {
@@ -178,6 +181,45 @@ TEST(Merge, KeepsEveryValueInsideARecord)
     EXPECT_EQ(details.text(ItemDetail::AltText), "ours");
     EXPECT_EQ(details.number(ItemDetail::ShutterCount), 5u);
     EXPECT_EQ(merged.value(ItemField::FinderTags), "theirs\nours");
+}
+
+// Each adds files and changes its own comment, and both save as fast as they can.
+TEST(Merge, TwoProcessesLoseNothing)
+{
+    constexpr int rounds = 25;
+    SharedFolder shared;
+    shared.create("a.tavrolind7", sampleItems(files), true);
+    pid_t children[2];
+    for (int i = 0; i < 2; ++i) {
+        children[i] = ::fork();
+        if (children[i] != 0)
+            continue;
+        const CatalogRef catalog = shared.open("a.tavrolind7");
+        const QByteArray name = i ? "first " : "second ";
+        bool good = true;
+        for (int n = 1; n <= rounds && good; ++n) {
+            good = addFile(catalog, "Work", name + QByteArray::number(n), 1) == 0
+                && setComment(catalog, i ? "notes.txt" : "photo.jpg", QByteArray::number(n)) == 0;
+            int result = EBUSY;
+            while (result == EBUSY)
+                result = CatalogStorage::save(*catalog);
+            good = good && result == 0;
+        }
+        ::_exit(good ? 0 : 1);
+    }
+    for (pid_t child : children) {
+        int status = -1;
+        ::waitpid(child, &status, 0);
+        EXPECT_EQ(status, 0);
+    }
+    const CatalogRef found = shared.open("a.tavrolind7");
+    EXPECT_EQ(found->block().mNumberOfFiles, 4u + 2 * rounds);
+    for (int n = 1; n <= rounds; ++n) {
+        EXPECT_NE(itemAt(found, QString("Work/first %1").arg(n)), 0u) << n;
+        EXPECT_NE(itemAt(found, QString("Work/second %1").arg(n)), 0u) << n;
+    }
+    EXPECT_EQ(comment(found, "notes.txt"), QByteArray::number(rounds));
+    EXPECT_EQ(comment(found, "photo.jpg"), QByteArray::number(rounds));
 }
 
 TEST(Merge, EditsMadeDuringASaveStayUnsaved)
