@@ -1,8 +1,9 @@
 #include "core/imagedata.h"
 
+#include "core/jpegdata.h"
+
 #include <QBuffer>
 #include <QImageReader>
-#include <QPainter>
 
 static constexpr int largestPicture = 2048; // megabytes; Qt's own limit refuses today's photographs
 
@@ -21,16 +22,6 @@ static QImage readSmaller(const QByteArray &data, int maximumSize)
     if (qMax(image.width(), image.height()) <= maximumSize)
         return image;
     return image.scaled(maximumSize, maximumSize, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-}
-
-static QImage onWhite(const QImage &image)
-{
-    if (!image.hasAlphaChannel())
-        return image;
-    QImage result(image.size(), QImage::Format_RGB32);
-    result.fill(Qt::white);
-    QPainter(&result).drawImage(0, 0, image);
-    return result;
 }
 
 QByteArray resizeJPGDataAs(const QByteArray &data, int maximumSize, const QByteArray &format)

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QByteArray>
+#include <QImage>
+
+// Pictures as JPEG data. Null when a picture cannot be written or is too small to be worth it.
+
+// Quality runs from 0 to 1; 0.2 is that of thumbnails. Wide colour spaces become sRGB, and what is
+// transparent shows white.
+QByteArray jpegData(const QImage &image, double quality);
+
+// With the longer side at most that long; pictures are never enlarged.
+QByteArray scaledJPEGDatafor(const QImage &image, double longestEdge, double quality);
+QByteArray scaledAndMirroredJPEGDataFor(const QImage &image, double longestEdge, double quality);
+
+// At most that many bytes: quality goes first, then size.
+QByteArray compressedJPGDataWithMaxSize(const QImage &image, quint32 limit);
+
+QImage onWhite(const QImage &image);
+QImage inSRgb(const QImage &image);
