@@ -93,7 +93,7 @@ static QString fromWindows1252(QByteArrayView bytes)
     return text;
 }
 
-static QString decoded(QByteArrayView bytes, TextEncoding encoding)
+QString decodedText(QByteArrayView bytes, TextEncoding encoding)
 {
     switch (encoding) {
     case TextEncoding::UTF8:
@@ -117,7 +117,7 @@ QString rcReadCFStringFromCache(rcReadCache &cache, quint64 offset, quint32 size
     if (rcReadFromCache(cache, offset, size, bytes.data()) != 0)
         return {};
     const qsizetype end = bytes.indexOf('\0');
-    return decoded(end < 0 ? bytes : bytes.first(end), encoding);
+    return decodedText(end < 0 ? bytes : bytes.first(end), encoding);
 }
 
 int rcCloseCacheAndFile(rcReadCache &cache)

@@ -21,5 +21,6 @@ int rcReadFromCache(rcReadCache &cache, quint64 offset, quint64 length, void *de
 int rcReadUInt16FromCache(rcReadCache &cache, quint64 offset, int order, quint16 *value);
 int rcReadUInt32FromCache(rcReadCache &cache, quint64 offset, int order, quint32 *value);
 enum class TextEncoding { UTF8, MacRoman, Latin1, Windows1252 };
+QString decodedText(QByteArrayView bytes, TextEncoding encoding); // null when they are not in that encoding
 QString rcReadCFStringFromCache(rcReadCache &cache, quint64 offset, quint32 size, TextEncoding encoding);
 int rcCloseCacheAndFile(rcReadCache &cache);

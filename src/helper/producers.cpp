@@ -3,6 +3,7 @@
 #include "core/bytes.h"
 #include "core/checksum.h"
 #include "helper/sounddesigner.h"
+#include "metadata/images/photostage.h"
 
 static QByteArray pmrThumbGetFileCheck(const QString &path, quint32, tmMediaInfo *)
 {
@@ -36,10 +37,10 @@ Producers allProducers()
     Producers all;
     all.commands[HelperCommand::FileCheck] = pmrThumbGetFileCheck;
     all.commands[HelperCommand::SoundDesigner] = pmrThumbGetSoundDesignerData;
-    if (all.photo) {
-        all.commands[HelperCommand::PhotoRecords] = [photo = all.photo](auto &path, auto size, auto *info) {
-            return pmrThumbGetPhotoThumbAndMetaData(photo, path, size, info);
-        };
-    }
+    all.commands[HelperCommand::PhotoThumbnail] = pmrThumbMakePhotoThumbnail;
+    all.photo = trThumbGetPhotoThumbAndMetaData;
+    all.commands[HelperCommand::PhotoRecords] = [photo = all.photo](auto &path, auto size, auto *info) {
+        return pmrThumbGetPhotoThumbAndMetaData(photo, path, size, info);
+    };
     return all;
 }

@@ -25,6 +25,14 @@ enum : quint32 {
 };
 }
 
+// What travels among the item extras, but is stored elsewhere: texts.
+namespace HelperDetail {
+enum : quint16 {
+    CatalogSets = 4, // one a line
+    Label = 5, // a label's name
+};
+}
+
 inline constexpr quint32 longestHelperPath = 64 << 10; // what is longer is no path
 inline constexpr quint32 longestHelperRecords = 256 << 20;
 

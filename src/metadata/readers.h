@@ -68,6 +68,9 @@ int miSimpleReadVideoFileInfos(
     crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
 int miReadAllAudioInfos(const QString &path, cgSimpleResult *result); // the audio formats, by suffix
 
+// What the tagging program has written beside the file.
+void miReadVeridaneTaggerFile(const QString &path, ItemDetails &details);
+
 // What is in an archive, without unpacking it.
 struct ArchiveEntry {
     QString path; // inside the archive, separated by slashes

@@ -1,0 +1,205 @@
+#include "metadata/images/imagesource.h"
+
+#include "catalog/filekinds.h"
+
+#include <QTransform>
+#include <cmath>
+
+namespace {
+using Opener = DecoderRef (*)(const ImageFile &);
+
+struct Signature {
+    int offset;
+    QByteArrayView bytes;
+    Opener open;
+};
+
+// What begins in another way is left to Qt.
+constexpr Signature signatures[] = {
+    {8, "crx ", openRaw},
+    {4, "ftyp", openHeif},
+    {0, "8BPS", openWithFfmpeg},
+    {4, "jP  ", openWithFfmpeg},
+    {0, "\xFF\x4F\xFF\x51", openWithFfmpeg},
+    {4, "JXL ", openWithFfmpeg},
+    {0, "\xFF\x0A", openWithFfmpeg},
+    {0, "\x76\x2F\x31\x01", openWithFfmpeg},
+    {0, "#?R", openRadiance},
+};
+
+// Many camera formats begin like a TIFF image, and hold one: a tiny preview.
+bool mayBeRaw(const QByteArray &firstBytes, const QString &name)
+{
+    if (firstBytes.startsWith("\xFF\xD8") || firstBytes.startsWith("\x89PNG"))
+        return false;
+    return fileKinds(name) & (FileKind::CameraRaw | FileKind::MetadataToolRaw);
+}
+
+// Shows the preview in a camera file that the raw decoder refuses.
+class PreviewOnly : public ImageDecoder {
+public:
+    explicit PreviewOnly(DecoderRef decoder)
+        : m_decoder(std::move(decoder))
+    {
+    }
+    ImageFacts facts() const override { return {}; } // the tags tell those of the photo
+    QImage decode(int longestSide) override { return m_decoder->decode(longestSide); }
+
+private:
+    const DecoderRef m_decoder;
+};
+
+DecoderRef openDecoder(const ImageFile &file, const QString &name)
+{
+    const QByteArray firstBytes = file.firstBytes();
+    if (firstBytes.isEmpty())
+        return nullptr;
+    for (const Signature &signature : signatures) {
+        if (firstBytes.mid(signature.offset).startsWith(signature.bytes))
+            return signature.open(file);
+    }
+    if (!mayBeRaw(firstBytes, name))
+        return openWithQt(file);
+    if (DecoderRef raw = openRaw(file))
+        return raw;
+    DecoderRef preview = openWithQt(file);
+    return preview ? std::make_unique<PreviewOnly>(std::move(preview)) : nullptr;
+}
+
+int dotsPerInch(const PhotoTags &tags, const char *key, int otherwise)
+{
+    constexpr int centimetres = 3;
+    constexpr double centimetresPerInch = 2.54;
+    const double dots = tags.tiff.value(key).toDouble();
+    if (!(dots > 0))
+        return otherwise;
+    const double factor = tags.tiff.value("ResolutionUnit").toInt() == centimetres ? centimetresPerInch : 1;
+    return int(std::lround(std::min(dots * factor, 65535.0)));
+}
+
+int firstNumber(const QVariant &value)
+{
+    return value.typeId() == QMetaType::QVariantList ? value.toList().value(0).toInt() : value.toInt();
+}
+
+ColorModel modelOf(const PhotoTags &tags)
+{
+    switch (tags.tiff.value("PhotometricInterpretation", -1).toInt()) {
+    case 0:
+    case 1:
+        return ColorModel::Gray;
+    case 2: // RGB
+    case 3: // palette
+    case 6: // YCbCr
+        return ColorModel::Rgb;
+    case 5:
+        return ColorModel::Cmyk;
+    default:
+        return ColorModel::Other;
+    }
+}
+
+ImageFacts completed(ImageFacts facts, const PhotoTags &tags)
+{
+    if (facts.size.isEmpty())
+        facts.size = tags.size;
+    if (facts.size.isEmpty())
+        facts.size = {tags.exif.value("PixelXDimension").toInt(), tags.exif.value("PixelYDimension").toInt()};
+    if (facts.depth == 0)
+        facts.depth = std::max(1, firstNumber(tags.tiff.value("BitsPerSample")));
+    if (facts.model == ColorModel::Other)
+        facts.model = modelOf(tags);
+    facts.dotsPerInchX = dotsPerInch(tags, "XResolution", facts.dotsPerInchX);
+    facts.dotsPerInchY = dotsPerInch(tags, "YResolution", facts.dotsPerInchY);
+    return facts;
+}
+}
+
+// The numbers say where the picture's first row and column are: 6 = on the right and on top.
+QImage turnedUpright(const QImage &image, int orientation)
+{
+    struct Turn {
+        int angle;
+        bool mirror; // before turning
+    };
+    static constexpr Turn turns[] = {{}, {0, false}, {0, true}, {180, false}, {180, true}, {270, true},
+        {90, false}, {90, true}, {270, false}};
+    if (orientation <= 1 || orientation >= int(std::size(turns)) || image.isNull())
+        return image;
+    const Turn &turn = turns[orientation];
+    const QImage mirrored = turn.mirror ? image.mirrored(true, false) : image;
+    return turn.angle ? mirrored.transformed(QTransform().rotate(turn.angle)) : mirrored;
+}
+
+ImageSource::ImageSource(DecoderRef decoder, PhotoTags tags)
+    : m_decoder(std::move(decoder))
+    , m_tags(std::move(tags))
+    , m_facts(completed(m_decoder ? m_decoder->facts() : ImageFacts(), m_tags))
+{
+    constexpr int firstTurned = 5;
+    m_orientation = m_facts.orientation ? m_facts.orientation : m_tags.orientation();
+    if (m_orientation >= firstTurned)
+        m_facts.size.transpose();
+    m_facts.orientation = 1;
+}
+
+std::unique_ptr<ImageSource> ImageSource::open(const ImageFile &file, const QString &name, PhotoTags tags)
+{
+    DecoderRef decoder = openDecoder(file, name);
+    if (!decoder && tags.size.isEmpty())
+        return nullptr;
+    return std::unique_ptr<ImageSource>(new ImageSource(std::move(decoder), std::move(tags)));
+}
+
+std::unique_ptr<ImageSource> ImageSource::open(const QString &path)
+{
+    return open({path, {}}, path, readPhotoTags(path));
+}
+
+std::unique_ptr<ImageSource> ImageSource::open(const QByteArray &file, const QString &name)
+{
+    return open({{}, file}, name, readPhotoTags(file));
+}
+
+void ImageSource::complete(exifDataRecord &exif) const
+{
+    if (m_decoder)
+        m_decoder->complete(exif);
+}
+
+// Cameras put photos of another shape between black bars.
+bool ImageSource::hasShapeOfAll(const QImage &image) const
+{
+    constexpr double tolerance = 2; // pixels
+    if (image.isNull() || m_facts.size.isEmpty())
+        return !image.isNull();
+    const double height = double(image.width()) * m_facts.size.height() / m_facts.size.width();
+    const double width = double(image.height()) * m_facts.size.width() / m_facts.size.height();
+    return std::abs(height - image.height()) <= tolerance || std::abs(width - image.width()) <= tolerance;
+}
+
+QImage ImageSource::embedded(int longestSide)
+{
+    QImage best = m_decoder ? turnedUpright(m_decoder->embedded(longestSide), m_orientation) : QImage();
+    if (hasShapeOfAll(best))
+        return best;
+    if (m_tags.thumbnail.isEmpty())
+        return {};
+    const DecoderRef decoder = openWithQt({{}, m_tags.thumbnail});
+    best = decoder ? turnedUpright(decoder->decode(longestSide), m_tags.orientation()) : QImage();
+    return hasShapeOfAll(best) ? best : QImage();
+}
+
+QImage ImageSource::thumbnail(int longestSide, Part part)
+{
+    QImage small;
+    if (part == EmbeddedOrFull) {
+        small = embedded(longestSide);
+        if (std::max(small.width(), small.height()) >= longestSide)
+            return small;
+    }
+    const QImage full = m_decoder ? m_decoder->decode(longestSide) : QImage();
+    if (!full.isNull())
+        return turnedUpright(full, m_orientation);
+    return small.isNull() ? embedded(longestSide) : small;
+}

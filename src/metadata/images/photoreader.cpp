@@ -1,0 +1,155 @@
+#include "metadata/images/photoreader.h"
+
+#include "core/jpegdata.h"
+#include "core/preferences.h"
+#include "core/strings.h"
+#include "metadata/images/photorecords.h"
+#include "metadata/readers.h"
+#include "metadata/xmpreading.h"
+
+#include <cmath>
+
+namespace {
+constexpr double usualQuality = 0.2;
+constexpr int largestSide = 65535;
+
+quint32 halves(int high, int low)
+{
+    return quint32(qBound(0, high, largestSide)) << 16 | quint32(qBound(0, low, largestSide));
+}
+
+// The row of the table of TIFF variants; see MediaType::Tiff.
+quint16 tiffVariant(const ImageFacts &facts)
+{
+    enum { BlackAndWhite = 1, Gray4, Gray8, Rgb32 = 5, Cmyk32, Rgb48, Rgb24 };
+    switch (facts.model) {
+    case ColorModel::Cmyk:
+        return facts.depth == 8 ? Cmyk32 : Rgb24;
+    case ColorModel::Rgb:
+        return facts.depth == 8 ? Rgb24 : facts.depth == 16 ? Rgb48 : Rgb32;
+    case ColorModel::Gray:
+        return facts.depth == 1 ? BlackAndWhite : facts.depth == 4 ? Gray4 : facts.depth == 8 ? Gray8 : Rgb24;
+    default:
+        return facts.depth == 1 ? BlackAndWhite : Rgb24;
+    }
+}
+
+bool endsWith(const QString &path, std::initializer_list<const char *> suffixes)
+{
+    return std::any_of(suffixes.begin(), suffixes.end(),
+        [&](const char *suffix) { return path.endsWith(QLatin1String(suffix), Qt::CaseInsensitive); });
+}
+
+tmMediaInfo mediaInfoFor(const ImageFacts &facts, const QString &path)
+{
+    tmMediaInfo info = mediaInfoOf(facts);
+    if (endsWith(path, {"jpg", "jpeg"}) && facts.model == ColorModel::Cmyk)
+        info.tmmiValue2 = 1;
+    if (endsWith(path, {"tif", "tiff"})) {
+        info.tmmiType = MediaType::Tiff;
+        info.tmmiSortValue1 = tiffVariant(facts);
+    }
+    return info;
+}
+
+void readXmp(const QString &path, PhotoRecords &records, QByteArray *content)
+{
+    QString text;
+    catalogAddXMPDataFromPath(path,
+        {.iptc = &records.iptc, .exif = &records.exif, .details = &records.details, .content = &text},
+        EmbeddedXmp::Read);
+    *content = PMRStringGetUTF8Bytes(text);
+}
+
+void pack(PhotoRecords &records, cgSimpleResult *result)
+{
+    QString &description = records.exif.exifStrings[ExifText::ImageDescription];
+    if (PMRStringCompare(description, records.iptc.texts[IptcText::Caption], false) == 0)
+        description.clear();
+    records.details.setText(ItemDetail::LensName, records.exif.exifLensNameTemp);
+    records.details.setText(HelperDetail::CatalogSets, records.iptc.catalogSets);
+    records.details.setText(HelperDetail::Label, records.iptc.label);
+    result->compressedEXIFData = records.exif.encode();
+    if (records.exif.exifLongCaptureDateTime)
+        records.details.setNumber(ItemDetail::CaptureDate, records.exif.exifLongCaptureDateTime);
+    result->compressedIPTCData = records.iptc.encode();
+    result->itemExtrasFDA = records.details;
+}
+
+QByteArray thumbnailOf(ImageSource &source, const cgSimpleParam &param)
+{
+    const int size = int(std::min(param.thumbSize, quint32(largestSide)));
+    if (param.thumbMaxBytes)
+        return caThumbnailFromFileMaxSize(source, size, param.thumbMaxBytes, usualQuality);
+    const bool embedded = !VXPrefsManager::singleton().prefGetBOOL("ignoreEXIFTumbnails");
+    return pmrThumbMakeJPGData(
+        source.thumbnail(size, embedded ? ImageSource::EmbeddedOrFull : ImageSource::Full));
+}
+}
+
+tmMediaInfo mediaInfoOf(const ImageFacts &facts)
+{
+    tmMediaInfo info;
+    info.tmmiSortValue1 = quint16(facts.depth);
+    info.tmmiSortValue2 = halves(facts.size.width(), facts.size.height());
+    info.tmmiValue1 =
+        halves(facts.dotsPerInchX, facts.dotsPerInchY ? facts.dotsPerInchY : facts.dotsPerInchX);
+    return info;
+}
+
+double thumbnailQuality()
+{
+    static const double quality =
+        VXPrefsManager::singleton().prefGetNumber("ThumbnailQuality", 20, 1, 100) / 100.0;
+    return quality;
+}
+
+QByteArray pmrThumbMakeJPGData(const QImage &image)
+{
+    return jpegData(image, thumbnailQuality());
+}
+
+int miCGImageReadThumbnailAndMetadata(
+    ImageSource &source, const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    if (source.facts().size.isEmpty())
+        return -1;
+    result->mediaInfo = mediaInfoFor(source.facts(), path);
+    PhotoRecords records;
+    thumbCreateExifAndIPTCData(source.tags(), records);
+    source.complete(records.exif);
+    readXmp(path, records, &result->textContentData);
+    miReadVeridaneTaggerFile(path, records.details);
+    pack(records, result);
+    if (param.thumbSize)
+        result->visualThumbnail = thumbnailOf(source, param);
+    return 0;
+}
+
+int miGetCoreImagePhotoData(const QString &path, quint32 size, cgSimpleResult *result)
+{
+    const std::unique_ptr<ImageSource> source = ImageSource::open(path);
+    if (!source)
+        return -1;
+    cgSimpleParam param;
+    param.kind = cgSimpleParam::Photo;
+    param.thumbSize = size;
+    return miCGImageReadThumbnailAndMetadata(*source, path, param, result);
+}
+
+QByteArray caThumbnailFromFileMaxSize(ImageSource &source, int longestSide, quint32 mostBytes, double quality)
+{
+    constexpr int smallestSide = 64, sideStep = 32;
+    constexpr int qualityStep = 5, worstQuality = 10; // in hundredths, so that nothing is left of 0.05 - 0.05
+    const QImage largest = source.thumbnail(longestSide, ImageSource::Full);
+    int hundredths = int(std::lround(quality * 100));
+    for (int side = longestSide; side >= smallestSide; side -= sideStep) {
+        const QByteArray data = jpegData(reducedTo(largest, side), hundredths / 100.0);
+        if (data.size() <= qsizetype(mostBytes))
+            return data;
+        hundredths -= qualityStep;
+        if (hundredths <= 0)
+            hundredths = worstQuality;
+    }
+    return {};
+}

@@ -1,0 +1,129 @@
+#include "metadata/images/photostage.h"
+
+#include "catalog/filekinds.h"
+#include "core/log.h"
+
+#include <QFileInfo>
+
+namespace {
+constexpr int cannotRead = -13, noThumbnail = -1;
+
+bool hasSuffix(const QString &path, std::initializer_list<QLatin1String> suffixes)
+{
+    const QString suffix = path.section(u'.', -1).toLower();
+    return path.contains(u'.') && std::find(suffixes.begin(), suffixes.end(), suffix) != suffixes.end();
+}
+
+int readWithTool(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    const std::unique_ptr<ImageSource> source = ImageSource::openWithTool(path);
+    return source ? miCGImageReadThumbnailAndMetadata(*source, path, param, result) : cannotRead;
+}
+
+// One after the other until one has succeeded, with a thumbnail when one is wanted.
+using Reader = int (*)(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
+
+int readWithImageSource(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    const std::unique_ptr<ImageSource> source = ImageSource::open(path);
+    return source ? miCGImageReadThumbnailAndMetadata(*source, path, param, result) : noThumbnail;
+}
+
+QList<Reader> readersFor(const QString &path)
+{
+    const quint32 kinds = fileKinds(path);
+    if (kinds & FileKind::MetadataToolRaw)
+        return {readWithTool, readWithImageSource};
+    if (miGoProCanReadFile(path))
+        return {miGetGoProPhotoData};
+    return {miLibRAWCanReadFile(path) ? miGetLibRAWPhotoData : readWithImageSource, readWithTool};
+}
+
+// A later way gives what the earlier ones did not.
+void complete(cgSimpleResult *result, cgSimpleResult &&more)
+{
+    const auto fill = [](QByteArray &value, QByteArray &other) {
+        if (value.isEmpty())
+            value = std::move(other);
+    };
+    fill(result->visualThumbnail, more.visualThumbnail);
+    fill(result->compressedEXIFData, more.compressedEXIFData);
+    fill(result->compressedIPTCData, more.compressedIPTCData);
+    fill(result->textContentData, more.textContentData);
+    if (result->mediaInfo == tmMediaInfo())
+        result->mediaInfo = more.mediaInfo;
+    if (result->itemExtrasFDA.encode().isEmpty())
+        result->itemExtrasFDA = more.itemExtrasFDA;
+}
+}
+
+bool miLibRAWCanReadFile(const QString &path)
+{
+    return hasSuffix(path,
+        {QLatin1String("orf"), QLatin1String("ori"), QLatin1String("raf"), QLatin1String("iiq"),
+            QLatin1String("mos"), QLatin1String("x3f"), QLatin1String("mrw"), QLatin1String("3fr"),
+            QLatin1String("crw")});
+}
+
+bool miGoProCanReadFile(const QString &path)
+{
+    return fileKinds(path) & FileKind::GoPro;
+}
+
+int miGetLibRAWPhotoData(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    const std::unique_ptr<ImageSource> source = ImageSource::open(path);
+    if (!source) {
+        TavLog("LibRAW error " + QString::number(cannotRead) + ", cannot open " + path);
+        return cannotRead;
+    }
+    const int error = miCGImageReadThumbnailAndMetadata(*source, path, param, result);
+    result->mediaInfo.tmmiType = MediaType::CameraRaw;
+    if (const int white = source->facts().whiteLevel)
+        result->mediaInfo.tmmiSortValue1 = quint16(white);
+    return error;
+}
+
+// What nobody here can decode has a preview at best.
+int miGetGoProPhotoData(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    constexpr quint16 depth = 8;
+    const std::unique_ptr<ImageSource> source = ImageSource::openWithTool(path);
+    if (!source)
+        return cannotRead;
+    const int error = miCGImageReadThumbnailAndMetadata(*source, path, param, result);
+    result->mediaInfo.tmmiType = MediaType::GoPro;
+    result->mediaInfo.tmmiSortValue1 = depth;
+    if (error == 0 && param.thumbSize && result->visualThumbnail.isEmpty())
+        TavLog("GPR decoding not built in: " + path);
+    return error;
+}
+
+int trThumbGetPhotoThumbAndMetaData(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    int error = noThumbnail;
+    for (const Reader read : readersFor(path)) {
+        cgSimpleResult found;
+        if (read(path, param, &found) == 0) {
+            complete(result, std::move(found));
+            error = 0;
+        }
+        // Only camera files can have a preview that the tool finds and nothing else.
+        const bool isComplete =
+            param.thumbSize == 0 || !result->visualThumbnail.isEmpty() || !miIsRAWSuffix(path);
+        if (error == 0 && isComplete)
+            return 0;
+    }
+    return error;
+}
+
+QByteArray pmrThumbMakePhotoThumbnail(const QString &path, quint32 size, tmMediaInfo *info)
+{
+    constexpr quint32 firstFullSize = 1024, largestSide = 65535;
+    const std::unique_ptr<ImageSource> source = ImageSource::open(path);
+    if (!source)
+        return {};
+    *info = mediaInfoOf(source->facts());
+    const ImageSource::Part part = size < firstFullSize ? ImageSource::EmbeddedOrFull : ImageSource::Full;
+    return pmrThumbMakeJPGData(source->thumbnail(int(std::min(size, largestSide)), part));
+}

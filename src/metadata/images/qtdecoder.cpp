@@ -1,0 +1,84 @@
+#include "metadata/images/imageheaders.h"
+
+#include <QImageReader>
+
+namespace {
+constexpr int largestPicture = 2048; // megabytes; Qt's own limit refuses today's photographs
+
+class QtDecoder : public ImageDecoder {
+public:
+    QtDecoder(std::unique_ptr<QIODevice> file, const QByteArray &format)
+        : m_file(std::move(file))
+        , m_format(format)
+    {
+    }
+
+    ImageFacts facts() const override
+    {
+        if (m_format == "jpeg")
+            return jpegFacts(*m_file);
+        if (m_format == "png")
+            return pngFacts(*m_file);
+        if (m_format == "bmp")
+            return bmpFacts(*m_file);
+        ImageFacts facts;
+        QImageReader reader(m_file.get(), m_format);
+        m_file->seek(0);
+        goToLargest(reader);
+        facts.size = reader.size();
+        if (m_format != "tiff") { // its tags tell more
+            facts.depth = 8;
+            facts.model = ColorModel::Rgb;
+        }
+        return facts;
+    }
+
+    QImage decode(int longestSide) override
+    {
+        m_file->seek(0);
+        QImageReader reader(m_file.get(), m_format);
+        reader.setAutoTransform(false);
+        goToLargest(reader);
+        const QSize full = reader.size();
+        if (std::max(full.width(), full.height()) > longestSide) {
+            const QSize scaled = full.scaled(longestSide, longestSide, Qt::KeepAspectRatio);
+            reader.setScaledSize(scaled.expandedTo({1, 1}));
+        }
+        return reducedTo(reader.read(), longestSide);
+    }
+
+private:
+    // Icons hold the same picture in several sizes.
+    void goToLargest(QImageReader &reader) const
+    {
+        if (m_format != "icns" && m_format != "ico")
+            return;
+        int largest = 0, largestWidth = 0;
+        for (int i = 0; i < reader.imageCount(); ++i) {
+            if (reader.jumpToImage(i) && reader.size().width() > largestWidth) {
+                largest = i;
+                largestWidth = reader.size().width();
+            }
+        }
+        reader.jumpToImage(largest);
+    }
+
+    const std::unique_ptr<QIODevice> m_file;
+    const QByteArray m_format;
+};
+}
+
+DecoderRef openWithQt(const ImageFile &file)
+{
+    static const bool limitIsSet = (QImageReader::setAllocationLimit(largestPicture), true);
+    Q_UNUSED(limitIsSet);
+    std::unique_ptr<QIODevice> device = file.device();
+    if (!device)
+        return nullptr;
+    QImageReader reader(device.get());
+    reader.setDecideFormatFromContent(true);
+    if (!reader.canRead())
+        return nullptr;
+    const QByteArray format = reader.format();
+    return std::make_unique<QtDecoder>(std::move(device), format);
+}
