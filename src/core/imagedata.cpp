@@ -7,7 +7,7 @@
 
 static constexpr int largestPicture = 2048; // megabytes; Qt's own limit refuses today's photographs
 
-static QImage readSmaller(const QByteArray &data, int maximumSize)
+QImage imageFromData(const QByteArray &data, int maximumSize)
 {
     static const bool limitIsSet = (QImageReader::setAllocationLimit(largestPicture), true);
     Q_UNUSED(limitIsSet);
@@ -26,7 +26,7 @@ static QImage readSmaller(const QByteArray &data, int maximumSize)
 
 QByteArray resizeJPGDataAs(const QByteArray &data, int maximumSize, const QByteArray &format)
 {
-    const QImage image = readSmaller(data, maximumSize);
+    const QImage image = imageFromData(data, maximumSize);
     QByteArray result;
     QBuffer buffer(&result);
     buffer.open(QIODevice::WriteOnly);

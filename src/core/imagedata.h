@@ -1,7 +1,11 @@
 #pragma once
 
 #include <QByteArray>
+#include <QImage>
 
-// The first picture in the data, upright, with its longer side at most this long, in another format
-// ("jpg", "png"). Transparent ones stand on white. Null when the data is no picture.
+// The first picture in the data, upright, with its longer side at most this long. Null when the data is no
+// picture.
+QImage imageFromData(const QByteArray &data, int maximumSize);
+
+// The same in another format ("jpg", "png"). Transparent pictures stand on white.
 QByteArray resizeJPGDataAs(const QByteArray &data, int maximumSize, const QByteArray &format = "jpg");

@@ -32,5 +32,9 @@ inline const QString BulkChangeDone = "muCompl"; // nothing
 inline const QString Launched = "launch"; // nothing
 inline const QString Quitting = "qt"; // nothing: save your own state
 inline const QString LabelsChanged = "colLaCha"; // nothing: a label's colour or name, or their use
+inline const QString AppearanceChanged = "vxApprnce"; // nothing: draw again, in the new colours
+// Nothing; always on the main thread.
+inline const QString ProgressChanged = "progressChanged"; // multiProgressStates()
+inline const QString ModalProgressChanged = "modalProgressChanged"; // VXModalProgress
 inline const QString LogWritten = "tavlog"; // nothing, on the logging thread
 }

@@ -1,5 +1,6 @@
 #include "platform/desktop.h"
 
+#include "platform/darkmode.h"
 #include "platform/volumes.h"
 
 #include <QDBusArgument>
@@ -129,6 +130,31 @@ TEST_F(Desktop, NotifiesWithPlainText)
     EXPECT_EQ(arguments[4], "&lt;b&gt; &amp; more");
 }
 
+TEST_F(Desktop, SaysWhetherWindowsAreDark)
+{
+    const auto choice = [](uint value) { return QVariant::fromValue(QDBusVariant(value)); };
+    offer("org.freedesktop.portal.Desktop");
+    service.answers["Read"] = choice(1);
+    EXPECT_EQ(desktopIsDark(), true);
+    service.answers["Read"] = QVariant::fromValue(QDBusVariant(choice(2)));
+    EXPECT_EQ(desktopIsDark(), false);
+    service.answers["Read"] = choice(0);
+    EXPECT_EQ(desktopIsDark(), std::nullopt);
+
+    QObject context;
+    int changes = 0;
+    watchDesktopIsDark(&context, [&] { ++changes; });
+    for (const char *key : {"accent-color", "color-scheme"}) {
+        QDBusMessage news = QDBusMessage::createSignal(
+            "/org/freedesktop/portal/desktop", "org.freedesktop.portal.Settings", "SettingChanged");
+        news << "org.freedesktop.appearance" << key << choice(1);
+        QDBusConnection("services").send(news);
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return changes > 0; }));
+    QTest::qWait(20);
+    EXPECT_EQ(changes, 1);
+}
+
 TEST_F(Desktop, StaysAwakeUntilTheEnd)
 {
     offer("org.freedesktop.login1");
@@ -182,6 +208,7 @@ TEST(DesktopAlone, AnswersFalseAtOnce)
     EXPECT_FALSE(revealFiles({"/etc/fstab"}));
     EXPECT_FALSE(openWithDesktop("/etc/fstab"));
     EXPECT_FALSE(notify("Title", "Text"));
+    EXPECT_EQ(desktopIsDark(), std::nullopt);
     EXPECT_FALSE(StayAwake("Cataloguing").works());
     EXPECT_LT(timer.elapsed(), 1000);
 }

@@ -1,0 +1,72 @@
+#include "core/modalprogress.h"
+
+#include <QTimer>
+#include <gtest/gtest.h>
+
+class ModalProgress : public testing::Test {
+protected:
+    ~ModalProgress() override { progress.removeProgress(); }
+    quint64 number() const { return progress.state().number; }
+
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+};
+
+TEST_F(ModalProgress, ShowsWhatIsLeft)
+{
+    progress.initProgress("Delete", 127, 10, 33);
+    EXPECT_TRUE(progress.isVisible());
+    EXPECT_TRUE(RunLoop::isModal());
+    EXPECT_EQ(progress.state().prompt, "Processing");
+    EXPECT_EQ(progress.state().buttonText, "Stop");
+    progress.setProgress(0, true);
+    progress.setProgress(5);
+    EXPECT_EQ(number(), 10u) << "at first only every 32nd value";
+    progress.setProgress(5, true);
+    EXPECT_EQ(number(), 5u);
+    progress.setEveryNthItem(1);
+    progress.setProgress(12);
+    EXPECT_EQ(number(), 0u);
+    EXPECT_EQ(progress.state().maximum, 12u);
+    progress.removeProgress();
+    EXPECT_FALSE(progress.isVisible());
+    EXPECT_FALSE(RunLoop::isModal());
+}
+
+TEST_F(ModalProgress, StepsFromItsOwnCount)
+{
+    progress.initProgress("Delete", 0, 5'000'000'000, 33);
+    progress.setEveryNthItem(1);
+    progress.setProgress(4'999'999'990, true);
+    for (int i = 0; i < 10; ++i)
+        progress.increaseProgressValue();
+    EXPECT_EQ(number(), 0u);
+}
+
+TEST_F(ModalProgress, CanBeStoppedBetweenTwoValues)
+{
+    progress.initProgress("Delete", 0, 10, 33);
+    progress.setEveryNthItem(1);
+    EXPECT_FALSE(progress.setProgress(1));
+    QTimer::singleShot(0, [this] { progress.cancelTheProgress(); });
+    EXPECT_TRUE(progress.setProgress(2));
+    EXPECT_TRUE(progress.isVisible()) << "until the work has ended";
+    progress.initProgress("Delete", 0, 10, 33);
+    EXPECT_FALSE(progress.userDidCancel());
+}
+
+TEST_F(ModalProgress, LeavesPeopleTheirKeysWhileTheWorkIsQuick)
+{
+    progress.initProgress("Search", 23, 3, 33, 0.05);
+    EXPECT_TRUE(progress.isVisible());
+    EXPECT_FALSE(progress.isPanelOpen());
+    EXPECT_FALSE(RunLoop::isModal());
+    RunLoop::runFor(0.1);
+    EXPECT_TRUE(progress.isPanelOpen());
+    EXPECT_TRUE(RunLoop::isModal());
+
+    progress.removeProgress();
+    progress.initProgress("Search", 23, 3, 33, 0.05);
+    progress.removeProgress();
+    RunLoop::runFor(0.1);
+    EXPECT_FALSE(progress.isPanelOpen());
+}
