@@ -1,3 +1,8 @@
+#include "controls/appearance.h"
+#include "controls/customalert.h"
+#include "controls/progresswindow.h"
+#include "core/preferences.h"
+
 #include <QApplication>
 #include <QMainWindow>
 #include <csignal>
@@ -6,6 +11,10 @@ int main(int argc, char **argv)
 {
     QApplication application(argc, argv);
     QApplication::setApplicationName("Tavrolind");
+    VXPrefsManager::singleton().setupDefaults();
+    KVAppearance::singleton();
+    showAlertsInWindows();
+    showProgressInWindows();
     QMainWindow window;
     window.setWindowTitle("Tavrolind");
     window.resize(1280, 800);

@@ -1,0 +1,82 @@
+#include "controls/customalert.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QPushButton>
+#include <QTest>
+#include <QTextEdit>
+#include <QTimer>
+#include <gtest/gtest.h>
+
+// Presses a key in the alert that opens next.
+static void pressSoon(int key)
+{
+    QTimer::singleShot(0, [key] {
+        QWidget *alert = QApplication::activeModalWidget();
+        ASSERT_TRUE(alert);
+        QTest::keyClick(alert, Qt::Key(key));
+    });
+}
+
+TEST(CustomAlert, AnswersKeys)
+{
+    static const struct {
+        QStringList buttons;
+        int returnKey, escapeKey;
+    } cases[] = {
+        {{}, 1000, 1000},
+        {{"Quit"}, 1000, 1000},
+        {{"Keep", "Cancel"}, 1000, 1001},
+        {{"Keep existing", "Keep both", "Replace"}, 1000, 1001},
+        {{"Cancel", "Delete"}, 1000, 1000}, // Escape never deletes
+        {{"Save", "Delete", "Cancel"}, 1000, 1002},
+    };
+    showAlertsInWindows();
+    for (const auto &test : cases) {
+        const Alert alert{"Message", "Information", test.buttons};
+        pressSoon(Qt::Key_Return);
+        EXPECT_EQ(runAlert(alert), test.returnKey) << qPrintable(test.buttons.join(", "));
+        pressSoon(Qt::Key_Escape);
+        EXPECT_EQ(runAlert(alert), test.escapeKey) << qPrintable(test.buttons.join(", "));
+    }
+    setAlertPresenter({});
+}
+
+TEST(CustomAlert, PlacesButtonsFromTheRight)
+{
+    QWidget window;
+    window.show();
+    NSCustomAlert alert;
+    alert.setMessageText("<b>R&D</b>");
+    QPushButton *first = alert.addButtonWithTitle("Save & quit");
+    QPushButton *second = alert.addButtonWithTitle("Save");
+    QPushButton *third = alert.addButtonWithTitle("Discard");
+    alert.setShowsSuppressionButton(true);
+    int answer = 0;
+    alert.beginSheetModalForWindow(&window, [&](int pressed) { answer = pressed; });
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&alert));
+    EXPECT_GT(first->x(), second->x());
+    EXPECT_GT(second->x(), third->x());
+    EXPECT_EQ(first->text(), "Save && quit");
+    EXPECT_EQ(alert.findChild<QTextEdit *>()->toPlainText(), "<b>R&D</b>");
+    EXPECT_TRUE(alert.suppressionButton()->isVisible());
+    third->click();
+    EXPECT_EQ(answer, 1002);
+}
+
+// A name without blanks and a list that is longer than the screen.
+TEST(CustomAlert, ShowsLongTextsWhole)
+{
+    NSCustomAlert alert;
+    alert.setMessageText(QString(300, 'W'));
+    alert.setInformativeText(QString("a line\n").repeated(300));
+    QTimer::singleShot(0, [&] {
+        const QList<QTextEdit *> texts = alert.findChildren<QTextEdit *>();
+        ASSERT_EQ(texts.size(), 2);
+        EXPECT_LE(texts[0]->document()->size().height(), texts[0]->height());
+        EXPECT_GT(texts[0]->height(), 3 * texts[0]->fontMetrics().height());
+        EXPECT_LT(alert.height(), 700);
+        alert.reject();
+    });
+    EXPECT_EQ(alert.runModal(), 1000);
+}

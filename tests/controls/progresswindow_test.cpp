@@ -1,0 +1,99 @@
+#include "controls/progresswindow.h"
+#include "core/modalprogress.h"
+#include "core/multiprogress.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QTest>
+#include <gtest/gtest.h>
+
+// The windows as people see them, found by what stands in them.
+class ProgressWindows : public testing::Test {
+protected:
+    static void SetUpTestSuite() { showProgressInWindows(); }
+
+    static QList<QPushButton *> buttons(const QString &text)
+    {
+        RunLoop::runFor(0.05);
+        QList<QPushButton *> found;
+        for (QWidget *widget : QApplication::allWidgets()) {
+            auto *button = qobject_cast<QPushButton *>(widget);
+            if (button && button->isVisible() && button->text() == text)
+                found.append(button);
+        }
+        return found;
+    }
+    static bool isShown(const QString &text)
+    {
+        RunLoop::runFor(0.05);
+        for (QWidget *widget : QApplication::allWidgets()) {
+            const auto *label = qobject_cast<QLabel *>(widget);
+            if (label && label->isVisible() && label->text() == text)
+                return true;
+        }
+        return false;
+    }
+};
+
+TEST_F(ProgressWindows, ListWorkWithItsButtons)
+{
+    quint32 photos = 0, music = 0;
+    bool stopped = false;
+    multiProgressCreate("R&D <b>photos</b>", 14, 34, 2000, &photos);
+    multiProgressCreate("Music", 14, 34, 0, &music);
+    multiProgressSetProgressAmount(photos, &stopped, 500);
+    EXPECT_TRUE(isShown("R&D <b>photos</b>"));
+    EXPECT_TRUE(isShown("1,500 left"));
+    ASSERT_EQ(buttons("Cancel").size(), 2);
+    EXPECT_EQ(buttons("Cancel")[0]->accessibleName().section(": ", 0, 0), "Cancel");
+
+    multiProgressSetCanPause(photos, true);
+    ASSERT_EQ(buttons("Pause").size(), 1);
+    QTest::mouseClick(buttons("Pause")[0], Qt::LeftButton);
+    EXPECT_TRUE(multiProgressStates()[0].isPaused);
+    ASSERT_EQ(buttons("Continue").size(), 1);
+
+    for (QPushButton *cancel : buttons("Cancel")) {
+        if (cancel->accessibleName().contains("photos"))
+            QTest::mouseClick(cancel, Qt::LeftButton);
+    }
+    EXPECT_TRUE(multiProgressUserDidCancel(photos));
+    EXPECT_FALSE(multiProgressUserDidCancel(music));
+    EXPECT_FALSE(isShown("R&D <b>photos</b>")) << "stopped work leaves at once";
+    multiProgressRemoveProgress(music);
+    EXPECT_TRUE(buttons("Cancel").isEmpty());
+    multiProgressRemoveProgress(photos);
+}
+
+TEST_F(ProgressWindows, AClosedWindowComesBackWhileThereIsWork)
+{
+    quint32 work = 0;
+    multiProgressCreate("Photos", 14, 34, 0, &work);
+    ASSERT_EQ(buttons("Cancel").size(), 1);
+    QWidget *window = buttons("Cancel")[0]->window();
+    EXPECT_TRUE(window->close()) << "or the program could not quit";
+    RunLoop::runFor(0.05);
+    EXPECT_TRUE(window->isVisible());
+    multiProgressRemoveProgress(work);
+    RunLoop::runFor(0.05);
+    EXPECT_FALSE(window->isVisible());
+}
+
+TEST_F(ProgressWindows, TheModalPanelStopsWithEscape)
+{
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    progress.initProgress("Delete", 127, 10, 33);
+    progress.setEveryNthItem(1);
+    EXPECT_FALSE(progress.setProgress(1));
+    ASSERT_EQ(buttons("Stop").size(), 1);
+    QWidget *panel = buttons("Stop")[0]->window();
+    EXPECT_TRUE(panel->isModal());
+    EXPECT_EQ(panel->windowTitle(), "Delete");
+    QTest::keyClick(panel, Qt::Key_Escape);
+    EXPECT_TRUE(progress.setProgress(2));
+    EXPECT_TRUE(panel->isVisible()) << "until the work has ended";
+    progress.removeProgress();
+    EXPECT_FALSE(panel->isVisible());
+}
