@@ -15,13 +15,21 @@ namespace {
 constexpr long longestValue = 64 << 10; // bytes; what is longer is no text and no number
 constexpr long mostNumbers = 16;
 
+// The library keeps the schemas of XMP in one place for all threads, and asks for this around them.
+void lockSchemas(void *mutex, bool lock)
+{
+    auto *schemas = static_cast<std::recursive_mutex *>(mutex);
+    lock ? schemas->lock() : schemas->unlock();
+}
+
 void prepareLibrary()
 {
+    static std::recursive_mutex schemas;
     static std::once_flag once;
     std::call_once(once, [] {
         Exiv2::LogMsg::setLevel(Exiv2::LogMsg::mute);
         Exiv2::enableBMFF(true);
-        Exiv2::XmpParser::initialize();
+        Exiv2::XmpParser::initialize(lockSchemas, &schemas);
     });
 }
 

@@ -1,12 +1,9 @@
 #include "metadata/readers.h"
 
-#include "metadata/xmpreading.h"
-
 // Readers that are still to be built. Whoever builds one takes its line away.
 
 static constexpr auto notTaken = ReaderAnswer::NotTaken;
 static constexpr int nothingRead = -1;
-static constexpr int noXmp = -2;
 
 ReaderAnswer miReadMovieFileInfos(FileReading &)
 {
@@ -160,12 +157,4 @@ int tar2Enter(const QString &, std::vector<ArchiveEntry> *)
 int stuffitDeluxeEnter(const QString &, std::vector<ArchiveEntry> *)
 {
     return nothingRead;
-}
-int catalogAddXMPDataFromPath(const QString &, const XmpTargets &, EmbeddedXmp)
-{
-    return noXmp;
-}
-int getProcessXMPDataFromMemory(QByteArrayView, const XmpTargets &)
-{
-    return noXmp;
 }

@@ -4,6 +4,8 @@
 #include "catalog/iptcrecord.h"
 #include "catalog/itemdetails.h"
 
+class XmpMeta;
+
 // Pages of a document, as its XMP tells them.
 struct xmpExtrasRecord {
     quint32 pages = 0;
@@ -23,7 +25,15 @@ struct XmpTargets {
 };
 
 // From the sidecar that belongs to the file, else, when wanted, from the file itself. 0; -2 without XMP;
-// another code for XMP that cannot be read.
+// another code for XMP that cannot be read. The XMP inside a damaged file can end the program, so let the
+// helper read that of files from outside.
 enum class EmbeddedXmp { Ignore, Read };
 int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, EmbeddedXmp embedded);
 int getProcessXMPDataFromMemory(QByteArrayView packet, const XmpTargets &targets);
+
+// The steps of reading.
+void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets);
+void xmpReadIptc(const XmpMeta &meta, iptcFullData &iptc);
+void xmpReadDetails(const XmpMeta &meta, ItemDetails &details);
+void xmpReadExif(const XmpMeta &meta, exifDataRecord &exif);
+QString xmpContentText(const XmpMeta &meta);

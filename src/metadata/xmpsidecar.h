@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QByteArrayView>
+#include <QString>
+
+class XmpMeta;
+
+// Files beside a media file that hold its XMP. Null for a name without an extension to replace.
+QString sidecarFilePath(const QString &path); // photo.xmp
+QString sidecarFilePathUPPER(const QString &path); // photo.XMP
+QString sidecarFilePathAppend(const QString &path); // photo.nef.xmp
+QString sidecarFilePathPhocusAppend(const QString &path); // photo.nef.phos
+
+// The whole file; null when it cannot be read or is far too long for a sidecar.
+QByteArray readSidecar(const QString &path);
+
+// A .phos sidecar is a property list. Null when it is none, or holds no XMP. The approval is Green, Yellow or
+// Red; without one it stays as it was.
+QByteArray extractPhocusXMP(const QByteArray &file, QString *approval = nullptr);
+// Puts other XMP into a .phos sidecar. 0 also when there is no such file.
+int writeXMPToPhocusFile(const QString &xmp, const QString &path);
+
+// Cameras write IMG_1.CR2 and IMG_1.JPG, and both have the one sidecar IMG_1.xmp, which says whose it is.
+bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar);
+bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidecar);
+// Lets the file engine ask, too. Once, at start.
+void installSidecarOwnershipTest();

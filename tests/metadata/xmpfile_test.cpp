@@ -1,0 +1,135 @@
+#include "core/results.h"
+#include "metadata/exiftool.h"
+#include "metadata/xmpfile.h"
+#include "metadata/xmpreading.h"
+#include "platform/childprocess.h"
+#include "xmpsamples.h"
+
+#include <QJsonArray>
+#include <thread>
+
+using namespace XmpSchema;
+
+namespace {
+class XmpFileTest : public XmpFilesTest {
+protected:
+    static void write(const QString &path, const XmpMeta &meta)
+    {
+        XmpFile file(path, XmpFile::Writing);
+        ASSERT_TRUE(file.canWrite(meta)) << qPrintable(path);
+        ASSERT_EQ(file.write(meta), 0) << qPrintable(path);
+    }
+    static XmpMeta fullMeta()
+    {
+        XmpMeta meta;
+        EXPECT_EQ(meta.setLocalizedText(dc, "description", "Die Brücke 橋"), 0);
+        EXPECT_EQ(meta.setLocalizedText(dc, "title", "Brücke"), 0);
+        EXPECT_EQ(meta.setItems(dc, "subject", {"bridge", "river"}, XmpMeta::ItemOrder::Any), 0);
+        EXPECT_EQ(meta.setItems(dc, "creator", {"Ann"}, XmpMeta::ItemOrder::Kept), 0);
+        EXPECT_EQ(meta.setProperty(photoshop, "City", "Heidelberg"), 0);
+        EXPECT_EQ(meta.setProperty(xmp, "Rating", "4"), 0);
+        EXPECT_EQ(meta.setProperty(photoshop, "DateCreated", "2021-06-01T10:00:00+02:00"), 0);
+        EXPECT_EQ(meta.setProperty(iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiEmailWork", "a@b.c"), 0);
+        EXPECT_EQ(meta.setProperty(exif, "GPSLatitude", "49,24.5N"), 0);
+        EXPECT_EQ(meta.setProperty(exif, "GPSLongitude", "8,42.25E"), 0);
+        return meta;
+    }
+};
+}
+
+TEST_F(XmpFileTest, ReadsWhatTheMetadataToolReads)
+{
+    for (const char *format : {"jpg", "png", "tiff"}) {
+        SCOPED_TRACE(format);
+        const QString path = picture(QString("photo.") + format, format);
+        XmpMeta none;
+        EXPECT_EQ(XmpFile(path).read(&none), Result::Missing);
+        write(path, fullMeta());
+
+        iptcFullData iptc;
+        exifDataRecord exif;
+        ItemDetails details;
+        const XmpTargets targets = {.iptc = &iptc, .exif = &exif, .details = &details};
+        ASSERT_EQ(catalogAddXMPDataFromPath(path, targets, EmbeddedXmp::Ignore), Result::Missing);
+        ASSERT_EQ(catalogAddXMPDataFromPath(path, targets, EmbeddedXmp::Read), 0);
+
+        const QJsonObject tags = ExifTool::singleton().tags(path);
+        const struct {
+            const char *tag;
+            QString value;
+        } table[] = {
+            {"XMP-dc:Description", iptc.texts[IptcText::Caption]},
+            {"XMP-dc:Title", iptc.texts[IptcText::ObjectName]},
+            {"XMP-dc:Creator", iptc.texts[IptcText::Byline]},
+            {"XMP-photoshop:City", iptc.texts[IptcText::City]},
+            {"XMP-iptcCore:CreatorWorkEmail", details.text(ItemDetail::ContactEmail)},
+        };
+        for (const auto &row : table) {
+            EXPECT_FALSE(row.value.isEmpty()) << row.tag;
+            EXPECT_EQ(tags[QLatin1String(row.tag)].toString(), row.value) << row.tag;
+        }
+        EXPECT_EQ(
+            iptc.texts[IptcText::Keywords].split('\r'), tags["XMP-dc:Subject"].toVariant().toStringList());
+        EXPECT_EQ(iptc.rating, tags["XMP-xmp:Rating"].toInt());
+        EXPECT_EQ(dateText(iptc.dateCreated), "2021-06-01 10:00");
+        // The toolkit writes the position as EXIF where the format has it.
+        const QString group = tags.contains("GPS:GPSLatitude") ? "GPS" : "XMP-exif";
+        const auto position = exifGetGPSValues(exif.encode());
+        ASSERT_TRUE(position);
+        EXPECT_NEAR(position->latitude, tags[group + ":GPSLatitude"].toDouble(), 1e-5);
+        EXPECT_NEAR(position->longitude, tags[group + ":GPSLongitude"].toDouble(), 1e-5);
+    }
+}
+
+// The toolkit refuses camera files of some makers by their names.
+TEST_F(XmpFileTest, ReadsCameraFiles)
+{
+    const QString tiff = picture("photo.tiff", "tiff");
+    write(tiff, fullMeta());
+    for (const char *suffix : {"nef", "NEF", "cr2", "arw", "dng"}) {
+        const QString path = m_folder.filePath(QString("photo.") + suffix);
+        ASSERT_TRUE(QFile::copy(tiff, path));
+        XmpMeta meta;
+        EXPECT_EQ(XmpFile(path).read(&meta), 0) << suffix;
+        EXPECT_EQ(meta.property(photoshop, "City"), "Heidelberg") << suffix;
+    }
+}
+
+TEST_F(XmpFileTest, FailsForWhatIsNoFileOfItsOwn)
+{
+    XmpMeta meta;
+    EXPECT_EQ(XmpFile(m_folder.filePath("missing.jpg")).read(&meta), Result::Missing);
+    EXPECT_EQ(XmpFile(m_folder.path()).read(&meta), Result::Missing);
+    EXPECT_EQ(XmpFile(file("empty.jpg", {})).read(&meta), Result::Missing);
+    EXPECT_NE(XmpFile(m_folder.filePath("missing.jpg"), XmpFile::Writing).write(meta), 0);
+    const QString pipe = m_folder.filePath("pipe.jpg");
+    ASSERT_EQ(platform::runChild("mkfifo", {pipe}, 10'000).exitCode, 0);
+    EXPECT_EQ(XmpFile(pipe).read(&meta), Result::Missing) << "and waits for nobody";
+}
+
+TEST_F(XmpFileTest, ThreadsReadAtTheSameTime)
+{
+    const QString jpeg = picture("a.jpg", "jpg"), raw = m_folder.filePath("a.nef");
+    const QString tiff = picture("a.tiff", "tiff");
+    write(jpeg, fullMeta());
+    write(tiff, fullMeta());
+    ASSERT_TRUE(QFile::copy(tiff, raw));
+    const QString damaged = file("damaged.xmp", "<x:xmpmeta");
+    std::atomic<int> right = 0;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 8; ++i) {
+        threads.emplace_back([&, i] {
+            for (int round = 0; round < 20; ++round) {
+                iptcFullData iptc;
+                const int result =
+                    catalogAddXMPDataFromPath(i % 2 ? jpeg : raw, {.iptc = &iptc}, EmbeddedXmp::Read);
+                right += result == 0 && iptc.texts[IptcText::City] == "Heidelberg";
+                right += catalogAddXMPDataFromPath(m_folder.filePath("damaged.jpg"), {}, EmbeddedXmp::Read)
+                    == Result::Failed;
+            }
+        });
+    }
+    for (std::thread &thread : threads)
+        thread.join();
+    EXPECT_EQ(right, 320);
+}

@@ -1,0 +1,86 @@
+#include "core/results.h"
+#include "metadata/xmpmeta.h"
+#include "metadata/xmppacket.h"
+#include "metadata/xmpreading.h"
+#include "support/fuzz.h"
+#include "xmpsamples.h"
+
+// Each of these packets would end the program, or hold it up for hours.
+TEST(XmpPackets, AbsurdOnesAreRefusedAtOnce)
+{
+    const auto repeated = [](const QByteArray &text, int count) { return text.repeated(count); };
+    QByteArray properties, attributes, items;
+    for (int i = 0; i < 300'000; ++i) {
+        const QByteArray name = "xmp:a" + QByteArray::number(i);
+        properties += '<' + name + ">1</" + name + '>';
+        attributes += ' ' + name + "='1'";
+        items += "<rdf:li>" + name + "</rdf:li>";
+    }
+    const QByteArray open = "<dc:x rdf:parseType='Resource'>";
+    const QByteArray deep = xmpPacket(repeated(open, 200'000) + repeated("</dc:x>", 200'000));
+    const QByteArray wide = [&] {
+        const auto text = QString::fromUtf8(deep);
+        return QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
+    }();
+    const struct {
+        const char *what;
+        QByteArray packet;
+        bool isTaken;
+    } table[] = {
+        {"deep", deep, false},
+        {"deep in UTF-16", wide, false},
+        {"deep and cut off", xmpPacket(repeated(open, 200'000)), false},
+        {"many properties", xmpPacket(properties), false},
+        {"many attributes", xmpPacket("<rdf:Description rdf:about=''" + attributes + "/>"), false},
+        {"entities", "<!DOCTYPE a [<!ENTITY b 'c'>]>" + xmpPacket("<xmp:Label>&b;</xmp:Label>"), false},
+        {"many keywords", xmpPacket("<dc:subject><rdf:Bag>" + items + "</rdf:Bag></dc:subject>"), true},
+        {"a comment", xmpPacket("<!--" + repeated(open, 2000) + "-->"), true},
+    };
+    for (const auto &row : table) {
+        XmpMeta meta;
+        EXPECT_EQ(meta.parse(row.packet) == 0, row.isTaken) << row.what;
+    }
+    iptcFullData iptc;
+    ASSERT_EQ(getProcessXMPDataFromMemory(
+                  xmpPacket("<dc:subject><rdf:Bag>" + items + "</rdf:Bag></dc:subject>"), {.iptc = &iptc}),
+        0);
+    EXPECT_LT(iptc.texts[IptcText::Keywords].size(), 70'000);
+}
+
+TEST(XmpPackets, DamagedOnesDoNoHarm)
+{
+    const QByteArray sound = xmpPacket(xmpList("dc:subject", {"a", "b"}) + xmpList("em:CatalogSets", {"a|b"})
+        + xmpList("em:UserFields", {"a=b"})
+        + "<exif:GPSLatitude>48,51.5N</exif:GPSLatitude><exif:GPSLongitude>2,17,40E</exif:GPSLongitude>"
+          "<exif:GPSAltitude>1/2</exif:GPSAltitude><exif:FNumber>28/10</exif:FNumber>"
+          "<photoshop:DateCreated>2021-06-01T10:00:00+02:00</photoshop:DateCreated>"
+          "<xmpTPg:NPages>12</xmpTPg:NPages><xmpTPg:MaxPageSize stDim:w='210' stDim:h='1e9' stDim:unit='mm'/>"
+          "<xmpDM:Tracks><rdf:Bag><rdf:li rdf:parseType='Resource'><xmpDM:frameRate>f30s1</xmpDM:frameRate>"
+          "<xmpDM:markers><rdf:Seq><rdf:li rdf:parseType='Resource'><xmpDM:startTime>300</xmpDM:startTime>"
+          "<xmpDM:name>Goal</xmpDM:name></rdf:li></rdf:Seq></xmpDM:markers></rdf:li></rdf:Bag></"
+          "xmpDM:Tracks>");
+    Fuzzer fuzzer;
+    int taken = 0, refused = 0;
+    while (fuzzer.goesOn()) {
+        iptcFullData iptc;
+        exifDataRecord exif;
+        ItemDetails details;
+        xmpExtrasRecord pages;
+        QByteArray thumbnail;
+        QString content;
+        const int result = getProcessXMPDataFromMemory(
+            fuzzer.damaged(sound), {&iptc, &exif, &details, &thumbnail, &pages, &content});
+        result == 0 ? ++taken : ++refused;
+        iptc.encode();
+        exif.encode();
+    }
+    EXPECT_GT(taken, 0);
+    EXPECT_GT(refused, 0);
+}
+
+TEST(XmpPackets, BytesAroundThemAreLeftOut)
+{
+    const QByteArray packet = xmpPacket("");
+    EXPECT_EQ(withoutBytesAroundPacket("abc" + packet + "def"), packet);
+    EXPECT_EQ(withoutBytesAroundPacket("no packet"), "no packet");
+}

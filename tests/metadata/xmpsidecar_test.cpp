@@ -1,0 +1,129 @@
+#include "core/preferences.h"
+#include "core/propertylist.h"
+#include "core/results.h"
+#include "metadata/xmpfile.h"
+#include "metadata/xmpreading.h"
+#include "metadata/xmpsidecar.h"
+#include "xmpsamples.h"
+
+namespace {
+QByteArray city(const QByteArray &name, const QByteArray &more = {})
+{
+    return xmpPacket("<photoshop:City>" + name + "</photoshop:City>" + more);
+}
+
+class XmpSidecarTest : public XmpFilesTest {
+protected:
+    QString cityOf(const QString &name, int expected = 0)
+    {
+        iptcFullData iptc;
+        const int result =
+            catalogAddXMPDataFromPath(m_folder.filePath(name), {.iptc = &iptc}, EmbeddedXmp::Ignore);
+        EXPECT_EQ(result, expected) << qPrintable(name);
+        m_label = iptc.label;
+        return iptc.texts[IptcText::City];
+    }
+    QString m_label;
+};
+}
+
+TEST_F(XmpSidecarTest, ClosestNameWins)
+{
+    picture("photo.jpg", "jpg");
+    cityOf("photo.jpg", Result::Missing);
+    file("photo.XMP", city("upper"));
+    EXPECT_EQ(cityOf("photo.jpg"), "upper");
+    file("photo.xmp", city("replaced"));
+    EXPECT_EQ(cityOf("photo.jpg"), "replaced");
+    file("photo.jpg.xmp", "");
+    EXPECT_EQ(cityOf("photo.jpg"), "replaced") << "an empty one does not count";
+    file("photo.jpg.xmp", city("appended"));
+    EXPECT_EQ(cityOf("photo.jpg"), "appended");
+    file("photo.jpg.phos", "no property list");
+    EXPECT_EQ(cityOf("photo.jpg"), "appended");
+    file("photo.jpg.phos",
+        writePropertyList(
+            QVariantMap{{"XMPData", city("phos", "<xmp:Label>Blue</xmp:Label>")}, {"Approval", 1}}, true));
+    EXPECT_EQ(cityOf("photo.jpg"), "phos");
+    EXPECT_EQ(m_label, "Yellow");
+
+    file(".xmp", city("of nobody"));
+    file("README", "");
+    cityOf("README", Result::Missing);
+    file("README.xmp", city("readme"));
+    EXPECT_EQ(cityOf("README"), "readme");
+}
+
+TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
+{
+    const struct {
+        const char *media;
+        QByteArray owner;
+        bool belongs;
+    } table[] = {
+        {"photo.cr2", "", true},
+        {"photo.cr2", "<crs:RawFileName>PHOTO.CR2</crs:RawFileName>", true},
+        {"photo.jpg", "<crs:RawFileName>PHOTO.CR2</crs:RawFileName>", false},
+        {"photo.cr2", "<photoshop:SidecarForExtension>CR2</photoshop:SidecarForExtension>", true},
+        {"photo.jpg", "<photoshop:SidecarForExtension>CR2</photoshop:SidecarForExtension>", false},
+        {"photo.jpg", "<crs:RawFileName></crs:RawFileName>", true},
+    };
+    installSidecarOwnershipTest();
+    VXPrefsManager &preferences = VXPrefsManager::singleton();
+    for (const auto &row : table) {
+        const QString sidecar = file("photo.xmp", city("sidecar", row.owner));
+        const QString media = m_folder.filePath(row.media);
+        EXPECT_EQ(xmpSidecarBelongsToMediaFile(media, sidecar), row.belongs) << row.media << row.owner.data();
+        EXPECT_EQ(feCopySidecarPath(media, "xmp", true), row.belongs ? sidecar : QString());
+        preferences.prefSetNumber(0, "supportXMPOriginalNames");
+        EXPECT_TRUE(xmpSidecarBelongsToMediaFile(media, sidecar));
+        preferences.prefSetNumber(1, "supportXMPOriginalNames");
+    }
+    setSidecarOwnershipTest({});
+
+    // What is inside the picture counts then, whether it was asked for or not.
+    const QString picture = this->picture("photo.jpg", "jpg");
+    file("photo.xmp", city("raw", "<crs:RawFileName>PHOTO.CR2</crs:RawFileName>"));
+    cityOf("photo.jpg", Result::Missing);
+    XmpMeta meta;
+    ASSERT_EQ(meta.parse(city("embedded")), 0);
+    ASSERT_EQ(XmpFile(picture, XmpFile::Writing).write(meta), 0);
+    EXPECT_EQ(cityOf("photo.jpg"), "embedded");
+}
+
+TEST_F(XmpSidecarTest, TextsInOldEncodingsAreRead)
+{
+    file("a.xmp", city("Z\xFCrich")); // Windows-1252
+    EXPECT_EQ(cityOf("a.jpg"), "Zürich");
+    file("a.xmp", city("Zürich"));
+    EXPECT_EQ(cityOf("a.jpg"), "Zürich");
+    const auto wide = QString::fromUtf8(city("Zürich"));
+    file("a.xmp", QByteArray(reinterpret_cast<const char *>(wide.utf16()), wide.size() * 2));
+    EXPECT_EQ(cityOf("a.jpg"), "Zürich");
+}
+
+TEST_F(XmpSidecarTest, PhocusFilesKeepTheirFormAndOtherValues)
+{
+    EXPECT_EQ(writeXMPToPhocusFile("x", m_folder.filePath("missing.phos")), 0);
+    EXPECT_NE(writeXMPToPhocusFile("x", file("no.phos", "no property list")), 0);
+    for (const bool binary : {true, false}) {
+        const QString path = file("a.phos",
+            writePropertyList(QVariantMap{{"XMPData", "old"}, {"Approval", 2}, {"Crop", 7}}, binary));
+        EXPECT_EQ(writeXMPToPhocusFile("new <&>", path), 0);
+        const QByteArray written = readSidecar(path);
+        EXPECT_EQ(written.startsWith("bplist"), binary);
+        QString approval;
+        EXPECT_EQ(extractPhocusXMP(written, &approval), "new <&>");
+        EXPECT_EQ(approval, "Red");
+        EXPECT_EQ(readPropertyList(written).toMap()["Crop"].toInt(), 7);
+    }
+}
+
+TEST(XmpSidecarPaths, ReplaceOrAppendTheExtension)
+{
+    EXPECT_EQ(sidecarFilePath("/a/photo.NEF"), "/a/photo.xmp");
+    EXPECT_EQ(sidecarFilePathUPPER("/a/photo.NEF"), "/a/photo.XMP");
+    EXPECT_EQ(sidecarFilePathAppend("/a/photo.NEF"), "/a/photo.NEF.xmp");
+    EXPECT_TRUE(sidecarFilePath("/a/My.Folder/README").isNull());
+    EXPECT_TRUE(sidecarFilePathUPPER("/a/.hidden").isNull());
+}
