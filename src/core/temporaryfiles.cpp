@@ -2,7 +2,6 @@
 #include "core/format.h"
 #include "core/log.h"
 #include "core/preferences.h"
-#include "platform/filelayer.h"
 #include "platform/files.h"
 
 #include <QDir>
@@ -52,16 +51,17 @@ static bool isLeftBehind(const std::filesystem::path &path)
     const auto match = form.match(fileNameText(path.filename().c_str()));
     const pid_t process = match.captured(1).toInt();
     struct stat item;
-    return process > 0 && ::lstat(path.c_str(), &item) == 0 && S_ISREG(item.st_mode)
-        && item.st_uid == ::geteuid() && ::kill(process, 0) != 0 && errno == ESRCH;
+    return process > 0 && ::lstat(path.c_str(), &item) == 0
+        && (S_ISREG(item.st_mode) || S_ISDIR(item.st_mode)) && item.st_uid == ::geteuid()
+        && ::kill(process, 0) != 0 && errno == ESRCH;
 }
 
 void feDeleteAllTavrolindTempFiles()
 {
-    std::error_code error;
+    std::error_code error, ignored;
     std::filesystem::directory_iterator item(fileSystemPath(feCopyOfficialTempFolder()).constData(), error);
     for (; !error && item != std::filesystem::directory_iterator(); item.increment(error)) {
         if (isLeftBehind(item->path()))
-            platform::fileLayer().remove(item->path().c_str());
+            std::filesystem::remove_all(item->path(), ignored);
     }
 }

@@ -2,6 +2,10 @@
 
 #include "core/bytes.h"
 #include "core/checksum.h"
+#include "helper/documents/documentpicture.h"
+#include "helper/documents/documenttext.h"
+#include "helper/documents/epsproducer.h"
+#include "helper/documents/pdfproducers.h"
 #include "helper/sounddesigner.h"
 #include "metadata/images/photostage.h"
 
@@ -32,15 +36,25 @@ static QByteArray pmrThumbGetPhotoThumbAndMetaData(
     return lengths.result() + parts;
 }
 
+static QByteArray thumbnailOfAnyFile(const QString &path, quint32 size, tmMediaInfo *info)
+{
+    const QImage document = documentPicture(path, int(qMin(size, 65535u)));
+    return document.isNull() ? pmrThumbMakePhotoThumbnail(path, size, info) : pmrThumbMakeJPGData(document);
+}
+
 Producers allProducers()
 {
     Producers all;
     all.commands[HelperCommand::FileCheck] = pmrThumbGetFileCheck;
     all.commands[HelperCommand::SoundDesigner] = pmrThumbGetSoundDesignerData;
-    all.commands[HelperCommand::PhotoThumbnail] = pmrThumbMakePhotoThumbnail;
+    all.commands[HelperCommand::PhotoThumbnail] = thumbnailOfAnyFile;
     all.photo = trThumbGetPhotoThumbAndMetaData;
     all.commands[HelperCommand::PhotoRecords] = [photo = all.photo](auto &path, auto size, auto *info) {
         return pmrThumbGetPhotoThumbAndMetaData(photo, path, size, info);
     };
+    all.commands[HelperCommand::Text] = pmrThumbGetRTFContent;
+    all.pdf = trThumbGetPDFFileInfos;
+    all.pdfWithText = pmrThumbMakePDFThumbnailAndContent;
+    all.eps = pmrThumbMakeEPSThumbnail;
     return all;
 }

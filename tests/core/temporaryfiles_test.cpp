@@ -44,12 +44,14 @@ TEST(TemporaryFiles, AreCleanedWhenTheirProcessIsGone)
 
     const QString left = temporaryFile("tavrolind-tmp-1-" + dead),
                   leftToo = temporaryFile("Tavrolind-TMP-2-" + dead + ".pdf");
+    const QString folder = feCopyOfficialTempFolder() + "/tavrolind-tmp-4-" + dead + "-tool";
+    ASSERT_TRUE(QDir().mkdir(folder) && QFile(folder + "/of a tool").open(QFile::WriteOnly));
     const QStringList kept{temporaryFile("tavrolind-tmp-1-" + alive), temporaryFile("tavrolind-tmp-notes"),
         temporaryFile("my tavrolind-tmp-1-" + dead)};
     const QString foreign = temporaryFile("tavrolind-tmp-3-" + dead);
     const bool isForeign = ::chown(foreign.toUtf8(), 65534, -1) == 0;
     feDeleteAllTavrolindTempFiles();
-    EXPECT_FALSE(feFileExists(left) || feFileExists(leftToo));
+    EXPECT_FALSE(feFileExists(left) || feFileExists(leftToo) || feFileExists(folder));
     EXPECT_EQ(feFileExists(foreign), isForeign);
     feDeleteFileAtPath(foreign);
     for (const QString &path : kept)

@@ -1,0 +1,43 @@
+#include "helper/documents/documentrecords.h"
+
+#include "core/preferences.h"
+#include "metadata/images/photoreader.h"
+
+#include <cmath>
+
+DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details)
+{
+    DocumentXmp xmp;
+    XmpTargets targets;
+    targets.iptc = &xmp.iptc;
+    targets.details = details;
+    targets.thumbnail = &xmp.thumbnail;
+    targets.pages = &xmp.pages;
+    catalogAddXMPDataFromPath(path, targets, EmbeddedXmp::Read);
+    if (VXPrefsManager::singleton().prefGetBOOL("ignoreXMPThumbnails"))
+        xmp.thumbnail.clear();
+    else
+        xmp.thumbnail = pmrThumbMakeJPGData(QImage::fromData(xmp.thumbnail));
+    return xmp;
+}
+
+QString beginningOf(const QString &text, qsizetype characters)
+{
+    const QString beginning = text.left(characters);
+    const bool endsHalfway = !beginning.isEmpty() && beginning.back().isHighSurrogate();
+    return endsHalfway ? beginning.chopped(1) : beginning;
+}
+
+quint32 packedSize(QSizeF size)
+{
+    constexpr double largestSide = 65535;
+    const auto half = [&](double side) { return quint32(std::lround(qBound(0.0, side, largestSide))); };
+    return half(size.width()) << 16 | half(size.height());
+}
+
+int longestToolTime()
+{
+    constexpr qint32 usualSeconds = 90;
+    const qint32 seconds = VXPrefsManager::singleton().prefGetNumber("crashGuardTimeout", usualSeconds);
+    return (seconds > 0 ? qMin(seconds, 5000) : usualSeconds) * 750;
+}

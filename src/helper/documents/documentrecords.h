@@ -1,0 +1,20 @@
+#pragma once
+
+#include "metadata/helperprotocol.h"
+#include "metadata/xmpreading.h"
+
+#include <QSizeF>
+
+// What the XMP of a document tells, whatever kind it is of.
+struct DocumentXmp {
+    iptcFullData iptc;
+    QByteArray thumbnail; // JPEG; none when people want to see the page itself
+    xmpExtrasRecord pages;
+};
+DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details);
+
+QString beginningOf(const QString &text, qsizetype characters); // never half a character
+quint32 packedSize(QSizeF size); // width in the high half, height in the low one
+
+// Part of what the client waits. So what has been read already still reaches it when a tool hangs.
+int longestToolTime(); // in milliseconds

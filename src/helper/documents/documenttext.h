@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+struct tmMediaInfo;
+
+// What is written in a word processing document, up to that many characters, as UTF-8. The file itself tells
+// its format, since many a name is wrong.
+QByteArray pmrThumbGetRTFContent(const QString &path, quint32 limit, tmMediaInfo *info);

@@ -1,0 +1,76 @@
+#include "helper/documents/epsproducer.h"
+
+#include "core/fileengine.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "helper/documents/documentrecords.h"
+#include "helper/documents/pdfdocument.h"
+#include "helper/documents/pdfproducers.h"
+#include "platform/childprocess.h"
+
+#include <QTemporaryDir>
+#include <unistd.h>
+
+static QString ghostscript()
+{
+    static const QString program = [] {
+        const QString found = platform::findProgram("gs");
+        if (!found.isEmpty())
+            TavDebugLog(formatText("GhostScript installation found: %@", {found}));
+        return found;
+    }();
+    return program;
+}
+
+// A small file that takes long is a program that does not end.
+static int longestTime(qsizetype size)
+{
+    constexpr qsizetype smallFile = 128'000, largeFile = 1'024'000;
+    constexpr int forSmallFiles = 8000, forOthers = 20'000;
+    if (size >= largeFile)
+        return longestToolTime();
+    return qMin(longestToolTime(), size < smallFile ? forSmallFiles : forOthers);
+}
+
+QByteArray epsToPdf(const QString &path)
+{
+    constexpr quint64 largestFile = 1 << 30;
+    constexpr qsizetype largestPdf = 512 << 20;
+    QByteArray content;
+    if (ghostscript().isEmpty() || feLoadFile(path, &content, largestFile) != 0)
+        return {};
+    // Ghostscript leaves its own files behind when it is ended.
+    const QTemporaryDir folder(
+        feCopyOfficialTempFolder() + "/tavrolind-tmp-1-" + QString::number(::getpid()) + "-XXXXXX");
+    // Through pipes, since a path may hold what Ghostscript takes for a format. What the file itself prints
+    // must not get among the pages.
+    const QStringList arguments{"TMPDIR=" + folder.path(), ghostscript(), "-q", "-P-", "-dSAFER", "-dEPSCrop",
+        "-dNOPAUSE", "-dBATCH", "-sDEVICE=pdfwrite", "-sstdout=%stderr", "-sOutputFile=-", "-"};
+    const auto result = platform::runChild(
+        platform::findProgram("env"), arguments, longestTime(content.size()), largestPdf, content);
+    if (result.exitCode != 0) {
+        TavDebugLog(formatText(
+            "ghostScriptGetMetaData converting %@ failed with status %i", {path, result.exitCode}));
+        return {};
+    }
+    return result.output;
+}
+
+int pmrThumbMakeEPSThumbnail(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    const DocumentXmp xmp = readDocumentXmp(path, &result->itemExtrasFDA);
+    result->compressedIPTCData = xmp.iptc.encode();
+    if (!xmp.thumbnail.isEmpty()) {
+        result->visualThumbnail = xmp.thumbnail;
+        takeNumbers(xmp.pages, result->mediaInfo);
+        result->mediaInfo.tmmiType = MediaType::Eps;
+        return 0;
+    }
+    if (param.thumbSize == 0)
+        return 0;
+    if (const auto document = PdfDocument::read(epsToPdf(path))) {
+        readPages(*document, param.thumbSize, result);
+        result->mediaInfo.tmmiType = MediaType::Eps;
+    }
+    return 0;
+}

@@ -1,0 +1,102 @@
+#include "helper/documents/pdfproducers.h"
+
+#include "core/preferences.h"
+#include "core/strings.h"
+#include "helper/documents/documentrecords.h"
+#include "helper/documents/pdfdocument.h"
+#include "metadata/images/photoreader.h"
+
+namespace {
+enum class Precedence { Xmp, Document };
+
+void takeInfo(const PdfDocument &document, Precedence precedence, iptcFullData &iptc)
+{
+    const struct {
+        const char *key;
+        int text;
+    } table[] = {
+        {"Author", IptcText::Byline}, {"Title", IptcText::ObjectName}, {"Keywords", IptcText::Keywords}};
+    for (const auto &row : table) {
+        QString &text = iptc.texts[size_t(row.text)];
+        QString value = document.info(row.key);
+        if (value.isEmpty() || (precedence == Precedence::Xmp && !text.isEmpty()))
+            continue;
+        text = row.text == IptcText::Keywords ? value.replace(", ", "\r") : value;
+    }
+}
+
+void takeNumbers(const PdfDocument &document, tmMediaInfo &info)
+{
+    info.tmmiSortValue1 = quint16(qBound(0, document.pages(), 65535));
+    info.tmmiSortValue2 = packedSize(document.size(PdfDocument::Media));
+}
+
+QString contentOf(const PdfDocument &document)
+{
+    constexpr qint32 usualLength = 256;
+    const VXPrefsManager &preferences = VXPrefsManager::singleton();
+    if (!preferences.prefGetBOOL("catalogEntirePDFText")) {
+        const qint32 length = preferences.prefGetNumber("numBytesForTextFiles", usualLength);
+        return beginningOf(document.text(0), length > 0 ? length : usualLength);
+    }
+    QString text;
+    for (int page = 0; page < document.pages(); ++page)
+        text += document.text(page);
+    return text;
+}
+
+QByteArray pictureOf(const PdfDocument &document, PdfDocument::Box box, quint32 thumbSize)
+{
+    return pmrThumbMakeJPGData(document.picture(box, int(thumbSize & 0xFFFF)));
+}
+}
+
+void takeNumbers(const xmpExtrasRecord &pages, tmMediaInfo &info)
+{
+    info.tmmiSortValue1 = quint16(qMin(pages.pages, 65535u));
+    info.tmmiSortValue2 = packedSize(QSizeF(pages.width, pages.height));
+}
+
+void readPages(const PdfDocument &document, quint32 thumbSize, cgSimpleResult *result)
+{
+    takeNumbers(document, result->mediaInfo);
+    result->visualThumbnail = pictureOf(document, PdfDocument::Media, thumbSize);
+}
+
+int trThumbGetPDFFileInfos(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    DocumentXmp xmp = readDocumentXmp(path, &result->itemExtrasFDA);
+    result->mediaInfo.tmmiType = MediaType::Pdf;
+    result->visualThumbnail = xmp.thumbnail;
+    const bool wantsPicture = xmp.thumbnail.isEmpty() && param.thumbSize != 0;
+    if (wantsPicture) {
+        const auto document = PdfDocument::open(path);
+        if (!document)
+            return -1;
+        takeInfo(*document, Precedence::Document, xmp.iptc);
+        readPages(*document, param.thumbSize, result);
+    } else if (xmp.pages.width != 0) {
+        takeNumbers(xmp.pages, result->mediaInfo);
+    } else if (const auto document = PdfDocument::open(path)) {
+        takeNumbers(*document, result->mediaInfo);
+    }
+    result->compressedIPTCData = xmp.iptc.encode();
+    return 0;
+}
+
+int pmrThumbMakePDFThumbnailAndContent(
+    const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    DocumentXmp xmp = readDocumentXmp(path, &result->itemExtrasFDA);
+    result->mediaInfo.tmmiType = MediaType::Pdf;
+    result->visualThumbnail = xmp.thumbnail;
+    if (const auto document = PdfDocument::open(path)) {
+        takeInfo(*document, Precedence::Xmp, xmp.iptc);
+        takeNumbers(*document, result->mediaInfo);
+        result->textContentData = PMRStringGetUTF8Bytes(contentOf(*document));
+        if (xmp.thumbnail.isEmpty())
+            result->visualThumbnail = pictureOf(*document, PdfDocument::Art, param.thumbSize);
+    }
+    result->compressedIPTCData = xmp.iptc.encode();
+    return 0;
+}

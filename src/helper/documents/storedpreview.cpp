@@ -1,0 +1,68 @@
+#include "helper/documents/storedpreview.h"
+
+#include "core/fileengine.h"
+#include "core/zipfile.h"
+#include "helper/documents/bookcover.h"
+
+static constexpr quint64 largestPreview = 64 << 20;
+
+// Where programs put it; the largest come first.
+static constexpr const char *previewNames[] = {
+    "preview.jpg",
+    "QuickLook/Preview.jpg",
+    "QuickLook/Preview.png",
+    "QuickLook/Thumbnail.jpg",
+    "QuickLook/Thumbnail.png",
+    "QuickLook/Thumbnail.tiff",
+    "QuickLook/Icon.tiff",
+    "QuickLook/Preview.pdf",
+    "previews/preview.png",
+    "preview.png",
+    "Thumbnails/thumbnail.png",
+    "docProps/thumbnail.jpeg",
+    "docProps/thumbnail.jpg",
+    "docProps/thumbnail.png",
+};
+
+static QByteArray previewInFolder(const QString &folder)
+{
+    QByteArray preview;
+    for (const char *name : previewNames) {
+        if (feLoadFile(folder + '/' + name, &preview, largestPreview) == 0)
+            return preview;
+    }
+    return {};
+}
+
+static QByteArray previewInArchive(zipFile &archive)
+{
+    const QList<zipFile::Member> members = archive.members();
+    for (const char *name : previewNames) {
+        for (const zipFile::Member &member : members) {
+            if (member.name.compare(QLatin1String(name), Qt::CaseInsensitive) == 0)
+                return archive.read(member.name, largestPreview).value_or(QByteArray());
+        }
+    }
+    return bookCover(archive);
+}
+
+// Some programs have it as a whole PNG file among their own data.
+static QByteArray lastPngIn(const QString &path)
+{
+    constexpr quint64 largestDocument = 1 << 30;
+    QByteArray document;
+    if (feLoadFile(path, &document, largestDocument) != 0)
+        return {};
+    const qsizetype start = document.lastIndexOf("\x89PNG\r\n\x1A\n");
+    return start < 0 ? QByteArray() : document.sliced(start);
+}
+
+QByteArray storedPreview(const QString &path)
+{
+    if (fePathIsFolder(path))
+        return previewInFolder(path);
+    if (const auto archive = zipFile::open(path))
+        return previewInArchive(*archive);
+    static const QStringList withPng{"afdesign", "afphoto", "afpub", "af"};
+    return withPng.contains(path.section('.', -1), Qt::CaseInsensitive) ? lastPngIn(path) : QByteArray();
+}

@@ -1,0 +1,144 @@
+#include "helper/documents/pdfproducers.h"
+
+#include "catalog/iptcrecord.h"
+#include "core/userdefaults.h"
+#include "helper/documents/epsproducer.h"
+#include "helper/documents/samples.h"
+
+#include <QElapsedTimer>
+#include <QImage>
+#include <gtest/gtest.h>
+
+namespace {
+cgSimpleParam thumbnailOf(quint32 size)
+{
+    cgSimpleParam param;
+    param.thumbSize = size;
+    return param;
+}
+
+quint32 sides(quint32 width, quint32 height)
+{
+    return width << 16 | height;
+}
+
+bool isRed(const QImage &image, double x, double y) // shares of the sides
+{
+    const QColor color = image.pixelColor(int(x * (image.width() - 1)), int(y * (image.height() - 1)));
+    return color.red() > 200 && color.green() < 80;
+}
+
+class Documents : public testing::Test {
+protected:
+    ~Documents() override
+    {
+        for (const char *key : {"catalogEntirePDFText", "crashGuardTimeout"})
+            UserDefaults::standard().remove(key);
+    }
+    SampleFolder m_folder;
+};
+using Pdf = Documents;
+using Eps = Documents;
+}
+
+TEST_F(Pdf, ThePageHasTheSizeOfItsMediaBox)
+{
+    const struct {
+        PdfPage page;
+        quint32 size;
+        quint32 expectedSides;
+        QSize picture;
+        double redX, redY, whiteX, whiteY;
+    } cases[] = {
+        {{}, 256, sides(600, 800), {192, 256}, 0.4, 0.6, 0.6, 0.4},
+        {{"0 0 50.4 39.6"}, 256, sides(50, 40), {50, 40}, 0.5, 0.5, 0.5, 0.5},
+        {{"0 0 600 800", "/CropBox [150 100 600 800]"}, 256, sides(600, 800), {192, 256}, 0.4, 0.6, 0.2, 0.6},
+        {{"-300 0 300 800", "/Rotate 90"}, 256, sides(600, 800), {256, 192}, 0.4, 0.6, 0.4, 0.4},
+        {{"0 0 600 800", "/Rotate 180 /CropBox [0 0 600 200]"}, 256, sides(600, 800), {192, 256}, 0.6, 0.2,
+            0.6, 0.3},
+        {{"0 0 600 800", "/Rotate 270 /CropBox [0 0 600 200]"}, 256, sides(600, 800), {256, 192}, 0.9, 0.6,
+            0.7, 0.6},
+        {{"0 0 99999 99999"}, 0, sides(65535, 65535), {0, 0}, 0, 0, 0, 0},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.page.mediaBox.constData() + std::string(c.page.entries));
+        cgSimpleResult result;
+        const QString path = m_folder.save("a.pdf", pdfWith(c.page));
+        EXPECT_EQ(trThumbGetPDFFileInfos(path, thumbnailOf(c.size), &result), 0);
+        EXPECT_EQ(result.mediaInfo, (tmMediaInfo{MediaType::Pdf, 1, c.expectedSides}));
+        const QImage picture = QImage::fromData(result.visualThumbnail);
+        EXPECT_EQ(picture.size(), c.picture);
+        if (picture.isNull())
+            continue;
+        EXPECT_TRUE(isRed(picture, c.redX, c.redY));
+        EXPECT_TRUE(c.picture.width() == 50 || !isRed(picture, c.whiteX, c.whiteY));
+    }
+}
+
+TEST_F(Pdf, TellsItsAuthorTitleAndKeywords)
+{
+    const QString path = m_folder.save(
+        "a.pdf", pdfWith({.info = "/Author (Ada) /Title <FEFF00C4> /Keywords (one, two three)"}));
+    for (const auto &read : {trThumbGetPDFFileInfos, pmrThumbMakePDFThumbnailAndContent}) {
+        cgSimpleResult result;
+        EXPECT_EQ(read(path, thumbnailOf(128), &result), 0);
+        const auto iptc = iptcFullData::decode(result.compressedIPTCData);
+        ASSERT_TRUE(iptc);
+        EXPECT_EQ(iptc->texts[IptcText::Byline], "Ada");
+        EXPECT_EQ(iptc->texts[IptcText::ObjectName], "Ä");
+        EXPECT_EQ(iptc->texts[IptcText::Keywords], "one\rtwo three");
+    }
+}
+
+TEST_F(Pdf, GivesTheTextThatIsWanted)
+{
+    const QByteArray first = "BT /F 12 Tf 50 700 Td (Some words.) Tj 0 -20 Td (More of them.) Tj ET";
+    const QString path = m_folder.save("a.pdf", pdfWith({.content = first}));
+    cgSimpleResult result;
+    EXPECT_EQ(pmrThumbMakePDFThumbnailAndContent(path, thumbnailOf(128), &result), 0);
+    EXPECT_EQ(result.textContentData.simplified(), "Some words. More of them.");
+    EXPECT_FALSE(result.visualThumbnail.isEmpty());
+
+    const QByteArray longText = "BT /F 1 Tf 50 700 Td (" + QByteArray("word ").repeated(100) + ") Tj ET";
+    m_folder.save("a.pdf", pdfWith({.content = longText}));
+    for (const bool isEntire : {false, true}) {
+        UserDefaults::standard().set("catalogEntirePDFText", isEntire);
+        EXPECT_EQ(pmrThumbMakePDFThumbnailAndContent(path, thumbnailOf(128), &result), 0);
+        EXPECT_EQ(result.textContentData.size() > 256, isEntire);
+        EXPECT_GE(result.textContentData.size(), 256);
+    }
+}
+
+TEST_F(Eps, BecomesAPictureOfItsBoundingBox)
+{
+    const QByteArray eps =
+        epsWith("(said by the file itself) print 1 0 0 setrgbcolor 100 200 150 50 rectfill");
+    cgSimpleResult result;
+    EXPECT_EQ(pmrThumbMakeEPSThumbnail(m_folder.save("50%d.eps", eps), thumbnailOf(150), &result), 0);
+    EXPECT_EQ(result.mediaInfo, (tmMediaInfo{MediaType::Eps, 1, sides(300, 100)}));
+    const QImage picture = QImage::fromData(result.visualThumbnail);
+    EXPECT_EQ(picture.size(), QSize(150, 50));
+    EXPECT_TRUE(isRed(picture, 0.4, 0.7) && !isRed(picture, 0.6, 0.7) && !isRed(picture, 0.4, 0.3));
+
+    cgSimpleResult withoutPicture;
+    EXPECT_EQ(pmrThumbMakeEPSThumbnail(m_folder.path("50%d.eps"), thumbnailOf(0), &withoutPicture), 0);
+    EXPECT_TRUE(withoutPicture.visualThumbnail.isEmpty());
+}
+
+// A program in a picture may run for ever, and must not touch people's files.
+TEST_F(Eps, HoldsNobodyUp)
+{
+    UserDefaults::standard().set("crashGuardTimeout", 4);
+    const QString victim = m_folder.save("victim", "content");
+    QElapsedTimer time;
+    time.start();
+    for (const QByteArray &program :
+        {QByteArray("{ 1 1 add pop } loop"), "(" + victim.toUtf8() + ") deletefile", QByteArray("damaged")}) {
+        cgSimpleResult result;
+        EXPECT_EQ(
+            pmrThumbMakeEPSThumbnail(m_folder.save("a.eps", epsWith(program)), thumbnailOf(150), &result), 0);
+        EXPECT_TRUE(result.visualThumbnail.isEmpty());
+    }
+    EXPECT_LT(time.elapsed(), 15'000);
+    EXPECT_TRUE(QFile::exists(victim));
+}
