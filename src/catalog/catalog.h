@@ -24,6 +24,7 @@ enum : quint32 {
     BigEndianExtras = 1u << 28, // of the older format, as the two below
     BigEndianFields = 1u << 30,
     BigEndianItems = 1u << 31,
+    ByteOrder = BigEndianExtras | BigEndianFields | BigEndianItems, // of the file, not of what people edit
 };
 }
 

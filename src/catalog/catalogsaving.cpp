@@ -34,7 +34,7 @@ int CatalogStorage::save(Catalog &catalog)
     if (path.isNull())
         return noFolder;
     if (block.mCatalogStatus == CatalogStatus::Locked) { // edits from before it was
-        if (platform::isLocked(fileSystemPath(path)))
+        if (isWriteProtected(path))
             return Result::WritePermission;
         setStatus(catalog, CatalogStatus::Writable);
     }
@@ -107,7 +107,8 @@ void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 e
         const dbmemCatBlock &block = written.contents.block;
         d.now.block.mCatalogModified = block.mCatalogModified;
         d.now.block.mModificationVersionInfo = block.mModificationVersionInfo;
-        d.now.block.mMoreFlags = block.mMoreFlags;
+        d.now.block.mMoreFlags = (d.now.block.mMoreFlags & ~CatalogFlag::ByteOrder)
+            | (block.mMoreFlags & CatalogFlag::ByteOrder);
         d.now.data.blocks = written.contents.data.blocks;
         if (d.edits == edits)
             d.now.block = block;

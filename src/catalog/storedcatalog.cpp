@@ -103,6 +103,12 @@ int readOpenFile(int file, const QString &path, bool withItems, StoredCatalog *s
 
 }
 
+bool isWriteProtected(const QString &path)
+{
+    const QByteArray bytes = fileSystemPath(path);
+    return platform::isLocked(bytes) || platform::isLocked(platform::folderOf(bytes));
+}
+
 bool isUnchanged(const QString &path, const platform::FileId &file)
 {
     platform::FileId now;
@@ -124,7 +130,7 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
     error = readOpenFile(file, path, withItems, stored);
     feCloseFile(file);
     CatalogStatus &status = stored->contents.block.mCatalogStatus;
-    if (status == CatalogStatus::Writable && platform::isLocked(fileSystemPath(path)))
+    if (status == CatalogStatus::Writable && isWriteProtected(path))
         status = CatalogStatus::Locked;
     return error;
 }

@@ -24,5 +24,7 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
 // EBUSY when that takes too long.
 int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *stored);
 
+// A save needs the folder too, for what lies beside the catalogue meanwhile.
+bool isWriteProtected(const QString &path);
 bool isSameState(const platform::FileId &a, const platform::FileId &b); // nobody has written in between
 bool isUnchanged(const QString &path, const platform::FileId &file);
