@@ -1,5 +1,7 @@
 #include "core/texts.h"
 
+#include "support/sourcefolder.h"
+
 #include <QDirIterator>
 #include <QFile>
 #include <QHash>
@@ -104,7 +106,7 @@ TEST(TextKeys, EveryTextThatCodeAsksForExists)
 {
     int checked = 0;
     QDirIterator walk(
-        TAVROLIND_SOURCE_DIR "/src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
+        sourceFolder() + "/src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
     while (walk.hasNext()) {
         const Source source = readSource(walk.next());
         checked += checkCalls(source) + checkIndexes(source) + checkTokens(source);

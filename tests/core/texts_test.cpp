@@ -1,6 +1,8 @@
 #include "core/texts.h"
 #include "core/texttable.h"
 
+#include "support/sourcefolder.h"
+
 #include <QFile>
 #include <gtest/gtest.h>
 
@@ -32,7 +34,7 @@ TEST(TextTable, TellsWhatItCannotRead)
 
 TEST(Texts, TheShippedTableHasNoFault)
 {
-    QFile file(TAVROLIND_SOURCE_DIR "/resources/texts/en.txt");
+    QFile file(sourceFolder() + "/resources/texts/en.txt");
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     const QByteArray content = file.readAll();
     EXPECT_TRUE(content.isValidUtf8());

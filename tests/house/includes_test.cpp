@@ -1,3 +1,5 @@
+#include "support/sourcefolder.h"
+
 #include <QDirIterator>
 #include <QFile>
 #include <QHash>
@@ -46,7 +48,7 @@ static QString wrongInclude(const QString &from, const QString &to, bool isWindo
 
 TEST(House, FoldersIncludeOnlyWhatStandsBelow)
 {
-    const QString root = TAVROLIND_SOURCE_DIR "/src";
+    const QString root = sourceFolder() + "/src";
     static const QRegularExpression include("^\\s*#include \"([a-z]+)/", QRegularExpression::MultilineOption);
     int files = 0;
     QDirIterator walk(root, {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);

@@ -1,0 +1,6 @@
+#include "support/sourcefolder.h"
+
+QString sourceFolder()
+{
+    return TAVROLIND_SOURCE_DIR;
+}
