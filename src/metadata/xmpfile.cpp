@@ -22,9 +22,13 @@ XmpFile::XmpFile(const QString &path, Purpose purpose)
         return;
     feCloseFile(file);
     int options = purpose == Writing ? XMP_OPEN_FORUPDATE : XMP_OPEN_READ;
+    const quint32 kinds = fileKinds(path);
     // A file of unknown build is searched from end to end, which takes minutes for a long movie.
-    if (fteIsMovieSuffix(path))
+    if (kinds & FileKind::Movie)
         options |= XMP_OPEN_LIMITSCANNING;
+    // The toolkit's own way with these fails for lines that end as on a Mac.
+    if (kinds & FileKind::Eps && purpose == Reading)
+        options |= XMP_OPEN_USEPACKETSCANNING;
     m_file = xmp_files_open_new(fileSystemPath(path), XmpOpenFileOptions(options));
 }
 

@@ -48,9 +48,9 @@ Sidecar findSidecar(const QString &path)
     return sidecar;
 }
 
-// Of all packets in a document the last one counts: those before it are of its pictures, and of earlier
-// versions.
-int xmpReadWithScanner(const QString &path, XmpMeta &meta)
+enum class Packet { First, Last };
+
+int xmpReadWithScanner(const QString &path, Packet wanted, XmpMeta &meta)
 {
     int result = Result::Missing;
     scanForXmpPackets(path, [&](QByteArrayView packet) {
@@ -62,7 +62,7 @@ int xmpReadWithScanner(const QString &path, XmpMeta &meta)
             meta = std::move(next);
             result = Result::Ok;
         }
-        return true;
+        return result != 0 || wanted == Packet::Last;
     });
     return result;
 }
@@ -70,10 +70,14 @@ int xmpReadWithScanner(const QString &path, XmpMeta &meta)
 int readEmbedded(const QString &path, XmpMeta &meta)
 {
     if (isPdf(path) && VXPrefsManager::singleton().prefGetNumber("xmpScanEntirePDF", 0) == 1) {
-        const int result = xmpReadWithScanner(path, meta);
+        // Those before it are of its pictures, and of earlier versions.
+        const int result = xmpReadWithScanner(path, Packet::Last, meta);
         if (result != Result::Missing)
             return result;
     }
+    // The toolkit finds none in these, whose first one is the document's.
+    if (path.endsWith(".inx", Qt::CaseInsensitive))
+        return xmpReadWithScanner(path, Packet::First, meta);
     const int error = XmpFile(path).read(&meta);
     return error > 0 ? logged(error, "xmpProcessFile", path) : error;
 }

@@ -1,4 +1,5 @@
 #include "metadata/exiftool.h"
+#include "metadata/exiftoolreading.h"
 
 #include "core/fileengine.h"
 #include "platform/childprocess.h"
@@ -86,4 +87,43 @@ TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
     const QString empty = m_folder.filePath("empty.jpg");
     ASSERT_EQ(feCreateFile(empty), 0);
     EXPECT_EQ(tool.ask({"-json"}, empty).status, 1);
+}
+
+TEST_F(ExifToolTest, FillsTheRecordsOfFilesThatOnlyItReads)
+{
+    const QString path = picture("a.jpg", "text");
+    const QString preview = picture("preview.jpg", "small");
+    const auto written = platform::runChild("exiftool",
+        {"-overwrite_original", "-Make=Maker", "-LensModel=50mm", "-ISO=400", "-FNumber=2.8",
+            "-ExposureTime=1/250", "-FocalLength=50", "-DateTimeOriginal=2021:06:01 10:20:30",
+            "-SubSecTimeOriginal=07", "-GPSLatitude=-33.5", "-GPSLatitudeRef=S", "-GPSLongitude=151.25",
+            "-GPSLongitudeRef=E", "-XMP-dc:Title=Title", "-XMP-dc:Subject=a", "-XMP-dc:Subject=b",
+            "-XMP-xmp:Rating=4", "-ThumbnailImage<=" + preview, path},
+        60'000);
+    ASSERT_EQ(written.exitCode, 0) << written.errors.constData();
+
+    exifDataRecord exif;
+    iptcFullData iptc;
+    tmMediaInfo info;
+    ItemDetails details;
+    const QByteArray picture = processEXIFToolMetadataForFile(path, &exif, &iptc, &info, &details);
+    EXPECT_EQ(QImage::fromData(picture).size(), QSize(8, 6));
+    EXPECT_EQ(info.tmmiSortValue2, 8u << 16 | 6);
+    EXPECT_EQ(exif.exifStrings[ExifText::CameraMake], "Maker");
+    EXPECT_EQ(exif.exifLensNameTemp, "50mm");
+    EXPECT_EQ(exif.exifISOSpeedRating, 400);
+    EXPECT_EQ(exif.exifExposureTime, makeRational(1, 250));
+    EXPECT_NEAR(convRationalToFloat(exif.exifFNumber), 2.8, 0.001);
+    const auto position = exifGetGPSValues(exif.encode());
+    ASSERT_TRUE(position);
+    EXPECT_NEAR(position->latitude, -33.5, 1e-4);
+    EXPECT_NEAR(position->longitude, 151.25, 1e-4);
+    EXPECT_EQ(iptc.texts[IptcText::ObjectName], "Title");
+    EXPECT_EQ(iptc.texts[IptcText::Keywords], "a\rb");
+    EXPECT_EQ(iptc.rating, 4);
+
+    EXPECT_EQ(exifToolGetCaptureDateMilliseconds(path), 7);
+    EXPECT_TRUE(getEXIFToolMetaDataForFile(path).contains("<IFD0:Make>Maker</IFD0:Make>"));
+    EXPECT_TRUE(exifToolCanWrite("a.JPG") && exifToolCanWrite("a.mov"));
+    EXPECT_FALSE(exifToolCanWrite("a.3fr") || exifToolCanWrite("a.afphoto") || exifToolCanWrite("a.txt"));
 }

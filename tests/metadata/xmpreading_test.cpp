@@ -227,6 +227,21 @@ TEST_F(XmpReadingTest, ScansWholeDocumentsOnlyWhenAsked)
     preferences.prefSetNumber(0, "xmpScanEntirePDF");
 }
 
+TEST_F(XmpReadingTest, FindsPacketsThatTheToolkitMisses)
+{
+    const QByteArray packet = xmpPacket("<photoshop:City>Rome</photoshop:City>");
+    const QByteArray postScript = "%!PS-Adobe-3.0 EPSF-3.0\r%%Title: a.eps\r%%BoundingBox: 0 0 8 8\r"
+                                  "%%EndComments\r%begin_xml_packet: "
+        + QByteArray::number(packet.size()) + '\r' + packet + "\r%end_xml_packet\r%%EOF\r";
+    const QByteArray interchange = "<?xml version=\"1.0\"?><docu><pcnt><![CDATA[" + packet
+        + "]]></pcnt><![CDATA[" + xmpPacket("<photoshop:City>Picture</photoshop:City>") + "]]></docu>";
+    for (const QString &path : {file("a.eps", postScript), file("a.inx", interchange)}) {
+        iptcFullData iptc;
+        EXPECT_EQ(catalogAddXMPDataFromPath(path, {.iptc = &iptc}, EmbeddedXmp::Read), 0) << qPrintable(path);
+        EXPECT_EQ(iptc.texts[IptcText::City], "Rome") << qPrintable(path);
+    }
+}
+
 TEST_F(XmpReadingTest, LooksAtTheBeginningOfDocuments)
 {
     // The sidecar tells nothing about the content, so the document's own packet counts.
