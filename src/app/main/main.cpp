@@ -2,6 +2,7 @@
 #include "controls/customalert.h"
 #include "controls/progresswindow.h"
 #include "core/preferences.h"
+#include "metadata/xmpsidecar.h"
 
 #include <QApplication>
 #include <QMainWindow>
@@ -15,6 +16,7 @@ int main(int argc, char **argv)
     KVAppearance::singleton();
     showAlertsInWindows();
     showProgressInWindows();
+    installSidecarOwnershipTest();
     QMainWindow window;
     window.setWindowTitle("Tavrolind");
     window.resize(1280, 800);
