@@ -38,19 +38,22 @@ public:
     virtual const ItemData *previousVersion() const = 0;
 };
 
-// One file on its way through the readers: one thread with a helper of its own.
-struct FileReading {
+// A file as the scan comes upon it.
+struct MediaFile {
     QString path;
     QString name; // as the catalogue will have it
     ItemRecord record;
     quint32 previousItem = 0; // its ID in the previous version; 0: new, or changed since
     bool wantsIcon = false; // the file manager's, when no reader takes the file
-    quint16 sniffedType =
-        0; // MediaType that the first bytes tell; the reader takes the file whatever its name
+};
 
+// One file on its way through the readers, on a thread that has a helper for it alone.
+struct FileReading : MediaFile {
     ReaderSettings settings;
     ReaderContext &context;
     crashGuardBlock &helper;
+    // What the first bytes tell (MediaType): the reader for it takes the file whatever its name.
+    quint16 sniffedType = 0;
     ReaderResult result;
 };
 

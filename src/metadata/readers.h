@@ -15,6 +15,11 @@ struct cgSimpleParam;
 enum class ReaderAnswer { NotTaken, Taken, Cancelled };
 using FileReader = ReaderAnswer (*)(FileReading &);
 
+// Hands a file to all readers that the settings ask for; Cancelled ends the scan. What a folder holds is left
+// out of the catalogue when a reader takes it.
+ReaderAnswer caHandleMetaInfo(FileReading &);
+ReaderAnswer readBundle(FileReading &);
+
 // In the order in which they are asked.
 std::span<const FileReader> movieReaders();
 std::span<const FileReader> audioReaders();

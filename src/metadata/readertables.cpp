@@ -31,6 +31,6 @@ std::span<const FileReader> movieBundleReaders()
 std::span<const FileReader> photoBundleReaders()
 {
     static constexpr FileReader readers[] = {
-        miReadLuminarBundles, miReadAuroraBundles, miReadPixelmatorBundles, miReadQuickLookThumbnail};
+        miReadLuminarBundles, miReadAuroraBundles, miReadPixelmatorBundles};
     return readers;
 }

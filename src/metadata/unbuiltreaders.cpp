@@ -65,19 +65,7 @@ ReaderAnswer miReadWMAFileInfos(FileReading &)
 {
     return notTaken;
 }
-ReaderAnswer miReadJPEGFileInfos(FileReading &)
-{
-    return notTaken;
-}
-ReaderAnswer miReadTIFFFileInfos(FileReading &)
-{
-    return notTaken;
-}
 ReaderAnswer miReadInDesignStuff(FileReading &)
-{
-    return notTaken;
-}
-ReaderAnswer miReadOtherPhotoFileInfos(FileReading &)
 {
     return notTaken;
 }
@@ -138,10 +126,6 @@ ReaderAnswer miReadRTFDBundle(FileReading &)
     return notTaken;
 }
 
-int miReadAllPhotoInfos(crashGuardBlock &, const QString &, const cgSimpleParam &, cgSimpleResult *)
-{
-    return nothingRead;
-}
 int miSimpleReadVideoFileInfos(crashGuardBlock &, const QString &, const cgSimpleParam &, cgSimpleResult *)
 {
     return nothingRead;

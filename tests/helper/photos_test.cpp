@@ -1,0 +1,157 @@
+#include "catalog/exifrecord.h"
+#include "core/userdefaults.h"
+#include "metadata/helperclient.h"
+#include "metadata/readerworkers.h"
+#include "support/fuzz.h"
+#include "support/pictures.h"
+
+#include <QDir>
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+
+namespace {
+struct Scan : ReaderContext {
+    bool userDidCancel() const override { return false; }
+    void showFileName(const QString &) override { }
+    void showPicture(const QByteArray &) override { }
+    const ItemData *previousVersion() const override { return previous; }
+    const ItemData *previous = nullptr;
+};
+
+// Reads the files as a cataloguing run does, with all helpers.
+class PhotoFolder : public testing::Test {
+protected:
+    PhotoFolder()
+    {
+        memNewDynArrayOf<ItemRecord>(m_build.data.items);
+        memNewFlexDynArray(m_build.data.fields, 1000);
+        memNewFlexDynArray(m_build.catalogSets, 100);
+        m_build.blocks = BLOBWriter::open(m_spool.path(), true);
+    }
+
+    QString path(const QString &name) const { return m_folder.filePath(name); }
+
+    void catalog(const QStringList &names, const ItemData *previous = nullptr)
+    {
+        m_scan.previous = previous;
+        ReaderWorkers workers(m_scan, [this](const MediaFile &file, const ReaderResult &found) {
+            EXPECT_EQ(commitItem(file.record, found, m_build), 0);
+        });
+        for (const QString &name : names) {
+            MediaFile file{path(name), name};
+            file.record.id = ++m_lastID;
+            file.record.setSize(quint64(QFileInfo(file.path).size()));
+            file.previousItem = previous ? m_lastID : 0;
+            workers.add(file, m_settings);
+        }
+        EXPECT_TRUE(workers.finish());
+    }
+
+    QImage thumbnail(quint32 item) const
+    {
+        QByteArray bytes;
+        m_build.blocks->readBlock(item, BlockType::Thumbnail, &bytes);
+        return QImage::fromData(bytes);
+    }
+    tmMediaInfo mediaInfo(quint32 item) const
+    {
+        return tmMediaInfo::decode(itemValues(m_build.data.fields, item).value(ItemField::MediaInfo))
+            .value_or(tmMediaInfo());
+    }
+
+    const QTemporaryDir m_folder, m_spool;
+    CatalogBuild m_build;
+    ReaderSettings m_settings;
+    Scan m_scan;
+    quint32 m_lastID = 0;
+};
+}
+
+TEST_F(PhotoFolder, EveryPhotoHasItsPictureSizeAndKind)
+{
+    const QImage image = quarteredPicture(400, 300);
+    struct {
+        const char *name;
+        quint16 type;
+    } cases[] = {
+        {"a.jpg", MediaType::Jpeg},
+        {"b.JPEG", MediaType::Jpeg},
+        {"c.tif", MediaType::Tiff},
+        {"d.png", MediaType::Png},
+        {"e.webp", MediaType::WebP},
+        {"f.bmp", MediaType::Bmp},
+        {"g.psd", MediaType::Photoshop},
+        {"h.dng", MediaType::CameraRaw},
+    };
+    QStringList names;
+    for (const auto &row : cases) {
+        const QString file = path(row.name);
+        const QByteArray suffix = QFileInfo(file).suffix().toLower().toLatin1();
+        if (suffix == "psd")
+            writeFile(file, photoshopDocument(image));
+        else if (suffix == "dng")
+            writeRawPhoto(file, image);
+        else
+            writeFile(file, savedAs(image, suffix == "tif" ? "tiff" : suffix.constData()));
+        names.append(row.name);
+    }
+    setTags(path("a.jpg"), {"-Make=Canon"});
+    catalog(names);
+    for (quint32 item = 1; item <= std::size(cases); ++item) {
+        SCOPED_TRACE(cases[item - 1].name);
+        EXPECT_EQ(quarterColors(thumbnail(item)), "rgbw");
+        EXPECT_EQ(mediaInfo(item).tmmiType, cases[item - 1].type);
+        EXPECT_NEAR(miGetWidth(mediaInfo(item)), 400, 8);
+        const quint32 expected = ItemFlag::HasBlocks | ItemFlag::HasMetadata;
+        EXPECT_EQ(m_build.data.record(item)->flags & expected, expected);
+    }
+    const QByteArray exif = itemValues(m_build.data.fields, 1).value(ItemField::Exif);
+    EXPECT_EQ(exifStoredText(exif, ExifText::CameraMake), "Canon");
+}
+
+TEST_F(PhotoFolder, FilesAreKnownByTheirFirstBytesWhenPeopleWantIt)
+{
+    writeFile(path("photo"), savedAs(quarteredPicture(400, 300), "jpg"));
+    writeFile(path("picture.xyz"), savedAs(quarteredPicture(400, 300), "png"));
+    catalog({"photo", "picture.xyz"});
+    EXPECT_EQ(mediaInfo(1), tmMediaInfo());
+    m_settings.sniffUnknownSuffixes = true;
+    catalog({"photo", "picture.xyz"});
+    EXPECT_EQ(mediaInfo(3).tmmiType, MediaType::Jpeg);
+    EXPECT_EQ(mediaInfo(4).tmmiType, MediaType::Png);
+}
+
+// A few kinds of pictures, cut and changed at random. Every one costs at most its own time-out, and the sound
+// photo behind it is read as ever.
+TEST_F(PhotoFolder, DamagedPicturesCostOnlyThemselves)
+{
+    UserDefaults::standard().set("crashGuardTimeout", 5);
+    const QImage image = quarteredPicture(64, 48);
+    QList<std::pair<QByteArray, QByteArray>> sound = {{"jpg", savedAs(image, "jpg")},
+        {"png", savedAs(image, "png")}, {"tif", savedAs(image, "tiff")}, {"webp", savedAs(image, "webp")},
+        {"bmp", savedAs(image, "bmp")}, {"psd", photoshopDocument(image)}};
+    for (const char *name : {"a.nef", "a.dng"}) {
+        writeRawPhoto(path(name), image);
+        QFile file(path(name));
+        ASSERT_TRUE(file.open(QFile::ReadOnly));
+        sound.append({QByteArray(name).mid(2), file.readAll()});
+    }
+    writeFile(path("sound.jpg"), sound[0].second);
+    Fuzzer fuzzer;
+    int pictures = 0;
+    while (fuzzer.goesOn()) {
+        QStringList names;
+        for (int i = 0; i < 100; ++i) {
+            const auto &[suffix, bytes] = sound[fuzzer.upTo(quint32(sound.size()))];
+            names.append(QString::number(i) + '.' + suffix);
+            writeFile(path(names.last()), fuzzer.damaged(bytes).toByteArray());
+        }
+        names.append("sound.jpg");
+        pictures += int(names.size());
+        catalog(names);
+        EXPECT_EQ(quarterColors(thumbnail(m_lastID)), "rgbw");
+        EXPECT_EQ(mediaInfo(m_lastID).tmmiSortValue2, 64u << 16 | 48);
+    }
+    RecordProperty("pictures", pictures);
+    UserDefaults::standard().remove("crashGuardTimeout");
+}

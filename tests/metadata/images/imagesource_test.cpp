@@ -1,0 +1,178 @@
+#include "metadata/images/imagesource.h"
+#include "support/pictures.h"
+
+#include <QTemporaryDir>
+#include <libheif/heif.h>
+
+namespace {
+constexpr int width = 400, height = 300;
+
+// With an EXIF block that says "turn", as telephones write it.
+void writeHeif(const QString &path, const QImage &image, heif_compression_format format,
+    heif_orientation turn = heif_orientation_normal)
+{
+    heif_context *context = heif_context_alloc();
+    heif_encoder *encoder = nullptr;
+    heif_image *pixels = nullptr;
+    heif_image_handle *handle = nullptr;
+    ASSERT_EQ(heif_context_get_encoder_for_format(context, format, &encoder).code, heif_error_Ok);
+    heif_image_create(
+        image.width(), image.height(), heif_colorspace_RGB, heif_chroma_interleaved_RGB, &pixels);
+    heif_image_add_plane(pixels, heif_channel_interleaved, image.width(), image.height(), 24);
+    int stride = 0;
+    uint8_t *lines = heif_image_get_plane(pixels, heif_channel_interleaved, &stride);
+    const QImage rgb = image.convertToFormat(QImage::Format_RGB888);
+    for (int y = 0; y < image.height(); ++y)
+        memcpy(lines + y * stride, rgb.constScanLine(y), size_t(image.width()) * 3);
+    heif_encoding_options *options = heif_encoding_options_alloc();
+    options->image_orientation = turn;
+    EXPECT_EQ(heif_context_encode_image(context, pixels, encoder, options, &handle).code, heif_error_Ok);
+    heif_encoding_options_free(options);
+    const QByteArray exif("MM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0", 26);
+    EXPECT_EQ(heif_context_add_exif_metadata(context, handle, exif.constData(), int(exif.size())).code,
+        heif_error_Ok);
+    EXPECT_EQ(heif_context_write_to_file(context, path.toUtf8().constData()).code, heif_error_Ok);
+    heif_image_handle_release(handle);
+    heif_image_release(pixels);
+    heif_encoder_release(encoder);
+    heif_context_free(context);
+}
+
+void convert(const QImage &image, const QString &path)
+{
+    writeFile(path + ".png", savedAs(image, "png"));
+    const auto result = platform::runChild("ffmpeg", {"-v", "error", "-i", path + ".png", path}, 30'000);
+    ASSERT_EQ(result.exitCode, 0) << qPrintable(path);
+}
+
+// Lines of equal pixels, each value packed as repeats.
+QByteArray radiancePicture(const QImage &image)
+{
+    QByteArray bytes = "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y " + QByteArray::number(image.height())
+        + " +X " + QByteArray::number(image.width()) + "\n";
+    for (int y = 0; y < image.height(); ++y) {
+        bytes += QByteArray("\2\2", 2) + char(image.width() >> 8) + char(image.width());
+        for (const int shift : {16, 8, 0, 24}) {
+            for (int x = 0; x < image.width(); x += 100) {
+                const char value = char(image.pixel(x, y) >> shift);
+                bytes += char(128 + 100);
+                bytes += shift == 24 ? char(128) : value;
+            }
+        }
+    }
+    return bytes;
+}
+}
+
+TEST(ImageSource, ReadsEveryKindOfPicture)
+{
+    const QTemporaryDir folder;
+    const QImage image = quarteredPicture(width, height);
+    struct {
+        QString name;
+        std::function<void(const QString &)> write;
+        int depth = 8;
+    } cases[] = {
+        {"a.jpg", [&](auto &path) { writeFile(path, savedAs(image, "jpg")); }},
+        {"a.png", [&](auto &path) { writeFile(path, savedAs(image, "png")); }},
+        {"a.tif", [&](auto &path) { writeFile(path, savedAs(image, "tiff")); }},
+        {"a.webp", [&](auto &path) { writeFile(path, savedAs(image, "webp")); }},
+        {"a.bmp", [&](auto &path) { writeFile(path, savedAs(image, "bmp")); }, 24},
+        {"a.gif", [&](auto &path) { convert(image, path); }},
+        {"a.psd", [&](auto &path) { writeFile(path, photoshopDocument(image)); }},
+        {"a.jp2", [&](auto &path) { convert(image, path); }},
+        {"a.exr", [&](auto &path) { convert(image, path); }, 32},
+        {"a.hdr", [&](auto &path) { writeFile(path, radiancePicture(image)); }, 32},
+        {"a.heic", [&](auto &path) { writeHeif(path, image, heif_compression_HEVC); }},
+        {"a.avif", [&](auto &path) { writeHeif(path, image, heif_compression_AV1); }},
+        {"a.nef", [&](auto &path) { writeRawPhoto(path, image); }, 16},
+        {"a.dng", [&](auto &path) { writeRawPhoto(path, image); }, 16},
+        {"wrong suffix.png", [&](auto &path) { writeFile(path, savedAs(image, "jpg")); }},
+    };
+    for (const auto &row : cases) {
+        SCOPED_TRACE(row.name.toStdString());
+        const QString path = folder.filePath(row.name);
+        row.write(path);
+        const auto source = ImageSource::open(path);
+        if (!source) {
+            ADD_FAILURE() << "not opened";
+            continue;
+        }
+        EXPECT_EQ(source->facts().depth, row.depth);
+        EXPECT_NEAR(source->facts().size.width(), width, 8);
+        EXPECT_NEAR(source->facts().size.height(), height, 8);
+        const QImage small = source->thumbnail(100, ImageSource::EmbeddedOrFull);
+        EXPECT_EQ(std::max(small.width(), small.height()), 100);
+        EXPECT_EQ(quarterColors(small), "rgbw");
+    }
+}
+
+TEST(ImageSource, StandsPhotosUpright)
+{
+    // Where the quarters of the stored picture go.
+    static constexpr const char *shown[] = {"rgbw", "grwb", "wbgr", "bwrg", "rbgw", "brwg", "wgbr", "gwrb"};
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.jpg");
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        writeFile(path, savedAs(quarteredPicture(width, height), "jpg"));
+        setTags(path, {"-IFD0:Orientation=" + QString::number(orientation)});
+        const auto source = ImageSource::open(path);
+        ASSERT_TRUE(source);
+        const bool isTurned = orientation >= 5;
+        EXPECT_EQ(source->facts().size, isTurned ? QSize(height, width) : QSize(width, height));
+        const QImage small = source->thumbnail(100, ImageSource::Full);
+        EXPECT_EQ(small.size(), isTurned ? QSize(75, 100) : QSize(100, 75));
+        EXPECT_EQ(quarterColors(small), shown[orientation - 1]) << orientation;
+    }
+}
+
+// Their EXIF block says "turn" too.
+TEST(ImageSource, TurnsPhotosOfTelephonesOnce)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.heic");
+    writeHeif(path, quarteredPicture(width, height), heif_compression_HEVC, heif_orientation_rotate_90_cw);
+    const auto source = ImageSource::open(path);
+    ASSERT_TRUE(source);
+    EXPECT_EQ(source->facts().size, QSize(height, width));
+    const QImage small = source->thumbnail(100, ImageSource::Full);
+    EXPECT_EQ(small.size(), QSize(75, 100));
+    EXPECT_EQ(quarterColors(small), "brwg");
+}
+
+TEST(ImageSource, TakesAnEmbeddedPictureOnlyWhenItShowsTheSame)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.jpg"), thumbnail = folder.filePath("small.jpg");
+    struct {
+        QSize embedded;
+        int wanted;
+        const char *expected; // the embedded one is all white
+    } cases[] = {
+        {{160, 120}, 128, "wwww"}, {{160, 120}, 256, "rgbw"}, // too small
+        {{160, 90}, 128, "rgbw"}, // another shape
+    };
+    for (const auto &row : cases) {
+        QImage white(row.embedded, QImage::Format_RGB32);
+        white.fill(Qt::white);
+        writeFile(thumbnail, savedAs(white, "jpg"));
+        writeFile(path, savedAs(quarteredPicture(width, height), "jpg"));
+        setTags(path, {"-ThumbnailImage<=" + thumbnail});
+        const auto source = ImageSource::open(path);
+        ASSERT_TRUE(source);
+        EXPECT_EQ(quarterColors(source->thumbnail(row.wanted, ImageSource::EmbeddedOrFull)), row.expected);
+        EXPECT_EQ(quarterColors(source->thumbnail(row.wanted, ImageSource::Full)), "rgbw");
+    }
+}
+
+TEST(ImageSource, RefusesWhatIsNoPicture)
+{
+    const QTemporaryDir folder;
+    for (const QByteArray &content : {QByteArray(), QByteArray("text"), QByteArray(1000, '\0')}) {
+        writeFile(folder.filePath("a.jpg"), content);
+        EXPECT_FALSE(ImageSource::open(folder.filePath("a.jpg")));
+        EXPECT_FALSE(ImageSource::open(content));
+    }
+    EXPECT_FALSE(ImageSource::open(folder.filePath("missing.jpg")));
+    EXPECT_FALSE(ImageSource::open(folder.path()));
+}

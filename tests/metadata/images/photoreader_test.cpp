@@ -1,0 +1,157 @@
+#include "catalog/exifrecord.h"
+#include "catalog/iptcrecord.h"
+#include "metadata/images/photostage.h"
+#include "support/pictures.h"
+
+#include <QTemporaryDir>
+
+namespace {
+struct Photo {
+    int result = 0;
+    cgSimpleResult found;
+    exifDataRecord exif;
+    iptcFullData iptc;
+};
+
+Photo readPhoto(const QString &path, quint32 size = 128, quint32 mostBytes = 0)
+{
+    cgSimpleParam param;
+    param.kind = cgSimpleParam::Photo;
+    param.thumbSize = size;
+    param.thumbMaxBytes = mostBytes;
+    Photo photo;
+    photo.result = trThumbGetPhotoThumbAndMetaData(path, param, &photo.found);
+    photo.exif = exifDataRecord::decode(photo.found.compressedEXIFData).value_or(exifDataRecord());
+    photo.iptc = iptcFullData::decode(photo.found.compressedIPTCData).value_or(iptcFullData());
+    return photo;
+}
+
+class PhotoReader : public testing::Test {
+protected:
+    QString made(const QString &name, const QImage &image, const char *format, const QStringList &tags = {})
+    {
+        const QString path = m_folder.filePath(name);
+        writeFile(path, savedAs(image, format));
+        if (!tags.isEmpty())
+            setTags(path, tags);
+        return path;
+    }
+
+    const QTemporaryDir m_folder;
+};
+}
+
+TEST_F(PhotoReader, KeepsWhatTheCameraWrote)
+{
+    const QString path = made("a.jpg", quarteredPicture(400, 300), "jpg",
+        {"-Orientation=6", "-Make=Canon", "-Model=EOS 5D", "-Software=1.0", "-Artist=Anna Öst",
+            "-ImageDescription=A boat", "-Copyright=2019", "-FNumber=2.8", "-ExposureTime=0.004", "-ISO=400",
+            "-FocalLength=50", "-EXIF:Flash=1", "-ExposureCompensation=-0.5", "-LensModel=EF 50mm",
+            "-UserComment=Grüße", "-ImageUniqueID=abcdef", "-DateTimeOriginal=2019:07:28 14:03:59",
+            "-GPSLatitude=48.125", "-GPSLatitudeRef=N", "-GPSLongitude=11.5", "-GPSLongitudeRef=W",
+            "-GPSAltitude=519", "-GPSAltitudeRef=0", "-GPSImgDirection=90", "-XResolution=300",
+            "-YResolution=300", "-ResolutionUnit=2"});
+    const Photo photo = readPhoto(path);
+    ASSERT_EQ(photo.result, 0);
+    EXPECT_EQ(photo.found.mediaInfo, (tmMediaInfo{0, 8, 300u << 16 | 400, 300u << 16 | 300, 0}));
+    EXPECT_EQ(QImage::fromData(photo.found.visualThumbnail).size(), QSize(96, 128));
+
+    const exifDataRecord &exif = photo.exif;
+    const std::array<QString, ExifText::StoredTexts> texts = {
+        "A boat", "Canon", "EOS 5D", "1.0", "Anna Öst", "2019", "Grüße", "abcdef"};
+    EXPECT_EQ(exif.exifStrings, texts);
+    EXPECT_EQ(exif.exifFNumber, makeRational(28, 10));
+    EXPECT_EQ(exif.exifExposureTime, makeRational(1, 250));
+    EXPECT_EQ(exif.exifISOSpeedRating, 400);
+    EXPECT_EQ(exif.exifFocalLength, 50u);
+    EXPECT_TRUE(exif.exifFlash);
+    EXPECT_EQ(exif.exifDateTime, makeTamblorFullDateTime(2019, 7, 28, 14, 3, 0));
+    const auto position = exifGetGPSValues(photo.found.compressedEXIFData);
+    ASSERT_TRUE(position);
+    EXPECT_NEAR(position->latitude, 48.125, 1e-5);
+    EXPECT_NEAR(position->longitude, -11.5, 1e-5);
+    EXPECT_NEAR(position->altitude, 519, 0.1);
+    EXPECT_NEAR(position->azimuth, 90, 0.1);
+
+    const ItemDetails &details = photo.found.itemExtrasFDA;
+    EXPECT_EQ(details.text(ItemDetail::LensName), "EF 50mm");
+    EXPECT_FLOAT_EQ(details.decimal(ItemDetail::ExposureBias), -0.5f);
+    EXPECT_EQ(convTMLongDateTimeToNSDate(details.number(ItemDetail::CaptureDate)).time(), QTime(14, 3, 59));
+}
+
+// The tool writes them in the old way, one byte a letter.
+TEST_F(PhotoReader, KeepsWhatPeopleWrote)
+{
+    const QString path = made("a.jpg", quarteredPicture(40, 30), "jpg",
+        {"-IPTC:Caption-Abstract=Ein “Café” am Rhein", "-IPTC:City=Köln", "-IPTC:Keywords=Brücke",
+            "-IPTC:Keywords=Rhein", "-IPTC:By-line=Anna", "-IPTC:Urgency=3", "-IPTC:DateCreated=2019:07:28",
+            "-IPTC:TimeCreated=14:03:59+02:00", "-ImageDescription=EIN “CAFÉ” AM RHEIN"});
+    const Photo photo = readPhoto(path);
+    EXPECT_EQ(photo.iptc.texts[IptcText::Caption], "Ein “Café” am Rhein");
+    EXPECT_TRUE(photo.exif.exifStrings[ExifText::ImageDescription].isEmpty()) << "it says the same";
+    EXPECT_EQ(photo.iptc.texts[IptcText::City], "Köln");
+    EXPECT_EQ(photo.iptc.texts[IptcText::Keywords], "Brücke\rRhein");
+    EXPECT_EQ(photo.iptc.texts[IptcText::Byline], "Anna");
+    EXPECT_EQ(photo.iptc.urgency, 3);
+    EXPECT_EQ(photo.iptc.dateCreated, makeTamblorFullDateTime(2019, 7, 28, 14, 3, 0));
+}
+
+TEST_F(PhotoReader, TellsTheVariantsOfTiff)
+{
+    const QImage image = quarteredPicture(40, 30);
+    struct {
+        QImage::Format format;
+        int variant;
+    } cases[] = {
+        {QImage::Format_Grayscale8, 3},
+        {QImage::Format_RGB32, 8},
+        {QImage::Format_RGBX64, 7},
+        {QImage::Format_Mono, 1},
+    };
+    for (const auto &row : cases) {
+        const Photo photo = readPhoto(made("a.TIF", image.convertToFormat(row.format), "tiff"));
+        EXPECT_EQ(photo.found.mediaInfo.tmmiType, MediaType::Tiff);
+        EXPECT_EQ(photo.found.mediaInfo.tmmiSortValue1, row.variant);
+    }
+}
+
+TEST_F(PhotoReader, MakesThumbnailsOfTheSizeAndWeightThatIsWanted)
+{
+    const QString path = made("a.jpg", quarteredPicture(2000, 1500), "jpg");
+    EXPECT_TRUE(readPhoto(path, 0).found.visualThumbnail.isNull());
+    EXPECT_EQ(QImage::fromData(readPhoto(path, 3000).found.visualThumbnail).width(), 2000);
+    const QByteArray free = readPhoto(path, 1000).found.visualThumbnail;
+    const QByteArray small = readPhoto(path, 1000, quint32(free.size() / 2)).found.visualThumbnail;
+    EXPECT_FALSE(small.isNull());
+    EXPECT_LE(small.size(), free.size() / 2);
+    EXPECT_TRUE(readPhoto(path, 1000, 10).found.visualThumbnail.isNull());
+}
+
+TEST_F(PhotoReader, TransparentPicturesStandOnWhite)
+{
+    QImage image(200, 100, QImage::Format_ARGB32);
+    image.fill(Qt::transparent);
+    const Photo photo = readPhoto(made("a.png", image, "png"));
+    EXPECT_GT(qGray(QImage::fromData(photo.found.visualThumbnail).pixel(50, 30)), 250);
+}
+
+TEST_F(PhotoReader, ReadsThePhotosOfCameras)
+{
+    for (const std::string suffix : {"nef", "arw", "pef", "orf", "dng"}) {
+        SCOPED_TRACE(suffix);
+        const QString path = m_folder.filePath(QString::fromStdString("a." + suffix));
+        writeRawPhoto(path, quarteredPicture(400, 300));
+        const Photo photo = readPhoto(path);
+        EXPECT_EQ(photo.result, 0);
+        EXPECT_EQ(quarterColors(QImage::fromData(photo.found.visualThumbnail)), "rgbw");
+        EXPECT_EQ(photo.exif.exifStrings[ExifText::CameraMake], "Maker");
+        EXPECT_EQ(photo.exif.exifStrings[ExifText::CameraModel], "Model");
+    }
+}
+
+TEST_F(PhotoReader, FailsForWhatIsNoPhoto)
+{
+    writeFile(m_folder.filePath("a.jpg"), "text");
+    EXPECT_LT(readPhoto(m_folder.filePath("a.jpg")).result, 0);
+    EXPECT_LT(readPhoto(m_folder.filePath("missing.nef")).result, 0);
+}

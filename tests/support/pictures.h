@@ -1,0 +1,112 @@
+#pragma once
+
+#include "platform/childprocess.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QImage>
+#include <QPainter>
+#include <QtEndian>
+#include <gtest/gtest.h>
+
+// Pictures for tests, made where they run. Each has a colour of its own in every quarter, so that a wrong
+// turn shows.
+inline QImage quarteredPicture(int width, int height)
+{
+    QImage image(width, height, QImage::Format_RGB32);
+    QPainter painter(&image);
+    painter.fillRect(0, 0, width / 2, height / 2, Qt::red);
+    painter.fillRect(width / 2, 0, width, height / 2, Qt::green);
+    painter.fillRect(0, height / 2, width / 2, height, Qt::blue);
+    painter.fillRect(width / 2, height / 2, width, height, Qt::white);
+    return image;
+}
+
+// 'r', 'g', 'b' or 'w'; '?' for anything else.
+inline char quarterColor(const QImage &image, bool right, bool bottom)
+{
+    const QColor color =
+        image.pixelColor(image.width() * (right ? 3 : 1) / 4, image.height() * (bottom ? 3 : 1) / 4);
+    const bool red = color.red() > 150, green = color.green() > 100, blue = color.blue() > 150;
+    return red && green && blue ? 'w' : red + green + blue != 1 ? '?' : red ? 'r' : green ? 'g' : 'b';
+}
+// The four from left to right and from top to bottom; "rgbw" when it stands upright.
+inline std::string quarterColors(const QImage &image)
+{
+    if (image.isNull())
+        return "no picture";
+    return {quarterColor(image, false, false), quarterColor(image, true, false),
+        quarterColor(image, false, true), quarterColor(image, true, true)};
+}
+
+inline QByteArray savedAs(const QImage &image, const char *format)
+{
+    QByteArray data;
+    QBuffer buffer(&data);
+    buffer.open(QIODevice::WriteOnly);
+    EXPECT_TRUE(image.save(&buffer, format)) << format;
+    return data;
+}
+
+inline void writeFile(const QString &path, const QByteArray &content)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(content) == content.size()) << qPrintable(path);
+}
+
+// Runs exiftool on the file: "-IFD0:Make=Canon" and the like.
+inline void setTags(const QString &path, const QStringList &tags)
+{
+    const auto result = platform::runChild(
+        "exiftool", QStringList{"-q", "-m", "-overwrite_original", "-n"} + tags + QStringList{path}, 30'000);
+    ASSERT_EQ(result.exitCode, 0) << qPrintable(path);
+}
+
+// A Photoshop document with nothing but its flat picture.
+inline QByteArray photoshopDocument(const QImage &image)
+{
+    QByteArray bytes("8BPS\0\1\0\0\0\0\0\0\0\3", 14);
+    const auto number = [&](auto value) {
+        value = qToBigEndian(value);
+        bytes.append(reinterpret_cast<const char *>(&value), sizeof value);
+    };
+    number(quint32(image.height()));
+    number(quint32(image.width()));
+    number(quint16(8)); // bits
+    number(quint16(3)); // RGB
+    for (int emptyPart = 0; emptyPart < 3; ++emptyPart)
+        number(quint32(0));
+    number(quint16(0)); // not packed
+    for (const int shift : {16, 8, 0}) {
+        for (int y = 0; y < image.height(); ++y) {
+            for (int x = 0; x < image.width(); ++x)
+                bytes.append(char(image.pixel(x, y) >> shift));
+        }
+    }
+    return bytes;
+}
+
+// What a camera's sensor would see of the picture, in a file that raw decoders take for one of a camera's.
+inline void writeRawPhoto(const QString &path, const QImage &image)
+{
+    QImage mosaic(image.size(), QImage::Format_Grayscale16);
+    for (int y = 0; y < image.height(); ++y) {
+        auto *line = reinterpret_cast<quint16 *>(mosaic.scanLine(y));
+        for (int x = 0; x < image.width(); ++x) {
+            const QRgb pixel = image.pixel(x, y);
+            const int value = y % 2 == 0 && x % 2 == 0 ? qRed(pixel)
+                : y % 2 == 1 && x % 2 == 1             ? qBlue(pixel)
+                                                       : qGreen(pixel);
+            line[x] = quint16(value * 257);
+        }
+    }
+    const QString plain = path + ".tif";
+    writeFile(plain, savedAs(mosaic, "tiff"));
+    QStringList tags = {"-IFD0:Make=Maker", "-IFD0:Model=Model", "-IFD0:PhotometricInterpretation=32803",
+        "-IFD0:CFARepeatPatternDim=2 2", "-IFD0:CFAPattern2=0 1 1 2"};
+    if (path.endsWith(".dng"))
+        tags.append("-IFD0:DNGVersion=1 4 0 0");
+    setTags(plain, tags);
+    QFile::remove(path);
+    ASSERT_TRUE(QFile::rename(plain, path));
+}
