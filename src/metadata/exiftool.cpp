@@ -12,10 +12,9 @@
 
 using platform::ChildProcess;
 
-static constexpr int longestAnswerMs = 60'000;
 static constexpr qsizetype largestAnswer = 256 << 20;
 
-static QString program()
+static QString installedProgram()
 {
     static const QString path = platform::findProgram("exiftool");
     return path;
@@ -29,8 +28,10 @@ static bool isReadableFile(const QString &path)
 }
 
 // Answers end with a number that no file can know.
-ExifTool::ExifTool()
-    : m_question(QRandomGenerator::system()->generate())
+ExifTool::ExifTool(const QString &program, int longestAnswerMs)
+    : m_program(program)
+    , m_longestAnswerMs(longestAnswerMs)
+    , m_question(QRandomGenerator::system()->generate())
 {
 }
 
@@ -38,29 +39,30 @@ ExifTool::~ExifTool() = default;
 
 ExifTool &ExifTool::singleton()
 {
-    static ExifTool tool;
+    constexpr int longestAnswerMs = 60'000;
+    static ExifTool tool(installedProgram(), longestAnswerMs);
     return tool;
 }
 
 bool ExifTool::isInstalled()
 {
-    return !program().isNull();
+    return !installedProgram().isNull();
 }
 
 bool ExifTool::send(const QByteArray &question)
 {
     if (!m_tool || !m_tool->running()) {
-        m_tool = ChildProcess::start(program(), {"-stay_open", "True", "-@", "-"},
+        m_tool = ChildProcess::start(m_program, {"-stay_open", "True", "-@", "-"},
             ChildProcess::Input | ChildProcess::Output | ChildProcess::NoErrors);
     }
-    return m_tool && m_tool->write(question, longestAnswerMs) == 0;
+    return m_tool && m_tool->write(question, m_longestAnswerMs) == 0;
 }
 
 // The tool's output comes first, then the question's number with the tool's status, then the number again.
 ExifTool::Answer ExifTool::receive(const QByteArray &number)
 {
     const QByteArray statusMark = number + ':', end = "\n{ready" + number + "}\n";
-    const QDeadlineTimer deadline(longestAnswerMs);
+    const QDeadlineTimer deadline(m_longestAnswerMs);
     QByteArray bytes, buffer(64 << 10, Qt::Uninitialized);
     while (!bytes.endsWith(end)) {
         // Waits for one byte, and takes all that have come with it.
@@ -81,14 +83,14 @@ ExifTool::Answer ExifTool::receive(const QByteArray &number)
 
 ExifTool::Answer ExifTool::ask(const QStringList &options, const QString &path)
 {
-    if (!isInstalled() || !isReadableFile(path))
+    if (m_program.isNull() || !isReadableFile(path))
         return {};
     // A whole path is never an option or a comment, and the tool may have started in another folder.
     const QString file = path.startsWith('/') ? path : QDir::currentPath() + '/' + path;
     // Arguments are lines: a name with a line break would bring some of its own.
     if (file.contains('\n') || file.contains('\r')) {
         const platform::ChildResult result =
-            platform::runChild(program(), options + QStringList{file}, longestAnswerMs, largestAnswer);
+            platform::runChild(m_program, options + QStringList{file}, m_longestAnswerMs, largestAnswer);
         return {result.exitCode, result.output};
     }
     const std::lock_guard lock(m_mutex);

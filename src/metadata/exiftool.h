@@ -16,6 +16,8 @@ class ExifTool {
 public:
     static ExifTool &singleton();
     static bool isInstalled();
+    ExifTool(const QString &program, int longestAnswerMs);
+    ~ExifTool();
 
     struct Answer {
         int status = -1; // the tool's: 0 is success, -1 no answer
@@ -31,11 +33,11 @@ public:
     QByteArray value(const QString &path, const QString &tag);
 
 private:
-    ExifTool();
-    ~ExifTool();
     bool send(const QByteArray &question);
     Answer receive(const QByteArray &number);
 
+    const QString m_program;
+    const int m_longestAnswerMs;
     std::mutex m_mutex;
     std::unique_ptr<platform::ChildProcess> m_tool;
     quint32 m_question;

@@ -4,7 +4,7 @@
 #include "core/results.h"
 #include "core/strings.h"
 
-#include <QVarLengthArray>
+#include <QList>
 #include <memory>
 
 static constexpr char packetBegin[] = "<?xpacket begin=";
@@ -13,7 +13,7 @@ static constexpr char instructionEnd[] = "?>";
 static constexpr qsizetype largestPacket = 64 << 20;
 
 namespace {
-// Walks over the tags of an XML text, to see how large its elements are.
+// Walks over the tags of an XML text, to foresee what the toolkit will do with them.
 class ElementSizes {
 public:
     explicit ElementSizes(QByteArrayView text)
@@ -24,8 +24,8 @@ public:
     bool areReasonable()
     {
         constexpr qsizetype deepest = 1000;
-        constexpr int broadest = 4000;
-        while (m_largest <= broadest && m_inside.size() <= deepest) {
+        constexpr qint64 mostComparisons = 100'000'000; // a second or so
+        while (m_comparisons <= mostComparisons && m_inside.size() <= deepest) {
             m_position = m_text.indexOf('<', m_position);
             if (m_position < 0)
                 return true;
@@ -35,6 +35,11 @@ public:
     }
 
 private:
+    struct Element {
+        qint64 properties = 0;
+        bool isDescription = false; // one of several that describe the same thing
+    };
+
     bool startsWith(QByteArrayView mark) const { return m_text.sliced(m_position).startsWith(mark); }
     void skipPast(QByteArrayView mark)
     {
@@ -45,24 +50,53 @@ private:
     void readTag()
     {
         if (startsWith("<!--"))
-            return skipPast("-->");
-        if (startsWith("<![CDATA["))
-            return skipPast("]]>");
-        if (startsWith("<?"))
-            return skipPast(instructionEnd);
-        if (startsWith("</")) {
-            if (!m_inside.isEmpty())
-                m_inside.removeLast();
-            return skipPast(">");
-        }
-        // The items of a list are not compared with each other.
-        if (!m_inside.isEmpty() && !startsWith("<rdf:li"))
-            m_largest = qMax(m_largest, ++m_inside.last());
+            skipPast("-->");
+        else if (startsWith("<![CDATA["))
+            skipPast("]]>");
+        else if (startsWith("<?"))
+            skipPast(instructionEnd);
+        else if (startsWith("</"))
+            readEnd();
+        else
+            readBegin();
+    }
+
+    // Each one is compared with all that its element has already.
+    void addProperties(Element &element, qint64 count)
+    {
+        m_comparisons += count * element.properties + count * count / 2;
+        element.properties += count;
+    }
+
+    void readBegin()
+    {
+        const Element outer = m_inside.isEmpty() ? Element() : m_inside.last();
+        Element element;
+        element.isDescription = startsWith("<rdf:Description");
+        if (element.isDescription)
+            element.properties = outer.properties;
+        else if (!m_inside.isEmpty() && !startsWith("<rdf:li"))
+            addProperties(m_inside.last(), 1);
         int attributes = 0;
         const bool isOpen = readAttributes(&attributes);
-        m_largest = qMax(m_largest, attributes);
-        if (isOpen)
-            m_inside.append(attributes);
+        addProperties(element, attributes);
+        m_inside.append(element);
+        if (!isOpen)
+            leaveElement();
+    }
+
+    void readEnd()
+    {
+        skipPast(">");
+        if (!m_inside.isEmpty())
+            leaveElement();
+    }
+
+    void leaveElement()
+    {
+        const Element element = m_inside.takeLast();
+        if (element.isDescription && !m_inside.isEmpty())
+            m_inside.last().properties = element.properties;
     }
 
     // Up to the tag's end; false when the element ends there, too.
@@ -76,7 +110,7 @@ private:
                 continue;
             m_position = m_text.indexOf(c, m_position + 1);
             if (m_position < 0)
-                m_position = m_text.size();
+                m_position = m_text.size() - 1;
             ++*count;
         }
         return false;
@@ -84,8 +118,8 @@ private:
 
     QByteArrayView m_text;
     qsizetype m_position = 0;
-    QVarLengthArray<int, 64> m_inside; // attributes and elements of each open element
-    int m_largest = 0;
+    QList<Element> m_inside;
+    qint64 m_comparisons = 0;
 };
 }
 

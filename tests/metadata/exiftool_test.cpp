@@ -72,6 +72,32 @@ TEST_F(ExifToolTest, NamesAreNeverArguments)
     EXPECT_EQ(descriptionOf(sound), "sound");
 }
 
+// Answers with the file's path, and too late for a file that is named slow.
+TEST_F(ExifToolTest, ALateAnswerIsNeverTakenForTheNextOne)
+{
+    const QString tool = m_folder.filePath("tool");
+    ASSERT_EQ(feSaveFile(tool, R"(#!/bin/sh
+while read -r line; do
+    case "$line" in
+    /*) path=$line ;;
+    *:*) mark=${line%%:*} ;;
+    -execute*)
+        case "$path" in *slow) sleep 4 ;; esac
+        printf '%s%s:0\n{ready%s}\n' "$path" "$mark" "${line#-execute}" ;;
+    esac
+done
+)"),
+        0);
+    ASSERT_TRUE(QFile::setPermissions(tool, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+    const QString slow = m_folder.filePath("slow"), quick = m_folder.filePath("quick");
+    ASSERT_EQ(feCreateFile(slow), 0);
+    ASSERT_EQ(feCreateFile(quick), 0);
+    ExifTool impatient(tool, 1500);
+    EXPECT_EQ(impatient.ask({"-b"}, quick).output, quick.toUtf8());
+    EXPECT_EQ(impatient.ask({"-b"}, slow).status, -1);
+    EXPECT_EQ(impatient.ask({"-b"}, quick).output, quick.toUtf8());
+}
+
 TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
 {
     const QString path = picture("a.jpg", "text");

@@ -9,10 +9,11 @@
 TEST(XmpPackets, AbsurdOnesAreRefusedAtOnce)
 {
     const auto repeated = [](const QByteArray &text, int count) { return text.repeated(count); };
-    QByteArray properties, attributes, items;
+    QByteArray properties, descriptions, attributes, items;
     for (int i = 0; i < 300'000; ++i) {
         const QByteArray name = "xmp:a" + QByteArray::number(i);
         properties += '<' + name + ">1</" + name + '>';
+        descriptions += "<rdf:Description rdf:about='' " + name + "='1'/>";
         attributes += ' ' + name + "='1'";
         items += "<rdf:li>" + name + "</rdf:li>";
     }
@@ -31,6 +32,8 @@ TEST(XmpPackets, AbsurdOnesAreRefusedAtOnce)
         {"deep in UTF-16", wide, false},
         {"deep and cut off", xmpPacket(repeated(open, 200'000)), false},
         {"many properties", xmpPacket(properties), false},
+        {"many descriptions",
+            xmpPacket("</rdf:Description>" + descriptions + "<rdf:Description rdf:about=''>"), false},
         {"many attributes", xmpPacket("<rdf:Description rdf:about=''" + attributes + "/>"), false},
         {"entities", "<!DOCTYPE a [<!ENTITY b 'c'>]>" + xmpPacket("<xmp:Label>&b;</xmp:Label>"), false},
         {"many keywords", xmpPacket("<dc:subject><rdf:Bag>" + items + "</rdf:Bag></dc:subject>"), true},
@@ -68,9 +71,9 @@ TEST(XmpPackets, DamagedOnesDoNoHarm)
         xmpExtrasRecord pages;
         QByteArray thumbnail;
         QString content;
-        const int result = getProcessXMPDataFromMemory(
-            fuzzer.damaged(sound), {&iptc, &exif, &details, &thumbnail, &pages, &content});
-        result == 0 ? ++taken : ++refused;
+        XmpMeta meta;
+        meta.parse(fuzzer.damaged(sound)) == 0 ? ++taken : ++refused;
+        xmpProcessRecord(meta, {&iptc, &exif, &details, &thumbnail, &pages, &content});
         iptc.encode();
         exif.encode();
     }
