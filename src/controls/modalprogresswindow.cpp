@@ -43,6 +43,7 @@ void ModalProgressWindow::refresh()
     if (isVisible())
         return;
     setFixedSize(panelWidth, sizeHint().height());
+    setFocus(); // not the button: people may be typing when the panel opens
     show();
 }
 

@@ -69,6 +69,8 @@ void ProgressWindow::refresh()
     if (ids.isEmpty()) {
         hide();
     } else if (hasNew) {
+        if (!isVisible())
+            setFocus(); // not a button: people may be typing when the window opens
         show();
         raise();
     }

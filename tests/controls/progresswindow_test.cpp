@@ -81,6 +81,28 @@ TEST_F(ProgressWindows, AClosedWindowComesBackWhileThereIsWork)
     EXPECT_FALSE(window->isVisible());
 }
 
+// People may be typing when a window opens.
+TEST_F(ProgressWindows, KeysTypedOnDoNotStopTheWork)
+{
+    quint32 work = 0;
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    const auto type = [] {
+        QWidget *window = buttons("Stop").value(0)->window();
+        window->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+        for (const int key : {Qt::Key_Space, Qt::Key_Return})
+            QTest::keyClick(window->windowHandle(), Qt::Key(key));
+    };
+    multiProgressCreate("Photos", 14, 33, 0, &work);
+    type();
+    EXPECT_FALSE(multiProgressUserDidCancel(work));
+    multiProgressRemoveProgress(work);
+    progress.initProgress("Delete", 127, 10, 33);
+    type();
+    EXPECT_FALSE(progress.userDidCancel());
+    progress.removeProgress();
+}
+
 TEST_F(ProgressWindows, TheModalPanelStopsWithEscape)
 {
     VXModalProgress &progress = VXModalProgress::sharedProgress();
