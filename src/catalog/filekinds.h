@@ -60,6 +60,11 @@ inline bool miIsRAWSuffix(const QString &path)
     return fileKinds(path) & FileKind::CameraRaw;
 }
 
+inline bool miPhaseOneEIPPossibleFile(const QString &path)
+{
+    return path.endsWith(QLatin1String(".eip"), Qt::CaseInsensitive);
+}
+
 // These know a file by its classic type too (ItemRecord::type).
 inline bool miIsPhotoshopFile(quint32 fileType, const QString &path)
 {

@@ -136,6 +136,17 @@ ReaderAnswer miReadOtherPhotoFileInfos(FileReading &reading)
     return isGuess && !reading.result.hasThumbnail() ? ReaderAnswer::NotTaken : ReaderAnswer::Taken;
 }
 
+ReaderAnswer miReadPhaseOneEIPFile(FileReading &reading)
+{
+    if (!miPhaseOneEIPPossibleFile(reading.name))
+        return ReaderAnswer::NotTaken;
+    if (catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif}).block)
+        return ReaderAnswer::Taken;
+    begin(reading, "PhaseOne EIP file:");
+    readPhoto(reading, {0, 0, nullptr, MediaType::CameraRaw, HelperReader::Photo});
+    return ReaderAnswer::Taken;
+}
+
 int miReadAllPhotoInfos(
     crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {

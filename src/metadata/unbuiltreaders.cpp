@@ -77,10 +77,6 @@ ReaderAnswer miReadDPXFile(FileReading &)
 {
     return notTaken;
 }
-ReaderAnswer miReadPhaseOneEIPFile(FileReading &)
-{
-    return notTaken;
-}
 ReaderAnswer miReadFITS(FileReading &)
 {
     return notTaken;

@@ -1,4 +1,6 @@
+#include "catalog/catalogstorage.h"
 #include "catalog/exifrecord.h"
+#include "catalog/iptcrecord.h"
 #include "core/userdefaults.h"
 #include "metadata/helperclient.h"
 #include "metadata/readerworkers.h"
@@ -21,8 +23,12 @@ struct Scan : ReaderContext {
 // Reads the files as a cataloguing run does, with all helpers.
 class PhotoFolder : public testing::Test {
 protected:
-    PhotoFolder()
+    PhotoFolder() { begin(); }
+
+    void begin()
     {
+        m_build.data = ItemData();
+        m_lastID = 0;
         memNewDynArrayOf<ItemRecord>(m_build.data.items);
         memNewFlexDynArray(m_build.data.fields, 1000);
         memNewFlexDynArray(m_build.catalogSets, 100);
@@ -107,6 +113,33 @@ TEST_F(PhotoFolder, EveryPhotoHasItsPictureSizeAndKind)
     }
     const QByteArray exif = itemValues(m_build.data.fields, 1).value(ItemField::Exif);
     EXPECT_EQ(exifStoredText(exif, ExifText::CameraMake), "Canon");
+}
+
+// An unchanged photo is not read again: here it is gone by then.
+TEST_F(PhotoFolder, AnUpdateTakesOverWhatTheCatalogueHas)
+{
+    writeFile(path("a.jpg"), savedAs(quarteredPicture(400, 300), "jpg"));
+    setTags(path("a.jpg"), {"-Make=Canon", "-XMP:Rating=4", "-LensModel=50mm"});
+    catalog({"a.jpg"});
+    const auto values = itemValues(m_build.data.fields, 1);
+    EXPECT_EQ(iptcGetRating(values.value(ItemField::Iptc)), 4);
+
+    const QString file = m_spool.filePath("photos.tavrolind7");
+    const auto saved = std::make_shared<Catalog>(dbmemCatBlock(),
+        CatalogFields{
+            {CatalogField::FileName, "photos.tavrolind7"}, {CatalogField::FullPath, file.toUtf8()}});
+    ASSERT_EQ(CatalogStorage::saveNew(saved, m_build.data, std::move(m_build.blocks)), 0);
+    ItemData previous;
+    ASSERT_EQ(saved->load(&previous), 0);
+
+    begin();
+    m_build.previous = &previous;
+    m_build.previousFile = file;
+    ASSERT_EQ(m_build.blocks->holdFile(previous.blocks, file), 0);
+    QFile::remove(path("a.jpg"));
+    catalog({"a.jpg"}, &previous);
+    EXPECT_EQ(itemValues(m_build.data.fields, 1), values);
+    EXPECT_EQ(quarterColors(thumbnail(1)), "rgbw");
 }
 
 TEST_F(PhotoFolder, FilesAreKnownByTheirFirstBytesWhenPeopleWantIt)

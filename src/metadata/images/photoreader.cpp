@@ -3,7 +3,7 @@
 #include "core/jpegdata.h"
 #include "core/preferences.h"
 #include "core/strings.h"
-#include "metadata/images/photorecords.h"
+#include "metadata/photorecords.h"
 #include "metadata/readers.h"
 #include "metadata/xmpreading.h"
 

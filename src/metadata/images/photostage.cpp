@@ -2,8 +2,7 @@
 
 #include "catalog/filekinds.h"
 #include "core/log.h"
-
-#include <QFileInfo>
+#include "metadata/images/phaseonepackage.h"
 
 namespace {
 constexpr int cannotRead = -13, noThumbnail = -1;
@@ -36,6 +35,8 @@ QList<Reader> readersFor(const QString &path)
         return {readWithTool, readWithImageSource};
     if (miGoProCanReadFile(path))
         return {miGetGoProPhotoData};
+    if (miPhaseOneEIPPossibleFile(path))
+        return {miSimpleReadPhaseOneEIPFileInfo};
     return {miLibRAWCanReadFile(path) ? miGetLibRAWPhotoData : readWithImageSource, readWithTool};
 }
 

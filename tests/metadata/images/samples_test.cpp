@@ -6,7 +6,8 @@
 #include "metadata/images/photostage.h"
 
 #include <QDir>
-#include <gtest/gtest.h>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
 
 // Real files of many cameras and programs, where the environment names a folder of them. What the external
 // metadata tool says of each must be what is catalogued.
@@ -24,12 +25,21 @@ struct Compared {
         }
         return {};
     }
+    // What several groups tell differently must be as one of them has it: XMP gives way to an IPTC block that
+    // some other program has changed since.
     void text(std::initializer_list<const char *> tags, const QString &ours)
     {
-        const QString theirs = value(tags).toVariant().toString().trimmed();
-        if (theirs.isEmpty() || ours.isEmpty() || theirs.startsWith("(Binary"))
+        std::vector<std::string> theirs;
+        for (const char *tag : tags) {
+            const QVariant value = tool[QLatin1String(tag)].toVariant();
+            const QString text = value.toStringList().join('\r').trimmed();
+            if (!text.isEmpty() && !text.startsWith("(Binary"))
+                theirs.push_back(text.toStdString());
+        }
+        if (theirs.empty() || ours.isEmpty())
             return;
-        EXPECT_EQ(ours.toStdString(), theirs.toStdString()) << qPrintable(file) << ": " << *tags.begin();
+        EXPECT_THAT(theirs, testing::Contains(ours.toStdString()))
+            << qPrintable(file) << ": " << *tags.begin();
         ++values;
     }
     void number(std::initializer_list<const char *> tags, double ours, double tolerance)
@@ -78,13 +88,7 @@ void compareIptc(Compared &compared, const iptcFullData &iptc)
         {"XMP-photoshop:Country", "IPTC:Country-PrimaryLocationName"}, iptc.texts[IptcText::Country]);
     compared.text({"XMP-photoshop:Headline", "IPTC:Headline"}, iptc.texts[IptcText::Headline]);
     compared.text({"XMP-dc:Title", "IPTC:ObjectName"}, iptc.texts[IptcText::ObjectName]);
-    const QJsonValue keywords = compared.value({"XMP-dc:Subject", "IPTC:Keywords"});
-    const QStringList theirs = keywords.isArray() ? keywords.toVariant().toStringList()
-                                                  : QStringList(keywords.toVariant().toString());
-    const QString ours = iptc.texts[IptcText::Keywords];
-    if (!ours.isEmpty() && !theirs.join("").isEmpty()) {
-        EXPECT_EQ(ours.toStdString(), theirs.join('\r').toStdString()) << qPrintable(compared.file);
-    }
+    compared.text({"XMP-dc:Subject", "IPTC:Keywords"}, iptc.texts[IptcText::Keywords]);
 }
 
 // The raw decoder leaves out a border, and sensors that stand on a corner have no size of their own.
@@ -108,14 +112,18 @@ TEST(Samples, AreReadAsTheMetadataToolReadsThem)
     if (!qEnvironmentVariableIsSet("TAVROLIND_SAMPLES") || !folder.exists())
         GTEST_SKIP() << "TAVROLIND_SAMPLES names no folder";
     int values = 0;
+    const QTemporaryDir alone; // in their folder, some would be taken for sidecars of others
     for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
         cgSimpleParam param;
         param.kind = cgSimpleParam::Photo;
         param.thumbSize = 128;
         cgSimpleResult found;
-        const QString path = file.absoluteFilePath();
-        if (trThumbGetPhotoThumbAndMetaData(path, param, &found) != 0 || !fteIsPhotoSuffix(path))
+        const QString path = alone.filePath(file.fileName());
+        ASSERT_TRUE(QFile::copy(file.absoluteFilePath(), path));
+        if (trThumbGetPhotoThumbAndMetaData(path, param, &found) != 0 || !fteIsPhotoSuffix(path)) {
+            QFile::remove(path);
             continue;
+        }
         Compared compared{file.fileName(), ExifTool::singleton().tags(path)};
         compareSize(compared, found.mediaInfo);
         if (const auto exif = exifDataRecord::decode(found.compressedEXIFData))
@@ -123,6 +131,7 @@ TEST(Samples, AreReadAsTheMetadataToolReadsThem)
         if (const auto iptc = iptcFullData::decode(found.compressedIPTCData))
             compareIptc(compared, *iptc);
         values += compared.values;
+        QFile::remove(path);
     }
     EXPECT_GT(values, 150);
 }

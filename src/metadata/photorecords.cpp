@@ -1,8 +1,8 @@
-#include "metadata/images/photorecords.h"
+#include "metadata/photorecords.h"
 
 #include "catalog/exifvalues.h"
 #include "core/strings.h"
-#include "metadata/images/colorprofile.h"
+#include "metadata/colorprofile.h"
 
 #include <cmath>
 

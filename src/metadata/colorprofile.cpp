@@ -1,4 +1,4 @@
-#include "metadata/images/colorprofile.h"
+#include "metadata/colorprofile.h"
 
 #include "core/bytes.h"
 #include "core/readcache.h"

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "metadata/helperprotocol.h"
+
+// A ZIP archive that holds a camera file and its settings. 0, also when the camera file is missing; -2
+// without a manifest.
+int miSimpleReadPhaseOneEIPFileInfo(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
