@@ -18,6 +18,7 @@ struct ReaderSettings {
     bool textPreviews = false;
     quint32 textPreviewBytes = 256;
     bool fonts = false;
+    QStringList quickLookSuffixes; // ends of names of further documents that have a picture
     bool sniffUnknownSuffixes = false; // looks into files whose names tell nothing
     bool regeneratePhotoThumbs = false; // while updating, also of unchanged files
     bool regenerateVideoThumbs = false;

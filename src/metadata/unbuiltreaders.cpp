@@ -89,14 +89,6 @@ ReaderAnswer miReadFileContents(FileReading &)
 {
     return notTaken;
 }
-ReaderAnswer miReadFontInfos(FileReading &)
-{
-    return notTaken;
-}
-ReaderAnswer miReadQuickLookThumbnail(FileReading &)
-{
-    return notTaken;
-}
 ReaderAnswer miReadEyeTVBundles(FileReading &)
 {
     return notTaken;

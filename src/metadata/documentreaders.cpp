@@ -1,0 +1,97 @@
+#include "catalog/filekinds.h"
+#include "core/log.h"
+#include "metadata/helperclient.h"
+#include "metadata/readers.h"
+#include "metadata/xmpreading.h"
+
+#include <QHash>
+
+namespace {
+// Documents that no other reader knows, by the ends of their names.
+struct DocumentKind {
+    const char *suffixes;
+    bool hasSidecar; // with XMP, as photos have it
+};
+constexpr DocumentKind documentKinds[] = {
+    {"pps ppt ppsx pptx key pages qxp", false},
+    {"afdesign afphoto afpub af", true},
+    {"ezdraw ezddata c4d x3f clip lip svg", false},
+    {"reb fpa amb", true},
+    {"rif riff ari", false},
+};
+constexpr DocumentKind otherDocument = {"", false};
+
+QHash<QString, const DocumentKind *> kindsBySuffix()
+{
+    QHash<QString, const DocumentKind *> kinds;
+    for (const DocumentKind &kind : documentKinds) {
+        for (const QString &suffix : QString::fromLatin1(kind.suffixes).split(' '))
+            kinds.insert(suffix, &kind);
+    }
+    return kinds;
+}
+
+const DocumentKind *kindOf(const FileReading &reading)
+{
+    static const auto kinds = kindsBySuffix();
+    const qsizetype dot = reading.name.lastIndexOf('.');
+    const QString suffix = dot < 0 ? QString() : reading.name.mid(dot + 1).toLower();
+    if (suffix == "xmp")
+        return nullptr;
+    if (reading.sniffedType)
+        return &otherDocument;
+    if (const DocumentKind *kind = kinds.value(suffix))
+        return kind;
+    const auto isEnd = [&](const QString &end) { return reading.name.endsWith(end, Qt::CaseInsensitive); };
+    const QStringList &chosen = reading.settings.quickLookSuffixes;
+    const bool isQuarkXPress = reading.record.creator == fileCode("XPR3");
+    return isQuarkXPress || std::any_of(chosen.begin(), chosen.end(), isEnd) ? &otherDocument : nullptr;
+}
+
+void addSidecar(FileReading &reading)
+{
+    iptcFullData iptc;
+    exifDataRecord exif;
+    XmpTargets targets;
+    targets.iptc = &iptc;
+    targets.exif = &exif;
+    if (catalogAddXMPDataFromPath(reading.path, targets, EmbeddedXmp::Ignore) != 0)
+        return;
+    reading.result.add(iptc);
+    reading.result.add(exif);
+}
+
+bool addPicture(FileReading &reading, quint32 size)
+{
+    cgSimpleResult found;
+    if (crashGuardAddThumbnail(reading.helper, reading.path, size, false, &found) != 0)
+        return false;
+    reading.result.thumbnail = found.visualThumbnail;
+    return true;
+}
+}
+
+ReaderAnswer miReadQuickLookThumbnail(FileReading &reading)
+{
+    const DocumentKind *kind = kindOf(reading);
+    if (!kind)
+        return ReaderAnswer::NotTaken;
+    if (catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif}).block)
+        return ReaderAnswer::Taken;
+    if (kind->hasSidecar)
+        addSidecar(reading);
+    if (reading.settings.logMediaPaths)
+        debugLogCFString(reading.path, "QuickLook thumb for", 0);
+    return addPicture(reading, reading.settings.photoThumbSize) ? ReaderAnswer::Taken
+                                                                : ReaderAnswer::NotTaken;
+}
+
+ReaderAnswer miReadFontInfos(FileReading &reading)
+{
+    constexpr quint32 size = 256;
+    if (!miIsFontSuffix(reading.name))
+        return ReaderAnswer::NotTaken;
+    if (!catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {}).block)
+        addPicture(reading, size);
+    return ReaderAnswer::Taken;
+}
