@@ -42,13 +42,24 @@ static QByteArray thumbnailOfAnyFile(const QString &path, quint32 size, tmMediaI
     return document.isNull() ? pmrThumbMakePhotoThumbnail(path, size, info) : pmrThumbMakeJPGData(document);
 }
 
+// Some documents are asked for as photos.
+static int recordsOfAnyPicture(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    const int status = trThumbGetPhotoThumbAndMetaData(path, param, result);
+    if (param.thumbSize == 0 || !result->visualThumbnail.isEmpty())
+        return status;
+    const QImage document = documentPicture(path, int(qMin(param.thumbSize, 65535u)));
+    result->visualThumbnail = pmrThumbMakeJPGData(document);
+    return document.isNull() ? status : 0;
+}
+
 Producers allProducers()
 {
     Producers all;
     all.commands[HelperCommand::FileCheck] = pmrThumbGetFileCheck;
     all.commands[HelperCommand::SoundDesigner] = pmrThumbGetSoundDesignerData;
     all.commands[HelperCommand::PhotoThumbnail] = thumbnailOfAnyFile;
-    all.photo = trThumbGetPhotoThumbAndMetaData;
+    all.photo = recordsOfAnyPicture;
     all.commands[HelperCommand::PhotoRecords] = [photo = all.photo](auto &path, auto size, auto *info) {
         return pmrThumbGetPhotoThumbAndMetaData(photo, path, size, info);
     };

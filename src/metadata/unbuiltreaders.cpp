@@ -85,10 +85,6 @@ ReaderAnswer miReadFileFinderIcon(FileReading &)
 {
     return notTaken;
 }
-ReaderAnswer miReadFileContents(FileReading &)
-{
-    return notTaken;
-}
 ReaderAnswer miReadEyeTVBundles(FileReading &)
 {
     return notTaken;

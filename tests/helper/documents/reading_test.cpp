@@ -1,0 +1,72 @@
+#include "catalog/iptcrecord.h"
+#include "catalog/mediatexts.h"
+#include "helper/documents/samples.h"
+#include "metadata/helperclient.h"
+#include "metadata/readers.h"
+
+#include <QBuffer>
+#include <QImage>
+#include <gtest/gtest.h>
+
+namespace {
+struct Scan : ReaderContext {
+    bool userDidCancel() const override { return false; }
+    void showFileName(const QString &) override { }
+    void showPicture(const QByteArray &) override { }
+    const ItemData *previousVersion() const override { return nullptr; }
+};
+}
+
+static QByteArray savedPicture()
+{
+    QImage image(40, 30, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    EXPECT_TRUE(image.save(&buffer, "png"));
+    return bytes;
+}
+
+// From the scan's readers to Glintwick and back.
+TEST(DocumentFolder, EveryDocumentHasItsPictureSizeAndText)
+{
+    const SampleFolder folder;
+    folder.save("a.pdf", pdfWith({.info = "/Title (The title)"}));
+    folder.save("b.AI", pdfWith({}));
+    folder.save("c.ai", epsWith()); // from before they were PDF documents
+    folder.save("d.eps", epsWith());
+    folder.save("e.rtf", "{\\rtf1 written}");
+    folder.save("f.svg", "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 300 100'/>");
+    folder.archive("g.key", {{"QuickLook/Preview.pdf", pdfWith({"0 0 90 60"})}});
+    folder.archive("i.pxd", {{"QuickLook/Thumbnail.png", savedPicture()}});
+    ASSERT_TRUE(QFile::copy("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", folder.path("h.ttf")));
+    const struct {
+        const char *name;
+        QSize picture;
+        const char *media;
+        const char *text;
+    } cases[] = {
+        {"a.pdf", {96, 128}, "1 pages, 210 x 280 mm, PDF", "Some words."},
+        {"b.AI", {96, 128}, "1 pages, 210 x 280 mm, PDF", "Some words."},
+        {"c.ai", {128, 43}, "1 pages, 105 x 35 mm, PDF", ""},
+        {"d.eps", {128, 43}, "105 x 35 mm, EPS", ""},
+        {"e.rtf", {}, "", "written"},
+        {"f.svg", {128, 43}, "", ""},
+        {"g.key", {90, 60}, "", ""},
+        {"h.ttf", {256, 256}, "", ""},
+        {"i.pxd", {40, 30}, "", ""},
+    };
+    ReaderSettings settings;
+    settings.textPreviews = settings.fonts = true;
+    Scan scan;
+    const CrashGuard helper = crashGuardSimpleInit();
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        FileReading reading{{folder.path(c.name), c.name}, settings, scan, *helper};
+        caHandleMetaInfo(reading);
+        const ReaderResult &found = reading.result;
+        EXPECT_EQ(QImage::fromData(found.thumbnail).size(), c.picture.isEmpty() ? QSize(0, 0) : c.picture);
+        EXPECT_EQ(miGetMediaInfoStringRef(found.mediaInfo.value_or(tmMediaInfo()), found.details), c.media);
+        EXPECT_EQ(found.values.value(ItemField::TextExcerpt).simplified(), c.text);
+    }
+}
