@@ -12,7 +12,7 @@ struct ReaderSettings {
     quint32 photoThumbSize = 128; // longest side in pixels
     bool videoMeta = true;
     quint32 videoThumbSize = 128;
-    qint32 videoContactSheet = 0; // 1: four frames in place of one
+    quint32 videoContactSheet = 0; // 1: four frames in place of one
     bool audioMeta = true;
     quint32 audioPreviewSeconds = 0;
     bool textPreviews = false;
