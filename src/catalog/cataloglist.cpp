@@ -16,7 +16,7 @@ struct Keys {
     {
         const CatalogContents contents = catalog.contents();
         const QString fullPath = QString::fromUtf8(contents.fields.value(CatalogField::FullPath));
-        uuid = QString::fromUtf8(contents.fields.value(CatalogField::Uuid));
+        uuid = QString::fromUtf8(contents.fields.value(CatalogField::Uuid)).toLower();
         fileName = fullPath.isEmpty() ? QString::fromUtf8(contents.fields.value(CatalogField::FileName))
                                       : fullPath.sliced(fullPath.lastIndexOf('/') + 1);
         inode = catalog.file().inode;
@@ -99,8 +99,8 @@ std::vector<CatalogRef> CatalogList::Private::lookUp(
 
 CatalogList &CatalogList::singleton()
 {
-    static CatalogList list;
-    return list;
+    static auto *list = new CatalogList; // threads may still save while the program ends
+    return *list;
 }
 
 CatalogList::CatalogList()
@@ -122,8 +122,13 @@ CatalogRef CatalogList::find(quint32 id) const
 
 CatalogRef CatalogList::findByUuid(const QString &uuid) const
 {
-    const auto found = uuid.isEmpty() ? std::vector<CatalogRef>() : d->lookUp(d->byUuid, uuid);
+    const std::vector<CatalogRef> found = allByUuid(uuid);
     return found.empty() ? nullptr : found.front();
+}
+
+std::vector<CatalogRef> CatalogList::allByUuid(const QString &uuid) const
+{
+    return uuid.isEmpty() ? std::vector<CatalogRef>() : d->lookUp(d->byUuid, uuid.toLower());
 }
 
 CatalogRef CatalogList::findByPath(const QString &path) const

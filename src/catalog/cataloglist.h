@@ -15,6 +15,7 @@ public:
     List all() const;
     CatalogRef find(quint32 id) const; // null when unknown
     CatalogRef findByUuid(const QString &uuid) const;
+    std::vector<CatalogRef> allByUuid(const QString &uuid) const; // copies of a file share it
     CatalogRef findByPath(const QString &path) const;
     CatalogRef findByFile(quint64 device, quint64 inode) const;
     std::vector<CatalogRef> inFolder(quint32 folder) const;

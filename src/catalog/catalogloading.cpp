@@ -51,6 +51,8 @@ int CatalogStorage::load(Catalog &catalog, ItemData *data)
         StoredCatalog fresh;
         if (const int error = readSettledCatalog(path, true, &fresh))
             return error;
+        if (!isSameCatalog(fresh.contents, d.stored.contents))
+            return Result::FileNotFound;
         if (!isSameState(fresh.file, d.stored.file) && catalogServices().findIsRunning())
             return fileChangedDuringFind;
         takeIn(catalog, std::move(fresh));
@@ -106,48 +108,57 @@ int CatalogStorage::reload(Catalog &catalog)
     if (!d.stored.exists() || isUnchanged(path, d.stored.file))
         return Result::Ok;
     StoredCatalog fresh;
-    const int error = readSettledCatalog(path, catalog.isLoaded(), &fresh);
-    if (!error)
-        takeIn(catalog, std::move(fresh));
-    return error;
+    if (const int error = readSettledCatalog(path, catalog.isLoaded(), &fresh))
+        return error;
+    if (!isSameCatalog(fresh.contents, d.stored.contents))
+        return Result::FileNotFound;
+    takeIn(catalog, std::move(fresh));
+    return Result::Ok;
 }
 
-int CatalogStorage::open(const QString &path, quint32 folder, CatalogRef *catalog)
+int CatalogStorage::open(const QString &path, quint32 folder, CatalogRef *catalog, quint32 id)
 {
     StoredCatalog stored;
-    if (const int error = readSettledCatalog(path, false, &stored))
+    const int error = readSettledCatalog(path, false, &stored);
+    if (error == Result::DamagedChain)
+        TavLog(formatText("damaged catalog file (2): %@", {path}));
+    if (error)
         return error;
     dbmemCatBlock &block = stored.contents.block;
     CatalogFields &fields = stored.contents.fields;
-    block.mCatID = CatalogList::singleton().takeNextID();
+    block.mCatID = id ? id : CatalogList::singleton().takeNextID();
     block.mCatFolderID = folder;
     const QString fileName = path.sliced(path.lastIndexOf('/') + 1);
     fields.insert(CatalogField::FileName, fileName.toUtf8());
     if (fields.value(CatalogField::Name).isEmpty())
         fields.insert(CatalogField::Name, fileName.toUtf8());
 
-    // So much behind the catalogue's end is a leftover that costs disk space; a save cuts it off.
+    // So much behind the catalogue's end is a leftover that costs disk space; the next save cuts it off.
     constexpr quint64 longestLeftover = 20'971'520;
-    const bool tooLong = stored.file.size > stored.header.fileSize() + longestLeftover;
-    stored.repaired = stored.repaired || tooLong;
+    if (stored.file.size > stored.header.fileSize() + longestLeftover)
+        stored.repaired = true;
 
     *catalog = std::make_shared<Catalog>(block, fields);
     of(**catalog).stored = std::move(stored);
-    if (tooLong)
-        save(**catalog); // the next save tries again
     return Result::Ok;
 }
 
 CatalogRef CatalogStorage::restore(
-    const dbmemCatBlock &block, const CatalogFields &fields, const platform::FileId &file)
+    const CatalogHeader &header, const CatalogFields &fields, const platform::FileId &file)
 {
-    auto catalog = std::make_shared<Catalog>(block, fields);
+    auto catalog = std::make_shared<Catalog>(header.block, fields);
     StoredCatalog &stored = of(*catalog).stored;
     stored.file = file;
-    stored.header.block = block;
-    stored.contents.block = block;
+    stored.header = header;
+    stored.contents.block = header.block;
     stored.contents.fields = fields;
     return catalog;
+}
+
+CatalogHeader CatalogStorage::header(const Catalog &catalog)
+{
+    const std::lock_guard lock(of(catalog).mutex);
+    return of(catalog).stored.header;
 }
 
 quint64 CatalogStorage::unload(Catalog &catalog)

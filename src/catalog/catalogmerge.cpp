@@ -59,6 +59,9 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
     CatalogContents merged = theirs;
     merged.block = mergeBlocks(base.block, mine.block, theirs.block);
     merged.fields = mergeMaps(base.fields, mine.fields, theirs.fields);
+    // Two computers may have given the catalogue its UUID at the same time: the first one counts.
+    if (const QByteArray uuid = theirs.fields.value(CatalogField::Uuid); !uuid.isEmpty())
+        merged.fields.insert(CatalogField::Uuid, uuid);
     if (theirs.fields.value(CatalogField::ContentSize).size() >= 8)
         setContentSize(merged.fields,
             addChange(contentSize(base.fields), contentSize(mine.fields), contentSize(theirs.fields)));

@@ -2,6 +2,7 @@
 #include "catalog/catalogstorage.h"
 
 #include "catalog/catalogwriting.h"
+#include "catalog/folderplace.h"
 #include "core/fileengine.h"
 #include "core/format.h"
 #include "core/log.h"
@@ -31,7 +32,9 @@ int CatalogStorage::save(Catalog &catalog)
     if (!catalog.needsSave() || block.mCatalogStatus == CatalogStatus::NewerVersion)
         return Result::Ok;
     const QString path = catalog.path();
-    if (path.isNull())
+    // A new file must not land in the empty folder that an unmounted share has left.
+    const bool isNew = !d.stored.exists() && catalog.field(CatalogField::FullPath).isEmpty();
+    if (path.isNull() || (isNew && placeOf(block.mCatFolderID) != FolderPlace::There))
         return noFolder;
     if (block.mCatalogStatus == CatalogStatus::Locked) { // edits from before it was
         if (isWriteProtected(path))
@@ -63,6 +66,8 @@ int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
     }
     if (error)
         return error;
+    if (!isSameCatalog(fresh.contents, d.stored.contents))
+        return Result::FileNotFound;
     if (fresh.contents.block.mCatalogStatus == CatalogStatus::NewerVersion) {
         TavForceLog(formatText("cat file replaced by newer MajorFileVersion, can't save %@", {path}));
         return newerVersion;

@@ -27,11 +27,10 @@ bool lsIsValidCatalogFile(const QString &path)
     return CatalogHeader::decode(header.first(qsizetype(done))).has_value();
 }
 
-int lsReadPossibleCatalogFile(const QString &path, quint32 folder, quint32 *id)
+int CatalogStorage::openPossible(
+    const QString &path, const platform::FileId &file, quint32 folder, CatalogRef *catalog, quint32 id)
 {
-    *id = 0;
-    platform::FileId file;
-    if (platform::fileId(fileSystemPath(path), &file, true) != 0 || !file.isRegular())
+    if (!file.isRegular())
         return notRegular;
     if (path.sliced(path.lastIndexOf('/') + 1).startsWith('.'))
         return hidden;
@@ -41,25 +40,36 @@ int lsReadPossibleCatalogFile(const QString &path, quint32 folder, quint32 *id)
         TavLog(formatText("Catalog file %@ not locally available, ignored", {path}));
         return Result::Failed;
     }
-    if (!feCanReadFileContents(path)) {
+    const int error = open(path, folder, catalog, id);
+    if (error == Result::AccessDenied)
         TavLog(formatText("Catalog file 'read protected', ignored: %@", {path}));
-        return Result::AccessDenied;
-    }
-    return lsReadTamblorHeader(path, folder, id);
+    return error;
 }
 
-int lsReadTamblorHeader(const QString &path, quint32 folder, quint32 *id)
+static int addToList(int error, const CatalogRef &catalog, quint32 *id)
 {
     *id = 0;
-    CatalogRef catalog;
-    const int error = CatalogStorage::open(path, folder, &catalog);
-    if (error == Result::DamagedChain)
-        TavLog(formatText("damaged catalog file (2): %@", {path}));
     if (error)
         return error;
     CatalogList::singleton().add(catalog);
     *id = catalog->id();
     return Result::Ok;
+}
+
+int lsReadPossibleCatalogFile(const QString &path, quint32 folder, quint32 *id)
+{
+    CatalogRef catalog;
+    platform::FileId file;
+    const QByteArray bytes = fileSystemPath(path);
+    if (!bytes.isNull())
+        platform::fileId(bytes, &file, true);
+    return addToList(CatalogStorage::openPossible(path, file, folder, &catalog), catalog, id);
+}
+
+int lsReadTamblorHeader(const QString &path, quint32 folder, quint32 *id)
+{
+    CatalogRef catalog;
+    return addToList(CatalogStorage::open(path, folder, &catalog), catalog, id);
 }
 
 int lsLoadCatData(quint32 id)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/catalogfile.h"
 #include "catalog/cataloglist.h"
 #include "catalog/sidefile.h"
 
@@ -44,12 +45,17 @@ public:
     // Answers the bytes that got free: 0 while the items are in use or cannot be saved.
     static quint64 unload(Catalog &catalog);
 
-    // A file found in the database folder.
-    static int open(const QString &path, quint32 folder, CatalogRef *catalog);
+    // A file found in the database folder. The catalogue is not in the list yet; without an ID it takes the
+    // next one.
+    static int open(const QString &path, quint32 folder, CatalogRef *catalog, quint32 id = 0);
+    // The same for any file, most of which are no catalogues.
+    static int openPossible(const QString &path, const platform::FileId &file, quint32 folder,
+        CatalogRef *catalog, quint32 id = 0);
     // A catalogue that an earlier run knew, and its file as it was then: if that is still the same to the
     // last nanosecond, nothing is read again.
     static CatalogRef restore(
-        const dbmemCatBlock &block, const CatalogFields &fields, const platform::FileId &file);
+        const CatalogHeader &header, const CatalogFields &fields, const platform::FileId &file);
+    static CatalogHeader header(const Catalog &catalog); // of the file as it was last read or saved
 
 private:
     friend class CatalogFileHold;

@@ -7,23 +7,23 @@
 
 class VXCoreSync;
 
-// Folder information, every changed catalogue, and the quick-launch cache: written, or deleted because the
-// list goes on changing.
+// Folder information, every changed catalogue, and the quick-launch cache: written when nothing is left to
+// save, or deleted because the list goes on changing. Answers the first failure.
 int lsSaveAll(bool writeCache);
 
 // Owns the database: a folder tree of catalogue files. It opens from the quick-launch cache or by a scan on
-// its own thread, saves changed catalogues every 60 s, and announces when the database goes and comes.
+// its own thread, saves changed catalogues every 60 s, and announces when the database goes and comes. Lives
+// on the main thread.
 class VXCoreDatabase : public QObject {
-    Q_OBJECT
 public:
-    static VXCoreDatabase *instance(); // null until init() has run
+    static VXCoreDatabase *instance(); // null before and after the one that lives
     VXCoreDatabase();
     ~VXCoreDatabase() override;
 
     int initWithPath(const QString &path, bool sendStartNotification);
-    int changePathTo(const QString &path); // refused while a cataloguing run goes on
-    int reloadDatabaseFolder();
-    void saveChangedCatalogs();
+    // Result::Failed while a catalogue is made or updated.
+    int changePathTo(const QString &path);
+    int reloadDatabaseFolder(); // Result::Missing while the folder is still being read
 
     int numCatalogs() const;
     int numCatalogFolders() const;
@@ -31,21 +31,32 @@ public:
     bool scanIsRunning() const;
     QString databasePath() const;
     QString sharedDatabaseInfoFolder(bool create);
-    QString sharedDatabaseInfoSubFolder(const QString &name);
+    QString sharedDatabaseInfoSubFolder(const QString &name); // made when missing; null when it cannot be
+    QString annotationFieldNamesFilePath();
     QStringList annoationsFieldNames();
     void setAnnotationFieldNames(const QStringList &names);
 
+    // Answer the folder's ID; 0 for what is no catalogue folder.
     quint32 addCatFolderPath(const QString &path, quint32 parent, bool notify);
-    quint32 addCatFolderAliasPath(
-        const QString &path, quint32 parent, bool notify, const QString &aliasFileName);
+    quint32 addCatFolderAliasPath(const QString &link, quint32 parent, bool notify);
     std::optional<quint32> findCatFolderID(const QString &path) const; // 0 is the database folder
     int addNewFolder(const QString &path);
     int addNewCatalogFile(const QString &path, quint32 *id = nullptr);
 
     VXCoreSync *sync() const;
-    void prepareToQuit(); // saves everything and writes the quick-launch cache when the list is complete
+    void saveChangedCatalogs(); // in the background
+    // Saves everything. When something cannot be saved, people are asked; false when they want to stay. At
+    // the very end, lsSaveAll(true) follows.
+    bool mayQuit();
 
 private:
+    void startScan(const QString &path);
+    void stopScan();
+    void finishScan(int number, const class DatabaseScan &scan);
+    void loaded();
+    void saved(const CatalogRef &catalog, int result);
+    bool mayLeave(const QString &leaveButton);
+
     struct Private;
     std::unique_ptr<Private> d;
 };

@@ -75,13 +75,16 @@ enum : quint32 {
     VolumeName = 4,
     Icon = 7,
     FolderPath = 13, // colon-separated, inside the volume; empty for a whole volume
+    AudioDisc = 15, // big-endian words: seconds, disc ID, three zeros, flags
     FileName = 23, // always from the directory entry
     Uuid = 31,
+    ReleaseId = 35, // of an audio CD
     DiskId = 36,
     Settings = 37,
     Statistics = 38,
     SerialNumber = 39,
     FullPath = 41, // in memory only: the file was reached through an alias
+    Barcode = 44,
     VolumeAlias = 256,
     ContentSize = 570, // 16 bytes; the first u64 is the size of all files
 };

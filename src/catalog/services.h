@@ -7,7 +7,6 @@
 // without them.
 struct CatalogServices {
     std::function<bool()> findIsRunning = [] { return false; };
-    std::function<bool()> catalogingIsRunning = [] { return false; };
     std::function<void()> stopFinds = [] {}; // returns when none runs
     std::function<QString(quint32 catalog)> mountedPath = [](quint32) {
         return QString();

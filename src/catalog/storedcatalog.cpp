@@ -109,6 +109,17 @@ bool isWriteProtected(const QString &path)
     return platform::isLocked(bytes) || platform::isLocked(platform::folderOf(bytes));
 }
 
+bool isSameCatalog(const CatalogContents &a, const CatalogContents &b)
+{
+    const QByteArray uuidOfA = a.fields.value(CatalogField::Uuid);
+    const QByteArray uuidOfB = b.fields.value(CatalogField::Uuid);
+    if (!uuidOfA.isEmpty() && !uuidOfB.isEmpty())
+        return uuidOfA.compare(uuidOfB, Qt::CaseInsensitive) == 0;
+    // Old catalogues have none until somebody asks for it. Files keep minutes.
+    return convMacTime2TamblorTime(a.block.mCatalogCreated)
+        == convMacTime2TamblorTime(b.block.mCatalogCreated);
+}
+
 bool isUnchanged(const QString &path, const platform::FileId &file)
 {
     platform::FileId now;

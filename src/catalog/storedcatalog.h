@@ -26,5 +26,7 @@ int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *store
 
 // A save needs the folder too, for what lies beside the catalogue meanwhile.
 bool isWriteProtected(const QString &path);
+// Whether both are one catalogue at different times, not two that had the same name one after the other.
+bool isSameCatalog(const CatalogContents &a, const CatalogContents &b);
 bool isSameState(const platform::FileId &a, const platform::FileId &b); // nobody has written in between
 bool isUnchanged(const QString &path, const platform::FileId &file);

@@ -61,9 +61,13 @@ void VXPrefsManager::prefSetDatabaseFolderPath(const QString &path)
 {
     if (path.isEmpty())
         return;
+    const QString before = getStringForKey(folderKey);
     setString(path, folderKey);
-    if (const auto &changePath = databaseFolderServices().changePath)
-        changePath(path);
+    const auto &changePath = databaseFolderServices().changePath;
+    if (changePath && !changePath(path)) {
+        setString(before, folderKey);
+        return;
+    }
     savePrefs();
     announceFolder();
 }

@@ -2,13 +2,13 @@
 
 #include <QString>
 
-// Every notification, and what it carries. "Item" is a std::shared_ptr<VextalItem>; until the object
-// exists for a change, a pmrToken.
+// Every notification, and what it carries. "Item" is a pmrToken (catalog/token.h).
 namespace Notify {
 inline const QString DatabaseWillLoad = "1a"; // nothing: drop every reference to items
 inline const QString DatabaseCleared = "1"; // nothing
 inline const QString DatabaseLoaded = "2"; // nothing
 inline const QString DatabaseFolderChanged = "1b"; // nothing
+inline const QString SyncStatus = "CSNS"; // text: what the synchronisation of the database is doing
 inline const QString ItemRenamed = "3"; // item
 inline const QString ItemDeleted = "4"; // item: use its token only, the record may be gone
 inline const QString ItemMoved = "5"; // item

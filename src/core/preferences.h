@@ -72,8 +72,9 @@ private:
 // What the preferences need of those above them to move the database folder. What nobody has filled in
 // is left out.
 struct DatabaseFolderServices {
-    // Opens the database at its new place; from the moment on that a database is open.
-    std::function<void(const QString &path)> changePath;
+    // Opens the database at its new place; from the moment on that a database is open. False when it stays
+    // where it is.
+    std::function<bool(const QString &path)> changePath;
     // Lets people choose a folder; null when they cancel.
     std::function<QString(const QString &message, const QString &button)> chooseFolder;
     // Before the program ends because people chose to quit.

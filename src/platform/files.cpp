@@ -7,9 +7,12 @@
 #include <cerrno>
 #include <climits>
 #include <cstdio>
+#include <cstring>
+#include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
 #include <limits>
+#include <memory>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -64,6 +67,37 @@ int currentFileId(const QByteArray &path, FileId *id)
 int currentFileId(int file, FileId *id)
 {
     return fileId(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, id);
+}
+
+static FolderItem folderItem(int folder, const dirent &entry)
+{
+    FolderItem item = {entry.d_name, {}, entry.d_type == DT_LNK};
+    if (entry.d_type == DT_UNKNOWN) // some file systems do not say
+        item.isLink =
+            fileId(folder, entry.d_name, AT_SYMLINK_NOFOLLOW, &item.file) == 0 && item.file.isLink();
+    if (fileId(folder, entry.d_name, 0, &item.file) != 0)
+        item.file = {};
+    return item;
+}
+
+int listFolder(const QByteArray &path, std::vector<FolderItem> *items)
+{
+    items->clear();
+    const std::unique_ptr<DIR, int (*)(DIR *)> folder(::opendir(path.constData()), ::closedir);
+    if (!folder)
+        return errno;
+    for (;;) {
+        errno = 0;
+        const dirent *entry = ::readdir(folder.get());
+        if (!entry)
+            break;
+        if (strcmp(entry->d_name, ".") != 0 && strcmp(entry->d_name, "..") != 0)
+            items->push_back(folderItem(::dirfd(folder.get()), *entry));
+    }
+    const int error = errno;
+    std::sort(items->begin(), items->end(),
+        [](const FolderItem &a, const FolderItem &b) { return a.name < b.name; });
+    return error;
 }
 
 static int openFile(const QByteArray &path, int flags, quint32 mode, int *file)
@@ -205,6 +239,18 @@ int renameNoReplace(const QByteArray &from, const QByteArray &to)
     if (error != EEXIST)
         return error;
     return from == to ? 0 : isOtherSpelling(from, to) ? changeSpelling(from, to) : EEXIST;
+}
+
+int makeLink(const QByteArray &target, const QByteArray &path, bool replace)
+{
+    const QByteArray made = replace ? folderOf(path) + "/.link " + QByteArray::number(::getpid()) : path;
+    if (::symlink(target.constData(), made.constData()) != 0)
+        return errno;
+    if (!replace || fileLayer().rename(made.constData(), path.constData(), 0) == 0)
+        return 0;
+    const int error = errno;
+    fileLayer().remove(made.constData());
+    return error;
 }
 
 int flushFile(int file)

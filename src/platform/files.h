@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 #include <QtGlobal>
+#include <vector>
 
 // File calls that Qt lacks or does differently. Paths are the bytes of the file system; answers are 0
 // or errno.
@@ -28,6 +29,13 @@ int fileId(int file, FileId *id);
 int currentFileId(const QByteArray &path, FileId *id);
 int currentFileId(int file, FileId *id);
 
+struct FolderItem {
+    QByteArray name;
+    FileId file; // of what a link leads to; mode 0 when that cannot be looked at
+    bool isLink = false;
+};
+int listFolder(const QByteArray &path, std::vector<FolderItem> *items); // in the order of their names
+
 // Of regular files only (EINVAL for anything else), closed on exec; a device or a pipe is never waited for.
 int openRegularFile(const QByteArray &path, bool write, int *file);
 int createFile(const QByteArray &path, quint32 mode, int *file); // EEXIST when anything has that name
@@ -38,6 +46,8 @@ int writeAt(int file, quint64 offset, const void *data, quint64 length);
 
 // EEXIST when the target exists, but the same file may get another spelling of its name.
 int renameNoReplace(const QByteArray &from, const QByteArray &to);
+// EEXIST when anything has that name, unless it may be replaced.
+int makeLink(const QByteArray &target, const QByteArray &path, bool replace = false);
 int flushFile(int file);
 int flushFolder(const QByteArray &folder);
 QByteArray folderOf(const QByteArray &path);

@@ -184,14 +184,14 @@ TEST(CatalogFile, AFileThatIsMuchTooLongIsCut)
     SharedFolder shared;
     const CatalogRef catalog = shared.create("a.tavrolind7", sampleItems({{"one", 1}}), true);
     const quint64 size = catalog->file().size;
-    CatalogFolders::singleton().setDatabasePath(shared.folder());
     ASSERT_EQ(feSetFileSize(shared.path("a.tavrolind7"), size + 20'971'520), 0);
-    shared.open("a.tavrolind7");
-    EXPECT_EQ(feGetFileSize(shared.path("a.tavrolind7")), size + 20'971'520);
+    EXPECT_FALSE(shared.open("a.tavrolind7")->needsSave());
     ASSERT_EQ(feSetFileSize(shared.path("a.tavrolind7"), size + 20'971'521), 0);
-    EXPECT_EQ(description(shared.open("a.tavrolind7")), description(catalog));
+    const CatalogRef found = shared.open("a.tavrolind7");
+    EXPECT_TRUE(found->needsSave());
+    EXPECT_EQ(CatalogStorage::save(*found), 0);
+    EXPECT_EQ(description(found), description(catalog));
     EXPECT_EQ(feGetFileSize(shared.path("a.tavrolind7")), size);
-    CatalogFolders::singleton().setDatabasePath({});
 }
 
 // Its own fields end the file, even when a size before them is wrong.

@@ -98,7 +98,7 @@ TEST_P(BothFormats, ASecondCatalogOfThatNameGetsItsOwnFile)
 {
     const CatalogRef first = m_shared.create(GetParam(), sampleItems(holidays), false);
     const QString name = GetParam();
-    CatalogFolders::singleton().setDatabasePath(m_shared.folder());
+    CatalogFolders::singleton().setDatabase(m_shared.folder(), {});
     dbmemCatBlock block;
     block.mCatalogIs64 = name.endsWith('7');
     const auto second = std::make_shared<Catalog>(
@@ -106,7 +106,7 @@ TEST_P(BothFormats, ASecondCatalogOfThatNameGetsItsOwnFile)
     ASSERT_EQ(CatalogStorage::saveNew(second, sampleItems({{"other", 1}}), nullptr), 0);
     EXPECT_EQ(second->path(), m_shared.path(QString(name).replace("a.", "a 1.")));
     EXPECT_EQ(description(m_shared.open(name)), description(first));
-    CatalogFolders::singleton().setDatabasePath({});
+    CatalogFolders::singleton().setDatabase({}, {});
 }
 
 TEST_P(BothFormats, AnUpdateReplacesItemsAndBlocksOrNothing)

@@ -14,7 +14,11 @@ protected:
     void SetUp() override
     {
         UserDefaults::standard().remove("dbFolderPath");
-        databaseFolderServices() = {[this](const QString &path) { opened << path; }, {}, {}};
+        databaseFolderServices() = {[this](const QString &path) {
+                                        opened << path;
+                                        return !stays;
+                                    },
+            {}, {}};
         Notifications::center().observe(
             Notify::DatabaseFolderChanged, &observer, [this](const std::any &) { ++announced; });
         ASSERT_TRUE(volume.isValid());
@@ -41,6 +45,7 @@ protected:
     QTemporaryDir volume;
     QObject observer;
     QStringList opened;
+    bool stays = false;
     int announced = 0;
     int questions = 0;
 };
@@ -77,6 +82,15 @@ TEST_F(DatabaseFolder, PeopleMayGoOnWithTheDefaultOrLocateIt)
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
     EXPECT_EQ(questions, 3);
     EXPECT_EQ(announced, 3);
+}
+
+TEST_F(DatabaseFolder, StaysWhenTheDatabaseCannotLeave)
+{
+    prefs.prefSetDatabaseFolderPath(volume.path());
+    stays = true;
+    prefs.prefSetDatabaseFolderPath(missing());
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), volume.path());
+    EXPECT_EQ(announced, 1);
 }
 
 TEST_F(DatabaseFolder, OtherThreadsGetTheKnownPathWhileTheMainThreadAsksOnce)

@@ -1,0 +1,114 @@
+#include "catalog/announce.h"
+#include "catalog/catalogfolders.h"
+#include "catalog/catalognames.h"
+#include "catalog/catalogstorage.h"
+#include "catalog/folderplace.h"
+#include "core/fileengine.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/results.h"
+#include "core/strings.h"
+#include "core/texts.h"
+
+#include <QUuid>
+
+// Where a catalogue keeps its name, and what comes in with every new one.
+namespace {
+QString nameOf(const NewCatalog &catalog)
+{
+    const QByteArray name = catalog.fields.value(CatalogField::Name);
+    return catalog.block.mMoreFlags & CatalogFlag::Utf8 ? PMRStringFromUTF8(name)
+                                                        : PMRStringFromMacRoman(name);
+}
+
+QByteArray newUuid()
+{
+    return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper().toLatin1();
+}
+
+void takeField(CatalogFields &fields, quint32 field, const CatalogFields &fresh)
+{
+    if (!fresh.value(field).isEmpty())
+        fields.insert(field, fresh.value(field));
+}
+
+// The list and the disk get it at once. After a failure the catalogue can be used all the same, and every
+// save tries anew.
+int add(NewCatalog &catalog)
+{
+    dbmemCatBlock &block = catalog.block;
+    // Somebody may have removed the folder while the catalogue was made, which can take hours.
+    if (lsGetCatFolderPath(block.mCatFolderID).isNull())
+        block.mCatFolderID = 0;
+    const QString fileName = safeFileName(nameOf(catalog), catalogFileExtension(block.mCatalogIs64));
+    catalog.fields.insert(CatalogField::FileName, fileName.toUtf8());
+    const auto added = std::make_shared<Catalog>(block, catalog.fields);
+    CatalogList::singleton().add(added);
+    return CatalogStorage::saveNew(added, catalog.data, std::move(catalog.blocks));
+}
+}
+
+int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id)
+{
+    dbmemCatBlock &block = catalog.block;
+    CatalogFields &fields = catalog.fields;
+    block.mCatID = CatalogList::singleton().takeNextID();
+    if (id)
+        *id = block.mCatID;
+    if (block.mCatalogIs64)
+        block.mMoreFlags |= CatalogFlag::Utf8;
+    if (nameOf(catalog).isEmpty()) {
+        TavForceLog("lsAddNewCatalog has empty name, use default");
+        fields.insert(CatalogField::Name, StringFromTable(1001, 126).toUtf8());
+    }
+    if (fields.value(CatalogField::Uuid).isEmpty())
+        fields.insert(CatalogField::Uuid, newUuid());
+    const int error = add(catalog);
+    announce(Notify::ItemAdded, dbGetCatalogToken(block.mCatID));
+    return error;
+}
+
+// What people have written about the catalogue stays; what tells of the disk is new.
+static void keepOwnValues(const Catalog &old, NewCatalog &fresh)
+{
+    const dbmemCatBlock before = old.block();
+    dbmemCatBlock &block = fresh.block;
+    block.mCatID = before.mCatID;
+    block.mCatFolderID = before.mCatFolderID;
+    block.mCreationVersionInfo = before.mCreationVersionInfo;
+    block.mCatalogCreated = before.mCatalogCreated;
+    block.mTheLabel = before.mTheLabel;
+    block.mLoadCatDataAtStartup = before.mLoadCatDataAtStartup;
+    block.mVolumeType = before.mVolumeType;
+    block.mCatalogIs64 = before.mCatalogIs64;
+
+    CatalogFields fields = old.fields();
+    if (!fields.contains(CatalogField::Icon))
+        takeField(fields, CatalogField::Icon, fresh.fields);
+    for (quint32 field : {CatalogField::ContentSize, CatalogField::Settings, CatalogField::Statistics})
+        takeField(fields, field, fresh.fields);
+    if (fields.value(CatalogField::Uuid).isEmpty())
+        fields.insert(CatalogField::Uuid, newUuid());
+    if (fields.value(CatalogField::Name).isEmpty()) {
+        TavLog(formatText("updating catalog %i: item has no name! Default is set", {before.mCatID}));
+        fields.insert(CatalogField::Name, "no name");
+    }
+    fresh.fields = fields;
+}
+
+int lsDoAnUpdate(NewCatalog &&catalog, quint32 id)
+{
+    const CatalogRef old = CatalogList::singleton().find(id);
+    if (!old)
+        return Result::FileNotFound;
+    CatalogStorage::reload(*old); // what others have written meanwhile stays too
+    keepOwnValues(*old, catalog);
+    const int error = CatalogStorage::replace(old, std::move(catalog));
+    const bool isGone =
+        error && !feFileExists(old->path()) && placeOf(old->block().mCatFolderID) != FolderPlace::Away;
+    if (!isGone)
+        return error;
+    // Somebody has deleted the file during the update.
+    CatalogList::singleton().remove(id);
+    return add(catalog);
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QString>
+
+// A name that people gave, made safe for every file system and so short that a number and the extension
+// (with its point) still fit behind it. "untitled" when nothing is left of it.
+QString safeFileName(const QString &name, const QString &extension = {});
+QString catalogFileExtension(bool currentFormat); // with its point

@@ -1,0 +1,187 @@
+#include "catalog/database.h"
+
+#include "catalog/cataloglookups.h"
+#include "catalog/catalogstorage.h"
+#include "catalog/databaseprivate.h"
+#include "catalog/databasescan.h"
+#include "catalog/folderplace.h"
+#include "catalog/quicklaunchcache.h"
+#include "catalog/services.h"
+#include "core/alerts.h"
+#include "core/fileengine.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/preferences.h"
+#include "core/results.h"
+#include "core/runloop.h"
+#include "core/texts.h"
+
+#include <QPointer>
+
+static VXCoreDatabase *theDatabase = nullptr;
+
+VXCoreDatabase *VXCoreDatabase::instance()
+{
+    return theDatabase;
+}
+
+VXCoreDatabase::VXCoreDatabase()
+    : d(new Private)
+{
+    constexpr double secondsBetweenSaves = 60;
+    theDatabase = this;
+    lsSetupMemoryQuota();
+    RunLoop::every(secondsBetweenSaves, this, [this] { saveChangedCatalogs(); });
+}
+
+VXCoreDatabase::~VXCoreDatabase()
+{
+    stopScan();
+    databaseFolderServices().changePath = nullptr;
+    databaseFolderServices().saveEverything = nullptr;
+    theDatabase = nullptr;
+}
+
+static void post(const QString &notification)
+{
+    Notifications::center().post(notification);
+}
+
+static platform::FileId folderAt(const QString &path)
+{
+    platform::FileId file;
+    platform::fileId(fileSystemPath(path), &file, true);
+    return file;
+}
+
+// A cache tells of what was there at the last end. A folder that holds something, but nothing of that, is
+// another one; an empty or missing one belongs to a volume that is away, and people see what it will bring.
+static bool openFromCache(const QString &path)
+{
+    CatalogFolders::singleton().setDatabase(path, {});
+    if (readQuickLaunchCache() != 0)
+        return false;
+    std::vector<platform::FolderItem> items;
+    if (placeOf(0) == FolderPlace::There || platform::listFolder(fileSystemPath(path), &items) != 0
+        || items.empty())
+        return true;
+    CatalogFolders::singleton().clear();
+    CatalogList::singleton().clear();
+    return false;
+}
+
+int VXCoreDatabase::initWithPath(const QString &path, bool sendStartNotification)
+{
+    stopScan();
+    databaseFolderServices().changePath = [this](const QString &path) { return changePathTo(path) == 0; };
+    databaseFolderServices().saveEverything = [] { lsSaveAll(false); };
+    if (sendStartNotification) {
+        post(Notify::DatabaseWillLoad);
+        post(Notify::DatabaseCleared);
+    }
+    if (openFromCache(path)) {
+        for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all())
+            d->sync.addCatFolderIDForIconLookup(folder.id);
+        loaded();
+    } else {
+        CatalogFolders::singleton().setDatabase(path, folderAt(path));
+        startScan(path);
+    }
+    catalogServices().loadDatabaseSettings(path);
+    return Result::Ok;
+}
+
+void VXCoreDatabase::startScan(const QString &path)
+{
+    const int number = ++d->scan;
+    d->scanning = true;
+    d->stopScan = false;
+    const QPointer<VXCoreDatabase> self(this);
+    d->scanThread = std::jthread([self, path, number, &stop = d->stopScan] {
+        const auto scan = std::make_shared<DatabaseScan>(path);
+        if (!scan->run(stop))
+            return;
+        const auto finish = [self, scan, number] {
+            if (self)
+                self->finishScan(number, *scan);
+        };
+        RunLoop::onMain(finish, false);
+    });
+}
+
+void VXCoreDatabase::stopScan()
+{
+    ++d->scan;
+    d->scanning = false;
+    d->stopScan = true;
+    if (d->scanThread.joinable())
+        d->scanThread.join();
+}
+
+void VXCoreDatabase::finishScan(int number, const DatabaseScan &scan)
+{
+    if (number != d->scan)
+        return;
+    d->scanning = false;
+    scan.fillLists();
+    loaded();
+}
+
+void VXCoreDatabase::loaded()
+{
+    d->loaded = true;
+    post(Notify::DatabaseLoaded);
+    d->sync.startForDatabaseFolder();
+}
+
+int VXCoreDatabase::changePathTo(const QString &path)
+{
+    if (catalogingProcessCount() > 0) {
+        displayMessage(StringFromTable(1004, 19));
+        return Result::Failed;
+    }
+    if (!mayLeave(StringFromTable(1100, 2084)))
+        return Result::Cancelled;
+    catalogServices().stopFinds();
+    d->sync.runFolderSync(false);
+    stopScan();
+    post(Notify::DatabaseWillLoad);
+    d->loaded = false;
+    CatalogFolders::singleton().clear();
+    CatalogList::singleton().clear();
+    post(Notify::DatabaseCleared);
+    return initWithPath(path, false);
+}
+
+int VXCoreDatabase::reloadDatabaseFolder()
+{
+    if (!d->loaded)
+        return Result::Missing;
+    const QString path = CatalogFolders::singleton().databasePath();
+    return changePathTo(path.isNull() ? VXPrefsManager::singleton().prefGetDatabaseFolderPath() : path);
+}
+
+int VXCoreDatabase::numCatalogs() const
+{
+    return int(CatalogList::singleton().all()->size());
+}
+
+int VXCoreDatabase::numCatalogFolders() const
+{
+    return int(CatalogFolders::singleton().all().size());
+}
+
+bool VXCoreDatabase::doneLoading() const
+{
+    return d->loaded;
+}
+
+bool VXCoreDatabase::scanIsRunning() const
+{
+    return d->scanning;
+}
+
+VXCoreSync *VXCoreDatabase::sync() const
+{
+    return &d->sync;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <optional>
+
+// The file in which a catalogue folder keeps its label and comment for everybody who shares the database
+// folder, 544 bytes:
+//    0  u16  label, big-endian
+//    2  u8   0
+//    3  u8   length n of the comment
+//    4  255  comment, MacRoman, the rest zeros
+//  259  u8   a byte that is kept as it is
+//  260  u32  ID that the folder had when this was written, big-endian; not read back
+//  264  280  zeros
+struct FolderInformation {
+    static constexpr int size = 544;
+    static constexpr int longestComment = 255;
+
+    qint16 label = 0;
+    quint8 extraByte = 0;
+    QByteArray comment;
+    quint32 folderID = 0;
+
+    QByteArray encode() const;
+    static std::optional<FolderInformation> decode(QByteArrayView bytes);
+
+    static QString fileName();
+    static bool isFileName(const QString &name); // others may spell it in capitals
+    static std::optional<FolderInformation> read(const QString &folder, const QString &name = fileName());
+};

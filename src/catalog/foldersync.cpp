@@ -1,0 +1,229 @@
+#include "catalog/foldersync.h"
+
+#include "catalog/announce.h"
+#include "catalog/catalogidentity.h"
+#include "catalog/catalogstorage.h"
+#include "catalog/folderentries.h"
+#include "catalog/folderinformation.h"
+#include "catalog/folderplace.h"
+#include "core/fileengine.h"
+#include "core/format.h"
+#include "core/log.h"
+
+#include <QDateTime>
+#include <cerrno>
+
+static CatalogFolders &folders()
+{
+    return CatalogFolders::singleton();
+}
+
+static QString entryNameOf(const dbCatFolderRecord &folder)
+{
+    return folder.isAlias ? folder.aliasFileName : folder.name;
+}
+
+size_t FolderSync::run(quint32 folder)
+{
+    if (placeOf(0) == FolderPlace::Away || (folder != 0 && !folders().find(folder)))
+        return 0;
+    FolderPlace place = placeOf(folder);
+    if (place == FolderPlace::Gone) {
+        lookElsewhere(folder);
+        place = placeOf(folder);
+        if (place == FolderPlace::Gone)
+            lsRemoveCatFolderData(folder);
+    }
+    FolderSync sync(folder);
+    if (place != FolderPlace::There || !sync.hasChanged() || !sync.list())
+        return 0;
+    sync.takeIn();
+    sync.rememberVisit();
+    if (!sync.m_catalogs.isEmpty() || !sync.m_folders.isEmpty()) {
+        lookElsewhere(folder);
+        sync.removeMissing();
+    }
+    return sync.m_items.size();
+}
+
+// What is missing in one folder may have gone to another whose turn comes later.
+void FolderSync::lookElsewhere(quint32 except)
+{
+    std::vector<quint32> others = {0};
+    for (const dbCatFolderRecord &folder : folders().all())
+        others.push_back(folder.id);
+    for (quint32 id : others) {
+        FolderSync sync(id);
+        if (id != except && placeOf(id) == FolderPlace::There && sync.hasNewDate() && sync.list())
+            sync.takeIn();
+    }
+}
+
+FolderSync::FolderSync(quint32 folder)
+    : m_folder(folder)
+    , m_path(lsGetCatFolderPath(folder))
+{
+    platform::fileId(fileSystemPath(m_path), &m_file, true);
+}
+
+// Every save leaves its trace there as well, since a file is made beside the catalogue.
+bool FolderSync::hasNewDate() const
+{
+    const std::optional<dbCatFolderRecord> known = folders().find(m_folder);
+    return !known || known->file.modified != m_file.modified;
+}
+
+bool FolderSync::hasChanged() const
+{
+    const std::optional<dbCatFolderRecord> known = folders().find(m_folder);
+    return hasNewDate() || known->needsSync
+        || known->infoFileDate != feGetFileModificationDate(m_path + '/' + FolderInformation::fileName());
+}
+
+bool FolderSync::list()
+{
+    // Before the folder is read: what comes into the lists meanwhile must not be missed in it.
+    for (const CatalogRef &catalog : CatalogList::singleton().inFolder(m_folder)) {
+        if (catalog->file().inode != 0) // else it waits for its first save
+            m_catalogs.insert(lsGetCatFileNameCFString(catalog->id()), catalog);
+    }
+    for (quint32 id : folders().inFolder(m_folder)) {
+        if (const std::optional<dbCatFolderRecord> folder = folders().find(id))
+            m_folders.insert(entryNameOf(*folder), id);
+    }
+    return platform::listFolder(fileSystemPath(m_path), &m_items) == 0;
+}
+
+void FolderSync::rememberVisit() const
+{
+    // Two changes within one tick of a file system's clock, which can be 2 s, have the same date.
+    constexpr qint64 longestTick = 2'000'000'000;
+    const qint64 age = QDateTime::currentMSecsSinceEpoch() * 1'000'000 - m_file.modified;
+    folders().edit(m_folder, [&](dbCatFolderRecord &folder) {
+        folder.file = m_file;
+        folder.modified = feGetFileModificationDate(m_path);
+        folder.needsSync = m_lookAgain || qAbs(age) <= longestTick;
+    });
+}
+
+void FolderSync::takeIn()
+{
+    for (const platform::FolderItem &item : m_items) {
+        const QString name = entryName(item);
+        if (name.isNull() || isDatabaseInformation(name))
+            continue;
+        if (item.file.isFolder())
+            item.isLink ? takeInLinkedFolder(name) : takeInFolder(name, item.file);
+        else if (!item.file.isRegular())
+            keep(name); // it leads to something that is away, or cannot be looked at
+        else if (FolderInformation::isFileName(name))
+            takeInInformation(name);
+        else if (isIconFile(name))
+            takeInIcon();
+        else
+            takeInFile(name, item);
+    }
+}
+
+void FolderSync::keep(const QString &name)
+{
+    m_catalogs.remove(name);
+    m_folders.remove(name);
+}
+
+// The folder that has become this one: the same directory, whose old place is empty.
+static std::optional<dbCatFolderRecord> findMovedFolder(const platform::FileId &file)
+{
+    for (const dbCatFolderRecord &folder : folders().all()) {
+        const bool sameBirth = folder.file.birth == file.birth || !folder.file.birth || !file.birth;
+        if (!folder.isAlias && folder.file.sameFile(file) && sameBirth
+            && placeOf(folder.id) == FolderPlace::Gone)
+            return folder;
+    }
+    return {};
+}
+
+void FolderSync::takeInFolder(const QString &name, const platform::FileId &file)
+{
+    if (m_folders.remove(name))
+        return;
+    if (const std::optional<dbCatFolderRecord> moved = findMovedFolder(file)) {
+        if (moved->parent == m_folder)
+            m_folders.remove(moved->name);
+        folders().edit(moved->id, [&](dbCatFolderRecord &folder) {
+            folder.name = name;
+            folder.parent = m_folder;
+        });
+        announce(moved->parent == m_folder ? Notify::ItemRenamed : Notify::ItemMoved,
+            dbGetCatFolderToken(moved->id));
+        return;
+    }
+    const quint32 id = folders().add(describeFolder(m_path + '/' + name, m_folder, file));
+    announce(Notify::ItemAdded, dbGetCatFolderToken(id));
+    run(id);
+}
+
+void FolderSync::takeInLinkedFolder(const QString &name)
+{
+    const std::optional<dbCatFolderRecord> found = describeLinkedFolder(m_path + '/' + name, m_folder);
+    if (const quint32 known = m_folders.take(name)) {
+        if (!found || lsGetCatFolderPath(known) == found->aliasTarget)
+            return;
+        lsRemoveCatFolderData(known); // somebody has made it lead elsewhere
+    }
+    // A folder that is in the database already is not shown a second time, or a link to a folder around it
+    // would never end.
+    const auto isShown = [&](const dbCatFolderRecord &folder) { return folder.file.sameFile(found->file); };
+    const std::vector<dbCatFolderRecord> all = folders().all();
+    if (!found || folders().databaseFile().sameFile(found->file)
+        || std::any_of(all.begin(), all.end(), isShown))
+        return;
+    const quint32 id = folders().add(*found);
+    announce(Notify::ItemAdded, dbGetCatFolderToken(id));
+    run(id);
+}
+
+void FolderSync::takeInInformation(const QString &name) const
+{
+    std::optional<dbCatFolderRecord> folder = folders().find(m_folder);
+    if (!folder || folder->infoFileDate == feGetFileModificationDate(m_path + '/' + name))
+        return;
+    const bool changed = takeFolderInformation(m_path, name, &*folder);
+    folders().edit(m_folder, [&](dbCatFolderRecord &record) {
+        record.label = folder->label;
+        record.infoExtraByte = folder->infoExtraByte;
+        record.comment = folder->comment;
+        record.infoFileDate = folder->infoFileDate;
+    });
+    if (changed)
+        announce(Notify::LabelChanged, dbGetCatFolderToken(m_folder));
+}
+
+void FolderSync::takeInIcon() const
+{
+    const std::optional<dbCatFolderRecord> folder = folders().find(m_folder);
+    const QImage icon = folder && folder->icon.isNull() ? readFolderIcon(m_path) : QImage();
+    if (icon.isNull())
+        return;
+    folders().edit(m_folder, [&](dbCatFolderRecord &record) { record.icon = icon; });
+    announce(Notify::CatalogDataChanged, dbGetCatFolderToken(m_folder));
+}
+
+void FolderSync::removeMissing() const
+{
+    for (const CatalogRef &catalog : m_catalogs) {
+        if (catalog->block().mCatFolderID != m_folder || !isCatalogFileGone(*catalog))
+            continue;
+        if (catalog->needsSave())
+            TavForceLog(formatText("deleted by somebody else, with unsaved changes: %@", {catalog->name()}));
+        killCatalog(catalog->id(), false);
+    }
+    for (quint32 id : m_folders) {
+        const std::optional<dbCatFolderRecord> folder = folders().find(id);
+        platform::FileId entry;
+        const bool isGone = folder && folder->parent == m_folder
+            && platform::fileId(fileSystemPath(m_path + '/' + entryNameOf(*folder)), &entry) == ENOENT;
+        if (isGone && placeOf(m_folder) == FolderPlace::There)
+            lsRemoveCatFolderData(id);
+    }
+}

@@ -1,0 +1,71 @@
+#include "catalog/token.h"
+
+#include "catalog/catalogfolders.h"
+
+bool sameToken(const pmrToken &a, const pmrToken &b)
+{
+    if (a.theClass != b.theClass)
+        return false;
+    // Hits are made with and without their found set.
+    if (a.theClass == ItemClass::FoundItem)
+        return a.catItemID == b.catItemID;
+    return a.catID == b.catID && (a.theClass != ItemClass::Item || a.catItemID == b.catItemID);
+}
+
+size_t qHash(const pmrToken &token, size_t seed)
+{
+    const quint32 catID = token.theClass == ItemClass::FoundItem ? 0 : token.catID;
+    const bool hasItemID = token.theClass == ItemClass::FoundItem || token.theClass == ItemClass::Item;
+    return qHashMulti(seed, token.theClass, catID, hasItemID ? token.catItemID : 0);
+}
+
+pmrToken dbGetCatalogToken(quint32 catalog)
+{
+    return {ItemClass::Catalog, catalog, 0};
+}
+
+pmrToken dbGetCatalogParentToken(quint32 catalog)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    return found ? dbGetCatFolderToken(found->block().mCatFolderID) : pmrToken();
+}
+
+pmrToken dbGetCatFolderToken(quint32 folder)
+{
+    return {ItemClass::CatalogFolder, folder, 0};
+}
+
+pmrToken dbGetCatFolderParentToken(quint32 folder)
+{
+    const std::optional<dbCatFolderRecord> found = CatalogFolders::singleton().find(folder);
+    return found ? dbGetCatFolderToken(found->parent) : pmrToken();
+}
+
+pmrToken dbGetCatItemToken(quint32 catalog, quint32 item)
+{
+    return {ItemClass::Item, catalog, item};
+}
+
+// Empty when the catalogue is unknown or cannot be read.
+static std::optional<ItemData> itemsOf(quint32 catalog)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    ItemData data;
+    return found && found->load(&data) == 0 ? std::optional(data) : std::nullopt;
+}
+
+pmrToken dbGetCatItemTokenFromIndex(quint32 catalog, quint64 index)
+{
+    const std::optional<ItemData> data = itemsOf(catalog);
+    const ItemRecord *item = data ? data->recordAt(index) : nullptr;
+    return item ? dbGetCatItemToken(catalog, item->id) : dbGetCatItemToken(0, 0);
+}
+
+pmrToken dbGetCatItemParentToken(quint32 catalog, quint32 item)
+{
+    const std::optional<ItemData> data = itemsOf(catalog);
+    const ItemRecord *record = data ? data->record(item) : nullptr;
+    if (!record)
+        return dbGetCatItemToken(0, 0);
+    return record->parent ? dbGetCatItemToken(catalog, record->parent) : dbGetCatalogToken(catalog);
+}

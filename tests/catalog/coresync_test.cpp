@@ -1,0 +1,211 @@
+#include "catalog/cataloglookups.h"
+#include "catalog/coresync.h"
+#include "catalog/folderdata.h"
+#include "catalog/folderinformation.h"
+#include "catalog/services.h"
+#include "core/fileengine.h"
+#include "core/runloop.h"
+#include "testdatabase.h"
+
+#include <QDir>
+#include <QFile>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+class Sync : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        test.make("one.tavrolind7");
+        test.make("Disks/two.tavrolind7");
+        test.make("Disks/three.tavrolind7");
+        test.make("Disks/Old/four.tavrolind7");
+        test.open();
+        test.sync();
+        one = CatalogList::singleton().find(test.id("one.tavrolind7"));
+        two = CatalogList::singleton().find(test.id("Disks/two.tavrolind7"));
+        before = test.contents();
+        announcements.taken();
+    }
+    void move(const QString &from, const QString &to)
+    {
+        ASSERT_TRUE(QFile::rename(test.path(from), test.path(to)));
+    }
+    QString token(const CatalogRef &catalog) const { return " cCAT " + QString::number(catalog->id()); }
+
+    TestDatabase test;
+    Announcements announcements;
+    CatalogRef one, two;
+    QStringList before;
+};
+}
+
+TEST_F(Sync, RenamedAndMovedFilesKeepTheirIDsAndWhatIsUnsaved)
+{
+    ASSERT_EQ(setComment(two, "readme.txt", "unsaved"), 0);
+    move("one.tavrolind7", "uno.tavrolind7");
+    move("Disks/two.tavrolind7", "due.tavrolind7");
+    test.sync();
+    EXPECT_EQ(test.id("uno.tavrolind7"), one->id());
+    EXPECT_EQ(test.id("due.tavrolind7"), two->id());
+    EXPECT_THAT(announcements.taken(), ElementsAre("5" + token(two)));
+
+    // Back again: now the folder that it leaves comes first.
+    move("due.tavrolind7", "Disks/two.tavrolind7");
+    test.sync();
+    EXPECT_EQ(test.id("Disks/two.tavrolind7"), two->id());
+    EXPECT_THAT(announcements.taken(), ElementsAre("5" + token(two)));
+    EXPECT_EQ(comment(two, "readme.txt"), "unsaved");
+    EXPECT_EQ(CatalogStorage::save(*two), 0);
+}
+
+TEST_F(Sync, TwoFilesMayChangeTheirNames)
+{
+    const CatalogRef three = CatalogList::singleton().find(test.id("Disks/three.tavrolind7"));
+    move("Disks/two.tavrolind7", "Disks/x");
+    move("Disks/three.tavrolind7", "Disks/two.tavrolind7");
+    move("Disks/x", "Disks/three.tavrolind7");
+    test.sync();
+    EXPECT_EQ(test.id("Disks/three.tavrolind7"), two->id());
+    EXPECT_EQ(test.id("Disks/two.tavrolind7"), three->id());
+    EXPECT_EQ(test.database->numCatalogs(), 4);
+}
+
+TEST_F(Sync, CopiesAndReusedNodesAreNewCatalogs)
+{
+    ASSERT_TRUE(QFile::copy(test.path("one.tavrolind7"), test.path("copy.tavrolind7")));
+    test.sync();
+    EXPECT_EQ(test.id("one.tavrolind7"), one->id());
+    const quint32 copy = test.id("copy.tavrolind7");
+    EXPECT_THAT(announcements.taken(), ElementsAre("6 cCAT " + QString::number(copy)));
+
+    // The new file may well get the node of the old one.
+    QFile::remove(test.path("Disks/two.tavrolind7"));
+    test.make("Disks/new.tavrolind7");
+    test.sync();
+    EXPECT_FALSE(CatalogList::singleton().find(two->id()));
+    EXPECT_NE(test.id("Disks/new.tavrolind7"), 0u);
+    EXPECT_NE(test.id("Disks/new.tavrolind7"), two->id());
+}
+
+TEST_F(Sync, NamesThatDifferInCaseAreTwo)
+{
+    test.make("ONE.tavrolind7");
+    test.sync();
+    EXPECT_EQ(test.id("one.tavrolind7"), one->id());
+    EXPECT_NE(test.id("ONE.tavrolind7"), one->id());
+    EXPECT_EQ(test.database->numCatalogs(), 5);
+}
+
+TEST_F(Sync, FoldersAreFollowedWithAllTheyHold)
+{
+    const quint32 disks = dbFindCatFolderByName("Disks");
+    const quint32 old = dbFindCatFolderByName("Old");
+    move("Disks", "Media");
+    test.sync();
+    EXPECT_EQ(dbFindCatFolderByName("Media"), disks);
+    EXPECT_EQ(test.id("Media/two.tavrolind7"), two->id());
+    EXPECT_THAT(announcements.taken(), ElementsAre("3 cCaF " + QString::number(disks)));
+
+    test.makeFolder("New");
+    move("Media/Old", "New/Old");
+    test.sync();
+    EXPECT_EQ(lsGetCatFolderPath(old), test.path("New/Old"));
+    EXPECT_NE(test.id("New/Old/four.tavrolind7"), 0u);
+
+    announcements.taken();
+    QDir(test.path("New")).removeRecursively();
+    test.sync();
+    EXPECT_EQ(dbFindCatFolderByName("New"), noID);
+    EXPECT_EQ(test.database->numCatalogs(), 3);
+    EXPECT_EQ(announcements.taken().size(), 3);
+}
+
+TEST_F(Sync, AFolderThatIsAwayKeepsEverything)
+{
+    ASSERT_EQ(setComment(one, "readme.txt", "unsaved"), 0);
+    ASSERT_TRUE(QFile::rename(test.path(), test.path() + " away"));
+    test.sync();
+    EXPECT_EQ(test.contents(), before);
+    QDir().mkdir(test.path()); // what an unmounted share leaves
+    test.sync();
+    EXPECT_EQ(test.contents(), before);
+    EXPECT_NE(CatalogStorage::save(*one), 0);
+    EXPECT_FALSE(killCatalog(two->id(), true));
+    EXPECT_TRUE(QDir(test.path()).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
+
+    QDir().rmdir(test.path());
+    ASSERT_TRUE(QFile::rename(test.path() + " away", test.path()));
+    QFile::remove(test.path("Disks/two.tavrolind7"));
+    test.sync();
+    EXPECT_EQ(CatalogStorage::save(*one), 0);
+    EXPECT_EQ(test.database->numCatalogs(), 3);
+    EXPECT_THAT(announcements.taken(), ElementsAre("4" + token(two)));
+}
+
+TEST_F(Sync, StartsFromTheCacheWhileTheFolderIsAway)
+{
+    test.quit();
+    ASSERT_TRUE(QFile::rename(test.path(), test.path() + " away"));
+    QDir().mkdir(test.path());
+    test.open();
+    test.sync();
+    EXPECT_EQ(test.contents(), before);
+    QDir().rmdir(test.path());
+    ASSERT_TRUE(QFile::rename(test.path() + " away", test.path()));
+    test.make("five.tavrolind7");
+    test.sync();
+    EXPECT_EQ(test.contents().size(), before.size() + 1);
+}
+
+TEST_F(Sync, TakesInWhatOthersChange)
+{
+    const CatalogRef other = [&] {
+        CatalogRef catalog;
+        CatalogStorage::open(test.path("Disks/two.tavrolind7"), 0, &catalog);
+        catalog->setPlace(0, "two.tavrolind7", test.path("Disks/two.tavrolind7"));
+        return catalog;
+    }();
+    ASSERT_EQ(setComment(other, "readme.txt", "theirs"), 0);
+    ASSERT_EQ(CatalogStorage::save(*other), 0);
+    ASSERT_EQ(
+        feSaveFile(test.path("Disks/Pellimor Folder Info"), FolderInformation{7, 1, "note", 0}.encode()), 0);
+    test.sync();
+    EXPECT_EQ(comment(two, "readme.txt"), "theirs");
+    const quint32 disks = dbFindCatFolderByName("Disks");
+    EXPECT_EQ(dbGetCatFolderLabel(disks), 7);
+    EXPECT_EQ(dbGetCatalogFolderString(disks, 3), "note");
+    EXPECT_THAT(announcements.taken(),
+        testing::UnorderedElementsAre("10" + token(two), "9 cCaF " + QString::number(disks)));
+}
+
+TEST_F(Sync, WalksOneFolderAStepAndDeletesWhatIsQueued)
+{
+    VXCoreSync *sync = test.database->sync();
+    const quint32 unsaved = [] {
+        NewCatalog catalog;
+        catalog.data = sampleItems({{"a", 1}});
+        catalog.fields.insert(CatalogField::Name, "new");
+        quint32 id;
+        lsAddNewCatalog(std::move(catalog), &id);
+        return id;
+    }();
+    QFile::remove(test.path("new.tavrolind7"));
+    catalogServices().findIsRunning = [] { return true; };
+    sync->removeCatalog(unsaved);
+    sync->runDeletionTasks();
+    EXPECT_TRUE(CatalogList::singleton().find(unsaved));
+    catalogServices().findIsRunning = [] { return false; };
+    sync->runDeletionTasks();
+    EXPECT_FALSE(CatalogList::singleton().find(unsaved));
+
+    sync->runFolderSync(true);
+    int steps = 0;
+    for (; sync->isRunning() && steps < 100; ++steps)
+        sync->runFolderSyncTask();
+    EXPECT_EQ(steps, 1 + 4 + 4); // the database folder, Disks and Old, with pauses of 3 between them
+}

@@ -1,0 +1,228 @@
+#include "catalog/cataloglookups.h"
+#include "catalog/folderdata.h"
+#include "catalog/quicklaunchcache.h"
+#include "catalog/services.h"
+#include "catalog/storedcatalog.h"
+#include "core/alerts.h"
+#include "core/fileengine.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/results.h"
+#include "core/runloop.h"
+#include "testdatabase.h"
+
+#include <QDir>
+#include <QFile>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+// Without the IDs.
+QStringList names(const QStringList &contents)
+{
+    QStringList names;
+    for (const QString &line : contents)
+        names << line.section(" #", 0, 0);
+    return names;
+}
+
+class Database : public testing::Test {
+protected:
+    ~Database() override { setAlertPresenter({}); }
+    void answerWith(int button)
+    {
+        setAlertPresenter([this, button](const Alert &alert) {
+            alerts << alert.message;
+            return 1000 + button;
+        });
+    }
+    TestDatabase test;
+    QStringList alerts;
+};
+}
+
+TEST_F(Database, ListsTheTreeButNotItsOwnInformation)
+{
+    test.make("one.tavrolind7");
+    test.make("Disks/two.tavrolind7");
+    test.make("Disks/Old/three.tavrolind");
+    test.make("Shared.Database.Information/hidden.tavrolind7");
+    test.make(".hidden/four.tavrolind7");
+    test.makeFolder("Empty");
+    QFile other(test.path("letter.txt"));
+    other.open(QFile::WriteOnly);
+    other.write(QByteArray(1000, 'x'));
+    other.close();
+
+    test.open();
+    EXPECT_THAT(names(test.contents()),
+        ElementsAre("Disks", "Disks/Old", "Disks/Old/three.tavrolind", "Disks/two.tavrolind7", "Empty",
+            "one.tavrolind7"));
+    EXPECT_GE(dbFindCatFolderByName("Disks"), 3333u);
+    const CatalogRef two = CatalogList::singleton().find(test.id("Disks/two.tavrolind7"));
+    ASSERT_TRUE(two);
+    EXPECT_EQ(two->name(), "two");
+    EXPECT_EQ(comment(two, "readme.txt"), "");
+}
+
+TEST_F(Database, FollowsLinksOnceEach)
+{
+    QTemporaryDir elsewhere;
+    test.make("Disks/one.tavrolind7");
+    QFile::copy(test.path("Disks/one.tavrolind7"), elsewhere.filePath("far.tavrolind7"));
+    QDir(elsewhere.path()).mkdir("Loop");
+    QFile::link(test.path(), elsewhere.filePath("Loop/database"));
+    QFile::link(elsewhere.path(), test.path("Away"));
+    QFile::link(test.path("Disks"), test.path("Again"));
+    QFile::link(elsewhere.filePath("far.tavrolind7"), test.path("link.tavrolind7"));
+
+    test.open();
+    const QString name = QFileInfo(elsewhere.path()).fileName();
+    EXPECT_EQ(test.database->numCatalogFolders(), 3); // Disks, the linked folder and Loop
+    EXPECT_EQ(test.database->numCatalogs(), 3);
+    EXPECT_EQ(lsGetCatFolderPath(dbFindCatFolderByName(name)), elsewhere.path());
+    const QStringList before = test.contents();
+    test.sync();
+    EXPECT_EQ(test.contents(), before);
+}
+
+TEST_F(Database, OpensFromTheCacheWithoutLookingAtCatalogs)
+{
+    test.make("one.tavrolind7");
+    test.make("Disks/two.tavrolind7");
+    test.open();
+    const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(setComment(one, "readme.txt", "edited"), 0);
+    const quint32 disks = dbFindCatFolderByName("Disks");
+    dbSetCatFolderLabel(disks, 5);
+    dbSetCatalogFolderComment(disks, "Über alles");
+    const QStringList before = test.contents();
+    test.quit();
+    ASSERT_TRUE(feFileExists(QuickLaunchCache::path()));
+
+    test.open();
+    EXPECT_FALSE(test.database->scanIsRunning());
+    EXPECT_EQ(test.contents(), before);
+    EXPECT_EQ(dbGetCatFolderLabel(disks), 5);
+    EXPECT_EQ(dbGetCatalogFolderString(disks, 3), "Über alles");
+    const CatalogRef again = CatalogList::singleton().find(one->id());
+    EXPECT_TRUE(isSameState(again->file(), one->file()));
+    EXPECT_EQ(again->fields(), one->fields());
+    EXPECT_EQ(again->block(), one->block());
+    EXPECT_FALSE(again->needsSave());
+    catalogServices().findIsRunning = [] { return true; };
+    EXPECT_EQ(comment(again, "readme.txt"), "edited");
+    catalogServices().findIsRunning = [] { return false; };
+
+    Announcements announcements;
+    test.sync();
+    EXPECT_THAT(announcements.taken(), IsEmpty());
+    test.database->saveChangedCatalogs();
+    EXPECT_FALSE(feFileExists(QuickLaunchCache::path()));
+}
+
+TEST_F(Database, RefusesCachesThatAreDamagedOrOfAnotherFolder)
+{
+    test.make("one.tavrolind7");
+    test.open();
+    const QByteArray whole = QuickLaunchCache::ofLists().encode();
+    const QString path = test.path();
+    QuickLaunchCache cache;
+    EXPECT_EQ(QuickLaunchCache::decode(whole, path, &cache), 0);
+    EXPECT_EQ(QuickLaunchCache::decode(whole, path + "2", &cache), Result::Missing);
+    for (qsizetype size = 0; size < whole.size(); ++size) {
+        cache = {};
+        ASSERT_EQ(QuickLaunchCache::decode(whole.first(size), path, &cache), Result::Failed) << size;
+    }
+    // Fixed records have their place and size.
+    EXPECT_EQ(whole.size(), 64 + path.size() + 376 + whole.mid(48, 1).at(0) + 256 * whole.at(49));
+
+    test.quit();
+    QFile::rename(test.path("one.tavrolind7"), test.path("two.tavrolind7"));
+    QFile::copy(test.path("two.tavrolind7"), test.path("three.tavrolind7"));
+    QFile::remove(test.path("two.tavrolind7"));
+    test.open();
+    EXPECT_THAT(names(test.contents()), ElementsAre("three.tavrolind7"));
+}
+
+TEST_F(Database, WritesNoCacheOfHalfAList)
+{
+    test.make("one.tavrolind7");
+    test.database = std::make_unique<VXCoreDatabase>();
+    test.database->initWithPath(test.path(), true);
+    EXPECT_EQ(test.database->reloadDatabaseFolder(), Result::Missing);
+    test.quit();
+    EXPECT_FALSE(feFileExists(QuickLaunchCache::path()));
+}
+
+TEST_F(Database, ChangingTheFolderForgetsTheOldOne)
+{
+    test.make("one.tavrolind7");
+    TestDatabase other;
+    other.make("two.tavrolind7");
+    QStringList told;
+    QObject observer;
+    for (const QString &name : {Notify::DatabaseWillLoad, Notify::DatabaseCleared, Notify::DatabaseLoaded})
+        Notifications::center().observe(name, &observer, [&, name](const std::any &) { told << name; });
+    test.database = std::make_unique<VXCoreDatabase>();
+    test.database->initWithPath(test.path(), true);
+    EXPECT_EQ(test.database->changePathTo(other.path()), 0); // while the first is still being read
+    while (!test.database->doneLoading())
+        RunLoop::runFor(0.005);
+    RunLoop::runFor(0.05);
+    EXPECT_THAT(told, ElementsAre("1a", "1", "1a", "1", "2"));
+    EXPECT_EQ(test.database->numCatalogs(), 1);
+    EXPECT_NE(other.id("two.tavrolind7"), 0u);
+
+    answerWith(0);
+    CatalogingProcess(true);
+    EXPECT_NE(test.database->changePathTo(test.path()), 0);
+    CatalogingProcess(false);
+    EXPECT_EQ(alerts.size(), 1);
+    EXPECT_NE(other.id("two.tavrolind7"), 0u);
+}
+
+TEST_F(Database, TellsOfFailedSavesOnceAndAsksBeforeTheyAreLost)
+{
+    test.make("one.tavrolind7");
+    test.make("two.tavrolind7");
+    test.open();
+    const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    const CatalogRef two = CatalogList::singleton().find(test.id("two.tavrolind7"));
+    ASSERT_EQ(setComment(one, "readme.txt", "not lost"), 0);
+    ASSERT_EQ(setComment(two, "readme.txt", "not lost"), 0);
+    QFile::rename(test.path(), test.path() + " away");
+    answerWith(0);
+    for (int i = 0; i < 3; ++i) {
+        test.database->saveChangedCatalogs();
+        RunLoop::runFor(0.05);
+    }
+    EXPECT_EQ(alerts.size(), 1);
+    EXPECT_FALSE(test.database->mayQuit());
+    EXPECT_EQ(alerts.size(), 2);
+    answerWith(1);
+    EXPECT_TRUE(test.database->mayQuit());
+
+    QFile::rename(test.path() + " away", test.path());
+    test.database->saveChangedCatalogs();
+    RunLoop::runFor(0.1);
+    EXPECT_FALSE(one->needsSave());
+    alerts.clear();
+    EXPECT_TRUE(test.database->mayQuit());
+    EXPECT_THAT(alerts, IsEmpty());
+}
+
+TEST_F(Database, KeepsTheNamesOfAnnotationFields)
+{
+    test.open();
+    EXPECT_THAT(test.database->annoationsFieldNames(), IsEmpty());
+    const QStringList fields = {"Place & time", "Größe", "a"};
+    test.database->setAnnotationFieldNames(fields);
+    EXPECT_EQ(test.database->annoationsFieldNames(), fields);
+    QByteArray text;
+    feLoadFile(test.path("Shared.Database.Information/XMPAnnotationFieldNames.xml"), &text);
+    EXPECT_TRUE(text.endsWith("<name>a</name>\n</annoationFieldNames>\n</xml>\n"));
+}
