@@ -1,6 +1,7 @@
 #include "cataloging/settings.h"
 
 #include "catalog/cataloglist.h"
+#include "cataloging/databasesettings.h"
 #include "core/bytes.h"
 #include "core/preferences.h"
 #include "platform/volumes.h"
@@ -143,6 +144,9 @@ void setupCatalogingPrefs(catSettingsBlock &settings)
         option.setValue(settings, preferred(option));
     settings.sniffUnknownSuffixes =
         !VXPrefsManager::singleton().prefGetBOOL("catalogOnlyKnownSuffixes", true);
+    const DatabaseSettings database = databaseSettings();
+    settings.quickLookSuffixes = database.quickLookSuffixes;
+    settings.textFileSuffixes = database.textFileSuffixes;
     settings.extendedFormat = true;
     settings.regeneratePhotoThumbs = settings.regenerateVideoThumbs = false;
 }

@@ -1,5 +1,6 @@
 #include "core/imagedata.h"
 
+#include "core/bytes.h"
 #include "core/jpegdata.h"
 
 #include <QBuffer>
@@ -31,4 +32,21 @@ QByteArray resizeJPGDataAs(const QByteArray &data, int maximumSize, const QByteA
     QBuffer buffer(&result);
     buffer.open(QIODevice::WriteOnly);
     return !image.isNull() && onWhite(image).save(&buffer, format.constData()) ? result : QByteArray();
+}
+
+QByteArray icnsDataWithWidth(const QImage &image, int width)
+{
+    const char *type = width == 128 ? "ic07" : width == 256 ? "ic08" : width == 512 ? "ic09" : nullptr;
+    if (!type || image.isNull())
+        return {};
+    QByteArray png;
+    QBuffer buffer(&png);
+    buffer.open(QIODevice::WriteOnly);
+    if (!image.scaled(width, width, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).save(&buffer, "png"))
+        return {};
+    constexpr qsizetype header = 8;
+    ByteWriter writer(ByteReader::BigEndian);
+    writer.bytes("icns").u32(quint32(2 * header + png.size()));
+    writer.bytes(type).u32(quint32(header + png.size())).bytes(png);
+    return writer.result();
 }

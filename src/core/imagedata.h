@@ -9,3 +9,7 @@ QImage imageFromData(const QByteArray &data, int maximumSize);
 
 // The same in another format ("jpg", "png"). Transparent pictures stand on white.
 QByteArray resizeJPGDataAs(const QByteArray &data, int maximumSize, const QByteArray &format = "jpg");
+
+// The same as an icon of 128, 256 or 512 pixels in the ICNS format, which catalogues keep; empty for other
+// widths and without an image.
+QByteArray icnsDataWithWidth(const QImage &image, int width);

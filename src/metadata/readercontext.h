@@ -19,6 +19,7 @@ struct ReaderSettings {
     quint32 textPreviewBytes = 256;
     bool fonts = false;
     QStringList quickLookSuffixes; // ends of names of further documents that have a picture
+    QStringList textFileSuffixes; // the same of further files of plain text
     bool sniffUnknownSuffixes = false; // looks into files whose names tell nothing
     bool regeneratePhotoThumbs = false; // while updating, also of unchanged files
     bool regenerateVideoThumbs = false;

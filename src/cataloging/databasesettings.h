@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+// What to leave out, and which files to treat in what way, for everybody who catalogues into a database:
+// "DatabaseSettings.xml" in its folder, a property list with an array of strings under each key. Other keys
+// are somebody else's.
+//
+// A run takes these settings once, when it begins. Except for names of folders, all are ends of names,
+// usually with their point, whatever the case of their letters.
+struct DatabaseSettings {
+    QStringList ignoredFolders; // pmrIgnoreFolders: whole names
+    QStringList ignoredFolderSuffixes; // pmrIgnoreMetadataFolderSuffixes
+    QStringList unreadFileSuffixes; // pmrIgnoreMetadataFileSuffixes: catalogued without their metadata
+    QStringList ignoredFileSuffixes; // ignoreFileWithSuffixes
+    QStringList sequenceFileSuffixes; // possibleSequenceFileSuffixes; none: those of picture sequences
+    QStringList quickLookSuffixes; // quicklookThumbailFileSuffixes, spelled so
+    QStringList textFileSuffixes; // textFileSuffixes
+
+    bool dbSettingsIgnoreFolder(const QString &name) const;
+    bool dbSettingsIgnoreFileNamed(const QString &name) const;
+    bool dbSettingsIgnoreMetadataFileName(const QString &name) const;
+    bool dbSettingsCanBeSequenceName(const QString &name) const;
+    bool dbSettingsCanQuickLook(const QString &name) const;
+    bool dbSettingsIsTextFile(const QString &name) const;
+
+    static DatabaseSettings decode(QByteArrayView propertyList); // what is missing or damaged is empty
+};
+
+// When a database opens, and when its settings were edited. Any thread, as the next.
+void dbSettingsLoadSettings(const QString &databaseFolder);
+DatabaseSettings databaseSettings(); // of the open database
