@@ -113,11 +113,17 @@ TEST(DocumentSamples, AreReadWithoutACrash)
     const CrashGuard guard = crashGuardSimpleInit();
     for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
         const QString path = file.absoluteFilePath();
+        const auto expectAlive = [&](const char *request) {
+            EXPECT_TRUE(crashGuardIsRunning(*guard)) << request << ' ' << qPrintable(path);
+        };
         cgSimpleResult result;
         crashGuardAddThumbnail(*guard, path, 128, false, &result);
+        expectAlive("picture of");
         crashGuardGetTextPreview(*guard, path, 256);
-        for (const HelperReader reader : {HelperReader::Pdf, HelperReader::PdfWithText, HelperReader::Eps})
+        expectAlive("text of");
+        for (const HelperReader reader : {HelperReader::Pdf, HelperReader::PdfWithText, HelperReader::Eps}) {
             crashGuardGetMetadata(*guard, path, 128, reader, 0, &result);
-        EXPECT_TRUE(crashGuardIsRunning(*guard)) << qPrintable(path);
+            expectAlive("pages of");
+        }
     }
 }

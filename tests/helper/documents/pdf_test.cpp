@@ -1,6 +1,7 @@
 #include "helper/documents/pdfproducers.h"
 
 #include "catalog/iptcrecord.h"
+#include "core/jpegdata.h"
 #include "core/userdefaults.h"
 #include "helper/documents/epsproducer.h"
 #include "helper/documents/samples.h"
@@ -32,7 +33,7 @@ class Documents : public testing::Test {
 protected:
     ~Documents() override
     {
-        for (const char *key : {"catalogEntirePDFText", "crashGuardTimeout"})
+        for (const char *key : {"catalogEntirePDFText", "crashGuardTimeout", "ignoreXMPThumbnails"})
             UserDefaults::standard().remove(key);
     }
     SampleFolder m_folder;
@@ -87,6 +88,46 @@ TEST_F(Pdf, TellsItsAuthorTitleAndKeywords)
         EXPECT_EQ(iptc->texts[IptcText::Byline], "Ada");
         EXPECT_EQ(iptc->texts[IptcText::ObjectName], "Ä");
         EXPECT_EQ(iptc->texts[IptcText::Keywords], "one\rtwo three");
+    }
+}
+
+// The readers differ in whom they believe; a catalogue that was made with one keeps its values.
+TEST_F(Pdf, KnowsItsXmp)
+{
+    QImage small(30, 20, QImage::Format_RGB32);
+    small.fill(Qt::red);
+    const QByteArray packet = R"(<?xpacket begin="" id="W5M0MpCehiHzreSzNTczkc9d"?>
+        <x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+        <rdf:Description rdf:about="" xmlns:dc="http://purl.org/dc/elements/1.1/"
+        xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmlns:xmpGImg="http://ns.adobe.com/xap/1.0/g/img/">
+        <dc:title><rdf:Alt><rdf:li xml:lang="x-default">Of XMP</rdf:li></rdf:Alt></dc:title>
+        <xmp:Thumbnails><rdf:Alt><rdf:li rdf:parseType="Resource"><xmpGImg:format>JPEG</xmpGImg:format>
+        <xmpGImg:image>)"
+        + jpegData(small, 1).toBase64() + R"(</xmpGImg:image></rdf:li></rdf:Alt></xmp:Thumbnails>
+        </rdf:Description></rdf:RDF></x:xmpmeta><?xpacket end="w"?>)";
+    PdfPage page{.info = "/Title (Of the document) /Author (Ada)"};
+    page.more += "<< /Type /Metadata /Subtype /XML /Length " + QByteArray::number(packet.size())
+        + " >> stream\n" + packet + "\nendstream";
+    const QString path = m_folder.save("a.pdf", pdfWith(page));
+    const struct {
+        int (*read)(const QString &, const cgSimpleParam &, cgSimpleResult *);
+        bool withoutThumbnail;
+        const char *title;
+        QSize picture;
+    } cases[] = {
+        {pmrThumbMakePDFThumbnailAndContent, false, "Of XMP", {30, 20}},
+        {pmrThumbMakePDFThumbnailAndContent, true, "Of XMP", {96, 128}},
+        {trThumbGetPDFFileInfos, false, "Of XMP", {30, 20}},
+        {trThumbGetPDFFileInfos, true, "Of the document", {96, 128}},
+    };
+    for (const auto &c : cases) {
+        UserDefaults::standard().set("ignoreXMPThumbnails", c.withoutThumbnail);
+        cgSimpleResult result;
+        EXPECT_EQ(c.read(path, thumbnailOf(128), &result), 0);
+        const auto iptc = iptcFullData::decode(result.compressedIPTCData);
+        EXPECT_EQ(iptc ? iptc->texts[IptcText::ObjectName] : QString(), c.title);
+        EXPECT_EQ(QImage::fromData(result.visualThumbnail).size(), c.picture);
+        EXPECT_EQ(result.mediaInfo.tmmiSortValue2, sides(600, 800));
     }
 }
 

@@ -1,5 +1,6 @@
 #include "helper/documents/samples.h"
 
+#include "core/bytes.h"
 #include "core/zipfile.h"
 
 #include <QDir>
@@ -36,6 +37,42 @@ QByteArray epsWith(const QByteArray &program)
 {
     return "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 100 200 400 300\n%%EndComments\n" + program
         + "\nshowpage\n%%EOF\n";
+}
+
+// A file system in a file: its head, the table of sectors, the folder, and the only stream.
+QByteArray oldWordDocument(const QByteArray &text)
+{
+    constexpr quint32 none = 0xFFFFFFFF, end = none - 1, isTable = none - 2;
+    constexpr int sector = 512, tableEntries = sector / 4, streamSize = 8 * sector;
+    ByteWriter head;
+    head.bytes("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1").zeros(16).u16(0x3E).u16(3).u16(0xFFFE).u16(9).u16(6);
+    head.zeros(10).u32(1).u32(1).zeros(4).u32(streamSize).u32(end).u32(0).u32(end).u32(0).u32(0);
+    while (head.size() < sector)
+        head.u32(none);
+
+    ByteWriter table;
+    table.u32(isTable).u32(end);
+    for (quint32 next = 3; next < 10; ++next)
+        table.u32(next);
+    table.u32(end);
+    while (table.size() < 4 * tableEntries)
+        table.u32(none);
+
+    ByteWriter folder;
+    const auto entry = [&](const QString &name, quint8 type, quint32 child, quint32 start, quint32 size) {
+        const QByteArray units(reinterpret_cast<const char *>(name.utf16()), 2 * name.size());
+        folder.field(units, 64).u16(quint16(units.size() + 2)).u8(type).u8(1).u32(none).u32(none).u32(child);
+        folder.zeros(36).u32(start).u64(size);
+    };
+    entry("Root Entry", 5, 1, end, 0);
+    entry("WordDocument", 2, none, 2, streamSize);
+
+    constexpr quint32 textStart = 0x200;
+    ByteWriter stream;
+    stream.u16(0xA5EC).u16(0xC1).zeros(2).u16(0x409).zeros(16).u32(textStart);
+    stream.u32(textStart + quint32(text.size())).zeros(textStart - 32).bytes(text);
+    return head.result() + table.result() + folder.zeros(sector - folder.size()).result()
+        + stream.zeros(streamSize - stream.size()).result();
 }
 
 QString SampleFolder::save(const QString &name, const QByteArray &content) const

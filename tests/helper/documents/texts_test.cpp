@@ -56,6 +56,7 @@ TEST(DocumentText, ComesFromEveryFormat)
     } cases[] = {
         {folder.archive("a.docx", {{"a", ""}, {"word/document.xml", wordDocument}}), "One\t & two\nthree\n"},
         {folder.archive("a.odt", {{"content.xml", openDocument}}), "One\t\n & two three\n  \n"},
+        {folder.save("old.doc", oldWordDocument("Old w\xF6rds\r")), "Old wörds\n"},
         {folder.save("a.doc", "{\\rtf1 by another name}"), "by another name"},
         {folder.archive("damaged.docx", {{"word/document.xml", wordDocument.first(250)}}), "One\t & two\n"},
         {folder.archive("other.docx", {{"a", "b"}}), ""},
