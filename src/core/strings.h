@@ -41,6 +41,9 @@ qsizetype PMRStringPositionUltraFast(const QString &s, const QString &pattern, q
 bool PMRStringContains(const QString &s, const QString &pattern, bool caseSensitive);
 bool PMRStringBeginsWith(const QString &s, const QString &prefix, bool caseSensitive);
 bool PMRStringEndsWith(const QString &s, const QString &suffix, bool caseSensitive);
+// Whether this character belongs to the letter before it: an accent, a kana voicing mark or the rest of
+// a Hangul syllable. The vowel signs and tone marks of other scripts are letters to those who search.
+bool PMRStringContinuesLetter(QChar c);
 bool PMRStringEndsWithEitherCString(const QString &s, const char *one, const char *other, int count);
 
 QString PMRStringReplaceCharacter(const QString &s, char from, char to);

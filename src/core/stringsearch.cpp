@@ -63,9 +63,7 @@ int PMRStringCompare(const QString &a, const QString &b, bool caseSensitive)
     return one.size() == other.size() ? 0 : order(one.size() < other.size());
 }
 
-// Whether this character belongs to the letter before it: an accent, a kana voicing mark or the rest of
-// a Hangul syllable. The vowel signs and tone marks of other scripts are letters to those who search.
-static bool continuesLetter(QChar c)
+bool PMRStringContinuesLetter(QChar c)
 {
     constexpr char16_t firstMark = 0x300;
     constexpr int voicingMark = 8, firstAccent = 200; // combining classes
@@ -77,7 +75,7 @@ static bool continuesLetter(QChar c)
 
 static bool letterEndsAt(QStringView s, qsizetype at)
 {
-    return at >= s.size() || !continuesLetter(s[at]);
+    return at >= s.size() || !PMRStringContinuesLetter(s[at]);
 }
 
 static Qt::CaseSensitivity sensitivity(bool caseSensitive)

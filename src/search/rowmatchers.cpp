@@ -1,0 +1,29 @@
+#include "search/filematchers.h"
+
+// Every kind of condition and who tests it.
+struct RowKind {
+    quint16 kind;
+    RowMatcherRef (*make)(const findQueryRow &row, const FindSettings &settings);
+};
+
+static const RowKind rowKinds[] = {
+    {FindKind::Name, makeNameMatcher},
+    {FindKind::Comment, makeCommentMatcher},
+    {FindKind::Content, makeContentMatcher},
+    {FindKind::Kind, makeFileKindMatcher},
+    {FindKind::Size, makeSizeMatcher},
+    {FindKind::Label, makeLabelMatcher},
+    {FindKind::CreationDate, makeDateMatcher},
+    {FindKind::ModificationDate, makeDateMatcher},
+    {FindKind::Path, makePathMatcher},
+    {FindKind::Checksum, makeChecksumMatcher},
+};
+
+RowMatcherRef makeRowMatcher(const findQueryRow &row, const FindSettings &settings)
+{
+    for (const RowKind &kind : rowKinds) {
+        if (kind.kind == row.kind)
+            return kind.make(row, settings);
+    }
+    return nullptr;
+}
