@@ -25,13 +25,6 @@ int readEntry(const QString &path, const BLOBReader::Entry &entry, const platfor
     feCloseFile(file);
     return error || done == entry.length ? error : int(Result::EndOfFile);
 }
-
-// An item that was moved keeps its blocks under its old ID.
-BLOBReader::Entry findBlock(const ItemData &data, quint32 item, quint32 type)
-{
-    const BLOBReader::Entry own = data.blocks.find(item, type);
-    return own.item ? own : data.blocks.find(blocksOfItem(data, item), type);
-}
 }
 
 int CatalogStorage::readBlock(const CatalogRef &catalog, quint32 item, quint32 type, QByteArray *bytes)

@@ -11,14 +11,6 @@ static QByteArray previousValue(const ItemData &previous, quint32 item, quint32 
         : QByteArray();
 }
 
-// Of an item that was moved, the blocks lie under an older ID.
-static BLOBReader::Entry previousBlock(const ItemData &previous, quint32 item, quint32 type)
-{
-    const BLOBReader::Entry own = previous.blocks.find(item, type);
-    const quint32 older = own.length ? 0 : blocksOfItem(previous, item);
-    return older ? previous.blocks.find(older, type) : own;
-}
-
 static bool takeOverMediaInfo(const ItemData &previous, quint32 item, ReaderResult &result)
 {
     auto info = tmMediaInfo::decode(previousValue(previous, item, ItemField::MediaInfo));
@@ -50,7 +42,7 @@ TakenOver catalogingQuickUpdate(
         reading.result.details.remove(ItemDetail::BlocksOfItem);
     }
     for (const quint32 type : blocks) {
-        const BLOBReader::Entry block = previousBlock(*previous, item, type);
+        const BLOBReader::Entry block = findBlock(*previous, item, type);
         if (block.length == 0)
             continue;
         reading.result.keptBlocks.push_back(block);

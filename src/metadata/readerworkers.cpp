@@ -86,6 +86,8 @@ void ReaderWorkers::Private::commitReady(std::unique_lock<std::mutex> &lock, siz
         jobs.pop_front();
         lock.unlock();
         commit(job.file, job.result);
+        if (!job.result.thumbnail.isEmpty())
+            context.showPicture(job.result.thumbnail);
         lock.lock();
     }
 }

@@ -163,8 +163,11 @@ TEST_F(PhotoFolder, DamagedPicturesCostOnlyThemselves)
     QList<std::pair<QByteArray, QByteArray>> sound = {{"jpg", savedAs(image, "jpg")},
         {"png", savedAs(image, "png")}, {"tif", savedAs(image, "tiff")}, {"webp", savedAs(image, "webp")},
         {"bmp", savedAs(image, "bmp")}, {"psd", photoshopDocument(image)}};
-    for (const char *name : {"a.nef", "a.dng"}) {
-        writeRawPhoto(path(name), image);
+    writeHeif(path("a.heic"), image, heif_compression_HEVC);
+    convert(image, path("a.gif"));
+    writeRawPhoto(path("a.nef"), image);
+    writeRawPhoto(path("a.dng"), image);
+    for (const char *name : {"a.heic", "a.gif", "a.nef", "a.dng"}) {
         QFile file(path(name));
         ASSERT_TRUE(file.open(QFile::ReadOnly));
         sound.append({QByteArray(name).mid(2), file.readAll()});

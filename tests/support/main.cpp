@@ -2,6 +2,12 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+// The encoder of HEIC pictures keeps some memory for good.
+extern "C" const char *__lsan_default_suppressions()
+{
+    return "leak:libx265";
+}
+
 // Tests never touch the home folder of whoever runs them, and need no screen.
 int main(int argc, char **argv)
 {

@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QtEndian>
 #include <gtest/gtest.h>
+#include <libheif/heif.h>
 
 // Pictures for tests, made where they run. Each has a colour of its own in every quarter, so that a wrong
 // turn shows.
@@ -59,6 +60,45 @@ inline void setTags(const QString &path, const QStringList &tags)
 {
     const auto result = platform::runChild(
         "exiftool", QStringList{"-q", "-m", "-overwrite_original", "-n"} + tags + QStringList{path}, 30'000);
+    ASSERT_EQ(result.exitCode, 0) << qPrintable(path);
+}
+
+// With an EXIF block that says "turn", as telephones write it.
+inline void writeHeif(const QString &path, const QImage &image, heif_compression_format format,
+    heif_orientation turn = heif_orientation_normal)
+{
+    heif_context *context = heif_context_alloc();
+    heif_encoder *encoder = nullptr;
+    heif_image *pixels = nullptr;
+    heif_image_handle *handle = nullptr;
+    ASSERT_EQ(heif_context_get_encoder_for_format(context, format, &encoder).code, heif_error_Ok);
+    heif_image_create(
+        image.width(), image.height(), heif_colorspace_RGB, heif_chroma_interleaved_RGB, &pixels);
+    heif_image_add_plane(pixels, heif_channel_interleaved, image.width(), image.height(), 24);
+    int stride = 0;
+    uint8_t *lines = heif_image_get_plane(pixels, heif_channel_interleaved, &stride);
+    const QImage rgb = image.convertToFormat(QImage::Format_RGB888);
+    for (int y = 0; y < image.height(); ++y)
+        memcpy(lines + y * stride, rgb.constScanLine(y), size_t(image.width()) * 3);
+    heif_encoding_options *options = heif_encoding_options_alloc();
+    options->image_orientation = turn;
+    EXPECT_EQ(heif_context_encode_image(context, pixels, encoder, options, &handle).code, heif_error_Ok);
+    heif_encoding_options_free(options);
+    const QByteArray exif("MM\0\x2A\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0", 26);
+    EXPECT_EQ(heif_context_add_exif_metadata(context, handle, exif.constData(), int(exif.size())).code,
+        heif_error_Ok);
+    EXPECT_EQ(heif_context_write_to_file(context, path.toUtf8().constData()).code, heif_error_Ok);
+    heif_image_handle_release(handle);
+    heif_image_release(pixels);
+    heif_encoder_release(encoder);
+    heif_context_free(context);
+}
+
+// By ffmpeg, for formats that Qt does not write.
+inline void convert(const QImage &image, const QString &path)
+{
+    writeFile(path + ".png", savedAs(image, "png"));
+    const auto result = platform::runChild("ffmpeg", {"-v", "error", "-i", path + ".png", path}, 30'000);
     ASSERT_EQ(result.exitCode, 0) << qPrintable(path);
 }
 

@@ -5,6 +5,7 @@
 #include "platform/memory.h"
 
 #include <QGuiApplication>
+#include <QLoggingCategory>
 
 // A few of them run beside each other, and beside the main program.
 static quint64 memoryLimit()
@@ -24,6 +25,7 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen"); // pictures with text need fonts, but no screen
     QGuiApplication application(argc, argv);
     QGuiApplication::setApplicationName("Glintwick");
+    QLoggingCategory::setFilterRules("qt.gui.imageio*=false"); // damaged pictures are no news
     tavLogSetActive(true);
     return CommandLoop(client, allProducers(), memoryLimit()).run();
 }

@@ -97,13 +97,15 @@ ImageFacts pngFacts(QIODevice &file)
     ImageFacts facts;
     file.seek(signature);
     for (;;) {
-        ByteReader chunk(file.read(8), ByteReader::BigEndian);
+        const QByteArray head = file.read(8);
+        ByteReader chunk(head, ByteReader::BigEndian);
         const quint32 length = chunk.u32();
         const QByteArray name = chunk.take(4).toByteArray();
         if (!chunk.ok() || name == "IDAT" || name == "IEND")
             return facts;
         const qint64 next = file.pos() + length + 4;
-        ByteReader data(file.read(std::min(length, 16u)), ByteReader::BigEndian);
+        const QByteArray bytes = file.read(std::min(length, 16u));
+        ByteReader data(bytes, ByteReader::BigEndian);
         if (name == "IHDR") {
             const quint32 width = data.u32();
             facts.size = QSize(int(width), int(data.u32()));
