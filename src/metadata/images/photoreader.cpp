@@ -126,17 +126,6 @@ int miCGImageReadThumbnailAndMetadata(
     return 0;
 }
 
-int miGetCoreImagePhotoData(const QString &path, quint32 size, cgSimpleResult *result)
-{
-    const std::unique_ptr<ImageSource> source = ImageSource::open(path);
-    if (!source)
-        return -1;
-    cgSimpleParam param;
-    param.kind = cgSimpleParam::Photo;
-    param.thumbSize = size;
-    return miCGImageReadThumbnailAndMetadata(*source, path, param, result);
-}
-
 QByteArray caThumbnailFromFileMaxSize(ImageSource &source, int longestSide, quint32 mostBytes, double quality)
 {
     constexpr int smallestSide = 64, sideStep = 32;

@@ -12,7 +12,6 @@ tmMediaInfo mediaInfoOf(const ImageFacts &facts); // without a type
 // Everything that is kept of a photo. 0; -1 when it has no size.
 int miCGImageReadThumbnailAndMetadata(
     ImageSource &source, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
-int miGetCoreImagePhotoData(const QString &path, quint32 size, cgSimpleResult *result);
 
 // With the longer side at most that long and as many bytes; quality goes first, then size.
 QByteArray caThumbnailFromFileMaxSize(

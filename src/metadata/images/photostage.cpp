@@ -4,14 +4,12 @@
 #include "core/log.h"
 #include "metadata/images/phaseonepackage.h"
 
+#include <QSet>
+
 namespace {
 constexpr int cannotRead = -13, noThumbnail = -1;
 
-bool hasSuffix(const QString &path, std::initializer_list<QLatin1String> suffixes)
-{
-    const QString suffix = path.section(u'.', -1).toLower();
-    return path.contains(u'.') && std::find(suffixes.begin(), suffixes.end(), suffix) != suffixes.end();
-}
+using Reader = int (*)(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
 
 int readWithTool(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
@@ -19,15 +17,13 @@ int readWithTool(const QString &path, const cgSimpleParam &param, cgSimpleResult
     return source ? miCGImageReadThumbnailAndMetadata(*source, path, param, result) : cannotRead;
 }
 
-// One after the other until one has succeeded, with a thumbnail when one is wanted.
-using Reader = int (*)(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
-
 int readWithImageSource(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     const std::unique_ptr<ImageSource> source = ImageSource::open(path);
     return source ? miCGImageReadThumbnailAndMetadata(*source, path, param, result) : noThumbnail;
 }
 
+// One after the other is asked until one has succeeded, with a thumbnail when one is wanted.
 QList<Reader> readersFor(const QString &path)
 {
     const quint32 kinds = fileKinds(path);
@@ -60,10 +56,8 @@ void complete(cgSimpleResult *result, cgSimpleResult &&more)
 
 bool miLibRAWCanReadFile(const QString &path)
 {
-    return hasSuffix(path,
-        {QLatin1String("orf"), QLatin1String("ori"), QLatin1String("raf"), QLatin1String("iiq"),
-            QLatin1String("mos"), QLatin1String("x3f"), QLatin1String("mrw"), QLatin1String("3fr"),
-            QLatin1String("crw")});
+    static const QSet<QString> suffixes = {"orf", "ori", "raf", "iiq", "mos", "x3f", "mrw", "3fr", "crw"};
+    return miIsRAWSuffix(path) && suffixes.contains(path.section('.', -1).toLower());
 }
 
 bool miGoProCanReadFile(const QString &path)
