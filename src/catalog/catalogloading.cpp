@@ -12,10 +12,11 @@
 #include "core/runloop.h"
 #include "core/strings.h"
 
+#include <cerrno>
+
 namespace {
 // Results of loading that callers tell apart.
 constexpr int notLoadable = 19;
-constexpr int fileChangedDuringFind = -42;
 
 // What the file does not say, or says wrongly after it was renamed.
 void adopt(const CatalogContents &known, CatalogContents *fresh)
@@ -53,8 +54,6 @@ int CatalogStorage::load(Catalog &catalog, ItemData *data)
             return error;
         if (!isSameCatalog(fresh.contents, d.stored.contents))
             return Result::FileNotFound;
-        if (!isSameState(fresh.file, d.stored.file) && catalogServices().findIsRunning())
-            return fileChangedDuringFind;
         takeIn(catalog, std::move(fresh));
     }
     const std::lock_guard lock(d.mutex);
@@ -98,10 +97,14 @@ void CatalogStorage::takeIn(Catalog &catalog, StoredCatalog fresh)
         tellOfChanges(catalog.id());
 }
 
-int CatalogStorage::reload(Catalog &catalog)
+int CatalogStorage::reload(Catalog &catalog, bool wait)
 {
     Catalog::Private &d = of(catalog);
-    const std::lock_guard work(d.fileWork);
+    std::unique_lock work(d.fileWork, std::defer_lock);
+    if (wait)
+        work.lock();
+    else if (!work.try_lock())
+        return EBUSY;
     const QString path = catalog.path();
     if (path.isNull())
         return Result::NoStorage;

@@ -40,8 +40,9 @@ public:
     static int save(Catalog &catalog);
     // On a thread of its own; `done` is called on the main thread.
     static void saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done);
-    // Takes in what others have changed in the file. Whoever shows the catalogue is told.
-    static int reload(Catalog &catalog);
+    // Takes in what others have changed in the file. Whoever shows the catalogue is told. Without waiting:
+    // EBUSY while the file is being read or written here.
+    static int reload(Catalog &catalog, bool wait = true);
     // Answers the bytes that got free: 0 while the items are in use or cannot be saved.
     static quint64 unload(Catalog &catalog);
 

@@ -5,6 +5,19 @@ TextEncoding textEncoding(const CatalogContents &catalog)
     return catalog.block.mMoreFlags & CatalogFlag::Utf8 ? TextEncoding::Utf8 : TextEncoding::MacRoman;
 }
 
+ItemRecord catalogAsItem(const CatalogContents &catalog)
+{
+    const dbmemCatBlock &block = catalog.block;
+    ItemRecord record;
+    record.setSize(block.mSizeOfVolume);
+    record.flags = quint32(block.mTheLabel) << ItemFlag::LabelShift & ItemFlag::Label;
+    if (!catalog.fields.value(CatalogField::Comment).isEmpty())
+        record.flags |= ItemFlag::HasComment;
+    record.created = convMacTime2TamblorTime(block.mVolumeCreated);
+    record.modified = convMacTime2TamblorTime(block.mVolumeModified);
+    return record;
+}
+
 FindItem::FindItem(const CatalogContents &catalog)
     : m_catalog(catalog)
     , m_encoding(textEncoding(catalog))

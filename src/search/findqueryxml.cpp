@@ -1,6 +1,6 @@
 #include "search/findqueryxml.h"
 
-#include "catalog/cataloglist.h"
+#include "catalog/cataloglookups.h"
 #include "core/format.h"
 #include "core/strings.h"
 #include "core/textformats.h"
@@ -57,8 +57,9 @@ QString findQueryGetSecondValueString(const findQueryRecord &query, size_t index
 void findQueryAppendCatalogsToQuery(QString &text, const std::vector<quint32> &catalogs)
 {
     for (quint32 id : catalogs) {
-        if (const CatalogRef catalog = CatalogList::singleton().find(id))
-            PMRStringAppendXMLTag(text, QString::fromUtf8(catalog->field(CatalogField::Uuid)), "catID");
+        const QString uuid = dbGetCatalogUUID(id);
+        if (!uuid.isNull())
+            PMRStringAppendXMLTag(text, uuid, "catID");
     }
 }
 
@@ -98,8 +99,8 @@ std::vector<quint32> findQueryGetCatIDsFromString(const QString &catIDList)
 {
     std::vector<quint32> catalogs;
     PMRStringSimpleXMLParserForEachItem(catIDList, "catID", [&](const QString &uuid) {
-        if (const CatalogRef catalog = CatalogList::singleton().findByUuid(uuid))
-            catalogs.push_back(catalog->id());
+        if (const quint32 id = dbGetCatIDFromUUID(uuid); id != noID)
+            catalogs.push_back(id);
     });
     return catalogs;
 }

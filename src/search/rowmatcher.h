@@ -18,6 +18,9 @@ struct FindSettings {
 // Of a catalogue's own texts, and of names and comments of its items.
 TextEncoding textEncoding(const CatalogContents &catalog);
 
+// What stands for a catalogue where conditions ask about an item: size, dates and label of its volume.
+ItemRecord catalogAsItem(const CatalogContents &catalog);
+
 // The item that a search has come to. Everything it answers points into the copy of the catalogue that the
 // worker holds, so matching takes no lock and copies nothing.
 class FindItem {
@@ -63,7 +66,7 @@ public:
 
     virtual bool matches(const FindItem &item) const = 0;
 
-    // A catalogue is found as well. `record` has the size, the dates and the label of its volume.
+    // A catalogue is found as well. `record` is what catalogAsItem() answers.
     virtual bool matchesCatalog(const CatalogContents & /*catalog*/, const ItemRecord & /*record*/) const
     {
         return false;

@@ -1,0 +1,152 @@
+#include "search/findrun.h"
+
+#include "core/format.h"
+#include "core/log.h"
+
+#include <algorithm>
+
+static constexpr quint64 stretchLength = 16'384; // items: some milliseconds for simple conditions
+
+struct FindRun::OpenCatalog {
+    CatalogInUse use;
+    CatalogContents contents;
+    FindTest test;
+    quint64 stretches = 0;
+
+    // Under the run's lock.
+    quint64 nextStretch = 0;
+    quint64 nextToCollect = 0;
+    std::map<quint64, FoundPart> early; // found before what stands in front of it
+
+    OpenCatalog(const CatalogRef &catalog, CatalogContents &&opened, const FindTest &all)
+        : use(catalog, CatalogUse::Find)
+        , contents(std::move(opened))
+        , test(all.forCatalog(contents))
+        , stretches((contents.data.count() + stretchLength - 1) / stretchLength)
+    {
+    }
+};
+
+FindRun::FindRun(std::vector<CatalogRef> catalogs, bool withItems, FindTest test, Collector collector)
+    : m_withItems(withItems)
+    , m_test(std::move(test))
+    , m_collector(std::move(collector))
+    , m_catalogs(std::move(catalogs))
+{
+    const auto size = [](const CatalogRef &catalog) { return catalog->block().mNumberOfItems(); };
+    std::stable_sort(m_catalogs.begin(), m_catalogs.end(),
+        [&](const CatalogRef &a, const CatalogRef &b) { return size(a) > size(b); });
+}
+
+void FindRun::work()
+{
+    std::unique_lock lock(m_mutex);
+    while (!m_cancelled) {
+        if (const Stretch stretch = takeStretch(); stretch.catalog) {
+            lock.unlock();
+            FoundPart found = search(stretch);
+            lock.lock();
+            collect(stretch, std::move(found));
+        } else if (!m_catalogs.empty()) {
+            const CatalogRef catalog = std::move(m_catalogs.back());
+            m_catalogs.pop_back();
+            ++m_opening;
+            lock.unlock();
+            open(catalog);
+            lock.lock();
+            --m_opening;
+            m_changed.notify_all();
+        } else if (m_opening > 0) {
+            m_changed.wait(lock);
+        } else {
+            return;
+        }
+    }
+}
+
+void FindRun::cancel()
+{
+    const std::lock_guard lock(m_mutex);
+    m_cancelled = true;
+    m_changed.notify_all();
+}
+
+size_t FindRun::catalogsLeft() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_catalogs.size();
+}
+
+FindRun::Stretch FindRun::takeStretch()
+{
+    if (m_open.empty())
+        return {};
+    const Stretch stretch = {m_open.front(), m_open.front()->nextStretch++};
+    if (stretch.catalog->nextStretch == stretch.catalog->stretches)
+        m_open.pop_front();
+    return stretch;
+}
+
+void FindRun::open(const CatalogRef &catalog)
+{
+    FoundPart found;
+    const CatalogContents contents = catalog->contents();
+    if (m_test.matchesCatalog(contents))
+        found.add(contents);
+    const OpenRef opened = m_withItems && m_test.canMatch() ? load(catalog) : nullptr;
+
+    const std::lock_guard lock(m_mutex);
+    if (!found.hits.empty() && !m_collector(std::move(found)))
+        m_cancelled = true;
+    if (opened && opened->stretches > 0)
+        m_open.push_back(opened);
+}
+
+FindRun::OpenRef FindRun::load(const CatalogRef &catalog) const
+{
+    // What others have changed in the file is taken in first, unless it is just being written here.
+    if (catalog->isLoaded())
+        CatalogStorage::reload(*catalog, false);
+    ItemData data;
+    if (const int error = catalog->load(&data)) {
+        TavLog(formatText("Find failure (2): Cannot load catalog '%@', error %i", {catalog->name(), error}));
+        return nullptr;
+    }
+    CatalogContents contents = catalog->contents();
+    contents.data = data;
+    return std::make_shared<OpenCatalog>(catalog, std::move(contents), m_test);
+}
+
+FoundPart FindRun::search(const Stretch &stretch) const
+{
+    const OpenCatalog &catalog = *stretch.catalog;
+    const SharedBlocks &blocks = catalog.contents.data.items.blocks;
+    FindItem item(catalog.contents);
+    FoundPart found;
+    quint64 left = stretchLength;
+    auto place = blocks.placeOf(stretch.number * stretchLength * sizeof(ItemRecord));
+    for (; left > 0 && !blocks.atEnd(place); place = blocks.nextBlock(place)) {
+        const QByteArray &bytes = blocks.block(place).bytes;
+        const auto *record = reinterpret_cast<const ItemRecord *>(bytes.constData() + place.offset);
+        const auto *end = reinterpret_cast<const ItemRecord *>(bytes.constData() + bytes.size());
+        for (; left > 0 && record < end && !m_cancelled; ++record, --left) {
+            item.moveTo(*record);
+            if (catalog.test.matches(item))
+                found.add(item);
+        }
+    }
+    return found;
+}
+
+// Hits of a catalogue arrive in the order of its items, whoever is the first to find some.
+void FindRun::collect(const Stretch &stretch, FoundPart &&part)
+{
+    OpenCatalog &catalog = *stretch.catalog;
+    catalog.early.emplace(stretch.number, std::move(part));
+    while (!catalog.early.empty() && catalog.early.begin()->first == catalog.nextToCollect) {
+        FoundPart next = std::move(catalog.early.extract(catalog.early.begin()).mapped());
+        ++catalog.nextToCollect;
+        if (!next.hits.empty() && !m_collector(std::move(next)))
+            m_cancelled = true;
+    }
+}

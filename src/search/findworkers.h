@@ -1,0 +1,34 @@
+#pragma once
+
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+// The threads that search. They sleep until there is work, and all take part in the same.
+class FindWorkers {
+public:
+    explicit FindWorkers(int count);
+    ~FindWorkers();
+    FindWorkers(const FindWorkers &) = delete;
+
+    // Every thread calls `work` once; the last to return from it calls `whenDone`. Not while others work.
+    void start(std::function<void()> work, std::function<void()> whenDone);
+    bool isDone() const;
+    bool waitFor(std::chrono::milliseconds longest) const; // whether they are done
+    void wait() const;
+
+private:
+    void run();
+
+    const int m_count;
+    mutable std::mutex m_mutex;
+    mutable std::condition_variable m_changed;
+    std::function<void()> m_work;
+    std::function<void()> m_whenDone;
+    int m_round = 0;
+    int m_busy = 0;
+    bool m_ending = false;
+    std::vector<std::thread> m_threads;
+};

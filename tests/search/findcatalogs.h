@@ -1,0 +1,45 @@
+#pragma once
+
+#include "catalog/samplecatalog.h"
+#include "search/findengine.h"
+
+#include <QDateTime>
+#include <QMap>
+
+// An item to be found.
+struct FindableItem {
+    QString path; // folders end with a slash
+    quint64 size = 1;
+    quint32 flags = 0;
+    QMap<quint32, QByteArray> fields = {}; // besides its name
+    QDateTime created = {};
+    QDateTime modified = {};
+    quint32 type = 0;
+    quint32 creator = 0;
+};
+
+// Catalogues in the list, and the engine that searches them.
+class FindCatalogs {
+public:
+    FindCatalogs();
+    ~FindCatalogs();
+
+    CatalogRef add(const QString &name, const std::vector<FindableItem> &items);
+    CatalogRef add(const QString &name, const ItemData &items);
+
+    // The names of the items that fulfil this condition, in their order.
+    QStringList find(const findQueryRow &row) const;
+    // The names of all that a search finds, also of catalogues.
+    QStringList find(const findQueryRecord &query) const;
+
+private:
+    SharedFolder m_folder;
+};
+
+ItemData findableItems(const std::vector<FindableItem> &items);
+findQueryRecord queryOf(const std::vector<findQueryRow> &rows, bool isAND = true);
+
+findQueryRow textRow(quint16 kind, quint16 comparison, const QString &text);
+findQueryRow numberRow(quint16 kind, quint16 comparison, qint64 number);
+findQueryRow dateRow(quint16 kind, quint16 comparison, const QDateTime &date);
+QDateTime civil(int year, int month, int day, int hour = 0, int minute = 0);

@@ -1,0 +1,165 @@
+#include "findcatalogs.h"
+
+#include "catalog/catalogfolders.h"
+#include "catalog/services.h"
+#include "core/modalprogress.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/runloop.h"
+#include "search/findsource.h"
+#include "search/founditems.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+// Runs something in the middle of a search, once.
+void duringNextSearch(QObject *owner, std::function<void()> call)
+{
+    const auto once = [owner, call = std::move(call)](const std::any &) {
+        Notifications::center().remove(owner);
+        call();
+    };
+    Notifications::center().observe(Notify::SearchStarted, owner, once);
+}
+
+std::vector<FindableItem> manyItems(int count, const QString &name)
+{
+    std::vector<FindableItem> items;
+    for (int i = 0; i < count; ++i)
+        items.push_back({name + QString::number(i)});
+    return items;
+}
+}
+
+TEST(FindEngine, CombinesConditions)
+{
+    FindCatalogs catalogs;
+    catalogs.add("Disk", {{"a.txt", 10}, {"b.txt", 20}, {"b.jpg", 30}});
+    const findQueryRow text = textRow(FindKind::Name, FindText::EndsWith, ".txt");
+    const findQueryRow large = numberRow(FindKind::Size, FindAmount::More, 15);
+    const findQueryRow impossible = textRow(FindKind::Name, 7, "a");
+    EXPECT_EQ(catalogs.find(queryOf({text, large})), QStringList({"b.txt"}));
+    EXPECT_EQ(catalogs.find(queryOf({text, large}, false)), QStringList({"a.txt", "b.txt", "b.jpg"}));
+    EXPECT_EQ(catalogs.find(queryOf({text, impossible})), QStringList());
+    EXPECT_EQ(catalogs.find(queryOf({text, impossible}, false)), QStringList({"a.txt", "b.txt"}));
+    EXPECT_EQ(find(queryOf({}), false), -1);
+    EXPECT_EQ(find(queryOf({textRow(FindKind::Name, FindText::Is, {})}), false), -50);
+}
+
+TEST(FindEngine, LooksWhereItIsTold)
+{
+    FindCatalogs catalogs;
+    const CatalogRef plain = catalogs.add("plain", {{"x in plain"}});
+    const CatalogRef red = catalogs.add("red", {{"x in red"}});
+    const CatalogRef below = catalogs.add("below", {{"x below"}});
+    CatalogFolders::singleton().clear();
+    const quint32 folder = CatalogFolders::singleton().add({.label = 2, .name = "red folder"});
+    const quint32 inside = CatalogFolders::singleton().add({.parent = folder, .name = "inside"});
+    below->setPlace(inside, "below.tavrolind7", below->path());
+    red->editFields([](dbmemCatBlock &block, CatalogFields &) {
+        block.mTheLabel = 2;
+        return 0;
+    });
+    findServices().selection = [&] {
+        return std::vector<pmrToken>{dbGetCatFolderToken(folder), dbGetCatalogToken(below->id())};
+    };
+
+    findQueryRecord query = queryOf({textRow(FindKind::Name, FindText::Contains, "x ")});
+    const auto found = [&](qint16 source) {
+        query.source = source;
+        QStringList names = catalogs.find(query);
+        names.sort();
+        return names.join(", ").toStdString();
+    };
+    EXPECT_EQ(found(FindSource::All), "x below, x in plain, x in red");
+    EXPECT_EQ(found(FindSource::NoLabel), "x below, x in plain");
+    EXPECT_EQ(found(FindSource::Label1 + 1), "x below, x in red");
+    EXPECT_EQ(found(FindSource::FoundItems), "");
+    EXPECT_EQ(found(FindSource::CurrentSelection), "x below");
+    query.catIDList = {red->id(), 12345};
+    EXPECT_EQ(found(FindSource::CurrentSelection), "x in red");
+    findServices() = {};
+    CatalogFolders::singleton().clear();
+}
+
+TEST(FindEngine, FindsCatalogues)
+{
+    FindCatalogs catalogs;
+    const CatalogRef disk = catalogs.add("Holidays", {{"holidays.txt"}});
+    disk->editFields([](dbmemCatBlock &block, CatalogFields &fields) {
+        block.mSizeOfVolume = 500;
+        fields.insert(CatalogField::Comment, "in the attic");
+        return 0;
+    });
+    findQueryRecord query = queryOf({textRow(FindKind::Name, FindText::Contains, "holi")});
+    EXPECT_EQ(catalogs.find(query), QStringList({"Holidays", "holidays.txt"}));
+    EXPECT_EQ(dbFoundItemsGetItemRealToken(dbGetAllFoundItems()->front()), dbGetCatalogToken(disk->id()));
+    query.source = FindSource::CatalogMetadata;
+    EXPECT_EQ(catalogs.find(query), QStringList({"Holidays"}));
+    query.rows = {textRow(FindKind::Comment, FindText::Contains, "ATTIC"),
+        numberRow(FindKind::Size, FindAmount::Same, 500),
+        textRow(FindKind::Comment, FindText::HasComment, {})};
+    EXPECT_EQ(catalogs.find(query), QStringList({"Holidays"}));
+    query.rows.push_back(textRow(FindKind::Content, FindContent::HasContent, {}));
+    EXPECT_EQ(catalogs.find(query), QStringList());
+}
+
+TEST(FindEngine, HitsOfACatalogueKeepTheirOrder)
+{
+    FindCatalogs catalogs;
+    const std::vector<FindableItem> items = manyItems(70'000, "file ");
+    catalogs.add("Large", items);
+    catalogs.add("Small", {{"other file"}});
+    QStringList names = catalogs.find(textRow(FindKind::Name, FindText::Contains, "file"));
+    EXPECT_TRUE(names.removeOne("other file"));
+    ASSERT_EQ(names.size(), qsizetype(items.size()));
+    for (size_t i = 0; i < items.size(); ++i)
+        ASSERT_EQ(names[qsizetype(i)], items[i].path);
+}
+
+TEST(FindEngine, TheNewestSearchCounts)
+{
+    FindCatalogs catalogs;
+    catalogs.add("Disk", manyItems(50'000, "old "));
+    catalogs.add("Other", {{"new"}});
+    const findQueryRecord old = queryOf({textRow(FindKind::Name, FindText::Contains, "old")});
+    QObject owner;
+    int nested = 1;
+    duringNextSearch(&owner, [&] {
+        EXPECT_TRUE(catalogServices().findIsRunning());
+        findQueryRecord newest = queryOf({textRow(FindKind::Name, FindText::Contains, "l")});
+        findByQuery(newest, false);
+        newest.rows.front().value = "new";
+        findByQuery(newest, false);
+        newest.rows.clear(); // the engine has its own
+        nested = find(old, false);
+    });
+    EXPECT_EQ(catalogs.find(old), QStringList({"new"}));
+    EXPECT_EQ(nested, -1);
+    EXPECT_FALSE(findIsRunning());
+}
+
+TEST(FindEngine, StopsAndWaitsForOthers)
+{
+    FindCatalogs catalogs;
+    catalogs.add("Disk", manyItems(50'000, "file "));
+    const findQueryRecord query = queryOf({textRow(FindKind::Name, FindText::Regex, "(f|x)+ile.*9")});
+    QObject owner;
+    duringNextSearch(&owner, [&] {
+        findByQuery(query, false);
+        catalogServices().stopFinds(); // what waits as well
+    });
+    find(query, false);
+    EXPECT_FALSE(findIsRunning());
+
+    {
+        const FindClaim duplicates;
+        EXPECT_TRUE(duplicates);
+        EXPECT_FALSE(FindClaim());
+        EXPECT_TRUE(findIsRunning());
+        EXPECT_EQ(find(query, false), -1);
+        EXPECT_EQ(catalogs.find(query), QStringList());
+    }
+    while (dbFoundItemsGetAmount() == 0)
+        RunLoop::runFor(0.01); // what was typed meanwhile follows
+}
