@@ -83,9 +83,10 @@ enum : quint32 {
     Settings = 37,
     Statistics = 38,
     SerialNumber = 39,
+    MountInformation = 40,
     FullPath = 41, // in memory only: the file was reached through an alias
     Barcode = 44,
-    VolumeAlias = 256,
+    VolumeAlias = 256, // of a server: its address, or what a Mac keeps in place of one
     ContentSize = 570, // 16 bytes; the first u64 is the size of all files
 };
 }

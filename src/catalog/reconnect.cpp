@@ -41,7 +41,8 @@ int lsReconnectCatalog(quint32 id, const QString &path)
     if (!catalog)
         return Result::NotFound;
     QString inside;
-    if (!platform::volumeOf(path, &inside))
+    const std::optional<platform::Volume> place = platform::volumeOf(path, &inside);
+    if (!place)
         return noVolume;
     feVolumeInfoBlock volume;
     if (const int error = feGetVolumeInfo(path, &volume))
@@ -58,10 +59,15 @@ int lsReconnectCatalog(quint32 id, const QString &path)
             fields.insert(CatalogField::VolumeName, *volumeName);
         if (!serial.isEmpty())
             fields.insert(CatalogField::SerialNumber, serial.toUtf8());
+        // That of the old volume would go on to win over the new one.
+        fields.remove(CatalogField::DiskId);
         if (!diskID.isEmpty())
             fields.insert(CatalogField::DiskId, diskID.toUtf8());
-        // A classic alias of the new place cannot be made here, and the old one would lead elsewhere.
-        if (fields.remove(CatalogField::VolumeAlias))
+        // The old address would lead elsewhere.
+        const bool hadAddress = fields.remove(CatalogField::VolumeAlias);
+        if (hadAddress && !place->remountUrl.isEmpty())
+            fields.insert(CatalogField::VolumeAlias, place->remountUrl.toUtf8());
+        else if (hadAddress)
             TavLog(formatText("lsReconnectCatalog->FSNewAlias failed for: %@", {path}));
         fields.insert(CatalogField::FolderPath, folder);
         block.mMoreFlags &= ~CatalogFlag::FolderCatalog;

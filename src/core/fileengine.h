@@ -42,6 +42,9 @@ int feDeleteFileAtPath(const QString &path);
 // link, the file it leads to is saved. An error that `write` answers ends the saving and is passed on.
 int feSaveFile(const QString &path, QByteArrayView content);
 int feSaveFile(const QString &path, const std::function<int(int file)> &write);
+// The same among files of others, where the name can be a link to anything: that is never followed. Unless it
+// may be replaced, an item that has the name stays (EEXIST).
+int feSaveFileItself(const QString &path, QByteArrayView content, bool replaces);
 // The whole file; fails with Result::OutOfMemory above the limit.
 int feLoadFile(const QString &path, QByteArray *content, quint64 limit = quint64(1) << 30);
 

@@ -25,6 +25,10 @@ int removeFinderTags(const QStringList &tags, const QString &path);
 
 int feClearQBitForExecutable(const QString &path);
 
+namespace platform {
+struct Volume;
+}
+
 struct feVolumeInfoBlock {
     quint64 totalCapacity = 0;
     quint64 availableCapacity = 0;
@@ -38,6 +42,7 @@ struct feVolumeInfoBlock {
 };
 
 int feGetVolumeInfo(const QString &path, feVolumeInfoBlock *info);
+void feDescribeVolume(const platform::Volume &volume, feVolumeInfoBlock *info);
 int feEjectVolume(const QString &path, bool showErrors); // in the background; answers at once
 bool canEjectVolume(const QString &path);
 QString feGetVolumeName(const QString &path);

@@ -51,6 +51,23 @@ static int renameOver(const QByteArray &beside, const QByteArray &path)
     return platform::fileLayer().rename(beside.constData(), path.constData(), 0) == 0 ? 0 : errno;
 }
 
+static int saveAs(const QByteArray &target, quint32 mode, const std::function<int(int file)> &write,
+    const std::function<int(const QByteArray &beside, const QByteArray &target)> &rename)
+{
+    QByteArray beside;
+    int file;
+    if (const int error = createBeside(target, mode, &beside, &file))
+        return fileResult(error);
+    int error = writeAndClose(file, write);
+    if (!error)
+        error = fileResult(rename(beside, target));
+    if (error) {
+        platform::fileLayer().remove(beside.constData());
+        return error;
+    }
+    return fileResult(platform::flushFolder(platform::folderOf(target)));
+}
+
 int feSaveFile(const QString &path, const std::function<int(int file)> &write)
 {
     QByteArray target = fileSystemPath(path);
@@ -65,27 +82,27 @@ int feSaveFile(const QString &path, const std::function<int(int file)> &write)
     if (replaces && platform::isLocked(target))
         return Result::AccessDenied;
 
-    QByteArray beside;
-    int file;
-    if (const int error = createBeside(target, replaces ? 0600 : 0666, &beside, &file))
-        return fileResult(error);
-    int error = writeAndClose(file, [&](int file) {
+    const auto writeAll = [&](int file) {
         const int error = replaces ? fileResult(platform::copyRights(target, file)) : 0;
         return error ? error : write(file);
-    });
-    if (!error)
-        error = fileResult(renameOver(beside, target));
-    if (error) {
-        platform::fileLayer().remove(beside.constData());
-        return error;
-    }
-    return fileResult(platform::flushFolder(platform::folderOf(target)));
+    };
+    return saveAs(target, replaces ? 0600 : 0666, writeAll, renameOver);
 }
 
 int feSaveFile(const QString &path, QByteArrayView content)
 {
     return feSaveFile(
         path, [content](int file) { return feWriteToFile(file, 0, content.size(), content.data()); });
+}
+
+int feSaveFileItself(const QString &path, QByteArrayView content, bool replaces)
+{
+    const QByteArray target = fileSystemPath(path);
+    if (target.isNull())
+        return Result::NoPath;
+    const auto write = [content](int file) { return feWriteToFile(file, 0, content.size(), content.data()); };
+    return replaces ? saveAs(target, 0666, write, renameOver)
+                    : saveAs(target, 0666, write, platform::renameNoReplace);
 }
 
 int feLoadFile(const QString &path, QByteArray *content, quint64 limit)

@@ -111,6 +111,22 @@ static MacSeconds volumeDate(qint64 unixTime)
     return date.date().year() <= lastYearOfUnsetClocks ? 0 : convCFDateRefToMacTime(date);
 }
 
+void feDescribeVolume(const platform::Volume &volume, feVolumeInfoBlock *info)
+{
+    info->totalCapacity = volume.totalBytes;
+    info->availableCapacity = volume.freeBytes;
+    info->itemCount = volume.fileCount;
+    info->ejectable = volume.ejectable || volume.removable || !volume.internal;
+    info->server = volume.network;
+    setKinds(volume, info);
+
+    // These file systems keep no dates of their root folder worth comparing.
+    const bool isFat = info->fileSystem == Fat16 || info->fileSystem == Fat32;
+    const bool isExFat = info->fileSystem == ExFat;
+    info->creationDate = isFat || isExFat ? 0 : volumeDate(volume.birth);
+    info->modificationDate = isExFat ? 0 : volumeDate(volume.modified);
+}
+
 int feGetVolumeInfo(const QString &path, feVolumeInfoBlock *info)
 {
     if (path.isEmpty())
@@ -118,18 +134,7 @@ int feGetVolumeInfo(const QString &path, feVolumeInfoBlock *info)
     const std::optional<platform::Volume> volume = platform::volumeOf(path);
     if (!volume)
         return Result::NoVolumeSession;
-    info->totalCapacity = volume->totalBytes;
-    info->availableCapacity = volume->freeBytes;
-    info->itemCount = volume->fileCount;
-    info->ejectable = volume->ejectable || volume->removable || !volume->internal;
-    info->server = volume->network;
-    setKinds(*volume, info);
-
-    // These file systems keep no dates of their root folder worth comparing.
-    const bool isFat = info->fileSystem == Fat16 || info->fileSystem == Fat32;
-    const bool isExFat = info->fileSystem == ExFat;
-    info->creationDate = isFat || isExFat ? 0 : volumeDate(volume->birth);
-    info->modificationDate = isExFat ? 0 : volumeDate(volume->modified);
+    feDescribeVolume(*volume, info);
     return 0;
 }
 

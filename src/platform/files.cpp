@@ -113,15 +113,16 @@ int createFile(const QByteArray &path, quint32 mode, int *file)
     return openFile(path, O_RDWR | O_CREAT | O_EXCL, mode, file);
 }
 
-int openRegularFile(const QByteArray &path, bool write, int *file)
+int openRegularFile(const QByteArray &path, bool write, int *file, bool followLinks)
 {
     *file = -1;
     // Opening alone can already disturb a device, so look first; and again after, since paths can change.
     FileId id;
-    if (fileId(path, &id, true) == 0 && !id.isRegular())
+    if (fileId(path, &id, followLinks) == 0 && !id.isRegular())
         return EINVAL;
     const int access = write ? O_RDWR : O_RDONLY;
-    if (const int error = openFile(path, access | O_NONBLOCK, 0, file))
+    const int flags = O_NONBLOCK | (followLinks ? 0 : O_NOFOLLOW);
+    if (const int error = openFile(path, access | flags, 0, file))
         return error;
     if (fileId(*file, &id) == 0 && id.isRegular()) {
         ::fcntl(*file, F_SETFL, access);

@@ -37,7 +37,7 @@ struct FolderItem {
 int listFolder(const QByteArray &path, std::vector<FolderItem> *items); // in the order of their names
 
 // Of regular files only (EINVAL for anything else), closed on exec; a device or a pipe is never waited for.
-int openRegularFile(const QByteArray &path, bool write, int *file);
+int openRegularFile(const QByteArray &path, bool write, int *file, bool followLinks = true);
 int createFile(const QByteArray &path, quint32 mode, int *file); // EEXIST when anything has that name
 // All of it, however often the system has to be asked. Reading stops early only at the file's end. The
 // file's own position stays.

@@ -1,0 +1,134 @@
+#include "cataloging/mountcache.h"
+
+#include "catalog/cataloglist.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "platform/volumes.h"
+
+#include <mutex>
+
+namespace {
+
+constexpr quint32 audioCD = 5;
+
+struct MountedVolume {
+    QString path;
+    VolumeIdentity identity;
+};
+using MountedVolumes = QList<MountedVolume>;
+
+struct MountCache {
+    std::mutex mutex; // never held while a volume is read
+    quint64 changes = 0;
+    QHash<quint32, QString> paths; // null: not mounted
+    std::optional<MountedVolumes> volumes;
+};
+
+MountCache &cache()
+{
+    static MountCache cache;
+    return cache;
+}
+
+MountedVolumes volumesNow()
+{
+    constexpr quint64 tooSmall = 2047; // a share whose server no longer answers has no size
+    MountedVolumes volumes;
+    for (const platform::Volume &volume : platform::mountedVolumes()) {
+        if (volume.totalBytes > tooSmall)
+            volumes.append({volume.mountPath, identityOf(volume)});
+    }
+    return volumes;
+}
+
+VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalog)
+{
+    VolumeOfCatalog found;
+    if (catalog.block().mVolumeType == audioCD)
+        return found;
+    const VolumeIdentity wanted = identityOf(catalog);
+    Likeness best = Likeness::None;
+    for (const MountedVolume &volume : volumes) {
+        const Likeness now = likeness(wanted, volume.identity);
+        if (now <= best)
+            continue;
+        best = now;
+        found = {volume.path, isCertain(now, wanted, volume.identity)};
+    }
+    return found;
+}
+
+VolumeOfCatalog findVolume(quint32 id, bool lookAgain)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return {};
+    MountCache &known = cache();
+    std::unique_lock lock(known.mutex);
+    const quint64 changes = known.changes;
+    std::optional<MountedVolumes> volumes = lookAgain ? std::nullopt : known.volumes;
+    lock.unlock();
+    if (!volumes)
+        volumes = volumesNow();
+    const VolumeOfCatalog found = volumeAmong(*volumes, *catalog);
+    lock.lock();
+    if (known.changes == changes) {
+        known.volumes = volumes;
+        known.paths.insert(id, found.path);
+    }
+    return found;
+}
+
+std::optional<QString> knownPath(quint32 catalog)
+{
+    MountCache &known = cache();
+    const std::lock_guard lock(known.mutex);
+    const auto path = known.paths.constFind(catalog);
+    return path == known.paths.cend() ? std::nullopt : std::optional(*path);
+}
+}
+
+QString soCheckForVolume(quint32 catalog)
+{
+    const QString path = knownPath(catalog).value_or(QString());
+    return path.isNull() ? findVolume(catalog, true).path : path;
+}
+
+bool soIsVolumeForCatalogOnline(quint32 catalog)
+{
+    const std::optional<QString> path = knownPath(catalog);
+    return !(path ? *path : findVolume(catalog, false).path).isNull();
+}
+
+VolumeOfCatalog findVolumeOfCatalog(quint32 catalog)
+{
+    return findVolume(catalog, true);
+}
+
+void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath)
+{
+    MountCache &known = cache();
+    const std::lock_guard lock(known.mutex);
+    known.paths.insert(catalog, volumePath);
+}
+
+void soMountCacheRemoveCatalog(quint32 catalog)
+{
+    MountCache &known = cache();
+    const std::lock_guard lock(known.mutex);
+    known.paths.remove(catalog);
+    known.volumes.reset(); // its volume may have got an ID
+    ++known.changes;
+}
+
+void soMountOrUnmountHappened()
+{
+    {
+        MountCache &known = cache();
+        const std::lock_guard lock(known.mutex);
+        known.paths.clear();
+        known.volumes.reset();
+        ++known.changes;
+    }
+    Notifications::center().post(Notify::MountsChanged);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "cataloging/volumeidentity.h"
+
+// Where the volumes of catalogues are mounted: a mount path, or null. What was found out holds until the
+// volumes change, which soMountOrUnmountHappened() must be told. Any thread may ask.
+QString soCheckForVolume(quint32 catalog); // looks again when the volume was missing
+bool soIsVolumeForCatalogOnline(quint32 catalog); // quick enough for every row of a list
+void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath);
+void soMountCacheRemoveCatalog(quint32 catalog);
+void soMountOrUnmountHappened(); // posts Notify::MountsChanged
+
+// Looks again in any case, and says how sure it is.
+struct VolumeOfCatalog {
+    QString path; // null: not mounted
+    bool isCertain = false;
+};
+VolumeOfCatalog findVolumeOfCatalog(quint32 catalog);

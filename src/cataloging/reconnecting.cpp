@@ -1,0 +1,136 @@
+#include "cataloging/reconnecting.h"
+
+#include "catalog/cataloglist.h"
+#include "catalog/token.h"
+#include "cataloging/diskid.h"
+#include "cataloging/mountcache.h"
+#include "cataloging/questions.h"
+#include "core/alerts.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/preferences.h"
+#include "core/texts.h"
+#include "platform/volumes.h"
+
+#include <QUrl>
+
+static constexpr quint32 generalTexts = 1100;
+static constexpr quint32 okText = 1, cancelText = 2, reconnectText = 573;
+static constexpr int secondButton = 1001;
+
+CatalogingQuestions &catalogingQuestions()
+{
+    static CatalogingQuestions questions;
+    return questions;
+}
+
+static bool isLocked(const Catalog &catalog)
+{
+    return catalog.block().mCatalogStatus != CatalogStatus::Writable;
+}
+
+// Catalogues come from anywhere, so only a share of a file server counts.
+static QString serverAddress(const Catalog &catalog)
+{
+    static const QStringList servers{"smb", "nfs", "afp", "sftp", "ssh", "ftp", "ftps", "dav", "davs"};
+    for (quint32 field : {CatalogField::VolumeAlias, CatalogField::MountInformation}) {
+        const QUrl address(QString::fromUtf8(catalog.field(field)), QUrl::StrictMode);
+        if (servers.contains(address.scheme()) && !address.host().isEmpty())
+            return address.toString(QUrl::FullyEncoded);
+    }
+    return {};
+}
+
+void mountAVolumeFromCatalog(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const QString address = catalog ? serverAddress(*catalog) : QString();
+    if (address.isEmpty() || VXPrefsManager::singleton().prefGetBOOL("ignoreAutoMount"))
+        return;
+    if (const int error = platform::mountShare(address))
+        TavLog(formatText(" error in mountAVolumeFromCatalog: %@", {qt_error_string(error)}));
+}
+
+static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)
+{
+    VolumeOfCatalog found = findVolumeOfCatalog(catalog);
+    if (found.path.isNull()) {
+        mountAVolumeFromCatalog(catalog);
+        found = findVolumeOfCatalog(catalog);
+    }
+    if (found.path.isNull() && mayAsk) {
+        catalogingQuestions().insertVolume(catalog);
+        found = findVolumeOfCatalog(catalog);
+    }
+    return found;
+}
+
+QString pleaseInsert(quint32 catalog)
+{
+    return bringVolume(catalog, true).path;
+}
+
+// From then on, the catalogue knows the volume by its disk ID.
+static bool peopleKnowVolume(quint32 id, const QString &path)
+{
+    constexpr quint32 questionText = 4200, explanationText = 4201, updateText = 4202;
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return false;
+    Alert alert;
+    alert.message = formatText(StringFromTable(generalTexts, questionText), {path, catalog->name()});
+    alert.information = StringFromTable(generalTexts, explanationText);
+    alert.buttons = {StringFromTable(generalTexts, cancelText), StringFromTable(generalTexts, updateText)};
+    alert.style = AlertStyle::Critical;
+    if (runAlert(alert) != secondButton)
+        return false;
+    const QString diskID = soWriteOrGetDiskID(path);
+    if (!diskID.isNull()) {
+        catalog->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+            fields.insert(CatalogField::DiskId, diskID.toUtf8());
+            return 0;
+        });
+    }
+    return true;
+}
+
+QString volumeForUpdate(quint32 catalog, bool mayAsk)
+{
+    const VolumeOfCatalog found = bringVolume(catalog, mayAsk);
+    const bool counts =
+        found.path.isNull() || found.isCertain || (mayAsk && peopleKnowVolume(catalog, found.path));
+    return counts ? found.path : QString();
+}
+
+void soAskForReconnect(quint32 id)
+{
+    constexpr quint32 messageText = 574, informationText = 575;
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog || isLocked(*catalog))
+        return;
+    Alert alert;
+    alert.message = formatText(StringFromTable(generalTexts, messageText), {catalog->name()});
+    alert.information = StringFromTable(generalTexts, informationText);
+    alert.buttons = {StringFromTable(generalTexts, okText), StringFromTable(generalTexts, reconnectText)};
+    alert.style = AlertStyle::Critical;
+    if (runAlert(alert) == secondButton)
+        soReconnectCatalog(id);
+}
+
+void soReconnectCatalog(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const auto &chooseFolder = databaseFolderServices().chooseFolder;
+    if (!catalog || isLocked(*catalog) || !chooseFolder)
+        return;
+    const QString reconnect = StringFromTable(generalTexts, reconnectText);
+    const QString path = chooseFolder(formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect);
+    if (path.isNull())
+        return;
+    if (const int error = lsReconnectCatalog(id, path))
+        TavLog(formatText("Error %i reconnecting catalog %@ to new path %@", {error, catalog->name(), path}));
+    else
+        Notifications::center().post(Notify::CatalogReconnected, dbGetCatalogToken(id));
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QString>
+
+// Bringing a catalogue and its volume together again. Main thread: these may ask people.
+
+// A file server whose address the catalogue knows, unless `ignoreAutoMount` forbids it.
+void mountAVolumeFromCatalog(quint32 catalog);
+
+// Where the catalogue's volume is mounted, by now; null when people did not bring it.
+QString pleaseInsert(quint32 catalog);
+
+// The same for an update, which replaces what the catalogue knows by what lies there. A volume that only
+// looks like the right one takes part when people say so, and never when they may not be asked.
+QString volumeForUpdate(quint32 catalog, bool mayAsk);
+
+void soAskForReconnect(quint32 catalog); // after its folder was not found
+void soReconnectCatalog(quint32 catalog); // people choose the new place

@@ -1,0 +1,36 @@
+#include "cataloging/services.h"
+
+#include "catalog/services.h"
+#include "cataloging/databasesettings.h"
+#include "cataloging/diskid.h"
+#include "cataloging/mountcache.h"
+#include "cataloging/reconnecting.h"
+#include "core/runloop.h"
+#include "platform/volumes.h"
+
+static QString pleaseInsertFromAnyThread(quint32 catalog)
+{
+    QString path;
+    RunLoop::onMain([&] { path = pleaseInsert(catalog); }, true);
+    return path;
+}
+
+static QString diskIDOfVolumeWith(const QString &path)
+{
+    const std::optional<platform::Volume> volume = platform::volumeOf(path);
+    return volume ? soWriteOrGetDiskID(volume->mountPath) : QString();
+}
+
+void provideCatalogServices(QObject *context)
+{
+    CatalogServices &services = catalogServices();
+    services.mountedPath = [](quint32 catalog) {
+        return soIsVolumeForCatalogOnline(catalog) ? soCheckForVolume(catalog) : QString();
+    };
+    services.pleaseInsert = pleaseInsertFromAnyThread;
+    services.forgetMount = soMountCacheRemoveCatalog;
+    services.volumeDiskID = diskIDOfVolumeWith;
+    services.loadDatabaseSettings = dbSettingsLoadSettings;
+    platform::watchVolumes(
+        context, [](const QStringList &, const QStringList &) { soMountOrUnmountHappened(); });
+}

@@ -1,0 +1,121 @@
+#include "cataloging/mountcache.h"
+
+#include "cataloging/diskid.h"
+#include "cataloging/listedcatalog.h"
+#include "core/dates.h"
+#include "support/volumetable.h"
+
+#include <QDateTime>
+#include <gtest/gtest.h>
+
+namespace {
+constexpr qint64 birthday = 1600000000, otherBirthday = 1500000000;
+
+MacSeconds civil(qint64 unixTime)
+{
+    return convRemoveSecondsFromMacDate(convCFDateRefToMacTime(QDateTime::fromSecsSinceEpoch(unixTime)));
+}
+
+struct TestVolume {
+    const char *name;
+    qint64 birth = 0;
+    quint64 size = 64000;
+    const char *id = nullptr;
+    bool ejectable = true;
+};
+}
+
+class VolumesOfCatalogs : public testing::Test {
+protected:
+    ~VolumesOfCatalogs() override { soMountOrUnmountHappened(); }
+
+    // The volumes lie in "0", "1" and so on.
+    void mount(const std::vector<TestVolume> &volumes)
+    {
+        QByteArrayList entries;
+        for (const TestVolume &volume : volumes) {
+            const QString place = QString::number(entries.size());
+            table.makeFolder(place);
+            QFile file(table.path(place + "/.tavrolind.ulvanor.volinfo.xml"));
+            file.remove();
+            if (volume.id && file.open(QFile::WriteOnly))
+                file.write("<disk-id>" + QByteArray(volume.id) + "</disk-id>");
+            entries.append(QString(
+                R"({"mountPath": "DIR/%1", "name": "%2", "birth": %3, "totalBytes": %4, "ejectable": %5})")
+                               .arg(place, volume.name)
+                               .arg(volume.birth)
+                               .arg(volume.size)
+                               .arg(volume.ejectable ? "true" : "false")
+                               .toUtf8());
+        }
+        ASSERT_TRUE(table.write('[' + entries.join(',') + ']'));
+        soMountOrUnmountHappened();
+    }
+
+    const VolumeTable table;
+};
+
+TEST_F(VolumesOfCatalogs, AreFoundByWhatTellsThemApart)
+{
+    static const struct {
+        const char *what;
+        TestVolume catalog;
+        std::vector<TestVolume> mounted;
+        int found; // -1: none
+        bool isCertain;
+    } cases[] = {
+        {"an equal ID wins over name, date and size", {"Photos", birthday, 64000, "A"},
+            {{"Photos", birthday}, {"Renamed", 0, 99000, "a"}}, 1, true},
+        {"of two copies, the one with the name", {"Photos", 0, 64000, "A"},
+            {{"Copy", 0, 64000, "A"}, {"Photos", 0, 64000, "A"}}, 1, true},
+        {"another ID rules out", {"NO NAME", 0, 64000, "A"}, {{"NO NAME", 0, 64000, "B"}}, -1, false},
+        {"another date rules out", {"Photos", birthday}, {{"Photos", otherBirthday}}, -1, false},
+        {"an equal date", {"Photos", birthday, 64000, "A"}, {{"Photos", 0}, {"photos", birthday, 99000}}, 1,
+            true},
+        {"a date told in another time zone", {"Photos", birthday + 7 * 3600}, {{"Photos", birthday}}, 0,
+            false},
+        {"sticks of one make", {"NO NAME"}, {{"NO NAME", 0, 99000}, {"NO NAME", 0, 64000 + 2047}}, 1, false},
+        {"a disk of this size", {"Data"}, {{"Data", 0, 64000 - 2047, nullptr, false}}, 0, true},
+        {"a disk that should have an ID", {"Data", 0, 64000, "A"}, {{"Data", 0, 64000, nullptr, false}}, 0,
+            false},
+        {"a name alone", {"Data"}, {{"Data", 0, 64000 + 2048, nullptr, false}}, 0, false},
+        {"a name as a Mac shows it", {"Photos.localized", birthday}, {{"Photos", birthday}}, 0, true},
+        {"a server that is gone", {"Photos", 0, 64000, "A"}, {{"Photos", 0, 0, "A"}}, -1, false},
+        {"another name", {"Photos", birthday}, {{"Music", birthday}}, -1, false},
+    };
+    for (const auto &test : cases) {
+        dbmemCatBlock block;
+        block.mVolumeCreated = test.catalog.birth ? civil(test.catalog.birth) : 0;
+        block.mSizeOfVolume = test.catalog.size;
+        CatalogFields fields;
+        if (test.catalog.id)
+            fields.insert(CatalogField::DiskId, test.catalog.id);
+        const ListedCatalog catalog(test.catalog.name, block, fields);
+        mount(test.mounted);
+        const VolumeOfCatalog found = findVolumeOfCatalog(catalog.id);
+        EXPECT_EQ(found.path, test.found < 0 ? QString() : table.path(QString::number(test.found)))
+            << test.what;
+        EXPECT_EQ(found.isCertain, test.isCertain) << test.what;
+    }
+}
+
+TEST_F(VolumesOfCatalogs, AreRememberedUntilVolumesComeOrGo)
+{
+    const ListedCatalog photos("Photos"), music("Music");
+    mount({{"Photos"}});
+    EXPECT_TRUE(soIsVolumeForCatalogOnline(photos.id));
+    EXPECT_FALSE(soIsVolumeForCatalogOnline(music.id));
+
+    ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/0", "name": "Music", "totalBytes": 64000}])"));
+    EXPECT_EQ(soCheckForVolume(photos.id), table.path("0")); // nobody has told of the change
+    EXPECT_FALSE(soIsVolumeForCatalogOnline(music.id));
+    EXPECT_EQ(soCheckForVolume(music.id), table.path("0")); // looks again for what was missing
+    soMountOrUnmountHappened();
+    EXPECT_TRUE(soCheckForVolume(photos.id).isNull());
+
+    soMountCacheAddCatalog(photos.id, "/elsewhere");
+    EXPECT_EQ(soCheckForVolume(photos.id), "/elsewhere");
+    soMountCacheRemoveCatalog(photos.id);
+    EXPECT_TRUE(soCheckForVolume(photos.id).isNull());
+    EXPECT_TRUE(soCheckForVolume(4711).isNull());
+}

@@ -1,0 +1,133 @@
+#include "cataloging/reconnecting.h"
+
+#include "catalog/services.h"
+#include "catalog/token.h"
+#include "cataloging/diskid.h"
+#include "cataloging/listedcatalog.h"
+#include "cataloging/mountcache.h"
+#include "cataloging/questions.h"
+#include "cataloging/services.h"
+#include "core/alerts.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/preferences.h"
+#include "core/runloop.h"
+#include "support/volumetable.h"
+
+#include <gtest/gtest.h>
+
+class Reconnecting : public testing::Test {
+protected:
+    Reconnecting()
+    {
+        table.makeFolder("stick");
+        setAlertPresenter([this](const Alert &alert) {
+            alerts.append(alert);
+            return answer;
+        });
+    }
+    ~Reconnecting() override
+    {
+        setAlertPresenter({});
+        catalogingQuestions() = {};
+        soMountOrUnmountHappened();
+    }
+    void insertStick() const
+    {
+        EXPECT_TRUE(table.write(
+            R"([{"mountPath": "DIR/stick", "name": "NO NAME", "totalBytes": 64000, "ejectable": true}])"));
+    }
+
+    const VolumeTable table;
+    const ListedCatalog catalog{"NO NAME"};
+    QList<Alert> alerts;
+    int answer = 1000;
+};
+
+TEST_F(Reconnecting, AVolumeThatOnlyLooksRightIsAskedAboutOnce)
+{
+    insertStick();
+    EXPECT_TRUE(volumeForUpdate(catalog.id, false).isNull());
+    EXPECT_TRUE(alerts.isEmpty());
+    EXPECT_TRUE(volumeForUpdate(catalog.id, true).isNull()); // people say no
+    EXPECT_EQ(alerts.size(), 1);
+    EXPECT_TRUE(soCopyDeviceIDString(table.path("stick")).isNull());
+
+    answer = 1001;
+    EXPECT_EQ(volumeForUpdate(catalog.id, true), table.path("stick"));
+    EXPECT_EQ(alerts.size(), 2);
+    EXPECT_EQ(volumeForUpdate(catalog.id, false), table.path("stick")); // known by its ID from now on
+    EXPECT_EQ(alerts.size(), 2);
+}
+
+TEST_F(Reconnecting, PeopleBringAMissingVolume)
+{
+    ASSERT_TRUE(table.write("[]"));
+    int asked = 0;
+    catalogingQuestions().insertVolume = [&](quint32 wanted) {
+        EXPECT_EQ(wanted, catalog.id);
+        if (++asked > 1)
+            insertStick();
+        return QString();
+    };
+    EXPECT_TRUE(volumeForUpdate(catalog.id, false).isNull());
+    EXPECT_EQ(asked, 0);
+    EXPECT_TRUE(pleaseInsert(catalog.id).isNull());
+    EXPECT_EQ(pleaseInsert(catalog.id), table.path("stick"));
+    EXPECT_EQ(pleaseInsert(catalog.id), table.path("stick"));
+    EXPECT_EQ(asked, 2);
+}
+
+TEST_F(Reconnecting, PeopleChooseTheNewPlace)
+{
+    insertStick();
+    table.makeFolder("stick/photos");
+    ASSERT_EQ(catalog.catalog()->editFields([](dbmemCatBlock &, CatalogFields &fields) {
+        fields.insert(CatalogField::DiskId, "of the old disk");
+        return 0;
+    }),
+        0);
+    int reconnected = 0;
+    QObject observer;
+    Notifications::center().observe(Notify::CatalogReconnected, &observer, [&](const std::any &item) {
+        EXPECT_EQ(std::any_cast<pmrToken>(item).catID, catalog.id);
+        ++reconnected;
+    });
+    databaseFolderServices().chooseFolder = [&](const QString &message, const QString &) {
+        EXPECT_TRUE(message.contains("'My disk'")) << qPrintable(message);
+        return reconnected ? QString() : table.path("stick/photos");
+    };
+    soAskForReconnect(catalog.id);
+    EXPECT_EQ(reconnected, 0); // "OK" leaves everything as it is
+    answer = 1001;
+    soAskForReconnect(catalog.id);
+    soAskForReconnect(catalog.id); // and this time, nothing is chosen
+    databaseFolderServices().chooseFolder = {};
+    EXPECT_EQ(reconnected, 1);
+    EXPECT_EQ(catalog.catalog()->field(CatalogField::FolderPath), "photos");
+    EXPECT_TRUE(catalog.catalog()->field(CatalogField::DiskId).isNull()); // the new one has none
+}
+
+TEST_F(Reconnecting, TheModelHearsOfVolumes)
+{
+    ASSERT_TRUE(table.write("[]"));
+    const CatalogServices before = catalogServices();
+    {
+        QObject program;
+        provideCatalogServices(&program);
+        int changes = 0;
+        Notifications::center().observe(
+            Notify::MountsChanged, &program, [&](const std::any &) { ++changes; });
+        EXPECT_TRUE(catalogServices().mountedPath(catalog.id).isNull());
+        insertStick();
+        for (int i = 0; i < 50 && changes == 0; ++i)
+            RunLoop::runFor(0.1);
+        EXPECT_EQ(changes, 1);
+        EXPECT_EQ(catalogServices().mountedPath(catalog.id), table.path("stick"));
+        table.makeFolder("stick/photos");
+        const QString diskID = catalogServices().volumeDiskID(table.path("stick/photos"));
+        EXPECT_FALSE(diskID.isNull());
+        EXPECT_EQ(diskID, soCopyDeviceIDString(table.path("stick")));
+    }
+    catalogServices() = before;
+}
