@@ -1,0 +1,57 @@
+#include "controls/commands.h"
+
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMenu>
+#include <QTest>
+#include <gtest/gtest.h>
+
+TEST(Commands, TheNearestToTheFocusAnswers)
+{
+    QObject program;
+    QWidget window;
+    auto *list = new QListWidget(&window);
+    auto *other = new QListWidget(&window);
+    auto *field = new QLineEdit("words", &window);
+    QString answered;
+    Commands::offer(&program, "selectAll", [&] { answered = "program"; });
+    Commands::offer(&window, "selectAll", [&] { answered = "window"; });
+    Commands::offer(list, "selectAll", [&] { answered = "list"; });
+    const auto whoAnswers = [&] {
+        answered.clear();
+        Commands::run("selectAll");
+        return answered.toStdString();
+    };
+    EXPECT_EQ(whoAnswers(), "program");
+
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    list->setFocus();
+    EXPECT_EQ(whoAnswers(), "list");
+    other->setFocus();
+    EXPECT_EQ(whoAnswers(), "window");
+    field->setFocus();
+    field->deselect();
+    EXPECT_EQ(whoAnswers(), "");
+    EXPECT_EQ(field->selectedText(), "words");
+    EXPECT_FALSE(Commands::run("nobodyOffersThis"));
+}
+
+TEST(Commands, MenuItemsAreGreyOnlyWhileTheirMenuIsOpen)
+{
+    QObject program;
+    bool enabled = false;
+    int runs = 0;
+    Commands::offer(
+        &program, "count", [&] { ++runs; }, [&] { return enabled; });
+    QMenu menu;
+    QAction *item = Commands::addTo(&menu, "Count", "count");
+    menu.popup({});
+    EXPECT_FALSE(item->isEnabled());
+    menu.hide();
+    item->trigger();
+    EXPECT_EQ(runs, 0);
+    enabled = true;
+    item->trigger();
+    EXPECT_EQ(runs, 1);
+}
