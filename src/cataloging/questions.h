@@ -3,6 +3,8 @@
 #include <QString>
 #include <functional>
 
+struct catSettingsBlock;
+
 // What to do when a new catalogue is asked for and there is one already.
 enum class DuplicateAnswer { Cancel = 1, MakeNew, UpdateExisting, Eject };
 
@@ -21,5 +23,7 @@ struct CatalogingQuestions {
     std::function<DuplicateAnswer(const DuplicateQuestion &)> duplicate = [](const DuplicateQuestion &) {
         return DuplicateAnswer::Cancel;
     };
+    // Before a run, where the preferences ask for it: people may change its settings. False: they cancel.
+    std::function<bool(catSettingsBlock &)> editSettings = [](catSettingsBlock &) { return true; };
 };
 CatalogingQuestions &catalogingQuestions();

@@ -22,6 +22,7 @@ inline const QString MetadataChanged = "12c"; // item
 inline const QString RatingChanged = "13r"; // item
 inline const QString CatalogWillUpdate = "catWillUpdate"; // item
 inline const QString CatalogUpdated = "catUpdated"; // item
+inline const QString CatalogingDone = "catalogingDone"; // CatalogingOutcome (cataloging/cataloging.h)
 inline const QString CatalogReconnected = "catReconnected"; // item
 inline const QString MountsChanged = "mntCacheMod"; // nothing: ask again whether catalogues are mounted
 inline const QString SearchStarted = "searchStarted"; // nothing

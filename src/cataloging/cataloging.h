@@ -1,0 +1,54 @@
+#pragma once
+
+#include "cataloging/settings.h"
+
+// From a volume or folder to a catalogue of the database. A request is checked on the main thread, where all
+// of these are called, and then runs on a thread of its own, beside other runs and everything else.
+
+// Starts a run on a copy of the request, and answers 0. From then on it is counted
+// (catalogingProcessCount()), and Notify::CatalogingDone tells of its end. There is no run, and no such
+// notification, after
+//   Result::OutOfMemory    the target folder of the database is unknown
+//   Result::AccessDenied   it, or the catalogue to update, cannot be written
+//   Result::NoSuchVolume   there is no such folder, or the path is not absolute
+//   Result::Cancelled      a catalogue exists and the request allows no second, or people did not want it
+//   UpdateResult           the catalogue that exists cannot be updated
+//   a positive number      the thread could not be started
+// and after 0 when people chose to eject the volume instead. Only interactive requests show alerts.
+int caPBCatalog(catSettingsBlock &request);
+
+// The same for people in front of the screen, with the settings of the preferences.
+int doCatalog(const QString &path, quint32 targetFolder, bool eject = false, quint16 label = 0,
+    const QString &comment = {}, const QString &location = {});
+
+namespace UpdateResult {
+enum : int {
+    NoCatalog = -2,
+    Locked = -3, // or written by a newer version
+    AudioDisc = -4,
+    Running = -5, // it is being updated already
+    NotMounted = -6,
+    FolderMissing = -7, // unattended
+    NotReconnected = -8, // its folder is missing, and people named no other
+};
+}
+
+// Catalogues the volume or folder of a catalogue again; only what has changed is read. Answers one of
+// UpdateResult, without an alert, or what caPBCatalog() does. Unattended, nobody is asked for the volume.
+int caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards);
+
+// What Notify::CatalogingDone carries. It is posted on the main thread, when the catalogue is saved and the
+// run no longer counted.
+struct CatalogingOutcome {
+    QString sourcePath;
+    int result = 0; // Result::Cancelled when it was stopped and nothing was kept
+    quint32 catalog = 0; // 0: none was made
+    bool isUpdate = false;
+    quint64 leftOut = 0; // entries that could not be read; the log names them
+};
+
+// For quitting: stops every run, asks nobody, and returns when their helper processes and spool files are
+// gone. A run that has not handed its catalogue over by then never will. Handles no events.
+void caCancelAllRuns();
+
+bool catalogingIsSuitableVolume(const QString &path); // has a size, and is one that people know
