@@ -1,0 +1,42 @@
+#include "controls/itempainting.h"
+
+#include <QImage>
+#include <QPainter>
+#include <gtest/gtest.h>
+
+TEST(ItemPainting, AClickChoosesTheStarThatIsPaintedThere)
+{
+    const QRectF rect(10, 0, ratingWidth(20), 20);
+    QImage image(140, 20, QImage::Format_ARGB32);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    drawRating(painter, 3, rect, Qt::red);
+    painter.end();
+
+    QSet<int> filled, faint;
+    for (int x = 0; x < image.width(); ++x) {
+        const int alpha = qAlpha(image.pixel(x, 10));
+        if (alpha > 0) {
+            EXPECT_TRUE(rect.contains(x + 0.5, 10));
+            (alpha > 128 ? filled : faint).insert(ratingAt(x + 0.5, rect));
+        }
+    }
+    EXPECT_EQ(filled, QSet<int>({1, 2, 3}));
+    EXPECT_TRUE(faint.contains(QSet<int>({4, 5})));
+    EXPECT_EQ(ratingAt(5, rect), 0);
+    EXPECT_EQ(ratingAt(500, rect), 5);
+}
+
+TEST(ItemPainting, PicturesAreFittedUpAndDown)
+{
+    EXPECT_EQ(imageRectForIconRect({10, 10, 100, 100}, {300, 200}), QRectF(10, 27, 100, 66));
+    EXPECT_EQ(imageRectForIconRect({0, 0, 100, 50}, {1, 2}), QRectF(37.5, 0, 25, 50));
+    EXPECT_TRUE(imageRectForIconRect({0, 0, 100, 50}, {0, 2}).isEmpty());
+}
+
+TEST(ItemPainting, TextOnALabelCanBeRead)
+{
+    EXPECT_EQ(textColorOnLabel(QColor(20, 40, 160)), Qt::white);
+    EXPECT_EQ(textColorOnLabel(QColor(250, 220, 90)), Qt::black);
+    EXPECT_FALSE(colorNeedsWhiteText({}));
+}
