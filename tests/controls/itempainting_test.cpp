@@ -2,6 +2,7 @@
 
 #include <QImage>
 #include <QPainter>
+#include <QSet>
 #include <gtest/gtest.h>
 
 TEST(ItemPainting, AClickChoosesTheStarThatIsPaintedThere)
