@@ -78,6 +78,22 @@ int Catalog::load(ItemData *data)
     return CatalogStorage::load(*this, data);
 }
 
+int Catalog::load(CatalogContents *contents, std::shared_ptr<const ChildrenIndex> *children)
+{
+    for (;;) {
+        {
+            const std::lock_guard lock(d->mutex);
+            if (d->now.itemsLoaded) {
+                *contents = d->now;
+                *children = d->children;
+                return Result::Ok;
+            }
+        }
+        if (const int error = ensureLoaded())
+            return error;
+    }
+}
+
 // Keeps no copy: with one around, an edit has to copy what it touches.
 int Catalog::ensureLoaded()
 {
@@ -100,6 +116,16 @@ std::shared_ptr<const ChildrenIndex> Catalog::children()
     }
     ItemData data;
     load(&data); // without success: no children
+    return children(data);
+}
+
+std::shared_ptr<const ChildrenIndex> Catalog::children(const ItemData &data)
+{
+    {
+        const std::lock_guard lock(d->mutex);
+        if (d->children && d->now.data.items.blocks.isCopyOf(data.items.blocks))
+            return d->children;
+    }
     const auto index = std::make_shared<const ChildrenIndex>(data.items);
     const std::lock_guard lock(d->mutex);
     if (d->now.itemsLoaded && d->now.data.items.blocks.isCopyOf(data.items.blocks))

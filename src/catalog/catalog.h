@@ -111,6 +111,9 @@ public:
     // The children of every folder, built from the top at the first question after a load or an edit that
     // moved items. What a damaged file leaves unreachable stands at the top. Never null.
     std::shared_ptr<const ChildrenIndex> children();
+    std::shared_ptr<const ChildrenIndex> children(const ItemData &data); // of a copy taken earlier
+    // All of one moment, loaded as by load(). The index is null while nobody has asked for it.
+    int load(CatalogContents *contents, std::shared_ptr<const ChildrenIndex> *children);
 
     // An edit: runs under the mutex with the data loaded. It must not ask the catalogue or the list anything.
     // What it changed is unsaved from now on; a result other than 0 takes all of it back. A locked or newer

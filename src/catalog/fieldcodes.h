@@ -73,11 +73,21 @@ enum : quint32 {
     Name = 1,
     Comment = 2,
     VolumeName = 4,
+    ForeignIconChanged = 6, // not empty: the icon was changed by the program that made the catalogue
     Icon = 7,
     FolderPath = 13, // colon-separated, inside the volume; empty for a whole volume
     AudioDisc = 15, // big-endian words: seconds, disc ID, three zeros, flags
+    Genre = 17, // of an audio CD, as the year
+    Year = 18,
+    IconChanged = 20, // not empty: it was
+    OriginalIcon = 21,
     FileName = 23, // always from the directory entry
+    Location = 24,
+    OwnSerialNumber = 25, // given by people
+    Extra1 = 26, // to 30: five free texts
     Uuid = 31,
+    MediaCatalogNumber = 32,
+    MusicDiscId = 34,
     ReleaseId = 35, // of an audio CD
     DiskId = 36,
     Settings = 37,
@@ -85,9 +95,25 @@ enum : quint32 {
     SerialNumber = 39,
     MountInformation = 40,
     FullPath = 41, // in memory only: the file was reached through an alias
+    MoreText = 43,
     Barcode = 44,
     VolumeAlias = 256, // of a server: its address, or what a Mac keeps in place of one
+    BackblazeId = 260,
+    DropboxId = 261,
     ContentSize = 570, // 16 bytes; the first u64 is the size of all files
+};
+}
+
+// The kinds of media (dbmemCatBlock::mVolumeType) that the model treats in a way of their own.
+namespace VolumeType {
+enum : quint32 {
+    Floppy = 1,
+    AudioCD = 5,
+    Server = 9,
+    BluRay = 19,
+    Backblaze = 23,
+    Dropbox = 25,
+    Canister = 26
 };
 }
 

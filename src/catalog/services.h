@@ -12,6 +12,12 @@ struct CatalogServices {
         return QString();
     }; // null: not mounted
     std::function<QString(quint32 catalog)> pleaseInsert = [](quint32) { return QString(); }; // asks people
+    std::function<void(quint32 catalog)> mountVolume = [](quint32) {}; // a file server, without asking
+    std::function<QString(const QString &image)> mountDiskImage = [](const QString &) { return QString(); };
+    // A move has given an item another ID.
+    std::function<void(quint32 catalog, quint32 oldID, quint32 newID)> itemRenumbered = [](auto...) {};
+    // An XMP sidecar follows its file to a new name, and may say inside whose it is.
+    std::function<void(const QString &sidecar, const QString &file)> sidecarRenamed = [](const auto &...) {};
     std::function<void(quint32 catalog)> forgetMount = [](quint32) {};
     std::function<QString(const QString &path)> volumeDiskID = [](const QString &) { return QString(); };
     std::function<void(const QString &databaseFolder)> loadDatabaseSettings = [](const QString &) {};

@@ -28,6 +28,9 @@ void provideCatalogServices(QObject *context)
         return soIsVolumeForCatalogOnline(catalog) ? soCheckForVolume(catalog) : QString();
     };
     services.pleaseInsert = pleaseInsertFromAnyThread;
+    services.mountVolume = [](quint32 catalog) {
+        RunLoop::onMain([catalog] { mountAVolumeFromCatalog(catalog); }, true);
+    };
     services.forgetMount = soMountCacheRemoveCatalog;
     services.volumeDiskID = diskIDOfVolumeWith;
     services.loadDatabaseSettings = dbSettingsLoadSettings;

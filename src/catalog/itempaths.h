@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QString>
+
+// Where an item lies: inside its catalogue, and on its volume.
+
+namespace PathOption {
+enum {
+    MountDiskImages = 1,
+    AskForMedium = 2, // may open a dialog: never for every item of a list
+    MountAutomatically = 4, // a file server; may take long
+    CheckExistence = 8, // of the folders on the way, not of the item itself
+    All = 15,
+};
+}
+// Null when the volume is not there, or a stored name would lead out of its folder. What lies in an archive
+// answers the archive's path.
+QString dbGetCatalogItemPath(quint32 catalog, quint32 item, int options = 0);
+
+// The shown names from the top.
+QString dbGetCatItemPathRef(
+    quint32 catalog, quint32 item, QChar separator, bool withOwnName, bool withCatalogName);
+
+// Where the catalogue's top lies on its volume, which is mounted at `mountPath`; null when it is not there.
+QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath);
+// The same wherever the volume is, with the options that bring it.
+QString catalogStartPath(quint32 catalog, int options = 0);
