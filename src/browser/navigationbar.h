@@ -1,0 +1,62 @@
+#pragma once
+
+#include "browser/displayfilter.h"
+#include "browser/itemsorting.h"
+
+#include <QWidget>
+
+class DisplayFilterStrip;
+class PathBar;
+class SortControls;
+class VextalWindowControllerProtocol;
+
+// The bar below a window's item view: the display filter, the path to what is shown, and the order of the
+// items. It tells its window when people change one of them; the views then ask it to sort and to filter.
+// It follows the colour scheme, the labels and the annotation fields by itself.
+class VXNavigationBarController : public QWidget {
+public:
+    // Asks the window for its displayFilterSaveName() at once, and tells it nothing before the event loop
+    // runs. The window puts the bar into its layout.
+    explicit VXNavigationBarController(VextalWindowControllerProtocol *window, QWidget *parent = nullptr);
+    ~VXNavigationBarController() override;
+
+    // Shows the path to the item, or to the folder that a file is in; null: none. Call it after the root has
+    // changed and before the view reloads: an album has an order of its own.
+    void setNewItem(const ItemRef &item);
+
+    // Grips at both ends, for the dividers beside the content pane. The window shows, hides and watches them.
+    QWidget *dragHelperView() const { return m_dragHelper; }
+    QWidget *dragHelperViewInspector() const { return m_dragHelperInspector; }
+
+    void showSortPopup(bool show);
+    SortDescriptors sortDescriptors() const; // for sortedPlace() and mergeItems()
+    void sortItems(ItemList &items) const;
+    bool isUnsorted() const; // an album in the order that people gave it
+    bool sortsBy(QStringView getter) const; // whether a change of this value may move an item
+
+    const DisplayFilter &displayFilter() const; // passes() tests one item
+    ItemList filteredItems(const ItemList &items) const; // the same objects, in the same order
+    bool displayFilterActive() const;
+    void resetDisplayFilter();
+    void focusFilterField();
+
+    // A value of some item has changed: the window is told to filter again when that matters, once for all
+    // changes of one turn of the event loop.
+    enum class Value { Name, Metadata, Label, Rating };
+    void valuesHaveChanged(Value value);
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    void layOut();
+    void showPath();
+
+    VextalWindowControllerProtocol *const m_window;
+    DisplayFilterStrip *m_filter;
+    PathBar *m_path;
+    SortControls *m_sort;
+    QWidget *m_dragHelper;
+    QWidget *m_dragHelperInspector;
+    ItemRef m_lastShown;
+};
