@@ -73,7 +73,7 @@ private:
     void follow(const QString &notification, std::function<void(const pmrToken &)> react);
     void scheduleReports();
     void sendReports();
-    void makeSelectionUndoable();
+    void offerToSelectAgain(const ItemList &items);
     void revealAndSelectIndex(int index);
     int deleteSelection(bool withOriginals);
 
