@@ -6,8 +6,10 @@
 
 const ItemRecord *ItemData::record(quint32 item) const
 {
-    quint64 index;
-    return memGetItemIndexFromID(items, item, &index) == 0 ? recordAt(index) : nullptr;
+    const void *found = nullptr;
+    const bool exists = item != 0 && memGetItemSize(items) == sizeof(ItemRecord)
+        && memGetItemBySortedID(items, item, &found) == Result::Ok;
+    return exists ? static_cast<const ItemRecord *>(found) : nullptr;
 }
 
 const ItemRecord *ItemData::recordAt(quint64 index) const

@@ -37,7 +37,8 @@ int CatalogStorage::readBlock(const CatalogRef &catalog, quint32 item, quint32 t
         if (const int error = catalog->load(&data))
             return error;
         if (const std::shared_ptr<BLOBWriter> unsaved = newBlocks(*catalog))
-            return unsaved->readBlock(item, type, bytes);
+            return unsaved->readBlock(
+                unsaved->blockSize(item, type) ? item : blocksOfItem(data, item), type, bytes);
         const BLOBReader::Entry entry = findBlock(data, item, type);
         if (entry.item == 0)
             return Result::Failed;

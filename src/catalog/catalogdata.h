@@ -76,6 +76,8 @@ enum {
 };
 }
 
+constexpr quint32 storesChecksums = 1; // of dbmemCatBlock::mFeatureFlags1
+
 namespace CatalogFeature {
 enum { Checksums = 1, VolumeAlias, Icon, CurrentFormat, Backblaze, Dropbox, Canister };
 }

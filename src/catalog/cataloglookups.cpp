@@ -1,7 +1,7 @@
 #include "catalog/cataloglookups.h"
 
+#include "catalog/audiodisc.h"
 #include "catalog/catalogfolders.h"
-#include "core/bytes.h"
 #include "core/results.h"
 
 #include <QUuid>
@@ -90,11 +90,8 @@ quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field)
 
 int dbFindDuplicateAudioCD(quint32 discID, const QString &barcode, const QString &release, quint32 *id)
 {
-    // The catalogue's own record of the disc: duration, disc ID and more, all big-endian.
     const auto hasDiscID = [&](const QByteArray &disc) {
-        ByteReader reader(disc, ByteReader::BigEndian);
-        reader.skip(4);
-        return reader.u32() == discID && reader.ok();
+        return disc.size() >= 8 && AudioDisc::decode(disc).discID == discID;
     };
     const auto hasText = [](const QByteArray &value, const QString &text) {
         return !text.isNull() && !value.isNull() && isSameText(QString::fromUtf8(value), text);

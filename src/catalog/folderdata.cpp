@@ -1,11 +1,11 @@
 #include "catalog/folderdata.h"
 
 #include "catalog/announce.h"
+#include "catalog/catalogdata.h"
 #include "catalog/catalogfolders.h"
 #include "catalog/cataloglookups.h"
 #include "catalog/memorybudget.h"
 #include "catalog/storedcatalog.h"
-#include "core/bytes.h"
 #include "core/fileengine.h"
 #include "core/macroman.h"
 #include "core/preferences.h"
@@ -15,7 +15,6 @@
 
 namespace {
 constexpr int unknownFolder = 13;
-constexpr quint32 audioCD = 5;
 
 CatalogFolders &folders()
 {
@@ -25,15 +24,6 @@ CatalogFolders &folders()
 dbCatFolderRecord recordOf(quint32 folder)
 {
     return folders().find(folder).value_or(dbCatFolderRecord());
-}
-
-quint64 usedSize(const Catalog &catalog)
-{
-    const dbmemCatBlock block = catalog.block();
-    const QByteArray contentSize = catalog.field(CatalogField::ContentSize);
-    if (block.mVolumeType == audioCD)
-        return 0;
-    return contentSize.isNull() ? block.mSizeOfVolume : ByteReader(contentSize).u64();
 }
 
 void addCatalog(const Catalog &catalog, CatFolderStatistics *sum)
@@ -47,7 +37,7 @@ void addCatalog(const Catalog &catalog, CatFolderStatistics *sum)
     sum->catalogFileSizes += catalog.file().size;
     sum->loadedCatalogs += catalog.isLoaded();
     sum->loadedBytes += MemoryBudget::memoryOf(catalog);
-    sum->usedSizes += usedSize(catalog);
+    sum->usedSizes += dbGetCatalogIntegerData(catalog.id(), CatalogNumber::UsedSize);
 }
 
 // Every folder below, however deep.

@@ -2,6 +2,8 @@
 
 #include <QString>
 
+class ItemReader;
+
 // Where an item lies: inside its catalogue, and on its volume.
 
 namespace PathOption {
@@ -20,6 +22,7 @@ QString dbGetCatalogItemPath(quint32 catalog, quint32 item, int options = 0);
 // The shown names from the top.
 QString dbGetCatItemPathRef(
     quint32 catalog, quint32 item, QChar separator, bool withOwnName, bool withCatalogName);
+QString pathInCatalog(const ItemReader &item, QChar separator, bool withOwnName, bool withCatalogName);
 
 // Where the catalogue's top lies on its volume, which is mounted at `mountPath`; null when it is not there.
 QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath);

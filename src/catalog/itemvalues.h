@@ -9,6 +9,10 @@ ItemValues itemValues(const flexDynArray &fields, quint32 item);
 // Value by value, also inside the fields that hold many.
 ItemValues mergeItemValues(const ItemValues &base, const ItemValues &mine, const ItemValues &theirs);
 
+inline int labelOf(const ItemRecord &record)
+{
+    return int((record.flags & ItemFlag::Label) >> ItemFlag::LabelShift);
+}
 QByteArray itemName(const ItemData &data, quint32 item); // as it is stored
 // Under which ID the blocks of an item that was moved lie; 0: under its own.
 quint32 blocksOfItem(const ItemData &data, quint32 item);

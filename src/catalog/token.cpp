@@ -1,6 +1,7 @@
 #include "catalog/token.h"
 
 #include "catalog/catalogfolders.h"
+#include "catalog/snapshot.h"
 
 bool sameToken(const pmrToken &a, const pmrToken &b)
 {
@@ -46,26 +47,18 @@ pmrToken dbGetCatItemToken(quint32 catalog, quint32 item)
     return {ItemClass::Item, catalog, item};
 }
 
-// Empty when the catalogue is unknown or cannot be read.
-static std::optional<ItemData> itemsOf(quint32 catalog)
-{
-    const CatalogRef found = CatalogList::singleton().find(catalog);
-    ItemData data;
-    return found && found->load(&data) == 0 ? std::optional(data) : std::nullopt;
-}
-
 pmrToken dbGetCatItemTokenFromIndex(quint32 catalog, quint64 index)
 {
-    const std::optional<ItemData> data = itemsOf(catalog);
-    const ItemRecord *item = data ? data->recordAt(index) : nullptr;
+    const CatalogSnapshot snapshot(catalog);
+    const ItemRecord *item = snapshot.data().recordAt(index);
     return item ? dbGetCatItemToken(catalog, item->id) : dbGetCatItemToken(0, 0);
 }
 
 pmrToken dbGetCatItemParentToken(quint32 catalog, quint32 item)
 {
-    const std::optional<ItemData> data = itemsOf(catalog);
-    const ItemRecord *record = data ? data->record(item) : nullptr;
-    if (!record)
+    const ItemReader reader(catalog, item);
+    if (!reader)
         return dbGetCatItemToken(0, 0);
-    return record->parent ? dbGetCatItemToken(catalog, record->parent) : dbGetCatalogToken(catalog);
+    const quint32 parent = reader.parent();
+    return parent ? dbGetCatItemToken(catalog, parent) : dbGetCatalogToken(catalog);
 }
