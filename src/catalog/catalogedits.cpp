@@ -150,7 +150,7 @@ QString dbGetCatalogIconName(quint32 catalog)
             return name;
     }
     if (makerOf(block) == 'W')
-        return "morvathe.png";
+        return "morvathe";
     if (std::ranges::find(opticalDiscs, block.mVolumeType) != std::end(opticalDiscs))
         return "DiskIconCD";
     return block.mVolumeType == VolumeType::Canister ? "Hedge.Canister" : "DiskIconHardDisk";

@@ -6,6 +6,7 @@
 #include "cataloging/mountcache.h"
 #include "cataloging/reconnecting.h"
 #include "core/runloop.h"
+#include "metadata/exiftoolreading.h"
 #include "platform/volumes.h"
 
 static QString pleaseInsertFromAnyThread(quint32 catalog)
@@ -31,6 +32,8 @@ void provideCatalogServices(QObject *context)
     services.mountVolume = [](quint32 catalog) {
         RunLoop::onMain([catalog] { mountAVolumeFromCatalog(catalog); }, true);
     };
+    services.metadataToolCanWrite = exifToolCanWrite;
+    services.captureMilliseconds = exifToolGetCaptureDateMilliseconds;
     services.forgetMount = soMountCacheRemoveCatalog;
     services.volumeDiskID = diskIDOfVolumeWith;
     services.loadDatabaseSettings = dbSettingsLoadSettings;

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+
+// A reference to a catalogue (item 0) or one of its items that holds when the catalogue is made anew with
+// other item IDs. One element a line inside <item>: uuid, catName, itemID, and for an item iName (its name on
+// disk), iCrRWDate (catalogue time) and iPFolder (its folder's name, "/" at the top). Empty when the
+// catalogue has no UUID.
+QString copyXMLPersistentDataForCatItem(quint32 catalog, quint32 item);
+
+constexpr int bookmarkCatalogNotFound = -1984;
+constexpr int bookmarkItemNotFound = -1999;
+int findCatItemForPersistentXMLData(const QString &reference, quint32 *catalog, quint32 *item);

@@ -1,0 +1,129 @@
+// How an item is named in the preferences, in bookmarks, in scripts and to other programs.
+#include "catalog/itemaccess.h"
+
+#include "catalog/bookmarks.h"
+#include "catalog/cataloglookups.h"
+#include "catalog/folderdata.h"
+#include "catalog/services.h"
+#include "core/fileengine.h"
+#include "core/format.h"
+#include "core/strings.h"
+#include "core/stringutils.h"
+#include "core/texts.h"
+
+#include <filesystem>
+
+namespace {
+
+const QString catalogPrefix = QStringLiteral("vxCAT ");
+const QString itemPrefix = QStringLiteral("vxITEM ");
+const QString itemNumberMark = QStringLiteral("  ID=");
+const QString albumPrefix = QStringLiteral("vxALB ");
+const QString folderPrefix = QStringLiteral("vxCATFOLDER ");
+
+QString behind(const QString &prefix, const QString &text)
+{
+    return text.startsWith(prefix) ? text.sliced(prefix.size()) : QString();
+}
+
+pmrToken tokenOfPersistentID(const QString &id)
+{
+    if (const QString uuid = behind(catalogPrefix, id); !uuid.isEmpty()) {
+        if (const quint32 catalog = dbGetCatIDFromUUID(uuid); catalog != noID)
+            return dbGetCatalogToken(catalog);
+    }
+    if (const QStringList words = behind(itemPrefix, id).split(itemNumberMark); words.size() > 1) {
+        if (const quint32 catalog = dbGetCatIDFromUUID(words[0]); catalog != noID)
+            return dbGetCatItemToken(catalog, quint32(PMRStringGetLongLongValue(words[1])));
+    }
+    if (const QString name = behind(albumPrefix, id); !name.isEmpty()) {
+        if (const quint32 album = catalogServices().findAlbumByName(name))
+            return {ItemClass::Album, album, 0};
+    }
+    if (const QString name = behind(folderPrefix, id); !name.isEmpty()) {
+        if (const quint32 folder = dbFindCatFolderByName(name); folder != noID)
+            return dbGetCatFolderToken(folder);
+    }
+    return {};
+}
+
+}
+
+QString VextalItem::persistentID() const
+{
+    if (isAlbum() || isCatalogFolder())
+        return (isAlbum() ? albumPrefix : folderPrefix) + name();
+    const QString uuid = isCatalog() || isCatalogItem() ? dbGetCatalogUUID(itemID()) : QString();
+    if (uuid.isEmpty())
+        return {};
+    if (isCatalog())
+        return catalogPrefix + uuid;
+    return itemPrefix + uuid + itemNumberMark + QString::number(itemSubID());
+}
+
+ItemRef VextalItem::itemWithPersistentID(const QString &id)
+{
+    const pmrToken token = tokenOfPersistentID(id);
+    return token.isNull() ? nullptr : itemWithPMRToken(token);
+}
+
+QString VextalItem::tavrolindBookmarkString() const
+{
+    const RealItem real(*this);
+    return real.hasCatalog() ? copyXMLPersistentDataForCatItem(real.catID, real.catItemID) : QString();
+}
+
+ItemRef VextalItem::VextalItemForTavrolindBookmark(const QString &bookmark, BookmarkError *error)
+{
+    quint32 catalog = noID, item = noID;
+    const int result = findCatItemForPersistentXMLData(bookmark, &catalog, &item);
+    if (result == Result::Ok)
+        return item ? itemWithCatItem(catalog, item) : itemWithCatalog(catalog);
+    if (error) {
+        const bool lacksCatalog = result == bookmarkCatalogNotFound;
+        const QString missing = XMLTagContent(bookmark, lacksCatalog ? "catName" : "iName");
+        const QString fallback = lacksCatalog ? "Catalog not found" : "Catalog item not found";
+        *error = {result, missing.isEmpty() ? fallback : missing};
+    }
+    return nullptr;
+}
+
+QString VextalItem::uniqueID() const
+{
+    switch (itemClass()) {
+    case ItemClass::Catalog:
+        return formatText("VXCatalog-%i", {itemID()});
+    case ItemClass::Item:
+        return formatText("VXCatITEM-%i-%i", {itemID(), itemSubID()});
+    case ItemClass::FoundItem:
+        return formatText("VXFoundItem-%i-%i", {itemID(), itemSubID()});
+    }
+    return {};
+}
+
+QString VextalItem::displayNameFromArray(const ItemList &items)
+{
+    constexpr qsizetype mostNames = 4;
+    QStringList names;
+    for (const ItemRef &item : items.mid(0, mostNames))
+        names << item->name();
+    if (items.size() > mostNames)
+        names << formatText(StringFromTable(1100, 1007), {items.size() - mostNames});
+    return names.join(", ");
+}
+
+int VextalItem::writePromiseToPath(const QString &path) const
+{
+    if (fileIsInsideArchive()) // its path is that of the whole archive
+        return Result::NoPath;
+    const QByteArray source = fileSystemPath(currentPath(true)), target = fileSystemPath(path);
+    if (source.isNull() || target.isNull())
+        return Result::NoPath;
+    if (feFileExists(path))
+        return Result::FileExistsAlready;
+    using Options = std::filesystem::copy_options;
+    std::error_code error;
+    std::filesystem::copy(
+        source.constData(), target.constData(), Options::recursive | Options::copy_symlinks, error);
+    return error ? desktopResult(error.value()) : Result::Ok;
+}
