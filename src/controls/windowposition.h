@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+// Where the upper left corner of a window's frame was, in the preferences "KEY.x" and "KEY.y".
+void saveWindowPos(const QWidget *window, const QString &baseKey);
+// The window stays where it is when nothing is stored, or when no screen is at that place any more.
+void restoreWindowPos(QWidget *window, const QString &baseKey);

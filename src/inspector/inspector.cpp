@@ -1,0 +1,211 @@
+#include "inspector/inspector.h"
+
+#include "catalog/snapshot.h"
+#include "catalog/vextalitem.h"
+#include "core/format.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/runloop.h"
+#include "core/textformats.h"
+#include "core/texts.h"
+#include "core/userdefaults.h"
+#include "inspector/descriptions.h"
+#include "inspector/inspectorcommands.h"
+
+using Tag = VXInspectorFieldTag;
+
+static constexpr quint32 inspectorText = 4804, nothingSelectedText = 4802;
+static constexpr int extraFields = 5;
+static constexpr qsizetype sizesAtOnce = 2000; // more are added up in the background
+
+VXInspector::VXInspector(QWidget *parent)
+    : SectionStack(parent)
+{
+    setAccessibleName(StringFromTable(1100, inspectorText));
+    observeChanges();
+    observePreferences();
+    connect(this, &SectionStack::commandChosen, this, [this](InspectorCommand command) {
+        if (m_shownItem)
+            runCommand(command, *m_shownItem);
+        refreshDisplay();
+    });
+    showWithLateTexts({});
+}
+
+void VXInspector::observeChanges()
+{
+    Notifications &center = Notifications::center();
+    const auto observeItems = [&](std::initializer_list<QString> names, bool concernsOthers) {
+        for (const QString &name : names) {
+            center.observe(name, this, [this, concernsOthers](const std::any &object) {
+                if (const auto *token = std::any_cast<pmrToken>(&object))
+                    mainChangeEvent(*token, concernsOthers);
+            });
+        }
+    };
+    using namespace Notify;
+    observeItems(
+        {LabelChanged, KeywordsChanged, CommentChanged, CatalogTextChanged, MetadataChanged, RatingChanged},
+        false);
+    // These also change paths, sizes and counts.
+    observeItems({ItemRenamed, ItemDeleted, ItemMoved, ItemAdded, CatalogDataChanged, CatalogUpdated,
+                     CatalogReconnected},
+        true);
+    for (const QString &name : {InspectorSettingsChanged, AnnotationFieldsChanged, LabelsChanged,
+             MountsChanged, BulkChangeDone, DatabaseLoaded})
+        center.observe(name, this, [this](const std::any &) { refreshDisplay(); });
+    center.observe(DatabaseWillLoad, this, [this](const std::any &) {
+        m_shownItem.reset();
+        newSelection({});
+    });
+    center.observe(SyncStatus, this, [this](const std::any &object) {
+        if (const auto *status = std::any_cast<QString>(&object))
+            setLateText(Tag::SyncStatus, *status);
+    });
+}
+
+void VXInspector::observePreferences()
+{
+    QStringList keys{"inspShowIconOnlyInLists", "sortKeywords"};
+    for (int i = 1; i <= extraFields; ++i)
+        keys.append("customField" + QString::number(i));
+    for (const QString &key : keys) {
+        UserDefaults::standard().observe(
+            key, this, [this] { QMetaObject::invokeMethod(this, [this] { refreshDisplay(); }); });
+    }
+}
+
+void VXInspector::mainChangeEvent(const pmrToken &changed, bool concernsOthers)
+{
+    if (m_items.size() != 1) {
+        if (concernsOthers)
+            refreshDisplay();
+        return;
+    }
+    const pmrToken shown = m_items.first()->realToken();
+    const auto isOfCatalog = [](const pmrToken &token) {
+        return token.theClass == ItemClass::Catalog || token.theClass == ItemClass::Item;
+    };
+    const bool inSameCatalog = isOfCatalog(shown) && isOfCatalog(changed) && shown.catID == changed.catID;
+    const bool isItsCatalog = inSameCatalog && changed.theClass == ItemClass::Catalog;
+    const bool mayAffectIt = inSameCatalog || shown.theClass == ItemClass::CatalogFolder;
+    if (sameToken(shown, changed) || isItsCatalog || (concernsOthers && mayAffectIt))
+        refreshDisplay();
+}
+
+void VXInspector::newSelection(const ItemList &items)
+{
+    if (items.size() == 1 && m_items.size() == 1 && items.first()->sameItem(*m_items.first()))
+        return;
+    m_items = items;
+    m_folderInfoMaker.stopProcessing();
+    m_sizeAdder.stop();
+    m_lateTexts.remove(Tag::FolderContents);
+    m_lateTexts.remove(Tag::TotalSize);
+    refreshDisplay();
+}
+
+void VXInspector::refreshDisplay()
+{
+    m_isStale = true;
+    displayLater();
+}
+
+void VXInspector::enableUpdates(bool enable)
+{
+    m_updatesEnabled = enable;
+    displayLater();
+}
+
+void VXInspector::setViewStyleSource(std::function<VXViewStyle()> currentViewKind)
+{
+    m_currentViewKind = std::move(currentViewKind);
+    refreshDisplay();
+}
+
+void VXInspector::showEvent(QShowEvent *event)
+{
+    SectionStack::showEvent(event);
+    displayLater();
+}
+
+void VXInspector::displayLater()
+{
+    if (!m_isStale || std::exchange(m_displayIsDue, true))
+        return;
+    RunLoop::after(0, this, [this] {
+        m_displayIsDue = false;
+        if (m_updatesEnabled && isVisible())
+            display();
+    });
+}
+
+void VXInspector::display()
+{
+    m_isStale = false;
+    m_shownItem = m_items.size() == 1 ? m_items.first() : nullptr;
+    if (m_shownItem) {
+        showWithLateTexts(describeItem(*m_shownItem, m_currentViewKind()));
+        if (hasRow(Tag::FolderContents))
+            countFolder(m_shownItem->realToken());
+    } else if (m_items.isEmpty()) {
+        showWithLateTexts({});
+    } else {
+        addUpSizes();
+        showWithLateTexts(describeSeveralItems(m_items.size()));
+    }
+}
+
+void VXInspector::countFolder(const pmrToken &folder)
+{
+    m_folderInfoMaker.startGeneratingInfos(
+        folder.catID, folder.catItemID, [this](quint64 files, quint64 folders) {
+            setLateText(Tag::FolderContents,
+                formatText("%@ %@, %@ %@",
+                    {StringFromTable(1100, 58), PMRStringMakeGroupedNumberString(files),
+                        StringFromTable(1100, 59), PMRStringMakeGroupedNumberString(folders)}));
+        });
+}
+
+static QString totalSizeText(const ItemList &items, const LatestJob::IsWanted &isWanted)
+{
+    const ManyItemReads reads;
+    quint64 sum = 0;
+    for (qsizetype i = 0; i < items.size() && isWanted(); ++i)
+        sum += items[i]->size().value_or(0);
+    return PMRStringMakeSizeWithByteCountString(sum);
+}
+
+void VXInspector::addUpSizes()
+{
+    if (m_items.size() <= sizesAtOnce) {
+        m_lateTexts[Tag::TotalSize] = totalSizeText(m_items, [] { return true; });
+        return;
+    }
+    m_sizeAdder.start([this, items = m_items](const LatestJob::IsWanted &isWanted) {
+        return [this, text = totalSizeText(items, isWanted)] { setLateText(Tag::TotalSize, text); };
+    });
+}
+
+bool VXInspector::hasRow(Tag tag) const
+{
+    return std::ranges::any_of(sections(), [tag](const InspectorSection &section) {
+        return std::ranges::find(section.rows, tag, &InspectorRow::tag) != section.rows.end();
+    });
+}
+
+void VXInspector::setLateText(Tag tag, const QString &text)
+{
+    m_lateTexts[tag] = text;
+    if (hasRow(tag))
+        showWithLateTexts(sections());
+}
+
+void VXInspector::showWithLateTexts(InspectorSections sections)
+{
+    for (InspectorSection &section : sections) {
+        for (InspectorRow &row : section.rows)
+            row.text = m_lateTexts.value(row.tag, row.text);
+    }
+    showSections(sections, StringFromTable(1100, nothingSelectedText));
+}

@@ -1,0 +1,77 @@
+#include "inspector/inspectorcommands.h"
+
+#include "catalog/catalogdata.h"
+#include "catalog/folderdata.h"
+#include "catalog/memorybudget.h"
+#include "catalog/vextalitem.h"
+#include "controls/itemicons.h"
+#include "core/imagedata.h"
+#include "core/texts.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+static constexpr int iconWidth = 256;
+
+static void copyIconCommand(const VextalItem &item)
+{
+    const QImage own = item.customIcon();
+    QGuiApplication::clipboard()->setImage(
+        own.isNull() ? iconForItem(item).pixmap(iconWidth).toImage() : own);
+}
+
+static void pasteIconCommand(const VextalItem &item)
+{
+    const QImage image = QGuiApplication::clipboard()->image();
+    if (image.isNull() || !item.isEditable())
+        return;
+    const pmrToken token = item.realToken();
+    if (token.theClass == ItemClass::Catalog)
+        dbCatalogChangeIconToData(token.catID, icnsDataWithWidth(image, iconWidth));
+    else if (token.theClass == ItemClass::CatalogFolder)
+        dbSetCatalogFolderIcon(token.catID, image);
+}
+
+static void clearIconCommand(const VextalItem &item)
+{
+    if (!item.isEditable())
+        return;
+    const pmrToken token = item.realToken();
+    if (token.theClass == ItemClass::Catalog)
+        dbCatalogRestoreOriginalIcon(token.catID);
+    else if (token.theClass == ItemClass::CatalogFolder)
+        dbDeleteCatalogFolderIcon(token.catID);
+}
+
+namespace {
+struct Entry {
+    InspectorCommand command;
+    quint32 title;
+    void (*run)(const VextalItem &item);
+};
+
+constexpr Entry entries[] = {
+    {InspectorCommand::CopyIcon, 263, copyIconCommand},
+    {InspectorCommand::PasteIcon, 264, pasteIconCommand},
+    {InspectorCommand::ClearIcon, 265, clearIconCommand},
+    {InspectorCommand::ReleaseMemory, 50, [](const VextalItem &) { MemoryBudget::release(0); }},
+};
+
+const Entry *entryOf(InspectorCommand command)
+{
+    const auto found = std::ranges::find(entries, command, &Entry::command);
+    return found == std::end(entries) ? nullptr : found;
+}
+}
+
+QString titleOfCommand(InspectorCommand command)
+{
+    const Entry *entry = entryOf(command);
+    return entry ? StringFromTable(1100, entry->title) : QString();
+}
+
+void runCommand(InspectorCommand command, const VextalItem &item)
+{
+    if (const Entry *entry = entryOf(command))
+        entry->run(item);
+}

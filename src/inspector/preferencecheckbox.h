@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QCheckBox>
+
+// A check box that shows and switches a preference. Its text takes more lines where one is too short.
+class PreferenceCheckBox : public QCheckBox {
+public:
+    PreferenceCheckBox(const QString &preference, QWidget *parent);
+
+    int heightForWidth(int width) const override;
+
+protected:
+    bool hitButton(const QPoint &position) const override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    QRect textRect(int width) const;
+};

@@ -1,0 +1,121 @@
+#include "inspector/previewview.h"
+
+#include "controls/appearance.h"
+#include "controls/itempainting.h"
+#include "controls/tintedicon.h"
+#include "core/imagedata.h"
+#include "core/jpegdata.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QPainter>
+
+static constexpr int largestPicture = 4096, badgeSize = 24, badgeInset = 4, badgeMargin = 6;
+
+namespace {
+class GeotagBadge final : public QWidget {
+public:
+    explicit GeotagBadge(QWidget *parent)
+        : QWidget(parent)
+    {
+        resize(badgeSize, badgeSize);
+        setToolTip("Item has a Geotag!");
+        setAccessibleName(toolTip());
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(withAlpha(KVAppearance::singleton().sectionBackgroundColor(), 0.85));
+        painter.drawEllipse(rect());
+        tintedIcon("GPS_Pin").paint(
+            &painter, rect().adjusted(badgeInset, badgeInset, -badgeInset, -badgeInset));
+    }
+};
+
+QSize sizeOfPicture(QByteArray data)
+{
+    QBuffer buffer(&data);
+    const QImageReader reader(&buffer);
+    const bool isTurned = reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
+    return isTurned ? reader.size().transposed() : reader.size();
+}
+}
+
+PreviewView::PreviewView(QWidget *parent)
+    : QWidget(parent)
+    , m_geotag(new GeotagBadge(this))
+{
+}
+
+void PreviewView::setPicture(const QByteArray &data)
+{
+    if (data == m_data)
+        return;
+    m_data = data;
+    m_size = sizeOfPicture(data);
+    m_image = {};
+    m_scaled = {};
+    setToolTip(m_size.isEmpty() ? QString() : QString("%1 x %2").arg(m_size.width()).arg(m_size.height()));
+    placeGeotag();
+    update();
+    m_decoder.start([this, data](const LatestJob::IsWanted &) {
+        return [this, image = inSRgb(imageFromData(data, largestPicture))] {
+            m_image = image;
+            update();
+        };
+    });
+}
+
+void PreviewView::setHasGeotag(bool has)
+{
+    m_geotag->setVisible(has);
+}
+
+// Never higher than wide, and never enlarged.
+int PreviewView::heightForWidth(int width) const
+{
+    return m_size.isEmpty() ? 0
+                            : m_size.scaled(m_size.boundedTo({width, width}), Qt::KeepAspectRatio).height();
+}
+
+QRect PreviewView::pictureRect() const
+{
+    if (m_size.isEmpty())
+        return {};
+    const QSize shown = m_size.scaled(m_size.boundedTo({width(), width()}), Qt::KeepAspectRatio);
+    return {QPoint((width() - shown.width()) / 2, 0), shown};
+}
+
+void PreviewView::placeGeotag()
+{
+    const QPoint corner =
+        pictureRect().bottomRight() - QPoint(badgeSize + badgeMargin, badgeSize + badgeMargin);
+    m_geotag->move(qMax(0, corner.x()), qMax(0, corner.y()));
+}
+
+void PreviewView::resizeEvent(QResizeEvent *)
+{
+    placeGeotag();
+}
+
+void PreviewView::paintEvent(QPaintEvent *)
+{
+    const KVAppearance &colors = KVAppearance::singleton();
+    const QRect place = pictureRect();
+    QPainter painter(this);
+    if (m_image.isNull()) {
+        painter.fillRect(place, colors.secondaryBackgroundColor());
+        return;
+    }
+    if (const QSize pixels = place.size() * devicePixelRatioF(); m_scaled.size() != pixels)
+        m_scaled =
+            QPixmap::fromImage(m_image.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    painter.drawPixmap(place, m_scaled);
+    // A white page has no edge of its own on a white ground.
+    painter.setPen(withAlpha(colors.textColor(), 0.15));
+    painter.drawRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5));
+}

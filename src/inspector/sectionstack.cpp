@@ -1,0 +1,204 @@
+#include "inspector/sectionstack.h"
+
+#include "controls/sectionview.h"
+#include "inspector/inspectorcommands.h"
+#include "inspector/rowview.h"
+
+#include <QEvent>
+#include <QLabel>
+#include <QMenu>
+#include <QScrollBar>
+#include <QToolButton>
+
+static constexpr int spaceAboveRows = 8, spaceBelowRow = 4, spaceBelowStack = 2, placeholderMargin = 24;
+
+namespace {
+class RowList final : public QWidget {
+public:
+    void showRows(const QList<InspectorRow> &rows, SectionStack *stack)
+    {
+        // Those with the same title first, so that the focus stays with its field.
+        QList<RowView *> unused = std::exchange(views, QList<RowView *>(rows.size()));
+        for (const bool byTitle : {true, false}) {
+            for (qsizetype i = 0; i < rows.size(); ++i) {
+                if (!views[i])
+                    views[i] = take(unused, rows[i], byTitle);
+            }
+        }
+        for (qsizetype i = 0; i < rows.size(); ++i) {
+            if (views[i]) {
+                views[i]->showRow(rows[i]);
+                continue;
+            }
+            views[i] = new RowView(rows[i], this);
+            connect(views[i], &RowView::commandChosen, stack, &SectionStack::commandChosen);
+            views[i]->show();
+        }
+        qDeleteAll(unused);
+    }
+
+    int heightForWidth(int width) const override
+    {
+        int height = spaceAboveRows;
+        for (const RowView *view : views)
+            height += view->heightForWidth(width) + spaceBelowRow;
+        return height;
+    }
+
+    void arrange(int width)
+    {
+        int top = spaceAboveRows;
+        for (RowView *view : std::as_const(views)) {
+            view->setGeometry(0, top, width, view->heightForWidth(width));
+            top += view->height() + spaceBelowRow;
+        }
+    }
+
+    QList<RowView *> views;
+
+private:
+    static RowView *take(QList<RowView *> &unused, const InspectorRow &row, bool byTitle)
+    {
+        for (qsizetype i = 0; i < unused.size(); ++i) {
+            if (unused[i]->canShow(row) && (!byTitle || unused[i]->row().title == row.title))
+                return unused.takeAt(i);
+        }
+        return nullptr;
+    }
+};
+}
+
+class SectionStack::Section final : public KVSectionView {
+public:
+    Section(RowList *list, SectionStack *stack)
+        : KVSectionView(list, stack->widget())
+        , rows(list)
+        , m_stack(stack)
+    {
+    }
+
+    void showSection(const InspectorSection &section)
+    {
+        setSectionName(section.title);
+        setAutoSaveName(section.id);
+        rows->showRows(section.rows, m_stack);
+        m_menu.clear();
+        for (const InspectorCommand command : section.commands) {
+            if (command == InspectorCommand::None)
+                m_menu.addSeparator();
+            else
+                m_menu.addAction(titleOfCommand(command), m_stack,
+                    [this, command] { Q_EMIT m_stack->commandChosen(command); });
+        }
+        setToolsMenu(m_menu.isEmpty() ? nullptr : &m_menu);
+    }
+
+    RowList *const rows;
+
+private:
+    SectionStack *m_stack;
+    QMenu m_menu{this};
+};
+
+SectionStack::SectionStack(QWidget *parent)
+    : QScrollArea(parent)
+    , m_placeholder(new QLabel(viewport()))
+{
+    setFrameShape(QFrame::NoFrame);
+    setFocusPolicy(Qt::TabFocus);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    viewport()->setBackgroundRole(QPalette::Base);
+    setWidget(new QWidget);
+    m_placeholder->setAlignment(Qt::AlignCenter);
+    m_placeholder->setWordWrap(true);
+    m_placeholder->setTextFormat(Qt::PlainText);
+    m_placeholder->setMargin(placeholderMargin);
+    m_placeholder->setForegroundRole(QPalette::PlaceholderText);
+}
+
+SectionStack::Section *SectionStack::takeSection(QList<Section *> &unused, const InspectorSection &section)
+{
+    for (qsizetype i = 0; i < unused.size(); ++i) {
+        if (unused[i]->autoSaveName() == section.id)
+            return unused.takeAt(i);
+    }
+    auto *view = new Section(new RowList, this);
+    connect(view, &KVSectionView::sectionOpened, this, &SectionStack::restack);
+    return view;
+}
+
+void SectionStack::showSections(const InspectorSections &sections, const QString &placeholder)
+{
+    m_sections = sections;
+    QList<Section *> unused = std::exchange(m_views, {});
+    for (const InspectorSection &section : sections) {
+        Section *view = takeSection(unused, section);
+        view->setDrawTopDivider(!m_views.isEmpty());
+        view->showSection(section);
+        view->show();
+        m_views.append(view);
+    }
+    qDeleteAll(unused);
+    m_placeholder->setText(placeholder);
+    m_placeholder->setVisible(sections.isEmpty());
+    setAccessibleDescription(sections.isEmpty() ? placeholder : QString());
+    chainTabs();
+    restack();
+}
+
+void SectionStack::chainTabs()
+{
+    QWidget *previous = this;
+    const auto append = [&previous](QWidget *next) {
+        if (next->focusPolicy() != Qt::NoFocus)
+            setTabOrder(std::exchange(previous, next), next);
+    };
+    for (const Section *section : std::as_const(m_views)) {
+        append(section->header());
+        append(section->headerToolsButton());
+        for (const RowView *row : std::as_const(section->rows->views))
+            append(row->field());
+    }
+}
+
+int SectionStack::heightOfSections(int width) const
+{
+    int height = spaceBelowStack;
+    for (const Section *section : m_views)
+        height += section->heightForWidth(width);
+    return height;
+}
+
+// The scroll bar is decided here: it makes the picture smaller, which might then need no scroll bar.
+void SectionStack::restack()
+{
+    const QRect room = contentsRect();
+    const bool scrolls = heightOfSections(room.width()) > room.height();
+    const int width = room.width() - (scrolls ? verticalScrollBar()->sizeHint().width() : 0);
+    int top = 0;
+    for (Section *section : std::as_const(m_views)) {
+        section->setGeometry(0, top, width, section->heightForWidth(width));
+        section->rows->arrange(width);
+        top += section->height();
+    }
+    widget()->resize(width, qMax(top + spaceBelowStack, room.height()));
+    m_placeholder->resize(room.size());
+    m_placeholder->raise();
+    const auto policy = scrolls ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff;
+    if (policy != verticalScrollBarPolicy())
+        setVerticalScrollBarPolicy(policy);
+}
+
+bool SectionStack::event(QEvent *event)
+{
+    const bool isHandled = QScrollArea::event(event);
+    if (event->type() == QEvent::FontChange && widget())
+        restack();
+    return isHandled;
+}
+
+void SectionStack::resizeEvent(QResizeEvent *event)
+{
+    QScrollArea::resizeEvent(event);
+    restack();
+}
