@@ -1,4 +1,5 @@
 // The texts of dates: those that foreign catalogues hold, and those that people read.
+#include "core/datedetail.h"
 #include "core/dates.h"
 
 #include "core/datescanner.h"
@@ -114,11 +115,16 @@ QString convSecondsToHourTimeString(quint32 seconds)
     return QString::asprintf("%u:%02u:%02u", seconds / 3600, seconds / 60 % 60, seconds % 60);
 }
 
-// The day in the order of the locale, with the month's short name and without the weekday.
-static QString mediumDay(const QLocale &locale)
+// The day in the order of the locale, without the weekday.
+static QString longDay(const QLocale &locale)
 {
     static const QRegularExpression weekday("^d{3,4}[^dMy']*|[\\s,]*\\bd{3,4}$");
-    return locale.dateFormat(QLocale::LongFormat).remove(weekday).replace("MMMM", "MMM");
+    return locale.dateFormat(QLocale::LongFormat).remove(weekday);
+}
+
+static QString mediumDay(const QLocale &locale)
+{
+    return longDay(locale).replace("MMMM", "MMM");
 }
 
 static QString timeOfDay(const QLocale &locale, QLocale::FormatType type)
@@ -149,4 +155,17 @@ QString PMRStringMakeLongCFDateTimeString(const QDateTime &date)
 {
     const QLocale locale = userLocale();
     return locale.toString(date, mediumDay(locale) + ' ' + timeOfDay(locale, QLocale::LongFormat));
+}
+
+QString dateWithDetail(const QDateTime &date, int level)
+{
+    const QLocale locale = userLocale();
+    const QString digits = locale.dateFormat(QLocale::ShortFormat);
+    if (level >= 4)
+        return locale.toString(date, digits);
+    const QString day = level == 0 ? locale.dateFormat(QLocale::LongFormat)
+        : level == 1               ? longDay(locale)
+        : level == 2               ? mediumDay(locale)
+                                   : digits;
+    return locale.toString(date, day + ", " + timeOfDay(locale, QLocale::ShortFormat));
 }

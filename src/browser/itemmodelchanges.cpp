@@ -1,0 +1,242 @@
+#include "browser/itemmodel.h"
+
+#include "browser/itemmodelnode.h"
+#include "catalog/vextalitem.h"
+
+void VXItemModel::setRoot(const ItemRef &root)
+{
+    beginResetModel();
+    m_root = std::make_unique<Node>();
+    m_root->item = root;
+    read(*m_root);
+    endResetModel();
+}
+
+// Finds the rows of those tokens that are still shown; the others keep -1.
+static void findRows(const ItemList &shown, QHash<pmrToken, int> &rows)
+{
+    qsizetype missing = rows.size();
+    for (int row = 0; missing > 0 && row < shown.size(); ++row) {
+        if (const auto found = rows.find(shown[row]->token()); found != rows.end() && *found < 0) {
+            *found = row;
+            --missing;
+        }
+    }
+}
+
+// Lets `change` give new rows to `top` and to each container that stays open below it. Indexes and open
+// containers follow by their tokens, since the items may have been made anew.
+void VXItemModel::rearrange(Node &top, LayoutChangeHint hint, const Change &change)
+{
+    Q_EMIT layoutAboutToBeChanged({}, hint);
+    std::vector<Node *> affected;
+    top.collect(affected);
+    QHash<const void *, QHash<pmrToken, int>> newRows; // by container
+    for (const Node *container : affected)
+        newRows[container];
+    QModelIndexList from;
+    QList<pmrToken> tokens;
+    for (const QModelIndex &index : persistentIndexList()) {
+        if (const auto rows = newRows.find(index.internalPointer()); rows != newRows.end()) {
+            from.append(index);
+            tokens.append(itemOf(index)->token());
+            rows->insert(tokens.last(), -1);
+        }
+    }
+
+    std::vector<std::unique_ptr<Node>> gone; // alive until no index points to them
+    for (std::vector<Node *> waiting = {&top}; !waiting.empty();) {
+        Node &container = *waiting.back();
+        waiting.pop_back();
+        change(container);
+        QHash<pmrToken, int> &rows = newRows[&container];
+        for (const auto &[item, node] : container.opened)
+            rows.insert(item->token(), -1);
+        findRows(container.shown.items(), rows);
+        for (auto &[item, node] : std::exchange(container.opened, {})) {
+            node->row = rows.value(item->token());
+            if (node->row < 0) {
+                gone.push_back(std::move(node));
+                continue;
+            }
+            node->item = container.shown.items()[node->row];
+            waiting.push_back(node.get());
+            container.opened[waiting.back()->item.get()] = std::move(node);
+        }
+    }
+
+    QModelIndexList to;
+    for (qsizetype i = 0; i < from.size(); ++i) {
+        const int row = newRows[from[i].internalPointer()].value(tokens[i]);
+        to.append(row < 0 ? QModelIndex() : createIndex(row, from[i].column(), from[i].internalPointer()));
+    }
+    changePersistentIndexList(from, to);
+    Q_EMIT layoutChanged({}, hint);
+}
+
+void VXItemModel::setOrder(const SortDescriptors &order)
+{
+    m_order = order;
+    if (!root())
+        return;
+    rearrange(*m_root, VerticalSortHint, [this](Node &node) {
+        ItemList items = node.sorted.items();
+        sortItems(items, orderIn(*node.item));
+        show(node, std::move(items));
+    });
+}
+
+void VXItemModel::setFilter(Filter filter)
+{
+    m_filter = std::move(filter);
+    if (root())
+        rearrange(*m_root, NoLayoutChangeHint, [this](Node &node) { show(node, node.sorted.items()); });
+}
+
+void VXItemModel::reload(const QModelIndex &container)
+{
+    if (Node *top = openedNode(container))
+        rearrange(*top, NoLayoutChangeHint, [this](Node &node) { read(node); });
+    else // whether it has children may have changed
+        Q_EMIT dataChanged(container, container);
+}
+
+void VXItemModel::placeAgain(const QSet<pmrToken> &items)
+{
+    const auto isAffected = [&](const ItemRef &item) { return items.contains(identityOf(*item)); };
+    const auto holdsOne = [&](const Node *node) {
+        return std::ranges::any_of(
+            items, [&](const pmrToken &item) { return node->sorted.indexOf(item) >= 0; });
+    };
+    if (std::ranges::none_of(nodes(), holdsOne))
+        return;
+    rearrange(*m_root, NoLayoutChangeHint, [&](Node &node) {
+        const SortDescriptors order = orderIn(*node.item);
+        if (order.isEmpty())
+            return;
+        ItemList others, changed;
+        for (const ItemRef &item : node.sorted.items())
+            (isAffected(item) ? changed : others).append(item);
+        if (changed.isEmpty())
+            return;
+        mergeItems(others, changed, order);
+        show(node, std::move(others));
+    });
+}
+
+void VXItemModel::appendNewChildren(bool resort)
+{
+    if (!root())
+        return;
+    const ItemList children = childrenOf(*root());
+    const int known = m_root->sorted.count();
+    if (children.size() < known)
+        return reload();
+    const ItemList more = children.mid(known);
+    const ItemList shown = m_filter ? m_filter(more) : more;
+    m_root->sorted.append(more);
+    if (!shown.isEmpty()) {
+        beginInsertRows({}, m_root->shown.count(), m_root->shown.count() + int(shown.size()) - 1);
+        m_root->shown.append(shown);
+        endInsertRows();
+    }
+    if (resort)
+        setOrder(m_order);
+}
+
+void VXItemModel::close(const QModelIndex &container)
+{
+    Node *node = container.isValid() ? openedNode(container) : nullptr;
+    if (!node)
+        return;
+    if (node->shown.count() > 0) {
+        beginRemoveRows(container, 0, node->shown.count() - 1);
+        const auto below = std::exchange(node->opened, {});
+        node->shown.assign({});
+        endRemoveRows();
+    }
+    node->parent->opened.erase(node->item.get());
+}
+
+void VXItemModel::insertInto(Node &node, const VextalItem &item)
+{
+    if (node.sorted.indexOf(identityOf(item)) >= 0)
+        return;
+    const ItemRef copy = item.copyWithParent(node.item);
+    if (node.item->subNodesLoaded())
+        node.item->setSubNodes(node.item->subNodes() << copy);
+    const SortDescriptors order = orderIn(*node.item);
+    node.sorted.insert(int(sortedPlace(node.sorted.items(), item, order)), copy);
+    if (m_filter && m_filter({copy}).isEmpty())
+        return;
+    const auto row = int(sortedPlace(node.shown.items(), item, order));
+    beginInsertRows(indexOfNode(node), row, row);
+    node.shown.insert(row, copy);
+    node.shiftOpened(row, 1);
+    endInsertRows();
+}
+
+void VXItemModel::addItem(const VextalItem &item)
+{
+    const pmrToken parent = item.parentToken();
+    if (parent.isNull())
+        return;
+    for (Node *node : nodes()) {
+        if (sameToken(identityOf(*node->item), parent))
+            insertInto(*node, item);
+    }
+    for (const QModelIndex &row : indexesOf(parent)) {
+        if (!openedNode(row))
+            itemOf(row)->removeSubNodes(); // should somebody else have read them
+    }
+    itemChanged(parent);
+}
+
+void VXItemModel::removeFrom(Node &node, const pmrToken &identity)
+{
+    const int place = node.sorted.indexOf(identity);
+    const ItemRef item = node.sorted.items()[place];
+    node.item->removeChild(*item);
+    node.sorted.removeAt(place);
+    const int row = node.shown.indexOf(identity);
+    if (row < 0)
+        return;
+    beginRemoveRows(indexOfNode(node), row, row);
+    const auto below = node.opened.extract(item.get());
+    node.shown.removeAt(row);
+    node.shiftOpened(row, -1);
+    endRemoveRows();
+}
+
+void VXItemModel::removeWhere(
+    const pmrToken &identity, const std::function<bool(const Node &, const VextalItem &)> &test)
+{
+    const std::vector<Node *> all = nodes();
+    // From the bottom up: a row takes the containers below it along.
+    for (auto node = all.rbegin(); node != all.rend(); ++node) {
+        const int place = (*node)->sorted.indexOf(identity);
+        if (place >= 0 && test(**node, *(*node)->sorted.items()[place]))
+            removeFrom(**node, identity);
+    }
+}
+
+void VXItemModel::removeItem(const pmrToken &item)
+{
+    removeWhere(item, [](const Node &, const VextalItem &) { return true; });
+}
+
+void VXItemModel::moveItem(const VextalItem &item)
+{
+    const pmrToken parent = item.parentToken();
+    removeWhere(identityOf(item), [&](const Node &node, const VextalItem &row) {
+        return !row.isFoundItem() && !sameToken(identityOf(*node.item), parent);
+    });
+    addItem(item);
+    itemChanged(identityOf(item));
+}
+
+void VXItemModel::itemChanged(const pmrToken &item)
+{
+    for (const QModelIndex &index : indexesOf(item))
+        Q_EMIT dataChanged(index, index.siblingAtColumn(columnCount() - 1));
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "browser/indexeditems.h"
+#include "browser/itemmodel.h"
+
+#include <unordered_map>
+
+// A container whose children have been read. The indexes of its rows point to it, so a row that is not open
+// costs only its reference in the two lists.
+struct VXItemModel::Node {
+    ItemRef item;
+    Node *parent = nullptr;
+    int row = 0; // among the parent's shown items
+    IndexedItems sorted; // all children
+    IndexedItems shown; // those that pass the filter
+    std::unordered_map<const VextalItem *, std::unique_ptr<Node>> opened; // of the shown ones
+
+    ~Node();
+    void shiftOpened(int firstRow, int distance);
+    void collect(std::vector<Node *> &nodes); // itself and all below it, each before its children
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "catalog/itemref.h"
+#include "catalog/token.h"
+
+#include <QAbstractItemModel>
+#include <vector>
+
+// What the lists need of their model beyond Qt's interface, so that they get through a million rows without
+// an index and a QVariant for each. browser/itemmodel.h has the one there is.
+class ItemTreeModel : public QAbstractItemModel {
+public:
+    using QAbstractItemModel::QAbstractItemModel;
+
+    virtual ItemRef itemAt(const QModelIndex &index) const = 0; // null for an invalid index
+    virtual ItemList shownItems(const QModelIndex &parent) const = 0; // its rows; reads them if need be
+    virtual std::vector<int> openedRows(const QModelIndex &parent) const = 0; // with children read; ascending
+    // Among the rows that were read, by identityOf(). A file can show twice: as a hit, and in a found folder.
+    virtual QModelIndexList indexesOf(const pmrToken &identity) const = 0;
+    // Not among the flags, which Qt asks of every row at every layout.
+    virtual bool isEditable(const VextalItem &, int /*column*/) const { return false; }
+};
+
+// Equal for items that are the same item: the real token, and for a hit outside the catalogues its own.
+pmrToken identityOf(const VextalItem &item);

@@ -1,0 +1,81 @@
+#include "controls/treeselection.h"
+
+#include "catalog/vextalitem.h"
+#include "controls/itemtreemodel.h"
+
+#include <QSet>
+#include <optional>
+
+ItemList TreeSelection::items() const
+{
+    ItemList items;
+    items.reserve(selected.count());
+    for (int row = selected.first(); row >= 0; row = selected.next(row))
+        items.append(rows.itemAt(row));
+    return items;
+}
+
+RowSelection TreeSelection::rowsOf(const ItemList &items) const
+{
+    QSet<pmrToken> wanted;
+    wanted.reserve(items.size());
+    for (const ItemRef &item : items)
+        wanted.insert(identityOf(*item));
+    RowSelection found(rows.count());
+    if (wanted.isEmpty())
+        return found;
+    rows.forEach([&](int row, const ItemRef &item) {
+        if (wanted.contains(identityOf(*item)))
+            found.set(row, true);
+    });
+    return found;
+}
+
+// The shift of the first row that has kept a neighbour; else of the first that is still there.
+static int commonShift(const std::vector<std::optional<int>> &shifts)
+{
+    for (size_t i = 1; i < shifts.size(); ++i) {
+        if (shifts[i] && shifts[i] == shifts[i - 1])
+            return *shifts[i];
+    }
+    for (const std::optional<int> &shift : shifts) {
+        if (shift)
+            return *shift;
+    }
+    return 0;
+}
+
+int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCount)
+{
+    // The row above the visible ones counts too: it tells that a folder at the top was opened or closed.
+    const int firstWatched = std::max(firstVisible - 1, 0);
+    std::vector<std::optional<int>> shifts(visibleCount > 0 ? visibleCount + 1 : 0);
+    QHash<pmrToken, int> oldRows;
+    oldRows.reserve(selected.count() + qsizetype(shifts.size()));
+    const auto follow = [&](int row) {
+        if (const ItemRef item = rows.itemAt(row))
+            oldRows.insert(item->token(), row);
+    };
+    follow(selected.anchor());
+    for (int i = 0; i < int(shifts.size()); ++i)
+        follow(firstWatched + i);
+    for (int row = selected.first(); row >= 0; row = selected.next(row))
+        follow(row);
+
+    RowSelection carried(newRows.count());
+    const auto carry = [&](int row, const ItemRef &item) {
+        const int oldRow = oldRows.value(item->token(), -1);
+        if (oldRow < 0)
+            return;
+        carried.set(row, selected.contains(oldRow));
+        if (oldRow == selected.anchor())
+            carried.setAnchor(row);
+        if (oldRow >= firstWatched && oldRow - firstWatched < int(shifts.size()))
+            shifts[oldRow - firstWatched] = row - oldRow;
+    };
+    if (!oldRows.isEmpty())
+        newRows.forEach(carry);
+    rows = std::move(newRows);
+    selected = std::move(carried);
+    return commonShift(shifts);
+}
