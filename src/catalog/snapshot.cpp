@@ -27,7 +27,8 @@ QString CatalogSnapshot::text(QByteArrayView bytes) const
 const ChildrenIndex &CatalogSnapshot::index() const
 {
     if (!m_index)
-        m_index = m_catalog->children(data());
+        m_index =
+            m_sharesIndex ? m_catalog->children(data()) : std::make_shared<const ChildrenIndex>(data().items);
     return *m_index;
 }
 

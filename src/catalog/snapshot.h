@@ -30,6 +30,8 @@ public:
     // stands at the top, so this always ends.
     std::vector<quint32> ancestors(quint32 item) const;
     quint32 parent(const ItemRecord &record) const;
+    // For use inside an edit, where the catalogue must not be asked: a missing index is built and not shared.
+    void detachIndex() { m_sharesIndex = false; }
 
 private:
     const ChildrenIndex &index() const;
@@ -37,6 +39,7 @@ private:
     CatalogRef m_catalog;
     CatalogContents m_contents;
     mutable std::shared_ptr<const ChildrenIndex> m_index; // made at the first question
+    bool m_sharesIndex = true;
     int m_result = Result::NotFound;
 };
 
