@@ -9,7 +9,9 @@
 #include <chrono>
 #include <csignal>
 #include <fcntl.h>
+#include <mutex>
 #include <poll.h>
+#include <set>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <thread>
@@ -22,6 +24,33 @@ static std::atomic<bool> toolsStayInOurGroup = false;
 void ChildProcess::keepToolsInOurGroup()
 {
     toolsStayInOurGroup = true;
+}
+
+// The children that have not been waited for, so their numbers cannot be somebody else's yet.
+struct Children {
+    std::mutex mutex;
+    std::set<pid_t> alive;
+    bool ended = false;
+
+    static Children &all()
+    {
+        static auto *children = new Children;
+        return *children;
+    }
+    static void forget(pid_t pid)
+    {
+        const std::lock_guard lock(all().mutex);
+        all().alive.erase(pid);
+    }
+};
+
+void ChildProcess::endAll()
+{
+    Children &children = Children::all();
+    const std::lock_guard lock(children.mutex);
+    children.ended = true;
+    for (const pid_t pid : children.alive)
+        ::kill(toolsStayInOurGroup ? pid : -pid, SIGKILL);
 }
 
 static void closeEnd(int *end)
@@ -126,8 +155,11 @@ std::unique_ptr<ChildProcess> ChildProcess::start(
     }
     child->m_leadsGroup = !toolsStayInOurGroup;
     pid_t pid;
-    if (launch.start(program, arguments, folder, child->m_leadsGroup, &pid) != 0)
+    Children &children = Children::all();
+    const std::lock_guard lock(children.mutex);
+    if (children.ended || launch.start(program, arguments, folder, child->m_leadsGroup, &pid) != 0)
         return {};
+    children.alive.insert(pid);
     child->m_pid = pid;
     return child;
 }
@@ -140,6 +172,7 @@ ChildProcess::~ChildProcess()
     if (m_pid < 0)
         return;
     terminate();
+    Children::forget(m_pid);
     // A process that hangs on a bad disk ends only when the disk answers; nobody shall wait for that.
     if (wait(100) == -1)
         std::thread([pid = m_pid] { ::waitpid(pid, nullptr, 0); }).detach();
@@ -209,6 +242,7 @@ bool ChildProcess::running()
         return true;
     if (info.si_pid == m_pid && m_leadsGroup)
         ::kill(-m_pid, SIGKILL);
+    Children::forget(m_pid);
     int status = 255 << 8; // when somebody else has fetched it
     ::waitpid(m_pid, &status, WNOHANG);
     m_status = WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);

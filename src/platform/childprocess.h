@@ -30,6 +30,8 @@ public:
     // For a program that is itself such a child, once at its start: its tools then stay in its own group
     // and end when it is ended.
     static void keepToolsInOurGroup();
+    // When the program ends without its destructors: ends every child, and starts none any more.
+    static void endAll();
 
     // Both wait at most that long; ETIMEDOUT, EPIPE or another errno when not everything went through.
     // What `done` counts has been moved in any case.

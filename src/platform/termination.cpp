@@ -1,0 +1,62 @@
+#include "platform/termination.h"
+
+#include <QSocketNotifier>
+#include <cerrno>
+#include <csignal>
+#include <execinfo.h>
+#include <memory>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+namespace platform {
+
+static int signalled = -1;
+
+static void passSignalOn(int)
+{
+    const int error = errno;
+    ::eventfd_write(signalled, 1);
+    errno = error;
+}
+
+// exit() destroys what belongs to the calling thread before anything else, so the program is still whole.
+struct ExitWatch {
+    ~ExitWatch() { end(); }
+    std::function<void()> end;
+};
+
+void watchTermination(QObject *context, std::function<void()> end)
+{
+    thread_local ExitWatch watch;
+    watch.end = end;
+
+    signalled = ::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    auto *notifier = new QSocketNotifier(signalled, QSocketNotifier::Read, context);
+    QObject::connect(notifier, &QSocketNotifier::activated, context, [=] {
+        notifier->setEnabled(false);
+        end();
+    });
+    struct sigaction action = {};
+    action.sa_handler = passSignalOn;
+    action.sa_flags = SA_RESTART;
+    for (const int signal : {SIGTERM, SIGHUP, SIGINT})
+        ::sigaction(signal, &action, nullptr);
+}
+
+void ignoreSIGPIPE()
+{
+    ::signal(SIGPIPE, SIG_IGN);
+}
+
+QStringList callStack()
+{
+    constexpr int deepest = 64;
+    void *addresses[deepest];
+    const int count = ::backtrace(addresses, deepest);
+    const std::unique_ptr<char *, void (*)(void *)> symbols(::backtrace_symbols(addresses, count), ::free);
+    QStringList lines;
+    for (int i = 0; symbols && i < count; ++i)
+        lines << symbols.get()[i];
+    return lines;
+}
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QStringList>
+#include <functional>
+
+class QObject;
+
+namespace platform {
+// Calls `end` on the main thread when the program is told to end or its login session does: at a signal, and
+// when the display goes away, upon which the window system leaves the program at once. `end` must not return.
+// Once, on the main thread.
+void watchTermination(QObject *context, std::function<void()> end);
+
+// Writing to a closed pipe then fails, instead of ending the program.
+void ignoreSIGPIPE();
+
+// Where the calling thread stands, a line for each call.
+QStringList callStack();
+}
