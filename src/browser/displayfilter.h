@@ -54,6 +54,8 @@ struct DisplayFilter {
     DisplayFilterSettings settings;
 
     bool isActive() const;
+    enum class Value { Name, Metadata, Label, Rating, Keywords };
+    bool dependsOn(Value value) const; // whether such a change of an item may hide or show it
     bool passes(const VextalItem &item) const; // albums, smart folders and their groups always do
     // The very items that pass, in the order given: filter a sorted list, and it need not be sorted again.
     // Works on all cores when the list is long.

@@ -42,15 +42,19 @@ public:
 
     // A value of some item has changed: the window is told to filter again when that matters, once for all
     // changes of one turn of the event loop.
-    enum class Value { Name, Metadata, Label, Rating };
+    using Value = DisplayFilter::Value;
     void valuesHaveChanged(Value value);
 
 protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
+    void observeModel();
     void layOut();
     void showPath();
+    void navBarItemClicked(const ItemRef &item);
+    void filterSoon();
+    void filterNow();
 
     VextalWindowControllerProtocol *const m_window;
     DisplayFilterStrip *m_filter;
@@ -59,4 +63,7 @@ private:
     QWidget *m_dragHelper;
     QWidget *m_dragHelperInspector;
     ItemRef m_lastShown;
+    bool m_showsSort = true;
+    bool m_isInBulk = false;
+    bool m_mustFilter = false;
 };

@@ -209,6 +209,7 @@ std::span<const ItemGetter> ItemGetterTable::rows()
         row("POSIXPathIfOnline", own<&V::POSIXPathIfOnline>),
         row("realFinderPath", realPath),
 
+        row("isCatItemFolder", Kind::Number, numberOf<&V::isFolder>),
         row("size", Kind::Size, numberOf<&V::size>),
         row("sizeInMB", own<&V::sizeInMB>),
         row("creationDate", Kind::Date, seconds<&V::creationDate>),

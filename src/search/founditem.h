@@ -2,14 +2,14 @@
 
 #include "catalog/vextalitem.h"
 
-struct FoundPart;
+class ListedPart;
 
 // One hit of the last search. It knows its name and what stands behind it, also while the search runs and
 // after it has left the list; all other values are those of the catalogue or item behind it.
 // After initFoundItemsEngine() the factories of VextalItem make these two classes from their tokens.
 class VextalItemFoundItem : public VextalItem {
 public:
-    VextalItemFoundItem(std::shared_ptr<const FoundPart> part, quint32 hit, const ItemRef &parent);
+    VextalItemFoundItem(std::shared_ptr<const ListedPart> part, quint32 hit, const ItemRef &parent);
     static ItemRef itemWithFoundItemItemID(quint32 hit, const ItemRef &parent = {}); // never null
 
     ItemRef copyWithParent(const ItemRef &parent) const override;
@@ -19,7 +19,7 @@ public:
     std::optional<float> similarity() const override;
 
 private:
-    const std::shared_ptr<const FoundPart> m_part; // null for a hit that is not in the list
+    const std::shared_ptr<const ListedPart> m_part; // null for a hit that is not in the list
 };
 
 // All hits: VextalItem::itemWithFoundSet(0). At Notify::NewFounds and SearchDone, appendNewSubNodes() puts
@@ -35,6 +35,8 @@ protected:
     std::optional<ItemList> loadSubNodes() override;
 
 private:
+    ItemList takeNewHits();
+
     quint32 m_lastHit = 0; // that was made a child
 };
 

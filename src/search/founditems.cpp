@@ -1,11 +1,14 @@
 #include "search/founditems.h"
 
 #include "catalog/cataloglist.h"
+#include "catalog/snapshot.h"
 #include "core/notificationnames.h"
 #include "core/notifications.h"
 #include "core/results.h"
 #include "core/runloop.h"
+#include "search/founditem.h"
 #include "search/foundlist.h"
+#include "search/rowmatcher.h"
 
 #include <QElapsedTimer>
 
@@ -37,60 +40,106 @@ private:
 };
 std::unique_ptr<NewHitsTimer> newHitsTimer;
 
-QObject *listOwner = nullptr; // of the observers below
-
 FoundList &list()
 {
     return FoundList::singleton();
 }
 
-pmrToken tokenOf(const std::any &item)
-{
-    const auto *token = std::any_cast<pmrToken>(&item);
-    return token ? *token : pmrToken();
-}
+// Keeps the list true to the database. Lives on the main thread.
+class VXFoundItemsEngine : public QObject {
+public:
+    VXFoundItemsEngine();
 
-void itemDeleted(const std::any &item)
+private:
+    void itemDeleted(const pmrToken &item);
+    void dropVanishedHits();
+
+    QSet<quint32> m_lostItems; // catalogues
+    bool m_willLookForVanished = false;
+};
+std::unique_ptr<VXFoundItemsEngine> engine;
+
+void itemRenamed(const pmrToken &item)
 {
-    const pmrToken token = tokenOf(item);
-    if (token.theClass != ItemClass::Item)
-        return;
-    quint32 hit;
-    {
-        const std::lock_guard lock(list().mutex);
-        hit = list().count() > 0 ? list().findItem(token.catID, token.catItemID) : 0;
-    }
-    if (hit == 0)
-        return;
-    Notifications::center().post(Notify::ItemDeleted, pmrToken{ItemClass::FoundItem, 0, hit});
-    dbFoundItemsRemoveItem(hit);
+    if (const FoundList::PartRef part = list().partOf(list().hitOf(item)))
+        part->forgetNames();
 }
 
 // Its items may have other IDs now.
-void catalogUpdated(const std::any &item)
+void catalogUpdated(const pmrToken &catalog)
 {
-    {
-        const std::lock_guard lock(list().mutex);
-        if (!list().hasCatalog(tokenOf(item).catID))
-            return;
-        list().clear();
-    }
+    if (!list().hasCatalog(catalog.catID))
+        return;
+    list().clear();
     Notifications::center().post(Notify::ClearedFounds);
+}
+
+VXFoundItemsEngine::VXFoundItemsEngine()
+{
+    const auto observe = [this](const QString &name, auto react) {
+        Notifications::center().observe(name, this, [react](const std::any &item) {
+            const auto *token = std::any_cast<pmrToken>(&item);
+            react(token ? *token : pmrToken());
+        });
+    };
+    observe(Notify::ItemDeleted, [this](const pmrToken &item) { itemDeleted(item); });
+    observe(Notify::ItemRenamed, itemRenamed);
+    observe(Notify::CatalogUpdated, catalogUpdated);
+    observe(Notify::DatabaseCleared, [](const pmrToken &) { list().clear(); });
+}
+
+void VXFoundItemsEngine::itemDeleted(const pmrToken &item)
+{
+    if (item.theClass == ItemClass::FoundItem || list().count() == 0)
+        return;
+    if (const quint32 hit = list().hitOf(item)) {
+        Notifications::center().post(Notify::ItemDeleted, pmrToken{ItemClass::FoundItem, 0, hit});
+        list().remove(hit);
+    }
+    if (item.theClass == ItemClass::Item)
+        m_lostItems.insert(item.catID);
+    if (!std::exchange(m_willLookForVanished, true))
+        RunLoop::after(0, this, [this] { dropVanishedHits(); });
+}
+
+// Nobody tells of what was inside a deleted folder or catalogue.
+void VXFoundItemsEngine::dropVanishedHits()
+{
+    m_willLookForVanished = false;
+    const QSet<quint32> lostItems = std::exchange(m_lostItems, {});
+    bool anyVanished = false;
+    for (const FoundList::Entry &entry : list().entries()) {
+        const ListedPart &part = *entry.part;
+        const CatalogRef catalog = CatalogList::singleton().find(part.catalog());
+        ItemData data;
+        if (catalog && (!lostItems.contains(part.catalog()) || catalog->load(&data) != Result::Ok))
+            continue;
+        for (quint32 hit = part.firstID(); hit < part.endID(); ++hit) {
+            const quint32 item = part.hit(hit).item;
+            if (!catalog || (item != 0 && !data.record(item)))
+                anyVanished |= list().remove(hit);
+        }
+    }
+    if (anyVanished)
+        Notifications::center().post(Notify::BulkChangeDone);
 }
 }
 
 void initFoundItemsEngine()
 {
-    listOwner = new QObject;
-    Notifications &center = Notifications::center();
-    center.observe(Notify::ItemDeleted, listOwner, itemDeleted);
-    center.observe(Notify::CatalogUpdated, listOwner, catalogUpdated);
-    center.observe(Notify::DatabaseCleared, listOwner, [](const std::any &) { dbFoundItemsDeleteAll(); });
+    engine = std::make_unique<VXFoundItemsEngine>();
+    VextalItem::registerKind(
+        ItemClass::FoundSet, [](const pmrToken &token, const ItemRef &parent) -> ItemRef {
+            return std::make_shared<VextalItemFoundSet>(token, parent);
+        });
+    VextalItem::registerKind(ItemClass::FoundItem, [](const pmrToken &token, const ItemRef &parent) {
+        return VextalItemFoundItem::itemWithFoundItemItemID(token.catItemID, parent);
+    });
 }
 
 void disposeFoundItemsEngine()
 {
-    delete std::exchange(listOwner, nullptr);
+    engine.reset();
     newHitsTimer.reset();
     dbFoundItemsDeleteAll();
 }
@@ -109,102 +158,61 @@ void dbFoundItemsSearchDone()
 
 int dbFoundItemsAdd(FoundPart &&hits)
 {
-    const std::lock_guard lock(list().mutex);
-    const quint64 room = mostFoundItems - list().count();
-    const bool isTooMuch = hits.hits.size() > room;
-    if (isTooMuch)
-        hits.hits.resize(room);
-    list().add(std::move(hits));
-    return isTooMuch ? foundItemsAreFull : int(Result::Ok);
-}
-
-static bool isLastHit(const FoundPart &part)
-{
-    const std::lock_guard lock(list().mutex);
-    const FoundHit *last = list().last();
-    const FoundHit &hit = part.hits.front();
-    return last && last->kind == hit.kind && last->catalog == hit.catalog && last->record.id == hit.record.id;
+    return list().add(std::move(hits), mostFoundItems) ? int(Result::Ok) : foundItemsAreFull;
 }
 
 int fdNewFound(quint32 catalog, quint32 item, float similarity)
 {
-    const CatalogRef found = CatalogList::singleton().find(catalog);
-    ItemData data;
-    if (!found || found->load(&data) != 0)
-        return Result::NotFound;
-    CatalogContents contents = found->contents();
-    contents.data = data;
-    const ItemRecord *record = data.record(item);
+    if (list().lastRealToken() == dbGetCatItemToken(catalog, item))
+        return Result::Ok;
+    const CatalogSnapshot snapshot(catalog);
+    const ItemRecord *record = snapshot.data().record(item);
     if (!record)
         return Result::NotFound;
+    const CatalogContents contents = {snapshot.block(), {}, snapshot.data()};
     FindItem hit(contents);
     hit.moveTo(*record);
     FoundPart part;
     part.add(hit, similarity);
-    return isLastHit(part) ? int(Result::Ok) : dbFoundItemsAdd(std::move(part));
+    return dbFoundItemsAdd(std::move(part));
 }
 
 int fdAddOneCatalog(quint32 catalog)
 {
+    if (list().lastRealToken() == dbGetCatalogToken(catalog))
+        return Result::Ok;
     const CatalogRef found = CatalogList::singleton().find(catalog);
     if (!found)
         return Result::NotFound;
     FoundPart part;
     part.add(found->contents());
-    return isLastHit(part) ? int(Result::Ok) : dbFoundItemsAdd(std::move(part));
+    return dbFoundItemsAdd(std::move(part));
 }
 
 quint64 dbFoundItemsGetAmount()
 {
-    const std::lock_guard lock(list().mutex);
     return list().count();
 }
 
-std::shared_ptr<const std::vector<quint32>> dbGetAllFoundItems()
+std::vector<quint32> dbGetAllFoundItems()
 {
-    const std::lock_guard lock(list().mutex);
-    return list().all();
-}
-
-std::optional<FoundHit> dbFoundItemGetInfo(quint32 hit)
-{
-    const std::lock_guard lock(list().mutex);
-    const FoundHit *found = list().find(hit);
-    return found ? std::optional(*found) : std::nullopt;
-}
-
-QString dbFoundItemGetName(quint32 hit)
-{
-    const std::lock_guard lock(list().mutex);
-    return list().name(hit);
+    std::vector<quint32> hits;
+    list().forEachHit(0, [&](const FoundList::PartRef &, quint32 hit) { hits.push_back(hit); });
+    return hits;
 }
 
 pmrToken dbFoundItemsGetItemRealToken(quint32 hit)
 {
-    const std::optional<FoundHit> found = dbFoundItemGetInfo(hit);
-    if (!found)
-        return {};
-    return found->kind == FoundHit::Catalog ? dbGetCatalogToken(found->catalog)
-                                            : dbGetCatItemToken(found->catalog, found->record.id);
-}
-
-void dbChangeFoundItemName(quint32 hit, const QString &name)
-{
-    const std::lock_guard lock(list().mutex);
-    list().setName(hit, name);
+    const FoundList::PartRef part = list().partOf(hit);
+    return part ? part->realToken(hit) : pmrToken();
 }
 
 int dbFoundItemsRemoveItem(quint32 hit)
 {
-    const std::lock_guard lock(list().mutex);
-    if (!list().find(hit))
-        return Result::NotFound;
-    list().remove(hit);
-    return Result::Ok;
+    return list().remove(hit) ? Result::Ok : Result::NotFound;
 }
 
 void dbFoundItemsDeleteAll()
 {
-    const std::lock_guard lock(list().mutex);
     list().clear();
 }

@@ -3,12 +3,13 @@
 #include "catalog/token.h"
 #include "search/foundpart.h"
 
-#include <optional>
-
 // The list of what the last search found: items of catalogues, and catalogues. A hit is known by an ID that
-// no other hit ever gets. Any thread may call, unless it says otherwise.
+// no other hit ever gets; founditem.h makes items of them. Any thread may call, unless it says otherwise.
 
-void initFoundItemsEngine(); // once, on the main thread: from then on the list follows the database
+// Once, on the main thread and before any window: from then on the list follows the database. A hit whose
+// item or catalogue is deleted leaves with a Notify::ItemDeleted of its own; hits that go with a folder or
+// catalogue around them leave a moment later, with one Notify::BulkChangeDone.
+void initFoundItemsEngine();
 void disposeFoundItemsEngine();
 
 // Around a search, on the main thread. In between, Notify::NewFounds tells of new hits: soon of the first,
@@ -24,11 +25,8 @@ int fdNewFound(quint32 catalog, quint32 item, float similarity = 0);
 int fdAddOneCatalog(quint32 catalog);
 
 quint64 dbFoundItemsGetAmount();
-std::shared_ptr<const std::vector<quint32>> dbGetAllFoundItems(); // in the order of the list
-std::optional<FoundHit> dbFoundItemGetInfo(quint32 hit);
-QString dbFoundItemGetName(quint32 hit);
+std::vector<quint32> dbGetAllFoundItems(); // in the order of the list
 pmrToken dbFoundItemsGetItemRealToken(quint32 hit); // the catalogue or item behind it
 
-void dbChangeFoundItemName(quint32 hit, const QString &name);
 int dbFoundItemsRemoveItem(quint32 hit); // Result::NotFound
 void dbFoundItemsDeleteAll();

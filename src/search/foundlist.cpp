@@ -8,122 +8,98 @@ FoundList &FoundList::singleton()
     return list;
 }
 
-static quint64 itemKey(quint32 catalog, quint32 item)
+quint64 FoundList::count() const
 {
-    return quint64(catalog) << 32 | item;
+    const std::lock_guard lock(m_mutex);
+    return m_count;
 }
 
-void FoundList::add(FoundPart &&part)
+bool FoundList::add(FoundPart &&part, quint64 mostHits)
 {
-    if (part.hits.empty())
-        return;
-    const quint32 firstID = m_nextID;
-    m_nextID += quint32(part.hits.size());
-    m_count += part.hits.size();
-    m_parts.push_back({firstID, std::move(part)});
-    m_all.reset();
-    m_byItem.reset();
+    const std::lock_guard lock(m_mutex);
+    const quint64 room = mostHits - m_count;
+    const bool hasRoom = part.hits.size() <= room;
+    if (!hasRoom) {
+        part.names.truncate(part.hits[room].nameStart);
+        part.hits.resize(room);
+    }
+    if (!part.hits.empty()) {
+        m_count += part.hits.size();
+        m_entries.push_back({std::make_shared<ListedPart>(std::move(part), m_nextID), {}});
+        m_nextID = m_entries.back().part->endID();
+    }
+    return hasRoom;
 }
 
-void FoundList::remove(quint32 hit)
+bool FoundList::remove(quint32 hit)
 {
-    FoundHit *found = find(hit);
-    if (!found)
-        return;
-    if (m_byItem)
-        m_byItem->remove(itemKey(found->catalog, found->record.id));
-    found->kind = FoundHit::Removed;
+    const std::lock_guard lock(m_mutex);
+    const size_t place = placeOf(hit);
+    if (!has(place, hit))
+        return false;
+    Entry &entry = m_entries[place];
+    entry.removed.resize(entry.part->endID() - entry.part->firstID());
+    entry.removed[hit - entry.part->firstID()] = true;
     --m_count;
-    m_all.reset();
+    return true;
 }
 
 void FoundList::clear()
 {
-    m_parts.clear();
+    const std::lock_guard lock(m_mutex);
+    m_entries.clear();
     m_count = 0;
-    m_newNames.clear();
-    m_all.reset();
-    m_byItem.reset();
 }
 
-FoundList::Part *FoundList::partOf(quint32 hit)
+size_t FoundList::placeOf(quint32 hit) const
 {
-    const auto behind = std::upper_bound(
-        m_parts.begin(), m_parts.end(), hit, [](quint32 id, const Part &part) { return id < part.firstID; });
-    return behind == m_parts.begin() ? nullptr : &*std::prev(behind);
+    const auto endOf = [](const Entry &entry) { return entry.part->endID(); };
+    return size_t(std::ranges::upper_bound(m_entries, hit, {}, endOf) - m_entries.begin());
 }
 
-FoundHit *FoundList::find(quint32 hit)
+bool FoundList::has(size_t place, quint32 hit) const
 {
-    Part *part = partOf(hit);
-    if (!part || hit - part->firstID >= part->found.hits.size())
-        return nullptr;
-    FoundHit &found = part->found.hits[hit - part->firstID];
-    return found.kind == FoundHit::Removed ? nullptr : &found;
+    return place < m_entries.size() && hit >= m_entries[place].part->firstID() && m_entries[place].has(hit);
 }
 
-const FoundHit *FoundList::last() const
+FoundList::PartRef FoundList::partOf(quint32 hit) const
 {
-    return m_parts.empty() ? nullptr : &m_parts.back().found.hits.back();
+    const std::lock_guard lock(m_mutex);
+    const size_t place = placeOf(hit);
+    return has(place, hit) ? m_entries[place].part : nullptr;
 }
 
-QString FoundList::name(quint32 hit)
+quint32 FoundList::hitOf(const pmrToken &real) const
 {
-    if (!find(hit))
-        return {};
-    const auto changed = m_newNames.constFind(hit);
-    if (changed != m_newNames.constEnd())
-        return *changed;
-    const Part &part = *partOf(hit);
-    return QString::fromUtf8(part.found.nameOf(hit - part.firstID));
-}
-
-void FoundList::setName(quint32 hit, const QString &name)
-{
-    if (find(hit))
-        m_newNames.insert(hit, name);
-}
-
-template <typename Visitor>
-void FoundList::forEach(const Visitor &visitor) const
-{
-    for (const Part &part : m_parts) {
-        quint32 id = part.firstID;
-        for (const FoundHit &hit : part.found.hits) {
-            if (hit.kind != FoundHit::Removed)
-                visitor(id, hit);
-            ++id;
-        }
+    if (real.theClass != ItemClass::Item && real.theClass != ItemClass::Catalog)
+        return 0;
+    const std::lock_guard lock(m_mutex);
+    for (const Entry &entry : m_entries) {
+        const quint32 hit = entry.part->catalog() == real.catID ? entry.part->hitOf(real.catItemID) : 0;
+        if (hit != 0 && entry.has(hit))
+            return hit;
     }
+    return 0;
 }
 
-quint32 FoundList::findItem(quint32 catalog, quint32 item)
+pmrToken FoundList::lastRealToken() const
 {
-    if (!m_byItem) {
-        m_byItem.emplace();
-        m_byItem->reserve(qsizetype(m_count));
-        forEach([this](quint32 id, const FoundHit &hit) {
-            if (hit.kind == FoundHit::Item)
-                m_byItem->insert(itemKey(hit.catalog, hit.record.id), id);
-        });
-    }
-    return m_byItem->value(itemKey(catalog, item));
+    const std::lock_guard lock(m_mutex);
+    const quint32 last = m_nextID - 1;
+    return has(placeOf(last), last) ? m_entries.back().part->realToken(last) : pmrToken();
 }
 
 bool FoundList::hasCatalog(quint32 catalog) const
 {
-    bool found = false;
-    forEach([&](quint32, const FoundHit &hit) { found = found || hit.catalog == catalog; });
-    return found;
+    const std::lock_guard lock(m_mutex);
+    return std::ranges::any_of(m_entries, [catalog](const Entry &entry) {
+        return entry.part->catalog() == catalog
+            && (entry.removed.empty() || std::ranges::count(entry.removed, false) > 0);
+    });
 }
 
-FoundList::IDs FoundList::all()
+std::vector<FoundList::Entry> FoundList::entries(quint32 after) const
 {
-    if (!m_all) {
-        auto ids = std::make_shared<std::vector<quint32>>();
-        ids->reserve(m_count);
-        forEach([&](quint32 id, const FoundHit &) { ids->push_back(id); });
-        m_all = ids;
-    }
-    return m_all;
+    const std::lock_guard lock(m_mutex);
+    return {m_entries.begin() + qptrdiff(placeOf(after + 1)), m_entries.end()};
 }

@@ -1,32 +1,61 @@
 #include "search/foundpart.h"
 
+#include "catalog/catalogdata.h"
+#include "catalog/itemreads.h"
 #include "core/macroman.h"
+#include "core/strings.h"
+#include "search/rowmatcher.h"
+
+#include <algorithm>
+
+static void addHit(FoundPart &part, FoundHit hit, QByteArrayView name, const CatalogContents &catalog)
+{
+    hit.nameStart = quint32(part.names.size());
+    part.catalog = catalog.block.mCatID;
+    part.hits.push_back(hit);
+    if (textEncoding(catalog) == TextEncoding::MacRoman && !isAscii(name))
+        part.names += fromMacRoman(name).toUtf8();
+    else
+        part.names += name;
+}
 
 void FoundPart::add(const FindItem &item, float similarity)
 {
-    add({item.record(), item.catalog().block.mCatID, 0, similarity}, item.field(ItemField::Name),
-        item.encodingOf(ItemField::Name));
+    const FoundHit hit = {item.record().id, 0, similarity, item.record().isFolder()};
+    addHit(*this, hit, item.field(ItemField::Name), item.catalog());
 }
 
-void FoundPart::add(const CatalogContents &catalog)
+void FoundPart::add(const CatalogContents &contents)
 {
-    add({.record = catalogAsItem(catalog), .catalog = catalog.block.mCatID, .kind = FoundHit::Catalog},
-        catalog.fields.value(CatalogField::Name), textEncoding(catalog));
+    addHit(*this, {}, contents.fields.value(CatalogField::Name), contents);
 }
 
-void FoundPart::add(FoundHit &&hit, QByteArrayView name, TextEncoding encoding)
+ListedPart::ListedPart(FoundPart &&found, quint32 firstID)
+    : m_found(std::move(found))
+    , m_firstID(firstID)
 {
-    hit.nameStart = quint32(names.size());
-    hits.push_back(hit);
-    if (encoding == TextEncoding::MacRoman && !isAscii(name))
-        names += fromMacRoman(name).toUtf8();
-    else
-        names += name;
 }
 
-QByteArrayView FoundPart::nameOf(size_t hit) const
+quint32 ListedPart::hitOf(quint32 item) const
 {
-    const qsizetype start = hits[hit].nameStart;
-    const qsizetype end = hit + 1 < hits.size() ? hits[hit + 1].nameStart : names.size();
-    return QByteArrayView(names).sliced(start, end - start);
+    const auto found = std::ranges::lower_bound(m_found.hits, item, {}, &FoundHit::item);
+    const bool isHere = found != m_found.hits.end() && found->item == item;
+    return isHere ? m_firstID + quint32(found - m_found.hits.begin()) : 0;
+}
+
+pmrToken ListedPart::realToken(quint32 id) const
+{
+    const quint32 item = hit(id).item;
+    return {item == 0 ? ItemClass::Catalog : ItemClass::Item, catalog(), item};
+}
+
+QString ListedPart::name(quint32 id) const
+{
+    const FoundHit &found = hit(id);
+    if (m_namesAreOld) {
+        return found.item == 0 ? dbGetCatalogString(catalog(), CatalogString::Name)
+                               : dbGetCatItemString(catalog(), found.item, ItemString::Name);
+    }
+    const qsizetype end = id + 1 < endID() ? hit(id + 1).nameStart : m_found.names.size();
+    return PMRStringFromUTF8(QByteArrayView(m_found.names).sliced(found.nameStart, end - found.nameStart));
 }

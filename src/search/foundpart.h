@@ -1,28 +1,51 @@
 #pragma once
 
-#include "search/rowmatcher.h"
+#include "catalog/token.h"
 
-// One hit of a search.
+#include <QByteArray>
+#include <atomic>
+#include <vector>
+
+class FindItem;
+struct CatalogContents;
+
+// One hit of a search. What else there is to say about it, its catalogue says.
 struct FoundHit {
-    enum Kind : quint8 { Item, Catalog, Removed };
-
-    ItemRecord record; // as the item was when it was found; of a catalogue its size, dates and label
-    quint32 catalog = 0;
+    quint32 item = 0; // 0: the catalogue itself
     quint32 nameStart = 0;
     float similarity = 0; // only of a search by likeness
-    Kind kind = Item;
+    bool isFolder = false;
 };
 
-// Hits that were found in a row, with their names in one piece: what a worker collects and hands over at
-// once.
+// Hits of one catalogue in ascending order of their items, with their names in one piece: what a worker
+// collects and hands over at once.
 struct FoundPart {
+    quint32 catalog = 0;
     std::vector<FoundHit> hits;
     QByteArray names; // UTF-8
 
     void add(const FindItem &item, float similarity = 0);
-    void add(const CatalogContents &catalog); // the catalogue itself
-    QByteArrayView nameOf(size_t hit) const;
+    void add(const CatalogContents &contents); // the catalogue itself
+};
+
+// A part as the list shares it with the items that stand for its hits. Any thread reads it without a lock.
+class ListedPart {
+public:
+    ListedPart(FoundPart &&found, quint32 firstID);
+
+    quint32 catalog() const { return m_found.catalog; }
+    // Its hits have the IDs from the one to just before the other.
+    quint32 firstID() const { return m_firstID; }
+    quint32 endID() const { return m_firstID + quint32(m_found.hits.size()); }
+    quint32 hitOf(quint32 item) const; // 0 when it is not here
+
+    const FoundHit &hit(quint32 id) const { return m_found.hits[id - m_firstID]; }
+    pmrToken realToken(quint32 id) const;
+    QString name(quint32 id) const;
+    void forgetNames() const { m_namesAreOld = true; } // after a renaming: the catalogue is asked from now on
 
 private:
-    void add(FoundHit &&hit, QByteArrayView name, TextEncoding encoding);
+    const FoundPart m_found;
+    const quint32 m_firstID;
+    mutable std::atomic<bool> m_namesAreOld = false;
 };

@@ -40,7 +40,7 @@ bool TextPattern::matches(QStringView text) const
     if (m_comparison == FindText::Regex)
         return m_expression.isValid()
             && m_expression.match(text.toString().normalized(QString::NormalizationForm_C)).hasMatch();
-    return finds(m_folder.fold(text), true) != m_negated;
+    return compareUtf8(text.toUtf8()) != m_negated;
 }
 
 // Most texts are plain ASCII and need no folding.

@@ -1,5 +1,6 @@
 #include "findcatalogs.h"
 
+#include "search/founditem.h"
 #include "search/founditems.h"
 
 FindCatalogs::FindCatalogs()
@@ -36,9 +37,9 @@ CatalogRef FindCatalogs::add(const QString &name, const ItemData &items)
 static QStringList foundNames(bool withCatalogs)
 {
     QStringList names;
-    for (quint32 hit : *dbGetAllFoundItems()) {
-        if (withCatalogs || dbFoundItemsGetItemRealToken(hit).theClass == ItemClass::Item)
-            names.append(dbFoundItemGetName(hit));
+    for (const ItemRef &hit : fdFoundItemsVextalItemList()) {
+        if (withCatalogs || hit->isFoundCatalogItem())
+            names.append(hit->name());
     }
     return names;
 }

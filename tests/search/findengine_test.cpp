@@ -93,7 +93,7 @@ TEST(FindEngine, FindsCatalogues)
     });
     findQueryRecord query = queryOf({textRow(FindKind::Name, FindText::Contains, "holi")});
     EXPECT_EQ(catalogs.find(query), QStringList({"Holidays", "holidays.txt"}));
-    EXPECT_EQ(dbFoundItemsGetItemRealToken(dbGetAllFoundItems()->front()), dbGetCatalogToken(disk->id()));
+    EXPECT_EQ(dbFoundItemsGetItemRealToken(dbGetAllFoundItems().front()), dbGetCatalogToken(disk->id()));
     query.source = FindSource::CatalogMetadata;
     EXPECT_EQ(catalogs.find(query), QStringList({"Holidays"}));
     query.rows = {textRow(FindKind::Comment, FindText::Contains, "ATTIC"),
