@@ -10,6 +10,7 @@
 
 class InlineEditor;
 class ItemTreeModel;
+class QMenu;
 
 // The tree of the list view and of the source list. A "row" counts from the top through all open folders.
 //
@@ -26,6 +27,8 @@ public:
     std::function<void()> rightArrowKeyPressed; // before the key does what it always does
     // May change what people are about to select.
     std::function<void(RowSelection &proposed)> adjustSelection;
+    // For the selection; for a clicked row outside it, for that row alone.
+    std::function<void(QMenu *menu, const ItemList &items)> prepareContextMenu;
     std::function<QMimeData *(const ItemList &items)> dragData; // null: no drag
     // The target is null below the rows, and for the owner then means its root.
     std::function<Qt::DropAction(const QMimeData &data, const ItemRef &target)> validateDrop;
@@ -68,8 +71,6 @@ Q_SIGNALS:
     void focusEntered();
     // The field is gone by now, so an alert may follow. Not sent when the text is unchanged.
     void edited(const ItemRef &item, int column, const QString &text);
-    // For the selection; for a clicked row outside it, for that row alone.
-    void contextMenuRequested(const ItemList &items, const QPoint &globalPosition);
 
 protected:
     bool event(QEvent *event) override;

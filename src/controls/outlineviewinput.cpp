@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QDrag>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QMimeData>
 
 bool KVOutlineView::event(QEvent *event)
@@ -149,7 +150,7 @@ void KVOutlineView::mouseMoveEvent(QMouseEvent *event)
     const bool isSelected = selectedRows().contains(rowForIndex(m_pressed));
     m_pressed = QModelIndex();
     if (dragData && isSelected)
-        startDrag(Qt::CopyAction);
+        startDrag(Qt::CopyAction | Qt::MoveAction);
 }
 
 void KVOutlineView::mouseReleaseEvent(QMouseEvent *event)
@@ -180,6 +181,8 @@ void KVOutlineView::mouseDoubleClickEvent(QMouseEvent *event)
 
 void KVOutlineView::contextMenuEvent(QContextMenuEvent *event)
 {
+    if (!prepareContextMenu)
+        return;
     const bool isByMouse = event->reason() == QContextMenuEvent::Mouse;
     const int row = isByMouse ? rowAt(event->pos()) : selectedRows().first();
     QPoint position = event->globalPos();
@@ -187,15 +190,15 @@ void KVOutlineView::contextMenuEvent(QContextMenuEvent *event)
         scrollRowToVisible(row);
         position = viewport()->mapToGlobal(visualRect(indexAtRow(row)).center());
     }
-    if (row < 0 || selectedRows().contains(row)) {
-        Q_EMIT contextMenuRequested(selectedItems(), position);
+    const bool isForSelection = row < 0 || selectedRows().contains(row);
+    auto menu = std::make_unique<QMenu>(this);
+    prepareContextMenu(menu.get(), isForSelection ? selectedItems() : ItemList{itemAtRow(row)});
+    if (menu->isEmpty())
         return;
-    }
-    const QPointer self = this;
-    setOutlinedRow(row);
-    Q_EMIT contextMenuRequested({itemAtRow(row)}, position);
-    if (self)
-        setOutlinedRow(std::nullopt);
+    setOutlinedRow(isForSelection ? std::nullopt : std::optional(row));
+    connect(menu.get(), &QMenu::aboutToHide, this, [this] { setOutlinedRow(std::nullopt); });
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu.release()->popup(position);
 }
 
 void KVOutlineView::startDrag(Qt::DropActions actions)
@@ -209,7 +212,7 @@ void KVOutlineView::startDrag(Qt::DropActions actions)
     drag->setMimeData(data);
     const auto icon = indexAtRow(selectedRows().first()).data(Qt::DecorationRole).value<QIcon>();
     drag->setPixmap(icon.pixmap(QSize(iconSide, iconSide), devicePixelRatioF()));
-    drag->exec(actions);
+    drag->exec(actions, Qt::CopyAction);
 }
 
 void KVOutlineView::setOutlinedRow(std::optional<int> row)

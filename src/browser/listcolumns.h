@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QString>
+#include <span>
+
+class VextalItem;
+
+// One column of the list view. People, and scripts, switch it on and off through its preference, which every
+// open list follows.
+struct ListColumn {
+    enum class Group { General, Media, ID3, EXIF, IPTC, Catalog };
+    enum class Roots { Any, OfManyPlaces, WithCatalogs }; // where it says something
+
+    const char *identifier; // the ItemGetter that it shows and sorts by
+    const char *preferenceKey; // null for the name, which always shows
+    const char *scriptStem; // "Size" of the property showSizeColumnListView; null: scripts do not know it
+    Group group;
+    int titleText; // in table 1100; 0 for the extra fields, which people name
+    int width; // until people change it
+    bool isOnByDefault;
+    Roots roots = Roots::Any;
+    int editedString = 0; // the StringType that editing it sets; 0: none
+
+    QString title() const;
+    bool isSwitchedOn() const;
+    bool suits(const VextalItem *root) const;
+};
+
+std::span<const ListColumn> listColumns(); // the name first; in the order that they have at first
+int listColumnNamed(const QString &identifier); // -1 when there is none
+
+void registerListColumnDefaults(); // once, at start
+void enableAllColumns(ListColumn::Group group, bool enable);
