@@ -1,6 +1,8 @@
 #include "catalog/catalogstorage.h"
 #include "catalog/exifrecord.h"
 #include "catalog/iptcrecord.h"
+#include "catalog/itemgetters.h"
+#include "catalog/samplelibrary.h"
 #include "core/userdefaults.h"
 #include "metadata/helperclient.h"
 #include "metadata/readerworkers.h"
@@ -113,6 +115,50 @@ TEST_F(PhotoFolder, EveryPhotoHasItsPictureSizeAndKind)
     }
     const QByteArray exif = itemValues(m_build.data.fields, 1).value(ItemField::Exif);
     EXPECT_EQ(exifStoredText(exif, ExifText::CameraMake), "Canon");
+}
+
+TEST_F(PhotoFolder, SavedAndLoadedItsItemsTellEverythingAboutEveryPhoto)
+{
+    const QImage image = quarteredPicture(400, 300);
+    const QStringList names = {"a.jpg", "b.tif", "c.png", "d.webp", "e.dng"};
+    for (int i = 0; i < names.size(); ++i) {
+        const QString file = path(names[i]), number = QString::number(i + 1);
+        if (names[i].endsWith("dng"))
+            writeRawPhoto(file, image);
+        else
+            ASSERT_TRUE(image.save(file));
+        setTags(file,
+            {"-Model=Camera " + number, "-GPSLatitude=" + number, "-GPSLatitudeRef=S", "-GPSLongitude=7.5",
+                "-GPSLongitudeRef=E", "-XMP:City=Town " + number, "-XMP:Subject=sea",
+                "-XMP:Subject=day " + number, "-XMP:Rating=" + number, "-XMP:Description=Grüße " + number});
+    }
+    catalog(names);
+    SampleLibrary library;
+    library.add("Photos", {}, {}, [&](NewCatalog &photos) {
+        photos.data = m_build.data;
+        photos.block.mNumberOfFiles = photos.data.count();
+        photos.blocks = std::move(m_build.blocks);
+    });
+    library.quit();
+    library.open();
+
+    const ItemList photos = VextalItem::itemWithCatalog(library.id("Photos.tavrolind7"))->subNodes();
+    ASSERT_EQ(namesOf(photos), names);
+    for (int i = 0; i < names.size(); ++i) {
+        SCOPED_TRACE(qPrintable(names[i]));
+        const VextalItem &photo = *photos[i];
+        const QString number = QString::number(i + 1);
+        EXPECT_EQ(quarterColors(photo.thumbnail()), "rgbw");
+        EXPECT_EQ(photo.size(), quint64(QFileInfo(path(names[i])).size()));
+        EXPECT_NEAR(photo.mediaWidth(), 400, 8);
+        EXPECT_NEAR(photo.mediaHeight(), 300, 8);
+        EXPECT_EQ(itemText(photo, u"EXIFCameraModel"), "Camera " + number);
+        EXPECT_EQ(photo.GPSValueString(), '-' + number + ".000000, 7.500000");
+        EXPECT_EQ(itemText(photo, u"IPTCCity"), "Town " + number);
+        EXPECT_EQ(photo.keywords(), QStringList({"sea", "day " + number}));
+        EXPECT_EQ(photo.rating(), i + 1);
+        EXPECT_EQ(itemText(photo, u"IPTCCaption"), "Grüße " + number);
+    }
 }
 
 // An unchanged photo is not read again: here it is gone by then.
