@@ -1,9 +1,11 @@
 #include "controls/itemicons.h"
 
+#include "catalog/catalogdata.h"
 #include "catalog/vextalitem.h"
 #include "controls/tintedicon.h"
 
 #include <QHash>
+#include <QPixmapCache>
 
 static QIcon drawing(const QString &name)
 {
@@ -14,10 +16,26 @@ static QIcon drawing(const QString &name)
     return *icon;
 }
 
+// A catalogue's picture is stored packed, and asked for whenever its row is painted.
+static QPixmap customPixmap(const VextalItem &item)
+{
+    const pmrToken real = item.realToken();
+    if (real.theClass != ItemClass::Catalog)
+        return QPixmap::fromImage(item.customIcon());
+    const QByteArray packed = dbCopyCatExtras(real.catID, CatalogField::Icon);
+    const QString key = "catalog icon " + QString::number(qHash(packed));
+    QPixmap pixmap;
+    if (!packed.isEmpty() && !QPixmapCache::find(key, &pixmap)) {
+        pixmap = QPixmap::fromImage(item.customIcon());
+        QPixmapCache::insert(key, pixmap);
+    }
+    return pixmap;
+}
+
 QIcon iconForItem(const VextalItem &item)
 {
-    const QImage custom = item.customIcon();
-    return custom.isNull() ? drawing(item.iconName()) : QIcon(QPixmap::fromImage(custom));
+    const QPixmap custom = customPixmap(item);
+    return custom.isNull() ? drawing(item.iconName()) : QIcon(custom);
 }
 
 QIcon iconOfSize(const VextalItem &item)

@@ -34,6 +34,8 @@ inline const QString ClearedFounds = "clearedFounds"; // nothing
 inline const QString ItemCountShown = "NiiVc"; // nothing: a view shows another number of items
 inline const QString BulkStart = "bulkStart"; // nothing: the labels of several items will be changed
 inline const QString BulkEnd = "bulkEnd"; // nothing
+inline const QString SourceSelectionRestored =
+    "vxAppRestoreSoureSel"; // nothing: the library is as it was left
 inline const QString StopUpdates = "stopUpdates"; // nothing: a bulk change begins
 inline const QString BulkChangeDone = "muCompl"; // nothing
 inline const QString Launched = "launch"; // nothing

@@ -203,6 +203,17 @@ TEST_F(DescribedItems, KeywordsAndAnnotations)
     EXPECT_EQ(photo->Annotations(), QStringList({"Client", "Job", "Fee"}));
 }
 
+TEST_F(DescribedItems, HandOverTheMetadataThatIsAskedFor)
+{
+    const QVariantMap all = photo->metaDataDictWithXMP(true, true, true);
+    EXPECT_TRUE(all["mddXMPData"].toString().contains("<xmpCity>Köln</xmpCity>"));
+    EXPECT_EQ(all["mddEXIFDate"], captured);
+    EXPECT_TRUE(all["mddGPSGeoTag"].toString().endsWith(
+        "<XMLGeoTag>\n<longitude>-12.50000000000000</longitude>\n</XMLGeoTag>\n"));
+    EXPECT_EQ(photo->metaDataDictWithXMP(false, true, false).keys(), QStringList{"mddEXIFDate"});
+    EXPECT_TRUE(plain->metaDataDictWithXMP(true, true, true).isEmpty());
+}
+
 TEST_F(DescribedItems, AnAudioCDHasNeitherSizesNorDates)
 {
     dbSetCatalogMediaType(disk->itemID(), VolumeType::AudioCD);

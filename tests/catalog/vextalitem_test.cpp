@@ -164,7 +164,7 @@ TEST_F(Items, WhatAFileTakesGoesByItsName)
         {"scan.jpg", true, true, "FilePhoto"},
         {"scan.bmp", true, false, "FilePhoto"},
         {"scan.HDR", false, true, "FilePhoto"},
-        {"poster.PSB", true, false, "FilePhoto"},
+        {"poster.PSB", true, true, "FilePhoto"},
         {"book.pdf", true, false, "FilePDF"},
         {"clip.mov", true, true, "FileMovie"},
         {"clip.mp4", true, false, "FileMovie"},
@@ -220,11 +220,14 @@ TEST_F(Items, EveryKindOfVolumeHasItsDrawing)
 
 TEST_F(Items, ALockedCatalogueCannotBeChanged)
 {
-    const ItemRef locked = library.add("Locked", {{"a"}}, {},
-        [](NewCatalog &catalog) { catalog.block.mCatalogStatus = CatalogStatus::Locked; });
     EXPECT_TRUE(at("top.jpg")->isEditable() && at("top.jpg")->canDelete() && disk->canDelete());
-    EXPECT_FALSE(locked->isEditable() || locked->canDelete());
-    EXPECT_EQ(locked->secondBadgeName(), "lock");
+    CatalogList::singleton().find(disk->itemID())->editFields([](dbmemCatBlock &block, CatalogFields &) {
+        block.mCatalogStatus = CatalogStatus::Locked;
+        return 0;
+    });
+    EXPECT_FALSE(at("top.jpg")->isEditable() || at("top.jpg")->canDelete());
+    EXPECT_FALSE(disk->isEditable() || disk->canDelete());
+    EXPECT_EQ(disk->secondBadgeName(), "lock");
     const ItemRef top = VextalItem::itemWithCatalogFolder(0);
     EXPECT_FALSE(top->isEditable() || top->canDelete());
     EXPECT_EQ(top->name(), "Catalogs");

@@ -42,7 +42,8 @@ protected:
     void catalog(const QStringList &names, const ItemData *previous = nullptr)
     {
         m_scan.previous = previous;
-        ReaderWorkers workers(m_scan, [this](const MediaFile &file, const ReaderResult &found) {
+        ReaderWorkers workers(m_scan, [this](const MediaFile &file, ReaderResult found) {
+            found.values.insert(ItemField::Name, file.name.toUtf8());
             EXPECT_EQ(commitItem(file.record, found, m_build), 0);
         });
         for (const QString &name : names) {
