@@ -7,7 +7,6 @@
 #include "catalog/services.h"
 
 #include <QHash>
-#include <QSet>
 #include <algorithm>
 
 namespace {
@@ -68,18 +67,6 @@ int removeSubtree(Catalog::Edit &edit, const CatalogSnapshot &before, quint32 it
     }
     addToContentSize(edit, -qint64(bytes));
     return addToFolders(edit.data, before.ancestors(item), -qint64(before.data().record(item)->size()), -1);
-}
-
-// Without those that go with a folder among them.
-std::vector<quint32> outermost(const CatalogSnapshot &catalog, const std::vector<quint32> &items)
-{
-    const QSet<quint32> all(items.begin(), items.end());
-    std::vector<quint32> found(all.begin(), all.end());
-    std::erase_if(found, [&](quint32 item) {
-        return std::ranges::any_of(catalog.ancestors(item), [&](quint32 id) { return all.contains(id); });
-    });
-    std::ranges::sort(found);
-    return found;
 }
 
 // The blocks stay where they are in the file, so the item remembers the ID that they have.
@@ -174,7 +161,7 @@ int dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items)
 {
     std::vector<quint32> removed;
     const int error = changeTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
-        removed = outermost(before, items);
+        removed = before.outermost(items);
         edit.treeChanged = true;
         for (auto item = removed.rbegin(); item != removed.rend(); ++item) {
             if (const int result =

@@ -4,6 +4,7 @@
 #include "catalog/childrenindex.h"
 #include "core/strings.h"
 
+#include <QSet>
 #include <algorithm>
 #include <unordered_map>
 
@@ -76,6 +77,17 @@ std::vector<quint32> CatalogSnapshot::ancestors(quint32 item) const
     const bool isSound = at && !m_index && isSoundlyPlaced(data(), at);
     while (at && (at = data().record(isSound ? at->parent : index().parent(at->id, at->parent))))
         found.push_back(at->id);
+    return found;
+}
+
+std::vector<quint32> CatalogSnapshot::outermost(const std::vector<quint32> &items) const
+{
+    const QSet<quint32> all(items.begin(), items.end());
+    std::vector<quint32> found(all.begin(), all.end());
+    std::erase_if(found, [&](quint32 item) {
+        return std::ranges::any_of(ancestors(item), [&](quint32 id) { return all.contains(id); });
+    });
+    std::ranges::sort(found);
     return found;
 }
 

@@ -30,6 +30,8 @@ public:
     // stands at the top, so this always ends.
     std::vector<quint32> ancestors(quint32 item) const;
     quint32 parent(const ItemRecord &record) const;
+    // Each once and in ascending order, without those that lie in a folder among them.
+    std::vector<quint32> outermost(const std::vector<quint32> &items) const;
     // For use inside an edit, where the catalogue must not be asked: a missing index is built and not shared.
     void detachIndex() { m_sharesIndex = false; }
 

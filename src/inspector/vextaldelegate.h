@@ -29,9 +29,9 @@ public:
 
     // The window offers the commands of inspector/itemcommands.cpp on its active selection from now on, until
     // it is gone. To do more for one of them, it offers that name itself afterwards:
-    //   openWith (Open With...), quickLookSelection, vxRevealInFinder, showItemInCatalog, searchTheseItems,
-    //   setLabel (tag 0 to 15), renameItem, copy, saveCopyAs, newFolderAction (in the library),
-    //   newFolderOnDisk, updateCatalogsAction, reconnectCatalog, ejectVolume, delete,
+    //   openFiles, openWith (Open With...), quickLookSelection, vxRevealInFinder, showItemInCatalog,
+    //   searchTheseItems, setLabel (tag 0 to 15), renameItem, copy, saveCopyAs, newFolderAction (in the
+    //   library), newFolderOnDisk, updateCatalogsAction, reconnectCatalog, ejectVolume, delete,
     //   deleteFromCatalogANDDisk, deleteFromFoundItemsOnly
     void attachWindow(QWidget *widget, VextalWindowControllerProtocol *window, ItemWindowCalls calls);
     CommandState validateMenuItem(const QString &command, const ItemList &selection,
@@ -65,9 +65,10 @@ public:
     void toggleQuickLook(const ItemList &items, bool wasSpaceKey, QWidget *view);
     bool quickLookIsOpen() const;
 
-    // Dragging. The data belongs to the caller, for a QDrag with Qt::CopyAction | Qt::MoveAction; null when
+    // Dragging. The data belongs to the caller, for a QDrag with its dragActions(); null when
     // nothing can be dragged. Remove no rows after a move: the notifications tell what happened.
     QMimeData *writeItems(const ItemList &items);
+    static Qt::DropActions dragActions(const QMimeData &data);
     static QStringList dropTypes(); // MIME formats
     // `target` is the item under the pointer, else the root; null stands for the database folder.
     Qt::DropAction validateDrop(const QMimeData &data, const ItemRef &target) const;

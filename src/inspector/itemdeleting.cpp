@@ -1,0 +1,217 @@
+#include "inspector/itemdeleting.h"
+
+#include "catalog/catalogfolders.h"
+#include "catalog/folderdata.h"
+#include "catalog/itemaccess.h"
+#include "catalog/itemedits.h"
+#include "catalog/itempaths.h"
+#include "core/alerts.h"
+#include "core/fileengine.h"
+#include "core/format.h"
+#include "core/modalprogress.h"
+#include "core/texts.h"
+#include "inspector/bulkchange.h"
+#include "inspector/itemfiles.h"
+#include "search/founditems.h"
+
+#include <QDirIterator>
+#include <map>
+
+namespace {
+constexpr quint32 findingText = 10, deletingText = 9;
+constexpr qsizetype mostOneByOne = 5;
+
+struct Entry {
+    quint32 item;
+    QString original; // null: nothing goes to the Trash
+};
+
+struct Plan {
+    std::map<quint32, std::vector<Entry>> entries; // by catalogue
+    ItemList libraryItems; // catalogues before folders, which may hold them
+    ItemRef first;
+    qsizetype count = 0;
+    quint64 filesOnDisk = 0;
+};
+
+// What is on the disk counts, since a folder may hold more than its catalogue knows.
+quint64 countFiles(const QString &path)
+{
+    if (QFileInfo(path).isSymLink() || !fePathIsFolder(path))
+        return 1;
+    quint64 count = 0;
+    const QDir::Filters all = QDir::Files | QDir::Hidden | QDir::System;
+    for (QDirIterator file(path, all, QDirIterator::Subdirectories); file.hasNext(); file.next())
+        ++count;
+    return count;
+}
+
+// What lies in an archive answers the archive's path, which holds much else.
+QString originalOf(const ItemReader &item)
+{
+    if (itemAttribute(item, ItemAttribute::InsideArchive))
+        return {};
+    const QString path = dbGetCatalogItemPath(item.snapshot().block().mCatID, item.id());
+    return feFileExists(path) ? path : QString();
+}
+
+// An entry whose file cannot be reached stays: it is all that tells where the file is.
+bool reachesOriginals(quint32 catalog)
+{
+    if (!FileFinder().bringMedium(catalog))
+        return false;
+    if (!catalogStartPath(catalog).isNull())
+        return true;
+    ioErrorNameRef(findingText, Result::FileNotFound, dbGetCatalogString(catalog, CatalogString::Name));
+    return false;
+}
+
+void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, bool withOriginals)
+{
+    const CatalogSnapshot snapshot(catalog);
+    for (quint32 id : snapshot.outermost(items)) {
+        const ItemReader item(snapshot, id);
+        if (!item)
+            continue;
+        const QString original = withOriginals ? originalOf(item) : QString();
+        plan.entries[catalog].push_back({id, original});
+        plan.filesOnDisk += original.isNull() ? 0 : countFiles(original);
+        if (plan.count++ == 0)
+            plan.first = VextalItem::itemWithCatItem(catalog, id);
+    }
+}
+
+Plan planFor(const ItemList &items, bool withOriginals)
+{
+    Plan plan;
+    std::map<quint32, std::vector<quint32>> inCatalogs;
+    for (const ItemRef &item : items) {
+        const RealItem real(*item);
+        if (real.isItem())
+            inCatalogs[real.catID].push_back(real.catItemID);
+        else
+            plan.libraryItems.insert(
+                real.isCatalog() ? 0 : plan.libraryItems.size(), VextalItem::itemWithPMRToken(real));
+    }
+    plan.count = plan.libraryItems.size();
+    plan.first = plan.libraryItems.value(0);
+    for (const auto &[catalog, ids] : inCatalogs) {
+        if (!withOriginals || reachesOriginals(catalog))
+            addEntries(plan, catalog, ids, withOriginals);
+    }
+    return plan;
+}
+
+QString countText(quint64 count, quint32 one, quint32 other)
+{
+    return formatText(StringFromTable(1100, count == 1 ? one : other), {count});
+}
+
+bool peopleAgree(const Plan &plan, bool withOriginals)
+{
+    constexpr int secondButton = 1001;
+    quint64 catalogs = 0;
+    for (const ItemRef &item : plan.libraryItems)
+        catalogs += item->isCatalog() ? 1 : dbCountCatsInFolder(item->itemID());
+    QStringList consequences;
+    if (catalogs > 0)
+        consequences << countText(catalogs, 4121, 4122);
+    if (!plan.entries.empty())
+        consequences << (withOriginals ? countText(plan.filesOnDisk, 4123, 4124)
+                                       : countText(quint64(plan.count), 4125, 4126));
+    const QString question = plan.count == 1 ? formatText(StringFromTable(1100, 4120), {plan.first->name()})
+                                             : formatText(StringFromTable(1100, 868), {plan.count});
+    return runAlert({question, consequences.join('\n'),
+               {StringFromTable(1100, 2), StringFromTable(1100, 249)}, AlertStyle::Critical})
+        == secondButton;
+}
+
+// Answers the entries that may go now: after a failure, or when people stop it, the rest stays.
+std::vector<quint32> trashOriginals(const std::vector<Entry> &entries, bool *goOn)
+{
+    std::vector<quint32> done;
+    for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
+        if (const int error = entry->original.isNull() ? 0 : feMovePathToTrash(entry->original)) {
+            ioErrorNameRef(deletingText, error, entry->original);
+            *goOn = false;
+            break;
+        }
+        done.push_back(entry->item);
+        *goOn = entry->original.isNull() || !VXModalProgress::sharedProgress().increaseProgressValue();
+    }
+    return done;
+}
+
+// While people were asked, the catalogue may have been updated, which deals new IDs.
+using Catalogs = std::map<quint32, MacSeconds>;
+Catalogs updatesOf(const Plan &plan)
+{
+    Catalogs updates;
+    for (const auto &[catalog, entries] : plan.entries)
+        updates[catalog] = MacSeconds(dbGetCatalogIntegerData(catalog, CatalogNumber::Updated));
+    return updates;
+}
+
+bool carryOut(const Plan &plan)
+{
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    const BulkChange bulk(Notify::ItemDeleted, plan.count > mostOneByOne);
+    progress.initProgress(StringFromTable(1100, 249), 0, quint64(plan.count), 33, 0.5);
+    progress.setEveryNthItem(1);
+    bool goOn = true, deletedAny = false;
+    for (const auto &[catalog, entries] : plan.entries) {
+        const std::vector<quint32> items = trashOriginals(entries, &goOn);
+        const int error = items.empty() ? 0 : dbDeleteCatalogItems(catalog, items);
+        if (error)
+            ioErrorNameRef(deletingText, error, dbGetCatalogString(catalog, CatalogString::Name));
+        deletedAny |= !error && !items.empty();
+    }
+    for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
+        const bool isGone = (*item)->isCatalogFolder() && lsGetCatFolderPath((*item)->itemID()).isNull();
+        deletedAny |= !isGone && (*item)->pleaseDelete() == Result::Ok;
+        goOn = !progress.increaseProgressValue();
+    }
+    progress.removeProgress();
+    return deletedAny;
+}
+}
+
+bool canDeleteItem(const VextalItem &item)
+{
+    const RealItem real(item);
+    if (real.isCatalogFolder())
+        return item.canDelete();
+    if (!real.hasCatalog() || dbIsCatalogLockedForUpdate(real.catID))
+        return false;
+    return real.isCatalog() ? !dbGetCatalogFileIsLocked(real.catID)
+                            : !dbGetCatalogLocked(real.catID) && !real.attribute(ItemAttribute::MetaItem);
+}
+
+bool askAndDeleteItems(const ItemList &items, bool withOriginals)
+{
+    ItemList deletable = items;
+    deletable.removeIf([](const ItemRef &item) { return !canDeleteItem(*item); });
+    if (deletable.isEmpty() && !items.isEmpty())
+        displayMessage(StringFromTable(1006, 13));
+    const Plan plan = planFor(deletable, withOriginals);
+    const Catalogs asPlanned = updatesOf(plan);
+    if (plan.count == 0 || !peopleAgree(plan, withOriginals))
+        return false;
+    const auto isBusy = [](const auto &entry) { return dbIsCatalogLockedForUpdate(entry.first); };
+    if (updatesOf(plan) != asPlanned || std::ranges::any_of(asPlanned, isBusy)) {
+        displayMessage(StringFromTable(1100, 4127));
+        return false;
+    }
+    return carryOut(plan);
+}
+
+void removeFromFoundItems(const ItemList &hits)
+{
+    const BulkChange bulk(Notify::ItemDeleted, hits.size() > mostOneByOne);
+    for (const ItemRef &hit : hits) {
+        if (!hit->isFoundItem())
+            continue;
+        Notifications::center().post(Notify::ItemDeleted, hit->token()); // while it can still be asked
+        dbFoundItemsRemoveItem(hit->itemSubID());
+    }
+}

@@ -1,0 +1,109 @@
+#include "inspector/itemcommands.h"
+
+#include "catalog/vextalitem.h"
+#include "core/texts.h"
+#include "inspector/itemfiles.h"
+#include "platform/applications.h"
+
+#include <QMenu>
+
+namespace {
+constexpr quint32 menuTexts = 1011;
+constexpr int lastLabel = 15;
+
+QString escaped(QString title)
+{
+    return title.replace("&", "&&");
+}
+
+void empty(QMenu *menu)
+{
+    menu->clear();
+    qDeleteAll(menu->findChildren<QMenu *>(Qt::FindDirectChildrenOnly));
+}
+
+// The menu may be filled anew, or be gone, before the command ends.
+QAction *addAction(QMenu *menu, const QString &title, std::function<void()> run)
+{
+    return menu->addAction(title, menu, [run] { std::function(run)(); });
+}
+
+void addCommand(QMenu *menu, const ItemCommand &command, const ItemRequest &request)
+{
+    const CommandState state = command.state(request);
+    const QString title =
+        state.title.isNull() ? StringFromTable(menuTexts, command.title) : escaped(state.title);
+    QAction *action = addAction(menu, title, [&command, request] {
+        if (command.state(request).enabled)
+            command.run(request);
+    });
+    action->setObjectName(command.name);
+    action->setData(request.tag);
+    action->setIcon(state.icon);
+    action->setEnabled(state.enabled);
+    action->setCheckable(state.checked);
+    action->setChecked(state.checked);
+}
+
+void addSubmenu(QMenu *menu, const ItemCommand &command, const ItemRequest &request, const QString &title,
+    void (*fill)(QMenu *, const ItemList &))
+{
+    QMenu *submenu = menu->addMenu(title);
+    submenu->menuAction()->setObjectName(command.name);
+    submenu->setEnabled(command.state(request).enabled);
+    QObject::connect(submenu, &QMenu::aboutToShow, submenu, [=] { fill(submenu, request.items); });
+}
+
+QIcon iconOf(const platform::Application &application)
+{
+    return application.icon.startsWith('/') ? QIcon(application.icon) : QIcon::fromTheme(application.icon);
+}
+}
+
+void fillContextMenu(QMenu *menu, const ItemRequest &request)
+{
+    empty(menu);
+    std::optional<int> group;
+    for (const ItemCommand &command : itemCommands()) {
+        if (!command.applies(request))
+            continue;
+        if (std::exchange(group, command.group).value_or(command.group) != command.group)
+            menu->addSeparator();
+        const QByteArrayView name = command.name;
+        if (name == "setLabel")
+            addSubmenu(menu, command, request, StringFromTable(menuTexts, command.title), fillLabelMenu);
+        else if (name == "openWith")
+            addSubmenu(menu, command, request, StringFromTable(1100, 4116), fillOpenWithMenu);
+        else
+            addCommand(menu, command, request);
+    }
+}
+
+void fillLabelMenu(QMenu *menu, const ItemList &items)
+{
+    empty(menu);
+    for (int label = 0; label <= lastLabel; ++label) {
+        addCommand(menu, *itemCommandNamed("setLabel"), {items, {}, label});
+        if (label == 0)
+            menu->addSeparator();
+    }
+}
+
+void fillOpenWithMenu(QMenu *menu, const ItemList &items)
+{
+    empty(menu);
+    const auto first =
+        std::ranges::find_if(items, [](const ItemRef &item) { return VXWorkspace::canOpen(*item); });
+    if (first != items.end()) {
+        for (const platform::Application &application :
+            platform::applicationsFor((*first)->realCatItem()->fileName())) {
+            addAction(menu, escaped(application.name), [=] {
+                VXWorkspace::openFiles(items, application);
+            })->setIcon(iconOf(application));
+        }
+    }
+    menu->addSeparator();
+    addAction(menu, StringFromTable(1100, 4117), [=] {
+        VXWorkspace::openFilesWithSelectApp(items);
+    })->setEnabled(first != items.end());
+}

@@ -1,0 +1,109 @@
+#include "platform/applications.h"
+
+#include <QDirIterator>
+#include <QLocale>
+#include <QMimeDatabase>
+#include <QProcess>
+#include <QSet>
+#include <QStandardPaths>
+#include <algorithm>
+
+namespace platform {
+namespace {
+using Entry = QHash<QString, QString>;
+
+Entry readEntry(const QString &path)
+{
+    QFile file(path);
+    Entry entry;
+    bool isInside = false;
+    for (file.open(QIODevice::ReadOnly); file.isOpen() && !file.atEnd();) {
+        const QString line = QString::fromUtf8(file.readLine()).trimmed();
+        if (line.startsWith('['))
+            isInside = line == u"[Desktop Entry]";
+        else if (isInside && line.contains('='))
+            entry.insert(line.section('=', 0, 0).trimmed(), line.section('=', 1).trimmed());
+    }
+    return entry;
+}
+
+std::optional<Application> applicationOf(const Entry &entry)
+{
+    const QStringList command = QProcess::splitCommand(entry.value("Exec"));
+    if (command.isEmpty() || entry.value("Hidden") == u"true" || entry.value("Terminal") == u"true"
+        || QStandardPaths::findExecutable(command.first()).isEmpty())
+        return {};
+    const QString locale = QLocale().name();
+    const QString name = entry.value("Name[" + locale + ']',
+        entry.value("Name[" + locale.section('_', 0, 0) + ']', entry.value("Name", command.first())));
+    return Application{name, entry.value("Icon"), command};
+}
+
+// A path goes in as one whole argument, so nothing in it is ever read as a command.
+bool start(const QStringList &command, const QStringList &paths)
+{
+    QStringList arguments;
+    bool hasPaths = false;
+    for (const QString &argument : command.sliced(1)) {
+        const bool isCode = argument.size() == 2 && argument[0] == u'%' && argument[1] != u'%';
+        if (!isCode)
+            arguments << QString(argument).replace("%%", "%");
+        else if (QStringView(u"fFuU").contains(argument[1]) && !std::exchange(hasPaths, true))
+            arguments << paths;
+    }
+    QProcess process;
+    process.setProgram(command.first());
+    process.setArguments(hasPaths ? arguments : arguments + paths);
+    process.setStandardInputFile(QProcess::nullDevice());
+    return process.startDetached();
+}
+}
+
+QList<Application> applicationsFor(const QString &fileName)
+{
+    const QMimeType kind = QMimeDatabase().mimeTypeForFile(fileName, QMimeDatabase::MatchExtension);
+    const auto opensIt = [&](const QString &type) { return kind.inherits(type); };
+    QList<Application> found;
+    QSet<QString> seen; // people's own entries come first, and hide the system's
+    for (const QString &folder : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation)) {
+        for (QDirIterator file(folder, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories);
+             file.hasNext();) {
+            const QString id = file.next().sliced(folder.size());
+            const Entry entry = seen.contains(id) ? Entry() : readEntry(file.filePath());
+            seen << id;
+            if (!std::ranges::any_of(entry.value("MimeType").split(';', Qt::SkipEmptyParts), opensIt))
+                continue;
+            if (const std::optional<Application> application = applicationOf(entry))
+                found << *application;
+        }
+    }
+    std::sort(found.begin(), found.end(),
+        [](const Application &a, const Application &b) { return a.name.localeAwareCompare(b.name) < 0; });
+    return found;
+}
+
+std::optional<Application> applicationAt(const QString &path)
+{
+    const QFileInfo file(path);
+    if (file.suffix() == u"desktop")
+        return applicationOf(readEntry(path));
+    if (!file.isFile() || !file.isExecutable())
+        return {};
+    return Application{file.fileName(), {}, {file.absoluteFilePath(), "%F"}};
+}
+
+QString applicationsFolder()
+{
+    return QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation).constLast();
+}
+
+bool launch(const Application &application, const QStringList &paths)
+{
+    const QStringList &command = application.command;
+    if (command.isEmpty())
+        return false;
+    if (!command.contains("%f") && !command.contains("%u"))
+        return start(command, paths);
+    return std::ranges::all_of(paths, [&](const QString &path) { return start(command, {path}); });
+}
+}
