@@ -177,7 +177,7 @@ const ItemCommand commands[] = {
     {"setLabel", 273, 2, any<isStored>, any<takesEdits>, [](Request r) { hub().setLabel(r.tag, r.items); }},
     {"renameItem", 280, 2, one<isStored>, one<takesEdits>, rename},
     {"copy", 283, 2, any<isStored>, nullptr,
-        [](Request r) { QApplication::clipboard()->setText(namesOfItems(r.items, '\n')); }},
+        [](Request r) { QApplication::clipboard()->setText(namesOfItems(r.items, '\r')); }},
     {"saveCopyAs", 281, 2, any<canBeCopied>, nullptr, saveCopy},
 
     {"newFolderAction", 212, 3, allAreInLibrary, nullptr, newFolderInLibrary},

@@ -22,18 +22,12 @@ void empty(QMenu *menu)
     qDeleteAll(menu->findChildren<QMenu *>(Qt::FindDirectChildrenOnly));
 }
 
-// The menu may be filled anew, or be gone, before the command ends.
-QAction *addAction(QMenu *menu, const QString &title, std::function<void()> run)
-{
-    return menu->addAction(title, menu, [run] { std::function(run)(); });
-}
-
 void addCommand(QMenu *menu, const ItemCommand &command, const ItemRequest &request)
 {
     const CommandState state = command.state(request);
     const QString title =
         state.title.isNull() ? StringFromTable(menuTexts, command.title) : escaped(state.title);
-    QAction *action = addAction(menu, title, [&command, request] {
+    QAction *action = menu->addAction(title, menu, [&command, request] {
         if (command.state(request).enabled)
             command.run(request);
     });
@@ -97,13 +91,12 @@ void fillOpenWithMenu(QMenu *menu, const ItemList &items)
     if (first != items.end()) {
         for (const platform::Application &application :
             platform::applicationsFor((*first)->realCatItem()->fileName())) {
-            addAction(menu, escaped(application.name), [=] {
-                VXWorkspace::openFiles(items, application);
-            })->setIcon(iconOf(application));
+            menu->addAction(
+                    escaped(application.name), menu, [=] { VXWorkspace::openFiles(items, application); })
+                ->setIcon(iconOf(application));
         }
     }
     menu->addSeparator();
-    addAction(menu, StringFromTable(1100, 4117), [=] {
-        VXWorkspace::openFilesWithSelectApp(items);
-    })->setEnabled(first != items.end());
+    menu->addAction(StringFromTable(1100, 4117), menu, [=] { VXWorkspace::openFilesWithSelectApp(items); })
+        ->setEnabled(first != items.end());
 }

@@ -151,8 +151,10 @@ void VXVextalDelegate::setLabel(int label, const ItemList &items)
         seen && std::ranges::any_of(items, [&](const ItemRef &item) { return item->sameItem(*seen); });
     const ItemList labelled = isAmongThem ? ItemList{seen} : items;
     const BulkChange bulk(Notify::LabelChanged, labelled.size() > mostOneByOne);
+    Notifications::center().post(Notify::BulkStart);
     for (const ItemRef &item : labelled)
         item->setLabelIndex(label);
+    Notifications::center().post(Notify::BulkEnd);
 }
 
 int VXVextalDelegate::deleteItems(const ItemList &items, bool deleteOriginals)
