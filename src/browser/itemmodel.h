@@ -36,7 +36,7 @@ public:
 
     // For any item of the database, shown or not. Tokens are those of identityOf().
     void addItem(const VextalItem &item); // a copy, at its sorted place, where its parent is open
-    void removeItem(const pmrToken &item);
+    void removeItem(const pmrToken &item); // or the own token of a hit
     void moveItem(const VextalItem &item); // to its new parent; a hit that stands for it stays
     void itemChanged(const pmrToken &item); // paints its rows again
     void placeAgain(const QSet<pmrToken> &items); // values have changed that they are sorted by

@@ -222,7 +222,14 @@ void VXItemModel::removeWhere(
 
 void VXItemModel::removeItem(const pmrToken &item)
 {
-    removeWhere(item, [](const Node &, const VextalItem &) { return true; });
+    if (item.theClass != ItemClass::FoundItem)
+        return removeWhere(item, [](const Node &, const VextalItem &) { return true; });
+    // A hit leaves the found items, and what stands behind it stays.
+    const ItemList &hits = m_root->sorted.items();
+    const auto hit =
+        std::ranges::find_if(hits, [&](const ItemRef &row) { return sameToken(row->token(), item); });
+    if (hit != hits.end())
+        removeFrom(*m_root, identityOf(**hit));
 }
 
 void VXItemModel::moveItem(const VextalItem &item)

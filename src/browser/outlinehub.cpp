@@ -12,6 +12,7 @@ static VXVextalDelegate &hub()
 void offerDragAndDrop(KVOutlineView &outline, const VXItemModel &model)
 {
     outline.dragData = [](const ItemList &items) { return hub().writeItems(items); };
+    outline.dragActions = VXVextalDelegate::dragActions;
     outline.validateDrop = [&model](const QMimeData &data, const ItemRef &target) {
         return hub().validateDrop(data, target ? target : model.root());
     };

@@ -30,6 +30,7 @@ public:
     // For the selection; for a clicked row outside it, for that row alone.
     std::function<void(QMenu *menu, const ItemList &items)> prepareContextMenu;
     std::function<QMimeData *(const ItemList &items)> dragData; // null: no drag
+    std::function<Qt::DropActions(const QMimeData &data)> dragActions; // without it, only copying
     // The target is null below the rows, and for the owner then means its root.
     std::function<Qt::DropAction(const QMimeData &data, const ItemRef &target)> validateDrop;
     std::function<bool(const QMimeData &data, const ItemRef &target)> acceptDrop;

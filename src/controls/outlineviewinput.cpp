@@ -150,7 +150,7 @@ void KVOutlineView::mouseMoveEvent(QMouseEvent *event)
     const bool isSelected = selectedRows().contains(rowForIndex(m_pressed));
     m_pressed = QModelIndex();
     if (dragData && isSelected)
-        startDrag(Qt::CopyAction | Qt::MoveAction);
+        startDrag(Qt::CopyAction);
 }
 
 void KVOutlineView::mouseReleaseEvent(QMouseEvent *event)
@@ -212,7 +212,7 @@ void KVOutlineView::startDrag(Qt::DropActions actions)
     drag->setMimeData(data);
     const auto icon = indexAtRow(selectedRows().first()).data(Qt::DecorationRole).value<QIcon>();
     drag->setPixmap(icon.pixmap(QSize(iconSide, iconSide), devicePixelRatioF()));
-    drag->exec(actions, Qt::CopyAction);
+    drag->exec(dragActions ? dragActions(*data) : actions, Qt::CopyAction);
 }
 
 void KVOutlineView::setOutlinedRow(std::optional<int> row)
