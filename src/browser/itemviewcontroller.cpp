@@ -1,5 +1,6 @@
 #include "browser/itemviewcontroller.h"
 
+#include "browser/navigationbar.h"
 #include "browser/tableprinting.h"
 #include "catalog/vextalitem.h"
 #include "controls/windowcontrollerprotocol.h"
@@ -7,6 +8,7 @@
 #include "core/notifications.h"
 #include "core/runloop.h"
 #include "core/undo.h"
+#include "inspector/vextaldelegate.h"
 
 #include <QLayout>
 #include <QScrollBar>
@@ -45,21 +47,26 @@ void ItemViewController::unloadVXView()
 
 void ItemViewController::observeModel()
 {
+    using Value = VXNavigationBarController::Value;
     const struct {
         const QString &notification;
         Change change;
+        std::optional<Value> filteredBy;
     } changes[] = {
-        {Notify::ItemRenamed, Change::Name},
-        {Notify::LabelChanged, Change::Label},
+        {Notify::ItemRenamed, Change::Name, Value::Name},
+        {Notify::LabelChanged, Change::Label, Value::Label},
         {Notify::KeywordsChanged, Change::Keywords},
         {Notify::CommentChanged, Change::Comment},
-        {Notify::CatalogDataChanged, Change::CatalogData},
+        {Notify::CatalogDataChanged, Change::CatalogData, Value::Metadata},
         {Notify::MetadataChanged, Change::Metadata},
-        {Notify::RatingChanged, Change::Rating},
+        {Notify::RatingChanged, Change::Rating, Value::Rating},
     };
     for (const auto &entry : changes) {
-        follow(entry.notification,
-            [this, change = entry.change](const pmrToken &item) { itemChanged(item, change); });
+        follow(entry.notification, [this, entry](const pmrToken &item) {
+            itemChanged(item, entry.change);
+            if (entry.filteredBy && navBar())
+                navBar()->valuesHaveChanged(*entry.filteredBy);
+        });
     }
     follow(Notify::ItemAdded, [this](const pmrToken &item) { itemAdded(item); });
     follow(Notify::ItemDeleted, [this](const pmrToken &item) { itemDeleted(item); });
@@ -199,7 +206,7 @@ void ItemViewController::offerToSelectAgain(const ItemList &items)
         history.removeAllActions(this);
     history.registerUndo(this, [this, items] {
         offerToSelectAgain(getSelection());
-        selectItems(items);
+        replaceSelection(items);
         m_reportedSelection.clear(); // so that its report adds no step
     });
 }
@@ -207,6 +214,12 @@ void ItemViewController::offerToSelectAgain(const ItemList &items)
 void ItemViewController::reportSelection()
 {
     m_window->selectionHasChanged();
+}
+
+void ItemViewController::replaceSelection(const ItemList &items)
+{
+    const ItemRef neverShown = VextalItem::itemCreateMetaItem(ItemClass::SourceListRoot);
+    selectItems(items.isEmpty() ? ItemList{neverShown} : items);
 }
 
 void ItemViewController::revealAndSelectIndex(int index)
@@ -269,11 +282,11 @@ int ItemViewController::deleteSelectedItemsANDOriginalFiles()
     return deleteSelection(true);
 }
 
-int ItemViewController::deleteSelection(bool)
+int ItemViewController::deleteSelection(bool withOriginals)
 {
     const int place = indexOfFirstSelectedItem();
     const QPointer<ItemViewController> alive(this); // the window goes on living while the hub asks
-    const int result = -1; // until the hub deletes
+    const int result = VXVextalDelegate::sharedDelegate().deleteItems(getSelection(), withOriginals);
     if (result == 0 && alive && m_window)
         selectItemAtIndex(place);
     return result;

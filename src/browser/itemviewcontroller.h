@@ -23,8 +23,10 @@ public:
     ItemRef nextOrPreviousItem(bool next, const ItemRef &item) const override;
     QString nameOfRootItem() const override;
     void reloadData() override;
+    void reloadChildren() { bulkChangeDone(); } // when any of them may have changed; keeps the place
     void displayFilterValuesChanged() override { refresh(); }
 
+    void replaceSelection(const ItemList &items); // as selectItems(), but an empty list selects nothing
     void revealAndSelectItem(const ItemRef &item) override;
     void selectItemByToken(const pmrToken &token) override;
     void selectItemByName(const QString &name) override;

@@ -1,29 +1,35 @@
 #pragma once
 
-#include "controls/windowcontrollerprotocol.h"
+#include "browser/itemwindowcontroller.h"
+#include "browser/quickfindquery.h"
 
-#include <QMainWindow>
+class QuickFindField;
+class VXSourceViewController;
 
-struct findQueryRecord;
-
-// The one window to live in: the library at the left, the content in the middle, the inspector at the right.
-// Make it before the database loads. It keeps its own size and place, saves its state on Notify::Quitting,
-// fills in findServices().selection, and offers its commands through controls/commands.h.
-class VXMainWindowController : public QMainWindow {
+// The one window to live in: the library at the left, the content in the middle, the inspector at the right,
+// and a field that finds while one types. Make it before the database loads. It keeps its own size and place,
+// saves its state on Notify::Quitting, and fills in findServices().selection.
+class VXMainWindowController : public ItemWindowController {
 public:
     VXMainWindowController();
     ~VXMainWindowController() override;
 
-    void showWindow(); // shows it and brings it to the front
     void enlargeWindowForScreen();
+    void showHideLeftSidebar(bool show);
+    QString displayFilterSaveName() const override { return "mainWinDFSettings"; }
 
-    ItemList activeSelection() const; // of the list that has the focus, or had it last
-    ItemList getSelection() const; // of the item view
+    VXSourceViewController *sourceList() const { return m_source; }
+    ItemRef rootSourceItem() override;
+    void sourceSelectionHasChanged(bool forced) override;
+    void selectSourceItemFor(const ItemRef &item, bool notifyContentView) override;
     ItemList selectedCatalogsAndFolders() const; // of the source list
+    ItemList getSelection() const { return contentSelection(); }
     void displayItemAndShowParent(const ItemRef &item);
     void showItemInCatalog(const ItemRef &item);
+    void sortLibrary(int command); // 13 to 19
 
-    // `findType` is 13000 everything, 13001 photos, 13002 movies, 13003 songs, 13004 all media.
+    // With `useQuickFindOptions` the kind and the scope are those of the search field, else `findType` (a
+    // QuickFindKind) and all catalogues.
     void mainWindowSearchForString(
         const QString &text, bool canParse, bool setQuickFindField, bool useQuickFindOptions, int findType);
     void runQuery(const findQueryRecord &query);
@@ -34,4 +40,45 @@ public:
     void selectContentItemByName(const QString &name);
     void selectAllContent();
     void selectViewStyle(int segment); // 0 icons, 1 list
+
+protected:
+    VextalViewControllerProtocol *activeView() const override;
+    EmptyState emptyState() const override;
+    QString itemCountText() const override;
+
+    void closeEvent(QCloseEvent *event) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+
+private:
+    // What there is to say about the found items, beside their number.
+    enum class FindState { Idle, Searching, NoCatalogsSelected };
+
+    void loadSourceList(QWidget *pane);
+    void addLibraryControls();
+    void observeProgram();
+    void offerLibraryCommands();
+    void focusHasMoved();
+    void showSourceSelection();
+    void showInFolder(const ItemRef &item, const ItemRef &folder);
+    void saveState();
+    void restoreSelection();
+
+    void setupQuickFind();
+    void quickFind(const QString &text, bool canParse, bool whileTyping);
+    void startFind(const findQueryRecord &query, bool whileTyping);
+    void switchToFoundItems();
+    bool showsFoundItems() const;
+    void reloadFoundItems();
+    void appendFoundItems(bool resort);
+    void searchDone();
+    EmptyState emptyStateOfFoundItems() const;
+
+    VXSourceViewController *m_source;
+    QuickFindField *m_quickFind = nullptr;
+    ItemRef m_rootSourceItem;
+    ItemList m_sourceSelection; // at its last report
+    bool m_sourceHadFocusLast = false;
+    FindState m_findState = FindState::Idle;
+    bool m_findsWhileTyping = false;
 };

@@ -108,7 +108,7 @@ QModelIndex SourceModel::findNearest(const VextalItem &item) const
     if (isLibrary(*real))
         return libraryIndex();
     QModelIndex nearest;
-    for (const ItemRef &step : real->parents() << real) {
+    for (const ItemRef &step : real->parents() + ItemList{real}) {
         const QModelIndex next = childIndex(nearest.isValid() ? nearest : libraryIndex(), step->token());
         if (!next.isValid() || step->token().isNull())
             break;

@@ -38,6 +38,7 @@ public:
     void unselectItem(const ItemRef &item);
     // Opens the folders above it. Of what has no row, the nearest folder or catalogue that has one is taken.
     void revealAndSelectItem(const ItemRef &item) override;
+    void showAsSelected(const ItemRef &item); // the same, for a window that has changed its root already
     void revealAndSelectItemByName(const QString &name);
     void selectAndStartEditingNameOfItem(const ItemRef &item);
     void expandOneItem(const ItemRef &item);

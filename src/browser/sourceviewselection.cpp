@@ -140,6 +140,12 @@ void VXSourceViewController::revealAndSelectItem(const ItemRef &item)
     revealAndSelect(index);
 }
 
+void VXSourceViewController::showAsSelected(const ItemRef &item)
+{
+    revealAndSelectItem(item);
+    m_forcesNextReport = false;
+}
+
 void VXSourceViewController::revealAndSelectItemByName(const QString &name)
 {
     revealAndSelect(m_model->findByName(name));

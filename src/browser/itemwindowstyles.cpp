@@ -1,0 +1,103 @@
+// The window's item view: its style and the size of its cells, which each root remembers.
+#include "browser/contentpane.h"
+#include "browser/itemviewcontroller.h"
+#include "browser/itemwindowcontroller.h"
+#include "browser/navigationbar.h"
+#include "browser/viewstyles.h"
+#include "browser/windowbars.h"
+#include "controls/colorbutton.h"
+#include "controls/segmentedcontrol.h"
+#include "core/preferences.h"
+#include "inspector/inspector.h"
+#include "inspector/vextaldelegate.h"
+
+#include <QLayout>
+#include <QSlider>
+
+static constexpr char styleKey[] = "kMWVS1", sizeKey[] = "kMWRS";
+static constexpr int smallestCells = 200, largestCells = 1048;
+
+void ItemWindowController::applyStartViewSettings()
+{
+    const VXPrefsManager &preferences = VXPrefsManager::singleton();
+    m_rowSize = preferences.prefGetNumber(sizeKey, smallestCells, smallestCells, largestCells);
+    const auto style = VXViewStyle(preferences.prefGetNumber(styleKey));
+    loadView(findViewStyle(style) ? style : viewStyles().front().style);
+    m_view->reloadData();
+}
+
+void ItemWindowController::applyStoredViewSettings()
+{
+    int style = int(m_style), size = m_rowSize;
+    if (!m_root || VXVextalDelegate::sharedDelegate().getViewSettings(*m_root, &style, &size) != 0)
+        return;
+    if (VXViewStyle(style) != m_style && findViewStyle(VXViewStyle(style)))
+        loadView(VXViewStyle(style));
+    setRowSize(size);
+}
+
+void ItemWindowController::storeViewSettings()
+{
+    if (m_root)
+        VXVextalDelegate::sharedDelegate().storeViewSettings(*m_root, int(m_style), m_rowSize);
+}
+
+void ItemWindowController::setCurrentViewStyle(VXViewStyle style)
+{
+    if (style == m_style || !findViewStyle(style))
+        return;
+    const ItemList selection = contentSelection();
+    const ItemRef topItem = m_view->tavrolindItemAtIndex(indexOfFirstVisibleItem());
+    loadView(style);
+    storeViewSettings();
+    m_view->reloadData();
+    m_view->selectItems(selection);
+    m_view->scrollItemAtIndexToTop(m_view->indexOfTavrolindItem(topItem));
+    showStatus();
+}
+
+void ItemWindowController::loadView(VXViewStyle style)
+{
+    const bool hadFocus = m_view && m_view->isFirstResponder();
+    if (hadFocus)
+        m_content->setFocus(); // or it would go to whatever comes next, as if people had moved it
+    if (m_view) {
+        m_view->unloadVXView();
+        m_view->deleteLater(); // a double click in it may have brought us here
+    }
+    const ViewStyle *entry = findViewStyle(style);
+    m_style = style;
+    m_view = entry->make();
+    m_view->setParent(this);
+    m_view->loadVXViewIntoView(m_content->viewContainer(), this);
+    m_content->viewContainer()->layout()->activate(); // it is scrolled next, so it must know its size
+    if (hadFocus)
+        m_view->makeFirstResponder();
+    orderTabStops();
+
+    VXPrefsManager::singleton().prefSetNumber(int(style), styleKey);
+    m_toolbar->viewStyles->segment(int(entry - viewStyles().data()))->setChecked(true);
+    m_navBar->showSortPopup(m_view->showSortOrderMenu());
+    m_bottomBar->setOffersCellSize(m_view->canChangeCellSize());
+    setRowSize(m_rowSize);
+    m_inspector->refreshDisplay();
+}
+
+void ItemWindowController::setRowSize(int size)
+{
+    m_rowSize = std::clamp(size, smallestCells, largestCells);
+    if (!m_view->canChangeCellSize())
+        return;
+    m_rowSize = std::clamp(m_rowSize, m_view->minCellSize(), m_view->maxCellSize());
+    m_view->setCellSize(m_rowSize);
+    VXPrefsManager::singleton().prefSetNumber(m_rowSize, sizeKey);
+    const QSignalBlocker notByPeople(m_bottomBar->cellSize);
+    m_bottomBar->cellSize->setRange(m_view->minCellSize(), m_view->maxCellSize());
+    m_bottomBar->cellSize->setValue(m_rowSize);
+}
+
+void ItemWindowController::cellSizeWasChanged(int size)
+{
+    setRowSize(size);
+    storeViewSettings();
+}

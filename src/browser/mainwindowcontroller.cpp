@@ -1,0 +1,201 @@
+// How the main window is put together, and what it keeps across restarts.
+#include "browser/mainwindowcontroller.h"
+
+#include "browser/itemviewcontroller.h"
+#include "browser/quickfindfield.h"
+#include "browser/sourceviewcontroller.h"
+#include "browser/windowbars.h"
+#include "browser/windowpanes.h"
+#include "catalog/database.h"
+#include "catalog/vextalitem.h"
+#include "controls/colorbutton.h"
+#include "controls/commands.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/preferences.h"
+#include "core/texts.h"
+#include "core/workspace.h"
+#include "importers/importmanager.h"
+#include "search/findengine.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QDropEvent>
+#include <QMenu>
+#include <QMimeData>
+#include <QScreen>
+
+static constexpr char frameKey[] = "mainWindowFrame";
+static constexpr char selectionKey[] = "contentSelection",
+                      remembersSelectionKey[] = "rememberSourceSelection";
+
+VXMainWindowController::VXMainWindowController()
+    : m_source(new VXSourceViewController)
+{
+    setWindowTitle("Tavrolind " TAVROLIND_VERSION);
+    setAcceptDrops(true);
+    resize(1280, 800);
+    restoreGeometry(QByteArray::fromHex(VXPrefsManager::singleton().getStringForKey(frameKey).toLatin1()));
+
+    auto *libraryPane = new QWidget;
+    (new QVBoxLayout(libraryPane))->setContentsMargins({});
+    loadSourceList(libraryPane);
+    setUp(libraryPane);
+    addLibraryControls();
+    setupQuickFind();
+    observeProgram();
+    offerLibraryCommands();
+    orderTabStops();
+    m_quickFind->setFocus();
+}
+
+VXMainWindowController::~VXMainWindowController()
+{
+    disconnect(qApp, nullptr, this, nullptr);
+    findServices() = {};
+    m_source->unloadVXView();
+    delete m_source;
+}
+
+void VXMainWindowController::addLibraryControls()
+{
+    auto *sidebar = new KVColorButton("ToolbarButtonLeftSidebar", StringFromTable(1100, 4619));
+    sidebar->setCheckable(true);
+    sidebar->setChecked(true);
+    connect(sidebar, &QToolButton::clicked, this, &VXMainWindowController::showHideLeftSidebar);
+    connect(panes(), &WindowPanes::shownChanged, sidebar,
+        [this, sidebar] { sidebar->setChecked(panes()->isShown(WindowPanes::Library)); });
+    bottomBar()->addAtStart(sidebar);
+
+    auto *plus = new VXPopupButton("ToolbarButtonPlus", StringFromTable(1100, 4650));
+    Commands::addTo(plus->menu(), StringFromTable(1011, 210), "newCatalogFromFolderAction");
+    Commands::addTo(plus->menu(), StringFromTable(1011, 211), "newCatalogFromDiskAction");
+    plus->menu()->addSeparator();
+    Commands::addTo(plus->menu(), StringFromTable(1011, 212), "newFolderAction");
+    bottomBar()->addAtStart(plus);
+}
+
+void VXMainWindowController::observeProgram()
+{
+    Notifications &center = Notifications::center();
+    center.observe(Notify::Quitting, this, [this](const std::any &) { saveState(); });
+    center.observe(Notify::SourceSelectionRestored, this, [this](const std::any &) { restoreSelection(); });
+    for (const QString &name : {Notify::DatabaseLoaded, Notify::CatalogCreated})
+        center.observe(
+            name, this, [this](const std::any &) { panes()->showWhenItFits(WindowPanes::Library); });
+    connect(qApp, &QApplication::focusChanged, this, &VXMainWindowController::focusHasMoved);
+}
+
+void VXMainWindowController::enlargeWindowForScreen()
+{
+    setGeometry(screen()->availableGeometry().adjusted(0, 24, -96, -24));
+}
+
+void VXMainWindowController::closeEvent(QCloseEvent *event)
+{
+    saveState();
+    ItemWindowController::closeEvent(event);
+}
+
+void VXMainWindowController::saveState()
+{
+    VXPrefsManager &preferences = VXPrefsManager::singleton();
+    preferences.setString(saveGeometry().toHex(), frameKey);
+    if (!preferences.prefGetBOOL(remembersSelectionKey, true))
+        return;
+    constexpr int mostItems = 10'000; // a larger selection would make every start slow
+    QVariantList ids;
+    for (const ItemRef &item : itemView()->numSelected() <= mostItems ? contentSelection() : ItemList()) {
+        if (const QString id = item->persistentID(); !id.isEmpty())
+            ids.append(id);
+    }
+    preferences.setValue(ids, selectionKey);
+}
+
+void VXMainWindowController::restoreSelection()
+{
+    const VXPrefsManager &preferences = VXPrefsManager::singleton();
+    if (!preferences.prefGetBOOL(remembersSelectionKey, true))
+        return;
+    showSourceSelection(); // whose report may still be on its way
+    ItemList items;
+    for (const QVariant &id : preferences.copyArrayForKey(selectionKey)) {
+        const ItemRef item = VextalItem::itemWithPersistentID(id.toString());
+        if (itemView()->indexOfTavrolindItem(item) != ItemViewController::noItem)
+            items.append(item);
+    }
+    selectItems(items);
+    itemView()->scrollItemAtIndexToVisible(itemView()->indexOfFirstSelectedItem());
+}
+
+EmptyState VXMainWindowController::emptyState() const
+{
+    const ItemRef root = rootItem();
+    if (showsFoundItems() && root->subNodes().isEmpty())
+        return emptyStateOfFoundItems();
+    const VXCoreDatabase *database = VXCoreDatabase::instance();
+    if (!database || !database->doneLoading())
+        return {"ToolbarButtonLeftSidebar", StringFromTable(1100, 4660)};
+    const bool isEmptyGroup = root && root->isCatalogFolder() && root->subNodes().isEmpty();
+    if (isEmptyGroup || (!root && database->numCatalogs() == 0)) {
+        return {"DiskIconHardDisk", StringFromTable(1100, database->numCatalogs() ? 4665 : 4661),
+            StringFromTable(1100, 4662),
+            {{StringFromTable(1100, 4651), "newCatalogFromFolderAction"},
+                {StringFromTable(1100, 4652), "newCatalogFromDiskAction"}}};
+    }
+    if (!root)
+        return {"ToolbarButtonLeftSidebar", StringFromTable(1100, 4663), StringFromTable(1100, 4664)};
+    return ItemWindowController::emptyState();
+}
+
+static QStringList droppedFolders(const QDropEvent &event)
+{
+    if (event.source()) // items of a catalogue carry their paths too
+        return {};
+    QStringList folders;
+    for (const QUrl &url : event.mimeData()->urls()) {
+        if (url.isLocalFile() && VXWorkspace::isVolumeOrFolder(url.toLocalFile()))
+            folders.append(url.toLocalFile());
+    }
+    return folders;
+}
+
+// Never as a move, after which the other program would delete what it gave.
+static void acceptAsCopy(QDropEvent *event)
+{
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+}
+
+void VXMainWindowController::dragEnterEvent(QDragEnterEvent *event)
+{
+    if (!droppedFolders(*event).isEmpty())
+        acceptAsCopy(event);
+}
+
+void VXMainWindowController::dropEvent(QDropEvent *event)
+{
+    const ItemRef root = rootItem();
+    for (const QString &path : droppedFolders(*event))
+        VXImportManager::singleton().addPathForCataloging(
+            path, root && root->isCatalogFolder() ? root->itemID() : 0);
+    acceptAsCopy(event);
+}
+
+void VXMainWindowController::selectContentItemByName(const QString &name)
+{
+    showWindow();
+    itemView()->makeFirstResponder();
+    itemView()->selectItemByName(name);
+}
+
+void VXMainWindowController::selectAllContent()
+{
+    itemView()->makeFirstResponder();
+    itemView()->selectAll();
+}
+
+void VXMainWindowController::selectViewStyle(int segment)
+{
+    setCurrentViewStyle(VXViewStyle(segment + 1));
+}

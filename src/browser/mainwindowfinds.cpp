@@ -1,0 +1,168 @@
+// Searches and their hits, which become the root of the main window.
+#include "browser/itemviewcontroller.h"
+#include "browser/mainwindowcontroller.h"
+#include "browser/quickfindfield.h"
+#include "browser/sourceviewcontroller.h"
+#include "browser/windowbars.h"
+#include "catalog/vextalitem.h"
+#include "controls/commands.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/texts.h"
+#include "search/findengine.h"
+#include "search/findqueryxml.h"
+#include "search/findsource.h"
+#include "search/founditems.h"
+
+static std::vector<quint32> selectedCatalogs()
+{
+    return findBuildListOfCatalogs(FindSource::CurrentSelection, findServices().selection());
+}
+
+void VXMainWindowController::setupQuickFind()
+{
+    findServices().selection = [this] {
+        std::vector<pmrToken> tokens;
+        for (const ItemRef &item : m_source->copySelectedCatalogAndCatFolders())
+            tokens.push_back(item->token());
+        return tokens;
+    };
+
+    m_quickFind = new QuickFindField([] { return int(selectedCatalogs().size()); });
+    m_quickFind->setMaximumWidth(340);
+    toolbar()->addAtEnd(m_quickFind);
+    connect(m_quickFind, &QuickFindField::searchWanted, this,
+        [this](bool isFinal) { quickFind(m_quickFind->text(), true, !isFinal); });
+    Commands::offer(this, "activateQuickFind", [this] {
+        m_quickFind->setFocus(Qt::ShortcutFocusReason);
+        m_quickFind->selectAll();
+    });
+
+    Notifications &center = Notifications::center();
+    center.observe(Notify::SearchStarted, this, [this](const std::any &) {
+        m_findState = FindState::Searching;
+        showsFoundItems() ? reloadFoundItems() : switchToFoundItems();
+    });
+    center.observe(Notify::NewFounds, this, [this](const std::any &) { appendFoundItems(false); });
+    center.observe(Notify::SearchDone, this, [this](const std::any &) { searchDone(); });
+    center.observe(Notify::ClearedFounds, this, [this](const std::any &) { reloadFoundItems(); });
+}
+
+void VXMainWindowController::mainWindowSearchForString(
+    const QString &text, bool canParse, bool setQuickFindField, bool useQuickFindOptions, int findType)
+{
+    const findQueryRecord query = quickFindQuery(text, canParse, QuickFindKind(findType));
+    if (query.rows.empty())
+        return;
+    showWindow();
+    m_quickFind->forgetTyping();
+    if (setQuickFindField)
+        m_quickFind->setText(text);
+    if (useQuickFindOptions)
+        quickFind(text, canParse, false);
+    else
+        runQuery(query);
+}
+
+void VXMainWindowController::quickFind(const QString &text, bool canParse, bool whileTyping)
+{
+    findQueryRecord query = quickFindQuery(text, canParse, m_quickFind->kind());
+    if (query.rows.empty())
+        return;
+    if (m_quickFind->searchesSelectedCatalogs()) {
+        query.source = FindSource::CurrentSelection;
+        findAddCatIDListToQuery(query, selectedCatalogs());
+        if (query.catIDList.empty()) {
+            m_findState = FindState::NoCatalogsSelected;
+            dbFoundItemsDeleteAll();
+            switchToFoundItems();
+            return;
+        }
+    }
+    startFind(query, whileTyping);
+}
+
+void VXMainWindowController::runQuery(const findQueryRecord &query)
+{
+    startFind(query, false);
+}
+
+void VXMainWindowController::runQueryString(const QString &xml)
+{
+    if (const auto query = findNewQueryFromXMLString(xml))
+        runQuery(*query);
+}
+
+void VXMainWindowController::startFind(const findQueryRecord &query, bool whileTyping)
+{
+    m_findsWhileTyping = whileTyping;
+    m_findState = FindState::Idle;
+    dbFoundItemsDeleteAll();
+    switchToFoundItems();
+    findByQuery(query, !whileTyping); // a progress panel would take the keys away from the field
+}
+
+bool VXMainWindowController::showsFoundItems() const
+{
+    return rootItem() && rootItem()->isFoundSet();
+}
+
+void VXMainWindowController::switchToFoundItems()
+{
+    m_sourceHadFocusLast = false;
+    setNewRootItem(VextalItem::itemWithFoundSet(0));
+    showStatus();
+}
+
+void VXMainWindowController::reloadFoundItems()
+{
+    if (!showsFoundItems())
+        return;
+    rootItem()->removeSubNodes();
+    itemView()->reloadData();
+    showStatus();
+}
+
+void VXMainWindowController::appendFoundItems(bool resort)
+{
+    if (!showsFoundItems())
+        return;
+    rootItem()->appendNewSubNodes();
+    itemView()->appendItems(resort);
+    showStatus();
+}
+
+void VXMainWindowController::searchDone()
+{
+    m_findState = FindState::Idle;
+    appendFoundItems(true);
+    if (!showsFoundItems() || itemView()->numItemsInView() == 0)
+        return;
+    if (itemView()->numSelected() == 0) { // else people have begun to work with the first hits
+        itemView()->selectItemAtIndex(0);
+        itemView()->scrollItemAtIndexToTop(0);
+    }
+    if (!m_findsWhileTyping)
+        itemView()->makeFirstResponder();
+}
+
+QString VXMainWindowController::itemCountText() const
+{
+    const QString count = ItemWindowController::itemCountText();
+    const bool isSearching = showsFoundItems() && m_findState == FindState::Searching;
+    return isSearching ? StringFromTable(1100, 4640) + "  " + count : count;
+}
+
+EmptyState VXMainWindowController::emptyStateOfFoundItems() const
+{
+    const auto state = [](const QString &title, const QString &advice) {
+        return EmptyState{"magnifying-glass", title, advice};
+    };
+    if (m_findState == FindState::Searching)
+        return state(StringFromTable(1100, 4640), {});
+    if (m_findState == FindState::NoCatalogsSelected)
+        return state(StringFromTable(1100, 2164), StringFromTable(1100, 4643));
+    const bool isNarrowed =
+        m_quickFind->kind() != QuickFindKind::Everything || m_quickFind->searchesSelectedCatalogs();
+    return state(StringFromTable(1004, 8), StringFromTable(1100, isNarrowed ? 4642 : 4641));
+}

@@ -1,0 +1,176 @@
+// The source list, and how it and the item view share the root and the focus.
+#include "browser/itemviewcontroller.h"
+#include "browser/mainwindowcontroller.h"
+#include "browser/sourceviewcontroller.h"
+#include "browser/windowpanes.h"
+#include "catalog/database.h"
+#include "catalog/vextalitem.h"
+#include "controls/commands.h"
+#include "core/preferences.h"
+#include "inspector/vextaldelegate.h"
+
+#include <QAbstractButton>
+#include <QAbstractSlider>
+#include <QComboBox>
+#include <QMenuBar>
+
+static constexpr char foldersKey[] = "shwFldersInCats", sortKey[] = "srtLIBRARY";
+
+void VXMainWindowController::loadSourceList(QWidget *pane)
+{
+    constexpr int byName = 14;
+    const auto applyFoldersPreference = [this] {
+        m_source->setShowFoldersInCatalogs(VXPrefsManager::singleton().prefGetBOOL(foldersKey, true));
+    };
+    m_source->setCanEdit(true);
+    m_source->setHasContextMenus(true);
+    applyFoldersPreference();
+    m_source->loadVXViewIntoView(pane, this);
+    sortLibrary(VXPrefsManager::singleton().prefGetNumber(sortKey, byName));
+    UserDefaults::standard().observe(foldersKey, this, applyFoldersPreference);
+}
+
+void VXMainWindowController::sortLibrary(int command)
+{
+    constexpr int firstCommand = 13;
+    constexpr quint32 sortCodes[] = {65, 0, 64, 3, 66, 8, 67};
+    if (command < firstCommand || command >= firstCommand + std::ssize(sortCodes))
+        return;
+    VXPrefsManager::singleton().prefSetNumber(command, sortKey);
+    m_source->setupNewSortOrder(sortCodes[command - firstCommand]);
+}
+
+void VXMainWindowController::offerLibraryCommands()
+{
+    offerItemCommands({
+        .showItemInCatalog = [this](const ItemRef &hit) { showItemInCatalog(hit); },
+        .selectInLibrary = [this](const ItemRef &item) { selectSourceItemFor(item, true); },
+        .renameInLibrary =
+            [this](const ItemRef &item) {
+                showHideLeftSidebar(true);
+                m_source->selectAndStartEditingNameOfItem(item);
+            },
+    });
+    const auto isShown = [this] { return panes()->isShown(WindowPanes::Library); };
+    Commands::offer(
+        this, "showHideLeftSidebarMenuAction", [this, isShown](int) { showHideLeftSidebar(!isShown()); },
+        [isShown](int) { return CommandState{.checked = isShown()}; });
+    Commands::offer(this, "activateLIBRARY", [this] {
+        showHideLeftSidebar(true);
+        m_source->makeFirstResponder();
+    });
+    Commands::offer(this, "showHideLIBRARY", [this] {
+        showHideLeftSidebar(true);
+        m_source->showHideLIBRARY();
+    });
+    Commands::offer(
+        this, "sortLibrary", [this](int command) { sortLibrary(command); },
+        [](int command) {
+            return CommandState{.checked = command == VXPrefsManager::singleton().prefGetNumber(sortKey)};
+        });
+    const auto reload = [this] {
+        showHideLeftSidebar(true);
+        VXCoreDatabase::instance()->reloadDatabaseFolder();
+    };
+    Commands::offer(this, "relodDatabase", reload,
+        [] { return VXCoreDatabase::instance() && VXCoreDatabase::instance()->doneLoading(); });
+}
+
+void VXMainWindowController::showHideLeftSidebar(bool show)
+{
+    if (!show && m_source->isFirstResponder())
+        itemView()->makeFirstResponder();
+    panes()->setShown(WindowPanes::Library, show);
+}
+
+// Who goes to one of these is about to use it on what they have selected.
+static bool onlyPassesOnCommands(const QWidget *widget)
+{
+    return !widget || qobject_cast<const QAbstractButton *>(widget) || qobject_cast<const QComboBox *>(widget)
+        || qobject_cast<const QAbstractSlider *>(widget) || qobject_cast<const QMenuBar *>(widget);
+}
+
+VextalViewControllerProtocol *VXMainWindowController::activeView() const
+{
+    const bool isSource =
+        onlyPassesOnCommands(focusWidget()) ? m_sourceHadFocusLast : m_source->isFirstResponder();
+    if (isSource && panes()->isShown(WindowPanes::Library))
+        return m_source;
+    return itemView();
+}
+
+void VXMainWindowController::focusHasMoved()
+{
+    const bool inSource = m_source->isFirstResponder();
+    if (!inSource && !itemView()->isFirstResponder())
+        return;
+    m_sourceHadFocusLast = inSource;
+    selectionHasChanged(); // the inspector shows what commands would act on
+}
+
+ItemRef VXMainWindowController::rootSourceItem()
+{
+    if (!m_rootSourceItem)
+        m_rootSourceItem = VextalItem::itemCreateMetaItem(ItemClass::SourceListRoot);
+    return m_rootSourceItem;
+}
+
+ItemList VXMainWindowController::selectedCatalogsAndFolders() const
+{
+    return m_source->getSelection();
+}
+
+void VXMainWindowController::sourceSelectionHasChanged(bool forced)
+{
+    // The list also reports when only its rows have changed, and reports again what the window has selected
+    // there. Neither may take people away from what they are looking at.
+    const ItemList selection = m_source->getSelection();
+    const bool isNews = !std::ranges::equal(std::exchange(m_sourceSelection, selection), selection,
+        [](const ItemRef &a, const ItemRef &b) { return a->sameItem(*b); });
+    if (forced || (isNews && (!rootItem() || !itemView()->isFirstResponder())))
+        showSourceSelection();
+    selectionHasChanged();
+}
+
+void VXMainWindowController::showSourceSelection()
+{
+    if (m_source->numSelected() == 1)
+        setNewRootItem(m_source->getSelection().first());
+}
+
+void VXMainWindowController::selectSourceItemFor(const ItemRef &item, bool notifyContentView)
+{
+    m_source->showAsSelected(item);
+    m_sourceSelection = m_source->getSelection();
+    if (notifyContentView)
+        setNewRootItem(item);
+}
+
+void VXMainWindowController::selectSourceItemByName(const QString &name)
+{
+    showWindow();
+    m_source->revealAndSelectItemByName(name);
+    showSourceSelection(); // for the caller's next step
+}
+
+void VXMainWindowController::displayItemAndShowParent(const ItemRef &item)
+{
+    const ItemRef real = itemBehind(item);
+    showInFolder(real, real->isCatalogItem() && !real->isFolder() ? real->parentInScope() : real);
+}
+
+void VXMainWindowController::showItemInCatalog(const ItemRef &item)
+{
+    const ItemRef real = itemBehind(item);
+    if (real->isCatalogItem())
+        showInFolder(real, real->parentInScope());
+}
+
+void VXMainWindowController::showInFolder(const ItemRef &item, const ItemRef &folder)
+{
+    if (!folder)
+        return;
+    enter(folder);
+    itemView()->revealAndSelectItem(item);
+    itemView()->makeFirstResponder();
+}

@@ -1,0 +1,48 @@
+#include "browser/quickfindquery.h"
+
+#include "core/stringutils.h"
+
+#include <algorithm>
+
+const std::vector<QuickFindKindInfo> &quickFindKinds()
+{
+    static const std::vector<QuickFindKindInfo> kinds = {
+        {QuickFindKind::Everything, 0, 2229, "magnifying-glass"},
+        {QuickFindKind::Photos, FindFileKind::Photo, 814, "MediaIconPhotos"},
+        {QuickFindKind::Movies, FindFileKind::Movie, 813, "MediaIconVideos"},
+        {QuickFindKind::Songs, FindFileKind::Song, 815, "MediaIconSongs"},
+        {QuickFindKind::AllMedia, FindFileKind::Media, 850, "MediaIconAllMedia"},
+    };
+    return kinds;
+}
+
+const QuickFindKindInfo &quickFindKindInfo(QuickFindKind kind)
+{
+    const auto info = std::ranges::find(quickFindKinds(), kind, &QuickFindKindInfo::kind);
+    return info != quickFindKinds().end() ? *info : quickFindKinds().front();
+}
+
+static QStringList termsOf(const QString &text, bool canParse)
+{
+    if (text.trimmed().isEmpty())
+        return {};
+    if (!canParse || text.size() == 1)
+        return {text};
+    if (text.startsWith('"') && text.endsWith('"'))
+        return text.size() > 2 ? QStringList(text.mid(1, text.size() - 2)) : QStringList();
+    // Long words sort out the most, and a query drops the rows that it has no room for.
+    QStringList words = nonEmptyComponentsSeparatedByChar(text, ' ');
+    std::ranges::stable_sort(words, std::greater(), &QString::size);
+    return words;
+}
+
+findQueryRecord quickFindQuery(const QString &text, bool canParse, QuickFindKind kind)
+{
+    findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
+    for (const QString &term : termsOf(text, canParse))
+        findAddStringParamToQuery(query, FindKind::AnyText, FindText::Contains, term);
+    const QuickFindKindInfo &info = quickFindKindInfo(kind);
+    if (!query.rows.empty() && info.kind != QuickFindKind::Everything)
+        findAddKindParamToQuery(query, FindKind::Kind, FindChoice::Is, info.fileKind);
+    return query;
+}

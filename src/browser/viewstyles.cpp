@@ -1,0 +1,26 @@
+#include "browser/viewstyles.h"
+
+#include "browser/listview.h"
+
+#include <algorithm>
+
+template <class View>
+static ItemViewController *make()
+{
+    return new View;
+}
+
+static const ViewStyle styles[] = {
+    {VXViewStyle::List, "viewAsList", "ToolbarButtonViewList", 4615, make<VXOutlineViewController>},
+};
+
+std::span<const ViewStyle> viewStyles()
+{
+    return styles;
+}
+
+const ViewStyle *findViewStyle(VXViewStyle style)
+{
+    const auto found = std::ranges::find(styles, style, &ViewStyle::style);
+    return found != std::end(styles) ? found : nullptr;
+}
