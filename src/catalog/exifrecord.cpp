@@ -188,20 +188,22 @@ bool exifCompressAndSaveData(const exifDataRecord &record, quint32 item, flexDyn
         == Result::Ok;
 }
 
+std::array<QByteArrayView, ExifText::StoredTexts> exifStoredTexts(QByteArrayView packed)
+{
+    std::array<QByteArrayView, ExifText::StoredTexts> all;
+    if (!isPackedExif(packed))
+        return all;
+    ByteReader lengths(packed.sliced(lengthsOffset), ByteReader::BigEndian);
+    ByteReader texts(packed.sliced(headSize));
+    for (QByteArrayView &text : all)
+        text = texts.take(lengths.u16());
+    return all;
+}
+
 QByteArrayView exifStoredText(QByteArrayView packed, int index)
 {
-    if (!isPackedExif(packed) || index < 0 || index >= ExifText::StoredTexts)
-        return {};
-    ByteReader lengths(packed, ByteReader::BigEndian);
-    lengths.seek(lengthsOffset);
-    qsizetype offset = headSize;
-    for (int i = 0; i < index; ++i)
-        offset += lengths.u16();
-    const quint16 length = lengths.u16();
-
-    ByteReader texts(packed);
-    texts.seek(offset);
-    return texts.take(length);
+    return index >= 0 && index < ExifText::StoredTexts ? exifStoredTexts(packed)[size_t(index)]
+                                                       : QByteArrayView();
 }
 
 std::optional<ExifPosition> exifGetGPSValues(QByteArrayView packed)

@@ -118,6 +118,7 @@ bool exifCompressAndSaveData(const exifDataRecord &record, quint32 item, flexDyn
 
 // One stored text without unpacking the others: UTF-8, empty when absent or when its length is wrong.
 QByteArrayView exifStoredText(QByteArrayView packed, int index);
+std::array<QByteArrayView, ExifText::StoredTexts> exifStoredTexts(QByteArrayView packed);
 
 // 0, or a negative code for a missing record (-13) or value (-1).
 int exifGetText(QByteArrayView packed, int index, QString *text);

@@ -58,6 +58,8 @@ enum : quint16 {
     SidecarTranscription,
     SidecarAuthor,
     ShutterCount = 37, // u32
+    FurtherText1 = 38, // these two are searched, but written by no reader of ours
+    FurtherText2 = 39,
     AlbumArtist = 40,
     DiskNumber = 41, // u32
     DigitalSourceType = 42,

@@ -156,6 +156,21 @@ QByteArrayView iptcStoredText(QByteArrayView packed, int index)
     return texts.take(length);
 }
 
+std::array<IptcStoredText, IptcText::FirstTexts + std::size(moreTexts)> iptcStoredTexts(QByteArrayView packed)
+{
+    decltype(iptcStoredTexts(packed)) all;
+    if (!isPackedIptc(packed))
+        return all;
+    ByteReader lengths(packed.sliced(lengthsOffset), ByteReader::BigEndian);
+    ByteReader texts(packed.sliced(headSize));
+    for (int place = 0; place < int(all.size()); ++place) {
+        const int index =
+            place < IptcText::FirstTexts ? place : moreTexts[place - IptcText::FirstTexts].index;
+        all[size_t(place)] = {index, texts.take(lengths.u16())};
+    }
+    return all;
+}
+
 bool iptcTextsAreUtf8(QByteArrayView packed)
 {
     return flagsOf(packed) & utf8Flag;

@@ -93,6 +93,12 @@ bool iptcCompressAndSaveData(const iptcFullData &record, quint32 item, flexDynAr
 // One stored text without unpacking the others: empty when absent or when its length is wrong. The first
 // sixteen are UTF-8 only when iptcTextsAreUtf8() says so.
 QByteArrayView iptcStoredText(QByteArrayView packed, int index);
+struct IptcStoredText {
+    int index = 0;
+    QByteArrayView bytes;
+};
+std::array<IptcStoredText, IptcText::FirstTexts + 6> iptcStoredTexts(
+    QByteArrayView packed); // all in one pass
 bool iptcTextsAreUtf8(QByteArrayView packed);
 
 // 0, or a negative code for a missing record (-2) or value (-1 or -2).

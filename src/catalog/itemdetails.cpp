@@ -5,6 +5,7 @@
 #include "core/strings.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 
 namespace {
@@ -73,8 +74,10 @@ QString ItemDetails::text(quint16 tag) const
 
 quint64 ItemDetails::number(quint16 tag) const
 {
-    const QByteArray padded = data(tag).leftJustified(sizeof(quint64), '\0', true);
-    return ByteReader(padded).u64();
+    const QByteArrayView bytes = view(tag);
+    std::array<char, sizeof(quint64)> padded = {};
+    std::copy_n(bytes.begin(), qMin(size_t(bytes.size()), padded.size()), padded.begin());
+    return qFromLittleEndian<quint64>(padded.data());
 }
 
 float ItemDetails::decimal(quint16 tag) const

@@ -29,6 +29,7 @@ public:
     QByteArray encode() const { return m_buffer.bytes; }
 
     bool has(quint16 tag) const { return !view(tag).isEmpty(); }
+    QByteArrayView view(quint16 tag) const; // holds until the details change
     QByteArray data(quint16 tag) const { return view(tag).toByteArray(); }
     QString text(quint16 tag) const; // null when absent
     quint64 number(quint16 tag) const; // also a TMLongDateTime; 0 when absent
@@ -49,7 +50,6 @@ private:
         : m_buffer{field}
     {
     }
-    QByteArrayView view(quint16 tag) const;
 
     miniFlexDynArray m_buffer;
 };

@@ -1,5 +1,7 @@
 #include "search/textpattern.h"
 
+#include <algorithm>
+
 FieldPattern::FieldPattern(const QString &text, LetterRules rules)
 {
     constexpr qsizetype signSize = 2;
@@ -21,12 +23,17 @@ FieldPattern::FieldPattern(const QString &text, LetterRules rules)
         if (comparison == FindText::Contains) // the first sign counts, but all are taken off
             comparison = meaning;
     }
-    m_pattern = TextPattern(sought, comparison, rules);
+    if (comparison != positiveComparison(comparison))
+        m_wanted = NotText;
+    m_pattern = TextPattern(sought, positiveComparison(comparison), rules);
 }
 
-bool FieldPattern::matches(QByteArrayView text, TextEncoding encoding) const
+bool FieldPattern::matchesTogether(std::span<const StoredText> texts) const
 {
-    if (m_wanted != Text)
-        return text.isEmpty() == (m_wanted == Empty);
-    return m_pattern.matches(text, encoding);
+    const bool isEmpty =
+        std::ranges::all_of(texts, [](const StoredText &text) { return text.bytes.isEmpty(); });
+    if (isEmpty || m_wanted == Empty || m_wanted == NotEmpty)
+        return m_wanted == (isEmpty ? Empty : NotEmpty);
+    const auto fits = [this](const StoredText &text) { return m_pattern.matches(text.bytes, text.encoding); };
+    return std::ranges::any_of(texts, fits) == (m_wanted == Text);
 }

@@ -92,8 +92,7 @@ public:
     }
     bool matches(const FindItem &item) const override
     {
-        const std::optional<tmMediaInfo> info = tmMediaInfo::decode(item.field(ItemField::MediaInfo));
-        return ((info && m_test.isType(*info)) || kindsOfName(item) & m_test.suffixes) == m_wanted;
+        return (m_test.isType(item.mediaInfo()) || kindsOfName(item) & m_test.suffixes) == m_wanted;
     }
 
 private:

@@ -23,18 +23,6 @@ private:
     TextPattern m_pattern;
 };
 
-class HasField : public RowMatcher {
-public:
-    explicit HasField(quint32 field)
-        : m_field(field)
-    {
-    }
-    bool matches(const FindItem &item) const override { return !item.field(m_field).isEmpty(); }
-
-private:
-    quint32 m_field;
-};
-
 class HasFlag : public RecordMatcher {
 public:
     HasFlag(quint32 flag, bool wanted)
@@ -88,18 +76,6 @@ private:
     qint64 m_label;
 };
 
-class ChecksumMatcher : public RowMatcher {
-public:
-    explicit ChecksumMatcher(const QByteArray &digest)
-        : m_digest(digest)
-    {
-    }
-    bool matches(const FindItem &item) const override { return item.field(ItemField::Checksum) == m_digest; }
-
-private:
-    QByteArray m_digest;
-};
-
 RowMatcherRef makeTextMatcher(
     quint32 field, quint32 catalogField, const findQueryRow &row, const FindSettings &settings)
 {
@@ -110,6 +86,11 @@ RowMatcherRef makeTextMatcher(
 }
 }
 
+RowMatcherRef makeFlagMatcher(quint32 flag, bool wanted)
+{
+    return std::make_unique<HasFlag>(flag, wanted);
+}
+
 RowMatcherRef makeNameMatcher(const findQueryRow &row, const FindSettings &settings)
 {
     return makeTextMatcher(ItemField::Name, CatalogField::Name, row, settings);
@@ -118,7 +99,7 @@ RowMatcherRef makeNameMatcher(const findQueryRow &row, const FindSettings &setti
 RowMatcherRef makeCommentMatcher(const findQueryRow &row, const FindSettings &settings)
 {
     if (row.comparison == FindText::HasComment || row.comparison == FindText::HasNoComment)
-        return std::make_unique<HasFlag>(ItemFlag::HasComment, row.comparison == FindText::HasComment);
+        return makeFlagMatcher(ItemFlag::HasComment, row.comparison == FindText::HasComment);
     return makeTextMatcher(ItemField::Comment, CatalogField::Comment, row, settings);
 }
 
@@ -136,7 +117,8 @@ RowMatcherRef makeContentMatcher(const findQueryRow &row, const FindSettings &se
     case FindContent::Regex:
         return compare(FindText::Regex);
     case FindContent::HasContent:
-        return std::make_unique<HasField>(ItemField::TextExcerpt);
+        return makeMatcher(
+            [](const FindItem &item) { return !item.field(ItemField::TextExcerpt).isEmpty(); });
     default:
         return nullptr;
     }
@@ -159,5 +141,7 @@ RowMatcherRef makeChecksumMatcher(const findQueryRow &row, const FindSettings &)
     constexpr qsizetype digestSize = 16;
     const QByteArray digest = QByteArray::fromHex(row.value.toLatin1());
     const bool isDigest = row.value.compare(QLatin1String(digest.toHex()), Qt::CaseInsensitive) == 0;
-    return isDigest && digest.size() == digestSize ? std::make_unique<ChecksumMatcher>(digest) : nullptr;
+    if (!isDigest || digest.size() != digestSize)
+        return nullptr;
+    return makeMatcher([digest](const FindItem &item) { return item.field(ItemField::Checksum) == digest; });
 }

@@ -137,7 +137,7 @@ enum : quint16 {
     AnyIs,
     HasAnnotations,
     OneContains = 4,
-    OneDoesntContain, // compares the first text with all of them
+    OneDoesntContain, // without a second text: no annotation contains the first
     OneIs,
     OneIsNot,
     BeginsWith,

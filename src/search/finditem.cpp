@@ -60,3 +60,14 @@ bool FindItem::matches(quint32 code, const TextPattern &pattern) const
 {
     return pattern.matches(field(code), encodingOf(code));
 }
+
+ItemDetails FindItem::details() const
+{
+    const QByteArrayView bytes = field(ItemField::Details);
+    return ItemDetails::decode(QByteArray::fromRawData(bytes.data(), bytes.size()));
+}
+
+tmMediaInfo FindItem::mediaInfo() const
+{
+    return tmMediaInfo::decode(field(ItemField::MediaInfo)).value_or(tmMediaInfo());
+}

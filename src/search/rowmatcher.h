@@ -1,6 +1,8 @@
 #pragma once
 
 #include "catalog/catalog.h"
+#include "catalog/itemdetails.h"
+#include "catalog/mediainfo.h"
 #include "search/findquery.h"
 #include "search/textpattern.h"
 
@@ -13,6 +15,8 @@ struct FindSettings {
     QDateTime now; // civil time
 
     LetterRules letters() const { return {true, ignoreDiacritics}; }
+    // The day that has just begun is not counted.
+    TMTime beforeRecentDays(qint64 days) const { return convCFDateRefToTamblorTime(now.addDays(-days - 1)); }
 };
 
 // Of a catalogue's own texts, and of names and comments of its items.
@@ -47,6 +51,8 @@ public:
     // Whether this field is there and as the pattern wants it.
     bool matches(quint32 code, const TextPattern &pattern) const;
     TextEncoding encodingOf(quint32 code) const;
+    ItemDetails details() const;
+    tmMediaInfo mediaInfo() const; // of type 0 when the item has none
 
 private:
     const flexDynArray::const_iterator &fields() const; // the item's first one
@@ -91,6 +97,23 @@ public:
         return matchesRecord(record);
     }
 };
+
+RowMatcherRef makeFlagMatcher(quint32 flag, bool wanted); // ItemFlag
+
+// A condition that is no more than a function of an item, and that no catalogue fulfils.
+template <typename Test>
+RowMatcherRef makeMatcher(Test test)
+{
+    struct Matcher : RowMatcher {
+        explicit Matcher(Test &&own)
+            : test(std::move(own))
+        {
+        }
+        bool matches(const FindItem &item) const override { return test(item); }
+        Test test;
+    };
+    return std::make_unique<Matcher>(std::move(test));
+}
 
 // Null for a condition that nothing can fulfil.
 RowMatcherRef makeRowMatcher(const findQueryRow &row, const FindSettings &settings);

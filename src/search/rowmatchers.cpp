@@ -1,4 +1,5 @@
 #include "search/filematchers.h"
+#include "search/metadatamatchers.h"
 
 // Every kind of condition and who tests it.
 struct RowKind {
@@ -17,6 +18,19 @@ static const RowKind rowKinds[] = {
     {FindKind::ModificationDate, makeDateMatcher},
     {FindKind::Path, makePathMatcher},
     {FindKind::Checksum, makeChecksumMatcher},
+    {FindKind::AnyText, makeAnyTextMatcher},
+    {FindKind::Tags, makeTagsMatcher},
+    {FindKind::People, makePeopleMatcher},
+    {FindKind::Annotations, makeAnnotationMatcher},
+    {FindKind::Rating, makeRatingMatcher},
+    {FindKind::Iptc, makeIptcMatcher},
+    {FindKind::VeridaneTagger, makeTaggerMatcher},
+    {FindKind::Exif, makeExifMatcher},
+    {FindKind::Duration, makeDurationMatcher},
+    {FindKind::Mp3Info, makeMp3Matcher},
+    {FindKind::Photo, makePhotoMatcher},
+    {FindKind::Resolution, makeResolutionMatcher},
+    {FindKind::Video, makeVideoMatcher},
 };
 
 RowMatcherRef makeRowMatcher(const findQueryRow &row, const FindSettings &settings)

@@ -3,8 +3,16 @@
 #include "core/macroman.h"
 #include "core/strings.h"
 
+quint16 positiveComparison(quint16 comparison)
+{
+    if (comparison == FindText::IsNot)
+        return FindText::Is;
+    return comparison == FindText::DoesntContain ? quint16(FindText::Contains) : comparison;
+}
+
 TextPattern::TextPattern(const QString &text, quint16 comparison, LetterRules rules)
-    : m_comparison(comparison)
+    : m_comparison(positiveComparison(comparison))
+    , m_negated(m_comparison != comparison)
     , m_folder(rules)
 {
     if (comparison == FindText::Regex) {
@@ -13,11 +21,6 @@ TextPattern::TextPattern(const QString &text, quint16 comparison, LetterRules ru
         m_expression.optimize();
         return;
     }
-    m_negated = comparison == FindText::IsNot || comparison == FindText::DoesntContain;
-    if (comparison == FindText::IsNot)
-        m_comparison = FindText::Is;
-    if (comparison == FindText::DoesntContain)
-        m_comparison = FindText::Contains;
     m_folded = m_folder.fold(text);
     m_isPlain = rules.ignoreCase && isAscii(m_folded);
 }

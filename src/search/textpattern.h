@@ -4,9 +4,18 @@
 #include "search/foldedtext.h"
 
 #include <QRegularExpression>
+#include <span>
 
 // How a stored text is written.
 enum class TextEncoding { Utf8, MacRoman };
+
+struct StoredText {
+    QByteArrayView bytes;
+    TextEncoding encoding = TextEncoding::Utf8;
+};
+
+// "Is" for "is not", "contains" for "does not contain"; any other as it is (FindText).
+quint16 positiveComparison(quint16 comparison);
 
 // A text that people look for, prepared once and then compared with many stored ones on any thread: without
 // regard to case unless asked for, whichever way accents are stored, and by whole letters, so that "e" is not
@@ -38,10 +47,12 @@ class FieldPattern {
 public:
     FieldPattern(const QString &text, LetterRules rules);
 
-    bool matches(QByteArrayView text, TextEncoding encoding = TextEncoding::Utf8) const;
+    bool matches(const StoredText &text) const { return matchesTogether({&text, 1}); }
+    // As one field: what is asked for must be in one of them, what is refused in none.
+    bool matchesTogether(std::span<const StoredText> texts) const;
 
 private:
-    enum Wanted { Text, Empty, NotEmpty };
+    enum Wanted { Text, NotText, Empty, NotEmpty };
     Wanted m_wanted = Text;
     TextPattern m_pattern;
 };

@@ -1,7 +1,11 @@
 #include "findcatalogs.h"
 
+#include "search/findvocabulary.h"
 #include "search/founditem.h"
 #include "search/founditems.h"
+#include "search/rowmatcher.h"
+
+#include <gtest/gtest.h>
 
 FindCatalogs::FindCatalogs()
 {
@@ -56,6 +60,48 @@ QStringList FindCatalogs::find(const findQueryRecord &query) const
     dbFoundItemsDeleteAll();
     findByQuery(query, false);
     return foundNames(true);
+}
+
+void FindCatalogs::check(const std::vector<FindCase> &cases) const
+{
+    for (const FindCase &test : cases) {
+        EXPECT_EQ(find(test.row).join(' ').toStdString(), test.found.toStdString())
+            << "kind " << test.row.kind << ", comparison " << test.row.comparison << ", value "
+            << test.row.value.toStdString() << ' ' << test.row.number;
+    }
+}
+
+void FindCatalogs::checkEveryComparison(
+    const std::vector<FindCase> &cases, const QList<quint16> &testedElsewhere) const
+{
+    constexpr quint16 moreThanAnyKindHas = 64;
+    check(cases);
+    QMap<quint16, QList<quint16>> tested;
+    for (const FindCase &test : cases) {
+        if (!test.found.isEmpty())
+            tested[test.row.kind] << test.row.comparison << testedElsewhere;
+    }
+    for (const quint16 kind : tested.keys()) {
+        for (quint16 comparison = 0; comparison < moreThanAnyKindHas; ++comparison) {
+            const QString name = findQueryGetStringFromComparison(kind, comparison);
+            EXPECT_TRUE(name.isNull() || tested[kind].contains(comparison))
+                << "no case for " << name.toStdString() << " of kind " << kind;
+        }
+    }
+}
+
+std::string matchesAt(const QDateTime &now, const findQueryRow &row, const std::vector<FindableItem> &items)
+{
+    const CatalogContents catalog = {.data = findableItems(items)};
+    const RowMatcherRef matcher = makeRowMatcher(row, {.now = now});
+    FindItem item(catalog);
+    QStringList names;
+    for (size_t i = 0; matcher && i < items.size(); ++i) {
+        item.moveTo(*catalog.data.recordAt(i));
+        if (matcher->matches(item))
+            names.append(items[i].path);
+    }
+    return names.join(' ').toStdString();
 }
 
 ItemData findableItems(const std::vector<FindableItem> &items)

@@ -18,6 +18,11 @@ struct FindableItem {
     quint32 creator = 0;
 };
 
+struct FindCase {
+    findQueryRow row;
+    QString found; // the names, joined by blanks
+};
+
 // Catalogues in the list, and the engine that searches them.
 class FindCatalogs {
 public:
@@ -32,11 +37,18 @@ public:
     // The names of all that a search finds, also of catalogues.
     QStringList find(const findQueryRecord &query) const;
 
+    void check(const std::vector<FindCase> &cases) const;
+    // Also that every comparison with a name, of each kind in the table, has a case that finds something.
+    void checkEveryComparison(
+        const std::vector<FindCase> &cases, const QList<quint16> &testedElsewhere = {}) const;
+
 private:
     SharedFolder m_folder;
 };
 
 ItemData findableItems(const std::vector<FindableItem> &items);
+// The names of the items that fulfil the condition when the clock shows this, joined by blanks.
+std::string matchesAt(const QDateTime &now, const findQueryRow &row, const std::vector<FindableItem> &items);
 findQueryRecord queryOf(const std::vector<findQueryRow> &rows, bool isAND = true);
 
 findQueryRow textRow(quint16 kind, quint16 comparison, const QString &text);

@@ -107,7 +107,7 @@ TEST(FieldPattern, KnowsTheSigns)
         {"==!=canon", "canon", true},
     };
     for (const auto &test : cases)
-        EXPECT_EQ(FieldPattern(test.sought, {}).matches(test.text), test.found)
+        EXPECT_EQ(FieldPattern(test.sought, {}).matches({test.text}), test.found)
             << test.sought << ' ' << test.text;
 }
 
