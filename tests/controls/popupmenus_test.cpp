@@ -1,0 +1,56 @@
+#include "controls/popupmenus.h"
+
+#include "catalog/vextalitem.h"
+#include "core/preferences.h"
+
+#include <QComboBox>
+#include <gtest/gtest.h>
+
+namespace {
+class LabelledItem : public VextalItem {
+public:
+    explicit LabelledItem(int label)
+        : VextalItem({}, {}, false)
+        , m_label(label)
+    {
+    }
+    int currentLabelIndex() const override { return m_label; }
+
+private:
+    int m_label;
+};
+}
+
+TEST(LabelMenu, HoldsTheLabelsAndFollowsTheirNames)
+{
+    VXPrefsManager::singleton().setupDefaults();
+    QComboBox menu;
+    setupLabelMenuForButton(&menu);
+    EXPECT_EQ(menu.count(), 17);
+    for (const auto &[label, index] : {std::pair{3, 4}, {0, 0}, {15, 16}}) {
+        setLabelValueToMenu(&menu, label);
+        EXPECT_EQ(menu.currentIndex(), index);
+        EXPECT_EQ(getLabelValueFromMenu(&menu), label);
+    }
+    prefSetLabelName(15, "Sold");
+    EXPECT_EQ(menu.currentText(), "Sold");
+    UserDefaults::standard().remove("label15");
+}
+
+TEST(LabelMenu, TicksTheLabelsOfSeveralItems)
+{
+    QComboBox menu;
+    setupLabelMenuForButton(&menu);
+    const auto tick = [&](int one, int other) {
+        return setLabelMenuFromMultipleItems(
+            &menu, {std::make_shared<LabelledItem>(one), std::make_shared<LabelledItem>(other)});
+    };
+    const auto mark = [&](int index) { return menu.itemData(index, Qt::CheckStateRole).toInt(); };
+    EXPECT_EQ(tick(2, 2), 3);
+    EXPECT_EQ(mark(3), Qt::Checked);
+    EXPECT_EQ(tick(0, 5), 6);
+    EXPECT_EQ(mark(0), Qt::PartiallyChecked);
+    EXPECT_EQ(mark(6), Qt::PartiallyChecked);
+    EXPECT_EQ(mark(3), Qt::Unchecked);
+    EXPECT_EQ(tick(0, 99), 0);
+}
