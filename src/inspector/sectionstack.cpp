@@ -1,5 +1,6 @@
 #include "inspector/sectionstack.h"
 
+#include "controls/colorscroller.h"
 #include "controls/sectionview.h"
 #include "inspector/inspectorcommands.h"
 #include "inspector/rowview.h"
@@ -108,6 +109,7 @@ SectionStack::SectionStack(QWidget *parent)
     setFocusPolicy(Qt::TabFocus);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setBackgroundRole(QPalette::Base);
+    useColorScrollers(this);
     setWidget(new QWidget);
     m_placeholder->setAlignment(Qt::AlignCenter);
     m_placeholder->setWordWrap(true);

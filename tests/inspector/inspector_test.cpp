@@ -1,0 +1,304 @@
+#include "inspector/inspector.h"
+
+#include "catalog/announce.h"
+#include "controls/sectionview.h"
+#include "core/notifications.h"
+#include "core/preferences.h"
+#include "core/runloop.h"
+#include "inspectedlibrary.h"
+#include "inspector/previewview.h"
+#include "inspector/rowview.h"
+#include "inspector/valuefield.h"
+
+#include <QAccessible>
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QMenu>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QTest>
+#include <QToolButton>
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+class Inspector : public InspectedLibrary {
+protected:
+    Inspector()
+    {
+        // Asked once for each display of one item.
+        inspector.setViewStyleSource([this] {
+            ++displays;
+            return VXViewStyle::List;
+        });
+        inspector.resize(400, 500);
+        inspector.show();
+        inspector.activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&inspector));
+    }
+
+    // Until all that is due has run.
+    static void settle()
+    {
+        bool done = false;
+        RunLoop::after(0.002, qApp, [&] { done = true; });
+        while (!done)
+            RunLoop::runFor(0.001);
+    }
+    void select(const ItemList &items)
+    {
+        inspector.newSelection(items);
+        settle();
+    }
+    int displaysAfter(const std::function<void()> &change)
+    {
+        displays = 0;
+        change();
+        settle();
+        return displays;
+    }
+
+    template <class Widget = ValueField>
+    Widget *field(const QString &name) const
+    {
+        for (const RowView *row : inspector.findChildren<RowView *>()) {
+            if (row->field()->accessibleName() == name || row->row().text == name)
+                return dynamic_cast<Widget *>(row->field());
+        }
+        return nullptr;
+    }
+    std::string text(const QString &name) const
+    {
+        return field(name) ? field(name)->toPlainText().toStdString() : "no such row";
+    }
+    bool comesToShow(const QString &name, const std::string &start) const
+    {
+        return QTest::qWaitFor([&] { return text(name).starts_with(start); }, 30'000);
+    }
+    KVSectionView *section(const QString &id) const
+    {
+        for (KVSectionView *view : inspector.findChildren<KVSectionView *>()) {
+            if (view->autoSaveName() == id)
+                return view;
+        }
+        return nullptr;
+    }
+
+    int displays = 0;
+    VXInspector inspector;
+};
+}
+
+TEST_F(Inspector, FollowsTheSelection)
+{
+    select({at("big/a.txt")});
+    EXPECT_EQ(text("Path"), "/big/a.txt");
+    EXPECT_EQ(displaysAfter([&] { inspector.newSelection({at("big/a.txt")}); }), 0);
+
+    select({at("big/a.txt"), at("photo.jpg")});
+    EXPECT_EQ(text("Selection"), "2 items");
+    EXPECT_THAT(text("Size"), StartsWith("120 "));
+
+    select({});
+    EXPECT_TRUE(inspector.findChildren<KVSectionView *>().isEmpty());
+    EXPECT_EQ(inspector.accessibleDescription(), "Select an item to see its details.");
+}
+
+TEST_F(Inspector, AddsUpALargeSelectionInTheBackground)
+{
+    select(ItemList(5000, at("photo.jpg")));
+    select(ItemList(3000, at("big/inner/b.txt")));
+    EXPECT_TRUE(comesToShow("Size", "9")) << text("Size");
+}
+
+TEST_F(Inspector, IsFilledOnceHoweverMuchChanges)
+{
+    const auto changeMuch = [&] {
+        inspector.newSelection({at("song.mp3")});
+        inspector.newSelection({at("photo.jpg")});
+        for (int i = 0; i < 100; ++i)
+            announce(Notify::MetadataChanged, at("photo.jpg")->token());
+    };
+    EXPECT_EQ(displaysAfter(changeMuch), 1);
+    EXPECT_EQ(text("Caption"), "In the harbour");
+}
+
+TEST_F(Inspector, HeedsOnlyWhatMayConcernItsItem)
+{
+    using namespace Notify;
+    const pmrToken shown = at("big/a.txt")->token(), parent = at("big")->token();
+    const pmrToken elsewhere = itemAt(library.add("Other", {{"x"}}), "x")->token();
+    select({at("big/a.txt")});
+    for (const QString &name :
+        {ItemRenamed, ItemMoved, LabelChanged, KeywordsChanged, CommentChanged, CatalogDataChanged,
+            CatalogTextChanged, MetadataChanged, RatingChanged, CatalogUpdated, CatalogReconnected}) {
+        EXPECT_EQ(displaysAfter([&] { announce(name, shown); }), 1) << qPrintable(name);
+        EXPECT_EQ(displaysAfter([&] { announce(name, disk->token()); }), 1) << qPrintable(name);
+        EXPECT_EQ(displaysAfter([&] { announce(name, elsewhere); }), 0) << qPrintable(name);
+    }
+    EXPECT_EQ(displaysAfter([&] { announce(RatingChanged, parent); }), 0);
+    storeField(at("big"), ItemField::Name, "huge");
+    displaysAfter([&] { announce(ItemRenamed, parent); });
+    EXPECT_EQ(text("Path"), "/huge/a.txt");
+
+    EXPECT_EQ(displaysAfter([&] { prefer("label3", "Later"); }), 1);
+    EXPECT_EQ(displaysAfter([&] { prefer("customField1", "Owner"); }), 1);
+    displaysAfter([] { Notifications::center().post(DatabaseWillLoad); });
+    EXPECT_TRUE(inspector.sections().isEmpty());
+}
+
+TEST_F(Inspector, CatchesUpAfterABulkChangeAndAfterHiding)
+{
+    inspector.enableUpdates(false);
+    EXPECT_EQ(displaysAfter([&] { inspector.newSelection({at("song.mp3")}); }), 0);
+    EXPECT_EQ(displaysAfter([&] { inspector.enableUpdates(true); }), 1);
+    inspector.hide();
+    EXPECT_EQ(displaysAfter([&] { inspector.newSelection({at("photo.jpg")}); }), 0);
+    EXPECT_EQ(displaysAfter([&] { inspector.show(); }), 1);
+}
+
+TEST_F(Inspector, CountsAFolderAndKeepsTheCountUpToDate)
+{
+    select({at("big")});
+    EXPECT_TRUE(comesToShow("Contents", "Files 3, Folders 1")) << text("Contents");
+    addFile(CatalogList::singleton().find(disk->itemID()), "big/inner", "new.txt", 1);
+    announce(Notify::ItemAdded, at("big/inner/new.txt")->token());
+    EXPECT_TRUE(comesToShow("Contents", "Files 4, Folders 1")) << text("Contents");
+
+    select({at("small")});
+    EXPECT_THAT(text("Contents"), Not(HasSubstr("4")));
+    EXPECT_TRUE(comesToShow("Contents", "Files 1, Folders 0")) << text("Contents");
+}
+
+TEST_F(Inspector, ThePreviewHasItsPlaceBeforeItIsDecoded)
+{
+    PreviewView preview;
+    preview.setPicture(at("photo.jpg")->photoThumbnailData());
+    EXPECT_TRUE(preview.image().isNull());
+    EXPECT_EQ(preview.heightForWidth(300), 200);
+    EXPECT_EQ(preview.heightForWidth(900), 400);
+    EXPECT_EQ(preview.toolTip(), "600 x 400");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !preview.image().isNull(); }, 30'000));
+    EXPECT_GT(preview.image().pixelColor(9, 9).red(), 240);
+
+    preview.setPicture("no picture");
+    EXPECT_EQ(preview.heightForWidth(300), 0);
+}
+
+TEST_F(Inspector, SectionsCloseAndStayClosed)
+{
+    prefer(SectionID::Preview, true);
+    select({at("photo.jpg")});
+    QTest::mouseClick(section(SectionID::Preview)->header(), Qt::LeftButton);
+    const int header = section(SectionID::Preview)->header()->height();
+    EXPECT_GE(header, 27);
+    EXPECT_EQ(section(SectionID::File)->y(), header);
+    EXPECT_FALSE(field<PreviewView>("Preview")->isVisible());
+    EXPECT_EQ(inspector.widget()->height(), section(SectionID::CatalogExcerpt)->geometry().bottom() + 1 + 2);
+
+    select({at("big")});
+    select({at("photo.jpg")});
+    EXPECT_EQ(section(SectionID::File)->y(), header);
+    QTest::keyClick(section(SectionID::Preview)->header(), Qt::Key_Right);
+    EXPECT_GT(section(SectionID::File)->y(), 200);
+}
+
+TEST_F(Inspector, NothingIsCutOffAtAnyWidth)
+{
+    storeField(at("photo.jpg"), ItemField::Name, QByteArray(200, 'W'));
+    select({at("photo.jpg")});
+    for (const int width : {900, 200, 330}) {
+        inspector.resize(width, 500);
+        settle();
+        EXPECT_EQ(inspector.widget()->width(), inspector.viewport()->width());
+        for (const QTextEdit *value : inspector.findChildren<QTextEdit *>()) {
+            const QSizeF needed = value->document()->size();
+            EXPECT_LE(needed.width(), value->width()) << width << qPrintable(value->accessibleName());
+            EXPECT_LE(needed.height(), value->height()) << width << qPrintable(value->accessibleName());
+            EXPECT_TRUE(value->parentWidget()->rect().contains(value->geometry()));
+        }
+    }
+}
+
+TEST_F(Inspector, AChangeLeavesFocusSelectedTextAndScrollPosition)
+{
+    select({at("photo.jpg")});
+    ValueField *caption = field("Caption");
+    caption->setFocus(Qt::TabFocusReason);
+    inspector.verticalScrollBar()->setValue(150);
+    storeField(at("photo.jpg"), ItemField::Comment, "A new row", ItemFlag::HasComment);
+    displaysAfter([&] { announce(Notify::CommentChanged, at("photo.jpg")->token()); });
+    EXPECT_EQ(text("Comment"), "A new row");
+    EXPECT_EQ(QApplication::focusWidget(), caption);
+    EXPECT_EQ(caption->textCursor().selectedText(), "In the harbour");
+    EXPECT_EQ(inspector.verticalScrollBar()->value(), 150);
+}
+
+TEST_F(Inspector, TabVisitsEverythingFromTopToBottomAndEachHasAName)
+{
+    select({at("song.mp3")}); // some of its widgets are used again
+    select({at("photo.jpg")});
+    inspector.setFocus();
+    QStringList copied;
+    int top = -1, visited = 0;
+    for (QTest::keyClick(&inspector, Qt::Key_Tab); !inspector.hasFocus(); ++visited) {
+        QWidget *focus = QApplication::focusWidget();
+        const int y = focus->mapTo(inspector.widget(), QPoint()).y();
+        ASSERT_GT(y, top);
+        top = y;
+        EXPECT_FALSE(focus->visibleRegion().isEmpty()) << qPrintable(focus->accessibleName());
+        EXPECT_FALSE(QAccessible::queryAccessibleInterface(focus)->text(QAccessible::Name).isEmpty());
+        QTest::keyClick(focus, Qt::Key_C, Qt::ControlModifier);
+        copied << QApplication::clipboard()->text();
+        QTest::keyClick(focus, Qt::Key_Tab);
+    }
+    const qsizetype picturesAndHeadings = 2;
+    EXPECT_EQ(visited,
+        inspector.sections().size() + inspector.findChildren<RowView *>().size() - picturesAndHeadings);
+    EXPECT_THAT(copied, IsSupersetOf({"Model <b>1</b>", "Boat, early morning, sea"}));
+}
+
+TEST_F(Inspector, TheDatabaseFolderHasSwitchesAndAStatus)
+{
+    prefer("shwFldersInCats", true);
+    select({VextalItem::itemWithCatalogFolder(0)});
+    auto *box = field<QCheckBox>("Show folders inside catalogs");
+    QTest::keyClick(box, Qt::Key_Space);
+    EXPECT_FALSE(VXPrefsManager::singleton().prefGetBOOL("shwFldersInCats", true));
+    prefer("shwFldersInCats", true);
+    EXPECT_TRUE(box->isChecked());
+
+    Notifications::center().post(Notify::SyncStatus, QString("Looking"));
+    EXPECT_EQ(text("Status"), "Looking");
+
+    lsSaveAll(false);
+    displaysAfter([&] { field<QPushButton>("Free memory")->click(); });
+    EXPECT_EQ(text("In memory"), "0");
+    EXPECT_FALSE(field<QPushButton>("Free memory"));
+}
+
+TEST_F(Inspector, IconsAreCopiedPastedAndRestored)
+{
+    const auto choose = [&](const QString &id, const QString &title) {
+        for (QAction *action : section(id)->headerToolsButton()->menu()->actions()) {
+            if (action->text() == title)
+                action->trigger();
+        }
+        settle();
+    };
+    QImage green(64, 64, QImage::Format_RGB32);
+    green.fill(Qt::green);
+    for (const ItemRef &item : {disk, library.addFolder("Shelf")}) {
+        select({item});
+        const QString id = inspector.sections().first().id;
+        QApplication::clipboard()->setImage(green);
+        choose(id, "Paste icon");
+        QApplication::clipboard()->clear();
+        choose(id, "Copy icon");
+        EXPECT_EQ(QApplication::clipboard()->image().pixelColor(1, 1), Qt::green);
+        choose(id, "Restore icon");
+        EXPECT_TRUE(item->customIcon().isNull());
+    }
+}

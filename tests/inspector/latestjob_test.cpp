@@ -1,0 +1,27 @@
+#include "inspector/latestjob.h"
+
+#include <QCoreApplication>
+#include <QSemaphore>
+#include <gtest/gtest.h>
+
+TEST(LatestJob, DropsAnAnswerThatIsOnItsWayAlready)
+{
+    QStringList answers;
+    QSemaphore sent;
+    LatestJob job;
+    const auto run = [&](const QString &name) {
+        // The work is let go of only after its answer was sent.
+        job.start([&answers, name, guard = std::make_shared<QSemaphoreReleaser>(sent)](
+                      const LatestJob::IsWanted &) { return [&answers, name] { answers << name; }; });
+        sent.acquire();
+    };
+    run("old");
+    run("new");
+    QCoreApplication::sendPostedEvents();
+    EXPECT_EQ(answers, QStringList{"new"});
+
+    run("stopped");
+    job.stop();
+    QCoreApplication::sendPostedEvents();
+    EXPECT_EQ(answers, QStringList{"new"});
+}
