@@ -8,20 +8,13 @@
 #include "metadata/readerworkers.h"
 #include "support/fuzz.h"
 #include "support/pictures.h"
+#include "support/quietscan.h"
 
 #include <QDir>
 #include <QElapsedTimer>
 #include <QTemporaryDir>
 
 namespace {
-struct Scan : ReaderContext {
-    bool userDidCancel() const override { return false; }
-    void showFileName(const QString &) override { }
-    void showPicture(const QByteArray &) override { }
-    const ItemData *previousVersion() const override { return previous; }
-    const ItemData *previous = nullptr;
-};
-
 // Reads the files as a cataloguing run does, with all helpers.
 class PhotoFolder : public testing::Test {
 protected:
@@ -71,7 +64,7 @@ protected:
     const QTemporaryDir m_folder, m_spool;
     CatalogBuild m_build;
     ReaderSettings m_settings;
-    Scan m_scan;
+    QuietScan m_scan;
     quint32 m_lastID = 0;
 };
 }

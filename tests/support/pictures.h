@@ -127,7 +127,7 @@ inline QByteArray photoshopDocument(const QImage &image)
 }
 
 // What a camera's sensor would see of the picture, in a file that raw decoders take for one of a camera's.
-inline void writeRawPhoto(const QString &path, const QImage &image)
+inline void writeRawPhoto(const QString &path, const QImage &image, const QStringList &moreTags = {})
 {
     QImage mosaic(image.size(), QImage::Format_Grayscale16);
     for (int y = 0; y < image.height(); ++y) {
@@ -146,7 +146,7 @@ inline void writeRawPhoto(const QString &path, const QImage &image)
         "-IFD0:CFARepeatPatternDim=2 2", "-IFD0:CFAPattern2=0 1 1 2"};
     if (path.endsWith(".dng"))
         tags.append("-IFD0:DNGVersion=1 4 0 0");
-    setTags(plain, tags);
+    setTags(plain, tags + moreTags);
     QFile::remove(path);
     ASSERT_TRUE(QFile::rename(plain, path));
 }

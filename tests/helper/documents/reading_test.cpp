@@ -3,19 +3,11 @@
 #include "helper/documents/samples.h"
 #include "metadata/helperclient.h"
 #include "metadata/readers.h"
+#include "support/quietscan.h"
 
 #include <QBuffer>
 #include <QImage>
 #include <gtest/gtest.h>
-
-namespace {
-struct Scan : ReaderContext {
-    bool userDidCancel() const override { return false; }
-    void showFileName(const QString &) override { }
-    void showPicture(const QByteArray &) override { }
-    const ItemData *previousVersion() const override { return nullptr; }
-};
-}
 
 static QByteArray savedPicture()
 {
@@ -58,7 +50,7 @@ TEST(DocumentFolder, EveryDocumentHasItsPictureSizeAndText)
     };
     ReaderSettings settings;
     settings.textPreviews = settings.fonts = true;
-    Scan scan;
+    QuietScan scan;
     const CrashGuard helper = crashGuardSimpleInit();
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);

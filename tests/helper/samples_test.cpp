@@ -3,7 +3,9 @@
 #include "catalog/iptcrecord.h"
 #include "core/conversions.h"
 #include "metadata/exiftool.h"
-#include "metadata/images/photostage.h"
+#include "metadata/helperclient.h"
+#include "metadata/readers.h"
+#include "support/quietscan.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -36,7 +38,7 @@ struct Compared {
             if (!text.isEmpty() && !text.startsWith("(Binary"))
                 theirs.push_back(text.toStdString());
         }
-        if (theirs.empty() || ours.isEmpty())
+        if (theirs.empty())
             return;
         EXPECT_THAT(theirs, testing::Contains(ours.toStdString()))
             << qPrintable(file) << ": " << *tags.begin();
@@ -45,16 +47,18 @@ struct Compared {
     void number(std::initializer_list<const char *> tags, double ours, double tolerance)
     {
         const QJsonValue theirs = value(tags);
-        if (!theirs.isDouble() || theirs.toDouble() == 0 || ours == 0)
+        if (!theirs.isDouble() || theirs.toDouble() == 0)
             return;
         EXPECT_NEAR(ours, theirs.toDouble(), tolerance) << qPrintable(file) << ": " << *tags.begin();
         ++values;
     }
 };
 
-void compareExif(Compared &compared, const exifDataRecord &exif)
+void compareExif(Compared &compared, const exifDataRecord &exif, const QString &caption)
 {
-    compared.text({"IFD0:ImageDescription"}, exif.exifStrings[ExifText::ImageDescription]);
+    // A description that says the same as the caption is stored once.
+    const QString &description = exif.exifStrings[ExifText::ImageDescription];
+    compared.text({"IFD0:ImageDescription"}, description.isEmpty() ? caption : description);
     compared.text({"IFD0:Make"}, exif.exifStrings[ExifText::CameraMake]);
     compared.text({"IFD0:Model"}, exif.exifStrings[ExifText::CameraModel]);
     compared.text({"IFD0:Software"}, exif.exifStrings[ExifText::Software]);
@@ -73,11 +77,10 @@ void compareExif(Compared &compared, const exifDataRecord &exif)
             date.left(16).toStdString())
             << qPrintable(compared.file);
     }
-    if (const auto position = exifGetGPSValues(exif.encode())) {
-        compared.number({"Composite:GPSLatitude"}, position->latitude, 1e-4);
-        compared.number({"Composite:GPSLongitude"}, position->longitude, 1e-4);
-        compared.number({"Composite:GPSAltitude"}, position->altitude, 0.1);
-    }
+    const ExifPosition position = exifGetGPSValues(exif.encode()).value_or(ExifPosition());
+    compared.number({"Composite:GPSLatitude"}, position.latitude, 1e-4);
+    compared.number({"Composite:GPSLongitude"}, position.longitude, 1e-4);
+    compared.number({"Composite:GPSAltitude"}, position.altitude, 0.1);
 }
 
 void compareIptc(Compared &compared, const iptcFullData &iptc)
@@ -89,6 +92,7 @@ void compareIptc(Compared &compared, const iptcFullData &iptc)
     compared.text({"XMP-photoshop:Headline", "IPTC:Headline"}, iptc.texts[IptcText::Headline]);
     compared.text({"XMP-dc:Title", "IPTC:ObjectName"}, iptc.texts[IptcText::ObjectName]);
     compared.text({"XMP-dc:Subject", "IPTC:Keywords"}, iptc.texts[IptcText::Keywords]);
+    compared.number({"XMP-xmp:Rating"}, iptc.rating, 0);
 }
 
 // The raw decoder leaves out a border, and sensors that stand on a corner have no size of their own.
@@ -104,6 +108,18 @@ void compareSize(const Compared &compared, const tmMediaInfo &info)
     EXPECT_NEAR(miGetHeight(info), sides[1].toInt(), sides[1].toInt() * tolerance)
         << qPrintable(compared.file);
 }
+
+// Answers how many values were compared. What the tool knows and the readers miss counts as a difference.
+int compareAll(const QString &path, const ReaderResult &found)
+{
+    Compared compared{QFileInfo(path).fileName(), ExifTool::singleton().tags(path)};
+    const auto exif = exifDataRecord::decode(found.values.value(ItemField::Exif)).value_or(exifDataRecord());
+    const auto iptc = iptcFullData::decode(found.values.value(ItemField::Iptc)).value_or(iptcFullData());
+    compareSize(compared, found.mediaInfo.value_or(tmMediaInfo()));
+    compareExif(compared, exif, iptc.texts[IptcText::Caption]);
+    compareIptc(compared, iptc);
+    return compared.values;
+}
 }
 
 TEST(Samples, AreReadAsTheMetadataToolReadsThem)
@@ -111,27 +127,28 @@ TEST(Samples, AreReadAsTheMetadataToolReadsThem)
     const QDir folder(qEnvironmentVariable("TAVROLIND_SAMPLES"));
     if (!qEnvironmentVariableIsSet("TAVROLIND_SAMPLES") || !folder.exists())
         GTEST_SKIP() << "TAVROLIND_SAMPLES names no folder";
-    int values = 0;
+    int files = 0, photos = 0, pictures = 0, values = 0;
+    QuietScan scan;
+    const CrashGuard helper = crashGuardSimpleInit();
     const QTemporaryDir alone; // in their folder, some would be taken for sidecars of others
     for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
-        cgSimpleParam param;
-        param.kind = cgSimpleParam::Photo;
-        param.thumbSize = 128;
-        cgSimpleResult found;
         const QString path = alone.filePath(file.fileName());
         ASSERT_TRUE(QFile::copy(file.absoluteFilePath(), path));
-        if (trThumbGetPhotoThumbAndMetaData(path, param, &found) != 0 || !fteIsPhotoSuffix(path)) {
-            QFile::remove(path);
-            continue;
+        FileReading reading{{path, file.fileName()}, {.textPreviews = true, .fonts = true}, scan, *helper};
+        reading.record.setSize(quint64(file.size()));
+        caHandleMetaInfo(reading);
+        cgSimpleResult ignored; // whatever it is, it might be called a photo
+        crashGuardGetMetadata(*helper, path, 128, HelperReader::Photo, 0, &ignored);
+        EXPECT_TRUE(crashGuardIsRunning(*helper)) << qPrintable(file.fileName());
+        ++files;
+        if (fteIsPhotoSuffix(path)) {
+            values += compareAll(path, reading.result);
+            pictures += reading.result.hasThumbnail();
+            ++photos;
         }
-        Compared compared{file.fileName(), ExifTool::singleton().tags(path)};
-        compareSize(compared, found.mediaInfo);
-        if (const auto exif = exifDataRecord::decode(found.compressedEXIFData))
-            compareExif(compared, *exif);
-        if (const auto iptc = iptcFullData::decode(found.compressedIPTCData))
-            compareIptc(compared, *iptc);
-        values += compared.values;
         QFile::remove(path);
     }
+    std::printf(
+        "%d files, %d of them photos with %d thumbnails and %d values\n", files, photos, pictures, values);
     EXPECT_GT(values, 150);
 }
