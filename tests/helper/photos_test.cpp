@@ -3,6 +3,7 @@
 #include "catalog/iptcrecord.h"
 #include "catalog/itemgetters.h"
 #include "catalog/samplelibrary.h"
+#include "core/bytes.h"
 #include "core/userdefaults.h"
 #include "metadata/helperclient.h"
 #include "metadata/readerworkers.h"
@@ -13,6 +14,7 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QTemporaryDir>
+#include <zlib.h>
 
 namespace {
 // Reads the files as a cataloguing run does, with all helpers.
@@ -59,6 +61,27 @@ protected:
     {
         return tmMediaInfo::decode(itemValues(m_build.data.fields, item).value(ItemField::MediaInfo))
             .value_or(tmMediaInfo());
+    }
+
+    // Suffix and content, of 64 x 48 pixels. The first is also in the folder, as "sound.jpg".
+    using Pictures = QList<std::pair<QByteArray, QByteArray>>;
+    Pictures soundPictures() const
+    {
+        const QImage image = quarteredPicture(64, 48);
+        Pictures sound = {{"jpg", savedAs(image, "jpg")}, {"png", savedAs(image, "png")},
+            {"tif", savedAs(image, "tiff")}, {"webp", savedAs(image, "webp")}, {"bmp", savedAs(image, "bmp")},
+            {"psd", photoshopDocument(image)}};
+        writeHeif(path("a.heic"), image, heif_compression_HEVC);
+        convert(image, path("a.gif"));
+        writeRawPhoto(path("a.nef"), image);
+        writeRawPhoto(path("a.dng"), image);
+        for (const char *name : {"a.heic", "a.gif", "a.nef", "a.dng"}) {
+            QFile file(path(name));
+            EXPECT_TRUE(file.open(QFile::ReadOnly));
+            sound.append({QByteArray(name).mid(2), file.readAll()});
+        }
+        writeFile(path("sound.jpg"), sound[0].second);
+        return sound;
     }
 
     const QTemporaryDir m_folder, m_spool;
@@ -199,20 +222,7 @@ TEST_F(PhotoFolder, FilesAreKnownByTheirFirstBytesWhenPeopleWantIt)
 TEST_F(PhotoFolder, DamagedPicturesCostOnlyThemselves)
 {
     UserDefaults::standard().set("crashGuardTimeout", 5);
-    const QImage image = quarteredPicture(64, 48);
-    QList<std::pair<QByteArray, QByteArray>> sound = {{"jpg", savedAs(image, "jpg")},
-        {"png", savedAs(image, "png")}, {"tif", savedAs(image, "tiff")}, {"webp", savedAs(image, "webp")},
-        {"bmp", savedAs(image, "bmp")}, {"psd", photoshopDocument(image)}};
-    writeHeif(path("a.heic"), image, heif_compression_HEVC);
-    convert(image, path("a.gif"));
-    writeRawPhoto(path("a.nef"), image);
-    writeRawPhoto(path("a.dng"), image);
-    for (const char *name : {"a.heic", "a.gif", "a.nef", "a.dng"}) {
-        QFile file(path(name));
-        ASSERT_TRUE(file.open(QFile::ReadOnly));
-        sound.append({QByteArray(name).mid(2), file.readAll()});
-    }
-    writeFile(path("sound.jpg"), sound[0].second);
+    const Pictures sound = soundPictures();
     Fuzzer fuzzer;
     int pictures = 0;
     while (fuzzer.goesOn()) {
@@ -229,5 +239,35 @@ TEST_F(PhotoFolder, DamagedPicturesCostOnlyThemselves)
         EXPECT_EQ(mediaInfo(m_lastID).tmmiSortValue2, 64u << 16 | 48);
     }
     RecordProperty("pictures", pictures);
+    UserDefaults::standard().remove("crashGuardTimeout");
+}
+
+TEST_F(PhotoFolder, AbsurdSizesCostOnlyThemselves)
+{
+    UserDefaults::standard().set("crashGuardTimeout", 5);
+    QStringList names;
+    for (const auto &[suffix, sound] : soundPictures()) {
+        for (const bool isBigEndian : {true, false}) {
+            for (const quint16 absurd : {quint16(20'000), quint16(0xFFF0), quint16(0)}) {
+                const auto bytesOf = [&](quint16 side) {
+                    return ByteWriter(isBigEndian ? ByteReader::BigEndian : ByteReader::LittleEndian)
+                        .u16(side)
+                        .result();
+                };
+                QByteArray bytes = QByteArray(sound)
+                                       .replace(bytesOf(64), bytesOf(absurd))
+                                       .replace(bytesOf(48), bytesOf(absurd));
+                if (suffix == "png") // its head has a checksum
+                    qToBigEndian(
+                        quint32(crc32(0, reinterpret_cast<const Bytef *>(bytes.constData() + 12), 17)),
+                        bytes.data() + 29);
+                names.append(QString::number(names.size()) + '.' + suffix);
+                writeFile(path(names.last()), bytes);
+            }
+        }
+    }
+    catalog(names << "sound.jpg");
+    EXPECT_EQ(mediaInfo(1).tmmiSortValue2, 20'000u << 16 | 20'000) << "what the first one claims";
+    EXPECT_EQ(quarterColors(thumbnail(m_lastID)), "rgbw");
     UserDefaults::standard().remove("crashGuardTimeout");
 }

@@ -1,6 +1,7 @@
 #include "catalog/iptcrecord.h"
 #include "metadata/helperclient.h"
 #include "metadata/readers.h"
+#include "support/quietscan.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -8,13 +9,6 @@
 #include <gtest/gtest.h>
 
 namespace {
-struct Scan : ReaderContext {
-    bool userDidCancel() const override { return false; }
-    void showFileName(const QString &) override { }
-    void showPicture(const QByteArray &) override { }
-    const ItemData *previousVersion() const override { return nullptr; }
-};
-
 // The stand-in helper gives the path in place of a picture, and nothing for a file named "nothing".
 class DocumentReaders : public testing::Test {
 protected:
@@ -33,7 +27,7 @@ protected:
 
     QTemporaryDir m_folder;
     ReaderSettings m_settings;
-    Scan m_scan;
+    QuietScan m_scan;
     CrashGuard m_helper;
 };
 }
