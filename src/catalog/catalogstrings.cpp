@@ -26,7 +26,7 @@ using Of = const Facts &;
 
 QString date(MacSeconds seconds)
 {
-    return seconds ? PMRStringMakeDateTimeString(seconds, true, false) : "-";
+    return seconds ? PMRStringMakeDateTimeString(seconds, true, true) : "-";
 }
 
 QString discDuration(Of c)

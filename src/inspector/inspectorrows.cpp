@@ -47,7 +47,7 @@ void InspectorSection::addField(VXInspectorFieldTag tag, const VextalItem &item)
 
 void InspectorSection::addPassage(const QString &text, VXInspectorFieldTag tag)
 {
-    if (!text.isEmpty())
+    if (!QStringView(text).trimmed().isEmpty())
         rows.append({.text = text, .tag = tag, .name = title});
 }
 

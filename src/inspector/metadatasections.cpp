@@ -134,7 +134,8 @@ static InspectorSection exifSection(const VextalItem &item)
     section.addText(239, item.exifTag(ExifText::IsoSpeed));
     section.addText(3, item.exifTag(ExifText::Version));
     section.addText(2162, item.EXIFDateString(), Tag::ExifDate);
-    section.addText(242, item.exifTag(ExifText::Flash));
+    if (const auto record = exifDataRecord::decodeNumbers(item.getEXIFDataPtr()); record && record->exifFlash)
+        section.addText(242, item.exifTag(ExifText::Flash));
     section.addText(62, item.exifTag(ExifText::PositionDecimal), Tag::Position);
     section.addText(325, item.exifTag(ExifText::Altitude), Tag::Altitude);
     section.addText(354, item.exifTag(ExifText::Azimuth), Tag::ViewDirection);

@@ -1,5 +1,6 @@
 #include "inspector/preferencecheckbox.h"
 
+#include "controls/appearance.h"
 #include "core/preferences.h"
 
 #include <QStyleOption>
@@ -46,6 +47,13 @@ void PreferenceCheckBox::paintEvent(QPaintEvent *)
         qMin(height(), qMax(fontMetrics().height(), style()->pixelMetric(QStyle::PM_IndicatorHeight))));
     box.rect = style()->subElementRect(QStyle::SE_CheckBoxIndicator, &box, this);
     painter.drawPrimitive(QStyle::PE_IndicatorCheckBox, box);
+    // On a dark ground the style's own outline cannot be seen.
+    if (const KVAppearance &colors = KVAppearance::singleton(); colors.useDarkMode()) {
+        painter.save();
+        painter.setPen(colors.secondaryTextColor());
+        painter.drawRect(QRectF(box.rect).adjusted(0.5, 0.5, -0.5, -0.5));
+        painter.restore();
+    }
 
     const QRect place = textRect(width());
     painter.drawText(QRect(place.topLeft(), rect().bottomRight()), textFlags, text());

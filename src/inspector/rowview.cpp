@@ -15,7 +15,8 @@
 
 using Kind = InspectorRow::Kind;
 
-static constexpr int margin = 12, gap = 10, spaceBesideSymbol = 6, spaceAboveGroup = 8, largeIcon = 56;
+static constexpr int margin = 12, gap = 10, spaceBesideSymbol = 6, spaceAboveGroup = 8, spaceAboveTitle = 3,
+                     largeIcon = 56;
 // In heights of a line, so that they grow with the font.
 static constexpr double leastWidthForColumns = 16, widestTitle = 8.5;
 static constexpr double titleShare = 0.36;
@@ -154,7 +155,7 @@ QRect RowView::placeTitle(int width, Places &places) const
         hasColumns ? qRound(qMin(titleShare * rest.width(), widestTitle * line)) : rest.width();
     places.titleFlags = (hasColumns ? Qt::AlignRight : Qt::AlignLeft) | Qt::TextWordWrap;
     if (!m_row.title.isEmpty()) {
-        const QRect column(margin, 0, titleWidth, 0);
+        const QRect column(margin, hasColumns ? 0 : spaceAboveTitle, titleWidth, 0);
         if (fontMetrics().boundingRect(column, places.titleFlags, m_row.title).width() > titleWidth)
             places.titleFlags ^= Qt::TextWordWrap | Qt::TextWrapAnywhere;
         places.title = column;
@@ -163,7 +164,7 @@ QRect RowView::placeTitle(int width, Places &places) const
     if (hasColumns)
         rest.setLeft(margin + titleWidth + gap);
     else
-        rest.translate(0, places.title.height());
+        rest.translate(0, places.title.bottom() + 1);
     return rest;
 }
 

@@ -5,12 +5,28 @@
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QTextBlock>
 #include <QTextDocumentFragment>
 #include <QtMath>
 
 static const QString tokenSeparator = ", ";
 static constexpr int platePadding = 6, plateOverhang = 1, plateRadius = 5, spaceBetweenPlates = 4;
+
+// Characters that cannot be seen say where a line may break. What is copied has none of them.
+static const QString breakingUnderscore = "_\u200B", unbrokenBar = "|\u2060";
+
+// Names of files break at their underscores, and "(12 bytes)" stays in one piece.
+static QString withGoodBreaks(QString text)
+{
+    static const QRegularExpression blankBeforeUnit(R"((?<=\d) (?=\w+\)$))");
+    return text.replace('_', breakingUnderscore).replace(blankBeforeUnit, QString(QChar::Nbsp));
+}
+
+static QString inOnePiece(QString token)
+{
+    return token.replace(' ', QChar::Nbsp).replace('|', unbrokenBar);
+}
 
 ValueField::ValueField(QWidget *parent)
     : QTextEdit(parent)
@@ -35,11 +51,12 @@ void ValueField::setValue(const QString &text)
         return;
     m_value = text;
     m_heights.clear();
-    setPlainText(text);
+    setPlainText(withGoodBreaks(text));
 }
 
-void ValueField::setTokens(const QStringList &tokens)
+void ValueField::setTokens(QStringList tokens)
 {
+    std::ranges::transform(tokens, tokens.begin(), inOnePiece);
     if (tokens == m_tokens)
         return;
     m_tokens = tokens;
@@ -64,7 +81,7 @@ void ValueField::setTokens(const QStringList &tokens)
     for (const QString &token : tokens) {
         if (!cursor.atStart())
             cursor.insertText(tokenSeparator, unseen);
-        cursor.insertText(QString(token).replace(' ', QChar::Nbsp), QTextCharFormat());
+        cursor.insertText(token, QTextCharFormat());
     }
 }
 
@@ -154,6 +171,7 @@ void ValueField::paintPlate(QPainter &painter, int start, int end) const
 QMimeData *ValueField::createMimeDataFromSelection() const
 {
     auto *data = new QMimeData;
-    data->setText(textCursor().selection().toPlainText());
+    data->setText(
+        textCursor().selection().toPlainText().replace(breakingUnderscore, "_").replace(unbrokenBar, "|"));
     return data;
 }

@@ -11,7 +11,7 @@ public:
     // The same value again leaves what is selected of it.
     void setValue(const QString &text);
     // Each on a plate of its own; what is copied has commas between them.
-    void setTokens(const QStringList &tokens);
+    void setTokens(QStringList tokens);
 
     int heightForWidth(int width) const override;
 

@@ -153,7 +153,7 @@ TEST_F(Descriptions, AFileSaysWhereItLies)
     prefer("label2", "Urgent");
     EXPECT_THAT(linesOf(of(file), SectionID::File),
         ElementsAre("Name: a.txt", "Label: Urgent", "Comment: Keep", "Tags: blue\nred",
-            StartsWith("Size: 20 "), StartsWith("Created: "), StartsWith("Kind: "), "Path: /big/a.txt"));
+            EndsWith("(20 bytes)"), StartsWith("Created: "), StartsWith("Kind: "), "Path: /big/a.txt"));
 
     const auto unmount = qScopeGuard([before = catalogServices()] { catalogServices() = before; });
     catalogServices().mountedPath = [](quint32) { return QString("/media/Disk"); };
@@ -173,6 +173,8 @@ TEST_F(Descriptions, ACatalogue)
     EXPECT_THAT(linesOf(of(disk), SectionID::Catalog),
         IsSupersetOf({"Disk", "Volume: Disk", "Files: 10", "Folders: 3", "Thumbnails: Yes", "File check: No",
             "Location: Top shelf", "Lent to: Anna"}));
+    EXPECT_THAT(
+        linesOf(of(disk), SectionID::Catalog), Contains(ContainsRegex("^Modified: .*20[0-9][0-9].*:")));
     EXPECT_TRUE(of(disk)[0].commands.contains(InspectorCommand::PasteIcon));
     lockDisk();
     EXPECT_EQ(of(disk)[0].commands, QList{InspectorCommand::CopyIcon});

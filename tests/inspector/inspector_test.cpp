@@ -99,7 +99,7 @@ TEST_F(Inspector, FollowsTheSelection)
 
     select({at("big/a.txt"), at("photo.jpg")});
     EXPECT_EQ(text("Selection"), "2 items");
-    EXPECT_THAT(text("Size"), StartsWith("120 "));
+    EXPECT_THAT(text("Size"), EndsWith("(120 bytes)"));
 
     select({});
     EXPECT_TRUE(inspector.findChildren<KVSectionView *>().isEmpty());
@@ -207,8 +207,9 @@ TEST_F(Inspector, SectionsCloseAndStayClosed)
 
 TEST_F(Inspector, NothingIsCutOffAtAnyWidth)
 {
-    storeField(at("photo.jpg"), ItemField::Name, QByteArray(200, 'W'));
-    select({at("photo.jpg")});
+    const ItemRef photo = at("photo.jpg");
+    storeField(photo, ItemField::Name, QByteArray(200, 'W'));
+    select({photo});
     for (const int width : {900, 200, 330}) {
         inspector.resize(width, 500);
         settle();
@@ -258,6 +259,20 @@ TEST_F(Inspector, TabVisitsEverythingFromTopToBottomAndEachHasAName)
     EXPECT_EQ(visited,
         inspector.sections().size() + inspector.findChildren<RowView *>().size() - picturesAndHeadings);
     EXPECT_THAT(copied, IsSupersetOf({"Model <b>1</b>", "Boat, early morning, sea"}));
+}
+
+TEST(ValueField, WhatIsCopiedIsTheValueAndNothingElse)
+{
+    const auto copied = [](ValueField &field) {
+        field.selectAll();
+        field.copy();
+        return QApplication::clipboard()->text().toStdString();
+    };
+    ValueField text, tokens;
+    text.setValue("IMG_0001 <i>(12 bytes)");
+    EXPECT_EQ(copied(text), "IMG_0001 <i>(12 bytes)");
+    tokens.setTokens({"Places|New York", "sea"});
+    EXPECT_EQ(copied(tokens), "Places|New York, sea");
 }
 
 TEST_F(Inspector, TheDatabaseFolderHasSwitchesAndAStatus)
