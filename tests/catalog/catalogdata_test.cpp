@@ -1,0 +1,96 @@
+#include "catalog/catalogdata.h"
+
+#include "catalog/cataloglookups.h"
+#include "catalog/itemedits.h"
+#include "catalog/statistics.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/textformats.h"
+#include "samplelibrary.h"
+
+#include <QTest>
+#include <gmock/gmock.h>
+
+TEST(CatalogData, OwnValuesOutlastARestart)
+{
+    SampleLibrary library;
+    quint32 id = library.add("Disk", {{"a/b"}}, library.addFolder("Shelf"))->itemID();
+    const int results[] = {dbSetCatalogName(id, "Köln: 2019"), dbSetCatalogComment(id, "Box 3"),
+        dbSetCatalogLabel(id, 4), dbSetCatalogMediaType(id, VolumeType::Server),
+        dbSetCatalogString(id, CatalogString::Extra5, "five"),
+        dbSetCatalogString(id, CatalogString::SerialNumber, "17")};
+    EXPECT_THAT(results, testing::Each(0));
+    EXPECT_EQ(dbSetCatalogLabel(id, 16), 16);
+    EXPECT_NE(dbSetCatalogString(id, CatalogString::DiskId, "not for people"), 0);
+    library.quit();
+    library.open();
+
+    id = dbGetCatalogIDFromName("köln: 2019");
+    const std::pair<int, QString> texts[] = {{CatalogString::Comment, "Box 3"},
+        {CatalogString::Extra5, "five"}, {CatalogString::SerialNumber, "17"},
+        {CatalogString::VolumeName, "Disk"}, {CatalogString::Files, "1"}, {CatalogString::Updated, "-"},
+        {CatalogString::Tracks, {}}, {CatalogString::FolderPath, {}}, {34, {}}};
+    for (const auto &[selector, text] : texts)
+        EXPECT_EQ(dbGetCatalogString(id, selector), text) << selector;
+    CatalogShortInfos infos;
+    ASSERT_EQ(dbGetCatalogShortInfos(id, &infos), 0);
+    EXPECT_EQ(infos.mTheLabel, 4);
+    EXPECT_EQ(infos.depth, 1u);
+    EXPECT_EQ(dbGetCatalogIconName(id), "DiskIconServer");
+    EXPECT_FALSE(CatalogList::singleton().find(id)->isLoaded());
+}
+
+TEST(CatalogData, FolderPathAndUsedSpace)
+{
+    const SampleLibrary library;
+    const quint32 id = library
+                           .add("Data", {}, {},
+                               [](NewCatalog &catalog) {
+                                   catalog.block.mMoreFlags |= CatalogFlag::FolderCatalog;
+                                   catalog.block.mSizeOfVolume = 100;
+                                   catalog.block.mFreeSpaceOnVolume = 200;
+                               })
+                           ->itemID();
+    for (const char *stored : {"Work:Projects", "Data:Work:Projects"}) {
+        dbStoreCatExtras(id, CatalogField::FolderPath, stored);
+        EXPECT_EQ(dbGetCatalogString(id, CatalogString::FolderPath), "Data/Work/Projects");
+    }
+    EXPECT_TRUE(dbGetCatalogString(id, CatalogString::UsedSpace).isNull());
+    dbStoreCatExtras(id, CatalogField::ContentSize, QByteArray(1, 42).leftJustified(16, '\0'));
+    EXPECT_EQ(dbGetCatalogString(id, CatalogString::UsedSpace), PMRStringMakeSizeWithByteCountString(42));
+}
+
+TEST(CatalogData, TheFirstIconComesBackAfterSeveralOthers)
+{
+    const SampleLibrary library;
+    const quint32 id = library
+                           .add("Disk", {}, {},
+                               [](NewCatalog &catalog) {
+                                   catalog.block.mCreationVersionInfo = thisVersionInfo;
+                                   catalog.fields.insert(CatalogField::Icon, "first");
+                               })
+                           ->itemID();
+    dbCatalogChangeIconToData(id, "second");
+    dbCatalogChangeIconToData(id, "third");
+    EXPECT_TRUE(dbCatalogHasChangedIcon(id));
+    dbCatalogRestoreOriginalIcon(id);
+    EXPECT_EQ(dbCopyCatExtras(id, CatalogField::Icon), "first");
+    EXPECT_FALSE(dbCatalogHasChangedIcon(id));
+}
+
+TEST(CatalogData, StatisticsOfALargeCatalogComeLaterAndFollowEditsMadeMeanwhile)
+{
+    const SampleLibrary library;
+    const quint32 id = library.add("Large", std::vector<SampleFile>(70'001, {"a.jpg", 2}))->itemID();
+    QObject observer;
+    int announced = 0;
+    Notifications::center().observe(
+        Notify::StatisticsReady, &observer, [&](const std::any &) { ++announced; });
+    tmCatalogStatsRecord record;
+    EXPECT_EQ(dbCatalogGenerateStatistics(id, &record), Result::Failed);
+    dbCatItemAddItem(id, 0, {"b.pdf", false, 9});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return announced > 0; }, 60'000));
+    ASSERT_EQ(dbCatalogGenerateStatistics(id, &record), 0);
+    EXPECT_EQ(record.sizeOfPhotos, 140'002u);
+    EXPECT_EQ(record.sizeOfPDFs, 9u);
+}

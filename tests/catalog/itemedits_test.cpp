@@ -1,0 +1,396 @@
+#include "catalog/itemedits.h"
+
+#include "catalog/catalogdata.h"
+#include "catalog/iptcrecord.h"
+#include "catalog/itemlookups.h"
+#include "catalog/itemreads.h"
+#include "catalog/metadataedits.h"
+#include "catalog/statistics.h"
+#include "core/fileengine.h"
+#include "samplevolume.h"
+
+#include <gmock/gmock.h>
+#include <random>
+#include <thread>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+class ItemEdits : public testing::Test {
+protected:
+    QString text(const QString &path, int selector) const
+    {
+        return dbGetCatItemString(m_id, id(path), selector);
+    }
+    quint64 size(const QString &path) const
+    {
+        return dbGetCatItemIntegerData(m_id, id(path), ItemNumber::Size);
+    }
+    quint32 id(const QString &path) const { return itemAt(CatalogList::singleton().find(m_id), path); }
+    QByteArray thumbnail(const QString &path) const
+    {
+        return dbGetBLOBForCatItem(m_id, id(path), BlockType::Thumbnail);
+    }
+
+    void restart()
+    {
+        m_library.quit();
+        m_library.open();
+        m_id = dbGetCatalogIDFromName("Disk");
+    }
+
+    // Adds up the files again, and holds every folder and the catalogue against that.
+    void expectTrueTotals() const
+    {
+        const CatalogSnapshot catalog(m_id);
+        QHash<quint32, quint64> sizes, children;
+        quint64 files = 0;
+        for (quint64 i = catalog.data().count(); i-- > 0;) {
+            const ItemRecord &item = *catalog.data().recordAt(i);
+            ASSERT_LT(item.parent, item.id);
+            ASSERT_TRUE(item.parent == 0 || catalog.data().record(item.parent));
+            if (item.isFolder()) {
+                EXPECT_EQ(item.size(), sizes.value(item.id)) << item.id;
+                EXPECT_EQ(item.type, children.value(item.id)) << item.id;
+                EXPECT_EQ(catalog.children(item.id).size(), item.type) << item.id;
+            }
+            files += !item.isFolder();
+            sizes[item.parent] += item.size();
+            ++children[item.parent];
+        }
+        EXPECT_EQ(catalog.block().mNumberOfFiles, files);
+        EXPECT_EQ(catalog.block().mNumberOfItems(), catalog.data().count());
+        EXPECT_EQ(dbGetCatalogIntegerData(m_id, CatalogNumber::UsedSize), sizes.value(0));
+        for (const flexRecord &field : catalog.data().fields)
+            EXPECT_TRUE(catalog.data().record(field.id)) << field.id;
+    }
+
+    SampleLibrary m_library;
+    SampleVolume m_disk{m_library,
+        {{"2019/Rome/IMG_1.JPG", 100}, {"2019/Rome/IMG_1.xmp", 1}, {"2019/Rome/IMG_1.JPG.phos", 2},
+            {"2019/Rome/Forum/arch.jpg", 200}, {"2019/notes.txt", 10}, {"2020/Oslo/fjord.jpg", 400},
+            {"old/a.txt", 20}, {"old/deep/b.txt", 30}}};
+    quint32 m_id = m_disk.id();
+};
+}
+
+TEST_F(ItemEdits, EveryKindOfEditOutlastsARestart)
+{
+    m_disk.isMounted = false;
+    const quint32 photo = id("2019/Rome/IMG_1.JPG");
+    const QDateTime taken = civilDateTime(2019, 7, 28, 14, 3, 59);
+    const int results[] = {
+        dbSetCatalogItemLabel(m_id, photo, 7),
+        dbSetCatalogItemComment(m_id, photo, "Früh"),
+        dbSetCatalogItemName(m_id, photo, "Dome.JPG", false),
+        dbSetCatItemString(m_id, photo, ItemString::TextExcerpt, "SPQR"),
+        dbSetCatItemString(m_id, photo, ItemString::FinderTags, "red\rold"),
+        dbSetCatItemString(m_id, photo, ItemString::Isrc, "DE-1"),
+        dbChangeCatItemAttributes(m_id, photo, 0, 31'000'000, 150),
+        dbChangeCatItemExtraNameData(m_id, photo, ItemField::MoreText, "more"),
+        dbChangeCatItemDetailsData(m_id, photo, ItemDetail::AnalysisCache, "bytes"),
+        dbReplaceCatItemDetailsString(m_id, photo, ItemDetail::LensName, "50 mm"),
+        dbReplaceCatItemDetailsString(m_id, photo, ItemDetail::TimeCode, "gone"),
+        dbDeleteCatItemDetail(m_id, photo, ItemDetail::TimeCode),
+        dbChangeCatItemDetailsUInt32(m_id, photo, ItemDetail::ShutterCount, 4711),
+        dbCatItemWriteTMLongDateTime(m_id, id("2019/notes.txt"), ItemDetail::CaptureDate, 1ull << 40),
+        dbCatItemSetMoreFlag(m_id, photo, 5, true),
+        dbCatItemSetMoreFlag(m_id, photo, 1, false),
+        dbChangeCatItemGPSCoordinates(m_id, photo, -41.5, 12.25, 90.7, -20.9),
+        dbChangeCatItemGPSViewDirection(m_id, photo, 180, 0),
+        dbChangeCatItemGPSCoordinates(m_id, id("2020/Oslo/fjord.jpg"), 1, 1, 0, 0),
+        dbCatItemRemoveGPS(m_id, id("2020/Oslo/fjord.jpg")),
+        dbSetCatItemEXIFString(m_id, photo, ExifText::CameraModel, "Box"),
+        dbSetCatItemEXIFCaptureDate(m_id, photo, taken),
+        dbSetCatItemRating(m_id, photo, 9),
+        dbSetCatItemIPTCDate(m_id, photo, 31'000'020),
+        dbSetCatItemHKeywords(m_id, photo, "Rome\nItaly", "Italy|Rome"),
+        gbSetCatItemXMPLocation(m_id, photo, "Forum", "Rome", "Lazio", "Italy"),
+        gbSetCatItemXMPLocation(m_id, photo, {}, "Roma", "", {}),
+        dbSetCatItemIPTCString(m_id, photo, IptcText::Persons, "Ann"),
+        dbChangeCatItemXMPValues(
+            m_id, photo, "<xmpCaption>A dome</xmpCaption><xmpAltText>Round</xmpAltText>"),
+        dbUpdateCatItemBLOB(m_id, id("2020/Oslo/fjord.jpg"), BlockType::Thumbnail, "A THUMBNAIL OF OSLO"),
+        dbCatItemAddItem(m_id, id("2019/Rome/Forum"), {"new.jpg", false, 1000, 5, 6}),
+        dbMoveCatItemToNewFolder(m_id, id("2019/Rome"), id("2020/Oslo")),
+        dbMoveCatItemToNewFolder(m_id, id("old/a.txt"), id("2019")),
+        dbDeleteCatalogItem(m_id, id("old")),
+        dbCatItemAddItem(m_id, 0, {"later", true}),
+    };
+    EXPECT_THAT(results, testing::Each(0));
+    restart();
+
+    expectTrueTotals();
+    EXPECT_EQ(size("2020"), 400u + 150 + 1 + 2 + 200 + 1000);
+    EXPECT_EQ(size("2019"), 30u);
+    EXPECT_EQ(id("old"), 0u);
+    const QString dome = "2020/Oslo/Rome/Dome.JPG";
+    const std::pair<QString, QByteArray> thumbnails[] = {{dome, "2019/Rome/IMG_1.JPG"},
+        {"2020/Oslo/Rome/Forum/arch.jpg", "2019/Rome/Forum/arch.jpg"}, {"2019/a.txt", "old/a.txt"},
+        {"2020/Oslo/fjord.jpg", "A THUMBNAIL OF OSLO"}, {"2020/Oslo/Rome/Forum/new.jpg", {}}, {"later", {}}};
+    for (const auto &[path, bytes] : thumbnails)
+        EXPECT_EQ(thumbnail(path), bytes) << qPrintable(path);
+
+    const ItemRef item = VextalItem::itemWithCatItem(m_id, id(dome));
+    EXPECT_TRUE(item->hasPhotoThumbnail());
+    EXPECT_EQ(item->currentLabelIndex(), 7);
+    EXPECT_EQ(item->comment(), "Früh");
+    EXPECT_EQ(item->fileName(), "IMG_1.JPG");
+    EXPECT_EQ(item->contentExcerpt(), "SPQR");
+    EXPECT_EQ(text(dome, ItemString::FinderTagsInOneLine), "red old");
+    EXPECT_EQ(text(dome, ItemString::Isrc) + text(dome, ItemString::MoreText), "DE-1more");
+    EXPECT_EQ(item->modificationDate(), convTMTimeToNSDate(31'000'000));
+    EXPECT_EQ(item->creationDate(), convTMTimeToNSDate(30'000'000 + photo));
+    EXPECT_EQ(item->details().data(ItemDetail::AnalysisCache), "bytes");
+    EXPECT_EQ(item->exifTag(ExifTag::LensName), "50 mm");
+    EXPECT_FALSE(item->details().has(ItemDetail::TimeCode));
+    EXPECT_EQ(item->details().number(ItemDetail::ShutterCount), 4711u);
+    EXPECT_EQ(item->details().number(ItemDetail::MoreFlags), 4u);
+    EXPECT_TRUE(ItemReader(m_id, id("2019/notes.txt")).hasFlag(ItemFlag::HasDetails));
+    EXPECT_EQ(dbGetCatItemDetails(m_id, id("2019/notes.txt")).number(ItemDetail::CaptureDate), 1ull << 40);
+    const ExifPosition place = item->geotag().value();
+    EXPECT_THAT((std::array{place.latitude, place.longitude, place.altitude, place.azimuth}),
+        ElementsAre(-41.5, 12.25, -20, 180));
+    EXPECT_FALSE(dbGetCatItemAttribute(m_id, id("2020/Oslo/fjord.jpg"), ItemAttribute::HasGps));
+    EXPECT_EQ(item->exifTag(ExifText::CameraModel), "Box");
+    EXPECT_EQ(item->EXIFCrDate(), taken);
+    EXPECT_EQ(item->rating(), 5);
+    EXPECT_EQ(item->iptcDate(), convTMTimeToNSDate(31'000'020));
+    EXPECT_THAT(item->xmpMixedKeywordsForDisplay(), ElementsAre("Italy|Rome"));
+    EXPECT_EQ(item->iptcStringForType(IptcText::Location), "Forum, Roma, Italy");
+    EXPECT_THAT(item->xmpPersonsArray(), ElementsAre("Ann"));
+    EXPECT_EQ(text(dome, ItemString::Caption) + item->detailString(ItemDetail::AltText), "A domeRound");
+}
+
+TEST_F(ItemEdits, TotalsAndThumbnailsSurviveAnyOrderOfAddsMovesAndDeletes)
+{
+    std::mt19937 random(7);
+    for (int step = 0; step < 400 && !HasFailure(); ++step) {
+        const std::vector<quint32> all = CatalogSnapshot(m_id).descendants(0);
+        const auto any = [&] { return all.empty() || random() % 8 == 0 ? 0 : all[random() % all.size()]; };
+        if (step % 40 == 39)
+            dbDeleteCatalogItems(m_id, {any(), any()});
+        else if (step % 4 == 0)
+            dbCatItemAddItem(m_id, any(), {"added", random() % 2 == 0, random() % 1000});
+        else if (const quint32 file = any();
+                 step % 4 == 1 && !dbGetCatItemAttribute(m_id, file, ItemAttribute::Folder))
+            dbChangeCatItemAttributes(m_id, file, 0, 0, random() % 1000);
+        else
+            dbMoveCatItemToNewFolder(m_id, any(), any());
+        expectTrueTotals();
+        for (quint32 file : AllItemsToList(m_id, 0, FileClass::All)) {
+            const QString name = dbGetCatItemString(m_id, file, ItemString::Name);
+            const QString picture = dbGetBLOBForCatItem(m_id, file, BlockType::Thumbnail);
+            EXPECT_EQ(picture.section('/', -1), name == "added" ? QString() : name);
+        }
+    }
+}
+
+TEST_F(ItemEdits, ANewItemNeverShowsTheThumbnailOfADeletedOne)
+{
+    const quint32 last = id("old/deep/b.txt");
+    ASSERT_EQ(dbDeleteCatalogItem(m_id, last), 0);
+    EXPECT_TRUE(dbGetBLOBForCatItem(m_id, last, BlockType::Thumbnail).isNull());
+    restart();
+    quint32 added = 0;
+    ASSERT_EQ(dbCatItemAddItem(m_id, 0, {"new.jpg"}, &added), 0);
+    EXPECT_GT(added, last);
+    EXPECT_TRUE(thumbnail("new.jpg").isNull());
+}
+
+TEST_F(ItemEdits, MovesAreAnnouncedAndRefusedIntoTheirOwnSubtreeOrAFile)
+{
+    Announcements heard;
+    const QString token = " cCiT " + QString::number(m_id);
+    std::vector<quint32> renumbered;
+    catalogServices().itemRenumbered = [&](quint32, quint32 from, quint32) { renumbered.push_back(from); };
+    for (const char *target : {"2019", "2019/Rome/Forum", "old/a.txt"})
+        EXPECT_EQ(dbMoveCatItemToNewFolder(m_id, id("2019"), id(target)), Result::Failed) << target;
+    EXPECT_EQ(dbMoveCatItemToNewFolder(m_id, id("2019/Rome"), id("2019")), 0);
+    EXPECT_THAT(heard.taken(), ElementsAre());
+
+    const quint32 deep = id("old/deep"), file = id("old/deep/b.txt");
+    quint32 now = 0;
+    EXPECT_EQ(dbMoveCatItemToNewFolder(m_id, deep, id("2019"), &now), 0);
+    EXPECT_EQ(now, deep);
+    EXPECT_THAT(heard.taken(), ElementsAre("5" + token));
+    dbCatItemAddItem(m_id, 0, {"young", true});
+    EXPECT_EQ(dbMoveCatItemToNewFolder(m_id, deep, id("young"), &now), 0);
+    EXPECT_EQ(now, id("young/deep"));
+    EXPECT_THAT(heard.taken(), ElementsAre("6" + token, "4" + token, "5" + token));
+    EXPECT_THAT(renumbered, testing::UnorderedElementsAre(deep, file));
+}
+
+TEST_F(ItemEdits, ACatalogThatIsBeingUpdatedRefuses)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(m_id);
+    const QByteArray before = description(catalog);
+    const quint32 item = id("old/a.txt");
+    const CatalogInUse updating(catalog, CatalogUse::Update);
+    const int results[] = {dbSetCatalogItemLabel(m_id, item, 1), dbSetCatalogItemComment(m_id, item, "no"),
+        dbSetCatalogItemName(m_id, item, "no", true), dbCatItemAddItem(m_id, 0, {"no"}),
+        dbDeleteCatalogItem(m_id, item), dbMoveCatItemToNewFolder(m_id, item, 0)};
+    EXPECT_THAT(results, testing::Each(Result::Failed));
+    EXPECT_EQ(description(catalog), before);
+    EXPECT_EQ(dbGetLastUsedCatItemID(m_id), noID);
+}
+
+TEST_F(ItemEdits, WhatChangesNothingLeavesNothingToSaveAndFailuresAreAnswered)
+{
+    const quint32 item = id("old/a.txt");
+    dbSetCatalogItemComment(m_id, item, "Keep");
+    lsSaveOneCatalog(m_id);
+    EXPECT_EQ(dbSetCatalogItemComment(m_id, item, "KEEP"), 0);
+    EXPECT_EQ(dbSetCatalogItemLabel(m_id, item, 0), 0);
+    EXPECT_EQ(dbSetCatalogItemLabel(m_id, item, 16), Result::Failed);
+    EXPECT_EQ(dbDeleteCatalogItems(m_id, {item, 999}), Result::Failed);
+    EXPECT_NE(dbUpdateCatItemBLOB(m_id, item, BlockType::Thumbnail, QByteArray(500, 'x')), 0);
+    EXPECT_NE(dbUpdateCatItemBLOB(m_id, item, BlockType::AudioPreview, "x"), 0);
+    EXPECT_EQ(dbSetCatItemRating(m_id, 999, 1), Result::NotFound);
+    EXPECT_EQ(dbSetCatItemString(m_id, item, ItemString::Name, "x"), -5);
+    EXPECT_FALSE(lsCatalogNeedsSave(m_id));
+    EXPECT_EQ(text("old/a.txt", ItemString::Comment), "Keep");
+}
+
+TEST_F(ItemEdits, AMetadataEditTakesTheFilesNewSizeUpToTheTop)
+{
+    const QString path = "2019/Rome/Forum/arch.jpg";
+    dbChangeCatItemExtraNameData(m_id, id(path), ItemField::Checksum, QByteArray(16, 'c'));
+    feSetFileSize(m_disk.path(path), 5000);
+    ASSERT_EQ(dbSetCatItemRating(m_id, id(path), 3), 0);
+    EXPECT_EQ(size(path), 5000u);
+    EXPECT_TRUE(dbGetCatItemExtraNameData(m_id, id(path), ItemField::Checksum).isNull());
+    ASSERT_EQ(dbUpdateDatesAndSizesForItem(m_id, id("2019")), 0); // a folder keeps the size of what it holds
+    expectTrueTotals();
+    dbDeleteCatalogItem(m_id, id(path));
+    EXPECT_EQ(size("2019"), 113u);
+    EXPECT_EQ(CatalogSnapshot(m_id).block().mRealContentSize, 563u);
+}
+
+TEST_F(ItemEdits, StoredStatisticsGoWhenItemsComeOrGo)
+{
+    const auto photos = [&] {
+        tmCatalogStatsRecord record;
+        EXPECT_EQ(dbCatalogGenerateStatistics(m_id, &record), 0);
+        return record.numPhotos;
+    };
+    EXPECT_EQ(photos(), 3u);
+    dbCatItemAddItem(m_id, 0, {"new.png"});
+    EXPECT_EQ(photos(), 4u);
+    dbDeleteCatalogItem(m_id, id("2019"));
+    EXPECT_EQ(photos(), 2u);
+}
+
+TEST_F(ItemEdits, APresetCarriesValuesToAnotherItem)
+{
+    const quint32 from = id("2020/Oslo/fjord.jpg"), to = id("old/a.txt");
+    EXPECT_TRUE(dbCopyCatItemXMPValuesAsXML(m_id, from).isNull());
+    dbChangeCatItemXMPValues(m_id, from,
+        "<xmpContactCity>Oslo</xmpContactCity><xmpRating>7</xmpRating><xmpKeywords>sea, ice</xmpKeywords>"
+        "<xmpPersons>Ann, Bo</xmpPersons><xmpCity>Bergen</xmpCity>");
+    const QString preset = dbCopyCatItemXMPValuesAsXML(m_id, from);
+    EXPECT_EQ(preset.toStdString(),
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<XMPPreset>\n<xmpCity>Bergen</xmpCity>\n"
+        "<xmpKeywords>sea, ice</xmpKeywords>\n<xmpPersons>Ann, Bo</xmpPersons>\n<xmpRating>5</xmpRating>\n"
+        "<xmpContactCity>Oslo</xmpContactCity>\n</XMPPreset>\n");
+    dbChangeCatItemXMPValues(m_id, to, preset);
+    EXPECT_EQ(dbCopyCatItemXMPValuesAsXML(m_id, to), preset);
+    EXPECT_EQ(text("old/a.txt", ItemString::Keywords), "sea\nice");
+}
+
+TEST_F(ItemEdits, RenamingTheFileTakesItsSidecarsAlong)
+{
+    ASSERT_EQ(m_disk.at("2019/Rome/IMG_1.JPG")->renameTo("Beach.JPG", true), 0);
+    EXPECT_THAT(m_disk.filesOnDisk(),
+        testing::IsSupersetOf({"2019/Rome/Beach.JPG", "2019/Rome/Beach.JPG.phos", "2019/Rome/Beach.xmp"}));
+    EXPECT_EQ(m_disk.filesInCatalog(), m_disk.filesOnDisk());
+}
+
+TEST_F(ItemEdits, ARenameThatTheDiskRefusesChangesNothing)
+{
+    const AnsweredAlerts alerts;
+    const QStringList before = m_disk.filesOnDisk();
+    const ItemRef item = m_disk.at("old/a.txt");
+    for (const char *name : {"deep", ".."})
+        EXPECT_NE(item->renameTo(name, true), 0) << name;
+    m_disk.isMounted = false;
+    EXPECT_EQ(item->renameTo("b.txt", true), -14);
+    EXPECT_EQ(alerts.shown.size(), 3);
+    EXPECT_EQ(item->renameTo(" "), -1);
+    EXPECT_EQ(m_disk.filesOnDisk(), before);
+    EXPECT_EQ(m_disk.filesInCatalog(), before);
+}
+
+TEST_F(ItemEdits, TheNameOnDiskIsKeptUntilTheFileIsRenamedToo)
+{
+    const ItemRef item = m_disk.at("old/a.txt");
+    item->renameTo("first.txt", false);
+    item->renameTo("second.txt", false);
+    EXPECT_EQ(item->POSIXPathIfOnline(), m_disk.path("old/a.txt"));
+    for (const char *name : {"a.txt", "second.txt"})
+        EXPECT_EQ(dbFindItemInFolder(m_id, id("old"), name), item->itemSubID());
+    ASSERT_EQ(item->renameTo("1/2.txt", true), 0);
+    EXPECT_EQ(item->POSIXPathIfOnline(), m_disk.path("old/1:2.txt"));
+    EXPECT_EQ(dbFindCatItemByFinderPath(m_id, m_disk.path("old/1:2.txt")), item->itemSubID());
+    EXPECT_FALSE(ItemReader(m_id, item->itemSubID()).hasFlag(ItemFlag::RenamedInCatalog));
+}
+
+TEST_F(ItemEdits, CommentsAndTextsGoWhereTheKindOfItemKeepsThem)
+{
+    const ItemRef folder = m_library.addFolder("Shelf"), file = m_disk.at("old/a.txt");
+    for (const ItemRef &item : {folder, m_disk.catalog, file}) {
+        EXPECT_EQ(item->setComment("Note"), 0);
+        EXPECT_EQ(item->comment(), "Note");
+    }
+    EXPECT_EQ(m_disk.catalog->setString("Attic", StringType::Location), 0);
+    EXPECT_EQ(file->stringForType(StringType::Location), "Attic");
+    EXPECT_EQ(file->setString("Cellar", StringType::Location), -1);
+    EXPECT_EQ(m_disk.catalog->renameTo("Archive"), 0);
+    EXPECT_TRUE(feFileExists(m_library.path("Archive.tavrolind7")));
+}
+
+TEST_F(ItemEdits, MovingAFileMovesItAndItsSidecarsOnDisk)
+{
+    dbDeleteCatalogItem(m_id, id("2019/Rome/IMG_1.JPG.phos")); // one that the catalogue does not list
+    ASSERT_TRUE(m_disk.at("2019/Rome/IMG_1.JPG")->moveToNewFolder(id("old"), true));
+    ASSERT_TRUE(m_disk.at("old/deep")->moveToNewFolder(0, true));
+    QStringList onDisk = m_disk.filesOnDisk();
+    EXPECT_THAT(onDisk,
+        testing::IsSupersetOf({"old/IMG_1.JPG", "old/IMG_1.JPG.phos", "old/IMG_1.xmp", "deep/b.txt"}));
+    onDisk.removeOne("old/IMG_1.JPG.phos");
+    EXPECT_EQ(m_disk.filesInCatalog(), onDisk);
+    expectTrueTotals();
+}
+
+TEST_F(ItemEdits, AMoveAsksBeforeItReplaces)
+{
+    m_disk.at("2019/notes.txt")->renameTo("a.txt", true);
+    const QStringList before = m_disk.filesOnDisk();
+    AnsweredAlerts alerts;
+    EXPECT_FALSE(m_disk.at("2019/a.txt")->moveToNewFolder(id("old"), false));
+    EXPECT_THAT(alerts.shown.value(0).message.toStdString(), HasSubstr("a.txt"));
+    EXPECT_EQ(m_disk.filesOnDisk(), before);
+
+    alerts.button = "Replace";
+    EXPECT_TRUE(m_disk.at("2019/a.txt")->moveToNewFolder(id("old"), false));
+    EXPECT_EQ(thumbnail("old/a.txt"), "2019/notes.txt");
+    EXPECT_EQ(m_disk.filesOnDisk().size(), before.size() - 1);
+    EXPECT_EQ(m_disk.filesInCatalog(), m_disk.filesOnDisk());
+}
+
+TEST_F(ItemEdits, ReadersOnOtherThreadsNeverSeeHalfAnEdit)
+{
+    const quint32 first = id("2019"), second = id("2020");
+    std::jthread reader([&](std::stop_token stop) {
+        while (!stop.stop_requested()) {
+            const ManyItemReads reads;
+            ASSERT_EQ(dbGetCatItemIntegerData(m_id, first, ItemNumber::Size)
+                    + dbGetCatItemIntegerData(m_id, second, ItemNumber::Size),
+                713u);
+        }
+    });
+    quint32 moved = id("2019/Rome");
+    for (int i = 0; i < 500; ++i)
+        ASSERT_EQ(dbMoveCatItemToNewFolder(m_id, moved, i % 2 ? first : second, &moved), 0);
+}

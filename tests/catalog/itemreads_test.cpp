@@ -1,0 +1,216 @@
+#include "catalog/itemreads.h"
+
+#include "catalog/catalogdata.h"
+#include "catalog/itemeditor.h"
+#include "catalog/itemedits.h"
+#include "catalog/itemlookups.h"
+#include "catalog/itempaths.h"
+#include "catalog/mediainfo.h"
+#include "core/bytes.h"
+#include "core/texts.h"
+#include "samplevolume.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+class ItemReads : public testing::Test {
+protected:
+    QStringList names(const std::vector<quint32> &items) const
+    {
+        QStringList found;
+        for (quint32 item : items)
+            found << dbGetCatItemString(m_id, item, ItemString::Name);
+        return found;
+    }
+
+    void damage(const QString &path, const std::function<void(ItemRecord &)> &change) const
+    {
+        editItem(m_id, m_disk.id(path), [&](ItemEditor &editor) {
+            change(editor.record);
+            editor.edit.treeChanged = true;
+            return 0;
+        });
+    }
+
+    SampleLibrary m_library;
+    SampleVolume m_disk{m_library,
+        {{"Pics/a.jpg", 10}, {"Pics/raw.jpg/a.jpg", 20}, {"Pics/song.mp3", 5}, {"Docs/x.zip/in/b.pdf", 7},
+            {"Pics2/x", 1}}};
+    const quint32 m_id = m_disk.id();
+};
+}
+
+TEST_F(ItemReads, AListingHoldsEveryChildWhateverTheCountSays)
+{
+    damage("Pics", [](ItemRecord &record) { record.type = 0; });
+    std::vector<quint32> items;
+    EXPECT_EQ(dbGetAllCatItemsInFolder(m_id, m_disk.id("Pics"), &items, true), 0);
+    EXPECT_THAT(names(items), ElementsAre("a.jpg", "raw.jpg", "song.mp3"));
+    dbGetAllCatItemsInFolder(m_id, m_disk.id("Pics"), &items, false);
+    dbGetAllCatItemsInFolderAndSubFolders(m_id, m_disk.id("Docs"), &items, true);
+    EXPECT_THAT(names(items), ElementsAre("raw.jpg", "b.pdf"));
+    EXPECT_TRUE(dbGetCatItemAttribute(m_id, m_disk.id("Pics"), ItemAttribute::ContainsFolders));
+    EXPECT_FALSE(dbGetCatItemAttribute(m_id, m_disk.id("Pics2"), ItemAttribute::ContainsFolders));
+    EXPECT_EQ(dbGetAllCatItemsInFolder(999, 0, &items, true), 13);
+}
+
+TEST_F(ItemReads, WhatIsNotThereAnswersNothing)
+{
+    for (const auto &[catalog, item] : {std::pair{m_id, 0u}, {m_id, 999u}, {999u, 1u}}) {
+        for (int selector = 0; selector < 40; ++selector) {
+            EXPECT_TRUE(dbGetCatItemString(catalog, item, selector).isNull()) << selector;
+            EXPECT_EQ(dbGetCatItemIntegerData(catalog, item, selector), 0u) << selector;
+            EXPECT_FALSE(dbGetCatItemAttribute(catalog, item, selector)) << selector;
+        }
+        EXPECT_TRUE(dbGetCatalogItemPath(catalog, item).isNull());
+        EXPECT_TRUE(dbGetPreviewForCatItem(catalog, item).isNull());
+    }
+}
+
+TEST_F(ItemReads, FoldersThatContainEachOtherHangNothing)
+{
+    const quint32 file = m_disk.id("Docs/x.zip/in/b.pdf"), inner = m_disk.id("Docs/x.zip/in");
+    damage("Docs", [&](ItemRecord &record) { record.parent = inner; });
+    EXPECT_EQ(dbGetCatItemPathRef(m_id, file, '/', true, false).count('/'), 2);
+    EXPECT_FALSE(dbGetCatItemAttribute(m_id, file, ItemAttribute::InsideArchive));
+    EXPECT_FALSE(dbGetCatalogItemPath(m_id, file).isNull());
+    EXPECT_EQ(dbCatItemAddItem(m_id, inner, {"new", false, 1}), 0);
+    EXPECT_EQ(dbDeleteCatalogItem(m_id, CatalogSnapshot(m_id).ancestors(file).back()), 0);
+    EXPECT_THAT(m_disk.filesInCatalog(),
+        testing::Each(testing::Truly([](const QString &path) { return path.startsWith("Pics"); })));
+    EXPECT_EQ(dbGetCatalogIntegerData(m_id, CatalogNumber::Items), 7u);
+}
+
+TEST_F(ItemReads, AStoredNameNeverLeadsOutOfItsFolder)
+{
+    const quint32 folder = m_disk.id("Pics"), file = m_disk.id("Pics/a.jpg");
+    for (const QByteArray &name : {QByteArray(".."), QByteArray("."), QByteArray(), QByteArray("..\0x", 4)}) {
+        dbChangeCatItemExtraNameData(m_id, folder, ItemField::Name, name);
+        EXPECT_TRUE(dbGetCatalogItemPath(m_id, file).isNull()) << name.constData();
+        EXPECT_TRUE(dbGetCatalogItemPath(m_id, folder).isNull()) << name.constData();
+    }
+    dbChangeCatItemExtraNameData(m_id, folder, ItemField::Name, "../..");
+    EXPECT_EQ(dbGetCatalogItemPath(m_id, file), m_disk.path("..:../a.jpg"));
+    EXPECT_TRUE(dbGetCatalogItemPath(m_id, file, PathOption::CheckExistence).isNull());
+}
+
+TEST_F(ItemReads, PathsEndAtAnArchiveAndGoOnInAMountedImage)
+{
+    const quint32 member = m_disk.id("Docs/x.zip/in/b.pdf"), archive = m_disk.id("Docs/x.zip");
+    damage("Docs/x.zip",
+        [](ItemRecord &record) { record.flags |= ItemFlag::Archive | ItemFlag::ArchiveFile | 1; });
+    damage("Docs/x.zip/in", [](ItemRecord &record) { record.flags |= ItemFlag::Archive; });
+    EXPECT_EQ(dbGetCatalogItemPath(m_id, member), m_disk.path("Docs/x.zip"));
+    EXPECT_TRUE(dbGetCatItemAttribute(m_id, member, ItemAttribute::InsideArchive));
+    EXPECT_FALSE(dbGetCatItemAttribute(m_id, archive, ItemAttribute::InsideArchive));
+    EXPECT_EQ(dbGetCatItemString(m_id, archive, ItemString::ContainerKind), StringFromTable(1100, 75));
+    EXPECT_EQ(dbGetCatItemString(m_id, member, ItemString::CatalogPath), "Disk:Docs:x.zip:in:b.pdf");
+
+    damage("Docs/x.zip", [](ItemRecord &record) { record.flags |= 9; });
+    damage("Docs/x.zip/in", [](ItemRecord &record) { record.flags |= 9; });
+    dbSetCatalogItemName(m_id, archive, "x.iso", false);
+    dbChangeCatItemExtraNameData(m_id, archive, ItemField::NameOnDisk, {});
+    QDir().mkpath(m_disk.path("mounted/in"));
+    catalogServices().mountDiskImage = [&](const QString &) { return m_disk.path("mounted"); };
+    EXPECT_EQ(
+        dbGetCatalogItemPath(m_id, member, PathOption::MountDiskImages), m_disk.path("mounted/in/b.pdf"));
+}
+
+TEST_F(ItemReads, PeopleAreAskedForTheMediumOnlyWhenThatIsWanted)
+{
+    m_disk.isMounted = false;
+    m_disk.comesWhenAskedFor = true;
+    const quint32 file = m_disk.id("Pics/a.jpg");
+    EXPECT_TRUE(dbGetCatalogItemPath(m_id, file, PathOption::All & ~PathOption::AskForMedium).isNull());
+    EXPECT_EQ(m_disk.timesAskedFor, 0);
+    EXPECT_EQ(dbGetCatalogItemPath(m_id, file, PathOption::All), m_disk.path("Pics/a.jpg"));
+}
+
+TEST_F(ItemReads, APathIsFoundOnlyBelowTheCataloguedFolder)
+{
+    const quint32 pics = m_library
+                             .add("Pics", {{"x"}, {"2/x"}}, {},
+                                 [](NewCatalog &catalog) {
+                                     catalog.block.mMoreFlags |= CatalogFlag::FolderCatalog;
+                                     catalog.fields.insert(CatalogField::FolderPath, "Pics");
+                                 })
+                             ->itemID();
+    EXPECT_EQ(dbFindCatItemByFinderPath(pics, m_disk.path("Pics/2/x")), 3u);
+    for (const char *path : {"Pics2/x", "Pics", "Pics/y", "Pics/X"})
+        EXPECT_EQ(dbFindCatItemByFinderPath(pics, m_disk.path(path)), noID) << path;
+    dbStoreCatExtras(pics, CatalogField::FolderPath, "Pics:..:..");
+    EXPECT_TRUE(catalogStartPath(pics).isNull());
+}
+
+TEST_F(ItemReads, ANameIsFoundByItsDateElseItsFolderElseAsTheLast)
+{
+    const quint32 first = m_disk.id("Pics/a.jpg"), last = m_disk.id("Pics/raw.jpg/a.jpg");
+    EXPECT_EQ(dbFindCatalogItem(m_id, "a.jpg", "raw.jpg", 30'000'000 + first), first);
+    EXPECT_EQ(dbFindCatalogItem(m_id, "a.jpg", "Pics", 1), first);
+    EXPECT_EQ(dbFindCatalogItem(m_id, "a.jpg", "Other", 0), last);
+    EXPECT_EQ(dbFindCatalogItem(m_id, "A.JPG", {}, 0), noID);
+}
+
+TEST_F(ItemReads, AnOlderCatalogKeepsItsEncodingAndIgnoresCase)
+{
+    const quint32 old = m_library
+                            .add("Old", {{"a"}}, {},
+                                [](NewCatalog &catalog) {
+                                    catalog.block.mCatalogIs64 = false;
+                                    catalog.block.mMoreFlags = 0;
+                                })
+                            ->itemID();
+    ASSERT_EQ(dbSetCatalogItemName(old, 1, "Köln", false), 0);
+    EXPECT_EQ(dbGetCatItemExtraNameData(old, 1, ItemField::Name), "K\x9Aln");
+    EXPECT_EQ(dbFindItemInFolder(old, 0, "KÖLN"), 1u);
+    EXPECT_EQ(dbSetCatalogItemComment(old, 1, "東京"), Result::BadParameter);
+}
+
+TEST_F(ItemReads, FilesAreCollectedByClassAndFieldsAreWalked)
+{
+    EXPECT_THAT(names(AllItemsToList(m_id, 0, FileClass::Photos)), ElementsAre("a.jpg", "a.jpg"));
+    EXPECT_THAT(names(AllItemsToList(m_id, m_disk.id("Pics"), FileClass::Songs)), ElementsAre("song.mp3"));
+    EXPECT_THAT(names(AllItemsToList(m_id, m_disk.id("Docs"), FileClass::Media)), ElementsAre("b.pdf"));
+
+    m_library.add("Second", {{"other"}, {"more"}});
+    QStringList firstNames;
+    dbWalkThroughAllCatNames([&](const CatalogSnapshot &catalog, const flexRecord &field) {
+        EXPECT_EQ(dbSetCatalogItemComment(catalog.block().mCatID, field.id, "seen"), 0);
+        firstNames << catalog.text(field.data);
+        return false;
+    });
+    EXPECT_THAT(firstNames, ElementsAre("Pics", "other"));
+}
+
+TEST_F(ItemReads, TracksOfAnAudioCDAnswerInTheirOwnWay)
+{
+    const quint32 disc =
+        m_library
+            .add("Album", {{"Intro"}, {"Song"}}, {},
+                [](NewCatalog &catalog) {
+                    catalog.block.mVolumeType = VolumeType::AudioCD;
+                    catalog.fields.insert(CatalogField::AudioDisc,
+                        ByteWriter(ByteReader::BigEndian).u32(185).u32(77).zeros(12).u32(1).result());
+                    catalog.fields.insert(CatalogField::Genre, "Jazz");
+                })
+            ->itemID();
+    dbChangeCatItemExtraNameData(
+        disc, 2, ItemField::MediaInfo, tmMediaInfo{MediaType::AudioCdTrack, 125}.encode());
+    const std::pair<int, QString> texts[] = {{ItemString::NumberedName, "2. Song"},
+        {ItemString::TrackNumber, "2"}, {ItemString::DiscGenre, "Jazz"}, {ItemString::Size, {}},
+        {ItemString::CatalogPath, {}}};
+    for (const auto &[selector, text] : texts)
+        EXPECT_EQ(dbGetCatItemString(disc, 2, selector), text) << selector;
+    EXPECT_EQ(dbGetCatItemIntegerData(disc, 2, ItemNumber::Duration), 125u);
+    EXPECT_TRUE(dbGetCatItemString(m_id, 2, ItemString::TrackNumber).isNull());
+    EXPECT_TRUE(dbGetCatalogString(disc, CatalogString::VolumeName).isNull());
+    EXPECT_EQ(
+        dbCatalogGetMediaTypeString(disc), dbGetCatalogString(disc, CatalogString::DiscDuration) + ", Jazz");
+    quint32 found = 0;
+    EXPECT_EQ(dbFindDuplicateAudioCD(185, {}, {}, &found), Result::Failed);
+    EXPECT_EQ(dbFindDuplicateAudioCD(77, {}, {}, &found), 0);
+    EXPECT_EQ(found, disc);
+}
