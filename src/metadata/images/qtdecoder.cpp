@@ -1,4 +1,5 @@
 #include "metadata/images/imageheaders.h"
+#include "metadata/images/printcolors.h"
 
 #include <QImageReader>
 
@@ -35,6 +36,8 @@ public:
 
     QImage decode(int longestSide) override
     {
+        if (const QImage print = decodeInks(longestSide); !print.isNull())
+            return reducedTo(print, longestSide);
         m_file->seek(0);
         QImageReader reader(m_file.get(), m_format);
         reader.setAutoTransform(false);
@@ -48,6 +51,13 @@ public:
     }
 
 private:
+    QImage decodeInks(int longestSide) const
+    {
+        if (m_format == "jpeg" && facts().model == ColorModel::Cmyk)
+            return decodeCmykJpeg(*m_file, longestSide);
+        return m_format == "tiff" ? decodeCmykTiff(*m_file, longestSide) : QImage();
+    }
+
     // Icons hold the same picture in several sizes.
     void goToLargest(QImageReader &reader) const
     {

@@ -1,0 +1,171 @@
+#include "metadata/images/printcolors.h"
+
+#include <QIODevice>
+#include <QScopeGuard>
+#include <csetjmp>
+#include <cstdio>
+#include <jpeglib.h>
+#include <lcms2.h>
+#include <tiffio.h>
+
+namespace {
+constexpr int inks = 4;
+constexpr quint32 longestLine = 100'000; // pixels
+
+// Takes the lines of a picture from the top, and keeps as many of their pixels as a smooth reduction needs.
+class InkCanvas {
+public:
+    InkCanvas(QByteArrayView profile, cmsUInt32Number format, QSize size, int longestSide)
+        : m_step(std::max(1, std::max(size.width(), size.height()) / (4 * std::max(1, longestSide))))
+    {
+        using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
+        const Profile press(cmsOpenProfileFromMem(profile.data(), quint32(profile.size())), cmsCloseProfile);
+        const Profile screen(cmsCreate_sRGBProfile(), cmsCloseProfile);
+        if (press && screen) {
+            m_transform.reset(cmsCreateTransform(press.get(), format, screen.get(), TYPE_RGB_8,
+                INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_BLACKPOINTCOMPENSATION | cmsFLAGS_LOWRESPRECALC));
+        }
+        if (m_transform)
+            image = QImage((size.width() + m_step - 1) / m_step, (size.height() + m_step - 1) / m_step,
+                QImage::Format_RGB888);
+    }
+
+    void addLine(quint8 *line) // and spoils it
+    {
+        if (const int y = m_lines++; y % m_step == 0) {
+            for (int x = 0; x < image.width(); ++x)
+                std::memmove(line + x * inks, line + x * m_step * inks, inks);
+            cmsDoTransform(m_transform.get(), line, image.scanLine(y / m_step), quint32(image.width()));
+        }
+    }
+
+    QImage image; // null when the profile is of no use
+
+private:
+    const int m_step;
+    int m_lines = 0;
+    std::unique_ptr<void, decltype(&cmsDeleteTransform)> m_transform{nullptr, cmsDeleteTransform};
+};
+
+// The library leaves by a long jump when it fails, so nothing that needs to be destroyed lives in a step.
+class JpegReader {
+public:
+    JpegReader()
+    {
+        info.err = jpeg_std_error(&m_errors);
+        info.client_data = this;
+        m_errors.error_exit = [](j_common_ptr info) {
+            std::longjmp(static_cast<JpegReader *>(info->client_data)->m_exit, 1);
+        };
+        m_errors.output_message = [](j_common_ptr) {};
+    }
+    ~JpegReader() { jpeg_destroy_decompress(&info); }
+
+    template <typename Step>
+    bool tryTo(const Step &step)
+    {
+        if (setjmp(m_exit))
+            return false;
+        step();
+        return true;
+    }
+
+    jpeg_decompress_struct info = {};
+
+private:
+    jpeg_error_mgr m_errors = {};
+    std::jmp_buf m_exit = {};
+};
+
+TIFF *openTiff(QIODevice &file)
+{
+    static constexpr auto device = [](thandle_t handle) { return static_cast<QIODevice *>(handle); };
+    const auto read = [](thandle_t handle, void *bytes, tmsize_t size) -> tmsize_t {
+        return device(handle)->read(static_cast<char *>(bytes), size);
+    };
+    const auto seek = [](thandle_t handle, toff_t offset, int whence) -> toff_t {
+        QIODevice *file = device(handle);
+        const toff_t place = offset
+            + toff_t(whence == SEEK_CUR  ? file->pos()
+                    : whence == SEEK_END ? file->size()
+                                         : 0);
+        return place <= toff_t(file->size()) && file->seek(qint64(place)) ? place : toff_t(-1);
+    };
+    const auto size = [](thandle_t handle) { return toff_t(device(handle)->size()); };
+    const auto write = [](thandle_t, void *, tmsize_t) -> tmsize_t { return -1; };
+    file.seek(0);
+    return TIFFClientOpen(
+        "", "rm", &file, read, write, seek, [](thandle_t) { return 0; }, size, nullptr, nullptr);
+}
+
+template <typename Number>
+Number tagOf(TIFF *tiff, quint32 tag)
+{
+    Number value = 0;
+    TIFFGetFieldDefaulted(tiff, tag, &value);
+    return value;
+}
+}
+
+QImage decodeCmykJpeg(QIODevice &file, int longestSide)
+{
+    constexpr int profileMarker = JPEG_APP0 + 2, mostReduction = 8;
+    file.seek(0);
+    const QByteArray bytes = file.readAll();
+    JpegReader reader;
+    jpeg_decompress_struct &info = reader.info;
+    JOCTET *profile = nullptr;
+    unsigned profileSize = 0;
+    const auto freeProfile = qScopeGuard([&] { std::free(profile); });
+    const bool hasBegun = reader.tryTo([&] {
+        jpeg_create_decompress(&info);
+        jpeg_mem_src(&info, reinterpret_cast<const uchar *>(bytes.constData()), ulong(bytes.size()));
+        jpeg_save_markers(&info, profileMarker, 0xFFFF);
+        jpeg_read_header(&info, true);
+        info.out_color_space = JCS_CMYK;
+        info.scale_denom = unsigned(
+            qBound(1, int(std::max(info.image_width, info.image_height)) / (2 * std::max(1, longestSide)),
+                mostReduction));
+        if (jpeg_read_icc_profile(&info, &profile, &profileSize))
+            jpeg_start_decompress(&info);
+    });
+    if (!hasBegun || !profile)
+        return {};
+
+    // Who writes that marker also writes 0 for all of an ink.
+    InkCanvas canvas({profile, profileSize}, info.saw_Adobe_marker ? TYPE_CMYK_8_REV : TYPE_CMYK_8,
+        QSize(int(info.output_width), int(info.output_height)), longestSide);
+    std::vector<quint8> line(size_t(info.output_width) * inks);
+    const auto readLines = [&] {
+        for (JSAMPROW row = line.data(); info.output_scanline < info.output_height; canvas.addLine(row))
+            jpeg_read_scanlines(&info, &row, 1);
+    };
+    return !canvas.image.isNull() && reader.tryTo(readLines) ? canvas.image : QImage();
+}
+
+QImage decodeCmykTiff(QIODevice &file, int longestSide)
+{
+    const std::unique_ptr<TIFF, decltype(&TIFFClose)> owner(openTiff(file), TIFFClose);
+    TIFF *tiff = owner.get();
+    quint32 profileSize = 0;
+    const char *profile = nullptr;
+    if (!tiff || tagOf<quint16>(tiff, TIFFTAG_PHOTOMETRIC) != PHOTOMETRIC_SEPARATED
+        || !TIFFGetField(tiff, TIFFTAG_ICCPROFILE, &profileSize, &profile))
+        return {};
+    const auto width = tagOf<quint32>(tiff, TIFFTAG_IMAGEWIDTH),
+               height = tagOf<quint32>(tiff, TIFFTAG_IMAGELENGTH);
+    const bool hasByteForEachInk = tagOf<quint16>(tiff, TIFFTAG_SAMPLESPERPIXEL) == inks
+        && TIFFScanlineSize64(tiff) == quint64(width) * inks
+        && tagOf<quint16>(tiff, TIFFTAG_BITSPERSAMPLE) == 8;
+    if (!hasByteForEachInk || TIFFIsTiled(tiff) || std::max(width, height) > longestLine)
+        return {};
+
+    InkCanvas canvas({profile, profileSize}, TYPE_CMYK_8, QSize(int(width), int(height)), longestSide);
+    std::vector<quint8> line(size_t(width) * inks);
+    for (quint32 y = 0; y < height && !canvas.image.isNull(); ++y) {
+        if (TIFFReadScanline(tiff, line.data(), y) < 0)
+            return {};
+        canvas.addLine(line.data());
+    }
+    return canvas.image;
+}
