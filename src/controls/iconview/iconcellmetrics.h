@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QList>
+#include <QRect>
+
+// Where the parts of a cell of the icon grid lie: from the top the picture, the stars, the name and the
+// annotations. The texts take what they need at the bottom, and the picture gets the rest.
+struct IconCellMetrics {
+    int fontSize = 10;
+    bool drawsName = true;
+    bool showsRatings = false;
+    QList<int> annotationLines; // how many lines of text each annotation takes
+
+    bool operator==(const IconCellMetrics &) const = default;
+
+    int nameHeight() const;
+    int objectInfoHeight() const; // of all annotations
+    int annotationFieldHeightForLines(int lines) const;
+
+    QRect iconRect(const QRect &cell) const;
+    QRect pictureRect(const QRect &cell) const; // the part of the icon rectangle that a picture may fill
+    QRect ratingRect(const QRect &cell) const;
+    QRect nameRect(const QRect &cell) const;
+    QRect objectInfoRect(const QRect &cell) const;
+    QRect annotationRect(const QRect &cell, int annotation) const; // from 0
+    static QRect quickEditRect(const QRect &cell);
+};

@@ -1,0 +1,201 @@
+#include "controls/iconview/iconcellpainter.h"
+
+#include "controls/appearance.h"
+#include "controls/itempainting.h"
+
+#include <QPainter>
+#include <QTextLayout>
+
+static constexpr double cardRadius = 8;
+static constexpr int textMargin = 5;
+static constexpr int narrowestIconWithShadow = 26;
+static constexpr int largestBadge = 16, smallestBadge = 5;
+
+QFont IconCellStyle::nameFont() const
+{
+    QFont result = font;
+    result.setPixelSize(std::max(metrics.fontSize, 1));
+    return result;
+}
+
+QFont IconCellStyle::annotationFont() const
+{
+    QFont result = font;
+    result.setPixelSize(std::max(metrics.fontSize, 9));
+    result.setStretch(QFont::Condensed);
+    return result;
+}
+
+IconCellPainter::IconCellPainter(QPainter &painter, const IconCellStyle &style,
+    MVXIconViewDataSourceProtocol &source, const MVXIconViewDelegateProtocol *delegate, double scale)
+    : m_painter(painter)
+    , m_style(style)
+    , m_metrics(style.metrics)
+    , m_source(source)
+    , m_delegate(delegate)
+    , m_scale(scale)
+    , m_nameFont(style.nameFont())
+    , m_annotationFont(style.annotationFont())
+{
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+}
+
+void IconCellPainter::drawItem(int index, const QRect &cell, const IconCellState &state)
+{
+    const QColor label = m_delegate ? m_delegate->getLabelColorForItemAtIndex(index) : QColor();
+    const bool standsOut = state.selection != IconCellState::Selection::None || label.isValid();
+    drawGround(cell, state);
+    if (!m_metrics.drawsName && label.isValid())
+        drawLabelDot(m_painter, QRect(cell.right() - 14, cell.y() + 5, 10, 10), label);
+    else if (m_metrics.drawsName && !state.isBeingRenamed)
+        drawName(index, cell, label);
+    drawAnnotations(index, cell, standsOut ? m_style.textColor : m_style.textAuxColor);
+    drawBadges(index, cell, drawPicture(index, cell));
+    if (const int rating = m_metrics.showsRatings ? m_source.ratingForItemAt(index) : 0; rating > 0)
+        drawRating(m_painter, rating, m_metrics.ratingRect(cell));
+    if (state.showsQuickEdit)
+        drawQuickEditAnchor(m_metrics.quickEditRect(cell));
+}
+
+void IconCellPainter::drawGround(const QRect &cell, const IconCellState &state)
+{
+    using Selection = IconCellState::Selection;
+    const bool isSelected = state.selection != Selection::None;
+    const bool isActive = state.selection == Selection::Active;
+    if (!isSelected && !m_style.drawsCards)
+        return;
+    const QColor fill = isSelected ? withAlpha(m_style.accentColor, isActive ? 0.26 : 0.14)
+                                   : withAlpha(m_style.textColor, state.isUnderPointer ? 0.11 : 0.05);
+    const double frame = state.isDropTarget      ? 3
+        : isActive                               ? 2
+        : state.selection == Selection::Inactive ? 1
+                                                 : 0;
+    m_painter.setBrush(fill);
+    m_painter.setPen(frame > 0 ? QPen(m_style.accentColor, frame) : Qt::NoPen);
+    const double inset = frame / 2;
+    m_painter.drawRoundedRect(
+        QRectF(cell).adjusted(inset, inset, -inset, -inset), cardRadius - inset, cardRadius - inset);
+}
+
+// Names of files and annotations may hold line breaks and tabs.
+static QString inOneLine(QString text)
+{
+    return text.replace('\n', ' ').replace('\r', ' ').replace('\t', ' ');
+}
+
+static void drawElided(QPainter &painter, const QRect &rect, const QString &text, Qt::TextElideMode mode)
+{
+    const QRect room = rect.adjusted(textMargin, 0, -textMargin, 0);
+    painter.drawText(
+        room, Qt::AlignCenter | Qt::TextDontClip, painter.fontMetrics().elidedText(text, mode, room.width()));
+}
+
+// What does not fit into the lines is cut off at the end of the last.
+static void drawWrapped(QPainter &painter, const QRect &rect, const QString &text, int lines)
+{
+    QTextLayout layout(text, painter.font(), painter.device());
+    QTextOption option;
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    QRect lineRect(rect.topLeft(), QSize(rect.width(), rect.height() / lines));
+    for (QTextLine line; lines > 0 && (line = layout.createLine()).isValid(); --lines) {
+        line.setLineWidth(rect.width() - 2 * textMargin);
+        const QString part = text.mid(line.textStart(), lines > 1 ? line.textLength() : -1);
+        drawElided(painter, lineRect, part.trimmed(), Qt::ElideRight);
+        lineRect.translate(0, lineRect.height());
+    }
+    layout.endLayout();
+}
+
+void IconCellPainter::drawName(int index, const QRect &cell, const QColor &label)
+{
+    const QRect rect = m_metrics.nameRect(cell);
+    if (label.isValid())
+        drawColorLabel(m_painter, rect, label);
+    m_painter.setFont(m_nameFont);
+    m_painter.setPen(label.isValid() ? textColorOnLabel(label) : m_style.textColor);
+    drawElided(m_painter, rect, inOneLine(m_source.nameOfItemAtIndex(index)), Qt::ElideMiddle);
+}
+
+void IconCellPainter::drawAnnotations(int index, const QRect &cell, const QColor &color)
+{
+    m_painter.setFont(m_annotationFont);
+    m_painter.setPen(color);
+    for (int annotation = 0; annotation < m_metrics.annotationLines.size(); ++annotation) {
+        const QString text = inOneLine(m_source.annotationOfItemAtIndex(index, annotation + 1));
+        const QRect rect = m_metrics.annotationRect(cell, annotation);
+        if (const int lines = m_metrics.annotationLines[annotation]; lines > 1)
+            drawWrapped(m_painter, rect, text, lines);
+        else
+            drawElided(m_painter, rect, text, Qt::ElideMiddle);
+    }
+}
+
+QRectF IconCellPainter::drawPicture(int index, const QRect &cell)
+{
+    const QRect room = m_metrics.pictureRect(cell);
+    if (room.isEmpty())
+        return {};
+    const auto [pixmap, isPhoto] = m_source.iconOfItemAtIndex(index, room.size(), m_scale);
+    if (pixmap.isNull())
+        return {};
+
+    // A picture that was made for this room is copied pixel for pixel: that is sharp, and fast.
+    const QSizeF natural = pixmap.deviceIndependentSize();
+    const QSizeF fitted = natural.scaled(room.size(), Qt::KeepAspectRatio);
+    const double growth =
+        std::max(fitted.width(), fitted.height()) - std::max(natural.width(), natural.height());
+    QRectF rect(QPointF(), growth >= -1 && (growth <= 1 || !isPhoto) ? natural : fitted);
+    rect.moveCenter(QRectF(room).center());
+    rect.moveTopLeft(QPointF((rect.topLeft() * m_scale).toPoint()) / m_scale);
+
+    const bool isRaised =
+        isPhoto && m_style.allowsShadow && m_metrics.iconRect(cell).width() >= narrowestIconWithShadow;
+    if (isRaised)
+        drawShadow(rect);
+    m_painter.drawPixmap(rect, pixmap, pixmap.rect());
+    return rect;
+}
+
+// Rings that fade outwards; the innermost is the hairline that parts a white picture from a white ground.
+void IconCellPainter::drawShadow(const QRectF &picture)
+{
+    static constexpr struct {
+        double spread, drop, alpha;
+    } rings[] = {{3, 1, 0.03}, {2, 1, 0.05}, {1, 1, 0.08}, {1, 0, 0.10}};
+    for (const auto &[spread, drop, alpha] : rings) {
+        const QRectF outer = picture.adjusted(-spread, drop - spread, spread, drop + spread);
+        const QColor color = withAlpha(Qt::black, alpha);
+        m_painter.fillRect(QRectF(outer.topLeft(), QPointF(outer.right(), picture.top())), color);
+        m_painter.fillRect(QRectF(QPointF(outer.left(), picture.bottom()), outer.bottomRight()), color);
+        m_painter.fillRect(QRectF(QPointF(outer.left(), picture.top()), picture.bottomLeft()), color);
+        m_painter.fillRect(QRectF(picture.topRight(), QPointF(outer.right(), picture.bottom())), color);
+    }
+}
+
+// Below the corners of a wide picture, beside those of a tall one.
+void IconCellPainter::drawBadges(int index, const QRect &cell, const QRectF &picture)
+{
+    const QRect icon = m_metrics.iconRect(cell);
+    const int side = std::min(largestBadge, std::min(icon.width(), icon.height()) / 7);
+    if (side < smallestBadge || picture.isEmpty())
+        return;
+    constexpr int gap = 5; // clear of the shadow
+    const bool isWide = picture.width() > picture.height();
+    const int lowest =
+        (m_metrics.drawsName ? m_metrics.nameRect(cell) : m_metrics.objectInfoRect(cell)).y() - side;
+    const int y = std::min(int(picture.bottom()) + (isWide ? gap : -side), lowest);
+    const int right = std::min(int(picture.right()) + (isWide ? -side : gap), icon.right() - gap - side);
+    const int left = std::max(int(picture.left()) - (isWide ? 0 : gap + side), icon.left());
+    m_source.badgeForItemAtIndex(index).paint(&m_painter, right, y, side, side);
+    m_source.secondBadgeForItemAtIndex(index).paint(&m_painter, left, y, side, side);
+}
+
+// On a ground of its own, since it lies on the picture.
+void IconCellPainter::drawQuickEditAnchor(const QRect &rect)
+{
+    const KVAppearance &appearance = KVAppearance::singleton();
+    drawColorLabel(m_painter, rect, withAlpha(appearance.windowBackgroundColor(), 0.85));
+    appearance.coloredImageNamed("QEAnchor").paint(&m_painter, rect.adjusted(2, 2, -2, -2));
+}

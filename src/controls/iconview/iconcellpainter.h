@@ -1,0 +1,58 @@
+#pragma once
+
+#include "controls/iconview/iconcellmetrics.h"
+#include "controls/iconview/iconviewprotocols.h"
+
+#include <QFont>
+
+class QPainter;
+
+// What is the same for all cells of an icon grid.
+struct IconCellStyle {
+    IconCellMetrics metrics;
+    QFont font; // its size is that of the metrics
+    QColor textColor;
+    QColor textAuxColor; // of annotations
+    QColor accentColor; // of what is selected
+    bool drawsCards = true; // a faint ground that holds the parts of a cell together
+    bool allowsShadow = true;
+
+    QFont nameFont() const;
+    QFont annotationFont() const;
+};
+
+struct IconCellState {
+    enum class Selection { None, Dragged, Inactive, Active };
+    Selection selection = Selection::None;
+    bool isUnderPointer = false;
+    bool isDropTarget = false;
+    bool isBeingRenamed = false;
+    bool showsQuickEdit = false;
+};
+
+// Paints cells: on the screen, into the picture of a drag, and on paper.
+class IconCellPainter {
+public:
+    // `scale` is the number of pixels to a point that pictures are asked for with. The delegate may be null.
+    IconCellPainter(QPainter &painter, const IconCellStyle &style, MVXIconViewDataSourceProtocol &source,
+        const MVXIconViewDelegateProtocol *delegate, double scale);
+
+    void drawItem(int index, const QRect &cell, const IconCellState &state = {});
+
+private:
+    void drawGround(const QRect &cell, const IconCellState &state);
+    void drawName(int index, const QRect &cell, const QColor &label);
+    void drawAnnotations(int index, const QRect &cell, const QColor &color);
+    QRectF drawPicture(int index, const QRect &cell); // answers where
+    void drawShadow(const QRectF &picture);
+    void drawBadges(int index, const QRect &cell, const QRectF &picture);
+    void drawQuickEditAnchor(const QRect &rect);
+
+    QPainter &m_painter;
+    const IconCellStyle &m_style;
+    const IconCellMetrics &m_metrics;
+    MVXIconViewDataSourceProtocol &m_source;
+    const MVXIconViewDelegateProtocol *m_delegate;
+    const double m_scale;
+    const QFont m_nameFont, m_annotationFont;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "controls/iconview/iconcellpainter.h"
+
+struct IconPageSetup {
+    QRect pageRect; // in points
+    int itemsPerRow = 0; // of a contact sheet, whose cells are square; 0: as many of `cell` as fit
+    QSize cell;
+    QColor backgroundColor; // invalid: none
+    bool hasHeader = false;
+    QString title;
+    QString footerText;
+    QFont footerFont;
+    QColor footerTextColor = Qt::black;
+    QColor footerBGColor; // invalid: none
+};
+
+// The items of an icon grid dealt out to pages, which count from 1.
+class IconPages {
+public:
+    IconPages(const IconPageSetup &setup, int itemCount);
+
+    int pageCount() const { return (m_itemCount + itemsPerPage() - 1) / itemsPerPage(); }
+    int itemsPerPage() const { return m_columns * m_rows; }
+    QRect cellRect(int index) const; // on its page
+
+    void printPage(QPainter &painter, IconCellPainter &cells, int page) const;
+
+private:
+    void drawHeader(QPainter &painter, int page) const;
+    void drawFooter(QPainter &painter) const;
+
+    IconPageSetup m_setup;
+    int m_itemCount;
+    int m_footerHeight = 0;
+    QRect m_body; // between header and footer
+    QSize m_cell;
+    int m_columns = 1, m_rows = 1;
+};

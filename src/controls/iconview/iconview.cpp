@@ -1,0 +1,274 @@
+#include "controls/iconview/iconview.h"
+
+#include "controls/iconview/iconnameeditor.h"
+#include "controls/iconview/iconviewaccessibility.h"
+#include "controls/iconview/iconviewdrops.h"
+#include "controls/iconview/iconviewhover.h"
+#include "controls/iconview/iconviewkeys.h"
+#include "controls/iconview/iconviewmouse.h"
+#include "core/preferences.h"
+
+#include <QDrag>
+#include <QMimeData>
+#include <QPointer>
+#include <QWheelEvent>
+
+QSRIconView::QSRIconView(QWidget *parent)
+    : QAbstractScrollArea(parent)
+    , m_keys(std::make_unique<IconViewKeys>(*this))
+    , m_mouse(std::make_unique<IconViewMouse>(*this))
+    , m_hover(std::make_unique<IconViewHover>(*this))
+    , m_drops(std::make_unique<IconViewDrops>(*this))
+    , m_editor(std::make_unique<IconNameEditor>(*this))
+{
+    m_style.allowsShadow = VXPrefsManager::singleton().prefGetBOOL("IconViewShadows", true);
+    viewport()->setMouseTracking(true);
+    viewport()->setAttribute(Qt::WA_OpaquePaintEvent); // so that scrolling can move what is painted
+    setBordered(false);
+    setCanSelectItems(false);
+    setMode(m_mode);
+    IconViewAccessibility::install();
+}
+
+QSRIconView::~QSRIconView()
+{
+    m_delegate = nullptr;
+    endInlineEdit(false);
+}
+
+void QSRIconView::setDataSource(MVXIconViewDataSourceProtocol *source)
+{
+    m_dataSource = source;
+    setNumberOfAnnotations(int(metrics().annotationLines.size()));
+    reloadData();
+}
+
+MVXIconViewDataSourceProtocol &QSRIconView::dataSource() const
+{
+    static struct : MVXIconViewDataSourceProtocol {
+        int numberOfItemsInView() const override { return 0; }
+        QString nameOfItemAtIndex(int) const override { return {}; }
+        Picture iconOfItemAtIndex(int, const QSize &, double) override { return {}; }
+    } noItems;
+    return m_dataSource ? *m_dataSource : noItems;
+}
+
+MVXIconViewDelegateProtocol &QSRIconView::delegate() const
+{
+    static struct : MVXIconViewDelegateProtocol {
+        void newSelection() override { }
+    } nobody;
+    return m_delegate ? *m_delegate : nobody;
+}
+
+void QSRIconView::reloadData()
+{
+    m_selection.clear();
+    followItems([](int) { return -1; });
+}
+
+void QSRIconView::followItems(const std::function<int(int)> &newIndexOf)
+{
+    const auto follow = [&](int index) { return index >= 0 && index < itemCount() ? newIndexOf(index) : -1; };
+    RowSelection selection(dataSource().numberOfItemsInView());
+    for (int index = m_selection.first(); index >= 0; index = m_selection.next(index))
+        selection.set(newIndexOf(index), true);
+    selection.setAnchor(follow(m_selection.anchor()));
+    const int edited = follow(m_editor->index());
+    const int dropTarget = follow(m_drops->target());
+
+    // At the very top, what comes before the first item is to be seen.
+    for (int index = m_anchorItem.index, end = visibleItems().end; m_offset > 0 && index < end; ++index) {
+        if (const int survivor = follow(index); survivor >= 0) {
+            m_anchorItem.index = survivor;
+            break;
+        }
+    }
+
+    const bool lostSelected = selection.count() != m_selection.count();
+    m_selection = std::move(selection);
+    m_mouse->cancelPendingRename();
+    m_editor->follow(edited);
+    m_drops->follow(dropTarget);
+    IconViewAccessibility::itemsChanged(*this);
+    placeAnchorItem();
+    if (lostSelected)
+        delegate().newSelection();
+}
+
+void QSRIconView::redrawItemAtIndex(int index)
+{
+    if (visibleItems().contains(index))
+        viewport()->update(rectForItemAtIndex(index));
+}
+
+void QSRIconView::setMode(QSRIconViewMode mode)
+{
+    setHorizontalScrollBarPolicy(
+        mode == QSRIconViewMode::Strip ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(
+        mode == QSRIconViewMode::Grid ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
+    changeLayout([&] { m_mode = mode; });
+}
+
+void QSRIconView::setCellSize(const QSize &size)
+{
+    if (size.width() != cellSize())
+        changeCellSize(size, true);
+}
+
+void QSRIconView::setFontSize(int size)
+{
+    changeLayout([&] { m_style.metrics.fontSize = size; });
+}
+
+void QSRIconView::setNumberOfAnnotations(int count)
+{
+    QList<int> lines;
+    for (int line = 1; line <= count; ++line)
+        lines << dataSource().annotationLinesWanted(line);
+    changeLayout([&] { m_style.metrics.annotationLines = lines; });
+}
+
+void QSRIconView::setShowRatings(bool show)
+{
+    changeLayout([&] { m_style.metrics.showsRatings = show; });
+}
+
+void QSRIconView::setDrawName(bool draw)
+{
+    endInlineEdit(true);
+    changeLayout([&] { m_style.metrics.drawsName = draw; });
+}
+
+void QSRIconView::setBordered(bool bordered)
+{
+    setFrameShape(bordered ? StyledPanel : NoFrame);
+}
+
+void QSRIconView::setBackgroundColor(const QColor &color)
+{
+    m_backgroundColor = color;
+    viewport()->update();
+}
+
+void QSRIconView::setTextColor(const QColor &color)
+{
+    m_style.textColor = color;
+    viewport()->update();
+}
+
+void QSRIconView::setTextAuxColor(const QColor &color)
+{
+    m_style.textAuxColor = color;
+    viewport()->update();
+}
+
+void QSRIconView::setCanSelectItems(bool can)
+{
+    m_canSelectItems = can;
+    setFocusPolicy(can ? Qt::StrongFocus : Qt::NoFocus);
+}
+
+void QSRIconView::registerForDraggedTypes(const QString &itemFormat, const QStringList &otherFormats)
+{
+    m_drops->setFormats(itemFormat, otherFormats);
+    viewport()->setAcceptDrops(true);
+}
+
+void QSRIconView::startEditItemAtIndex(int index)
+{
+    if (!weAreEditing() && metrics().drawsName && m_selection.contains(index)
+        && dataSource().canEditItemNameAtIndex(index)) {
+        scrollIndexToVisible(index);
+        m_editor->begin(index);
+    }
+}
+
+void QSRIconView::endInlineEdit(bool accept)
+{
+    m_editor->end(accept);
+}
+
+bool QSRIconView::weAreEditing() const
+{
+    return m_editor->index() >= 0;
+}
+
+bool QSRIconView::event(QEvent *event)
+{
+    // Of the whole view: the viewport also changes its size when a new item brings the scroll bar.
+    if (event->type() == QEvent::Resize)
+        endInlineEdit(true);
+    // QWidget would move the focus before keyPressEvent() sees a tab.
+    if (event->type() == QEvent::KeyPress && m_canSelectItems && m_delegate
+        && m_keys->handleTab(*static_cast<QKeyEvent *>(event)))
+        return true;
+    if (event->type() == QEvent::ContextMenu && m_canSelectItems) {
+        m_mouse->showContextMenuOfSelection();
+        return true;
+    }
+    return QAbstractScrollArea::event(event);
+}
+
+bool QSRIconView::viewportEvent(QEvent *event)
+{
+    if (m_mode == QSRIconViewMode::Page)
+        return QAbstractScrollArea::viewportEvent(event);
+    if (event->type() == QEvent::ToolTip) {
+        showToolTip(*static_cast<QHelpEvent *>(event));
+        return true;
+    }
+    if (m_drops->handle(*event, m_weAreDragging))
+        return true;
+    if (m_canSelectItems && (m_hover->handle(*event) || m_mouse->handle(*event)))
+        return true;
+    return QAbstractScrollArea::viewportEvent(event);
+}
+
+void QSRIconView::keyPressEvent(QKeyEvent *event)
+{
+    event->setAccepted(m_canSelectItems && m_keys->handle(*event));
+}
+
+void QSRIconView::focusInEvent(QFocusEvent *event)
+{
+    viewport()->update();
+    // Back from a menu or another window, the delegate knows already whose selection counts.
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
+        delegate().newSelection();
+}
+
+void QSRIconView::focusOutEvent(QFocusEvent *)
+{
+    viewport()->update();
+    m_mouse->cancelPendingRename();
+    delegate().closeQuickEdit();
+}
+
+void QSRIconView::initiateDrag(const QPoint &from)
+{
+    QMimeData *data = delegate().writeSelectionToPasteboard();
+    if (!data)
+        return;
+    const QPointer<QDrag> drag = new QDrag(this);
+    drag->setMimeData(data);
+    QPoint origin;
+    drag->setPixmap(dragImage(&origin));
+    drag->setHotSpot(from - origin);
+
+    const QPointer<QSRIconView> alive(this); // what is dropped may replace this view
+    m_weAreDragging = true;
+    viewport()->update();
+    runDrag(*drag);
+    if (alive) {
+        m_weAreDragging = false;
+        viewport()->update();
+    }
+}
+
+// Without Qt::MoveAction, with which a file manager would take the originals away from their catalogue.
+void QSRIconView::runDrag(QDrag &drag)
+{
+    drag.exec(Qt::CopyAction | Qt::LinkAction, Qt::CopyAction);
+}

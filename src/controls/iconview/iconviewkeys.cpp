@@ -1,0 +1,119 @@
+#include "controls/iconview/iconviewkeys.h"
+
+#include "controls/iconview/iconview.h"
+
+#include <QKeyEvent>
+
+static constexpr int typingPauseMs = 800;
+static constexpr int cellSizeStep = 10;
+
+IconViewKeys::IconViewKeys(QSRIconView &view)
+    : m_view(view)
+    , m_commands{
+          .tabKeyPressed = [&view](bool shift) { view.delegate().tabKeyPressed(shift); },
+          .toggleQuickLook = [&view] { view.delegate().toggleQuickLook(true); },
+          .showTavQuickLook = [&view] { view.delegate().showTavQuickLook(); },
+          .deleteSelectedItems = [&view] { view.delegate().deleteSelectedItems(); },
+          .deleteSelectedItemsANDOriginalFiles = [&view] { view.delegate().deleteSelectedItemsANDOriginalFiles(); },
+          .openItems = [&view] { view.delegate().openItems(); },
+          .changeRating = [&view](int rating) { view.delegate().changeRating(rating); },
+      }
+{
+}
+
+bool IconViewKeys::handleTab(const QKeyEvent &event)
+{
+    return (event.key() == Qt::Key_Tab || event.key() == Qt::Key_Backtab) && m_commands.handleKey(event);
+}
+
+bool IconViewKeys::handle(const QKeyEvent &event)
+{
+    const int key = event.key();
+    if (event.modifiers() & Qt::AltModifier)
+        return handleAltKey(key);
+    // In the middle of a name, spaces and digits belong to it: typing "IMG_2" must not rate a picture.
+    if (!m_typing.hasExpired() && typeSelect(event))
+        return true;
+    if (m_view.mode() == QSRIconViewMode::Strip && (key == Qt::Key_Up || key == Qt::Key_Down)
+        && !(event.modifiers() & Qt::ControlModifier))
+        m_view.delegate().handleNonCommandKey(key);
+    return m_commands.handleKey(event) || handleOwnKey(key, event.modifiers() & Qt::ShiftModifier)
+        || typeSelect(event);
+}
+
+// With Alt, the arrows are the window's "back" and "forward".
+bool IconViewKeys::handleAltKey(int key)
+{
+    if (key != Qt::Key_Plus && key != Qt::Key_Minus)
+        return false;
+    if (m_view.mode() == QSRIconViewMode::Grid)
+        m_view.resizeCellsBy(key == Qt::Key_Plus ? cellSizeStep : -cellSizeStep, true);
+    else if (key == Qt::Key_Plus)
+        m_view.delegate().showTavQuickLook();
+    return true;
+}
+
+bool IconViewKeys::handleOwnKey(int key, bool shift)
+{
+    const IconGridLayout layout = m_view.gridLayout();
+    switch (key) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (m_view.selectionIndexes().count() != 1)
+            return false;
+        m_view.startEditItemAtIndex(m_view.selectionIndexes().first());
+        break;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        moveSelection(key == Qt::Key_Left ? -1 : 1, shift);
+        break;
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        moveSelection((key == Qt::Key_Up ? -1 : 1) * m_view.numItemsPerRow(), shift);
+        break;
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        m_view.scrollBy((key == Qt::Key_PageUp ? -1 : 1) * layout.viewportLength());
+        break;
+    case Qt::Key_Home:
+    case Qt::Key_End:
+        m_view.scrollBy((key == Qt::Key_Home ? -1 : 1) * layout.maximumOffset());
+        break;
+    default:
+        return false;
+    }
+    m_view.delegate().closeQuickEdit();
+    m_typing = {};
+    return true;
+}
+
+// From the end of the selection that lies in the direction of the step.
+void IconViewKeys::moveSelection(int step, bool extend)
+{
+    const RowSelection &selection = m_view.selectionIndexes();
+    if (selection.isEmpty() || selection.isAll()) {
+        m_view.selectItem(step > 0 ? m_view.itemCount() - 1 : 0, false);
+        return;
+    }
+    const int from = step > 0 ? selection.last() : selection.first();
+    const int to = from + step;
+    if (to < 0 || to >= m_view.itemCount())
+        return;
+    if (extend) {
+        m_view.scrollIndexToVisible(to);
+        m_view.selectAllItemsBetween(from, to, true);
+    } else {
+        m_view.selectItem(to, false);
+    }
+}
+
+bool IconViewKeys::typeSelect(const QKeyEvent &event)
+{
+    const QString text = event.text();
+    if (text.isEmpty() || !text.front().isPrint() || event.modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
+        return false;
+    m_typed = m_typing.hasExpired() ? text : m_typed + text;
+    m_view.selectItem(m_view.delegate().itemIndexForString(m_typed), false);
+    m_typing.setRemainingTime(typingPauseMs);
+    return true;
+}

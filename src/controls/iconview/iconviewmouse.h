@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QObject>
+#include <QRect>
+#include <memory>
+
+class QMouseEvent;
+class QSRIconView;
+
+// What the mouse does in the icon grid: clicks, the rubber band, the beginning of a drag, the context menu,
+// and pinching on a touchpad.
+class IconViewMouse {
+public:
+    explicit IconViewMouse(QSRIconView &view)
+        : m_view(view)
+    {
+    }
+
+    bool handle(QEvent &event); // of the viewport; whether it is used up
+    void showContextMenuOfSelection(); // for the menu key
+
+    bool hasBand() const { return m_state == State::Band; }
+    QRect band() const;
+    void updateBand(); // the view has scrolled under it
+    void cancelPendingRename();
+
+private:
+    enum class State { Idle, PressedOnItem, PressedOnGround, Band };
+
+    void press(const QMouseEvent &event);
+    void clickItem(int index, Qt::KeyboardModifiers modifiers);
+    void doubleClick(const QMouseEvent &event);
+    void drag(const QPoint &to);
+    void release();
+    void autoScroll();
+    void showContextMenu(const QPoint &at);
+
+    QSRIconView &m_view;
+    State m_state = State::Idle;
+    QPoint m_pressedAt, m_pointer;
+    qint64 m_pressedOffset = 0;
+    int m_renameAtRelease = -1;
+    std::unique_ptr<QObject> m_pendingRename, m_autoScrolling; // the lives of their timers
+};

@@ -1,0 +1,217 @@
+#include "controls/iconview/iconview.h"
+
+#include "controls/iconview/iconnameeditor.h"
+#include "controls/iconview/iconviewdrops.h"
+#include "controls/iconview/iconviewhover.h"
+#include "controls/iconview/iconviewmouse.h"
+#include "controls/itempainting.h"
+
+#include <QHelpEvent>
+#include <QPainter>
+#include <QPrinter>
+#include <QScopedValueRollback>
+#include <QToolTip>
+
+static QColor either(const QColor &chosen, const QColor &otherwise)
+{
+    return chosen.isValid() ? chosen : otherwise;
+}
+
+IconCellStyle QSRIconView::cellStyle() const
+{
+    IconCellStyle style = m_style;
+    style.font = font();
+    style.textColor = either(style.textColor, palette().color(QPalette::Text));
+    style.textAuxColor = either(style.textAuxColor, palette().color(QPalette::PlaceholderText));
+    style.accentColor = palette().color(QPalette::Active, QPalette::Highlight);
+    return style;
+}
+
+IconCellState QSRIconView::cellState(int index) const
+{
+    using Selection = IconCellState::Selection;
+    const bool isActive = isAncestorOf(window()->focusWidget());
+    const Selection selected = m_weAreDragging ? Selection::Dragged
+        : isActive                             ? Selection::Active
+                                               : Selection::Inactive;
+    const bool isPointedAt = index == m_hover->index() && !m_weAreDragging && !m_drops->isOver();
+    return {.selection = m_selection.contains(index) ? selected : Selection::None,
+        .isUnderPointer = isPointedAt,
+        .isDropTarget = index == m_drops->target(),
+        .isBeingRenamed = index == m_editor->index(),
+        .showsQuickEdit = isPointedAt && m_hover->offersQuickEdit()};
+}
+
+void QSRIconView::paintEvent(QPaintEvent *event)
+{
+    QPainter painter(viewport());
+    if (m_mode == QSRIconViewMode::Page) {
+        IconPageSetup setup = m_pageSetup;
+        if (setup.pageRect.isEmpty())
+            setup.pageRect = viewport()->rect();
+        painter.fillRect(event->rect(), either(m_backgroundColor, Qt::white));
+        drawPage(painter, IconPages(setup, itemCount()), 1, devicePixelRatioF());
+        return;
+    }
+    painter.fillRect(event->rect(), either(m_backgroundColor, palette().color(QPalette::Base)));
+    const IconCellStyle style = cellStyle();
+    IconCellPainter cells(painter, style, dataSource(), m_delegate, devicePixelRatioF());
+    for (auto [index, end] = visibleItems(); index < end; ++index) {
+        if (const QRect cell = rectForItemAtIndex(index); event->region().intersects(cell))
+            cells.drawItem(index, cell, cellState(index));
+    }
+    drawMarks(painter);
+}
+
+// The rubber band, and where a drag would end.
+void QSRIconView::drawMarks(QPainter &painter) const
+{
+    const QColor accent = cellStyle().accentColor;
+    if (m_mouse->hasBand()) {
+        painter.setPen(accent);
+        painter.setBrush(withAlpha(accent, 0.15));
+        const QRect band = m_mouse->band() & viewport()->rect().adjusted(-2, -2, 2, 2);
+        painter.drawRect(QRectF(band).adjusted(0.5, 0.5, -0.5, -0.5));
+    }
+    if (const QRect marker = m_drops->insertionMarker(); !marker.isEmpty()) {
+        drawColorLabel(painter, marker, accent);
+    } else if (m_drops->targetsTheView()) {
+        painter.setPen(QPen(withAlpha(accent, 0.6), 3));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRect(QRectF(viewport()->rect()).adjusted(1.5, 1.5, -1.5, -1.5));
+    }
+}
+
+QPixmap QSRIconView::dragImage(QPoint *origin) const
+{
+    std::vector<int> shown;
+    QRect bounds;
+    for (auto [index, end] = visibleItems(); index < end; ++index) {
+        if (m_selection.contains(index)) {
+            shown.push_back(index);
+            bounds |= rectForItemAtIndex(index);
+        }
+    }
+    *origin = bounds.topLeft();
+    if (shown.empty())
+        return {};
+    QPixmap image(bounds.size() * devicePixelRatioF());
+    image.setDevicePixelRatio(devicePixelRatioF());
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.translate(-*origin);
+    const IconCellStyle style = cellStyle();
+    IconCellPainter cells(painter, style, dataSource(), m_delegate, devicePixelRatioF());
+    for (const int index : shown)
+        cells.drawItem(index, rectForItemAtIndex(index), {IconCellState::Selection::Active});
+    painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
+    painter.fillRect(bounds, withAlpha(Qt::black, 0.5));
+    return image;
+}
+
+void QSRIconView::showToolTip(QHelpEvent &event)
+{
+    QString text;
+    QRect area;
+    if (const int index = getItemIndexAtPoint(event.pos()); index >= 0 && !m_hover->isOverAnchor()) {
+        const QRect cell = rectForItemAtIndex(index);
+        area = cell.adjusted(0, 0, 0, -metrics().objectInfoHeight());
+        if (area.contains(event.pos()))
+            text = dataSource().nameOfItemAtIndex(index);
+        for (int annotation = 0; annotation < metrics().annotationLines.size(); ++annotation) {
+            if (const QRect rect = metrics().annotationRect(cell, annotation); rect.contains(event.pos())) {
+                area = rect;
+                text = dataSource().helpTagForItem(index, annotation + 1);
+            }
+        }
+    }
+    // A tool tip takes a name that looks like HTML for HTML.
+    if (!text.isEmpty())
+        text = "<p style='white-space:pre'>" + text.toHtmlEscaped() + "</p>";
+    QToolTip::showText(event.globalPos(), text, viewport(), area);
+}
+
+void QSRIconView::setupView(int itemsPerRow, const QString &title)
+{
+    m_pageSetup.itemsPerRow = std::max(itemsPerRow, 1);
+    m_pageSetup.title = title;
+    setMode(QSRIconViewMode::Page);
+}
+
+void QSRIconView::setPageRect(const QRect &rect)
+{
+    changeLayout([&] { m_pageSetup.pageRect = rect; });
+}
+
+void QSRIconView::setDoHeader(bool has)
+{
+    changeLayout([&] { m_pageSetup.hasHeader = has; });
+}
+
+void QSRIconView::setFooterString(const QString &text)
+{
+    changeLayout([&] { m_pageSetup.footerText = text; });
+}
+
+void QSRIconView::setFooterAttributes(const QFont &font, const QColor &color)
+{
+    changeLayout([&] {
+        m_pageSetup.footerFont = font;
+        // A size in points would grow with the printer's resolution, as the whole page does already.
+        m_pageSetup.footerFont.setPixelSize(std::max(font.pixelSize(), font.pointSize()));
+        m_pageSetup.footerTextColor = color;
+    });
+}
+
+void QSRIconView::setFooterBGColor(const QColor &color)
+{
+    changeLayout([&] { m_pageSetup.footerBGColor = color; });
+}
+
+IconPageSetup QSRIconView::pageSetupForPrinter(const QRect &page) const
+{
+    if (m_mode != QSRIconViewMode::Page)
+        return {.pageRect = page,
+            .cell = gridLayout().cell,
+            .hasHeader = true,
+            .title = dataSource().nameOfRootItem()};
+    IconPageSetup setup = m_pageSetup;
+    setup.pageRect = page;
+    setup.backgroundColor = m_printsBackgroundColor ? m_backgroundColor : QColor();
+    return setup;
+}
+
+void QSRIconView::drawPage(QPainter &painter, const IconPages &pages, int page, double scale) const
+{
+    // The colours of the screen may be made for a dark ground; those of a contact sheet are made for paper.
+    const bool hasOwnColors = m_mode == QSRIconViewMode::Page;
+    IconCellStyle style = cellStyle();
+    style.drawsCards = false;
+    style.textColor = either(hasOwnColors ? m_style.textColor : QColor(), Qt::black);
+    style.textAuxColor = either(hasOwnColors ? m_style.textAuxColor : QColor(), Qt::darkGray);
+    IconCellPainter cells(painter, style, dataSource(), m_delegate, scale);
+    pages.printPage(painter, cells, page);
+}
+
+bool QSRIconView::print(QPrinter &printer)
+{
+    constexpr double pointsPerInch = 72, picturePixelsPerPoint = 3;
+    const IconPageSetup setup =
+        pageSetupForPrinter({QPoint(), printer.pageLayout().paintRectPoints().size()});
+    const IconPages pages(setup, itemCount());
+    const int first = std::max(printer.fromPage(), 1);
+    const int last = printer.toPage() > 0 ? std::min(printer.toPage(), pages.pageCount()) : pages.pageCount();
+    printer.setDocName(setup.title.isEmpty() ? dataSource().nameOfRootItem() : setup.title);
+
+    QPainter painter;
+    if (first > last || !painter.begin(&printer))
+        return false;
+    const QScopedValueRollback printing(m_isPrinting, true);
+    painter.scale(printer.resolution() / pointsPerInch, printer.resolution() / pointsPerInch);
+    for (int page = first; page <= last; ++page) {
+        if (page > first && !printer.newPage())
+            return false;
+        drawPage(painter, pages, page, picturePixelsPerPoint);
+    }
+    return painter.end();
+}

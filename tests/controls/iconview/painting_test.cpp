@@ -1,0 +1,100 @@
+#include "shownnames.h"
+
+#include <QAccessible>
+#include <QPrinter>
+#include <QTemporaryDir>
+#include <QToolTip>
+
+using testing::ElementsAre;
+
+TEST(IconViewPainting, AsksOnlyForWhatIsInSight)
+{
+    ShownNames view(10'000);
+    view.scrollToFirstItemIndex(4001);
+    view.picturesAskedFor.clear();
+    const QImage image = view.viewport()->grab().toImage();
+    EXPECT_EQ(view.picturesAskedFor.size(), 12);
+    EXPECT_EQ(view.picturesAskedFor.first(), 4000);
+    EXPECT_EQ(image.pixelColor(view.middleOf(4005)), Qt::red);
+}
+
+TEST(IconViewPainting, TheSelectionShowsAndIsStrongerWithTheFocus)
+{
+    ShownNames view;
+    const auto groundOf = [&](int index) {
+        return view.viewport()->grab().toImage().pixelColor(view.rectForItemAtIndex(index).topLeft() + QPoint(6, 20));
+    };
+    view.selectItem(1, false);
+    const QColor active = groundOf(1);
+    view.clearFocus();
+    EXPECT_GT(active.saturation(), groundOf(1).saturation());
+    EXPECT_GT(groundOf(1).saturation(), groundOf(2).saturation());
+}
+
+TEST(IconViewPainting, ToolTipsShowTheNameAsItIsAndTheHelpOfAnAnnotation)
+{
+    ShownNames view;
+    view.names[1] = "<b>&.jpg";
+    view.setNumberOfAnnotations(2);
+    const auto tipAt = [&](const QPoint &at) {
+        QHelpEvent event(QEvent::ToolTip, at, view.viewport()->mapToGlobal(at));
+        QCoreApplication::sendEvent(view.viewport(), &event);
+        return QToolTip::text();
+    };
+    EXPECT_TRUE(tipAt(view.middleOf(1)).contains("&lt;b&gt;&amp;.jpg"));
+    EXPECT_TRUE(tipAt(view.metrics().annotationRect(view.rectForItemAtIndex(1), 1).center()).contains("help 2"));
+    QToolTip::hideText();
+}
+
+TEST(IconPages, DealTheItemsOut)
+{
+    IconPageSetup sheet{.pageRect = {0, 0, 400, 632}, .itemsPerRow = 4, .hasHeader = true};
+    EXPECT_EQ(IconPages(sheet, 0).pageCount(), 0);
+    EXPECT_EQ(IconPages(sheet, 49).pageCount(), 3);
+    EXPECT_EQ(IconPages(sheet, 49).cellRect(29), QRect(100, 132, 100, 100));
+    sheet.footerText = "All rights reserved";
+    EXPECT_EQ(IconPages(sheet, 49).itemsPerPage(), 20);
+
+    const IconPages huge({.pageRect = {0, 0, 400, 600}, .cell = {1048, 1070}}, 3);
+    EXPECT_EQ(huge.pageCount(), 3);
+    EXPECT_EQ(huge.cellRect(2), QRect(0, 0, 400, 600));
+}
+
+TEST(IconPages, ThePrinterGetsThePagesItAsksFor)
+{
+    const QTemporaryDir folder;
+    QPrinter printer;
+    printer.setOutputFileName(folder.filePath("sheet.pdf"));
+    printer.setPageSize(QPageSize(QPageSize::A4));
+    printer.setFromTo(3, 9);
+    ShownNames view;
+    view.picturesAskedFor.clear();
+    ASSERT_TRUE(view.print(printer)); // two columns, three rows
+    EXPECT_THAT(view.picturesAskedFor, ElementsAre(12, 13, 14, 15, 16, 17, 18, 19, 20, 21));
+    QFile file(printer.outputFileName());
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_EQ(file.readAll().count("/Type /Page\n"), 2);
+
+    EXPECT_FALSE(ShownNames(0).print(printer));
+}
+
+TEST(IconViewAccessibility, IsAListOfNamedItems)
+{
+    ShownNames view;
+    view.setNumberOfAnnotations(2);
+    view.selectItem(5, false);
+    const QAccessibleInterface *list = QAccessible::queryAccessibleInterface(&view);
+    EXPECT_EQ(list->role(), QAccessible::List);
+    EXPECT_EQ(list->childCount(), 22);
+    QAccessibleInterface *item = list->focusChild();
+    ASSERT_TRUE(item);
+    EXPECT_EQ(list->indexOfChild(item), 5);
+    EXPECT_EQ(item->text(QAccessible::Name), "name 5.jpg");
+    EXPECT_EQ(item->text(QAccessible::Description), "line 1, line 2");
+    EXPECT_TRUE(item->state().selected);
+    EXPECT_EQ(list->childAt(item->rect().x(), item->rect().y()), item);
+
+    view.changeNames([&] { view.names.clear(); });
+    EXPECT_FALSE(item->isValid());
+    EXPECT_EQ(item->text(QAccessible::Name), "");
+}
