@@ -38,6 +38,11 @@ ItemRef VXItemModel::root() const
     return m_root->item;
 }
 
+int VXItemModel::unfilteredCount() const
+{
+    return m_root->sorted.count();
+}
+
 ItemList VXItemModel::childrenOf(VextalItem &container) const
 {
     return container.subNodes();

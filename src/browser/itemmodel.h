@@ -24,6 +24,7 @@ public:
     void setRoot(const ItemRef &root); // may be null
     ItemRef root() const;
     void setOrder(const SortDescriptors &order); // sorts what is open again; empty: as the children come
+    int unfilteredCount() const; // of the root's children
     const SortDescriptors &order() const { return m_order; }
     void setFilter(Filter filter); // filters what is open again, without sorting
 

@@ -104,11 +104,19 @@ void VXItemModel::reload(const QModelIndex &container)
 void VXItemModel::placeAgain(const QSet<pmrToken> &items)
 {
     const auto isAffected = [&](const ItemRef &item) { return items.contains(identityOf(*item)); };
-    const auto holdsOne = [&](const Node *node) {
-        return std::ranges::any_of(
-            items, [&](const pmrToken &item) { return node->sorted.indexOf(item) >= 0; });
+    // While each still fits between its neighbours, nothing moves; not even among those that are equal.
+    const auto isOutOfOrder = [&](const Node *node) {
+        const ItemList &sorted = node->sorted.items();
+        const SortDescriptors order = orderIn(*node->item);
+        const auto followsGreater = [&](int place) {
+            return place > 0 && place < sorted.size() && compareItems(*sorted[place - 1], *sorted[place], order) > 0;
+        };
+        return std::ranges::any_of(items, [&](const pmrToken &item) {
+            const int place = node->sorted.indexOf(item);
+            return followsGreater(place) || followsGreater(place + 1);
+        });
     };
-    if (std::ranges::none_of(nodes(), holdsOne))
+    if (std::ranges::none_of(nodes(), isOutOfOrder))
         return;
     rearrange(*m_root, NoLayoutChangeHint, [&](Node &node) {
         const SortDescriptors order = orderIn(*node.item);

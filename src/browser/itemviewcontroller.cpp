@@ -100,7 +100,7 @@ void ItemViewController::bulkChangeDone()
     refresh();
 }
 
-void ItemViewController::prepareAppearance()
+void ItemViewController::repaint()
 {
     auto *area = qobject_cast<QAbstractScrollArea *>(actualView());
     (area ? area->viewport() : actualView())->update();

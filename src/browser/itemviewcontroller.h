@@ -47,7 +47,8 @@ protected:
     // Shows the root's children, filtered and sorted; there may be no root. The selection may be lost.
     virtual void readItems() = 0;
     virtual bool selectsFirstItem() const { return true; } // of a new root
-    virtual void prepareAppearance(); // after loading, and when the scheme or the labels change: repaints
+    virtual void prepareAppearance() { repaint(); } // after loading, and when scheme or labels change
+    void repaint();
 
     // The notifications, for any item of the database, shown or not, and never during a bulk change. The
     // view mends the children that its items have loaded; selection and scroll position stay. Afterwards the

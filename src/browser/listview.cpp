@@ -3,14 +3,12 @@
 #include "browser/listcolumns.h"
 #include "browser/listheader.h"
 #include "browser/listmodel.h"
-#include "browser/navigationbar.h"
 #include "browser/outlinehub.h"
 #include "catalog/vextalitem.h"
 #include "controls/outlineview.h"
 #include "core/notificationnames.h"
 #include "core/notifications.h"
 #include "core/preferences.h"
-#include "core/runloop.h"
 #include "core/texts.h"
 #include "inspector/vextaldelegate.h"
 
@@ -34,7 +32,6 @@ QWidget *VXOutlineViewController::makeView()
     m_outline->setAccessibleName(StringFromTable(1100, 4720));
     m_header = new ListHeader(*m_outline, *m_model);
     connect(m_header, &ListHeader::sortMayHaveChanged, this, [this] { applySort(); });
-    applyFilter();
     connectOutline();
     followPreferences();
     Notifications::center().observe(Notify::CatalogUpdated, this, [this](const std::any &object) {
@@ -83,114 +80,30 @@ void VXOutlineViewController::dropItems()
     m_outline->disconnect(this);
     m_outline->keys = {};
     delete std::exchange(m_header, nullptr);
-    m_misplaced.clear();
-    m_model->setRoot(nullptr);
+    ModelViewController::dropItems();
+}
+
+VXItemModel &VXOutlineViewController::model() const
+{
+    return *m_model;
+}
+
+SortDescriptors VXOutlineViewController::sortDescriptors() const
+{
+    return m_header->sortDescriptors();
 }
 
 void VXOutlineViewController::readItems()
 {
-    m_misplaced.clear();
-    m_model->setRoot(nullptr); // or the old rows would be sorted first
+    ModelViewController::dropItems(); // or the header would have the old rows sorted
     m_header->setRoot(rootItem());
-    m_model->setOrder(m_header->sortDescriptors());
-    m_model->setRoot(rootItem());
-}
-
-void VXOutlineViewController::appendItems(bool resort)
-{
-    m_model->appendNewChildren(resort);
-    itemCountDidChange();
+    ModelViewController::readItems();
 }
 
 void VXOutlineViewController::applySort()
 {
-    const SortDescriptors order = m_header->sortDescriptors();
-    if (order == m_model->order())
-        return;
-    m_misplaced.clear();
-    m_model->setOrder(order);
-    scrollItemAtIndexToVisible(indexOfFirstSelectedItem());
-}
-
-void VXOutlineViewController::applyFilter()
-{
-    m_model->setFilter(
-        [this](const ItemList &items) { return navBar() ? navBar()->filteredItems(items) : items; });
-}
-
-void VXOutlineViewController::displayFilterValuesChanged()
-{
-    applyFilter();
-    itemCountDidChange();
-}
-
-void VXOutlineViewController::itemAdded(const pmrToken &item)
-{
-    placeChangedItems(); // its place is looked for among sorted rows
-    m_model->addItem(*VextalItem::itemWithPMRToken(item));
-    m_outline->viewport()->update(); // the sizes of the folders above it
-}
-
-void VXOutlineViewController::itemDeleted(const pmrToken &item)
-{
-    m_model->removeItem(item);
-    m_outline->viewport()->update();
-}
-
-void VXOutlineViewController::itemMoved(const pmrToken &item)
-{
-    placeChangedItems();
-    m_model->moveItem(*VextalItem::itemWithPMRToken(item));
-    m_outline->viewport()->update();
-}
-
-bool VXOutlineViewController::mayMoveItem(Change change) const
-{
-    const auto sortsBy = [this](const char *key) {
-        return std::ranges::any_of(
-            m_model->order(), [&](const SortDescriptor &step) { return step.key == key; });
-    };
-    switch (change) {
-    case Change::Label:
-        return sortsBy("label");
-    case Change::Rating:
-        return sortsBy("starRatingString");
-    case Change::Comment:
-        return sortsBy("comment");
-    case Change::Keywords:
-        return sortsBy("tags");
-    case Change::Name:
-        return true;
-    default:
-        return sortSelectorString(m_model->order()) != "name";
-    }
-}
-
-void VXOutlineViewController::itemChanged(const pmrToken &item, Change change)
-{
-    m_model->itemChanged(item);
-    if (!mayMoveItem(change))
-        return;
-    if (m_misplaced.isEmpty())
-        RunLoop::after(
-            0, this, [this] { placeChangedItems(); }, RunLoop::During::Always);
-    m_misplaced.insert(item);
-}
-
-void VXOutlineViewController::placeChangedItems()
-{
-    if (!m_misplaced.isEmpty())
-        m_model->placeAgain(std::exchange(m_misplaced, {}));
-}
-
-void VXOutlineViewController::bulkChangeDone()
-{
-    if (const ItemRef root = m_model->root())
-        root->removeSubNodes();
-    m_misplaced.clear();
-    m_model->reload();
-    selectionDidChange(); // the selected items may have changed inside
-    itemCountDidChange();
+    if (sortAgain())
+        scrollItemAtIndexToVisible(indexOfFirstSelectedItem());
 }
 
 // An update numbers the items of a catalogue anew, so none of the rows below it can be kept.

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "browser/itemviewcontroller.h"
-
-#include <QSet>
+#include "browser/modelviewcontroller.h"
 
 class KVOutlineView;
 class ListHeader;
@@ -10,7 +8,7 @@ class ListModel;
 
 // The list view: the root's children in rows, folders opening in place, sorted by a click on a column's title
 // rather than by the navigation bar.
-class VXOutlineViewController : public ItemViewController {
+class VXOutlineViewController : public ModelViewController {
 public:
     QWidget *actualView() const override;
     KVOutlineView *outline() const { return m_outline; }
@@ -20,10 +18,8 @@ public:
     ItemRef tavrolindItemAtIndex(int index) const override;
     int indexOfTavrolindItem(const ItemRef &item) const override;
 
-    void appendItems(bool resort) override;
     bool showSortOrderMenu() const override { return false; }
     void updateSortOrder() override { }
-    void displayFilterValuesChanged() override;
 
     int numSelected() const override;
     ItemList getSelection() const override;
@@ -39,28 +35,21 @@ public:
 
 protected:
     QWidget *makeView() override;
+    VXItemModel &model() const override;
+    SortDescriptors sortDescriptors() const override;
     void dropItems() override;
     void readItems() override;
     bool selectsFirstItem() const override { return false; }
 
-    void itemAdded(const pmrToken &item) override;
-    void itemDeleted(const pmrToken &item) override;
-    void itemMoved(const pmrToken &item) override;
-    void itemChanged(const pmrToken &item, Change change) override;
-    void bulkChangeDone() override;
 
 private:
     void connectOutline();
     void followPreferences();
-    void applyFilter();
     void applySort();
-    bool mayMoveItem(Change change) const;
-    void placeChangedItems();
     void reopenCatalog(const pmrToken &catalog);
 
     // The model and the header belong to the outline.
     KVOutlineView *m_outline = nullptr;
     ListModel *m_model = nullptr;
     ListHeader *m_header = nullptr;
-    QSet<pmrToken> m_misplaced; // changed in this turn of the event loop
 };

@@ -1,5 +1,6 @@
 #include "browser/viewstyles.h"
 
+#include "browser/iconviewcontroller.h"
 #include "browser/listview.h"
 
 #include <algorithm>
@@ -11,6 +12,7 @@ static ItemViewController *make()
 }
 
 static const ViewStyle styles[] = {
+    {VXViewStyle::Icons, "viewAsIcons", "ToolbarButtonViewIcons", 4614, make<VXNewIconViewController>},
     {VXViewStyle::List, "viewAsList", "ToolbarButtonViewList", 4615, make<VXOutlineViewController>},
 };
 

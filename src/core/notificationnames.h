@@ -46,6 +46,7 @@ inline const QString CommandMinus = "cmdMinus"; // nothing: Ctrl and -
 inline const QString Quitting = "qt"; // nothing: save your own state
 inline const QString LabelsChanged = "colLaCha"; // nothing: a label's colour or name, or their use
 inline const QString InspectorSettingsChanged = "inspSettChngd"; // nothing: which sections are shown
+inline const QString IconViewSettingsChanged = "icnvwChgd"; // nothing: the annotations under icons
 inline const QString AnnotationFieldsChanged = "cstfldChange"; // nothing: their names
 inline const QString AppearanceChanged = "vxApprnce"; // nothing: draw again, in the new colours
 // Nothing; always on the main thread.

@@ -1,10 +1,9 @@
 #pragma once
 
-class QLineEdit;
+class InlineEditor;
 class QSRIconView;
 
-// The field in which an item of the icon grid is renamed. Return, Tab and the loss of the focus accept what
-// was typed; Escape drops it.
+// Renames an item of the icon grid in place, and stays with that item wherever it goes meanwhile.
 class IconNameEditor {
 public:
     explicit IconNameEditor(QSRIconView &view)
@@ -20,6 +19,6 @@ public:
 
 private:
     QSRIconView &m_view;
-    QLineEdit *m_field = nullptr;
+    InlineEditor *m_field = nullptr;
     int m_index = -1;
 };

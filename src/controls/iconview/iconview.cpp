@@ -1,5 +1,6 @@
 #include "controls/iconview/iconview.h"
 
+#include "controls/colorscroller.h"
 #include "controls/iconview/iconnameeditor.h"
 #include "controls/iconview/iconviewaccessibility.h"
 #include "controls/iconview/iconviewdrops.h"
@@ -24,6 +25,7 @@ QSRIconView::QSRIconView(QWidget *parent)
     m_style.allowsShadow = VXPrefsManager::singleton().prefGetBOOL("IconViewShadows", true);
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent); // so that scrolling can move what is painted
+    useColorScrollers(this);
     setBordered(false);
     setCanSelectItems(false);
     setMode(m_mode);
@@ -92,8 +94,19 @@ void QSRIconView::followItems(const std::function<int(int)> &newIndexOf)
     m_drops->follow(dropTarget);
     IconViewAccessibility::itemsChanged(*this);
     placeAnchorItem();
+    if (!visibleItems().contains(m_anchorItem.index)) // fewer items than would reach it
+        takeAnchorItem();
     if (lostSelected)
         delegate().newSelection();
+}
+
+RowSelection QSRIconView::followedItems() const
+{
+    RowSelection items = m_selection;
+    items.setRange(std::min(m_anchorItem.index, visibleItems().first), visibleItems().end, true);
+    for (const int index : {m_selection.anchor(), m_editor->index(), m_drops->target()})
+        items.set(index, true);
+    return items;
 }
 
 void QSRIconView::redrawItemAtIndex(int index)
@@ -267,8 +280,7 @@ void QSRIconView::initiateDrag(const QPoint &from)
     }
 }
 
-// Without Qt::MoveAction, with which a file manager would take the originals away from their catalogue.
 void QSRIconView::runDrag(QDrag &drag)
 {
-    drag.exec(Qt::CopyAction | Qt::LinkAction, Qt::CopyAction);
+    drag.exec(delegate().dragActions(*drag.mimeData()), Qt::CopyAction);
 }

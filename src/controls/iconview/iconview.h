@@ -40,8 +40,10 @@ public:
     int itemCount() const { return m_selection.rowCount(); }
     void reloadData(); // other items: nothing is selected any more, and renaming is cancelled
     // Items came, went or moved: selection, renaming and scroll position follow theirs. The function
-    // answers the index that an item has now, or -1. The delegate is told when selected items are gone.
+    // answers the index that an item has now, or -1; it is asked for followedItems() only. The delegate is
+    // told when selected items are gone.
     void followItems(const std::function<int(int oldIndex)> &newIndexOf);
+    RowSelection followedItems() const;
     void redrawItemAtIndex(int index);
 
     // Looks. Colours that are not set are those of the palette.
@@ -129,6 +131,7 @@ private:
     void changeLayout(const std::function<void()> &change);
     void scrollToOffset(qint64 offset);
     void setOffset(qint64 offset);
+    void takeAnchorItem();
     void placeAnchorItem();
     void updateScrollBar();
     QScrollBar *scrollBar() const;

@@ -62,6 +62,7 @@ public:
     virtual QColor getLabelColorForItemAtIndex(int /*index*/) const { return {}; }
     virtual void menuNeedsUpdate(QMenu &) { } // a context menu that stays empty is not shown
     virtual QMimeData *writeSelectionToPasteboard() { return nullptr; } // for the grid to own; null: no drag
+    virtual Qt::DropActions dragActions(const QMimeData &) const { return Qt::CopyAction; }
     virtual void cellSizeWasChanged(int /*width*/) { } // by people, in the grid
 
     virtual void openItems() { } // also a double click

@@ -62,11 +62,10 @@ void QSRIconView::scrollToOffset(qint64 offset)
     setOffset(offset);
     if (m_offset == before)
         return;
-    const IconGridLayout layout = gridLayout();
-    const int first = layout.visibleItems().first;
-    m_anchorItem = {first, m_offset - layout.offsetWithItemFirst(first)};
+    takeAnchorItem();
 
     // What does not move with the items would leave trails.
+    const IconGridLayout layout = gridLayout();
     const qint64 distance = before - m_offset;
     if (std::abs(distance) >= layout.viewportLength() || m_mouse->hasBand() || m_drops->isOver())
         viewport()->update();
@@ -88,6 +87,12 @@ void QSRIconView::changeLayout(const std::function<void()> &change)
 {
     change();
     placeAnchorItem();
+}
+
+void QSRIconView::takeAnchorItem()
+{
+    const int first = visibleItems().first;
+    m_anchorItem = {first, m_offset - gridLayout().offsetWithItemFirst(first)};
 }
 
 void QSRIconView::placeAnchorItem()
