@@ -19,6 +19,7 @@ static constexpr int margin = 12, gap = 10, spaceBesideSymbol = 6, spaceAboveGro
                      largeIcon = 56;
 // In heights of a line, so that they grow with the font.
 static constexpr double leastWidthForColumns = 16, widestTitle = 8.5;
+static constexpr int overhang = ValueField::overhang;
 static constexpr double titleShare = 0.36;
 static constexpr quint32 starsText = 4801; // "%i of 5 stars"
 
@@ -144,7 +145,8 @@ int RowView::symbolSize() const
 QRect RowView::placeTitle(int width, Places &places) const
 {
     const int line = fontMetrics().height();
-    QRect rest(margin, m_row.kind == Kind::Heading ? spaceAboveGroup : 0, qMax(1, width - 2 * margin), 0);
+    QRect rest(
+        margin, m_row.kind == Kind::Heading ? spaceAboveGroup : overhang, qMax(1, width - 2 * margin), 0);
     const bool takesWholeWidth = m_row.kind == Kind::Preview || m_row.kind == Kind::Identity
         || (m_row.kind == Kind::Text && m_row.title.isEmpty());
     if (takesWholeWidth)
@@ -155,7 +157,7 @@ QRect RowView::placeTitle(int width, Places &places) const
         hasColumns ? qRound(qMin(titleShare * rest.width(), widestTitle * line)) : rest.width();
     places.titleFlags = (hasColumns ? Qt::AlignRight : Qt::AlignLeft) | Qt::TextWordWrap;
     if (!m_row.title.isEmpty()) {
-        const QRect column(margin, hasColumns ? 0 : spaceAboveTitle, titleWidth, 0);
+        const QRect column(margin, hasColumns ? overhang : spaceAboveTitle, titleWidth, 0);
         if (fontMetrics().boundingRect(column, places.titleFlags, m_row.title).width() > titleWidth)
             places.titleFlags ^= Qt::TextWordWrap | Qt::TextWrapAnywhere;
         places.title = column;
@@ -176,6 +178,8 @@ RowView::Places RowView::placesFor(int width) const
         places.symbol = QRect(field.topLeft(), QSize(side, side));
         field.setLeft(field.left() + side + (m_row.kind == Kind::Identity ? gap : spaceBesideSymbol));
     }
+    if (qobject_cast<QTextEdit *>(m_field))
+        field.adjust(-overhang, -overhang, overhang, 0);
     if (m_row.kind == Kind::Button)
         field.setSize(m_field->sizeHint().boundedTo({field.width(), QWIDGETSIZE_MAX}));
     else
@@ -188,7 +192,8 @@ RowView::Places RowView::placesFor(int width) const
 int RowView::heightForWidth(int width) const
 {
     const Places places = placesFor(width);
-    return (places.title | places.symbol | places.field).bottom() + 1;
+    return qMax(
+        (places.title | places.symbol | places.field).bottom() + 1, fontMetrics().height() + 2 * overhang);
 }
 
 void RowView::resizeEvent(QResizeEvent *)

@@ -11,7 +11,7 @@
 #include <QScrollBar>
 #include <QToolButton>
 
-static constexpr int spaceAboveRows = 8, spaceBelowRow = 4, spaceBelowStack = 2, placeholderMargin = 24;
+static constexpr int spaceAboveRows = 7, spaceBelowRow = 2, spaceBelowStack = 2, placeholderMargin = 24;
 
 namespace {
 class RowList final : public QWidget {

@@ -40,7 +40,7 @@ ValueField::ValueField(QWidget *parent)
     setFocusPolicy(Qt::StrongFocus);
     setTabChangesFocus(true);
     setAcceptDrops(false);
-    document()->setDocumentMargin(0);
+    document()->setDocumentMargin(overhang);
     viewport()->setAutoFillBackground(false);
     viewport()->setCursor(Qt::IBeamCursor);
 }
@@ -64,8 +64,8 @@ void ValueField::setTokens(QStringList tokens)
     clear();
 
     QTextFrameFormat frame;
-    frame.setLeftMargin(platePadding);
-    frame.setRightMargin(platePadding);
+    frame.setLeftMargin(overhang + platePadding);
+    frame.setRightMargin(overhang + platePadding);
     frame.setTopMargin(plateOverhang);
     document()->rootFrame()->setFrameFormat(frame);
     QTextBlockFormat lines;

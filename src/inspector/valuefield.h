@@ -6,6 +6,8 @@
 // are longer than a line, as names of files and checksums are, break anywhere.
 class ValueField : public QTextEdit {
 public:
+    static constexpr int overhang = 1; // around the text, for accents that reach beyond their line
+
     explicit ValueField(QWidget *parent = nullptr);
 
     // The same value again leaves what is selected of it.
