@@ -68,6 +68,7 @@ public:
     quint64 blockSize(quint32 item, quint32 type) const;
     quint64 count() const;
     quint64 zoneSize() const; // 0 without blocks
+    bool hasOnlyTakenOver(const BLOBReader &blocks) const; // all of them, each for the item that had it
     int writeZone(int file, quint64 offset) const;
 
 private:

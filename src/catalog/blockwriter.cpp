@@ -187,6 +187,14 @@ quint64 BLOBWriter::zoneSize() const
         : BlockZone::headerSize + BlockZone::usualLandingSize + d->indexSize() + d->totalSize;
 }
 
+bool BLOBWriter::hasOnlyTakenOver(const BLOBReader &old) const
+{
+    return count() == old.count() && std::all_of(d->blocks.begin(), d->blocks.end(), [&](const Block &block) {
+        return block.source != 0 && d->sources[block.source]->id.sameFile(old.file())
+            && old.find(block.item, block.type).offset == block.offset;
+    });
+}
+
 int BLOBWriter::Data::copyBlocks(int file, quint64 offset) const
 {
     // Blocks that lie one behind the other are copied in one piece.

@@ -9,6 +9,7 @@
 #include "core/runloop.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QThreadPool>
 #include <cerrno>
 
@@ -21,6 +22,15 @@ constexpr int noCatalog = -9;
 bool isRefusal(int result)
 {
     return result == Result::AccessDenied || result == Result::WritePermission;
+}
+
+// Gigabytes of thumbnails stay where they are when an update has found the same. Without any, a new file is
+// less work than changing all items in the old one.
+bool canKeepBlocks(const CatalogContents &stored, const NewCatalog &fresh)
+{
+    const ItemData &old = stored.data;
+    return stored.itemsLoaded && fresh.blocks && fresh.blocks->hasOnlyTakenOver(old.blocks)
+        && (old.blocks.count() > 0 || fresh.data.fields.blocks.isCopyOf(old.fields.blocks));
 }
 }
 
@@ -112,8 +122,8 @@ void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 e
         const dbmemCatBlock &block = written.contents.block;
         d.now.block.mCatalogModified = block.mCatalogModified;
         d.now.block.mModificationVersionInfo = block.mModificationVersionInfo;
-        d.now.block.mMoreFlags = (d.now.block.mMoreFlags & ~CatalogFlag::ByteOrder)
-            | (block.mMoreFlags & CatalogFlag::ByteOrder);
+        d.now.block.mMoreFlags =
+            (d.now.block.mMoreFlags & ~CatalogFlag::ByteOrder) | (block.mMoreFlags & CatalogFlag::ByteOrder);
         d.now.data.blocks = written.contents.data.blocks;
         if (d.edits == edits)
             d.now.block = block;
@@ -170,10 +180,17 @@ int CatalogStorage::replace(const CatalogRef &catalog, NewCatalog &&contents)
         error = catchUp(*catalog, path);
     StoredCatalog written;
     if (!error) {
-        const CatalogContents now = {contents.block, contents.fields, contents.data, true};
+        using Blocks = CatalogWriting::Blocks;
+        CatalogContents now = {contents.block, contents.fields, contents.data, true};
+        const bool keeps = !d.newBlocks && canKeepBlocks(d.stored.contents, contents);
+        if (keeps)
+            now.data.blocks = d.stored.contents.data.blocks;
+        d.changesInPlace = keeps;
         error = CatalogWriting(&side, path, d.stored)
-                    .write(now, CatalogWriting::Blocks::Replace, contents.blocks.get(), &written);
+                    .write(now, keeps ? Blocks::Keep : Blocks::Replace,
+                        keeps ? nullptr : contents.blocks.get(), &written);
     }
+    const auto settled = qScopeGuard([&] { d.changesInPlace = false; });
     if (error)
         return savingResult(error);
     quint64 edits;

@@ -62,6 +62,22 @@ SharedBlocks::Place SharedBlocks::nextBlock(const Place &place) const
     return {place.group + 1, 0, 0};
 }
 
+bool SharedBlocks::hasBytesOf(const SharedBlocks &other) const
+{
+    if (size() != other.size())
+        return false;
+    for (quint64 offset = 0; offset < size();) {
+        const Place here = placeOf(offset), there = other.placeOf(offset);
+        const auto mine = QByteArrayView(block(here).bytes).sliced(here.offset);
+        const auto theirs = QByteArrayView(other.block(there).bytes).sliced(there.offset);
+        const qsizetype length = qMin(mine.size(), theirs.size());
+        if (mine.first(length) != theirs.first(length))
+            return false;
+        offset += quint64(length);
+    }
+    return true;
+}
+
 SharedBlocks::Place SharedBlocks::placeOf(quint64 offset) const
 {
     if (offset >= size())

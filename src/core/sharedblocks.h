@@ -37,6 +37,7 @@ public:
     quint64 size() const { return m_groups ? m_groups->size() : 0; }
     // No change since one was copied from the other.
     bool isCopyOf(const SharedBlocks &other) const { return m_groups == other.m_groups; }
+    bool hasBytesOf(const SharedBlocks &other) const; // however they are cut into blocks
 
     quint32 lastID() const { return m_groups ? m_groups->lastID : 0; }
     Place begin() const { return {}; }

@@ -31,21 +31,26 @@ QHash<QString, const DocumentKind *> kindsBySuffix()
     return kinds;
 }
 
-const DocumentKind *kindOf(const FileReading &reading)
+const DocumentKind *kindByName(const QString &name, const ReaderSettings &wanted)
 {
     static const auto kinds = kindsBySuffix();
-    const qsizetype dot = reading.name.lastIndexOf('.');
-    const QString suffix = dot < 0 ? QString() : reading.name.mid(dot + 1).toLower();
-    if (suffix == "xmp")
+    const qsizetype dot = name.lastIndexOf('.');
+    if (const DocumentKind *kind = dot < 0 ? nullptr : kinds.value(name.mid(dot + 1).toLower()))
+        return kind;
+    const auto isEnd = [&](const QString &end) { return name.endsWith(end, Qt::CaseInsensitive); };
+    const QStringList &chosen = wanted.quickLookSuffixes;
+    return std::any_of(chosen.begin(), chosen.end(), isEnd) ? &otherDocument : nullptr;
+}
+
+const DocumentKind *kindOf(const FileReading &reading)
+{
+    if (reading.name.endsWith(".xmp", Qt::CaseInsensitive))
         return nullptr;
     if (reading.sniffedType)
         return &otherDocument;
-    if (const DocumentKind *kind = kinds.value(suffix))
+    if (const DocumentKind *kind = kindByName(reading.name, reading.settings))
         return kind;
-    const auto isEnd = [&](const QString &end) { return reading.name.endsWith(end, Qt::CaseInsensitive); };
-    const QStringList &chosen = reading.settings.quickLookSuffixes;
-    const bool isQuarkXPress = reading.record.creator == fileCode("XPR3");
-    return isQuarkXPress || std::any_of(chosen.begin(), chosen.end(), isEnd) ? &otherDocument : nullptr;
+    return reading.record.creator == fileCode("XPR3") ? &otherDocument : nullptr;
 }
 
 void addSidecar(FileReading &reading)
@@ -69,6 +74,11 @@ bool addPicture(FileReading &reading, quint32 size)
     reading.result.thumbnail = found.visualThumbnail;
     return true;
 }
+}
+
+bool hasQuickLookName(const QString &name, const ReaderSettings &wanted)
+{
+    return kindByName(name, wanted);
 }
 
 ReaderAnswer miReadQuickLookThumbnail(FileReading &reading)

@@ -1,3 +1,4 @@
+#include "catalog/filekinds.h"
 #include "core/fileengine.h"
 #include "core/log.h"
 #include "metadata/readers.h"
@@ -66,8 +67,21 @@ QByteArray firstBytes(const QString &path)
     return bytes.first(qsizetype(done));
 }
 
+// An unchanged file is not opened for what it told last time.
+bool wasSniffed(FileReading &reading)
+{
+    const ReaderSettings &wanted = reading.settings;
+    if (wanted.regeneratePhotoThumbs || wanted.regenerateVideoThumbs || !wanted.photoMeta)
+        return false;
+    const TakenOver taken = catalogingQuickUpdate(
+        reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif, ItemField::TextExcerpt});
+    return taken.block || taken.mediaInfo;
+}
+
 ReaderAnswer sniff(FileReading &reading)
 {
+    if (wasSniffed(reading))
+        return ReaderAnswer::Taken;
     const QByteArray bytes = firstBytes(reading.path);
     for (const Sniffed &row : sniffed) {
         if (!bytes.mid(row.offset).startsWith(row.bytes))
@@ -133,6 +147,20 @@ ReaderAnswer caHandleMetaInfo(FileReading &reading)
     if (answer == ReaderAnswer::Taken)
         reading.context.showFileName({});
     return answer;
+}
+
+bool readersMayTake(QByteArrayView name, const ItemRecord &record, const ReaderSettings &wanted)
+{
+    const bool wantsPictures = wanted.photoMeta || wanted.videoMeta;
+    const bool wantsMedia = wantsPictures || wanted.audioMeta;
+    if (wanted.textPreviews || name.startsWith("._"))
+        return true;
+    if (!wantsMedia && !wanted.fonts)
+        return false;
+    if (record.type || record.creator || (wantsMedia && wanted.sniffUnknownSuffixes))
+        return true;
+    const QString text = QString::fromUtf8(name);
+    return fileKinds(text) || (wantsPictures && hasQuickLookName(text, wanted));
 }
 
 ReaderAnswer readBundle(FileReading &reading)

@@ -19,6 +19,8 @@ using FileReader = ReaderAnswer (*)(FileReading &);
 // out of the catalogue when a reader takes it.
 ReaderAnswer caHandleMetaInfo(FileReading &);
 ReaderAnswer readBundle(FileReading &);
+// False when caHandleMetaInfo() would do nothing with a file of this name on disk. Quick enough for millions.
+bool readersMayTake(QByteArrayView name, const ItemRecord &record, const ReaderSettings &wanted);
 
 // In the order in which they are asked.
 std::span<const FileReader> movieReaders();
@@ -58,6 +60,7 @@ ReaderAnswer miReadFileFinderIcon(FileReading &); // for files that no photo rea
 ReaderAnswer miReadFileContents(FileReading &); // texts, also of files that others took
 ReaderAnswer miReadFontInfos(FileReading &);
 ReaderAnswer miReadQuickLookThumbnail(FileReading &); // the last resort
+bool hasQuickLookName(const QString &name, const ReaderSettings &wanted);
 
 ReaderAnswer miReadEyeTVBundles(FileReading &);
 ReaderAnswer miReadFinalCutProXBundles(FileReading &); // reads it, but it stays a folder: never takes one

@@ -9,9 +9,12 @@
 #include <thread>
 
 namespace {
+constexpr size_t mostJobs = 8192; // behind a file that takes minutes
+
 size_t mostWorkers()
 {
-    return std::clamp(std::thread::hardware_concurrency(), 2u, 8u);
+    static const size_t most = std::clamp(std::thread::hardware_concurrency(), 2u, 8u);
+    return most;
 }
 
 struct Job {
@@ -34,6 +37,7 @@ struct ReaderWorkers::Private {
     std::deque<Job> jobs;
     std::deque<Job *> waiting;
     std::vector<std::thread> threads;
+    size_t toRead = 0; // of the jobs, ready or not
     size_t idle = 0;
     bool ends = false;
     bool cancelled = false;
@@ -84,6 +88,7 @@ void ReaderWorkers::Private::commitReady(std::unique_lock<std::mutex> &lock, siz
         }
         const Job job = std::move(jobs.front());
         jobs.pop_front();
+        toRead -= job.settings.has_value();
         lock.unlock();
         commit(job.file, job.result);
         if (!job.result.thumbnail.isEmpty())
@@ -114,17 +119,21 @@ void ReaderWorkers::add(const MediaFile &file, const ReaderSettings &settings)
     std::unique_lock lock(d->mutex);
     d->jobs.push_back({file, settings});
     d->waiting.push_back(&d->jobs.back());
+    ++d->toRead;
     if (d->idle < d->waiting.size() && d->threads.size() < mostWorkers())
         d->threads.emplace_back([this] { d->work(); });
     d->jobCame.notify_one();
-    d->commitReady(lock, mostWorkers() * jobsForEach);
+    // Only files to read count here: a few of them among many others must be read at the same time too.
+    while (d->toRead > mostWorkers() * jobsForEach && !d->cancelled)
+        d->commitReady(lock, d->jobs.size() - 1);
+    d->commitReady(lock, mostJobs);
 }
 
 void ReaderWorkers::add(const MediaFile &file, const ReaderResult &found)
 {
     std::unique_lock lock(d->mutex);
     d->jobs.push_back({file, {}, found, true});
-    d->commitReady(lock, d->jobs.size());
+    d->commitReady(lock, mostJobs);
 }
 
 bool ReaderWorkers::finish()

@@ -1,6 +1,7 @@
 #include "metadata/readers.h"
 
-// Readers that are still to be built. Whoever builds one takes its line away.
+// Readers that are still to be built. Whoever builds one takes its line away, and sees to it that
+// readersMayTake() knows its files.
 
 static constexpr auto notTaken = ReaderAnswer::NotTaken;
 static constexpr int nothingRead = -1;

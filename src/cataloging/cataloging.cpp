@@ -1,0 +1,171 @@
+#include "cataloging/cataloging.h"
+
+#include "catalog/catalogfolders.h"
+#include "catalog/itempaths.h"
+#include "cataloging/duplicates.h"
+#include "cataloging/neighbours.h"
+#include "cataloging/reconnecting.h"
+#include "cataloging/run.h"
+#include "core/alerts.h"
+#include "core/fileengine.h"
+#include "core/preferences.h"
+#include "platform/volumes.h"
+
+#include <QFileInfo>
+
+static constexpr quint32 saving = 1; // as alerts name what failed
+
+CatalogingNeighbours &catalogingNeighbours()
+{
+    static CatalogingNeighbours neighbours;
+    return neighbours;
+}
+
+static int checkTargetFolder(const catSettingsBlock &request)
+{
+    const QString folder = lsGetCatFolderPath(request.targetFolderID);
+    if (folder.isNull())
+        return Result::OutOfMemory;
+    if (feCanWrite(folder))
+        return 0;
+    if (request.interactive) {
+        ioError(saving, Result::AccessDenied);
+        platform::revealFiles({folder});
+    }
+    return Result::AccessDenied;
+}
+
+static int readVolume(catSettingsBlock &request)
+{
+    constexpr quint32 unreadableText = 3;
+    const QFileInfo source(request.sourcePath);
+    const int error = source.isAbsolute() && source.isDir()
+        ? feGetVolumeInfo(request.volumePath, &request.volumeInfo)
+        : Result::NoSuchVolume;
+    if (error && request.interactive)
+        errorHandler(unreadableText, false);
+    request.ejectAfterwards = request.ejectAfterwards && request.volumeInfo.ejectable;
+    return error;
+}
+
+static int mayUpdate(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return UpdateResult::NoCatalog;
+    const dbmemCatBlock block = catalog->block();
+    if (block.mCatalogStatus != CatalogStatus::Writable)
+        return UpdateResult::Locked;
+    if (block.mVolumeType == VolumeType::AudioCD)
+        return UpdateResult::AudioDisc;
+    return lsCatalogIsBusy(id, CatalogUse::Update) ? UpdateResult::Running : 0;
+}
+
+static int prepareUpdate(catSettingsBlock &request)
+{
+    if (const int refusal = mayUpdate(request.catalogID))
+        return refusal;
+    const CatalogRef catalog = CatalogList::singleton().find(request.catalogID);
+    if (!feCanWrite(catalog->path())) {
+        if (request.interactive)
+            ioErrorNameRef(saving, Result::AccessDenied, catalog->name());
+        return Result::AccessDenied;
+    }
+    overlaySettingsOfCatalog(request.catalogID, request);
+    request.extendedFormat = catalog->block().mCatalogIs64;
+    return 0;
+}
+
+static int startRun(catSettingsBlock request)
+{
+    if (const int error = checkTargetFolder(request))
+        return error;
+    if (const int error = readVolume(request))
+        return error;
+    if (request.volumeInfo.mediaType == VolumeType::AudioCD) {
+        if (const std::optional<int> result = catalogingNeighbours().catalogAudioDisc(request))
+            return *result;
+    }
+    if (!request.isUpdate) {
+        const DuplicateAnswer answer = caCheckDoubles(request, &request.catalogID);
+        if (answer == DuplicateAnswer::Cancel || answer == DuplicateAnswer::Eject)
+            return answer == DuplicateAnswer::Cancel ? Result::Cancelled : 0;
+        request.isUpdate = answer == DuplicateAnswer::UpdateExisting;
+    }
+    if (const int error = request.isUpdate ? prepareUpdate(request) : 0)
+        return error;
+    if (request.interactive && VXPrefsManager::singleton().prefGetBOOL("catalogAskSettings")) {
+        if (!catalogingQuestions().editSettings(request))
+            return Result::Cancelled;
+        if (const int refusal = request.isUpdate ? mayUpdate(request.catalogID) : 0) // time has passed
+            return refusal;
+    }
+    return CatalogingRun::start(request);
+}
+
+int caPBCatalog(catSettingsBlock &request)
+{
+    const int result = startRun(request);
+    request.result = result == Result::Cancelled ? result : 0;
+    return result;
+}
+
+int doCatalog(const QString &path, quint32 targetFolder, bool eject, quint16 label, const QString &comment,
+    const QString &location)
+{
+    catSettingsBlock request;
+    request.sourcePath = path;
+    request.targetFolderID = targetFolder;
+    setupCatalogingPrefs(request);
+    request.ejectAfterwards = eject;
+    request.duplicateMode = DuplicateMode::Ask;
+    request.interactive = true;
+    request.label = label;
+    request.comment = comment;
+    request.location = location;
+    return caPBCatalog(request);
+}
+
+static int findSource(quint32 catalog, bool mayAsk, QString *path)
+{
+    const QString volume = volumeForUpdate(catalog, mayAsk);
+    if (volume.isNull())
+        return UpdateResult::NotMounted;
+    *path = dbGetVolumeStartPath(catalog, volume);
+    if (!path->isNull())
+        return 0;
+    if (!mayAsk)
+        return UpdateResult::FolderMissing;
+    soAskForReconnect(catalog);
+    const QString reconnected = volumeForUpdate(catalog, false); // the folder may lie on another one now
+    *path = dbGetVolumeStartPath(catalog, reconnected.isNull() ? volume : reconnected);
+    return path->isNull() ? UpdateResult::NotReconnected : 0;
+}
+
+int caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards)
+{
+    if (const int refusal = mayUpdate(catalog))
+        return refusal;
+    if (const std::optional<int> result = catalogingNeighbours().updateCloudCatalog(catalog, unattended))
+        return *result;
+    catSettingsBlock request;
+    if (const int error = findSource(catalog, !unattended, &request.sourcePath))
+        return error;
+    setupCatalogingPrefs(request);
+    request.isUpdate = true;
+    request.catalogID = catalog;
+    request.ejectAfterwards = ejectAfterwards;
+    request.interactive = !unattended;
+    return caPBCatalog(request);
+}
+
+void caCancelAllRuns()
+{
+    CatalogingRun::abandonAll();
+}
+
+bool catalogingIsSuitableVolume(const QString &path)
+{
+    const std::optional<platform::Volume> volume = platform::volumeOf(path);
+    return volume && volume->totalBytes != 0 && volume->browsable;
+}

@@ -1,0 +1,73 @@
+#include "cataloging/handover.h"
+
+#include "catalog/announce.h"
+#include "catalog/catalogstorage.h"
+#include "catalog/itemmerge.h"
+#include "cataloging/neighbours.h"
+#include "core/alerts.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/multiprogress.h"
+#include "core/strings.h"
+#include "core/stringutils.h"
+#include "core/texts.h"
+
+static constexpr quint32 generalTexts = 1100;
+
+static void passOnMetadata(const ScanResult &scan, quint32 progressID, quint32 id)
+{
+    constexpr quint32 keywordsText = 4300;
+    const CatalogingNeighbours &neighbours = catalogingNeighbours();
+    for (const flexRecord &sets : scan.catalogSets) {
+        const QStringList groups = componentLines(QString::fromUtf8(sets.data));
+        if (!groups.isEmpty())
+            neighbours.addToAlbumGroups(id, sets.id, groups);
+    }
+    multiProgressSetSubPrompt(progressID, StringFromTable(generalTexts, keywordsText));
+    neighbours.addKeywordsFromCatalog(id);
+}
+
+int catalogAddNewCatalog(ScanResult &scan, quint32 progressID, quint32 *id)
+{
+    if (const int error = lsAddNewCatalog(std::move(scan.catalog), id))
+        return error;
+    passOnMetadata(scan, progressID, *id);
+    announce(Notify::CatalogCreated, dbGetCatalogToken(*id));
+    return 0;
+}
+
+static void keepEditsSince(const CatalogContents &before, Catalog &catalog, ItemData &fresh)
+{
+    CatalogStorage::reload(catalog);
+    const CatalogContents now = catalog.contents();
+    const bool isUntouched = now.data.items.blocks.isCopyOf(before.data.items.blocks)
+        && now.data.fields.blocks.isCopyOf(before.data.fields.blocks);
+    // After another computer's update, IDs no longer tell what was edited.
+    if (isUntouched || !now.itemsLoaded || now.block.mCatalogUpdated != before.block.mCatalogUpdated)
+        return;
+    QStringList lost;
+    fresh = ItemMerge(before.data, now.data, fresh, true, &lost).run();
+    for (const QString &line : lost)
+        TavForceLog(formatText("updating '%@': %@", {catalog.name(), line}));
+}
+
+int catalogDoAnUpdate(ScanResult &scan, quint32 progressID, quint32 id)
+{
+    announce(Notify::CatalogWillUpdate, dbGetCatalogToken(id));
+    if (const CatalogRef catalog = CatalogList::singleton().find(id))
+        keepEditsSince(scan.previous, *catalog, scan.catalog.data);
+    if (const int error = lsDoAnUpdate(std::move(scan.catalog), id))
+        return error;
+    passOnMetadata(scan, progressID, id);
+    announce(Notify::CatalogUpdated, dbGetCatalogToken(id));
+    return 0;
+}
+
+bool askToKeepPartialCatalog(const QString &name)
+{
+    constexpr quint32 questionText = 524, keepText = 525, cancelText = 2;
+    constexpr int firstButton = 1000;
+    return TavRunAlertPanel(StringFromTable(generalTexts, questionText), name,
+               StringFromTable(generalTexts, keepText), StringFromTable(generalTexts, cancelText))
+        == firstButton;
+}

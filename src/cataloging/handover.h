@@ -1,0 +1,12 @@
+#pragma once
+
+#include "cataloging/scan.h"
+
+// What a run has found goes into the database, and the rest of the program is told. Main thread.
+
+// After a failure the catalogue is in the list all the same, and every save tries anew.
+int catalogAddNewCatalog(ScanResult &scan, quint32 progressID, quint32 *id);
+// What people changed while the run went on stays.
+int catalogDoAnUpdate(ScanResult &scan, quint32 progressID, quint32 id);
+
+bool askToKeepPartialCatalog(const QString &name);

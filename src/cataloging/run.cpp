@@ -1,0 +1,192 @@
+#include "cataloging/run.h"
+
+#include "catalog/cataloglookups.h"
+#include "cataloging/handover.h"
+#include "cataloging/neighbours.h"
+#include "cataloging/volumefacts.h"
+#include "core/alerts.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/multiprogress.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/runloop.h"
+#include "core/textformats.h"
+#include "core/texts.h"
+
+#include <pthread.h>
+#include <thread>
+
+static constexpr quint32 generalTexts = 1100;
+
+static std::vector<std::shared_ptr<CatalogingRun>> &runs()
+{
+    static std::vector<std::shared_ptr<CatalogingRun>> all;
+    return all;
+}
+
+CatalogingRun::CatalogingRun(const catSettingsBlock &request)
+    : m_request(request)
+    , m_name(sourceName(request))
+    , m_outcome{request.sourcePath, 0, request.isUpdate ? request.catalogID : 0, request.isUpdate}
+{
+}
+
+int CatalogingRun::start(const catSettingsBlock &request)
+{
+    const auto run = std::make_shared<CatalogingRun>(request);
+    run->begin();
+    try {
+        std::thread([run] { run->scan(); }).detach();
+    } catch (const std::system_error &error) {
+        run->release();
+        return error.code().value();
+    }
+    return 0;
+}
+
+void CatalogingRun::begin()
+{
+    constexpr quint32 catalogingText = 14, updatingText = 41, cancelText = 34;
+    const QString title = m_name;
+    const feVolumeInfoBlock &volume = m_request.volumeInfo;
+    constexpr quint32 countsItsItems = 1; // a file system; the others count their tables
+    quint64 estimate =
+        m_request.sourceIsVolumeRoot && volume.fileSystem == countsItsItems ? volume.itemCount : 0;
+    if (const CatalogRef old = CatalogList::singleton().find(m_outcome.catalog)) {
+        m_beingUpdated.emplace(old, CatalogUse::Update);
+        m_name = old->name();
+        estimate = old->block().mNumberOfItems();
+    }
+    CatalogingProcess(true);
+    runs().push_back(shared_from_this());
+    multiProgressCreate(
+        title, m_request.isUpdate ? updatingText : catalogingText, cancelText, estimate, &m_progressID);
+    multiProgressSetCanPause(m_progressID, true);
+}
+
+void CatalogingRun::scan()
+{
+    constexpr quint32 savingText = 706;
+    ::pthread_setname_np(::pthread_self(), "cataloging");
+    m_awake.emplace("Cataloging");
+    m_scan = scanSource(m_request, m_progressID);
+    if (m_scan.result == 0) {
+        multiProgressSetProgressIndeternimate(m_progressID, true);
+        multiProgressSetBarOnlyNumberString(m_progressID, m_scan.catalog.data.count());
+        multiProgressClearSubPrompt(m_progressID);
+        multiProgressSetPromptForce(m_progressID, StringFromTable(generalTexts, savingText));
+    }
+    m_scanned.set_value();
+    RunLoop::onMain([run = shared_from_this()] { run->finish(); }, false);
+}
+
+void CatalogingRun::finish()
+{
+    if (m_hasEnded)
+        return;
+    const bool keeps = keepsWhatWasFound();
+    if (m_hasEnded) // people quit while they were asked
+        return;
+    if (keeps)
+        m_outcome.result = save();
+    m_scan = {};
+    m_awake.reset();
+    if (m_request.ejectAfterwards)
+        feEjectVolume(m_request.volumePath, false);
+    if (m_request.isUpdate && !m_request.interactive)
+        catalogingNeighbours().addUpdaterLogEntry(logEntry());
+    end();
+    tellPeople(keeps && m_outcome.result != 0);
+    if (m_request.quitAfterwards && catalogingProcessCount() == 0)
+        catalogingNeighbours().quit();
+}
+
+bool CatalogingRun::keepsWhatWasFound()
+{
+    const bool isCancelledLate = m_scan.result == 0 && multiProgressUserDidCancel(m_progressID);
+    m_outcome.result = isCancelledLate ? Result::Cancelled : m_scan.result;
+    m_outcome.leftOut = m_scan.leftOut;
+    if (m_outcome.result != Result::Cancelled)
+        return m_outcome.result == 0;
+    TavLog(formatText("Cataloging canceled for '%@'", {m_name}));
+    return !m_request.isUpdate && askToKeepPartialCatalog(m_name);
+}
+
+int CatalogingRun::save()
+{
+    if (m_request.isUpdate)
+        return catalogDoAnUpdate(m_scan, m_progressID, m_request.catalogID);
+    giveIdentity(m_request, m_scan.catalog);
+    return catalogAddNewCatalog(m_scan, m_progressID, &m_outcome.catalog);
+}
+
+void CatalogingRun::release()
+{
+    m_hasEnded = true;
+    m_beingUpdated.reset();
+    CatalogingProcess(false);
+    std::erase(runs(), shared_from_this());
+    multiProgressRemoveProgress(m_progressID);
+}
+
+void CatalogingRun::end()
+{
+    if (m_hasEnded)
+        return;
+    release();
+    Notifications::center().post(Notify::CatalogingDone, m_outcome);
+}
+
+void CatalogingRun::tellPeople(bool failedToSave) const
+{
+    constexpr quint32 saving = 1, reading = 5;
+    constexpr quint32 updatedText = 671, createdText = 672, leftOutText = 4301, seeLogText = 4302;
+    if (m_outcome.result == Result::Cancelled)
+        return;
+    if (m_outcome.result != 0) {
+        if (m_request.interactive)
+            ioErrorNameRef(failedToSave ? saving : reading, m_outcome.result, m_name);
+        return;
+    }
+    catalogingNeighbours().playShortSound();
+    platform::notify(StringFromTable(generalTexts, m_request.isUpdate ? updatedText : createdText), m_name);
+    if (m_outcome.leftOut == 0)
+        return;
+    const QString message = formatText(StringFromTable(generalTexts, leftOutText),
+        {m_name, PMRStringMakeGroupedNumberString(m_outcome.leftOut)});
+    TavForceLog(message);
+    if (m_request.interactive)
+        displayMessageAndInformation(
+            message, formatText(StringFromTable(generalTexts, seeLogText), {tavLogFilePath()}));
+}
+
+QString CatalogingRun::logEntry() const
+{
+    constexpr quint64 ticksPerSecond = 60;
+    const CatalogRef catalog = CatalogList::singleton().find(m_outcome.catalog);
+    if (m_outcome.result == Result::Cancelled)
+        return formatText("AutoUpdate canceled for '%@', (result :-128)", {m_name});
+    if (m_outcome.result != 0 || !catalog)
+        return formatText("AutoUpdate failed with error %i for '%@'", {m_outcome.result, m_name});
+    const dbmemCatBlock block = catalog->block();
+    return formatText("AutoUpdate completed for '%@'\n        (%@ files, %@ folders, time needed: %@)",
+        {m_name, PMRStringMakeGroupedNumberString(block.mNumberOfFiles),
+            PMRStringMakeGroupedNumberString(block.mNumberOfFolders),
+            convSecondsToHourTimeString(quint32((KVTickCount() - m_startTick) / ticksPerSecond))});
+}
+
+void CatalogingRun::abandonAll()
+{
+    // A thread that hangs on a disk which no longer answers must not keep the program from ending.
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    const auto all = runs();
+    for (const auto &run : all)
+        multiProgressStopProgress(run->m_progressID);
+    for (const auto &run : all) {
+        if (run->m_isScanned.wait_until(deadline) == std::future_status::ready)
+            run->m_scan = {};
+        run->m_outcome.result = Result::Cancelled;
+        run->end();
+    }
+}

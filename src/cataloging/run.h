@@ -1,0 +1,43 @@
+#pragma once
+
+#include "catalog/catalogstorage.h"
+#include "cataloging/cataloging.h"
+#include "cataloging/scan.h"
+#include "platform/desktop.h"
+
+#include <future>
+
+// A request from the moment it was accepted: its thread, which scans, and before and after that what belongs
+// on the main thread. The thread never waits for the main thread, so quitting can wait for it.
+class CatalogingRun : public std::enable_shared_from_this<CatalogingRun> {
+public:
+    static int start(const catSettingsBlock &request); // 0, or why there is no thread
+    static void abandonAll();
+
+    explicit CatalogingRun(const catSettingsBlock &request);
+
+private:
+    void begin();
+    void scan(); // on the thread
+    void finish();
+    bool keepsWhatWasFound();
+    int save();
+    void release();
+    void end();
+    void tellPeople(bool failedToSave) const;
+    QString logEntry() const;
+
+    const catSettingsBlock m_request;
+    const quint64 m_startTick = KVTickCount();
+    QString m_name; // of the catalogue
+    quint32 m_progressID = 0;
+    std::optional<CatalogInUse> m_beingUpdated;
+    CatalogingOutcome m_outcome;
+    bool m_hasEnded = false;
+
+    // The thread's, until the promise is kept.
+    std::optional<platform::StayAwake> m_awake;
+    ScanResult m_scan;
+    std::promise<void> m_scanned;
+    const std::future<void> m_isScanned = m_scanned.get_future();
+};

@@ -1,0 +1,120 @@
+#include "importers/importmanager.h"
+
+#include "catalog/database.h"
+#include "cataloging/cataloging.h"
+#include "core/alerts.h"
+#include "core/format.h"
+#include "core/modalprogress.h"
+#include "core/preferences.h"
+#include "core/texts.h"
+#include "core/workspace.h"
+
+#include <QFileInfo>
+
+namespace {
+// Importers work on the main thread, so people wait for them.
+class ImportProgress final : public VXImporterProgressProtocol {
+public:
+    ~ImportProgress() override { removeProgress(); } // also for one that forgot it
+
+    void initProgress(
+        const QString &title, quint32 promptIndex, quint64 maxVal, quint32 buttonTextIndex) override
+    {
+        m_panel.initProgress(title, promptIndex, maxVal, buttonTextIndex);
+        m_isShown = true;
+    }
+    void setIndeterminate(bool indeterminate) override { m_panel.setIndeterminate(indeterminate); }
+    void setCaptionText(const QString &text) override { m_panel.setTheCaption(text); }
+    void setProgressText(const QString &text) override { m_panel.setStatusString(text); }
+    void setProgressMax(quint64 maximum) override { m_panel.setMax(maximum); }
+    bool setProgressValue(quint64 value) override { return m_wasStopped = m_panel.setProgress(value, true); }
+    void removeProgress() override
+    {
+        if (std::exchange(m_isShown, false))
+            m_panel.removeProgress();
+    }
+
+    bool wasStopped() const { return m_wasStopped; }
+
+private:
+    VXModalProgress &m_panel = VXModalProgress::sharedProgress();
+    bool m_isShown = false;
+    bool m_wasStopped = false;
+};
+}
+
+VXImportManager &VXImportManager::singleton()
+{
+    static auto *const manager = new VXImportManager({});
+    return *manager;
+}
+
+VXImportManager::VXImportManager(Importers importers)
+    : m_importers(std::move(importers))
+{
+}
+
+void VXImportManager::addPathForCataloging(const QString &path, quint32 targetFolder)
+{
+    if (!path.isEmpty())
+        enqueue(m_forCataloging, {path, targetFolder});
+}
+
+bool VXImportManager::canImportFile(const QString &path) const
+{
+    return std::any_of(m_importers.begin(), m_importers.end(),
+        [&](const auto &importer) { return importer->canImportFile(path); });
+}
+
+void VXImportManager::importFile(const QString &path, quint32 targetFolder, VextalImporterProtocol *chosen)
+{
+    if (chosen || (!VXWorkspace::isVolumeOrFolder(path) && canImportFile(path)))
+        enqueue(m_forImporting, {path, targetFolder, chosen});
+}
+
+void VXImportManager::enqueue(std::deque<Request> &queue, const Request &request)
+{
+    constexpr double tick = 0.2;
+    queue.push_back(request);
+    if (!m_timer)
+        m_timer = RunLoop::every(tick, this, [this] { doPeridicalTasks(); });
+}
+
+// A request stays in its queue while it is dealt with, which can take a question or two.
+void VXImportManager::doPeridicalTasks()
+{
+    const VXCoreDatabase *database = VXCoreDatabase::instance();
+    if (!database || !database->doneLoading()) // a catalogue of the same volume may be still to come
+        return;
+    if (!m_forCataloging.empty()) {
+        doCatalog(m_forCataloging.front().path, m_forCataloging.front().folder);
+        m_forCataloging.pop_front();
+    }
+    if (!m_forImporting.empty()) {
+        import(m_forImporting.front());
+        m_forImporting.pop_front();
+    }
+    if (isIdle())
+        delete std::exchange(m_timer, nullptr);
+}
+
+void VXImportManager::import(const Request &request)
+{
+    constexpr quint32 generalTexts = 1100, unknownFormatText = 4303;
+    const auto isSettledBy = [&](VextalImporterProtocol &importer, bool ignoreInvisibles) {
+        if (importer.canIgnoreInvisibleItems())
+            importer.setIgnoreInvisibles(ignoreInvisibles);
+        ImportProgress progress;
+        return importer.importFile(request.path, request.folder, progress) == 0 || progress.wasStopped();
+    };
+    const auto takesIt = [&](const auto &importer) {
+        return importer->canImportFile(request.path) && isSettledBy(*importer, false);
+    };
+    const bool isSettled = request.importer
+        ? isSettledBy(*request.importer,
+            VXPrefsManager::singleton().prefGetBOOL("ImporterIgnoreInvisibleItemsCheckbox"))
+        : std::any_of(m_importers.begin(), m_importers.end(), takesIt);
+    if (!isSettled)
+        displayMessage(formatText(
+            StringFromTable(generalTexts, unknownFormatText), {QFileInfo(request.path).fileName()}));
+}
