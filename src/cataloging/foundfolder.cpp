@@ -1,5 +1,6 @@
 #include "cataloging/foundfolder.h"
 
+#include "core/ascii.h"
 #include "core/fileengine.h"
 
 #include <algorithm>
@@ -10,11 +11,6 @@ QByteArray FoundFolder::pathOf(QByteArrayView name) const
     if (!result.endsWith('/'))
         result += '/';
     return result.append(name);
-}
-
-bool isAscii(QByteArrayView name)
-{
-    return std::all_of(name.begin(), name.end(), [](char c) { return quint8(c) < 0x80; });
 }
 
 QByteArray otherCatalogName(QByteArrayView name)

@@ -50,4 +50,3 @@ struct FoundFolder {
 
 // How a catalogue keeps a name on disk: in UTF-8, and with "/" for ":". Null when that is the name itself.
 QByteArray otherCatalogName(QByteArrayView name);
-bool isAscii(QByteArrayView name);

@@ -1,6 +1,6 @@
 #include "cataloging/previousitems.h"
 
-#include "cataloging/foundfolder.h"
+#include "core/ascii.h"
 #include "core/strings.h"
 
 #include <algorithm>

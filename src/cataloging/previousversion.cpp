@@ -119,12 +119,20 @@ bool PreviousVersion::isUnchanged(const ItemRecord &before, const ItemRecord &no
         && m_shifts.isSameMoment(before.modified, now.modified) && isSameBirth(before.created, now.created);
 }
 
-bool PreviousVersion::hasLeftItsPlace(const ItemRecord &item) const
+bool PreviousVersion::isInItsPlace(const ItemRecord &item) const
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
     platform::FileId there;
-    return platform::fileId(m_source.path + m_items.pathOf(item), &there) != 0
-        || !isSameBirth(item.created, m_source.minutes(there.birth / nanoseconds));
+    return platform::fileId(m_source.path + m_items.pathOf(item), &there) == 0
+        && isSameBirth(item.created, m_source.minutes(there.birth / nanoseconds));
+}
+
+PreviousVersion::Absence PreviousVersion::absenceOf(const ItemRecord &item) const
+{
+    if (isInItsPlace(item))
+        return Absence::None;
+    const ItemRecord *folder = data().record(item.parent);
+    return !folder || isInItsPlace(*folder) ? Absence::Alone : Absence::WithItsFolder;
 }
 
 // Files of this name, size and dates; folders of this name and birth.
@@ -146,11 +154,12 @@ static constexpr size_t mostLooks = 32; // at the disk, for one entry
 const ItemRecord *PreviousVersion::movedFile(const FoundEntry &file) const
 {
     const Records found = equals(nameKey(file.catalogName()), file.record);
-    for (size_t i = 0; found.size() > 1 && i < std::min(found.size(), mostLooks); ++i) {
-        if (hasLeftItsPlace(*found[i]))
-            return found[i];
-    }
-    return found.empty() ? nullptr : found.front();
+    if (found.size() <= 1)
+        return found.empty() ? nullptr : found.front();
+    std::vector<Absence> absences;
+    for (size_t i = 0; i < std::min(found.size(), mostLooks); ++i)
+        absences.push_back(absenceOf(*found[i]));
+    return found[size_t(std::max_element(absences.begin(), absences.end()) - absences.begin())];
 }
 
 // In which folders some of what a folder holds lay before, and how much of it.
@@ -160,15 +169,18 @@ QHash<quint32, int> PreviousVersion::formerHomes(const QByteArray &path, const s
     QHash<quint32, int> homes;
     if (platform::readFolder(path, m_source.root, stop, &listing) != 0)
         return homes;
-    for (size_t i = 0; i < listing.entries.size(); i += listing.entries.size() / mostLooks + 1) {
+    const size_t step = listing.entries.size() / mostLooks + 1;
+    for (size_t i = 0; i < listing.entries.size(); i += step) {
         const platform::FolderEntry &entry = listing.entries[i];
         ItemRecord record;
         record.flags = entry.kind == platform::FolderEntry::Folder ? quint32(ItemFlag::Folder) : 0;
         record.setSize(entry.size);
         record.created = m_source.minutes(entry.birth);
         record.modified = m_source.minutes(entry.modified);
-        for (const ItemRecord *item : equals(keyOf(entry), record))
-            ++homes[item->parent];
+        for (const ItemRecord *item : equals(keyOf(entry), record)) {
+            if (isUnchanged(*item, record))
+                homes[item->parent] += int(step);
+        }
     }
     return homes;
 }
@@ -180,7 +192,8 @@ const ItemRecord *PreviousVersion::movedFolder(const FoundEntry &entry, const Fo
 {
     const TMTime birth = entry.record.created;
     const Records namesakes = birth ? equals(nameKey(entry.catalogName()), entry.record) : Records();
-    QHash<quint32, int> points = formerHomes(folder.pathOf(entry.name), stop);
+    const QHash<quint32, int> homes = formerHomes(folder.pathOf(entry.name), stop);
+    QHash<quint32, int> points = homes;
     for (int &point : points)
         point *= 4;
     for (const ItemRecord *item : namesakes)
@@ -196,7 +209,11 @@ const ItemRecord *PreviousVersion::movedFolder(const FoundEntry &entry, const Fo
     ranking.resize(std::min(ranking.size(), mostLooks));
     for (const auto &[_, id] : ranking) {
         const ItemRecord *item = data().record(id);
-        if (item && isSameBirth(item->created, birth) && hasLeftItsPlace(*item))
+        const Absence absence = item && isSameBirth(item->created, birth) ? absenceOf(*item) : Absence::None;
+        // It may well be in its folder still, wherever that is now: then most of what it held must be here.
+        const size_t held = m_items.children(id).size();
+        if (absence == Absence::Alone
+            || (absence == Absence::WithItsFolder && (held == 0 || 2 * size_t(homes.value(id)) > held)))
             return item;
     }
     return nullptr;
@@ -228,10 +245,8 @@ void PreviousVersion::takeOver(const ItemRecord &before, FoundEntry &entry, cons
         entry.previousItem = before.id;
     if (before.flags & ItemFlag::Label && !m_source.settings.onlyFinderLabels)
         record.flags = (record.flags & ~ItemFlag::Label) | (before.flags & ItemFlag::Label);
-    if (before.flags & ItemFlag::HasComment) {
-        if (const QByteArray comment = m_items.text(before.id, ItemField::Comment); !comment.isEmpty())
-            entry.values.insert(ItemField::Comment, comment);
-    }
+    if (const QByteArray comment = m_items.text(before.id, ItemField::Comment); !comment.isEmpty())
+        entry.values.insert(ItemField::Comment, comment);
     if (before.flags & ItemFlag::RenamedInCatalog) {
         entry.values.insert(ItemField::NameOnDisk, entry.catalogName().toByteArray());
         entry.values.insert(ItemField::Name, m_items.text(before.id, ItemField::Name));

@@ -21,12 +21,18 @@ public:
 
 private:
     class Siblings;
+    enum class Absence {
+        None,
+        WithItsFolder,
+        Alone
+    }; // from its old place; the later, the surer it has moved
     using Records = std::vector<const ItemRecord *>;
     using Sidecars = QHash<QByteArray, const platform::FolderEntry *>;
 
     bool isUnchanged(const ItemRecord &before, const ItemRecord &now) const;
     bool isSameBirth(TMTime before, TMTime now) const;
-    bool hasLeftItsPlace(const ItemRecord &item) const;
+    bool isInItsPlace(const ItemRecord &item) const;
+    Absence absenceOf(const ItemRecord &item) const;
     Records equals(const QByteArray &key, const ItemRecord &now) const;
     const ItemRecord *movedFile(const FoundEntry &file) const;
     const ItemRecord *movedFolder(const FoundEntry &entry, const FoundFolder &folder, const Records &missed,

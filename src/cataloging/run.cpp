@@ -90,7 +90,7 @@ void CatalogingRun::finish()
         return;
     if (keeps)
         m_outcome.result = save();
-    m_scan = {};
+    m_scan = ScanResult();
     m_awake.reset();
     if (m_request.ejectAfterwards)
         feEjectVolume(m_request.volumePath, false);
@@ -185,7 +185,7 @@ void CatalogingRun::abandonAll()
         multiProgressStopProgress(run->m_progressID);
     for (const auto &run : all) {
         if (run->m_isScanned.wait_until(deadline) == std::future_status::ready)
-            run->m_scan = {};
+            run->m_scan = ScanResult();
         run->m_outcome.result = Result::Cancelled;
         run->end();
     }

@@ -37,7 +37,7 @@ static int prepareBuild(const catSettingsBlock &request, ScanResult &scan, Catal
 {
     if (const int error = importerToolsPrepareMemBlock(scan.catalog, true))
         return error;
-    build.data = std::exchange(scan.catalog.data, {});
+    build.data = std::exchange(scan.catalog.data, ItemData());
     memNewFlexDynArray(build.catalogSets, 0);
     const CatalogRef old = request.isUpdate ? CatalogList::singleton().find(request.catalogID) : nullptr;
     if (request.isUpdate && !old)

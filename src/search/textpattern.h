@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/ascii.h"
 #include "search/findcodes.h"
 #include "search/foldedtext.h"
 
@@ -59,4 +60,3 @@ private:
 
 // The place of a folded ASCII pattern in a text with letters of any case; -1: none. Reads every byte once.
 qsizetype findAscii(QByteArrayView text, QByteArrayView pattern, qsizetype from = 0);
-bool isAscii(QByteArrayView text);

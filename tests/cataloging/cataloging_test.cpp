@@ -1,0 +1,318 @@
+#include "workbench.h"
+
+#include "catalog/cataloglookups.h"
+#include "cataloging/diskid.h"
+#include "cataloging/neighbours.h"
+#include "cataloging/questions.h"
+#include "core/bytes.h"
+#include "core/multiprogress.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/runloop.h"
+#include "platform/volumes.h"
+#include "search/findengine.h"
+#include "search/founditems.h"
+#include "support/pictures.h"
+
+#include <QDirIterator>
+#include <QSemaphore>
+#include <QTest>
+#include <sys/wait.h>
+
+namespace {
+QMap<QString, QByteArray> filesOf(const QString &folder)
+{
+    QMap<QString, QByteArray> files;
+    for (QDirIterator at(folder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); at.hasNext();) {
+        QFile file(at.next());
+        files.insert(file.fileName(), file.open(QFile::ReadOnly) ? file.readAll() : QByteArray());
+    }
+    return files;
+}
+
+void writeAlbums(const Workbench &bench, int count)
+{
+    for (int i = 0; i < count; ++i) {
+        bench.writePhoto(QString("album %1/photo.jpg").arg(i));
+        bench.write(QString("album %1/notes.txt").arg(i));
+    }
+}
+
+bool hasChildProcesses()
+{
+    return ::waitpid(-1, nullptr, WNOHANG) != -1;
+}
+
+// Holds every run at its first folder while it lives.
+class Gate {
+public:
+    explicit Gate(Workbench &bench)
+    {
+        bench.beforeFolder([open = m_open](const QString &) {
+            open->acquire();
+            open->release();
+            return 0;
+        });
+    }
+    ~Gate() { open(); }
+    void open() { m_open->release(); }
+
+private:
+    std::shared_ptr<QSemaphore> m_open = std::make_shared<QSemaphore>();
+};
+}
+
+TEST(Cataloging, CatalogueOfAVolumeKnowsItAndIsSaved)
+{
+    Workbench bench;
+    bench.mount(R"(, "serial": "S123", "solidState": true)");
+    bench.prefer("catalogNextSerial", 7);
+    bench.write("file", "12345");
+    const quint32 folder = lsCreateNewCatalogFolder(0, "Shelf");
+    ASSERT_EQ(doCatalog(bench.path(), folder, false, 3, "a comment", "attic"), 0);
+    EXPECT_EQ(catalogingProcessCount(), 1);
+    const CatalogingOutcome outcome = bench.waitForEnd();
+    EXPECT_EQ(outcome.result, 0);
+    EXPECT_EQ(outcome.sourcePath, bench.path());
+    EXPECT_EQ(catalogingProcessCount() + multiProgressGetProcessCount() + bench.alerts.size(), 0);
+
+    bench.database.open(); // from its file
+    const CatalogRef catalog = CatalogList::singleton().find(bench.database.id("Shelf/Disk.tavrolind7"));
+    ASSERT_TRUE(catalog);
+    EXPECT_EQ(pathsOf(catalog), QStringList("file"));
+    const dbmemCatBlock block = catalog->block();
+    EXPECT_EQ(block.mMoreFlags & ~0xF00u, 0x1000u);
+    EXPECT_EQ(block.mTheLabel, 3);
+    EXPECT_EQ(block.mSizeOfVolume, 5'000'000u);
+    EXPECT_EQ(block.mFreeSpaceOnVolume, 1'000'000u);
+    EXPECT_EQ(block.mVolumeType, 31u);
+    EXPECT_EQ(block.mVolumeCreated, convTamblorTime2MacTime(convDarwinTimeToTamblorTime(1'500'000'000)));
+    EXPECT_EQ(block.mLastUpdatedVersionInfo, thisVersionInfo);
+    EXPECT_EQ(catalog->field(CatalogField::VolumeName), "Disk");
+    EXPECT_EQ(catalog->field(CatalogField::Comment), "a comment");
+    EXPECT_EQ(catalog->field(CatalogField::Location), "attic");
+    EXPECT_EQ(catalog->field(CatalogField::SerialNumber), "S123");
+    EXPECT_TRUE(catalog->field(CatalogField::OwnSerialNumber).contains('7'));
+    EXPECT_EQ(catalog->field(CatalogField::DiskId).size(), 36);
+    EXPECT_EQ(catalog->field(CatalogField::DiskId), soCopyDeviceIDString(bench.path()).toUtf8());
+    EXPECT_EQ(catalog->field(CatalogField::Settings).size(), 92);
+    EXPECT_EQ(catalog->field(CatalogField::Statistics).size(), 96);
+    EXPECT_FALSE(catalog->fields().contains(CatalogField::FolderPath));
+    EXPECT_FALSE(catalog->fields().contains(CatalogField::ContentSize));
+}
+
+TEST(Cataloging, CatalogueOfAFolderKnowsItsPathSizeAndServer)
+{
+    Workbench bench;
+    bench.mount(R"(, "network": true, "server": "nas", "remountUrl": "smb://nas/disk")");
+    bench.write("work/a:b/sub/file", "12345");
+    const CatalogRef catalog = bench.catalog(bench.request("work/a:b/"));
+    EXPECT_EQ(catalog->name(), "a/b");
+    EXPECT_EQ(catalog->block().mMoreFlags, 0x9000u);
+    EXPECT_EQ(catalog->field(CatalogField::FolderPath), "work:a/b");
+    EXPECT_EQ(catalog->field(CatalogField::ContentSize), ByteWriter().u64(5).u64(0).result());
+    EXPECT_EQ(catalog->field(CatalogField::MountInformation), "nas");
+    EXPECT_EQ(catalog->field(CatalogField::VolumeAlias), "smb://nas/disk");
+}
+
+TEST(Cataloging, RefusesWhatCannotBeDone)
+{
+    Workbench bench;
+    bench.write("file");
+    bench.catalog();
+    const struct {
+        std::function<void(catSettingsBlock &)> change;
+        int result;
+        int alerts = 0;
+    } cases[] = {
+        {[](auto &request) { request.targetFolderID = 99; }, -108},
+        {[](auto &request) { request.sourcePath += "/missing"; }, -35},
+        {[](auto &request) { request.sourcePath += "/file"; }, -35},
+        {[](auto &request) { request.sourcePath = ".", request.interactive = true; }, -35, 1},
+        {[](auto &request) { request.duplicateMode = DuplicateMode::Refuse; }, -128},
+        {[](auto &request) { request.isUpdate = true, request.catalogID = 99; }, -2},
+    };
+    for (const auto &[change, result, alerts] : cases) {
+        catSettingsBlock request = bench.request();
+        change(request);
+        EXPECT_EQ(caPBCatalog(request), result);
+        EXPECT_EQ(request.result, result == -128 ? -128 : 0);
+        EXPECT_EQ(std::exchange(bench.alerts, {}).size(), alerts);
+        EXPECT_EQ(catalogingProcessCount(), 0);
+    }
+}
+
+TEST(Cataloging, OnlyPeopleAreAskedForSettings)
+{
+    Workbench bench;
+    bench.prefer("catalogAskSettings", true);
+    bench.write(".hidden");
+    bool agrees = false;
+    catalogingQuestions().editSettings = [&](catSettingsBlock &settings) {
+        settings.ignoreInvisibles = false;
+        return agrees;
+    };
+    catSettingsBlock request = bench.request();
+    request.interactive = true;
+    EXPECT_EQ(bench.run(request).result, -128);
+    agrees = true;
+    EXPECT_EQ(pathsOf(bench.catalog(request)), QStringList(".hidden"));
+    EXPECT_EQ(pathsOf(bench.catalog()), QStringList());
+}
+
+TEST(Cataloging, TellsTheRestOfTheProgram)
+{
+    Workbench bench;
+    bench.writePhoto("photo.jpg");
+    setTags(
+        bench.path("photo.jpg"), {"-XMP-mediapro:CatalogSets=Holidays", "-XMP-mediapro:CatalogSets=Family"});
+    QStringList told;
+    QObject observer;
+    for (const QString &name : {Notify::CatalogCreated, Notify::CatalogWillUpdate, Notify::CatalogUpdated})
+        Notifications::center().observe(name, &observer, [&, name](const std::any &) { told << name; });
+    catalogingNeighbours().addToAlbumGroups = [&](quint32, quint32 item, const QStringList &groups) {
+        told << QString::number(item) + ' ' + groups.join('+');
+    };
+    catalogingNeighbours().addKeywordsFromCatalog = [&](quint32) { told << "keywords"; };
+    catalogingNeighbours().addUpdaterLogEntry = [&](const QString &line) { told << line.section(',', 0, 1); };
+    bench.update(bench.catalog());
+    EXPECT_EQ(told,
+        QStringList({"1 Holidays+Family", "keywords", "8", "catWillUpdate", "keywords", "catUpdated",
+            "AutoUpdate completed for 'Disk'\n        (1 files, 0 folders"}));
+}
+
+TEST(Cataloging, EjectsWhatCanBeEjectedAndQuitsAfterTheLastRun)
+{
+    Workbench bench;
+    int quits = 0;
+    catalogingNeighbours().quit = [&] { quits += 1 + 10 * catalogingProcessCount(); };
+    catSettingsBlock request = bench.request();
+    request.ejectAfterwards = request.quitAfterwards = true;
+    ASSERT_EQ(caPBCatalog(request) | caPBCatalog(request), 0);
+    EXPECT_EQ(bench.waitForEnd().result | bench.waitForEnd().result, 0);
+    EXPECT_EQ(quits, 1);
+    EXPECT_TRUE(catalogingIsSuitableVolume(bench.path()));
+
+    bench.mount(R"(, "ejectable": true)");
+    bench.run(request);
+    EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
+}
+
+TEST(Cataloging, CancellingAtAnyMomentLeavesTheDatabaseAsItWas)
+{
+    constexpr int albums = 12;
+    Workbench bench;
+    writeAlbums(bench, albums);
+    const CatalogRef catalog = bench.catalog();
+    bench.writePhoto("album 3/new.jpg");
+    const auto files = filesOf(bench.database.path());
+    const QByteArray contents = description(catalog);
+    for (int moment = 0; moment <= albums + 1; ++moment) {
+        for (const bool isUpdate : {false, true}) {
+            int folders = 0;
+            bench.beforeFolder(
+                [&](const QString &) { return folders++ == moment ? cancelEverything(), 0 : 0; });
+            catSettingsBlock request = bench.request();
+            ASSERT_EQ(isUpdate ? caDoUpdate(catalog->id(), false, false) : caPBCatalog(request), 0);
+            if (moment > albums) { // when all is read, and waits to be saved
+                while (multiProgressStates().first().prompt != "Saving the catalog")
+                    QThread::msleep(1);
+                cancelEverything();
+            }
+            EXPECT_EQ(bench.waitForEnd().result, -128);
+            EXPECT_EQ(std::exchange(bench.alerts, {}).size(), isUpdate ? 0 : 1);
+            bench.beforeFolder({});
+        }
+        EXPECT_EQ(CatalogList::singleton().all()->size(), 1u);
+        EXPECT_EQ(description(catalog), contents);
+        ASSERT_TRUE(filesOf(bench.database.path()) == files) << moment;
+    }
+    EXPECT_EQ(bench.update(catalog).result, 0);
+}
+
+TEST(Cataloging, PartOfACatalogueCanBeKept)
+{
+    Workbench bench;
+    for (int i = 100; i < 200; ++i)
+        bench.write(QString("a/%1").arg(i), "12");
+    bench.write("b/c/file");
+    bench.answer = 1000;
+    QSemaphore hasArrived, mayGoOn;
+    bench.beforeFolder([&](const QString &folder) {
+        if (folder == "b/c") {
+            hasArrived.release();
+            mayGoOn.acquire();
+        }
+        return 0;
+    });
+    catSettingsBlock request = bench.request();
+    ASSERT_EQ(caPBCatalog(request), 0);
+    hasArrived.acquire();
+    EXPECT_TRUE(QTest::qWaitFor([] { return multiProgressStates().first().number > 0; }, 60'000));
+    cancelEverything();
+    mayGoOn.release();
+    const CatalogingOutcome outcome = bench.waitForEnd();
+    ASSERT_EQ(outcome.result, 0);
+    const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
+    const ItemRecord folder = recordAt(catalog, "a/");
+    EXPECT_GE(folder.type, 15u);
+    EXPECT_EQ(folder.type, quint32(pathsOf(catalog).filter("a/1").size()));
+    EXPECT_EQ(folder.size(), 2 * folder.type);
+}
+
+TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)
+{
+    Workbench bench;
+    writeAlbums(bench, 60);
+    bench.answer = 1000; // nobody is asked
+    catSettingsBlock request = bench.request();
+    ASSERT_EQ(caPBCatalog(request) | caPBCatalog(request), 0);
+    multiProgressSetPaused(multiProgressStates().last().id, true);
+    while (!hasChildProcesses())
+        QThread::msleep(1);
+    caCancelAllRuns();
+    EXPECT_EQ(catalogingProcessCount() + multiProgressGetProcessCount(), 0);
+    EXPECT_EQ(bench.waitForEnd().result, -128);
+    EXPECT_TRUE(QTest::qWaitFor([] { return !hasChildProcesses(); }, 60'000));
+    RunLoop::runFor(0.05);
+    EXPECT_TRUE(filesOf(bench.database.path()).isEmpty());
+    EXPECT_TRUE(CatalogList::singleton().all()->empty());
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST(Cataloging, DatabaseIsEditedSearchedAndSavedMeanwhile)
+{
+    Workbench bench;
+    writeAlbums(bench, 20);
+    const CatalogRef catalog = bench.catalog();
+    const QByteArray thumbnail = thumbnailAt(catalog, "album 7/photo.jpg");
+    bench.writePhoto("a new one.jpg");
+    bench.writePhoto("album 0/first.jpg");
+    initFoundItemsEngine();
+    initFindEngine();
+    findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
+    findAddStringParamToQuery(query, FindKind::Name, FindText::Is, "notes.txt");
+
+    Gate gate(bench);
+    catSettingsBlock request = bench.request();
+    ASSERT_EQ(caDoUpdate(catalog->id(), true, false) | caPBCatalog(request), 0);
+    EXPECT_EQ(caDoUpdate(catalog->id(), true, false), UpdateResult::Running);
+    EXPECT_NE(bench.database.database->changePathTo(bench.path()), 0);
+    const QByteArray longComment(50'000, 'c'); // the blocks have to make room for it
+    for (int round = 0; round < 10; ++round) {
+        if (round == 5)
+            gate.open();
+        EXPECT_EQ(setComment(catalog, QString("album %1/notes.txt").arg(round), longComment), 0);
+        EXPECT_EQ(lsSaveCatalogs(), 0);
+        EXPECT_EQ(find(query, false), 0);
+        EXPECT_TRUE(dbFoundItemsGetAmount() == 20 || dbFoundItemsGetAmount() == 40);
+        dbFoundItemsDeleteAll();
+    }
+    EXPECT_EQ(bench.waitForEnd().result | bench.waitForEnd().result, 0);
+    disposeFindEngine();
+    disposeFoundItemsEngine();
+    for (int round = 0; round < 10; ++round)
+        EXPECT_TRUE(comment(catalog, QString("album %1/notes.txt").arg(round)) == longComment) << round;
+    EXPECT_EQ(thumbnailAt(catalog, "album 7/photo.jpg"), thumbnail);
+    EXPECT_EQ(catalog->block().mNumberOfFiles, 42u);
+}

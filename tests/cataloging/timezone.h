@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QByteArray>
+#include <ctime>
+
+// The computer's time zone while it lives.
+class TimeZone {
+public:
+    explicit TimeZone(const char *rule)
+    {
+        qputenv("TZ", rule);
+        ::tzset();
+    }
+    ~TimeZone()
+    {
+        m_before.isNull() ? qunsetenv("TZ") : qputenv("TZ", m_before);
+        ::tzset();
+    }
+    TimeZone(const TimeZone &) = delete;
+
+private:
+    const QByteArray m_before = qgetenv("TZ");
+};

@@ -1,0 +1,385 @@
+#include "workbench.h"
+
+#include "catalog/catalogdata.h"
+#include "catalog/itemedits.h"
+#include "catalog/itemvalues.h"
+#include "cataloging/neighbours.h"
+#include "cataloging/questions.h"
+#include "core/preferences.h"
+#include "support/pictures.h"
+#include "timezone.h"
+
+#include <QCoreApplication>
+#include <QDirIterator>
+#include <QRegularExpression>
+#include <gmock/gmock.h>
+#include <sys/inotify.h>
+#include <sys/mount.h>
+#include <unistd.h>
+
+namespace {
+// The names of the files that an update opens, in whatever process.
+QStringList openedByUpdate(Workbench &bench, const CatalogRef &catalog)
+{
+    const int watch = ::inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+    for (QDirIterator at(bench.path(), QDir::Dirs | QDir::NoDotDot, QDirIterator::Subdirectories);
+         at.hasNext();)
+        ::inotify_add_watch(watch, at.next().toUtf8(), IN_OPEN);
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    QStringList names;
+    alignas(inotify_event) char events[1 << 16];
+    const ssize_t size = ::read(watch, events, sizeof events);
+    for (const char *at = events; at < events + size;) {
+        const auto *event = reinterpret_cast<const inotify_event *>(at);
+        const char *name = at + sizeof(inotify_event);
+        if (!(event->mask & IN_ISDIR) && name[0] != '.') // the volume's identity is read
+            names << name;
+        at = name + event->len;
+    }
+    ::close(watch);
+    names.removeDuplicates();
+    names.sort();
+    return names;
+}
+
+void annotate(const CatalogRef &catalog, const QString &path, int label)
+{
+    const quint32 item = recordAt(catalog, path).id;
+    ASSERT_EQ(dbSetCatalogItemLabel(catalog->id(), item, label), 0);
+    ASSERT_EQ(dbSetCatalogItemComment(catalog->id(), item, "über " + QString::number(label)), 0);
+}
+
+// The label that annotate() gave; -1 when the comment is not the one that goes with it.
+int annotation(const CatalogRef &catalog, const QString &path)
+{
+    const quint32 label = labelAt(catalog, path);
+    const QByteArray expected = label ? "über " + QByteArray::number(label) : QByteArray();
+    return fieldAt(catalog, path, ItemField::Comment) == expected ? int(label) : -1;
+}
+
+QByteArray sidecar(int rating)
+{
+    return R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">)"
+           R"(<rdf:Description xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmp:Rating=")"
+        + QByteArray::number(rating) + R"("/></rdf:RDF></x:xmpmeta>)";
+}
+
+platform::FileId fileOf(const CatalogRef &catalog)
+{
+    platform::FileId file;
+    platform::fileId(catalog->path().toUtf8(), &file);
+    return file;
+}
+}
+
+TEST(Update, AfterNothingChangedOpensNoFileAndChangesNothing)
+{
+    Workbench bench;
+    bench.prefer("catalogOnlyKnownSuffixes", false);
+    bench.writePhoto("a/photo.jpg");
+    bench.write("a/photo.xmp", sidecar(3));
+    bench.writePhoto("a/other.jpg");
+    bench.write("a/other.jpg.XMP", sidecar(4));
+    bench.writePhoto("no suffix");
+    bench.write("b/picture.png", savedAs(quarteredPicture(20, 20), "png"));
+    catSettingsBlock request = bench.request();
+    request.fileCheck = true;
+    const CatalogRef catalog = bench.catalog(request);
+    annotate(catalog, "a/photo.jpg", 2);
+    annotate(catalog, "b/", 3);
+    ASSERT_EQ(lsSaveCatalogs(), 0);
+    ASSERT_FALSE(thumbnailAt(catalog, "no suffix").isEmpty());
+    const QByteArray before = description(catalog);
+    const platform::FileId file = fileOf(catalog);
+
+    // Those two are looked into once more, as their names tell nothing and they gave nothing.
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList({"other.jpg.XMP", "photo.xmp"}));
+    bench.prefer("catalogOnlyKnownSuffixes", true);
+    EXPECT_EQ(description(catalog), before);
+    EXPECT_TRUE(fileOf(catalog).sameFile(file)); // no thumbnail was copied
+    bench.database.open();
+    const CatalogRef saved = CatalogList::singleton().all()->front();
+    EXPECT_EQ(description(saved), before);
+    EXPECT_EQ(openedByUpdate(bench, saved), QStringList());
+}
+
+TEST(Update, ReadsWhatHasChangedOrWhoseSidecarHas)
+{
+    Workbench bench;
+    for (const char *name : {"edited", "gains", "loses", "moved", "rated", "same", "touched"})
+        bench.writePhoto(name + QString(".jpg"));
+    bench.write("loses.xmp", sidecar(1));
+    bench.write("rated.jpg.xmp", sidecar(1));
+    bench.write("gone.txt");
+    const CatalogRef catalog = bench.catalog();
+    const QByteArray thumbnail = thumbnailAt(catalog, "same.jpg");
+    const QByteArray rating = fieldAt(catalog, "rated.jpg", ItemField::Iptc);
+
+    bench.writePhoto("edited.jpg", 100);
+    bench.write("gains.xmp", sidecar(2));
+    bench.write("rated.jpg.xmp", sidecar(5));
+    bench.setModified("rated.jpg.xmp", 1'600'000'100);
+    bench.setModified("touched.jpg", 1'600'003'600); // by an hour, yet nobody has travelled
+    bench.move("moved.jpg", "folder/moved.jpg");
+    QFile::remove(bench.path("loses.xmp"));
+    QFile::remove(bench.path("gone.txt"));
+    EXPECT_EQ(openedByUpdate(bench, catalog).filter(QRegularExpression("jpg$")),
+        QStringList({"edited.jpg", "gains.jpg", "loses.jpg", "rated.jpg", "touched.jpg"}));
+    EXPECT_EQ(QImage::fromData(thumbnailAt(catalog, "edited.jpg")).width(), 100);
+    EXPECT_EQ(thumbnailAt(catalog, "same.jpg"), thumbnail);
+    EXPECT_EQ(thumbnailAt(catalog, "folder/moved.jpg"), thumbnail);
+    EXPECT_NE(fieldAt(catalog, "rated.jpg", ItemField::Iptc), rating);
+    EXPECT_FALSE(pathsOf(catalog).contains("gone.txt"));
+}
+
+TEST(Update, NothingHasChangedAfterAJourney)
+{
+    Workbench bench;
+    bench.writePhoto("summer.jpg");
+    bench.write("summer.xmp", sidecar(1));
+    bench.writePhoto("winter.jpg");
+    bench.setModified("winter.jpg", 1'610'000'000);
+    bench.writePhoto("moved.jpg");
+    std::optional<TimeZone> zone("CET-1CEST,M3.5.0,M10.5.0/3");
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "moved.jpg", 4);
+    bench.move("moved.jpg", "folder/moved.jpg");
+    zone.emplace("NPT-5:45");
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
+    EXPECT_EQ(annotation(catalog, "folder/moved.jpg"), 4);
+    EXPECT_EQ(recordAt(catalog, "winter.jpg").modified, convDarwinTimeToTamblorTime(1'610'000'000));
+}
+
+TEST(Update, LabelsAndCommentsStayWithTheirFiles)
+{
+    for (const bool readsMedia : {false, true}) {
+        Workbench bench;
+        // Copies with their dates kept cannot be told apart by anything but their places.
+        for (const char *folder : {"first", "second", "third", "fourth"}) {
+            bench.writePhoto(folder + QString("/Photos/copy.jpg"));
+            bench.write(folder + QString("/Photos/edited.txt"));
+        }
+        bench.write("empty/void/");
+        bench.write("lonely/" + QString::fromUtf8("e\xCC\x81.txt"));
+        catSettingsBlock request = bench.request();
+        request.photoMeta = request.videoMeta = request.audioMeta = readsMedia;
+        const CatalogRef catalog = bench.catalog(request);
+        const std::pair<QString, QString> journeys[] = {
+            {"first/Photos/copy.jpg", "first/Photos/copy.jpg"},
+            {"first/Photos/edited.txt", "first/Photos/edited.txt"},
+            {"second/Photos/", "second/Photos/"},
+            {"second/Photos/copy.jpg", "elsewhere/copy.jpg"},
+            {"third/", "renamed/"},
+            {"third/Photos/", "renamed/Photos/"},
+            {"third/Photos/copy.jpg", "renamed/Photos/copy.jpg"},
+            {"third/Photos/edited.txt", "renamed/Photos/edited.txt"},
+            {"empty/void/", "empty/still void/"},
+            {"lonely/", "fourth/company/"},
+            {"lonely/" + QString::fromUtf8("e\xCC\x81.txt"), "fourth/company/é.txt"},
+        };
+        int label = 0;
+        for (const auto &[before, after] : journeys)
+            annotate(catalog, before, ++label);
+
+        bench.write("first/Photos/edited.txt", "longer");
+        bench.move("second/Photos/copy.jpg", "elsewhere/copy.jpg");
+        bench.move("third", "renamed");
+        bench.write("renamed/Photos/edited.txt", "longer");
+        bench.move("empty/void", "empty/still void");
+        bench.move("lonely/" + QString::fromUtf8("e\xCC\x81.txt"), "lonely/é.txt");
+        bench.move("lonely", "fourth/company");
+        bench.write("new/Photos/new.txt");
+        bench.setModified("new/Photos", 1'700'000'000);
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        label = 0;
+        for (const auto &[before, after] : journeys)
+            EXPECT_EQ(annotation(catalog, after), ++label) << qPrintable(after);
+        for (const char *plain : {"fourth/Photos/copy.jpg", "fourth/Photos/", "elsewhere/", "new/Photos/"})
+            EXPECT_EQ(annotation(catalog, plain), 0) << plain;
+    }
+}
+
+TEST(Update, NamesThatLookAlikeKeepTheirOwnLabels)
+{
+    Workbench bench;
+    const auto write = [&](const char *name, int size) {
+        bench.write("new", QByteArray(size, 'x'));
+        ASSERT_EQ(::rename(bench.path("new").toUtf8(), bench.path().toUtf8() + '/' + name), 0);
+    };
+    write("\xE8", 1);
+    write("\xE9", 2);
+    const CatalogRef catalog = bench.catalog();
+    ASSERT_EQ(dbSetCatalogItemLabel(catalog->id(), 2, 5), 0);
+    ::unlink(bench.path().toUtf8() + "/\xE8");
+    bench.update(catalog);
+    EXPECT_EQ(labelAt(catalog, "\uFFFD"), 5u);
+    ::unlink(bench.path().toUtf8() + "/\xE9");
+}
+
+TEST(Update, KeepsWhatWasDoneInTheCatalogueOnly)
+{
+    Workbench bench;
+    bench.writePhoto("a/IMG_1.jpg", 70);
+    bench.writePhoto("a/IMG_2.jpg", 80);
+    bench.write("z/");
+    const CatalogRef catalog = bench.catalog();
+    ASSERT_EQ(dbSetCatalogItemName(catalog->id(), recordAt(catalog, "a/IMG_1.jpg").id, "Lake.jpg", false), 0);
+    ASSERT_EQ(dbSetCatalogItemName(catalog->id(), recordAt(catalog, "a/").id, "Album", false), 0);
+    ASSERT_EQ(dbMoveCatItemToNewFolder(
+                  catalog->id(), recordAt(catalog, "Album/IMG_2.jpg").id, recordAt(catalog, "z/").id),
+        0);
+    bench.move("a/IMG_2.jpg", "z/IMG_2.jpg");
+    ASSERT_EQ(dbSetCatalogName(catalog->id(), "My disk"), 0);
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
+    EXPECT_EQ(catalog->name(), "My disk");
+    EXPECT_EQ(pathsOf(catalog), QStringList({"Album/", "Album/Lake.jpg", "z/", "z/IMG_2.jpg"}));
+    EXPECT_EQ(fieldAt(catalog, "Album/Lake.jpg", ItemField::NameOnDisk), "IMG_1.jpg");
+    EXPECT_TRUE(recordAt(catalog, "Album/Lake.jpg").flags & ItemFlag::RenamedInCatalog);
+    EXPECT_EQ(QImage::fromData(thumbnailAt(catalog, "Album/Lake.jpg")).width(), 70);
+    EXPECT_EQ(QImage::fromData(thumbnailAt(catalog, "z/IMG_2.jpg")).width(), 80);
+
+    annotate(catalog, "z/IMG_2.jpg", 2);
+    bench.prefer("useOnlyFinderLabels", true);
+    bench.update(catalog);
+    EXPECT_EQ(labelAt(catalog, "z/IMG_2.jpg"), 0u);
+    EXPECT_EQ(fieldAt(catalog, "z/IMG_2.jpg", ItemField::Comment), "über 2");
+}
+
+TEST(Update, SecondRequestBecomesOneThroughTheSameGateAndInTheSameFormat)
+{
+    Workbench bench;
+    bench.write("Größe.txt");
+    const CatalogRef made = bench.catalog();
+    NewCatalog older;
+    older.block = made->block();
+    older.block.mCatalogIs64 = false;
+    older.block.mMoreFlags = 0;
+    older.fields = made->fields();
+    older.fields.remove(CatalogField::Uuid);
+    older.data = sampleItems({{"x"}});
+    ItemRecord record = *older.data.recordAt(0);
+    record.flags = ItemFlag::HasComment;
+    memSetItem(older.data.items, 0, &record);
+    memChangeFlexData(older.data.fields, record.id, ItemField::Name, 9,
+        "Gr\x9A\xA7"
+        "e.txt");
+    memChangeFlexData(older.data.fields, record.id, ItemField::Comment, 4,
+        "\x9F"
+        "ber");
+    killCatalog(made->id(), false);
+    quint32 id = 0;
+    ASSERT_EQ(lsAddNewCatalog(std::move(older), &id), 0);
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+
+    catSettingsBlock request = bench.request();
+    request.updateExisting = true;
+    ASSERT_EQ(caPBCatalog(request), 0);
+    EXPECT_EQ(caPBCatalog(request), UpdateResult::Running);
+    const CatalogingOutcome outcome = bench.waitForEnd();
+    EXPECT_TRUE(outcome.isUpdate && outcome.result == 0 && outcome.catalog == id);
+    EXPECT_FALSE(catalog->block().mCatalogIs64);
+    EXPECT_TRUE(catalog->usesUtf8());
+    EXPECT_EQ(fieldAt(catalog, "Größe.txt", ItemField::Comment), "über");
+}
+
+TEST(Update, AnswersWhyItCannotStart)
+{
+    Workbench bench;
+    bench.write("folder/file");
+    const CatalogRef catalog = bench.catalog(bench.request("folder"));
+    EXPECT_EQ(caDoUpdate(99, true, false), -2);
+    bench.move("folder", "elsewhere");
+    EXPECT_EQ(bench.update(catalog).result, -7);
+    EXPECT_TRUE(bench.alerts.isEmpty());
+    EXPECT_EQ(bench.update(catalog, false).result, -8);
+    databaseFolderServices().chooseFolder = [&](auto, auto) { return bench.path("elsewhere"); };
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+    databaseFolderServices() = {};
+
+    bench.volumes.write("[]");
+    catalogingQuestions().insertVolume = [&](quint32) { return bench.mount(), bench.path(); };
+    EXPECT_EQ(bench.update(catalog).result, -6);
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+
+    catalog->editFields([](dbmemCatBlock &block, CatalogFields &) { return block.mVolumeType = 5, 0; });
+    EXPECT_EQ(bench.update(catalog).result, -4);
+    catalog->editFields([](dbmemCatBlock &block, CatalogFields &) {
+        return block.mCatalogStatus = CatalogStatus::Locked, 0;
+    });
+    EXPECT_EQ(bench.update(catalog).result, -3);
+}
+
+TEST(Update, ReadErrorKeepsTheOldCatalogueWhereANewOneGoesOn)
+{
+    Workbench bench;
+    bench.write("bad/file");
+    bench.write("good/file");
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "bad/file", 1); // not saved yet
+    const QByteArray before = description(catalog);
+    QStringList log;
+    catalogingNeighbours().addUpdaterLogEntry = [&](const QString &line) { log << line; };
+    bench.beforeFolder([](const QString &folder) { return folder == "bad" ? EIO : 0; });
+    EXPECT_EQ(bench.update(catalog).result, EIO);
+    EXPECT_TRUE(bench.alerts.isEmpty());
+    EXPECT_EQ(log.value(1), "AutoUpdate failed with error 5 for 'Disk'");
+    EXPECT_EQ(bench.update(catalog, false).result, EIO);
+    EXPECT_EQ(bench.alerts.size(), 1);
+    EXPECT_EQ(description(catalog), before);
+    EXPECT_FALSE(catalog->needsSave());
+    EXPECT_EQ(pathsOf(bench.catalog()), QStringList({"bad/", "good/", "good/file"}));
+}
+
+TEST(Update, FailedSaveIsNoSuccess)
+{
+    Workbench bench;
+    bench.write("file");
+    const CatalogRef catalog = bench.catalog();
+    bench.write("new");
+    QStringList log;
+    catalogingNeighbours().addUpdaterLogEntry = [&](const QString &line) { log << line; };
+    bench.isFull = true;
+    EXPECT_NE(bench.update(catalog).result, 0);
+    EXPECT_TRUE(log.value(0).startsWith("AutoUpdate failed"));
+    bench.writePhoto("photo.jpg"); // it ends as soon as a thumbnail has no room
+    EXPECT_NE(bench.update(catalog, false).result, 0);
+    EXPECT_EQ(bench.alerts.size(), 1);
+    EXPECT_EQ(pathsOf(catalog), QStringList("file"));
+}
+
+// Runs itself once more, in a world of mounts of its own.
+TEST(Update, VolumeThatIsUnmountedMeanwhileKeepsItsCatalogue)
+{
+    constexpr int patience = 250'000;
+    if (!qEnvironmentVariableIsSet("TAVROLIND_TEST_MAY_MOUNT")) {
+        if (platform::runChild("unshare", {"-rm", "mount", "-t", "tmpfs", "none", QDir::tempPath()}, patience)
+                .exitCode)
+            GTEST_SKIP() << "nothing can be mounted here";
+        const platform::ChildResult inner = platform::runChild("unshare",
+            {"-rm", "env", "TAVROLIND_TEST_MAY_MOUNT=1", QCoreApplication::applicationFilePath(),
+                "--gtest_filter=Update.VolumeThatIsUnmounted*"},
+            patience);
+        EXPECT_EQ(inner.exitCode, 0) << inner.output.constData() << inner.errors.constData();
+        EXPECT_THAT(inner.output.toStdString(), testing::HasSubstr("[  PASSED  ] 1 test"));
+        return;
+    }
+    for (const QString moment : {"", "b", "b/c"}) {
+        Workbench bench;
+        const QByteArray mountPoint = bench.path().toUtf8();
+        ASSERT_EQ(::mount("none", mountPoint, "tmpfs", 0, nullptr), 0);
+        bench.writePhoto("a/photo.jpg");
+        bench.write("b/c/file");
+        bench.write("other volume/");
+        ASSERT_EQ(::mount("none", mountPoint + "/other volume", "tmpfs", 0, nullptr), 0);
+        bench.write("other volume/file");
+        const CatalogRef catalog = bench.catalog();
+        EXPECT_EQ(
+            pathsOf(catalog), QStringList({"a/", "a/photo.jpg", "b/", "b/c/", "b/c/file", "other volume/"}));
+        const QByteArray before = description(catalog);
+        bench.beforeFolder(
+            [&](const QString &folder) { return folder == moment ? ::umount2(mountPoint, MNT_DETACH) : 0; });
+        EXPECT_EQ(bench.update(catalog).result, -128);
+        EXPECT_TRUE(QDir(bench.path()).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
+        EXPECT_EQ(description(catalog), before);
+    }
+}
