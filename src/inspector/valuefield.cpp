@@ -13,19 +13,14 @@
 static const QString tokenSeparator = ", ";
 static constexpr int platePadding = 6, plateOverhang = 1, plateRadius = 5, spaceBetweenPlates = 4;
 
-// Characters that cannot be seen say where a line may break. What is copied has none of them.
-static const QString breakingUnderscore = "_\u200B", unbrokenBar = "|\u2060";
+// A blank without width lets a line break. What is copied has none.
+static const QString breakingUnderscore = "_\u200B";
 
 // Names of files break at their underscores, and "(12 bytes)" stays in one piece.
 static QString withGoodBreaks(QString text)
 {
     static const QRegularExpression blankBeforeUnit(R"((?<=\d) (?=\w+\)$))");
     return text.replace('_', breakingUnderscore).replace(blankBeforeUnit, QString(QChar::Nbsp));
-}
-
-static QString inOnePiece(QString token)
-{
-    return token.replace(' ', QChar::Nbsp).replace('|', unbrokenBar);
 }
 
 ValueField::ValueField(QWidget *parent)
@@ -56,7 +51,7 @@ void ValueField::setValue(const QString &text)
 
 void ValueField::setTokens(QStringList tokens)
 {
-    std::ranges::transform(tokens, tokens.begin(), inOnePiece);
+    tokens.replaceInStrings(" ", QString(QChar::Nbsp));
     if (tokens == m_tokens)
         return;
     m_tokens = tokens;
@@ -171,7 +166,6 @@ void ValueField::paintPlate(QPainter &painter, int start, int end) const
 QMimeData *ValueField::createMimeDataFromSelection() const
 {
     auto *data = new QMimeData;
-    data->setText(
-        textCursor().selection().toPlainText().replace(breakingUnderscore, "_").replace(unbrokenBar, "|"));
+    data->setText(textCursor().selection().toPlainText().replace(breakingUnderscore, "_"));
     return data;
 }
