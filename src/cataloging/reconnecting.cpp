@@ -1,6 +1,7 @@
 #include "cataloging/reconnecting.h"
 
 #include "catalog/cataloglist.h"
+#include "catalog/itempaths.h"
 #include "catalog/token.h"
 #include "cataloging/diskid.h"
 #include "cataloging/mountcache.h"
@@ -119,6 +120,14 @@ void soAskForReconnect(quint32 id)
         soReconnectCatalog(id);
 }
 
+static void reconnectTo(const Catalog &catalog, const QString &path)
+{
+    if (const int error = lsReconnectCatalog(catalog.id(), path))
+        TavLog(formatText("Error %i reconnecting catalog %@ to new path %@", {error, catalog.name(), path}));
+    else
+        Notifications::center().post(Notify::CatalogReconnected, dbGetCatalogToken(catalog.id()));
+}
+
 void soReconnectCatalog(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
@@ -127,10 +136,13 @@ void soReconnectCatalog(quint32 id)
         return;
     const QString reconnect = StringFromTable(generalTexts, reconnectText);
     const QString path = chooseFolder(formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect);
-    if (path.isNull())
-        return;
-    if (const int error = lsReconnectCatalog(id, path))
-        TavLog(formatText("Error %i reconnecting catalog %@ to new path %@", {error, catalog->name(), path}));
-    else
-        Notifications::center().post(Notify::CatalogReconnected, dbGetCatalogToken(id));
+    if (!path.isNull())
+        reconnectTo(*catalog, path);
+}
+
+void reconnectCatalogToVolume(quint32 id, const QString &mountPath)
+{
+    const QString folder = dbGetVolumeStartPath(id, mountPath);
+    if (const CatalogRef catalog = CatalogList::singleton().find(id))
+        reconnectTo(*catalog, folder.isNull() ? mountPath : folder);
 }

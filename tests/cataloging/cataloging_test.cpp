@@ -1,4 +1,4 @@
-#include "workbench.h"
+#include "workbench/workbench.h"
 
 #include "catalog/cataloglookups.h"
 #include "cataloging/diskid.h"

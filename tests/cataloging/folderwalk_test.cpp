@@ -1,4 +1,4 @@
-#include "workbench.h"
+#include "workbench/workbench.h"
 
 #include "catalog/statistics.h"
 #include "cataloging/databasesettings.h"

@@ -1,4 +1,4 @@
-#include "workbench.h"
+#include "workbench/workbench.h"
 
 #include "catalog/catalogdata.h"
 #include "catalog/itemedits.h"

@@ -1,0 +1,137 @@
+#include "cataloging/windows/catalogingwindows.h"
+
+#include "catalog/catalogfolders.h"
+#include "cataloging/windows/checkdoubles.h"
+#include "cataloging/windows/dialogparts.h"
+#include "cataloging/windows/pleaseinsert.h"
+#include "cataloging/windows/volumelist.h"
+#include "controls/tintedicon.h"
+#include "core/preferences.h"
+#include "core/strings.h"
+#include "core/texts.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QComboBox>
+#include <QFileDialog>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+
+static constexpr quint32 panelTexts = 1016, disksText = 9, foldersText = 20;
+
+void provideCatalogingWindows()
+{
+    catalogingQuestions().insertVolume = [](quint32 catalog) {
+        return VXPleaseInsert(catalog, QApplication::activeWindow()).pleaseInsert();
+    };
+    catalogingQuestions().duplicate = [](const DuplicateQuestion &question) {
+        return VXCheckDoublesController(question, QApplication::activeWindow()).ask();
+    };
+}
+
+namespace {
+// Into which folder of the database new catalogues go. It begins with the one that was chosen last.
+class TargetFolderRow : public QWidget {
+public:
+    TargetFolderRow()
+    {
+        constexpr quint32 placeText = 4330, databaseText = 4250;
+        m_folders->addItem(tintedIcon("CatalogFolder"), dialogText(databaseText), 0);
+        addFoldersIn(0, 1);
+        const QString last = VXPrefsManager::singleton().getStringForKey(lastChoiceKey);
+        m_folders->setCurrentIndex(qMax(0, m_folders->findData(last, NameRole)));
+        m_folders->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        auto *label = new QLabel(dialogText(placeText));
+        label->setBuddy(m_folders);
+        auto *row = new QHBoxLayout(this);
+        row->setContentsMargins({});
+        row->addWidget(label);
+        row->addWidget(m_folders, 1);
+    }
+
+    quint32 takeChoice() const
+    {
+        VXPrefsManager::singleton().setString(m_folders->currentData(NameRole).toString(), lastChoiceKey);
+        return m_folders->currentData().toUInt();
+    }
+
+private:
+    static constexpr char lastChoiceKey[] = "selectedFolderName";
+    enum { NameRole = Qt::UserRole + 1 };
+
+    void addFoldersIn(quint32 parent, int level)
+    {
+        std::vector<std::pair<QString, quint32>> folders;
+        for (const quint32 id : CatalogFolders::singleton().inFolder(parent))
+            folders.emplace_back(CatalogFolders::singleton().find(id).value_or(dbCatFolderRecord()).name, id);
+        std::sort(folders.begin(), folders.end(),
+            [](const auto &a, const auto &b) { return PMRStringCompare(a.first, b.first, false) < 0; });
+        for (const auto &[name, id] : folders) {
+            m_folders->addItem(tintedIcon("CatalogFolder"), QString(4 * (level - 1), ' ') + name, id);
+            m_folders->setItemData(m_folders->count() - 1, name, NameRole);
+            addFoldersIn(id, level + 1);
+        }
+    }
+
+    QComboBox *const m_folders = new QComboBox;
+};
+
+QString catalogButtonText()
+{
+    return StringFromTable(1001, 70);
+}
+}
+
+NewCatalogChoice chooseDisksToCatalog(QWidget *parent)
+{
+    constexpr quint32 titleText = 4322;
+    QDialog panel(parent);
+    panel.setWindowTitle(dialogText(titleText));
+    auto *volumes = new VolumeList;
+    volumes->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    auto *message = new QLabel(StringFromTable(panelTexts, disksText));
+    message->setBuddy(volumes);
+    auto *target = new TargetFolderRow;
+    auto *buttons = new QDialogButtonBox;
+    addDialogButton(buttons, cancelButtonText, QDialogButtonBox::RejectRole);
+    QPushButton *catalog = buttons->addButton(catalogButtonText(), QDialogButtonBox::AcceptRole);
+    catalog->setEnabled(false);
+
+    auto *column = new QVBoxLayout(&panel);
+    column->setContentsMargins(20, 18, 20, 16);
+    column->setSpacing(10);
+    for (QWidget *part : std::initializer_list<QWidget *>{message, volumes, target, buttons})
+        column->addWidget(part);
+    catalog->setDefault(true);
+    panel.resize(480, 380);
+    QObject::connect(volumes, &VolumeList::itemSelectionChanged, catalog,
+        [=] { catalog->setEnabled(!volumes->selectedPaths().isEmpty()); });
+    QObject::connect(volumes, &VolumeList::itemDoubleClicked, catalog, &QPushButton::click);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &panel, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &panel, &QDialog::reject);
+    if (panel.exec() != QDialog::Accepted)
+        return {};
+    return {volumes->selectedPaths(), target->takeChoice()};
+}
+
+// The desktop's own panel takes neither several folders nor a row of ours.
+NewCatalogChoice chooseFoldersToCatalog(QWidget *parent)
+{
+    QFileDialog panel(parent, StringFromTable(panelTexts, foldersText));
+    panel.setOptions(QFileDialog::DontUseNativeDialog | QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
+    panel.setFileMode(QFileDialog::Directory);
+    panel.setLabelText(QFileDialog::Accept, catalogButtonText());
+    for (const char *name : {"listView", "treeView"}) {
+        if (auto *view = panel.findChild<QAbstractItemView *>(name))
+            view->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    }
+    auto *target = new TargetFolderRow;
+    if (auto *grid = qobject_cast<QGridLayout *>(panel.layout()))
+        grid->addWidget(target, grid->rowCount(), 0, 1, grid->columnCount());
+    else
+        panel.layout()->addWidget(target);
+    if (panel.exec() != QDialog::Accepted)
+        return {};
+    return {panel.selectedFiles(), target->takeChoice()};
+}

@@ -1,0 +1,54 @@
+#include "cataloging/windows/checkdoubles.h"
+
+#include "catalog/announce.h"
+#include "catalog/catalogdata.h"
+#include "catalog/vextalitem.h"
+#include "cataloging/windows/dialogparts.h"
+#include "controls/itemicons.h"
+#include "core/fileinfo.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+VXCheckDoublesController::VXCheckDoublesController(const DuplicateQuestion &question, QWidget *parent)
+    : QDialog(parent)
+{
+    constexpr quint32 titleText = 4320, unchangedText = 183, changedText = 184;
+    constexpr quint32 showText = 4321, newText = 4322, updateText = 128;
+    setWindowTitle(dialogText(titleText));
+    auto *buttons = new QDialogButtonBox;
+    const auto addAnswer = [&](quint32 text, QDialogButtonBox::ButtonRole role, DuplicateAnswer answer) {
+        QPushButton *button = addDialogButton(buttons, text, role);
+        connect(button, &QPushButton::clicked, this, [=, this] { done(int(answer)); });
+        return button;
+    };
+    connect(addDialogButton(buttons, showText, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
+        [catalog = question.catalog] { announce(Notify::CatalogCreated, dbGetCatalogToken(catalog)); });
+    addAnswer(ejectButtonText, QDialogButtonBox::ResetRole, DuplicateAnswer::Eject)
+        ->setEnabled(question.canEject);
+    addAnswer(cancelButtonText, QDialogButtonBox::RejectRole, DuplicateAnswer::Cancel);
+    QPushButton *update =
+        addAnswer(updateText, QDialogButtonBox::AcceptRole, DuplicateAnswer::UpdateExisting);
+    addAnswer(newText, QDialogButtonBox::AcceptRole, DuplicateAnswer::MakeNew);
+
+    const QString name = question.folder.isNull() ? dbGetCatalogString(question.catalog, CatalogString::Name)
+                                                  : feGetItemName(QDir::cleanPath(question.folder));
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(20, 18, 20, 16);
+    column->setSpacing(16);
+    column->setSizeConstraint(QLayout::SetFixedSize);
+    column->addLayout(dialogHeading(iconForItem(*VextalItem::itemWithCatalog(question.catalog)), name,
+        dialogText(question.isExact ? unchangedText : changedText)));
+    column->addWidget(buttons);
+    update->setDefault(true);
+    update->setFocus();
+}
+
+DuplicateAnswer VXCheckDoublesController::ask()
+{
+    QApplication::beep();
+    const int answer = exec();
+    return answer == Rejected ? DuplicateAnswer::Cancel : DuplicateAnswer(answer);
+}

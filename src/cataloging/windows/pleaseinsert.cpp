@@ -1,0 +1,102 @@
+#include "cataloging/windows/pleaseinsert.h"
+
+#include "catalog/catalogdata.h"
+#include "catalog/vextalitem.h"
+#include "cataloging/mountcache.h"
+#include "cataloging/reconnecting.h"
+#include "cataloging/windows/dialogparts.h"
+#include "cataloging/windows/volumelist.h"
+#include "controls/elidedlabel.h"
+#include "controls/itemicons.h"
+#include "core/fileinfo.h"
+#include "core/preferences.h"
+#include "platform/volumes.h"
+
+#include <QFormLayout>
+#include <QPushButton>
+
+VXPleaseInsert::VXPleaseInsert(quint32 catalog, QWidget *parent)
+    : QDialog(parent)
+    , m_catalog(catalog)
+{
+    constexpr quint32 titleText = 4310, requestText = 4311, mountedText = 4312, useText = 4313;
+    setWindowTitle(dialogText(titleText));
+    auto *volumes = new VolumeList;
+    volumes->setAccessibleName(dialogText(mountedText));
+    auto *buttons = new QDialogButtonBox;
+    QPushButton *eject = addDialogButton(buttons, ejectButtonText, QDialogButtonBox::ResetRole);
+    QPushButton *use = addDialogButton(buttons, useText, QDialogButtonBox::ResetRole);
+    addDialogButton(buttons, cancelButtonText, QDialogButtonBox::RejectRole)->setFocus();
+
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(20, 18, 20, 16);
+    column->setSpacing(10);
+    column->addLayout(dialogHeading(iconForItem(*VextalItem::itemWithCatalog(catalog)),
+        dbGetCatalogString(catalog, CatalogString::Name), dialogText(requestText)));
+    column->addLayout(facts());
+    column->addSpacing(4);
+    column->addWidget(new QLabel(dialogText(mountedText)));
+    column->addWidget(volumes, 1);
+    column->addWidget(buttons);
+    resize(480, sizeHint().height());
+
+    const auto validate = [=] {
+        eject->setEnabled(volumes->canEjectSelection());
+        use->setEnabled(!volumes->selectedPaths().isEmpty());
+    };
+    validate();
+    connect(volumes, &VolumeList::itemSelectionChanged, this, validate);
+    connect(
+        eject, &QPushButton::clicked, this, [=] { feEjectVolume(volumes->selectedPaths().value(0), true); });
+    connect(use, &QPushButton::clicked, this, [=, this] { useVolume(volumes->selectedPaths().value(0)); });
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    platform::watchVolumes(this, [this](const QStringList &, const QStringList &) { checkForVolume(); });
+}
+
+QLayout *VXPleaseInsert::facts() const
+{
+    constexpr quint32 volumeText = 4314, labelText = 79, serialText = 253, locationText = 254;
+    constexpr quint32 commentText = 87, pathText = 245;
+    auto *form = new QFormLayout;
+    form->setLabelAlignment(Qt::AlignRight);
+    form->setVerticalSpacing(4);
+    const auto add = [&](const QString &title, int selector) {
+        const QString value = dbGetCatalogString(m_catalog, selector).simplified();
+        if (value.isEmpty())
+            return;
+        auto *name = new QLabel(title + ':');
+        name->setTextFormat(Qt::PlainText);
+        auto *field = new ElidedLabel;
+        field->setText(value);
+        form->addRow(name, field);
+    };
+    add(dialogText(volumeText), CatalogString::VolumeName);
+    if (dbGetCatalogLabel(m_catalog))
+        add(dialogText(labelText), CatalogString::LabelName);
+    add(dialogText(serialText), CatalogString::SerialNumber);
+    add(dialogText(locationText), CatalogString::Location);
+    for (int extra = CatalogString::Extra1; extra <= CatalogString::Extra5; ++extra)
+        add(prefGetExtraFieldName(extra - CatalogString::Extra1 + 1), extra);
+    add(dialogText(commentText), CatalogString::Comment);
+    add(dialogText(pathText), CatalogString::FolderPath);
+    return form;
+}
+
+QString VXPleaseInsert::pleaseInsert()
+{
+    exec();
+    return m_mountPath;
+}
+
+void VXPleaseInsert::checkForVolume()
+{
+    m_mountPath = findVolumeOfCatalog(m_catalog).path;
+    if (!m_mountPath.isNull())
+        accept();
+}
+
+void VXPleaseInsert::useVolume(const QString &path)
+{
+    accept();
+    reconnectCatalogToVolume(m_catalog, path);
+}

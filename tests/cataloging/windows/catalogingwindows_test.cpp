@@ -1,0 +1,157 @@
+#include "cataloging/windows/catalogingwindows.h"
+
+#include "catalog/catalogdata.h"
+#include "catalog/cataloglookups.h"
+#include "cataloging/reconnecting.h"
+#include "cataloging/workbench/workbench.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "platform/volumes.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+
+namespace {
+// What people do in the dialog that opens next.
+void inNextDialog(std::function<void(QWidget &)> act)
+{
+    QTimer::singleShot(0, [act] {
+        if (QWidget *dialog = QApplication::activeModalWidget())
+            act(*dialog);
+        else
+            inNextDialog(act);
+    });
+}
+
+QPushButton &button(QWidget &dialog, const QString &title)
+{
+    for (QPushButton *button : dialog.findChildren<QPushButton *>()) {
+        if (button->text() == title)
+            return *button;
+    }
+    qFatal("no button %s", qPrintable(title));
+}
+
+QString textsOf(QWidget &dialog)
+{
+    QString texts;
+    for (const QLabel *label : dialog.findChildren<QLabel *>())
+        texts += label->text() + '\n';
+    return texts;
+}
+
+const QByteArray twoOtherVolumes = R"([{"mountPath": "DIR/copy", "name": "Copy", "totalBytes": 8000000000},
+    {"mountPath": "DIR/boot", "browsable": false},
+    {"mountPath": "DIR/stick", "name": "Stick", "ejectable": true, "totalBytes": 64000000000}])";
+}
+
+TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
+{
+    Workbench bench;
+    provideCatalogingWindows();
+    bench.catalog();
+    int shown = 0;
+    QObject observer;
+    Notifications::center().observe(Notify::CatalogCreated, &observer, [&](const std::any &) { ++shown; });
+    inNextDialog([](QWidget &dialog) {
+        EXPECT_TRUE(
+            textsOf(dialog).contains("Disk\nThis volume or folder is already cataloged, and nothing"));
+        EXPECT_FALSE(button(dialog, "Eject").isEnabled());
+        button(dialog, "Show catalog").click();
+        EXPECT_TRUE(dialog.isVisible());
+        QTest::keyClick(&dialog, Qt::Key_Escape);
+    });
+    EXPECT_EQ(doCatalog(bench.path(), 0), -128);
+    EXPECT_EQ(shown, 1);
+
+    inNextDialog([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+    ASSERT_EQ(doCatalog(bench.path(), 0), 0);
+    EXPECT_TRUE(bench.waitForEnd().isUpdate);
+    inNextDialog([](QWidget &dialog) { button(dialog, "New catalog").click(); });
+    ASSERT_EQ(doCatalog(bench.path(), 0), 0);
+    EXPECT_FALSE(bench.waitForEnd().isUpdate);
+
+    bench.mount(R"(, "ejectable": true)");
+    inNextDialog([](QWidget &dialog) { button(dialog, "Eject").click(); });
+    EXPECT_EQ(doCatalog(bench.path(), 0), 0);
+    EXPECT_EQ(catalogingProcessCount(), 0);
+    EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
+}
+
+TEST(CatalogingWindows, MissingVolumeIsAskedFor)
+{
+    Workbench bench;
+    provideCatalogingWindows();
+    bench.write("work/file");
+    catSettingsBlock request = bench.request("work");
+    request.location = "Attic, box 3";
+    const CatalogRef catalog = bench.catalog(request);
+    bench.volumes.makeFolder("copy/work");
+    bench.volumes.makeFolder("stick");
+    bench.volumes.write(twoOtherVolumes);
+
+    inNextDialog([&](QWidget &dialog) {
+        EXPECT_TRUE(textsOf(dialog).contains("Attic, box 3"));
+        EXPECT_FALSE(button(dialog, "Use this volume").isEnabled());
+        auto *volumes = dialog.findChild<QListWidget *>();
+        volumes->setCurrentRow(1);
+        button(dialog, "Eject").click();
+        EXPECT_TRUE(QTest::qWaitFor([=] { return volumes->count() == 1; }, 60'000));
+        EXPECT_TRUE(dialog.isVisible());
+        bench.mount();
+    });
+    EXPECT_EQ(pleaseInsert(catalog->id()), bench.path());
+
+    bench.volumes.write(twoOtherVolumes);
+    inNextDialog([](QWidget &dialog) { button(dialog, "Cancel").click(); });
+    EXPECT_EQ(caDoUpdate(catalog->id(), false, false), UpdateResult::NotMounted);
+    inNextDialog([](QWidget &dialog) {
+        dialog.findChild<QListWidget *>()->setCurrentRow(0);
+        EXPECT_FALSE(button(dialog, "Eject").isEnabled());
+        button(dialog, "Use this volume").click();
+    });
+    EXPECT_EQ(pleaseInsert(catalog->id()), bench.volumes.path("copy"));
+    EXPECT_EQ(catalog->field(CatalogField::FolderPath), "work");
+}
+
+TEST(CatalogingWindows, PanelsAnswerPathsAndRememberTheTargetFolder)
+{
+    Workbench bench;
+    bench.prefer("selectedFolderName", "");
+    bench.write("one/");
+    bench.write("two/");
+    lsCreateNewCatalogFolder(0, "Work");
+    const quint32 holidays = lsCreateNewCatalogFolder(lsCreateNewCatalogFolder(0, "private"), "Holidays");
+    bench.volumes.write(twoOtherVolumes);
+    inNextDialog([](QWidget &dialog) {
+        EXPECT_FALSE(button(dialog, "Catalog").isEnabled());
+        dialog.findChild<QListWidget *>()->selectAll();
+        dialog.findChild<QComboBox *>()->setCurrentIndex(2);
+        button(dialog, "Catalog").click();
+    });
+    NewCatalogChoice choice = chooseDisksToCatalog(nullptr);
+    EXPECT_EQ(choice.paths, QStringList({bench.volumes.path("copy"), bench.volumes.path("stick")}));
+    EXPECT_EQ(choice.targetFolder, holidays);
+
+    inNextDialog([&](QWidget &dialog) {
+        static_cast<QFileDialog &>(dialog).setDirectory(bench.path());
+        auto *view = dialog.findChild<QAbstractItemView *>("listView");
+        EXPECT_TRUE(QTest::qWaitFor([=] { return view->model()->rowCount(view->rootIndex()) == 2; }, 60'000));
+        view->selectAll();
+        button(dialog, "Catalog").click();
+    });
+    choice = chooseFoldersToCatalog(nullptr);
+    choice.paths.sort();
+    EXPECT_EQ(choice.paths, QStringList({bench.path("one"), bench.path("two")}));
+    EXPECT_EQ(choice.targetFolder, holidays);
+
+    inNextDialog([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); });
+    EXPECT_TRUE(chooseFoldersToCatalog(nullptr).paths.isEmpty());
+}
