@@ -3,6 +3,7 @@
 #include "catalog/exifrecord.h"
 #include "catalog/filekinds.h"
 #include "catalog/iptcrecord.h"
+#include "catalog/itemprefetch.h"
 #include "catalog/snapshot.h"
 #include "catalog/vextalitem.h"
 #include "core/bytes.h"
@@ -263,9 +264,10 @@ ItemList DisplayFilter::filteredItems(const ItemList &items) const
     runInStretches(size_t(items.size()), [&](size_t part, size_t begin, size_t end) {
         const ManyItemReads reads;
         ItemList passed;
-        for (auto item = items.begin() + qsizetype(begin); item != items.begin() + qsizetype(end); ++item) {
-            if (isShown(**item, *this, textTest))
-                passed.append(*item);
+        for (auto index = qsizetype(begin); index < qsizetype(end); ++index) {
+            prefetchAhead(items, index);
+            if (isShown(*items[index], *this, textTest))
+                passed.append(items[index]);
         }
         parts[part] = std::move(passed);
     });

@@ -1,12 +1,18 @@
 #include "browser/indexeditems.h"
 
+#include "catalog/itemprefetch.h"
 #include "controls/itemtreemodel.h"
 
 static constexpr int walksPerTable = 8; // about what making it costs
 
 int IndexedItems::searchAround(int place, const pmrToken &identity) const
 {
-    const auto isAt = [&](int i) { return i >= 0 && i < count() && identityOf(*m_items[i]) == identity; };
+    const auto isAt = [&](int i) {
+        if (i < 0 || i >= count())
+            return false;
+        prefetchAhead(m_items, i);
+        return identityOf(*m_items[i]) == identity;
+    };
     for (int distance = 0; distance <= std::max(place, count() - place); ++distance) {
         if (isAt(place - distance))
             return place - distance;
@@ -22,8 +28,10 @@ int IndexedItems::indexOf(const pmrToken &identity) const
         if (++m_walks <= walksPerTable)
             return searchAround(0, identity);
         m_places.reserve(count());
-        for (int place = 0; place < count(); ++place)
+        for (int place = 0; place < count(); ++place) {
+            prefetchAhead(m_items, place);
             m_places.insert(identityOf(*m_items[place]), place);
+        }
     }
     const auto place = m_places.find(identity);
     if (place == m_places.end())

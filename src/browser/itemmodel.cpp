@@ -1,6 +1,7 @@
 #include "browser/itemmodel.h"
 
 #include "browser/itemmodelnode.h"
+#include "catalog/itemprefetch.h"
 #include "catalog/vextalitem.h"
 #include "controls/itemicons.h"
 
@@ -170,6 +171,8 @@ Qt::ItemFlags VXItemModel::flags(const QModelIndex &index) const
     const ItemRef &item = itemOf(index);
     if (!item)
         return {};
+    // A tree view asks this of all rows, in order, after every change.
+    prefetchAhead(static_cast<const Node *>(index.internalPointer())->shown.items(), index.row());
     Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable;
     return flags.setFlag(Qt::ItemNeverHasChildren, !item->canExpand());
 }

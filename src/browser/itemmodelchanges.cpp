@@ -1,6 +1,7 @@
 #include "browser/itemmodel.h"
 
 #include "browser/itemmodelnode.h"
+#include "catalog/itemprefetch.h"
 #include "catalog/vextalitem.h"
 
 void VXItemModel::setRoot(const ItemRef &root)
@@ -17,6 +18,7 @@ static void findRows(const ItemList &shown, QHash<pmrToken, int> &rows)
 {
     qsizetype missing = rows.size();
     for (int row = 0; missing > 0 && row < shown.size(); ++row) {
+        prefetchAhead(shown, row);
         if (const auto found = rows.find(shown[row]->token()); found != rows.end() && *found < 0) {
             *found = row;
             --missing;
@@ -101,33 +103,47 @@ void VXItemModel::reload(const QModelIndex &container)
         Q_EMIT dataChanged(container, container);
 }
 
+// None while each still fits between its neighbours, so that nothing moves among those that are equal; else
+// all of them, since they may be each other's neighbours.
+QSet<const VextalItem *> VXItemModel::Node::misplacedAmong(
+    const QSet<pmrToken> &changed, const SortDescriptors &order) const
+{
+    const ItemList &items = sorted.items();
+    const auto followsGreater = [&](int place) {
+        return place > 0 && place < items.size() && compareItems(*items[place - 1], *items[place], order) > 0;
+    };
+    QSet<const VextalItem *> found;
+    bool isOutOfOrder = false;
+    for (const pmrToken &token : changed) {
+        if (const int place = sorted.indexOf(token); place >= 0) {
+            found.insert(items[place].get());
+            isOutOfOrder = isOutOfOrder || followsGreater(place) || followsGreater(place + 1);
+        }
+    }
+    return isOutOfOrder ? found : QSet<const VextalItem *>();
+}
+
 void VXItemModel::placeAgain(const QSet<pmrToken> &items)
 {
-    const auto isAffected = [&](const ItemRef &item) { return items.contains(identityOf(*item)); };
-    // While each still fits between its neighbours, nothing moves; not even among those that are equal.
-    const auto isOutOfOrder = [&](const Node *node) {
-        const ItemList &sorted = node->sorted.items();
-        const SortDescriptors order = orderIn(*node->item);
-        const auto followsGreater = [&](int place) {
-            return place > 0 && place < sorted.size() && compareItems(*sorted[place - 1], *sorted[place], order) > 0;
-        };
-        return std::ranges::any_of(items, [&](const pmrToken &item) {
-            const int place = node->sorted.indexOf(item);
-            return followsGreater(place) || followsGreater(place + 1);
-        });
-    };
-    if (std::ranges::none_of(nodes(), isOutOfOrder))
+    QHash<const Node *, QSet<const VextalItem *>> misplaced;
+    for (const Node *node : nodes()) {
+        if (auto changed = node->misplacedAmong(items, orderIn(*node->item)); !changed.isEmpty())
+            misplaced.insert(node, std::move(changed));
+    }
+    if (misplaced.isEmpty())
         return;
     rearrange(*m_root, NoLayoutChangeHint, [&](Node &node) {
-        const SortDescriptors order = orderIn(*node.item);
-        if (order.isEmpty())
+        const QSet<const VextalItem *> here = misplaced.value(&node);
+        if (here.isEmpty())
             return;
         ItemList others, changed;
-        for (const ItemRef &item : node.sorted.items())
-            (isAffected(item) ? changed : others).append(item);
-        if (changed.isEmpty())
-            return;
-        mergeItems(others, changed, order);
+        others.reserve(node.sorted.count());
+        for (int place = 0; place < node.sorted.count(); ++place) {
+            prefetchAhead(node.sorted.items(), place);
+            const ItemRef &item = node.sorted.items()[place];
+            (here.contains(item.get()) ? changed : others).append(item);
+        }
+        mergeItems(others, changed, orderIn(*node.item));
         show(node, std::move(others));
     });
 }

@@ -17,5 +17,7 @@ struct VXItemModel::Node {
 
     ~Node();
     void shiftOpened(int firstRow, int distance);
+    QSet<const VextalItem *> misplacedAmong(
+        const QSet<pmrToken> &changed, const SortDescriptors &order) const;
     void collect(std::vector<Node *> &nodes); // itself and all below it, each before its children
 };

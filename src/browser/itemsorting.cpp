@@ -6,6 +6,7 @@
 #include "core/parallel.h"
 #include "core/preferences.h"
 #include "core/stringutils.h"
+#include "platform/memory.h"
 
 #include <algorithm>
 #include <cmath>
@@ -175,6 +176,8 @@ void sortItems(ItemList &items, const SortDescriptors &order)
             target[i] = items.at(places[i]);
     });
     items = std::move(sorted);
+    if (constexpr qsizetype manyKeys = 100'000; items.size() > manyKeys)
+        platform::returnFreedMemory();
 }
 
 int compareItems(const VextalItem &a, const VextalItem &b, const SortDescriptors &order)
@@ -204,14 +207,14 @@ void mergeItems(ItemList &sorted, ItemList more, const SortDescriptors &order)
     }
     sortItems(more, order);
     const ManyItemReads reads;
-    ItemList merged;
-    merged.reserve(sorted.size() + more.size());
-    qsizetype taken = 0;
-    for (const ItemRef &item : std::as_const(more)) {
-        for (const qsizetype place = sortedPlace(sorted, *item, order); taken < place; ++taken)
-            merged.append(sorted.at(taken));
-        merged.append(item);
+    std::vector<qsizetype> places;
+    for (const ItemRef &item : std::as_const(more))
+        places.push_back(sortedPlace(sorted, *item, order));
+    // From the back and by moving: a copy would touch every item, to count the reference.
+    qsizetype end = sorted.size();
+    sorted.resize(end + more.size());
+    for (qsizetype i = more.size() - 1; i >= 0; end = places[i--]) {
+        std::move_backward(sorted.begin() + places[i], sorted.begin() + end, sorted.begin() + end + i + 1);
+        sorted[places[i] + i] = std::move(more[i]);
     }
-    merged += sorted.sliced(taken);
-    sorted = std::move(merged);
 }

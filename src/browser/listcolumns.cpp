@@ -118,8 +118,12 @@ int listColumnNamed(const QString &identifier)
 
 QString ListColumn::title() const
 {
-    return titleText ? StringFromTable(1100, titleText)
-                     : prefGetExtraFieldName(editedString - StringType::Extra1 + 1);
+    constexpr int firstExtraFieldText = 110;
+    if (titleText)
+        return StringFromTable(1100, titleText);
+    const int field = editedString - StringType::Extra1;
+    const QString name = prefGetExtraFieldName(field + 1);
+    return name.isEmpty() ? StringFromTable(1001, firstExtraFieldText + field) : name;
 }
 
 bool ListColumn::isSwitchedOn() const

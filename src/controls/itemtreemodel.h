@@ -15,7 +15,7 @@ public:
     virtual ItemRef itemAt(const QModelIndex &index) const = 0; // null for an invalid index
     virtual ItemList shownItems(const QModelIndex &parent) const = 0; // its rows; reads them if need be
     virtual std::vector<int> openedRows(const QModelIndex &parent) const = 0; // with children read; ascending
-    // Among the rows that were read, by identityOf(). A file can show twice: as a hit, and in a found folder.
+    // Among the rows that were read, by identityOf(). A collection may show a file and its folder too.
     virtual QModelIndexList indexesOf(const pmrToken &identity) const = 0;
     // Not among the flags, which Qt asks of every row at every layout.
     virtual bool isEditable(const VextalItem &, int /*column*/) const { return false; }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/itemref.h"
+#include "catalog/itemprefetch.h"
 
 #include <QHash>
 #include <QModelIndex>
@@ -28,8 +28,10 @@ public:
     void forEach(Visit visit) const // (int row, const ItemRef &)
     {
         for (const Run &run : m_runs) {
-            for (int i = 0; i < run.count; ++i)
+            for (int i = 0; i < run.count; ++i) {
+                prefetchAhead(run.siblings, run.firstSibling + i);
                 visit(run.start + i, run.siblings[run.firstSibling + i]);
+            }
         }
     }
 

@@ -1,6 +1,7 @@
 #include "platform/memory.h"
 
 #include <QFile>
+#include <malloc.h>
 #include <unistd.h>
 
 namespace platform {
@@ -19,6 +20,20 @@ quint64 residentMemory()
 {
     QFile pages("/proc/self/statm"); // of the program, resident, ...
     return pages.open(QFile::ReadOnly) ? pages.readLine().split(' ').value(1).toULongLong() * pageSize() : 0;
+}
+
+void prepareToReturnMemory()
+{
+    // malloc_trim() leaves the end of a thread's heap alone; only free() shrinks that, once pieces have
+    // merged.
+    ::mallopt(M_MXFAST, 0);
+    ::mallopt(M_TRIM_THRESHOLD, 4 << 20);
+    ::mallopt(M_MMAP_THRESHOLD, 32 << 20); // where it would rise to by itself, but for the line above
+}
+
+void returnFreedMemory()
+{
+    ::malloc_trim(0);
 }
 
 void endUsFirstWhenMemoryIsShort()

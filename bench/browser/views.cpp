@@ -1,0 +1,126 @@
+// The item views with a million found items. Each figure is the best of a few runs, up to the finished paint
+// and the reports to the window.
+#include "../../tests/browser/standinwindow.h"
+#include "browser/listview.h"
+#include "browser/navigationbar.h"
+#include "catalog/vextalitem.h"
+#include "core/preferences.h"
+#include "core/texts.h"
+#include "millionhits.h"
+#include "platform/memory.h"
+
+#include <QAbstractScrollArea>
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QLineEdit>
+#include <QScrollBar>
+#include <cstdio>
+
+namespace {
+constexpr int runs = 3;
+
+double residentMegabytes()
+{
+    return double(platform::residentMemory()) / 1e6;
+}
+
+void settle()
+{
+    for (int turn = 0; turn < 3; ++turn)
+        QApplication::processEvents();
+}
+
+double bestSeconds(const std::function<void()> &prepare, const std::function<void()> &work)
+{
+    double best = 1e9;
+    for (int run = 0; run < runs; ++run) {
+        prepare();
+        settle();
+        QElapsedTimer timer;
+        timer.start();
+        work();
+        settle();
+        best = std::min(best, double(timer.nsecsElapsed()) / 1e9);
+    }
+    return best;
+}
+
+void report(const char *what, double figure, const char *unit, const char *target)
+{
+    std::printf("  %-38s %8.3f %-4s %s\n", what, figure, unit, target);
+}
+
+void measureScrolling(QAbstractScrollArea &area)
+{
+    constexpr int frames = 100;
+    QScrollBar &bar = *area.verticalScrollBar();
+    const double seconds = bestSeconds([&] { bar.setValue(0); },
+        [&] {
+            for (int frame = 1; frame <= frames; ++frame) { // as with the knob: all of each frame is new
+                bar.setValue(bar.maximum() / frames * frame);
+                QApplication::processEvents();
+            }
+        });
+    report("scrolling, frames a second", frames / seconds, "", "(at least 60)");
+}
+
+void measure(const char *title, ItemViewController &view)
+{
+    std::printf("%s\n", title);
+    StandInWindow window;
+    VXNavigationBarController bar(&window, &window);
+    window.navBar = &bar;
+    window.resize(1280, 800);
+    window.load(view);
+    window.layout()->addWidget(&bar);
+    window.show();
+    settle();
+
+    platform::returnFreedMemory();
+    const double memoryBefore = residentMegabytes();
+    const auto nothing = [] {};
+    report("choosing them, sorted by name",
+        bestSeconds([&] { window.setNewRootItem(nullptr); },
+            [&] { window.setNewRootItem(VextalItem::itemWithFoundSet(0)); }),
+        "s", "(at most 2)");
+    if (view.numItemsInView() != MillionHits::count)
+        qFatal("not all items are shown");
+    report("memory", residentMegabytes() - memoryBefore, "MB", "(at most 300)");
+    measureScrolling(*qobject_cast<QAbstractScrollArea *>(view.actualView()));
+    const auto selectOne = [&] { view.selectItemAtIndex(7); };
+    report("select all", bestSeconds(selectOne, [&] { view.selectAll(); }), "s", "(at most 0.2)");
+    report("invert", bestSeconds(selectOne, [&] { view.invertSelection(); }), "s", "(at most 0.2)");
+    report("memory, with all but one selected", residentMegabytes() - memoryBefore, "MB", "(at most 300)");
+
+    selectOne();
+    QLineEdit &filter = *bar.findChild<QLineEdit *>();
+    report("a key in the filter", bestSeconds([&] { bar.resetDisplayFilter(); }, [&] { filter.insert("g"); }),
+        "s", "(at most 0.3)");
+    if (view.numItemsInView() == MillionHits::count)
+        qFatal("nothing was filtered");
+    bar.resetDisplayFilter();
+    int renamed = 0;
+    report("showing a rename",
+        bestSeconds(nothing,
+            [&] { view.tavrolindItemAtIndex(500'000)->renameTo(QString::number(++renamed), false); }),
+        "s", "");
+    view.unloadVXView();
+}
+}
+
+int main(int argc, char **argv)
+{
+    platform::prepareToReturnMemory();
+    const QTemporaryDir home;
+    for (const char *variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
+        qputenv(variable, home.path().toUtf8());
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    VXPrefsManager::singleton().setupDefaults();
+    pmrStringInitString();
+    const MillionHits hits;
+
+    VXOutlineViewController list;
+    measure("List", list);
+}
