@@ -94,3 +94,16 @@ void setupDepthPopup(QComboBox *button, int index)
         button->addItem(StringFromTable(depthTexts, text));
     button->setCurrentIndex(index);
 }
+
+void addItemWithTitleAndSort(QComboBox *button, const QString &title)
+{
+    int index = 0;
+    while (index < button->count() && button->itemText(index) <= title)
+        ++index;
+    button->insertItem(index, title);
+}
+
+void safeSelectItemAtIndex(QComboBox *button, int index)
+{
+    button->setCurrentIndex(index >= 0 && index < button->count() ? index : 0);
+}

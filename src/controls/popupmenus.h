@@ -8,6 +8,9 @@ class QComboBox;
 
 // Pop-ups that several windows have.
 
+void addItemWithTitleAndSort(QComboBox *button, const QString &title); // capitals first
+void safeSelectItemAtIndex(QComboBox *button, int index); // the first item when there is no such
+
 QIcon imageFromColor(const QColor &color, const QSize &size = {16, 10}); // null for an invalid colour
 
 // "None", a separator and the labels 1 to 15. Their names and colours follow the preferences from then on.

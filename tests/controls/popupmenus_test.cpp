@@ -54,3 +54,14 @@ TEST(LabelMenu, TicksTheLabelsOfSeveralItems)
     EXPECT_EQ(mark(3), Qt::Unchecked);
     EXPECT_EQ(tick(0, 99), 0);
 }
+
+TEST(PopupMenus, TitlesAreSortedInAndAWrongIndexChoosesTheFirst)
+{
+    QComboBox button;
+    for (const char *title : {"c", "a", "b", "B"})
+        addItemWithTitleAndSort(&button, title);
+    safeSelectItemAtIndex(&button, 2);
+    EXPECT_EQ(button.currentText(), "b");
+    safeSelectItemAtIndex(&button, 7);
+    EXPECT_EQ(button.currentText(), "B");
+}
