@@ -29,13 +29,14 @@ bool hasCodes(const ItemRecord &record, quint32 type, quint32 creator)
     return record.type == type && record.creator == creator;
 }
 
+// Also without a mark of its own, as an archive in an archive is: it has no file that could be changed.
 bool isInsideArchive(const ItemReader &item)
 {
-    const auto isMember = [&](quint32 id) {
-        const quint32 flags = ItemReader(item.snapshot(), id).record().flags;
-        return (flags & (ItemFlag::Archive | ItemFlag::ArchiveFile)) == ItemFlag::Archive;
+    const auto isContainer = [&](quint32 id) {
+        return ItemReader(item.snapshot(), id).hasFlag(ItemFlag::Archive);
     };
-    return isMember(item.id()) || std::ranges::any_of(item.snapshot().ancestors(item.id()), isMember);
+    return (item.hasFlag(ItemFlag::Archive) && !item.hasFlag(ItemFlag::ArchiveFile))
+        || std::ranges::any_of(item.snapshot().ancestors(item.id()), isContainer);
 }
 
 bool isFolder(const CatalogSnapshot &catalog, quint32 item)

@@ -1,7 +1,6 @@
 #include "inspector/itemdeleting.h"
 
 #include "catalog/catalogfolders.h"
-#include "catalog/folderdata.h"
 #include "catalog/itemaccess.h"
 #include "catalog/itemedits.h"
 #include "catalog/itempaths.h"
@@ -110,9 +109,7 @@ QString countText(quint64 count, quint32 one, quint32 other)
 bool peopleAgree(const Plan &plan, bool withOriginals)
 {
     constexpr int secondButton = 1001;
-    quint64 catalogs = 0;
-    for (const ItemRef &item : plan.libraryItems)
-        catalogs += item->isCatalog() ? 1 : dbCountCatsInFolder(item->itemID());
+    const auto catalogs = quint64(VextalItem::catalogListFromItemList(plan.libraryItems).size());
     QStringList consequences;
     if (catalogs > 0)
         consequences << countText(catalogs, 4121, 4122);

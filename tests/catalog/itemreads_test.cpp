@@ -102,7 +102,6 @@ TEST_F(ItemReads, PathsEndAtAnArchiveAndGoOnInAMountedImage)
     const quint32 member = m_disk.id("Docs/x.zip/in/b.pdf"), archive = m_disk.id("Docs/x.zip");
     damage("Docs/x.zip",
         [](ItemRecord &record) { record.flags |= ItemFlag::Archive | ItemFlag::ArchiveFile | 1; });
-    damage("Docs/x.zip/in", [](ItemRecord &record) { record.flags |= ItemFlag::Archive; });
     EXPECT_EQ(dbGetCatalogItemPath(m_id, member), m_disk.path("Docs/x.zip"));
     EXPECT_TRUE(dbGetCatItemAttribute(m_id, member, ItemAttribute::InsideArchive));
     EXPECT_FALSE(dbGetCatItemAttribute(m_id, archive, ItemAttribute::InsideArchive));
@@ -110,7 +109,7 @@ TEST_F(ItemReads, PathsEndAtAnArchiveAndGoOnInAMountedImage)
     EXPECT_EQ(dbGetCatItemString(m_id, member, ItemString::CatalogPath), "Disk:Docs:x.zip:in:b.pdf");
 
     damage("Docs/x.zip", [](ItemRecord &record) { record.flags |= 9; });
-    damage("Docs/x.zip/in", [](ItemRecord &record) { record.flags |= 9; });
+    damage("Docs/x.zip/in", [](ItemRecord &record) { record.flags |= ItemFlag::Archive | 9; });
     dbSetCatalogItemName(m_id, archive, "x.iso", false);
     dbChangeCatItemExtraNameData(m_id, archive, ItemField::NameOnDisk, {});
     QDir().mkpath(m_disk.path("mounted/in"));

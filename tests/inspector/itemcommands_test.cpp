@@ -1,0 +1,248 @@
+#include "hubwindow.h"
+
+#include "core/fileengine.h"
+#include "core/notificationnames.h"
+#include "core/preferences.h"
+#include "core/runloop.h"
+#include "inspector/itemcommands.h"
+#include "inspector/itemfiles.h"
+#include "inspector/librarycommands.h"
+#include "inspector/namedialog.h"
+#include "inspector/quicklookpanel.h"
+#include "search/founditem.h"
+#include "search/founditems.h"
+#include "support/pictures.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QStandardPaths>
+#include <QTest>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+class ItemCommands : public HubWindow {
+protected:
+    ~ItemCommands() override { hub.appWillQuit(); }
+
+    // "name", "(name)" when it is grey, and "|" for a separator.
+    std::string contextMenu(const ItemList &items)
+    {
+        QMenu menu;
+        hub.prepareContextMenu(&menu, items, nullptr);
+        QStringList entries;
+        for (const QAction *action : menu.actions())
+            entries << (action->isSeparator() ? "|"
+                    : action->isEnabled()     ? action->objectName()
+                                              : '(' + action->objectName() + ')');
+        return entries.join(' ').toStdString();
+    }
+
+    void typeIntoNextDialog(const QString &name)
+    {
+        RunLoop::after(
+            0, &window,
+            [name] {
+                QWidget *dialog = QApplication::activeModalWidget();
+                dialog->findChild<QLineEdit *>()->setText(name);
+                QTest::keyClick(dialog, Qt::Key_Return);
+            },
+            RunLoop::During::Always);
+    }
+};
+
+QByteArray contentOf(const QString &path)
+{
+    QByteArray content;
+    feLoadFile(path, &content);
+    return content;
+}
+}
+
+TEST_F(ItemCommands, TheContextMenuHoldsWhatAppliesToTheItems)
+{
+    const std::pair<ItemList, std::string> cases[] = {
+        {{}, "newFolderAction"},
+        {items({"1.txt"}),
+            "openFiles openWith quickLookSelection vxRevealInFinder | setLabel renameItem copy saveCopyAs | "
+            "delete deleteFromCatalogANDDisk"},
+        {items({"1.txt", "Rome"}),
+            "openFiles openWith quickLookSelection | setLabel copy saveCopyAs | delete "
+            "deleteFromCatalogANDDisk"},
+        {items({"Rome"}),
+            "quickLookSelection vxRevealInFinder | setLabel renameItem copy saveCopyAs | newFolderOnDisk | "
+            "delete deleteFromCatalogANDDisk"},
+        {items({"x.zip/in.txt"}),
+            "openFiles openWith quickLookSelection vxRevealInFinder | setLabel renameItem copy | delete"},
+        {{disk.catalog},
+            "vxRevealInFinder | updateCatalogsAction reconnectCatalog | setLabel renameItem copy saveCopyAs "
+            "| newFolderAction newFolderOnDisk | delete"},
+        {{library.addFolder("Shelf")},
+            "vxRevealInFinder | updateCatalogsAction | setLabel renameItem copy | newFolderAction | delete"},
+    };
+    for (const auto &[list, entries] : cases)
+        EXPECT_EQ(contextMenu(list), entries);
+
+    const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
+    EXPECT_THAT(contextMenu(items({"1.txt"})),
+        HasSubstr("(setLabel) (renameItem) copy saveCopyAs | (delete) (deleteFromCatalogANDDisk)"));
+    EXPECT_THAT(contextMenu({disk.catalog}), HasSubstr("(updateCatalogsAction) (reconnectCatalog)"));
+}
+
+TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)
+{
+    for (const ItemCommand &command : itemCommands())
+        EXPECT_EQ(Commands::state(command.name).enabled, command.name == QString("newFolderAction"))
+            << command.name;
+    selection = {disk.catalog};
+    EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
+    EXPECT_EQ(Commands::state("delete").title, "Move to Trash...");
+    EXPECT_FALSE(Commands::run("deleteFromCatalogANDDisk"));
+    EXPECT_FALSE(hub.validateMenuItem("noSuchCommand", selection).enabled);
+}
+
+TEST_F(ItemCommands, LabelsAreSetAndTicked)
+{
+    listenTo({Notify::LabelChanged});
+    selection = items({"1.txt", "Rome"}) << disk.catalog << library.addFolder("Shelf");
+    EXPECT_TRUE(Commands::run("setLabel", 3));
+    for (const ItemRef &item : selection)
+        EXPECT_EQ(item->currentLabelIndex(), 3);
+    EXPECT_EQ(heard.size(), 4);
+
+    QMenu menu;
+    hub.prepareLabelsInItemMenu(&menu, items({"1.txt", "2.txt"}));
+    for (int label = 0; label < 16; ++label)
+        EXPECT_EQ(action(menu, "setLabel", label)->isChecked(), label == 0 || label == 3) << label;
+    action(menu, "setLabel", 15)->trigger(); // for the menu's items, not the selection
+    EXPECT_EQ(disk.at("2.txt")->currentLabelIndex(), 15);
+    EXPECT_EQ(disk.at("Rome")->currentLabelIndex(), 3);
+}
+
+TEST_F(ItemCommands, RenamingFollowsThePreferenceAndReachesHits)
+{
+    initFoundItemsEngine();
+    fdNewFound(disk.id(), disk.id("Oslo/d.jpg"));
+    selection = fdFoundItemsVextalItemList();
+    listenTo({Notify::ItemRenamed});
+    for (const auto &[name, fileToo] : {std::pair{"fjord.jpg", false}, {"ice.jpg", true}}) {
+        VXPrefsManager::singleton().prefSetBOOL(fileToo, "RenameRealFile");
+        typeIntoNextDialog(name);
+        EXPECT_TRUE(Commands::run("renameItem"));
+        EXPECT_EQ(selection.first()->name(), name);
+        EXPECT_EQ(feFileExists(disk.path("Oslo/d.jpg")), !fileToo);
+    }
+    EXPECT_THAT(disk.filesOnDisk(), Contains("Oslo/ice.xmp"));
+    EXPECT_EQ(disk.filesOnDisk(), disk.filesInCatalog());
+    EXPECT_EQ(heard.size(), 3); // the sidecar's too
+    EXPECT_TRUE(Commands::run("showItemInCatalog"));
+    EXPECT_EQ(shown, selection.first());
+    VXPrefsManager::singleton().prefSetBOOL(false, "RenameRealFile");
+    disposeFoundItemsEngine();
+}
+
+TEST_F(ItemCommands, NewFoldersAppearInTheLibraryOrOnDisk)
+{
+    const ItemRef shelf = library.addFolder("Shelf");
+    selection = {library.add("Other", {}, shelf)};
+    EXPECT_TRUE(Commands::run("newFolderAction"));
+    EXPECT_EQ(shown->currentPath(false), library.path("Shelf/New folder"));
+
+    selection = items({"Rome"});
+    typeIntoNextDialog("Forum/2019/May");
+    EXPECT_TRUE(Commands::run("newFolderOnDisk"));
+    ASSERT_TRUE(disk.at("Rome/Forum/2019/May"));
+    EXPECT_TRUE(fePathIsFolder(disk.path("Rome/Forum/2019/May")));
+    for (const char *name : {"Forum", "../out", "/"})
+        EXPECT_FALSE(createFolder(name, *selection.first())) << name;
+    EXPECT_EQ(alerts.shown.size(), 3);
+
+    const NameDialog dialog("", "", "a:b");
+    EXPECT_FALSE(dialog.findChild<QPushButton *>()->isEnabled());
+}
+
+TEST_F(ItemCommands, OpeningAsksForTheMediumOnceAndBeforeManyFiles)
+{
+    disk.isMounted = false;
+    hub.openItems(items({"1.txt", "2.txt", "Rome"}));
+    EXPECT_EQ(disk.timesAskedFor, 1);
+    EXPECT_TRUE(alerts.shown.isEmpty());
+    hub.openItems(ItemList(10, disk.at("1.txt")));
+    EXPECT_EQ(alerts.shown.value(0).message, "Open 10 files?");
+    EXPECT_EQ(disk.timesAskedFor, 1);
+
+    disk.isMounted = true;
+    feDeleteFileAtPath(disk.path("1.txt"));
+    EXPECT_TRUE(hub.runCommand("vxRevealInFinder", items({"1.txt"})));
+    EXPECT_THAT(alerts.shown.last().message.toStdString(), HasSubstr("find the original file"));
+    EXPECT_EQ(firstFrameOfSequence("/a[b]/frame_[0001...0240]_l.dpx.Sequence"), "/a[b]/frame_0001_l.dpx");
+}
+
+TEST_F(ItemCommands, OpenWithOffersTheApplicationsOfTheKindAndPassesPathsWhole)
+{
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
+    QDir().mkpath(folder);
+    const QString entry =
+        "[Desktop Entry]\nName=%1\nMimeType=%2;\nExec=cp %F \"" + disk.path("Oslo") + "\" %i\n";
+    writeFile(folder + "/viewer.desktop", entry.arg("Copy & View", "image/jpeg").toUtf8());
+    writeFile(folder + "/player.desktop", entry.arg("Sound Player", "audio/mpeg").toUtf8());
+    const ItemRef photo = disk.at("Rome/a.jpg");
+    photo->renameTo("$(a) b; %f.jpg", true);
+    disk.isMounted = false;
+    disk.comesWhenAskedFor = true;
+
+    QMenu menu;
+    hub.prepareOpenWithItemMenu(&menu, {photo});
+    for (QAction *action : menu.actions()) {
+        EXPECT_NE(action->text(), "Sound Player");
+        if (action->text() == "Copy && View")
+            action->trigger();
+    }
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return contentOf(disk.path("Oslo/$(a) b; %f.jpg")) == "Rome/a.jpg"; }, 60'000));
+}
+
+TEST_F(ItemCommands, CopiesNeverOverwrite)
+{
+    EXPECT_TRUE(VXWorkspace::copyFiles(items({"Rome/Forum", "Oslo/d.jpg"}), disk.path("Oslo")));
+    EXPECT_EQ(contentOf(disk.path("Oslo/Forum/c.jpg")), "Rome/Forum/c.jpg");
+    EXPECT_EQ(contentOf(disk.path("Oslo/d 1.jpg")), "Oslo/d.jpg");
+    EXPECT_FALSE(VXWorkspace::copyFiles(items({"Rome"}), disk.path("Rome/Forum")));
+}
+
+TEST_F(ItemCommands, TheQuickLookShowsTheFileAndLabelsOnlyWhatItShows)
+{
+    writeFile(disk.path("Rome/b.jpg"), savedAs(quarteredPicture(400, 300), "jpg"));
+    selection = items({"Rome/a.jpg", "Rome/b.jpg", "1.txt"});
+    hub.toggleQuickLook(selection, false, &window);
+    EXPECT_FALSE(hub.quickLookIsOpen());
+    hub.toggleQuickLook(selection, true, &window);
+    auto *panel = dynamic_cast<QuickLookPanel *>(window.findChild<QWidget *>());
+    ASSERT_TRUE(panel && hub.quickLookIsOpen());
+    QTest::keyClick(panel, Qt::Key_Right);
+    EXPECT_EQ(panel->windowTitle(), "b.jpg (2 of 3)");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return quarterColors(panel->picture()) == "rgbw"; }, 60'000));
+
+    hub.setLabel(2, selection);
+    for (const ItemRef &item : selection)
+        EXPECT_EQ(item->currentLabelIndex(), item == selection[1] ? 2 : 0);
+    hub.toggleQuickLook(items({"2.txt"}), false, &window);
+    EXPECT_EQ(panel->windowTitle(), "2.txt");
+    QTest::keyClick(panel, Qt::Key_Space);
+    EXPECT_FALSE(hub.quickLookIsOpen());
+}
+
+TEST_F(ItemCommands, EachRootRemembersItsViewSettings)
+{
+    int style = 0, size = 0;
+    EXPECT_EQ(hub.getViewSettings(*disk.catalog, &style, &size), -1);
+    EXPECT_EQ(hub.getViewSettings(*VextalItem::itemWithFoundSet(0), &style, &size), -2);
+    hub.storeViewSettings(*disk.catalog, 1, 200);
+    hub.storeViewSettings(*disk.at("Rome"), 2, 18);
+    EXPECT_EQ(hub.getViewSettings(*disk.catalog, &style, &size), 0);
+    EXPECT_THAT((std::array{style, size}), ElementsAre(1, 200));
+}

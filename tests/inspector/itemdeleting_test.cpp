@@ -1,0 +1,126 @@
+#include "hubwindow.h"
+
+#include "core/fileengine.h"
+#include "core/notificationnames.h"
+#include "search/founditem.h"
+#include "search/founditems.h"
+
+#include <QDir>
+#include <QStandardPaths>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+class Deleting : public HubWindow {
+protected:
+    Deleting() { alerts.button = "Delete"; }
+
+    std::string question() const
+    {
+        return (alerts.shown.value(0).message + ' ' + alerts.shown.value(0).information).toStdString();
+    }
+    static QStringList trash()
+    {
+        return QDir(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash/files")
+            .entryList();
+    }
+};
+}
+
+TEST_F(Deleting, CancelIsTheDefaultAndChangesNothing)
+{
+    alerts.button = QString();
+    for (bool originals : {false, true})
+        EXPECT_EQ(hub.deleteItems(items({"Rome", "1.txt"}), originals), -1);
+    EXPECT_EQ(alerts.shown.size(), 2);
+    EXPECT_THAT(alerts.shown.last().buttons, ElementsAre("Cancel", "Delete"));
+    EXPECT_EQ(hub.deleteItems({}, false), -1);
+    EXPECT_EQ(alerts.shown.size(), 2);
+    EXPECT_EQ(disk.filesOnDisk(), allFiles);
+    EXPECT_EQ(disk.filesInCatalog(), allFiles);
+}
+
+TEST_F(Deleting, WithoutOriginalsTheDiskStays)
+{
+    listenTo({Notify::ItemDeleted, Notify::StopUpdates});
+    selection = items({"Rome", "Rome/a.jpg", "1.txt"});
+    EXPECT_TRUE(Commands::run("delete"));
+    EXPECT_THAT(question(), HasSubstr("Delete 2 items? They are removed from the catalog only."));
+    EXPECT_THAT(heard, ElementsAre("4", "4"));
+    EXPECT_THAT(
+        disk.filesInCatalog(), ElementsAre("2.txt", "3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
+    EXPECT_EQ(disk.filesOnDisk(), allFiles);
+    EXPECT_FALSE(lsCatalogNeedsSave(disk.id()));
+}
+
+TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
+{
+    feCreateFile(disk.path("Rome/Forum/not catalogued"));
+    feDeleteFileAtPath(disk.path("2.txt"));
+    EXPECT_EQ(hub.deleteItems(items({"Rome/a.jpg", "Rome", "1.txt", "2.txt", "x.zip/in.txt"}), true), 0);
+    EXPECT_THAT(question(), HasSubstr("5 files on disk go to the Trash"));
+    EXPECT_THAT(disk.filesInCatalog(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp"));
+    EXPECT_THAT(disk.filesOnDisk(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
+    EXPECT_THAT(trash(), testing::IsSupersetOf({"Rome", "1.txt"}));
+}
+
+TEST_F(Deleting, EntriesStayWhileTheirOriginalsCannotBeReached)
+{
+    disk.isMounted = false;
+    EXPECT_EQ(hub.deleteItems(items({"1.txt", "2.txt"}), true), -1);
+    EXPECT_EQ(disk.timesAskedFor, 1);
+    EXPECT_EQ(disk.filesInCatalog(), allFiles);
+
+    disk.isMounted = true;
+    alerts.meanwhile = [&] { feDeleteFileAtPath(disk.path("2.txt")); }; // so that the Trash refuses it
+    EXPECT_EQ(hub.deleteItems(items({"1.txt", "2.txt", "3.txt"}), true), 0);
+    EXPECT_THAT(alerts.shown.last().message.toStdString(), HasSubstr("Could not delete"));
+    EXPECT_THAT(
+        disk.filesInCatalog(), testing::AllOf(Not(Contains("1.txt")), Contains("2.txt"), Contains("3.txt")));
+    EXPECT_THAT(disk.filesOnDisk(), Contains("3.txt"));
+}
+
+TEST_F(Deleting, AnUpdateThatBeginsDuringTheQuestionKeepsTheOriginals)
+{
+    std::optional<CatalogInUse> updating;
+    alerts.meanwhile = [&] {
+        updating.emplace(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
+    };
+    EXPECT_EQ(hub.deleteItems(items({"1.txt"}), true), -1);
+    EXPECT_EQ(disk.filesOnDisk(), allFiles);
+}
+
+TEST_F(Deleting, MoreThanFiveItemsAreOneBulkChange)
+{
+    listenTo({Notify::ItemDeleted, Notify::StopUpdates, Notify::BulkChangeDone});
+    hub.deleteItems(items({"Rome/a.jpg", "Rome/b.jpg", "Oslo", "1.txt", "2.txt", "3.txt"}), false);
+    EXPECT_EQ(heard.join(' '), "stopUpdates 4 4 4 4 4 4 muCompl");
+}
+
+TEST_F(Deleting, CatalogsGoToTheTrashAndNeverTakeTheirVolumeAlong)
+{
+    const ItemRef shelf = library.addFolder("Shelf"), inner = library.addFolder("Inner", shelf);
+    library.add("Other", {{"a"}}, inner);
+    EXPECT_EQ(hub.deleteItems({shelf, inner, disk.catalog}, true), 0);
+    EXPECT_EQ(alerts.shown.size(), 1);
+    EXPECT_THAT(question(), HasSubstr("2 catalogs go to the Trash"));
+    EXPECT_THAT(library.contents(), ElementsAre());
+    EXPECT_THAT(trash(), testing::IsSupersetOf({"Shelf", "Disk.tavrolind7"}));
+    EXPECT_EQ(disk.filesOnDisk(), allFiles);
+}
+
+TEST_F(Deleting, AHitGoesWithItsItemOrAlone)
+{
+    initFoundItemsEngine();
+    for (const char *path : {"1.txt", "2.txt", "3.txt"})
+        fdNewFound(disk.id(), disk.id(path));
+    const ItemList hits = fdFoundItemsVextalItemList();
+    EXPECT_TRUE(hub.runCommand("deleteFromFoundItemsOnly", {hits[0]}));
+    EXPECT_EQ(hub.deleteItems({hits[1]}, false), 0);
+    EXPECT_THAT(namesOf(fdFoundItemsVextalItemList()), ElementsAre("3.txt"));
+    EXPECT_THAT(disk.filesInCatalog(), testing::AllOf(Contains("1.txt"), Not(Contains("2.txt"))));
+    disposeFoundItemsEngine();
+}

@@ -1,0 +1,113 @@
+#include "hubwindow.h"
+
+#include "core/fileengine.h"
+#include "core/runloop.h"
+
+#include <QMimeData>
+#include <QTest>
+#include <QUrl>
+
+using testing::ElementsAre;
+
+namespace {
+class Dragging : public HubWindow {
+protected:
+    std::unique_ptr<QMimeData> drag(const ItemList &items)
+    {
+        return std::unique_ptr<QMimeData>(hub.writeItems(items));
+    }
+
+    void drop(const QMimeData &data, const ItemRef &target)
+    {
+        ASSERT_TRUE(hub.acceptDrop(data, target));
+        bool isDone = false;
+        RunLoop::after(0, &window, [&] { isDone = true; });
+        ASSERT_TRUE(QTest::qWaitFor([&] { return isDone; }, 60'000));
+    }
+};
+}
+
+TEST_F(Dragging, OtherProgramsMayCopyOriginalsAndGetACopyOfACatalog)
+{
+    const auto files = drag(items({"1.txt", "x.zip/in.txt"}));
+    EXPECT_THAT(files->urls(), ElementsAre(QUrl::fromLocalFile(disk.path("1.txt"))));
+    EXPECT_EQ(hub.dragActions(*files), Qt::DropActions(Qt::CopyAction));
+
+    const QString copy = drag({disk.catalog})->urls().value(0).toLocalFile();
+    EXPECT_TRUE(lsIsValidCatalogFile(copy));
+    EXPECT_FALSE(copy.startsWith(library.path()));
+    hub.appWillQuit();
+    EXPECT_FALSE(feFileExists(copy));
+}
+
+TEST_F(Dragging, WhatMayBeDroppedWhere)
+{
+    const ItemRef shelf = library.addFolder("Shelf"), inner = library.addFolder("Inner", shelf);
+    const ItemRef other = library.add("Other", {{"f/a"}}, shelf);
+    const struct {
+        ItemRef item, target;
+        Qt::DropAction action;
+    } cases[] = {
+        {disk.catalog, shelf, Qt::MoveAction},
+        {disk.catalog, other, Qt::MoveAction}, // into the folder that holds it
+        {disk.catalog, nullptr, Qt::IgnoreAction},
+        {disk.catalog, disk.at("Rome"), Qt::IgnoreAction},
+        {inner, nullptr, Qt::MoveAction},
+        {shelf, inner, Qt::IgnoreAction},
+        {disk.at("1.txt"), disk.at("Rome"), Qt::MoveAction},
+        {disk.at("Rome/a.jpg"), disk.catalog, Qt::MoveAction},
+        {disk.at("1.txt"), disk.catalog, Qt::IgnoreAction},
+        {disk.at("1.txt"), disk.at("2.txt"), Qt::IgnoreAction},
+        {disk.at("1.txt"), disk.at("x.zip"), Qt::IgnoreAction},
+        {disk.at("1.txt"), itemAt(other, "f"), Qt::IgnoreAction},
+        {disk.at("1.txt"), shelf, Qt::IgnoreAction},
+        {disk.at("x.zip/in.txt"), disk.at("Rome"), Qt::IgnoreAction},
+        {disk.at("Rome"), disk.at("Rome/Forum"), Qt::IgnoreAction},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(hub.validateDrop(*drag({c.item}), c.target), c.action) << &c - cases;
+
+    QMimeData outside;
+    outside.setUrls({QUrl::fromLocalFile(disk.path("Rome"))});
+    EXPECT_EQ(hub.validateDrop(outside, other), Qt::CopyAction);
+    EXPECT_EQ(hub.validateDrop(outside, disk.at("Oslo")), Qt::IgnoreAction);
+    outside.setUrls({QUrl::fromLocalFile(disk.path("Rome/a.jpg")), QUrl("https://example.org/")});
+    EXPECT_EQ(hub.validateDrop(outside, nullptr), Qt::IgnoreAction);
+}
+
+TEST_F(Dragging, DropsMoveFilesOnDiskAndCatalogsInTheLibrary)
+{
+    const auto files = drag(items({"Oslo/d.jpg", "Oslo/d.xmp", "1.txt"}));
+    alerts.button = "Cancel";
+    drop(*files, disk.at("Rome"));
+    EXPECT_EQ(disk.filesOnDisk(), allFiles);
+    alerts.button = "Move";
+    drop(*files, disk.at("Rome"));
+    EXPECT_EQ(alerts.shown.size(), 2);
+    EXPECT_THAT(disk.filesOnDisk(), testing::IsSupersetOf({"Rome/d.jpg", "Rome/d.xmp", "Rome/1.txt"}));
+    EXPECT_EQ(disk.filesInCatalog(), disk.filesOnDisk());
+
+    drop(*drag({disk.catalog}), library.addFolder("Shelf"));
+    EXPECT_EQ(library.id("Shelf/Disk.tavrolind7"), disk.id());
+}
+
+TEST_F(Dragging, ACatalogFileIsCopiedInOrSelected)
+{
+    hub.addExternalCatalogFile(library.path("Disk.tavrolind7"), 0);
+    ASSERT_TRUE(shown && shown->sameItem(*disk.catalog));
+
+    const SharedFolder elsewhere;
+    elsewhere.create("Disk.tavrolind7", sampleItems({{"theirs.txt"}}), false);
+    QMimeData file;
+    file.setUrls({QUrl::fromLocalFile(elsewhere.path("Disk.tavrolind7"))});
+    drop(file, nullptr); // "Keep existing"
+    EXPECT_EQ(alerts.shown.size(), 1);
+
+    shown = nullptr;
+    alerts.button = "Replace";
+    drop(file, nullptr);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
+    EXPECT_THAT(namesOf(shown->subNodes()), ElementsAre("theirs.txt"));
+    EXPECT_EQ(library.contents().size(), 1);
+    EXPECT_TRUE(feFileExists(elsewhere.path("Disk.tavrolind7")));
+}
