@@ -82,6 +82,7 @@ void VXSourceViewController::itemDeleted(const pmrToken &item)
 {
     m_model->removeItem(item);
     m_model->catalogCountChanged();
+    repaint(); // a closed folder may have lost the last one inside it, and with it its arrow
 }
 
 void VXSourceViewController::itemMoved(const pmrToken &token)
