@@ -1,26 +1,36 @@
-#include "controls/appearance.h"
-#include "controls/customalert.h"
-#include "controls/progresswindow.h"
-#include "core/preferences.h"
-#include "metadata/xmpsidecar.h"
+#include "app/appdelegate.h"
+#include "app/application.h"
+#include "core/texts.h"
+#include "platform/memory.h"
 
-#include <QApplication>
-#include <QMainWindow>
-#include <csignal>
+#include <QCommandLineParser>
+#include <QSessionManager>
+
+static AppDelegate::Options readCommandLine()
+{
+    const QCommandLineOption unattended("unattended", StringFromTable(1100, 4904));
+    QCommandLineParser parser;
+    parser.addHelpOption();
+    parser.addVersionOption();
+    parser.addOption(unattended);
+    parser.addPositionalArgument("items", StringFromTable(1100, 4903), "[items...]");
+    parser.process(QCoreApplication::arguments());
+
+    AppDelegate::Options options{.unattended = parser.isSet(unattended)};
+    for (const QString &argument : parser.positionalArguments())
+        options.addresses << addressOfArgument(argument);
+    return options;
+}
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    QApplication::setApplicationName("Tavrolind");
-    VXPrefsManager::singleton().setupDefaults();
-    KVAppearance::singleton();
-    showAlertsInWindows();
-    showProgressInWindows();
-    installSidecarOwnershipTest();
-    QMainWindow window;
-    window.setWindowTitle("Tavrolind");
-    window.resize(1280, 800);
-    window.show();
-    std::signal(SIGTERM, [](int) { QCoreApplication::exit(0); });
-    return QApplication::exec();
+    platform::prepareToReturnMemory();
+    VXApplication application(argc, argv);
+    const AppDelegate::Options options = readCommandLine();
+    AppDelegate program;
+    if (const std::optional<int> status = program.start(options))
+        return *status;
+    application.quitRequested = [&] { program.terminate(); };
+    VXApplication::exec();
+    program.terminateWithoutAsking();
 }

@@ -1,0 +1,187 @@
+#include "app/appdelegate.h"
+
+#include "app/busobject.h"
+#include "app/mainmenu.h"
+#include "app/scripting.h"
+#include "browser/listcolumns.h"
+#include "browser/mainwindowcontroller.h"
+#include "catalog/database.h"
+#include "cataloging/cataloging.h"
+#include "cataloging/neighbours.h"
+#include "cataloging/services.h"
+#include "cataloging/windows/catalogingwindows.h"
+#include "controls/appearance.h"
+#include "controls/commands.h"
+#include "controls/customalert.h"
+#include "controls/progresswindow.h"
+#include "core/fileengine.h"
+#include "core/log.h"
+#include "core/multiprogress.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/preferences.h"
+#include "core/runloop.h"
+#include "core/texts.h"
+#include "core/undo.h"
+#include "importers/importmanager.h"
+#include "inspector/vextaldelegate.h"
+#include "metadata/xmpsidecar.h"
+#include "platform/bus.h"
+#include "platform/childprocess.h"
+#include "platform/termination.h"
+#include "search/findengine.h"
+#include "search/founditems.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QScopedValueRollback>
+#include <thread>
+
+AppDelegate::AppDelegate() = default;
+AppDelegate::~AppDelegate() = default;
+
+std::optional<int> AppDelegate::start(const Options &options)
+{
+    platform::ignoreSIGPIPE();
+    const SingleInstance::Claim claim = m_instance.claim(options.addresses);
+    if (claim == SingleInstance::Claim::Refused)
+        TavLog(StringFromTable(1100, 4902));
+    if (claim != SingleInstance::Claim::Ours)
+        return claim == SingleInstance::Claim::HandedOver ? EXIT_SUCCESS : EXIT_FAILURE;
+
+    VXPrefsManager &preferences = VXPrefsManager::singleton();
+    preferences.setupDefaults();
+    registerListColumnDefaults();
+    prepareEngines();
+    QApplication::setWindowIcon(KVAppearance::singleton().coloredImageNamed("tavrolind-open"));
+    showProgressInWindows();
+    if (!options.unattended)
+        prepareDialogs();
+
+    m_window = std::make_unique<VXMainWindowController>();
+    m_outside = std::make_unique<OutsideRequests>(*m_window, m_queue);
+    offerCommands();
+    m_menu = new MainMenu(m_window.get());
+    m_window->setMenuBar(m_menu);
+    openBus(options.unattended);
+    platform::watchTermination(this, [this] { terminateWithoutAsking(); });
+    firstContact();
+    m_window->showWindow();
+
+    m_database->initWithPath(preferences.prefGetDatabaseFolderPath(), true);
+    Notifications::center().post(Notify::Launched);
+    for (const QString &address : options.addresses)
+        m_outside->open(address);
+    std::thread(feDeleteAllTavrolindTempFiles).detach();
+    return {};
+}
+
+void AppDelegate::prepareEngines()
+{
+    feInitialize();
+    pmrStringInitString();
+    installSidecarOwnershipTest();
+    m_database = std::make_unique<VXCoreDatabase>();
+    provideCatalogServices(this);
+    catalogingNeighbours().quit = [this] { RunLoop::after(0, this, [this] { terminate(); }); };
+    initFoundItemsEngine();
+    initFindEngine();
+}
+
+void AppDelegate::prepareDialogs()
+{
+    showAlertsInWindows();
+    provideCatalogingWindows();
+    databaseFolderServices().chooseFolder = [this](const QString &message, const QString &button) {
+        QFileDialog dialog(m_window.get(), message);
+        dialog.setFileMode(QFileDialog::Directory);
+        dialog.setOption(QFileDialog::ShowDirsOnly);
+        dialog.setLabelText(QFileDialog::Accept, button);
+        return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
+    };
+}
+
+void AppDelegate::openBus(bool unattended)
+{
+    const auto bus = platform::sessionBus();
+    if (!bus)
+        return;
+    m_bus = std::make_unique<BusObject>(*bus);
+    offerScripting(*m_bus, *this);
+    if (unattended)
+        offerUnattendedUse(*m_bus, *this);
+}
+
+static void catalog(const NewCatalogChoice &choice)
+{
+    for (const QString &path : choice.paths)
+        VXImportManager::singleton().addPathForCataloging(path, choice.targetFolder);
+}
+
+void AppDelegate::offerCommands()
+{
+    UndoManager &history = UndoManager::singleton();
+    Commands::offer(
+        this, "undo", [&] { history.undo(); }, [&] { return history.canUndo(); });
+    Commands::offer(
+        this, "redo", [&] { history.redo(); }, [&] { return history.canRedo(); });
+    Commands::offer(
+        this, "newCatalogFromDiskAction", [this] { catalog(chooseDisksToCatalog(m_window.get())); });
+    Commands::offer(
+        this, "newCatalogFromFolderAction", [this] { catalog(chooseFoldersToCatalog(m_window.get())); });
+    Commands::offer(this, "showMainWindow", [this] { m_window->showWindow(); });
+    Commands::offer(
+        this, "performClose", [] { QApplication::activeWindow()->close(); },
+        [] { return QApplication::activeWindow() != nullptr; });
+    Commands::offer(this, "terminate", [this] { terminate(); });
+}
+
+void AppDelegate::firstContact()
+{
+    static const QString doneKey = "fcWinSetDone";
+    if (VXPrefsManager::singleton().prefGetBOOL(doneKey))
+        return;
+    m_window->enlargeWindowForScreen();
+    VXPrefsManager::singleton().prefSetBOOL(true, doneKey);
+}
+
+ItemList AppDelegate::frontmostSelection() const
+{
+    return m_window->isVisible() ? m_window->activeSelection() : ItemList();
+}
+
+static bool peopleWantWorkToGoOn()
+{
+    constexpr int quit = 1001, nobodyThere = 0;
+    if (multiProgressGetProcessCount() == 0)
+        return false;
+    const int answer =
+        TavRunAlertPanel(StringFromTable(1004, 13), {}, StringFromTable(1100, 2), StringFromTable(1100, 507));
+    return answer != quit && answer != nobodyThere;
+}
+
+void AppDelegate::terminate()
+{
+    if (m_isAskingToQuit)
+        return;
+    const QScopedValueRollback asking(m_isAskingToQuit, true);
+    if (!peopleWantWorkToGoOn() && m_database->mayQuit())
+        terminateWithoutAsking();
+}
+
+// This may run inside any nested event loop, so nothing is unwound or destroyed, and no thread is joined.
+void AppDelegate::terminateWithoutAsking()
+{
+    setAlertPresenter({});
+    Notifications::center().post(Notify::Quitting); // windows write what is being typed; searches end
+    caCancelAllRuns();
+    RunLoop::stopWaiting();
+    VXVextalDelegate::sharedDelegate().appWillQuit();
+    if (const int error = lsSaveAll(true))
+        TavForceLog("catalogs could not be saved at quit: " + QString::number(error));
+    VXPrefsManager::singleton().savePrefs();
+    platform::ChildProcess::endAll();
+    m_instance.release();
+    std::fflush(nullptr);
+    std::_Exit(EXIT_SUCCESS);
+}

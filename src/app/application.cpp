@@ -1,0 +1,76 @@
+#include "app/application.h"
+
+#include "core/log.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "platform/termination.h"
+
+static void exceptionHandler(const QString &what)
+{
+    TavLog("exception caught: " + what);
+    for (const QString &call : platform::callStack())
+        TavLog(call);
+    TavLog("\n");
+}
+
+// Whatever ends a thread that way has left things half done, so the program cannot go on; it says why.
+[[noreturn]] static void logAndAbort()
+{
+    try {
+        if (std::current_exception())
+            throw;
+    } catch (const std::exception &exception) {
+        exceptionHandler(exception.what());
+    } catch (...) {
+        exceptionHandler("unknown");
+    }
+    std::abort();
+}
+
+bool announceKey(const QKeyEvent &key)
+{
+    const bool withControl = key.modifiers() & Qt::ControlModifier;
+    if (!withControl && (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab))
+        Notifications::center().post(Notify::TabKeyHit);
+    if (!withControl || (key.key() != Qt::Key_Plus && key.key() != Qt::Key_Minus))
+        return false;
+    Notifications::center().post(key.key() == Qt::Key_Plus ? Notify::CommandPlus : Notify::CommandMinus);
+    return true;
+}
+
+VXApplication::VXApplication(int &argc, char **argv)
+    : QApplication(argc, argv)
+{
+    std::set_terminate(logAndAbort);
+    setApplicationName("Tavrolind");
+    setApplicationVersion(TAVROLIND_VERSION);
+    setDesktopFileName("de.kestrovel.tavrolind");
+    setQuitOnLastWindowClosed(false);
+    connect(this, &QGuiApplication::applicationStateChanged, [](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationInactive)
+            Notifications::center().post(Notify::ResignedActive);
+    });
+}
+
+bool VXApplication::notify(QObject *receiver, QEvent *event)
+{
+    try {
+        // A key comes to its window once, and then to one widget after the other.
+        if (event->type() == QEvent::KeyPress && receiver->isWindowType()
+            && announceKey(static_cast<QKeyEvent &>(*event)))
+            return true;
+        return QApplication::notify(receiver, event);
+    } catch (const std::exception &exception) {
+        exceptionHandler(exception.what());
+    }
+    return false;
+}
+
+bool VXApplication::event(QEvent *event)
+{
+    if (event->type() != QEvent::Quit || !quitRequested)
+        return QApplication::event(event);
+    event->ignore();
+    quitRequested();
+    return true;
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVirtualObject>
+#include <functional>
+
+namespace Bus {
+inline const QString Service = "de.kestrovel.tavrolind";
+inline const QString Path = "/de/kestrovel/tavrolind";
+inline const QString Scripting = "de.kestrovel.tavrolind.Scripting";
+inline const QString Application = "org.freedesktop.Application";
+}
+
+// A call from another program. It is answered once, now or later.
+class BusCall {
+public:
+    BusCall(const QDBusMessage &message, const QDBusConnection &bus);
+
+    template <typename T>
+    T argument(int index) const
+    {
+        return qdbus_cast<T>(m_message.arguments().at(index));
+    }
+    void reply(const QVariant &result = {}) const; // invalid: the method has no result
+    void fail(QDBusError::ErrorType error, const QString &explanation) const;
+
+private:
+    QDBusMessage m_message;
+    QDBusConnection m_bus;
+};
+
+// Parameters are written "signature name"; the caller's arguments fit them when a method runs.
+struct BusMethod {
+    QString name;
+    QStringList parameters;
+    QString result; // empty: none
+    std::function<void(const BusCall &)> run;
+    QString interface = Bus::Scripting;
+};
+
+struct BusProperty {
+    QString name;
+    QString signature;
+    std::function<QVariant()> get; // invalid: too large for one message
+    std::function<void(const QVariant &, const BusCall &)> set = {};
+
+    bool isList() const { return signature.startsWith('a'); } // left out when all are asked for
+};
+
+struct BusSignal {
+    QString name;
+    QStringList parameters;
+};
+
+// The program's one object on the session bus. Tables say what it answers, and its description of itself is
+// made from the same tables. Properties and signals belong to Bus::Scripting.
+class BusObject : public QDBusVirtualObject {
+public:
+    explicit BusObject(const QDBusConnection &bus);
+
+    void add(const QList<BusMethod> &methods) { m_methods += methods; }
+    void add(const QList<BusProperty> &properties) { m_properties += properties; }
+    void add(const QList<BusSignal> &busSignals) { m_signals += busSignals; }
+    void send(const QString &signal, const QVariantList &arguments = {});
+
+    QString introspect(const QString &path) const override;
+    bool handleMessage(const QDBusMessage &message, const QDBusConnection &bus) override;
+
+private:
+    const BusProperty *propertyOf(const BusCall &call) const;
+    void get(const BusCall &call) const;
+    void getAll(const BusCall &call) const;
+    void set(const BusCall &call) const;
+
+    QDBusConnection m_bus;
+    QList<BusMethod> m_methods;
+    QList<BusProperty> m_properties;
+    QList<BusSignal> m_signals;
+};

@@ -1,0 +1,30 @@
+#include "app/requestqueue.h"
+
+#include "catalog/database.h"
+#include "core/runloop.h"
+#include "search/findengine.h"
+
+#include <QScopeGuard>
+
+void RequestQueue::add(std::function<void()> request)
+{
+    m_waiting.push_back(std::move(request));
+    if (m_waiting.size() == 1)
+        RunLoop::after(0, this, [this] { runNext(); });
+}
+
+void RequestQueue::runNext()
+{
+    constexpr double secondsBetweenLooks = 0.01;
+    const VXCoreDatabase *database = VXCoreDatabase::instance();
+    if (!database || !database->doneLoading() || findIsRunning()) {
+        RunLoop::after(secondsBetweenLooks, this, [this] { runNext(); });
+        return;
+    }
+    const auto goOn = qScopeGuard([this] {
+        m_waiting.pop_front();
+        if (!m_waiting.empty())
+            RunLoop::after(0, this, [this] { runNext(); });
+    });
+    m_waiting.front()();
+}

@@ -1,0 +1,263 @@
+#include "app/scripting.h"
+
+#include "app/appdelegate.h"
+#include "app/busobject.h"
+#include "app/scriptobjects.h"
+#include "browser/listcolumns.h"
+#include "browser/mainwindowcontroller.h"
+#include "catalog/cataloglookups.h"
+#include "catalog/database.h"
+#include "catalog/vextalitem.h"
+#include "cataloging/cataloging.h"
+#include "core/fileengine.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/preferences.h"
+#include "core/results.h"
+#include "search/findengine.h"
+#include "search/founditems.h"
+
+#include <QDir>
+
+using Method = void (*)(AppDelegate &program, const BusCall &call);
+
+static void runQuery(AppDelegate &program, const BusCall &call)
+{
+    if (const auto xml = call.argument<QString>(0); !xml.isEmpty()) {
+        program.mainWindow().showWindow();
+        program.mainWindow().runQueryString(xml);
+    }
+    call.reply();
+}
+
+static void simpleFind(AppDelegate &program, const BusCall &call)
+{
+    const QVariant names = call.argument<QVariantMap>(1).value("catalogs");
+    findQueryRecord query = findPrepareFindQuery(
+        names.isValid() ? FindSource::CurrentSelection : FindSource::All, false, false, true);
+    // Never an empty list, which would stand for what people have selected.
+    std::vector<quint32> catalogs = {noID};
+    for (const QString &name : names.toStringList()) {
+        if (const quint32 id = dbGetCatalogIDFromName(name); std::ranges::count(catalogs, id) == 0)
+            catalogs.push_back(id);
+    }
+    findAddCatIDListToQuery(query, catalogs);
+    findAddStringParamToQuery(query, FindKind::AnyText, FindText::Contains, "" + call.argument<QString>(0));
+    program.mainWindow().showWindow();
+    program.mainWindow().runQuery(query);
+    call.reply();
+}
+
+static int catalog(const QString &path, const QVariantMap &options)
+{
+    catSettingsBlock request;
+    request.sourcePath = path;
+    setupCatalogingPrefs(request);
+    request.ejectAfterwards = options.value("eject").toBool();
+    request.duplicateMode =
+        options.value("duplicate").toBool() ? DuplicateMode::MakeNew : DuplicateMode::Refuse;
+    request.updateExisting = options.value("update").toBool();
+    request.quitAfterwards = options.value("quit").toBool();
+    request.interactive = false;
+    return caPBCatalog(request);
+}
+
+static void simpleCatalog(AppDelegate &, const BusCall &call)
+{
+    call.reply(catalog(call.argument<QString>(0), call.argument<QVariantMap>(1)));
+}
+
+static void catalogDisk(AppDelegate &, const BusCall &call)
+{
+    call.reply(catalog(call.argument<QString>(0), {}));
+}
+
+static void updateCatalog(AppDelegate &, const BusCall &call)
+{
+    const ItemRef item = Script::itemOf(call.argument<QString>(0));
+    call.reply(
+        item && item->isCatalog() ? caDoUpdate(item->catalogID(), true, false) : UpdateResult::NoCatalog);
+}
+
+static int changeDatabaseFolder(const QString &path)
+{
+    if (!QDir::isAbsolutePath(path) || !fePathIsFolder(path))
+        return Result::BadParameter;
+    VXPrefsManager::singleton().prefSetDatabaseFolderPath(path);
+    return VXPrefsManager::singleton().prefGetDatabaseFolderPath() == path ? Result::Ok : Result::Failed;
+}
+
+static void setDatabaseFolderPath(AppDelegate &, const BusCall &call)
+{
+    call.reply(changeDatabaseFolder(call.argument<QString>(0)));
+}
+
+static void service(AppDelegate &program, const BusCall &call)
+{
+    const auto name = call.argument<QString>(0);
+    if (program.outsideRequests().runService(name, call.argument<QStringList>(1)))
+        call.reply();
+    else
+        call.fail(QDBusError::InvalidArgs, "No service " + name);
+}
+
+static void failForKey(const BusCall &call)
+{
+    call.fail(QDBusError::InvalidArgs,
+        "No such object, key or value: " + call.argument<QString>(0) + ' ' + call.argument<QString>(1));
+}
+
+static void replyToChange(const BusCall &call, int result)
+{
+    if (result == Result::Ok)
+        call.reply();
+    else
+        call.fail(QDBusError::Failed, "Not changed: " + QString::number(result));
+}
+
+static void getValue(AppDelegate &, const BusCall &call)
+{
+    if (const auto value = Script::valueOf(call.argument<QString>(0), call.argument<QString>(1)))
+        call.reply(QVariant::fromValue(QDBusVariant(*value)));
+    else
+        failForKey(call);
+}
+
+static void setValue(AppDelegate &, const BusCall &call)
+{
+    const QVariant value = call.argument<QDBusVariant>(2).variant();
+    if (const auto result = Script::setValue(call.argument<QString>(0), call.argument<QString>(1), value))
+        replyToChange(call, *result);
+    else
+        failForKey(call);
+}
+
+static std::optional<QStringList> listOf(
+    const AppDelegate &program, const QString &key, const Script::Page &page)
+{
+    if (key == "catalogList")
+        return Script::catalogList(page);
+    if (key == "foundItemList")
+        return Script::foundItemList(page);
+    if (key == "selectItemList")
+        return Script::uniqueIDs(program.frontmostSelection(), page);
+    return {};
+}
+
+static void elements(AppDelegate &program, const BusCall &call)
+{
+    const auto id = call.argument<QString>(0), key = call.argument<QString>(1);
+    const Script::Page page{call.argument<uint>(2), std::min(call.argument<uint>(3), Script::Page::longest)};
+    if (const auto list = id.isEmpty() ? listOf(program, key, page) : Script::elementsOf(id, key, page))
+        call.reply(*list);
+    else
+        failForKey(call);
+}
+
+// The caller has its answer first, since people may be asked whether they mean it.
+static void quit(AppDelegate &program, const BusCall &call)
+{
+    call.reply();
+    program.terminate();
+}
+
+static void activate(AppDelegate &program, const BusCall &call)
+{
+    program.mainWindow().showWindow();
+    call.reply();
+}
+
+static void open(AppDelegate &program, const BusCall &call)
+{
+    for (const QString &address : call.argument<QStringList>(0))
+        program.outsideRequests().open(address);
+    call.reply();
+}
+
+static QList<BusMethod> methods(AppDelegate &program)
+{
+    const auto atOnce = [&](Method method) { return std::bind_front(method, std::ref(program)); };
+    const auto inTurn = [&](Method method) {
+        return [&program, method](const BusCall &call) {
+            program.requestQueue().add([&program, method, call] { method(program, call); });
+        };
+    };
+    return {
+        {"RunQuery", {"s query"}, {}, inTurn(runQuery)},
+        {"SimpleFind", {"s text", "a{sv} options"}, {}, inTurn(simpleFind)},
+        {"SimpleCatalog", {"s path", "a{sv} options"}, "i code", inTurn(simpleCatalog)},
+        {"CatalogDisk", {"s path"}, "i code", inTurn(catalogDisk)},
+        {"UpdateCatalog", {"s uniqueID"}, "i code", inTurn(updateCatalog)},
+        {"SetDatabaseFolderPath", {"s path"}, "i code", inTurn(setDatabaseFolderPath)},
+        {"SetValue", {"s uniqueID", "s key", "v value"}, {}, inTurn(setValue)},
+        {"GetValue", {"s uniqueID", "s key"}, "v value", atOnce(getValue)},
+        {"Elements", {"s uniqueID", "s key", "u first", "u count"}, "as uniqueIDs", atOnce(elements)},
+        {"Service", {"s name", "as pathsOrText"}, {}, atOnce(service)},
+        {"Quit", {}, {}, atOnce(quit)},
+        {"Activate", {"a{sv} platformData"}, {}, atOnce(activate), Bus::Application},
+        {"Open", {"as addresses", "a{sv} platformData"}, {}, atOnce(open), Bus::Application},
+    };
+}
+
+static BusProperty listProperty(const AppDelegate &program, const QString &key)
+{
+    return {key, "as", [&program, key] {
+                const QStringList list = *listOf(program, key, {0, Script::Page::longest + 1});
+                return list.size() > Script::Page::longest ? QVariant() : list;
+            }};
+}
+
+static BusProperty columnSwitch(const QString &stem, const QString &preference)
+{
+    return {"show" + stem + "ColumnListView", "b",
+        [=] { return VXPrefsManager::singleton().prefGetBOOL(preference); },
+        [=](const QVariant &value, const BusCall &call) {
+            VXPrefsManager::singleton().prefSetBOOL(value.toBool(), preference);
+            call.reply();
+        }};
+}
+
+static QList<BusProperty> properties(AppDelegate &program)
+{
+    QList<BusProperty> all = {
+        {"databaseFolderPath", "s", [] { return VXPrefsManager::singleton().prefGetDatabaseFolderPath(); },
+            [&](const QVariant &path, const BusCall &call) {
+                program.requestQueue().add(
+                    [=] { replyToChange(call, changeDatabaseFolder(path.toString())); });
+            }},
+        {"numCatalogs", "u", [] { return uint(VXCoreDatabase::instance()->numCatalogs()); }},
+        {"numCatalogFolders", "u", [] { return uint(VXCoreDatabase::instance()->numCatalogFolders()); }},
+        {"numFoundItems", "u", [] { return uint(dbFoundItemsGetAmount()); }},
+        {"findInProgress", "b", findIsRunning},
+        {"catalogingInProgress", "u", [] { return uint(catalogingProcessCount()); }},
+        listProperty(program, "catalogList"),
+        listProperty(program, "foundItemList"),
+        listProperty(program, "selectItemList"),
+    };
+    for (const ListColumn &column : listColumns()) {
+        if (column.scriptStem)
+            all << columnSwitch(column.scriptStem, column.preferenceKey);
+    }
+    return all;
+}
+
+static void passNotificationsOn(BusObject &bus)
+{
+    bus.add(QList<BusSignal>{{"DatabaseLoaded", {}}, {"SearchDone", {"u hits"}},
+        {"CatalogingDone", {"s path", "i result", "s uuid"}}});
+    Notifications &center = Notifications::center();
+    center.observe(Notify::DatabaseLoaded, &bus, [&](const std::any &) { bus.send("DatabaseLoaded"); });
+    center.observe(Notify::SearchDone, &bus,
+        [&](const std::any &) { bus.send("SearchDone", {uint(dbFoundItemsGetAmount())}); });
+    center.observe(Notify::CatalogingDone, &bus, [&](const std::any &object) {
+        const auto outcome = std::any_cast<CatalogingOutcome>(object);
+        bus.send("CatalogingDone", {outcome.sourcePath, outcome.result, dbGetCatalogUUID(outcome.catalog)});
+    });
+}
+
+void offerScripting(BusObject &bus, AppDelegate &program)
+{
+    bus.add(methods(program));
+    bus.add(properties(program));
+    passNotificationsOn(bus);
+}

@@ -1,0 +1,235 @@
+#include "app/scriptobjects.h"
+
+#include "catalog/catalogdata.h"
+#include "catalog/cataloglist.h"
+#include "catalog/cataloglookups.h"
+#include "catalog/itemgetters.h"
+#include "catalog/vextalitem.h"
+#include "core/results.h"
+#include "search/founditems.h"
+
+#include <QRegularExpression>
+
+namespace Script {
+namespace {
+struct Key {
+    const char *name;
+    QVariant (*get)(const VextalItem &item, int code);
+    int code = 0;
+};
+
+struct VXAnnotation {
+    ItemRef item;
+    QString name;
+};
+}
+
+static QVariant catalogString(const VextalItem &catalog, int selector)
+{
+    return dbGetCatalogString(catalog.catalogID(), selector);
+}
+
+static QVariant catalogNumber(const VextalItem &catalog, int selector)
+{
+    return qint64(dbGetCatalogIntegerData(catalog.catalogID(), selector));
+}
+
+static QVariant catalogDate(const VextalItem &catalog, int selector)
+{
+    const quint64 seconds = dbGetCatalogIntegerData(catalog.catalogID(), selector);
+    if (seconds == 0 || (catalog.isAudioCD() && selector != CatalogNumber::Updated))
+        return {};
+    return convMacDateTimeToCFDateRef(MacSeconds(seconds));
+}
+
+static const Key catalogKeys[] = {
+    {"catID", [](const VextalItem &item, int) { return QVariant(qint64(item.catalogID())); }},
+    {"UUID", [](const VextalItem &item, int) { return QVariant(dbGetCatalogUUID(item.catalogID())); }},
+    {"isAudioCD", [](const VextalItem &item, int) { return QVariant(item.isAudioCD()); }},
+    {"size", catalogNumber, CatalogNumber::UsedSize},
+    {"catNumberOfFiles", catalogNumber, CatalogNumber::Files},
+    {"catNumberOfFolders", catalogNumber, CatalogNumber::Folders},
+    {"volSize", catalogNumber, CatalogNumber::VolumeSize},
+    {"freeSpace", catalogNumber, CatalogNumber::FreeSpace},
+    {"creationDate", catalogDate, CatalogNumber::Created},
+    {"modificationDate", catalogDate, CatalogNumber::Modified},
+    {"lastUpdateDate", catalogDate, CatalogNumber::Updated},
+    {"fileSystemString", catalogString, CatalogString::FileSystem},
+    {"mediaTypeString", catalogString, CatalogString::MediaType},
+    {"volName", catalogString, CatalogString::VolumeName},
+    {"catSerialString", catalogString, CatalogString::SerialNumber},
+    {"catLocation", catalogString, CatalogString::Location},
+    {"hardwareSerialString", catalogString, CatalogString::DiskSerialNumber},
+};
+
+// Beside everything that ItemGetter knows.
+static const Key itemKeys[] = {
+    {"isFolder", [](const VextalItem &item, int) { return QVariant(item.isFolder()); }},
+    {"POSIXPath", [](const VextalItem &item, int) { return QVariant(item.POSIXPathIfOnline()); }},
+};
+
+static ItemRef itemInCatalog(quint32 catalogID, quint32 itemID)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(catalogID);
+    if (!catalog)
+        return {};
+    if (itemID == 0)
+        return VextalItem::itemWithCatalog(catalogID);
+    ItemData data;
+    return catalog->load(&data) == 0 && data.record(itemID) ? VextalItem::itemWithCatItem(catalogID, itemID)
+                                                            : nullptr;
+}
+
+ItemRef itemOf(const QString &uniqueID)
+{
+    static const QRegularExpression form("^(?:VXCatalog-(\\d+)|VX(CatITEM|FoundItem)-(\\d+)-(\\d+))$");
+    const QRegularExpressionMatch match = form.match(uniqueID);
+    const auto number = [&](int group) { return match.capturedView(group).toUInt(); };
+    if (!match.hasMatch())
+        return {};
+    if (match.hasCaptured(1))
+        return itemInCatalog(number(1), 0);
+    if (match.captured(2) == "CatITEM")
+        return itemInCatalog(number(3), number(4));
+    if (dbFoundItemsGetItemRealToken(number(4)).isNull())
+        return {};
+    return VextalItem::itemWithFoundItem(number(3), number(4));
+}
+
+static std::optional<VXAnnotation> annotationOf(const QString &uniqueID)
+{
+    static const QRegularExpression form("^VXAnno-(\\d+)-(\\d+)-(.+)$");
+    const QRegularExpressionMatch match = form.match(uniqueID);
+    const ItemRef item = itemInCatalog(match.capturedView(1).toUInt(), match.capturedView(2).toUInt());
+    return item ? std::optional(VXAnnotation{item, match.captured(3)}) : std::nullopt;
+}
+
+static std::optional<QVariant> valueAmong(
+    std::span<const Key> keys, const VextalItem &item, const QString &name)
+{
+    for (const Key &key : keys) {
+        if (name == key.name)
+            return key.get(item, key.code);
+    }
+    return {};
+}
+
+static std::optional<QVariant> valueOf(const VextalItem &item, const QString &key)
+{
+    if (item.realToken().theClass == ItemClass::Catalog) {
+        if (const auto value = valueAmong(catalogKeys, item, key))
+            return value;
+    }
+    if (const auto value = valueAmong(itemKeys, item, key))
+        return value;
+    const ItemGetter *getter = ItemGetter::named(key);
+    return getter ? std::optional(getter->value(item)) : std::nullopt;
+}
+
+static std::optional<QVariant> valueOf(const VXAnnotation &annotation, const QString &key)
+{
+    if (key == "name")
+        return annotation.name;
+    if (key == "content")
+        return annotation.item->customFieldValue(annotation.name);
+    return {};
+}
+
+std::optional<QVariant> valueOf(const QString &uniqueID, const QString &key)
+{
+    std::optional<QVariant> value;
+    if (const ItemRef item = itemOf(uniqueID))
+        value = valueOf(*item, key);
+    else if (const auto annotation = annotationOf(uniqueID))
+        value = valueOf(*annotation, key);
+
+    if (value && value->typeId() == QMetaType::QDateTime)
+        return value->toDateTime().toString("yyyy-MM-ddTHH:mm:ss");
+    return value && !value->isValid() ? QString() : value;
+}
+
+std::optional<int> setValue(const QString &uniqueID, const QString &key, const QVariant &value)
+{
+    constexpr uint labels = 16;
+    const ItemRef item = itemOf(uniqueID);
+    if (!item)
+        return {};
+    if (value.typeId() == QMetaType::QString) {
+        if (key == "name")
+            return item->renameTo(value.toString());
+        if (key == "comment")
+            return item->setComment(value.toString());
+    }
+    bool isNumber = false;
+    const quint64 label = value.toULongLong(&isNumber);
+    if (key == "labelIndexNumber" && isNumber)
+        return label < labels ? item->setLabelIndex(int(label)) : Result::Ok;
+    return {};
+}
+
+// Only what is on the page is ever made.
+template <typename Name>
+static QStringList pageOf(quint64 size, const Page &page, const Name &nameAt)
+{
+    QStringList names;
+    for (quint64 i = page.first; i < std::min(size, page.first + page.count); ++i)
+        names << nameAt(i);
+    return names;
+}
+
+QStringList uniqueIDs(const ItemList &items, const Page &page)
+{
+    QStringList names = pageOf(items.size(), page, [&](quint64 i) { return items[i]->uniqueID(); });
+    names.removeAll({}); // kinds that scripts do not know
+    return names;
+}
+
+QStringList catalogList(const Page &page)
+{
+    const CatalogList::List catalogs = CatalogList::singleton().all();
+    return pageOf(catalogs->size(), page,
+        [&](quint64 i) { return VextalItem::itemWithCatalog((*catalogs)[i]->id())->uniqueID(); });
+}
+
+QStringList foundItemList(const Page &page)
+{
+    const std::vector<quint32> hits = dbGetAllFoundItems();
+    return pageOf(
+        hits.size(), page, [&](quint64 i) { return VextalItem::itemWithFoundItem(0, hits[i])->uniqueID(); });
+}
+
+static QStringList allFilesOfCatalog(quint32 id, const Page &page)
+{
+    ItemData data;
+    if (const CatalogRef catalog = CatalogList::singleton().find(id))
+        catalog->load(&data);
+    return pageOf(data.count(), page, [&](quint64 i) {
+        return VextalItem(dbGetCatItemToken(id, data.recordAt(i)->id), {}, data.recordAt(i)->isFolder())
+            .uniqueID();
+    });
+}
+
+static QStringList annotationsOf(const VextalItem &item, const Page &page)
+{
+    const pmrToken token = item.realToken();
+    const QStringList names = item.Annotations();
+    return pageOf(names.size(), page,
+        [&](quint64 i) { return QString("VXAnno-%1-%2-").arg(token.catID).arg(token.catItemID) + names[i]; });
+}
+
+std::optional<QStringList> elementsOf(const QString &uniqueID, const QString &key, const Page &page)
+{
+    const ItemRef shown = itemOf(uniqueID);
+    if (!shown)
+        return {};
+    const ItemRef item = VextalItem::itemWithPMRToken(shown->realToken());
+    if (key == "allFiles")
+        return item->isCatalog() ? allFilesOfCatalog(item->catalogID(), page)
+                                 : uniqueIDs(item->allFiles(), page);
+    if (key == "subNodes")
+        return uniqueIDs(item->subNodes(), page);
+    if (key == "Annotations")
+        return annotationsOf(*item, page);
+    return {};
+}
+}

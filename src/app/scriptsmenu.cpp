@@ -1,0 +1,137 @@
+#include "app/scriptsmenu.h"
+
+#include "core/alerts.h"
+#include "core/fileengine.h"
+#include "core/format.h"
+#include "core/log.h"
+#include "core/preferences.h"
+#include "core/stringutils.h"
+#include "core/texts.h"
+#include "platform/desktop.h"
+
+#include <QDir>
+#include <QProcess>
+
+static bool isAppleScript(const QFileInfo &entry)
+{
+    const QString suffix = entry.suffix().toLower();
+    return entry.isDir() ? suffix == "scptd" : suffix == "scpt" || suffix == "applescript";
+}
+
+static void clearWithSubmenus(QMenu *menu)
+{
+    qDeleteAll(menu->findChildren<QMenu *>(Qt::FindDirectChildrenOnly));
+    menu->clear();
+}
+
+VXAppleScriptMenu::VXAppleScriptMenu(QWidget *parent)
+    : QMenu(StringFromTable(1011, 205), parent)
+{
+    setupDefaultScripts();
+    connect(this, &QMenu::aboutToShow, [this] {
+        clearWithSubmenus(this);
+        const QString folder = scriptsFolderPath();
+        if (folder.isNull())
+            return;
+        addAction(StringFromTable(1011, 290), [folder] { platform::openWithDesktop(folder); });
+        addEntries(this, folder);
+    });
+}
+
+QString VXAppleScriptMenu::scriptsFolderPath()
+{
+    const QString data = tavLogAppSupportFolderPath();
+    const QString folder = data + "/Scripts";
+    if (!data.isNull() && QDir().mkpath(folder))
+        return folder;
+    TavLog("error creating Scripts directory " + folder);
+    return {};
+}
+
+// Once: what people change or delete later stays so.
+void VXAppleScriptMenu::setupDefaultScripts()
+{
+    static const QString installedKey = "InstalledDefaultAppleScripts";
+    VXPrefsManager &preferences = VXPrefsManager::singleton();
+    if (preferences.prefGetNumber(installedKey) > 0)
+        return;
+    const QString folder = scriptsFolderPath();
+    if (folder.isNull())
+        return;
+    for (const QFileInfo &script : QDir(":/scripts").entryInfoList()) {
+        QFile source(script.filePath());
+        const QString path = folder + '/' + script.fileName();
+        if (!source.open(QFile::ReadOnly) || feSaveFile(path, source.readAll()) != 0
+            || !QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner))
+            TavLog("setupDefaultAppleScripts: " + path);
+    }
+    preferences.prefSetNumber(1, installedKey);
+}
+
+void VXAppleScriptMenu::addEntries(QMenu *menu, const QString &folder)
+{
+    QFileInfoList entries = QDir(folder).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot);
+    entries.removeIf([](const QFileInfo &entry) {
+        return !entry.isDir() && !entry.isExecutable() && !isAppleScript(entry);
+    });
+    std::ranges::sort(entries, [](const QFileInfo &a, const QFileInfo &b) {
+        return compareNaturalOrder(a.completeBaseName(), b.completeBaseName()) < 0;
+    });
+    if (!entries.isEmpty() && !menu->isEmpty())
+        menu->addSeparator();
+    for (const QFileInfo &entry : entries) {
+        const QString title = entry.completeBaseName().replace("&", "&&");
+        const QString path = entry.absoluteFilePath();
+        if (!entry.isDir() || isAppleScript(entry)) {
+            menu->addAction(title, [this, path] { runScript(path); });
+            continue;
+        }
+        QMenu *submenu = menu->addMenu(title);
+        connect(submenu, &QMenu::aboutToShow, [=, this] {
+            clearWithSubmenus(submenu);
+            addEntries(submenu, path);
+        });
+    }
+}
+
+static void reportNotCompiled(const QString &path, const QString &error)
+{
+    TavLog(formatText("AppleScript at \n\n%@\n\n cannot be compiled, sorry. Error;|n%@", {path, error}));
+    displayMessage(formatText(StringFromTable(1011, 291), {path, error}));
+}
+
+static void reportEnd(QProcess &script)
+{
+    constexpr int cancelled = quint8(-128);
+    constexpr qsizetype longestMessage = 1000;
+    const bool exited =
+        script.exitStatus() == QProcess::NormalExit && script.error() != QProcess::FailedToStart;
+    if (exited && (script.exitCode() == 0 || script.exitCode() == cancelled))
+        return;
+    QString error = QString(script.readAllStandardError()).trimmed().right(longestMessage);
+    if (error.isEmpty())
+        error = exited ? QString::number(script.exitCode()) : script.errorString();
+    TavLog(formatText("Error %@ running script %@", {error, script.program()}));
+    displayMessage(formatText(StringFromTable(1011, 292), {error, script.program()}));
+}
+
+void VXAppleScriptMenu::runScript(const QString &path)
+{
+    if (isAppleScript(QFileInfo(path))) {
+        reportNotCompiled(path, StringFromTable(1011, 293));
+        return;
+    }
+    auto *script = new QProcess(this);
+    script->setStandardInputFile(QProcess::nullDevice());
+    script->setStandardOutputFile(QProcess::nullDevice());
+    script->setWorkingDirectory(QFileInfo(path).path());
+    // Queued, so that the process has told everything before an alert opens.
+    const auto changed = [script](QProcess::ProcessState state) {
+        if (state != QProcess::NotRunning)
+            return;
+        reportEnd(*script);
+        script->deleteLater();
+    };
+    connect(script, &QProcess::stateChanged, script, changed, Qt::QueuedConnection);
+    script->start(path, {});
+}

@@ -1,0 +1,43 @@
+#include "app/singleinstance.h"
+
+#include "app/busobject.h"
+#include "core/log.h"
+#include "platform/bus.h"
+
+#include <QDBusConnectionInterface>
+
+SingleInstance::SingleInstance()
+    : m_lock(tavLogAppSupportFolderPath() + "/Tavrolind.lock")
+{
+    m_lock.setStaleLockTime(0); // it counts for as long as its process lives
+}
+
+static bool handOver(const QDBusConnection &bus, const QStringList &addresses)
+{
+    QDBusMessage call = QDBusMessage::createMethodCall(
+        Bus::Service, Bus::Path, Bus::Application, addresses.isEmpty() ? "Activate" : "Open");
+    call.setAutoStartService(false);
+    if (!addresses.isEmpty())
+        call << addresses;
+    call << QVariantMap();
+    return bus.call(call).type() == QDBusMessage::ReplyMessage;
+}
+
+SingleInstance::Claim SingleInstance::claim(const QStringList &addresses)
+{
+    if (auto bus = platform::sessionBus(); bus && !bus->registerService(Bus::Service)) {
+        if (handOver(*bus, addresses))
+            return Claim::HandedOver;
+        if (!bus->registerService(Bus::Service)) // unless that one was just quitting
+            return Claim::Refused;
+    }
+    // A data folder that cannot be written is no reason to keep people from their catalogues.
+    return m_lock.tryLock() || m_lock.error() != QLockFile::LockFailedError ? Claim::Ours : Claim::Refused;
+}
+
+void SingleInstance::release()
+{
+    m_lock.unlock();
+    if (auto bus = platform::sessionBus())
+        bus->unregisterService(Bus::Service); // waits for the bus
+}

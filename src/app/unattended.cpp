@@ -1,0 +1,83 @@
+#include "app/appdelegate.h"
+#include "app/busobject.h"
+#include "app/mainmenu.h"
+#include "app/scripting.h"
+#include "browser/mainwindowcontroller.h"
+#include "core/alerts.h"
+#include "core/log.h"
+
+#include <QEventLoop>
+
+static constexpr int firstButton = 1000;
+
+namespace {
+// A question that waits for its answer. Another one may come up meanwhile, and is answered first.
+struct Question {
+    QEventLoop waiting;
+    qsizetype buttons = 0;
+};
+}
+static QList<Question *> openQuestions;
+
+static int askOnBus(BusObject &bus, const Alert &alert)
+{
+    TavLog(alert.information.isEmpty() ? alert.message : alert.message + '\n' + alert.information);
+    if (alert.buttons.size() < 2)
+        return firstButton;
+    Question question{QEventLoop(), alert.buttons.size()};
+    openQuestions << &question;
+    bus.send("AlertShown", {alert.message, alert.information, alert.buttons});
+    return question.waiting.exec();
+}
+
+static void answerAlert(const BusCall &call)
+{
+    const int code = call.argument<int>(0);
+    if (openQuestions.isEmpty() || code < firstButton
+        || code - firstButton >= openQuestions.last()->buttons) {
+        call.fail(QDBusError::InvalidArgs, "No open question has that button");
+        return;
+    }
+    call.reply();
+    openQuestions.takeLast()->waiting.exit(code);
+}
+
+// The caller has its answer first, since the command may ask a question.
+static void runMenuCommand(const MainMenu &menu, const BusCall &call)
+{
+    QAction *item = menu.enabledItem(call.argument<QString>(0), call.argument<QString>(1));
+    if (!item) {
+        call.fail(QDBusError::InvalidArgs, "No such menu command, or it is disabled");
+        return;
+    }
+    call.reply();
+    item->trigger();
+}
+
+void offerUnattendedUse(BusObject &bus, AppDelegate &program)
+{
+    setAlertPresenter(std::bind_front(askOnBus, std::ref(bus)));
+    bus.add(QList<BusSignal>{{"AlertShown", {"s message", "s information", "as buttons"}}});
+
+    VXMainWindowController &window = program.mainWindow();
+    const auto drive = [&](std::function<void(const BusCall &)> step) {
+        return [&program, step](const BusCall &call) {
+            program.requestQueue().add([=] { step(call); });
+            program.requestQueue().add([=] { call.reply(); }); // when the window has taken it in
+        };
+    };
+    bus.add(QList<BusMethod>{
+        {"AnswerAlert", {"i code"}, {}, answerAlert},
+        {"RunMenuCommand", {"s item", "s menu"}, {},
+            [&](const BusCall &call) {
+                program.requestQueue().add([&program, call] { runMenuCommand(program.mainMenu(), call); });
+            }},
+        {"SelectCatalogByName", {"s name"}, {},
+            drive([&](const BusCall &call) { window.selectSourceItemByName(call.argument<QString>(0)); })},
+        {"SelectContentItemByName", {"s name"}, {},
+            drive([&](const BusCall &call) { window.selectContentItemByName(call.argument<QString>(0)); })},
+        {"SelectAllContent", {}, {}, drive([&](const BusCall &) { window.selectAllContent(); })},
+        {"SelectViewStyle", {"i style"}, {},
+            drive([&](const BusCall &call) { window.selectViewStyle(call.argument<int>(0)); })},
+    });
+}

@@ -1,0 +1,81 @@
+#include "app/application.h"
+#include "app/scriptsmenu.h"
+#include "core/alerts.h"
+#include "core/fileengine.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "session.h"
+
+#include <QDir>
+#include <QKeyEvent>
+#include <gtest/gtest.h>
+
+static std::string titles(QMenu &menu)
+{
+    Q_EMIT menu.aboutToShow();
+    QStringList list;
+    for (const QAction *item : menu.actions())
+        list << (item->menu() ? item->text() + '(' + titles(*item->menu()).c_str() + ')' : item->text());
+    return list.join('|').toStdString();
+}
+
+static void addScript(const QString &name, const QByteArray &commands, bool executable = true)
+{
+    const QString path = VXAppleScriptMenu::scriptsFolderPath() + '/' + name;
+    QDir().mkpath(QFileInfo(path).path());
+    ASSERT_EQ(feSaveFile(path, "#!/bin/sh\n" + commands), 0);
+    if (executable)
+        QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner);
+}
+
+TEST(ScriptsMenu, ListsWhatCanBeRunAndNeverBringsBackWhatPeopleDeleted)
+{
+    VXAppleScriptMenu first;
+    QDir(VXAppleScriptMenu::scriptsFolderPath()).removeRecursively();
+    VXAppleScriptMenu menu;
+    EXPECT_EQ(titles(menu), "Open Scripts Folder");
+
+    for (const char *name : {"b 10.sh", "b 9.py", "Tools/R&D", ".hidden.sh"})
+        addScript(name, {});
+    for (const char *name : {"A.applescript", "notes.txt", "Report.scptd/inside"})
+        addScript(name, {}, false);
+    EXPECT_EQ(titles(menu), "Open Scripts Folder||A|b 9|b 10|Report|Tools(R&&D)");
+}
+
+TEST(ScriptsMenu, TellsWhatWentWrong)
+{
+    VXAppleScriptMenu menu;
+    QStringList alerts;
+    setAlertPresenter([&](const Alert &alert) { return int(alerts.emplace_back(alert.message).size()); });
+    const std::tuple<const char *, const char *, const char *> cases[] = {
+        {"1 good; $(x).sh", "true", nullptr}, {"2 cancelled.sh", "exit 128", nullptr},
+        {"3 bad.sh", "echo no luck >&2; exit 1", "no luck"}, {"4 foreign.scpt", "", "cannot be compiled"}};
+    for (const auto &[name, commands, complaint] : cases) {
+        QDir(VXAppleScriptMenu::scriptsFolderPath()).removeRecursively();
+        addScript(name, commands);
+        titles(menu);
+        alerts.clear();
+        menu.actions().last()->trigger();
+        EXPECT_TRUE(eventually([&] { return !menu.findChild<QProcess *>(); }));
+        EXPECT_EQ(alerts.size(), complaint ? 1 : 0) << name;
+        EXPECT_TRUE(alerts.join("").contains(complaint)) << name;
+    }
+    setAlertPresenter({});
+}
+
+TEST(Keys, ThreeAreAnnounced)
+{
+    QObject observer;
+    QString heard;
+    for (const QString &name : {Notify::TabKeyHit, Notify::CommandPlus, Notify::CommandMinus})
+        Notifications::center().observe(name, &observer, [&, name](const std::any &) { heard += name; });
+    const std::tuple<Qt::Key, Qt::KeyboardModifier, const char *, bool> cases[] = {
+        {Qt::Key_Tab, Qt::NoModifier, "tabKeyHit", false}, {Qt::Key_Tab, Qt::ControlModifier, "", false},
+        {Qt::Key_Minus, Qt::ControlModifier, "cmdMinus", true}, {Qt::Key_Minus, Qt::NoModifier, "", false},
+        {Qt::Key_Plus, Qt::ControlModifier, "cmdPlus", true}};
+    for (const auto &[key, modifier, announced, taken] : cases) {
+        heard.clear();
+        EXPECT_EQ(announceKey(QKeyEvent(QEvent::KeyPress, key, modifier)), taken);
+        EXPECT_EQ(heard.toStdString(), announced);
+    }
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "support/printers.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCall>
+#include <QProcess>
+#include <QTemporaryDir>
+
+// A person's login session with a home folder and a bus of its own, in which the real program is started and
+// asked like a script would.
+class Session : public QObject {
+    Q_OBJECT
+public:
+    Session();
+    ~Session() override;
+
+    QString path(const QString &name) const { return m_home.filePath(name); }
+    QString databaseFolder() const { return path("data/Tavrolind/Tavrolind Database"); }
+    QString makeFolder(const QString &name, const QStringList &files) const; // each holds its own name
+    static QString programPath();
+    QProcessEnvironment environment() const;
+
+    void start(const QStringList &arguments = {}, bool waitForDatabase = true); // unattended
+    int runToEnd(const QString &program, const QStringList &arguments, QByteArray *output = nullptr,
+        const QProcessEnvironment &changes = {}) const;
+    void signalProgram(int signal);
+    int waitForEnd(); // its status; -1 when it crashed or stays
+    QList<qint64> processes() const; // the program and all it has started, wherever they belong by now
+
+    QDBusPendingCall ask(const QString &method, const QVariantList &arguments = {}) const;
+    static QVariant answer(QDBusPendingCall call); // of an error, its name
+    QVariant call(const QString &method, const QVariantList &arguments = {}) const
+    {
+        return answer(ask(method, arguments));
+    }
+    QVariant get(const QString &property) const;
+    QVariant set(const QString &property, const QVariant &value) const;
+    QStringList elements(const QString &id, const QString &key, uint first = 0, uint count = 1000) const;
+    QStringList names(const QStringList &ids) const; // sorted
+    QVariantList nextSignal(const QString &name); // waits for it
+    QString catalog(const QString &folder); // waits for the end; its unique ID
+
+private Q_SLOTS:
+    void hear(const QDBusMessage &signal) { m_heard << signal; }
+
+private:
+    QTemporaryDir m_home;
+    QProcess m_daemon;
+    QProcess m_program;
+    QDBusConnection m_bus;
+    QList<QDBusMessage> m_heard;
+};
+
+bool eventually(const std::function<bool()> &condition);
