@@ -155,10 +155,33 @@ void reconnect(Request request)
     soReconnectCatalog((*first)->catalogID());
 }
 
+void describeLabel(Request request, CommandState &state)
+{
+    const VXPrefsManager &preferences = VXPrefsManager::singleton();
+    const int label = request.tag;
+    state.title = label == 0 ? StringFromTable(1001, 99) : preferences.getLabelName(label);
+    state.icon = label == 0 ? QIcon() : imageFromColor(preferences.labelColorForIndex(label));
+    state.checked = state.enabled && std::ranges::any_of(sample(request), [label](const ItemRef &item) {
+        return item->currentLabelIndex() == label;
+    });
+}
+
+// The library is always there to take a new folder, whatever is selected beside it.
+void describeNewFolder(Request, CommandState &state)
+{
+    state.enabled = !CatalogFolders::singleton().databasePath().isNull();
+}
+
+void describeDelete(Request request, CommandState &state)
+{
+    if (any<isInLibrary>(request))
+        state.title = StringFromTable(1100, 4115);
+}
+
 const ItemCommand commands[] = {
     {"openFiles", 270, 0, any<VXWorkspace::canOpen>, nullptr, [](Request r) { hub().openItems(r.items); }},
     {"openWith", 277, 0, any<VXWorkspace::canOpen>, nullptr,
-        [](Request r) { VXWorkspace::openFilesWithSelectApp(r.items); }},
+        [](Request r) { VXWorkspace::openFilesWithSelectApp(r.items); }, nullptr, fillOpenWithMenu},
     {"quickLookSelection", 271, 0, any<isFile>, nullptr, quickLook},
     {"vxRevealInFinder", 272, 0, one<canReveal>, nullptr,
         [](Request r) { VXWorkspace::revealVXItemInFinder(*r.items.first()); }},
@@ -174,48 +197,33 @@ const ItemCommand commands[] = {
     {"ejectVolume", 220, 1, one<canEject>, nullptr,
         [](Request r) { feEjectVolume(ejectableVolume(*r.items.first()), true); }},
 
-    {"setLabel", 273, 2, any<isStored>, any<takesEdits>, [](Request r) { hub().setLabel(r.tag, r.items); }},
+    {"setLabel", 273, 2, any<isStored>, any<takesEdits>, [](Request r) { hub().setLabel(r.tag, r.items); },
+        describeLabel, fillLabelMenu},
     {"renameItem", 280, 2, one<isStored>, one<takesEdits>, rename},
     {"copy", 283, 2, any<isStored>, nullptr,
         [](Request r) { QApplication::clipboard()->setText(namesOfItems(r.items, '\r')); }},
     {"saveCopyAs", 281, 2, any<canBeCopied>, nullptr, saveCopy},
 
-    {"newFolderAction", 212, 3, allAreInLibrary, nullptr, newFolderInLibrary},
+    {"newFolderAction", 212, 3, allAreInLibrary, nullptr, newFolderInLibrary, describeNewFolder},
     {"newFolderOnDisk", 282, 3, one<isFolderOnDisk>, one<takesEdits>,
         [](Request r) { askForNewFolder(r.items.first()); }},
 
     {"deleteFromFoundItemsOnly", 274, 4, any<isHit>, nullptr,
         [](Request r) { removeFromFoundItems(r.items); }},
     {"delete", 275, 4, any<isStored>, any<canDeleteItem>,
-        [](Request r) { hub().deleteItems(r.items, false); }},
+        [](Request r) { hub().deleteItems(r.items, false); }, describeDelete},
     {"deleteFromCatalogANDDisk", 276, 4, any<hasOwnFile>, any<canDeleteItem>,
         [](Request r) { hub().deleteItems(r.items, true); }},
 };
-
-CommandState labelState(Request request, CommandState state)
-{
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    const int label = request.tag;
-    state.title = label == 0 ? StringFromTable(1001, 99) : preferences.getLabelName(label);
-    state.icon = label == 0 ? QIcon() : imageFromColor(preferences.labelColorForIndex(label));
-    state.checked = state.enabled && std::ranges::any_of(sample(request), [label](const ItemRef &item) {
-        return item->currentLabelIndex() == label;
-    });
-    return state;
-}
 }
 
 CommandState ItemCommand::state(const ItemRequest &request) const
 {
     const ManyItemReads reads;
-    const QByteArrayView command = name;
-    // The library is always there to take a new folder, whatever is selected beside it.
-    if (command == "newFolderAction")
-        return {!CatalogFolders::singleton().databasePath().isNull()};
     CommandState state = {applies(request) && (!isPossible || isPossible(request))};
-    if (command == "delete" && any<isInLibrary>(request))
-        state.title = StringFromTable(1100, 4115);
-    return command == "setLabel" ? labelState(request, state) : state;
+    if (describe)
+        describe(request, state);
+    return state;
 }
 
 std::span<const ItemCommand> itemCommands()

@@ -27,6 +27,9 @@ struct ItemCommand {
     bool (*applies)(const ItemRequest &); // else no context menu has it
     bool (*isPossible)(const ItemRequest &); // null: whenever it applies
     void (*run)(const ItemRequest &);
+    void (*describe)(
+        const ItemRequest &, CommandState &) = nullptr; // where it has more to say than yes or no
+    void (*fillSubmenu)(QMenu *, const ItemList &) = nullptr; // what stands in its place in the context menu
 
     CommandState state(const ItemRequest &request) const;
 };

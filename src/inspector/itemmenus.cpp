@@ -39,13 +39,13 @@ void addCommand(QMenu *menu, const ItemCommand &command, const ItemRequest &requ
     action->setChecked(state.checked);
 }
 
-void addSubmenu(QMenu *menu, const ItemCommand &command, const ItemRequest &request, const QString &title,
-    void (*fill)(QMenu *, const ItemList &))
+void addSubmenu(QMenu *menu, const ItemCommand &command, const ItemRequest &request)
 {
-    QMenu *submenu = menu->addMenu(title);
+    QMenu *submenu = menu->addMenu(StringFromTable(menuTexts, command.title).remove("..."));
     submenu->menuAction()->setObjectName(command.name);
     submenu->setEnabled(command.state(request).enabled);
-    QObject::connect(submenu, &QMenu::aboutToShow, submenu, [=] { fill(submenu, request.items); });
+    QObject::connect(
+        submenu, &QMenu::aboutToShow, submenu, [=] { command.fillSubmenu(submenu, request.items); });
 }
 
 QIcon iconOf(const platform::Application &application)
@@ -63,11 +63,8 @@ void fillContextMenu(QMenu *menu, const ItemRequest &request)
             continue;
         if (std::exchange(group, command.group).value_or(command.group) != command.group)
             menu->addSeparator();
-        const QByteArrayView name = command.name;
-        if (name == "setLabel")
-            addSubmenu(menu, command, request, StringFromTable(menuTexts, command.title), fillLabelMenu);
-        else if (name == "openWith")
-            addSubmenu(menu, command, request, StringFromTable(1100, 4116), fillOpenWithMenu);
+        if (command.fillSubmenu)
+            addSubmenu(menu, command, request);
         else
             addCommand(menu, command, request);
     }
