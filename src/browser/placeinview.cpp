@@ -17,17 +17,25 @@ PlaceInView::PlaceInView(const VextalViewControllerProtocol &view, quint32 catal
 
 PlaceInView::Mark PlaceInView::markOf(const ItemRef &item) const
 {
-    if (item && item->isCatalogItem() && item->itemID() == m_catalog)
-        return {nullptr, item->pathInCatalog(false, false)};
-    return {item, {}};
+    if (!item || !item->isCatalogItem() || item->itemID() != m_catalog)
+        return {item, {}};
+    Mark mark;
+    for (ItemRef step = item; step && step->isCatalogItem(); step = step->parentInScope())
+        mark.path.prepend(step->name());
+    return mark;
 }
 
 ItemRef PlaceInView::itemNow(const Mark &mark) const
 {
     if (mark.path.isEmpty())
         return mark.item;
-    const quint32 id = dbFindCatItemByFinderPath(m_catalog, mark.path);
-    return id == noID ? nullptr : VextalItem::itemWithCatItem(m_catalog, id);
+    quint32 id = 0;
+    for (const QString &name : mark.path) {
+        id = dbFindItemInFolder(m_catalog, id, name);
+        if (id == noID)
+            return nullptr;
+    }
+    return VextalItem::itemWithCatItem(m_catalog, id);
 }
 
 ItemList PlaceInView::selection() const

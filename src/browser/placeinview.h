@@ -2,7 +2,7 @@
 
 #include "catalog/itemref.h"
 
-#include <QString>
+#include <QStringList>
 
 class VextalViewControllerProtocol;
 
@@ -19,7 +19,7 @@ public:
 private:
     struct Mark {
         ItemRef item; // outside the catalogue
-        QString path; // inside
+        QStringList path; // inside: the names from its top
     };
 
     Mark markOf(const ItemRef &item) const;
