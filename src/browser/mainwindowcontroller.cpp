@@ -130,12 +130,12 @@ void VXMainWindowController::restoreSelection()
 
 EmptyState VXMainWindowController::emptyState() const
 {
-    const ItemRef root = rootItem();
-    if (showsFoundItems() && root->subNodes().isEmpty())
-        return emptyStateOfFoundItems();
     const VXCoreDatabase *database = VXCoreDatabase::instance();
     if (!database || !database->doneLoading())
         return {"ToolbarButtonLeftSidebar", StringFromTable(1100, 4660)};
+    const ItemRef root = rootItem();
+    if (showsFoundItems() && root->subNodes().isEmpty())
+        return emptyStateOfFoundItems();
     const bool isEmptyGroup = root && root->isCatalogFolder() && root->subNodes().isEmpty();
     if (isEmptyGroup || (!root && database->numCatalogs() == 0)) {
         return {"DiskIconHardDisk", StringFromTable(1100, database->numCatalogs() ? 4665 : 4661),

@@ -41,7 +41,7 @@ void VXMainWindowController::setupQuickFind()
     Notifications &center = Notifications::center();
     center.observe(Notify::SearchStarted, this, [this](const std::any &) {
         m_findState = FindState::Searching;
-        showsFoundItems() ? reloadFoundItems() : switchToFoundItems();
+        switchToFoundItems();
     });
     center.observe(Notify::NewFounds, this, [this](const std::any &) { appendFoundItems(false); });
     center.observe(Notify::SearchDone, this, [this](const std::any &) { searchDone(); });
@@ -110,8 +110,10 @@ bool VXMainWindowController::showsFoundItems() const
 void VXMainWindowController::switchToFoundItems()
 {
     m_sourceHadFocusLast = false;
-    setNewRootItem(VextalItem::itemWithFoundSet(0));
-    showStatus();
+    if (showsFoundItems())
+        reloadFoundItems();
+    else
+        setNewRootItem(VextalItem::itemWithFoundSet(0));
 }
 
 void VXMainWindowController::reloadFoundItems()
@@ -142,7 +144,7 @@ void VXMainWindowController::searchDone()
         itemView()->selectItemAtIndex(0);
         itemView()->scrollItemAtIndexToTop(0);
     }
-    if (!m_findsWhileTyping)
+    if (!m_findsWhileTyping || focusWidget() != m_quickFind)
         itemView()->makeFirstResponder();
 }
 
