@@ -101,7 +101,6 @@ void DisplayFilterStrip::prepareTextField()
     m_text->setImage("filter");
     m_text->setText(m_filter.text);
     m_text->setOptions([this](QMenu *menu) { addFields(menu); });
-    setFocusProxy(m_text);
     connect(m_text, &QLineEdit::textChanged, this, [this](const QString &text) {
         m_filter.text = text;
         m_changed();
@@ -181,6 +180,12 @@ void DisplayFilterStrip::setSettings(const DisplayFilterSettings &settings)
     m_filter.settings = settings;
     settings.writeToPreferences(m_saveName);
     filterHasChanged();
+}
+
+// No focus proxy: with one, Tab would come back here from the controls that follow.
+void DisplayFilterStrip::focusText()
+{
+    m_text->setFocus(Qt::ShortcutFocusReason);
 }
 
 void DisplayFilterStrip::reset()

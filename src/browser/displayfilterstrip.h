@@ -20,6 +20,7 @@ public:
     ~DisplayFilterStrip() override;
 
     const DisplayFilter &filter() const { return m_filter; }
+    void focusText();
     void reset();
     QSize sizeHint() const override;
 

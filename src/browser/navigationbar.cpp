@@ -180,7 +180,7 @@ void VXNavigationBarController::resetDisplayFilter()
 
 void VXNavigationBarController::focusFilterField()
 {
-    m_filter->setFocus(Qt::ShortcutFocusReason);
+    m_filter->focusText();
 }
 
 void VXNavigationBarController::valuesHaveChanged(Value value)
