@@ -7,6 +7,7 @@
 #include "catalog/vextalitem.h"
 #include "controls/commands.h"
 #include "core/preferences.h"
+#include "inspector/inspector.h"
 #include "inspector/vextaldelegate.h"
 
 #include <QAbstractButton>
@@ -92,8 +93,9 @@ static bool onlyPassesOnCommands(const QWidget *widget)
 
 VextalViewControllerProtocol *VXMainWindowController::activeView() const
 {
-    const bool isSource =
-        onlyPassesOnCommands(focusWidget()) ? m_sourceHadFocusLast : m_source->isFirstResponder();
+    const QWidget *focus = focusWidget();
+    const bool lastListCounts = onlyPassesOnCommands(focus) || activeInspector()->isAncestorOf(focus);
+    const bool isSource = lastListCounts ? m_sourceHadFocusLast : m_source->isFirstResponder();
     if (isSource && panes()->isShown(WindowPanes::Library))
         return m_source;
     return itemView();

@@ -1,0 +1,230 @@
+#include "browser/windowpanes.h"
+#include "catalog/announce.h"
+#include "catalog/itemedits.h"
+#include "controls/commands.h"
+#include "core/notifications.h"
+#include "mainwindowfixture.h"
+
+#include <QAccessible>
+#include <QClipboard>
+#include <QMenuBar>
+#include <QSlider>
+
+namespace {
+class MainWindow : public MainWindowFixture {
+protected:
+    ItemRef addDisk() const
+    {
+        return library->add("Disk", {{"trips/sea.jpg"}, {"trips/hill.jpg"}, {"notes.txt"}, {"sea.txt"}});
+    }
+};
+}
+
+TEST_F(MainWindow, SaysWhyThereIsNothingToSee)
+{
+    EXPECT_EQ(emptyState(), "Your library is empty");
+    const ItemRef disk = addDisk();
+    show(disk);
+    EXPECT_EQ(emptyState(), "");
+
+    quint32 folder = 0;
+    ASSERT_EQ(dbCatItemAddItem(disk->itemID(), 0, {"empty", true}, &folder), 0);
+    show(VextalItem::itemWithCatItem(disk->itemID(), folder));
+    EXPECT_EQ(emptyState(), "Nothing in here");
+
+    window->mainWindowSearchForString("unicorn", true, true, true, 0);
+    ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing was found."; }));
+
+    show(disk);
+    Commands::run("activateDisplayFilter");
+    type("unicorn");
+    ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing passes the filter"; }));
+    EXPECT_EQ(title(), "Disk  (filtered)");
+    EXPECT_TRUE(Commands::run("clearDisplayFilter"));
+    settle();
+    EXPECT_EQ(shown(), "empty notes.txt sea.txt trips");
+    EXPECT_EQ(title() + emptyState(), "Disk");
+}
+
+TEST_F(MainWindow, FocusDecidesWhatCommandsActOn)
+{
+    window->menuBar()->addMenu("Edit");
+    show(addDisk());
+    const auto copied = [] {
+        EXPECT_TRUE(Commands::run("copy"));
+        return QGuiApplication::clipboard()->text().toStdString();
+    };
+    const struct {
+        const char *command, *selection;
+    } lists[] = {{"activateLIBRARY", "Disk"}, {"activateContentView", "notes.txt"}};
+    for (const auto &[command, selection] : lists) {
+        Commands::run(command);
+        EXPECT_EQ(copied(), selection);
+        for (const char *button : {"Show as list", "Show as icons", "Show or hide the inspector"}) {
+            clickButton(button);
+            EXPECT_EQ(copied(), selection) << "after a click on " << button;
+            EXPECT_FALSE(qobject_cast<QAbstractButton *>(window->focusWidget()));
+        }
+        for (QWidget *control :
+            QWidgetList{find<KVColorButton>("Show as icons"), find<QSlider>(), window->menuBar()}) {
+            control->setFocus(Qt::TabFocusReason);
+            EXPECT_EQ(copied(), selection) << control->metaObject()->className();
+        }
+    }
+}
+
+TEST_F(MainWindow, TabReachesEveryControlAndEachHasAName)
+{
+    show(addDisk());
+    clickButton("Show as list");
+    clickButton("Show as icons");
+    Commands::run("activateContentView");
+    const auto nameOf = [](QWidget *widget) {
+        return QAccessible::queryAccessibleInterface(widget)->text(QAccessible::Name);
+    };
+    QStringList reached;
+    do {
+        reached << nameOf(window->focusWidget());
+        press(Qt::Key_Tab);
+    } while (!view().isFirstResponder() && reached.size() < 200);
+    EXPECT_EQ(reached.last(), "Library");
+
+    for (QWidget *widget : window->findChildren<QWidget *>()) {
+        if (!(widget->focusPolicy() & Qt::TabFocus) || !widget->isVisible() || !widget->isEnabled())
+            continue;
+        const QString name = nameOf(widget);
+        EXPECT_NE(name, "") << widget->metaObject()->className();
+        EXPECT_TRUE(reached.contains(name)) << qPrintable(name);
+        if (qobject_cast<QAbstractButton *>(widget) || qobject_cast<QSlider *>(widget)) {
+            EXPECT_EQ(widget->focusPolicy(), Qt::TabFocus) << qPrintable(name);
+        }
+    }
+}
+
+TEST_F(MainWindow, OpensFoldersAndFindsTheWayBack)
+{
+    show(addDisk());
+    EXPECT_FALSE(Commands::state("goOneLevelUp").enabled);
+    window->selectContentItemByName("trips");
+    EXPECT_TRUE(Commands::run("openDocument"));
+    settle();
+    EXPECT_EQ(shown(), "hill.jpg sea.jpg");
+    EXPECT_EQ(names(window->selectedCatalogsAndFolders()), "trips");
+
+    window->selectContentItemByName("sea.jpg");
+    EXPECT_TRUE(Commands::run("goOneLevelUp"));
+    settle();
+    EXPECT_EQ(title() + ": " + selected(), "Disk: trips");
+    QTest::mouseClick(window->windowHandle(), Qt::BackButton);
+    settle();
+    EXPECT_EQ(title() + ": " + selected(), "trips: sea.jpg");
+    clickButton("Forward");
+    EXPECT_EQ(title() + ": " + selected(), "Disk: trips");
+}
+
+TEST_F(MainWindow, EachRootKeepsItsViewSettings)
+{
+    const ItemRef disk = addDisk(), other = library->add("Other", {{"a"}});
+    show(disk);
+    window->selectContentItemByName("sea.txt");
+    Commands::run("viewAsList");
+    EXPECT_EQ(selected(), "sea.txt");
+    EXPECT_TRUE(view().isFirstResponder());
+    EXPECT_FALSE(find<QSlider>()->isVisible());
+
+    show(other);
+    EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
+    Commands::run("viewAsIcons");
+    find<QSlider>()->setValue(320);
+    show(disk);
+    EXPECT_TRUE(Commands::state("viewAsList").checked);
+    show(other);
+    EXPECT_EQ(window->currentViewStyle(), VXViewStyle::Icons);
+    EXPECT_EQ(window->rowSize(), 320);
+}
+
+TEST_F(MainWindow, FollowsWhatHappensToItsRoot)
+{
+    const ItemRef disk = library->add("Disk", {{"a/b/c.txt"}, {"d.txt"}});
+    show(itemAt(disk, "a/b"));
+    ASSERT_EQ(itemAt(disk, "a/b")->renameTo("e", false), 0);
+    EXPECT_EQ(title(), "e");
+
+    announce(Notify::CatalogUpdated, disk->token());
+    settle();
+    EXPECT_EQ(title() + ": " + shown(), "Disk: a d.txt");
+
+    show(itemAt(disk, "a/e"));
+    ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), itemAt(disk, "a")->itemSubID()), 0);
+    EXPECT_EQ(title() + shown(), "");
+
+    show(disk);
+    Notifications::center().post(Notify::DatabaseCleared);
+    EXPECT_EQ(title() + shown(), "");
+}
+
+TEST_F(MainWindow, ComesBackAsItWasLeft)
+{
+    show(addDisk());
+    Commands::run("viewAsList");
+    window->selectContentItemByName("sea.txt");
+    window->setGeometry(40, 50, 700, 500); // too narrow for the library
+    settle();
+    EXPECT_FALSE(find<WindowPanes>()->isShown(WindowPanes::Library));
+    window->resize(500, 500); // and for the inspector, which nobody has chosen
+    settle();
+    window->resize(700, 500);
+    window->showHideInspector(false);
+    Notifications::center().post(Notify::Quitting);
+    window.reset();
+    library->quit();
+
+    openWindow();
+    library->open();
+    ASSERT_TRUE(eventually([&] { return selected() == "sea.txt"; }));
+    EXPECT_EQ(window->size(), QSize(700, 500));
+    EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
+    EXPECT_FALSE(find<WindowPanes>()->isShown(WindowPanes::Inspector));
+}
+
+TEST_F(MainWindow, FindsWhileOneTypesAndLeavesTheKeysInTheField)
+{
+    show(addDisk());
+    Commands::run("activateQuickFind");
+    type("sea");
+    ASSERT_TRUE(eventually([&] { return shown() == "sea.jpg sea.txt"; }));
+    type(" jpg");
+    ASSERT_TRUE(eventually([&] { return shown() == "sea.jpg"; }));
+    EXPECT_TRUE(find<QuickFindField>()->hasFocus());
+
+    press(Qt::Key_Return);
+    ASSERT_TRUE(eventually([&] { return view().isFirstResponder(); }));
+    EXPECT_EQ(selected(), "sea.jpg");
+    EXPECT_TRUE(Commands::run("showItemInCatalog"));
+    settle();
+    EXPECT_EQ(title() + ": " + selected(), "trips: sea.jpg");
+
+    Commands::run("goBack");
+    Commands::run("goBack");
+    EXPECT_EQ(title(), "Disk") << "three searches are one place";
+}
+
+TEST_F(MainWindow, SearchesTheChosenKindInTheChosenCatalogs)
+{
+    const ItemRef other = library->add("Other", {{"seaside.jpg"}, {"seaside.mp3"}});
+    show(addDisk());
+    const auto found = [&](bool useOptions, QuickFindKind kind = QuickFindKind::Everything) {
+        window->mainWindowSearchForString("sea", true, true, useOptions, int(kind));
+        EXPECT_TRUE(eventually([] { return !findIsRunning(); }));
+        return shown();
+    };
+    VXPrefsManager::singleton().prefSetNumber(int(QuickFindKind::Photos), "qfFindType");
+    EXPECT_EQ(found(true), "sea.jpg seaside.jpg");
+    VXPrefsManager::singleton().prefSetNumber(13101, "qfCatSel");
+    EXPECT_EQ(found(true), "sea.jpg");
+    EXPECT_EQ(found(false, QuickFindKind::Songs), "seaside.mp3");
+
+    window->sourceList()->selectNone();
+    EXPECT_EQ(found(true), "");
+    EXPECT_EQ(emptyState(), "No catalogs are selected.");
+}

@@ -1,0 +1,90 @@
+#include "catalog/announce.h"
+#include "catalog/itemedits.h"
+#include "core/notifications.h"
+#include "mainwindowfixture.h"
+
+namespace {
+// In each view style: a long folder, scrolled to its middle, with two items selected.
+class AnnouncedChanges : public MainWindowFixture, public testing::WithParamInterface<VXViewStyle> {
+protected:
+    AnnouncedChanges()
+    {
+        std::vector<SampleFile> files{{"zone/inside"}};
+        for (int number = 100; number < 400; ++number)
+            files.push_back({"file" + QString::number(number)});
+        disk = library->add("Disk", files);
+        show(disk);
+        window->setCurrentViewStyle(GetParam());
+        view().selectItems({itemAt(disk, "file251"), itemAt(disk, "file253")});
+        view().scrollItemAtIndexToTop(indexOf("file250"));
+        settle();
+    }
+
+    int indexOf(const QString &name) const
+    {
+        return int(QString::fromStdString(shown()).split(' ').indexOf(name));
+    }
+    quint32 id(const QString &path) const { return itemAt(disk, path)->itemSubID(); }
+
+    void expectSamePlace(const char *after)
+    {
+        settle();
+        EXPECT_EQ(selected(), "file251 file253") << after;
+        const int fullestRow = GetParam() == VXViewStyle::Icons ? 2 : 1; // items flow from row to row
+        EXPECT_LT(std::abs(view().indexOfFirstVisibleItem() - indexOf("file250")), fullestRow) << after;
+    }
+
+    ItemRef disk;
+};
+}
+
+TEST_P(AnnouncedChanges, ShowAtOnceAndNothingJumps)
+{
+    const quint32 catalog = disk->itemID();
+    for (const char *name : {"a1", "a2", "a3", "a4"})
+        ASSERT_EQ(dbCatItemAddItem(catalog, 0, {name}), 0);
+    EXPECT_EQ(indexOf("a4"), 3);
+    expectSamePlace("adding");
+
+    for (const char *name : {"file101", "file102"})
+        ASSERT_EQ(itemAt(disk, name)->renameTo(QString("x") + name, false), 0);
+    settle();
+    EXPECT_GT(indexOf("xfile101"), indexOf("file399"));
+    expectSamePlace("renaming");
+
+    for (const char *name : {"file103", "file104"})
+        ASSERT_EQ(dbMoveCatItemToNewFolder(catalog, id(name), id("zone")), 0);
+    EXPECT_EQ(indexOf("file103"), -1);
+    expectSamePlace("moving");
+
+    for (const char *name : {"a1", "a2"})
+        ASSERT_EQ(dbDeleteCatalogItem(catalog, id(name)), 0);
+    EXPECT_EQ(indexOf("a3"), 0);
+    expectSamePlace("deleting");
+
+    Notifications::center().post(Notify::StopUpdates);
+    ASSERT_EQ(dbDeleteCatalogItems(catalog, {id("a3"), id("a4")}), 0);
+    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    EXPECT_EQ(indexOf("file100"), 0);
+    expectSamePlace("a bulk change");
+}
+
+TEST_P(AnnouncedChanges, ACatalogThatWasMadeAgainKeepsItsPlace)
+{
+    std::vector<SampleFile> files{{"a1"}, {"a2"}, {"a3"}, {"a4"}}; // so all others get other IDs
+    for (int number = 100; number < 400; ++number)
+        files.push_back({"file" + QString::number(number)});
+    NewCatalog again;
+    again.data = sampleItems(files);
+    again.fields = {{CatalogField::Name, "Disk"}, {CatalogField::VolumeName, "Disk"}};
+    again.block.mNumberOfFiles = files.size();
+    announce(Notify::CatalogWillUpdate, disk->token());
+    ASSERT_EQ(lsDoAnUpdate(std::move(again), disk->itemID()), 0);
+    announce(Notify::CatalogUpdated, disk->token());
+    settle();
+    EXPECT_EQ(indexOf("a4"), 3);
+    EXPECT_EQ(indexOf("zone"), -1);
+    expectSamePlace("cataloguing again");
+}
+
+INSTANTIATE_TEST_SUITE_P(Views, AnnouncedChanges, testing::Values(VXViewStyle::Icons, VXViewStyle::List));
