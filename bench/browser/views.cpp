@@ -1,8 +1,9 @@
 // The item views with a million found items. Each figure is the best of a few runs, up to the finished paint
 // and the reports to the window.
 #include "../../tests/browser/standinwindow.h"
-#include "browser/listview.h"
+#include "browser/itemviewcontroller.h"
 #include "browser/navigationbar.h"
+#include "browser/viewstyles.h"
 #include "catalog/vextalitem.h"
 #include "core/preferences.h"
 #include "core/texts.h"
@@ -11,7 +12,6 @@
 
 #include <QAbstractScrollArea>
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QLineEdit>
 #include <QScrollBar>
 #include <cstdio>
@@ -30,17 +30,29 @@ void settle()
         QApplication::processEvents();
 }
 
-double bestSeconds(const std::function<void()> &prepare, const std::function<void()> &work)
+// On a busy machine, the time for which the main thread has run says more than the clock.
+struct Seconds {
+    double clock = 1e9, mainThread = 1e9;
+};
+
+double secondsOf(clockid_t clock)
 {
-    double best = 1e9;
+    timespec time;
+    ::clock_gettime(clock, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+Seconds bestSeconds(const std::function<void()> &prepare, const std::function<void()> &work)
+{
+    Seconds best;
     for (int run = 0; run < runs; ++run) {
         prepare();
         settle();
-        QElapsedTimer timer;
-        timer.start();
+        const Seconds start = {secondsOf(CLOCK_MONOTONIC), secondsOf(CLOCK_THREAD_CPUTIME_ID)};
         work();
         settle();
-        best = std::min(best, double(timer.nsecsElapsed()) / 1e9);
+        best.clock = std::min(best.clock, secondsOf(CLOCK_MONOTONIC) - start.clock);
+        best.mainThread = std::min(best.mainThread, secondsOf(CLOCK_THREAD_CPUTIME_ID) - start.mainThread);
     }
     return best;
 }
@@ -50,18 +62,24 @@ void report(const char *what, double figure, const char *unit, const char *targe
     std::printf("  %-38s %8.3f %-4s %s\n", what, figure, unit, target);
 }
 
+void report(const char *what, const Seconds &seconds, const char *target)
+{
+    std::printf(
+        "  %-38s %8.3f s    %-14s main thread %.3f s\n", what, seconds.clock, target, seconds.mainThread);
+}
+
 void measureScrolling(QAbstractScrollArea &area)
 {
     constexpr int frames = 100;
     QScrollBar &bar = *area.verticalScrollBar();
-    const double seconds = bestSeconds([&] { bar.setValue(0); },
+    const Seconds seconds = bestSeconds([&] { bar.setValue(0); },
         [&] {
             for (int frame = 1; frame <= frames; ++frame) { // as with the knob: all of each frame is new
                 bar.setValue(bar.maximum() / frames * frame);
                 QApplication::processEvents();
             }
         });
-    report("scrolling, frames a second", frames / seconds, "", "(at least 60)");
+    report("scrolling, frames a second", frames / seconds.clock, "", "(at least 60)");
 }
 
 void measure(const char *title, ItemViewController &view)
@@ -82,20 +100,20 @@ void measure(const char *title, ItemViewController &view)
     report("choosing them, sorted by name",
         bestSeconds([&] { window.setNewRootItem(nullptr); },
             [&] { window.setNewRootItem(VextalItem::itemWithFoundSet(0)); }),
-        "s", "(at most 2)");
+        "(at most 2)");
     if (view.numItemsInView() != MillionHits::count)
         qFatal("not all items are shown");
     report("memory", residentMegabytes() - memoryBefore, "MB", "(at most 300)");
     measureScrolling(*qobject_cast<QAbstractScrollArea *>(view.actualView()));
     const auto selectOne = [&] { view.selectItemAtIndex(7); };
-    report("select all", bestSeconds(selectOne, [&] { view.selectAll(); }), "s", "(at most 0.2)");
-    report("invert", bestSeconds(selectOne, [&] { view.invertSelection(); }), "s", "(at most 0.2)");
+    report("select all", bestSeconds(selectOne, [&] { view.selectAll(); }), "(at most 0.2)");
+    report("invert", bestSeconds(selectOne, [&] { view.invertSelection(); }), "(at most 0.2)");
     report("memory, with all but one selected", residentMegabytes() - memoryBefore, "MB", "(at most 300)");
 
     selectOne();
     QLineEdit &filter = *bar.findChild<QLineEdit *>();
     report("a key in the filter", bestSeconds([&] { bar.resetDisplayFilter(); }, [&] { filter.insert("g"); }),
-        "s", "(at most 0.3)");
+        "(at most 0.3)");
     if (view.numItemsInView() == MillionHits::count)
         qFatal("nothing was filtered");
     bar.resetDisplayFilter();
@@ -103,7 +121,7 @@ void measure(const char *title, ItemViewController &view)
     report("showing a rename",
         bestSeconds(nothing,
             [&] { view.tavrolindItemAtIndex(500'000)->renameTo(QString::number(++renamed), false); }),
-        "s", "");
+        "");
     view.unloadVXView();
 }
 }
@@ -121,6 +139,6 @@ int main(int argc, char **argv)
     pmrStringInitString();
     const MillionHits hits;
 
-    VXOutlineViewController list;
-    measure("List", list);
+    for (const ViewStyle &style : viewStyles())
+        measure(style.command, *std::unique_ptr<ItemViewController>(style.make()));
 }
