@@ -2,6 +2,7 @@
 
 #include "catalog/database.h"
 #include "catalog/services.h"
+#include "cataloging/neighbours.h"
 #include "core/log.h"
 #include "core/modalprogress.h"
 #include "core/notificationnames.h"
@@ -88,6 +89,8 @@ void FindEngine::run(const findQueryRecord &query, FindTest &&test)
         search(query, std::move(test));
     }
     dbFoundItemsSearchDone();
+    if (!m_waiting)
+        catalogingNeighbours().playShortSound();
 }
 
 void FindEngine::search(const findQueryRecord &query, FindTest &&test)

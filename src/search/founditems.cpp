@@ -7,6 +7,7 @@
 #include "core/results.h"
 #include "core/runloop.h"
 #include "search/founditem.h"
+#include "search/founditemsengine.h"
 #include "search/foundlist.h"
 #include "search/rowmatcher.h"
 
@@ -45,84 +46,7 @@ FoundList &list()
     return FoundList::singleton();
 }
 
-// Keeps the list true to the database. Lives on the main thread.
-class VXFoundItemsEngine : public QObject {
-public:
-    VXFoundItemsEngine();
-
-private:
-    void itemDeleted(const pmrToken &item);
-    void dropVanishedHits();
-
-    QSet<quint32> m_lostItems; // catalogues
-    bool m_willLookForVanished = false;
-};
 std::unique_ptr<VXFoundItemsEngine> engine;
-
-void itemRenamed(const pmrToken &item)
-{
-    if (const FoundList::PartRef part = list().partOf(list().hitOf(item)))
-        part->forgetNames();
-}
-
-// Its items may have other IDs now.
-void catalogUpdated(const pmrToken &catalog)
-{
-    if (!list().hasCatalog(catalog.catID))
-        return;
-    list().clear();
-    Notifications::center().post(Notify::ClearedFounds);
-}
-
-VXFoundItemsEngine::VXFoundItemsEngine()
-{
-    const auto observe = [this](const QString &name, auto react) {
-        Notifications::center().observe(name, this, [react](const std::any &item) {
-            const auto *token = std::any_cast<pmrToken>(&item);
-            react(token ? *token : pmrToken());
-        });
-    };
-    observe(Notify::ItemDeleted, [this](const pmrToken &item) { itemDeleted(item); });
-    observe(Notify::ItemRenamed, itemRenamed);
-    observe(Notify::CatalogUpdated, catalogUpdated);
-    observe(Notify::DatabaseCleared, [](const pmrToken &) { list().clear(); });
-}
-
-void VXFoundItemsEngine::itemDeleted(const pmrToken &item)
-{
-    if (item.theClass == ItemClass::FoundItem || list().count() == 0)
-        return;
-    if (const quint32 hit = list().hitOf(item)) {
-        Notifications::center().post(Notify::ItemDeleted, pmrToken{ItemClass::FoundItem, 0, hit});
-        list().remove(hit);
-    }
-    if (item.theClass == ItemClass::Item)
-        m_lostItems.insert(item.catID);
-    if (!std::exchange(m_willLookForVanished, true))
-        RunLoop::after(0, this, [this] { dropVanishedHits(); });
-}
-
-// Nobody tells of what was inside a deleted folder or catalogue.
-void VXFoundItemsEngine::dropVanishedHits()
-{
-    m_willLookForVanished = false;
-    const QSet<quint32> lostItems = std::exchange(m_lostItems, {});
-    bool anyVanished = false;
-    for (const FoundList::Entry &entry : list().entries()) {
-        const ListedPart &part = *entry.part;
-        const CatalogRef catalog = CatalogList::singleton().find(part.catalog());
-        ItemData data;
-        if (catalog && (!lostItems.contains(part.catalog()) || catalog->load(&data) != Result::Ok))
-            continue;
-        for (quint32 hit = part.firstID(); hit < part.endID(); ++hit) {
-            const quint32 item = part.hit(hit).item;
-            if (!catalog || (item != 0 && !data.record(item)))
-                anyVanished |= list().remove(hit);
-        }
-    }
-    if (anyVanished)
-        Notifications::center().post(Notify::BulkChangeDone);
-}
 }
 
 void initFoundItemsEngine()
@@ -147,12 +71,16 @@ void disposeFoundItemsEngine()
 void dbFoundItemsSearchStarted()
 {
     newHitsTimer = std::make_unique<NewHitsTimer>();
+    if (engine)
+        engine->searchStarted();
     Notifications::center().post(Notify::SearchStarted);
 }
 
 void dbFoundItemsSearchDone()
 {
     newHitsTimer.reset();
+    if (engine)
+        engine->searchDone();
     Notifications::center().post(Notify::SearchDone);
 }
 

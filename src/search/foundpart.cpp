@@ -11,7 +11,10 @@
 static void addHit(FoundPart &part, FoundHit hit, QByteArrayView name, const CatalogContents &catalog)
 {
     hit.nameStart = quint32(part.names.size());
-    part.catalog = catalog.block.mCatID;
+    if (part.hits.empty()) {
+        part.catalog = catalog.block.mCatID;
+        part.catalogUpdated = convMacTime2TamblorTime(catalog.block.mCatalogUpdated);
+    }
     part.hits.push_back(hit);
     if (textEncoding(catalog) == TextEncoding::MacRoman && !isAscii(name))
         part.names += fromMacRoman(name).toUtf8();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/token.h"
+#include "core/dates.h"
 
 #include <QByteArray>
 #include <atomic>
@@ -21,6 +22,7 @@ struct FoundHit {
 // collects and hands over at once.
 struct FoundPart {
     quint32 catalog = 0;
+    TMTime catalogUpdated = 0; // after the next update the IDs of its items mean others
     std::vector<FoundHit> hits;
     QByteArray names; // UTF-8
 
@@ -34,6 +36,7 @@ public:
     ListedPart(FoundPart &&found, quint32 firstID);
 
     quint32 catalog() const { return m_found.catalog; }
+    TMTime catalogUpdated() const { return m_found.catalogUpdated; }
     // Its hits have the IDs from the one to just before the other.
     quint32 firstID() const { return m_firstID; }
     quint32 endID() const { return m_firstID + quint32(m_found.hits.size()); }
@@ -42,7 +45,7 @@ public:
     const FoundHit &hit(quint32 id) const { return m_found.hits[id - m_firstID]; }
     pmrToken realToken(quint32 id) const;
     QString name(quint32 id) const;
-    void forgetNames() const { m_namesAreOld = true; } // after a renaming: the catalogue is asked from now on
+    void forgetNames() const { m_namesAreOld = true; } // the catalogue is asked from now on
 
 private:
     const FoundPart m_found;
