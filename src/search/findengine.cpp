@@ -2,7 +2,6 @@
 
 #include "catalog/database.h"
 #include "catalog/services.h"
-#include "cataloging/neighbours.h"
 #include "core/log.h"
 #include "core/modalprogress.h"
 #include "core/notificationnames.h"
@@ -90,7 +89,7 @@ void FindEngine::run(const findQueryRecord &query, FindTest &&test)
     }
     dbFoundItemsSearchDone();
     if (!m_waiting)
-        catalogingNeighbours().playShortSound();
+        findServices().playShortSound();
 }
 
 void FindEngine::search(const findQueryRecord &query, FindTest &&test)

@@ -39,5 +39,6 @@ private:
 // What the engine asks of the windows above it.
 struct FindServices {
     std::function<std::vector<pmrToken>()> selection = [] { return std::vector<pmrToken>(); };
+    std::function<void()> playShortSound = [] { }; // when the newest search has ended
 };
 FindServices &findServices();

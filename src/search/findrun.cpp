@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-static constexpr quint64 stretchLength = 16'384; // items: some milliseconds for simple conditions
+static constexpr quint64 stretchLength = 2048; // items; few, so that even slow conditions show hits soon
 
 struct FindRun::OpenCatalog {
     CatalogInUse use;

@@ -19,9 +19,9 @@ class NewHitsTimer : public QObject {
 public:
     NewHitsTimer()
     {
-        constexpr double secondsUntilFirst = 0.04;
+        constexpr double secondsBetweenLooks = 0.01;
         RunLoop::every(
-            secondsUntilFirst, this, [this] { look(); }, RunLoop::During::Always);
+            secondsBetweenLooks, this, [this] { look(); }, RunLoop::During::Always);
     }
 
 private:

@@ -1,0 +1,272 @@
+#include "browser/navigationbar.h"
+
+#include "browser/sortcontrols.h"
+#include "catalog/itemgetters.h"
+#include "catalog/samplelibrary.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+#include "core/preferences.h"
+#include "core/runloop.h"
+#include "search/founditems.h"
+#include "standinwindow.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QMenu>
+#include <QToolButton>
+#include <gtest/gtest.h>
+
+namespace {
+struct CountingWindow : StandInWindow {
+    void updateSortOrder() override { ++sorts; }
+    void displayFilterValuesChanged() override { ++filterRuns; }
+    int sorts = 0;
+    int filterRuns = 0;
+};
+
+// With those of its submenus.
+QList<QAction *> entriesOf(QMenu *menu)
+{
+    Q_EMIT menu->aboutToShow();
+    QList<QAction *> entries;
+    for (QAction *entry : menu->actions()) {
+        if (entry->menu())
+            entries += entriesOf(entry->menu());
+        else if (!entry->isSeparator())
+            entries += entry;
+    }
+    return entries;
+}
+
+QAbstractButton *buttonNamed(QWidget *parent, const QString &name)
+{
+    for (QAbstractButton *button : parent->findChildren<QAbstractButton *>()) {
+        if (button->accessibleName() == name || button->text() == name)
+            return button;
+    }
+    return nullptr;
+}
+}
+
+class NavigationBar : public testing::Test {
+protected:
+    NavigationBar() { restart(); }
+    ~NavigationBar() override
+    {
+        bar.reset();
+        albumSortServices() = {};
+        for (const char *key : {"sortPopupidx", "gSortDirection", "standInFilter", "dpFilterName",
+                 "kDisplayFilterNameTypePrefsKey", "sortFoldersTogether"})
+            UserDefaults::standard().remove(key);
+    }
+
+    void restart()
+    {
+        bar.reset();
+        VXPrefsManager::singleton().prefSetBOOL(false, "sortFoldersTogether");
+        bar = std::make_unique<VXNavigationBarController>(&window);
+        bar->resize(900, bar->sizeHint().height());
+        bar->show();
+    }
+    void showRoot(const ItemRef &root)
+    {
+        window.root = root;
+        bar->setNewItem(root);
+    }
+    QToolButton *button(const char *name) const { return bar->findChild<QToolButton *>(name); }
+    QLineEdit *field() const { return bar->findChild<QLineEdit *>(); }
+    void choose(QToolButton *popup, const QString &title) const
+    {
+        for (QAction *entry : entriesOf(popup->menu())) {
+            if (entry->text() == title)
+                return entry->trigger();
+        }
+        FAIL() << title.toStdString();
+    }
+    void sortBy(const QString &title) const { choose(button("navSortPopupMenu"), title); }
+    QString path() const
+    {
+        QStringList names;
+        for (QAbstractButton *cell : bar->findChild<QWidget *>("navBarControl")->findChildren<QAbstractButton *>()) {
+            if (cell->isVisible())
+                names << cell->accessibleName();
+        }
+        return names.join('/');
+    }
+    int filterRuns()
+    {
+        bool hasTurned = false;
+        RunLoop::after(0.001, &window, [&] { hasTurned = true; }, RunLoop::During::Always);
+        while (!hasTurned)
+            RunLoop::runFor(0);
+        RunLoop::runFor(0);
+        return std::exchange(window.filterRuns, 0);
+    }
+
+    SampleLibrary library;
+    CountingWindow window;
+    std::unique_ptr<VXNavigationBarController> bar;
+};
+
+TEST_F(NavigationBar, ShowsThePathAndLeadsUp)
+{
+    const ItemRef disk = library.add("Disk", {{"a/R&D/file"}}, library.addFolder("Shelf"));
+    showRoot(itemAt(disk, "a/R&D"));
+    EXPECT_EQ(path(), "Shelf/Disk/a/R&D");
+    ASSERT_EQ(itemAt(disk, "a")->renameTo("b", false), 0);
+    EXPECT_EQ(path(), "Shelf/Disk/b/R&D");
+    buttonNamed(bar.get(), "Disk")->click();
+    EXPECT_TRUE(window.root->sameItem(*disk));
+    bar->setNewItem(nullptr);
+    EXPECT_EQ(path(), "");
+
+    initFoundItemsEngine();
+    fdNewFound(disk->itemID(), itemAt(disk, "b/R&D/file")->itemSubID());
+    showRoot(VextalItem::itemWithFoundSet(0));
+    EXPECT_EQ(path(), window.root->name());
+    bar->setNewItem(window.root->subNodeAtIndex(0));
+    EXPECT_EQ(path(), "Shelf/Disk/b/R&D");
+    disposeFoundItemsEngine();
+}
+
+TEST_F(NavigationBar, ShowsLessWhereThereIsLessRoom)
+{
+    const auto isShownAt = [this](const char *name, int width) {
+        bar->resize(width, bar->height());
+        return bar->findChild<QWidget *>(name)->isVisible();
+    };
+    for (const auto &[name, width] : {std::pair{"navBarControl", 360}, {"navSortDirectionButton", 200}, {"navSortPopupMenu", 180}}) {
+        EXPECT_TRUE(isShownAt(name, width)) << name;
+        EXPECT_FALSE(isShownAt(name, width - 1)) << name;
+    }
+    EXPECT_FALSE(isShownAt("ratingsPopup", 240) || isShownAt("labelsPopup", 240));
+    EXPECT_TRUE(isShownAt("ratingsPopup", 400) && isShownAt("labelsPopup", 400));
+
+    bar->showSortPopup(false);
+    EXPECT_FALSE(isShownAt("navSortPopupMenu", 900) || isShownAt("navSortDirectionButton", 900));
+    window.sorts = 0;
+    bar->showSortPopup(true);
+    bar->showSortPopup(true);
+    EXPECT_EQ(window.sorts, 1);
+}
+
+TEST_F(NavigationBar, SortsByWhatIsChosenAndRemembersIt)
+{
+    QSet<QString> keys;
+    for (QAction *entry : entriesOf(button("navSortPopupMenu")->menu())) {
+        entry->trigger();
+        keys << sortSelectorString(bar->sortDescriptors());
+        EXPECT_TRUE(ItemGetter::named(sortSelectorString(bar->sortDescriptors()))) << entry->text().toStdString();
+    }
+    EXPECT_EQ(keys.size(), 50);
+    EXPECT_EQ(VXPrefsManager::singleton().prefGetNumber("sortPopupidx"), 52);
+
+    window.sorts = 0;
+    sortBy("Label");
+    EXPECT_EQ(bar->sortDescriptors(), SortDescriptors({{"label", false}, {"name", true}}));
+    button("navSortDirectionButton")->click();
+    EXPECT_EQ(window.sorts, 2);
+    restart();
+    EXPECT_EQ(bar->sortDescriptors(), SortDescriptors({{"label", true}, {"name", false}}));
+    VXPrefsManager::singleton().prefSetBOOL(true, "sortFoldersTogether");
+    EXPECT_EQ(bar->sortDescriptors().size(), 3);
+    EXPECT_EQ(window.sorts, 3);
+}
+
+TEST_F(NavigationBar, FollowsTheAnnotationFields)
+{
+    const auto setFields = [this](const QStringList &names) {
+        library.database->setAnnotationFieldNames(names);
+        Notifications::center().post(Notify::AnnotationFieldsChanged);
+    };
+    const SortDescriptors byJob = {{"Job", true, SortDescriptor::Annotation}};
+    setFields({"Client", "Job"});
+    sortBy("Job");
+    EXPECT_EQ(bar->sortDescriptors(), byJob);
+    setFields({"Job"});
+    restart();
+    EXPECT_EQ(bar->sortDescriptors(), byJob);
+    window.sorts = 0;
+    setFields({"Other"});
+    EXPECT_EQ(bar->sortDescriptors(), SortDescriptors({{"name"}}));
+    EXPECT_EQ(window.sorts, 1);
+}
+
+TEST_F(NavigationBar, AnAlbumHasItsOwnOrder)
+{
+    QHash<quint32, AlbumSortServices::Sort> stored = {{2, {"XMPContactPostal", true}}};
+    albumSortServices() = {[&](quint32 album) { return stored.value(album); },
+        [&](quint32 album, const AlbumSortServices::Sort &sort) { stored[album] = sort; }};
+    const ItemRef disk = library.add("Disk", {{"file"}});
+    sortBy("Kind");
+
+    showRoot(VextalItem::itemCreateMetaItem(ItemClass::Album, 1));
+    EXPECT_TRUE(bar->isUnsorted() && bar->sortDescriptors().isEmpty());
+    EXPECT_FALSE(button("navSortDirectionButton")->isVisible());
+    showRoot(disk);
+    EXPECT_TRUE(bar->sortsBy(u"filekind"));
+
+    showRoot(VextalItem::itemCreateMetaItem(ItemClass::Album, 2));
+    EXPECT_EQ(bar->sortDescriptors(), SortDescriptors({{"XMPContactPostal", false}}));
+    sortBy("Size");
+    EXPECT_EQ(stored[2].key, "size");
+    sortBy("Unsorted");
+    EXPECT_EQ(stored[2].key, "");
+    restart();
+    EXPECT_EQ(bar->sortDescriptors(), SortDescriptors({{"size"}}));
+}
+
+TEST_F(NavigationBar, FiltersOnceForWhatWasTypedAndForChangesThatMatter)
+{
+    using Value = DisplayFilter::Value;
+    for (const char *key : {"a", "b", "c"})
+        field()->insert(key);
+    EXPECT_EQ(filterRuns(), 1);
+    EXPECT_EQ(bar->displayFilter().text, "abc");
+    for (const Value value : {Value::Label, Value::Rating, Value::Metadata, Value::Keywords})
+        bar->valuesHaveChanged(value);
+    EXPECT_EQ(filterRuns(), 0);
+    bar->valuesHaveChanged(Value::Name);
+    EXPECT_EQ(filterRuns(), 1);
+
+    choose(button("labelsPopup"), prefGetLabelName(2));
+    choose(button("ratingsPopup"), "≥ ★★★");
+    EXPECT_EQ(filterRuns(), 1);
+    EXPECT_EQ(bar->displayFilter().label, 2);
+    EXPECT_EQ(bar->displayFilter().stars, 3);
+    Notifications::center().post(Notify::BulkStart);
+    bar->valuesHaveChanged(Value::Label);
+    EXPECT_EQ(filterRuns(), 0);
+    Notifications::center().post(Notify::BulkEnd);
+    EXPECT_EQ(filterRuns(), 1);
+}
+
+TEST_F(NavigationBar, KeepsTheFilterUntilItIsReset)
+{
+    field()->setText("sea");
+    choose(field()->findChild<QToolButton *>(), "Keywords");
+    button("displayFilterOptionsButton")->click();
+    QWidget *popover = bar->findChild<QWidget *>("displayFilterPopover");
+    buttonNamed(popover, "Show only: Photos")->click();
+    buttonNamed(popover, "Videos")->click();
+    buttonNamed(popover, "Format: Portrait")->click();
+    EXPECT_FALSE(buttonNamed(popover, "Songs")->isChecked());
+    EXPECT_EQ(button("displayFilterOptionsButton")->text(), "Filter ✓");
+
+    restart();
+    DisplayFilterSettings expected = {.shows = {false, false, true, false, true}};
+    expected.wants[DisplayFilterSettings::Format] = DisplayFilterSettings::Portrait;
+    EXPECT_EQ(bar->displayFilter().settings.encode(), expected.encode());
+    EXPECT_EQ(bar->displayFilter().text, "sea");
+    EXPECT_EQ(field()->placeholderText(), "Keywords");
+
+    button("displayFilterOptionsButton")->click();
+    choose(button("ratingsPopup"), "With a rating");
+    filterRuns();
+    bar->resetDisplayFilter();
+    EXPECT_EQ(window.filterRuns, 1);
+    EXPECT_FALSE(bar->displayFilterActive() || QApplication::activePopupWidget());
+    EXPECT_EQ(button("displayFilterOptionsButton")->text(), "Filter");
+    restart();
+    EXPECT_FALSE(bar->displayFilterActive());
+}
