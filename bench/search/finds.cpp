@@ -1,5 +1,6 @@
-// Searches of a million items in 20 catalogues, from the call until the search is done: once of items that have
-// nothing but a name, once of photos with 400 bytes of text each. A figure is the best of a few runs.
+// Searches of a million items in 20 catalogues, from the call until the search is done: once of items that
+// have nothing but a name, once of photos with 400 bytes of text each. A figure is the best of a few runs.
+#include "../timing.h"
 #include "catalog/catalogstorage.h"
 #include "catalog/database.h"
 #include "catalog/exifrecord.h"
@@ -17,32 +18,10 @@
 #include <QFile>
 #include <QTemporaryDir>
 #include <cstdio>
-#include <ctime>
 #include <random>
 
 namespace {
 constexpr quint32 catalogs = 20, itemsEach = 50'000;
-constexpr int runs = 7;
-
-struct Time {
-    double seconds = 1e9;
-    double processor = 1e9; // of all threads together
-};
-
-Time best(const std::function<void()> &prepare, const std::function<void()> &work)
-{
-    Time time;
-    for (int run = 0; run < runs; ++run) {
-        prepare();
-        QElapsedTimer timer;
-        timer.start();
-        const std::clock_t start = std::clock();
-        work();
-        time.seconds = std::min(time.seconds, double(timer.nsecsElapsed()) / 1e9);
-        time.processor = std::min(time.processor, double(std::clock() - start) / CLOCKS_PER_SEC);
-    }
-    return time;
-}
 
 void report(const char *what, const Time &time, const QString &target)
 {
@@ -58,13 +37,16 @@ QByteArray nameOf(quint32 item, std::mt19937 &random)
         return "IMG_" + number + ".jpg";
     if (item % 1000 == 2)
         return "Sunset " + number + ".jpg";
-    return item % 25 == 3 ? "Ferien in K\xC3\xB6ln " + number + ".tif" : "Minutes of the meeting " + number + ".png";
+    return item % 25 == 3 ? "Ferien in K\xC3\xB6ln " + number + ".tif"
+                          : "Minutes of the meeting " + number + ".png";
 }
 
 QString sentence(int length, std::mt19937 &random)
 {
-    static const QStringList words = QString("harbour evening family garden mountain river market station bridge "
-                                             "winter portrait street the of with near old small").split(' ');
+    static const QStringList words =
+        QString("harbour evening family garden mountain river market station bridge "
+                "winter portrait street the of with near old small")
+            .split(' ');
     QString text;
     while (text.size() < length)
         text += (random() % 200 == 0 ? "Zürich" : words[qsizetype(random() % size_t(words.size()))]) + ' ';
@@ -99,7 +81,8 @@ void addCatalog(quint32 number, bool withMetadata, QFile &names)
         QMap<quint32, QByteArray> fields = withMetadata ? metadata(random) : QMap<quint32, QByteArray>();
         names.write(*fields.insert(ItemField::Name, nameOf(id, random)) + '\n');
         for (auto field = fields.cbegin(); field != fields.cend(); ++field)
-            memAddFlexDataAtEnd(catalog.data.fields, id, field.key(), quint64(field->size()), field->constData());
+            memAddFlexDataAtEnd(
+                catalog.data.fields, id, field.key(), quint64(field->size()), field->constData());
     }
     quint32 id = 0;
     if (lsAddNewCatalog(std::move(catalog), &id) != 0)
@@ -115,7 +98,7 @@ findQueryRecord textQuery(quint16 kind, const QString &text, quint16 comparison 
 
 Time timeOf(const findQueryRecord &query)
 {
-    return best(dbFoundItemsDeleteAll, [&] { findByQuery(query, false); });
+    return bestTime(dbFoundItemsDeleteAll, [&] { findByQuery(query, false); });
 }
 
 QString twiceRipgrep(const QString &text, const QString &namesPath)
@@ -123,7 +106,7 @@ QString twiceRipgrep(const QString &text, const QString &namesPath)
     const QString ripgrep = platform::findProgram("rg");
     if (ripgrep.isEmpty())
         return "(rg is not installed)";
-    const Time time = best([] { }, [&] { platform::runChild(ripgrep, {"-ic", text, namesPath}, 60'000); });
+    const Time time = bestTime([] {}, [&] { platform::runChild(ripgrep, {"-ic", text, namesPath}, 60'000); });
     return QString("(at most %1 ms: twice rg -ic)").arg(2e3 * time.seconds, 0, 'f', 1);
 }
 
@@ -138,8 +121,8 @@ void measureNames(const QString &namesPath)
 void measureMetadata()
 {
     for (const char *text : {"zebra", "zürich", "garden"}) {
-        report(qPrintable(QString("any text contains \"%1\"").arg(text)), timeOf(textQuery(FindKind::AnyText, text)),
-            "(at most 200 ms)");
+        report(qPrintable(QString("any text contains \"%1\"").arg(text)),
+            timeOf(textQuery(FindKind::AnyText, text)), "(at most 200 ms)");
     }
     findQueryRecord three = textQuery(FindKind::Tags, "harbour", FindTags::OneIs);
     findAddIntegerParamToQuery(three, FindKind::Exif, FindExif::IsoHigher, 400);
@@ -187,7 +170,8 @@ void measure(bool withMetadata)
         CatalogList::singleton().clear();
         database = openDatabase(folder.path());
     };
-    report("first search after a start", best(restart, [] { findByQuery(textQuery(FindKind::Name, "sunset"), false); }),
+    report("first search after a start",
+        bestTime(restart, [] { findByQuery(textQuery(FindKind::Name, "sunset"), false); }),
         "(at most 1000 ms)");
     measureNames(names.fileName());
     if (withMetadata) {

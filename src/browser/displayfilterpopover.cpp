@@ -9,6 +9,7 @@
 #include <QGridLayout>
 #include <QGuiApplication>
 #include <QLabel>
+#include <QRadioButton>
 #include <QScreen>
 
 namespace {
@@ -116,16 +117,16 @@ QLayout *TavDisplayFilterViewController::makeKinds()
 QLayout *TavDisplayFilterViewController::makeAttributes()
 {
     auto *grid = new QGridLayout;
-    grid->setSpacing(6);
+    grid->setSpacing(10);
     for (int row = 0; row < Settings::Attributes; ++row) {
         const QString title = text(attributeRows[row].title);
-        grid->addWidget(new QLabel(title, this), row, 0, Qt::AlignRight);
+        grid->addWidget(new QLabel(StringFromTableWithColon(1100, attributeRows[row].title), this), row, 0,
+            Qt::AlignRight);
         auto *group = new QButtonGroup(this);
         int value = 0;
         for (const quint32 choice : attributeRows[row].choices) {
-            KVColorButton *button = textButton(text(choice), title + ": " + text(choice));
-            button->setCheckable(true);
-            button->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+            auto *button = new QRadioButton(text(choice), this);
+            button->setAccessibleName(title + ": " + button->text());
             group->addButton(button, value++);
             grid->addWidget(button, row, value);
         }

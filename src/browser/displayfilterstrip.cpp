@@ -2,6 +2,7 @@
 
 #include "browser/displayfilterpopover.h"
 #include "controls/colorbutton.h"
+#include "controls/menuchoice.h"
 #include "controls/popupmenus.h"
 #include "controls/searchfield.h"
 #include "core/format.h"
@@ -54,14 +55,6 @@ QString labelTitle(int label)
         return StringFromTable(1100, 4414);
     return label == 0 ? StringFromTable(1105, 88) : prefGetLabelName(label);
 }
-
-QAction *addChoice(QMenu *menu, QString title, bool isChosen, std::function<void()> choose)
-{
-    QAction *entry = menu->addAction(title.replace('&', "&&"), menu, std::move(choose));
-    entry->setCheckable(true);
-    entry->setChecked(isChosen);
-    return entry;
-}
 }
 
 DisplayFilterStrip::DisplayFilterStrip(
@@ -109,7 +102,7 @@ void DisplayFilterStrip::prepareTextField()
 
 void DisplayFilterStrip::saveText() const
 {
-    VXPrefsManager::singleton().setString(m_filter.text, textPreference);
+    VXPrefsManager::singleton().setString(m_filter.text.isNull() ? "" : m_filter.text, textPreference);
 }
 
 void DisplayFilterStrip::addFields(QMenu *menu)

@@ -106,7 +106,7 @@ void PathBar::resizeEvent(QResizeEvent *)
 
 void PathBar::layOut()
 {
-    constexpr int shortestName = 40;
+    constexpr int shortestName = 70;
     QList<int> widths;
     int excess = -width();
     for (qsizetype i = 0; i < m_path.size(); ++i) {

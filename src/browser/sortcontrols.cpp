@@ -2,7 +2,9 @@
 
 #include "catalog/database.h"
 #include "controls/colorbutton.h"
+#include "controls/menuchoice.h"
 #include "controls/tintedicon.h"
+#include "core/format.h"
 #include "core/notificationnames.h"
 #include "core/notifications.h"
 #include "core/preferences.h"
@@ -230,10 +232,8 @@ void SortControls::fillMenu()
 
 void SortControls::addEntry(QMenu *menu, int keyIndex)
 {
-    QAction *entry = menu->addAction(
-        titleOf(keyIndex).replace('&', "&&"), this, [this, keyIndex] { choose(keyIndex, m_ascending); });
-    entry->setCheckable(true);
-    entry->setChecked(keyIndex == m_keyIndex);
+    addChoice(
+        menu, titleOf(keyIndex), keyIndex == m_keyIndex, [this, keyIndex] { choose(keyIndex, m_ascending); });
 }
 
 void SortControls::choose(int keyIndex, bool ascending)
@@ -253,7 +253,8 @@ void SortControls::choose(int keyIndex, bool ascending)
 
 void SortControls::showChoice()
 {
-    m_popup->setText(titleOf(m_keyIndex));
+    const QString title = titleOf(m_keyIndex);
+    m_popup->setText(isUnsorted() ? title : formatText(StringFromTable(1100, 4417), {title}));
     m_direction->setIcon(tintedIcon(m_ascending ? "sort-up" : "sort-down"));
     m_direction->setName(StringFromTable(1100, m_ascending ? 4406 : 4407));
     m_direction->setVisible(m_hasRoomForDirection && !isUnsorted());

@@ -25,6 +25,7 @@ protected:
         store("wide.jpg", ItemField::Iptc, wide.encode());
         store("wide.jpg", ItemField::Exif, exif.encode());
         store("tall.png", ItemField::Iptc, tall.encode());
+        store("film.mov", ItemField::Iptc, iptcGetEmptyData());
         storeSize("wide.jpg", MediaType::Jpeg, 1000, 800);
         storeSize("tall.png", MediaType::Png, 999, 1200);
         storeSize("film.mov", MediaType::QuickTime, 500, 500);
@@ -43,7 +44,8 @@ protected:
     }
 
     const SampleLibrary library;
-    const ItemRef disk = library.add("Disk", {{"box/in"}, {"wide.jpg"}, {"tall.png"}, {"film.mov"}, {"song.mp3"}, {"##=="}});
+    const ItemRef disk =
+        library.add("Disk", {{"box/in"}, {"wide.jpg"}, {"tall.png"}, {"film.mov"}, {"song.mp3"}, {"##=="}});
     const std::string all = "box wide.jpg tall.png film.mov song.mp3 ##==";
 
 private:
@@ -86,7 +88,7 @@ TEST_F(DisplayFilters, TextsRatingsAndLabels)
         {{.rating = Filter::Rating::Exactly, .stars = 2}, "tall.png"},
         {{.rating = Filter::Rating::AtLeast, .stars = 2}, "wide.jpg tall.png"},
         {{.rating = Filter::Rating::AtLeast, .stars = 3}, "wide.jpg"},
-        {{.text = ".", .rating = Filter::Rating::None}, "film.mov song.mp3"},
+        {{.rating = Filter::Rating::None}, "film.mov"},
         {{.label = Filter::SomeLabel}, "box song.mp3"},
         {{.label = 3}, "song.mp3"},
         {{.text = "o", .label = 0}, "film.mov"},
@@ -143,7 +145,8 @@ TEST_F(DisplayFilters, LongListsKeepTheirOrder)
 
 TEST(DisplayFilterSettings, AreThirtySixBytes)
 {
-    const QByteArray stored = QByteArray::fromHex("0100010001 aabbcc 01000000 02000000 00000000 00000000 03000000 00000000 02000000");
+    const QByteArray stored = QByteArray::fromHex(
+        "0100010001 aabbcc 01000000 02000000 00000000 00000000 03000000 00000000 02000000");
     Settings settings = Settings::decode(stored);
     EXPECT_FALSE(settings.shows[Settings::Others] || settings.shows[Settings::Songs]);
     EXPECT_EQ(settings.wants[Settings::Format], Settings::Square);
@@ -153,6 +156,7 @@ TEST(DisplayFilterSettings, AreThirtySixBytes)
     settings.setToDefault();
     EXPECT_TRUE(settings.showsAll());
     EXPECT_EQ(settings.encode(), QByteArray::fromHex("0101010101aabbcc") + QByteArray(28, 0));
-    EXPECT_EQ(Settings::decode(stored.first(2)).encode(), QByteArray::fromHex("0100010101") + QByteArray(31, 0));
+    EXPECT_EQ(
+        Settings::decode(stored.first(2)).encode(), QByteArray::fromHex("0100010101") + QByteArray(31, 0));
     EXPECT_TRUE(Settings::fromPreferences("noFilter").showsAll());
 }

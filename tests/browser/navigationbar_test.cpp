@@ -56,7 +56,7 @@ protected:
         bar.reset();
         albumSortServices() = {};
         for (const char *key : {"sortPopupidx", "gSortDirection", "standInFilter", "dpFilterName",
-                 "kDisplayFilterNameTypePrefsKey", "sortFoldersTogether"})
+                 "kDisplayFilterNameTypePrefsKey", "sortFoldersTogether", "label2"})
             UserDefaults::standard().remove(key);
     }
 
@@ -87,7 +87,8 @@ protected:
     QString path() const
     {
         QStringList names;
-        for (QAbstractButton *cell : bar->findChild<QWidget *>("navBarControl")->findChildren<QAbstractButton *>()) {
+        for (QAbstractButton *cell :
+            bar->findChild<QWidget *>("navBarControl")->findChildren<QAbstractButton *>()) {
             if (cell->isVisible())
                 names << cell->accessibleName();
         }
@@ -96,7 +97,8 @@ protected:
     int filterRuns()
     {
         bool hasTurned = false;
-        RunLoop::after(0.001, &window, [&] { hasTurned = true; }, RunLoop::During::Always);
+        RunLoop::after(
+            0.001, &window, [&] { hasTurned = true; }, RunLoop::During::Always);
         while (!hasTurned)
             RunLoop::runFor(0);
         RunLoop::runFor(0);
@@ -135,7 +137,8 @@ TEST_F(NavigationBar, ShowsLessWhereThereIsLessRoom)
         bar->resize(width, bar->height());
         return bar->findChild<QWidget *>(name)->isVisible();
     };
-    for (const auto &[name, width] : {std::pair{"navBarControl", 360}, {"navSortDirectionButton", 200}, {"navSortPopupMenu", 180}}) {
+    for (const auto &[name, width] :
+        {std::pair{"navBarControl", 360}, {"navSortDirectionButton", 200}, {"navSortPopupMenu", 180}}) {
         EXPECT_TRUE(isShownAt(name, width)) << name;
         EXPECT_FALSE(isShownAt(name, width - 1)) << name;
     }
@@ -156,7 +159,8 @@ TEST_F(NavigationBar, SortsByWhatIsChosenAndRemembersIt)
     for (QAction *entry : entriesOf(button("navSortPopupMenu")->menu())) {
         entry->trigger();
         keys << sortSelectorString(bar->sortDescriptors());
-        EXPECT_TRUE(ItemGetter::named(sortSelectorString(bar->sortDescriptors()))) << entry->text().toStdString();
+        EXPECT_TRUE(ItemGetter::named(sortSelectorString(bar->sortDescriptors())))
+            << entry->text().toStdString();
     }
     EXPECT_EQ(keys.size(), 50);
     EXPECT_EQ(VXPrefsManager::singleton().prefGetNumber("sortPopupidx"), 52);
@@ -229,8 +233,9 @@ TEST_F(NavigationBar, FiltersOnceForWhatWasTypedAndForChangesThatMatter)
     bar->valuesHaveChanged(Value::Name);
     EXPECT_EQ(filterRuns(), 1);
 
-    choose(button("labelsPopup"), prefGetLabelName(2));
-    choose(button("ratingsPopup"), "≥ ★★★");
+    prefSetLabelName(2, "To print");
+    choose(button("labelsPopup"), "To print");
+    choose(button("ratingsPopup"), "≥ ★★★☆☆");
     EXPECT_EQ(filterRuns(), 1);
     EXPECT_EQ(bar->displayFilter().label, 2);
     EXPECT_EQ(bar->displayFilter().stars, 3);

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <algorithm>
+#include <ctime>
+#include <functional>
+
+struct Time {
+    double seconds = 1e9;
+    double processor = 1e9; // seconds of all threads together, which a busy machine changes little
+};
+
+// The best of a few runs; `prepare` comes before each and is not counted.
+inline Time bestTime(const std::function<void()> &prepare, const std::function<void()> &work, int runs = 7)
+{
+    Time time;
+    for (int run = 0; run < runs; ++run) {
+        prepare();
+        QElapsedTimer timer;
+        timer.start();
+        const std::clock_t start = std::clock();
+        work();
+        time.seconds = std::min(time.seconds, double(timer.nsecsElapsed()) / 1e9);
+        time.processor = std::min(time.processor, double(std::clock() - start) / CLOCKS_PER_SEC);
+    }
+    return time;
+}
