@@ -14,7 +14,8 @@ class MillionHits {
 public:
     static constexpr quint32 count = 1'000'000;
 
-    MillionHits()
+    // `prepare` may add thumbnails.
+    explicit MillionHits(const std::function<void(NewCatalog &, const QString &folder)> &prepare = {})
     {
         m_database.initWithPath(m_folder.path(), true);
         while (!m_database.doneLoading())
@@ -23,6 +24,8 @@ public:
         NewCatalog catalog;
         catalog.data = items();
         catalog.fields = {{CatalogField::Name, "Large"}, {CatalogField::VolumeName, "Large"}};
+        if (prepare)
+            prepare(catalog, m_folder.path());
         if (lsAddNewCatalog(std::move(catalog), &catalogID) != 0)
             qFatal("no room for the large catalogue");
         findAll();

@@ -5,10 +5,8 @@
 #include "browser/navigationbar.h"
 #include "browser/viewstyles.h"
 #include "catalog/vextalitem.h"
-#include "core/preferences.h"
-#include "core/texts.h"
 #include "millionhits.h"
-#include "platform/memory.h"
+#include "screenless.h"
 
 #include <QAbstractScrollArea>
 #include <QApplication>
@@ -128,15 +126,7 @@ void measure(const char *title, ItemViewController &view)
 
 int main(int argc, char **argv)
 {
-    platform::prepareToReturnMemory();
-    const QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
-        qputenv(variable, home.path().toUtf8());
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    VXPrefsManager::singleton().setupDefaults();
-    pmrStringInitString();
+    const Screenless program(argc, argv);
     const MillionHits hits;
 
     for (const ViewStyle &style : viewStyles())

@@ -3,6 +3,7 @@
 #include "browser/iconviewsource.h"
 #include "browser/itemmodel.h"
 #include "browser/navigationbar.h"
+#include "catalog/itemprefetch.h"
 #include "catalog/snapshot.h"
 #include "catalog/vextalitem.h"
 #include "controls/appearance.h"
@@ -142,8 +143,10 @@ ItemList VXNewIconViewController::getSelection() const
         return items;
     ItemList selected;
     selected.reserve(numSelected());
-    for (int index = indexOfFirstSelectedItem(); index >= 0; index = m_grid->selectionIndexes().next(index))
+    for (int index = indexOfFirstSelectedItem(); index >= 0; index = m_grid->selectionIndexes().next(index)) {
+        prefetchAhead(items, index);
         selected << items[index];
+    }
     return selected;
 }
 

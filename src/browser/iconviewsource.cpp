@@ -1,6 +1,7 @@
 #include "browser/iconviewsource.h"
 
 #include "browser/itemmodel.h"
+#include "catalog/itemprefetch.h"
 #include "catalog/snapshot.h"
 #include "catalog/vextalitem.h"
 #include "controls/iconview/iconview.h"
@@ -25,7 +26,8 @@ IconViewSource::IconViewSource(QSRIconView &grid, const VXItemModel &model)
     for (const char *key : {"gViewTextSize", "showFilenameSuffix", "showIconViewRatings",
              "showNameInIconView", "showIconViewGPSGeoTags", "markOnline", "skipIconViewThumbnailCache"})
         UserDefaults::standard().observe(key, this, [this] { applyPreferences(); });
-    for (const QString &name : {Notify::IconViewSettingsChanged, Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
+    for (const QString &name :
+        {Notify::IconViewSettingsChanged, Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
         Notifications::center().observe(name, this, [this](const std::any &) { applyPreferences(); });
 }
 
@@ -82,6 +84,7 @@ void IconViewSource::followRearrangement()
     std::vector<int> newIndexes(before.size(), -1);
     const ItemList now = items();
     for (int index = 0; index < now.size() && !missing.isEmpty(); ++index) {
+        prefetchAhead(now, index);
         if (const auto found = missing.constFind(now[index]->token()); found != missing.constEnd()) {
             newIndexes[*found] = index;
             missing.erase(found);

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/preferences.h"
+#include "core/texts.h"
+#include "platform/memory.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+#include <optional>
+
+// An application with the default preferences, which needs no screen and leaves the home folder alone.
+class Screenless {
+public:
+    Screenless(int &argc, char **argv)
+    {
+        platform::prepareToReturnMemory();
+        for (const char *variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
+            qputenv(variable, m_home.path().toUtf8());
+        if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+            qputenv("QT_QPA_PLATFORM", "offscreen");
+        m_application.emplace(argc, argv);
+        VXPrefsManager::singleton().setupDefaults();
+        pmrStringInitString();
+    }
+
+private:
+    const QTemporaryDir m_home;
+    std::optional<QApplication> m_application;
+};
