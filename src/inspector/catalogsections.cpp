@@ -3,6 +3,7 @@
 #include "catalog/catalogdata.h"
 #include "catalog/catalogfolders.h"
 #include "catalog/folderdata.h"
+#include "catalog/itempaths.h"
 #include "catalog/vextalitem.h"
 #include "controls/itemicons.h"
 #include "core/textformats.h"
@@ -85,7 +86,10 @@ void addLabelAndComment(InspectorSection &section, const VextalItem &item)
 
 void addFolderPath(InspectorSection &section, const VextalItem &catalog)
 {
-    section.addText(245, dbGetCatalogString(catalog.itemID(), CatalogString::FolderPath));
+    // While its volume is away, only the place on that volume is known.
+    const quint32 id = catalog.itemID();
+    const QString mounted = dbGetCatalogIsJustFolder(id) ? catalogStartPath(id) : QString();
+    section.addText(245, mounted.isEmpty() ? dbGetCatalogString(id, CatalogString::FolderPath) : mounted);
 }
 
 void addCatalogTexts(InspectorSection &section, const VextalItem &catalog)
@@ -98,10 +102,10 @@ void addCatalogTexts(InspectorSection &section, const VextalItem &catalog)
 void addCatalogFiles(InspectorSection &section, const CatFolderStatistics &sums, bool canRelease)
 {
     section.addHeading(StringFromTable(1100, 196));
-    section.addText(63, PMRStringMakeSizeWithByteCountString(sums.catalogFileSizes));
+    section.addText(63, exactSizeText(sums.catalogFileSizes));
     QString loaded = PMRStringMakeGroupedNumberString(sums.loadedCatalogs);
     if (sums.loadedBytes != 0)
-        loaded += '\n' + PMRStringMakeSizeWithByteCountString(sums.loadedBytes);
+        loaded += '\n' + exactSizeText(sums.loadedBytes);
     section.addText(57, loaded);
     if (sums.loadedBytes != 0 && canRelease) {
         section.rows.append({.kind = InspectorRow::Kind::Button,
@@ -114,14 +118,14 @@ void addVolumesAndContents(InspectorSection &section, const CatFolderStatistics 
 {
     const quint64 used = sums.sizeOfVolumes - qMin(sums.freeSpace, sums.sizeOfVolumes);
     section.addHeading(StringFromTable(1100, 95));
-    section.addText(63, PMRStringMakeSizeWithByteCountString(sums.sizeOfVolumes));
-    section.addText(198, PMRStringMakeSizeWithByteCountString(used));
-    section.addText(55, PMRStringMakeSizeWithByteCountString(sums.freeSpace));
+    section.addText(63, exactSizeText(sums.sizeOfVolumes));
+    section.addText(198, exactSizeText(used));
+    section.addText(55, exactSizeText(sums.freeSpace));
     section.addHeading(StringFromTable(1100, 197));
     section.addText(58, PMRStringMakeGroupedNumberString(sums.files));
     section.addText(59, PMRStringMakeGroupedNumberString(sums.foldersInCatalogs));
     section.addText(56, PMRStringMakeGroupedNumberString(sums.files + sums.foldersInCatalogs));
-    section.addText(402, PMRStringMakeSizeWithByteCountString(sums.usedSizes));
+    section.addText(402, exactSizeText(sums.usedSizes));
 }
 
 void addDatabaseSettings(InspectorSection &section)

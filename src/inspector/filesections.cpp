@@ -5,7 +5,6 @@
 #include "catalog/vextalitem.h"
 #include "controls/windowcontrollerprotocol.h"
 #include "core/preferences.h"
-#include "core/textformats.h"
 #include "core/texts.h"
 
 using Tag = VXInspectorFieldTag;
@@ -42,7 +41,7 @@ static void addWhatPeopleWrote(InspectorSection &section, const VextalItem &item
         section.addLockNote();
     section.addText(80, item.stringForType(StringType::PlainName), Tag::Name);
     if ((isOnline || item.isOnDropbox()) && !item.fileIsInsideArchive())
-        section.addCheckBox(512, "RenameRealFile");
+        section.commands = {InspectorCommand::RenameRealFile};
     if (item.allowsLabel())
         section.addLabel(item.currentLabelIndex());
     if (item.isMetaCatalogItem())
@@ -55,7 +54,7 @@ static void addSizeAndDates(InspectorSection &section, const VextalItem &item)
 {
     if (item.isAudioTrack())
         return;
-    section.addText(29, PMRStringMakeSizeWithByteCountString(item.size().value_or(0)), Tag::Size);
+    section.addText(29, exactSizeText(item.size().value_or(0)), Tag::Size);
     if (item.isFolder())
         section.addText(197, StringFromTableWithEllipsis(1100, 650), Tag::FolderContents);
     section.addText(64, PMRStringMakeCFDateTimeString(item.creationDate(), true, true), Tag::Created);

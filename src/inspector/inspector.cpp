@@ -66,7 +66,7 @@ void VXInspector::observeChanges()
 
 void VXInspector::observePreferences()
 {
-    QStringList keys{"inspShowIconOnlyInLists", "sortKeywords"};
+    QStringList keys{"inspShowIconOnlyInLists", "sortKeywords", "RenameRealFile"};
     for (int i = 1; i <= extraFields; ++i)
         keys.append("customField" + QString::number(i));
     for (const QString &key : keys) {
@@ -173,7 +173,7 @@ static QString totalSizeText(const ItemList &items, const LatestJob::IsWanted &i
     quint64 sum = 0;
     for (qsizetype i = 0; i < items.size() && isWanted(); ++i)
         sum += items[i]->size().value_or(0);
-    return PMRStringMakeSizeWithByteCountString(sum);
+    return exactSizeText(sum);
 }
 
 void VXInspector::addUpSizes()

@@ -6,6 +6,7 @@
 #include "catalog/vextalitem.h"
 #include "controls/itemicons.h"
 #include "core/imagedata.h"
+#include "core/preferences.h"
 #include "core/texts.h"
 
 #include <QClipboard>
@@ -48,6 +49,7 @@ struct Entry {
     InspectorCommand command;
     quint32 title;
     void (*run)(const VextalItem &item);
+    const char *preference = nullptr; // which it switches instead
 };
 
 constexpr Entry entries[] = {
@@ -55,6 +57,7 @@ constexpr Entry entries[] = {
     {InspectorCommand::PasteIcon, 264, pasteIconCommand},
     {InspectorCommand::ClearIcon, 265, clearIconCommand},
     {InspectorCommand::ReleaseMemory, 50, [](const VextalItem &) { MemoryBudget::release(0); }},
+    {InspectorCommand::RenameRealFile, 4805, nullptr, "RenameRealFile"},
 };
 
 const Entry *entryOf(InspectorCommand command)
@@ -70,8 +73,19 @@ QString titleOfCommand(InspectorCommand command)
     return entry ? StringFromTable(1100, entry->title) : QString();
 }
 
+std::optional<bool> isCommandChecked(InspectorCommand command)
+{
+    const Entry *entry = entryOf(command);
+    if (!entry || !entry->preference)
+        return {};
+    return VXPrefsManager::singleton().prefGetBOOL(entry->preference);
+}
+
 void runCommand(InspectorCommand command, const VextalItem &item)
 {
-    if (const Entry *entry = entryOf(command))
+    const Entry *entry = entryOf(command);
+    if (const std::optional<bool> isOn = isCommandChecked(command))
+        VXPrefsManager::singleton().prefSetBOOL(!*isOn, entry->preference);
+    else if (entry)
         entry->run(item);
 }

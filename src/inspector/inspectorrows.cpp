@@ -3,6 +3,7 @@
 #include "catalog/vextalitem.h"
 #include "controls/tintedicon.h"
 #include "core/preferences.h"
+#include "core/textformats.h"
 #include "core/texts.h"
 
 using Kind = InspectorRow::Kind;
@@ -15,6 +16,11 @@ QString visibilityPreference(const QString &id)
 bool sectionVisible(const QString &id)
 {
     return VXPrefsManager::singleton().prefGetBOOL(visibilityPreference(id), true);
+}
+
+QString exactSizeText(quint64 bytes)
+{
+    return bytes < 1000 ? PMRStringMakeByteCountString(bytes) : PMRStringMakeSizeWithByteCountString(bytes);
 }
 
 InspectorSection::InspectorSection(const QString &id, quint32 title)

@@ -11,7 +11,7 @@ class VextalItem;
 
 // What the inspector shows, said without widgets. Plain values: nothing in them points into a catalogue.
 
-enum class InspectorCommand { None, CopyIcon, PasteIcon, ClearIcon, ReleaseMemory };
+enum class InspectorCommand { None, CopyIcon, PasteIcon, ClearIcon, ReleaseMemory, RenameRealFile };
 
 struct InspectorRow {
     enum class Kind {
@@ -62,6 +62,8 @@ inline const QString SeveralItems = "IID-MULTI-ITEMS";
 // Whether people want to see the section or the XMP field with that ID.
 bool sectionVisible(const QString &id);
 QString visibilityPreference(const QString &id);
+
+QString exactSizeText(quint64 bytes); // "1.2 MB (1,234,567 bytes)", "31 bytes"
 
 // Titles that are given as numbers are those of text table 1100. A row without a value is left out.
 struct InspectorSection {

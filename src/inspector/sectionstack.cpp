@@ -88,8 +88,7 @@ public:
             if (command == InspectorCommand::None)
                 m_menu.addSeparator();
             else
-                m_menu.addAction(titleOfCommand(command), m_stack,
-                    [this, command] { Q_EMIT m_stack->commandChosen(command); });
+                addToMenu(command);
         }
         setToolsMenu(m_menu.isEmpty() ? nullptr : &m_menu);
     }
@@ -97,6 +96,15 @@ public:
     RowList *const rows;
 
 private:
+    void addToMenu(InspectorCommand command)
+    {
+        QAction *action = m_menu.addAction(
+            titleOfCommand(command), m_stack, [this, command] { Q_EMIT m_stack->commandChosen(command); });
+        const std::optional<bool> isChecked = isCommandChecked(command);
+        action->setCheckable(isChecked.has_value());
+        action->setChecked(isChecked.value_or(false));
+    }
+
     SectionStack *m_stack;
     QMenu m_menu{this};
 };

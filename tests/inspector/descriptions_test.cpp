@@ -5,6 +5,7 @@
 #include "controls/windowcontrollerprotocol.h"
 #include "inspectedlibrary.h"
 
+#include <QDir>
 #include <QScopeGuard>
 #include <gmock/gmock.h>
 
@@ -152,18 +153,32 @@ TEST_F(Descriptions, AFileSaysWhereItLies)
     storeField(file, ItemField::FinderTags, "red\nblue");
     prefer("label2", "Urgent");
     EXPECT_THAT(linesOf(of(file), SectionID::File),
-        ElementsAre("Name: a.txt", "Label: Urgent", "Comment: Keep", "Tags: blue\nred",
-            EndsWith("(20 bytes)"), StartsWith("Created: "), StartsWith("Kind: "), "Path: /big/a.txt"));
+        ElementsAre("Name: a.txt", "Label: Urgent", "Comment: Keep", "Tags: blue\nred", "Size: 20 bytes",
+            StartsWith("Created: "), StartsWith("Kind: "), "Path: /big/a.txt"));
 
     const auto unmount = qScopeGuard([before = catalogServices()] { catalogServices() = before; });
     catalogServices().mountedPath = [](quint32) { return QString("/media/Disk"); };
-    const std::string renames = "Also rename the file on disk";
-    EXPECT_THAT(linesOf(of(file), SectionID::File),
-        IsSupersetOf({renames, std::string("Path: /media/Disk/big/a.txt")}));
+    EXPECT_THAT(linesOf(of(file), SectionID::File), Contains("Path: /media/Disk/big/a.txt"));
+    EXPECT_EQ(of(file)[0].commands, QList{InspectorCommand::RenameRealFile});
 
     lockDisk();
-    EXPECT_THAT(
-        linesOf(of(file), SectionID::File), AllOf(Contains("This item is locked."), Not(Contains(renames))));
+    EXPECT_THAT(linesOf(of(file), SectionID::File), Contains("This item is locked."));
+    EXPECT_TRUE(of(file)[0].commands.isEmpty());
+}
+
+TEST_F(Descriptions, TheCatalogueOfAFolderSaysWhereThatIs)
+{
+    const QTemporaryDir volume;
+    QDir(volume.path()).mkdir("Photos");
+    const ItemRef photos = library.add("Stick", {}, {}, [](NewCatalog &catalog) {
+        catalog.block.mMoreFlags |= CatalogFlag::FolderCatalog;
+        catalog.fields[CatalogField::FolderPath] = "Photos";
+    });
+    EXPECT_THAT(linesOf(of(photos), SectionID::Catalog), Contains("Path: Stick/Photos"));
+    const auto unmount = qScopeGuard([before = catalogServices()] { catalogServices() = before; });
+    catalogServices().mountedPath = [&](quint32) { return volume.path(); };
+    EXPECT_THAT(linesOf(of(photos), SectionID::Catalog),
+        Contains("Path: " + volume.filePath("Photos").toStdString()));
 }
 
 TEST_F(Descriptions, ACatalogue)

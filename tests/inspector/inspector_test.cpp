@@ -1,6 +1,7 @@
 #include "inspector/inspector.h"
 
 #include "catalog/announce.h"
+#include "catalog/services.h"
 #include "controls/sectionview.h"
 #include "core/notifications.h"
 #include "core/preferences.h"
@@ -16,6 +17,7 @@
 #include <QClipboard>
 #include <QMenu>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QScrollBar>
 #include <QTest>
 #include <QToolButton>
@@ -99,7 +101,7 @@ TEST_F(Inspector, FollowsTheSelection)
 
     select({at("big/a.txt"), at("photo.jpg")});
     EXPECT_EQ(text("Selection"), "2 items");
-    EXPECT_THAT(text("Size"), EndsWith("(120 bytes)"));
+    EXPECT_EQ(text("Size"), "120 bytes");
 
     select({});
     EXPECT_TRUE(inspector.findChildren<KVSectionView *>().isEmpty());
@@ -292,6 +294,20 @@ TEST_F(Inspector, TheDatabaseFolderHasSwitchesAndAStatus)
     displaysAfter([&] { field<QPushButton>("Free memory")->click(); });
     EXPECT_EQ(text("In memory"), "0");
     EXPECT_FALSE(field<QPushButton>("Free memory"));
+}
+
+TEST_F(Inspector, TheGearOfAFileSwitchesWhetherRenamingReachesTheDisk)
+{
+    const auto unmount = qScopeGuard([before = catalogServices()] { catalogServices() = before; });
+    catalogServices().mountedPath = [](quint32) { return QString("/media/Disk"); };
+    prefer("RenameRealFile", false);
+    select({at("song.mp3")});
+    const QMenu *menu = section(SectionID::File)->headerToolsButton()->menu();
+    for (const bool on : {true, false}) {
+        displaysAfter([&] { menu->actions().first()->trigger(); });
+        EXPECT_EQ(VXPrefsManager::singleton().prefGetBOOL("RenameRealFile"), on);
+        EXPECT_EQ(menu->actions().first()->isChecked(), on);
+    }
 }
 
 TEST_F(Inspector, IconsAreCopiedPastedAndRestored)

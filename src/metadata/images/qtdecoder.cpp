@@ -2,6 +2,8 @@
 #include "metadata/images/printcolors.h"
 
 #include <QImageReader>
+#include <mutex>
+#include <tiffio.h>
 
 namespace {
 constexpr int largestPicture = 2048; // megabytes; Qt's own limit refuses today's photographs
@@ -80,8 +82,13 @@ private:
 
 DecoderRef openWithQt(const ImageFile &file)
 {
-    static const bool limitIsSet = (QImageReader::setAllocationLimit(largestPicture), true);
-    Q_UNUSED(limitIsSet);
+    static std::once_flag once;
+    std::call_once(once, [] {
+        QImageReader::setAllocationLimit(largestPicture);
+        // Qt's library for TIFF would tell the main program's errors of every tag that it does not know.
+        TIFFSetWarningHandler(nullptr);
+        TIFFSetErrorHandler(nullptr);
+    });
     std::unique_ptr<QIODevice> device = file.device();
     if (!device)
         return nullptr;
