@@ -1,7 +1,6 @@
 #include "browser/itemmodel.h"
 
 #include "browser/itemmodelnode.h"
-#include "catalog/itemprefetch.h"
 #include "catalog/vextalitem.h"
 #include "controls/itemicons.h"
 
@@ -17,6 +16,11 @@ void VXItemModel::Node::shiftOpened(int firstRow, int distance)
         if (node->row >= firstRow)
             node->row += distance;
     }
+}
+
+void VXItemModel::Node::noteFolders(const ItemList &children)
+{
+    hasFolders = hasFolders || std::ranges::any_of(children, &VextalItem::canExpand);
 }
 
 void VXItemModel::Node::collect(std::vector<Node *> &nodes)
@@ -54,6 +58,8 @@ void VXItemModel::read(Node &node) const
     if (!node.item)
         return;
     ItemList children = childrenOf(*node.item);
+    ++m_itemsMade;
+    node.noteFolders(children);
     sortItems(children, orderIn(*node.item));
     show(node, std::move(children));
 }
@@ -171,10 +177,9 @@ Qt::ItemFlags VXItemModel::flags(const QModelIndex &index) const
     const ItemRef &item = itemOf(index);
     if (!item)
         return {};
-    // A tree view asks this of all rows, in order, after every change.
-    prefetchAhead(static_cast<const Node *>(index.internalPointer())->shown.items(), index.row());
+    const Node &container = *static_cast<const Node *>(index.internalPointer());
     Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable;
-    return flags.setFlag(Qt::ItemNeverHasChildren, !item->canExpand());
+    return flags.setFlag(Qt::ItemNeverHasChildren, !container.hasFolders || !item->canExpand());
 }
 
 QVariant VXItemModel::data(const QModelIndex &index, int role) const

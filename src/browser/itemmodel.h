@@ -46,6 +46,7 @@ public:
     ItemList shownItems(const QModelIndex &parent) const override;
     std::vector<int> openedRows(const QModelIndex &parent) const override;
     QModelIndexList indexesOf(const pmrToken &identity) const override;
+    int itemsMade() const override { return m_itemsMade; }
     QModelIndex indexOf(const pmrToken &identity) const { return indexesOf(identity).value(0); }
 
     QModelIndex index(int row, int column, const QModelIndex &parent = {}) const override;
@@ -79,9 +80,10 @@ private:
     void removeFrom(Node &node, const pmrToken &identity);
     void removeWhere(
         const pmrToken &identity, const std::function<bool(const Node &, const VextalItem &)> &test);
-    void rearrange(Node &top, LayoutChangeHint hint, const Change &change);
+    void rearrange(Node &top, LayoutChangeHint hint, const Change &change, bool keepsItems = true);
 
     std::unique_ptr<Node> m_root;
     SortDescriptors m_order;
     Filter m_filter;
+    mutable int m_itemsMade = 0;
 };

@@ -3,6 +3,7 @@
 #include "browser/itemmodelnode.h"
 #include "catalog/itemprefetch.h"
 #include "catalog/vextalitem.h"
+#include "controls/itemrowtable.h"
 
 void VXItemModel::setRoot(const ItemRef &root)
 {
@@ -13,63 +14,70 @@ void VXItemModel::setRoot(const ItemRef &root)
     endResetModel();
 }
 
-// Finds the rows of those tokens that are still shown; the others keep -1.
-static void findRows(const ItemList &shown, QHash<pmrToken, int> &rows)
+// Notes the rows of those in the table that are still shown.
+static void findRows(const ItemList &shown, ItemRowTable &rows)
 {
     qsizetype missing = rows.size();
     for (int row = 0; missing > 0 && row < shown.size(); ++row) {
-        prefetchAhead(shown, row);
-        if (const auto found = rows.find(shown[row]->token()); found != rows.end() && *found < 0) {
-            *found = row;
+        if (rows.contains(shown[row].get()) && rows.rowOf(shown[row].get()) < 0) {
+            rows.insert(shown[row].get(), row);
             --missing;
         }
     }
 }
 
+// Hands out the open containers that are no longer shown.
+std::vector<std::unique_ptr<VXItemModel::Node>> VXItemModel::Node::followOpened(const ItemRowTable &newRows)
+{
+    std::vector<std::unique_ptr<Node>> gone;
+    for (auto &[child, node] : std::exchange(opened, {})) {
+        node->row = newRows.rowOf(child);
+        if (node->row < 0) {
+            gone.push_back(std::move(node));
+            continue;
+        }
+        const ItemRef &now = node->item = shown.items()[node->row];
+        opened[now.get()] = std::move(node);
+    }
+    return gone;
+}
+
 // Lets `change` give new rows to `top` and to each container that stays open below it. Indexes and open
-// containers follow by their tokens, since the items may have been made anew.
-void VXItemModel::rearrange(Node &top, LayoutChangeHint hint, const Change &change)
+// containers follow their items.
+void VXItemModel::rearrange(Node &top, LayoutChangeHint hint, const Change &change, bool keepsItems)
 {
     Q_EMIT layoutAboutToBeChanged({}, hint);
     std::vector<Node *> affected;
     top.collect(affected);
-    QHash<const void *, QHash<pmrToken, int>> newRows; // by container
-    for (const Node *container : affected)
-        newRows[container];
+    QHash<const void *, ItemRowTable> newRows; // by container
+    for (const Node *container : affected) {
+        ItemRowTable &rows = *newRows.emplace(container, keepsItems);
+        for (const auto &[child, node] : container->opened)
+            rows.insert(child, -1);
+    }
     QModelIndexList from;
-    QList<pmrToken> tokens;
+    ItemList items;
     for (const QModelIndex &index : persistentIndexList()) {
         if (const auto rows = newRows.find(index.internalPointer()); rows != newRows.end()) {
             from.append(index);
-            tokens.append(itemOf(index)->token());
-            rows->insert(tokens.last(), -1);
+            items.append(itemOf(index));
+            rows->insert(items.last().get(), -1);
         }
     }
 
     std::vector<std::unique_ptr<Node>> gone; // alive until no index points to them
-    for (std::vector<Node *> waiting = {&top}; !waiting.empty();) {
-        Node &container = *waiting.back();
-        waiting.pop_back();
+    for (QList<Node *> waiting = {&top}; !waiting.isEmpty();) {
+        Node &container = *waiting.takeLast();
         change(container);
-        QHash<pmrToken, int> &rows = newRows[&container];
-        for (const auto &[item, node] : container.opened)
-            rows.insert(item->token(), -1);
-        findRows(container.shown.items(), rows);
-        for (auto &[item, node] : std::exchange(container.opened, {})) {
-            node->row = rows.value(item->token());
-            if (node->row < 0) {
-                gone.push_back(std::move(node));
-                continue;
-            }
-            node->item = container.shown.items()[node->row];
-            waiting.push_back(node.get());
-            container.opened[waiting.back()->item.get()] = std::move(node);
-        }
+        findRows(container.shown.items(), newRows[&container]);
+        std::ranges::move(container.followOpened(newRows[&container]), std::back_inserter(gone));
+        for (const auto &[child, node] : container.opened)
+            waiting.append(node.get());
     }
 
     QModelIndexList to;
     for (qsizetype i = 0; i < from.size(); ++i) {
-        const int row = newRows[from[i].internalPointer()].value(tokens[i]);
+        const int row = newRows[from[i].internalPointer()].rowOf(items[i].get());
         to.append(row < 0 ? QModelIndex() : createIndex(row, from[i].column(), from[i].internalPointer()));
     }
     changePersistentIndexList(from, to);
@@ -98,7 +106,8 @@ void VXItemModel::setFilter(Filter filter)
 void VXItemModel::reload(const QModelIndex &container)
 {
     if (Node *top = openedNode(container))
-        rearrange(*top, NoLayoutChangeHint, [this](Node &node) { read(node); });
+        rearrange(
+            *top, NoLayoutChangeHint, [this](Node &node) { read(node); }, false);
     else // whether it has children may have changed
         Q_EMIT dataChanged(container, container);
 }
@@ -158,6 +167,7 @@ void VXItemModel::appendNewChildren(bool resort)
         return reload();
     const ItemList more = children.mid(known);
     const ItemList shown = m_filter ? m_filter(more) : more;
+    m_root->noteFolders(more);
     m_root->sorted.append(more);
     if (!shown.isEmpty()) {
         beginInsertRows({}, m_root->shown.count(), m_root->shown.count() + int(shown.size()) - 1);
@@ -187,6 +197,8 @@ void VXItemModel::insertInto(Node &node, const VextalItem &item)
     if (node.sorted.indexOf(identityOf(item)) >= 0)
         return;
     const ItemRef copy = item.copyWithParent(node.item);
+    ++m_itemsMade;
+    node.noteFolders({copy});
     if (node.item->subNodesLoaded())
         node.item->setSubNodes(node.item->subNodes() << copy);
     const SortDescriptors order = orderIn(*node.item);

@@ -17,6 +17,7 @@ public:
     virtual std::vector<int> openedRows(const QModelIndex &parent) const = 0; // with children read; ascending
     // Among the rows that were read, by identityOf(). A collection may show a file and its folder too.
     virtual QModelIndexList indexesOf(const pmrToken &identity) const = 0;
+    virtual int itemsMade() const = 0; // stays the same for as long as no row gets a new item object
     // Not among the flags, which Qt asks of every row at every layout.
     virtual bool isEditable(const VextalItem &, int /*column*/) const { return false; }
 };

@@ -8,6 +8,7 @@ ShownRows::ShownRows(const ItemTreeModel &model, const QModelIndex &root, const 
     : m_model(&model)
 {
     addChildren(root, isExpanded);
+    m_itemsMade = model.itemsMade();
 }
 
 void ShownRows::addChildren(const QModelIndex &parent, const IsExpanded &isExpanded)

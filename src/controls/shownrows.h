@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/itemprefetch.h"
+#include "catalog/itemref.h"
 
 #include <QHash>
 #include <QModelIndex>
@@ -19,6 +19,7 @@ public:
     ShownRows() = default;
     ShownRows(const ItemTreeModel &model, const QModelIndex &root, const IsExpanded &isExpanded);
 
+    bool hasSameObjectsAs(const ShownRows &other) const { return m_itemsMade == other.m_itemsMade; }
     int count() const { return m_count; }
     ItemRef itemAt(int row) const; // null when there is no such row
     QModelIndex indexAt(int row) const;
@@ -28,10 +29,8 @@ public:
     void forEach(Visit visit) const // (int row, const ItemRef &)
     {
         for (const Run &run : m_runs) {
-            for (int i = 0; i < run.count; ++i) {
-                prefetchAhead(run.siblings, run.firstSibling + i);
+            for (int i = 0; i < run.count; ++i)
                 visit(run.start + i, run.siblings[run.firstSibling + i]);
-            }
         }
     }
 
@@ -51,4 +50,5 @@ private:
     std::vector<Run> m_runs;
     QHash<QModelIndex, std::vector<int>> m_runsOfParent;
     int m_count = 0;
+    int m_itemsMade = 0;
 };

@@ -1,6 +1,7 @@
 #include "controls/treeselection.h"
 
 #include "catalog/vextalitem.h"
+#include "controls/itemrowtable.h"
 #include "controls/itemtreemodel.h"
 
 #include <QSet>
@@ -50,11 +51,10 @@ int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCou
     // The row above the visible ones counts too: it tells that a folder at the top was opened or closed.
     const int firstWatched = std::max(firstVisible - 1, 0);
     std::vector<std::optional<int>> shifts(visibleCount > 0 ? visibleCount + 1 : 0);
-    QHash<pmrToken, int> oldRows;
-    oldRows.reserve(selected.count() + qsizetype(shifts.size()));
+    ItemRowTable oldRows(newRows.hasSameObjectsAs(rows));
     const auto follow = [&](int row) {
         if (const ItemRef item = rows.itemAt(row))
-            oldRows.insert(item->token(), row);
+            oldRows.insert(item.get(), row);
     };
     follow(selected.anchor());
     for (int i = 0; i < int(shifts.size()); ++i)
@@ -64,7 +64,7 @@ int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCou
 
     RowSelection carried(newRows.count());
     const auto carry = [&](int row, const ItemRef &item) {
-        const int oldRow = oldRows.value(item->token(), -1);
+        const int oldRow = oldRows.rowOf(item.get());
         if (oldRow < 0)
             return;
         carried.set(row, selected.contains(oldRow));
@@ -73,7 +73,7 @@ int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCou
         if (oldRow >= firstWatched && oldRow - firstWatched < int(shifts.size()))
             shifts[oldRow - firstWatched] = row - oldRow;
     };
-    if (!oldRows.isEmpty())
+    if (oldRows.size() > 0)
         newRows.forEach(carry);
     rows = std::move(newRows);
     selected = std::move(carried);
