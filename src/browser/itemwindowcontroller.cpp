@@ -156,6 +156,8 @@ void ItemWindowController::selectionHasChanged()
 {
     showStatus();
     inspectSelection();
+    if (VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate(); hub.quickLookIsOpen())
+        hub.toggleQuickLook(activeSelection(), false, activeView()->actualView());
     const int selected = activeView() == m_view ? m_view->numSelected() : 0;
     if (selected <= 1)
         m_navBar->setNewItem(

@@ -17,6 +17,7 @@
 #include "inspector/namedialog.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QClipboard>
 #include <QFileDialog>
 
@@ -126,9 +127,16 @@ void rename(Request request)
 {
     const ItemRef item = request.items.first();
     const QString prompt = formatText(StringFromTable(1100, 4113), {item->name()});
-    const QString name = NameDialog::ask(StringFromTable(1100, 879), prompt, item->name());
-    if (!name.isNull())
-        item->renameTo(name);
+    VXPrefsManager &preferences = VXPrefsManager::singleton();
+    NameDialog dialog(StringFromTable(1100, 879), prompt, item->name());
+    const QCheckBox *fileToo = hasOwnFile(*item)
+        ? dialog.addOption(StringFromTable(1100, 512), preferences.prefGetBOOL("RenameRealFile"))
+        : nullptr;
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    if (fileToo)
+        preferences.prefSetBOOL(fileToo->isChecked(), "RenameRealFile");
+    item->renameTo(dialog.name());
 }
 
 void saveCopy(Request request)
@@ -172,6 +180,12 @@ void describeNewFolder(Request, CommandState &state)
     state.enabled = !CatalogFolders::singleton().databasePath().isNull();
 }
 
+// From the menu bar, a file stands for its catalogue.
+void describeUpdate(Request request, CommandState &state)
+{
+    state.enabled |= any<isFile>(request) && any<takesEdits>(request);
+}
+
 void describeDelete(Request request, CommandState &state)
 {
     if (any<isInLibrary>(request))
@@ -192,7 +206,7 @@ const ItemCommand commands[] = {
         [](Request r) { r.window.calls.searchTheseItems(r.items); }},
 
     {"updateCatalogsAction", 213, 1, any<isUpdated>, any<takesEdits>,
-        [](Request r) { updateCatalogs(r.items); }},
+        [](Request r) { updateCatalogs(r.items); }, describeUpdate},
     {"reconnectCatalog", 214, 1, any<isCatalog>, any<takesEdits>, reconnect},
     {"ejectVolume", 220, 1, one<canEject>, nullptr,
         [](Request r) { feEjectVolume(ejectableVolume(*r.items.first()), true); }},

@@ -184,8 +184,8 @@ void askForNewFolder(const ItemRef &location)
     const QString title = StringFromTable(1100, 93);
     const QString prompt =
         formatText(StringFromTable(1100, real.isCatalog() ? 2108 : 2109), {location->name()});
-    if (const QString name = NameDialog::ask(title, prompt, title); !name.isNull())
-        createFolder(name, *location);
+    if (NameDialog dialog(title, prompt, title); dialog.exec() == QDialog::Accepted)
+        createFolder(dialog.name(), *location);
 }
 
 bool createFolder(const QString &name, const VextalItem &location)

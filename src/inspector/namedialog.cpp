@@ -4,14 +4,15 @@
 #include "core/texts.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
 
-NameDialog::NameDialog(const QString &title, const QString &prompt, const QString &name, QWidget *parent)
-    : QDialog(parent)
+NameDialog::NameDialog(const QString &title, const QString &prompt, const QString &name)
+    : QDialog(QApplication::activeWindow())
     , m_field(new QLineEdit)
 {
     setWindowTitle(title);
@@ -49,8 +50,11 @@ QString NameDialog::name() const
     return m_field->text();
 }
 
-QString NameDialog::ask(const QString &title, const QString &prompt, const QString &name)
+QCheckBox *NameDialog::addOption(const QString &title, bool isOn)
 {
-    NameDialog dialog(title, prompt, name, QApplication::activeWindow());
-    return dialog.exec() == Accepted ? dialog.name() : QString();
+    auto *option = new QCheckBox(title);
+    option->setChecked(isOn);
+    static_cast<QVBoxLayout *>(layout())->insertWidget(layout()->indexOf(m_field) + 1, option);
+    setTabOrder(m_field, option);
+    return option;
 }

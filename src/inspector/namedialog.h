@@ -2,15 +2,16 @@
 
 #include <QDialog>
 
+class QCheckBox;
 class QLineEdit;
 
 // Asks for the name of an item or a new folder. A ":" cannot be confirmed: it separates the names of a path.
 class NameDialog : public QDialog {
 public:
-    NameDialog(const QString &title, const QString &prompt, const QString &name, QWidget *parent = nullptr);
+    NameDialog(const QString &title, const QString &prompt, const QString &name);
 
+    QCheckBox *addOption(const QString &title, bool isOn); // below the name
     QString name() const;
-    static QString ask(const QString &title, const QString &prompt, const QString &name); // null: cancelled
 
 private:
     QLineEdit *m_field;

@@ -98,6 +98,8 @@ TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)
     for (const ItemCommand &command : itemCommands())
         EXPECT_EQ(Commands::state(command.name).enabled, command.name == QString("newFolderAction"))
             << command.name;
+    selection = items({"1.txt"});
+    EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
     selection = {disk.catalog};
     EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
     EXPECT_EQ(Commands::state("delete").title, "Move to Trash...");
