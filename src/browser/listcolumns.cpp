@@ -7,7 +7,7 @@
 using enum ListColumn::Group;
 using enum ListColumn::Roots;
 static constexpr bool on = true, off = false;
-static constexpr int dateWidth = 170;
+static constexpr int dateWidth = 156;
 
 static constexpr ListColumn columns[] = {
     {"name", nullptr, nullptr, General, 12, 250, on},

@@ -3,6 +3,7 @@
 #include "controls/appearance.h"
 
 #include <QAbstractScrollArea>
+#include <QEvent>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QScrollBar>
@@ -20,6 +21,7 @@ public:
         , m_area(area)
     {
         setParent(area);
+        area->installEventFilter(this);
     }
 
     int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override
@@ -60,8 +62,7 @@ public:
         const QWidget *widget) const override
     {
         const auto &bar = *static_cast<const QStyleOptionSlider *>(option);
-        painter->fillRect(
-            bar.rect, m_area->viewport()->palette().brush(m_area->viewport()->backgroundRole()));
+        painter->fillRect(bar.rect, background());
         if (bar.minimum == bar.maximum)
             return;
         const KVAppearance &colors = KVAppearance::singleton();
@@ -75,7 +76,21 @@ public:
         painter->drawRoundedRect(knob, radius, radius);
     }
 
+    // All that shows of an area without a frame is the corner between its scroll bars.
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::Paint || m_area->frameWidth() > 0)
+            return false;
+        QPainter(m_area).fillRect(m_area->rect(), background());
+        return true;
+    }
+
 private:
+    QBrush background() const
+    {
+        return m_area->viewport()->palette().brush(m_area->viewport()->backgroundRole());
+    }
+
     QAbstractScrollArea *m_area;
 };
 }

@@ -74,8 +74,12 @@ void KVOutlineView::drawRow(
 void KVOutlineView::paintEvent(QPaintEvent *event)
 {
     QTreeView::paintEvent(event);
-    if (m_outlinedRow != -1)
-        return;
     QPainter painter(viewport());
-    drawOutline(painter, viewport()->rect(), KVAppearance::singleton().controlSelectedBackgroundColor(), 2);
+    const auto topOf = [this](int row) { return row * rowPitch() - verticalOffset(); };
+    // The stripes go on below the last row.
+    for (int row = numberOfRows() | 1; alternatingRowColors() && topOf(row) < viewport()->height(); row += 2)
+        painter.fillRect(0, topOf(row), viewport()->width(), rowPitch(), palette().alternateBase());
+    if (m_outlinedRow == -1)
+        drawOutline(
+            painter, viewport()->rect(), KVAppearance::singleton().controlSelectedBackgroundColor(), 2);
 }
