@@ -215,7 +215,7 @@ const ItemCommand commands[] = {
         describeLabel, fillLabelMenu},
     {"renameItem", 280, 2, one<isStored>, one<takesEdits>, rename},
     {"copy", 283, 2, any<isStored>, nullptr,
-        [](Request r) { QApplication::clipboard()->setText(namesOfItems(r.items, '\r')); }},
+        [](Request r) { QApplication::clipboard()->setText(namesOfItems(r.items)); }},
     {"saveCopyAs", 281, 2, any<canBeCopied>, nullptr, saveCopy},
 
     {"newFolderAction", 212, 3, allAreInLibrary, nullptr, newFolderInLibrary, describeNewFolder},

@@ -67,7 +67,7 @@ QStringList ItemMimeData::formats() const
 QVariant ItemMimeData::retrieveData(const QString &type, QMetaType) const
 {
     if (type == textType)
-        return namesOfItems(m_items, '\n');
+        return namesOfItems(m_items);
     if (type != urlsType)
         return type == itemsType ? QByteArray::number(m_items.size()) : QVariant();
     if (!m_urls)
@@ -80,11 +80,11 @@ void ItemMimeData::removeExportedFiles()
     exportFolders.clear();
 }
 
-QString namesOfItems(const ItemList &items, QChar separator)
+QString namesOfItems(const ItemList &items)
 {
     const ManyItemReads reads;
     QStringList names;
     for (const ItemRef &item : items)
         names << item->name();
-    return names.join(separator);
+    return names.join('\n');
 }

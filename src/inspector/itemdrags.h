@@ -31,7 +31,7 @@ private:
     mutable std::optional<QVariantList> m_urls; // found when somebody asks for them
 };
 
-QString namesOfItems(const ItemList &items, QChar separator);
+QString namesOfItems(const ItemList &items); // one a line
 
 // What a drop on this item would do; null is the database folder. Empty: nothing.
 struct Drop {

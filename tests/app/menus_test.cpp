@@ -1,5 +1,8 @@
 #include "app/application.h"
+#include "app/mainmenu.h"
 #include "app/scriptsmenu.h"
+#include "browser/mainwindowcontroller.h"
+#include "controls/commands.h"
 #include "core/alerts.h"
 #include "core/fileengine.h"
 #include "core/notificationnames.h"
@@ -26,6 +29,30 @@ static void addScript(const QString &name, const QByteArray &commands, bool exec
     ASSERT_EQ(feSaveFile(path, "#!/bin/sh\n" + commands), 0);
     if (executable)
         QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner);
+}
+
+TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
+{
+    const QStringList ofProgramOrFields = {"undo", "redo", "cut", "paste", "newCatalogFromDiskAction",
+        "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate"};
+    const VXMainWindowController window;
+    const MainMenu bar;
+    QSet<QKeySequence> shortcuts;
+    for (const QAction *top : bar.actions()) {
+        QSet<QKeySequence> letters;
+        for (const QAction *item : top->menu()->actions()) {
+            SCOPED_TRACE(item->text().toStdString());
+            const QString command = item->objectName();
+            EXPECT_TRUE(
+                command.isEmpty() || Commands::isOffered(command) || ofProgramOrFields.contains(command));
+            for (const auto &[keys, taken] :
+                {std::pair(item->shortcut(), &shortcuts), {QKeySequence::mnemonic(item->text()), &letters}}) {
+                EXPECT_TRUE(keys.isEmpty() || !taken->contains(keys));
+                taken->insert(keys);
+            }
+        }
+    }
+    EXPECT_GT(shortcuts.size(), 20);
 }
 
 TEST(ScriptsMenu, ListsWhatCanBeRunAndNeverBringsBackWhatPeopleDeleted)
