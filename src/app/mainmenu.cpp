@@ -26,7 +26,7 @@ struct Menu {
 }
 
 static constexpr quint32 menuTexts = 1011;
-static const QString labelCommand = "setLabel";
+static const QString labelCommand = "setLabel", librarySortCommand = "sortLibrary";
 
 static const Menu menus[] = {
     {200,
@@ -69,6 +69,7 @@ static const Menu menus[] = {
             {242, "showPhotoColumns"},
             {243, "showMusicColumns"},
             {244, "clearDisplayFilter"},
+            {247, "sortLibrary"},
             separator,
             {245, "showHideLeftSidebarMenuAction", "F9"},
             {246, "inspectorMenuAction", "Ctrl+I"},
@@ -105,12 +106,11 @@ static const Menu menus[] = {
         }},
 };
 
-// Whoever answers the command knows the names and colours.
-static void addLabels(QMenu *menu)
+// A submenu of one command with several tags. Whoever answers the command knows their titles.
+static void addVariants(QMenu *menu, const QString &command, int firstTag, int lastTag)
 {
-    constexpr int lastLabel = 15;
-    for (int label = 0; label <= lastLabel; ++label)
-        Commands::addTo(menu, QString::number(label), labelCommand, label);
+    for (int tag = firstTag; tag <= lastTag; ++tag)
+        Commands::addTo(menu, QString::number(tag), command, tag);
 }
 
 static void addItem(QMenu *menu, const Item &item)
@@ -122,7 +122,9 @@ static void addItem(QMenu *menu, const Item &item)
     const QString title = StringFromTable(menuTexts, item.text);
     const QKeySequence shortcut(item.shortcut);
     if (item.command == labelCommand) {
-        addLabels(menu->addMenu(title));
+        addVariants(menu->addMenu(title), item.command, 0, 15);
+    } else if (item.command == librarySortCommand) {
+        addVariants(menu->addMenu(title), item.command, 13, 19);
     } else if (item.isOnlyHint) {
         Commands::addTo(menu, title + '\t' + shortcut.toString(QKeySequence::NativeText), item.command);
     } else {

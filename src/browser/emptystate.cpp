@@ -31,6 +31,7 @@ EmptyStateView::EmptyStateView(QWidget *parent)
     large.setWeight(QFont::DemiBold);
     m_title->setFont(large);
     m_advice->setForegroundRole(QPalette::PlaceholderText);
+    m_buttons->setSpacing(margin);
     m_buttons->setAlignment(Qt::AlignHCenter);
     m_buttons->setContentsMargins(0, margin, 0, 0);
 
@@ -61,6 +62,7 @@ void EmptyStateView::setState(const EmptyState &state)
             continue;
         auto *button = new QPushButton(title, this);
         button->setFocusPolicy(Qt::TabFocus);
+        button->setMinimumSize(button->sizeHint() + QSize(2 * margin, margin / 2));
         connect(button, &QPushButton::clicked, this, [command] { Commands::run(command); });
         m_buttons->addWidget(button);
         button->show();

@@ -55,8 +55,7 @@ void ItemWindowController::layOut(QWidget *libraryPane)
     m_navBar = new VXNavigationBarController(this);
     m_content = new ContentPane(m_navBar);
     m_inspector = new VXInspector;
-    m_panes = new WindowPanes({libraryPane, m_navBar->dragHelperView()}, m_content,
-        {m_inspector, m_navBar->dragHelperViewInspector()});
+    m_panes = new WindowPanes(libraryPane, m_content, m_inspector);
     m_bottomBar = new WindowStatusBar;
 
     setCentralWidget(new QWidget);
@@ -177,6 +176,8 @@ void ItemWindowController::showStatus()
         title = formatText("%@  (%@)", {title, StringFromTable(1100, 1079)});
     m_content->setHeader(title, m_root ? iconForItem(*m_root) : QIcon());
     m_content->setEmptyState(m_view->numItemsInView() ? EmptyState() : emptyState());
+    m_navBar->setVisible(bool(m_root));
+    m_bottomBar->setOffersCellSize(m_root && m_view->canChangeCellSize());
     m_bottomBar->itemCount->setText(itemCountText());
     m_toolbar->commands->setEnabled(activeView()->numSelected() > 0);
 }

@@ -78,7 +78,6 @@ void ItemWindowController::loadView(VXViewStyle style)
     VXPrefsManager::singleton().prefSetNumber(int(style), styleKey);
     m_toolbar->viewStyles->segment(int(entry - viewStyles().data()))->setChecked(true);
     m_navBar->showSortPopup(m_view->showSortOrderMenu());
-    m_bottomBar->setOffersCellSize(m_view->canChangeCellSize());
     setRowSize(m_rowSize);
     m_inspector->refreshDisplay();
 }

@@ -10,6 +10,7 @@
 #include "catalog/vextalitem.h"
 #include "controls/colorbutton.h"
 #include "controls/commands.h"
+#include "core/multiprogress.h"
 #include "core/notificationnames.h"
 #include "core/notifications.h"
 #include "core/preferences.h"
@@ -37,8 +38,8 @@ VXMainWindowController::VXMainWindowController()
     resize(1280, 800);
     restoreGeometry(QByteArray::fromHex(VXPrefsManager::singleton().getStringForKey(frameKey).toLatin1()));
 
-    auto *libraryPane = new QWidget;
-    (new QVBoxLayout(libraryPane))->setContentsMargins({});
+    auto *libraryPane = new KVColorView(&KVAppearance::secondaryBackgroundColor);
+    (new QVBoxLayout(libraryPane))->setContentsMargins(0, 6, 0, 0);
     loadSourceList(libraryPane);
     setUp(libraryPane);
     addLibraryControls();
@@ -83,12 +84,16 @@ void VXMainWindowController::observeProgram()
     for (const QString &name : {Notify::DatabaseLoaded, Notify::CatalogCreated})
         center.observe(
             name, this, [this](const std::any &) { panes()->showWhenItFits(WindowPanes::Library); });
+    center.observe(Notify::ProgressChanged, this, [this](const std::any &) {
+        if (!rootItem())
+            showStatus();
+    });
     connect(qApp, &QApplication::focusChanged, this, &VXMainWindowController::focusHasMoved);
 }
 
 void VXMainWindowController::enlargeWindowForScreen()
 {
-    setGeometry(screen()->availableGeometry().adjusted(0, 24, -96, -24));
+    setGeometry(screen()->availableGeometry().adjusted(48, 40, -48, -24)); // the title bar comes on top
 }
 
 void VXMainWindowController::closeEvent(QCloseEvent *event)
@@ -136,6 +141,8 @@ EmptyState VXMainWindowController::emptyState() const
     const ItemRef root = rootItem();
     if (showsFoundItems() && root->subNodes().isEmpty())
         return emptyStateOfFoundItems();
+    if (!root && database->numCatalogs() == 0 && multiProgressGetProcessCount() > 0)
+        return {"DiskIconHardDisk", StringFromTable(1100, 4666), StringFromTable(1100, 4667)};
     const bool isEmptyGroup = root && root->isCatalogFolder() && root->subNodes().isEmpty();
     if (isEmptyGroup || (!root && database->numCatalogs() == 0)) {
         return {"DiskIconHardDisk", StringFromTable(1100, database->numCatalogs() ? 4665 : 4661),

@@ -78,7 +78,8 @@ private:
     QuickFindField *m_quickFind = nullptr;
     ItemRef m_rootSourceItem;
     ItemList m_sourceSelection; // at its last report
-    bool m_sourceHadFocusLast = false;
+    bool m_sourceHadFocusLast = false; // of the two lists
+    bool m_sourceWasActive = false; // when the focus moved last
     FindState m_findState = FindState::Idle;
     bool m_findsWhileTyping = false;
 };

@@ -7,19 +7,41 @@
 #include "catalog/vextalitem.h"
 #include "controls/commands.h"
 #include "core/preferences.h"
+#include "core/texts.h"
 #include "inspector/inspector.h"
 #include "inspector/vextaldelegate.h"
 
 #include <QAbstractButton>
+#include <QAbstractScrollArea>
 #include <QAbstractSlider>
 #include <QComboBox>
 #include <QMenuBar>
 
 static constexpr char foldersKey[] = "shwFldersInCats", sortKey[] = "srtLIBRARY";
+static constexpr int orderByName = 14;
+
+static const struct LibraryOrder {
+    int command; // preferences hold it
+    int sortCode;
+    quint32 text; // of table 1100
+} libraryOrders[] = {{13, 65, 4670}, {orderByName, 0, 4671}, {15, 64, 4672}, {16, 3, 4673}, {17, 66, 4674}, {18, 8, 4675}, {19, 67, 4676}};
+
+static const LibraryOrder *libraryOrder(int command)
+{
+    const auto order = std::ranges::find(libraryOrders, command, &LibraryOrder::command);
+    return order != std::end(libraryOrders) ? order : nullptr;
+}
+
+static CommandState stateOfLibraryOrder(int command)
+{
+    const LibraryOrder *order = libraryOrder(command);
+    if (!order)
+        return {.enabled = false};
+    return {.checked = command == VXPrefsManager::singleton().prefGetNumber(sortKey, orderByName), .title = StringFromTable(1100, order->text)};
+}
 
 void VXMainWindowController::loadSourceList(QWidget *pane)
 {
-    constexpr int byName = 14;
     const auto applyFoldersPreference = [this] {
         m_source->setShowFoldersInCatalogs(VXPrefsManager::singleton().prefGetBOOL(foldersKey, true));
     };
@@ -27,18 +49,17 @@ void VXMainWindowController::loadSourceList(QWidget *pane)
     m_source->setHasContextMenus(true);
     applyFoldersPreference();
     m_source->loadVXViewIntoView(pane, this);
-    sortLibrary(VXPrefsManager::singleton().prefGetNumber(sortKey, byName));
+    static_cast<QAbstractScrollArea *>(m_source->actualView())->viewport()->setAutoFillBackground(false);
+    sortLibrary(VXPrefsManager::singleton().prefGetNumber(sortKey, orderByName));
     UserDefaults::standard().observe(foldersKey, this, applyFoldersPreference);
 }
 
 void VXMainWindowController::sortLibrary(int command)
 {
-    constexpr int firstCommand = 13;
-    constexpr quint32 sortCodes[] = {65, 0, 64, 3, 66, 8, 67};
-    if (command < firstCommand || command >= firstCommand + std::ssize(sortCodes))
-        return;
-    VXPrefsManager::singleton().prefSetNumber(command, sortKey);
-    m_source->setupNewSortOrder(sortCodes[command - firstCommand]);
+    if (const LibraryOrder *order = libraryOrder(command)) {
+        VXPrefsManager::singleton().prefSetNumber(command, sortKey);
+        m_source->setupNewSortOrder(order->sortCode);
+    }
 }
 
 void VXMainWindowController::offerLibraryCommands()
@@ -66,9 +87,7 @@ void VXMainWindowController::offerLibraryCommands()
     });
     Commands::offer(
         this, "sortLibrary", [this](int command) { sortLibrary(command); },
-        [](int command) {
-            return CommandState{.checked = command == VXPrefsManager::singleton().prefGetNumber(sortKey)};
-        });
+        stateOfLibraryOrder);
     const auto reload = [this] {
         showHideLeftSidebar(true);
         VXCoreDatabase::instance()->reloadDatabaseFolder();
@@ -103,11 +122,11 @@ VextalViewControllerProtocol *VXMainWindowController::activeView() const
 
 void VXMainWindowController::focusHasMoved()
 {
-    const bool inSource = m_source->isFirstResponder();
-    if (!inSource && !itemView()->isFirstResponder())
-        return;
-    m_sourceHadFocusLast = inSource;
-    selectionHasChanged(); // the inspector shows what commands would act on
+    if (m_source->isFirstResponder() || itemView()->isFirstResponder())
+        m_sourceHadFocusLast = m_source->isFirstResponder();
+    const bool isSourceActive = activeView() == m_source;
+    if (std::exchange(m_sourceWasActive, isSourceActive) != isSourceActive)
+        selectionHasChanged(); // the inspector shows what commands would act on
 }
 
 ItemRef VXMainWindowController::rootSourceItem()

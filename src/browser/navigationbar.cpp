@@ -4,37 +4,12 @@
 #include "browser/pathbar.h"
 #include "browser/sortcontrols.h"
 #include "catalog/vextalitem.h"
-#include "controls/tintedicon.h"
 #include "controls/windowcontrollerprotocol.h"
 #include "core/notificationnames.h"
 #include "core/notifications.h"
 #include "core/runloop.h"
 
 #include <QBoxLayout>
-#include <QPainter>
-
-namespace {
-class DragHelper : public QWidget {
-public:
-    explicit DragHelper(QWidget *parent)
-        : QWidget(parent)
-    {
-        setFixedWidth(iconSide);
-        setCursor(Qt::SplitHCursor);
-    }
-
-protected:
-    void paintEvent(QPaintEvent *) override
-    {
-        QPainter painter(this);
-        m_icon.paint(&painter, 0, (height() - iconSide) / 2, iconSide, iconSide);
-    }
-
-private:
-    static constexpr int iconSide = 16;
-    const QIcon m_icon = tintedIcon("vSplitter");
-};
-}
 
 VXNavigationBarController::VXNavigationBarController(VextalWindowControllerProtocol *window, QWidget *parent)
     : QWidget(parent)
@@ -43,19 +18,15 @@ VXNavigationBarController::VXNavigationBarController(VextalWindowControllerProto
           window->displayFilterSaveName(), [this] { filterSoon(); }, this))
     , m_path(new PathBar([this](const ItemRef &item) { navBarItemClicked(item); }, this))
     , m_sort(new SortControls([this] { m_window->updateSortOrder(); }, this))
-    , m_dragHelper(new DragHelper(this))
-    , m_dragHelperInspector(new DragHelper(this))
 {
     setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // in a narrow window it shows less
     auto *bar = new KVColorView(&KVAppearance::sectionBackgroundColor);
     auto *row = new QHBoxLayout(bar);
-    row->setContentsMargins(3, 3, 3, 3);
+    row->setContentsMargins(6, 3, 6, 3);
     row->setSpacing(2);
-    row->addWidget(m_dragHelper);
     row->addWidget(m_path, 1);
     row->addStretch();
     row->addWidget(m_sort);
-    row->addWidget(m_dragHelperInspector);
     row->addStrut(m_path->sizeHint().height());
 
     auto *rows = new QVBoxLayout(this);

@@ -24,10 +24,6 @@ public:
     // changed and before the view reloads: an album has an order of its own.
     void setNewItem(const ItemRef &item);
 
-    // Grips at both ends, for the dividers beside the content pane. The window shows, hides and watches them.
-    QWidget *dragHelperView() const { return m_dragHelper; }
-    QWidget *dragHelperViewInspector() const { return m_dragHelperInspector; }
-
     void showSortPopup(bool show);
     SortDescriptors sortDescriptors() const; // for sortedPlace() and mergeItems()
     void sortItems(ItemList &items) const;
@@ -60,8 +56,6 @@ private:
     DisplayFilterStrip *m_filter;
     PathBar *m_path;
     SortControls *m_sort;
-    QWidget *m_dragHelper;
-    QWidget *m_dragHelperInspector;
     ItemRef m_lastShown;
     bool m_showsSort = true;
     bool m_isInBulk = false;

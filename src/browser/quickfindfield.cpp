@@ -21,6 +21,7 @@ QuickFindField::QuickFindField(std::function<int()> numberOfSelectedCatalogs)
     m_pause.setInterval(typingPause);
     connect(this, &QLineEdit::textEdited, &m_pause, qOverload<>(&QTimer::start));
     connect(&m_pause, &QTimer::timeout, this, [this] { Q_EMIT searchWanted(false); });
+    connect(this, &QLineEdit::editingFinished, this, &SearchField::noteRecentSearch); // few press Return
     connect(this, &QLineEdit::returnPressed, this, [this] {
         forgetTyping();
         Q_EMIT searchWanted(true);

@@ -48,6 +48,9 @@ WindowStatusBar::WindowStatusBar()
     cellSize->setToolTip(cellSize->accessibleName());
     cellSize->setFocusPolicy(Qt::TabFocus);
     cellSize->setFixedWidth(140);
+    QSizePolicy keepsItsPlace = cellSize->sizePolicy(); // or the number of items would jump aside
+    keepsItsPlace.setRetainSizeWhenHidden(true);
+    cellSize->setSizePolicy(keepsItsPlace);
     cellSize->setSingleStep(20);
     cellSize->setPageStep(100);
     inspectorButton->setCheckable(true);

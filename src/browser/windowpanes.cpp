@@ -11,29 +11,27 @@ static const struct {
     int usualWidth, narrowest, widest;
     int windowWidthNeeded;
 } sides[] = {
-    {"mWSourceWidth", 260, 100, 800, 800},
-    {"mWInspWidth", 490, 200, 900, 600},
+    {"mWSourceWidth", 220, 100, 800, 800},
+    {"mWInspWidth", 320, 200, 900, 600},
 };
 
-WindowPanes::WindowPanes(const Pane &library, QWidget *content, const Pane &inspector)
+WindowPanes::WindowPanes(QWidget *library, QWidget *content, QWidget *inspector)
     : SplitView(Qt::Horizontal)
     , m_sides{library, inspector}
 {
-    for (QWidget *pane : {library.widget, content, inspector.widget}) {
+    for (QWidget *pane : {library, content, inspector}) {
         if (pane)
             addWidget(pane);
     }
     content->setMinimumWidth(narrowestContent);
     setStretchFactor(indexOf(content), 1);
     for (const Side side : {Library, Inspector}) {
-        const auto [pane, grip] = m_sides[side];
-        grip->setVisible(pane);
+        QWidget *pane = m_sides[side];
         if (!pane)
             continue;
         pane->setMinimumWidth(sides[side].narrowest);
         pane->setMaximumWidth(sides[side].widest);
         pane->show();
-        addGrip(grip, indexOf(side == Library ? content : pane));
     }
     restoreWidths();
     connect(this, &QSplitter::splitterMoved, this, &WindowPanes::saveWinMetrics);
@@ -41,16 +39,15 @@ WindowPanes::WindowPanes(const Pane &library, QWidget *content, const Pane &insp
 
 bool WindowPanes::isShown(Side side) const
 {
-    return m_sides[side].widget && !m_sides[side].widget->isHidden();
+    return m_sides[side] && !m_sides[side]->isHidden();
 }
 
 void WindowPanes::setShown(Side side, bool shown)
 {
     m_gaveWay[side] = false;
-    if (!m_sides[side].widget || isShown(side) == shown)
+    if (!m_sides[side] || isShown(side) == shown)
         return;
-    m_sides[side].widget->setVisible(shown);
-    m_sides[side].grip->setVisible(shown);
+    m_sides[side]->setVisible(shown);
     restoreWidths();
     Q_EMIT shownChanged();
 }
@@ -69,8 +66,8 @@ void WindowPanes::restoreWidths()
     for (const Side side : {Library, Inspector}) {
         const auto &rule = sides[side];
         const int stored = VXPrefsManager::singleton().prefGetNumber(rule.widthKey, rule.usualWidth);
-        if (m_sides[side].widget)
-            widths[indexOf(m_sides[side].widget)] = std::clamp(stored, rule.narrowest, rule.widest);
+        if (m_sides[side])
+            widths[indexOf(m_sides[side])] = std::clamp(stored, rule.narrowest, rule.widest);
     }
     setSizes(widths);
 }
@@ -80,7 +77,7 @@ void WindowPanes::saveWinMetrics()
 {
     for (const Side side : {Library, Inspector}) {
         if (isShown(side))
-            VXPrefsManager::singleton().prefSetNumber(m_sides[side].widget->width(), sides[side].widthKey);
+            VXPrefsManager::singleton().prefSetNumber(m_sides[side]->width(), sides[side].widthKey);
     }
 }
 

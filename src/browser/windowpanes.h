@@ -9,12 +9,7 @@ class WindowPanes : public SplitView {
 public:
     enum Side { Library, Inspector };
 
-    // A window without a library gives none. A grip lies in the content, and shows while its pane does.
-    struct Pane {
-        QWidget *widget = nullptr;
-        QWidget *grip = nullptr;
-    };
-    WindowPanes(const Pane &library, QWidget *content, const Pane &inspector);
+    WindowPanes(QWidget *library, QWidget *content, QWidget *inspector); // the library may be null
 
     bool isShown(Side side) const;
     void setShown(Side side, bool shown);
@@ -30,6 +25,6 @@ private:
     void restoreWidths();
     void saveWinMetrics();
 
-    Pane m_sides[2];
+    QWidget *const m_sides[2];
     bool m_gaveWay[2] = {};
 };

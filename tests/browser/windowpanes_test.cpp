@@ -21,8 +21,7 @@ struct Panes {
     }
 
     QWidget *library = new QWidget, *content = new QWidget, *inspector = new QWidget;
-    QWidget *leftGrip = new QWidget(content), *rightGrip = new QWidget(content);
-    WindowPanes view{{library, leftGrip}, content, {inspector, rightGrip}};
+    WindowPanes view{library, content, inspector};
 };
 
 class SidePanes : public testing::Test {
@@ -38,33 +37,36 @@ protected:
 TEST_F(SidePanes, GiveWayInANarrowWindowAndComeBackAsTheyWere)
 {
     Panes panes(1280);
-    EXPECT_EQ(panes.widthsAt(1600), QPoint(260, 490));
-    EXPECT_EQ(panes.widthsAt(799), QPoint(0, 490));
+    EXPECT_EQ(panes.widthsAt(1600), QPoint(220, 320));
+    EXPECT_EQ(panes.widthsAt(799), QPoint(0, 320));
     EXPECT_EQ(panes.widthsAt(599), QPoint(0, 0));
-    EXPECT_EQ(panes.widthsAt(1280), QPoint(260, 490));
+    EXPECT_EQ(panes.widthsAt(1280), QPoint(220, 320));
 
     panes.view.setShown(WindowPanes::Library, false);
     panes.widthsAt(700);
-    EXPECT_EQ(panes.widthsAt(1280), QPoint(0, 490)) << "what people hid stays hidden";
+    EXPECT_EQ(panes.widthsAt(1280), QPoint(0, 320)) << "what people hid stays hidden";
 }
 
 TEST_F(SidePanes, KeepTheWidthsTheyWereDraggedTo)
 {
-    const auto drag = [](QWidget *grip, int distance) {
-        QTest::mousePress(grip, Qt::LeftButton, {}, {2, 2});
-        QTest::mouseMove(grip, {2 + distance, 2});
-        QTest::mouseRelease(grip, Qt::LeftButton, {}, {2, 2});
+    const auto drag = [](QWidget *divider, int distance) {
+        QTest::mousePress(divider, Qt::LeftButton, {}, {0, 2});
+        QTest::mouseMove(divider, {distance, 2});
+        QTest::mouseRelease(divider, Qt::LeftButton, {}, {0, 2});
     };
+    QPoint chosen;
     {
         Panes panes(1280);
-        drag(panes.leftGrip, 40);
-        EXPECT_EQ(panes.widthsAt(1280), QPoint(300, 490));
+        drag(panes.view.handle(1), 80);
+        chosen.setX(panes.widthsAt(1280).x());
         panes.view.setShown(WindowPanes::Library, false);
         panes.widthsAt(1280);
-        drag(panes.rightGrip, 90);
+        drag(panes.view.handle(2), -80);
+        chosen.setY(panes.widthsAt(1280).y());
     }
-    EXPECT_EQ(Panes(1280).widthsAt(1280), QPoint(300, 400));
+    EXPECT_LT((chosen - QPoint(300, 400)).manhattanLength(), 5); // a divider is gripped beside its line
+    EXPECT_EQ(Panes(1280).widthsAt(1280), chosen);
 
     VXPrefsManager::singleton().prefSetNumber(1000, "mWInspWidth");
-    EXPECT_EQ(Panes(1600).widthsAt(1600), QPoint(300, 900));
+    EXPECT_EQ(Panes(1600).widthsAt(1600).y(), 900);
 }
