@@ -1,5 +1,6 @@
 #include "controls/appearance.h"
 
+#include "controls/schemestyle.h"
 #include "controls/tintedicon.h"
 #include "core/log.h"
 #include "core/notificationnames.h"
@@ -39,6 +40,7 @@ KVAppearance &KVAppearance::singleton()
 KVAppearance::KVAppearance()
 {
     isDesktopDark(); // while the palette is still the desktop's
+    useSchemeStyle();
     prepareAppearancesList();
     systemAppearanceHasChanged();
     platform::watchDesktopIsDark(this, [this] { systemAppearanceHasChanged(); });

@@ -2,6 +2,7 @@
 #include "catalog/announce.h"
 #include "catalog/itemedits.h"
 #include "controls/commands.h"
+#include "core/alerts.h"
 #include "core/notifications.h"
 #include "mainwindowfixture.h"
 
@@ -163,6 +164,25 @@ TEST_F(MainWindow, FollowsWhatHappensToItsRoot)
     EXPECT_EQ(title() + shown(), "");
 }
 
+TEST_F(MainWindow, DeletingKeepsThePlace)
+{
+    show(library->add("Disk", {{"a"}, {"b"}, {"c"}, {"d"}}));
+    bool agrees = false;
+    setAlertPresenter([&](const Alert &alert) {
+        const bool cancelIsFirst = alert.buttons.value(0) == "Cancel";
+        return agrees == cancelIsFirst ? 1001 : 1000;
+    });
+    window->selectContentItemByName("b");
+    EXPECT_TRUE(Commands::run("delete"));
+    EXPECT_EQ(shown() + ": " + selected(), "a b c d: b");
+    agrees = true;
+    EXPECT_TRUE(Commands::run("delete"));
+    EXPECT_EQ(shown() + ": " + selected(), "a c d: c");
+    press(Qt::Key_Delete);
+    EXPECT_TRUE(eventually([&] { return shown() + ": " + selected() == "a d: d"; }));
+    setAlertPresenter({});
+}
+
 TEST_F(MainWindow, ComesBackAsItWasLeft)
 {
     show(addDisk());
@@ -173,6 +193,8 @@ TEST_F(MainWindow, ComesBackAsItWasLeft)
     EXPECT_FALSE(find<WindowPanes>()->isShown(WindowPanes::Library));
     window->resize(500, 500); // and for the inspector, which nobody has chosen
     settle();
+    EXPECT_FALSE(find<WindowPanes>()->isShown(WindowPanes::Inspector));
+    EXPECT_TRUE(VXPrefsManager::singleton().prefGetBOOL("mainWindowInspectorState"));
     window->resize(700, 500);
     window->showHideInspector(false);
     Notifications::center().post(Notify::Quitting);

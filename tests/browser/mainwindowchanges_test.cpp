@@ -1,5 +1,6 @@
 #include "catalog/announce.h"
 #include "catalog/itemedits.h"
+#include "controls/iconview/iconview.h"
 #include "core/notifications.h"
 #include "mainwindowfixture.h"
 
@@ -30,8 +31,9 @@ protected:
     {
         settle();
         EXPECT_EQ(selected(), "file251 file253") << after;
-        const int fullestRow = GetParam() == VXViewStyle::Icons ? 2 : 1; // items flow from row to row
-        EXPECT_LT(std::abs(view().indexOfFirstVisibleItem() - indexOf("file250")), fullestRow) << after;
+        const auto *grid = dynamic_cast<QSRIconView *>(view().actualView());
+        const int placeInTopRow = indexOf("file250") - view().indexOfFirstVisibleItem();
+        EXPECT_TRUE(placeInTopRow >= 0 && placeInTopRow < (grid ? grid->numItemsPerRow() : 1)) << after;
     }
 
     ItemRef disk;

@@ -1,10 +1,11 @@
 #include "browser/tableprinting.h"
-#include "platform/childprocess.h"
 
 #include <QPrinter>
 #include <QTemporaryDir>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
+#include <poppler-document.h>
+#include <poppler-page.h>
 
 // The words of each page.
 static QList<QStringList> printed(const QTreeView &list, int fromPage = 0, int toPage = 0)
@@ -14,10 +15,13 @@ static QList<QStringList> printed(const QTreeView &list, int fromPage = 0, int t
     printer.setOutputFileName(folder.filePath("list.pdf"));
     printer.setFromTo(fromPage, toPage);
     printTable(list, "Holidays", printer);
-    const auto text = platform::runChild("pdftotext", {"-layout", printer.outputFileName(), "-"}, 30'000);
+    const std::unique_ptr<poppler::document> document(
+        poppler::document::load_from_file(printer.outputFileName().toStdString()));
     QList<QStringList> pages;
-    for (const QString &page : QString::fromUtf8(text.output).split('\f', Qt::SkipEmptyParts))
-        pages << page.simplified().split(' ');
+    for (int index = 0; document && index < document->pages(); ++index) {
+        const std::unique_ptr<poppler::page> page(document->create_page(index));
+        pages << QString::fromStdString(page->text().to_latin1()).simplified().split(' ');
+    }
     return pages;
 }
 
@@ -39,7 +43,8 @@ TEST(TablePrinting, PrintsEveryShownRowOnce)
     ASSERT_GT(pages.size(), 1);
     QStringList rows;
     for (int page = 0; page < pages.size(); ++page) {
-        EXPECT_EQ(pages[page].mid(0, 4), QStringList({"Holidays", QString::number(page + 1), "Name", "Size"}));
+        EXPECT_EQ(
+            pages[page].mid(0, 4), QStringList({"Holidays", QString::number(page + 1), "Name", "Size"}));
         rows << pages[page].mid(4);
     }
     EXPECT_EQ(rows.join(' ').toStdString(), shown.join(' ').toStdString());

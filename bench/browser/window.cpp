@@ -1,0 +1,47 @@
+// The whole main window with a million items: from a search to its painted hits, and what people do next.
+#include "browser/mainwindowcontroller.h"
+#include "browser/viewstyles.h"
+#include "catalog/vextalitem.h"
+#include "controls/commands.h"
+#include "controls/viewcontrollerprotocol.h"
+#include "millionhits.h"
+#include "screenless.h"
+
+#include <QElapsedTimer>
+#include <cstdio>
+
+static void measure(const char *what, const char *target, const std::function<void()> &work)
+{
+    QElapsedTimer clock;
+    clock.start();
+    work();
+    for (int turn = 0; turn < 4; ++turn) // reports, inspector, paint
+        QApplication::processEvents();
+    std::printf("  %-30s %7.3f s  %s\n", what, double(clock.nsecsElapsed()) / 1e9, target);
+}
+
+int main(int argc, char **argv)
+{
+    const Screenless program(argc, argv);
+    const MillionHits hits;
+    initFindEngine();
+    VXMainWindowController window;
+    window.showWindow();
+
+    for (const ViewStyle &style : viewStyles()) {
+        std::printf("%s\n", style.command);
+        window.setNewRootItem(nullptr);
+        measure("an empty window", "", [&] { window.setCurrentViewStyle(style.style); });
+        measure("search, sort and paint", "",
+            [&] { window.mainWindowSearchForString("i", false, true, false, 0); });
+        if (window.theViewController()->numItemsInView() != MillionHits::count)
+            qFatal("not all items are shown");
+        measure("the next item", "", [] { Commands::run("goToNextItem"); });
+        measure("invert", "(at most 0.2)", [] { Commands::run("invertSelection"); });
+        measure("select all", "(at most 0.2)", [] { Commands::run("selectAll"); });
+        measure("validating a menu item", "", [] { Commands::state("delete"); });
+        measure("leaving", "", [&] { window.setNewRootItem(VextalItem::itemWithCatalog(hits.catalogID)); });
+        measure("going back, all selected", "", [] { Commands::run("goBack"); });
+    }
+    disposeFindEngine();
+}
