@@ -10,7 +10,6 @@
 
 #include <QHeaderView>
 #include <QMenu>
-#include <QScopedValueRollback>
 
 static constexpr char widthsKey[] = "listViewColumnWidths"; // by identifier
 static constexpr char orderKey[] = "listViewColumnOrder"; // identifiers, from the left
@@ -18,6 +17,13 @@ static constexpr char sortKey[] = "listViewSortOrder"; // "+name", "-size": the 
 static constexpr char foldersKey[] = "sortFoldersTogether";
 static constexpr int narrowestColumn = 36, widestColumn = 4000;
 static const SortDescriptor byName{"name"};
+
+static int storedWidth(int column)
+{
+    const ListColumn &entry = listColumns()[column];
+    const int width = VXPrefsManager::singleton().dictForKey(widthsKey).value(entry.identifier).toInt();
+    return width > 0 ? std::clamp(width, narrowestColumn, widestColumn) : entry.width;
+}
 
 ListHeader::ListHeader(KVOutlineView &outline, const ListModel &model)
     : QObject(&outline)
@@ -58,13 +64,8 @@ void ListHeader::restore()
 {
     const UserDefaults &stored = UserDefaults::standard();
     QHeaderView &header = *m_outline.header();
-    const QVariantMap widths = stored.value(widthsKey).toMap();
-    for (int column = 0; column < header.count(); ++column) {
-        const ListColumn &entry = listColumns()[column];
-        const int width = widths.value(entry.identifier).toInt();
-        header.resizeSection(
-            column, width > 0 ? std::clamp(width, narrowestColumn, widestColumn) : entry.width);
-    }
+    for (int column = 0; column < header.count(); ++column)
+        header.resizeSection(column, storedWidth(column));
     int place = ListModel::nameColumn + 1;
     for (const QString &identifier : stored.value(orderKey).toStringList()) {
         if (const int from = header.visualIndex(listColumnNamed(identifier)); from >= place)
@@ -82,7 +83,7 @@ void ListHeader::followPeople()
     connect(header, &QHeaderView::sectionClicked, this, &ListHeader::sortBy);
     connect(header, &QHeaderView::sectionMoved, this, &ListHeader::saveOrder);
     connect(header, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
-        if (!m_isShowingColumns)
+        if (width > 0 && width != storedWidth(column)) // to Qt, hiding and showing are changes of width
             saveWidth(column, width);
     });
     header->setContextMenuPolicy(Qt::CustomContextMenu);
@@ -159,7 +160,6 @@ void ListHeader::setRoot(const ItemRef &root)
 
 void ListHeader::showColumns()
 {
-    const QScopedValueRollback showing(m_isShowingColumns, true); // hiding is a change of width to Qt
     for (int column = 0; column < m_model.columnCount(); ++column) {
         const ListColumn &entry = listColumns()[column];
         m_outline.setColumnHidden(column, !entry.isSwitchedOn() || !entry.suits(m_root.get()));
@@ -196,6 +196,11 @@ SortDescriptors ListHeader::sortDescriptors() const
     return withFoldersTogether(order);
 }
 
+static QString menuTitleOf(const ListColumn &column)
+{
+    return column.title().replace('&', "&&"); // people name the extra fields
+}
+
 void ListHeader::prepareMenu(QMenu &menu) const
 {
     using enum ListColumn::Group;
@@ -203,7 +208,7 @@ void ListHeader::prepareMenu(QMenu &menu) const
         for (const ListColumn &column : listColumns().subspan(1)) {
             if (column.group != group)
                 continue;
-            QAction *action = to.addAction(column.title().replace('&', "&&"),
+            QAction *action = to.addAction(menuTitleOf(column),
                 [&column](bool on) { VXPrefsManager::singleton().prefSetBOOL(on, column.preferenceKey); });
             action->setCheckable(true);
             action->setChecked(column.isSwitchedOn());
@@ -222,4 +227,21 @@ void ListHeader::prepareMenu(QMenu &menu) const
         submenu.addAction(StringFromTable(1100, 4718), [group] { enableAllColumns(group, true); });
         submenu.addAction(StringFromTable(1100, 4719), [group] { enableAllColumns(group, false); });
     }
+}
+
+void ListHeader::addSubmenus(QMenu &menu)
+{
+    menu.addSeparator();
+    QMenu &sorting = *menu.addMenu(StringFromTable(1100, 4405));
+    const QHeaderView &header = *m_outline.header();
+    for (int place = 0; place < header.count(); ++place) {
+        const int column = header.logicalIndex(place);
+        if (header.isSectionHidden(column))
+            continue;
+        QAction *action =
+            sorting.addAction(menuTitleOf(listColumns()[column]), this, [this, column] { sortBy(column); });
+        action->setCheckable(true);
+        action->setChecked(column == header.sortIndicatorSection());
+    }
+    prepareMenu(*menu.addMenu(StringFromTable(1100, 4721)));
 }

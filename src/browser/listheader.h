@@ -19,6 +19,7 @@ public:
     void setRoot(const ItemRef &root); // some columns show only under some roots; tells nobody
     SortDescriptors sortDescriptors() const;
     void prepareMenu(QMenu &menu) const; // the choice of columns
+    void addSubmenus(QMenu &menu); // that and the choice of order, since no key leads to the header
 
 Q_SIGNALS:
     void sortMayHaveChanged();
@@ -39,5 +40,4 @@ private:
     const ListModel &m_model;
     ItemRef m_root;
     SortDescriptors m_clicked; // the latest first
-    bool m_isShowingColumns = false;
 };

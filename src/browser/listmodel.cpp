@@ -29,6 +29,8 @@ QVariant ListModel::valueOf(const VextalItem &item, int column) const
     }
     if (column == m_ratingColumn)
         return item.canHaveRating() ? item.rating() : QVariant();
+    if (column == m_labelColumn && item.currentLabelIndex() == 0)
+        return {};
     const ItemGetter::Kind kind = getter(column).kind();
     const bool isFormattedByCell = kind == ItemGetter::Kind::Size || kind == ItemGetter::Kind::Date;
     return isFormattedByCell ? getter(column).value(item) : getter(column).text(item);

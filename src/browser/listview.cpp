@@ -53,6 +53,11 @@ void VXOutlineViewController::connectOutline()
     };
     offerDragAndDrop(*m_outline, *m_model);
     offerContextMenu(*m_outline, windowController());
+    m_outline->prepareContextMenu = [this, prepareForItems = m_outline->prepareContextMenu](
+                                        QMenu *menu, const ItemList &items) {
+        prepareForItems(menu, items);
+        m_header->addSubmenus(*menu);
+    };
     connect(m_outline, &KVOutlineView::edited, this, writeEditedValue);
     connect(m_outline, &KVOutlineView::selectedItemsChanged, this, [this] { selectionDidChange(); });
     connect(m_outline, &KVOutlineView::focusEntered, this, [this] { selectionDidChange(); });
@@ -79,6 +84,7 @@ void VXOutlineViewController::dropItems()
 {
     m_outline->disconnect(this);
     m_outline->keys = {};
+    m_outline->prepareContextMenu = nullptr;
     delete std::exchange(m_header, nullptr);
     ModelViewController::dropItems();
 }
@@ -98,6 +104,11 @@ void VXOutlineViewController::readItems()
     ModelViewController::dropItems(); // or the header would have the old rows sorted
     m_header->setRoot(rootItem());
     ModelViewController::readItems();
+}
+
+void VXOutlineViewController::deleteSelectedItems()
+{
+    VXVextalDelegate::sharedDelegate().deleteItems(getSelection(), false);
 }
 
 void VXOutlineViewController::applySort()

@@ -33,6 +33,8 @@ public:
     void scrollItemAtIndexToVisible(int index) override;
     void scrollItemAtIndexToTop(int index) override;
 
+    void deleteSelectedItems() override; // selects nothing in their place
+
 protected:
     QWidget *makeView() override;
     VXItemModel &model() const override;
@@ -40,7 +42,6 @@ protected:
     void dropItems() override;
     void readItems() override;
     bool selectsFirstItem() const override { return false; }
-
 
 private:
     void connectOutline();

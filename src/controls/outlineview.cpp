@@ -173,14 +173,6 @@ void KVOutlineView::scrollRowToTop(int row)
     verticalScrollBar()->setValue(row * rowPitch());
 }
 
-void KVOutlineView::expandRows(const std::vector<int> &rows)
-{
-    const ShownRows before = state().rows;
-    scheduleDelayedItemsLayout(); // while one is due, Qt only notes what is expanded
-    for (const int row : rows)
-        expand(before.indexAt(row));
-}
-
 void KVOutlineView::setCurrentRow(int row)
 {
     selectionModel()->setCurrentIndex(

@@ -48,7 +48,6 @@ public:
     int firstVisibleRow() const;
     void scrollRowToVisible(int row);
     void scrollRowToTop(int row);
-    void expandRows(const std::vector<int> &rows); // many at the cost of one
 
     const RowSelection &selectedRows() const { return state().selected; } // until the next change
     ItemList selectedItems() const { return state().items(); }

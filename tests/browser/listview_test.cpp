@@ -17,6 +17,7 @@
 #include <QApplication>
 #include <QHeaderView>
 #include <QMenu>
+#include <QPrinter>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -139,6 +140,7 @@ TEST_F(ListView, RemembersItsColumns)
         if (action->text() == "Kind" || action->text() == "Label")
             action->trigger();
     }
+    list->displayFilterValuesChanged(); // at which Qt hides the hidden columns anew
     UserDefaults::standard().synchronize();
 
     open();
@@ -150,6 +152,30 @@ TEST_F(ListView, RemembersItsColumns)
     set("colLabelOn", true);
     EXPECT_EQ(header().sectionSize(label), 55);
     EXPECT_EQ(header().visualIndex(label), 1);
+}
+
+TEST_F(ListView, SortsFromItsContextMenuToo)
+{
+    QMenu menu;
+    outline().prepareContextMenu(&menu, {});
+    const QList<QAction *> sorting = menu.actions().rbegin()[1]->menu()->actions();
+    ASSERT_EQ(sorting.size(), 11);
+    sorting.first()->trigger();
+    EXPECT_EQ(rows(), "c.d b10.jpg b9.jpg a.txt");
+}
+
+TEST_F(ListView, PrintsItsRowsOnAsManyPagesAsTheyNeed)
+{
+    std::vector<SampleFile> files;
+    for (int i = 0; i < 150; ++i)
+        files.push_back({QString("photo %1.jpg").arg(i), 1'234'567});
+    window.setNewRootItem(library.add("Many", files));
+    QPrinter printer;
+    printer.setOutputFileName(library.path("list.pdf"));
+    list->print(printer);
+    QFile pdf(printer.outputFileName());
+    ASSERT_TRUE(pdf.open(QFile::ReadOnly));
+    EXPECT_GE(pdf.readAll().count("/Type /Page\n"), 2);
 }
 
 TEST_F(ListView, ShowsSomeColumnsOnlyWhereTheySaySomething)
