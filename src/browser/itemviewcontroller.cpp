@@ -58,6 +58,7 @@ void ItemViewController::observeModel()
         {Notify::KeywordsChanged, Change::Keywords},
         {Notify::CommentChanged, Change::Comment},
         {Notify::CatalogDataChanged, Change::CatalogData, Value::Metadata},
+        {Notify::CatalogTextChanged, Change::Comment},
         {Notify::MetadataChanged, Change::Metadata},
         {Notify::RatingChanged, Change::Rating, Value::Rating},
     };

@@ -2,6 +2,7 @@
 
 #include "browser/itemmodel.h"
 #include "controls/outlineview.h"
+#include "inspector/itemdrags.h"
 #include "inspector/vextaldelegate.h"
 
 static VXVextalDelegate &hub()
@@ -9,15 +10,27 @@ static VXVextalDelegate &hub()
     return VXVextalDelegate::sharedDelegate();
 }
 
+// A folder from outside is catalogued wherever in the window it is dropped, also on a row that takes none.
+static ItemRef dropTarget(const QMimeData &data, const ItemRef &row, const ItemRef &root)
+{
+    if (ItemMimeData::of(data))
+        return row ? row : root;
+    for (const ItemRef &target : {row, root}) {
+        if (target && hub().validateDrop(data, target) != Qt::IgnoreAction)
+            return target;
+    }
+    return nullptr;
+}
+
 void offerDragAndDrop(KVOutlineView &outline, const VXItemModel &model)
 {
     outline.dragData = [](const ItemList &items) { return hub().writeItems(items); };
     outline.dragActions = VXVextalDelegate::dragActions;
     outline.validateDrop = [&model](const QMimeData &data, const ItemRef &target) {
-        return hub().validateDrop(data, target ? target : model.root());
+        return hub().validateDrop(data, dropTarget(data, target, model.root()));
     };
     outline.acceptDrop = [&model](const QMimeData &data, const ItemRef &target) {
-        return hub().acceptDrop(data, target ? target : model.root());
+        return hub().acceptDrop(data, dropTarget(data, target, model.root()));
     };
 }
 

@@ -90,6 +90,7 @@ void VXSourceViewController::connectDragAndDrop()
 {
     m_view->dragData = [this](
                            const ItemList &items) { return m_canEdit ? hub().writeItems(items) : nullptr; };
+    m_view->dragActions = VXVextalDelegate::dragActions;
     m_view->validateDrop = [this](const QMimeData &data, const ItemRef &target) {
         return m_canEdit && !m_model->isLoading() ? hub().validateDrop(data, target) : Qt::IgnoreAction;
     };

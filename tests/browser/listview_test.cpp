@@ -17,6 +17,7 @@
 #include <QApplication>
 #include <QHeaderView>
 #include <QMenu>
+#include <QMimeData>
 #include <QPrinter>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -176,6 +177,17 @@ TEST_F(ListView, PrintsItsRowsOnAsManyPagesAsTheyNeed)
     QFile pdf(printer.outputFileName());
     ASSERT_TRUE(pdf.open(QFile::ReadOnly));
     EXPECT_GE(pdf.readAll().count("/Type /Page\n"), 2);
+}
+
+TEST_F(ListView, TakesAFolderFromOutsideOnAnyRow)
+{
+    window.setNewRootItem(itemAt(disk, "c.d"));
+    const QTemporaryDir outside;
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(outside.path())});
+    EXPECT_EQ(outline().validateDrop(data, outline().itemAtRow(0)), Qt::CopyAction);
+    data.setUrls({QUrl("https://example.org/")});
+    EXPECT_EQ(outline().validateDrop(data, outline().itemAtRow(0)), Qt::IgnoreAction);
 }
 
 TEST_F(ListView, ShowsSomeColumnsOnlyWhereTheySaySomething)
