@@ -130,6 +130,8 @@ void ItemWindowController::itemWasChanged(const pmrToken &item)
     if (!isOnPathToRoot(item))
         return;
     notePathToRoot();
+    if (m_root->isAudioCD()) // the names of its tracks are data of the catalogue
+        m_view->reloadChildren();
     showStatus();
 }
 

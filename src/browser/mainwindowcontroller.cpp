@@ -81,9 +81,16 @@ void VXMainWindowController::observeProgram()
     Notifications &center = Notifications::center();
     center.observe(Notify::Quitting, this, [this](const std::any &) { saveState(); });
     center.observe(Notify::SourceSelectionRestored, this, [this](const std::any &) { restoreSelection(); });
-    for (const QString &name : {Notify::DatabaseLoaded, Notify::CatalogCreated})
-        center.observe(
-            name, this, [this](const std::any &) { panes()->showWhenItFits(WindowPanes::Library); });
+    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) {
+        if (rootItem()) // else the program is starting, with the selection of its last run
+            saveSelection();
+    });
+    center.observe(Notify::DatabaseLoaded, this,
+        [this](const std::any &) { panes()->showWhenItFits(WindowPanes::Library); });
+    center.observe(Notify::ItemAdded, this, [this](const std::any &item) {
+        if (std::any_cast<pmrToken>(item).theClass != ItemClass::Item)
+            panes()->showWhenItFits(WindowPanes::Library);
+    });
     center.observe(Notify::ProgressChanged, this, [this](const std::any &) {
         if (!rootItem())
             showStatus();
@@ -104,8 +111,13 @@ void VXMainWindowController::closeEvent(QCloseEvent *event)
 
 void VXMainWindowController::saveState()
 {
+    VXPrefsManager::singleton().setString(saveGeometry().toHex(), frameKey);
+    saveSelection();
+}
+
+void VXMainWindowController::saveSelection()
+{
     VXPrefsManager &preferences = VXPrefsManager::singleton();
-    preferences.setString(saveGeometry().toHex(), frameKey);
     if (!preferences.prefGetBOOL(remembersSelectionKey, true))
         return;
     constexpr int mostItems = 10'000; // a larger selection would make every start slow

@@ -62,6 +62,7 @@ private:
     void showSourceSelection();
     void showInFolder(const ItemRef &item, const ItemRef &folder);
     void saveState();
+    void saveSelection();
     void restoreSelection();
 
     void setupQuickFind();

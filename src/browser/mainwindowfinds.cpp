@@ -109,7 +109,6 @@ bool VXMainWindowController::showsFoundItems() const
 
 void VXMainWindowController::switchToFoundItems()
 {
-    m_sourceHadFocusLast = false;
     if (showsFoundItems())
         reloadFoundItems();
     else

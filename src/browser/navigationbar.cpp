@@ -80,8 +80,10 @@ void VXNavigationBarController::showPath()
 
 void VXNavigationBarController::navBarItemClicked(const ItemRef &item)
 {
-    if (item->canExpand())
-        m_window->setNewRootItem(item);
+    if (!item->canExpand())
+        return;
+    m_window->setNewRootItem(item);
+    m_window->selectSourceItemFor(item, false);
 }
 
 void VXNavigationBarController::resizeEvent(QResizeEvent *)

@@ -168,10 +168,7 @@ TEST_F(MainWindow, DeletingKeepsThePlace)
 {
     show(library->add("Disk", {{"a"}, {"b"}, {"c"}, {"d"}}));
     bool agrees = false;
-    setAlertPresenter([&](const Alert &alert) {
-        const bool cancelIsFirst = alert.buttons.value(0) == "Cancel";
-        return agrees == cancelIsFirst ? 1001 : 1000;
-    });
+    setAlertPresenter([&](const Alert &) { return agrees ? 1001 : 1000; });
     window->selectContentItemByName("b");
     EXPECT_TRUE(Commands::run("delete"));
     EXPECT_EQ(shown() + ": " + selected(), "a b c d: b");

@@ -1,5 +1,6 @@
 #include "catalog/announce.h"
 #include "catalog/itemedits.h"
+#include "controls/commands.h"
 #include "controls/iconview/iconview.h"
 #include "core/notifications.h"
 #include "mainwindowfixture.h"
@@ -87,6 +88,16 @@ TEST_P(AnnouncedChanges, ACatalogThatWasMadeAgainKeepsItsPlace)
     EXPECT_EQ(indexOf("a4"), 3);
     EXPECT_EQ(indexOf("zone"), -1);
     expectSamePlace("cataloguing again");
+}
+
+TEST_P(AnnouncedChanges, ADatabaseThatIsReadAgainShowsTheSameItems)
+{
+    ASSERT_TRUE(Commands::run("relodDatabase"));
+    EXPECT_EQ(shown(), "");
+    ASSERT_TRUE(eventually([&] { return title() == "Disk"; }));
+    settle();
+    EXPECT_EQ(selected(), "file251 file253");
+    EXPECT_GT(view().indexOfFirstVisibleItem(), 100);
 }
 
 INSTANTIATE_TEST_SUITE_P(Views, AnnouncedChanges, testing::Values(VXViewStyle::Icons, VXViewStyle::List));
