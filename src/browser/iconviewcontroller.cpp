@@ -42,7 +42,7 @@ QWidget *VXNewIconViewController::makeView()
     m_grid->setDelegate(this);
     m_source = std::make_unique<IconViewSource>(*m_grid, *m_model);
     m_source->renamed = [this](const ItemRef &item) { keepInSight(item); };
-    setCellSize(minCellSize());
+    setCellSize(windowController()->rowSize());
     UserDefaults::standard().observe("sortFoldersTogether", m_source.get(), [this] { updateSortOrder(); });
     return m_grid;
 }

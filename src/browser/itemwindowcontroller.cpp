@@ -1,6 +1,7 @@
 // How the window is put together, and what it says about its content.
 #include "browser/itemwindowcontroller.h"
 
+#include "browser/cellsizeslider.h"
 #include "browser/contentpane.h"
 #include "browser/itemviewcontroller.h"
 #include "browser/navigationbar.h"
@@ -22,7 +23,6 @@
 
 #include <QBoxLayout>
 #include <QMenu>
-#include <QSlider>
 
 static constexpr char inspectorKey[] = "mainWindowInspectorState";
 
@@ -82,7 +82,8 @@ void ItemWindowController::connectControls()
     connect(commands, &QMenu::aboutToShow, this, [this, commands] {
         VXVextalDelegate::sharedDelegate().prepareContextMenu(commands, activeSelection(), this);
     });
-    connect(m_bottomBar->cellSize, &QSlider::valueChanged, this, &ItemWindowController::cellSizeWasChanged);
+    connect(m_bottomBar->cellSize, &QSlider::valueChanged, this,
+        [this] { cellSizeWasChanged(m_bottomBar->cellSize->cellSize()); });
     connect(
         m_bottomBar->inspectorButton, &QToolButton::clicked, this, &ItemWindowController::showHideInspector);
     m_bottomBar->inspectorButton->setChecked(true);

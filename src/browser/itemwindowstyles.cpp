@@ -1,4 +1,5 @@
 // The window's item view: its style and the size of its cells, which each root remembers.
+#include "browser/cellsizeslider.h"
 #include "browser/contentpane.h"
 #include "browser/itemviewcontroller.h"
 #include "browser/itemwindowcontroller.h"
@@ -6,21 +7,23 @@
 #include "browser/viewstyles.h"
 #include "browser/windowbars.h"
 #include "controls/colorbutton.h"
+#include "controls/iconview/iconview.h"
 #include "controls/segmentedcontrol.h"
 #include "core/preferences.h"
 #include "inspector/inspector.h"
 #include "inspector/vextaldelegate.h"
 
 #include <QLayout>
-#include <QSlider>
 
 static constexpr char styleKey[] = "kMWVS1", sizeKey[] = "kMWRS";
-static constexpr int smallestCells = 200, largestCells = 1048;
+static constexpr int smallestCells = QSRIconView::minimumCellWidth,
+                     largestCells = QSRIconView::maximumCellWidth;
+static constexpr int firstCellSize = 140; // four to a row on a small screen
 
 void ItemWindowController::applyStartViewSettings()
 {
     const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    m_rowSize = preferences.prefGetNumber(sizeKey, smallestCells, smallestCells, largestCells);
+    m_rowSize = preferences.prefGetNumber(sizeKey, firstCellSize, smallestCells, largestCells);
     const auto style = VXViewStyle(preferences.prefGetNumber(styleKey));
     loadView(findViewStyle(style) ? style : viewStyles().front().style);
     m_view->reloadData();
@@ -90,9 +93,7 @@ void ItemWindowController::setRowSize(int size)
     m_rowSize = std::clamp(m_rowSize, m_view->minCellSize(), m_view->maxCellSize());
     m_view->setCellSize(m_rowSize);
     VXPrefsManager::singleton().prefSetNumber(m_rowSize, sizeKey);
-    const QSignalBlocker notByPeople(m_bottomBar->cellSize);
-    m_bottomBar->cellSize->setRange(m_view->minCellSize(), m_view->maxCellSize());
-    m_bottomBar->cellSize->setValue(m_rowSize);
+    m_bottomBar->cellSize->showCellSize(m_rowSize, m_view->minCellSize(), m_view->maxCellSize());
 }
 
 void ItemWindowController::cellSizeWasChanged(int size)

@@ -1,12 +1,12 @@
 #include "browser/windowbars.h"
 
+#include "browser/cellsizeslider.h"
 #include "controls/colorbutton.h"
 #include "controls/elidedlabel.h"
 #include "controls/segmentedcontrol.h"
 #include "core/texts.h"
 
 #include <QBoxLayout>
-#include <QSlider>
 
 static constexpr int widthForCommands = 480, widthForItemCount = 700, widthForCellSize = 780;
 
@@ -38,7 +38,7 @@ void WindowToolbar::resizeEvent(QResizeEvent *)
 WindowStatusBar::WindowStatusBar()
     : KVColorView(&KVAppearance::windowButtonBarBackgroundColor)
     , itemCount(new ElidedLabel)
-    , cellSize(new QSlider(Qt::Horizontal))
+    , cellSize(new CellSizeSlider)
     , inspectorButton(new KVColorButton("ToolbarButtonInfo", StringFromTable(1100, 4618)))
     , m_row(new QHBoxLayout(this))
 {
@@ -51,8 +51,6 @@ WindowStatusBar::WindowStatusBar()
     QSizePolicy keepsItsPlace = cellSize->sizePolicy(); // or the number of items would jump aside
     keepsItsPlace.setRetainSizeWhenHidden(true);
     cellSize->setSizePolicy(keepsItsPlace);
-    cellSize->setSingleStep(20);
-    cellSize->setPageStep(100);
     inspectorButton->setCheckable(true);
 
     m_row->setContentsMargins(8, 3, 8, 3);

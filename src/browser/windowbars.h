@@ -5,7 +5,7 @@
 class ElidedLabel;
 class KVColorButton;
 class QBoxLayout;
-class QSlider;
+class CellSizeSlider;
 class TavSegmentedControl;
 class VXPopupButton;
 
@@ -35,7 +35,7 @@ public:
     void setOffersCellSize(bool offers);
 
     ElidedLabel *const itemCount;
-    QSlider *const cellSize;
+    CellSizeSlider *const cellSize;
     KVColorButton *const inspectorButton;
 
 protected:

@@ -136,12 +136,12 @@ TEST_F(MainWindow, EachRootKeepsItsViewSettings)
     show(other);
     EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
     Commands::run("viewAsIcons");
-    find<QSlider>()->setValue(320);
+    find<QSlider>()->setValue(find<QSlider>()->maximum() / 2);
     show(disk);
     EXPECT_TRUE(Commands::state("viewAsList").checked);
     show(other);
     EXPECT_EQ(window->currentViewStyle(), VXViewStyle::Icons);
-    EXPECT_EQ(window->rowSize(), 320);
+    EXPECT_EQ(window->rowSize(), 166);
 }
 
 TEST_F(MainWindow, FollowsWhatHappensToItsRoot)

@@ -6,9 +6,10 @@
 
 static constexpr int lineGap = 6; // between the lines of one annotation
 static constexpr int annotationGap = 4;
+static constexpr int footHeight = 3; // keeps the last line off the edge
 static constexpr int ratingRowHeight = 22;
 static constexpr int starHeight = 14;
-static constexpr int pictureMargin = 10;
+static constexpr int widestPictureMargin = 10, narrowestPictureMargin = 5;
 
 int IconCellMetrics::nameHeight() const
 {
@@ -30,19 +31,30 @@ int IconCellMetrics::objectInfoHeight() const
 
 QRect IconCellMetrics::iconRect(const QRect &cell) const
 {
-    const int below = nameHeight() + objectInfoHeight() + 3 + (showsRatings ? ratingRowHeight : 0);
+    const int below = nameHeight() + objectInfoHeight() + footHeight + (showsRatings ? ratingRowHeight : 0);
     return cell.adjusted(1, 1, -1, -1 - below);
 }
 
+// The row of the stars is margin enough below it.
 QRect IconCellMetrics::pictureRect(const QRect &cell) const
 {
-    return iconRect(cell).adjusted(pictureMargin, pictureMargin, -pictureMargin, -pictureMargin);
+    const int margin = std::clamp(cell.height() / 22, narrowestPictureMargin, widestPictureMargin);
+    return iconRect(cell).adjusted(margin, margin, -margin, showsRatings ? 0 : -margin);
+}
+
+int IconCellMetrics::leastCellHeight(int width) const
+{
+    const QRect cell(0, 0, width, width);
+    const QSize room = pictureRect(cell).size();
+    return width - room.height() + room.width() * 3 / 4;
 }
 
 QRect IconCellMetrics::ratingRect(const QRect &cell) const
 {
-    const int width = int(std::ceil(ratingWidth(starHeight)));
-    return {cell.x() + (cell.width() - width) / 2, iconRect(cell).bottom() + 3, width, starHeight};
+    const int height = std::min(starHeight, cell.width() / 10); // leaves the badges their corners
+    const int width = int(std::ceil(ratingWidth(height)));
+    const int y = iconRect(cell).bottom() + 2 + (ratingRowHeight - height) / 2;
+    return {cell.x() + (cell.width() - width) / 2, y, width, height};
 }
 
 QRect IconCellMetrics::nameRect(const QRect &cell) const
@@ -55,7 +67,7 @@ QRect IconCellMetrics::nameRect(const QRect &cell) const
 QRect IconCellMetrics::objectInfoRect(const QRect &cell) const
 {
     const int height = objectInfoHeight();
-    return {cell.x() + 1, cell.y() + cell.height() - 1 - height, cell.width() - 2, height};
+    return {cell.x() + 1, cell.y() + cell.height() - 1 - footHeight - height, cell.width() - 2, height};
 }
 
 QRect IconCellMetrics::annotationRect(const QRect &cell, int annotation) const

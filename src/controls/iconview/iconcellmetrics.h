@@ -17,6 +17,8 @@ struct IconCellMetrics {
     int objectInfoHeight() const; // of all annotations
     int annotationFieldHeightForLines(int lines) const;
 
+    int leastCellHeight(int width) const; // with which the texts leave a photo its usual proportions
+
     QRect iconRect(const QRect &cell) const;
     QRect pictureRect(const QRect &cell) const; // the part of the icon rectangle that a picture may fill
     QRect ratingRect(const QRect &cell) const;

@@ -25,7 +25,7 @@ enum class QSRIconViewMode { Strip = 0, Grid = 1, Page = 2 };
 // Rectangles and points are those of the viewport. The index -1 is "no item".
 class QSRIconView : public QAbstractScrollArea {
 public:
-    static constexpr int minimumCellWidth = 200, maximumCellWidth = 1048; // of what people choose
+    static constexpr int minimumCellWidth = 90, maximumCellWidth = 1048; // of what people choose
 
     explicit QSRIconView(QWidget *parent = nullptr);
     ~QSRIconView() override;

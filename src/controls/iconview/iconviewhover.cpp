@@ -4,6 +4,7 @@
 #include "core/runloop.h"
 
 #include <QMouseEvent>
+#include <QToolTip>
 
 static constexpr double restingSeconds = 0.3;
 
@@ -39,6 +40,7 @@ void IconViewHover::update()
     if (m_index != before || !isOverAnchor())
         m_waiting.reset();
     if (m_index != before) {
+        QToolTip::hideText();
         m_view.redrawItemAtIndex(before);
         m_view.redrawItemAtIndex(m_index);
     }

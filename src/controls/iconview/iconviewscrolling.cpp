@@ -18,9 +18,12 @@ static constexpr qint64 scrollBarLimit = 1 << 30;
 IconGridLayout QSRIconView::gridLayout() const
 {
     const int annotations = m_cellAddsAnnotations ? metrics().objectInfoHeight() + cellFoot : 0;
+    QSize cell = m_cellSize + QSize(0, annotations);
+    if (m_mode == QSRIconViewMode::Grid)
+        cell.setHeight(std::max(cell.height(), metrics().leastCellHeight(cell.width())));
     return {.isStrip = m_mode == QSRIconViewMode::Strip,
         .count = itemCount(),
-        .cell = m_cellSize + QSize(0, annotations),
+        .cell = cell,
         .viewport = viewport()->size(),
         .spacing = cellSpacing,
         .offset = m_offset};

@@ -68,7 +68,6 @@ TEST(IconViewKeys, CommandsReachTheDelegate)
         {Qt::SHIFT | Qt::Key_Delete, "delete originals"},
         {Qt::CTRL | Qt::Key_Down, "open 0"},
         {Qt::Key_4, "rate 4"},
-        {Qt::ALT | Qt::Key_Minus, ""},
         {Qt::ALT | Qt::Key_Plus, "size 210"},
         {Qt::ALT | Qt::Key_Minus, "size 200"},
     };
@@ -79,6 +78,8 @@ TEST(IconViewKeys, CommandsReachTheDelegate)
     }
     view.setCellSize({1045, 1045});
     QTest::keyClick(&view, Qt::Key_Plus, Qt::AltModifier);
+    view.setCellSize({95, 95});
+    QTest::keyClick(&view, Qt::Key_Minus, Qt::AltModifier);
     view.setCanSelectItems(false);
     QTest::keyClick(&view, Qt::Key_Delete);
     EXPECT_THAT(view.told, ElementsAre());

@@ -4,7 +4,8 @@
 
 using testing::ElementsAre;
 
-static const IconGridLayout threeColumns{.count = 10, .cell = {100, 50}, .viewport = {370, 100}, .spacing = 10};
+static const IconGridLayout threeColumns{
+    .count = 10, .cell = {100, 50}, .viewport = {370, 100}, .spacing = 10};
 
 TEST(IconCellMetrics, TextsTakeWhatTheyNeedAndThePictureTheRest)
 {
@@ -17,8 +18,8 @@ TEST(IconCellMetrics, TextsTakeWhatTheyNeedAndThePictureTheRest)
     metrics.drawsName = true;
     metrics.annotationLines = {1, 3};
     EXPECT_EQ(metrics.objectInfoHeight(), 65);
-    EXPECT_EQ(metrics.nameRect(cell), QRect(105, 347, 118, 15));
-    EXPECT_EQ(metrics.annotationRect(cell, 1), QRect(101, 379, 126, 46));
+    EXPECT_EQ(metrics.nameRect(cell), QRect(105, 344, 118, 15));
+    EXPECT_EQ(metrics.annotationRect(cell, 1), QRect(101, 376, 126, 46));
     EXPECT_LT(metrics.pictureRect(cell).bottom(), metrics.ratingRect(cell).top());
     EXPECT_LT(metrics.ratingRect(cell).bottom(), metrics.nameRect(cell).top());
 }
@@ -54,7 +55,8 @@ TEST(IconGridLayout, AStripIsOneRow)
 
 TEST(IconGridLayout, BandsAndInsertions)
 {
-    EXPECT_THAT(threeColumns.itemsInBand({365, 300}, 0, {125, 65}), ElementsAre(IndexRange(4, 6), IndexRange(7, 9)));
+    EXPECT_THAT(
+        threeColumns.itemsInBand({365, 300}, 0, {125, 65}), ElementsAre(IndexRange(4, 6), IndexRange(7, 9)));
     EXPECT_THAT(threeColumns.itemsInBand({0, 0}, 60, {370, 500}), ElementsAre(IndexRange(3, 10)));
     EXPECT_THAT(threeColumns.itemsInBand({121, 0}, 0, {129, 500}), ElementsAre());
 
@@ -130,4 +132,13 @@ TEST(IconView, AnotherCellSizeKeepsTheSelectedItemInSight)
     EXPECT_TRUE(view.viewport()->rect().contains(view.rectForItemAtIndex(59)));
     view.setCellSize({400, 100});
     EXPECT_EQ(view.rectForItemAtIndex(59).height(), 421);
+}
+
+TEST(IconView, SmallCellsGrowToLeaveRoomForThePicture)
+{
+    ShownNames view;
+    view.setShowRatings(true);
+    view.setNumberOfAnnotations(2);
+    view.setCellSize({90, 90});
+    EXPECT_GE(view.metrics().pictureRect(view.rectForItemAtIndex(0)).height(), 54);
 }
