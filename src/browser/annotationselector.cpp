@@ -29,7 +29,7 @@ QString AnnotationSelector::helpTag(const VextalItem &item) const
     const QString name = m_getter ? m_getter->name() : QString();
     if (name == "IPTCKeywordsWithComma")
         return item.xmpMixedKeywordsForDisplay().join('\n');
-    return name == "IPTCPersons" ? item.xmpPersonsArray().join('\n') : QString();
+    return name == "IPTCPersons" ? item.xmpPersonsArray().join('\n') : text(item);
 }
 
 QList<AnnotationSelector> iconAnnotations()

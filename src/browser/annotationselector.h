@@ -14,7 +14,7 @@ public:
     static std::optional<AnnotationSelector> named(const QString &name); // empty: it selects nothing
 
     QString text(const VextalItem &item) const;
-    QString helpTag(const VextalItem &item) const; // keywords and people, one to a line; else null
+    QString helpTag(const VextalItem &item) const; // the same, but keywords and people one to a line
 
 private:
     const ItemGetter *m_getter = nullptr;

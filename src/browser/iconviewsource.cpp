@@ -167,7 +167,7 @@ IconViewSource::Picture IconViewSource::iconOfItemAtIndex(int index, const QSize
         if (!thumbnail || !thumbnail->isNull())
             return {thumbnail.value_or(QPixmap()), true};
     }
-    constexpr double iconShare = 0.75; // of the room; at full size they would outweigh the photos
+    constexpr double iconShare = 0.9; // of the room; at full size they would outweigh the photos
     const int side = int(std::min(size.width(), size.height()) * iconShare);
     return {iconForItem(*item).pixmap(QSize(side, side), scale), false};
 }

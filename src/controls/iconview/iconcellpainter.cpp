@@ -90,6 +90,18 @@ static void drawElided(QPainter &painter, const QRect &rect, const QString &text
         room, Qt::AlignCenter | Qt::TextDontClip, painter.fontMetrics().elidedText(text, mode, room.width()));
 }
 
+QString withoutMiddleValues(const QString &text, const QFontMetrics &metrics, int width)
+{
+    constexpr qsizetype mostValues = 20; // each try is measured, and keywords come by the hundred
+    static const QString separator = ", ";
+    const QStringList values = text.split(separator);
+    QString shown = text;
+    for (qsizetype kept = std::min(values.size() - 2, mostValues);
+         kept > 0 && metrics.horizontalAdvance(shown) > width; --kept)
+        shown = values.first(kept).join(separator) + " … " + values.last();
+    return shown;
+}
+
 // What does not fit into the lines is cut off at the end of the last.
 static void drawWrapped(QPainter &painter, const QRect &rect, const QString &text, int lines)
 {
@@ -128,7 +140,9 @@ void IconCellPainter::drawAnnotations(int index, const QRect &cell, const QColor
         if (const int lines = m_metrics.annotationLines[annotation]; lines > 1)
             drawWrapped(m_painter, rect, text, lines);
         else
-            drawElided(m_painter, rect, text, Qt::ElideMiddle);
+            drawElided(m_painter, rect,
+                withoutMiddleValues(text, m_painter.fontMetrics(), rect.width() - 2 * textMargin),
+                Qt::ElideMiddle);
     }
 }
 

@@ -5,6 +5,7 @@
 
 #include <QFont>
 
+class QFontMetrics;
 class QPainter;
 
 // What is the same for all cells of an icon grid.
@@ -29,6 +30,10 @@ struct IconCellState {
     bool isBeingRenamed = false;
     bool showsQuickEdit = false;
 };
+
+// Shortens a list such as "f5.6, 107mm, 1/80s, ISO400" by whole values: one cut in two would be another
+// number.
+QString withoutMiddleValues(const QString &text, const QFontMetrics &metrics, int width);
 
 // Paints cells: on the screen, into the picture of a drag, and on paper.
 class IconCellPainter {

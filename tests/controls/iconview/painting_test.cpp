@@ -22,7 +22,8 @@ TEST(IconViewPainting, TheSelectionShowsAndIsStrongerWithTheFocus)
 {
     ShownNames view;
     const auto groundOf = [&](int index) {
-        return view.viewport()->grab().toImage().pixelColor(view.rectForItemAtIndex(index).topLeft() + QPoint(6, 20));
+        return view.viewport()->grab().toImage().pixelColor(
+            view.rectForItemAtIndex(index).topLeft() + QPoint(6, 20));
     };
     view.selectItem(1, false);
     const QColor active = groundOf(1);
@@ -42,8 +43,18 @@ TEST(IconViewPainting, ToolTipsShowTheNameAsItIsAndTheHelpOfAnAnnotation)
         return QToolTip::text();
     };
     EXPECT_TRUE(tipAt(view.middleOf(1)).contains("&lt;b&gt;&amp;.jpg"));
-    EXPECT_TRUE(tipAt(view.metrics().annotationRect(view.rectForItemAtIndex(1), 1).center()).contains("help 2"));
+    EXPECT_TRUE(
+        tipAt(view.metrics().annotationRect(view.rectForItemAtIndex(1), 1).center()).contains("help 2"));
     QToolTip::hideText();
+}
+
+TEST(IconViewPainting, AnnotationsLoseWholeValues)
+{
+    const QFontMetrics metrics{QFont()};
+    for (const QString shown : {"f5.6, 107mm, 1/80s, ISO400", "f5.6, 107mm … ISO400", "f5.6 … ISO400"})
+        EXPECT_EQ(
+            withoutMiddleValues("f5.6, 107mm, 1/80s, ISO400", metrics, metrics.horizontalAdvance(shown)),
+            shown);
 }
 
 TEST(IconPages, DealTheItemsOut)
