@@ -17,6 +17,7 @@ void IconNameEditor::begin(int index)
     m_field->setAlignment(Qt::AlignCenter);
     m_field->setFont(m_view.nameFont());
     m_field->setAccessibleName(m_view.dataSource().nameOfItemAtIndex(index));
+    QObject::connect(m_field, &QLineEdit::textEdited, m_field, [this] { place(); });
     place();
     m_field->begin(selectedLength);
     m_view.redrawItemAtIndex(index);
@@ -36,8 +37,18 @@ void IconNameEditor::follow(int newIndex)
         m_index = newIndex;
 }
 
+// Wider than the cell where the name needs it.
 void IconNameEditor::place()
 {
-    if (m_field)
-        m_field->setGeometry(m_view.nameRectForItemAtIndex(m_index).adjusted(0, -3, 0, 3));
+    if (!m_field)
+        return;
+    constexpr int margin = 3, roomForTyping = 24;
+    QRect rect = m_view.nameRectForItemAtIndex(m_index).adjusted(0, -margin, 0, margin);
+    const int room = m_view.viewport()->width();
+    const int needed = m_field->fontMetrics().horizontalAdvance(m_field->text()) + roomForTyping;
+    if (const int more = std::min(needed, room) - rect.width(); more > 0) {
+        rect.setWidth(rect.width() + more);
+        rect.moveLeft(std::clamp(rect.x() - more / 2, 0, room - rect.width()));
+    }
+    m_field->setGeometry(rect);
 }
