@@ -10,6 +10,7 @@
 #include "core/notifications.h"
 #include "core/preferences.h"
 #include "core/runloop.h"
+#include "inspector/itemdrags.h"
 #include "inspector/vextaldelegate.h"
 
 #include <QApplication>
@@ -168,7 +169,8 @@ IconViewSource::Picture IconViewSource::iconOfItemAtIndex(int index, const QSize
             return {thumbnail.value_or(QPixmap()), true};
     }
     constexpr double iconShare = 0.9; // of the room; at full size they would outweigh the photos
-    const int side = int(std::min(size.width(), size.height()) * iconShare);
+    constexpr int largestIcon = 192;
+    const int side = std::min(int(std::min(size.width(), size.height()) * iconShare), largestIcon);
     return {iconForItem(*item).pixmap(QSize(side, side), scale), false};
 }
 
@@ -239,12 +241,14 @@ static bool takesDrops(const VextalItem &item)
 Qt::DropAction IconViewSource::validateDrop(const QDropEvent &event, int *index)
 {
     const VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
-    if (const ItemRef item = itemAt(*index)) {
-        if (!takesDrops(*item))
-            return Qt::IgnoreAction;
+    const ItemRef item = itemAt(*index);
+    if (item && takesDrops(*item)) {
         if (const Qt::DropAction action = hub.validateDrop(*event.mimeData(), item);
             action != Qt::IgnoreAction)
             return action;
+    } else if (item && ItemMimeData::of(*event.mimeData())) {
+        return Qt::IgnoreAction; // files from outside go to the view, which has little ground between its
+                                 // cells
     }
     *index = -1;
     return hub.validateDrop(*event.mimeData(), m_model.root());

@@ -279,4 +279,25 @@ TEST_F(IconView, CataloguesAreDroppedOnFoldersAndNotOnEachOther)
     EXPECT_TRUE(QTest::qWaitFor([&] { return icons.numItemsInView() == 2; }));
     EXPECT_EQ(disk->parentToken(), shelf->token());
 }
+
+TEST_F(IconView, AFolderFromOutsideGoesToTheViewOrIsLeftToTheWindow)
+{
+    const QTemporaryDir folder;
+    QMimeData dragged;
+    dragged.setUrls({QUrl::fromLocalFile(folder.path())});
+    const auto isTakenAtFirstItem = [&] {
+        const QPoint at = grid().rectForItemAtIndex(0).center();
+        QDragEnterEvent enter(at, Qt::CopyAction, &dragged, Qt::LeftButton, {});
+        QDragMoveEvent move(at, Qt::CopyAction, &dragged, Qt::LeftButton, {});
+        QDragLeaveEvent leave;
+        for (QEvent *event : std::initializer_list<QEvent *>{&enter, &move, &leave})
+            QCoreApplication::sendEvent(grid().viewport(), event);
+        EXPECT_EQ(enter.isAccepted(), move.isAccepted());
+        return enter.isAccepted();
+    };
+    window.setNewRootItem(item("z.dir"));
+    EXPECT_FALSE(isTakenAtFirstItem());
+    window.setNewRootItem(VextalItem::itemWithCatalogFolder(0));
+    EXPECT_TRUE(isTakenAtFirstItem());
+}
 }

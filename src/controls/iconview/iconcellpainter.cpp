@@ -7,7 +7,7 @@
 #include <QTextLayout>
 
 static constexpr double cardRadius = 8;
-static constexpr int textMargin = 5;
+static constexpr int textMargin = 3;
 static constexpr int narrowestIconWithShadow = 26;
 static constexpr int largestBadge = 16, smallestBadge = 5;
 
@@ -99,7 +99,7 @@ QString withoutMiddleValues(const QString &text, const QFontMetrics &metrics, in
     for (qsizetype kept = std::min(values.size() - 2, mostValues);
          kept > 0 && metrics.horizontalAdvance(shown) > width; --kept)
         shown = values.first(kept).join(separator) + " … " + values.last();
-    return shown;
+    return metrics.horizontalAdvance(shown) > width && values.size() > 2 ? "… " + values.last() : shown;
 }
 
 // What does not fit into the lines is cut off at the end of the last.

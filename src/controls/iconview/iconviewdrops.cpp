@@ -18,7 +18,7 @@ bool IconViewDrops::handle(QEvent &event, bool isOwnDrag)
     switch (event.type()) {
     case QEvent::DragEnter:
         // Accepted also where nothing may be dropped, or no moves would follow.
-        event.setAccepted(isOwnDrag || isRegistered(static_cast<QDropEvent &>(event)));
+        event.setAccepted(isOwnDrag || isForTheGrid(static_cast<QDropEvent &>(event)));
         return true;
     case QEvent::DragMove: {
         auto &move = static_cast<QDropEvent &>(event);
@@ -38,10 +38,13 @@ bool IconViewDrops::handle(QEvent &event, bool isOwnDrag)
     }
 }
 
-bool IconViewDrops::isRegistered(const QDropEvent &event) const
+// Files that the view as a whole has no use for are left to the window around it.
+bool IconViewDrops::isForTheGrid(const QDropEvent &event) const
 {
-    return std::ranges::any_of(
-        m_formats, [&](const QString &format) { return event.mimeData()->hasFormat(format); });
+    const QMimeData &data = *event.mimeData();
+    if (int view = -1; data.hasUrls() && !data.hasFormat(m_itemFormat))
+        return m_view.dataSource().validateDrop(event, &view) != Qt::IgnoreAction;
+    return std::ranges::any_of(m_formats, [&](const QString &format) { return data.hasFormat(format); });
 }
 
 IconViewDrops::State IconViewDrops::evaluate(QDropEvent &event, bool isOwnDrag) const

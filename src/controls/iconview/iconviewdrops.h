@@ -36,7 +36,7 @@ private:
         bool operator==(const State &) const = default;
     };
 
-    bool isRegistered(const QDropEvent &event) const;
+    bool isForTheGrid(const QDropEvent &event) const;
     State evaluate(QDropEvent &event, bool isOwnDrag) const;
     bool perform(QDropEvent &event, bool isOwnDrag);
     void show(const State &state);

@@ -51,7 +51,8 @@ TEST(IconViewPainting, ToolTipsShowTheNameAsItIsAndTheHelpOfAnAnnotation)
 TEST(IconViewPainting, AnnotationsLoseWholeValues)
 {
     const QFontMetrics metrics{QFont()};
-    for (const QString shown : {"f5.6, 107mm, 1/80s, ISO400", "f5.6, 107mm … ISO400", "f5.6 … ISO400"})
+    for (const QString shown :
+        {"f5.6, 107mm, 1/80s, ISO400", "f5.6, 107mm … ISO400", "f5.6 … ISO400", "… ISO400"})
         EXPECT_EQ(
             withoutMiddleValues("f5.6, 107mm, 1/80s, ISO400", metrics, metrics.horizontalAdvance(shown)),
             shown);
