@@ -48,10 +48,18 @@ void QSRIconView::scrollIndexToVisible(int index)
 
 void QSRIconView::scrollToFirstItemIndex(int index)
 {
-    const IconGridLayout layout = gridLayout();
-    if (index >= 0 && index < itemCount()
-        && layout.lineOf(index) != layout.lineOf(layout.visibleItems().first))
-        scrollToOffset(layout.offsetWithItemFirst(index));
+    if (index < 0 || index >= itemCount())
+        return;
+    const auto isInFirstLine = [&] {
+        const IconGridLayout layout = gridLayout();
+        return layout.lineOf(index) == layout.lineOf(layout.visibleItems().first);
+    };
+    if (!isInFirstLine())
+        scrollToOffset(gridLayout().offsetWithItemFirst(index));
+    if (isInFirstLine() && m_offset > 0) { // it is this item that stays there, not the first of its row
+        takeAnchorItem();
+        m_anchorItem.index = index;
+    }
 }
 
 void QSRIconView::scrollBy(qint64 distance)
