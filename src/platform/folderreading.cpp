@@ -96,7 +96,7 @@ static void readFacts(int folder, const FileId &root, FolderEntry &entry)
         || !liesOn(root, found.stx_mnt_id, quint64(found.stx_dev_major) << 32 | found.stx_dev_minor);
 }
 
-// Since Linux 6.13 the question needs no whole path, which makes it three times as fast.
+// Since Linux 6.13 the question needs no whole path, which the system would go down for every file.
 static ssize_t listAttributes(int folder, const QByteArray &path, const char *name, char *list, size_t size)
 {
 #if defined(__x86_64__) || defined(__aarch64__)
@@ -113,6 +113,8 @@ static ssize_t listAttributes(int folder, const QByteArray &path, const char *na
 
 static bool hasAttributes(int folder, const QByteArray &path, const char *name)
 {
+    if (listAttributes(folder, path, name, nullptr, 0) <= 0) // most have none, and the size alone is quicker
+        return false;
     char list[512];
     const ssize_t size = listAttributes(folder, path, name, list, sizeof list);
     if (size < 0)
