@@ -11,8 +11,6 @@
 #include "core/preferences.h"
 #include "platform/volumes.h"
 
-#include <QFileInfo>
-
 static constexpr quint32 saving = 1; // as alerts name what failed
 
 CatalogingNeighbours &catalogingNeighbours()
@@ -38,10 +36,11 @@ static int checkTargetFolder(const catSettingsBlock &request)
 static int readVolume(catSettingsBlock &request)
 {
     constexpr quint32 unreadableText = 3;
-    const QFileInfo source(request.sourcePath);
-    const int error = source.isAbsolute() && source.isDir()
-        ? feGetVolumeInfo(request.volumePath, &request.volumeInfo)
-        : Result::NoSuchVolume;
+    const bool isThere = request.sourcePath.startsWith('/')
+        && platform::fileId(fileSystemPath(request.sourcePath), &request.sourceFile, true) == 0
+        && request.sourceFile.isFolder();
+    const int error =
+        isThere ? feGetVolumeInfo(request.volumePath, &request.volumeInfo) : Result::NoSuchVolume;
     if (error && request.interactive)
         errorHandler(unreadableText, false);
     request.ejectAfterwards = request.ejectAfterwards && request.volumeInfo.ejectable;

@@ -32,10 +32,10 @@ public:
     std::optional<FoundEntry> record();
 
 private:
-    bool recordFile();
-    bool recordFolder();
-    void recordBareItem();
-    bool isFileInvisible() const;
+    bool caAddFile();
+    bool caAddFolder();
+    void caAddSimpleItem();
+    bool caIsFileInvisible() const;
     bool isFolderLeftOut() const;
     bool wantsFolderIcon() const;
     void addLabel();
@@ -63,11 +63,11 @@ std::optional<FoundEntry> Recorder::record()
     m_found.record.created = m_source.minutes(m_entry.birth);
     m_found.record.modified = m_source.minutes(m_entry.modified);
     if (m_entry.error || (m_entry.kind == Entry::Link && m_source.walker == ScanSource::Walker::Tree)) {
-        recordBareItem();
+        caAddSimpleItem();
     } else {
         if (m_entry.hasAttributes)
             m_finder = platform::fileTypeAndCreator(path()).value_or(m_finder);
-        if (!(m_entry.kind == Entry::Folder ? recordFolder() : recordFile()))
+        if (!(m_entry.kind == Entry::Folder ? caAddFolder() : caAddFile()))
             return {};
         addLabel();
         addCommentAndTags();
@@ -77,7 +77,7 @@ std::optional<FoundEntry> Recorder::record()
     return std::move(m_found);
 }
 
-void Recorder::recordBareItem()
+void Recorder::caAddSimpleItem()
 {
     if (m_entry.kind == platform::FolderEntry::Folder)
         m_found.record.flags = ItemFlag::Folder;
@@ -86,18 +86,18 @@ void Recorder::recordBareItem()
     m_found.record.setSize(m_entry.size);
 }
 
-bool Recorder::isFileInvisible() const
+bool Recorder::caIsFileInvisible() const
 {
     return isHidden() || m_entry.name == iconFile
         || (m_folder.path == "/" && isOneOf(path(), {"/etc", "/tmp", "/var", "/installer.failurerequests"}));
 }
 
-bool Recorder::recordFile()
+bool Recorder::caAddFile()
 {
     const bool heedsAliases = m_settings.typeCreator || m_settings.ignoreAliases;
     const bool isAlias =
         m_entry.kind == platform::FolderEntry::Link || (heedsAliases && m_finder.flags & FinderFlag::Alias);
-    if ((isAlias && m_settings.ignoreAliases) || (m_folder.ignoresInvisibles && isFileInvisible()))
+    if ((isAlias && m_settings.ignoreAliases) || (m_folder.ignoresInvisibles && caIsFileInvisible()))
         return false;
     const DatabaseSettings &database = m_source.database;
     if (!database.ignoredFileSuffixes.isEmpty() && database.dbSettingsIgnoreFileNamed(name()))
@@ -138,7 +138,7 @@ bool Recorder::wantsFolderIcon() const
             || platform::fileId(path() + '/' + iconFile, &file) == 0);
 }
 
-bool Recorder::recordFolder()
+bool Recorder::caAddFolder()
 {
     const bool isMusicPlayer = isHidden() && m_folder.level == 1 && m_settings.sourceIsVolumeRoot
         && m_entry.name == musicPlayerFolder;

@@ -10,7 +10,7 @@
 using platform::FolderEntry;
 
 // Hidden ones first, then folders, each by the bytes of their names.
-static bool comesFirstInTree(const FolderEntry &a, const FolderEntry &b)
+static bool caFTSCompareEntries(const FolderEntry &a, const FolderEntry &b)
 {
     const auto rank = [](const FolderEntry &entry) {
         return (entry.name.front() == '.' ? 0 : 2) + (entry.kind == FolderEntry::Folder ? 0 : 1);
@@ -21,7 +21,7 @@ static bool comesFirstInTree(const FolderEntry &a, const FolderEntry &b)
 static void sortEntries(const ScanSource &source, std::vector<FolderEntry> &entries)
 {
     if (source.walker == ScanSource::Walker::Tree)
-        std::sort(entries.begin(), entries.end(), [](auto &a, auto &b) { return comesFirstInTree(a, b); });
+        std::sort(entries.begin(), entries.end(), [](auto &a, auto &b) { return caFTSCompareEntries(a, b); });
     else if (source.settings.detectFileSequences)
         std::sort(entries.begin(), entries.end(),
             [](auto &a, auto &b) { return std::strcmp(a.name.data(), b.name.data()) < 0; });

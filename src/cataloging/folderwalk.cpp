@@ -51,9 +51,9 @@ FolderWalk::FolderWalk(
 int FolderWalk::run()
 {
     if (open(*m_top) && m_source.walker == ScanSource::Walker::Tree)
-        walkTree(*m_top, 0);
+        caFTSScanFolder(*m_top, 0);
     else if (goesOn())
-        walkList(*m_top, 0);
+        caScanFolder(*m_top, 0);
     if (m_result == 0 && m_top->error)
         m_result = Result::Failed;
     m_totalSize = m_builder.finish();
@@ -77,7 +77,7 @@ bool FolderWalk::open(FoundFolder &folder)
     return goesOn() && !folder.error;
 }
 
-void FolderWalk::walkTree(FoundFolder &folder, quint32 item)
+void FolderWalk::caFTSScanFolder(FoundFolder &folder, quint32 item)
 {
     for (auto entry = folder.entries.begin(); entry != folder.entries.end() && goesOn(); ++entry) {
         const bool isOpen = entry->contents && open(*entry->contents);
@@ -86,11 +86,11 @@ void FolderWalk::walkTree(FoundFolder &folder, quint32 item)
         add(*entry, folder, item);
         offerArchive(*entry, folder);
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry->contents); contents && isOpen)
-            walkTree(*contents, entry->record.id);
+            caFTSScanFolder(*contents, entry->record.id);
     }
 }
 
-void FolderWalk::walkList(FoundFolder &folder, quint32 item)
+void FolderWalk::caScanFolder(FoundFolder &folder, quint32 item)
 {
     for (auto entry = folder.entries.begin(); entry != folder.entries.end() && goesOn(); ++entry) {
         if (caCatalogDataTooLarge())
@@ -103,7 +103,7 @@ void FolderWalk::walkList(FoundFolder &folder, quint32 item)
     for (FoundEntry &entry : folder.entries) {
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
             contents && goesOn() && open(*contents))
-            walkList(*contents, entry.record.id);
+            caScanFolder(*contents, entry.record.id);
     }
 }
 

@@ -24,8 +24,8 @@ public:
 
 private:
     bool open(FoundFolder &folder);
-    void walkTree(FoundFolder &folder, quint32 item);
-    void walkList(FoundFolder &folder, quint32 item);
+    void caFTSScanFolder(FoundFolder &folder, quint32 item);
+    void caScanFolder(FoundFolder &folder, quint32 item);
     void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void offerArchive(const FoundEntry &entry, const FoundFolder &folder);
     bool isRepeatedBackup(const FoundEntry &entry);

@@ -37,7 +37,7 @@ int CatalogingRun::start(const catSettingsBlock &request)
     const auto run = std::make_shared<CatalogingRun>(request);
     run->begin();
     try {
-        std::thread([run] { run->scan(); }).detach();
+        std::thread([run] { run->caCatalogThread(); }).detach();
     } catch (const std::system_error &error) {
         run->release();
         return error.code().value();
@@ -50,9 +50,9 @@ void CatalogingRun::begin()
     constexpr quint32 catalogingText = 14, updatingText = 41, cancelText = 34;
     const QString title = m_name;
     const feVolumeInfoBlock &volume = m_request.volumeInfo;
-    constexpr quint32 countsItsItems = 1; // a file system; the others count their tables
+    constexpr quint32 macExtended = 1; // the one file system that knows how many items it has
     quint64 estimate =
-        m_request.sourceIsVolumeRoot && volume.fileSystem == countsItsItems ? volume.itemCount : 0;
+        m_request.sourceIsVolumeRoot && volume.fileSystem == macExtended ? volume.itemCount : 0;
     if (const CatalogRef old = CatalogList::singleton().find(m_outcome.catalog)) {
         m_beingUpdated.emplace(old, CatalogUse::Update);
         m_name = old->name();
@@ -62,17 +62,17 @@ void CatalogingRun::begin()
     runs().push_back(shared_from_this());
     multiProgressCreate(
         title, m_request.isUpdate ? updatingText : catalogingText, cancelText, estimate, &m_progressID);
+    multiProgressSetProgressIndeternimate(m_progressID, true);
     multiProgressSetCanPause(m_progressID, true);
 }
 
-void CatalogingRun::scan()
+void CatalogingRun::caCatalogThread()
 {
     constexpr quint32 savingText = 706;
     ::pthread_setname_np(::pthread_self(), "cataloging");
     m_awake.emplace("Cataloging");
     m_scan = scanSource(m_request, m_progressID);
     if (m_scan.result == 0) {
-        multiProgressSetProgressIndeternimate(m_progressID, true);
         multiProgressSetBarOnlyNumberString(m_progressID, m_scan.catalog.data.count());
         multiProgressClearSubPrompt(m_progressID);
         multiProgressSetPromptForce(m_progressID, StringFromTable(generalTexts, savingText));

@@ -18,7 +18,7 @@ public:
 
 private:
     void begin();
-    void scan(); // on the thread
+    void caCatalogThread();
     void finish();
     bool keepsWhatWasFound();
     int save();

@@ -14,7 +14,7 @@
 
 // A save in between may put another file in the place of the one whose blocks the items name. Once that is
 // held, saves can do what they like: none moves a block inside a file.
-static int holdPrevious(Catalog &catalog, CatalogContents *previous, CatalogBuild &build)
+static int catalogingPrepareQuickUpdate(Catalog &catalog, CatalogContents *previous, CatalogBuild &build)
 {
     CatalogStorage::save(catalog);
     int error = 0;
@@ -33,7 +33,7 @@ static int holdPrevious(Catalog &catalog, CatalogContents *previous, CatalogBuil
     return error;
 }
 
-static int prepareBuild(const catSettingsBlock &request, ScanResult &scan, CatalogBuild &build)
+static int catalogingPreFlight(const catSettingsBlock &request, ScanResult &scan, CatalogBuild &build)
 {
     if (const int error = importerToolsPrepareMemBlock(scan.catalog, true))
         return error;
@@ -46,7 +46,7 @@ static int prepareBuild(const catSettingsBlock &request, ScanResult &scan, Catal
     build.blocks = BLOBWriter::open(folder, request.extendedFormat);
     if (!build.blocks)
         return Result::AccessDenied;
-    return old ? holdPrevious(*old, &scan.previous, build) : 0;
+    return old ? catalogingPrepareQuickUpdate(*old, &scan.previous, build) : 0;
 }
 
 static QImage coverOf(const QString &path, quint32 progressID)
@@ -71,7 +71,7 @@ static void shareWhatIsUnchanged(const ItemData &before, ItemData &now)
 static int scanInto(const catSettingsBlock &request, quint32 progressID, ScanResult &scan)
 {
     CatalogBuild build;
-    if (const int error = prepareBuild(request, scan, build))
+    if (const int error = catalogingPreFlight(request, scan, build))
         return error;
     describeSource(request, scan.catalog);
     QImage icon = caIconForCatalogingProcess(request);

@@ -10,8 +10,8 @@ ScanSource::ScanSource(const catSettingsBlock &request)
     , database(databaseSettings())
     , walker(VXPrefsManager::singleton().prefGetBOOL("useScanEngine9", true) ? Walker::Tree : Walker::List)
     , path(fileSystemPath(QFileInfo(request.sourcePath).canonicalFilePath()))
+    , root(request.sourceFile)
 {
-    platform::fileId(path, &root);
 }
 
 bool ScanSource::isStillThere() const

@@ -18,7 +18,7 @@ struct ScanSource {
     DatabaseSettings database;
     Walker walker;
     QByteArray path; // without links
-    platform::FileId root; // empty when it is not there
+    platform::FileId root;
     LocalMinutes minutes;
 
     // After an unmount the mount point is still there, as another folder.

@@ -70,7 +70,7 @@ Run runAt(const ScanSource &source, std::span<const FoundEntry> entries)
     return run;
 }
 
-FoundEntry fold(const ScanSource &source, std::span<const FoundEntry> members, Digits digits)
+FoundEntry caFoldSequence(const ScanSource &source, std::span<const FoundEntry> members, Digits digits)
 {
     const bool isList = source.walker == ScanSource::Walker::List;
     quint64 size = isList ? 1 : 0;
@@ -101,7 +101,7 @@ void foldSequences(const ScanSource &source, std::vector<FoundEntry> &entries)
         const size_t single = run.length < shortest ? run.length : isList ? 1 : 0;
         std::move(rest.begin(), rest.begin() + qptrdiff(single), std::back_inserter(folded));
         if (single < run.length)
-            folded.push_back(fold(source, rest.subspan(single, run.length - single), run.digits));
+            folded.push_back(caFoldSequence(source, rest.subspan(single, run.length - single), run.digits));
         rest = rest.subspan(run.length);
     }
     entries = std::move(folded);

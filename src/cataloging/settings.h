@@ -61,6 +61,7 @@ struct catSettingsBlock : ReaderSettings {
 
     // What the run finds out.
     feVolumeInfoBlock volumeInfo;
+    platform::FileId sourceFile; // when it was asked for: what lies there later may be another volume
     tmCatalogStatsRecord stats;
     int result = 0; // -128: people did not want it
 

@@ -181,7 +181,8 @@ void NSCustomAlert::reject()
 void showAlertsInWindows()
 {
     setAlertPresenter([](const Alert &alert) {
-        NSCustomAlert window(QApplication::activeWindow());
+        QWidget *front = QApplication::activeWindow(); // still the progress window, when that has just closed
+        NSCustomAlert window(front && front->isVisible() ? front : nullptr);
         window.setMessageText(alert.message);
         window.setInformativeText(alert.information);
         window.setAlertStyle(alert.style);

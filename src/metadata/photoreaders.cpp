@@ -140,7 +140,8 @@ ReaderAnswer miReadPhaseOneEIPFile(FileReading &reading)
 {
     if (!miPhaseOneEIPPossibleFile(reading.name))
         return ReaderAnswer::NotTaken;
-    if (catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif}).block)
+    if (catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif}).block
+        || !reading.result.values.isEmpty())
         return ReaderAnswer::Taken;
     begin(reading, "PhaseOne EIP file:");
     readPhoto(reading, {0, 0, nullptr, MediaType::CameraRaw, HelperReader::Photo});

@@ -1,14 +1,26 @@
 #include "metadata/readers.h"
 
+#include "catalog/filekinds.h"
+
 // Readers that are still to be built. Whoever builds one takes its line away, and sees to it that
 // readersMayTake() knows its files.
 
 static constexpr auto notTaken = ReaderAnswer::NotTaken;
 static constexpr int nothingRead = -1;
 
-ReaderAnswer miReadMovieFileInfos(FileReading &)
+// Until then, an update does not cost an unchanged file what another version has read of it.
+static ReaderAnswer keepWhatIsKnown(FileReading &reading, quint32 kind)
 {
-    return notTaken;
+    if (!(fileKinds(reading.name) & kind))
+        return notTaken;
+    const TakenOver taken = catalogingQuickUpdate(reading, {BlockType::Thumbnail, BlockType::AudioPreview},
+        {ItemField::Id3, ItemField::Isrc, ItemField::Iptc, ItemField::Exif});
+    return taken.block || taken.mediaInfo ? ReaderAnswer::Taken : notTaken;
+}
+
+ReaderAnswer miReadMovieFileInfos(FileReading &reading)
+{
+    return keepWhatIsKnown(reading, FileKind::Movie);
 }
 ReaderAnswer miNativeReadREDVideoFile(FileReading &)
 {
@@ -34,9 +46,9 @@ ReaderAnswer miReadWAVFileInfos(FileReading &)
 {
     return notTaken;
 }
-ReaderAnswer mp3ReadFileInfos(FileReading &)
+ReaderAnswer mp3ReadFileInfos(FileReading &reading)
 {
-    return notTaken;
+    return keepWhatIsKnown(reading, FileKind::Song);
 }
 ReaderAnswer flacReadMetadataForFile(FileReading &)
 {

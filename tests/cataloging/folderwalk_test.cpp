@@ -15,6 +15,7 @@
 #include <gmock/gmock.h>
 #include <sys/prctl.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 using testing::HasSubstr;
@@ -164,6 +165,37 @@ TEST(FolderWalk, OddFolderBecomesACompleteCatalogueAndSaysWhatIsMissing)
         ASSERT_EQ(bench.alerts.size(), 1);
         EXPECT_TRUE(bench.alerts[0].message.endsWith(": 4"));
     }
+}
+
+TEST(FolderWalk, FilesThatVanishMeanwhileEndNothing)
+{
+    constexpr int count = 4000;
+    Workbench bench;
+    bench.write("stays");
+    const auto name = [&](int number) { return bench.path(QString::number(number)).toUtf8(); };
+    for (int number = 0; number < count; ++number)
+        ASSERT_EQ(::link(bench.path("stays").toUtf8(), name(number)), 0);
+    std::atomic<int> removed = 0;
+    std::thread remover;
+    bench.beforeFolder([&](const QString &) {
+        remover = std::thread([&] {
+            for (; removed < count; ++removed)
+                ::unlink(name(removed));
+        });
+        while (removed == 0)
+            std::this_thread::yield();
+        return 0;
+    });
+    testing::internal::CaptureStderr();
+    const CatalogingOutcome outcome = bench.run(bench.request());
+    const QString log = QString::fromStdString(testing::internal::GetCapturedStderr());
+    remover.join();
+    ASSERT_EQ(outcome.result, 0);
+    const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
+    EXPECT_EQ(pathsOf(catalog).last(), "stays");
+    EXPECT_EQ(quint64(log.count("Error 2 while trying to read")), outcome.leftOut);
+    const auto statistics = tmCatalogStatsRecord::decode(catalog->field(CatalogField::Statistics));
+    EXPECT_EQ(statistics->sizeOfOtherFiles, statistics->numOtherFiles); // none stands there without its facts
 }
 
 TEST(FolderWalk, GoesDeeperThanAPathCanBeLongAndFollowsALinkAsItsTop)

@@ -3,6 +3,7 @@
 #include "catalog/catalogdata.h"
 #include "catalog/itemedits.h"
 #include "catalog/itemvalues.h"
+#include "catalog/mediainfo.h"
 #include "cataloging/neighbours.h"
 #include "cataloging/questions.h"
 #include "core/preferences.h"
@@ -328,6 +329,37 @@ TEST(Update, ReadErrorKeepsTheOldCatalogueWhereANewOneGoesOn)
     EXPECT_EQ(description(catalog), before);
     EXPECT_FALSE(catalog->needsSave());
     EXPECT_EQ(pathsOf(bench.catalog()), QStringList({"bad/", "good/", "good/file"}));
+}
+
+TEST(Update, FolderThatIsExchangedBeforeTheRunBeginsIsNotTaken)
+{
+    Workbench bench;
+    bench.write("folder/file");
+    const CatalogRef catalog = bench.catalog(bench.request("folder"));
+    bench.prefer("catalogAskSettings", true);
+    catalogingQuestions().editSettings = [&](catSettingsBlock &) {
+        bench.move("folder", "away");
+        bench.write("folder/");
+        return true;
+    };
+    EXPECT_EQ(bench.update(catalog, false).result, -128);
+    EXPECT_EQ(pathsOf(catalog), QStringList("file"));
+}
+
+TEST(Update, UnchangedMoviesAndSongsKeepWhatIsKnownOfThem)
+{
+    Workbench bench;
+    bench.write("film.mov");
+    bench.write("song.mp3");
+    const CatalogRef catalog = bench.catalog();
+    tmMediaInfo info;
+    info.tmmiType = MediaType::QuickTime;
+    info.tmmiWidth = 1920;
+    for (const quint32 item : {1, 2})
+        ASSERT_EQ(dbChangeCatItemExtraNameData(catalog->id(), item, ItemField::MediaInfo, info.encode()), 0);
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
+    EXPECT_EQ(fieldAt(catalog, "film.mov", ItemField::MediaInfo), info.encode());
+    EXPECT_EQ(fieldAt(catalog, "song.mp3", ItemField::MediaInfo), info.encode());
 }
 
 TEST(Update, FailedSaveIsNoSuccess)
