@@ -2,6 +2,7 @@
 
 #include "catalog/cataloglookups.h"
 #include "cataloging/diskid.h"
+#include "cataloging/foundfolder.h"
 #include "cataloging/neighbours.h"
 #include "cataloging/questions.h"
 #include "core/bytes.h"
@@ -235,27 +236,18 @@ TEST(Cataloging, PartOfACatalogueCanBeKept)
     Workbench bench;
     for (int i = 100; i < 200; ++i)
         bench.write(QString("a/%1").arg(i), "12");
-    bench.write("b/c/file");
     bench.answer = 1000;
-    QSemaphore hasArrived, mayGoOn;
-    bench.beforeFolder([&](const QString &folder) {
-        if (folder == "b/c") {
-            hasArrived.release();
-            mayGoOn.acquire();
-        }
-        return 0;
-    });
+    catalogingNeighbours().listArchive = [](CatalogBuilder &, const FoundFolder &, const FoundEntry &file) {
+        if (file.name == "120")
+            cancelEverything();
+    };
     catSettingsBlock request = bench.request();
-    ASSERT_EQ(caPBCatalog(request), 0);
-    hasArrived.acquire();
-    EXPECT_TRUE(QTest::qWaitFor([] { return multiProgressStates().first().number > 0; }, 60'000));
-    cancelEverything();
-    mayGoOn.release();
-    const CatalogingOutcome outcome = bench.waitForEnd();
+    request.zipArchives = true;
+    const CatalogingOutcome outcome = bench.run(request);
     ASSERT_EQ(outcome.result, 0);
     const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
     const ItemRecord folder = recordAt(catalog, "a/");
-    EXPECT_GE(folder.type, 15u);
+    EXPECT_TRUE(folder.type > 20 && folder.type < 100) << folder.type;
     EXPECT_EQ(folder.type, quint32(pathsOf(catalog).filter("a/1").size()));
     EXPECT_EQ(folder.size(), 2 * folder.type);
 }

@@ -354,7 +354,7 @@ TEST(Update, UnchangedMoviesAndSongsKeepWhatIsKnownOfThem)
     const CatalogRef catalog = bench.catalog();
     tmMediaInfo info;
     info.tmmiType = MediaType::QuickTime;
-    info.tmmiWidth = 1920;
+    info.tmmiSortValue1 = 1920;
     for (const quint32 item : {1, 2})
         ASSERT_EQ(dbChangeCatItemExtraNameData(catalog->id(), item, ItemField::MediaInfo, info.encode()), 0);
     EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
