@@ -35,13 +35,13 @@ void addThumbnails(NewCatalog &catalog, const QString &folder)
             picture.setPixel(x, y, qRgb(x / 2, (x * y) / 64 % 256, y / 2));
     }
     const QByteArray jpeg = jpegData(picture, 0.2);
-    catalog.blocks = BLOBWriter::open(folder, true);
+    catalog.blocks = BLOBWriterRef::dbBlockStoreOpen(folder, true);
     for (quint64 index = 0; index < catalog.data.count(); ++index) {
         ItemRecord record = *catalog.data.recordAt(index);
         const QByteArray name = itemName(catalog.data, record.id);
         if (!name.startsWith("IMG_") || name.sliced(4).chopped(4).toInt() >= 15'000)
             continue;
-        catalog.blocks->addBlock(record.id, BlockType::Thumbnail, jpeg);
+        catalog.blocks->dbBlockStoreAddBlock(record.id, BlockType::Thumbnail, jpeg);
         record.flags |= ItemFlag::HasBlocks;
         memSetItem(catalog.data.items, index, &record);
     }

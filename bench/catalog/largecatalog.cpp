@@ -75,10 +75,10 @@ private:
         dbmemCatBlock block;
         const auto catalog = std::make_shared<Catalog>(
             block, CatalogFields{{CatalogField::Name, "Large"}, {CatalogField::FullPath, m_path.toUtf8()}});
-        auto blocks = BLOBWriter::open(m_folder.path(), true);
+        auto blocks = BLOBWriterRef::dbBlockStoreOpen(m_folder.path(), true);
         const QByteArray thumbnail(thumbnailSize, 't');
         for (quint32 id = 1; id <= itemCount; ++id)
-            blocks->addBlock(id, BlockType::Thumbnail, thumbnail);
+            blocks->dbBlockStoreAddBlock(id, BlockType::Thumbnail, thumbnail);
         const ItemData data = manyItems();
         m_itemBytes = data.count() * sizeof(ItemRecord) + memGetFlexCount(data.fields);
         if (CatalogStorage::saveNew(catalog, data, std::move(blocks)) != 0)

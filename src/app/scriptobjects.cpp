@@ -187,8 +187,8 @@ QStringList uniqueIDs(const ItemList &items, const Page &page)
 QStringList catalogList(const Page &page)
 {
     const CatalogList::List catalogs = CatalogList::singleton().all();
-    return pageOf(catalogs->size(), page,
-        [&](quint64 i) { return VextalItem::itemWithCatalog((*catalogs)[i]->id())->uniqueID(); });
+    return pageOf(catalogs.size(), page,
+        [&](quint64 i) { return VextalItem::itemWithCatalog(catalogs[i]->id())->uniqueID(); });
 }
 
 QStringList foundItemList(const Page &page)

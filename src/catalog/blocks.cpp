@@ -1,42 +1,42 @@
 #include "catalog/blockzone.h"
 
-BLOBReader::BLOBReader() = default;
-BLOBReader::BLOBReader(const BLOBReader &) = default;
-BLOBReader &BLOBReader::operator=(const BLOBReader &) = default;
-BLOBReader::~BLOBReader() = default;
+BLOBReaderRef::BLOBReaderRef() = default;
+BLOBReaderRef::BLOBReaderRef(const BLOBReaderRef &) = default;
+BLOBReaderRef &BLOBReaderRef::operator=(const BLOBReaderRef &) = default;
+BLOBReaderRef::~BLOBReaderRef() = default;
 
-bool BLOBReader::isLoaded() const
+bool BLOBReaderRef::isLoaded() const
 {
     return d.constData() != nullptr;
 }
 
-quint64 BLOBReader::count() const
+quint64 BLOBReaderRef::count() const
 {
     return d ? d->blocks.size() : 0;
 }
 
-quint32 BLOBReader::highestItemID() const
+quint32 BLOBReaderRef::highestItemID() const
 {
     return count() ? d->blocks.back().item : 0;
 }
 
-bool BLOBReader::hasBlock(quint32 item, quint32 type) const
+bool BLOBReaderRef::dbBlockIndexHasBlock(quint32 item, quint32 type) const
 {
     return d && d->find(item, type) >= 0;
 }
 
-quint32 BLOBReader::blockSize(quint32 item, quint32 type) const
+quint32 BLOBReaderRef::dbBlockIndexGetBlockSize(quint32 item, quint32 type) const
 {
-    return find(item, type).length;
+    return dbBlockIndexFindEntry(item, type).length;
 }
 
-BLOBReader::Entry BLOBReader::find(quint32 item, quint32 type) const
+BLOBReaderRef::Entry BLOBReaderRef::dbBlockIndexFindEntry(quint32 item, quint32 type) const
 {
     const qint64 index = d ? d->find(item, type) : -1;
     return index < 0 ? Entry() : entryAt(quint64(index));
 }
 
-BLOBReader::Entry BLOBReader::entryAt(quint64 index) const
+BLOBReaderRef::Entry BLOBReaderRef::entryAt(quint64 index) const
 {
     const Data::BlockID &block = d->blocks[index];
     return {block.item, block.type, block.length, d->offsetOf(index)};

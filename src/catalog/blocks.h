@@ -13,18 +13,18 @@
 
 // The loaded index of a saved zone: a value, copied as cheaply as the other item data. It remembers which
 // file it was read from, and reads nothing when the file has changed since.
-class BLOBReader {
+class BLOBReaderRef {
 public:
-    BLOBReader();
-    BLOBReader(const BLOBReader &);
-    BLOBReader &operator=(const BLOBReader &);
-    ~BLOBReader();
+    BLOBReaderRef();
+    BLOBReaderRef(const BLOBReaderRef &);
+    BLOBReaderRef &operator=(const BLOBReaderRef &);
+    ~BLOBReaderRef();
 
     bool isLoaded() const;
     quint64 count() const;
     quint32 highestItemID() const; // new items get IDs above it
-    bool hasBlock(quint32 item, quint32 type) const;
-    quint32 blockSize(quint32 item, quint32 type) const;
+    bool dbBlockIndexHasBlock(quint32 item, quint32 type) const;
+    quint32 dbBlockIndexGetBlockSize(quint32 item, quint32 type) const;
 
     struct Entry {
         quint32 item = 0;
@@ -33,7 +33,7 @@ public:
         quint64 offset = 0; // of the block in the file
     };
     Entry entryAt(quint64 index) const; // in the order of item IDs
-    Entry find(quint32 item, quint32 type) const; // all 0 when there is none
+    Entry dbBlockIndexFindEntry(quint32 item, quint32 type) const; // all 0 when there is none
 
     // The file whose zone this is. Set anew after a save that left the blocks where they are.
     const platform::FileId &file() const { return m_file; }
@@ -50,29 +50,29 @@ private:
 // Collects blocks while a catalogue is made or updated. Their bytes lie in a spool file beside the
 // catalogue until the finished zone is written. Blocks of an earlier zone are taken over by reference: they
 // stay readable however that catalogue's file is replaced.
-class BLOBWriter {
+class BLOBWriterRef {
 public:
     static constexpr char spoolPrefix[] = ".tavrolind-blocks-";
     // Null when the spool file cannot be made.
-    static std::unique_ptr<BLOBWriter> open(const QString &spoolFolder, bool allowMoreThan4GB);
-    ~BLOBWriter();
-    BLOBWriter(const BLOBWriter &) = delete;
+    static std::unique_ptr<BLOBWriterRef> dbBlockStoreOpen(const QString &spoolFolder, bool allowMoreThan4GB);
+    ~BLOBWriterRef();
+    BLOBWriterRef(const BLOBWriterRef &) = delete;
 
-    int addBlock(quint32 item, quint32 type, QByteArrayView bytes);
+    int dbBlockStoreAddBlock(quint32 item, quint32 type, QByteArrayView bytes);
     // `old` comes from `blocks`; Result::Failed when `catalogFile` is no longer the file they were read from.
-    int takeOver(
-        quint32 item, const BLOBReader::Entry &old, const BLOBReader &blocks, const QString &catalogFile);
+    int takeOver(quint32 item, const BLOBReaderRef::Entry &old, const BLOBReaderRef &blocks,
+        const QString &catalogFile);
     // Before many are taken over, later on: they stay readable from this moment.
-    int holdFile(const BLOBReader &blocks, const QString &catalogFile);
-    int readBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloguing
-    quint64 blockSize(quint32 item, quint32 type) const;
+    int holdFile(const BLOBReaderRef &blocks, const QString &catalogFile);
+    int dbBlockStoreReadBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloguing
+    quint64 dbBlockStoreGetBlockSize(quint32 item, quint32 type) const;
     quint64 count() const;
-    quint64 zoneSize() const; // 0 without blocks
-    bool hasOnlyTakenOver(const BLOBReader &blocks) const; // all of them, each for the item that had it
-    int writeZone(int file, quint64 offset) const;
+    quint64 dbBlockStoreGetZoneSize() const; // 0 without blocks
+    bool hasOnlyTakenOver(const BLOBReaderRef &blocks) const; // all of them, each for the item that had it
+    int dbBlockStoreWriteZone(int file, quint64 offset) const;
 
 private:
-    BLOBWriter();
+    BLOBWriterRef();
     struct Data;
     std::unique_ptr<Data> d;
 };

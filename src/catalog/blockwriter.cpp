@@ -38,7 +38,7 @@ bool before(const Block &a, const Block &b)
 }
 }
 
-struct BLOBWriter::Data {
+struct BLOBWriterRef::Data {
     QByteArray spoolPath; // while it has a name
     std::vector<std::unique_ptr<Source>> sources;
     std::vector<Block> blocks;
@@ -48,13 +48,13 @@ struct BLOBWriter::Data {
     quint64 totalSize = 0;
 
     int add(const Block &block);
-    int sourceOf(const BLOBReader &old, const QString &catalogFile, quint32 *number);
+    int sourceOf(const BLOBReaderRef &old, const QString &catalogFile, quint32 *number);
     const Block *find(quint32 item, quint32 type) const;
     quint64 indexSize() const { return BlockZone::indexHeadSize + blocks.size() * BlockZone::entrySize; }
     int copyBlocks(int file, quint64 offset) const;
 };
 
-int BLOBWriter::Data::add(const Block &block)
+int BLOBWriterRef::Data::add(const Block &block)
 {
     inOrder = inOrder && (blocks.empty() || blocks.back().item <= block.item);
     blocks.push_back(block);
@@ -62,7 +62,7 @@ int BLOBWriter::Data::add(const Block &block)
     return Result::Ok;
 }
 
-const Block *BLOBWriter::Data::find(quint32 item, quint32 type) const
+const Block *BLOBWriterRef::Data::find(quint32 item, quint32 type) const
 {
     auto block = inOrder ? std::lower_bound(blocks.begin(), blocks.end(), Block{item, 0, 0, 0, 0}, before)
                          : blocks.begin();
@@ -73,19 +73,20 @@ const Block *BLOBWriter::Data::find(quint32 item, quint32 type) const
     return nullptr;
 }
 
-BLOBWriter::BLOBWriter()
+BLOBWriterRef::BLOBWriterRef()
     : d(new Data)
 {
 }
 
-BLOBWriter::~BLOBWriter()
+BLOBWriterRef::~BLOBWriterRef()
 {
     d->sources.clear();
     if (!d->spoolPath.isEmpty())
         platform::fileLayer().remove(d->spoolPath.constData());
 }
 
-std::unique_ptr<BLOBWriter> BLOBWriter::open(const QString &spoolFolder, bool allowMoreThan4GB)
+std::unique_ptr<BLOBWriterRef> BLOBWriterRef::dbBlockStoreOpen(
+    const QString &spoolFolder, bool allowMoreThan4GB)
 {
     static std::atomic<int> number = 0;
     const QByteArray folder = fileSystemPath(spoolFolder);
@@ -104,14 +105,14 @@ std::unique_ptr<BLOBWriter> BLOBWriter::open(const QString &spoolFolder, bool al
     if (platform::fileLayer().remove(path.constData()) == 0)
         path.clear();
 
-    std::unique_ptr<BLOBWriter> writer(new BLOBWriter);
+    std::unique_ptr<BLOBWriterRef> writer(new BLOBWriterRef);
     writer->d->sources.push_back(std::make_unique<Source>(file, platform::FileId()));
     writer->d->spoolPath = path;
     writer->d->unlimited = allowMoreThan4GB;
     return writer;
 }
 
-int BLOBWriter::addBlock(quint32 item, quint32 type, QByteArrayView bytes)
+int BLOBWriterRef::dbBlockStoreAddBlock(quint32 item, quint32 type, QByteArrayView bytes)
 {
     constexpr quint64 limit = quint64(1) << 31; // the older format counts 32 bits
     if (d->totalSize > limit && !d->unlimited)
@@ -124,7 +125,7 @@ int BLOBWriter::addBlock(quint32 item, quint32 type, QByteArrayView bytes)
     return d->add({item, type, quint32(bytes.size()), 0, offset});
 }
 
-int BLOBWriter::Data::sourceOf(const BLOBReader &old, const QString &catalogFile, quint32 *number)
+int BLOBWriterRef::Data::sourceOf(const BLOBReaderRef &old, const QString &catalogFile, quint32 *number)
 {
     const platform::FileId &id = old.file();
     const auto known = std::find_if(
@@ -142,14 +143,14 @@ int BLOBWriter::Data::sourceOf(const BLOBReader &old, const QString &catalogFile
     return Result::Ok;
 }
 
-int BLOBWriter::holdFile(const BLOBReader &old, const QString &catalogFile)
+int BLOBWriterRef::holdFile(const BLOBReaderRef &old, const QString &catalogFile)
 {
     quint32 number;
     return d->sourceOf(old, catalogFile, &number);
 }
 
-int BLOBWriter::takeOver(
-    quint32 item, const BLOBReader::Entry &old, const BLOBReader &blocks, const QString &catalogFile)
+int BLOBWriterRef::takeOver(
+    quint32 item, const BLOBReaderRef::Entry &old, const BLOBReaderRef &blocks, const QString &catalogFile)
 {
     quint32 number;
     if (const int error = d->sourceOf(blocks, catalogFile, &number))
@@ -157,7 +158,7 @@ int BLOBWriter::takeOver(
     return d->add({item, old.type, old.length, number, old.offset});
 }
 
-int BLOBWriter::readBlock(quint32 item, quint32 type, QByteArray *bytes) const
+int BLOBWriterRef::dbBlockStoreReadBlock(quint32 item, quint32 type, QByteArray *bytes) const
 {
     const Block *block = d->find(item, type);
     if (!block)
@@ -169,33 +170,33 @@ int BLOBWriter::readBlock(quint32 item, quint32 type, QByteArray *bytes) const
     return error || done == block->length ? error : int(Result::EndOfFile);
 }
 
-quint64 BLOBWriter::blockSize(quint32 item, quint32 type) const
+quint64 BLOBWriterRef::dbBlockStoreGetBlockSize(quint32 item, quint32 type) const
 {
     const Block *block = d->find(item, type);
     return block ? block->length : 0;
 }
 
-quint64 BLOBWriter::count() const
+quint64 BLOBWriterRef::count() const
 {
     return d->blocks.size();
 }
 
-quint64 BLOBWriter::zoneSize() const
+quint64 BLOBWriterRef::dbBlockStoreGetZoneSize() const
 {
     return d->blocks.empty()
         ? 0
         : BlockZone::headerSize + BlockZone::usualLandingSize + d->indexSize() + d->totalSize;
 }
 
-bool BLOBWriter::hasOnlyTakenOver(const BLOBReader &old) const
+bool BLOBWriterRef::hasOnlyTakenOver(const BLOBReaderRef &old) const
 {
     return count() == old.count() && std::all_of(d->blocks.begin(), d->blocks.end(), [&](const Block &block) {
         return block.source != 0 && d->sources[block.source]->id.sameFile(old.file())
-            && old.find(block.item, block.type).offset == block.offset;
+            && old.dbBlockIndexFindEntry(block.item, block.type).offset == block.offset;
     });
 }
 
-int BLOBWriter::Data::copyBlocks(int file, quint64 offset) const
+int BLOBWriterRef::Data::copyBlocks(int file, quint64 offset) const
 {
     // Blocks that lie one behind the other are copied in one piece.
     for (size_t i = 0; i < blocks.size();) {
@@ -212,7 +213,7 @@ int BLOBWriter::Data::copyBlocks(int file, quint64 offset) const
     return Result::Ok;
 }
 
-int BLOBWriter::writeZone(int file, quint64 offset) const
+int BLOBWriterRef::dbBlockStoreWriteZone(int file, quint64 offset) const
 {
     if (d->blocks.empty())
         return Result::Ok;

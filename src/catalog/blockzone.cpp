@@ -25,7 +25,7 @@ QByteArray readBytes(int file, quint64 offset, quint64 length)
     return bytes;
 }
 
-using BlockID = BLOBReader::Data::BlockID;
+using BlockID = BLOBReaderRef::Data::BlockID;
 
 bool before(const BlockID &a, const BlockID &b)
 {
@@ -44,7 +44,7 @@ std::vector<BlockID> readIndex(int file, const BlockZone &zone)
 }
 
 // Importers need not add their blocks in the order of items. Searching does, and each keeps its place.
-void sortBlocks(BLOBReader::Data &index, quint64 firstOffset)
+void sortBlocks(BLOBReaderRef::Data &index, quint64 firstOffset)
 {
     std::vector<quint32> order(index.blocks.size());
     std::iota(order.begin(), order.end(), 0);
@@ -64,7 +64,7 @@ void sortBlocks(BLOBReader::Data &index, quint64 firstOffset)
     }
 }
 
-void markOffsets(BLOBReader::Data &index, quint64 offset)
+void markOffsets(BLOBReaderRef::Data &index, quint64 offset)
 {
     index.offsetStep = 64;
     for (size_t i = 0; i < index.blocks.size(); ++i) {
@@ -120,13 +120,13 @@ std::optional<BlockZone> BlockZone::read(int file, quint64 start, quint64 end)
     return zone;
 }
 
-int BlockZone::load(int file, quint64 start, quint64 end, BLOBReader *blocks)
+int BlockZone::dbBlockIndexLoad(int file, quint64 start, quint64 end, BLOBReaderRef *blocks)
 {
-    *blocks = BLOBReader();
+    *blocks = BLOBReaderRef();
     const std::optional<BlockZone> zone = read(file, start, end);
     if (!zone)
         return Result::Failed;
-    QSharedDataPointer<BLOBReader::Data> index(new BLOBReader::Data);
+    QSharedDataPointer<BLOBReaderRef::Data> index(new BLOBReaderRef::Data);
     index->blocks = readIndex(file, *zone);
     const quint64 sum = std::accumulate(index->blocks.begin(), index->blocks.end(), quint64(0),
         [](quint64 sum, const BlockID &block) { return sum + block.length; });
@@ -142,7 +142,7 @@ int BlockZone::load(int file, quint64 start, quint64 end, BLOBReader *blocks)
     return platform::fileId(file, &blocks->m_file);
 }
 
-quint64 BLOBReader::Data::offsetOf(quint64 index) const
+quint64 BLOBReaderRef::Data::offsetOf(quint64 index) const
 {
     quint64 offset = offsets[index / offsetStep];
     for (quint64 i = index / offsetStep * offsetStep; i < index; ++i)
@@ -150,7 +150,7 @@ quint64 BLOBReader::Data::offsetOf(quint64 index) const
     return offset;
 }
 
-qint64 BLOBReader::Data::find(quint32 item, quint32 type) const
+qint64 BLOBReaderRef::Data::find(quint32 item, quint32 type) const
 {
     auto block = std::lower_bound(blocks.begin(), blocks.end(), BlockID{item, 0, 0}, before);
     for (; block != blocks.end() && block->item == item; ++block) {

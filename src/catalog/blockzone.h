@@ -35,10 +35,10 @@ struct BlockZone {
     static std::optional<BlockZone> read(int file, quint64 start, quint64 end);
 
     // The index: Result::Failed when the zone is damaged, and the catalogue is used without blocks.
-    static int load(int file, quint64 start, quint64 end, BLOBReader *blocks);
+    static int dbBlockIndexLoad(int file, quint64 start, quint64 end, BLOBReaderRef *blocks);
 };
 
-struct BLOBReader::Data : QSharedData {
+struct BLOBReaderRef::Data : QSharedData {
     struct BlockID {
         quint32 item;
         quint32 type;

@@ -46,8 +46,11 @@ void CachedRecord::write(ByteWriter &writer, const QuickLaunchCache::CachedCatal
     writer.u32(block.mCatalogCreated).u32(block.mCatalogModified);
     writer.u16(block.mTheLabel).u8(block.mLoadCatDataAtStartup).zeros(1);
     writer.u32(block.mVolumeType).u32(block.mFSType);
-    writer.u32(header.headerSize).u32(header.extrasSize).u32(sizeof(ItemRecord)).u64(header.namesSize);
-    writer.u64(header.zoneStart()).u64(header.zoneSize);
+    writer.u32(header.mSizeOfHeader)
+        .u32(header.mSizeOfCatExtras)
+        .u32(sizeof(ItemRecord))
+        .u64(header.mSizeOfItemNames);
+    writer.u64(header.zoneStart()).u64(header.mSizeOfBLOBZone);
     writer.u32(block.mMoreFlags).u32(block.mCreationVersionInfo).u32(block.mModificationVersionInfo);
     writer.u32(block.mFeatureFlags1).u32(block.mFeatureFlags2);
     writer.u32(block.mMajorFileVersion).u32(block.mReservedWord);
@@ -82,12 +85,12 @@ QuickLaunchCache::CachedCatalog CachedRecord::readCatalog(ByteReader &reader)
     reader.skip(1);
     block.mVolumeType = reader.u32();
     block.mFSType = reader.u32();
-    header.headerSize = reader.u32();
-    header.extrasSize = reader.u32();
+    header.mSizeOfHeader = reader.u32();
+    header.mSizeOfCatExtras = reader.u32();
     reader.skip(4);
-    header.namesSize = reader.u64();
+    header.mSizeOfItemNames = reader.u64();
     reader.skip(8);
-    header.zoneSize = reader.u64();
+    header.mSizeOfBLOBZone = reader.u64();
     block.mMoreFlags = reader.u32();
     block.mCreationVersionInfo = reader.u32();
     block.mModificationVersionInfo = reader.u32();

@@ -77,7 +77,7 @@ int Catalog::load(ItemData *data)
             return Result::Ok;
         }
     }
-    return CatalogStorage::load(*this, data);
+    return CatalogStorage::lsLoadTamblorData(*this, data);
 }
 
 int Catalog::load(CatalogContents *contents, std::shared_ptr<const ChildrenIndex> *children)

@@ -73,7 +73,7 @@ using CatalogFields = QMap<quint32, QByteArray>;
 struct ItemData {
     dynArray items; // ItemRecord in ascending order of IDs
     flexDynArray fields; // ItemField by item ID
-    BLOBReader blocks;
+    BLOBReaderRef blocks;
 
     const ItemRecord *record(quint32 item) const; // null when there is none
     const ItemRecord *recordAt(quint64 index) const;

@@ -7,7 +7,7 @@
 #include <cerrno>
 
 namespace {
-int readEntry(const QString &path, const BLOBReader::Entry &entry, const platform::FileId &from,
+int readEntry(const QString &path, const BLOBReaderRef::Entry &entry, const platform::FileId &from,
     bool changing, QByteArray *bytes)
 {
     int file;
@@ -27,7 +27,8 @@ int readEntry(const QString &path, const BLOBReader::Entry &entry, const platfor
 }
 }
 
-int CatalogStorage::readBlock(const CatalogRef &catalog, quint32 item, quint32 type, QByteArray *bytes)
+int CatalogStorage::dbBlockIndexReadBlock(
+    const CatalogRef &catalog, quint32 item, quint32 type, QByteArray *bytes)
 {
     constexpr int mostTries = 5;
     Catalog::Private &d = of(*catalog);
@@ -36,10 +37,10 @@ int CatalogStorage::readBlock(const CatalogRef &catalog, quint32 item, quint32 t
         ItemData data;
         if (const int error = catalog->load(&data))
             return error;
-        if (const std::shared_ptr<BLOBWriter> unsaved = newBlocks(*catalog))
-            return unsaved->readBlock(
-                unsaved->blockSize(item, type) ? item : blocksOfItem(data, item), type, bytes);
-        const BLOBReader::Entry entry = findBlock(data, item, type);
+        if (const std::shared_ptr<BLOBWriterRef> unsaved = newBlocks(*catalog))
+            return unsaved->dbBlockStoreReadBlock(
+                unsaved->dbBlockStoreGetBlockSize(item, type) ? item : blocksOfItem(data, item), type, bytes);
+        const BLOBReaderRef::Entry entry = findBlock(data, item, type);
         if (entry.item == 0)
             return Result::Failed;
         int error = readEntry(catalog->path(), entry, data.blocks.file(), changing, bytes);
@@ -52,13 +53,14 @@ int CatalogStorage::readBlock(const CatalogRef &catalog, quint32 item, quint32 t
     return EBUSY;
 }
 
-std::shared_ptr<BLOBWriter> CatalogStorage::newBlocks(const Catalog &catalog)
+std::shared_ptr<BLOBWriterRef> CatalogStorage::newBlocks(const Catalog &catalog)
 {
     const std::lock_guard lock(of(catalog).mutex);
     return of(catalog).newBlocks;
 }
 
-int CatalogStorage::replaceBlock(const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes)
+int CatalogStorage::dbBlockIndexReplaceBlockData(
+    const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes)
 {
     Catalog::Private &d = of(*catalog);
     const std::lock_guard work(d.fileWork);
@@ -74,7 +76,7 @@ int CatalogStorage::replaceBlock(const CatalogRef &catalog, quint32 item, quint3
         error = catalog->load(&data);
     if (error)
         return error;
-    const BLOBReader::Entry entry = findBlock(data, item, type);
+    const BLOBReaderRef::Entry entry = findBlock(data, item, type);
     if (entry.item == 0)
         return Result::NoStorage;
     if (bytes.size() > entry.length)

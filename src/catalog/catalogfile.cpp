@@ -43,7 +43,7 @@ void readDates(ByteReader &reader, dbmemCatBlock &block)
         *date = convTamblorTime2MacTime(reader.u32());
 }
 
-QByteArray encodeCurrent(const CatalogHeader &header)
+QByteArray lsConvertMemCatBlockToTamblor64Header(const CatalogHeader &header)
 {
     const dbmemCatBlock &block = header.block;
     ByteWriter writer;
@@ -52,15 +52,15 @@ QByteArray encodeCurrent(const CatalogHeader &header)
     writer.u64(block.mSizeOfVolume).u64(block.mFreeSpaceOnVolume);
     writer.u32(block.mVolumeType).u32(block.mFSType).u64(block.mNumberOfItems());
     writeDates(writer, block);
-    writer.u32(marker).u32(CatalogHeader::currentSize).u32(header.extrasSize).u32(sizeof(ItemRecord));
-    writer.u64(header.namesSize).u64(header.zoneSize).zeros(16);
+    writer.u32(marker).u32(CatalogHeader::currentSize).u32(header.mSizeOfCatExtras).u32(sizeof(ItemRecord));
+    writer.u64(header.mSizeOfItemNames).u64(header.mSizeOfBLOBZone).zeros(16);
     writer.u32(flagWord(block)).u32(block.mCreationVersionInfo).u32(block.mModificationVersionInfo);
     writer.u32(block.mFeatureFlags1).u32(block.mFeatureFlags2).u32(block.mReservedWord);
     writer.u32(convMacTime2TamblorTime(block.mCatalogUpdated)).u32(block.mLastUpdatedVersionInfo);
     return writer.zeros(40).result();
 }
 
-QByteArray encodeOlder(const CatalogHeader &header)
+QByteArray lsConvertMemCatBlockToTamblorHeader(const CatalogHeader &header)
 {
     const dbmemCatBlock &block = header.block;
     ByteWriter writer(ByteReader::BigEndian);
@@ -68,8 +68,8 @@ QByteArray encodeOlder(const CatalogHeader &header)
     writer.u64(block.mSizeOfVolume).u64(block.mFreeSpaceOnVolume).u32(quint32(block.mNumberOfItems()));
     writeDates(writer, block);
     writer.u32(block.mVolumeType).u32(block.mFSType);
-    writer.u32(marker).u32(CatalogHeader::olderSize).u32(header.extrasSize).u32(sizeof(ItemRecord));
-    writer.u32(quint32(header.namesSize)).u32(quint32(header.zoneSize)).zeros(16);
+    writer.u32(marker).u32(CatalogHeader::olderSize).u32(header.mSizeOfCatExtras).u32(sizeof(ItemRecord));
+    writer.u32(quint32(header.mSizeOfItemNames)).u32(quint32(header.mSizeOfBLOBZone)).zeros(16);
     writer.u32(flagWord(block)).u32(block.mCreationVersionInfo).u32(block.mModificationVersionInfo);
     writer.u32(block.mFeatureFlags1).u32(block.mFeatureFlags2);
     writer.u32(block.mMajorFileVersion).u32(block.mReservedWord);
@@ -77,7 +77,7 @@ QByteArray encodeOlder(const CatalogHeader &header)
 }
 
 // The size of an item record comes back through the reader, the rest in the header.
-CatalogHeader decodeCurrent(ByteReader &reader, quint32 *itemSize)
+CatalogHeader lsConvertTMCat64HeaderToMemCatBlock(ByteReader &reader, quint32 *itemSize)
 {
     CatalogHeader header;
     dbmemCatBlock &block = header.block;
@@ -92,11 +92,11 @@ CatalogHeader decodeCurrent(ByteReader &reader, quint32 *itemSize)
     reader.skip(8);
     readDates(reader, block);
     reader.skip(4);
-    header.headerSize = reader.u32();
-    header.extrasSize = reader.u32();
+    header.mSizeOfHeader = reader.u32();
+    header.mSizeOfCatExtras = reader.u32();
     *itemSize = reader.u32();
-    header.namesSize = reader.u64();
-    header.zoneSize = reader.u64();
+    header.mSizeOfItemNames = reader.u64();
+    header.mSizeOfBLOBZone = reader.u64();
     reader.skip(16);
     takeFlags(block, reader.u32() | CatalogFlag::Utf8);
     block.mCreationVersionInfo = reader.u32();
@@ -109,7 +109,7 @@ CatalogHeader decodeCurrent(ByteReader &reader, quint32 *itemSize)
     return header;
 }
 
-CatalogHeader decodeOlder(ByteReader &reader, quint32 *itemSize)
+CatalogHeader lsConvertTMCatHeaderToMemCatBlock(ByteReader &reader, quint32 *itemSize)
 {
     CatalogHeader header;
     dbmemCatBlock &block = header.block;
@@ -124,11 +124,11 @@ CatalogHeader decodeOlder(ByteReader &reader, quint32 *itemSize)
     block.mVolumeType = reader.u32();
     block.mFSType = reader.u32();
     reader.skip(4);
-    header.headerSize = reader.u32();
-    header.extrasSize = reader.u32();
+    header.mSizeOfHeader = reader.u32();
+    header.mSizeOfCatExtras = reader.u32();
     *itemSize = reader.u32();
-    header.namesSize = reader.u32();
-    header.zoneSize = reader.u32();
+    header.mSizeOfItemNames = reader.u32();
+    header.mSizeOfBLOBZone = reader.u32();
     const quint32 earlyZoneSize = reader.u32();
     reader.skip(12);
     takeFlags(block, reader.u32());
@@ -141,8 +141,8 @@ CatalogHeader decodeOlder(ByteReader &reader, quint32 *itemSize)
 
     const bool earlyVersion =
         block.mCreationVersionInfo == 0x57050031 || block.mCreationVersionInfo == 0x4D050000;
-    if (earlyVersion && header.zoneSize == 0 && earlyZoneSize != 0) {
-        header.zoneSize = earlyZoneSize;
+    if (earlyVersion && header.mSizeOfBLOBZone == 0 && earlyZoneSize != 0) {
+        header.mSizeOfBLOBZone = earlyZoneSize;
         header.zoneSizeMoved = true;
     }
     return header;
@@ -173,20 +173,21 @@ bool isPlausible(const CatalogHeader &header, quint32 itemSize)
     const quint32 ownSize = block.mCatalogIs64 ? CatalogHeader::currentSize : CatalogHeader::olderSize;
     return block.mNumberOfFiles < memoryLimit && block.mNumberOfFolders < memoryLimit
         && block.mNumberOfItems() < memoryLimit && (itemSize == sizeof(ItemRecord) || !block.mNumberOfItems())
-        && header.headerSize >= ownSize && header.headerSize <= 65536 && header.namesSize < sectionLimit
-        && header.zoneSize < sectionLimit;
+        && header.mSizeOfHeader >= ownSize && header.mSizeOfHeader <= 65536
+        && header.mSizeOfItemNames < sectionLimit && header.mSizeOfBLOBZone < sectionLimit;
 }
 }
 
 bool CatalogHeader::fits() const
 {
     return block.mCatalogIs64
-        || (namesSize <= memoryLimit && zoneSize <= memoryLimit && itemsSize() <= memoryLimit);
+        || (mSizeOfItemNames <= memoryLimit && mSizeOfBLOBZone <= memoryLimit && itemsSize() <= memoryLimit);
 }
 
 QByteArray CatalogHeader::encode() const
 {
-    return block.mCatalogIs64 ? encodeCurrent(*this) : encodeOlder(*this);
+    return block.mCatalogIs64 ? lsConvertMemCatBlockToTamblor64Header(*this)
+                              : lsConvertMemCatBlockToTamblorHeader(*this);
 }
 
 std::optional<CatalogHeader> CatalogHeader::decode(QByteArrayView bytes)
@@ -197,11 +198,11 @@ std::optional<CatalogHeader> CatalogHeader::decode(QByteArrayView bytes)
     quint32 itemSize = 0;
     if (const auto order = olderOrder(bytes); order && wordAt(bytes, 60) == marker) {
         ByteReader reader(bytes, *order);
-        header = decodeOlder(reader, &itemSize);
+        header = lsConvertTMCatHeaderToMemCatBlock(reader, &itemSize);
     } else if (bytes.size() >= currentSize && ByteReader(bytes).u64() == currentMagic
         && wordAt(bytes, 80) == marker) {
         ByteReader reader(bytes);
-        header = decodeCurrent(reader, &itemSize);
+        header = lsConvertTMCat64HeaderToMemCatBlock(reader, &itemSize);
     } else {
         return {};
     }
@@ -209,7 +210,7 @@ std::optional<CatalogHeader> CatalogHeader::decode(QByteArrayView bytes)
         return {};
     // A longer header is the work of a version that we would spoil.
     const quint32 ownSize = header.block.mCatalogIs64 ? currentSize : olderSize;
-    if (header.block.mMajorFileVersion > 2 || header.headerSize != ownSize)
+    if (header.block.mMajorFileVersion > 2 || header.mSizeOfHeader != ownSize)
         header.block.mCatalogStatus = CatalogStatus::NewerVersion;
     return header;
 }

@@ -48,18 +48,18 @@ struct CatalogHeader {
     static constexpr quint32 olderSize = 144;
 
     dbmemCatBlock block;
-    quint32 headerSize = currentSize;
-    quint32 extrasSize = 0;
-    quint64 namesSize = 0;
-    quint64 zoneSize = 0; // 0: no data blocks
+    quint32 mSizeOfHeader = currentSize;
+    quint32 mSizeOfCatExtras = 0;
+    quint64 mSizeOfItemNames = 0;
+    quint64 mSizeOfBLOBZone = 0; // 0: no data blocks
     bool zoneSizeMoved = false; // it stood at 84: the next save puts it where it belongs
 
-    quint64 itemsStart() const { return headerSize; }
+    quint64 itemsStart() const { return mSizeOfHeader; }
     quint64 itemsSize() const { return block.mNumberOfItems() * sizeof(ItemRecord); }
     quint64 namesStart() const { return itemsStart() + itemsSize(); }
-    quint64 zoneStart() const { return namesStart() + namesSize; }
-    quint64 extrasStart() const { return zoneStart() + zoneSize; }
-    quint64 fileSize() const { return extrasStart() + extrasSize; }
+    quint64 zoneStart() const { return namesStart() + mSizeOfItemNames; }
+    quint64 extrasStart() const { return zoneStart() + mSizeOfBLOBZone; }
+    quint64 fileSize() const { return extrasStart() + mSizeOfCatExtras; }
 
     // Whether the numbers can be written in the catalogue's format: the older one ends at 4 GiB a section.
     bool fits() const;

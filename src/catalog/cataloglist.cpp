@@ -32,7 +32,7 @@ bool before(const CatalogRef &catalog, quint32 id)
 
 struct CatalogList::Private {
     mutable std::mutex mutex; // taken before that of a catalogue
-    std::shared_ptr<std::vector<CatalogRef>> list = std::make_shared<std::vector<CatalogRef>>();
+    List list;
     std::atomic<quint32> nextID = 1;
 
     QHash<quint32, Keys> keys;
@@ -41,7 +41,6 @@ struct CatalogList::Private {
     QMultiHash<quint64, quint32> byInode;
     QMultiHash<quint32, quint32> byFolder;
 
-    std::vector<CatalogRef> &writable();
     CatalogRef find(quint32 id) const;
     void addKeys(quint32 id, const Keys &added);
     void removeKeys(quint32 id);
@@ -49,18 +48,10 @@ struct CatalogList::Private {
     std::vector<CatalogRef> lookUp(const QMultiHash<Key, quint32> &hash, const Key &key) const;
 };
 
-// Whoever holds the list keeps it as it was.
-std::vector<CatalogRef> &CatalogList::Private::writable()
-{
-    if (list.use_count() > 1)
-        list = std::make_shared<std::vector<CatalogRef>>(*list);
-    return *list;
-}
-
 CatalogRef CatalogList::Private::find(quint32 id) const
 {
-    const auto found = std::lower_bound(list->begin(), list->end(), id, before);
-    return found != list->end() && (*found)->id() == id ? *found : nullptr;
+    const auto found = std::lower_bound(list.begin(), list.end(), id, before);
+    return found != list.end() && (*found)->id() == id ? *found : nullptr;
 }
 
 void CatalogList::Private::addKeys(quint32 id, const Keys &added)
@@ -108,7 +99,7 @@ CatalogList::CatalogList()
 {
 }
 
-CatalogList::List CatalogList::all() const
+const CatalogList::List CatalogList::all() const
 {
     const std::lock_guard lock(d->mutex);
     return d->list;
@@ -172,8 +163,7 @@ quint32 CatalogList::takeNextID()
 void CatalogList::add(const CatalogRef &catalog)
 {
     const std::lock_guard lock(d->mutex);
-    std::vector<CatalogRef> &list = d->writable();
-    list.insert(std::lower_bound(list.begin(), list.end(), catalog->id(), before), catalog);
+    d->list.insert(std::lower_bound(d->list.cbegin(), d->list.cend(), catalog->id(), before), catalog);
     d->addKeys(catalog->id(), Keys(*catalog));
 }
 
@@ -184,15 +174,14 @@ void CatalogList::remove(quint32 id)
     removed = d->find(id);
     if (!removed)
         return;
-    std::vector<CatalogRef> &list = d->writable();
-    list.erase(std::lower_bound(list.begin(), list.end(), id, before));
+    d->list.erase(std::lower_bound(d->list.cbegin(), d->list.cend(), id, before));
     d->removeKeys(id);
 }
 
 void CatalogList::clear()
 {
     const std::lock_guard lock(d->mutex);
-    d->list = std::make_shared<std::vector<CatalogRef>>();
+    d->list = {};
     d->keys.clear();
     d->byUuid.clear();
     d->byFileName.clear();

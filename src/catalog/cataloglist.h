@@ -2,6 +2,7 @@
 
 #include "catalog/catalog.h"
 
+#include <QList>
 #include <QString>
 #include <vector>
 
@@ -11,8 +12,8 @@ class CatalogList {
 public:
     static CatalogList &singleton();
 
-    using List = std::shared_ptr<const std::vector<CatalogRef>>;
-    List all() const;
+    using List = QList<CatalogRef>;
+    const List all() const; // costs nothing; const, so that a loop over it copies nothing either
     CatalogRef find(quint32 id) const; // null when unknown
     CatalogRef findByUuid(const QString &uuid) const;
     std::vector<CatalogRef> allByUuid(const QString &uuid) const; // copies of a file share it
@@ -40,7 +41,7 @@ struct NewCatalog {
     dbmemCatBlock block;
     CatalogFields fields;
     ItemData data;
-    std::unique_ptr<BLOBWriter> blocks; // may be null
+    std::unique_ptr<BLOBWriterRef> blocks; // may be null
 };
 
 QString lsGetCatFileNameCFString(quint32 id);

@@ -37,7 +37,7 @@ void tellOfChanges(quint32 catalog)
 }
 }
 
-int CatalogStorage::load(Catalog &catalog, ItemData *data)
+int CatalogStorage::lsLoadTamblorData(Catalog &catalog, ItemData *data)
 {
     Catalog::Private &d = of(catalog);
     const std::lock_guard work(d.fileWork);
@@ -47,14 +47,14 @@ int CatalogStorage::load(Catalog &catalog, ItemData *data)
         const QString path = catalog.path();
         if (path.isNull())
             return Result::NoStorage;
-        if (!MemoryBudget::makeRoom(d.stored.header.itemsSize() + d.stored.header.namesSize))
+        if (!MemoryBudget::makeRoom(d.stored.header.itemsSize() + d.stored.header.mSizeOfItemNames))
             return Result::StoreOutOfMemory;
         StoredCatalog fresh;
         if (const int error = readSettledCatalog(path, true, &fresh))
             return error;
         if (!isSameCatalog(fresh.contents, d.stored.contents))
             return Result::FileNotFound;
-        takeIn(catalog, std::move(fresh));
+        lsReloadTamblorCatalog(catalog, std::move(fresh));
     }
     const std::lock_guard lock(d.mutex);
     *data = d.now.data;
@@ -62,7 +62,7 @@ int CatalogStorage::load(Catalog &catalog, ItemData *data)
 }
 
 // For whoever holds `fileWork`.
-void CatalogStorage::takeIn(Catalog &catalog, StoredCatalog fresh)
+void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fresh)
 {
     Catalog::Private &d = of(catalog);
     const bool changed = !isSameState(fresh.file, d.stored.file);
@@ -115,7 +115,7 @@ int CatalogStorage::reload(Catalog &catalog, bool wait)
         return error;
     if (!isSameCatalog(fresh.contents, d.stored.contents))
         return Result::FileNotFound;
-    takeIn(catalog, std::move(fresh));
+    lsReloadTamblorCatalog(catalog, std::move(fresh));
     return Result::Ok;
 }
 

@@ -16,8 +16,8 @@ template <typename Test>
 static CatalogRef firstCatalog(Test test)
 {
     const CatalogList::List list = CatalogList::singleton().all();
-    const auto found = std::find_if(list->begin(), list->end(), test);
-    return found == list->end() ? nullptr : *found;
+    const auto found = std::find_if(list.begin(), list.end(), test);
+    return found == list.end() ? nullptr : *found;
 }
 
 static quint32 idOr(const CatalogRef &catalog, quint32 none)
@@ -27,16 +27,16 @@ static quint32 idOr(const CatalogRef &catalog, quint32 none)
 
 void dbCountCatsAndFolders(quint32 *catalogs, quint32 *folders)
 {
-    *catalogs = quint32(CatalogList::singleton().all()->size());
+    *catalogs = quint32(CatalogList::singleton().all().size());
     *folders = quint32(CatalogFolders::singleton().all().size());
 }
 
 int dbGetCatIDFromCatIndex(quint32 index, quint32 *id)
 {
     const CatalogList::List list = CatalogList::singleton().all();
-    if (index >= list->size())
+    if (index >= list.size())
         return Result::NotFound;
-    *id = list->at(index)->id();
+    *id = list.at(index)->id();
     return Result::Ok;
 }
 

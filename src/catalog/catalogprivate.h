@@ -16,7 +16,7 @@ struct Catalog::Private {
     // both, so either is enough to read it.
     std::recursive_mutex fileWork;
     StoredCatalog stored;
-    std::shared_ptr<BLOBWriter> newBlocks; // until a save has taken them into the file
+    std::shared_ptr<BLOBWriterRef> newBlocks; // until a save has taken them into the file
     std::atomic<bool> changesInPlace = false; // by a save of our own
 
     std::atomic<int> uses[3] = {}; // by CatalogUse

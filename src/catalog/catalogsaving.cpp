@@ -82,7 +82,7 @@ int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
         TavForceLog(formatText("cat file replaced by newer MajorFileVersion, can't save %@", {path}));
         return newerVersion;
     }
-    takeIn(catalog, std::move(fresh));
+    lsReloadTamblorCatalog(catalog, std::move(fresh));
     return Result::Ok;
 }
 
@@ -152,7 +152,7 @@ void CatalogStorage::setStatus(Catalog &catalog, CatalogStatus status)
 }
 
 int CatalogStorage::saveNew(
-    const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriter> blocks)
+    const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks)
 {
     Catalog::Private &d = of(*catalog);
     const std::lock_guard work(d.fileWork);

@@ -111,7 +111,7 @@ int lsSaveOneCatalog(quint32 id)
 int lsSaveCatalogs()
 {
     int result = Result::Ok;
-    for (const CatalogRef &catalog : *CatalogList::singleton().all()) {
+    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
         const int error = CatalogStorage::save(*catalog);
         if (error && !result)
             result = error;
@@ -158,7 +158,7 @@ bool lsCatalogIsBusy(quint32 id, CatalogUse use)
 int dbGetBlock(quint32 catalog, quint32 item, quint32 type, QByteArray *bytes)
 {
     const CatalogRef found = CatalogList::singleton().find(catalog);
-    return found ? CatalogStorage::readBlock(found, item, type, bytes) : int(Result::Failed);
+    return found ? CatalogStorage::dbBlockIndexReadBlock(found, item, type, bytes) : int(Result::Failed);
 }
 
 int dbPrepareBLOBData(quint32 catalog)

@@ -28,15 +28,18 @@ public:
     // Items and blocks of a new catalogue that stands in the list. It is written under the name and in the
     // folder it has there; when something has that name, it gets the next free one. After a failure it can be
     // used all the same, and every save tries anew.
-    static int saveNew(const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriter> blocks);
+    static int saveNew(
+        const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks);
     // Puts other contents and blocks in the place of the old, or leaves everything as it was.
     static int replace(const CatalogRef &catalog, NewCatalog &&contents);
     // A block of the same length or a shorter one, which is filled up with zeros.
-    static int replaceBlock(const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes);
+    static int dbBlockIndexReplaceBlockData(
+        const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes);
     // Null when there is none.
-    static int readBlock(const CatalogRef &catalog, quint32 item, quint32 type, QByteArray *bytes);
+    static int dbBlockIndexReadBlock(
+        const CatalogRef &catalog, quint32 item, quint32 type, QByteArray *bytes);
 
-    static int load(Catalog &catalog, ItemData *data);
+    static int lsLoadTamblorData(Catalog &catalog, ItemData *data);
     static int save(Catalog &catalog);
     // On a thread of its own; `done` is called on the main thread.
     static void saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done);
@@ -64,13 +67,13 @@ private:
     friend bool lsCatalogIsBusy(quint32 id, CatalogUse use);
     static Catalog::Private &of(const Catalog &catalog) { return *catalog.d; }
 
-    static void takeIn(Catalog &catalog, StoredCatalog fresh);
+    static void lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fresh);
     static int catchUp(Catalog &catalog, const QString &path);
     static int write(Catalog &catalog, const QString &path);
     static void finish(Catalog &catalog, StoredCatalog &&written, quint64 edits);
     static bool findFreeName(Catalog &catalog, const QString &path);
     static void setStatus(Catalog &catalog, CatalogStatus status);
-    static std::shared_ptr<BLOBWriter> newBlocks(const Catalog &catalog);
+    static std::shared_ptr<BLOBWriterRef> newBlocks(const Catalog &catalog);
     static int changeBlock(Catalog &catalog, SideFile &side, const SaveJournal::Piece &piece);
 };
 

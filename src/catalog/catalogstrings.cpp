@@ -70,7 +70,7 @@ QString folderPath(Of c)
 
 QString hasBlocks(Of c)
 {
-    return StringFromTable(1100, CatalogStorage::header(c.catalog).zoneSize ? 243 : 244);
+    return StringFromTable(1100, CatalogStorage::header(c.catalog).mSizeOfBLOBZone ? 243 : 244);
 }
 
 enum Where { Everywhere, OnDiscs, NotOnDiscs }; // audio CDs

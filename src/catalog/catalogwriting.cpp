@@ -55,7 +55,7 @@ CatalogWriting::~CatalogWriting()
 }
 
 int CatalogWriting::write(
-    const CatalogContents &contents, Blocks blocks, const BLOBWriter *newBlocks, StoredCatalog *written)
+    const CatalogContents &contents, Blocks blocks, const BLOBWriterRef *newBlocks, StoredCatalog *written)
 {
     m_blocks = blocks;
     m_newBlocks = newBlocks;
@@ -89,19 +89,19 @@ void CatalogWriting::prepareHeader()
     CatalogHeader &header = m_new.header;
     dbmemCatBlock &block = header.block;
     const CatalogContents &contents = m_new.contents;
-    header.headerSize = block.mCatalogIs64 ? CatalogHeader::currentSize : CatalogHeader::olderSize;
+    header.mSizeOfHeader = block.mCatalogIs64 ? CatalogHeader::currentSize : CatalogHeader::olderSize;
     block.mCatalogModified = convRemoveSecondsFromMacDate(KVGetDateTime());
     block.mModificationVersionInfo = thisVersionInfo;
     if (contents.itemsLoaded) {
         countItems(contents.data.items, &block);
-        header.namesSize = memGetFlexCount(contents.data.fields);
+        header.mSizeOfItemNames = memGetFlexCount(contents.data.fields);
     } else {
         block.mNumberOfFiles = m_old.header.block.mNumberOfFiles;
         block.mNumberOfFolders = m_old.header.block.mNumberOfFolders;
-        header.namesSize = m_old.header.namesSize;
+        header.mSizeOfItemNames = m_old.header.mSizeOfItemNames;
     }
     m_fields = encodeCatalogFields(contents.fields, !block.mCatalogIs64);
-    header.extrasSize = quint32(m_fields.size());
+    header.mSizeOfCatExtras = quint32(m_fields.size());
 }
 
 // The blocks do not move while the items before them grow into the landing area or shrink away from it.
@@ -110,12 +110,12 @@ void CatalogWriting::placeZone()
     const quint64 oldStart = m_old.header.zoneStart();
     const quint64 oldEnd = m_old.header.extrasStart();
     const quint64 newStart = m_new.header.zoneStart();
-    quint64 &size = m_new.header.zoneSize;
+    quint64 &size = m_new.header.mSizeOfBLOBZone;
     m_whole = m_blocks == Blocks::Replace || !m_old.exists();
     if (m_blocks == Blocks::Replace)
-        size = m_newBlocks ? m_newBlocks->zoneSize() : 0;
+        size = m_newBlocks ? m_newBlocks->dbBlockStoreGetZoneSize() : 0;
     else
-        size = m_old.header.zoneSize;
+        size = m_old.header.mSizeOfBLOBZone;
     if (m_whole || size == 0 || newStart == oldStart)
         return;
 
@@ -187,10 +187,10 @@ int CatalogWriting::writeWhole()
     m_new.itemsAsInMemory = true;
     m_new.namesAsInMemory =
         m_new.header.block.mCatalogIs64 || m_new.header.block.mMoreFlags & CatalogFlag::Utf8;
-    if (m_new.header.zoneSize == 0)
-        m_new.contents.data.blocks = BLOBReader();
+    if (m_new.header.mSizeOfBLOBZone == 0)
+        m_new.contents.data.blocks = BLOBReaderRef();
     else
-        BlockZone::load(
+        BlockZone::dbBlockIndexLoad(
             file, m_new.header.zoneStart(), m_new.header.extrasStart(), &m_new.contents.data.blocks);
     return Result::Ok;
 }
@@ -204,15 +204,16 @@ int CatalogWriting::writeSections(int file) const
     if (!error)
         error = writeBlocks(file, header.namesStart(), namesInFile());
     if (!error)
-        error = feWriteToFile(file, header.extrasStart(), header.extrasSize, m_fields.constData());
+        error = feWriteToFile(file, header.extrasStart(), header.mSizeOfCatExtras, m_fields.constData());
     return error;
 }
 
 int CatalogWriting::writeZone(int file) const
 {
-    if (m_new.header.zoneSize == 0)
+    if (m_new.header.mSizeOfBLOBZone == 0)
         return Result::Ok;
-    return m_newBlocks ? m_newBlocks->writeZone(file, m_new.header.zoneStart()) : copyOldZone(file);
+    return m_newBlocks ? m_newBlocks->dbBlockStoreWriteZone(file, m_new.header.zoneStart())
+                       : copyOldZone(file);
 }
 
 int CatalogWriting::copyOldZone(int to) const
@@ -220,7 +221,7 @@ int CatalogWriting::copyOldZone(int to) const
     const quint64 oldStart = m_old.header.zoneStart();
     const quint64 newStart = m_new.header.zoneStart();
     if (!m_zone)
-        return feCopyFileData(m_oldFile, oldStart, m_old.header.zoneSize, to, newStart);
+        return feCopyFileData(m_oldFile, oldStart, m_old.header.mSizeOfBLOBZone, to, newStart);
     const QByteArray header = m_zone->encode();
     const int error = feWriteToFile(to, newStart, quint64(header.size()), header.constData());
     return error ? error

@@ -22,8 +22,8 @@ public:
 
     // With `Blocks::Replace` the catalogue gets `newBlocks`, or none when that is null.
     enum class Blocks { Keep, Replace };
-    int write(
-        const CatalogContents &contents, Blocks blocks, const BLOBWriter *newBlocks, StoredCatalog *written);
+    int write(const CatalogContents &contents, Blocks blocks, const BLOBWriterRef *newBlocks,
+        StoredCatalog *written);
 
 private:
     int openOld();
@@ -45,7 +45,7 @@ private:
     int m_oldFile = -1;
     StoredCatalog m_new;
     Blocks m_blocks = Blocks::Keep;
-    const BLOBWriter *m_newBlocks = nullptr;
+    const BLOBWriterRef *m_newBlocks = nullptr;
     QByteArray m_fields;
     std::optional<BlockZone> m_zone; // the old one at its new place, when that has changed
     quint64 m_oldIndexStart = 0;

@@ -52,7 +52,7 @@ VXCoreSync::VXCoreSync()
 {
     UserDefaults::standard().observe(preference, this, [this] {
         RunLoop::after(0, this, [this] {
-            if (isOn() != m_running)
+            if (isOn() != mFolderSyncRunning)
                 runFolderSync(isOn());
         });
     });
@@ -60,45 +60,45 @@ VXCoreSync::VXCoreSync()
 
 void VXCoreSync::startForDatabaseFolder()
 {
-    delete m_deletionTimer;
-    m_deletionTimer = RunLoop::every(0.3, this, [this] { runDeletionTasks(); });
+    delete mDeletionTimer;
+    mDeletionTimer = RunLoop::every(0.3, this, [this] { runDeletionTasks(); });
     runFolderSync(true);
-    delete m_folderTimer;
-    m_folderTimer = RunLoop::every(1, this, [this] { runFolderSyncTask(); });
+    delete mFolderSyncTimer;
+    mFolderSyncTimer = RunLoop::every(1, this, [this] { runFolderSyncTask(); });
     syncLoadCatFolderIcons();
 }
 
 void VXCoreSync::runFolderSync(bool run)
 {
-    m_running = run;
-    m_nextFolder = 0;
-    m_waitSeconds = 0;
+    mFolderSyncRunning = run;
+    mFolderSyncNextFolderID = 0;
+    mWaitSeconds = 0;
     tell(run ? Running : Stopped);
 }
 
 void VXCoreSync::runFolderSyncTask()
 {
-    if (!m_running || !databaseIsIdle())
+    if (!mFolderSyncRunning || !databaseIsIdle())
         return;
-    if (m_waitSeconds > 0) {
-        --m_waitSeconds;
+    if (mWaitSeconds > 0) {
+        --mWaitSeconds;
         return;
     }
-    syncOneFolder(m_nextFolder);
-    m_nextFolder = folderAfter(m_nextFolder);
-    if (m_nextFolder == 0)
+    syncOneFolder(mFolderSyncNextFolderID);
+    mFolderSyncNextFolderID = folderAfter(mFolderSyncNextFolderID);
+    if (mFolderSyncNextFolderID == 0)
         finishPass();
     else
-        m_waitSeconds += 3;
+        mWaitSeconds += 3;
 }
 
 void VXCoreSync::finishPass()
 {
     if (isOn()) {
-        m_waitSeconds = 20;
+        mWaitSeconds = 20;
         tell(DoneForNow);
     } else {
-        m_running = false;
+        mFolderSyncRunning = false;
         tell(Done);
     }
 }
@@ -110,13 +110,13 @@ void VXCoreSync::syncOneFolder(quint32 folder)
     if (!path.isNull())
         tell(path.sliced(path.lastIndexOf('/') + 1));
     if (FolderSync::run(folder) > manyEntries)
-        m_waitSeconds = 5;
+        mWaitSeconds = 5;
 }
 
 void VXCoreSync::removeCatalog(quint32 catalog)
 {
-    const std::lock_guard lock(m_deletionMutex);
-    m_catalogsToDelete.push_back(catalog);
+    const std::lock_guard lock(mDeletionMutex);
+    mCatIDsToDelete.push_back(catalog);
 }
 
 // Deleting may ask people something, and meanwhile others may queue more.
@@ -126,8 +126,8 @@ void VXCoreSync::runDeletionTasks()
         return;
     std::vector<quint32> catalogs;
     {
-        const std::lock_guard lock(m_deletionMutex);
-        catalogs.swap(m_catalogsToDelete);
+        const std::lock_guard lock(mDeletionMutex);
+        catalogs.swap(mCatIDsToDelete);
     }
     for (quint32 catalog : catalogs)
         killCatalog(catalog, true);
@@ -135,12 +135,12 @@ void VXCoreSync::runDeletionTasks()
 
 void VXCoreSync::addCatFolderIDForIconLookup(quint32 folder)
 {
-    m_foldersWithoutIcons.push_back(folder);
+    mCatFolderIDsWithCustomIconsFromQLCache.push_back(folder);
 }
 
 void VXCoreSync::syncLoadCatFolderIcons()
 {
-    for (quint32 folder : std::exchange(m_foldersWithoutIcons, {})) {
+    for (quint32 folder : std::exchange(mCatFolderIDsWithCustomIconsFromQLCache, {})) {
         const QString path = lsGetCatFolderPath(folder);
         const QImage icon = path.isNull() ? QImage() : readFolderIcon(path);
         if (icon.isNull())

@@ -13,7 +13,7 @@ public:
 
     void startForDatabaseFolder();
     void runFolderSync(bool run); // from the top, or not at all
-    bool isRunning() const { return m_running; }
+    bool isRunning() const { return mFolderSyncRunning; }
 
     void removeCatalog(quint32 catalog); // any thread; its file goes to the trash
     void addCatFolderIDForIconLookup(quint32 folder);
@@ -27,13 +27,13 @@ public:
 private:
     void finishPass();
 
-    bool m_running = false;
-    quint32 m_nextFolder = 0;
-    int m_waitSeconds = 0;
-    QObject *m_folderTimer = nullptr;
-    QObject *m_deletionTimer = nullptr;
-    std::vector<quint32> m_foldersWithoutIcons; // since a start from the quick-launch cache
+    bool mFolderSyncRunning = false;
+    quint32 mFolderSyncNextFolderID = 0;
+    int mWaitSeconds = 0;
+    QObject *mFolderSyncTimer = nullptr;
+    QObject *mDeletionTimer = nullptr;
+    std::vector<quint32> mCatFolderIDsWithCustomIconsFromQLCache; // since a start from the quick-launch cache
 
-    std::mutex m_deletionMutex;
-    std::vector<quint32> m_catalogsToDelete;
+    std::mutex mDeletionMutex;
+    std::vector<quint32> mCatIDsToDelete;
 };

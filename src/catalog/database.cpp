@@ -82,7 +82,7 @@ int VXCoreDatabase::initWithPath(const QString &path, bool sendStartNotification
     if (openFromCache(path)) {
         for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all())
             d->sync.addCatFolderIDForIconLookup(folder.id);
-        loaded();
+        doneLoadingDatabaseFolder();
     } else {
         CatalogFolders::singleton().setDatabase(path, folderAt(path));
         startScan(path);
@@ -99,7 +99,7 @@ void VXCoreDatabase::startScan(const QString &path)
     const QPointer<VXCoreDatabase> self(this);
     d->scanThread = std::jthread([self, path, number, &stop = d->stopScan] {
         const auto scan = std::make_shared<DatabaseScan>(path);
-        if (!scan->run(stop))
+        if (!scan->performScanFolder(stop))
             return;
         const auto finish = [self, scan, number] {
             if (self)
@@ -124,10 +124,10 @@ void VXCoreDatabase::finishScan(int number, const DatabaseScan &scan)
         return;
     d->scanning = false;
     scan.fillLists();
-    loaded();
+    doneLoadingDatabaseFolder();
 }
 
-void VXCoreDatabase::loaded()
+void VXCoreDatabase::doneLoadingDatabaseFolder()
 {
     d->loaded = true;
     post(Notify::DatabaseLoaded);
@@ -163,7 +163,7 @@ int VXCoreDatabase::reloadDatabaseFolder()
 
 int VXCoreDatabase::numCatalogs() const
 {
-    return int(CatalogList::singleton().all()->size());
+    return int(CatalogList::singleton().all().size());
 }
 
 int VXCoreDatabase::numCatalogFolders() const

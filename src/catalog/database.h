@@ -53,7 +53,7 @@ private:
     void startScan(const QString &path);
     void stopScan();
     void finishScan(int number, const class DatabaseScan &scan);
-    void loaded();
+    void doneLoadingDatabaseFolder();
     void saved(const CatalogRef &catalog, int result);
     bool mayLeave(const QString &leaveButton);
 

@@ -13,7 +13,7 @@
 static std::vector<CatalogRef> unsavedCatalogs()
 {
     std::vector<CatalogRef> unsaved;
-    for (const CatalogRef &catalog : *CatalogList::singleton().all()) {
+    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
         if (catalog->needsSave())
             unsaved.push_back(catalog);
     }

@@ -16,13 +16,13 @@ DatabaseScan::DatabaseScan(const QString &databaseFolder)
 {
 }
 
-bool DatabaseScan::run(const std::atomic<bool> &stop)
+bool DatabaseScan::performScanFolder(const std::atomic<bool> &stop)
 {
     m_stop = &stop;
     platform::FileId database;
     platform::fileId(fileSystemPath(m_databaseFolder), &database, true);
     isNew(database);
-    readFolder(m_databaseFolder, 0, noRecord);
+    lsScanOneCatalogFolder(m_databaseFolder, 0, noRecord);
     followLinks();
     readCatalogs();
     return !stop;
@@ -36,7 +36,7 @@ void DatabaseScan::fillLists() const
         CatalogList::singleton().add(catalog);
 }
 
-void DatabaseScan::readFolder(const QString &path, quint32 id, size_t record)
+void DatabaseScan::lsScanOneCatalogFolder(const QString &path, quint32 id, size_t record)
 {
     std::vector<platform::FolderItem> items;
     if (*m_stop || platform::listFolder(fileSystemPath(path), &items) != 0)
@@ -65,7 +65,7 @@ void DatabaseScan::readFolder(const QString &path, quint32 id, size_t record)
         }
     }
     for (size_t folder : inside)
-        readFolder(path + '/' + m_folders[folder].name, m_folders[folder].id, folder);
+        lsScanOneCatalogFolder(path + '/' + m_folders[folder].name, m_folders[folder].id, folder);
 }
 
 // After everything else: a folder that is reached without a link stands where it lies, and a link to a
@@ -78,7 +78,7 @@ void DatabaseScan::followLinks()
         if (!folder || !isNew(folder->file))
             continue;
         const size_t added = add(*folder);
-        readFolder(folder->aliasTarget, m_folders[added].id, added);
+        lsScanOneCatalogFolder(folder->aliasTarget, m_folders[added].id, added);
     }
 }
 

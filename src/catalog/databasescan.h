@@ -10,7 +10,7 @@
 class DatabaseScan {
 public:
     explicit DatabaseScan(const QString &databaseFolder);
-    bool run(const std::atomic<bool> &stop); // false when it was stopped
+    bool performScanFolder(const std::atomic<bool> &stop); // false when it was stopped
     void fillLists() const;
 
 private:
@@ -26,7 +26,7 @@ private:
         quint32 folder;
     };
 
-    void readFolder(const QString &path, quint32 id, size_t record);
+    void lsScanOneCatalogFolder(const QString &path, quint32 id, size_t record);
     void followLinks();
     size_t add(dbCatFolderRecord folder);
     bool isNew(const platform::FileId &folder);

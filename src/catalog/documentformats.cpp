@@ -28,7 +28,7 @@ QString inDesignText(const tmMediaInfo &, const QString &)
     return QStringLiteral("Adobe InDesign");
 }
 
-QString comicText(const char *name, const tmMediaInfo &info)
+QString comicArchivesMediaInfoString(const char *name, const tmMediaInfo &info)
 {
     if (info.tmmiSortValue1 == 0)
         return {};
@@ -40,10 +40,14 @@ QString comicText(const char *name, const tmMediaInfo &info)
 constexpr MediaFormat documentFormats[] = {
     {MediaType::Pdf, pdfText},
     {MediaType::InDesign, inDesignText},
-    {MediaType::ComicCbr, [](const auto &info, const QString &) { return comicText("CBR ", info); }},
-    {MediaType::ComicCbz, [](const auto &info, const QString &) { return comicText("CBZ ", info); }},
-    {MediaType::ComicCba, [](const auto &info, const QString &) { return comicText("CBA ", info); }},
-    {MediaType::ComicCb7, [](const auto &info, const QString &) { return comicText("CB7 ", info); }},
+    {MediaType::ComicCbr,
+        [](const auto &info, const QString &) { return comicArchivesMediaInfoString("CBR ", info); }},
+    {MediaType::ComicCbz,
+        [](const auto &info, const QString &) { return comicArchivesMediaInfoString("CBZ ", info); }},
+    {MediaType::ComicCba,
+        [](const auto &info, const QString &) { return comicArchivesMediaInfoString("CBA ", info); }},
+    {MediaType::ComicCb7,
+        [](const auto &info, const QString &) { return comicArchivesMediaInfoString("CB7 ", info); }},
 };
 }
 

@@ -12,7 +12,7 @@
 #include <cerrno>
 
 // Reading the items of a large catalogue again takes a while.
-static void reload(const CatalogRef &catalog)
+static void syncCheckCatalogFileForModification(const CatalogRef &catalog)
 {
     if (catalog->isLoaded())
         QThreadPool::globalInstance()->start([catalog] { CatalogStorage::reload(*catalog); });
@@ -42,7 +42,7 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
     }
     if (known && isSameCatalog(known->contents(), found->contents())) {
         m_catalogs.remove(name);
-        reload(known);
+        syncCheckCatalogFileForModification(known);
     } else if (const CatalogRef moved = findMovedCatalog(*found)) {
         takeInMoved(moved, name, target);
     } else {
@@ -60,5 +60,5 @@ void FolderSync::takeInMoved(const CatalogRef &catalog, const QString &name, con
     catalog->setPlace(m_folder, name, linkTarget);
     if (oldFolder != m_folder)
         announce(Notify::ItemMoved, dbGetCatalogToken(catalog->id()));
-    reload(catalog);
+    syncCheckCatalogFileForModification(catalog);
 }

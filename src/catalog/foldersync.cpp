@@ -117,7 +117,7 @@ void FolderSync::takeIn()
         else if (!item.file.isRegular())
             keep(name); // it leads to something that is away, or cannot be looked at
         else if (FolderInformation::isFileName(name))
-            takeInInformation(name);
+            syncCheckFolderInfoFile(name);
         else if (isIconFile(name))
             takeInIcon();
         else
@@ -183,7 +183,7 @@ void FolderSync::takeInLinkedFolder(const QString &name)
     run(id);
 }
 
-void FolderSync::takeInInformation(const QString &name) const
+void FolderSync::syncCheckFolderInfoFile(const QString &name) const
 {
     std::optional<dbCatFolderRecord> folder = folders().find(m_folder);
     if (!folder || folder->infoFileDate == feGetFileModificationDate(m_path + '/' + name))

@@ -24,7 +24,7 @@ private:
     void keep(const QString &name);
     void takeInFolder(const QString &name, const platform::FileId &file);
     void takeInLinkedFolder(const QString &name);
-    void takeInInformation(const QString &name) const;
+    void syncCheckFolderInfoFile(const QString &name) const;
     void takeInIcon() const;
     void takeInFile(const QString &name, const platform::FolderItem &item);
     void takeInMoved(const CatalogRef &catalog, const QString &name, const QString &linkTarget);

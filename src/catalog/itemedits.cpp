@@ -122,8 +122,9 @@ int dbChangeCatItemExtraNameData(quint32 catalog, quint32 item, quint32 field, c
 int dbUpdateCatItemBLOB(quint32 catalog, quint32 item, quint32 type, const QByteArray &data)
 {
     const ItemReader reader(catalog, item);
-    const int error = reader ? CatalogStorage::replaceBlock(reader.snapshot().catalog(), item, type, data)
-                             : int(Result::NotFound);
+    const int error = reader
+        ? CatalogStorage::dbBlockIndexReplaceBlockData(reader.snapshot().catalog(), item, type, data)
+        : int(Result::NotFound);
     if (!error)
         announce(Notify::CatalogDataChanged, dbGetCatItemToken(catalog, item));
     return error;

@@ -144,14 +144,14 @@ int dbWalkThroughAllCatNamesOfOneCat(quint32 catalog, const FieldVisitor &visito
 void dbWalkThroughAllCatNames(const FieldVisitor &visitor)
 {
     const CatalogList::List list = CatalogList::singleton().all();
-    for (const CatalogRef &catalog : *list)
+    for (const CatalogRef &catalog : list)
         dbWalkThroughAllCatNamesOfOneCat(catalog->id(), visitor);
 }
 
 void dbWalkThroughCatNamesInCatalogs(const std::vector<quint32> &catalogs, const FieldVisitor &visitor)
 {
     const CatalogList::List list = CatalogList::singleton().all();
-    for (const CatalogRef &catalog : *list) {
+    for (const CatalogRef &catalog : list) {
         if (std::ranges::find(catalogs, catalog->id()) != catalogs.end())
             dbWalkThroughAllCatNamesOfOneCat(catalog->id(), visitor);
     }

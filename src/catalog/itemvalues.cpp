@@ -53,10 +53,10 @@ quint32 blocksOfItem(const ItemData &data, quint32 item)
     return quint32(ItemDetails::decode(details).number(ItemDetail::BlocksOfItem));
 }
 
-BLOBReader::Entry findBlock(const ItemData &data, quint32 item, quint32 type)
+BLOBReaderRef::Entry findBlock(const ItemData &data, quint32 item, quint32 type)
 {
-    const BLOBReader::Entry own = data.blocks.find(item, type);
-    return own.item ? own : data.blocks.find(blocksOfItem(data, item), type);
+    const BLOBReaderRef::Entry own = data.blocks.dbBlockIndexFindEntry(item, type);
+    return own.item ? own : data.blocks.dbBlockIndexFindEntry(blocksOfItem(data, item), type);
 }
 
 void keepBlocksOf(ItemValues &values, quint32 oldID)

@@ -16,6 +16,6 @@ inline int labelOf(const ItemRecord &record)
 QByteArray itemName(const ItemData &data, quint32 item); // as it is stored
 // Under which ID the blocks of an item that was moved lie; 0: under its own.
 quint32 blocksOfItem(const ItemData &data, quint32 item);
-BLOBReader::Entry findBlock(const ItemData &data, quint32 item, quint32 type); // wherever it lies
+BLOBReaderRef::Entry findBlock(const ItemData &data, quint32 item, quint32 type); // wherever it lies
 // For an item that gets a new ID: its data blocks are found under the old one.
 void keepBlocksOf(ItemValues &values, quint32 oldID);

@@ -23,7 +23,7 @@ quint64 MemoryBudget::memoryOf(const Catalog &catalog)
 bool MemoryBudget::makeRoom(quint64 bytes)
 {
     quint64 used = 0;
-    for (const CatalogRef &catalog : *CatalogList::singleton().all())
+    for (const CatalogRef &catalog : CatalogList::singleton().all())
         used += memoryOf(*catalog);
     if (used + bytes > limit)
         release(used + bytes - limit);
@@ -37,7 +37,7 @@ void MemoryBudget::release(quint64 bytes)
     const CatalogList::List list = CatalogList::singleton().all();
     // Those that have to be saved first cost time.
     for (bool unsaved : {false, true}) {
-        for (const CatalogRef &catalog : *list) {
+        for (const CatalogRef &catalog : list) {
             if (bytes > 0 && released > bytes + reserve)
                 return;
             if (catalog->isLoaded() && catalog->needsSave() == unsaved)

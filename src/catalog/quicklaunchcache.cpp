@@ -112,7 +112,7 @@ QuickLaunchCache QuickLaunchCache::ofLists()
     cache.databasePath = VXWorkspace::localPath(CatalogFolders::singleton().databasePath());
     cache.folders = CatalogFolders::singleton().all();
     cache.nextFolderID = CatalogFolders::singleton().nextID();
-    for (const CatalogRef &catalog : *CatalogList::singleton().all()) {
+    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
         CatalogHeader header = CatalogStorage::header(*catalog);
         header.block = catalog->block();
         cache.catalogs.push_back({header, catalog->fields(), catalog->file()});

@@ -211,7 +211,7 @@ int SideFile::settle(const QString &catalog)
 
 void SideFile::removeAbandoned(const QString &folder, const QStringList &catalogNames)
 {
-    const QStringList patterns = {prefix + '*' + suffix, QString(BLOBWriter::spoolPrefix) + '*'};
+    const QStringList patterns = {prefix + '*' + suffix, QString(BLOBWriterRef::spoolPrefix) + '*'};
     QSet<QByteArray> wanted;
     for (const QString &catalog : catalogNames)
         wanted.insert(sideName(fileSystemPath(catalog)));

@@ -24,8 +24,8 @@ QByteArray readSome(int file, quint64 offset, quint64 length)
 
 std::optional<CatalogFields> readFieldsAt(int file, quint64 offset, const CatalogHeader &header)
 {
-    const QByteArray chain = readSome(file, offset, header.extrasSize);
-    if (chain.size() != qsizetype(header.extrasSize))
+    const QByteArray chain = readSome(file, offset, header.mSizeOfCatExtras);
+    if (chain.size() != qsizetype(header.mSizeOfCatExtras))
         return {};
     const bool bigEndian =
         !header.block.mCatalogIs64 && (header.block.mMoreFlags & CatalogFlag::BigEndianExtras);
@@ -34,18 +34,18 @@ std::optional<CatalogFields> readFieldsAt(int file, quint64 offset, const Catalo
 
 // The fields end the file. When they are not where the sizes of the sections say, a size before them is
 // wrong, and what lies between is taken for the data-block zone.
-int readFields(int file, const QString &path, StoredCatalog *stored)
+int lsReadTamblorCatExtras(int file, const QString &path, StoredCatalog *stored)
 {
     CatalogHeader &header = stored->header;
     const quint64 size = stored->file.size;
-    if (header.zoneStart() > size || header.extrasSize > size - header.zoneStart())
+    if (header.zoneStart() > size || header.mSizeOfCatExtras > size - header.zoneStart())
         return Result::DamagedChain;
     std::optional<CatalogFields> fields;
-    if (header.extrasStart() <= size && header.extrasSize <= size - header.extrasStart())
+    if (header.extrasStart() <= size && header.mSizeOfCatExtras <= size - header.extrasStart())
         fields = readFieldsAt(file, header.extrasStart(), header);
     if (!fields) {
         TavLog(formatText("lsReadTamblorCatExtras possible damaged catalog file at %@", {path}));
-        header.zoneSize = size - header.extrasSize - header.zoneStart();
+        header.mSizeOfBLOBZone = size - header.mSizeOfCatExtras - header.zoneStart();
         fields = readFieldsAt(file, header.extrasStart(), header);
     }
     if (!fields)
@@ -57,8 +57,9 @@ int readFields(int file, const QString &path, StoredCatalog *stored)
 int readBlocks(int file, const QString &path, StoredCatalog *stored)
 {
     const CatalogHeader &header = stored->header;
-    BLOBReader &blocks = stored->contents.data.blocks;
-    if (header.zoneSize > 0 && BlockZone::load(file, header.zoneStart(), header.extrasStart(), &blocks) != 0)
+    BLOBReaderRef &blocks = stored->contents.data.blocks;
+    if (header.mSizeOfBLOBZone > 0
+        && BlockZone::dbBlockIndexLoad(file, header.zoneStart(), header.extrasStart(), &blocks) != 0)
         TavLog(formatText("catalog file has damaged data blocks: %@", {path}));
     return Result::Ok;
 }
@@ -92,7 +93,7 @@ int readOpenFile(int file, const QString &path, bool withItems, StoredCatalog *s
     stored->headerBytes.truncate(
         header->block.mCatalogIs64 ? CatalogHeader::currentSize : CatalogHeader::olderSize);
     stored->repaired = header->zoneSizeMoved;
-    int error = readFields(file, path, stored);
+    int error = lsReadTamblorCatExtras(file, path, stored);
     if (!error && withItems)
         error = readItems(file, path, stored);
     else if (!error)

@@ -66,10 +66,10 @@ Existing findExisting(const catSettingsBlock &request)
 {
     Existing existing;
     const CatalogList::List catalogs = CatalogList::singleton().all();
-    if (catalogs->empty())
+    if (catalogs.empty())
         return existing;
     const Source source = sourceOf(request);
-    for (const CatalogRef &catalog : *catalogs) {
+    for (const CatalogRef &catalog : catalogs) {
         const VolumeIdentity known = identityOf(*catalog);
         const Likeness found = likeness(known, source.volume);
         if (found <= existing.likeness || !isSameVolume(found, known, source)

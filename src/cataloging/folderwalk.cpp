@@ -147,7 +147,8 @@ bool FolderWalk::caCatalogDataTooLarge()
     constexpr quint64 limit = quint64(1) << 32, headerRoom = 10144, fieldsRoom = 1 << 20;
     if (m_source.settings.extendedFormat)
         return false;
-    const quint64 names = memGetFlexCount(m_build.data.fields), blocks = m_build.blocks->zoneSize();
+    const quint64 names = memGetFlexCount(m_build.data.fields),
+                  blocks = m_build.blocks->dbBlockStoreGetZoneSize();
     const quint64 items = m_builder.count() * sizeof(ItemRecord);
     const quint64 sum = fieldsRoom + names + blocks + items + headerRoom;
     if (sum <= limit)

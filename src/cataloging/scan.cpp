@@ -43,7 +43,7 @@ static int catalogingPreFlight(const catSettingsBlock &request, ScanResult &scan
     if (request.isUpdate && !old)
         return Result::FileNotFound;
     const QString folder = old ? QFileInfo(old->path()).path() : lsGetCatFolderPath(request.targetFolderID);
-    build.blocks = BLOBWriter::open(folder, request.extendedFormat);
+    build.blocks = BLOBWriterRef::dbBlockStoreOpen(folder, request.extendedFormat);
     if (!build.blocks)
         return Result::AccessDenied;
     return old ? catalogingPrepareQuickUpdate(*old, &scan.previous, build) : 0;

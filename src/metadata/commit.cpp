@@ -41,16 +41,16 @@ quint32 flagsFor(const ItemValues &values)
 
 int storeBlocks(quint32 item, const ReaderResult &found, CatalogBuild &build)
 {
-    for (const BLOBReader::Entry &block : found.keptBlocks) {
+    for (const BLOBReaderRef::Entry &block : found.keptBlocks) {
         if (const int error = build.blocks->takeOver(item, block, build.previous->blocks, build.previousFile))
             return error;
     }
     if (!found.thumbnail.isEmpty()) {
-        if (const int error = build.blocks->addBlock(item, BlockType::Thumbnail, found.thumbnail))
+        if (const int error = build.blocks->dbBlockStoreAddBlock(item, BlockType::Thumbnail, found.thumbnail))
             return error;
     }
     if (!found.audioPreview.isEmpty())
-        return build.blocks->addBlock(item, BlockType::AudioPreview, found.audioPreview);
+        return build.blocks->dbBlockStoreAddBlock(item, BlockType::AudioPreview, found.audioPreview);
     return 0;
 }
 
@@ -78,8 +78,8 @@ int commitItem(ItemRecord record, const ReaderResult &found, CatalogBuild &build
         build.blockError = storeBlocks(record.id, found, build);
         if (build.blockError)
             tellThatBlocksEnd(build.blockError);
-        if (build.blocks->blockSize(record.id, BlockType::Thumbnail)
-            || build.blocks->blockSize(record.id, BlockType::AudioPreview))
+        if (build.blocks->dbBlockStoreGetBlockSize(record.id, BlockType::Thumbnail)
+            || build.blocks->dbBlockStoreGetBlockSize(record.id, BlockType::AudioPreview))
             record.flags |= ItemFlag::HasBlocks;
     }
 

@@ -42,7 +42,7 @@ TakenOver catalogingQuickUpdate(
         reading.result.details.remove(ItemDetail::BlocksOfItem);
     }
     for (const quint32 type : blocks) {
-        const BLOBReader::Entry block = findBlock(*previous, item, type);
+        const BLOBReaderRef::Entry block = findBlock(*previous, item, type);
         if (block.length == 0)
             continue;
         reading.result.keptBlocks.push_back(block);

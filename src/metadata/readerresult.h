@@ -18,7 +18,7 @@ struct ReaderResult {
     ItemDetails details; // the last reader's
     QByteArray thumbnail; // JPEG
     QByteArray audioPreview;
-    std::vector<BLOBReader::Entry> keptBlocks; // those of the previous version that still hold
+    std::vector<BLOBReaderRef::Entry> keptBlocks; // those of the previous version that still hold
     QString catalogSets; // one a line
     int label = 0; // 1 to 15; 0: none found
     // Of a folder that is one document to people.
@@ -42,7 +42,7 @@ struct ReaderResult {
 // A catalogue in the making.
 struct CatalogBuild {
     ItemData data;
-    std::unique_ptr<BLOBWriter> blocks;
+    std::unique_ptr<BLOBWriterRef> blocks;
     flexDynArray catalogSets; // texts of type 0, by item ID
     // The version that is being updated; the blocks writer holds its file from the beginning.
     const ItemData *previous = nullptr;

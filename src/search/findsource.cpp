@@ -54,7 +54,7 @@ std::vector<quint32> findBuildListOfCatalogs(qint16 source, const std::vector<pm
         return label > 0 && findCatFolderHasLabel(block.mCatFolderID, label);
     };
     std::vector<quint32> list;
-    for (const CatalogRef &catalog : *CatalogList::singleton().all()) {
+    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
         if (isWanted(catalog->block()))
             list.push_back(catalog->id());
     }

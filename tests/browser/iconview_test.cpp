@@ -58,9 +58,9 @@ struct IconView : testing::Test {
         for (int number = 10; number < 70; ++number)
             files.push_back({QString("p%1.jpg").arg(number)});
         const ItemRef made = library.add("Disk", files, {}, [&](NewCatalog &catalog) {
-            catalog.blocks = BLOBWriter::open(library.path(), true);
+            catalog.blocks = BLOBWriterRef::dbBlockStoreOpen(library.path(), true);
             for (quint32 id = 3; id <= catalog.data.count(); ++id)
-                catalog.blocks->addBlock(id, BlockType::Thumbnail, plainThumbnail(Qt::green));
+                catalog.blocks->dbBlockStoreAddBlock(id, BlockType::Thumbnail, plainThumbnail(Qt::green));
         });
         for (size_t photo = 1; photo < files.size(); ++photo)
             storeFlags(itemAt(made, files[photo].path), ItemFlag::HasBlocks);

@@ -10,7 +10,7 @@ const QString name = "a.tavrolind7";
 QByteArray read(const CatalogRef &catalog, quint32 item, quint32 type = BlockType::Thumbnail)
 {
     QByteArray bytes;
-    const int error = CatalogStorage::readBlock(catalog, item, type, &bytes);
+    const int error = CatalogStorage::dbBlockIndexReadBlock(catalog, item, type, &bytes);
     return error ? "error " + QByteArray::number(error) : bytes;
 }
 }
@@ -20,17 +20,17 @@ TEST(Blocks, AreFoundInWhateverOrderTheyWereAdded)
     SharedFolder shared;
     const CatalogRef catalog = shared.create(name, sampleItems(files), false);
     NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems(files), nullptr};
-    fresh.blocks = BLOBWriter::open(shared.folder(), false);
+    fresh.blocks = BLOBWriterRef::dbBlockStoreOpen(shared.folder(), false);
     ASSERT_TRUE(fresh.blocks);
-    fresh.blocks->addBlock(3, BlockType::AudioPreview, "sound of three");
-    fresh.blocks->addBlock(3, BlockType::Thumbnail, "three");
-    fresh.blocks->addBlock(1, BlockType::Thumbnail, "one");
-    fresh.blocks->addBlock(2, BlockType::AudioPreview, "");
+    fresh.blocks->dbBlockStoreAddBlock(3, BlockType::AudioPreview, "sound of three");
+    fresh.blocks->dbBlockStoreAddBlock(3, BlockType::Thumbnail, "three");
+    fresh.blocks->dbBlockStoreAddBlock(1, BlockType::Thumbnail, "one");
+    fresh.blocks->dbBlockStoreAddBlock(2, BlockType::AudioPreview, "");
     QByteArray bytes;
-    EXPECT_EQ(fresh.blocks->readBlock(3, BlockType::Thumbnail, &bytes), 0);
+    EXPECT_EQ(fresh.blocks->dbBlockStoreReadBlock(3, BlockType::Thumbnail, &bytes), 0);
     EXPECT_EQ(bytes, "three");
-    EXPECT_EQ(fresh.blocks->readBlock(2, BlockType::Thumbnail, &bytes), -1);
-    EXPECT_EQ(fresh.blocks->zoneSize(), 16436u + 4 * 12 + 14 + 5 + 3);
+    EXPECT_EQ(fresh.blocks->dbBlockStoreReadBlock(2, BlockType::Thumbnail, &bytes), -1);
+    EXPECT_EQ(fresh.blocks->dbBlockStoreGetZoneSize(), 16436u + 4 * 12 + 14 + 5 + 3);
     ASSERT_EQ(CatalogStorage::replace(catalog, std::move(fresh)), 0);
 
     const auto expectAll = [](const CatalogRef &reader) {
@@ -64,18 +64,18 @@ TEST(Blocks, AreTakenOverFromACatalogThatIsReplacedMeanwhile)
     const CatalogRef catalog = shared.create(name, sampleItems(files), true);
     ItemData old;
     ASSERT_EQ(catalog->load(&old), 0);
-    auto blocks = BLOBWriter::open(shared.folder(), true);
+    auto blocks = BLOBWriterRef::dbBlockStoreOpen(shared.folder(), true);
     const auto takeOver = [&](quint32 newItem, quint32 oldItem) {
-        const auto entry = old.blocks.find(oldItem, BlockType::Thumbnail);
+        const auto entry = old.blocks.dbBlockIndexFindEntry(oldItem, BlockType::Thumbnail);
         return blocks->takeOver(newItem, entry, old.blocks, shared.path(name));
     };
     ASSERT_EQ(takeOver(1, 3), 0);
-    blocks->addBlock(2, BlockType::Thumbnail, "new");
+    blocks->dbBlockStoreAddBlock(2, BlockType::Thumbnail, "new");
 
     ASSERT_EQ(setComment(catalog, "one", QByteArray(30'000, 'x')), 0);
     ASSERT_EQ(CatalogStorage::save(*catalog), 0);
     ASSERT_EQ(takeOver(3, 2), 0);
-    auto late = BLOBWriter::open(shared.folder(), true);
+    auto late = BLOBWriterRef::dbBlockStoreOpen(shared.folder(), true);
     EXPECT_EQ(late->takeOver(1, old.blocks.entryAt(0), old.blocks, shared.path(name)), -1);
 
     NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems(files), std::move(blocks)};

@@ -136,8 +136,8 @@ TEST(CatalogHeader, StandsAtTheBytesThatOtherVersionsRead)
     header.block.mTheLabel = 7;
     header.block.mReservedWord = 0xCAFE;
     header.block.mCatalogUpdated = convTamblorTime2MacTime(77);
-    header.extrasSize = 0xAABB;
-    header.zoneSize = 0x1122334455;
+    header.mSizeOfCatExtras = 0xAABB;
+    header.mSizeOfBLOBZone = 0x1122334455;
     const QByteArray bytes = header.encode();
     ASSERT_EQ(bytes.size(), 200);
     EXPECT_EQ(bytes.first(8), "2ROLBMAT");

@@ -114,8 +114,8 @@ TEST_P(BothFormats, AnUpdateReplacesItemsAndBlocksOrNothing)
     const CatalogRef catalog = m_shared.create(GetParam(), sampleItems(holidays), true);
     const QByteArray before = description(catalog);
     NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems({{"only.jpg", 5}}), nullptr};
-    fresh.blocks = BLOBWriter::open(m_shared.folder(), true);
-    fresh.blocks->addBlock(1, BlockType::Thumbnail, "new");
+    fresh.blocks = BLOBWriterRef::dbBlockStoreOpen(m_shared.folder(), true);
+    fresh.blocks->dbBlockStoreAddBlock(1, BlockType::Thumbnail, "new");
 
     {
         const CatalogFileHold otherComputer(m_shared.open(GetParam()));
@@ -132,11 +132,14 @@ TEST_P(BothFormats, AChangedThumbnailKeepsItsLength)
 {
     const CatalogRef catalog = m_shared.create(GetParam(), sampleItems(holidays), true);
     const quint32 item = itemAt(catalog, "readme.txt");
-    EXPECT_EQ(CatalogStorage::replaceBlock(catalog, item, BlockType::Thumbnail, QByteArray(201, 'x')), -1);
-    ASSERT_EQ(CatalogStorage::replaceBlock(catalog, item, BlockType::Thumbnail, "smaller"), 0);
+    EXPECT_EQ(CatalogStorage::dbBlockIndexReplaceBlockData(
+                  catalog, item, BlockType::Thumbnail, QByteArray(201, 'x')),
+        -1);
+    ASSERT_EQ(
+        CatalogStorage::dbBlockIndexReplaceBlockData(catalog, item, BlockType::Thumbnail, "smaller"), 0);
     QByteArray thumbnail;
     for (const CatalogRef &reader : {catalog, m_shared.open(GetParam())}) {
-        ASSERT_EQ(CatalogStorage::readBlock(reader, item, BlockType::Thumbnail, &thumbnail), 0);
+        ASSERT_EQ(CatalogStorage::dbBlockIndexReadBlock(reader, item, BlockType::Thumbnail, &thumbnail), 0);
         EXPECT_EQ(thumbnail, QByteArray("smaller").leftJustified(200, '\0'));
     }
 }

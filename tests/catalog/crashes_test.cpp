@@ -45,17 +45,17 @@ int outgrowLandingArea(const CatalogRef &catalog)
 int update(const CatalogRef &catalog)
 {
     NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems({{"new.jpg", 5}}), nullptr};
-    fresh.blocks = BLOBWriter::open(QFileInfo(catalog->path()).path(), true);
+    fresh.blocks = BLOBWriterRef::dbBlockStoreOpen(QFileInfo(catalog->path()).path(), true);
     if (!fresh.blocks)
         return -1;
-    fresh.blocks->addBlock(1, BlockType::Thumbnail, sampleThumbnail(1));
+    fresh.blocks->dbBlockStoreAddBlock(1, BlockType::Thumbnail, sampleThumbnail(1));
     return CatalogStorage::replace(catalog, std::move(fresh));
 }
 
 int changeThumbnail(const CatalogRef &catalog)
 {
     const quint32 item = itemAt(catalog, "Folder 0/file 0.jpg");
-    return CatalogStorage::replaceBlock(catalog, item, BlockType::Thumbnail, "another");
+    return CatalogStorage::dbBlockIndexReplaceBlockData(catalog, item, BlockType::Thumbnail, "another");
 }
 
 class Saving : public testing::TestWithParam<Change> {

@@ -59,13 +59,13 @@ CatalogRef SharedFolder::create(
         {CatalogField::FullPath, path(name).toUtf8()},
     };
     const auto catalog = std::make_shared<Catalog>(block, fields);
-    std::unique_ptr<BLOBWriter> blocks;
+    std::unique_ptr<BLOBWriterRef> blocks;
     if (withBlocks) {
-        blocks = BLOBWriter::open(folder(), true);
+        blocks = BLOBWriterRef::dbBlockStoreOpen(folder(), true);
         for (quint64 i = 0; i < items.count(); ++i) {
             const ItemRecord *item = items.recordAt(i);
             if (!item->isFolder())
-                blocks->addBlock(item->id, BlockType::Thumbnail, sampleThumbnail(item->id));
+                blocks->dbBlockStoreAddBlock(item->id, BlockType::Thumbnail, sampleThumbnail(item->id));
         }
     }
     const int error = CatalogStorage::saveNew(catalog, items, std::move(blocks));
@@ -98,7 +98,8 @@ static void describe(const CatalogRef &catalog, const ItemData &data, const Chil
         for (auto value = values.begin(); value != values.end(); ++value)
             *text += ' ' + QByteArray::number(value.key()) + '=' + value->toPercentEncoding(" ");
         QByteArray thumbnail;
-        if (!item.isFolder() && CatalogStorage::readBlock(catalog, id, BlockType::Thumbnail, &thumbnail) == 0)
+        if (!item.isFolder()
+            && CatalogStorage::dbBlockIndexReadBlock(catalog, id, BlockType::Thumbnail, &thumbnail) == 0)
             *text += " thumbnail " + thumbnail.toPercentEncoding(" ");
         *text += '\n';
         describe(catalog, data, children, id, itemPath, text);

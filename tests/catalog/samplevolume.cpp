@@ -10,7 +10,7 @@
 static void complete(NewCatalog &catalog, const std::vector<SampleFile> &files, const QString &spoolFolder)
 {
     ItemData &data = catalog.data;
-    catalog.blocks = BLOBWriter::open(spoolFolder, true);
+    catalog.blocks = BLOBWriterRef::dbBlockStoreOpen(spoolFolder, true);
     auto file = files.begin();
     for (quint32 id = 1; id <= data.count(); ++id) {
         ItemRecord record = *data.record(id);
@@ -21,7 +21,7 @@ static void complete(NewCatalog &catalog, const std::vector<SampleFile> &files, 
         if (record.isFolder())
             continue;
         catalog.block.mRealContentSize += record.size();
-        catalog.blocks->addBlock(id, BlockType::Thumbnail, file++->path.toUtf8());
+        catalog.blocks->dbBlockStoreAddBlock(id, BlockType::Thumbnail, file++->path.toUtf8());
         record.flags |= ItemFlag::HasBlocks;
         storeRecord(data, record);
     }

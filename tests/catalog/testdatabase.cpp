@@ -86,7 +86,7 @@ QStringList TestDatabase::contents() const
     };
     for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all())
         add(lsGetCatFolderPath(folder.id), folder.id);
-    for (const CatalogRef &catalog : *CatalogList::singleton().all())
+    for (const CatalogRef &catalog : CatalogList::singleton().all())
         add(lsGetCatalogPathMayReturnAliasFile(catalog->id()), catalog->id());
     lines.sort();
     return lines;

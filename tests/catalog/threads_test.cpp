@@ -34,7 +34,8 @@ TEST(CatalogThreads, NoReaderSeesHalfAnEditAndNoEditIsLost)
                 itemValues(data.fields, two).value(ItemField::Comment));
             EXPECT_EQ(catalog->children()->children(0).size(), 2u);
             QByteArray thumbnail;
-            const int error = CatalogStorage::readBlock(catalog, one, BlockType::Thumbnail, &thumbnail);
+            const int error =
+                CatalogStorage::dbBlockIndexReadBlock(catalog, one, BlockType::Thumbnail, &thumbnail);
             EXPECT_TRUE(error || thumbnail == sampleThumbnail(one));
         });
     }

@@ -224,7 +224,7 @@ TEST(Cataloging, CancellingAtAnyMomentLeavesTheDatabaseAsItWas)
             EXPECT_EQ(std::exchange(bench.alerts, {}).size(), isUpdate ? 0 : 1);
             bench.beforeFolder({});
         }
-        EXPECT_EQ(CatalogList::singleton().all()->size(), 1u);
+        EXPECT_EQ(CatalogList::singleton().all().size(), 1);
         EXPECT_EQ(description(catalog), contents);
         ASSERT_TRUE(filesOf(bench.database.path()) == files) << moment;
     }
@@ -268,7 +268,7 @@ TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)
     EXPECT_TRUE(QTest::qWaitFor([] { return !hasChildProcesses(); }, 60'000));
     RunLoop::runFor(0.05);
     EXPECT_TRUE(filesOf(bench.database.path()).isEmpty());
-    EXPECT_TRUE(CatalogList::singleton().all()->empty());
+    EXPECT_TRUE(CatalogList::singleton().all().empty());
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 

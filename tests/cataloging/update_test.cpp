@@ -99,7 +99,7 @@ TEST(Update, AfterNothingChangedOpensNoFileAndChangesNothing)
     EXPECT_EQ(description(catalog), before);
     EXPECT_TRUE(fileOf(catalog).sameFile(file)); // no thumbnail was copied
     bench.database.open();
-    const CatalogRef saved = CatalogList::singleton().all()->front();
+    const CatalogRef saved = CatalogList::singleton().all().front();
     EXPECT_EQ(description(saved), before);
     EXPECT_EQ(openedByUpdate(bench, saved), QStringList());
 }

@@ -29,7 +29,7 @@ protected:
         memNewDynArrayOf<ItemRecord>(m_build.data.items);
         memNewFlexDynArray(m_build.data.fields, 1000);
         memNewFlexDynArray(m_build.catalogSets, 100);
-        m_build.blocks = BLOBWriter::open(m_spool.path(), true);
+        m_build.blocks = BLOBWriterRef::dbBlockStoreOpen(m_spool.path(), true);
     }
 
     QString path(const QString &name) const { return m_folder.filePath(name); }
@@ -54,7 +54,7 @@ protected:
     QImage thumbnail(quint32 item) const
     {
         QByteArray bytes;
-        m_build.blocks->readBlock(item, BlockType::Thumbnail, &bytes);
+        m_build.blocks->dbBlockStoreReadBlock(item, BlockType::Thumbnail, &bytes);
         return QImage::fromData(bytes);
     }
     tmMediaInfo mediaInfo(quint32 item) const

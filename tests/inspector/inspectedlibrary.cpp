@@ -75,8 +75,8 @@ InspectedLibrary::InspectedLibrary()
     const auto addThumbnail = [this](NewCatalog &catalog) {
         QImage picture(600, 400, QImage::Format_RGB32);
         picture.fill(Qt::red);
-        catalog.blocks = BLOBWriter::open(library.path(), true);
-        catalog.blocks->addBlock(1, BlockType::Thumbnail, jpegData(picture, 0.5));
+        catalog.blocks = BLOBWriterRef::dbBlockStoreOpen(library.path(), true);
+        catalog.blocks->dbBlockStoreAddBlock(1, BlockType::Thumbnail, jpegData(picture, 0.5));
         catalog.fields[CatalogField::Location] = "Top shelf";
     };
     disk = library.add("Disk",

@@ -15,7 +15,7 @@ protected:
         memNewDynArrayOf<ItemRecord>(m_build.data.items);
         memNewFlexDynArray(m_build.data.fields, 1000);
         memNewFlexDynArray(m_build.catalogSets, 100);
-        m_build.blocks = BLOBWriter::open(m_folder.path(), true);
+        m_build.blocks = BLOBWriterRef::dbBlockStoreOpen(m_folder.path(), true);
     }
     ~Commit() override
     {
