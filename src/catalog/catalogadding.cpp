@@ -6,6 +6,7 @@
 #include "core/fileengine.h"
 #include "core/format.h"
 #include "core/log.h"
+#include "core/macroman.h"
 #include "core/results.h"
 #include "core/strings.h"
 #include "core/texts.h"
@@ -44,7 +45,9 @@ int add(NewCatalog &catalog)
     catalog.fields.insert(CatalogField::FileName, fileName.toUtf8());
     const auto added = std::make_shared<Catalog>(block, catalog.fields);
     CatalogList::singleton().add(added);
-    return CatalogStorage::saveNew(added, catalog.data, std::move(catalog.blocks));
+    const int error = CatalogStorage::saveNew(added, catalog.data, std::move(catalog.blocks));
+    lsMemoryQuotaCatalogLoaded(block.mCatID);
+    return error;
 }
 }
 
@@ -68,10 +71,21 @@ int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id)
     return error;
 }
 
-// What people have written about the catalogue stays; what tells of the disk is new.
-static void keepOwnValues(const Catalog &old, NewCatalog &fresh)
+// One flag tells how the texts of the items are written and how these are.
+static void convertTexts(CatalogFields &fields, bool toUtf8)
 {
-    const dbmemCatBlock before = old.block();
+    for (quint32 field : {CatalogField::Name, CatalogField::Comment, CatalogField::VolumeName}) {
+        const auto text = fields.find(field);
+        if (text != fields.end())
+            *text =
+                toUtf8 ? fromMacRoman(*text).toUtf8() : toMacRoman(QString::fromUtf8(*text)).value_or(*text);
+    }
+}
+
+// What people have written about the catalogue stays; what tells of the disk is new.
+static void keepOwnValues(const CatalogContents &old, NewCatalog &fresh)
+{
+    const dbmemCatBlock &before = old.block;
     dbmemCatBlock &block = fresh.block;
     block.mCatID = before.mCatID;
     block.mCatFolderID = before.mCatFolderID;
@@ -82,7 +96,9 @@ static void keepOwnValues(const Catalog &old, NewCatalog &fresh)
     block.mVolumeType = before.mVolumeType;
     block.mCatalogIs64 = before.mCatalogIs64;
 
-    CatalogFields fields = old.fields();
+    CatalogFields fields = old.fields;
+    if ((before.mMoreFlags ^ block.mMoreFlags) & CatalogFlag::Utf8)
+        convertTexts(fields, block.mMoreFlags & CatalogFlag::Utf8);
     if (!fields.contains(CatalogField::Icon))
         takeField(fields, CatalogField::Icon, fresh.fields);
     for (quint32 field : {CatalogField::ContentSize, CatalogField::Settings, CatalogField::Statistics})
@@ -101,14 +117,15 @@ int lsDoAnUpdate(NewCatalog &&catalog, quint32 id)
     const CatalogRef old = CatalogList::singleton().find(id);
     if (!old)
         return Result::FileNotFound;
-    CatalogStorage::reload(*old); // what others have written meanwhile stays too
-    keepOwnValues(*old, catalog);
-    const int error = CatalogStorage::replace(old, std::move(catalog));
+    const int error = CatalogStorage::replace(old, std::move(catalog), keepOwnValues);
+    if (!error)
+        lsMemoryQuotaCatalogLoaded(id);
     const bool isGone =
         error && !feFileExists(old->path()) && placeOf(old->block().mCatFolderID) != FolderPlace::Away;
     if (!isGone)
         return error;
     // Somebody has deleted the file during the update.
+    keepOwnValues(old->contents(), catalog);
     CatalogList::singleton().remove(id);
     return add(catalog);
 }

@@ -21,7 +21,7 @@ bool isCatalogFileGone(const Catalog &catalog)
         && !isSameCatalog(other->contents(), catalog.contents());
 }
 
-CatalogRef findMovedCatalog(const Catalog &found)
+CatalogRef syncFindCatFile(const Catalog &found)
 {
     const CatalogContents contents = found.contents();
     std::vector<CatalogRef> candidates =

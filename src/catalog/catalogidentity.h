@@ -9,4 +9,4 @@ bool isCatalogFileGone(const Catalog &catalog);
 // The catalogue whose file has become the one that was just found: it was renamed or moved by somebody else.
 // Node numbers are used again at once, and a copy has everything in common with what it was copied from; so
 // the catalogue must be the same, and its old file gone. Null for a new catalogue.
-CatalogRef findMovedCatalog(const Catalog &found);
+CatalogRef syncFindCatFile(const Catalog &found);

@@ -1,15 +1,11 @@
 #include "catalog/catalogprivate.h"
 #include "catalog/catalogstorage.h"
 
+#include "catalog/announce.h"
 #include "catalog/catalogmerge.h"
 #include "catalog/memorybudget.h"
-#include "catalog/services.h"
-#include "catalog/token.h"
 #include "core/format.h"
 #include "core/log.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/runloop.h"
 #include "core/strings.h"
 
 #include <cerrno>
@@ -30,10 +26,13 @@ void adopt(const CatalogContents &known, CatalogContents *fresh)
     }
 }
 
-void tellOfChanges(quint32 catalog)
+// Not even its own values are written any more: whoever repairs it needs it as it is.
+void noteDamage(Catalog::Private &d, const QString &path, const platform::FileId &file)
 {
-    const pmrToken token = {ItemClass::Catalog, catalog, 0};
-    RunLoop::onMain([token] { Notifications::center().post(Notify::CatalogDataChanged, token); }, false);
+    if (!d.damagedFile || !isSameState(*d.damagedFile, file))
+        TavForceLog(formatText("damaged catalog file (3): %@", {path}));
+    const std::lock_guard lock(d.mutex);
+    d.damagedFile = file;
 }
 }
 
@@ -50,7 +49,10 @@ int CatalogStorage::lsLoadTamblorData(Catalog &catalog, ItemData *data)
         if (!MemoryBudget::makeRoom(d.stored.header.itemsSize() + d.stored.header.mSizeOfItemNames))
             return Result::StoreOutOfMemory;
         StoredCatalog fresh;
-        if (const int error = readSettledCatalog(path, true, &fresh))
+        const int error = readSettledCatalog(path, true, &fresh);
+        if (isDamage(error))
+            noteDamage(d, path, fresh.file);
+        if (error)
             return error;
         if (!isSameCatalog(fresh.contents, d.stored.contents))
             return Result::FileNotFound;
@@ -87,6 +89,8 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
             continue;
         d.now = std::move(merged);
         d.stored = std::move(fresh);
+        if (d.now.itemsLoaded)
+            d.damagedFile.reset();
         d.children.reset();
         break;
     }
@@ -94,7 +98,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
         TavLog(formatText("changed by somebody else meanwhile, no place for the edit of: %@", {name}));
     CatalogList::singleton().refresh(catalog.id());
     if (changed)
-        tellOfChanges(catalog.id());
+        announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));
 }
 
 int CatalogStorage::reload(Catalog &catalog, bool wait)

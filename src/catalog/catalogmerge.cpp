@@ -1,6 +1,7 @@
 #include "catalog/catalogmerge.h"
 
 #include "catalog/itemmerge.h"
+#include "catalog/itemsections.h"
 #include "catalog/valuemerge.h"
 #include "core/bytes.h"
 
@@ -13,8 +14,7 @@ quint64 addChange(quint64 base, quint64 mine, quint64 theirs)
 
 dbmemCatBlock mergeBlocks(const dbmemCatBlock &base, const dbmemCatBlock &mine, const dbmemCatBlock &theirs)
 {
-    constexpr quint32 byteOrder =
-        CatalogFlag::BigEndianExtras | CatalogFlag::BigEndianFields | CatalogFlag::BigEndianItems;
+    constexpr quint32 byteOrder = CatalogFlag::ByteOrder;
     dbmemCatBlock merged = theirs;
     const auto merge = [&](auto value) {
         merged.*value = mergeValue(base.*value, mine.*value, theirs.*value);
@@ -74,6 +74,7 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
         const bool updated =
             !theirs.block.mCatalogIs64 || theirs.block.mCatalogUpdated != base.block.mCatalogUpdated;
         merged.data = ItemMerge(base.data, mine.data, theirs.data, updated, lost).run();
+        countItems(merged.data.items, &merged.block);
     }
     return merged;
 }

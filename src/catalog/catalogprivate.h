@@ -16,11 +16,13 @@ struct Catalog::Private {
     // both, so either is enough to read it.
     std::recursive_mutex fileWork;
     StoredCatalog stored;
+    std::optional<platform::FileId> damagedFile; // in this state its items could not be read
     std::shared_ptr<BLOBWriterRef> newBlocks; // until a save has taken them into the file
     std::atomic<bool> changesInPlace = false; // by a save of our own
 
     std::atomic<int> uses[3] = {}; // by CatalogUse
 
-    bool isWritable() const { return now.block.mCatalogStatus == CatalogStatus::Writable; }
+    bool isDamaged() const { return damagedFile && isSameState(*damagedFile, stored.file); }
+    bool isWritable() const { return now.block.mCatalogStatus == CatalogStatus::Writable && !isDamaged(); }
     int apply(const std::function<int(Catalog::Edit &)> &change);
 };

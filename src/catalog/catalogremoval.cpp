@@ -16,6 +16,7 @@ static int moveToTrash(const CatalogRef &catalog)
     if (!feFileExists(path)) // there is nothing left to move, unless the whole folder is away
         return placeOf(catalog->block().mCatFolderID) == FolderPlace::Away ? int(Result::FileNotFound)
                                                                            : int(Result::Ok);
+    CatalogStorage::save(*catalog); // people may want it back
     return withCatalogFile(catalog, [&] { return feMovePathToTrash(path); });
 }
 

@@ -1,6 +1,7 @@
 #include "catalog/catalogprivate.h"
 #include "catalog/catalogstorage.h"
 
+#include "catalog/catalogmerge.h"
 #include "catalog/catalogwriting.h"
 #include "catalog/folderplace.h"
 #include "core/fileengine.h"
@@ -9,7 +10,6 @@
 #include "core/runloop.h"
 
 #include <QFileInfo>
-#include <QScopeGuard>
 #include <QThreadPool>
 #include <cerrno>
 
@@ -70,7 +70,7 @@ int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
         return Result::Ok;
     StoredCatalog fresh;
     const int error = readStoredCatalog(path, catalog.isLoaded(), &fresh);
-    if (error == Result::Failed || error == Result::DamagedChain) {
+    if (isDamage(error)) {
         TavForceLog(formatText("damaged catalog file, not saved: %@", {path}));
         return noCatalog;
     }
@@ -93,6 +93,8 @@ int CatalogStorage::write(Catalog &catalog, const QString &path)
     int error = side.take(path);
     if (!error)
         error = catchUp(catalog, path);
+    if (!error && d.isDamaged())
+        error = noCatalog;
     if (error)
         return error;
     CatalogContents contents;
@@ -167,41 +169,59 @@ int CatalogStorage::saveNew(
     return save(*catalog);
 }
 
-int CatalogStorage::replace(const CatalogRef &catalog, NewCatalog &&contents)
+int CatalogStorage::replace(const CatalogRef &catalog, NewCatalog &&contents, const KeepValues &keep)
 {
     Catalog::Private &d = of(*catalog);
     const std::lock_guard work(d.fileWork);
     const QString path = catalog->path();
     if (path.isNull())
         return noFolder;
+    if (catalog->block().mCatalogStatus == CatalogStatus::NewerVersion)
+        return newerVersion;
     SideFile side;
     int error = side.take(path);
     if (!error)
         error = catchUp(*catalog, path);
-    StoredCatalog written;
-    if (!error) {
-        using Blocks = CatalogWriting::Blocks;
-        CatalogContents now = {contents.block, contents.fields, contents.data, true};
-        const bool keeps = !d.newBlocks && canKeepBlocks(d.stored.contents, contents);
-        if (keeps)
-            now.data.blocks = d.stored.contents.data.blocks;
-        d.changesInPlace = keeps;
-        error = CatalogWriting(&side, path, d.stored)
-                    .write(now, keeps ? Blocks::Keep : Blocks::Replace,
-                        keeps ? nullptr : contents.blocks.get(), &written);
-    }
-    const auto settled = qScopeGuard([&] { d.changesInPlace = false; });
     if (error)
         return savingResult(error);
-    quint64 edits;
+    const CatalogContents before = catalog->contents();
+    if (keep)
+        keep(before, contents);
+
+    using Blocks = CatalogWriting::Blocks;
+    CatalogContents now = {contents.block, contents.fields, contents.data, true};
+    const bool keepsBlocks = !d.newBlocks && canKeepBlocks(d.stored.contents, contents);
+    if (keepsBlocks)
+        now.data.blocks = d.stored.contents.data.blocks;
+    d.changesInPlace = keepsBlocks;
+    StoredCatalog written;
+    error = CatalogWriting(&side, path, d.stored)
+                .write(now, keepsBlocks ? Blocks::Keep : Blocks::Replace,
+                    keepsBlocks ? nullptr : contents.blocks.get(), &written);
+    if (!error)
+        finishReplacing(*catalog, before, std::move(written));
+    d.changesInPlace = false;
+    return savingResult(error);
+}
+
+// Writing gigabytes takes long enough for people to give the catalogue a comment.
+void CatalogStorage::finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written)
+{
+    Catalog::Private &d = of(catalog);
+    quint64 saved;
     {
         const std::lock_guard lock(d.mutex);
+        CatalogContents own = d.now;
+        own.itemsLoaded = false; // the old items are past editing
+        saved = ++d.edits;
         d.now = written.contents;
-        edits = ++d.edits;
+        if (own.block != before.block || own.fields != before.fields) {
+            d.now = mergeCatalogs(before, own, written.contents, nullptr);
+            ++d.edits;
+        }
         d.children.reset();
     }
-    finish(*catalog, std::move(written), edits);
-    return Result::Ok;
+    finish(catalog, std::move(written), saved);
 }
 
 void CatalogStorage::saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done)

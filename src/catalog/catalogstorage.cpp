@@ -90,6 +90,14 @@ quint64 lsGetCatalogMemorySize(quint32 id)
     return catalog ? MemoryBudget::memoryOf(*catalog) : 0;
 }
 
+void lsMemoryQuotaCatalogLoaded(quint32 id)
+{
+    if (const CatalogRef catalog = CatalogList::singleton().find(id)) {
+        const CatalogInUse use(catalog, CatalogUse::Show);
+        MemoryBudget::account(MemoryBudget::memoryOf(*catalog));
+    }
+}
+
 void lsCleanUpMemory(quint64 bytesWanted)
 {
     MemoryBudget::release(bytesWanted);
@@ -125,16 +133,16 @@ int lsRealodCatalogIfNeeded(quint32 id)
     return catalog ? CatalogStorage::reload(*catalog) : int(Result::Failed);
 }
 
-CatalogFileHold::CatalogFileHold(const CatalogRef &catalog)
-    : m_catalog(catalog)
+CatalogStorage::FileLock CatalogStorage::lockFile(const Catalog &catalog)
 {
-    CatalogStorage::of(*catalog).fileWork.lock();
-    m_result = m_side.take(catalog->path());
+    return FileLock(of(catalog).fileWork);
 }
 
-CatalogFileHold::~CatalogFileHold()
+CatalogFileHold::CatalogFileHold(const CatalogRef &catalog)
+    : m_catalog(catalog)
+    , m_lock(CatalogStorage::lockFile(*catalog))
+    , m_result(m_side.take(catalog->path()))
 {
-    CatalogStorage::of(*m_catalog).fileWork.unlock();
 }
 
 CatalogInUse::CatalogInUse(const CatalogRef &catalog, CatalogUse use)
@@ -163,5 +171,5 @@ int dbGetBlock(quint32 catalog, quint32 item, quint32 type, QByteArray *bytes)
 
 int dbPrepareBLOBData(quint32 catalog)
 {
-    return lsLoadCatData(catalog);
-} // one look at the file reads both
+    return lsLoadCatData(catalog); // one look at the file reads both
+}

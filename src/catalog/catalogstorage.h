@@ -12,6 +12,7 @@ int lsReadTamblorHeader(const QString &path, quint32 folder, quint32 *id);
 int lsLoadCatData(quint32 id);
 void lsSetupMemoryQuota();
 quint64 lsGetCatalogMemorySize(quint32 id);
+void lsMemoryQuotaCatalogLoaded(quint32 id); // its items did not come from the file: others make room
 void lsCleanUpMemory(quint64 bytesWanted); // 0 = everything that nobody uses
 bool lsCatalogNeedsSave(quint32 id);
 int lsSaveOneCatalog(quint32 id); // EBUSY: another computer is saving it, try again later
@@ -30,8 +31,10 @@ public:
     // used all the same, and every save tries anew.
     static int saveNew(
         const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks);
-    // Puts other contents and blocks in the place of the old, or leaves everything as it was.
-    static int replace(const CatalogRef &catalog, NewCatalog &&contents);
+    // Puts other contents and blocks in the place of the old, or leaves everything as it was. `keep` chooses
+    // what stays, when nobody else can change the file any more.
+    using KeepValues = std::function<void(const CatalogContents &old, NewCatalog &fresh)>;
+    static int replace(const CatalogRef &catalog, NewCatalog &&contents, const KeepValues &keep = {});
     // A block of the same length or a shorter one, which is filled up with zeros.
     static int dbBlockIndexReplaceBlockData(
         const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes);
@@ -46,6 +49,9 @@ public:
     // Takes in what others have changed in the file. Whoever shows the catalogue is told. Without waiting:
     // EBUSY while the file is being read or written here.
     static int reload(Catalog &catalog, bool wait = true);
+    // Waits for a running save. Nothing here touches the file while the answer lives.
+    using FileLock = std::unique_lock<std::recursive_mutex>;
+    static FileLock lockFile(const Catalog &catalog);
     // Answers the bytes that got free: 0 while the items are in use or cannot be saved.
     static quint64 unload(Catalog &catalog);
 
@@ -62,7 +68,6 @@ public:
     static CatalogHeader header(const Catalog &catalog); // of the file as it was last read or saved
 
 private:
-    friend class CatalogFileHold;
     friend class CatalogInUse;
     friend bool lsCatalogIsBusy(quint32 id, CatalogUse use);
     static Catalog::Private &of(const Catalog &catalog) { return *catalog.d; }
@@ -71,6 +76,7 @@ private:
     static int catchUp(Catalog &catalog, const QString &path);
     static int write(Catalog &catalog, const QString &path);
     static void finish(Catalog &catalog, StoredCatalog &&written, quint64 edits);
+    static void finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written);
     static bool findFreeName(Catalog &catalog, const QString &path);
     static void setStatus(Catalog &catalog, CatalogStatus status);
     static std::shared_ptr<BLOBWriterRef> newBlocks(const Catalog &catalog);
@@ -82,13 +88,13 @@ private:
 class CatalogFileHold {
 public:
     explicit CatalogFileHold(const CatalogRef &catalog);
-    ~CatalogFileHold();
     CatalogFileHold(const CatalogFileHold &) = delete;
 
     int result() const { return m_result; } // EBUSY while another computer saves it
 
 private:
     CatalogRef m_catalog;
+    CatalogStorage::FileLock m_lock; // outlives the side file, or the next save here would find it taken
     SideFile m_side;
     int m_result;
 };

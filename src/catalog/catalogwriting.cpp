@@ -1,20 +1,12 @@
 #include "catalog/catalogwriting.h"
 
+#include "catalog/itemsections.h"
 #include "catalog/sidefile.h"
 #include "core/fileengine.h"
 
 #include <cerrno>
 
 namespace {
-void countItems(const dynArray &items, dbmemCatBlock *block)
-{
-    quint64 folders = 0;
-    for (quint64 i = 0; i < memGetItemCount(items); ++i)
-        folders += memItem<ItemRecord>(items, i)->isFolder();
-    block->mNumberOfFolders = folders;
-    block->mNumberOfFiles = memGetItemCount(items) - folders;
-}
-
 // Calls back with the offset and bytes of every block of `now` that does not lie at the same place in
 // `before`.
 template <typename Visitor>

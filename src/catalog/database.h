@@ -54,6 +54,7 @@ private:
     void stopScan();
     void finishScan(int number, const class DatabaseScan &scan);
     void doneLoadingDatabaseFolder();
+    void saveInBackground(const CatalogRef &catalog);
     void saved(const CatalogRef &catalog, int result);
     bool mayLeave(const QString &leaveButton);
 

@@ -1,5 +1,6 @@
 #include "catalog/catalogstorage.h"
 #include "catalog/databaseprivate.h"
+#include "catalog/foldersync.h"
 #include "catalog/quicklaunchcache.h"
 #include "core/alerts.h"
 #include "core/results.h"
@@ -38,22 +39,35 @@ void VXCoreDatabase::saveChangedCatalogs()
         return;
     removeQuickLaunchCacheFile();
     lsSaveFolderInfos();
-    for (const CatalogRef &catalog : unsavedCatalogs()) {
-        if (!d->saving.insert(catalog->id()).second)
-            continue; // the last time is not over yet
-        const QPointer<VXCoreDatabase> self(this);
-        CatalogStorage::saveInBackground(catalog, [self, catalog](int result) {
-            if (self)
-                self->saved(catalog, result);
-        });
-    }
+    std::erase_if(d->failing, [](quint32 id) { return !lsCatalogNeedsSave(id); });
+    for (const CatalogRef &catalog : unsavedCatalogs())
+        saveInBackground(catalog);
+}
+
+void VXCoreDatabase::saveInBackground(const CatalogRef &catalog)
+{
+    if (!d->saving.insert(catalog->id()).second)
+        return; // the last time is not over yet
+    const QPointer<VXCoreDatabase> self(this);
+    CatalogStorage::saveInBackground(catalog, [self, catalog, path = catalog->path()](int result) {
+        if (!self)
+            return;
+        self->d->saving.erase(catalog->id());
+        if (result == Result::FileNotFound) // somebody else may have renamed or moved it
+            FolderSync::followMoves();
+        if (!CatalogList::singleton().find(catalog->id()))
+            return;
+        if (result && catalog->path() != path)
+            self->saveInBackground(catalog);
+        else
+            self->saved(catalog, result);
+    });
 }
 
 // People are told when saving begins to fail, not every minute.
 void VXCoreDatabase::saved(const CatalogRef &catalog, int result)
 {
     constexpr quint32 savingText = 1;
-    d->saving.erase(catalog->id());
     if (result == EBUSY) // another computer is saving it
         return;
     if (!result) {
@@ -66,12 +80,23 @@ void VXCoreDatabase::saved(const CatalogRef &catalog, int result)
         ioErrorNameRef(savingText, result, catalog->name());
 }
 
+// Another computer may be saving the same catalogue just now, or have given it another place.
+static void saveBeforeLeaving()
+{
+    constexpr int longestWait = 5000; // milliseconds
+    const QDeadlineTimer deadline(longestWait);
+    while (lsSaveAll(false) != Result::Ok) {
+        const bool sure = FolderSync::followMoves();
+        const int result = lsSaveCatalogs();
+        if (!result || (sure && result != EBUSY) || deadline.hasExpired())
+            return;
+        QThread::msleep(50);
+    }
+}
+
 bool VXCoreDatabase::mayLeave(const QString &leaveButton)
 {
-    constexpr int longestWait = 5000; // milliseconds, for another computer that is saving the same catalogue
-    const QDeadlineTimer deadline(longestWait);
-    while (lsSaveAll(false) == EBUSY && !deadline.hasExpired())
-        QThread::msleep(50);
+    saveBeforeLeaving();
     const std::vector<CatalogRef> unsaved = unsavedCatalogs();
     if (unsaved.empty())
         return true;

@@ -34,7 +34,7 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
     const bool isChanging = SideFile::settle(path) == EBUSY; // readers would wait for it
     const int error = isChanging ? EBUSY : CatalogStorage::openPossible(path, item.file, m_folder, &found);
     if (error) {
-        m_lookAgain = m_lookAgain || error == EBUSY;
+        m_lookAgain = m_lookAgain || error == EBUSY || error == Result::FileNotFound; // on its way
         m_catalogs.remove(name); // damaged or not readable now: what is known of it stays
         if (error == Result::Failed)
             explainMacAlias(path);
@@ -43,13 +43,23 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
     if (known && isSameCatalog(known->contents(), found->contents())) {
         m_catalogs.remove(name);
         syncCheckCatalogFileForModification(known);
-    } else if (const CatalogRef moved = findMovedCatalog(*found)) {
+    } else if (const CatalogRef moved = syncFindCatFile(*found)) {
         takeInMoved(moved, name, target);
     } else {
-        found->setPlace(m_folder, name, target);
-        CatalogList::singleton().add(found);
-        announce(Notify::ItemAdded, dbGetCatalogToken(found->id()));
+        syncReadPossibleNewCatalogFile(found, name, target);
     }
+}
+
+void FolderSync::syncReadPossibleNewCatalogFile(
+    const CatalogRef &found, const QString &name, const QString &linkTarget)
+{
+    // It is our own when the first save has been running on another thread.
+    const CatalogRef own = CatalogList::singleton().findByPath(m_path + '/' + name);
+    if (own && isSameCatalog(own->contents(), found->contents()))
+        return;
+    found->setPlace(m_folder, name, linkTarget);
+    CatalogList::singleton().add(found);
+    announce(Notify::ItemAdded, dbGetCatalogToken(found->id()));
 }
 
 void FolderSync::takeInMoved(const CatalogRef &catalog, const QString &name, const QString &linkTarget)

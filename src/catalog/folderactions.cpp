@@ -2,6 +2,8 @@
 #include "catalog/catalogfolders.h"
 #include "catalog/catalogmoves.h"
 #include "catalog/catalognames.h"
+#include "catalog/catalogstorage.h"
+#include "catalog/folderentries.h"
 #include "catalog/folderinformation.h"
 #include "core/fileengine.h"
 #include "core/log.h"
@@ -10,6 +12,7 @@
 
 #include <QDir>
 #include <QDirIterator>
+#include <cerrno>
 
 namespace {
 CatalogFolders &folders()
@@ -37,6 +40,56 @@ bool isInside(quint32 folder, quint32 outer)
     }
     return false;
 }
+
+std::vector<CatalogRef> catalogsBelow(quint32 folder)
+{
+    std::vector<CatalogRef> catalogs = CatalogList::singleton().inFolder(folder);
+    for (quint32 inside : folders().inFolder(folder))
+        std::ranges::move(catalogsBelow(inside), std::back_inserter(catalogs));
+    return catalogs;
+}
+
+// While it lives, no catalogue in the folder is read or saved here, so the way to them may change.
+class FolderHold {
+public:
+    explicit FolderHold(quint32 folder)
+        : m_catalogs(catalogsBelow(folder))
+    {
+        for (const CatalogRef &catalog : m_catalogs)
+            m_locks.push_back(CatalogStorage::lockFile(*catalog));
+    }
+
+private:
+    std::vector<CatalogRef> m_catalogs;
+    std::vector<CatalogStorage::FileLock> m_locks;
+};
+
+int moveFolder(const dbCatFolderRecord &folder, quint32 target, const QString &to)
+{
+    const FolderHold hold(folder.id);
+    const QString from = entryPath(folder);
+    const int error =
+        folder.isAlias ? moveLink(from, to, lsGetCatFolderPath(folder.id)) : feMoveItem(from, to);
+    if (error)
+        return error;
+    folders().edit(folder.id, [&](dbCatFolderRecord &record) {
+        (record.isAlias ? record.aliasFileName : record.name) = to.sliced(to.lastIndexOf('/') + 1);
+        record.parent = target;
+        record.infoSaved = false;
+    });
+    return Result::Ok;
+}
+
+int moveToTrash(const dbCatFolderRecord &folder)
+{
+    for (const CatalogRef &catalog : catalogsBelow(folder.id)) {
+        if (lsCatalogIsBusy(catalog->id(), CatalogUse::Update))
+            return EBUSY;
+        CatalogStorage::save(*catalog); // people may want it back
+    }
+    const FolderHold hold(folder.id);
+    return feMovePathToTrash(entryPath(folder));
+}
 }
 
 quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
@@ -48,7 +101,7 @@ quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
     dbCatFolderRecord folder;
     folder.name = feGetUniqueFolderName(parentPath, base);
     const QString path = parentPath + '/' + folder.name;
-    if (!QDir().mkdir(path))
+    if (isDatabaseInformation(folder.name) || !QDir().mkdir(path))
         return 0;
     platform::fileId(fileSystemPath(path), &folder.file);
     folder.created = folder.modified = KVGetDateTime();
@@ -102,7 +155,7 @@ int lsKillCatFolder(quint32 id)
         return Result::NotFound;
     if (lsCountForeignItems(lsGetCatFolderPath(id)))
         return Result::Failed;
-    const int error = feMovePathToTrash(entryPath(*folder));
+    const int error = moveToTrash(*folder);
     if (!error)
         lsRemoveCatFolderData(id);
     return error;
@@ -115,6 +168,11 @@ int lsRenameCatFolder(quint32 id, const QString &newName)
     if (!folder || path.isNull())
         return Result::NotFound;
     const QString name = safeFileName(newName);
+    if (name == folder->name)
+        return Result::Ok;
+    if (isDatabaseInformation(name)) // it would never be shown again
+        return Result::FileExistsAlready;
+    const FolderHold hold(id);
     const QString newPath = path.first(path.lastIndexOf('/') + 1) + name;
     const int error =
         folder->isAlias ? renameBehindLink(entryPath(*folder), path, newPath) : feMoveItem(path, newPath);
@@ -144,15 +202,8 @@ int lsMoveCatFolder(quint32 id, quint32 target, NameClash clash)
             return Result::FileExists;
         name = feGetUniqueFolderName(targetPath, name);
     }
-    const QString to = targetPath + '/' + name;
-    const int error = folder->isAlias ? moveLink(from, to, folder->aliasTarget) : feMoveItem(from, to);
-    if (error)
+    if (const int error = moveFolder(*folder, target, targetPath + '/' + name))
         return error;
-    folders().edit(id, [&](dbCatFolderRecord &record) {
-        (record.isAlias ? record.aliasFileName : record.name) = name;
-        record.parent = target;
-        record.infoSaved = false;
-    });
     announce(Notify::ItemMoved, dbGetCatFolderToken(id));
     return Result::Ok;
 }
@@ -179,7 +230,9 @@ int lsSaveCatFolderInfos(quint32 id)
 void lsSaveFolderInfos()
 {
     for (const dbCatFolderRecord &folder : folders().all()) {
-        if (!folder.infoSaved)
+        if (!folder.infoSaved) {
+            syncCheckFolderInfoFile(folder.id); // label and comment were saved when they were given here
             lsSaveCatFolderInfos(folder.id);
+        }
     }
 }

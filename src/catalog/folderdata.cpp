@@ -4,6 +4,7 @@
 #include "catalog/catalogdata.h"
 #include "catalog/catalogfolders.h"
 #include "catalog/cataloglookups.h"
+#include "catalog/folderentries.h"
 #include "catalog/memorybudget.h"
 #include "catalog/storedcatalog.h"
 #include "core/fileengine.h"
@@ -208,6 +209,7 @@ quint32 dbCreateCatFolder(quint32 parent, const QString &name)
 
 int dbSetCatFolderLabel(quint32 folder, int label)
 {
+    syncCheckFolderInfoFile(folder);
     const std::optional<dbCatFolderRecord> record = folders().find(folder);
     if (!record)
         return Result::NotFound;
@@ -233,6 +235,7 @@ int dbSetCatalogFolderName(quint32 folder, const QString &name)
 
 int dbSetCatalogFolderComment(quint32 folder, const QString &comment)
 {
+    syncCheckFolderInfoFile(folder);
     const std::optional<dbCatFolderRecord> record = folders().find(folder);
     if (!record)
         return unknownFolder;

@@ -1,6 +1,6 @@
 #include "catalog/folderentries.h"
 
-#include "catalog/folderinformation.h"
+#include "catalog/announce.h"
 #include "catalog/itemrecord.h"
 #include "core/fileengine.h"
 #include "core/format.h"
@@ -66,13 +66,31 @@ bool takeFolderInformation(const QString &folder, const QString &fileName, dbCat
     const std::optional<FolderInformation> stored = FolderInformation::read(folder, fileName);
     if (!stored)
         return false;
-    const bool changed =
-        stored->label != record->label || (!stored->comment.isEmpty() && stored->comment != record->comment);
+    const bool otherComment = stored->comment != record->comment.left(FolderInformation::longestComment);
+    const bool changed = otherComment || stored->label != record->label;
     record->label = stored->label;
     record->infoExtraByte = stored->extraByte;
-    if (!stored->comment.isEmpty())
+    if (otherComment)
         record->comment = stored->comment;
     return changed;
+}
+
+// Its date counts seconds, so it is read whatever that says.
+void syncCheckFolderInfoFile(quint32 id, const QString &fileName)
+{
+    std::optional<dbCatFolderRecord> folder = CatalogFolders::singleton().find(id);
+    const QString path = lsGetCatFolderPath(id);
+    if (!folder || path.isNull())
+        return;
+    const bool changed = takeFolderInformation(path, fileName, &*folder);
+    CatalogFolders::singleton().edit(id, [&](dbCatFolderRecord &record) {
+        record.label = folder->label;
+        record.infoExtraByte = folder->infoExtraByte;
+        record.comment = folder->comment;
+        record.infoFileDate = folder->infoFileDate;
+    });
+    if (changed)
+        announce(Notify::LabelChanged, dbGetCatFolderToken(id));
 }
 
 void explainMacAlias(const QString &path)

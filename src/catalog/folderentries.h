@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/catalogfolders.h"
+#include "catalog/folderinformation.h"
 
 // What the files and folders of a database folder mean, for the scan and for the synchronisation.
 
@@ -16,6 +17,8 @@ bool isIconFile(const QString &name);
 QImage readFolderIcon(const QString &folder);
 // Label and comment, if they have changed.
 bool takeFolderInformation(const QString &folder, const QString &fileName, dbCatFolderRecord *record);
+// The same for a folder of the list, and people are told. Also before the file is written, which has both.
+void syncCheckFolderInfoFile(quint32 folder, const QString &fileName = FolderInformation::fileName());
 
 // Files that a Mac uses as links cannot be followed here; that is said once.
 void explainMacAlias(const QString &path);

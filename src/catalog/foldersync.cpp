@@ -29,34 +29,45 @@ size_t FolderSync::run(quint32 folder)
         return 0;
     FolderPlace place = placeOf(folder);
     if (place == FolderPlace::Gone) {
-        lookElsewhere(folder);
+        const bool sure = followMoves();
         place = placeOf(folder);
-        if (place == FolderPlace::Gone)
+        if (sure && place == FolderPlace::Gone)
             lsRemoveCatFolderData(folder);
     }
     FolderSync sync(folder);
     if (place != FolderPlace::There || !sync.hasChanged() || !sync.list())
         return 0;
     sync.takeIn();
-    sync.rememberVisit();
+    // What is missing in one folder may have gone to another whose turn comes later.
     if (!sync.m_catalogs.isEmpty() || !sync.m_folders.isEmpty()) {
-        lookElsewhere(folder);
-        sync.removeMissing();
+        if (followMoves())
+            sync.removeMissing();
+        else
+            sync.m_lookAgain = true;
     }
+    sync.rememberVisit();
+    SideFile::removeAbandoned(sync.m_path, sync.m_items);
     return sync.m_items.size();
 }
 
-// What is missing in one folder may have gone to another whose turn comes later.
-void FolderSync::lookElsewhere(quint32 except)
+bool FolderSync::followMoves()
 {
-    std::vector<quint32> others = {0};
+    std::vector<quint32> left = {0};
     for (const dbCatFolderRecord &folder : folders().all())
-        others.push_back(folder.id);
-    for (quint32 id : others) {
+        left.push_back(folder.id);
+    bool sure = true;
+    const auto look = [&sure](quint32 id) {
+        if (placeOf(id) != FolderPlace::There)
+            return false;
         FolderSync sync(id);
-        if (id != except && placeOf(id) == FolderPlace::There && sync.hasNewDate() && sync.list())
+        if (sync.hasChanged() && sync.list())
             sync.takeIn();
-    }
+        sure = sure && !sync.m_lookAgain;
+        return true;
+    };
+    // A folder that has moved gets its turn when it has been found.
+    while (std::erase_if(left, look) > 0) { }
+    return sure;
 }
 
 FolderSync::FolderSync(quint32 folder)
@@ -66,17 +77,11 @@ FolderSync::FolderSync(quint32 folder)
     platform::fileId(fileSystemPath(m_path), &m_file, true);
 }
 
-// Every save leaves its trace there as well, since a file is made beside the catalogue.
-bool FolderSync::hasNewDate() const
-{
-    const std::optional<dbCatFolderRecord> known = folders().find(m_folder);
-    return !known || known->file.modified != m_file.modified;
-}
-
+// Every save changes the folder's date as well, since a file is made beside the catalogue.
 bool FolderSync::hasChanged() const
 {
     const std::optional<dbCatFolderRecord> known = folders().find(m_folder);
-    return hasNewDate() || known->needsSync
+    return !known || known->file.modified != m_file.modified || known->needsSync
         || known->infoFileDate != feGetFileModificationDate(m_path + '/' + FolderInformation::fileName());
 }
 
@@ -117,7 +122,7 @@ void FolderSync::takeIn()
         else if (!item.file.isRegular())
             keep(name); // it leads to something that is away, or cannot be looked at
         else if (FolderInformation::isFileName(name))
-            syncCheckFolderInfoFile(name);
+            syncCheckFolderInfoFile(m_folder, name);
         else if (isIconFile(name))
             takeInIcon();
         else
@@ -132,7 +137,7 @@ void FolderSync::keep(const QString &name)
 }
 
 // The folder that has become this one: the same directory, whose old place is empty.
-static std::optional<dbCatFolderRecord> findMovedFolder(const platform::FileId &file)
+static std::optional<dbCatFolderRecord> syncFindCatalogFolder(const platform::FileId &file)
 {
     for (const dbCatFolderRecord &folder : folders().all()) {
         const bool sameBirth = folder.file.birth == file.birth || !folder.file.birth || !file.birth;
@@ -143,11 +148,20 @@ static std::optional<dbCatFolderRecord> findMovedFolder(const platform::FileId &
     return {};
 }
 
+void FolderSync::takeInNewFolder(quint32 id)
+{
+    announce(Notify::ItemAdded, dbGetCatFolderToken(id));
+    FolderSync sync(id);
+    if (sync.list())
+        sync.takeIn();
+    m_lookAgain = m_lookAgain || sync.m_lookAgain;
+}
+
 void FolderSync::takeInFolder(const QString &name, const platform::FileId &file)
 {
     if (m_folders.remove(name))
         return;
-    if (const std::optional<dbCatFolderRecord> moved = findMovedFolder(file)) {
+    if (const std::optional<dbCatFolderRecord> moved = syncFindCatalogFolder(file)) {
         if (moved->parent == m_folder)
             m_folders.remove(moved->name);
         folders().edit(moved->id, [&](dbCatFolderRecord &folder) {
@@ -159,8 +173,7 @@ void FolderSync::takeInFolder(const QString &name, const platform::FileId &file)
         return;
     }
     const quint32 id = folders().add(describeFolder(m_path + '/' + name, m_folder, file));
-    announce(Notify::ItemAdded, dbGetCatFolderToken(id));
-    run(id);
+    takeInNewFolder(id);
 }
 
 void FolderSync::takeInLinkedFolder(const QString &name)
@@ -179,24 +192,7 @@ void FolderSync::takeInLinkedFolder(const QString &name)
         || std::any_of(all.begin(), all.end(), isShown))
         return;
     const quint32 id = folders().add(*found);
-    announce(Notify::ItemAdded, dbGetCatFolderToken(id));
-    run(id);
-}
-
-void FolderSync::syncCheckFolderInfoFile(const QString &name) const
-{
-    std::optional<dbCatFolderRecord> folder = folders().find(m_folder);
-    if (!folder || folder->infoFileDate == feGetFileModificationDate(m_path + '/' + name))
-        return;
-    const bool changed = takeFolderInformation(m_path, name, &*folder);
-    folders().edit(m_folder, [&](dbCatFolderRecord &record) {
-        record.label = folder->label;
-        record.infoExtraByte = folder->infoExtraByte;
-        record.comment = folder->comment;
-        record.infoFileDate = folder->infoFileDate;
-    });
-    if (changed)
-        announce(Notify::LabelChanged, dbGetCatFolderToken(m_folder));
+    takeInNewFolder(id);
 }
 
 void FolderSync::takeInIcon() const

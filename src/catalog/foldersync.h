@@ -10,23 +10,26 @@ class FolderSync {
 public:
     // Answers how many entries were looked at: 0 when nothing has changed or the folder is away.
     static size_t run(quint32 folder);
+    // Finds what others have renamed or moved, and removes nothing. False when something was changing just
+    // then, and may be what is missed.
+    static bool followMoves();
 
 private:
     explicit FolderSync(quint32 folder);
-    bool hasNewDate() const;
     bool hasChanged() const;
     bool list();
     void rememberVisit() const;
     void takeIn();
     void removeMissing() const;
-    static void lookElsewhere(quint32 except);
 
     void keep(const QString &name);
     void takeInFolder(const QString &name, const platform::FileId &file);
+    void takeInNewFolder(quint32 id);
     void takeInLinkedFolder(const QString &name);
-    void syncCheckFolderInfoFile(const QString &name) const;
     void takeInIcon() const;
     void takeInFile(const QString &name, const platform::FolderItem &item);
+    void syncReadPossibleNewCatalogFile(
+        const CatalogRef &found, const QString &name, const QString &linkTarget);
     void takeInMoved(const CatalogRef &catalog, const QString &name, const QString &linkTarget);
 
     const quint32 m_folder;

@@ -112,6 +112,13 @@ void ItemMerge::add(quint32 item)
 {
     ItemRecord record = *m_mine.record(item);
     const std::optional<quint32> folder = folderFor(record.parent);
+    // A save that failed at its very end has been finished by whoever came next.
+    const ItemRecord *there = m_theirs.record(item);
+    if (there && there->parent == folder && sameValues(record, *there)
+        && itemName(m_mine, item) == itemName(m_theirs, item)) {
+        m_places.insert(item, item);
+        return changeFields({0, item}, item);
+    }
     if (!folder)
         lose(m_mine, record.parent);
     record.id = qMax(item, m_result.nextItemID());

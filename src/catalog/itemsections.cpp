@@ -1,5 +1,6 @@
 #include "catalog/itemsections.h"
 
+#include "catalog/childrenindex.h"
 #include "core/fileengine.h"
 #include "core/flexchain.h"
 
@@ -56,6 +57,19 @@ int swapItems(dynArray *items)
     return error;
 }
 
+// The word that has a file's letters has a folder's number, and nobody can tell in which order.
+void countChildren(dynArray *items)
+{
+    const ChildrenIndex index(*items);
+    for (quint64 i = 0; i < memGetItemCount(*items); ++i) {
+        ItemRecord record = *memItem<ItemRecord>(*items, i);
+        if (record.isFolder()) {
+            record.type = quint32(index.children(record.id).size());
+            memSetItem(*items, i, &record);
+        }
+    }
+}
+
 enum class Order { Ascending, Mixed, Wrong };
 
 Order orderOf(const dynArray &items)
@@ -81,6 +95,15 @@ void sortItems(dynArray *items)
         return first < second ? -1 : first > second;
     });
 }
+}
+
+void countItems(const dynArray &items, dbmemCatBlock *block)
+{
+    quint64 folders = 0;
+    for (quint64 i = 0; i < memGetItemCount(items); ++i)
+        folders += memItem<ItemRecord>(items, i)->isFolder();
+    block->mNumberOfFolders = folders;
+    block->mNumberOfFiles = memGetItemCount(items) - folders;
 }
 
 int ItemSections::settleByteOrder()
@@ -113,7 +136,11 @@ int ItemSections::readItems(dynArray *items)
         sortItems(items);
         order = orderOf(*items);
     }
-    return order == Order::Ascending ? Result::Ok : Result::DamagedChain;
+    if (order != Order::Ascending)
+        return Result::DamagedChain;
+    if (isFlaggedBigEndian(*m_header))
+        countChildren(items);
+    return Result::Ok;
 }
 
 int ItemSections::readChain(bool bigEndian, flexDynArray *names)

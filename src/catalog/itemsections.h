@@ -2,6 +2,8 @@
 
 #include "catalog/catalogfile.h"
 
+void countItems(const dynArray &items, dbmemCatBlock *block); // its files and folders
+
 // Reads the item records and item fields of a catalogue file. Files of the older format have them in either
 // byte order, and some say the wrong one; the header's flags then tell the truth afterwards.
 class ItemSections {

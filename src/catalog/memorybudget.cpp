@@ -6,6 +6,19 @@
 #include <atomic>
 
 static std::atomic<quint64> limit = platform::physicalMemory() / 2;
+// What was counted last and all that came since. Only when that passes the limit are the catalogues asked, or
+// loading each of thousands would look at all the others.
+static std::atomic<quint64> usedAtMost = 0;
+
+static void countAndRelease(quint64 coming)
+{
+    quint64 used = coming;
+    for (const CatalogRef &catalog : CatalogList::singleton().all())
+        used += MemoryBudget::memoryOf(*catalog);
+    usedAtMost = used;
+    if (used > limit)
+        MemoryBudget::release(used - limit);
+}
 
 void MemoryBudget::setLimit(quint64 bytes)
 {
@@ -22,12 +35,17 @@ quint64 MemoryBudget::memoryOf(const Catalog &catalog)
 
 bool MemoryBudget::makeRoom(quint64 bytes)
 {
-    quint64 used = 0;
-    for (const CatalogRef &catalog : CatalogList::singleton().all())
-        used += memoryOf(*catalog);
-    if (used + bytes > limit)
-        release(used + bytes - limit);
-    return bytes / 2 <= limit;
+    if (bytes / 2 > limit)
+        return false;
+    if ((usedAtMost += bytes) > limit)
+        countAndRelease(bytes);
+    return true;
+}
+
+void MemoryBudget::account(quint64 bytes)
+{
+    if ((usedAtMost += bytes) > limit)
+        countAndRelease(0);
 }
 
 void MemoryBudget::release(quint64 bytes)

@@ -10,8 +10,6 @@
 
 #include <QCryptographicHash>
 #include <QDateTime>
-#include <QDir>
-#include <QSet>
 #include <cerrno>
 
 namespace {
@@ -73,6 +71,16 @@ int openSideFile(const QByteArray &path, int *file)
     return error == EACCES ? platform::openRegularFile(path, false, file) : error;
 }
 
+int isJournal(const QByteArray &path, bool *journal)
+{
+    int file;
+    if (const int error = platform::openRegularFile(path, false, &file))
+        return error;
+    *journal = SaveJournal::isJournal(file);
+    feCloseFile(file);
+    return 0;
+}
+
 // 0 when the side file is gone afterwards.
 int clear(const QByteArray &path, const QByteArray &catalog)
 {
@@ -85,9 +93,12 @@ int clear(const QByteArray &path, const QByteArray &catalog)
         || (lock == platform::FileLock::Unknown && !isAbandoned(file))) {
         error = EBUSY;
     } else if (leadsTo(path, file)) {
-        error = catalog.isNull() ? 0 : finishWork(file, catalog);
-        if (!error)
-            platform::fileLayer().remove(path.constData());
+        if (catalog.isNull()) // a journal waits for the catalogue that it belongs to
+            error = SaveJournal::isJournal(file) ? EEXIST : 0;
+        else
+            error = finishWork(file, catalog);
+        if (!error && platform::fileLayer().remove(path.constData()) != 0)
+            error = errno;
     }
     feCloseFile(file);
     return error;
@@ -100,6 +111,8 @@ int savingResult(int error)
     case ENOSPC:
     case EDQUOT:
         return Result::DiskFull;
+    case ENOENT:
+        return Result::FileNotFound;
     case EROFS:
         return Result::WritePermission;
     default:
@@ -130,7 +143,8 @@ int SideFile::take(const QString &catalog)
         return Result::NoPath;
     m_path = sidePath(m_catalog);
     m_keep = false;
-    for (;;) {
+    constexpr int mostTries = 100; // something may have that name and never go away
+    for (int i = 0; i < mostTries; ++i) {
         int file;
         int error = platform::createFile(m_path, 0666, &file);
         if (error == EEXIST) {
@@ -148,6 +162,7 @@ int SideFile::take(const QString &catalog)
         }
         feCloseFile(file);
     }
+    return EBUSY;
 }
 
 int SideFile::replaceCatalog(bool replacesOld)
@@ -199,24 +214,18 @@ int SideFile::settle(const QString &catalog)
     if (path.isNull())
         return Result::NoPath;
     const QByteArray side = sidePath(path);
-    int file;
-    int error = platform::openRegularFile(side, false, &file);
-    if (error)
+    bool journal;
+    if (const int error = isJournal(side, &journal))
         return error == ENOENT ? 0 : fileResult(error);
     // While a whole new catalogue is written, the old one can be read in peace.
-    const bool journal = SaveJournal::isJournal(file);
-    feCloseFile(file);
     return journal ? fileResult(clear(side, path)) : 0;
 }
 
-void SideFile::removeAbandoned(const QString &folder, const QStringList &catalogNames)
+void SideFile::removeAbandoned(const QString &folder, const std::vector<platform::FolderItem> &items)
 {
-    const QStringList patterns = {prefix + '*' + suffix, QString(BLOBWriterRef::spoolPrefix) + '*'};
-    QSet<QByteArray> wanted;
-    for (const QString &catalog : catalogNames)
-        wanted.insert(sideName(fileSystemPath(catalog)));
-    for (const QString &name : QDir(folder).entryList(patterns, QDir::Files | QDir::Hidden)) {
-        if (!wanted.contains(name.toUtf8()))
-            clear(fileSystemPath(folder + '/' + name), {});
+    for (const platform::FolderItem &item : items) {
+        const bool isSideFile = item.name.startsWith(prefix) && item.name.endsWith(suffix);
+        if (isSideFile || item.name.startsWith(BLOBWriterRef::spoolPrefix))
+            clear(fileSystemPath(folder) + '/' + item.name, {});
     }
 }

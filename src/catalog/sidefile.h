@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/savejournal.h"
+#include "platform/files.h"
 
 #include <QString>
 
@@ -27,8 +28,8 @@ public:
 
     // For those who read the catalogue, before and after: 0, or EBUSY while its bytes are changing.
     static int settle(const QString &catalog);
-    // Those of catalogues that never came to be or are gone, and what cataloguing has left behind.
-    static void removeAbandoned(const QString &folder, const QStringList &catalogNames);
+    // Half-written catalogues and spool files whose makers are gone, among what the folder holds.
+    static void removeAbandoned(const QString &folder, const std::vector<platform::FolderItem> &items);
 
 private:
     void release();

@@ -3,6 +3,7 @@
 #include "catalog/blockzone.h"
 #include "catalog/itemsections.h"
 #include "catalog/sidefile.h"
+#include "core/bytes.h"
 #include "core/fileengine.h"
 #include "core/format.h"
 #include "core/log.h"
@@ -99,9 +100,16 @@ int readOpenFile(int file, const QString &path, bool withItems, StoredCatalog *s
     else if (!error)
         error = ItemSections(file, &stored->header).settleByteOrder();
     stored->contents.block = stored->header.block;
+    stored->contents.block.mRealContentSize =
+        ByteReader(stored->contents.fields.value(CatalogField::ContentSize)).u64();
     return error;
 }
 
+}
+
+bool isDamage(int result)
+{
+    return result == Result::Failed || result == Result::DamagedChain || result == Result::BadPosition;
 }
 
 bool isWriteProtected(const QString &path)

@@ -24,6 +24,8 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
 // EBUSY when that takes too long.
 int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *stored);
 
+bool isDamage(int result); // of reading: the bytes are wrong, not the way to them
+
 // A save needs the folder too, for what lies beside the catalogue meanwhile.
 bool isWriteProtected(const QString &path);
 // Whether both are one catalogue at different times, not two that had the same name one after the other.

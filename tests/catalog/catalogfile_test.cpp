@@ -112,6 +112,9 @@ TEST_P(Older, IsReadAndSavedAgain)
     ItemData read;
     catalog->load(&read);
     EXPECT_EQ(memcmp(&read.record(3)->type, "TEXTttxt", 8), 0);
+    if (GetParam().items == Order::BigEndian) {
+        EXPECT_EQ(read.record(1)->type, 2u); // children of the folder
+    }
     EXPECT_EQ(catalog->needsSave(), GetParam().needsSave);
 
     // Without its items first: only the catalogue's own values change.

@@ -159,7 +159,12 @@ TEST(CatalogStorage, ADamagedCatalogIsReportedAndNeverWrittenTo)
     EXPECT_TRUE(catalog->needsSave());
     EXPECT_EQ(comment(catalog, "readme.txt"), "unsaved");
     ItemData data;
-    EXPECT_EQ(shared.open("a.tavrolind7")->load(&data), Result::DamagedChain);
+    const CatalogRef other = shared.open("a.tavrolind7");
+    const auto giveLabel = [](dbmemCatBlock &block, CatalogFields &) { return ++block.mTheLabel, 0; };
+    ASSERT_EQ(other->editFields(giveLabel), 0); // nobody knows yet
+    EXPECT_EQ(other->load(&data), Result::DamagedChain);
+    EXPECT_EQ(other->editFields(giveLabel), Result::WritePermission);
+    EXPECT_EQ(CatalogStorage::save(*other), -9);
     QByteArray after;
     ASSERT_EQ(feLoadFile(path, &after), 0);
     EXPECT_EQ(after, bytes);

@@ -9,6 +9,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QTest>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -61,6 +62,66 @@ TEST_F(Sync, RenamedAndMovedFilesKeepTheirIDsAndWhatIsUnsaved)
     EXPECT_THAT(announcements.taken(), ElementsAre("5" + token(two)));
     EXPECT_EQ(comment(two, "readme.txt"), "unsaved");
     EXPECT_EQ(CatalogStorage::save(*two), 0);
+}
+
+TEST_F(Sync, NothingCountsAsGoneWhileARenamedFileIsBeingSaved)
+{
+    ASSERT_EQ(setComment(one, "readme.txt", "unsaved"), 0);
+    move("one.tavrolind7", "Disks/uno.tavrolind7");
+    {
+        SideFile saving;
+        ASSERT_EQ(saving.take(test.path("Disks/uno.tavrolind7")), 0);
+        ASSERT_EQ(SaveJournal().write(saving.file()), 0);
+        test.sync();
+        EXPECT_EQ(test.contents(), before);
+    }
+    test.sync();
+    EXPECT_EQ(test.id("Disks/uno.tavrolind7"), one->id());
+}
+
+TEST_F(Sync, FollowsAFileIntoAFolderThatHasMovedToo)
+{
+    test.makeFolder("Later");
+    test.sync();
+    move("one.tavrolind7", "Disks/Old/one.tavrolind7");
+    move("Disks/Old", "Later/Old");
+    test.sync();
+    EXPECT_EQ(test.id("Later/Old/one.tavrolind7"), one->id());
+}
+
+TEST_F(Sync, SavesFindAFileThatWasMovedSinceTheLastPass)
+{
+    ASSERT_EQ(setComment(two, "readme.txt", "every minute"), 0);
+    move("Disks", "Media");
+    test.database->sync()->runFolderSync(false);
+    test.database->saveChangedCatalogs();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !two->needsSave(); }, 30'000));
+
+    ASSERT_EQ(setComment(one, "readme.txt", "at the end"), 0);
+    move("one.tavrolind7", "Media/uno.tavrolind7");
+    EXPECT_TRUE(test.database->mayQuit());
+    EXPECT_FALSE(one->needsSave());
+}
+
+TEST_F(Sync, LeavesACatalogAloneWhoseFirstSaveIsJustEnding)
+{
+    test.make("new.tavrolind7");
+    CatalogRef saved;
+    ASSERT_EQ(CatalogStorage::open(test.path("new.tavrolind7"), 0, &saved), 0);
+    CatalogList::singleton().add(std::make_shared<Catalog>(saved->block(), saved->fields()));
+    test.sync();
+    EXPECT_EQ(test.database->numCatalogs(), 5);
+}
+
+TEST_F(Sync, RemovesWhatCrashedSavesHaveLeft)
+{
+    const QString leftover = test.path("Disks/.tavrolind-0123.saving");
+    ASSERT_EQ(feSaveFile(leftover, "half a catalogue"), 0);
+    SideFile running;
+    ASSERT_EQ(running.take(two->path()), 0);
+    test.sync();
+    EXPECT_FALSE(feFileExists(leftover));
+    EXPECT_EQ(QDir(test.path("Disks")).entryList({".tav*"}, QDir::Files | QDir::Hidden).size(), 1);
 }
 
 TEST_F(Sync, TwoFilesMayChangeTheirNames)

@@ -84,7 +84,9 @@ protected:
         EXPECT_EQ(addFile(catalog, "", "after the crash", 1), 0);
         EXPECT_EQ(CatalogStorage::save(*catalog), 0);
         EXPECT_EQ(description(found.open(name)), description(catalog));
-        SideFile::removeAbandoned(found.folder(), {name});
+        std::vector<platform::FolderItem> items;
+        platform::listFolder(found.folder().toUtf8(), &items);
+        SideFile::removeAbandoned(found.folder(), items);
         EXPECT_EQ(QDir(found.folder()).entryList(QDir::Files | QDir::Hidden), QStringList(name));
     }
 
@@ -146,6 +148,25 @@ TEST_P(Saving, LosesNothingOnAFullDisk)
     }
 }
 
+TEST(FullDisk, TheNextSaveBringsEveryEditOnce)
+{
+    for (int calls = 0, result = -1; result != 0; ++calls) {
+        SCOPED_TRACE(calls);
+        SharedFolder shared;
+        shared.create(name, sampleItems(manyFiles()), true);
+        const CatalogRef catalog = shared.open(name);
+        ASSERT_EQ(addFile(catalog, "Folder 1", "added", 7), 0);
+        {
+            UnreliableDisk disk(shared.folder());
+            disk.failAfter(calls, UnreliableDisk::Failure::Full);
+            result = CatalogStorage::save(*catalog);
+        }
+        EXPECT_EQ(catalog->needsSave(), result != 0);
+        ASSERT_EQ(CatalogStorage::save(*catalog), 0);
+        EXPECT_EQ(description(shared.open(name)).count("/Folder 1/added size 7"), 1);
+    }
+}
+
 namespace {
 QByteArray fileBytes(const QString &path)
 {
@@ -202,6 +223,17 @@ TEST(SideFile, MayBeCutAtAnyByte)
     writeFile(shared.path(sideName), journal);
     EXPECT_EQ(comment(shared.open(name), "Folder 0/file 0.jpg"), "a comment that moves everything behind it");
     EXPECT_FALSE(feFileExists(shared.path(sideName)));
+}
+
+TEST(SideFile, ThatCannotBeRemovedEndsTheSave)
+{
+    SharedFolder shared;
+    const CatalogRef catalog = shared.create(name, sampleItems(manyFiles()), false);
+    SideFile side;
+    ASSERT_EQ(side.take(shared.path(name)), 0);
+    const QString path = sideFileIn(shared);
+    ASSERT_TRUE(QFile::remove(path) && QFile::link("nowhere", path));
+    EXPECT_EQ(changeInPlace(catalog), EBUSY);
 }
 
 // A process that is killed in the middle of one save after another.

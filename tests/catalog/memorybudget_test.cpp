@@ -41,6 +41,14 @@ TEST(MemoryBudget, UnloadsWhatNobodyUsesToMakeRoom)
     EXPECT_EQ(loaded(), "1001");
     EXPECT_EQ(comment(shared.open("2.tavrolind7"), "one").first(3), "ddd");
 
+    // One that was just catalogued counts as well, and stays.
+    catalogs.push_back(shared.create("new.tavrolind7", data, false));
+    CatalogList::singleton().add(catalogs.back());
+    lsMemoryQuotaCatalogLoaded(catalogs.back()->id());
+    EXPECT_EQ(loaded(), "10001");
+
     lsCleanUpMemory(0);
-    EXPECT_EQ(loaded(), "1000");
+    EXPECT_EQ(loaded(), "10000");
+    CatalogList::singleton().clear();
+    lsSetupMemoryQuota();
 }

@@ -1,0 +1,105 @@
+// A program that has a shared database folder open, with the synchronisation on and its seconds made short.
+// It reads one command a line, the words separated by "|", and answers each with one line.
+#include "../samplecatalog.h"
+#include "catalog/catalogdata.h"
+#include "catalog/cataloglookups.h"
+#include "catalog/coresync.h"
+#include "catalog/database.h"
+#include "catalog/folderdata.h"
+#include "core/preferences.h"
+#include "core/runloop.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QSocketNotifier>
+#include <QThreadPool>
+#include <iostream>
+
+namespace {
+using Words = QStringList;
+
+quint32 catalog(const QString &name)
+{
+    return dbGetCatalogIDFromName(name);
+}
+
+quint32 folder(const QString &name)
+{
+    return name.isEmpty() ? 0 : dbFindCatFolderByName(name);
+}
+
+int add(const Words &words)
+{
+    NewCatalog fresh;
+    fresh.block.mCatFolderID = folder(words.value(2));
+    fresh.fields.insert(CatalogField::Name, words[1].toUtf8());
+    fresh.data = sampleItems({{"a", 1}, {"b", 1}});
+    return lsAddNewCatalog(std::move(fresh));
+}
+
+// By its place in the list, since the other computer may just be renaming it.
+int write(const Words &words)
+{
+    const CatalogList::List list = CatalogList::singleton().all();
+    return list.empty() ? -1 : setComment(list.front(), words[1], words[2].toUtf8());
+}
+
+const std::map<QString, int (*)(const Words &)> commands = {
+    {"add", add},
+    {"write", write},
+    {"rename", [](const Words &w) { return dbSetCatalogName(catalog(w[1]), w[2]); }},
+    {"move", [](const Words &w) { return lsMoveCatalog(catalog(w[1]), folder(w[2]), NameClash::Refuse); }},
+    {"delete", [](const Words &w) { return killCatalog(catalog(w[1]), true) ? 0 : -1; }},
+    {"add folder", [](const Words &w) { return lsCreateNewCatalogFolder(0, w[1]) ? 0 : -1; }},
+    {"rename folder", [](const Words &w) { return dbSetCatalogFolderName(folder(w[1]), w[2]); }},
+    {"move folder",
+        [](const Words &w) { return lsMoveCatFolder(folder(w[1]), folder(w[2]), NameClash::Refuse); }},
+    {"comment folder", [](const Words &w) { return dbSetCatalogFolderComment(folder(w[1]), w[2]); }},
+    {"delete folder", [](const Words &w) { return lsKillCatFolder(folder(w[1])); }},
+    {"save", [](const Words &) { return VXCoreDatabase::instance()->saveChangedCatalogs(), 0; }},
+    {"may quit", [](const Words &) { return VXCoreDatabase::instance()->mayQuit() ? lsSaveCatalogs() : -1; }},
+};
+
+// "Folder/(comment)" and "Folder/Catalogue(comment of a,comment of b)"
+QString show()
+{
+    const QDir database(CatalogFolders::singleton().databasePath());
+    const auto place = [&](quint32 id) {
+        return id ? database.relativeFilePath(lsGetCatFolderPath(id)) + '/' : QString();
+    };
+    QStringList all;
+    for (const dbCatFolderRecord &record : CatalogFolders::singleton().all())
+        all << place(record.id) + '(' + record.comment + ')';
+    for (const CatalogRef &one : CatalogList::singleton().all())
+        all << place(one->block().mCatFolderID) + one->name() + '(' + comment(one, "a") + ','
+                + comment(one, "b") + ')';
+    all.sort();
+    return all.join(' ');
+}
+
+void answer()
+{
+    std::string line;
+    if (!std::getline(std::cin, line))
+        return QCoreApplication::quit();
+    const Words words = QString::fromStdString(line).split('|');
+    const QString result = words[0] == "show" ? show() : QString::number(commands.at(words[0])(words));
+    std::cout << result.toStdString() << std::endl;
+}
+}
+
+int main(int argc, char **argv)
+{
+    QCoreApplication application(argc, argv);
+    QCoreApplication::setApplicationName("Tavrolind");
+    VXPrefsManager::singleton().prefSetBOOL(true, "CoreSyncOn");
+    VXCoreDatabase database;
+    database.initWithPath(argv[1], true);
+    while (!database.doneLoading())
+        RunLoop::runFor(0.005);
+    RunLoop::every(0.001, &database, [&] { database.sync()->runFolderSyncTask(); });
+    QSocketNotifier input(0, QSocketNotifier::Read);
+    QObject::connect(&input, &QSocketNotifier::activated, answer);
+    application.exec();
+    QThreadPool::globalInstance()->waitForDone();
+}
