@@ -98,7 +98,9 @@ TEST_P(BothFormats, ASecondCatalogOfThatNameGetsItsOwnFile)
 {
     const CatalogRef first = m_shared.create(GetParam(), sampleItems(holidays), false);
     const QString name = GetParam();
-    CatalogFolders::singleton().setDatabase(m_shared.folder(), {});
+    platform::FileId folder;
+    ASSERT_EQ(platform::fileId(m_shared.folder().toUtf8(), &folder), 0);
+    CatalogFolders::singleton().setDatabase(m_shared.folder(), folder);
     dbmemCatBlock block;
     block.mCatalogIs64 = name.endsWith('7');
     const auto second = std::make_shared<Catalog>(

@@ -239,12 +239,12 @@ TEST(SideFile, ThatCannotBeRemovedEndsTheSave)
 // A process that is killed in the middle of one save after another.
 TEST(SideFile, SurvivesKilledProcesses)
 {
-    constexpr int kills = 200;
+    constexpr int kills = 300;
     SharedFolder shared;
     shared.create(name, sampleItems(manyFiles()), true);
     std::mt19937 random(1);
     int lastSeen = 0;
-    for (int i = 0; i < kills; ++i) {
+    for (int i = 0; i < kills || (lastSeen <= kills / 4 && i < 3 * kills); ++i) {
         const pid_t child = ::fork();
         if (child == 0) {
             const CatalogRef catalog = shared.open(name);
@@ -256,7 +256,7 @@ TEST(SideFile, SurvivesKilledProcesses)
                     ::_exit(1);
             }
         }
-        ::usleep(random() % 20'000);
+        ::usleep(random() % (i < kills ? 20'000 : 200'000)); // a busy computer needs longer to get anywhere
         ::kill(child, SIGKILL);
         int status = 0;
         ::waitpid(child, &status, 0);
