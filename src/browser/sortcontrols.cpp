@@ -114,7 +114,7 @@ SortControls::SortControls(std::function<void()> changed, QWidget *parent)
     , m_popup(new VXPopupButton({}, StringFromTable(1100, 4405), this))
 {
     m_direction->setObjectName("navSortDirectionButton");
-    m_direction->setIconSize({16, 16});
+    m_direction->setIconSize({18, 18});
     m_popup->setObjectName("navSortPopupMenu");
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins({});

@@ -17,7 +17,10 @@ public:
     bool isCatalog() const { return theClass == ItemClass::Catalog; }
     bool isCatalogFolder() const { return theClass == ItemClass::CatalogFolder; }
     bool hasCatalog() const { return isItem() || isCatalog(); }
-    bool isOfAudioCD() const { return hasCatalog() && dbCatalogIsAudioCD(catID); }
+    bool isOfAudioCD() const // of an item through its reader, which takes no lock among many reads
+    {
+        return isItem() ? ItemReader(catID, 0).snapshot().isAudioCD() : isCatalog() && dbCatalogIsAudioCD(catID);
+    }
 
     bool attribute(int which) const { return isItem() && dbGetCatItemAttribute(catID, catItemID, which); }
     QString string(int which) const

@@ -143,7 +143,7 @@ TEST_F(NavigationBar, ShowsLessWhereThereIsLessRoom)
         EXPECT_FALSE(isShownAt(name, width - 1)) << name;
     }
     EXPECT_FALSE(isShownAt("ratingsPopup", 240) || isShownAt("labelsPopup", 240));
-    EXPECT_TRUE(isShownAt("ratingsPopup", 400) && isShownAt("labelsPopup", 400));
+    EXPECT_TRUE(isShownAt("ratingsPopup", 500) && isShownAt("labelsPopup", 500));
 
     bar->showSortPopup(false);
     EXPECT_FALSE(isShownAt("navSortPopupMenu", 900) || isShownAt("navSortDirectionButton", 900));
@@ -256,7 +256,7 @@ TEST_F(NavigationBar, KeepsTheFilterUntilItIsReset)
     buttonNamed(popover, "Videos")->click();
     buttonNamed(popover, "Format: Portrait")->click();
     EXPECT_FALSE(buttonNamed(popover, "Songs")->isChecked());
-    EXPECT_EQ(button("displayFilterOptionsButton")->text(), "Filter ✓");
+    EXPECT_EQ(button("displayFilterOptionsButton")->text(), "Kinds and more ✓");
 
     restart();
     DisplayFilterSettings expected = {.shows = {false, false, true, false, true}};
@@ -271,7 +271,7 @@ TEST_F(NavigationBar, KeepsTheFilterUntilItIsReset)
     bar->resetDisplayFilter();
     EXPECT_EQ(window.filterRuns, 1);
     EXPECT_FALSE(bar->displayFilterActive() || QApplication::activePopupWidget());
-    EXPECT_EQ(button("displayFilterOptionsButton")->text(), "Filter");
+    EXPECT_EQ(button("displayFilterOptionsButton")->text(), "Kinds and more");
     restart();
     EXPECT_FALSE(bar->displayFilterActive());
 }

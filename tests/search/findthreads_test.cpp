@@ -46,6 +46,8 @@ TEST(FindThreads, SearchesWhileCataloguesChange)
 
     const findQueryRecord query = queryOf({textRow(FindKind::Name, FindText::Contains, "STAYS"),
         textRow(FindKind::Comment, FindText::Regex, "^\\d+$"),
+        textRow(FindKind::AnyText, FindText::DoesntContain, "goes"),
+        textRow(FindKind::Path, FindPath::DoesntContain, "folder"),
         numberRow(FindKind::Size, FindAmount::Same, 1)});
     for (int i = 0; i < 60; ++i) {
         const QStringList names = catalogs.find(query);
