@@ -225,8 +225,10 @@ void DisplayFilterStrip::layOut()
         control->setGeometry(right + gap, verticalMargin, controlWidth, height() - 2 * verticalMargin);
         right += gap + controlWidth;
     };
-    place(m_text, qBound(shortestText, width() / 3, longestText));
-    place(m_options, m_options->sizeHint().width());
+    const int buttons =
+        m_options->sizeHint().width() + m_ratings->sizeHint().width() + m_labels->sizeHint().width();
+    place(m_text, qBound(shortestText, width() - buttons - 5 * gap, longestText));
+    place(m_options, qMin(m_options->sizeHint().width(), width() - right - 2 * gap));
     const int half = (width() - right - 3 * gap) / 2;
     for (VXPopupButton *popup : {m_ratings, m_labels}) {
         popup->setVisible(half >= narrowestPopup);

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-static constexpr quint64 stretchLength = 2048; // items; few, so that even slow conditions show hits soon
+static constexpr quint64 stretchLength = 1024; // items; few, so that even slow conditions show hits soon
 
 struct FindRun::OpenCatalog {
     CatalogInUse use;

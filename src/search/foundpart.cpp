@@ -41,9 +41,10 @@ ListedPart::ListedPart(FoundPart &&found, quint32 firstID)
 
 quint32 ListedPart::hitOf(quint32 item) const
 {
+    if (item < m_found.hits.front().item || item > m_found.hits.back().item)
+        return 0;
     const auto found = std::ranges::lower_bound(m_found.hits, item, {}, &FoundHit::item);
-    const bool isHere = found != m_found.hits.end() && found->item == item;
-    return isHere ? m_firstID + quint32(found - m_found.hits.begin()) : 0;
+    return found->item == item ? m_firstID + quint32(found - m_found.hits.begin()) : 0;
 }
 
 pmrToken ListedPart::realToken(quint32 id) const

@@ -33,7 +33,7 @@ struct FoundPart {
 // A part as the list shares it with the items that stand for its hits. Any thread reads it without a lock.
 class ListedPart {
 public:
-    ListedPart(FoundPart &&found, quint32 firstID);
+    ListedPart(FoundPart &&found, quint32 firstID); // with at least one hit
 
     quint32 catalog() const { return m_found.catalog; }
     TMTime catalogUpdated() const { return m_found.catalogUpdated; }
