@@ -123,13 +123,6 @@ bool VXNavigationBarController::isUnsorted() const
     return m_sort->isUnsorted();
 }
 
-bool VXNavigationBarController::sortsBy(QStringView getter) const
-{
-    const SortDescriptors order = sortDescriptors();
-    return std::any_of(
-        order.begin(), order.end(), [&](const SortDescriptor &by) { return by.key == getter; });
-}
-
 const DisplayFilter &VXNavigationBarController::displayFilter() const
 {
     return m_filter->filter();

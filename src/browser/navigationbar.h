@@ -28,7 +28,6 @@ public:
     SortDescriptors sortDescriptors() const; // for sortedPlace() and mergeItems()
     void sortItems(ItemList &items) const;
     bool isUnsorted() const; // an album in the order that people gave it
-    bool sortsBy(QStringView getter) const; // whether a change of this value may move an item
 
     const DisplayFilter &displayFilter() const; // passes() tests one item
     ItemList filteredItems(const ItemList &items) const; // the same objects, in the same order

@@ -208,7 +208,7 @@ TEST_F(NavigationBar, AnAlbumHasItsOwnOrder)
     EXPECT_TRUE(bar->isUnsorted() && bar->sortDescriptors().isEmpty());
     EXPECT_FALSE(button("navSortDirectionButton")->isVisible());
     showRoot(disk);
-    EXPECT_TRUE(bar->sortsBy(u"filekind"));
+    EXPECT_EQ(sortSelectorString(bar->sortDescriptors()), "filekind");
 
     showRoot(VextalItem::itemCreateMetaItem(ItemClass::Album, 2));
     EXPECT_EQ(bar->sortDescriptors(), SortDescriptors({{"XMPContactPostal", false}}));
