@@ -9,6 +9,8 @@
 #include "browser/viewstyles.h"
 #include "browser/windowbars.h"
 #include "browser/windowpanes.h"
+#include "catalog/cataloglist.h"
+#include "catalog/snapshot.h"
 #include "catalog/vextalitem.h"
 #include "controls/colorbutton.h"
 #include "controls/elidedlabel.h"
@@ -193,6 +195,10 @@ EmptyState ItemWindowController::emptyState() const
     if (!m_root)
         return {};
     const qsizetype hidden = m_root->subNodes().size();
+    if (hidden == 0 && (m_root->isCatalog() || m_root->isCatalogItem())
+        && CatalogSnapshot(m_root->itemID()).result() != 0)
+        return {"caution", StringFromTable(1100, 4635),
+            formatText(StringFromTable(1100, 4636), {lsGetCatalogPath(m_root->itemID())})};
     if (hidden == 0)
         return {"plainFolder", StringFromTable(1100, 4630),
             formatText(StringFromTable(1100, 4631), {m_root->name()})};

@@ -38,7 +38,7 @@ VXMainWindowController::VXMainWindowController()
     resize(1280, 800);
     restoreGeometry(QByteArray::fromHex(VXPrefsManager::singleton().getStringForKey(frameKey).toLatin1()));
 
-    auto *libraryPane = new KVColorView(&KVAppearance::secondaryBackgroundColor);
+    auto *libraryPane = new QWidget;
     (new QVBoxLayout(libraryPane))->setContentsMargins(0, 6, 0, 0);
     loadSourceList(libraryPane);
     setUp(libraryPane);

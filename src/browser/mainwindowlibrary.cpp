@@ -24,7 +24,8 @@ static const struct LibraryOrder {
     int command; // preferences hold it
     int sortCode;
     quint32 text; // of table 1100
-} libraryOrders[] = {{13, 65, 4670}, {orderByName, 0, 4671}, {15, 64, 4672}, {16, 3, 4673}, {17, 66, 4674}, {18, 8, 4675}, {19, 67, 4676}};
+} libraryOrders[] = {{13, 65, 4670}, {orderByName, 0, 4671}, {15, 64, 4672}, {16, 3, 4673}, {17, 66, 4674},
+    {18, 8, 4675}, {19, 67, 4676}};
 
 static const LibraryOrder *libraryOrder(int command)
 {
@@ -37,7 +38,8 @@ static CommandState stateOfLibraryOrder(int command)
     const LibraryOrder *order = libraryOrder(command);
     if (!order)
         return {.enabled = false};
-    return {.checked = command == VXPrefsManager::singleton().prefGetNumber(sortKey, orderByName), .title = StringFromTable(1100, order->text)};
+    return {.checked = command == VXPrefsManager::singleton().prefGetNumber(sortKey, orderByName),
+        .title = StringFromTable(1100, order->text)};
 }
 
 void VXMainWindowController::loadSourceList(QWidget *pane)
@@ -49,7 +51,9 @@ void VXMainWindowController::loadSourceList(QWidget *pane)
     m_source->setHasContextMenus(true);
     applyFoldersPreference();
     m_source->loadVXViewIntoView(pane, this);
-    static_cast<QAbstractScrollArea *>(m_source->actualView())->viewport()->setAutoFillBackground(false);
+    static_cast<QAbstractScrollArea *>(m_source->actualView())
+        ->viewport()
+        ->setBackgroundRole(QPalette::Window);
     sortLibrary(VXPrefsManager::singleton().prefGetNumber(sortKey, orderByName));
     UserDefaults::standard().observe(foldersKey, this, applyFoldersPreference);
 }
@@ -86,8 +90,7 @@ void VXMainWindowController::offerLibraryCommands()
         m_source->showHideLIBRARY();
     });
     Commands::offer(
-        this, "sortLibrary", [this](int command) { sortLibrary(command); },
-        stateOfLibraryOrder);
+        this, "sortLibrary", [this](int command) { sortLibrary(command); }, stateOfLibraryOrder);
     const auto reload = [this] {
         showHideLeftSidebar(true);
         VXCoreDatabase::instance()->reloadDatabaseFolder();

@@ -178,11 +178,22 @@ void NSCustomAlert::reject()
     escapeButton()->click();
 }
 
+// The active window may be another program's, or a progress window that has just closed.
+static QWidget *windowToCover()
+{
+    if (QWidget *front = QApplication::activeWindow(); front && front->isVisible())
+        return front;
+    for (QWidget *window : QApplication::topLevelWidgets()) {
+        if (window->isVisible() && window->inherits("QMainWindow"))
+            return window;
+    }
+    return nullptr;
+}
+
 void showAlertsInWindows()
 {
     setAlertPresenter([](const Alert &alert) {
-        QWidget *front = QApplication::activeWindow(); // still the progress window, when that has just closed
-        NSCustomAlert window(front && front->isVisible() ? front : nullptr);
+        NSCustomAlert window(windowToCover());
         window.setMessageText(alert.message);
         window.setInformativeText(alert.information);
         window.setAlertStyle(alert.style);

@@ -47,6 +47,18 @@ TEST_F(MainWindow, SaysWhyThereIsNothingToSee)
     EXPECT_EQ(title() + emptyState(), "Disk");
 }
 
+TEST_F(MainWindow, DoesNotCallAnUnreadableCatalogEmpty)
+{
+    const QString file = lsGetCatalogPath(addDisk()->itemID());
+    window.reset();
+    library->quit();
+    library->open();
+    ASSERT_TRUE(QFile::resize(file, 10));
+    openWindow();
+    window->selectSourceItemByName("Disk");
+    EXPECT_EQ(emptyState(), "This catalog cannot be read");
+}
+
 TEST_F(MainWindow, FocusDecidesWhatCommandsActOn)
 {
     window->menuBar()->addMenu("Edit");
