@@ -39,7 +39,7 @@ int add(NewCatalog &catalog)
 {
     dbmemCatBlock &block = catalog.block;
     // Somebody may have removed the folder while the catalogue was made, which can take hours.
-    if (lsGetCatFolderPath(block.mCatFolderID).isNull())
+    if (lsGetCatFolderPath(block.mCatFolderID).isNull() || placeOf(block.mCatFolderID) == FolderPlace::Gone)
         block.mCatFolderID = 0;
     const QString fileName = safeFileName(nameOf(catalog), catalogFileExtension(block.mCatalogIs64));
     catalog.fields.insert(CatalogField::FileName, fileName.toUtf8());

@@ -44,8 +44,10 @@ int CatalogStorage::save(Catalog &catalog)
     const QString path = catalog.path();
     // A new file must not land in the empty folder that an unmounted share has left.
     const bool isNew = !d.stored.exists() && catalog.field(CatalogField::FullPath).isEmpty();
-    if (path.isNull() || (isNew && placeOf(block.mCatFolderID) != FolderPlace::There))
+    if (path.isNull())
         return noFolder;
+    if (isNew && placeOf(block.mCatFolderID) != FolderPlace::There)
+        return Result::FileNotFound;
     if (block.mCatalogStatus == CatalogStatus::Locked) { // edits from before it was
         if (isWriteProtected(path))
             return Result::WritePermission;

@@ -54,16 +54,15 @@ static platform::FileId folderAt(const QString &path)
     return file;
 }
 
-// A cache tells of what was there at the last end. A folder that holds something, but nothing of that, is
-// another one; an empty or missing one belongs to a volume that is away, and people see what it will bring.
+// A cache tells of what was there at the last end, and knows the folder by its path inside its volume: the
+// empty one that an unmounted share leaves does not get this far. One that holds nothing of what was there
+// has been made anew. A missing one may come back, and people see what it will bring.
 static bool openFromCache(const QString &path)
 {
     CatalogFolders::singleton().setDatabase(path, {});
     if (readQuickLaunchCache() != 0)
         return false;
-    std::vector<platform::FolderItem> items;
-    if (placeOf(0) == FolderPlace::There || platform::listFolder(fileSystemPath(path), &items) != 0
-        || items.empty())
+    if (placeOf(0) == FolderPlace::There || !folderAt(path).isFolder())
         return true;
     CatalogFolders::singleton().clear();
     CatalogList::singleton().clear();

@@ -138,8 +138,14 @@ bool lsCountForeignItems(const QString &path)
 
 void lsRemoveCatFolderData(quint32 id)
 {
-    for (const CatalogRef &catalog : CatalogList::singleton().inFolder(id))
-        killCatalog(catalog->id(), false);
+    for (const CatalogRef &catalog : CatalogList::singleton().inFolder(id)) {
+        if (catalog->file().inode != 0) {
+            killCatalog(catalog->id(), false);
+        } else { // it still waits for its first save, and is nowhere else
+            catalog->setPlace(0, lsGetCatFileNameCFString(catalog->id()));
+            announce(Notify::ItemMoved, dbGetCatalogToken(catalog->id()));
+        }
+    }
     for (quint32 inside : folders().inFolder(id))
         lsRemoveCatFolderData(inside);
     folders().remove(id);

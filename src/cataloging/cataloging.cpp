@@ -1,6 +1,7 @@
 #include "cataloging/cataloging.h"
 
 #include "catalog/catalogfolders.h"
+#include "catalog/folderplace.h"
 #include "catalog/itempaths.h"
 #include "cataloging/duplicates.h"
 #include "cataloging/neighbours.h"
@@ -8,7 +9,9 @@
 #include "cataloging/run.h"
 #include "core/alerts.h"
 #include "core/fileengine.h"
+#include "core/format.h"
 #include "core/preferences.h"
+#include "core/texts.h"
 #include "platform/volumes.h"
 
 static constexpr quint32 saving = 1; // as alerts name what failed
@@ -24,6 +27,12 @@ static int checkTargetFolder(const catSettingsBlock &request)
     const QString folder = lsGetCatFolderPath(request.targetFolderID);
     if (folder.isNull())
         return Result::OutOfMemory;
+    if (placeOf(request.targetFolderID) == FolderPlace::Away) {
+        constexpr quint32 awayText = 5000;
+        if (request.interactive)
+            displayMessage(formatText(StringFromTable(1100, awayText), {folder}));
+        return Result::NoSuchVolume;
+    }
     if (feCanWrite(folder))
         return 0;
     if (request.interactive) {

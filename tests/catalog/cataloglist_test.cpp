@@ -45,9 +45,10 @@ TEST_F(Catalogs, GetFileNamesThatAreSafeAndFree)
     }
 }
 
-TEST_F(Catalogs, KeepTheirThumbnailsUntilAFirstSaveSucceeds)
+TEST_F(Catalogs, AreKeptWithTheirThumbnailsUntilAFirstSaveSucceeds)
 {
     NewCatalog made = fresh("new");
+    made.block.mCatFolderID = old;
     made.blocks = BLOBWriterRef::dbBlockStoreOpen(test.path(), true);
     made.blocks->dbBlockStoreAddBlock(1, BlockType::Thumbnail, "picture");
     quint32 id = 0;
@@ -56,7 +57,9 @@ TEST_F(Catalogs, KeepTheirThumbnailsUntilAFirstSaveSucceeds)
         disk.room = 100;
         EXPECT_EQ(lsAddNewCatalog(std::move(made), &id), Result::DiskFull);
     }
-    EXPECT_THAT(filesIn(""), ElementsAre("one.tavrolind7"));
+    EXPECT_THAT(filesIn("Disks/Old"), ElementsAre("two.tavrolind7"));
+    test.sync();
+    QDir(test.path("Disks")).removeRecursively();
     test.sync();
     ASSERT_EQ(lsSaveOneCatalog(id), 0);
     EXPECT_TRUE(description(fromFile(test.path("new.tavrolind7"))).contains("thumbnail picture"));

@@ -208,15 +208,24 @@ TEST_F(Sync, AFolderThatIsAwayKeepsEverything)
     EXPECT_THAT(announcements.taken(), ElementsAre("4" + token(two)));
 }
 
+TEST_F(Sync, AFolderThatWasMadeAnewIsNotTheOneOfTheCache)
+{
+    test.quit();
+    ASSERT_TRUE(QDir(test.path()).removeRecursively() && QDir().mkdir(test.path()));
+    test.open();
+    EXPECT_THAT(test.contents(), IsEmpty());
+    NewCatalog catalog;
+    catalog.data = sampleItems({{"a", 1}});
+    EXPECT_EQ(lsAddNewCatalog(std::move(catalog)), 0);
+}
+
 TEST_F(Sync, StartsFromTheCacheWhileTheFolderIsAway)
 {
     test.quit();
     ASSERT_TRUE(QFile::rename(test.path(), test.path() + " away"));
-    QDir().mkdir(test.path());
     test.open();
     test.sync();
     EXPECT_EQ(test.contents(), before);
-    QDir().rmdir(test.path());
     ASSERT_TRUE(QFile::rename(test.path() + " away", test.path()));
     test.make("five.tavrolind7");
     test.sync();

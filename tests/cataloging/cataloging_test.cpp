@@ -272,6 +272,19 @@ TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
+TEST(Cataloging, DoesNotBeginWhileTheDatabaseIsAway)
+{
+    Workbench bench;
+    bench.database.make("known.tavrolind7");
+    bench.database.sync();
+    const QString database = bench.database.path();
+    ASSERT_TRUE(QFile::rename(database, database + " away") && QDir().mkdir(database));
+    catSettingsBlock request = bench.request();
+    request.interactive = true;
+    EXPECT_EQ(caPBCatalog(request), Result::NoSuchVolume);
+    EXPECT_EQ(bench.alerts.size(), 1);
+}
+
 TEST(Cataloging, DatabaseIsEditedSearchedAndSavedMeanwhile)
 {
     Workbench bench;
