@@ -127,6 +127,7 @@ static void load(benchmark::State &state)
             state.SkipWithError("not loaded");
     }
     catalog->children();
+    state.SetLabel("targets: 5 times readBytes, memory/bytes 1.3");
     state.counters["memory/bytes"] = double(residentBytes() - before) / LargeCatalog::instance().itemBytes();
 }
 BENCHMARK(load)->Unit(benchmark::kMillisecond);
@@ -171,6 +172,7 @@ static void saveComment(benchmark::State &state)
         }
         saver.join();
     }
+    state.SetLabel("target: 300 ms");
     state.counters["longest wait in s"] = longestWait.count();
 }
 BENCHMARK(saveComment)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -3,7 +3,7 @@
 #include "core/bytes.h"
 #include "core/fileengine.h"
 #include "core/results.h"
-#include "platform/files.h"
+#include "platform/filelock.h"
 
 #include <zlib.h>
 
@@ -107,7 +107,7 @@ int SaveJournal::grow(int catalog) const
     }
     // Some shares tell of a full disk only now.
     if (!error && fileSize > oldSize)
-        error = platform::flushFile(catalog);
+        error = platform::flushAsIfClosed(catalog);
     if (error)
         feSetEOF(catalog, oldSize);
     return error;

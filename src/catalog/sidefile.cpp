@@ -58,7 +58,7 @@ int finishWork(int sideFile, const QByteArray &catalog)
         if (!error)
             platform::renewDate(file, id.modified);
         if (!error)
-            error = platform::flushFile(file);
+            error = platform::flushAsIfClosed(file);
     }
     feCloseFile(file);
     return error;
@@ -169,7 +169,7 @@ int SideFile::replaceCatalog(bool replacesOld)
 {
     int error = replacesOld ? platform::copyRights(m_catalog, m_file) : 0;
     if (!error)
-        error = platform::flushFile(m_file);
+        error = platform::flushAsIfClosed(m_file);
     if (!error && replacesOld)
         error = platform::fileLayer().rename(m_path.constData(), m_catalog.constData(), 0) == 0 ? 0 : errno;
     else if (!error)
@@ -190,7 +190,7 @@ int SideFile::changeCatalog(const SaveJournal &journal, int catalog)
     if (!error)
         error = journal.write(m_file);
     if (!error)
-        error = platform::flushFile(m_file);
+        error = platform::flushAsIfClosed(m_file);
     if (!error)
         error = platform::flushFolder(platform::folderOf(m_catalog));
     if (!error)
@@ -203,7 +203,7 @@ int SideFile::changeCatalog(const SaveJournal &journal, int catalog)
     if (!error)
         platform::renewDate(catalog, old.modified);
     if (!error)
-        error = platform::flushFile(catalog);
+        error = platform::flushAsIfClosed(catalog);
     m_keep = error;
     return savingResult(error);
 }

@@ -1,8 +1,12 @@
 #include "platform/filelock.h"
 
+#include "platform/filelayer.h"
+#include "platform/files.h"
+
 #include <algorithm>
 #include <cerrno>
 #include <ctime>
+#include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 
@@ -15,6 +19,14 @@ FileLock lockFile(int file)
             return errno == EWOULDBLOCK ? FileLock::HeldByOthers : FileLock::Unknown;
     }
     return FileLock::Taken;
+}
+
+int flushAsIfClosed(int file)
+{
+    if (const int error = flushFile(file))
+        return error;
+    const int copy = ::fcntl(file, F_DUPFD_CLOEXEC, 0);
+    return copy >= 0 && fileLayer().close(copy) == 0 ? 0 : errno;
 }
 
 int renewDate(int file, qint64 laterThan)

@@ -2,8 +2,12 @@
 
 #include "catalog/catalogfolders.h"
 #include "core/fileengine.h"
+#include "platform/filelayer.h"
 
+#include <QFile>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 const std::vector<SampleFile> holidays = {
@@ -35,6 +39,36 @@ TEST_P(BothFormats, AnotherComputerReadsTheSame)
     EXPECT_TRUE(description(theirs).contains("thumbnail JPEG 4"));
 }
 
+TEST_P(BothFormats, AnotherProcessHasWrittenTheSame)
+{
+    const pid_t child = ::fork();
+    if (child == 0) {
+        const CatalogRef made = m_shared.create(GetParam(), sampleItems(holidays), true);
+        ::_exit(feSaveFile(m_shared.path("description"), description(made)) != 0);
+    }
+    ASSERT_EQ(::waitpid(child, nullptr, 0), child);
+    QByteArray theirs;
+    ASSERT_EQ(feLoadFile(m_shared.path("description"), &theirs), 0);
+    EXPECT_EQ(description(m_shared.open(GetParam())), theirs);
+}
+
+TEST_P(BothFormats, StaysAsItWasWhenOnlyClosingTellsOfAFullDisk)
+{
+    struct Share : platform::FileLayer {
+        Share() { platform::setFileLayer(this); }
+        ~Share() override { platform::setFileLayer(nullptr); }
+        int close(int file) override { return FileLayer::close(file), errno = EDQUOT, -1; }
+    };
+    const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), true);
+    const QByteArray before = description(ours);
+    for (int length : {10, 200'000}) { // in place, and as a new file
+        ASSERT_EQ(setComment(ours, "readme.txt", QByteArray(length, 'x')), 0);
+        const Share share;
+        EXPECT_EQ(CatalogStorage::save(*ours), Result::DiskFull);
+        EXPECT_EQ(description(m_shared.open(GetParam())), before);
+    }
+}
+
 TEST_P(BothFormats, EditsAreSavedWithoutMovingBlocks)
 {
     const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), true);
@@ -58,7 +92,11 @@ TEST_P(BothFormats, WhatOutgrowsTheLandingAreaMovesTheBlocks)
     const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), true);
     const quint64 inode = ours->file().inode;
     ASSERT_EQ(setComment(ours, "readme.txt", QByteArray(200'000, 'x')), 0);
+    ASSERT_TRUE(
+        QFile::setPermissions(ours->path(), QFile::ReadOwner | QFile::WriteOwner | QFile::WriteGroup));
+    const QFile::Permissions rights = QFile::permissions(ours->path());
     ASSERT_EQ(CatalogStorage::save(*ours), 0);
+    EXPECT_EQ(QFile::permissions(ours->path()), rights);
     EXPECT_NE(ours->file().inode, inode);
     EXPECT_EQ(description(m_shared.open(GetParam())), description(ours));
 
