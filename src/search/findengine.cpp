@@ -125,7 +125,8 @@ void FindEngine::runNewest(const findQueryRecord &query)
 void FindEngine::runWaiting()
 {
     while (m_waiting && !isRunning && !isDatabaseLoading()) {
-        const findQueryRecord query = *std::exchange(m_waiting, {});
+        const findQueryRecord query = std::move(*m_waiting);
+        m_waiting.reset();
         dbFoundItemsDeleteAll();
         find(query, query.showProgress);
     }
