@@ -220,7 +220,7 @@ IconViewSource::EditName IconViewSource::editNameOfItemAtIndex(int index) const
     const ItemRef item = itemAt(index);
     const QString name = item->stringForType(StringType::PlainName);
     const qsizetype dot = hasSuffix(*item) ? name.lastIndexOf('.') : -1;
-    return {name, int(dot > 0 ? dot : name.size())};
+    return {name, int(dot > 0 ? dot : name.size()), item->realToken()};
 }
 
 void IconViewSource::renameItemAtIndex(int index, const QString &name)

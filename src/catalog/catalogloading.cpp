@@ -6,8 +6,10 @@
 #include "catalog/memorybudget.h"
 #include "core/format.h"
 #include "core/log.h"
+#include "core/runloop.h"
 #include "core/strings.h"
 
+#include <QCoreApplication>
 #include <cerrno>
 
 namespace {
@@ -68,6 +70,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
 {
     Catalog::Private &d = of(catalog);
     const bool changed = !isSameState(fresh.file, d.stored.file);
+    const bool isUpdated = fresh.contents.block.mCatalogUpdated != d.stored.contents.block.mCatalogUpdated;
     QStringList lost;
     for (;;) {
         CatalogContents mine;
@@ -99,6 +102,14 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     CatalogList::singleton().refresh(catalog.id());
     if (changed)
         announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));
+    // By another computer: the IDs that windows hold mean other items now. Later, since it may be a window
+    // that is loading the catalogue.
+    if (changed && isUpdated) {
+        const auto tell = [token = dbGetCatalogToken(catalog.id())] {
+            announce(Notify::CatalogUpdated, token);
+        };
+        RunLoop::after(0, QCoreApplication::instance(), tell, RunLoop::During::Always);
+    }
 }
 
 int CatalogStorage::reload(Catalog &catalog, bool wait)

@@ -19,7 +19,7 @@ QString pdfText(const tmMediaInfo &info, const QString &)
     if (info.tmmiSortValue1 == 0)
         return {};
     const PageSize points = pageSize(info);
-    return formatText(PMRStringGetFromTable(1100, 282),
+    return formatText(PMRStringGetFromTable(1100, info.tmmiSortValue1 == 1 ? 4170 : 282),
         {info.tmmiSortValue1, millimetresFromPoints(points.width), millimetresFromPoints(points.height)});
 }
 
@@ -34,7 +34,8 @@ QString comicArchivesMediaInfoString(const char *name, const tmMediaInfo &info)
         return {};
     const PageSize pixels = pageSize(info);
     return QLatin1String(name)
-        + formatText(PMRStringGetFromTable(1100, 2211), {info.tmmiSortValue1, pixels.width, pixels.height});
+        + formatText(PMRStringGetFromTable(1100, info.tmmiSortValue1 == 1 ? 4171 : 2211),
+            {info.tmmiSortValue1, pixels.width, pixels.height});
 }
 
 constexpr MediaFormat documentFormats[] = {

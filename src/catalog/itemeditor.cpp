@@ -11,11 +11,6 @@ quint64 plus(quint64 value, qint64 change)
     return change < 0 && quint64(0) - quint64(change) > value ? 0 : value + quint64(change);
 }
 
-bool sameItems(const ItemData &a, const ItemData &b)
-{
-    return a.items.blocks.isCopyOf(b.items.blocks) && a.fields.blocks.isCopyOf(b.fields.blocks);
-}
-
 // An edit that changes nothing leaves nothing to save.
 int editAndStamp(Catalog::Edit &edit, const std::function<int()> &change)
 {
@@ -25,6 +20,11 @@ int editAndStamp(Catalog::Edit &edit, const std::function<int()> &change)
         edit.block.mModificationVersionInfo = thisVersionInfo;
     return error;
 }
+}
+
+bool sameItems(const ItemData &a, const ItemData &b)
+{
+    return a.items.blocks.isCopyOf(b.items.blocks) && a.fields.blocks.isCopyOf(b.fields.blocks);
 }
 
 QByteArray ItemEditor::field(quint32 code) const

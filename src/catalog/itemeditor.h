@@ -33,6 +33,7 @@ int editItemUnlessBusy(quint32 catalog, quint32 item, const std::function<int(It
 int editTree(
     quint32 catalog, const std::function<int(Catalog::Edit &, const CatalogSnapshot &before)> &change);
 
+bool sameItems(const ItemData &a, const ItemData &b); // one is an unchanged copy of the other
 int storeRecord(ItemData &data, const ItemRecord &record);
 // Sizes never fall below 0: stored ones may be wrong.
 void addToContentSize(Catalog::Edit &edit, qint64 bytes); // the statistics are void from then on

@@ -5,6 +5,7 @@
 #include "catalog/itemeditor.h"
 #include "catalog/itempaths.h"
 #include "catalog/itemreads.h"
+#include "catalog/services.h"
 #include "core/bytes.h"
 #include "core/fileengine.h"
 
@@ -105,7 +106,7 @@ int dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
     const QString path = itemAttribute(reader, ItemAttribute::InsideArchive)
         ? QString()
         : dbGetCatalogItemPath(catalog, item, PathOption::CheckExistence);
-    if (path.isNull() || !feFileExists(path))
+    if (path.isNull() || !feFileExists(path) || !catalogServices().volumeIsCertain(catalog, false))
         return Result::Failed;
     const bool isFile = !fePathIsFolder(path) && !reader.record().isFolder();
     return setFacts(catalog, item,

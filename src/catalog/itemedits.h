@@ -10,8 +10,8 @@
 // for an item that is not in it. Label, comment and name announce nothing: whoever asked for them does.
 int dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label);
 int dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment);
-// With `renameFile` the file and its sidecars get the name too, and people may be asked for the medium;
-// without, the catalogue remembers the name on disk.
+// With `renameFile` the file and its sidecars get the name too, and people may be asked for the medium
+// (Result::Cancelled: they do not vouch for it); without, the catalogue remembers the name on disk.
 int dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, bool renameFile);
 // ItemString::TextExcerpt, FinderTags or Isrc.
 int dbSetCatItemString(quint32 catalog, quint32 item, int selector, const QString &text);

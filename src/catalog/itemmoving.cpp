@@ -5,6 +5,8 @@
 #include "catalog/itemlookups.h"
 #include "catalog/itempaths.h"
 #include "catalog/itemreads.h"
+#include "catalog/itemsasseen.h"
+#include "catalog/services.h"
 #include "core/alerts.h"
 #include "core/fileengine.h"
 #include "core/format.h"
@@ -27,19 +29,11 @@ QString inFolder(const QString &folder, const QString &path)
 }
 
 // What is replaced goes to the Trash. Where that fails, the move fails too.
-bool makeRoom(quint32 catalog, const QString &name, const QString &source, const QString &target)
+void makeRoom(quint32 catalog, const QString &target)
 {
-    constexpr int replace = 1001;
-    if (!feFileExists(target) || source.startsWith(target + '/')) // never the folder that the item lies in
-        return true;
-    const Alert question = {formatText(StringFromTable(1100, 2193), {name}), {},
-        {StringFromTable(1100, 523), StringFromTable(1100, 2039)}};
-    if (runAlert(question) != replace)
-        return false;
     const quint32 entry = dbFindCatItemByFinderPath(catalog, target);
     if (feMovePathToTrash(target) == Result::Ok && entry != noID)
         dbDeleteCatalogItem(catalog, entry);
-    return true;
 }
 
 QStringList sidecarsOf(const QString &path)
@@ -59,6 +53,14 @@ void moveSidecar(quint32 catalog, const QString &sidecar, quint32 folder, const 
 }
 }
 
+bool mayReplace(const QString &name)
+{
+    constexpr int replace = 1001;
+    const Alert question = {formatText(StringFromTable(1100, 2193), {name}), {},
+        {StringFromTable(1100, 523), StringFromTable(1100, 2039)}};
+    return runAlert(question) == replace;
+}
+
 bool canMoveItem(quint32 catalog, quint32 item, quint32 folder)
 {
     const CatalogSnapshot snapshot(catalog);
@@ -76,6 +78,7 @@ bool moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool withSi
 {
     if (!canMoveItem(catalog, item, folder))
         return false;
+    const ItemsAsSeen seen(catalog, {item, folder});
     const QString name = dbGetCatItemString(catalog, item, ItemString::Name);
     const QString source = dbGetCatalogItemPath(catalog, item, PathOption::All);
     if (source.isNull() || !feFileExists(source)) {
@@ -93,8 +96,13 @@ bool moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool withSi
     }
     const QStringList sidecars = withSidecars && !fePathIsFolder(source) ? sidecarsOf(source) : QStringList();
     const QString target = inFolder(destination, source);
-    if (!makeRoom(catalog, name, source, target))
+    // Never the folder that the item lies in.
+    const bool replaces = feFileExists(target) && !source.startsWith(target + '/');
+    if ((replaces && !mayReplace(name)) || !catalogServices().volumeIsCertain(catalog, true)
+        || !seen.stillHold())
         return false;
+    if (replaces)
+        makeRoom(catalog, target);
     if (const int error = feMoveItem(source, target)) {
         const QString reason = StringFromTable(1006, ioGetErrorStringID(error));
         return fail(formatText("movetoNewFolder failed for %@ with error %@", {name, reason}),

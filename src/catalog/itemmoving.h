@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QString>
 
 // Moving a file or folder to another folder of its catalogue (0: the top), on disk and in the catalogue.
 
@@ -9,3 +9,5 @@
 bool canMoveItem(quint32 catalog, quint32 item, quint32 folder);
 // Asks for the medium and before it replaces something, and tells what goes wrong. Main thread.
 bool moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool withSidecars);
+
+bool mayReplace(const QString &name); // asks people

@@ -6,6 +6,7 @@
 #include "catalog/itemlookups.h"
 #include "catalog/itempaths.h"
 #include "catalog/itemreads.h"
+#include "catalog/itemsasseen.h"
 #include "catalog/services.h"
 #include "core/fileengine.h"
 #include "core/fileinfo.h"
@@ -63,6 +64,7 @@ int renameInCatalog(quint32 catalog, quint32 item, const QString &name)
 struct Sidecar {
     QString path;
     QString extension;
+    bool isAppended; // photo.cr2.xmp: it stays so, for photo.jpg may have one of its own
 };
 
 // Asked while the file has its old name, which tells whose they are.
@@ -72,7 +74,7 @@ QList<Sidecar> sidecarsOf(const QString &file)
     for (const QString extension : {"vtag", "phos", "xmp"}) {
         const QString path = feCopySidecarPath(file, extension, extension == u"xmp");
         if (!path.isNull() && path != file)
-            sidecars.append({path, extension});
+            sidecars.append({path, extension, path.chopped(extension.size() + 1) == file});
     }
     return sidecars;
 }
@@ -80,8 +82,8 @@ QList<Sidecar> sidecarsOf(const QString &file)
 void renameSidecar(const ItemReader &item, const Sidecar &sidecar, const QString &file)
 {
     const quint32 catalog = item.snapshot().block().mCatID;
-    const QString target =
-        sidecar.extension == u"phos" ? file + ".phos" : feCreateSidecarFilePath(file, sidecar.extension);
+    const QString target = sidecar.isAppended ? file + '.' + sidecar.extension
+                                              : feCreateSidecarFilePath(file, sidecar.extension);
     if (const int error = target == sidecar.path ? 0 : feMoveItem(sidecar.path, target)) {
         TavLog(formatText("Error %@ renaming sidecar file %@", {QString::number(error), sidecar.path}));
         return;
@@ -96,16 +98,19 @@ void renameSidecar(const ItemReader &item, const Sidecar &sidecar, const QString
 
 int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
 {
+    const ItemsAsSeen seen(catalog, {item.id()});
     const QString path = dbGetCatalogItemPath(catalog, item.id(), PathOption::All);
     if (path.isNull())
         return noPath;
+    if (!catalogServices().volumeIsCertain(catalog, true) || !seen.stillHold())
+        return Result::Cancelled;
     const QString target = QFileInfo(path).path() + '/' + feCopyPathComponentString(name);
     const QList<Sidecar> sidecars = item.record().isFolder() ? QList<Sidecar>() : sidecarsOf(path);
     if (const int error = target == path ? 0 : feRenameItem(path, name)) {
         TavLog(formatText("dbSetCatalogItemName failed with %i for %@ and the name %@", {error, path, name}));
         return error;
     }
-    if (const int error = setBothNames(catalog, item.id(), name)) {
+    if (const int error = setBothNames(catalog, item.id(), feCopyDisplayName(name))) {
         feMoveItem(target, path);
         return error;
     }

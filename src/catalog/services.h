@@ -12,6 +12,9 @@ struct CatalogServices {
         return QString();
     }; // null: not mounted
     std::function<QString(quint32 catalog)> pleaseInsert = [](quint32) { return QString(); }; // asks people
+    // Whether files may be changed on what mountedPath() answers: cards of one make all look alike. Without
+    // `mayAsk` on any thread.
+    std::function<bool(quint32 catalog, bool mayAsk)> volumeIsCertain = [](quint32, bool) { return true; };
     std::function<void(quint32 catalog)> mountVolume = [](quint32) {}; // a file server, without asking
     std::function<QString(const QString &image)> mountDiskImage = [](const QString &) { return QString(); };
     // A move has given an item another ID.
@@ -21,7 +24,9 @@ struct CatalogServices {
     // The external metadata tool.
     std::function<bool(const QString &name)> metadataToolCanWrite = [](const QString &) { return false; };
     std::function<int(const QString &path)> captureMilliseconds = [](const QString &) { return 0; };
-    std::function<quint32(const QString &name)> findAlbumByName = [](const QString &) { return 0; }; // 0: none
+    std::function<quint32(const QString &name)> findAlbumByName = [](const QString &) {
+        return 0;
+    }; // 0: none
     std::function<void(quint32 catalog)> forgetMount = [](quint32) {};
     std::function<QString(const QString &path)> volumeDiskID = [](const QString &) { return QString(); };
     std::function<void(const QString &databaseFolder)> loadDatabaseSettings = [](const QString &) {};

@@ -6,6 +6,7 @@
 #include "catalog/itemaccess.h"
 #include "catalog/itemedits.h"
 #include "catalog/itemmoving.h"
+#include "catalog/services.h"
 #include "core/alerts.h"
 #include "core/fileengine.h"
 #include "core/fileinfo.h"
@@ -43,7 +44,7 @@ int storeComment(const VextalItem &item, const QString &text)
         return Result::Failed;
     const int error = dbSetCatalogItemComment(real.catID, real.catItemID, text);
     const QString path = error || item.fileIsInsideArchive() ? QString() : item.realFinderPath();
-    if (!path.isNull() && feFileExists(path))
+    if (!path.isNull() && feFileExists(path) && catalogServices().volumeIsCertain(real.catID, false))
         feWriteFinderComment(path, text);
     return error;
 }
@@ -73,7 +74,7 @@ int VextalItem::renameTo(const QString &name, bool renameFile)
         return emptyName;
     const RealItem real(*this);
     const int error = rename(real, name, renameFile);
-    if (error)
+    if (error && error != Result::Cancelled)
         ioErrorNameRef(renamingText, error, this->name());
     return announced(error, Notify::ItemRenamed, real);
 }

@@ -123,9 +123,9 @@ QStringList VextalItem::finderTags() const
 QString VextalItem::tags() const
 {
     QString lines = tagLines(*this);
- if (lines.isEmpty())
- lines = iptcStringForType(IptcText::Keywords);
- return lines.replace('\r', ' ').replace('\n', ' ');
+    if (lines.isEmpty())
+        lines = iptcStringForType(IptcText::Keywords);
+    return lines.replace('\r', ' ').replace('\n', ' ');
 }
 
 int VextalItem::rating() const

@@ -3,6 +3,7 @@
 
 #include "catalog/bookmarks.h"
 #include "catalog/cataloglookups.h"
+#include "catalog/catalogstorage.h"
 #include "catalog/folderdata.h"
 #include "catalog/services.h"
 #include "core/fileengine.h"
@@ -45,6 +46,15 @@ pmrToken tokenOfPersistentID(const QString &id)
             return dbGetCatFolderToken(folder);
     }
     return {};
+}
+
+int copyItem(const QByteArray &source, const QByteArray &target)
+{
+    using Options = std::filesystem::copy_options;
+    std::error_code error;
+    std::filesystem::copy(
+        source.constData(), target.constData(), Options::recursive | Options::copy_symlinks, error);
+    return error ? desktopResult(error.value()) : Result::Ok;
 }
 
 }
@@ -121,9 +131,12 @@ int VextalItem::writePromiseToPath(const QString &path) const
         return Result::NoPath;
     if (feFileExists(path))
         return Result::FileExistsAlready;
-    using Options = std::filesystem::copy_options;
-    std::error_code error;
-    std::filesystem::copy(
-        source.constData(), target.constData(), Options::recursive | Options::copy_symlinks, error);
-    return error ? desktopResult(error.value()) : Result::Ok;
+    const RealItem real(*this);
+    const CatalogRef catalog = real.isCatalog() ? CatalogList::singleton().find(real.catID) : nullptr;
+    if (!catalog)
+        return copyItem(source, target);
+    // Its file is saved in place, and only now and then. Of one that cannot be saved, a copy is worth most.
+    CatalogStorage::save(*catalog);
+    const auto hold = CatalogStorage::lockFile(*catalog);
+    return copyItem(source, target);
 }

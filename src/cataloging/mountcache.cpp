@@ -20,7 +20,7 @@ using MountedVolumes = QList<MountedVolume>;
 struct MountCache {
     std::mutex mutex; // never held while a volume is read
     quint64 changes = 0;
-    QHash<quint32, QString> paths; // null: not mounted
+    QHash<quint32, VolumeOfCatalog> found;
     std::optional<MountedVolumes> volumes;
 };
 
@@ -74,30 +74,35 @@ VolumeOfCatalog findVolume(quint32 id, bool lookAgain)
     lock.lock();
     if (known.changes == changes) {
         known.volumes = volumes;
-        known.paths.insert(id, found.path);
+        known.found.insert(id, found);
     }
     return found;
 }
 
-std::optional<QString> knownPath(quint32 catalog)
+std::optional<VolumeOfCatalog> knownVolume(quint32 catalog)
 {
     MountCache &known = cache();
     const std::lock_guard lock(known.mutex);
-    const auto path = known.paths.constFind(catalog);
-    return path == known.paths.cend() ? std::nullopt : std::optional(*path);
+    const auto volume = known.found.constFind(catalog);
+    return volume == known.found.cend() ? std::nullopt : std::optional(*volume);
 }
 }
 
 QString soCheckForVolume(quint32 catalog)
 {
-    const QString path = knownPath(catalog).value_or(QString());
+    const QString path = knownVolume(catalog).value_or(VolumeOfCatalog()).path;
     return path.isNull() ? findVolume(catalog, true).path : path;
 }
 
 bool soIsVolumeForCatalogOnline(quint32 catalog)
 {
-    const std::optional<QString> path = knownPath(catalog);
-    return !(path ? *path : findVolume(catalog, false).path).isNull();
+    return !cachedVolumeOfCatalog(catalog).path.isNull();
+}
+
+VolumeOfCatalog cachedVolumeOfCatalog(quint32 catalog)
+{
+    const std::optional<VolumeOfCatalog> volume = knownVolume(catalog);
+    return volume ? *volume : findVolume(catalog, false);
 }
 
 VolumeOfCatalog findVolumeOfCatalog(quint32 catalog)
@@ -109,14 +114,14 @@ void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath)
 {
     MountCache &known = cache();
     const std::lock_guard lock(known.mutex);
-    known.paths.insert(catalog, volumePath);
+    known.found.insert(catalog, {volumePath, true});
 }
 
 void soMountCacheRemoveCatalog(quint32 catalog)
 {
     MountCache &known = cache();
     const std::lock_guard lock(known.mutex);
-    known.paths.remove(catalog);
+    known.found.remove(catalog);
     known.volumes.reset(); // its volume may have got an ID
     ++known.changes;
 }
@@ -126,7 +131,7 @@ void soMountOrUnmountHappened()
     {
         MountCache &known = cache();
         const std::lock_guard lock(known.mutex);
-        known.paths.clear();
+        known.found.clear();
         known.volumes.reset();
         ++known.changes;
     }

@@ -6,13 +6,14 @@
 // volumes change, which soMountOrUnmountHappened() must be told. Any thread may ask.
 QString soCheckForVolume(quint32 catalog); // looks again when the volume was missing
 bool soIsVolumeForCatalogOnline(quint32 catalog); // quick enough for every row of a list
-void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath);
+void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath); // as certain
 void soMountCacheRemoveCatalog(quint32 catalog);
 void soMountOrUnmountHappened(); // posts Notify::MountsChanged
 
-// Looks again in any case, and says how sure it is.
+// These also say how sure they are.
 struct VolumeOfCatalog {
     QString path; // null: not mounted
     bool isCertain = false;
 };
-VolumeOfCatalog findVolumeOfCatalog(quint32 catalog);
+VolumeOfCatalog cachedVolumeOfCatalog(quint32 catalog);
+VolumeOfCatalog findVolumeOfCatalog(quint32 catalog); // looks again in any case

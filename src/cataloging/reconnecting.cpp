@@ -73,19 +73,38 @@ QString pleaseInsert(quint32 catalog)
     return bringVolume(catalog, true).path;
 }
 
+static bool peopleSayYes(
+    const Catalog &catalog, const QString &path, quint32 explanationText, quint32 yesText)
+{
+    constexpr quint32 questionText = 4200;
+    Alert alert;
+    alert.message = formatText(StringFromTable(generalTexts, questionText), {path, catalog.name()});
+    alert.information = StringFromTable(generalTexts, explanationText);
+    alert.buttons = {StringFromTable(generalTexts, cancelText), StringFromTable(generalTexts, yesText)};
+    alert.style = AlertStyle::Critical;
+    return runAlert(alert) == secondButton;
+}
+
+bool volumeIsCertain(quint32 id, bool mayAsk)
+{
+    constexpr quint32 explanationText = 4144, continueText = 2084;
+    const VolumeOfCatalog found = cachedVolumeOfCatalog(id);
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (found.isCertain || found.path.isNull() || !mayAsk || !catalog)
+        return found.isCertain;
+    if (!peopleSayYes(*catalog, found.path, explanationText, continueText)
+        || cachedVolumeOfCatalog(id).path != found.path)
+        return false;
+    soMountCacheAddCatalog(id, found.path);
+    return true;
+}
+
 // From then on, the catalogue knows the volume by its disk ID.
 static bool peopleKnowVolume(quint32 id, const QString &path)
 {
-    constexpr quint32 questionText = 4200, explanationText = 4201, updateText = 4202;
+    constexpr quint32 explanationText = 4201, updateText = 4202;
     const CatalogRef catalog = CatalogList::singleton().find(id);
-    if (!catalog)
-        return false;
-    Alert alert;
-    alert.message = formatText(StringFromTable(generalTexts, questionText), {path, catalog->name()});
-    alert.information = StringFromTable(generalTexts, explanationText);
-    alert.buttons = {StringFromTable(generalTexts, cancelText), StringFromTable(generalTexts, updateText)};
-    alert.style = AlertStyle::Critical;
-    if (runAlert(alert) != secondButton)
+    if (!catalog || !peopleSayYes(*catalog, path, explanationText, updateText))
         return false;
     const QString diskID = soWriteOrGetDiskID(path);
     if (!diskID.isNull()) {
@@ -93,6 +112,7 @@ static bool peopleKnowVolume(quint32 id, const QString &path)
             fields.insert(CatalogField::DiskId, diskID.toUtf8());
             return 0;
         });
+        soMountCacheRemoveCatalog(id);
     }
     return true;
 }

@@ -13,6 +13,9 @@ QString pleaseInsert(quint32 catalog);
 // The same for an update, which replaces what the catalogue knows by what lies there. A volume that only
 // looks like the right one takes part when people say so, and never when they may not be asked.
 QString volumeForUpdate(quint32 catalog, bool mayAsk);
+// Whether the mounted volume is beyond doubt that of the catalogue. What people answer holds until the
+// volumes change. Without `mayAsk` on any thread.
+bool volumeIsCertain(quint32 catalog, bool mayAsk);
 
 void soAskForReconnect(quint32 catalog); // after its folder was not found
 void soReconnectCatalog(quint32 catalog); // people choose the new place

@@ -7,6 +7,7 @@
 #include "cataloging/reconnecting.h"
 #include "core/runloop.h"
 #include "metadata/exiftoolreading.h"
+#include "metadata/xmpsidecar.h"
 #include "platform/volumes.h"
 
 static QString pleaseInsertFromAnyThread(quint32 catalog)
@@ -29,6 +30,8 @@ void provideCatalogServices(QObject *context)
         return soIsVolumeForCatalogOnline(catalog) ? soCheckForVolume(catalog) : QString();
     };
     services.pleaseInsert = pleaseInsertFromAnyThread;
+    services.volumeIsCertain = volumeIsCertain;
+    services.sidecarRenamed = xmpAdjustBelongsMetadata;
     services.mountVolume = [](quint32 catalog) {
         RunLoop::onMain([catalog] { mountAVolumeFromCatalog(catalog); }, true);
     };

@@ -1,5 +1,9 @@
 #include "controls/inlineeditor.h"
 
+#include "catalog/token.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
+
 #include <QKeyEvent>
 
 InlineEditor::InlineEditor(const QString &text, QWidget *parent, Ended ended)
@@ -28,6 +32,16 @@ void InlineEditor::end(bool accept)
     hide();
     deleteLater();
     ended(accept && text() != m_original ? std::optional(text()) : std::nullopt);
+}
+
+void InlineEditor::cancelAtUpdateOf(const pmrToken &edited)
+{
+    if (edited.theClass != ItemClass::Item)
+        return;
+    Notifications::center().observe(Notify::CatalogUpdated, this, [this, edited](const std::any &catalog) {
+        if (std::any_cast<pmrToken>(catalog).catID == edited.catID)
+            end(false);
+    });
 }
 
 bool InlineEditor::event(QEvent *event)

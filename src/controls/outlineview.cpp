@@ -259,6 +259,7 @@ void KVOutlineView::startEditing(int row, int column)
         if (typed)
             Q_EMIT edited(item, column, *typed);
     });
+    m_editor->cancelAtUpdateOf(item->realToken());
     m_editor->setAccessibleName(m_model->headerData(column, Qt::Horizontal).toString());
     placeEditor();
     m_editor->begin(isFileName ? PMRStringStripExtension(text).size() : text.size());

@@ -2,6 +2,7 @@
 
 #include "catalog/catalogfolders.h"
 #include "catalog/itemaccess.h"
+#include "catalog/itemsasseen.h"
 #include "cataloging/reconnecting.h"
 #include "controls/popupmenus.h"
 #include "controls/viewcontrollerprotocol.h"
@@ -132,7 +133,8 @@ void rename(Request request)
     const QCheckBox *fileToo = hasOwnFile(*item)
         ? dialog.addOption(StringFromTable(1100, 512), preferences.prefGetBOOL("RenameRealFile"))
         : nullptr;
-    if (dialog.exec() != QDialog::Accepted)
+    const ItemsAsSeen seen(request.items);
+    if (dialog.exec() != QDialog::Accepted || !seen.stillHold())
         return;
     if (fileToo)
         preferences.prefSetBOOL(fileToo->isChecked(), "RenameRealFile");
@@ -143,9 +145,10 @@ void saveCopy(Request request)
 {
     ItemList items = request.items;
     items.removeIf([](const ItemRef &item) { return !canBeCopied(*item); });
+    const ItemsAsSeen seen(items);
     const QString folder = QFileDialog::getExistingDirectory(request.window.widget,
         StringFromTable(1100, 4114), VXPrefsManager::singleton().usersDocumentsFolder());
-    if (!folder.isEmpty())
+    if (!folder.isEmpty() && seen.stillHold())
         VXWorkspace::copyFiles(items, folder);
 }
 

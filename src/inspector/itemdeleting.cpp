@@ -4,6 +4,8 @@
 #include "catalog/itemaccess.h"
 #include "catalog/itemedits.h"
 #include "catalog/itempaths.h"
+#include "catalog/itemsasseen.h"
+#include "catalog/services.h"
 #include "core/alerts.h"
 #include "core/fileengine.h"
 #include "core/format.h"
@@ -27,6 +29,8 @@ struct Entry {
 
 struct Plan {
     std::map<quint32, std::vector<Entry>> entries; // by catalogue
+    std::map<quint32, QString> startPaths; // of the catalogues whose originals go
+    std::map<quint32, ItemsAsSeen> seen;
     ItemList libraryItems; // catalogues before folders, which may hold them
     ItemRef first;
     qsizetype count = 0;
@@ -68,6 +72,8 @@ bool reachesOriginals(quint32 catalog)
 void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, bool withOriginals)
 {
     const CatalogSnapshot snapshot(catalog);
+    if (withOriginals)
+        plan.startPaths[catalog] = catalogStartPath(catalog);
     for (quint32 id : snapshot.outermost(items)) {
         const ItemReader item(snapshot, id);
         if (!item)
@@ -94,6 +100,8 @@ Plan planFor(const ItemList &items, bool withOriginals)
     }
     plan.count = plan.libraryItems.size();
     plan.first = plan.libraryItems.value(0);
+    for (const auto &[catalog, ids] : inCatalogs)
+        plan.seen.try_emplace(catalog, catalog, QList(ids.begin(), ids.end()));
     for (const auto &[catalog, ids] : inCatalogs) {
         if (!withOriginals || reachesOriginals(catalog))
             addEntries(plan, catalog, ids, withOriginals);
@@ -139,14 +147,16 @@ std::vector<quint32> trashOriginals(const std::vector<Entry> &entries, bool *goO
     return done;
 }
 
-// While people were asked, the catalogue may have been updated, which deals new IDs.
-using Catalogs = std::map<quint32, MacSeconds>;
-Catalogs updatesOf(const Plan &plan)
+// While people were asked, another medium may have taken the place of the one that was counted.
+bool volumesAreAsPlanned(const Plan &plan)
 {
-    Catalogs updates;
-    for (const auto &[catalog, entries] : plan.entries)
-        updates[catalog] = MacSeconds(dbGetCatalogIntegerData(catalog, CatalogNumber::Updated));
-    return updates;
+    return std::ranges::all_of(plan.startPaths, [](const auto &planned) {
+        const auto &[catalog, path] = planned;
+        if (catalogStartPath(catalog) == path)
+            return catalogServices().volumeIsCertain(catalog, true);
+        ioErrorNameRef(findingText, Result::FileNotFound, path);
+        return false;
+    });
 }
 
 bool carryOut(const Plan &plan)
@@ -158,6 +168,8 @@ bool carryOut(const Plan &plan)
     bool goOn = true, deletedAny = false;
     for (const auto &[catalog, entries] : plan.entries) {
         const std::vector<quint32> items = trashOriginals(entries, &goOn);
+        if (!plan.seen.at(catalog).stillHold()) // the progress lets events in
+            continue;
         const int error = items.empty() ? 0 : dbDeleteCatalogItems(catalog, items);
         if (error)
             ioErrorNameRef(deletingText, error, dbGetCatalogString(catalog, CatalogString::Name));
@@ -191,15 +203,9 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
     if (deletable.isEmpty() && !items.isEmpty())
         displayMessage(StringFromTable(1006, 13));
     const Plan plan = planFor(deletable, withOriginals);
-    const Catalogs asPlanned = updatesOf(plan);
-    if (plan.count == 0 || !peopleAgree(plan, withOriginals))
-        return false;
-    const auto isBusy = [](const auto &entry) { return dbIsCatalogLockedForUpdate(entry.first); };
-    if (updatesOf(plan) != asPlanned || std::ranges::any_of(asPlanned, isBusy)) {
-        displayMessage(StringFromTable(1100, 4127));
-        return false;
-    }
-    return carryOut(plan);
+    const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
+    return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)
+        && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan);
 }
 
 void removeFromFoundItems(const ItemList &hits)

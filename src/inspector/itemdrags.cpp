@@ -46,6 +46,7 @@ const QString ItemMimeData::itemsType = "com.kestrovel.VextalItemsPBoardType";
 
 ItemMimeData::ItemMimeData(const ItemList &items)
     : m_items(items)
+    , m_seen(items)
 {
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/itemref.h"
+#include "catalog/itemsasseen.h"
 
 #include <QMimeData>
 #include <functional>
@@ -16,6 +16,7 @@ public:
     static const ItemMimeData *of(const QMimeData &data); // null for another program's
 
     const ItemList &items() const { return m_items; }
+    const ItemsAsSeen &asSeen() const { return m_seen; } // when the drag began
     // A file manager that is offered a move takes it, and would carry people's originals off behind the
     // catalogue's back.
     Qt::DropActions actions() const;
@@ -28,6 +29,7 @@ protected:
 
 private:
     ItemList m_items;
+    ItemsAsSeen m_seen;
     mutable std::optional<QVariantList> m_urls; // found when somebody asks for them
 };
 

@@ -5,12 +5,14 @@
 #include "catalog/folderdata.h"
 #include "catalog/itemaccess.h"
 #include "catalog/itemmoving.h"
+#include "catalog/services.h"
 #include "core/alerts.h"
 #include "core/fileengine.h"
 #include "core/format.h"
 #include "core/texts.h"
 #include "importers/importmanager.h"
 #include "inspector/bulkchange.h"
+#include "inspector/itemfiles.h"
 #include "inspector/librarycommands.h"
 
 #include <QUrl>
@@ -82,36 +84,57 @@ bool movesOnDisk(const VextalItem &item, const RealItem &target)
         && canMoveItem(real.catID, real.catItemID, target.isItem() ? target.catItemID : 0);
 }
 
-// A slip of the hand would rearrange people's disk, so they are asked.
-void moveOnDisk(ItemList items, const ItemRef &target)
+// A slip of the hand would rearrange people's disk.
+bool peopleAgree(quint32 catalog, const std::vector<quint32> &items, const VextalItem &target)
 {
-    constexpr int move = 1000, mostOneByOne = 5;
-    const RealItem real(*target);
-    items.removeIf([&](const ItemRef &item) { return !movesOnDisk(*item, real); });
-    if (items.isEmpty())
-        return;
+    constexpr int move = 1000;
+    const QString first = dbGetCatItemString(catalog, items.front(), ItemString::Name);
     const QString question = items.size() == 1
-        ? formatText(StringFromTable(1100, 4140), {items.first()->name(), target->name()})
-        : formatText(StringFromTable(1100, 4141), {items.size(), target->name()});
-    if (runAlert(
-            {question, StringFromTable(1100, 4142), {StringFromTable(1100, 4143), StringFromTable(1100, 2)}})
-        != move)
-        return;
-    const BulkChange bulk(Notify::ItemMoved, items.size() > mostOneByOne);
-    for (const ItemRef &item : items)
-        item->moveToNewFolder(
-            real.isItem() ? real.catItemID : 0, true); // passes over a sidecar that has gone ahead
+        ? formatText(StringFromTable(1100, 4140), {first, target.name()})
+        : formatText(StringFromTable(1100, 4141), {quint64(items.size()), target.name()});
+    return runAlert({question, StringFromTable(1100, 4142),
+               {StringFromTable(1100, 4143), StringFromTable(1100, 2)}})
+        == move;
 }
 
-std::optional<Drop> dropOnDisk(const ItemList &items, const ItemRef &target)
+void moveOnDisk(const ItemList &dragged, const ItemRef &target)
 {
+    constexpr size_t mostOneByOne = 5;
+    const RealItem real(*target);
+    const quint32 catalog = real.catID, folder = real.isItem() ? real.catItemID : 0;
+    std::vector<quint32> items;
+    for (const ItemRef &item : dragged) {
+        if (movesOnDisk(*item, real))
+            items.push_back(RealItem(*item).catItemID);
+    }
+    items = CatalogSnapshot(catalog).outermost(items);
+    const ItemsAsSeen seen(dragged + ItemList{target});
+    if (items.empty() || !peopleAgree(catalog, items, *target) || !FileFinder().bringMedium(catalog)
+        || !catalogServices().volumeIsCertain(catalog, true) || !seen.stillHold())
+        return;
+    // A single move may ask too. Then all that is left to do may be other items.
+    bool isUpdated = false;
+    QObject observer;
+    Notifications::center().observe(Notify::CatalogUpdated, &observer,
+        [&](const std::any &updated) { isUpdated |= std::any_cast<pmrToken>(updated).catID == catalog; });
+    const BulkChange bulk(Notify::ItemMoved, items.size() > mostOneByOne);
+    for (auto item = items.begin(); item != items.end() && !isUpdated; ++item)
+        moveItemWithFile(catalog, *item, folder, true); // passes over a sidecar that has gone ahead
+}
+
+std::optional<Drop> dropOnDisk(const ItemMimeData &dragged, const ItemRef &target)
+{
+    const ItemList items = dragged.items();
     constexpr qsizetype mostLookedAt = 100; // this is asked with every move of the pointer
     const RealItem real(*target);
     const auto moves = [&](const ItemRef &item) { return movesOnDisk(*item, real); };
     if (!real.hasCatalog() || !std::ranges::any_of(items.mid(0, mostLookedAt), moves)
         || !items.first()->isOnlineNow())
         return {};
-    return Drop{Qt::MoveAction, [=] { moveOnDisk(items, target); }};
+    return Drop{Qt::MoveAction, [=, seen = dragged.asSeen()] {
+                    if (seen.stillHold())
+                        moveOnDisk(items, target);
+                }};
 }
 }
 
@@ -119,7 +142,7 @@ std::optional<Drop> dropOn(const QMimeData &data, const ItemRef &target, const A
 {
     const ItemMimeData *dragged = ItemMimeData::of(data);
     if (dragged && RealItem(*dragged->items().first()).isItem())
-        return target ? dropOnDisk(dragged->items(), target) : std::nullopt;
+        return target ? dropOnDisk(*dragged, target) : std::nullopt;
     const std::optional<quint32> folder = catalogFolderFor(target);
     if (!folder || dbGetCatFolderLocked(*folder))
         return {};

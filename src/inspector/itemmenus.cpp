@@ -1,6 +1,8 @@
 #include "inspector/itemcommands.h"
 
 #include "catalog/vextalitem.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
 #include "core/texts.h"
 #include "inspector/itemfiles.h"
 #include "platform/applications.h"
@@ -68,6 +70,10 @@ void fillContextMenu(QMenu *menu, const ItemRequest &request)
         else
             addCommand(menu, command, request);
     }
+    // After an update the IDs that its entries hold are those of other items. The observer goes with them.
+    if (QAction *first = menu->actions().value(0))
+        Notifications::center().observe(
+            Notify::CatalogUpdated, first, [menu](const std::any &) { menu->close(); });
 }
 
 void fillLabelMenu(QMenu *menu, const ItemList &items)

@@ -5,7 +5,9 @@
 #include "catalog/itemaccess.h"
 #include "catalog/itemedits.h"
 #include "catalog/itemlookups.h"
+#include "catalog/itemmoving.h"
 #include "catalog/itempaths.h"
+#include "catalog/itemsasseen.h"
 #include "catalog/services.h"
 #include "cataloging/cataloging.h"
 #include "core/alerts.h"
@@ -24,14 +26,6 @@
 
 namespace {
 constexpr quint32 importingText = 2, creatingFolderText = 7, creatingOnDiskText = 40;
-
-bool mayReplace(const QString &target)
-{
-    constexpr int replace = 1001;
-    return runAlert({formatText(StringFromTable(1100, 2193), {QFileInfo(target).fileName()}), {},
-               {StringFromTable(1100, 523), StringFromTable(1100, 2039)}})
-        == replace;
-}
 
 int copyFile(const QString &from, const QString &to)
 {
@@ -123,7 +117,7 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
             importingText, folderPath.isNull() ? Result::FileNotFound : Result::BadParameter, path);
     const QString target = folderPath + '/' + file.fileName();
     const bool replaces = feFileExists(target);
-    if (replaces && !mayReplace(target))
+    if (replaces && !mayReplace(file.fileName()))
         return;
     // Hidden, so that nobody takes half a file for a catalogue.
     const QString copy = folderPath + "/.tavrolind-copy-" + PMRStringCreateUUID();
@@ -173,6 +167,7 @@ QString ejectableVolume(const VextalItem &item)
 void askForNewFolder(const ItemRef &location)
 {
     const RealItem real(*location);
+    const ItemsAsSeen seen({location});
     const bool isLocked = dbGetCatalogLocked(real.catID);
     if (!isLocked && !FileFinder().bringMedium(real.catID))
         return;
@@ -184,7 +179,9 @@ void askForNewFolder(const ItemRef &location)
     const QString title = StringFromTable(1100, 93);
     const QString prompt =
         formatText(StringFromTable(1100, real.isCatalog() ? 2108 : 2109), {location->name()});
-    if (NameDialog dialog(title, prompt, title); dialog.exec() == QDialog::Accepted)
+    NameDialog dialog(title, prompt, title);
+    if (dialog.exec() == QDialog::Accepted && catalogServices().volumeIsCertain(real.catID, true)
+        && seen.stillHold())
         createFolder(dialog.name(), *location);
 }
 

@@ -1,6 +1,8 @@
 #include "metadata/xmpsidecar.h"
 
 #include "core/fileengine.h"
+#include "core/format.h"
+#include "core/log.h"
 #include "core/preferences.h"
 #include "core/propertylist.h"
 #include "core/results.h"
@@ -73,9 +75,14 @@ int writeXMPToPhocusFile(const QString &xmp, const QString &path)
     return changed.isEmpty() ? int(Result::Failed) : feSaveFile(path, changed);
 }
 
+static bool ownersCount()
+{
+    return VXPrefsManager::singleton().prefGetNumber("supportXMPOriginalNames", 1) == 1;
+}
+
 bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar)
 {
-    if (VXPrefsManager::singleton().prefGetNumber("supportXMPOriginalNames", 1) != 1)
+    if (!ownersCount())
         return true;
     const auto isOther = [](const std::optional<QString> &told, QStringView own) {
         return told && !told->isEmpty() && QStringView(*told).compare(own, Qt::CaseInsensitive) != 0;
@@ -92,6 +99,26 @@ bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidec
     XmpMeta meta;
     meta.parse(readSidecar(sidecar));
     return xmpSidecarBelongs(mediaFile, meta);
+}
+
+void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
+{
+    if (!ownersCount() || !XmpMeta::initialize())
+        return;
+    XmpMeta meta;
+    meta.parse(readSidecar(sidecar));
+    bool isChanged = false;
+    const auto adjust = [&](const char *schema, const char *name, QStringView value) {
+        const std::optional<QString> told = meta.property(schema, name);
+        if (told && *told != value)
+            isChanged |= meta.setProperty(schema, name, value.toString()) == 0;
+    };
+    adjust(XmpSchema::cameraRaw, "RawFileName", nameOf(mediaFile));
+    adjust(XmpSchema::xmpMM, "PreservedFileName", nameOf(mediaFile));
+    adjust(XmpSchema::photoshop, "SidecarForExtension", extensionOf(mediaFile));
+    const QByteArray packet = isChanged ? meta.serialize() : QByteArray();
+    if (const int error = packet.isEmpty() ? 0 : feSaveFile(sidecar, packet))
+        TavLog(formatText("Error %i writing the new file name into %@", {error, sidecar}));
 }
 
 void installSidecarOwnershipTest()

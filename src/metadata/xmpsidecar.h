@@ -23,5 +23,7 @@ int writeXMPToPhocusFile(const QString &xmp, const QString &path);
 // Cameras write IMG_1.CR2 and IMG_1.JPG, and both have the one sidecar IMG_1.xmp, which says whose it is.
 bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar);
 bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidecar);
+// After the media file has got another name. A sidecar that names no owner is not written.
+void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile);
 // Lets the file engine ask, too. Once, at start.
 void installSidecarOwnershipTest();

@@ -194,6 +194,16 @@ TEST_F(IconView, RenamingHitsItsItemWhateverHappensMeanwhile)
     dbDeleteCatalogItem(disk->itemID(), item("q.jpg")->itemSubID());
     EXPECT_FALSE(grid().weAreEditing());
     EXPECT_FALSE(item("lost.jpg"));
+
+    icons.selectItemByName("p12.jpg");
+    QTest::keyClick(&grid(), Qt::Key_Return);
+    QTest::keyClicks(window.focusWidget(), "other");
+    Notifications::center().post(Notify::CatalogUpdated, dbGetCatalogToken(disk->itemID() + 1));
+    EXPECT_TRUE(grid().weAreEditing());
+    Notifications::center().post(Notify::CatalogUpdated, disk->token()); // its ID may be another file's now
+    icons.reloadChildren();
+    EXPECT_FALSE(grid().weAreEditing());
+    EXPECT_FALSE(item("other.jpg"));
 }
 
 TEST_F(IconView, SortingAndFilteringKeepTheSelection)

@@ -215,6 +215,12 @@ TEST_F(ListView, EditsNamesCommentsAndTheFieldsOfCatalogues)
     edit(rowOf("z.txt"), "comment", "kept");
     EXPECT_EQ(itemAt(disk, "z.txt")->comment(), "kept");
 
+    outline().startEditing(rowOf("z.txt"), listColumnNamed("name"));
+    QTest::keyClicks(outline().editor(), "other");
+    Notifications::center().post(Notify::CatalogUpdated, disk->token()); // its ID may be another file's now
+    EXPECT_FALSE(outline().editor());
+    EXPECT_FALSE(itemAt(disk, "other.txt"));
+
     set("CATLocation", true);
     window.setNewRootItem(VextalItem::itemWithCatalogFolder(0));
     outline().expand(outline().indexAtRow(0));

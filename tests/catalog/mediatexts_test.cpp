@@ -58,6 +58,8 @@ TEST(MediaTexts, OneLineForEveryKind)
         {{MediaType::Pdf, 12, size(595, 842)}, "12 pages, 208 x 294 mm, PDF"},
         {{MediaType::Pdf, 0, size(595, 842)}, ""},
         {{MediaType::InDesign}, "Adobe InDesign"},
+        {{MediaType::Pdf, 1, size(595, 842)}, "1 page, 208 x 294 mm, PDF"},
+        {{MediaType::ComicCbr, 1, size(800, 1200)}, "CBR 1 page, 800 x 1200"},
         {{MediaType::ComicCbz, 24, size(800, 1200)}, "CBZ 24 pages, 800 x 1200"},
         {{MediaType::Epub}, ""},
         {{}, ""},

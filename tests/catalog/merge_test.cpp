@@ -4,7 +4,10 @@
 #include "catalog/iptcrecord.h"
 #include "catalog/itemdetails.h"
 #include "catalog/itemvalues.h"
+#include "core/notificationnames.h"
+#include "core/notifications.h"
 
+#include <QTest>
 #include <cerrno>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -134,7 +137,11 @@ TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPlace)
     fresh.block.mCatalogUpdated = KVGetDateTime();
     fresh.data = sampleItems({{"a new one", 1}, {"Work/Old/draft.txt", 50}, {"photo.jpg", 1}, {"zebra", 5}});
     ASSERT_EQ(CatalogStorage::replace(theirs, std::move(fresh)), 0);
+    QObject window;
+    int updates = 0;
+    Notifications::center().observe(Notify::CatalogUpdated, &window, [&](const std::any &) { ++updates; });
     ASSERT_EQ(CatalogStorage::save(*ours), 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return updates > 0; }, 60'000));
     const CatalogRef found = shared.open("a.tavrolind7");
     EXPECT_EQ(comment(found, "Work/Old/draft.txt"), "ours");
     EXPECT_FALSE(description(found).contains("no%20place"));

@@ -5,7 +5,7 @@
 
 void IconNameEditor::begin(int index)
 {
-    const auto [text, selectedLength] = m_view.dataSource().editNameOfItemAtIndex(index);
+    const auto [text, selectedLength, item] = m_view.dataSource().editNameOfItemAtIndex(index);
     m_index = index;
     m_field = new InlineEditor(text, m_view.viewport(), [this](const std::optional<QString> &typed) {
         m_field = nullptr;
@@ -14,6 +14,7 @@ void IconNameEditor::begin(int index)
         if (typed)
             m_view.dataSource().renameItemAtIndex(edited, *typed);
     });
+    m_field->cancelAtUpdateOf(item);
     m_field->setAlignment(Qt::AlignCenter);
     m_field->setFont(m_view.nameFont());
     m_field->setAccessibleName(m_view.dataSource().nameOfItemAtIndex(index));

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "catalog/token.h"
+
 #include <QColor>
 #include <QIcon>
 #include <QPixmap>
@@ -16,6 +18,7 @@ public:
     struct EditName {
         QString text;
         int selectedLength = 0; // from the beginning
+        pmrToken item = {}; // of a catalogue, whose update ends the edit
     };
 
     virtual ~MVXIconViewDataSourceProtocol() = default;

@@ -1,0 +1,298 @@
+// The hub on a volume that is really catalogued, recognised and updated.
+#include "cataloging/workbench/workbench.h"
+
+#include "catalog/itemlookups.h"
+#include "catalog/samplevolume.h"
+#include "cataloging/diskid.h"
+#include "cataloging/mountcache.h"
+#include "cataloging/services.h"
+#include "core/fileengine.h"
+#include "core/fileinfo.h"
+#include "core/preferences.h"
+#include "core/runloop.h"
+#include "inspector/vextaldelegate.h"
+#include "metadata/xmpsidecar.h"
+#include "support/pictures.h"
+
+#include <QApplication>
+#include <QDirIterator>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMimeData>
+#include <QTest>
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsSupersetOf;
+
+namespace {
+class RealVolume : public testing::Test {
+protected:
+    RealVolume()
+    {
+        provideCatalogServices(&program);
+        for (const char *file : {"Oslo/m.txt", "Rome/n.txt", "x.txt", "y.txt"})
+            bench.write(file, file);
+        bench.prefer("RenameRealFile", true);
+        stored = bench.catalog();
+        catalog = VextalItem::itemWithCatalog(stored->id());
+    }
+    ~RealVolume() override { catalogServices() = servicesBefore; }
+
+    ItemRef at(const QString &path) const { return itemAt(catalog, path); }
+
+    QStringList onDisk() const
+    {
+        QStringList paths;
+        const QDir::Filters all = QDir::AllEntries | QDir::NoDotAndDotDot;
+        for (QDirIterator file(bench.path(), all, QDirIterator::Subdirectories); file.hasNext();)
+            paths << QDir(bench.path()).relativeFilePath(file.next());
+        paths.sort();
+        return paths;
+    }
+
+    // Afterwards every ID is that of another item.
+    void updateWithNewIDs()
+    {
+        bench.write(QString("A%1/").arg(++updates));
+        ASSERT_EQ(bench.update(stored).result, 0);
+        afterUpdate = onDisk();
+        pathsAfterUpdate = pathsOf(stored);
+    }
+    void expectNothingChangedSinceTheUpdate(const char *command) const
+    {
+        EXPECT_EQ(onDisk(), afterUpdate) << command;
+        EXPECT_EQ(pathsOf(stored), pathsAfterUpdate) << command;
+    }
+
+    // Of the same make as the catalogued one, and with files of the same names.
+    void insertAnotherCard()
+    {
+        for (const QString &hidden : QDir(bench.path()).entryList({".*"}, QDir::Files | QDir::Hidden))
+            QFile::remove(bench.path(hidden));
+        bench.volumes.write(R"([{"mountPath": "DIR/disk", "name": "Disk", "fileSystem": "exfat",
+            "totalBytes": 5000000, "ejectable": true}])");
+        soMountOrUnmountHappened();
+        ASSERT_EQ(soCheckForVolume(stored->id()), bench.path());
+    }
+
+    void drop(const QMimeData &data, const ItemRef &target)
+    {
+        hub.acceptDrop(data, target);
+        bool isDone = false;
+        RunLoop::after(0, &program, [&] { isDone = true; });
+        ASSERT_TRUE(QTest::qWaitFor([&] { return isDone; }, 60'000));
+    }
+    void move(const ItemList &items, const ItemRef &target)
+    {
+        drop(*std::unique_ptr<QMimeData>(hub.writeItems(items)), target);
+    }
+
+    void runWithName(const QString &command, const ItemRef &item, const std::function<void()> &meanwhile)
+    {
+        const auto answer = [&] {
+            QWidget *dialog = QApplication::activeModalWidget();
+            meanwhile();
+            dialog->findChild<QLineEdit *>()->setText("new");
+            QTest::keyClick(dialog, Qt::Key_Return);
+        };
+        QObject asking;
+        RunLoop::after(0, &asking, answer, RunLoop::During::Always);
+        EXPECT_TRUE(hub.runCommand(command, {item}));
+    }
+
+    const CatalogServices servicesBefore = catalogServices();
+    Workbench bench;
+    QObject program;
+    AnsweredAlerts alerts;
+    VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
+    CatalogRef stored;
+    ItemRef catalog;
+    int updates = 0;
+    QStringList afterUpdate, pathsAfterUpdate;
+};
+
+class ChangedVariable {
+public:
+    ChangedVariable(const char *name, const QByteArray &value)
+        : m_name(name)
+        , m_before(qgetenv(name))
+    {
+        set(value);
+    }
+    ~ChangedVariable() { set(m_before); }
+
+private:
+    void set(const QByteArray &value) const { value.isNull() ? qunsetenv(m_name) : qputenv(m_name, value); }
+
+    const char *m_name;
+    const QByteArray m_before;
+};
+}
+
+TEST_F(RealVolume, UpdatingKeepsWhatPeopleWroteAndReconnectingFindsAMovedFolder)
+{
+    at("Rome/n.txt")->setComment("Note");
+    bench.write("Rome/a.txt");
+    ASSERT_TRUE(hub.runCommand("updateCatalogsAction", {catalog, at("x.txt")}));
+    EXPECT_TRUE(bench.waitForEnd().isUpdate);
+    EXPECT_THAT(pathsOf(stored), Contains("Rome/a.txt"));
+    EXPECT_EQ(at("Rome/n.txt")->comment(), "Note");
+
+    const ItemRef oslo = VextalItem::itemWithCatalog(bench.catalog(bench.request("Oslo"))->id());
+    bench.move("Oslo", "North/Oslo 2019");
+    EXPECT_TRUE(itemAt(oslo, "m.txt")->POSIXPathIfOnline().isNull());
+    databaseFolderServices().chooseFolder = [&](auto...) { return bench.path("North/Oslo 2019"); };
+    EXPECT_TRUE(hub.runCommand("reconnectCatalog", {oslo}));
+    databaseFolderServices().chooseFolder = {};
+    EXPECT_EQ(itemAt(oslo, "m.txt")->POSIXPathIfOnline(), bench.path("North/Oslo 2019/m.txt"));
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(RealVolume, TheDesktopGetsTheFileToOpenAndTheFolderToReveal)
+{
+    const QString opener = bench.volumes.path("bin/xdg-open");
+    bench.volumes.makeFolder("bin");
+    writeFile(opener, "#!/bin/sh\nprintf '%s|' \"$@\" >> \"$0.log\"\n");
+    QFile::setPermissions(opener, QFile::ReadOwner | QFile::ExeOwner);
+    const ChangedVariable path("PATH", QFile::encodeName(bench.volumes.path("bin"))),
+        screen("DISPLAY", ":99");
+    // No file manager of the person who runs the tests.
+    const ChangedVariable bus("DBUS_SESSION_BUS_ADDRESS", {}), runtime("XDG_RUNTIME_DIR", "/nowhere");
+    const auto isHandedOver = [&](const QString &argument) {
+        QByteArray log;
+        const bool isSeen = QTest::qWaitFor(
+            [&] { return feLoadFile(opener + ".log", &log) == 0 && log.endsWith('|'); }, 60'000);
+        return isSeen && QFile::remove(opener + ".log") && log == argument.toUtf8() + '|';
+    };
+    const ItemRef file = at("Rome/n.txt");
+    ASSERT_EQ(file->renameTo("-n $(a); ü.txt", true), 0);
+    ASSERT_EQ(file->renameTo("shown otherwise.txt", false), 0);
+
+    EXPECT_TRUE(hub.runCommand("openFiles", {file, at("Oslo")}));
+    EXPECT_TRUE(isHandedOver(bench.path("Rome/-n $(a); ü.txt")));
+    EXPECT_TRUE(hub.runCommand("vxRevealInFinder", {file}));
+    EXPECT_TRUE(isHandedOver(bench.path("Rome")));
+    EXPECT_TRUE(alerts.shown.isEmpty());
+
+    QFile::remove(opener);
+    hub.openItems({file});
+    EXPECT_THAT(alerts.shown.value(0).message.toStdString(), HasSubstr("No application"));
+}
+
+TEST_F(RealVolume, AnUpdateBehindAQuestionNeverTurnsTheCommandOnOtherItems)
+{
+    const auto update = [this] { updateWithNewIDs(); };
+    alerts.button = "Delete";
+    for (bool originals : {false, true}) {
+        alerts.meanwhile = update;
+        EXPECT_EQ(hub.deleteItems({at("y.txt")}, originals), -1);
+        expectNothingChangedSinceTheUpdate("delete");
+    }
+
+    alerts.button = "Move";
+    alerts.meanwhile = update;
+    move({at("y.txt")}, at("Rome"));
+    expectNothingChangedSinceTheUpdate("move");
+
+    const std::unique_ptr<QMimeData> dragged(hub.writeItems({at("y.txt")}));
+    update();
+    drop(*dragged, at("Rome"));
+    expectNothingChangedSinceTheUpdate("drag");
+
+    runWithName("renameItem", at("y.txt"), update);
+    expectNothingChangedSinceTheUpdate("rename");
+    runWithName("newFolderOnDisk", at("Rome"), update);
+    expectNothingChangedSinceTheUpdate("new folder");
+
+    bench.write("Rome/y.txt");
+    alerts.button = "Replace";
+    alerts.meanwhile = update;
+    EXPECT_FALSE(at("y.txt")->moveToNewFolder(at("Rome")->itemSubID(), true));
+    expectNothingChangedSinceTheUpdate("replace");
+
+    QMenu menu;
+    hub.prepareContextMenu(&menu, {at("y.txt")}, nullptr);
+    menu.popup({});
+    update();
+    EXPECT_FALSE(menu.isVisible());
+}
+
+TEST_F(RealVolume, WhatLeavesTheItemsAloneStopsNoCommand)
+{
+    alerts.button = "Delete";
+    alerts.meanwhile = [&] {
+        at("x.txt")->setComment("Note");
+        bench.update(stored);
+    };
+    EXPECT_EQ(hub.deleteItems({at("Rome/n.txt")}, true), 0);
+    EXPECT_THAT(onDisk(), ElementsAre("Oslo", "Oslo/m.txt", "Rome", "x.txt", "y.txt"));
+}
+
+TEST_F(RealVolume, AVolumeThatOnlyLooksTheSameIsNotChangedUnlessPeopleKnowIt)
+{
+    const QStringList before = onDisk(), paths = pathsOf(stored);
+    alerts.button = "Delete";
+    alerts.meanwhile = [&] { insertAnotherCard(); };
+    EXPECT_EQ(hub.deleteItems({at("x.txt")}, true), -1);
+    EXPECT_EQ(hub.deleteItems({at("x.txt")}, true), -1);
+    EXPECT_THAT(alerts.shown.last().message.toStdString(), HasSubstr("really the volume"));
+    alerts.button = "Move";
+    alerts.shown.clear();
+    move({at("x.txt"), at("y.txt")}, at("Rome"));
+    EXPECT_NE(at("y.txt")->renameTo("z.txt", true), 0);
+    EXPECT_EQ(alerts.shown.size(), 3); // the move, and the volume once for each command
+    runWithName("newFolderOnDisk", at("Rome"), [] {});
+    EXPECT_EQ(at("y.txt")->setComment("Note"), 0);
+    EXPECT_TRUE(feCopyFinderComment(bench.path("y.txt")).isEmpty());
+    EXPECT_EQ(onDisk(), before);
+    EXPECT_EQ(pathsOf(stored), paths);
+
+    alerts.button = "Continue";
+    alerts.shown.clear();
+    EXPECT_EQ(at("y.txt")->renameTo("z.txt", true), 0);
+    EXPECT_EQ(at("x.txt")->renameTo("w.txt", true), 0);
+    EXPECT_EQ(alerts.shown.size(), 1);
+}
+
+TEST_F(RealVolume, WhatLiesInAMovedFolderStaysInIt)
+{
+    alerts.button = "Move";
+    move({at("Rome"), at("Rome/n.txt")}, at("Oslo"));
+    EXPECT_THAT(onDisk(), Contains("Oslo/Rome/n.txt"));
+}
+
+TEST_F(RealVolume, RenamedFilesKeepTheirOwnSidecars)
+{
+    for (const char *file : {"a.cr2", "a.cr2.xmp", "a.jpg", "a.jpg.xmp", "b.nef"})
+        bench.write(file);
+    bench.write("b.xmp", R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
+        <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about=""
+        xmlns:crs="http://ns.adobe.com/camera-raw-settings/1.0/" crs:RawFileName="b.nef" crs:Exposure="+0.75"/>
+        </rdf:RDF></x:xmpmeta>)");
+    bench.update(stored);
+    for (const auto &[from, to] : {std::pair{"a.cr2", "c.cr2"}, {"a.jpg", "c.jpg"}, {"b.nef", "d.nef"}})
+        EXPECT_EQ(at(from)->renameTo(to, true), 0);
+    EXPECT_THAT(onDisk(), IsSupersetOf({"c.cr2.xmp", "c.jpg.xmp", "d.xmp"}));
+    EXPECT_TRUE(xmpSidecarBelongsToMediaFile(bench.path("d.nef"), bench.path("d.xmp")));
+    EXPECT_FALSE(xmpSidecarBelongsToMediaFile(bench.path("d.jpg"), bench.path("d.xmp")));
+    EXPECT_TRUE(readSidecar(bench.path("d.xmp")).contains("+0.75"));
+}
+
+TEST_F(RealVolume, ANameWithAColonIsTheOneThatAnUpdateFinds)
+{
+    const ItemRef file = at("x.txt");
+    ASSERT_EQ(file->renameTo("12:30.txt", true), 0);
+    EXPECT_EQ(dbFindCatItemByFinderPath(stored->id(), bench.path("12:30.txt")), file->itemSubID());
+}
+
+TEST_F(RealVolume, ACopyOfACatalogHoldsTheLatestEdits)
+{
+    at("x.txt")->setComment("Written a moment ago");
+    ASSERT_EQ(catalog->writePromiseToPath(bench.path("copy")), 0);
+    QByteArray copy;
+    feLoadFile(bench.path("copy"), &copy);
+    EXPECT_TRUE(copy.contains("Written a moment ago"));
+}
