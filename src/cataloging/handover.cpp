@@ -3,6 +3,7 @@
 #include "catalog/announce.h"
 #include "catalog/catalogstorage.h"
 #include "catalog/itemmerge.h"
+#include "cataloging/mountcache.h"
 #include "cataloging/neighbours.h"
 #include "core/alerts.h"
 #include "core/format.h"
@@ -31,6 +32,7 @@ int catalogAddNewCatalog(ScanResult &scan, quint32 progressID, quint32 *id)
 {
     if (const int error = lsAddNewCatalog(std::move(scan.catalog), id))
         return error;
+    soMountCacheRemoveCatalog(*id); // its volume may have got a disk ID
     passOnMetadata(scan, progressID, *id);
     announce(Notify::CatalogCreated, dbGetCatalogToken(*id));
     return 0;
@@ -58,6 +60,7 @@ int catalogDoAnUpdate(ScanResult &scan, quint32 progressID, quint32 id)
         keepEditsSince(scan.previous, *catalog, scan.catalog.data);
     if (const int error = lsDoAnUpdate(std::move(scan.catalog), id))
         return error;
+    soMountCacheRemoveCatalog(id);
     passOnMetadata(scan, progressID, id);
     announce(Notify::CatalogUpdated, dbGetCatalogToken(id));
     return 0;

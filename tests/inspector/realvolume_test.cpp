@@ -3,7 +3,6 @@
 
 #include "catalog/itemlookups.h"
 #include "catalog/samplevolume.h"
-#include "cataloging/diskid.h"
 #include "cataloging/mountcache.h"
 #include "cataloging/services.h"
 #include "core/fileengine.h"
@@ -255,6 +254,15 @@ TEST_F(RealVolume, AVolumeThatOnlyLooksTheSameIsNotChangedUnlessPeopleKnowIt)
     EXPECT_EQ(at("y.txt")->renameTo("z.txt", true), 0);
     EXPECT_EQ(at("x.txt")->renameTo("w.txt", true), 0);
     EXPECT_EQ(alerts.shown.size(), 1);
+}
+
+TEST_F(RealVolume, ACardThatWasJustCataloguedIsKnown)
+{
+    insertAnotherCard();
+    catalog = VextalItem::itemWithCatalog(bench.catalog()->id());
+    EXPECT_TRUE(catalogServices().volumeIsCertain(catalog->itemID(), false));
+    EXPECT_EQ(at("x.txt")->renameTo("w.txt", true), 0);
+    EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
 TEST_F(RealVolume, WhatLiesInAMovedFolderStaysInIt)
