@@ -49,6 +49,7 @@ void tenRuns(benchmark::internal::Benchmark *benchmark)
 void addFields(benchmark::State &state)
 {
     const bool copying = state.range(0) != 0;
+    state.SetLabel("target: under 200 ms");
     const std::vector<quint32> ids = shuffledIDs(1);
     flexDynArray store;
     memNewFlexFromChain(store, chain());
@@ -78,6 +79,7 @@ quint64 sumOfLengths(const flexDynArray &store, const quint32 *first, const quin
 void lookUp(benchmark::State &state)
 {
     const quint32 threads = quint32(state.range(0));
+    state.SetLabel(threads == 1 ? "target: under 250 ms" : "target: a quarter of one thread's time");
     const std::vector<quint32> ids = shuffledIDs(2);
     flexDynArray store;
     memNewFlexFromChain(store, chain());

@@ -61,8 +61,9 @@ quint32 convGetVersion(const QVariantMap &dictionary, const QString &key)
 
 QString confFilesystemToString(quint32 code)
 {
-    static constexpr quint32 fileSystemNames = 1103;
-    return PMRStringGetFromTable(fileSystemNames, code + 1);
+    static constexpr quint32 fileSystemNames = 1103, otherFileSystem = 4;
+    const bool isKnown = textExists(fileSystemNames, code + 1); // a catalogue of others may hold any code
+    return PMRStringGetFromTable(fileSystemNames, isKnown ? code + 1 : otherFileSystem);
 }
 
 QString confMediatypeToString(quint32 code, bool qualified)

@@ -34,7 +34,8 @@ QString PMRStringFromMacRoman(QByteArrayView bytes)
 
 QString PMRStringFromUTF16(const char16_t *units, qsizetype count)
 {
-    return QString::fromUtf16(units, count);
+    // Not fromUtf16(), which takes a first unit of FEFF or FFFE for a mark of the byte order.
+    return QStringView(units, count).toString();
 }
 
 QByteArray PMRStringGetUTF8Bytes(const QString &s)

@@ -1,6 +1,7 @@
 #include "core/texts.h"
 
 #include "core/format.h"
+#include "core/namedtexts.h"
 #include "core/texttable.h"
 
 #include <QFile>
@@ -29,16 +30,24 @@ static const TextTable &texts()
     return table;
 }
 
+// The tests fail at this warning, whichever of them comes across it.
+static QString missing(const QString &key)
+{
+    qWarning("No text for the key %s", qPrintable(key));
+    return key;
+}
+
 QString PMRStringGetFromTable(quint32 table, quint32 index)
 {
     if (textExists(table, index))
         return texts().text(table, index);
-    return "STR#" + QString::number(table) + ':' + QString::number(index);
+    return missing("STR#" + QString::number(table) + ':' + QString::number(index));
 }
 
 QString uGetUnicodeString(quint32 number)
 {
-    return textExists(bareNumbers, number) ? texts().text(bareNumbers, number) : QString::number(number);
+    return textExists(bareNumbers, number) ? texts().text(bareNumbers, number)
+                                           : missing(QString::number(number));
 }
 
 bool textExists(quint32 table, quint32 index)
@@ -49,6 +58,13 @@ bool textExists(quint32 table, quint32 index)
 QString StringFromTable(quint32 table, quint32 index)
 {
     return PMRStringGetFromTable(table, index);
+}
+
+// Callers ask for one key after the other until there is none, so a missing one is no fault.
+QString StringFromTable(const QString &key, const QString &tableName)
+{
+    const QString text = texts().text(tableName, key);
+    return text.isNull() ? key : text;
 }
 
 QString StringFromTableWithColon(quint32 table, quint32 index)

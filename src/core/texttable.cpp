@@ -47,13 +47,26 @@ bool TextTable::addLine(QStringView line)
     if (blank < 0)
         return false;
     const QStringView name = line.first(blank);
+    const std::optional<QString> text = unescaped(line.sliced(blank).trimmed());
+    return text && (name.front().isUpper() ? addNamed(name.toString(), *text) : addNumbered(name, *text));
+}
+
+bool TextTable::addNumbered(QStringView name, const QString &text)
+{
     const qsizetype colon = name.indexOf(u':');
     bool tableOk = true, indexOk = false;
     const quint32 table = colon < 0 ? 0 : name.first(colon).toUInt(&tableOk);
     const quint32 index = name.sliced(colon + 1).toUInt(&indexOk);
-    const std::optional<QString> text = unescaped(line.sliced(blank).trimmed());
-    if (!tableOk || !indexOk || !text || contains(table, index))
+    if (!tableOk || !indexOk || contains(table, index))
         return false;
-    m_texts.insert(key(table, index), *text);
+    m_texts.insert(key(table, index), text);
+    return true;
+}
+
+bool TextTable::addNamed(const QString &name, const QString &text)
+{
+    if (name.count(u':') != 1 || m_named.contains(name))
+        return false;
+    m_named.insert(name, text);
     return true;
 }

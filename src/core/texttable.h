@@ -7,6 +7,7 @@
 // The texts of one language. A line of the file holds a key and a text in quotes:
 //    1100:289 "Free space"      table and index
 //    11 "Tavrolind"             a bare number, index of table 0
+//    GPS:a1 "OpenStreetMap"     a table with a name, and a key in it
 // The escapes are \n \t \" and \\; lines that are empty or begin with # count for nothing.
 class TextTable {
 public:
@@ -15,11 +16,15 @@ public:
 
     QString text(quint32 table, quint32 index) const { return m_texts.value(key(table, index)); }
     bool contains(quint32 table, quint32 index) const { return m_texts.contains(key(table, index)); }
-    qsizetype size() const { return m_texts.size(); }
+    QString text(const QString &table, const QString &key) const { return m_named.value(table + ':' + key); }
+    qsizetype size() const { return m_texts.size() + m_named.size(); }
 
 private:
     static quint64 key(quint32 table, quint32 index) { return quint64(table) << 32 | index; }
     bool addLine(QStringView line);
+    bool addNumbered(QStringView name, const QString &text);
+    bool addNamed(const QString &name, const QString &text);
 
     QHash<quint64, QString> m_texts;
+    QHash<QString, QString> m_named;
 };

@@ -1,5 +1,7 @@
 #include "core/timeofday.h"
 
+#include "core/dates.h"
+
 #include <algorithm>
 
 static constexpr int minutesPerHour = 60;
@@ -33,6 +35,16 @@ QDateTime createDateWithMinutesSinceMidnight(int minutes)
 int compareTimeOnlyOrder(const QDateTime &a, const QDateTime &b)
 {
     return std::clamp(minutesSinceMidnight(a) - minutesSinceMidnight(b), -1, 1);
+}
+
+KVDateTimeRec convNSDateToKVDateTimeRec(const QDateTime &date, const KVDateTimeRec &old)
+{
+    if (!date.isValid())
+        return old;
+    const QDate day = date.date();
+    const QTime time = date.time();
+    return {qint16(day.year()), qint16(day.month()), qint16(day.day()), qint16(time.hour()),
+        qint16(time.minute()), old.second};
 }
 
 QString isoDateString(const QDateTime &date)

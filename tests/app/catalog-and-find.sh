@@ -1,6 +1,6 @@
 #!/bin/sh
-# catalog-and-find.sh PROGRAM FOLDER TEXT: catalogues the folder, and prints name and size of what has the text
-# in its name.
+# catalog-and-find.sh PROGRAM FOLDER TEXT [KEY]: catalogues the folder, and prints the name and the size (or
+# another value) of what has the text in its name.
 set -eu
 scripting=de.kestrovel.tavrolind.Scripting
 call() { gdbus call --session --timeout 600 -d de.kestrovel.tavrolind -o /de/kestrovel/tavrolind -m "$@"; }
@@ -13,7 +13,7 @@ call $scripting.RunQuery "<VextalQuery><numParams>1</numParams><source>all</sour
   <row><kind>Name</kind><operator>contains</operator>
   <valueClass>string</valueClass><value>$3</value></row></VextalQuery>" >/dev/null
 for hit in $(call $scripting.Elements '' foundItemList 0 100 | grep -o 'VXFoundItem[-0-9]*'); do
-  echo "$(call $scripting.GetValue "$hit" name) $(call $scripting.GetValue "$hit" size)"
+  echo "$(call $scripting.GetValue "$hit" name) $(call $scripting.GetValue "$hit" "${4:-size}")"
 done
 call $scripting.Quit >/dev/null
 wait $!

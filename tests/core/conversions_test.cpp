@@ -100,6 +100,7 @@ TEST(Conversions, NamesOfMediaAndFileSystems)
     EXPECT_EQ(confMediatypeToString(5, true), "Audio CD");
     EXPECT_TRUE(confMediatypeToString(32, false).isNull());
     EXPECT_EQ(confFilesystemToString(5), "NTFS");
+    EXPECT_EQ(confFilesystemToString(200), "Other file system");
 }
 
 TEST(Conversions, DictionaryValues)

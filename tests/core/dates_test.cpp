@@ -1,4 +1,5 @@
 #include "core/dates.h"
+#include "core/timeofday.h"
 
 #include <QLocale>
 #include <ctime>
@@ -63,6 +64,9 @@ TEST(Dates, DateObjectsCarryWhatTheClockShows)
     EXPECT_EQ(fields.hour, 15);
     EXPECT_EQ(fields.minute, 6);
     EXPECT_EQ(fields.second, 7);
+    EXPECT_EQ(convNSDateToKVDateTimeRec(date, {}).minute, 6);
+    EXPECT_EQ(convNSDateToKVDateTimeRec(date, {}).second, 0);
+    EXPECT_EQ(convNSDateToKVDateTimeRec({}, fields).year, 2026);
 
     EXPECT_EQ(convCFDateRefToMacTime(civilDateTime(2040, 2, 6, 6, 28, 15)), 0xFFFFFFFFu);
     for (const QDateTime &outside : {noDate, civilDateTime(1903, 12, 31),

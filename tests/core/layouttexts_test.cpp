@@ -27,7 +27,7 @@ TEST(LayoutTexts, TokensBecomeTexts)
         {"#XMP-Contact#12", XMPContactStringFromTable(12), XMPContactStringFromTable(12)},
         {"!!12", name, "!!12"},
         {"!#5", "!#5", StringFromTable(1105, 5)},
-        {"++41", "++41", StringFromTable(1011, 41)},
+        {"++55", "++55", StringFromTable(1011, 55)},
         {"**3", "**3", prefGetExtraFieldName(3)},
         {"**x", "**x", "**x"},
     };

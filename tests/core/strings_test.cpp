@@ -17,6 +17,12 @@ TEST(Strings, BytesAreUtf8ElseMacRoman)
     EXPECT_EQ(PMRStringFromPString(lengthPrefixed), u"a\u00E9"_s);
 }
 
+TEST(Strings, UnitsAreTakenAsTheyAre)
+{
+    for (const QStringView units : {QStringView(u"\uFEFFab"), QStringView(u"\uFFFEab")})
+        EXPECT_EQ(PMRStringFromUTF16(units.utf16(), units.size()), units.toString());
+}
+
 TEST(Strings, StoredTextEndsAtTheFirstNul)
 {
     EXPECT_EQ(PMRStringGetUTF8Bytes(QString::fromUtf16(u"ab\0cd", 5)), "ab");

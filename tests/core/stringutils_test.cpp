@@ -1,3 +1,4 @@
+#include "core/safetexts.h"
 #include "core/stringutils.h"
 
 #include "core/fontfit.h"
@@ -54,6 +55,9 @@ TEST(StringUtils, SmallConversions)
         EXPECT_EQ(hexValue(text), value) << text;
     EXPECT_EQ(stringFromOSType(0x4745504A), "JPEG");
     EXPECT_EQ(sha1FromData("abc"), "a9993e364706816aba3e25717850c26c9cd0d89d");
+    EXPECT_EQ(filenameForShell("a\"b$c`d\\"), "\"a\\\"b\\$c\\`d\\\\\"");
+    EXPECT_EQ(safeSubstringWithRange("abc", 1, 2), "bc");
+    EXPECT_TRUE(safeSubstringWithRange("abc", 1, 3).isNull());
     EXPECT_EQ(numString(7, 3), "007");
     EXPECT_EQ(numString(1234, 3), "1234");
     EXPECT_EQ(ratingString(-1), u"\u2013"_s);

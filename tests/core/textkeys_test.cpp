@@ -9,7 +9,8 @@
 #include <gtest/gtest.h>
 
 // Every text that the code asks for must stand in the table, or people read "STR#1100:12". The calls are
-// found in the sources; a table or an index may be a number or a constant of the same file.
+// found in the sources; a table or an index may be a number or a constant of the same file. Keys that
+// stand in tables are found when they are shown (tests/app/showntexts_test.cpp).
 namespace {
 
 struct Source {
@@ -63,16 +64,51 @@ int checkCalls(const Source &source)
 // Functions that know their table and take the index as their first argument.
 int checkIndexes(const Source &source)
 {
-    const std::pair<const char *, quint32> functions[] = {{"uGetUnicodeString", 0},
+    QList<std::pair<QString, quint32>> functions = {{"dialogText", 1100}, {"uGetUnicodeString", 0},
         {"XMPStringFromTable", 1100}, {"XMPContactStringFromTable", 1100}, {"noteHandler", 1004},
         {"errorHandler", 1000}, {"ioError", 1005}, {"ioErrorNameRef", 1005}};
+    static const QRegularExpression shortHand(
+        R"(QString (\w+)\(\w+ (\w+)\)\s*\{\s*return \w+FromTable\((\w+), \2\);)");
+    for (const auto &match : shortHand.globalMatch(source.code)) {
+        for (const quint32 table : values(source, match.captured(3)))
+            functions.append({match.captured(1), table});
+    }
     int checked = 0;
     for (const auto &[function, table] : functions) {
-        const QRegularExpression call(QString("\\b") + function + "\\(([^(),]+)[,)]");
+        const QRegularExpression call("(?<![\\w.>])" + function + "\\(([^(),]+)[,)]");
         for (const auto &match : call.globalMatch(source.code)) {
             for (const quint32 index : values(source, match.captured(1))) {
                 EXPECT_TRUE(textExists(table, index))
                     << table << ':' << index << " is missing, asked for in " << qPrintable(source.name);
+                ++checked;
+            }
+        }
+    }
+    return checked;
+}
+
+// Of "{a, f(b, c)}", from behind its brace: 2.
+int valuesInList(QStringView list)
+{
+    int count = 1, depth = 0;
+    for (qsizetype at = 0; at < list.size() && depth >= 0; ++at) {
+        depth += int(QStringView(u"({[").contains(list[at])) - int(QStringView(u")}]").contains(list[at]));
+        count += depth == 0 && list[at] == ',';
+    }
+    return count;
+}
+
+// A text has a placeholder for each value that it is given.
+int checkFormats(const Source &source)
+{
+    static const QRegularExpression call(R"(formatText\(\s*\w+FromTable\(([^(),]+),([^(),]+)\),\s*\{)");
+    int checked = 0;
+    for (const auto &match : call.globalMatch(source.code)) {
+        const int given = valuesInList(QStringView(source.code).sliced(match.capturedEnd()));
+        for (const quint32 table : values(source, match.captured(1))) {
+            for (const quint32 index : values(source, match.captured(2))) {
+                EXPECT_EQ(StringFromTable(table, index).remove("%%").count('%'), given)
+                    << table << ':' << index << " in " << qPrintable(source.name);
                 ++checked;
             }
         }
@@ -100,16 +136,25 @@ int checkTokens(const Source &source)
     return checked;
 }
 
+int checkAll(int (*check)(const Source &))
+{
+    int checked = 0;
+    QDirIterator walk(sourceFolder() + "/src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
+    while (walk.hasNext())
+        checked += check(readSource(walk.next()));
+    return checked;
+}
+
 }
 
 TEST(TextKeys, EveryTextThatCodeAsksForExists)
 {
-    int checked = 0;
-    QDirIterator walk(
-        sourceFolder() + "/src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
-    while (walk.hasNext()) {
-        const Source source = readSource(walk.next());
-        checked += checkCalls(source) + checkIndexes(source) + checkTokens(source);
-    }
-    EXPECT_GT(checked, 5);
+    EXPECT_GT(checkAll(checkCalls), 150);
+    EXPECT_GT(checkAll(checkIndexes), 30);
+    checkAll(checkTokens);
+}
+
+TEST(TextKeys, FormatsTakeWhatTheyAreGiven)
+{
+    EXPECT_GT(checkAll(checkFormats), 20);
 }

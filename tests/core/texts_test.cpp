@@ -1,9 +1,11 @@
+#include "core/namedtexts.h"
 #include "core/texts.h"
 #include "core/texttable.h"
 
 #include "support/sourcefolder.h"
 
 #include <QFile>
+#include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
 
 TEST(TextTable, ReadsItsLines)
@@ -12,10 +14,12 @@ TEST(TextTable, ReadsItsLines)
     const TextTable table("# comment\n\n"
                           "11 \"Plain\"\n"
                           "1100:2   \" a \\\"b\\\" \\\\ \\n\\t \"  \r\n"
-                          "1100:3 \"\"\n",
+                          "1100:3 \"\"\n"
+                          "Maps:a1 \"Named\"\n",
         &problems);
     EXPECT_TRUE(problems.isEmpty());
-    EXPECT_EQ(table.size(), 3);
+    EXPECT_EQ(table.size(), 4);
+    EXPECT_EQ(table.text("Maps", "a1"), "Named");
     EXPECT_EQ(table.text(0, 11), "Plain");
     EXPECT_EQ(table.text(1100, 2), " a \"b\" \\ \n\t ");
     EXPECT_TRUE(table.contains(1100, 3));
@@ -25,14 +29,15 @@ TEST(TextTable, ReadsItsLines)
 TEST(TextTable, TellsWhatItCannotRead)
 {
     for (const char *line : {"12", "12 Text", "12 \"open", "a:1 \"x\"", "1:2:3 \"x\"", "1 \"a\"b\"",
-             "1 \"\\x\"", "1 \"end\\\"", "1 \"x\"\n1 \"again\""}) {
+             "1 \"\\x\"", "1 \"end\\\"", "1 \"x\"\n1 \"again\"", "1100:2 \"x\"\n1100:02 \"x\"", "Maps \"x\"",
+             "Maps:a \"x\"\nMaps:a \"y\""}) {
         QStringList problems;
         const TextTable table(line, &problems);
         EXPECT_EQ(problems.size(), 1) << line;
     }
 }
 
-TEST(Texts, TheShippedTableHasNoFault)
+TEST(Texts, TheShippedTableHasNoBadLineAndNoKeyTwice)
 {
     QFile file(sourceFolder() + "/resources/texts/en.txt");
     ASSERT_TRUE(file.open(QFile::ReadOnly));
@@ -48,6 +53,14 @@ TEST(Texts, AMissingKeyShowsItself)
     EXPECT_EQ(uGetUnicodeString(11), "Tavrolind");
     EXPECT_EQ(uGetUnicodeString(999999), "999999");
     EXPECT_EQ(StringFromTable(1100, 999999), "STR#1100:999999");
+    EXPECT_EQ(StringFromTable("a1", "GPS"), "OpenStreetMap");
+    EXPECT_EQ(StringFromTable("a99", "GPS"), "a99");
     EXPECT_EQ(StringFromTableWithEllipsis(1100, 999999), "STR#1100:999999...");
     EXPECT_EQ(XMPContactStringFromTable(999999), "XMP " + StringFromTable(1100, 2012) + " STR#1100:999999");
+}
+
+TEST(Texts, AMissingKeyFailsWhicheverTestAsksForIt)
+{
+    const quint32 missing = 123456;
+    EXPECT_NONFATAL_FAILURE(StringFromTable(1100, missing), "STR#1100:123456");
 }

@@ -1,0 +1,205 @@
+#include "app/mainmenu.h"
+#include "browser/displayfilterpopover.h"
+#include "browser/listcolumns.h"
+#include "browser/mainwindowcontroller.h"
+#include "cataloging/windows/catalogingwindows.h"
+#include "cataloging/windows/checkdoubles.h"
+#include "cataloging/windows/pleaseinsert.h"
+#include "controls/customalert.h"
+#include "controls/viewcontrollerprotocol.h"
+#include "core/alerts.h"
+#include "inspector/inspectedlibrary.h"
+#include "inspector/inspector.h"
+#include "inspector/vextaldelegate.h"
+#include "search/findengine.h"
+#include "search/founditems.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QMetaProperty>
+#include <QTest>
+#include <QTimer>
+#include <gmock/gmock.h>
+
+// Nobody must read a key, a layout token or a placeholder. Texts that are only painted are covered too: a
+// missing one fails the test as soon as it is asked for.
+namespace {
+
+QStringList textsOf(const QObject *object)
+{
+    QStringList texts;
+    for (int i = 0; i < object->metaObject()->propertyCount(); ++i) {
+        const QMetaProperty property = object->metaObject()->property(i);
+        if (property.typeId() == QMetaType::QString)
+            texts << property.read(object).toString();
+    }
+    if (const auto *box = qobject_cast<const QComboBox *>(object)) {
+        for (int i = 0; i < box->count(); ++i)
+            texts << box->itemText(i);
+    }
+    if (const auto *header = qobject_cast<const QHeaderView *>(object)) {
+        for (int i = 0; i < header->count(); ++i)
+            texts << header->model()->headerData(i, header->orientation()).toString();
+    }
+    return texts;
+}
+
+// Menus are filled as they open, so each is opened.
+QStringList textsBelow(QObject *object)
+{
+    auto *menu = qobject_cast<QMenu *>(object);
+    if (menu)
+        Q_EMIT menu->aboutToShow();
+    QStringList texts = textsOf(object);
+    const QList<QPointer<QObject>> children(object->children().begin(), object->children().end());
+    for (const QPointer<QObject> &child : children)
+        texts += child ? textsBelow(child) : QStringList();
+    if (menu && !menu->isVisible())
+        Q_EMIT menu->aboutToHide();
+    return texts;
+}
+
+QStringList unfinished(const QStringList &texts)
+{
+    static const QRegularExpression mark(R"(STR#|^#XMP|^(##|!!|!#|\+#|\+\+|\*\*)\d|%(@|i|\.\df|[lq][iu]))");
+    return texts.filter(mark);
+}
+
+class ShownTexts : public InspectedLibrary {
+protected:
+    ShownTexts()
+    {
+        registerListColumnDefaults();
+        initFoundItemsEngine();
+        initFindEngine();
+        showAlertsInWindows();
+        window = std::make_unique<VXMainWindowController>();
+        window->setMenuBar(new MainMenu(window.get()));
+        window->showWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(window.get()));
+    }
+
+    ~ShownTexts() override
+    {
+        window.reset();
+        setAlertPresenter({});
+        disposeFindEngine();
+        disposeFoundItemsEngine();
+    }
+
+    void read(QWidget *widget)
+    {
+        widget->grab();
+        const QStringList texts = textsBelow(widget);
+        EXPECT_EQ(unfinished(texts).join('\n').toStdString(), "");
+        seen += texts;
+    }
+
+    // Waits until the window tells of this, and reads all of it.
+    void readWindowWith(const QString &text)
+    {
+        EXPECT_TRUE(
+            QTest::qWaitFor([&] { return textsBelow(window.get()).join('\n').contains(text); }, 60'000))
+            << qPrintable(text);
+        read(window.get());
+    }
+
+    // Reads the dialog or menu that the call opens, and closes it.
+    void readOpenedBy(const std::function<void()> &open)
+    {
+        bool wasRead = false;
+        QTimer look;
+        look.callOnTimeout([&] {
+            QWidget *popup = QApplication::activePopupWidget();
+            if (QWidget *opened = popup ? popup : QApplication::activeModalWidget()) {
+                read(opened);
+                wasRead = true;
+                opened->close();
+            }
+        });
+        look.start(5);
+        open();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return wasRead; }, 60'000));
+    }
+
+    bool hasSeen(const QString &text) const { return seen.join('\n').remove('&').contains(text); }
+
+    std::unique_ptr<VXMainWindowController> window;
+    QStringList seen;
+};
+}
+
+TEST(UnfinishedTexts, AreFoundWhereverTheyStand)
+{
+    QWidget window;
+    window.setWindowTitle("##12");
+    (new QLabel("STR#1100:12", &window))->setToolTip("%@ of 3");
+    (new QComboBox(&window))->addItems({"100 %", "!#5"});
+    auto *menu = new QMenu(&window);
+    QObject::connect(menu, &QMenu::aboutToShow, [menu] { menu->addMenu("Fine")->addAction("%i items"); });
+    EXPECT_THAT(unfinished(textsBelow(&window)),
+        testing::IsSupersetOf({"##12", "STR#1100:12", "%@ of 3", "!#5", "%i items"}));
+}
+
+TEST_F(ShownTexts, OfTheMainWindowAndItsMenus)
+{
+    read(window.get());
+    window->selectSourceItemFor(disk, true);
+    for (const int style : {0, 1}) {
+        window->selectViewStyle(style);
+        readWindowWith("8 items");
+        window->selectContentItemByName("photo.jpg");
+        readWindowWith("In the harbour");
+        window->selectAllContent();
+        readWindowWith("8 selected");
+    }
+    readOpenedBy([&] {
+        for (QHeaderView *header : window->theViewController()->actualView()->findChildren<QHeaderView *>())
+            Q_EMIT header->customContextMenuRequested({});
+    });
+    readOpenedBy([&] {
+        TavDisplayFilterViewController::showdisplayFilterSettings(window.get(), {}, [](const auto &) {});
+    });
+    window->mainWindowSearchForString("no such name", false, true, true, 0);
+    readWindowWith("Nothing was found");
+    for (const char *text : {"Invert Selection", "Contact website", "Selected catalogs", "Landscape"})
+        EXPECT_TRUE(hasSeen(text)) << text;
+}
+
+TEST_F(ShownTexts, OfEveryKindOfItem)
+{
+    ItemList items = {disk, library.addFolder("Shelf")};
+    for (const char *name :
+        {"photo.jpg", "song.mp3", "sound.wav", "clip.mov", "paper.pdf", "book.epub", "big"})
+        items << at(name);
+    VXInspector inspector;
+    inspector.show();
+    for (const ItemRef &item : std::as_const(items)) {
+        inspector.newSelection({item});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return textsBelow(&inspector).contains(item->name()); }, 60'000));
+        read(&inspector);
+        QMenu menu;
+        VXVextalDelegate::sharedDelegate().prepareContextMenu(&menu, {item}, window.get());
+        read(&menu);
+    }
+    for (const char *text : {"Top shelf", "Camera maker", "Beats per minute", "Frame rate", "Copy Name"})
+        EXPECT_TRUE(hasSeen(text)) << text;
+}
+
+TEST_F(ShownTexts, OfDialogsAndAlerts)
+{
+    VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
+    readOpenedBy([&] { chooseDisksToCatalog(window.get()); });
+    readOpenedBy([&] { chooseFoldersToCatalog(window.get()); });
+    readOpenedBy([&] { VXPleaseInsert(disk->catalogID()).pleaseInsert(); });
+    for (const bool isExact : {false, true})
+        readOpenedBy([&] { VXCheckDoublesController({disk->catalogID(), "/", isExact, true}).ask(); });
+    for (const ItemList &items : {ItemList{disk}, {at("big")}, {at("big"), at("small")}})
+        readOpenedBy([&] { hub.deleteItems(items, false); });
+    readOpenedBy([&] { hub.runCommand("renameItem", {at("photo.jpg")}, window.get()); });
+    readOpenedBy([] { ioErrorNameRef(8, ENOSPC, "name"); });
+    for (const char *text : {"Insert volume", "Already cataloged", "Delete 2 items?", "The disk is full."})
+        EXPECT_TRUE(hasSeen(text)) << text;
+}
