@@ -171,7 +171,9 @@ void SharedBlocks::splice(const Place &place, qsizetype removed, QByteArrayView 
     } else {
         const QByteArrayView old = slot->bytes;
         Block changed(new StoreBlock);
-        changed->bytes.reserve(qMax(size, qMin(size + size / 2, blockLimit())));
+        // Only the end fills up fast. Scattered edits touch every block, and what they spare adds up.
+        const qsizetype spare = behind == oldSize ? size / 2 : size / 32;
+        changed->bytes.reserve(qMax(size, qMin(size + spare, blockLimit())));
         changed->bytes.append(old.first(place.offset)).append(head).append(data).append(old.sliced(behind));
         changed->runs = slot->runs;
         slot = changed;
