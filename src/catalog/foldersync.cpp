@@ -23,6 +23,35 @@ static QString entryNameOf(const dbCatFolderRecord &folder)
     return folder.isAlias ? folder.aliasFileName : folder.name;
 }
 
+// Two changes within one tick of a file system's clock, which can be 2 s, have the same date.
+static constexpr qint64 longestTick = 2'000'000'000;
+
+static qint64 nowInNanoseconds()
+{
+    return QDateTime::currentMSecsSinceEpoch() * 1'000'000;
+}
+
+static bool mayHaveChangedSince(qint64 moment, const platform::FileId &file)
+{
+    return file.modified >= moment - longestTick && file.modified <= nowInNanoseconds() + longestTick;
+}
+
+// Folders are looked at one after the other, so a file that is being moved about can be in none of them.
+// Unsaved edits are given up only when nothing has stirred for the whole look.
+static bool unsavedMayBeOnItsWay(const std::vector<quint32> &lookedAt, qint64 began)
+{
+    const auto isMissed = [](const CatalogRef &catalog) {
+        return catalog->needsSave() && isCatalogFileGone(*catalog);
+    };
+    const auto hasStirred = [began](quint32 folder) {
+        platform::FileId file;
+        return platform::fileId(fileSystemPath(lsGetCatFolderPath(folder)), &file, true) == 0
+            && mayHaveChangedSince(began, file);
+    };
+    return std::ranges::any_of(CatalogList::singleton().all(), isMissed)
+        && std::ranges::any_of(lookedAt, hasStirred);
+}
+
 size_t FolderSync::run(quint32 folder)
 {
     if (placeOf(0) == FolderPlace::Away || (folder != 0 && !folders().find(folder)))
@@ -52,9 +81,11 @@ size_t FolderSync::run(quint32 folder)
 
 bool FolderSync::followMoves()
 {
-    std::vector<quint32> left = {0};
+    const qint64 began = nowInNanoseconds();
+    std::vector<quint32> all = {0};
     for (const dbCatFolderRecord &folder : folders().all())
-        left.push_back(folder.id);
+        all.push_back(folder.id);
+    std::vector<quint32> left = all;
     bool sure = true;
     const auto look = [&sure](quint32 id) {
         if (placeOf(id) != FolderPlace::There)
@@ -67,7 +98,7 @@ bool FolderSync::followMoves()
     };
     // A folder that has moved gets its turn when it has been found.
     while (std::erase_if(left, look) > 0) { }
-    return sure;
+    return sure && !unsavedMayBeOnItsWay(all, began);
 }
 
 FolderSync::FolderSync(quint32 folder)
@@ -101,13 +132,10 @@ bool FolderSync::list()
 
 void FolderSync::rememberVisit() const
 {
-    // Two changes within one tick of a file system's clock, which can be 2 s, have the same date.
-    constexpr qint64 longestTick = 2'000'000'000;
-    const qint64 age = QDateTime::currentMSecsSinceEpoch() * 1'000'000 - m_file.modified;
     folders().edit(m_folder, [&](dbCatFolderRecord &folder) {
         folder.file = m_file;
         folder.modified = feGetFileModificationDate(m_path);
-        folder.needsSync = m_lookAgain || qAbs(age) <= longestTick;
+        folder.needsSync = m_lookAgain || mayHaveChangedSince(nowInNanoseconds(), m_file);
     });
 }
 

@@ -124,6 +124,23 @@ TEST_F(Sync, RemovesWhatCrashedSavesHaveLeft)
     EXPECT_EQ(QDir(test.path("Disks")).entryList({".tav*"}, QDir::Files | QDir::Hidden).size(), 1);
 }
 
+TEST_F(Sync, WhatIsUnsavedIsKeptWhileOthersAreBusyInTheFolders)
+{
+    ASSERT_EQ(setComment(two, "readme.txt", "unsaved"), 0);
+    move("Disks/two.tavrolind7", "../on its way");
+    test.sync();
+    move("../on its way", "two.tavrolind7");
+    test.sync();
+    EXPECT_EQ(test.id("two.tavrolind7"), two->id());
+
+    ASSERT_TRUE(QFile::remove(test.path("two.tavrolind7")));
+    const auto isGone = [this] {
+        test.sync();
+        return !CatalogList::singleton().find(two->id());
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isGone, 60'000));
+}
+
 TEST_F(Sync, TwoFilesMayChangeTheirNames)
 {
     const CatalogRef three = CatalogList::singleton().find(test.id("Disks/three.tavrolind7"));
