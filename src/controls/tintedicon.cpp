@@ -53,12 +53,13 @@ public:
     QIconEngine *clone() const override { return new TintedIconEngine(*this); }
 
 private:
-    static QColor color(QIcon::Mode mode)
+    QColor color(QIcon::Mode mode) const
     {
-        const KVAppearance &appearance = KVAppearance::singleton();
-        return mode == QIcon::Selected ? appearance.selectedTextColor() : appearance.iconColor();
+        return mode == QIcon::Selected ? m_appearance.selectedTextColor() : m_appearance.iconColor();
     }
 
+    // Asked for now: the first question replaces the style, which must not happen while that one paints.
+    const KVAppearance &m_appearance = KVAppearance::singleton();
     QString m_name;
     QByteArray m_drawing;
 };
