@@ -76,8 +76,8 @@ void KVOutlineView::rowsHaveChanged()
 
 void KVOutlineView::forgetRows()
 {
-    m_lostSelectedRows |= !m_state.selected.isEmpty();
-    m_state = {ShownRows(), RowSelection()};
+    m_lostSelectedRows |= !m_state.selected().isEmpty();
+    m_state = {};
     m_wantedScrollValue = 0;
     m_editSoon.stop();
     m_edited = QModelIndex();
@@ -97,12 +97,12 @@ TreeSelection &KVOutlineView::state() const
     const int scrolled = m_wantedScrollValue.value_or(verticalScrollBar()->value());
     // At the very top, new rows come into view.
     const bool keepsItemsInPlace = !std::exchange(m_wasSorted, false) && scrolled > 0;
-    const int selectedBefore = m_state.selected.count();
+    const int selectedBefore = m_state.selected().count();
     const auto isOpen = [this](const QModelIndex &index) { return isExpanded(index); };
     const int shift = m_state.rearrange(ShownRows(*m_model, rootIndex(), isOpen), scrolled / rowPitch(),
         keepsItemsInPlace ? viewport()->height() / rowPitch() + 1 : 0);
     m_wantedScrollValue = scrolled + shift * rowPitch();
-    m_lostSelectedRows |= m_state.selected.count() != selectedBefore;
+    m_lostSelectedRows |= m_state.selected().count() != selectedBefore;
     return m_state;
 }
 
@@ -189,8 +189,8 @@ void KVOutlineView::currentChanged(const QModelIndex &current, const QModelIndex
 
 void KVOutlineView::replaceSelection(RowSelection rows)
 {
-    const bool differs = rows != state().selected;
-    m_state.selected = std::move(rows);
+    const bool differs = rows != state().selected();
+    m_state.select(std::move(rows));
     if (!differs)
         return;
     m_editSoon.stop();

@@ -40,16 +40,16 @@ public:
 
     void setFontSize(int pixels); // the height of the rows follows
 
-    int numberOfRows() const { return state().rows.count(); }
-    ItemRef itemAtRow(int row) const { return state().rows.itemAt(row); } // null when there is none
-    QModelIndex indexAtRow(int row) const { return state().rows.indexAt(row); }
-    int rowForIndex(const QModelIndex &index) const { return state().rows.rowOf(index); } // -1: not shown
+    int numberOfRows() const { return state().rows().count(); }
+    ItemRef itemAtRow(int row) const { return state().rows().itemAt(row); } // null when there is none
+    QModelIndex indexAtRow(int row) const { return state().rows().indexAt(row); }
+    int rowForIndex(const QModelIndex &index) const { return state().rows().rowOf(index); } // -1: not shown
     int rowForVextalItem(const VextalItem &item) const;
     int firstVisibleRow() const;
     void scrollRowToVisible(int row);
     void scrollRowToTop(int row);
 
-    const RowSelection &selectedRows() const { return state().selected; } // until the next change
+    const RowSelection &selectedRows() const { return state().selected(); } // until the next change
     ItemList selectedItems() const { return state().items(); }
     // These replace the selection, ask no adjustSelection and do not scroll.
     void setSelectedRows(RowSelection rows);

@@ -1,6 +1,8 @@
 #include "controls/shownrows.h"
 
+#include "catalog/itemprefetch.h"
 #include "controls/itemtreemodel.h"
+#include "controls/rowselection.h"
 
 #include <algorithm>
 
@@ -44,6 +46,23 @@ ItemRef ShownRows::itemAt(int row) const
 {
     const Run *run = runAt(row);
     return run ? run->siblings[run->firstSibling + row - run->start] : nullptr;
+}
+
+ItemList ShownRows::itemsAt(const RowSelection &rows) const
+{
+    if (m_runs.size() == 1 && rows.count() == m_runs.front().siblings.size())
+        return m_runs.front().siblings;
+    ItemList items;
+    items.reserve(rows.count());
+    int row = rows.first();
+    for (const Run &run : m_runs) {
+        for (; row >= 0 && row < run.start + run.count; row = rows.next(row)) {
+            const int sibling = run.firstSibling + row - run.start;
+            prefetchAhead(run.siblings, sibling);
+            items.append(run.siblings[sibling]);
+        }
+    }
+    return items;
 }
 
 QModelIndex ShownRows::indexAt(int row) const

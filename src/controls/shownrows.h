@@ -8,6 +8,7 @@
 #include <vector>
 
 class ItemTreeModel;
+class RowSelection;
 
 // The rows of a tree from top to bottom, with the open folders counted. Making it costs a step for each open
 // folder, not for each row. It shares the model's lists, and so still knows the items of its moment after the
@@ -22,6 +23,7 @@ public:
     bool hasSameObjectsAs(const ShownRows &other) const { return m_itemsMade == other.m_itemsMade; }
     int count() const { return m_count; }
     ItemRef itemAt(int row) const; // null when there is no such row
+    ItemList itemsAt(const RowSelection &rows) const; // from the top
     QModelIndex indexAt(int row) const;
     int rowOf(const QModelIndex &index) const; // -1 when it is not shown
 

@@ -9,11 +9,15 @@
 
 ItemList TreeSelection::items() const
 {
-    ItemList items;
-    items.reserve(selected.count());
-    for (int row = selected.first(); row >= 0; row = selected.next(row))
-        items.append(rows.itemAt(row));
-    return items;
+    if (!m_items)
+        m_items = m_rows.itemsAt(m_selected);
+    return *m_items;
+}
+
+void TreeSelection::select(RowSelection rows)
+{
+    m_selected = std::move(rows);
+    m_items.reset();
 }
 
 RowSelection TreeSelection::rowsOf(const ItemList &items) const
@@ -22,10 +26,10 @@ RowSelection TreeSelection::rowsOf(const ItemList &items) const
     wanted.reserve(items.size());
     for (const ItemRef &item : items)
         wanted.insert(identityOf(*item));
-    RowSelection found(rows.count());
+    RowSelection found(m_rows.count());
     if (wanted.isEmpty())
         return found;
-    rows.forEach([&](int row, const ItemRef &item) {
+    m_rows.forEach([&](int row, const ItemRef &item) {
         if (wanted.contains(identityOf(*item)))
             found.set(row, true);
     });
@@ -51,15 +55,15 @@ int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCou
     // The row above the visible ones counts too: it tells that a folder at the top was opened or closed.
     const int firstWatched = std::max(firstVisible - 1, 0);
     std::vector<std::optional<int>> shifts(visibleCount > 0 ? visibleCount + 1 : 0);
-    ItemRowTable oldRows(newRows.hasSameObjectsAs(rows));
+    ItemRowTable oldRows(newRows.hasSameObjectsAs(m_rows));
     const auto follow = [&](int row) {
-        if (const ItemRef item = rows.itemAt(row))
+        if (const ItemRef item = m_rows.itemAt(row))
             oldRows.insert(item.get(), row);
     };
-    follow(selected.anchor());
+    follow(m_selected.anchor());
     for (int i = 0; i < int(shifts.size()); ++i)
         follow(firstWatched + i);
-    for (int row = selected.first(); row >= 0; row = selected.next(row))
+    for (int row = m_selected.first(); row >= 0; row = m_selected.next(row))
         follow(row);
 
     RowSelection carried(newRows.count());
@@ -67,15 +71,15 @@ int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCou
         const int oldRow = oldRows.rowOf(item.get());
         if (oldRow < 0)
             return;
-        carried.set(row, selected.contains(oldRow));
-        if (oldRow == selected.anchor())
+        carried.set(row, m_selected.contains(oldRow));
+        if (oldRow == m_selected.anchor())
             carried.setAnchor(row);
         if (oldRow >= firstWatched && oldRow - firstWatched < int(shifts.size()))
             shifts[oldRow - firstWatched] = row - oldRow;
     };
     if (oldRows.size() > 0)
         newRows.forEach(carry);
-    rows = std::move(newRows);
-    selected = std::move(carried);
+    m_rows = std::move(newRows);
+    select(std::move(carried));
     return commonShift(shifts);
 }

@@ -3,11 +3,15 @@
 #include "controls/rowselection.h"
 #include "controls/shownrows.h"
 
+#include <optional>
+
 // The rows that a tree shows and which of them are selected, carried from one arrangement of the rows to the
 // next by their items.
-struct TreeSelection {
-    ShownRows rows;
-    RowSelection selected;
+class TreeSelection {
+public:
+    const ShownRows &rows() const { return m_rows; }
+    const RowSelection &selected() const { return m_selected; }
+    void select(RowSelection rows);
 
     ItemList items() const; // the selected ones, from the top
     RowSelection rowsOf(const ItemList &items) const; // of those that are shown
@@ -15,4 +19,9 @@ struct TreeSelection {
     // Takes the new rows; what was selected and is still shown stays selected. Answers how far the
     // `visibleCount` rows from `firstVisible` on have moved down, leaving aside one that went its own way.
     int rearrange(ShownRows newRows, int firstVisible, int visibleCount);
+
+private:
+    ShownRows m_rows;
+    RowSelection m_selected;
+    mutable std::optional<ItemList> m_items; // every item of a menu asks for them
 };
