@@ -3,7 +3,7 @@
 #include "core/log.h"
 #include "core/notificationnames.h"
 #include "core/notifications.h"
-#include "platform/termination.h"
+#include "platform/callstack.h"
 
 static void exceptionHandler(const QString &what)
 {

@@ -150,7 +150,9 @@ void CatalogingRun::tellPeople(bool failedToSave) const
         return;
     }
     catalogingNeighbours().playShortSound();
-    platform::notify(StringFromTable(generalTexts, m_request.isUpdate ? updatedText : createdText), m_name);
+    const QString done = StringFromTable(generalTexts, m_request.isUpdate ? updatedText : createdText);
+    if (!platform::notify(done, m_name))
+        TavLog(done + ": " + m_name);
     if (m_outcome.leftOut == 0)
         return;
     const QString message = formatText(StringFromTable(generalTexts, leftOutText),

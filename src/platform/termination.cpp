@@ -3,8 +3,6 @@
 #include <QSocketNotifier>
 #include <cerrno>
 #include <csignal>
-#include <execinfo.h>
-#include <memory>
 #include <sys/eventfd.h>
 #include <unistd.h>
 
@@ -46,17 +44,5 @@ void watchTermination(QObject *context, std::function<void()> end)
 void ignoreSIGPIPE()
 {
     ::signal(SIGPIPE, SIG_IGN);
-}
-
-QStringList callStack()
-{
-    constexpr int deepest = 64;
-    void *addresses[deepest];
-    const int count = ::backtrace(addresses, deepest);
-    const std::unique_ptr<char *, void (*)(void *)> symbols(::backtrace_symbols(addresses, count), ::free);
-    QStringList lines;
-    for (int i = 0; symbols && i < count; ++i)
-        lines << symbols.get()[i];
-    return lines;
 }
 }

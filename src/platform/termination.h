@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QStringList>
 #include <functional>
 
 class QObject;
@@ -13,7 +12,4 @@ void watchTermination(QObject *context, std::function<void()> end);
 
 // Writing to a closed pipe then fails, instead of ending the program.
 void ignoreSIGPIPE();
-
-// Where the calling thread stands, a line for each call.
-QStringList callStack();
 }
