@@ -1,3 +1,5 @@
+#include "catalog/catalogadding.h"
+
 #include "catalog/announce.h"
 #include "catalog/catalogfolders.h"
 #include "catalog/catalognames.h"
@@ -33,9 +35,14 @@ void takeField(CatalogFields &fields, quint32 field, const CatalogFields &fresh)
         fields.insert(field, fresh.value(field));
 }
 
+int writeAtOnce(const std::function<int()> &write)
+{
+    return write();
+}
+
 // The list and the disk get it at once. After a failure the catalogue can be used all the same, and every
 // save tries anew.
-int add(NewCatalog &catalog)
+int add(NewCatalog &catalog, const WaitForWriting &waitFor)
 {
     dbmemCatBlock &block = catalog.block;
     // Somebody may have removed the folder while the catalogue was made, which can take hours.
@@ -45,13 +52,19 @@ int add(NewCatalog &catalog)
     catalog.fields.insert(CatalogField::FileName, fileName.toUtf8());
     const auto added = std::make_shared<Catalog>(block, catalog.fields);
     CatalogList::singleton().add(added);
-    const int error = CatalogStorage::saveNew(added, catalog.data, std::move(catalog.blocks));
+    const int error =
+        waitFor([&] { return CatalogStorage::saveNew(added, catalog.data, std::move(catalog.blocks)); });
     lsMemoryQuotaCatalogLoaded(block.mCatID);
     return error;
 }
 }
 
 int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id)
+{
+    return lsAddNewCatalog(std::move(catalog), id, writeAtOnce);
+}
+
+int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id, const WaitForWriting &waitFor)
 {
     dbmemCatBlock &block = catalog.block;
     CatalogFields &fields = catalog.fields;
@@ -66,7 +79,7 @@ int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id)
     }
     if (fields.value(CatalogField::Uuid).isEmpty())
         fields.insert(CatalogField::Uuid, newUuid());
-    const int error = add(catalog);
+    const int error = add(catalog, waitFor);
     announce(Notify::ItemAdded, dbGetCatalogToken(block.mCatID));
     return error;
 }
@@ -114,10 +127,16 @@ static void keepOwnValues(const CatalogContents &old, NewCatalog &fresh)
 
 int lsDoAnUpdate(NewCatalog &&catalog, quint32 id)
 {
+    return lsDoAnUpdate(std::move(catalog), id, writeAtOnce);
+}
+
+int lsDoAnUpdate(NewCatalog &&catalog, quint32 id, const WaitForWriting &waitFor)
+{
     const CatalogRef old = CatalogList::singleton().find(id);
     if (!old)
         return Result::FileNotFound;
-    const int error = CatalogStorage::replace(old, std::move(catalog), keepOwnValues);
+    const int error =
+        waitFor([&] { return CatalogStorage::replace(old, std::move(catalog), keepOwnValues); });
     if (!error)
         lsMemoryQuotaCatalogLoaded(id);
     const bool isGone =
@@ -127,5 +146,5 @@ int lsDoAnUpdate(NewCatalog &&catalog, quint32 id)
     // Somebody has deleted the file during the update.
     keepOwnValues(old->contents(), catalog);
     CatalogList::singleton().remove(id);
-    return add(catalog);
+    return add(catalog, waitFor);
 }

@@ -48,13 +48,42 @@ pmrToken tokenOfPersistentID(const QString &id)
     return {};
 }
 
+// A folder stays writable for its owner, or nothing could be put into the copy of one from a disc. Not every
+// volume keeps rights and dates, which is no failure.
+void copyWithDates(const std::filesystem::path &source, const std::filesystem::path &target)
+{
+    namespace fs = std::filesystem;
+    const fs::file_status status = fs::symlink_status(source);
+    if (fs::is_symlink(status))
+        return fs::copy_symlink(source, target);
+    const fs::file_time_type modified = fs::last_write_time(source);
+    std::error_code ignored;
+    if (fs::is_directory(status)) {
+        fs::create_directory(target);
+        fs::permissions(target, status.permissions() | fs::perms::owner_all, ignored);
+        for (const fs::path &inside : fs::directory_iterator(source))
+            copyWithDates(inside, target / inside.filename());
+    } else {
+        fs::copy_file(source, target);
+    }
+    fs::last_write_time(target, modified, ignored);
+}
+
+// The copy gets its name when it is whole.
 int copyItem(const QByteArray &source, const QByteArray &target)
 {
-    using Options = std::filesystem::copy_options;
-    std::error_code error;
-    std::filesystem::copy(
-        source.constData(), target.constData(), Options::recursive | Options::copy_symlinks, error);
-    return error ? desktopResult(error.value()) : Result::Ok;
+    const QByteArray copy = platform::folderOf(target) + "/.tavrolind-copy-" + PMRStringCreateUUID().toUtf8();
+    int error = 0;
+    try {
+        copyWithDates(source.constData(), copy.constData());
+        error = platform::renameNoReplace(copy, target);
+    } catch (const std::filesystem::filesystem_error &failure) {
+        error = failure.code().value();
+    }
+    std::error_code ignored;
+    if (error)
+        std::filesystem::remove_all(copy.constData(), ignored);
+    return desktopResult(error);
 }
 
 }

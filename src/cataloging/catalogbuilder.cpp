@@ -37,6 +37,21 @@ void CatalogBuilder::showPicture(const QByteArray &jpeg)
     multiProgressSetImageFromData(m_progressID, jpeg);
 }
 
+// All that readers once found in a file which none can open now.
+static ReaderResult findingsOf(const ItemData &previous, quint32 item)
+{
+    ReaderResult found;
+    found.values = itemValues(previous.fields, item);
+    found.values.removeIf([](const auto &value) { return value.key() <= ItemField::SecondVersion; });
+    found.details = ItemDetails::decode(found.values.take(ItemField::Details));
+    found.details.remove(ItemDetail::BlocksOfItem);
+    for (const quint32 type : {BlockType::Thumbnail, BlockType::AudioPreview}) {
+        if (const BLOBReaderRef::Entry block = findBlock(previous, item, type); block.length)
+            found.keptBlocks.push_back(block);
+    }
+    return found;
+}
+
 quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
 {
     entry.record.id = m_nextID++;
@@ -53,7 +68,8 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
         file.name = feCopyDisplayName(fileNameText(entry.name.toByteArray()));
     }
     if (fileSystemPath(file.path).isNull()) { // also for names that no reader could open
-        m_workers.add(file, ReaderResult());
+        m_workers.add(
+            file, entry.previousItem ? findingsOf(*m_build.previous, entry.previousItem) : ReaderResult());
         return entry.record.id;
     }
     m_workers.add(file, m_wanted);
@@ -77,13 +93,24 @@ void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
     ReaderResult all = found;
     all.values.insert(m_underWay.front());
     m_underWay.pop_front();
+    if (m_takesNoNewBlocks)
+        all.thumbnail = all.audioPreview = {};
     if (!m_error)
         m_error = commitItem(file.record, all, m_build);
-    if (!m_build.blockError)
+    if (m_build.blockError)
+        blocksHaveNoRoom();
+}
+
+// That must not cost a catalogue the thumbnails and metadata that it has.
+void CatalogBuilder::blocksHaveNoRoom()
+{
+    if (m_build.previous && m_build.blockError == Result::OutOfMemory) { // the limit of the older format
+        m_takesNoNewBlocks = true;
+        m_build.blockError = 0;
         return;
+    }
     m_wanted.stopReadingMedia();
-    // A full disk must not cost a catalogue the thumbnails that it has. The older format just has its limit.
-    if (m_build.previous && m_build.blockError != Result::OutOfMemory && !m_error)
+    if (m_build.previous && !m_error)
         m_error = m_build.blockError;
 }
 
@@ -163,6 +190,8 @@ static quint64 sumUpFolders(dynArray &items)
         return true;
     });
     for (Sum *folder = &folders.back(); folder != folders.data(); --folder) {
+        if (folder->record.flags & ItemFlag::ArchiveFile) // has the size of its file
+            folder->size = 0;
         folders[sumOf(folder->record.parent)].size += folder->size;
         folder->record.setSize(folder->record.size() + folder->size);
         folder->record.type = folder->children;

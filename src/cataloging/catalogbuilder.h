@@ -30,6 +30,7 @@ private:
 
     void addNameOnly(const ItemRecord &record, QByteArrayView name);
     void commit(const MediaFile &file, const ReaderResult &found);
+    void blocksHaveNoRoom();
     ReaderAnswer readFile(FileReading &reading); // on the readers' threads, as the next two
     ReaderAnswer readFolder(FileReading &reading);
     void addFileCheck(FileReading &reading);
@@ -40,6 +41,7 @@ private:
     ReaderSettings m_wanted;
     quint32 m_nextID = 1;
     int m_error = 0;
+    bool m_takesNoNewBlocks = false;
     std::deque<ItemValues> m_underWay; // what is known of the items that wait for their turn
     std::atomic<quint32> m_takenFolder = 0;
     ReaderWorkers m_workers;

@@ -60,6 +60,7 @@ std::optional<FoundEntry> Recorder::record()
     if (m_entry.kind == Entry::Link && m_settings.ignoreAliases)
         return {};
     m_found.name = m_entry.name;
+    m_found.isOutOfReach = m_entry.error != 0;
     m_found.record.created = m_source.minutes(m_entry.birth);
     m_found.record.modified = m_source.minutes(m_entry.modified);
     if (m_entry.error || (m_entry.kind == Entry::Link && m_source.walker == ScanSource::Walker::Tree)) {
@@ -164,9 +165,7 @@ bool Recorder::caAddFolder()
 
 void Recorder::openFolder(bool ignoresInvisibles)
 {
-    m_found.contents = std::make_shared<FoundFolder>();
-    m_found.contents->path = path();
-    m_found.contents->level = m_folder.level + 1;
+    m_found.contents = m_folder.subfolder(m_entry.name);
     m_found.contents->ignoresInvisibles = ignoresInvisibles;
 }
 

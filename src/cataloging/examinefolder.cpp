@@ -32,10 +32,14 @@ void examineFolder(const ScanSource &source, const PreviousVersion *previous, Fo
 {
     constexpr quint32 deepest = 2000; // more is a ring of folders on a damaged volume
     platform::FolderListing listing;
-    folder.error =
-        folder.level > deepest ? ELOOP : platform::readFolder(folder.path, source.root, stop, &listing);
-    if (folder.error)
+    if (!folder.isOutOfReach)
+        folder.error =
+            folder.level > deepest ? ELOOP : platform::readFolder(folder.path, source.root, stop, &listing);
+    if (folder.error || folder.isOutOfReach) {
+        if (previous && folder.error != ENOENT)
+            previous->recall(folder);
         return;
+    }
     folder.names = std::move(listing.names);
     sortEntries(source, listing.entries);
     folder.entries.reserve(listing.entries.size());

@@ -29,8 +29,9 @@ static unsigned threadsFor(const ScanSource &source)
 // What tells of the disk, the connection or this computer, not of one entry.
 static bool isReadError(int error)
 {
-    constexpr int errors[] = {
-        EIO, ENODEV, ENXIO, ESTALE, ENOTCONN, EHOSTDOWN, ETIMEDOUT, EMFILE, ENFILE, ENOMEM};
+    constexpr int errors[] = {EIO, ENODEV, ENXIO, ESTALE, ENOTCONN, EHOSTDOWN, ETIMEDOUT, EMFILE, ENFILE,
+        ENOMEM, EUCLEAN, EBADMSG, ENOMEDIUM, EREMOTEIO, EHOSTUNREACH, ENETDOWN, ENETUNREACH, ECONNABORTED,
+        ECONNRESET, EAGAIN, EINTR};
     return std::find(std::begin(errors), std::end(errors), error) != std::end(errors);
 }
 
@@ -74,7 +75,7 @@ bool FolderWalk::open(FoundFolder &folder)
         leaveOut(folder.path, folder.error);
     for (const FoundFolder::LeftOut &entry : folder.leftOut)
         leaveOut(folder.pathOf(entry.name), entry.error);
-    return goesOn() && !folder.error;
+    return goesOn() && !folder.entries.empty();
 }
 
 void FolderWalk::caFTSScanFolder(FoundFolder &folder, quint32 item)
@@ -159,6 +160,8 @@ bool FolderWalk::caCatalogDataTooLarge()
     TavForceLog(formatText("blobSize: %i", {blocks}));
     TavForceLog(formatText("itemInfosSize: %i", {items}));
     m_isFull = true;
+    if (m_source.settings.isUpdate) // a part must not take the place of the whole
+        m_result = EFBIG;
     return true;
 }
 

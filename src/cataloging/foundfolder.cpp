@@ -13,6 +13,14 @@ QByteArray FoundFolder::pathOf(QByteArrayView name) const
     return result.append(name);
 }
 
+std::shared_ptr<FoundFolder> FoundFolder::subfolder(QByteArrayView name) const
+{
+    auto folder = std::make_shared<FoundFolder>();
+    folder->path = pathOf(name);
+    folder->level = level + 1;
+    return folder;
+}
+
 QByteArray otherCatalogName(QByteArrayView name)
 {
     if (isAscii(name) && std::find(name.begin(), name.end(), ':') == name.end())

@@ -16,6 +16,7 @@ struct FoundEntry {
     std::shared_ptr<FoundFolder> contents; // null for what is not walked
     quint64 sharedInode = 0; // of a file with several names
     bool isPlainFile = false; // a file on disk that could be looked at
+    bool isOutOfReach = false; // the disk tells its name at most
     bool isForReaders = false;
     bool wantsIcon = false;
     bool wasHidden = false;
@@ -32,6 +33,7 @@ struct FoundFolder {
     QByteArray path;
     quint32 level = 1; // of its entries
     bool ignoresInvisibles = false;
+    bool isOutOfReach = false; // is not read: only the version that is being updated knows it
     std::optional<quint32> previous; // what it was in the version that is being updated; 0 is the top
     std::vector<quint32> place; // the way from the top: orders folders as they are walked
 
@@ -46,6 +48,7 @@ struct FoundFolder {
     std::vector<LeftOut> leftOut;
 
     QByteArray pathOf(QByteArrayView name) const;
+    std::shared_ptr<FoundFolder> subfolder(QByteArrayView name) const;
 };
 
 // How a catalogue keeps a name on disk: in UTF-8, and with "/" for ":". Null when that is the name itself.

@@ -1,6 +1,7 @@
 #include "cataloging/handover.h"
 
 #include "catalog/announce.h"
+#include "catalog/catalogadding.h"
 #include "catalog/catalogstorage.h"
 #include "catalog/itemmerge.h"
 #include "cataloging/mountcache.h"
@@ -8,12 +9,39 @@
 #include "core/alerts.h"
 #include "core/format.h"
 #include "core/log.h"
+#include "core/modalprogress.h"
 #include "core/multiprogress.h"
 #include "core/strings.h"
 #include "core/stringutils.h"
 #include "core/texts.h"
 
+#include <future>
+
+using namespace std::chrono_literals;
+
 static constexpr quint32 generalTexts = 1100;
+
+// Most catalogues are written in a moment in which nothing else happens. Gigabytes of thumbnails take
+// minutes: then the windows go on being drawn, behind a panel, since the items are about to get other IDs.
+static int writeBehindPanel(const std::function<int()> &write)
+{
+    constexpr quint32 savingText = 706;
+    std::future<int> result = std::async(write);
+    if (result.wait_for(1s) != std::future_status::timeout)
+        return result.get();
+    VXModalProgress &panel = VXModalProgress::sharedProgress();
+    const bool isOurs = !panel.isVisible();
+    if (isOurs) {
+        panel.initProgress(StringFromTable(generalTexts, savingText), 0, 0, 0);
+        panel.setTheCaption(StringFromTable(generalTexts, savingText));
+        panel.setIndeterminate(true);
+    }
+    while (result.wait_for(20ms) == std::future_status::timeout)
+        panel.runEventLoopOnce();
+    if (isOurs)
+        panel.removeProgress();
+    return result.get();
+}
 
 static void passOnMetadata(const ScanResult &scan, quint32 progressID, quint32 id)
 {
@@ -30,7 +58,7 @@ static void passOnMetadata(const ScanResult &scan, quint32 progressID, quint32 i
 
 int catalogAddNewCatalog(ScanResult &scan, quint32 progressID, quint32 *id)
 {
-    if (const int error = lsAddNewCatalog(std::move(scan.catalog), id))
+    if (const int error = lsAddNewCatalog(std::move(scan.catalog), id, writeBehindPanel))
         return error;
     soMountCacheRemoveCatalog(*id); // its volume may have got a disk ID
     passOnMetadata(scan, progressID, *id);
@@ -58,7 +86,7 @@ int catalogDoAnUpdate(ScanResult &scan, quint32 progressID, quint32 id)
     announce(Notify::CatalogWillUpdate, dbGetCatalogToken(id));
     if (const CatalogRef catalog = CatalogList::singleton().find(id))
         keepEditsSince(scan.previous, *catalog, scan.catalog.data);
-    if (const int error = lsDoAnUpdate(std::move(scan.catalog), id))
+    if (const int error = lsDoAnUpdate(std::move(scan.catalog), id, writeBehindPanel))
         return error;
     soMountCacheRemoveCatalog(id);
     passOnMetadata(scan, progressID, id);

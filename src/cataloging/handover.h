@@ -2,7 +2,8 @@
 
 #include "cataloging/scan.h"
 
-// What a run has found goes into the database, and the rest of the program is told. Main thread.
+// What a run has found goes into the database, and the rest of the program is told. Main thread; events are
+// handled while a long save goes on.
 
 // After a failure the catalogue is in the list all the same, and every save tries anew.
 int catalogAddNewCatalog(ScanResult &scan, quint32 progressID, quint32 *id);

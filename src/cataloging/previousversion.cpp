@@ -93,10 +93,13 @@ void PreviousVersion::recognise(
     Siblings siblings(*this, folder.previous);
     std::vector<FoundEntry *> newcomers;
     for (FoundEntry &entry : folder.entries) {
-        if (const ItemRecord *before = siblings.take(entry))
-            takeOver(*before, entry, sidecars);
-        else
+        const ItemRecord *before = siblings.take(entry);
+        if (!before)
             newcomers.push_back(&entry);
+        else if (entry.isOutOfReach)
+            keepAsItWas(*before, entry, folder);
+        else
+            takeOver(*before, entry, sidecars);
     }
     const Records missed = siblings.missedFolders();
     for (FoundEntry *entry : newcomers) {
@@ -105,6 +108,18 @@ void PreviousVersion::recognise(
         if (const ItemRecord *before =
                 entry->record.isFolder() ? movedFolder(*entry, folder, missed, stop) : movedFile(*entry))
             takeOver(*before, *entry, sidecars);
+    }
+}
+
+void PreviousVersion::recall(FoundFolder &folder) const
+{
+    if (folder.previous.value_or(0) == 0) // without its top there is no update
+        return;
+    for (const quint32 id : m_items.children(*folder.previous)) {
+        const ItemRecord &before = *data().record(id);
+        FoundEntry &entry = folder.entries.emplace_back();
+        entry.name = m_items.diskName(before);
+        keepAsItWas(before, entry, folder);
     }
 }
 
@@ -252,4 +267,23 @@ void PreviousVersion::takeOver(const ItemRecord &before, FoundEntry &entry, cons
         entry.values.insert(ItemField::Name, m_items.text(before.id, ItemField::Name));
         record.flags |= ItemFlag::RenamedInCatalog;
     }
+}
+
+void PreviousVersion::keepAsItWas(
+    const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const
+{
+    entry.record = before;
+    entry.previousItem = before.id;
+    entry.values.clear();
+    for (const flexRecord &field : memGetFlexFields(data().fields, before.id)) {
+        if (field.field <= ItemField::SecondVersion) // these may be in an old encoding
+            entry.values.insert(field.field, m_items.text(before.id, field.field));
+    }
+    if (!before.isFolder() || m_items.children(before.id).empty())
+        return;
+    entry.contents = folder.subfolder(entry.name);
+    entry.contents->previous = before.id;
+    entry.contents->isOutOfReach = true;
+    if (!(before.flags & ItemFlag::ArchiveFile))
+        entry.record.setSize(0); // is added up anew
 }

@@ -9,7 +9,8 @@
 // comment, a name in the catalogue only) stays with
 //   - whatever has its name in the same folder, also when that folder was renamed or moved,
 //   - else a file of the same name, size and dates anywhere: first one that is no longer where it was.
-// What the readers found stays while the size and the dates do, and those of the file's sidecars.
+// What the readers found stays while the size and the dates do, and those of the file's sidecars. What is
+// there but cannot be looked at stays as it was, with everything in it.
 class PreviousVersion {
 public:
     PreviousVersion(const CatalogContents &contents, const ScanSource &source);
@@ -18,6 +19,8 @@ public:
     // Fills in the entries of a folder that was just read. Any thread.
     void recognise(
         FoundFolder &folder, const platform::FolderListing &listing, const std::atomic<bool> &stop) const;
+    // Gives a folder that cannot be read the entries that it had.
+    void recall(FoundFolder &folder) const;
 
 private:
     class Siblings;
@@ -40,6 +43,7 @@ private:
     QHash<quint32, int> formerHomes(const QByteArray &path, const std::atomic<bool> &stop) const;
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
     void takeOver(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
+    void keepAsItWas(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const;
 
     const ScanSource &m_source;
     const PreviousItems m_items;

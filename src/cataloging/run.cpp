@@ -90,6 +90,8 @@ void CatalogingRun::finish()
         return;
     if (keeps)
         m_outcome.result = save();
+    if (m_hasEnded)
+        return;
     m_scan = ScanResult();
     m_awake.reset();
     if (m_request.ejectAfterwards)
@@ -115,10 +117,11 @@ bool CatalogingRun::keepsWhatWasFound()
 
 int CatalogingRun::save()
 {
+    ScanResult scan = std::move(m_scan); // people may quit while it is being written
     if (m_request.isUpdate)
-        return catalogDoAnUpdate(m_scan, m_progressID, m_request.catalogID);
-    giveIdentity(m_request, m_scan.catalog);
-    return catalogAddNewCatalog(m_scan, m_progressID, &m_outcome.catalog);
+        return catalogDoAnUpdate(scan, m_progressID, m_request.catalogID);
+    giveIdentity(m_request, scan.catalog);
+    return catalogAddNewCatalog(scan, m_progressID, &m_outcome.catalog);
 }
 
 void CatalogingRun::release()

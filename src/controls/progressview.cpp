@@ -84,6 +84,7 @@ void ProgressView::show(const ProgressState &state)
     m_bar->setRange(0, state.isIndeterminate && !state.isPaused ? 0 : ProgressState::fullBar);
     m_bar->setValue(state.isIndeterminate ? 0 : state.barPosition);
     m_bar->setAccessibleName(state.title);
+    m_stop->setVisible(!state.buttonText.isEmpty());
     m_stop->setText(QString(state.buttonText).replace('&', "&&"));
     m_stop->setAccessibleName(state.buttonText + ": " + state.title);
     m_stop->setEnabled(!state.isCancelled);

@@ -25,7 +25,8 @@ void VXModalProgress::initProgress(const QString &title, quint32 promptIndex, qu
     m_state.title = title;
     if (promptIndex != 0)
         m_state.prompt = StringFromTable(dialogTexts, promptIndex);
-    m_state.buttonText = StringFromTable(dialogTexts, buttonTextIndex);
+    if (buttonTextIndex != 0) // else the work cannot be stopped
+        m_state.buttonText = StringFromTable(dialogTexts, buttonTextIndex);
     m_state.maximum = maxVal;
     m_value = 0;
     m_everyNthItem = firstEveryNthItem;

@@ -3,7 +3,7 @@
 #include "catalog/filekinds.h"
 
 // Readers that are still to be built. Whoever builds one takes its line away, and sees to it that
-// readersMayTake() knows its files.
+// readersMayTake() knows its files (a test tries every suffix that the readers name).
 
 static constexpr auto notTaken = ReaderAnswer::NotTaken;
 static constexpr int nothingRead = -1;

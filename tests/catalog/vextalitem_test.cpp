@@ -4,7 +4,10 @@
 #include "samplelibrary.h"
 
 #include <QDir>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 // Stands for the item whose ID it carries, in the catalogue whose ID its set has.
@@ -276,6 +279,26 @@ TEST_F(Items, APromisedFileIsCopiedOrTheFailureAnswered)
     EXPECT_EQ(at("top.jpg")->writePromiseToPath(copy), 0);
     EXPECT_EQ(QFileInfo(copy).size(), 7);
     EXPECT_EQ(at("top.jpg")->writePromiseToPath(copy), Result::FileExistsAlready);
+}
+
+TEST_F(Items, ACopyHasItsDatesAndIsWholeOrAbsent)
+{
+    const QTemporaryDir target;
+    mount();
+    ASSERT_TRUE(QDir(volume.path()).mkpath("A/inner"));
+    ::close(::creat(volume.filePath("A/inner/file").toUtf8(), 0444));
+    const timespec times[] = {{1'600'000'000, 0}, {1'600'000'000, 0}};
+    const QStringList paths{"A/inner/file", "A/inner", "A"};
+    for (const QString &path : paths)
+        ASSERT_EQ(::utimensat(AT_FDCWD, volume.filePath(path).toUtf8(), times, 0), 0);
+    ASSERT_EQ(at("A")->writePromiseToPath(target.filePath("A")), 0);
+    for (const QString &path : paths)
+        EXPECT_EQ(QFileInfo(target.filePath(path)).lastModified().toSecsSinceEpoch(), times[1].tv_sec);
+
+    ASSERT_EQ(::mkfifo(volume.filePath("A/inner/pipe").toUtf8(), 0644), 0);
+    EXPECT_NE(at("A")->writePromiseToPath(target.filePath("B")), 0);
+    EXPECT_EQ(QDir(target.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+        QStringList("A"));
 }
 
 TEST_F(Items, PersistentIDsHoldInTheNextRun)

@@ -6,6 +6,7 @@
 #include "cataloging/neighbours.h"
 #include "cataloging/questions.h"
 #include "core/bytes.h"
+#include "core/modalprogress.h"
 #include "core/multiprogress.h"
 #include "core/notificationnames.h"
 #include "core/notifications.h"
@@ -60,6 +61,37 @@ public:
 
 private:
     std::shared_ptr<QSemaphore> m_open = std::make_shared<QSemaphore>();
+};
+
+// Holds up a save until the main thread has shown a panel and done something behind it.
+class SlowDisk : public platform::FileLayer {
+public:
+    explicit SlowDisk(std::function<void()> meanwhile)
+    {
+        RunLoop::every(
+            0.005, &m_context,
+            [this, meanwhile] {
+                if (!VXModalProgress::sharedProgress().isPanelOpen() || wasWaitedFor)
+                    return;
+                meanwhile();
+                wasWaitedFor = true;
+            },
+            RunLoop::During::Always);
+        platform::setFileLayer(this);
+    }
+    ~SlowDisk() override { platform::setFileLayer(nullptr); }
+
+    std::atomic<bool> wasWaitedFor = false;
+
+private:
+    int fsync(int file) override
+    {
+        while (!RunLoop::isMainThread() && !wasWaitedFor)
+            QThread::msleep(1);
+        return FileLayer::fsync(file);
+    }
+
+    QObject m_context;
 };
 }
 
@@ -270,6 +302,27 @@ TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)
     EXPECT_TRUE(filesOf(bench.database.path()).isEmpty());
     EXPECT_TRUE(CatalogList::singleton().all().empty());
     EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST(Cataloging, LongSaveGoesOnBehindAPanelAndOutlastsQuitting)
+{
+    for (const bool quits : {false, true}) {
+        Workbench bench;
+        for (const bool isUpdate : {false, true}) {
+            const QString photo = isUpdate ? "first.jpg" : "second.jpg";
+            bench.writePhoto(photo);
+            const SlowDisk disk([=] { quits ? caCancelAllRuns() : void(); });
+            catSettingsBlock request = bench.request();
+            request.updateExisting = true;
+            EXPECT_EQ(bench.run(request).result, quits ? -128 : 0);
+            EXPECT_TRUE(disk.wasWaitedFor);
+            EXPECT_FALSE(VXModalProgress::sharedProgress().isVisible());
+            ASSERT_EQ(CatalogList::singleton().all().size(), 1);
+            const CatalogRef catalog = CatalogList::singleton().all().front();
+            EXPECT_FALSE(catalog->needsSave());
+            EXPECT_FALSE(thumbnailAt(catalog, photo).isEmpty());
+        }
+    }
 }
 
 TEST(Cataloging, DoesNotBeginWhileTheDatabaseIsAway)

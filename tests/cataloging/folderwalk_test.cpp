@@ -1,5 +1,6 @@
 #include "workbench/workbench.h"
 
+#include "catalog/itemedits.h"
 #include "catalog/statistics.h"
 #include "cataloging/databasesettings.h"
 #include "cataloging/localminutes.h"
@@ -112,6 +113,50 @@ TEST(FolderWalk, WalkersDifferInOrderAndByOneLevel)
     EXPECT_THAT(pathsOf(catalog).mid(2, 2), UnorderedElementsAreArray({"a/b/", "a/one"}));
     EXPECT_EQ(pathsOf(catalog).last(), "a/b/c/three");
     EXPECT_EQ(recordAt(catalog, "a/").size(), 3u);
+}
+
+TEST(FolderWalk, UpdateKeepsWhatItMayNotLookAt)
+{
+    const OrdinaryUser user;
+    for (const bool isTree : {true, false}) {
+        for (const mode_t rights : {0, 0400}) { // nothing, or only the names
+            Workbench bench;
+            bench.prefer("useScanEngine9", isTree);
+            bench.writePhoto("private/deep/a:b.jpg", 70);
+            bench.writePhoto("private/photo.jpg", 80);
+            const CatalogRef catalog = bench.catalog();
+            const quint32 item = recordAt(catalog, "private/deep/a/b.jpg").id;
+            ASSERT_EQ(dbSetCatalogItemLabel(catalog->id(), item, 3), 0);
+            ASSERT_EQ(dbSetCatalogItemComment(catalog->id(), item, "über"), 0);
+            ASSERT_EQ(dbSetCatalogItemName(catalog->id(), item, "Lake.jpg", false), 0);
+            const auto known = [&] {
+                QStringList lines;
+                for (const QString &path : pathsOf(catalog).filter("private/")) {
+                    const ItemRecord record = recordAt(catalog, path);
+                    lines << QString("%1 %2 %3 %4")
+                                 .arg(path)
+                                 .arg(record.size())
+                                 .arg(record.flags)
+                                 .arg(record.modified)
+                          << QString::number(qHash(thumbnailAt(catalog, path)));
+                    for (const quint32 field :
+                        {ItemField::Comment, ItemField::NameOnDisk, ItemField::MediaInfo})
+                        lines.last() += ' ' + fieldAt(catalog, path, field).toHex();
+                }
+                lines.sort();
+                return lines;
+            };
+            const QStringList before = known();
+            for (const mode_t now : {rights, mode_t(0700)}) {
+                ::chmod(bench.path("private").toUtf8(), now);
+                bench.writePhoto(QString("new %1/other.jpg").arg(now)); // all get other IDs
+                const CatalogingOutcome outcome = bench.update(catalog);
+                EXPECT_EQ(outcome.result, 0);
+                EXPECT_EQ(outcome.leftOut, now == rights ? 1u : 0u);
+                EXPECT_EQ(known(), before) << isTree << ' ' << now;
+            }
+        }
+    }
 }
 
 TEST(FolderWalk, OddFolderBecomesACompleteCatalogueAndSaysWhatIsMissing)

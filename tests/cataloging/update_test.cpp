@@ -326,6 +326,8 @@ TEST(Update, ReadErrorKeepsTheOldCatalogueWhereANewOneGoesOn)
     EXPECT_EQ(log.value(1), "AutoUpdate failed with error 5 for 'Disk'");
     EXPECT_EQ(bench.update(catalog, false).result, EIO);
     EXPECT_EQ(bench.alerts.size(), 1);
+    bench.beforeFolder([](const QString &folder) { return folder == "bad" ? EUCLEAN : 0; });
+    EXPECT_EQ(bench.update(catalog).result, EUCLEAN);
     EXPECT_EQ(description(catalog), before);
     EXPECT_FALSE(catalog->needsSave());
     EXPECT_EQ(pathsOf(bench.catalog()), QStringList({"bad/", "good/", "good/file"}));

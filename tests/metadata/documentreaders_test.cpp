@@ -2,9 +2,13 @@
 #include "metadata/helperclient.h"
 #include "metadata/readers.h"
 #include "support/quietscan.h"
+#include "support/sourcefolder.h"
 
 #include <QCoreApplication>
+#include <QDirIterator>
 #include <QFile>
+#include <QRegularExpression>
+#include <QSet>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -30,6 +34,27 @@ protected:
     QuietScan m_scan;
     CrashGuard m_helper;
 };
+
+// Whatever a reader might know as a suffix: the words in all texts of their sources.
+QSet<QString> wordsOfReaders()
+{
+    static const QRegularExpression text(R"re("[^"\n]*")re"), word("[A-Za-z0-9]+");
+    QSet<QString> words;
+    for (QDirIterator at(
+             sourceFolder() + "/src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
+         at.hasNext();) {
+        QFile source(at.next());
+        const bool counts =
+            at.filePath().contains("/src/metadata/") || at.fileName().startsWith("filekinds.");
+        if (!counts || !source.open(QFile::ReadOnly))
+            continue;
+        for (const QRegularExpressionMatch &found : text.globalMatch(QString::fromUtf8(source.readAll()))) {
+            for (const QRegularExpressionMatch &one : word.globalMatch(found.captured()))
+                words.insert(one.captured());
+        }
+    }
+    return words;
+}
 }
 
 TEST_F(DocumentReaders, GivePicturesToWhatNoOtherReaderKnows)
@@ -86,5 +111,24 @@ TEST_F(DocumentReaders, TakeEveryFont)
         const bool isFont = QString(name) != "a.pfb";
         EXPECT_EQ(miReadFontInfos(reading), isFont ? ReaderAnswer::Taken : ReaderAnswer::NotTaken) << name;
         EXPECT_EQ(reading.result.thumbnail.isEmpty(), QString(name) != "a.TTF") << name;
+    }
+}
+
+TEST_F(DocumentReaders, NoReaderTakesAFileThatCataloguingKeepsFromIt)
+{
+    const QSet<QString> suffixes = wordsOfReaders();
+    ASSERT_TRUE(suffixes.contains("jpg") && suffixes.contains("docx"));
+    using Wanted = ReaderSettings;
+    for (const auto wanted : {&Wanted::photoMeta, &Wanted::videoMeta, &Wanted::audioMeta, &Wanted::fonts}) {
+        m_settings.photoMeta = m_settings.videoMeta = m_settings.audioMeta = m_settings.fonts = false;
+        m_settings.*wanted = true;
+        for (const QString &suffix : suffixes) {
+            FileReading reading = file("some file." + suffix);
+            reading.record.setSize(1 << 20);
+            if (readersMayTake(reading.name.toUtf8(), reading.record, m_settings))
+                continue;
+            EXPECT_EQ(caHandleMetaInfo(reading), ReaderAnswer::NotTaken)
+                << "readersMayTake() does not know ." << qPrintable(suffix);
+        }
     }
 }
