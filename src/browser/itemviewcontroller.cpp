@@ -79,6 +79,7 @@ void ItemViewController::observeModel()
         m_isInBulkChange = false;
         bulkChangeDone();
     });
+    center.observe(Notify::CatalogUpdated, this, [this](const std::any &) { forgetSelections(); });
     for (const QString &name : {Notify::AppearanceChanged, Notify::LabelsChanged, Notify::MountsChanged})
         center.observe(name, this, [this](const std::any &) { prepareAppearance(); });
 }
@@ -134,10 +135,16 @@ void ItemViewController::makeFirstResponder()
     actualView()->setFocus();
 }
 
-void ItemViewController::reloadData()
+// When the IDs in them may name other items from now on.
+void ItemViewController::forgetSelections()
 {
     m_reportedSelection.clear();
     UndoManager::singleton().removeAllActions(this);
+}
+
+void ItemViewController::reloadData()
+{
+    forgetSelections();
     readItems();
     if (selectsFirstItem())
         selectItemAtIndex(0);

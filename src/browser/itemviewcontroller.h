@@ -76,6 +76,7 @@ private:
     void follow(const QString &notification, std::function<void(const pmrToken &)> react);
     void scheduleReports();
     void sendReports();
+    void forgetSelections();
     void offerToSelectAgain(const ItemList &items);
     void revealAndSelectIndex(int index);
     int deleteSelection(bool withOriginals);

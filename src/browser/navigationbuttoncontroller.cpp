@@ -74,12 +74,20 @@ void KVNavigationButtonController::newRootItem(
     checkBackAndForwardButtonStatus();
 }
 
+// Of a deleted folder, only the folder itself is announced.
+static bool wentWithItsFolder(const VextalItem &root)
+{
+    return root.isCatalogItem() && root.name().isEmpty();
+}
+
 void KVNavigationButtonController::go(Direction direction, qsizetype placesToSkip)
 {
     QList<Place> &ahead = m_places[direction];
     QList<Place> &behind = m_places[direction == Back ? Forward : Back];
+    while (placesToSkip < ahead.size() && wentWithItsFolder(*ahead[placesToSkip].root))
+        ahead.removeAt(placesToSkip);
     if (placesToSkip >= ahead.size())
-        return;
+        return checkBackAndForwardButtonStatus();
     if (const ItemRef root = m_window->rootItem()) {
         behind.prepend({root->copyWithParent(nullptr), m_window->contentSelection(),
             m_window->indexOfFirstVisibleItem()});

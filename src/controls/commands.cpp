@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
+#include <QTextEdit>
 #include <optional>
 
 namespace {
@@ -57,6 +58,17 @@ static std::optional<Offer> offerOfField(QLineEdit *field, const QString &name)
     return {};
 }
 
+// Text that is only there to be read leaves the keys to the menu's shortcuts. With nothing selected in it,
+// "copy" means what it describes.
+static std::optional<Offer> offerOfText(QTextEdit *text, const QString &name)
+{
+    if (name == "copy" && text->textCursor().hasSelection())
+        return Offer{text, [=](int) { text->copy(); }, {}};
+    if (name == "selectAll")
+        return Offer{text, [=](int) { text->selectAll(); }, {}};
+    return {};
+}
+
 // While another program is in front, as it is for scripts, that is a window which offers the command.
 static QWidget *windowInFront(const QList<Offer> &candidates)
 {
@@ -77,6 +89,10 @@ static std::optional<Offer> nearestOffer(const QString &name)
     QWidget *focus = window && window->focusWidget() ? window->focusWidget() : window;
     if (auto *field = qobject_cast<QLineEdit *>(focus)) {
         if (const auto offer = offerOfField(field, name))
+            return offer;
+    }
+    if (auto *text = qobject_cast<QTextEdit *>(focus)) {
+        if (const auto offer = offerOfText(text, name))
             return offer;
     }
     for (const QWidget *widget = focus; widget; widget = widget->parentWidget()) {

@@ -93,7 +93,8 @@ QString PMRStringMakeSizeString(quint64 n)
     // Up to a thousand of the unit, so nothing to group but the terabytes.
     QLocale locale = userLocale();
     locale.setNumberOptions(QLocale::OmitGroupSeparator);
-    const QString value = locale.toString(double(n) / double(unit.bytes), 'f', 1);
+    const double least = n > 0 ? 0.1 : 0; // only what is empty reads as nothing
+    const QString value = locale.toString(std::max(double(n) / double(unit.bytes), least), 'f', 1);
     return value + (unit.text ? StringFromTable(unitTexts, unit.text) : QString(unit.name));
 }
 

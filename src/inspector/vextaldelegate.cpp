@@ -240,6 +240,9 @@ void VXVextalDelegate::storeViewSettings(const VextalItem &root, int viewStyle, 
 
 void VXVextalDelegate::appWillQuit()
 {
-    delete d->panel;
+    if (const QPointer panel = std::exchange(d->panel, nullptr)) {
+        panel->close();
+        panel->deleteLater(); // a question that is still open may be its child
+    }
     ItemMimeData::removeExportedFiles();
 }

@@ -3,6 +3,7 @@
 #include "controls/commands.h"
 #include "controls/iconview/iconview.h"
 #include "core/notifications.h"
+#include "core/undo.h"
 #include "mainwindowfixture.h"
 
 namespace {
@@ -81,6 +82,7 @@ TEST_P(AnnouncedChanges, ACatalogThatWasMadeAgainKeepsItsPlace)
     again.data = sampleItems(files);
     again.fields = {{CatalogField::Name, "Disk"}, {CatalogField::VolumeName, "Disk"}};
     again.block.mNumberOfFiles = files.size();
+    ASSERT_TRUE(UndoManager::singleton().canUndo());
     announce(Notify::CatalogWillUpdate, disk->token());
     ASSERT_EQ(lsDoAnUpdate(std::move(again), disk->itemID()), 0);
     announce(Notify::CatalogUpdated, disk->token());
@@ -88,6 +90,19 @@ TEST_P(AnnouncedChanges, ACatalogThatWasMadeAgainKeepsItsPlace)
     EXPECT_EQ(indexOf("a4"), 3);
     EXPECT_EQ(indexOf("zone"), -1);
     expectSamePlace("cataloguing again");
+    UndoManager::singleton().undo(); // would select by the old IDs
+    expectSamePlace("undoing");
+}
+
+TEST_P(AnnouncedChanges, TheWayBackLeavesOutWhatWasInsideADeletedFolder)
+{
+    const ItemRef other = library->add("Other", {{"outer/inner/file"}});
+    show(disk);
+    show(itemAt(other, "outer/inner"));
+    show(other);
+    ASSERT_EQ(dbDeleteCatalogItem(other->itemID(), itemAt(other, "outer")->itemSubID()), 0);
+    ASSERT_TRUE(Commands::run("goBack"));
+    EXPECT_EQ(title(), "Disk");
 }
 
 TEST_P(AnnouncedChanges, ADatabaseThatIsReadAgainShowsTheSameItems)

@@ -1,9 +1,12 @@
 #include "controls/commands.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QTest>
+#include <QTextEdit>
 #include <gtest/gtest.h>
 
 TEST(Commands, TheNearestToTheFocusAnswers)
@@ -35,6 +38,23 @@ TEST(Commands, TheNearestToTheFocusAnswers)
     EXPECT_EQ(whoAnswers(), "");
     EXPECT_EQ(field->selectedText(), "words");
     EXPECT_FALSE(Commands::run("nobodyOffersThis"));
+}
+
+TEST(Commands, SelectedTextIsCopiedThoughItCannotBeEdited)
+{
+    QWidget window;
+    auto *text = new QTextEdit("a caption", &window);
+    text->setReadOnly(true);
+    Commands::offer(&window, "copy", [] { QApplication::clipboard()->setText("an item"); });
+    Commands::offer(&window, "selectAll", [] {});
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    text->setFocus();
+    Commands::run("copy");
+    EXPECT_EQ(QApplication::clipboard()->text(), "an item");
+    Commands::run("selectAll");
+    Commands::run("copy");
+    EXPECT_EQ(QApplication::clipboard()->text(), "a caption");
 }
 
 TEST(Commands, MenuItemsAreGreyOnlyWhileTheirMenuIsOpen)

@@ -21,7 +21,7 @@ TEST_F(TextFormats, SizesStayInAUnitUpToAThousandOfIt)
         const char *small;
     } cases[] = {
         {0, "0.0 KB", "0 K"},
-        {1, "0.0 KB", "1 K"},
+        {1, "0.1 KB", "1 K"},
         {999, "1.0 KB", "1 K"},
         {1'500, "1.5 KB", "1 K"},
         {1'000'999, "1001.0 KB", "1000 K"},

@@ -4,7 +4,6 @@
 #include "platform/memory.h"
 
 #include <QCommandLineParser>
-#include <QSessionManager>
 
 static AppDelegate::Options readCommandLine()
 {
@@ -30,7 +29,8 @@ int main(int argc, char **argv)
     AppDelegate program;
     if (const std::optional<int> status = program.start(options))
         return *status;
-    application.quitRequested = [&] { program.terminate(); };
+    // Only the session manager and fatal errors quit by way of Qt, and neither waits for an answer.
+    application.quitRequested = [&] { program.terminateWithoutAsking(); };
     VXApplication::exec();
     program.terminateWithoutAsking();
 }

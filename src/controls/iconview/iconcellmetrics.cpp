@@ -9,6 +9,7 @@ static constexpr int annotationGap = 4;
 static constexpr int footHeight = 3; // keeps the last line off the edge
 static constexpr int ratingRowHeight = 22;
 static constexpr int starHeight = 14;
+static constexpr int largestBadge = 16, smallestBadge = 5, badgeMargin = 4;
 static constexpr int widestPictureMargin = 10, narrowestPictureMargin = 5;
 
 int IconCellMetrics::nameHeight() const
@@ -55,6 +56,18 @@ QRect IconCellMetrics::ratingRect(const QRect &cell) const
     const int width = int(std::ceil(ratingWidth(height)));
     const int y = iconRect(cell).bottom() + 2 + (ratingRowHeight - height) / 2;
     return {cell.x() + (cell.width() - width) / 2, y, width, height};
+}
+
+// Beside the stars, whatever the shape of the picture, so that the badges of a row stand in one line.
+QRect IconCellMetrics::badgeRect(const QRect &cell, Qt::Alignment side) const
+{
+    const QRect icon = iconRect(cell);
+    const int size = std::min(largestBadge, std::min(icon.width(), icon.height()) / 7);
+    if (size < smallestBadge)
+        return {};
+    const int x = side == Qt::AlignLeft ? icon.left() + badgeMargin : icon.right() + 1 - badgeMargin - size;
+    const int y = showsRatings ? icon.bottom() + 2 + (ratingRowHeight - size) / 2 : icon.bottom() + 1 - size;
+    return {x, y, size, size};
 }
 
 QRect IconCellMetrics::nameRect(const QRect &cell) const

@@ -22,6 +22,7 @@ struct IconCellMetrics {
     QRect iconRect(const QRect &cell) const;
     QRect pictureRect(const QRect &cell) const; // the part of the icon rectangle that a picture may fill
     QRect ratingRect(const QRect &cell) const;
+    QRect badgeRect(const QRect &cell, Qt::Alignment side) const; // empty where it would be too small
     QRect nameRect(const QRect &cell) const;
     QRect objectInfoRect(const QRect &cell) const;
     QRect annotationRect(const QRect &cell, int annotation) const; // from 0

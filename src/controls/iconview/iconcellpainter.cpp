@@ -9,7 +9,6 @@
 static constexpr double cardRadius = 8;
 static constexpr int textMargin = 3;
 static constexpr int narrowestIconWithShadow = 26;
-static constexpr int largestBadge = 16, smallestBadge = 5;
 
 QFont IconCellStyle::nameFont() const
 {
@@ -50,7 +49,8 @@ void IconCellPainter::drawItem(int index, const QRect &cell, const IconCellState
     else if (m_metrics.drawsName && !state.isBeingRenamed)
         drawName(index, cell, label);
     drawAnnotations(index, cell, standsOut ? m_style.textColor : m_style.textAuxColor);
-    drawBadges(index, cell, drawPicture(index, cell));
+    drawPicture(index, cell);
+    drawBadges(index, cell);
     if (const int rating = m_metrics.showsRatings ? m_source.ratingForItemAt(index) : 0; rating > 0)
         drawRating(m_painter, rating, m_metrics.ratingRect(cell));
     if (state.showsQuickEdit)
@@ -146,14 +146,14 @@ void IconCellPainter::drawAnnotations(int index, const QRect &cell, const QColor
     }
 }
 
-QRectF IconCellPainter::drawPicture(int index, const QRect &cell)
+void IconCellPainter::drawPicture(int index, const QRect &cell)
 {
     const QRect room = m_metrics.pictureRect(cell);
     if (room.isEmpty())
-        return {};
+        return;
     const auto [pixmap, isPhoto] = m_source.iconOfItemAtIndex(index, room.size(), m_scale);
     if (pixmap.isNull())
-        return {};
+        return;
 
     // A picture that was made for this room is copied pixel for pixel: that is sharp, and fast.
     const QSizeF natural = pixmap.deviceIndependentSize();
@@ -169,7 +169,6 @@ QRectF IconCellPainter::drawPicture(int index, const QRect &cell)
     if (isRaised)
         drawShadow(rect);
     m_painter.drawPixmap(rect, pixmap, pixmap.rect());
-    return rect;
 }
 
 // Rings that fade outwards; the innermost is the hairline that parts a white picture from a white ground.
@@ -188,22 +187,12 @@ void IconCellPainter::drawShadow(const QRectF &picture)
     }
 }
 
-// Below the corners of a wide picture, beside those of a tall one.
-void IconCellPainter::drawBadges(int index, const QRect &cell, const QRectF &picture)
+void IconCellPainter::drawBadges(int index, const QRect &cell)
 {
-    const QRect icon = m_metrics.iconRect(cell);
-    const int side = std::min(largestBadge, std::min(icon.width(), icon.height()) / 7);
-    if (side < smallestBadge || picture.isEmpty())
-        return;
-    constexpr int gap = 5; // clear of the shadow
-    const bool isWide = picture.width() > picture.height();
-    const int lowest =
-        (m_metrics.drawsName ? m_metrics.nameRect(cell) : m_metrics.objectInfoRect(cell)).y() - side;
-    const int y = std::min(int(picture.bottom()) + (isWide ? gap : -side), lowest);
-    const int right = std::min(int(picture.right()) + (isWide ? -side : gap), icon.right() - gap - side);
-    const int left = std::max(int(picture.left()) - (isWide ? 0 : gap + side), icon.left());
-    m_source.badgeForItemAtIndex(index).paint(&m_painter, right, y, side, side);
-    m_source.secondBadgeForItemAtIndex(index).paint(&m_painter, left, y, side, side);
+    if (const QRect right = m_metrics.badgeRect(cell, Qt::AlignRight); !right.isEmpty()) {
+        m_source.badgeForItemAtIndex(index).paint(&m_painter, right);
+        m_source.secondBadgeForItemAtIndex(index).paint(&m_painter, m_metrics.badgeRect(cell, Qt::AlignLeft));
+    }
 }
 
 // On a ground of its own, since it lies on the picture.

@@ -48,9 +48,9 @@ private:
     void drawGround(const QRect &cell, const IconCellState &state);
     void drawName(int index, const QRect &cell, const QColor &label);
     void drawAnnotations(int index, const QRect &cell, const QColor &color);
-    QRectF drawPicture(int index, const QRect &cell); // answers where
+    void drawPicture(int index, const QRect &cell);
     void drawShadow(const QRectF &picture);
-    void drawBadges(int index, const QRect &cell, const QRectF &picture);
+    void drawBadges(int index, const QRect &cell);
     void drawQuickEditAnchor(const QRect &rect);
 
     QPainter &m_painter;

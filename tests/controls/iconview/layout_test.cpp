@@ -24,6 +24,20 @@ TEST(IconCellMetrics, TextsTakeWhatTheyNeedAndThePictureTheRest)
     EXPECT_LT(metrics.ratingRect(cell).bottom(), metrics.nameRect(cell).top());
 }
 
+TEST(IconCellMetrics, BadgesStandBesideTheStars)
+{
+    const IconCellMetrics metrics{.showsRatings = true, .annotationLines = {1}};
+    for (const int width : {90, 140, 400}) {
+        const QRect cell(10, 20, width, metrics.leastCellHeight(width));
+        const QRect left = metrics.badgeRect(cell, Qt::AlignLeft), stars = metrics.ratingRect(cell),
+                    right = metrics.badgeRect(cell, Qt::AlignRight);
+        EXPECT_TRUE(cell.contains(left) && cell.contains(right)) << width;
+        EXPECT_LT(left.right(), stars.left()) << width;
+        EXPECT_LT(stars.right(), right.left()) << width;
+        EXPECT_NEAR(right.center().y(), stars.center().y(), 1) << width;
+    }
+}
+
 TEST(IconGridLayout, RowsAreFilledEvenly)
 {
     EXPECT_EQ(threeColumns.cellRect(0), QRect(10, 10, 110, 50));
