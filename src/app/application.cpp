@@ -52,6 +52,25 @@ VXApplication::VXApplication(int &argc, char **argv)
     });
 }
 
+static bool isOfDrag(const QEvent &event)
+{
+    return event.type() == QEvent::DragEnter || event.type() == QEvent::DragMove
+        || event.type() == QEvent::DragLeave || event.type() == QEvent::Drop;
+}
+
+// Qt sends the rest of a drag to the widget that last let one enter, even when that has been deleted, as a
+// view is whose window takes another style.
+bool VXApplication::notifyOfDrag(QObject *widget, QEvent *event)
+{
+    if (event->type() != QEvent::DragEnter)
+        return m_dropTarget && QApplication::notify(widget, event);
+    const QPointer entered(widget);
+    const bool isHandled = QApplication::notify(widget, event);
+    if (isHandled && event->isAccepted())
+        m_dropTarget = entered;
+    return isHandled;
+}
+
 bool VXApplication::notify(QObject *receiver, QEvent *event)
 {
     try {
@@ -59,6 +78,8 @@ bool VXApplication::notify(QObject *receiver, QEvent *event)
         if (event->type() == QEvent::KeyPress && receiver->isWindowType()
             && announceKey(static_cast<QKeyEvent &>(*event)))
             return true;
+        if (isOfDrag(*event) && receiver->isWidgetType())
+            return notifyOfDrag(receiver, event);
         return QApplication::notify(receiver, event);
     } catch (const std::exception &exception) {
         exceptionHandler(exception.what());

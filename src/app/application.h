@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QPointer>
 #include <functional>
 
 // Logs what was thrown and nobody caught, and goes on; tells of a few keys before any window gets them.
@@ -15,6 +16,11 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+
+private:
+    bool notifyOfDrag(QObject *widget, QEvent *event);
+
+    QPointer<QObject> m_dropTarget;
 };
 
 // Posts Notify::TabKeyHit, CommandPlus or CommandMinus; true when no window shall get the key.

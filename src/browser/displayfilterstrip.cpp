@@ -166,6 +166,7 @@ void DisplayFilterStrip::togglePopover()
     }
     m_popover = TavDisplayFilterViewController::showdisplayFilterSettings(m_options, m_filter.settings,
         [this](const DisplayFilterSettings &settings) { setSettings(settings); });
+    connect(m_popover, &QObject::destroyed, m_options, qOverload<>(&QWidget::update));
 }
 
 void DisplayFilterStrip::setSettings(const DisplayFilterSettings &settings)
@@ -230,8 +231,9 @@ void DisplayFilterStrip::layOut()
     place(m_text, qBound(shortestText, width() - buttons - 5 * gap, longestText));
     place(m_options, qMin(m_options->sizeHint().width(), width() - right - 2 * gap));
     const int half = (width() - right - 3 * gap) / 2;
+    const bool bothFit = m_ratings->sizeHint().width() + m_labels->sizeHint().width() <= 2 * half + 1;
     for (VXPopupButton *popup : {m_ratings, m_labels}) {
         popup->setVisible(half >= narrowestPopup);
-        place(popup, qMin(half, popup->sizeHint().width()));
+        place(popup, bothFit ? popup->sizeHint().width() : qMin(half, popup->sizeHint().width()));
     }
 }

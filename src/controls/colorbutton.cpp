@@ -53,7 +53,8 @@ QColor KVColorButton::fillColor() const
         return Qt::transparent;
     if (isDown() || isChecked())
         return colors.controlTrackingBackgroundColor();
-    if (underMouse())
+    // A pointer that leaves while a menu is open does so unnoticed.
+    if (underMouse() && rect().contains(mapFromGlobal(QCursor::pos())))
         return colors.mouseOverBackgroundColor();
     return icon().isNull() ? colors.controlBackgroundColor() : Qt::transparent;
 }

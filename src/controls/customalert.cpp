@@ -1,6 +1,7 @@
 #include "controls/customalert.h"
 
 #include "controls/appearance.h"
+#include "controls/windowposition.h"
 #include "core/texts.h"
 
 #include <QAccessible>
@@ -176,18 +177,6 @@ QPushButton *NSCustomAlert::escapeButton() const
 void NSCustomAlert::reject()
 {
     escapeButton()->click();
-}
-
-// The active window may be another program's, or a progress window that has just closed.
-static QWidget *windowToCover()
-{
-    if (QWidget *front = QApplication::activeWindow(); front && front->isVisible())
-        return front;
-    for (QWidget *window : QApplication::topLevelWidgets()) {
-        if (window->isVisible() && window->inherits("QMainWindow"))
-            return window;
-    }
-    return nullptr;
 }
 
 void showAlertsInWindows()

@@ -1,6 +1,7 @@
 #include "controls/modalprogresswindow.h"
 
 #include "controls/progressview.h"
+#include "controls/windowposition.h"
 #include "core/modalprogress.h"
 #include "core/notificationnames.h"
 #include "core/notifications.h"
@@ -44,6 +45,7 @@ void ModalProgressWindow::refresh()
         return;
     setFixedSize(panelWidth, sizeHint().height());
     setFocus(); // not the button: people may be typing when the panel opens
+    moveOverWindowToCover(this);
     show();
 }
 

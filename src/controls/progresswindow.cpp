@@ -2,6 +2,7 @@
 
 #include "controls/modalprogresswindow.h"
 #include "controls/progressview.h"
+#include "controls/windowposition.h"
 #include "core/multiprogress.h"
 #include "core/notificationnames.h"
 #include "core/notifications.h"
@@ -34,6 +35,7 @@ ProgressWindow::ProgressWindow()
     m_list->setSpacing(0);
     m_list->addStretch();
     m_scroll->setFrameShape(QFrame::NoFrame);
+    m_scroll->setFocusPolicy(Qt::NoFocus); // it follows its buttons
     m_scroll->setWidgetResizable(true);
     m_scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_scroll->setWidget(list);
@@ -71,6 +73,8 @@ void ProgressWindow::refresh()
     } else if (hasNew) {
         if (!isVisible())
             setFocus(); // not a button: people may be typing when the window opens
+        if (!testAttribute(Qt::WA_Moved)) // from then on it stays where people put it
+            moveOverWindowToCover(this);
         show();
         raise();
     }

@@ -8,3 +8,7 @@ class QWidget;
 void saveWindowPos(const QWidget *window, const QString &baseKey);
 // The window stays where it is when nothing is stored, or when no screen is at that place any more.
 void restoreWindowPos(QWidget *window, const QString &baseKey);
+
+// The window that people work in, over which questions and progress belong. Null when none is open.
+QWidget *windowToCover();
+void moveOverWindowToCover(QWidget *window);

@@ -82,6 +82,11 @@ TEST_P(AnnouncedChanges, ACatalogThatWasMadeAgainKeepsItsPlace)
     again.data = sampleItems(files);
     again.fields = {{CatalogField::Name, "Disk"}, {CatalogField::VolumeName, "Disk"}};
     again.block.mNumberOfFiles = files.size();
+    const ItemList selection = view().getSelection();
+    for (const ItemList &items : {selection.first(1), selection}) {
+        view().selectItems(items);
+        settle();
+    }
     ASSERT_TRUE(UndoManager::singleton().canUndo());
     announce(Notify::CatalogWillUpdate, disk->token());
     ASSERT_EQ(lsDoAnUpdate(std::move(again), disk->itemID()), 0);

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QLabel>
+#include <QMainWindow>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QTest>
@@ -65,6 +66,19 @@ TEST_F(ProgressWindows, ListWorkWithItsButtons)
     multiProgressRemoveProgress(music);
     EXPECT_TRUE(buttons("Cancel").isEmpty());
     multiProgressRemoveProgress(photos);
+}
+
+TEST_F(ProgressWindows, OpenOverTheWindowThatPeopleWorkIn)
+{
+    QMainWindow main;
+    main.setGeometry(250, 300, 500, 250);
+    main.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+    quint32 work = 0;
+    multiProgressCreate("Music", 14, 34, 0, &work);
+    ASSERT_EQ(buttons("Cancel").size(), 1);
+    EXPECT_TRUE(main.geometry().contains(buttons("Cancel")[0]->window()->geometry()));
+    multiProgressRemoveProgress(work);
 }
 
 TEST_F(ProgressWindows, AClosedWindowComesBackWhileThereIsWork)
