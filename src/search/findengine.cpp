@@ -146,6 +146,17 @@ void FindEngine::wake()
         m_loop->exit(wokenUp);
 }
 
+// True when people have stopped it. How long the catalogues that were begun last will take, nobody knows.
+bool showCatalogsLeft(size_t left, size_t all)
+{
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    if (left > 0)
+        return progress.setProgress(all - left, true);
+    progress.setIndeterminate(true);
+    progress.setMax(0);
+    return progress.setProgress(0, true);
+}
+
 void FindEngine::waitForEnd(size_t catalogs, bool showProgress)
 {
     // Most searches end before people could do anything else.
@@ -163,7 +174,7 @@ void FindEngine::waitForEnd(size_t catalogs, bool showProgress)
     while (!m_workers.isDone()) {
         if (!waitAMoment())
             stop();
-        else if (showProgress && progress.setProgress(catalogs - m_run->catalogsLeft(), true))
+        else if (showProgress && showCatalogsLeft(m_run->catalogsLeft(), catalogs))
             m_run->cancel();
     }
     if (showProgress)
