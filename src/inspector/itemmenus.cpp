@@ -7,7 +7,9 @@
 #include "inspector/itemfiles.h"
 #include "platform/applications.h"
 
+#include <QCoreApplication>
 #include <QMenu>
+#include <QTimer>
 
 namespace {
 constexpr quint32 menuTexts = 1011;
@@ -24,12 +26,32 @@ void empty(QMenu *menu)
     qDeleteAll(menu->findChildren<QMenu *>(Qt::FindDirectChildrenOnly));
 }
 
+// It runs when Qt is done with the menu. While a command asks a question, its menu may be deleted, and Qt
+// would go on to write to that.
+QAction *addEntry(QMenu *menu, const QString &title, std::function<void()> run)
+{
+    return menu->addAction(title, menu, [run] {
+        auto *waiting = new QTimer(qApp);
+        Notifications::center().observe(Notify::CatalogUpdated, waiting, [waiting](const std::any &) {
+            waiting->stop(); // the IDs that it holds are those of other items now
+            waiting->deleteLater();
+        });
+        waiting->setSingleShot(true);
+        waiting->callOnTimeout([waiting, run] {
+            Notifications::center().remove(waiting);
+            run();
+            waiting->deleteLater();
+        });
+        waiting->start(0);
+    });
+}
+
 void addCommand(QMenu *menu, const ItemCommand &command, const ItemRequest &request)
 {
     const CommandState state = command.state(request);
     const QString title =
         state.title.isNull() ? StringFromTable(menuTexts, command.title) : escaped(state.title);
-    QAction *action = menu->addAction(title, menu, [&command, request] {
+    QAction *action = addEntry(menu, title, [&command, request] {
         if (command.state(request).enabled)
             command.run(request);
     });
@@ -94,12 +116,13 @@ void fillOpenWithMenu(QMenu *menu, const ItemList &items)
     if (first != items.end()) {
         for (const platform::Application &application :
             platform::applicationsFor((*first)->realCatItem()->fileName())) {
-            menu->addAction(
-                    escaped(application.name), menu, [=] { VXWorkspace::openFiles(items, application); })
-                ->setIcon(iconOf(application));
+            addEntry(menu, escaped(application.name), [=] {
+                VXWorkspace::openFiles(items, application);
+            })->setIcon(iconOf(application));
         }
     }
     menu->addSeparator();
-    menu->addAction(StringFromTable(1100, 4117), menu, [=] { VXWorkspace::openFilesWithSelectApp(items); })
-        ->setEnabled(first != items.end());
+    addEntry(menu, StringFromTable(1100, 4117), [=] {
+        VXWorkspace::openFilesWithSelectApp(items);
+    })->setEnabled(first != items.end());
 }

@@ -121,8 +121,28 @@ TEST_F(ItemCommands, LabelsAreSetAndTicked)
     for (int label = 0; label < 16; ++label)
         EXPECT_EQ(action(menu, "setLabel", label)->isChecked(), label == 0 || label == 3) << label;
     action(menu, "setLabel", 15)->trigger(); // for the menu's items, not the selection
-    EXPECT_EQ(disk.at("2.txt")->currentLabelIndex(), 15);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return disk.at("2.txt")->currentLabelIndex() == 15; }, 60'000));
     EXPECT_EQ(disk.at("Rome")->currentLabelIndex(), 3);
+}
+
+// Qt writes to a menu after its entry has answered, though it may be gone after a question.
+TEST_F(ItemCommands, ACommandRunsWhenItsMenuIsDoneAndNotAfterAnUpdate)
+{
+    const ItemRef item = disk.at("2.txt");
+    const auto choose = [&](int label) {
+        QMenu menu;
+        hub.prepareLabelsInItemMenu(&menu, {item});
+        action(menu, "setLabel", label)->trigger();
+    };
+    choose(4);
+    EXPECT_EQ(item->currentLabelIndex(), 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return item->currentLabelIndex() == 4; }, 60'000));
+
+    choose(5);
+    Notifications::center().post(
+        Notify::CatalogUpdated, VextalItem::itemWithCatalog(item->itemID())->token());
+    RunLoop::runFor(0.05);
+    EXPECT_EQ(item->currentLabelIndex(), 4);
 }
 
 TEST_F(ItemCommands, RenamingFollowsThePreferenceAndReachesHits)
