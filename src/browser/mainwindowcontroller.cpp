@@ -36,7 +36,7 @@ VXMainWindowController::VXMainWindowController()
     setWindowTitle("Tavrolind " TAVROLIND_VERSION);
     setAcceptDrops(true);
     resize(1280, 800);
-    restoreGeometry(QByteArray::fromHex(VXPrefsManager::singleton().getStringForKey(frameKey).toLatin1()));
+    restoreFrame();
 
     auto *libraryPane = new QWidget;
     (new QVBoxLayout(libraryPane))->setContentsMargins(0, 6, 0, 0);
@@ -101,6 +101,16 @@ void VXMainWindowController::observeProgram()
 void VXMainWindowController::enlargeWindowForScreen()
 {
     setGeometry(screen()->availableGeometry().adjusted(48, 40, -48, -24)); // the title bar comes on top
+}
+
+// It may have been left on a larger screen than the one there is now.
+void VXMainWindowController::restoreFrame()
+{
+    const QString frame = VXPrefsManager::singleton().getStringForKey(frameKey);
+    if (!restoreGeometry(QByteArray::fromHex(frame.toLatin1())) || windowState() != Qt::WindowNoState)
+        return;
+    if (size().boundedTo(screen()->availableVirtualSize()) != size())
+        enlargeWindowForScreen();
 }
 
 void VXMainWindowController::closeEvent(QCloseEvent *event)

@@ -61,6 +61,7 @@ private:
     void focusHasMoved();
     void showSourceSelection();
     void showInFolder(const ItemRef &item, const ItemRef &folder);
+    void restoreFrame();
     void saveState();
     void saveSelection();
     void restoreSelection();

@@ -9,6 +9,7 @@
 #include <QAccessible>
 #include <QClipboard>
 #include <QMenuBar>
+#include <QScreen>
 #include <QSlider>
 
 namespace {
@@ -216,6 +217,14 @@ TEST_F(MainWindow, ComesBackAsItWasLeft)
     EXPECT_EQ(window->size(), QSize(700, 500));
     EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
     EXPECT_FALSE(find<WindowPanes>()->isShown(WindowPanes::Inspector));
+}
+
+TEST_F(MainWindow, FitsAScreenThatIsSmallerThanTheLast)
+{
+    const QRect screen = window->screen()->availableGeometry();
+    window->resize(screen.width() - 50, screen.height() + 80);
+    window->close();
+    EXPECT_TRUE(screen.contains(VXMainWindowController().geometry()));
 }
 
 TEST_F(MainWindow, FindsWhileOneTypesAndLeavesTheKeysInTheField)
