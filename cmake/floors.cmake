@@ -26,4 +26,6 @@ function(floor name)
   endif()
   add_library(${name} STATIC ${sources})
   target_link_libraries(${name} PUBLIC tavrolind_options ${arg_LINK})
+  # Shared libraries never see our names: Poppler has a class Catalog too, and would call ours for its own.
+  target_link_options(${name} INTERFACE "LINKER:--exclude-libs,$<TARGET_FILE_NAME:${name}>")
 endfunction()
