@@ -38,9 +38,9 @@ TEST(DocumentFolder, EveryDocumentHasItsPictureSizeAndText)
         const char *media;
         const char *text;
     } cases[] = {
-        {"a.pdf", {96, 128}, "1 pages, 210 x 280 mm, PDF", "Some words."},
-        {"b.AI", {96, 128}, "1 pages, 210 x 280 mm, PDF", "Some words."},
-        {"c.ai", {128, 43}, "1 pages, 105 x 35 mm, PDF", ""},
+        {"a.pdf", {96, 128}, "1 page, 210 x 280 mm, PDF", "Some words."},
+        {"b.AI", {96, 128}, "1 page, 210 x 280 mm, PDF", "Some words."},
+        {"c.ai", {128, 43}, "1 page, 105 x 35 mm, PDF", ""},
         {"d.eps", {128, 43}, "105 x 35 mm, EPS", ""},
         {"e.rtf", {}, "", "written"},
         {"f.svg", {128, 43}, "", ""},
