@@ -75,21 +75,26 @@ quint64 sumOfLengths(const flexDynArray &store, const quint32 *first, const quin
     return sum;
 }
 
-// A million lookups, shared out between the threads.
+// A million lookups. Each thread takes a portion when it is ready: equal shares would time the slowest core.
 void lookUp(benchmark::State &state)
 {
+    constexpr quint32 portion = records / 200;
     const quint32 threads = quint32(state.range(0));
     state.SetLabel(threads == 1 ? "target: under 250 ms" : "target: a quarter of one thread's time");
     const std::vector<quint32> ids = shuffledIDs(2);
     flexDynArray store;
     memNewFlexFromChain(store, chain());
     for (auto _ : state) {
+        std::atomic<quint32> next = 0;
+        const auto work = [&] {
+            quint64 sum = 0;
+            for (quint32 first; (first = next.fetch_add(portion)) < records;)
+                sum += sumOfLengths(store, ids.data() + first, ids.data() + first + portion);
+            return sum;
+        };
         std::vector<std::future<quint64>> parts;
-        for (quint32 i = 0; i < threads; ++i) {
-            const quint32 *part = ids.data() + records / threads * i;
-            parts.push_back(std::async(std::launch::async,
-                [&store, part, threads] { return sumOfLengths(store, part, part + records / threads); }));
-        }
+        for (quint32 i = 0; i < threads; ++i)
+            parts.push_back(std::async(std::launch::async, work));
         for (auto &part : parts)
             benchmark::DoNotOptimize(part.get());
     }
