@@ -309,6 +309,7 @@ TEST_F(SourceList, CataloguesAndFoldersAreDraggedIntoFolders)
 
 TEST_F(SourceList, ADroppedFolderIsCataloguedThere)
 {
+    VXPrefsManager::singleton().prefSetBOOL(true, "noDeviceIDFile"); // the folder lies on a real volume
     const QTemporaryDir disk;
     QDir(disk.path()).mkpath("Holiday/Day 1");
     QMimeData data;
