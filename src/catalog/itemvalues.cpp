@@ -34,6 +34,15 @@ ItemValues mergeItemValues(const ItemValues &base, const ItemValues &mine, const
     return merged;
 }
 
+QByteArrayView fieldOfItem(const ItemData &data, quint32 item, quint32 field)
+{
+    quint64 length = 0;
+    const char *bytes = nullptr;
+    return memGetFlexDataInfo(data.fields, item, field, &length, &bytes) == 0
+        ? QByteArrayView(bytes, qsizetype(length))
+        : QByteArrayView();
+}
+
 QByteArray itemName(const ItemData &data, quint32 item)
 {
     quint64 length;

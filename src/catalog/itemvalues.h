@@ -13,6 +13,8 @@ inline int labelOf(const ItemRecord &record)
 {
     return int((record.flags & ItemFlag::Label) >> ItemFlag::LabelShift);
 }
+// Points into the data; null when the item has no such field.
+QByteArrayView fieldOfItem(const ItemData &data, quint32 item, quint32 field);
 QByteArray itemName(const ItemData &data, quint32 item); // as it is stored
 // Under which ID the blocks of an item that was moved lie; 0: under its own.
 quint32 blocksOfItem(const ItemData &data, quint32 item);

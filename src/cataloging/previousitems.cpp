@@ -1,18 +1,10 @@
 #include "cataloging/previousitems.h"
 
+#include "catalog/itemvalues.h"
 #include "core/ascii.h"
 #include "core/strings.h"
 
 #include <algorithm>
-
-static QByteArrayView valueOf(const ItemData &data, quint32 item, quint32 field)
-{
-    quint64 length = 0;
-    const char *bytes = nullptr;
-    return memGetFlexDataInfo(data.fields, item, field, &length, &bytes) == 0
-        ? QByteArrayView(bytes, qsizetype(length))
-        : QByteArrayView();
-}
 
 static bool isFolderOnDisk(const ItemRecord &item)
 {
@@ -56,16 +48,16 @@ PreviousItems::PreviousItems(const CatalogContents &contents)
 
 QByteArray PreviousItems::text(quint32 item, quint32 field) const
 {
-    const QByteArrayView stored = valueOf(m_data, item, field);
+    const QByteArrayView stored = fieldOfItem(m_data, item, field);
     return m_isUtf8 ? stored.toByteArray() : PMRStringFromMacRoman(stored).toUtf8();
 }
 
 QByteArrayView PreviousItems::diskName(const ItemRecord &item) const
 {
     const QByteArrayView before = item.flags & ItemFlag::RenamedInCatalog
-        ? valueOf(m_data, item.id, ItemField::NameOnDisk)
+        ? fieldOfItem(m_data, item.id, ItemField::NameOnDisk)
         : QByteArrayView();
-    return before.isEmpty() ? valueOf(m_data, item.id, ItemField::Name) : before;
+    return before.isEmpty() ? fieldOfItem(m_data, item.id, ItemField::Name) : before;
 }
 
 QByteArray PreviousItems::nameKey(const ItemRecord &item) const

@@ -2,18 +2,9 @@
 
 #include "catalog/itemvalues.h"
 
-static QByteArray previousValue(const ItemData &previous, quint32 item, quint32 field)
-{
-    quint64 length = 0;
-    const char *bytes = nullptr;
-    return memGetFlexDataInfo(previous.fields, item, field, &length, &bytes) == 0
-        ? QByteArray(bytes, qsizetype(length))
-        : QByteArray();
-}
-
 static bool takeOverMediaInfo(const ItemData &previous, quint32 item, ReaderResult &result)
 {
-    auto info = tmMediaInfo::decode(previousValue(previous, item, ItemField::MediaInfo));
+    auto info = tmMediaInfo::decode(fieldOfItem(previous, item, ItemField::MediaInfo).toByteArray());
     if (!info)
         return false;
     const quint16 type = info->tmmiType;
@@ -35,8 +26,8 @@ TakenOver catalogingQuickUpdate(
         return taken;
 
     for (const quint32 field : fields)
-        reading.result.add(field, previousValue(*previous, item, field));
-    const QByteArray details = previousValue(*previous, item, ItemField::Details);
+        reading.result.add(field, fieldOfItem(*previous, item, field).toByteArray());
+    const QByteArray details = fieldOfItem(*previous, item, ItemField::Details).toByteArray();
     if (!details.isEmpty()) {
         reading.result.details = ItemDetails::decode(details);
         reading.result.details.remove(ItemDetail::BlocksOfItem);
