@@ -13,12 +13,17 @@ endif()
 
 # floor(NAME [FOLDER folder] LINK libraries...): a library of every source file directly in its folder.
 function(floor name)
-  cmake_parse_arguments(arg "" "FOLDER" "LINK" ${ARGN})
+  cmake_parse_arguments(arg "" "FOLDER" "ROOMS;LINK" ${ARGN})
   if(NOT arg_FOLDER)
     set(arg_FOLDER ${name})
   endif()
   file(GLOB sources CONFIGURE_DEPENDS
     ${CMAKE_SOURCE_DIR}/src/${arg_FOLDER}/*.cpp ${CMAKE_SOURCE_DIR}/src/${arg_FOLDER}/*.h)
+  foreach(room ${arg_ROOMS})
+    file(GLOB files CONFIGURE_DEPENDS
+      ${CMAKE_SOURCE_DIR}/src/${arg_FOLDER}/${room}/*.cpp ${CMAKE_SOURCE_DIR}/src/${arg_FOLDER}/${room}/*.h)
+    list(APPEND sources ${files})
+  endforeach()
   if(NOT sources MATCHES "\\.cpp")
     add_library(${name} INTERFACE)
     target_link_libraries(${name} INTERFACE tavrolind_options ${arg_LINK})

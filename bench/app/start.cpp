@@ -2,10 +2,10 @@
 #include "app/appdelegate.h"
 #include "app/application.h"
 #include "browser/mainwindowcontroller.h"
-#include "catalog/catalogstorage.h"
-#include "catalog/database.h"
-#include "core/preferences.h"
-#include "core/strings.h"
+#include "catalog/database/database.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/preferences/preferences.h"
+#include "core/text/strings.h"
 
 #include <QDir>
 #include <QElapsedTimer>

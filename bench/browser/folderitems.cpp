@@ -1,9 +1,9 @@
 // Listing and sorting the items of one folder, in a catalogue of a million.
-#include "browser/itemsorting.h"
-#include "catalog/cataloglist.h"
-#include "catalog/database.h"
-#include "catalog/vextalitem.h"
-#include "core/runloop.h"
+#include "catalog/database/database.h"
+#include "catalog/items/itemsorting.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/cataloglist.h"
+#include "core/base/runloop.h"
 
 #include <QCoreApplication>
 #include <QTemporaryDir>

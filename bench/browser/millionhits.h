@@ -1,10 +1,10 @@
 #pragma once
 
-#include "catalog/catalogstorage.h"
-#include "catalog/database.h"
-#include "core/runloop.h"
+#include "catalog/database/database.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/runloop.h"
 #include "search/findengine.h"
-#include "search/founditems.h"
+#include "search/found/founditems.h"
 
 #include <QTemporaryDir>
 #include <random>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/preferences.h"
-#include "core/texts.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
 #include "platform/memory.h"
 
 #include <QApplication>

@@ -1,10 +1,10 @@
 // Sorting and filtering a million found items by themselves; views.cpp has the same up to the finished paint.
 #include "../timing.h"
-#include "browser/displayfilter.h"
-#include "browser/itemsorting.h"
+#include "browser/navigation/displayfilter.h"
+#include "catalog/items/itemsorting.h"
 #include "millionhits.h"
 #include "platform/memory.h"
-#include "search/founditem.h"
+#include "search/found/founditem.h"
 
 #include <QCoreApplication>
 #include <cstdio>

@@ -2,13 +2,13 @@
 // figures are the processor time that the main thread spends on one, and how many pictures were not yet there
 // when they came into sight. Try it with QT_SCALE_FACTOR=2 as well.
 #include "../../tests/browser/standinwindow.h"
-#include "browser/iconviewcontroller.h"
-#include "browser/navigationbar.h"
-#include "browser/thumbnailcache.h"
-#include "catalog/itemvalues.h"
-#include "catalog/vextalitem.h"
+#include "browser/navigation/navigationbar.h"
+#include "browser/views/iconviewcontroller.h"
+#include "catalog/contents/itemvalues.h"
+#include "catalog/items/vextalitem.h"
 #include "controls/iconview/iconview.h"
-#include "core/jpegdata.h"
+#include "controls/models/thumbnailcache.h"
+#include "core/formats/jpegdata.h"
 #include "millionhits.h"
 #include "screenless.h"
 

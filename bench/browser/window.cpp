@@ -1,9 +1,9 @@
 // The whole main window with a million items: from a search to its painted hits, and what people do next.
 #include "browser/mainwindowcontroller.h"
-#include "browser/viewstyles.h"
-#include "catalog/vextalitem.h"
-#include "controls/commands.h"
-#include "controls/viewcontrollerprotocol.h"
+#include "browser/views/viewstyles.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/commands.h"
+#include "controls/commands/viewcontrollerprotocol.h"
 #include "millionhits.h"
 #include "screenless.h"
 

@@ -1,12 +1,12 @@
 // A catalogue of a million items, with folders of 1,000 and of 100,000: listing, reading, editing and
 // sorting.
-#include "browser/itemsorting.h"
-#include "catalog/catalogstorage.h"
-#include "catalog/database.h"
-#include "catalog/itemedits.h"
-#include "catalog/itemreads.h"
-#include "catalog/vextalitem.h"
-#include "core/runloop.h"
+#include "catalog/database/database.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/itemreads.h"
+#include "catalog/items/itemsorting.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/runloop.h"
 
 #include <QCoreApplication>
 #include <QTemporaryDir>

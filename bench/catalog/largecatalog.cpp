@@ -1,8 +1,8 @@
 // A catalogue of a million items and 1 GB of thumbnails: loading it, changing it, and what it takes of
 // memory.
-#include "catalog/catalogstorage.h"
-#include "catalog/childrenindex.h"
-#include "core/fileengine.h"
+#include "catalog/contents/childrenindex.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/files/fileengine.h"
 
 #include <QFile>
 #include <QTemporaryDir>

@@ -1,8 +1,8 @@
 // Opening a database of 5,000 catalogues in 50 folders, until it says that it is loaded.
-#include "catalog/catalogstorage.h"
-#include "catalog/database.h"
-#include "catalog/quicklaunchcache.h"
-#include "core/strings.h"
+#include "catalog/database/database.h"
+#include "catalog/database/quicklaunchcache.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/text/strings.h"
 
 #include <QCoreApplication>
 #include <QDir>

@@ -1,12 +1,12 @@
 // A tree of a million files becomes a saved catalogue and is updated, beside the time that `find` takes to
 // print their sizes and dates. The tree is made once, in the folder that is named on the command line or as
 // "million" in the temporary folder, and stays there.
-#include "catalog/catalogstorage.h"
-#include "catalog/database.h"
+#include "catalog/database/database.h"
+#include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/preferences.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/preferences/preferences.h"
 #include "platform/childprocess.h"
 #include "platform/memory.h"
 

@@ -1,6 +1,6 @@
 // What lists and searches do with every name they hold.
-#include "core/strings.h"
-#include "core/stringutils.h"
+#include "core/text/strings.h"
+#include "core/text/stringutils.h"
 
 #include <algorithm>
 #include <benchmark/benchmark.h>

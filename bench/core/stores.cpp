@@ -1,4 +1,4 @@
-#include "core/flexstore.h"
+#include "core/stores/flexstore.h"
 
 #include <algorithm>
 #include <benchmark/benchmark.h>

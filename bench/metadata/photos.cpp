@@ -1,6 +1,6 @@
 // Thumbnails and all metadata of a folder of photos, as cataloguing reads them, beside a program that makes
 // only the thumbnails with the same number of processes as there are cores.
-#include "metadata/readerworkers.h"
+#include "metadata/readers/readerworkers.h"
 #include "platform/childprocess.h"
 
 #include <QDir>

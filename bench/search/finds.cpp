@@ -1,17 +1,17 @@
 // Searches of a million items in 20 catalogues, from the call until the search is done: once of items that
 // have nothing but a name, once of photos with 400 bytes of text each. A figure is the best of a few runs.
 #include "../timing.h"
-#include "catalog/catalogstorage.h"
-#include "catalog/database.h"
-#include "catalog/exifrecord.h"
-#include "catalog/iptcrecord.h"
-#include "catalog/mediainfo.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/runloop.h"
+#include "catalog/database/database.h"
+#include "catalog/media/mediainfo.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "platform/childprocess.h"
 #include "search/findengine.h"
-#include "search/founditems.h"
+#include "search/found/founditems.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>

@@ -2,7 +2,7 @@
 
 #include "app/outsiderequests.h"
 #include "app/singleinstance.h"
-#include "catalog/itemref.h"
+#include "catalog/items/itemref.h"
 
 #include <memory>
 

@@ -1,8 +1,8 @@
 #include "app/application.h"
 
-#include "core/log.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "platform/callstack.h"
 
 static void exceptionHandler(const QString &what)

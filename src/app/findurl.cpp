@@ -1,8 +1,8 @@
 #include "app/findurl.h"
 
-#include "core/conversions.h"
-#include "core/datescanner.h"
-#include "core/strings.h"
+#include "core/text/strings.h"
+#include "core/values/conversions.h"
+#include "core/values/datescanner.h"
 
 #include <QUrl>
 #include <cmath>

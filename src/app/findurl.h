@@ -2,7 +2,7 @@
 
 #include "browser/quickfindquery.h"
 #include "online/placelookup.h"
-#include "search/findquery.h"
+#include "search/query/findquery.h"
 
 #include <variant>
 

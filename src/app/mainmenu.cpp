@@ -1,8 +1,8 @@
 #include "app/mainmenu.h"
 
 #include "app/scriptsmenu.h"
-#include "controls/commands.h"
-#include "core/texts.h"
+#include "controls/commands/commands.h"
+#include "core/text/texts.h"
 
 #include <QApplication>
 #include <QDialog>

@@ -2,8 +2,8 @@
 
 #include <QMenuBar>
 
-// The one menu bar of the program. Its items name commands (controls/commands.h), and their shortcuts work in
-// every window that is no dialog.
+// The one menu bar of the program. Its items name commands (controls/commands/commands.h), and their
+// shortcuts work in every window that is no dialog.
 class MainMenu : public QMenuBar {
 public:
     explicit MainMenu(QWidget *parent = nullptr);

@@ -1,12 +1,12 @@
 #include "app/outsiderequests.h"
 
 #include "browser/mainwindowcontroller.h"
-#include "core/alerts.h"
-#include "core/fileengine.h"
-#include "core/format.h"
-#include "core/texts.h"
+#include "core/base/format.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/text/texts.h"
 #include "importers/importmanager.h"
-#include "inspector/vextaldelegate.h"
+#include "inspector/commands/vextaldelegate.h"
 
 #include <QDir>
 #include <QUrl>

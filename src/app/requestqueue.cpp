@@ -1,7 +1,7 @@
 #include "app/requestqueue.h"
 
-#include "catalog/database.h"
-#include "core/runloop.h"
+#include "catalog/database/database.h"
+#include "core/base/runloop.h"
 #include "search/findengine.h"
 
 #include <QScopeGuard>

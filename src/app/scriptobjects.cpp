@@ -1,12 +1,12 @@
 #include "app/scriptobjects.h"
 
-#include "catalog/catalogdata.h"
-#include "catalog/cataloglist.h"
-#include "catalog/cataloglookups.h"
-#include "catalog/itemgetters.h"
-#include "catalog/vextalitem.h"
-#include "core/results.h"
-#include "search/founditems.h"
+#include "catalog/items/itemgetters.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/storage/cataloglist.h"
+#include "core/base/results.h"
+#include "search/found/founditems.h"
 
 #include <QRegularExpression>
 

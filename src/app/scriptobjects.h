@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/itemref.h"
+#include "catalog/items/itemref.h"
 
 #include <QStringList>
 #include <QVariant>

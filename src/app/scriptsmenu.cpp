@@ -1,12 +1,12 @@
 #include "app/scriptsmenu.h"
 
-#include "core/alerts.h"
-#include "core/fileengine.h"
-#include "core/format.h"
-#include "core/log.h"
-#include "core/preferences.h"
-#include "core/stringutils.h"
-#include "core/texts.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+#include "core/text/stringutils.h"
+#include "core/text/texts.h"
 #include "platform/desktop.h"
 
 #include <QDir>

@@ -1,7 +1,7 @@
 #include "app/singleinstance.h"
 
 #include "app/busobject.h"
-#include "core/log.h"
+#include "core/base/log.h"
 #include "platform/bus.h"
 
 #include <QDBusConnectionInterface>

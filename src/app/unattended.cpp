@@ -3,8 +3,8 @@
 #include "app/mainmenu.h"
 #include "app/scripting.h"
 #include "browser/mainwindowcontroller.h"
-#include "core/alerts.h"
-#include "core/log.h"
+#include "core/base/log.h"
+#include "core/feedback/alerts.h"
 
 #include <QEventLoop>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "browser/itemwindowcontroller.h"
+#include "browser/itemwindow/itemwindowcontroller.h"
 #include "browser/quickfindquery.h"
 
 class QuickFindField;

@@ -1,18 +1,18 @@
 // Searches and their hits, which become the root of the main window.
-#include "browser/itemviewcontroller.h"
+#include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/quickfindfield.h"
-#include "browser/sourceviewcontroller.h"
-#include "browser/windowbars.h"
-#include "catalog/vextalitem.h"
-#include "controls/commands.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/texts.h"
+#include "browser/sourcelist/sourceviewcontroller.h"
+#include "browser/views/itemviewcontroller.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/commands.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/text/texts.h"
 #include "search/findengine.h"
-#include "search/findqueryxml.h"
 #include "search/findsource.h"
-#include "search/founditems.h"
+#include "search/found/founditems.h"
+#include "search/query/findqueryxml.h"
 
 static std::vector<quint32> selectedCatalogs()
 {

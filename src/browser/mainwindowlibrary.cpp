@@ -1,15 +1,15 @@
 // The source list, and how it and the item view share the root and the focus.
-#include "browser/itemviewcontroller.h"
+#include "browser/itemwindow/windowpanes.h"
 #include "browser/mainwindowcontroller.h"
-#include "browser/sourceviewcontroller.h"
-#include "browser/windowpanes.h"
-#include "catalog/database.h"
-#include "catalog/vextalitem.h"
-#include "controls/commands.h"
-#include "core/preferences.h"
-#include "core/texts.h"
+#include "browser/sourcelist/sourceviewcontroller.h"
+#include "browser/views/itemviewcontroller.h"
+#include "catalog/database/database.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/commands.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+#include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
-#include "inspector/vextaldelegate.h"
 
 #include <QAbstractButton>
 #include <QAbstractScrollArea>

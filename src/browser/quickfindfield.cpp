@@ -1,8 +1,8 @@
 #include "browser/quickfindfield.h"
 
-#include "core/format.h"
-#include "core/preferences.h"
-#include "core/texts.h"
+#include "core/base/format.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
 
 #include <QActionGroup>
 #include <QMenu>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "browser/quickfindquery.h"
-#include "controls/searchfield.h"
+#include "controls/widgets/searchfield.h"
 
 #include <QTimer>
 

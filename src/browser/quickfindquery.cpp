@@ -1,6 +1,6 @@
 #include "browser/quickfindquery.h"
 
-#include "core/stringutils.h"
+#include "core/text/stringutils.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "search/findquery.h"
+#include "search/query/findquery.h"
 
 // What a quick find looks for. Preferences hold these numbers.
 enum class QuickFindKind { Everything = 13000, Photos, Movies, Songs, AllMedia };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cataloging/settings.h"
+#include "cataloging/request/settings.h"
 
 // From a volume or folder to a catalogue of the database. A request is checked on the main thread, where all
 // of these are called, and then runs on a thread of its own, beside other runs and everything else.

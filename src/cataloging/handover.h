@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cataloging/scan.h"
+#include "cataloging/walk/scan.h"
 
 // What a run has found goes into the database, and the rest of the program is told. Main thread; events are
 // handled while a long save goes on.

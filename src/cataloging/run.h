@@ -1,8 +1,8 @@
 #pragma once
 
-#include "catalog/catalogstorage.h"
+#include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.h"
-#include "cataloging/scan.h"
+#include "cataloging/walk/scan.h"
 #include "platform/desktop.h"
 
 #include <future>

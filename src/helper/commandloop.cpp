@@ -1,8 +1,8 @@
 #include "helper/commandloop.h"
 
-#include "core/bytes.h"
-#include "core/fileengine.h"
-#include "core/results.h"
+#include "core/base/bytes.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
 #include "platform/memory.h"
 
 #include <QCoreApplication>

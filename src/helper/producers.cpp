@@ -1,7 +1,7 @@
 #include "helper/producers.h"
 
-#include "core/bytes.h"
-#include "core/checksum.h"
+#include "core/base/bytes.h"
+#include "core/files/checksum.h"
 #include "helper/documents/documentpicture.h"
 #include "helper/documents/documenttext.h"
 #include "helper/documents/epsproducer.h"

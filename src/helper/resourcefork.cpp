@@ -1,6 +1,6 @@
 #include "helper/resourcefork.h"
 
-#include "core/bytes.h"
+#include "core/base/bytes.h"
 
 static constexpr quint32 lowest24Bits = 0xFFFFFF;
 

@@ -1,7 +1,7 @@
 #include "helper/sounddesigner.h"
 
-#include "core/fileengine.h"
-#include "core/strings.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
 #include "helper/resourcefork.h"
 #include "platform/attributes.h"
 

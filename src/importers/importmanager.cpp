@@ -1,13 +1,13 @@
 #include "importers/importmanager.h"
 
-#include "catalog/database.h"
+#include "catalog/database/database.h"
 #include "cataloging/cataloging.h"
-#include "core/alerts.h"
-#include "core/format.h"
-#include "core/modalprogress.h"
-#include "core/preferences.h"
-#include "core/texts.h"
-#include "core/workspace.h"
+#include "core/base/format.h"
+#include "core/desktop/workspace.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/modalprogress.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
 
 #include <QFileInfo>
 

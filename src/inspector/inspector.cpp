@@ -1,16 +1,16 @@
 #include "inspector/inspector.h"
 
-#include "catalog/snapshot.h"
-#include "catalog/vextalitem.h"
-#include "core/format.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/runloop.h"
-#include "core/textformats.h"
-#include "core/texts.h"
-#include "core/userdefaults.h"
-#include "inspector/descriptions.h"
-#include "inspector/inspectorcommands.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/snapshot.h"
+#include "core/base/format.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/preferences/userdefaults.h"
+#include "core/text/textformats.h"
+#include "core/text/texts.h"
+#include "inspector/sections/descriptions.h"
+#include "inspector/sections/sectionactions.h"
 
 using Tag = VXInspectorFieldTag;
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "catalog/itemref.h"
-#include "catalog/token.h"
-#include "controls/windowcontrollerprotocol.h"
-#include "inspector/foldercounter.h"
+#include "catalog/items/itemref.h"
+#include "catalog/storage/token.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "inspector/sections/foldercounter.h"
 #include "inspector/sectionstack.h"
 
 #include <functional>

@@ -1,10 +1,10 @@
 #include "inspector/previewview.h"
 
-#include "controls/appearance.h"
-#include "controls/itempainting.h"
-#include "controls/tintedicon.h"
-#include "core/imagedata.h"
-#include "core/jpegdata.h"
+#include "controls/look/appearance.h"
+#include "controls/look/itempainting.h"
+#include "controls/look/tintedicon.h"
+#include "core/formats/imagedata.h"
+#include "core/formats/jpegdata.h"
 
 #include <QBuffer>
 #include <QImageReader>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "inspector/latestjob.h"
+#include "core/base/latestjob.h"
 
 #include <QImage>
 #include <QWidget>

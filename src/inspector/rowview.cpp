@@ -1,12 +1,12 @@
 #include "inspector/rowview.h"
 
-#include "controls/appearance.h"
-#include "controls/itempainting.h"
-#include "core/format.h"
-#include "core/texts.h"
-#include "inspector/preferencecheckbox.h"
+#include "controls/look/appearance.h"
+#include "controls/look/itempainting.h"
+#include "controls/widgets/preferencecheckbox.h"
+#include "controls/widgets/valuefield.h"
+#include "core/base/format.h"
+#include "core/text/texts.h"
 #include "inspector/previewview.h"
-#include "inspector/valuefield.h"
 
 #include <QLabel>
 #include <QPainter>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "inspector/inspectorrows.h"
+#include "inspector/sections/inspectorrows.h"
 
 #include <QWidget>
 

@@ -1,9 +1,9 @@
 #include "inspector/sectionstack.h"
 
-#include "controls/colorscroller.h"
-#include "controls/sectionview.h"
-#include "inspector/inspectorcommands.h"
+#include "controls/look/colorscroller.h"
+#include "controls/widgets/sectionview.h"
 #include "inspector/rowview.h"
+#include "inspector/sections/sectionactions.h"
 
 #include <QEvent>
 #include <QLabel>

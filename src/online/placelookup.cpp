@@ -1,9 +1,9 @@
 #include "online/placelookup.h"
 
-#include "core/log.h"
-#include "core/preferences.h"
-#include "core/strings.h"
-#include "core/stringutils.h"
+#include "core/base/log.h"
+#include "core/preferences/preferences.h"
+#include "core/text/strings.h"
+#include "core/text/stringutils.h"
 
 #include <QNetworkAccessManager>
 #include <QNetworkReply>

@@ -69,8 +69,8 @@ QList<Mount> currentMounts()
     // Containers mount single files such as /etc/hosts.
     mounts.removeIf([](const Mount &mount) {
         struct stat status;
-        return mount.source.startsWith("/dev/")
-            && stat(mount.path.constData(), &status) == 0 && !S_ISDIR(status.st_mode);
+        return mount.source.startsWith("/dev/") && stat(mount.path.constData(), &status) == 0
+            && !S_ISDIR(status.st_mode);
     });
     return mounts;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "catalog/token.h"
-#include "search/findquery.h"
+#include "catalog/storage/token.h"
+#include "search/query/findquery.h"
 
 #include <functional>
 #include <vector>
@@ -39,6 +39,6 @@ private:
 // What the engine asks of the windows above it.
 struct FindServices {
     std::function<std::vector<pmrToken>()> selection = [] { return std::vector<pmrToken>(); };
-    std::function<void()> playShortSound = [] { }; // when the newest search has ended
+    std::function<void()> playShortSound = [] {}; // when the newest search has ended
 };
 FindServices &findServices();

@@ -1,7 +1,7 @@
 #include "search/findrun.h"
 
-#include "core/format.h"
-#include "core/log.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
 
 #include <algorithm>
 

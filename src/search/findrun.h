@@ -1,8 +1,8 @@
 #pragma once
 
-#include "catalog/catalogstorage.h"
-#include "search/findtest.h"
-#include "search/foundpart.h"
+#include "catalog/storage/catalogstorage.h"
+#include "search/found/foundpart.h"
+#include "search/matchers/conditions.h"
 
 #include <atomic>
 #include <condition_variable>

@@ -1,7 +1,7 @@
 #include "search/findsource.h"
 
-#include "catalog/catalogfolders.h"
-#include "search/founditems.h"
+#include "catalog/storage/catalogfolders.h"
+#include "search/found/founditems.h"
 
 #include <QSet>
 

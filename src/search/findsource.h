@@ -1,7 +1,7 @@
 #pragma once
 
-#include "catalog/token.h"
-#include "search/findcodes.h"
+#include "catalog/storage/token.h"
+#include "search/query/findcodes.h"
 
 #include <vector>
 

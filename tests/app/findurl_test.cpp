@@ -1,6 +1,6 @@
 #include "app/findurl.h"
 
-#include "search/findqueryxml.h"
+#include "search/query/findqueryxml.h"
 
 #include <gtest/gtest.h>
 

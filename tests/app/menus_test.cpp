@@ -2,11 +2,11 @@
 #include "app/mainmenu.h"
 #include "app/scriptsmenu.h"
 #include "browser/mainwindowcontroller.h"
-#include "controls/commands.h"
-#include "core/alerts.h"
-#include "core/fileengine.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
+#include "controls/commands/commands.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
 #include "session.h"
 
 #include <QDir>

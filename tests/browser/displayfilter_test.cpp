@@ -1,8 +1,8 @@
-#include "browser/displayfilter.h"
+#include "browser/navigation/displayfilter.h"
 
-#include "catalog/exifvalues.h"
-#include "catalog/iptcrecord.h"
-#include "catalog/mediainfo.h"
+#include "catalog/media/mediainfo.h"
+#include "catalog/records/exifvalues.h"
+#include "catalog/records/iptcrecord.h"
 #include "catalog/samplelibrary.h"
 
 #include <gtest/gtest.h>

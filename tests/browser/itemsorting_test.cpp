@@ -1,9 +1,9 @@
-#include "browser/itemsorting.h"
+#include "catalog/items/itemsorting.h"
 
-#include "catalog/exifrecord.h"
-#include "catalog/iptcrecord.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
 #include "catalog/samplelibrary.h"
-#include "core/preferences.h"
+#include "core/preferences/preferences.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -66,7 +66,8 @@ TEST(ItemSorting, LongListsComeOutAsOnOneCore)
         ItemList expected = all;
         std::ranges::stable_sort(
             expected, [&](const ItemRef &a, const ItemRef &b) { return compareItems(*a, *b, order) < 0; });
-        // The first part is sorted in three, five and eight runs; few are put in their places, many are sorted.
+        // The first part is sorted in three, five and eight runs; few are put in their places, many are
+        // sorted.
         for (const qsizetype first : {6200, 10'300, 16'900, 17'000}) {
             ItemList items = all.first(first);
             sortItems(items, order);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "browser/itemmodel.h"
-#include "catalog/vextalitem.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/models/itemmodel.h"
 
 #include <QAbstractItemModelTester>
 #include <map>

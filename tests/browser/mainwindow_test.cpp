@@ -1,9 +1,9 @@
-#include "browser/windowpanes.h"
-#include "catalog/announce.h"
-#include "catalog/itemedits.h"
-#include "controls/commands.h"
-#include "core/alerts.h"
-#include "core/notifications.h"
+#include "browser/itemwindow/windowpanes.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/storage/announce.h"
+#include "controls/commands/commands.h"
+#include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
 #include "mainwindowfixture.h"
 
 #include <QAccessible>

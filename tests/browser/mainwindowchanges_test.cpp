@@ -1,9 +1,9 @@
-#include "catalog/announce.h"
-#include "catalog/itemedits.h"
-#include "controls/commands.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/storage/announce.h"
+#include "controls/commands/commands.h"
 #include "controls/iconview/iconview.h"
-#include "core/notifications.h"
-#include "core/undo.h"
+#include "core/base/notifications.h"
+#include "core/base/undo.h"
 #include "mainwindowfixture.h"
 
 namespace {

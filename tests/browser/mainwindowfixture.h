@@ -1,15 +1,15 @@
 #pragma once
 
-#include "browser/contentpane.h"
+#include "browser/itemwindow/contentpane.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/quickfindfield.h"
-#include "browser/sourceviewcontroller.h"
+#include "browser/sourcelist/sourceviewcontroller.h"
 #include "catalog/samplelibrary.h"
-#include "controls/colorbutton.h"
-#include "core/preferences.h"
-#include "core/runloop.h"
+#include "controls/widgets/colorbutton.h"
+#include "core/base/runloop.h"
+#include "core/preferences/preferences.h"
 #include "search/findengine.h"
-#include "search/founditems.h"
+#include "search/found/founditems.h"
 
 #include <QTest>
 #include <gtest/gtest.h>

@@ -1,13 +1,13 @@
-#include "browser/navigationbar.h"
+#include "browser/navigation/navigationbar.h"
 
-#include "browser/sortcontrols.h"
-#include "catalog/itemgetters.h"
+#include "browser/navigation/sortcontrols.h"
+#include "catalog/items/itemgetters.h"
 #include "catalog/samplelibrary.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/preferences.h"
-#include "core/runloop.h"
-#include "search/founditems.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/preferences/preferences.h"
+#include "search/found/founditems.h"
 #include "standinwindow.h"
 
 #include <QApplication>

@@ -1,6 +1,6 @@
-#include "controls/browserview.h"
-#include "controls/inlineeditor.h"
-#include "controls/tableview.h"
+#include "controls/lists/columnbrowser.h"
+#include "controls/lists/tableview.h"
+#include "controls/widgets/inlineeditor.h"
 #include "madeuptree.h"
 
 #include <QApplication>

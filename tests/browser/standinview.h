@@ -1,7 +1,7 @@
 #pragma once
 
-#include "browser/itemviewcontroller.h"
-#include "catalog/vextalitem.h"
+#include "browser/views/itemviewcontroller.h"
+#include "catalog/items/vextalitem.h"
 
 #include <QWidget>
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "controls/viewcontrollerprotocol.h"
-#include "controls/windowcontrollerprotocol.h"
+#include "controls/commands/viewcontrollerprotocol.h"
+#include "controls/commands/windowcontrollerprotocol.h"
 
 #include <QVBoxLayout>
 #include <QWidget>

@@ -1,4 +1,4 @@
-#include "browser/tableprinting.h"
+#include "controls/dialogs/tableprinting.h"
 
 #include <QPrinter>
 #include <QTemporaryDir>

@@ -1,7 +1,7 @@
-#include "browser/thumbnailcache.h"
-#include "catalog/vextalitem.h"
-#include "core/jpegdata.h"
-#include "core/runloop.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/models/thumbnailcache.h"
+#include "core/base/runloop.h"
+#include "core/formats/jpegdata.h"
 
 #include <QSemaphore>
 #include <QTest>
@@ -25,7 +25,10 @@ public:
         , m_film(film)
     {
     }
-    ItemRef copyWithParent(const ItemRef &) const override { return std::make_shared<Photo>(itemID(), m_film); }
+    ItemRef copyWithParent(const ItemRef &) const override
+    {
+        return std::make_shared<Photo>(itemID(), m_film);
+    }
     QByteArray photoThumbnailData() const override
     {
         QImage image(300, 200, QImage::Format_RGB32);

@@ -1,5 +1,5 @@
-#include "browser/windowpanes.h"
-#include "core/preferences.h"
+#include "browser/itemwindow/windowpanes.h"
+#include "core/preferences/preferences.h"
 
 #include <QTest>
 #include <gtest/gtest.h>

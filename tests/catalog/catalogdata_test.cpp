@@ -1,11 +1,11 @@
-#include "catalog/catalogdata.h"
+#include "catalog/library/catalogdata.h"
 
-#include "catalog/cataloglookups.h"
-#include "catalog/itemedits.h"
-#include "catalog/statistics.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/textformats.h"
+#include "catalog/contents/statistics.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/library/cataloglookups.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/text/textformats.h"
 #include "samplelibrary.h"
 
 #include <QTest>

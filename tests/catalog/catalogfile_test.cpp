@@ -1,9 +1,9 @@
 #include "samplecatalog.h"
 
-#include "catalog/catalogfile.h"
-#include "catalog/catalogfolders.h"
-#include "core/bytes.h"
-#include "core/fileengine.h"
+#include "catalog/fileformat/catalogfile.h"
+#include "catalog/storage/catalogfolders.h"
+#include "core/base/bytes.h"
+#include "core/files/fileengine.h"
 
 #include <gtest/gtest.h>
 

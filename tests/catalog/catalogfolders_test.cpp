@@ -1,8 +1,8 @@
 #include "arrangeddatabase.h"
 
-#include "catalog/folderdata.h"
-#include "catalog/folderinformation.h"
-#include "core/fileengine.h"
+#include "catalog/library/folderdata.h"
+#include "catalog/library/folderinformation.h"
+#include "core/files/fileengine.h"
 
 using testing::ElementsAre;
 

@@ -1,9 +1,9 @@
 #include "arrangeddatabase.h"
 
-#include "catalog/catalogdata.h"
-#include "catalog/services.h"
-#include "core/bytes.h"
-#include "core/fileengine.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/storage/services.h"
+#include "core/base/bytes.h"
+#include "core/files/fileengine.h"
 #include "support/faultydisk.h"
 #include "support/volumetable.h"
 

@@ -1,7 +1,7 @@
 #include "samplecatalog.h"
 
-#include "catalog/catalogfolders.h"
-#include "core/fileengine.h"
+#include "catalog/storage/catalogfolders.h"
+#include "core/files/fileengine.h"
 #include "platform/filelayer.h"
 
 #include <QFile>

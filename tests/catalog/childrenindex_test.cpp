@@ -1,6 +1,6 @@
-#include "catalog/childrenindex.h"
+#include "catalog/contents/childrenindex.h"
 
-#include "catalog/itemrecord.h"
+#include "catalog/records/itemrecord.h"
 
 #include <gtest/gtest.h>
 

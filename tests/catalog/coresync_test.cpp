@@ -1,10 +1,10 @@
-#include "catalog/cataloglookups.h"
-#include "catalog/coresync.h"
-#include "catalog/folderdata.h"
-#include "catalog/folderinformation.h"
-#include "catalog/services.h"
-#include "core/fileengine.h"
-#include "core/runloop.h"
+#include "catalog/database/coresync.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderdata.h"
+#include "catalog/library/folderinformation.h"
+#include "catalog/storage/services.h"
+#include "core/base/runloop.h"
+#include "core/files/fileengine.h"
 #include "testdatabase.h"
 
 #include <QDir>

@@ -1,7 +1,7 @@
 #include "samplecatalog.h"
 #include "unreliabledisk.h"
 
-#include "core/fileengine.h"
+#include "core/files/fileengine.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -1,5 +1,5 @@
-#include "catalog/exifrecord.h"
-#include "catalog/exifvalues.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/exifvalues.h"
 #include "support/fuzz.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "catalog/filekinds.h"
+#include "catalog/media/filekinds.h"
 
 #include <gtest/gtest.h>
 

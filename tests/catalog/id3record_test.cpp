@@ -1,4 +1,4 @@
-#include "catalog/id3record.h"
+#include "catalog/records/id3record.h"
 
 #include <gtest/gtest.h>
 

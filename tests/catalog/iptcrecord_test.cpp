@@ -1,5 +1,5 @@
-#include "catalog/iptcrecord.h"
-#include "core/preferences.h"
+#include "catalog/records/iptcrecord.h"
+#include "core/preferences/preferences.h"
 #include "support/fuzz.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "catalog/itemdetails.h"
-#include "core/results.h"
+#include "catalog/records/itemdetails.h"
+#include "core/base/results.h"
 #include "support/fuzz.h"
 
 #include <gtest/gtest.h>

@@ -1,12 +1,12 @@
-#include "catalog/itemedits.h"
+#include "catalog/entries/itemedits.h"
 
-#include "catalog/catalogdata.h"
-#include "catalog/iptcrecord.h"
-#include "catalog/itemlookups.h"
-#include "catalog/itemreads.h"
-#include "catalog/metadataedits.h"
-#include "catalog/statistics.h"
-#include "core/fileengine.h"
+#include "catalog/contents/statistics.h"
+#include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itemreads.h"
+#include "catalog/entries/metadataedits.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/records/iptcrecord.h"
+#include "core/files/fileengine.h"
 #include "samplevolume.h"
 
 #include <gmock/gmock.h>

@@ -1,10 +1,10 @@
-#include "catalog/catalogdata.h"
-#include "catalog/exifrecord.h"
-#include "catalog/id3record.h"
-#include "catalog/iptcrecord.h"
-#include "catalog/itemgetters.h"
-#include "catalog/mediatexts.h"
-#include "catalog/services.h"
+#include "catalog/items/itemgetters.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/media/mediatexts.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/id3record.h"
+#include "catalog/records/iptcrecord.h"
+#include "catalog/storage/services.h"
 #include "samplelibrary.h"
 
 #include <future>

@@ -1,13 +1,13 @@
-#include "catalog/itemreads.h"
+#include "catalog/entries/itemreads.h"
 
-#include "catalog/catalogdata.h"
-#include "catalog/itemeditor.h"
-#include "catalog/itemedits.h"
-#include "catalog/itemlookups.h"
-#include "catalog/itempaths.h"
-#include "catalog/mediainfo.h"
-#include "core/bytes.h"
-#include "core/texts.h"
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itempaths.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/media/mediainfo.h"
+#include "core/base/bytes.h"
+#include "core/text/texts.h"
 #include "samplevolume.h"
 
 #include <QDir>

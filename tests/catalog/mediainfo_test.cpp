@@ -1,6 +1,6 @@
-#include "catalog/mediainfo.h"
+#include "catalog/media/mediainfo.h"
 
-#include "catalog/catalog.h"
+#include "catalog/storage/catalog.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "catalog/codecnames.h"
-#include "catalog/mediatexts.h"
+#include "catalog/media/codecnames.h"
+#include "catalog/media/mediatexts.h"
 
 #include <gtest/gtest.h>
 

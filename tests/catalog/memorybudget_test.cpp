@@ -1,6 +1,6 @@
 #include "samplecatalog.h"
 
-#include "catalog/memorybudget.h"
+#include "catalog/storage/memorybudget.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 #include "samplecatalog.h"
 
-#include "catalog/exifrecord.h"
-#include "catalog/iptcrecord.h"
-#include "catalog/itemdetails.h"
-#include "catalog/itemvalues.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
+#include "catalog/contents/itemvalues.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
+#include "catalog/records/itemdetails.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 
 #include <QTest>
 #include <cerrno>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/catalogstorage.h"
+#include "catalog/storage/catalogstorage.h"
 
 #include <QTemporaryDir>
 

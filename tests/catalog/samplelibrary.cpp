@@ -1,6 +1,6 @@
 #include "samplelibrary.h"
 
-#include "catalog/folderdata.h"
+#include "catalog/library/folderdata.h"
 
 ItemRef SampleLibrary::add(const QString &name, const std::vector<SampleFile> &files, const ItemRef &folder,
     const std::function<void(NewCatalog &)> &prepare) const

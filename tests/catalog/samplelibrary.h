@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/vextalitem.h"
+#include "catalog/items/vextalitem.h"
 #include "testdatabase.h"
 
 // An open database whose catalogues are made of paths and asked through items.

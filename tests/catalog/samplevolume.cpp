@@ -1,9 +1,9 @@
 #include "samplevolume.h"
 
-#include "catalog/itemeditor.h"
-#include "catalog/itemlookups.h"
-#include "catalog/itempaths.h"
-#include "core/bytes.h"
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itempaths.h"
+#include "core/base/bytes.h"
 
 #include <QDirIterator>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "catalog/services.h"
-#include "core/alerts.h"
+#include "catalog/storage/services.h"
+#include "core/feedback/alerts.h"
 #include "samplelibrary.h"
 
 // A folder of real files that stands for a volume, and its catalogue "Disk" with true sizes and counts. Every

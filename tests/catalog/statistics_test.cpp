@@ -1,4 +1,4 @@
-#include "catalog/statistics.h"
+#include "catalog/contents/statistics.h"
 
 #include <gtest/gtest.h>
 

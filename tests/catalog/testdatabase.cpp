@@ -1,11 +1,11 @@
 #include "testdatabase.h"
 
-#include "catalog/coresync.h"
-#include "catalog/quicklaunchcache.h"
-#include "catalog/token.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/runloop.h"
+#include "catalog/database/coresync.h"
+#include "catalog/database/quicklaunchcache.h"
+#include "catalog/storage/token.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
 
 #include <QDir>
 #include <QThreadPool>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "catalog/catalogfolders.h"
-#include "catalog/database.h"
+#include "catalog/database/database.h"
+#include "catalog/storage/catalogfolders.h"
 #include "samplecatalog.h"
 
 // A small database folder, and the program that has it open. Meanwhile anything can be done to its files.

@@ -1,7 +1,7 @@
 #include "samplecatalog.h"
 
-#include "catalog/childrenindex.h"
-#include "catalog/itemvalues.h"
+#include "catalog/contents/childrenindex.h"
+#include "catalog/contents/itemvalues.h"
 
 #include <gtest/gtest.h>
 #include <thread>

@@ -1,6 +1,6 @@
 #include "unreliabledisk.h"
 
-#include "core/fileengine.h"
+#include "core/files/fileengine.h"
 #include "platform/files.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
-#include "catalog/catalogdata.h"
-#include "catalog/services.h"
-#include "core/preferences.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/storage/services.h"
+#include "core/preferences/preferences.h"
 #include "samplelibrary.h"
 
 #include <QDir>

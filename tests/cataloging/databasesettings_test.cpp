@@ -1,5 +1,5 @@
-#include "cataloging/databasesettings.h"
-#include "core/propertylist.h"
+#include "cataloging/request/databasesettings.h"
+#include "core/formats/propertylist.h"
 
 #include <QFile>
 #include <QTemporaryDir>

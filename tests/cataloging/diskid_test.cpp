@@ -1,6 +1,6 @@
-#include "cataloging/diskid.h"
+#include "cataloging/volumes/diskid.h"
 
-#include "core/preferences.h"
+#include "core/preferences/preferences.h"
 #include "support/faultydisk.h"
 
 #include <QDir>

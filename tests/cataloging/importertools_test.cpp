@@ -1,6 +1,6 @@
-#include "cataloging/importertools.h"
+#include "cataloging/request/importertools.h"
 
-#include "core/strings.h"
+#include "core/text/strings.h"
 
 #include <QBuffer>
 #include <QImageReader>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/cataloglist.h"
+#include "catalog/storage/cataloglist.h"
 
 // A catalogue of the database while it lives.
 class ListedCatalog {

@@ -1,8 +1,8 @@
-#include "cataloging/mountcache.h"
+#include "cataloging/volumes/mountcache.h"
 
-#include "cataloging/diskid.h"
 #include "cataloging/listedcatalog.h"
-#include "core/dates.h"
+#include "cataloging/volumes/diskid.h"
+#include "core/values/dates.h"
 #include "support/volumetable.h"
 
 #include <QDateTime>

@@ -1,9 +1,9 @@
 #include "workbench/workbench.h"
 
-#include "cataloging/folderwalk.h"
-#include "cataloging/importertools.h"
-#include "cataloging/previousversion.h"
-#include "core/multiprogress.h"
+#include "cataloging/request/importertools.h"
+#include "cataloging/update/previousversion.h"
+#include "cataloging/walk/folderwalk.h"
+#include "core/feedback/multiprogress.h"
 
 #include <cerrno>
 

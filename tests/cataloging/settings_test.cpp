@@ -1,6 +1,6 @@
-#include "catalog/cataloglist.h"
-#include "cataloging/settings.h"
-#include "core/preferences.h"
+#include "catalog/storage/cataloglist.h"
+#include "cataloging/request/settings.h"
+#include "core/preferences/preferences.h"
 #include "support/volumetable.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
-#include "controls/appearance.h"
-#include "core/log.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/preferences.h"
+#include "controls/look/appearance.h"
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/preferences/preferences.h"
 
 #include <QApplication>
 #include <QDir>

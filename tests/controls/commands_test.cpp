@@ -1,4 +1,4 @@
-#include "controls/commands.h"
+#include "controls/commands/commands.h"
 
 #include <QApplication>
 #include <QClipboard>

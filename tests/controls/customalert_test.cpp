@@ -1,4 +1,4 @@
-#include "controls/customalert.h"
+#include "controls/dialogs/customalert.h"
 
 #include <QApplication>
 #include <QCheckBox>

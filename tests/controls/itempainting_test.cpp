@@ -1,4 +1,4 @@
-#include "controls/itempainting.h"
+#include "controls/look/itempainting.h"
 
 #include <QImage>
 #include <QPainter>

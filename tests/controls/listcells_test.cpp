@@ -1,6 +1,6 @@
-#include "controls/colorscroller.h"
-#include "controls/sourcecell.h"
-#include "core/dates.h"
+#include "controls/lists/sourcecell.h"
+#include "controls/look/colorscroller.h"
+#include "core/values/dates.h"
 
 #include <QScrollArea>
 #include <QScrollBar>

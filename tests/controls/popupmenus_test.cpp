@@ -1,7 +1,7 @@
-#include "controls/popupmenus.h"
+#include "controls/commands/popupmenus.h"
 
-#include "catalog/vextalitem.h"
-#include "core/preferences.h"
+#include "catalog/items/vextalitem.h"
+#include "core/preferences/preferences.h"
 
 #include <QComboBox>
 #include <gtest/gtest.h>

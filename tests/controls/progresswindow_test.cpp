@@ -1,6 +1,6 @@
-#include "controls/progresswindow.h"
-#include "core/modalprogress.h"
-#include "core/multiprogress.h"
+#include "controls/dialogs/progresswindow.h"
+#include "core/feedback/modalprogress.h"
+#include "core/feedback/multiprogress.h"
 
 #include <QApplication>
 #include <QLabel>

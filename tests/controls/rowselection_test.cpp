@@ -1,4 +1,4 @@
-#include "controls/rowselection.h"
+#include "controls/models/rowselection.h"
 
 #include <gmock/gmock.h>
 #include <random>

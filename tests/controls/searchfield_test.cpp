@@ -1,4 +1,4 @@
-#include "controls/searchfield.h"
+#include "controls/widgets/searchfield.h"
 
 #include <QMenu>
 #include <QSignalSpy>

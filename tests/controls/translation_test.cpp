@@ -1,5 +1,5 @@
-#include "controls/translation.h"
-#include "core/texts.h"
+#include "controls/commands/translation.h"
+#include "core/text/texts.h"
 
 #include <QCheckBox>
 #include <QComboBox>

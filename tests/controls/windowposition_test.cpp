@@ -1,4 +1,4 @@
-#include "controls/windowposition.h"
+#include "controls/dialogs/windowposition.h"
 
 #include <QWidget>
 #include <gtest/gtest.h>

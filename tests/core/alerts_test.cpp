@@ -1,5 +1,5 @@
-#include "core/alerts.h"
-#include "core/runloop.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
 
 #include <QCoreApplication>
 #include <QTimer>

@@ -1,5 +1,5 @@
-#include "core/checksum.h"
-#include "core/fileengine.h"
+#include "core/files/checksum.h"
+#include "core/files/fileengine.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

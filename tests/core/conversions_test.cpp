@@ -1,4 +1,4 @@
-#include "core/conversions.h"
+#include "core/values/conversions.h"
 
 #include <cmath>
 #include <gtest/gtest.h>

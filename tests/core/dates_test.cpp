@@ -1,5 +1,5 @@
-#include "core/dates.h"
-#include "core/timeofday.h"
+#include "core/values/dates.h"
+#include "core/values/timeofday.h"
 
 #include <QLocale>
 #include <ctime>

@@ -1,5 +1,5 @@
-#include "core/dynarray.h"
-#include "core/results.h"
+#include "core/base/results.h"
+#include "core/stores/dynarray.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "core/fileengine.h"
+#include "core/files/fileengine.h"
 
 #include <QDateTime>
 #include <QFile>

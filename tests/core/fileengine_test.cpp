@@ -1,5 +1,5 @@
-#include "core/fileengine.h"
-#include "core/results.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
 #include "support/faultydisk.h"
 
 #include <QDir>

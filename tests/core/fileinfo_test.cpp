@@ -1,7 +1,7 @@
-#include "core/alerts.h"
-#include "core/fileinfo.h"
-#include "core/results.h"
-#include "core/workspace.h"
+#include "core/base/results.h"
+#include "core/desktop/fileinfo.h"
+#include "core/desktop/workspace.h"
+#include "core/feedback/alerts.h"
 #include "platform/attributes.h"
 #include "support/volumetable.h"
 

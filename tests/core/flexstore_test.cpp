@@ -1,6 +1,6 @@
-#include "core/bytes.h"
-#include "core/flexstore.h"
-#include "core/results.h"
+#include "core/base/bytes.h"
+#include "core/base/results.h"
+#include "core/stores/flexstore.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "core/imagedata.h"
+#include "core/formats/imagedata.h"
 
 #include <QBuffer>
 #include <QImage>

@@ -1,4 +1,4 @@
-#include "core/jpegdata.h"
+#include "core/formats/jpegdata.h"
 
 #include <QColorSpace>
 #include <QPainter>

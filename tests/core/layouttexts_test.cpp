@@ -1,6 +1,6 @@
-#include "core/preferences.h"
-#include "core/textformats.h"
-#include "core/texts.h"
+#include "core/preferences/preferences.h"
+#include "core/text/textformats.h"
+#include "core/text/texts.h"
 
 #include <gtest/gtest.h>
 

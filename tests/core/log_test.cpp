@@ -1,7 +1,7 @@
-#include "core/log.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/zipfile.h"
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/formats/zipfile.h"
 
 #include <QDateTime>
 #include <QDir>

@@ -1,4 +1,4 @@
-#include "core/macroman.h"
+#include "core/text/macroman.h"
 
 #include <gtest/gtest.h>
 

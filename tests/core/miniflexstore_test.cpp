@@ -1,5 +1,5 @@
-#include "core/miniflexstore.h"
-#include "core/results.h"
+#include "core/base/results.h"
+#include "core/stores/miniflexstore.h"
 
 #include <gtest/gtest.h>
 

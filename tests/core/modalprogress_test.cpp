@@ -1,4 +1,4 @@
-#include "core/modalprogress.h"
+#include "core/feedback/modalprogress.h"
 
 #include <QTimer>
 #include <gtest/gtest.h>

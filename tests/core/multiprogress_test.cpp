@@ -1,7 +1,7 @@
-#include "core/multiprogress.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/runloop.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/feedback/multiprogress.h"
 
 #include <QBuffer>
 #include <atomic>

@@ -1,4 +1,4 @@
-#include "core/notifications.h"
+#include "core/base/notifications.h"
 
 #include <QCoreApplication>
 #include <gtest/gtest.h>

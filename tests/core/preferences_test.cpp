@@ -1,7 +1,7 @@
-#include "core/log.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/preferences.h"
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/preferences/preferences.h"
 
 #include <QSet>
 #include <gtest/gtest.h>

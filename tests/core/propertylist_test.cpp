@@ -1,6 +1,6 @@
-#include "core/dates.h"
-#include "core/propertylist.h"
-#include "core/propertylistreaders.h"
+#include "core/formats/propertylist.h"
+#include "core/formats/propertylistreaders.h"
+#include "core/values/dates.h"
 #include "support/fuzz.h"
 
 #include <gtest/gtest.h>

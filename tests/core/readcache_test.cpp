@@ -1,6 +1,6 @@
-#include "core/fileengine.h"
-#include "core/readcache.h"
-#include "core/results.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "core/files/readcache.h"
 #include "support/fuzz.h"
 
 #include <QTemporaryDir>

@@ -1,10 +1,10 @@
-#include "core/conversions.h"
-#include "core/dates.h"
-#include "core/format.h"
-#include "core/strings.h"
-#include "core/stringutils.h"
-#include "core/textfileparser.h"
-#include "core/textformats.h"
+#include "core/base/format.h"
+#include "core/formats/textfileparser.h"
+#include "core/text/strings.h"
+#include "core/text/stringutils.h"
+#include "core/text/textformats.h"
+#include "core/values/conversions.h"
+#include "core/values/dates.h"
 #include "support/fuzz.h"
 
 #include <QFile>

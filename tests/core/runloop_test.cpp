@@ -1,4 +1,4 @@
-#include "core/runloop.h"
+#include "core/base/runloop.h"
 
 #include <QDialog>
 #include <QElapsedTimer>

@@ -1,4 +1,4 @@
-#include "core/textformats.h"
+#include "core/text/textformats.h"
 
 #include <QStringList>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-#include "core/fileengine.h"
-#include "core/flexstore.h"
-#include "core/results.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "core/stores/flexstore.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

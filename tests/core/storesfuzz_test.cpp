@@ -1,5 +1,5 @@
-#include "core/flexstore.h"
-#include "core/miniflexstore.h"
+#include "core/stores/flexstore.h"
+#include "core/stores/miniflexstore.h"
 #include "support/fuzz.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "core/flexstore.h"
-#include "core/results.h"
+#include "core/base/results.h"
+#include "core/stores/flexstore.h"
 
 #include <chrono>
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "core/results.h"
-#include "core/strings.h"
+#include "core/base/results.h"
+#include "core/text/strings.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "core/safetexts.h"
-#include "core/stringutils.h"
+#include "core/text/safetexts.h"
+#include "core/text/stringutils.h"
 
-#include "core/fontfit.h"
+#include "core/formats/fontfit.h"
 
 #include <QLocale>
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "core/fileengine.h"
-#include "core/preferences.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
 
 #include <QDir>
 #include <QFile>

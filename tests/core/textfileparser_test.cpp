@@ -1,5 +1,5 @@
-#include "core/fileengine.h"
-#include "core/textfileparser.h"
+#include "core/files/fileengine.h"
+#include "core/formats/textfileparser.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "core/textformats.h"
+#include "core/text/textformats.h"
 
 #include <QLocale>
 #include <gtest/gtest.h>

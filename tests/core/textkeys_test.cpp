@@ -1,4 +1,4 @@
-#include "core/texts.h"
+#include "core/text/texts.h"
 
 #include "support/sourcefolder.h"
 

@@ -1,6 +1,6 @@
-#include "core/namedtexts.h"
-#include "core/texts.h"
-#include "core/texttable.h"
+#include "core/text/namedtexts.h"
+#include "core/text/texts.h"
+#include "core/text/texttable.h"
 
 #include "support/sourcefolder.h"
 

@@ -1,4 +1,4 @@
-#include "core/undo.h"
+#include "core/base/undo.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "core/runloop.h"
-#include "core/userdefaults.h"
+#include "core/base/runloop.h"
+#include "core/preferences/userdefaults.h"
 
 #include <QDir>
 #include <QSettings>

@@ -1,5 +1,5 @@
-#include "core/fileengine.h"
-#include "core/zipfile.h"
+#include "core/files/fileengine.h"
+#include "core/formats/zipfile.h"
 #include "support/fuzz.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
 #include "helper/commandloop.h"
 
-#include "core/bytes.h"
+#include "core/base/bytes.h"
 #include "support/fuzz.h"
 
 #include <QFile>

@@ -1,7 +1,7 @@
-#include "catalog/exifrecord.h"
-#include "catalog/iptcrecord.h"
-#include "metadata/helperclient.h"
-#include "metadata/readers.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
+#include "metadata/client/helperclient.h"
+#include "metadata/readers/readers.h"
 #include "support/pictures.h"
 #include "support/quietscan.h"
 

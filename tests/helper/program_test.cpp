@@ -1,5 +1,5 @@
 #include "helper/process.h"
-#include "metadata/helperclient.h"
+#include "metadata/client/helperclient.h"
 #include "platform/childprocess.h"
 
 #include <QCoreApplication>

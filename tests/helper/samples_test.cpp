@@ -1,10 +1,10 @@
-#include "catalog/exifrecord.h"
-#include "catalog/filekinds.h"
-#include "catalog/iptcrecord.h"
-#include "core/conversions.h"
-#include "metadata/exiftool.h"
-#include "metadata/helperclient.h"
-#include "metadata/readers.h"
+#include "catalog/media/filekinds.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
+#include "core/values/conversions.h"
+#include "metadata/client/helperclient.h"
+#include "metadata/readers/readers.h"
+#include "metadata/tags/exiftool.h"
 #include "support/quietscan.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
 #include "helper/sounddesigner.h"
 
-#include "core/bytes.h"
+#include "core/base/bytes.h"
 #include "helper/resourcefork.h"
 #include "support/fuzz.h"
 

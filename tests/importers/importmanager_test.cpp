@@ -1,9 +1,9 @@
 #include "importers/importmanager.h"
 
-#include "catalog/cataloglookups.h"
+#include "catalog/library/cataloglookups.h"
 #include "cataloging/workbench/workbench.h"
-#include "core/modalprogress.h"
-#include "core/runloop.h"
+#include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
 
 #include <QTest>
 

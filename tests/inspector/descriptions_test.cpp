@@ -1,8 +1,8 @@
-#include "inspector/descriptions.h"
+#include "inspector/sections/descriptions.h"
 
-#include "catalog/catalogdata.h"
-#include "catalog/services.h"
-#include "controls/windowcontrollerprotocol.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/storage/services.h"
+#include "controls/commands/windowcontrollerprotocol.h"
 #include "inspectedlibrary.h"
 
 #include <QDir>

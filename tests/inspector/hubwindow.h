@@ -1,8 +1,8 @@
 #pragma once
 
 #include "catalog/samplevolume.h"
-#include "core/notifications.h"
-#include "inspector/vextaldelegate.h"
+#include "core/base/notifications.h"
+#include "inspector/commands/vextaldelegate.h"
 
 #include <QMenu>
 #include <gmock/gmock.h>

@@ -1,13 +1,13 @@
 #include "inspectedlibrary.h"
 
-#include "catalog/exifrecord.h"
-#include "catalog/id3record.h"
-#include "catalog/iptcrecord.h"
-#include "catalog/itemdetails.h"
-#include "catalog/mediainfo.h"
-#include "core/jpegdata.h"
-#include "core/preferences.h"
-#include "core/texts.h"
+#include "catalog/media/mediainfo.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/id3record.h"
+#include "catalog/records/iptcrecord.h"
+#include "catalog/records/itemdetails.h"
+#include "core/formats/jpegdata.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
 
 static void storeMedia(const ItemRef &item, const tmMediaInfo &media, const ItemDetails &details = {})
 {

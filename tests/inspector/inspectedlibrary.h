@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/samplelibrary.h"
-#include "inspector/inspectorrows.h"
+#include "inspector/sections/inspectorrows.h"
 
 #include <gtest/gtest.h>
 

@@ -1,15 +1,15 @@
 #include "inspector/inspector.h"
 
-#include "catalog/announce.h"
-#include "catalog/services.h"
-#include "controls/sectionview.h"
-#include "core/notifications.h"
-#include "core/preferences.h"
-#include "core/runloop.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/services.h"
+#include "controls/widgets/sectionview.h"
+#include "controls/widgets/valuefield.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/preferences/preferences.h"
 #include "inspectedlibrary.h"
 #include "inspector/previewview.h"
 #include "inspector/rowview.h"
-#include "inspector/valuefield.h"
 
 #include <QAccessible>
 #include <QApplication>

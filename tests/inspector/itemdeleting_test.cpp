@@ -1,9 +1,9 @@
 #include "hubwindow.h"
 
-#include "core/fileengine.h"
-#include "core/notificationnames.h"
-#include "search/founditem.h"
-#include "search/founditems.h"
+#include "core/base/notificationnames.h"
+#include "core/files/fileengine.h"
+#include "search/found/founditem.h"
+#include "search/found/founditems.h"
 
 #include <QDir>
 #include <QStandardPaths>

@@ -1,7 +1,7 @@
 #include "hubwindow.h"
 
-#include "core/fileengine.h"
-#include "core/runloop.h"
+#include "core/base/runloop.h"
+#include "core/files/fileengine.h"
 
 #include <QMimeData>
 #include <QTest>

@@ -1,4 +1,4 @@
-#include "inspector/latestjob.h"
+#include "core/base/latestjob.h"
 
 #include <QCoreApplication>
 #include <QSemaphore>

@@ -1,16 +1,16 @@
 // The hub on a volume that is really catalogued, recognised and updated.
 #include "cataloging/workbench/workbench.h"
 
-#include "catalog/itemlookups.h"
+#include "catalog/entries/itemlookups.h"
 #include "catalog/samplevolume.h"
-#include "cataloging/mountcache.h"
-#include "cataloging/services.h"
-#include "core/fileengine.h"
-#include "core/fileinfo.h"
-#include "core/preferences.h"
-#include "core/runloop.h"
-#include "inspector/vextaldelegate.h"
-#include "metadata/xmpsidecar.h"
+#include "cataloging/modelservices.h"
+#include "cataloging/volumes/mountcache.h"
+#include "core/base/runloop.h"
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+#include "inspector/commands/vextaldelegate.h"
+#include "metadata/xmp/xmpsidecar.h"
 #include "support/pictures.h"
 
 #include <QApplication>

@@ -1,8 +1,8 @@
-#include "catalog/exifrecord.h"
-#include "catalog/iptcrecord.h"
-#include "core/preferences.h"
-#include "core/strings.h"
-#include "metadata/readerresult.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
+#include "core/preferences/preferences.h"
+#include "core/text/strings.h"
+#include "metadata/readers/readerresult.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

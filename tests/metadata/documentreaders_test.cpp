@@ -1,6 +1,6 @@
-#include "catalog/iptcrecord.h"
-#include "metadata/helperclient.h"
-#include "metadata/readers.h"
+#include "catalog/records/iptcrecord.h"
+#include "metadata/client/helperclient.h"
+#include "metadata/readers/readers.h"
 #include "support/quietscan.h"
 #include "support/sourcefolder.h"
 

@@ -1,7 +1,7 @@
-#include "metadata/exiftool.h"
-#include "metadata/exiftoolreading.h"
+#include "metadata/tags/exiftool.h"
+#include "metadata/xmp/exiftoolreading.h"
 
-#include "core/fileengine.h"
+#include "core/files/fileengine.h"
 #include "platform/childprocess.h"
 
 #include <QDir>

@@ -1,8 +1,8 @@
-#include "metadata/helperclient.h"
+#include "metadata/client/helperclient.h"
 
-#include "core/alerts.h"
-#include "core/preferences.h"
-#include "metadata/helperconnection.h"
+#include "core/feedback/alerts.h"
+#include "core/preferences/preferences.h"
+#include "metadata/client/helperconnection.h"
 
 #include <QCoreApplication>
 #include <QDir>

@@ -1,4 +1,4 @@
-#include "metadata/helperprotocol.h"
+#include "metadata/client/helperprotocol.h"
 
 #include "support/fuzz.h"
 

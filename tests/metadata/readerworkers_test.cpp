@@ -1,4 +1,4 @@
-#include "metadata/readerworkers.h"
+#include "metadata/readers/readerworkers.h"
 
 #include <atomic>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
-#include "core/results.h"
-#include "metadata/exiftool.h"
-#include "metadata/xmpfile.h"
-#include "metadata/xmpreading.h"
+#include "core/base/results.h"
+#include "metadata/tags/exiftool.h"
+#include "metadata/xmp/xmpfile.h"
+#include "metadata/xmp/xmpreading.h"
 #include "platform/childprocess.h"
 #include "xmpsamples.h"
 

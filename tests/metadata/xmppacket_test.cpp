@@ -1,7 +1,7 @@
-#include "core/results.h"
-#include "metadata/xmpmeta.h"
-#include "metadata/xmppacket.h"
-#include "metadata/xmpreading.h"
+#include "core/base/results.h"
+#include "metadata/xmp/xmpmeta.h"
+#include "metadata/xmp/xmppacket.h"
+#include "metadata/xmp/xmpreading.h"
 #include "support/fuzz.h"
 #include "xmpsamples.h"
 

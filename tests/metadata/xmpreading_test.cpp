@@ -1,8 +1,8 @@
-#include "catalog/exifvalues.h"
-#include "core/preferences.h"
-#include "core/results.h"
-#include "metadata/xmplists.h"
-#include "metadata/xmpreading.h"
+#include "catalog/records/exifvalues.h"
+#include "core/base/results.h"
+#include "core/preferences/preferences.h"
+#include "metadata/xmp/xmplists.h"
+#include "metadata/xmp/xmpreading.h"
 #include "xmpsamples.h"
 
 #include <functional>

@@ -4,7 +4,7 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-#include "core/fileengine.h"
+#include "core/files/fileengine.h"
 
 // A packet with these elements inside its one description.
 inline QByteArray xmpPacket(const QByteArray &elements)

@@ -1,9 +1,9 @@
-#include "core/preferences.h"
-#include "core/propertylist.h"
-#include "core/results.h"
-#include "metadata/xmpfile.h"
-#include "metadata/xmpreading.h"
-#include "metadata/xmpsidecar.h"
+#include "core/base/results.h"
+#include "core/formats/propertylist.h"
+#include "core/preferences/preferences.h"
+#include "metadata/xmp/xmpfile.h"
+#include "metadata/xmp/xmpreading.h"
+#include "metadata/xmp/xmpsidecar.h"
 #include "xmpsamples.h"
 
 namespace {

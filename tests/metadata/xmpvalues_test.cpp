@@ -1,5 +1,5 @@
-#include "metadata/xmppreset.h"
-#include "metadata/xmpvalues.h"
+#include "metadata/xmp/xmppreset.h"
+#include "metadata/xmp/xmpvalues.h"
 #include "xmpsamples.h"
 
 TEST(XmpValues, Rationals)

@@ -1,6 +1,6 @@
 #include "online/placelookup.h"
 
-#include "core/preferences.h"
+#include "core/preferences/preferences.h"
 
 #include <QTcpServer>
 #include <QTcpSocket>

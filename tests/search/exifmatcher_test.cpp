@@ -1,6 +1,6 @@
 #include "metadatarows.h"
 
-#include "catalog/exifvalues.h"
+#include "catalog/records/exifvalues.h"
 
 #include <QPointF>
 #include <QtMath>

@@ -1,6 +1,6 @@
 #include "findcatalogs.h"
 
-#include "catalog/mediainfo.h"
+#include "catalog/media/mediainfo.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "findcatalogs.h"
 
-#include "search/findvocabulary.h"
-#include "search/founditem.h"
-#include "search/founditems.h"
-#include "search/rowmatcher.h"
+#include "search/found/founditem.h"
+#include "search/found/founditems.h"
+#include "search/matchers/rowmatcher.h"
+#include "search/query/findvocabulary.h"
 
 #include <gtest/gtest.h>
 

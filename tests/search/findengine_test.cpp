@@ -1,13 +1,13 @@
 #include "findcatalogs.h"
 
-#include "catalog/catalogfolders.h"
-#include "catalog/services.h"
-#include "core/modalprogress.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/runloop.h"
+#include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/services.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
 #include "search/findsource.h"
-#include "search/founditems.h"
+#include "search/found/founditems.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "search/findqueryxml.h"
-#include "search/findvocabulary.h"
+#include "search/query/findqueryxml.h"
+#include "search/query/findvocabulary.h"
 
 #include "catalog/samplecatalog.h"
 

@@ -1,8 +1,8 @@
 #include "findcatalogs.h"
 
-#include "catalog/cataloglookups.h"
-#include "core/runloop.h"
-#include "search/founditems.h"
+#include "catalog/library/cataloglookups.h"
+#include "core/base/runloop.h"
+#include "search/found/founditems.h"
 
 #include <gtest/gtest.h>
 #include <thread>

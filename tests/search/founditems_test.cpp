@@ -1,14 +1,14 @@
 #include "findcatalogs.h"
 
-#include "catalog/itemedits.h"
+#include "catalog/entries/itemedits.h"
 #include "catalog/samplelibrary.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
-#include "core/results.h"
-#include "core/runloop.h"
-#include "search/founditem.h"
-#include "search/founditems.h"
-#include "search/foundlist.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/results.h"
+#include "core/base/runloop.h"
+#include "search/found/founditem.h"
+#include "search/found/founditems.h"
+#include "search/found/foundlist.h"
 
 #include <QTest>
 #include <gtest/gtest.h>
@@ -18,7 +18,8 @@ protected:
     FoundItems()
     {
         for (const QString &name : {Notify::NewFounds, Notify::ClearedFounds, Notify::BulkChangeDone})
-            Notifications::center().observe(name, &m_observer, [this, name](const std::any &) { heard << name; });
+            Notifications::center().observe(
+                name, &m_observer, [this, name](const std::any &) { heard << name; });
     }
 
     static void findNames(const QString &text)
@@ -118,7 +119,8 @@ TEST_F(FoundItems, FollowRenamingAndDeleting)
 {
     findNames("a");
     EXPECT_EQ(found(), "Extra a1 a2 a3");
-    const ItemRef hit = VextalItem::itemWithFoundItem(0, FoundList::singleton().hitOf(itemAt(disk, "a1")->token()));
+    const ItemRef hit =
+        VextalItem::itemWithFoundItem(0, FoundList::singleton().hitOf(itemAt(disk, "a1")->token()));
     ASSERT_EQ(hit->renameTo("new", false), 0);
     ASSERT_EQ(other->renameTo("More", false), 0);
     EXPECT_EQ(hit->name(), "new");

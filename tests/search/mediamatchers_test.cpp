@@ -1,8 +1,8 @@
 #include "metadatarows.h"
 
-#include "catalog/id3record.h"
-#include "catalog/mediainfo.h"
-#include "core/bytes.h"
+#include "catalog/media/mediainfo.h"
+#include "catalog/records/id3record.h"
+#include "core/base/bytes.h"
 
 #include <QSize>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/itemdetails.h"
+#include "catalog/records/itemdetails.h"
 #include "findcatalogs.h"
 
 // Short ways to write items with metadata, and conditions on them.

@@ -1,9 +1,9 @@
 #include "metadatarows.h"
 
-#include "catalog/exifrecord.h"
-#include "catalog/id3record.h"
-#include "catalog/iptcrecord.h"
-#include "core/preferences.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/id3record.h"
+#include "catalog/records/iptcrecord.h"
+#include "core/preferences/preferences.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "search/textpattern.h"
+#include "search/text/textpattern.h"
 
-#include "core/macroman.h"
-#include "core/strings.h"
+#include "core/text/macroman.h"
+#include "core/text/strings.h"
 
 #include <gtest/gtest.h>
 #include <random>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "metadata/readercontext.h"
+#include "metadata/readers/readercontext.h"
 
 // A cataloguing run that shows nothing and that nobody stops.
 struct QuietScan : ReaderContext {

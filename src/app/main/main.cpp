@@ -1,6 +1,6 @@
 #include "app/appdelegate.h"
 #include "app/application.h"
-#include "core/texts.h"
+#include "core/text/texts.h"
 #include "platform/memory.h"
 
 #include <QCommandLineParser>

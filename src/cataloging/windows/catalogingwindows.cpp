@@ -1,14 +1,14 @@
 #include "cataloging/windows/catalogingwindows.h"
 
-#include "catalog/catalogfolders.h"
+#include "catalog/storage/catalogfolders.h"
 #include "cataloging/windows/checkdoubles.h"
-#include "cataloging/windows/dialogparts.h"
 #include "cataloging/windows/pleaseinsert.h"
 #include "cataloging/windows/volumelist.h"
-#include "controls/tintedicon.h"
-#include "core/preferences.h"
-#include "core/strings.h"
-#include "core/texts.h"
+#include "controls/dialogs/dialogparts.h"
+#include "controls/look/tintedicon.h"
+#include "core/preferences/preferences.h"
+#include "core/text/strings.h"
+#include "core/text/texts.h"
 
 #include <QAbstractItemView>
 #include <QApplication>

@@ -1,11 +1,11 @@
 #include "cataloging/windows/checkdoubles.h"
 
-#include "catalog/announce.h"
-#include "catalog/catalogdata.h"
-#include "catalog/vextalitem.h"
-#include "cataloging/windows/dialogparts.h"
-#include "controls/itemicons.h"
-#include "core/fileinfo.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/storage/announce.h"
+#include "controls/dialogs/dialogparts.h"
+#include "controls/look/itemicons.h"
+#include "core/desktop/fileinfo.h"
 
 #include <QApplication>
 #include <QDir>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cataloging/questions.h"
+#include "cataloging/request/questions.h"
 
 #include <QDialog>
 

@@ -1,7 +1,7 @@
 #include "cataloging/windows/volumelist.h"
 
-#include "controls/tintedicon.h"
-#include "core/textformats.h"
+#include "controls/look/tintedicon.h"
+#include "core/text/textformats.h"
 #include "platform/volumes.h"
 
 enum { PathRole = Qt::UserRole, EjectableRole };

@@ -1,6 +1,6 @@
 #include "controls/iconview/iconcellmetrics.h"
 
-#include "controls/itempainting.h"
+#include "controls/look/itempainting.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #include "controls/iconview/iconcellpainter.h"
 
-#include "controls/appearance.h"
-#include "controls/itempainting.h"
+#include "controls/look/appearance.h"
+#include "controls/look/itempainting.h"
 
 #include <QPainter>
 #include <QTextLayout>

@@ -1,7 +1,7 @@
 #include "controls/iconview/iconnameeditor.h"
 
 #include "controls/iconview/iconview.h"
-#include "controls/inlineeditor.h"
+#include "controls/widgets/inlineeditor.h"
 
 void IconNameEditor::begin(int index)
 {

@@ -1,8 +1,8 @@
 #include "controls/iconview/iconpages.h"
 
-#include "controls/itempainting.h"
-#include "core/format.h"
-#include "core/texts.h"
+#include "controls/look/itempainting.h"
+#include "core/base/format.h"
+#include "core/text/texts.h"
 
 #include <QPainter>
 

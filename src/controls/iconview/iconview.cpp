@@ -1,13 +1,13 @@
 #include "controls/iconview/iconview.h"
 
-#include "controls/colorscroller.h"
 #include "controls/iconview/iconnameeditor.h"
 #include "controls/iconview/iconviewaccessibility.h"
 #include "controls/iconview/iconviewdrops.h"
 #include "controls/iconview/iconviewhover.h"
 #include "controls/iconview/iconviewkeys.h"
 #include "controls/iconview/iconviewmouse.h"
-#include "core/preferences.h"
+#include "controls/look/colorscroller.h"
+#include "core/preferences/preferences.h"
 
 #include <QDrag>
 #include <QMimeData>

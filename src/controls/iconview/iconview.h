@@ -2,7 +2,7 @@
 
 #include "controls/iconview/icongridlayout.h"
 #include "controls/iconview/iconpages.h"
-#include "controls/rowselection.h"
+#include "controls/models/rowselection.h"
 
 #include <QAbstractScrollArea>
 #include <memory>

@@ -1,7 +1,7 @@
 #include "controls/iconview/iconviewaccessibility.h"
 
 #include "controls/iconview/iconview.h"
-#include "core/stringutils.h"
+#include "core/text/stringutils.h"
 
 #include <QAccessibleWidget>
 #include <QHash>

@@ -1,7 +1,7 @@
 #include "controls/iconview/iconviewhover.h"
 
 #include "controls/iconview/iconview.h"
-#include "core/runloop.h"
+#include "core/base/runloop.h"
 
 #include <QMouseEvent>
 #include <QToolTip>

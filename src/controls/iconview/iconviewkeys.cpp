@@ -14,7 +14,8 @@ IconViewKeys::IconViewKeys(QSRIconView &view)
           .toggleQuickLook = [&view] { view.delegate().toggleQuickLook(true); },
           .showTavQuickLook = [&view] { view.delegate().showTavQuickLook(); },
           .deleteSelectedItems = [&view] { view.delegate().deleteSelectedItems(); },
-          .deleteSelectedItemsANDOriginalFiles = [&view] { view.delegate().deleteSelectedItemsANDOriginalFiles(); },
+          .deleteSelectedItemsANDOriginalFiles =
+              [&view] { view.delegate().deleteSelectedItemsANDOriginalFiles(); },
           .openItems = [&view] { view.delegate().openItems(); },
           .changeRating = [&view](int rating) { view.delegate().changeRating(rating); },
       }
@@ -110,7 +111,8 @@ void IconViewKeys::moveSelection(int step, bool extend)
 bool IconViewKeys::typeSelect(const QKeyEvent &event)
 {
     const QString text = event.text();
-    if (text.isEmpty() || !text.front().isPrint() || event.modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
+    if (text.isEmpty() || !text.front().isPrint()
+        || event.modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
         return false;
     m_typed = m_typing.hasExpired() ? text : m_typed + text;
     m_view.selectItem(m_view.delegate().itemIndexForString(m_typed), false);

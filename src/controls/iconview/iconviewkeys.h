@@ -1,6 +1,6 @@
 #pragma once
 
-#include "controls/itemkeys.h"
+#include "controls/commands/itemkeys.h"
 
 #include <QDeadlineTimer>
 #include <QString>

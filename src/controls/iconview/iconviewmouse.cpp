@@ -1,7 +1,7 @@
 #include "controls/iconview/iconviewmouse.h"
 
 #include "controls/iconview/iconview.h"
-#include "core/runloop.h"
+#include "core/base/runloop.h"
 
 #include <QApplication>
 #include <QMenu>

@@ -4,7 +4,7 @@
 #include "controls/iconview/iconviewdrops.h"
 #include "controls/iconview/iconviewhover.h"
 #include "controls/iconview/iconviewmouse.h"
-#include "controls/itempainting.h"
+#include "controls/look/itempainting.h"
 
 #include <QHelpEvent>
 #include <QPainter>

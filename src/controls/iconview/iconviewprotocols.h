@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/token.h"
+#include "catalog/storage/token.h"
 
 #include <QColor>
 #include <QIcon>

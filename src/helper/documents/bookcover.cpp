@@ -1,6 +1,6 @@
 #include "helper/documents/bookcover.h"
 
-#include "core/zipfile.h"
+#include "core/formats/zipfile.h"
 
 #include <QDir>
 #include <QHash>

@@ -1,8 +1,8 @@
 #include "helper/documents/documentpicture.h"
 
-#include "catalog/filekinds.h"
-#include "core/fileengine.h"
-#include "core/jpegdata.h"
+#include "catalog/media/filekinds.h"
+#include "core/files/fileengine.h"
+#include "core/formats/jpegdata.h"
 #include "helper/documents/fontpicture.h"
 #include "helper/documents/pdfdocument.h"
 #include "helper/documents/storedpreview.h"

@@ -1,6 +1,6 @@
 #include "helper/documents/documentrecords.h"
 
-#include "core/preferences.h"
+#include "core/preferences/preferences.h"
 #include "metadata/images/photoreader.h"
 
 #include <cmath>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "metadata/helperprotocol.h"
-#include "metadata/xmpreading.h"
+#include "metadata/client/helperprotocol.h"
+#include "metadata/xmp/xmpreading.h"
 
 #include <QSizeF>
 

@@ -1,8 +1,8 @@
 #include "helper/documents/documenttext.h"
 
-#include "core/fileengine.h"
-#include "core/strings.h"
-#include "core/zipfile.h"
+#include "core/files/fileengine.h"
+#include "core/formats/zipfile.h"
+#include "core/text/strings.h"
 #include "helper/documents/documentrecords.h"
 #include "helper/documents/officetext.h"
 #include "helper/documents/rtftext.h"

@@ -1,8 +1,8 @@
 #include "helper/documents/epsproducer.h"
 
-#include "core/fileengine.h"
-#include "core/format.h"
-#include "core/log.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/files/fileengine.h"
 #include "helper/documents/documentrecords.h"
 #include "helper/documents/pdfdocument.h"
 #include "helper/documents/pdfproducers.h"

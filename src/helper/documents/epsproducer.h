@@ -1,6 +1,6 @@
 #pragma once
 
-#include "metadata/helperprotocol.h"
+#include "metadata/client/helperprotocol.h"
 
 // Always 0: a file that cannot be converted has no thumbnail.
 int pmrThumbMakeEPSThumbnail(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);

@@ -1,6 +1,6 @@
 #include "helper/documents/fontpicture.h"
 
-#include "core/fileengine.h"
+#include "core/files/fileengine.h"
 
 #include <QPainter>
 #include <QPainterPath>

@@ -1,6 +1,6 @@
 #include "helper/documents/officetext.h"
 
-#include "core/zipfile.h"
+#include "core/formats/zipfile.h"
 
 #include <QHash>
 #include <QSet>

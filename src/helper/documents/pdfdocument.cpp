@@ -1,6 +1,6 @@
 #include "helper/documents/pdfdocument.h"
 
-#include "core/fileengine.h"
+#include "core/files/fileengine.h"
 
 #include <QRect>
 #include <cmath>

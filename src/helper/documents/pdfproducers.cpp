@@ -1,7 +1,7 @@
 #include "helper/documents/pdfproducers.h"
 
-#include "core/preferences.h"
-#include "core/strings.h"
+#include "core/preferences/preferences.h"
+#include "core/text/strings.h"
 #include "helper/documents/documentrecords.h"
 #include "helper/documents/pdfdocument.h"
 #include "metadata/images/photoreader.h"

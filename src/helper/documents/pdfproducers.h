@@ -1,6 +1,6 @@
 #pragma once
 
-#include "metadata/helperprotocol.h"
+#include "metadata/client/helperprotocol.h"
 
 class PdfDocument;
 struct xmpExtrasRecord;

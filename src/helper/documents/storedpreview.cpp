@@ -1,7 +1,7 @@
 #include "helper/documents/storedpreview.h"
 
-#include "core/fileengine.h"
-#include "core/zipfile.h"
+#include "core/files/fileengine.h"
+#include "core/formats/zipfile.h"
 #include "helper/documents/bookcover.h"
 
 static constexpr quint64 largestPreview = 64 << 20;

@@ -1,4 +1,4 @@
-#include "core/fileengine.h"
+#include "core/files/fileengine.h"
 #include "metadata/images/imagedecoder.h"
 
 #include <QColorSpace>

@@ -1,6 +1,6 @@
 #include "metadata/images/imageheaders.h"
 
-#include "core/bytes.h"
+#include "core/base/bytes.h"
 
 #include <QIODevice>
 #include <cmath>

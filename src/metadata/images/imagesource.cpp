@@ -1,6 +1,6 @@
 #include "metadata/images/imagesource.h"
 
-#include "catalog/filekinds.h"
+#include "catalog/media/filekinds.h"
 
 #include <QTransform>
 #include <cmath>

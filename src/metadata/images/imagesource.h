@@ -1,7 +1,7 @@
 #pragma once
 
 #include "metadata/images/imagedecoder.h"
-#include "metadata/phototags.h"
+#include "metadata/tags/phototags.h"
 
 // A picture file of any kind that the program can decode: what it says about itself, and small pictures of
 // it.

@@ -1,8 +1,8 @@
 #include "metadata/images/phaseonepackage.h"
 
-#include "core/log.h"
-#include "core/textformats.h"
-#include "core/zipfile.h"
+#include "core/base/log.h"
+#include "core/formats/zipfile.h"
+#include "core/text/textformats.h"
 #include "metadata/images/photoreader.h"
 
 int miSimpleReadPhaseOneEIPFileInfo(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "metadata/helperprotocol.h"
+#include "metadata/client/helperprotocol.h"
 
 // A ZIP archive that holds a camera file and its settings. 0, also when the camera file is missing; -2
 // without a manifest.

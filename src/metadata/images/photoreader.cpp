@@ -1,11 +1,11 @@
 #include "metadata/images/photoreader.h"
 
-#include "core/jpegdata.h"
-#include "core/preferences.h"
-#include "core/strings.h"
-#include "metadata/photorecords.h"
-#include "metadata/readers.h"
-#include "metadata/xmpreading.h"
+#include "core/formats/jpegdata.h"
+#include "core/preferences/preferences.h"
+#include "core/text/strings.h"
+#include "metadata/readers/readers.h"
+#include "metadata/tags/photorecords.h"
+#include "metadata/xmp/xmpreading.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "metadata/helperprotocol.h"
+#include "metadata/client/helperprotocol.h"
 #include "metadata/images/imagesource.h"
 
 // Quality of stored thumbnails, as people set it; 0.2 when they did not.

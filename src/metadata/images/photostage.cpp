@@ -1,7 +1,7 @@
 #include "metadata/images/photostage.h"
 
-#include "catalog/filekinds.h"
-#include "core/log.h"
+#include "catalog/media/filekinds.h"
+#include "core/base/log.h"
 #include "metadata/images/phaseonepackage.h"
 
 #include <QSet>

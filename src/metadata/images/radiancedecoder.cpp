@@ -1,4 +1,4 @@
-#include "core/bytes.h"
+#include "core/base/bytes.h"
 #include "metadata/images/imagedecoder.h"
 
 #include <QIODevice>

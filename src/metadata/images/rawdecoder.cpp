@@ -1,5 +1,5 @@
-#include "catalog/exifvalues.h"
-#include "core/fileengine.h"
+#include "catalog/records/exifvalues.h"
+#include "core/files/fileengine.h"
 #include "metadata/images/imagedecoder.h"
 
 #include <QDateTime>

@@ -1,6 +1,6 @@
-#include "metadata/exiftool.h"
 #include "metadata/images/imagesource.h"
-#include "metadata/tooltags.h"
+#include "metadata/tags/exiftool.h"
+#include "metadata/tags/tooltags.h"
 
 namespace {
 // Stands for the picture itself, which nothing here can decode.

@@ -1,11 +1,11 @@
 #include "cataloging/windows/catalogingwindows.h"
 
-#include "catalog/catalogdata.h"
-#include "catalog/cataloglookups.h"
-#include "cataloging/reconnecting.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/library/cataloglookups.h"
+#include "cataloging/volumes/reconnecting.h"
 #include "cataloging/workbench/workbench.h"
-#include "core/notificationnames.h"
-#include "core/notifications.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "platform/volumes.h"
 
 #include <QApplication>

@@ -2,7 +2,7 @@
 
 #include "catalog/testdatabase.h"
 #include "cataloging/cataloging.h"
-#include "core/alerts.h"
+#include "core/feedback/alerts.h"
 #include "platform/filelayer.h"
 #include "support/volumetable.h"
 

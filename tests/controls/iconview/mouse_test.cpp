@@ -70,7 +70,8 @@ TEST(IconViewMouse, TheRubberBandSelectsAndScrolls)
     EXPECT_EQ(view.selectionReports, 0);
 
     view.mouse(QEvent::MouseMove, {view.middleOf(1).x(), view.height() + 100});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return view.gridLayout().offset == view.gridLayout().maximumOffset(); }));
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return view.gridLayout().offset == view.gridLayout().maximumOffset(); }));
     view.mouse(QEvent::MouseButtonRelease, {}, {});
     view.scrollBy(-300);
     EXPECT_THAT(view.selected(), ElementsAre(1, 5, 9, 13, 17, 21));
@@ -93,7 +94,9 @@ TEST(IconViewMouse, TheQuickEditAnchorOpensOnAClickAndWhenThePointerRests)
 {
     ShownNames view;
     view.setAllowQuickEdit(true);
-    const auto anchorOf = [&](int index) { return view.rectForItemAtIndex(index).topLeft() + QPoint(10, 10); };
+    const auto anchorOf = [&](int index) {
+        return view.rectForItemAtIndex(index).topLeft() + QPoint(10, 10);
+    };
     QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, anchorOf(1));
     EXPECT_THAT(view.selected(), ElementsAre());
     for (const int index : {0, 3, 2})
@@ -104,7 +107,8 @@ TEST(IconViewMouse, TheQuickEditAnchorOpensOnAClickAndWhenThePointerRests)
 }
 
 // Whether the drop was taken.
-static bool drop(ShownNames &view, const QString &format, const QPoint &at, const std::function<void()> &before = {})
+static bool drop(
+    ShownNames &view, const QString &format, const QPoint &at, const std::function<void()> &before = {})
 {
     QMimeData data;
     data.setData(format, "x");
@@ -137,7 +141,9 @@ TEST(IconViewDrops, RearrangingOpensAGap)
     ShownNames view;
     view.setCanRearrangeOrder(true);
     const QPoint between = view.middleOf(1) + QPoint(50, 0);
-    const auto shiftOf = [&](int index) { return view.rectForItemAtIndex(index).x() - view.gridLayout().cellRect(index).x(); };
+    const auto shiftOf = [&](int index) {
+        return view.rectForItemAtIndex(index).x() - view.gridLayout().cellRect(index).x();
+    };
     drop(view, "test/items", between, [&] {
         EXPECT_THAT(std::vector({shiftOf(1), shiftOf(2), shiftOf(3), shiftOf(4)}), ElementsAre(0, 16, 16, 0));
     });
@@ -147,5 +153,6 @@ TEST(IconViewDrops, RearrangingOpensAGap)
     view.whileDragging = [&] { drop(view, "test/items", between); };
     view.mouse(QEvent::MouseButtonPress, view.middleOf(5));
     view.mouse(QEvent::MouseMove, between);
-    EXPECT_THAT(view.told, ElementsAre("insert before 2", "drop on 1", "drag with picture 1", "move before 2"));
+    EXPECT_THAT(
+        view.told, ElementsAre("insert before 2", "drop on 1", "drag with picture 1", "move before 2"));
 }

@@ -10,7 +10,9 @@
 
 // A grid of names on the screen: four columns, of which two rows and a part of the third are in sight. It is
 // its own data source and delegate, and writes down what it is told.
-class ShownNames : public MVXIconViewDataSourceProtocol, public MVXIconViewDelegateProtocol, public QSRIconView {
+class ShownNames : public MVXIconViewDataSourceProtocol,
+                   public MVXIconViewDelegateProtocol,
+                   public QSRIconView {
 public:
     explicit ShownNames(int count = 22)
     {
@@ -74,7 +76,10 @@ private:
         return {pixmap, true};
     }
     bool canEditItemNameAtIndex(int index) const override { return index != 3; }
-    EditName editNameOfItemAtIndex(int index) const override { return {names[index], int(names[index].size() - 4)}; }
+    EditName editNameOfItemAtIndex(int index) const override
+    {
+        return {names[index], int(names[index].size() - 4)};
+    }
     void renameItemAtIndex(int index, const QString &name) override
     {
         told << "rename " + names[index] + " to " + name;

@@ -1,6 +1,6 @@
-#include "core/userdefaults.h"
+#include "core/preferences/userdefaults.h"
 #include "helper/documents/samples.h"
-#include "metadata/helperclient.h"
+#include "metadata/client/helperclient.h"
 #include "support/fuzz.h"
 
 #include <QDir>

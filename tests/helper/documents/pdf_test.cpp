@@ -1,8 +1,8 @@
 #include "helper/documents/pdfproducers.h"
 
-#include "catalog/iptcrecord.h"
-#include "core/jpegdata.h"
-#include "core/userdefaults.h"
+#include "catalog/records/iptcrecord.h"
+#include "core/formats/jpegdata.h"
+#include "core/preferences/userdefaults.h"
 #include "helper/documents/epsproducer.h"
 #include "helper/documents/samples.h"
 

@@ -1,8 +1,8 @@
-#include "catalog/iptcrecord.h"
-#include "catalog/mediatexts.h"
+#include "catalog/media/mediatexts.h"
+#include "catalog/records/iptcrecord.h"
 #include "helper/documents/samples.h"
-#include "metadata/helperclient.h"
-#include "metadata/readers.h"
+#include "metadata/client/helperclient.h"
+#include "metadata/readers/readers.h"
 #include "support/quietscan.h"
 
 #include <QBuffer>

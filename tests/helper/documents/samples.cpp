@@ -1,7 +1,7 @@
 #include "helper/documents/samples.h"
 
-#include "core/bytes.h"
-#include "core/zipfile.h"
+#include "core/base/bytes.h"
+#include "core/formats/zipfile.h"
 
 #include <QDir>
 #include <QFileInfo>

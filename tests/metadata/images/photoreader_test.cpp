@@ -1,5 +1,5 @@
-#include "catalog/exifrecord.h"
-#include "catalog/iptcrecord.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
 #include "metadata/images/photostage.h"
 #include "support/pictures.h"
 

@@ -1,5 +1,5 @@
-#include "core/bytes.h"
-#include "metadata/helperprotocol.h"
+#include "core/base/bytes.h"
+#include "metadata/client/helperprotocol.h"
 #include "platform/childprocess.h"
 
 #include <QFileInfo>

@@ -1,0 +1,122 @@
+// What menus, keys and scripts ask of the window.
+#include "browser/itemwindow/itemwindowcontroller.h"
+#include "browser/itemwindow/windowpanes.h"
+#include "browser/navigation/history.h"
+#include "browser/navigation/navigationbar.h"
+#include "browser/views/itemviewcontroller.h"
+#include "browser/views/listcolumns.h"
+#include "browser/views/viewstyles.h"
+#include "controls/commands/commands.h"
+#include "controls/dialogs/printing.h"
+#include "core/text/texts.h"
+#include "inspector/commands/vextaldelegate.h"
+#include "inspector/inspector.h"
+
+#include <QMouseEvent>
+#include <QWindow>
+
+void ItemWindowController::offerViewCommands()
+{
+    for (const ViewStyle &entry : viewStyles()) {
+        Commands::offer(
+            this, entry.command, [this, &entry](int) { setCurrentViewStyle(entry.style); },
+            [this, &entry](int) { return CommandState{.checked = entry.style == m_style}; });
+    }
+    Commands::offer(
+        this, "inspectorMenuAction",
+        [this](int) { showHideInspector(!m_panes->isShown(WindowPanes::Inspector)); },
+        [this](int) { return CommandState{.checked = m_panes->isShown(WindowPanes::Inspector)}; });
+    Commands::offer(this, "activateInspector", [this] {
+        showHideInspector(true);
+        m_inspector->setFocus(Qt::ShortcutFocusReason);
+    });
+    Commands::offer(this, "activateContentView", [this] { m_view->makeFirstResponder(); });
+    Commands::offer(this, "activateDisplayFilter", [this] { m_navBar->focusFilterField(); });
+    Commands::offer(
+        this, "clearDisplayFilter", [this] { m_navBar->resetDisplayFilter(); },
+        [this] { return m_navBar->displayFilterActive(); });
+
+    offerColumnCommands();
+
+    const auto print = [this] {
+        const QString title = activeView() == m_view ? m_view->nameOfRootItem() : uGetUnicodeString(100);
+        printView(*activeView(), title, this);
+    };
+    Commands::offer(this, "printWindow", print, [this] { return activeView()->numItemsInView() > 0; });
+    Commands::offer(this, "runPageLayout", [this] { runPageLayout(this); });
+}
+
+void ItemWindowController::offerColumnCommands()
+{
+    const auto showColumns = [](bool ofPhotos) {
+        enableAllColumns(ListColumn::Group::EXIF, ofPhotos);
+        enableAllColumns(ListColumn::Group::IPTC, ofPhotos);
+        enableAllColumns(ListColumn::Group::ID3, !ofPhotos);
+    };
+    const auto hasColumns = [this] { return m_style == VXViewStyle::List; };
+    Commands::offer(
+        this, "showPhotoColumns", [=] { showColumns(true); }, hasColumns);
+    Commands::offer(
+        this, "showMusicColumns", [=] { showColumns(false); }, hasColumns);
+}
+
+void ItemWindowController::offerNavigationCommands()
+{
+    Commands::offer(
+        this, "goBack", [this] { m_history->doNagivation(true); }, [this] { return m_history->canGoBack(); });
+    Commands::offer(
+        this, "goForward", [this] { m_history->doNagivation(false); },
+        [this] { return m_history->canGoForward(); });
+    Commands::offer(
+        this, "goOneLevelUp", [this] { goOneLevelUp(); }, [this] { return canGoOneLevelUp(); });
+
+    const auto hasNeighbours = [this] { return m_view->numSelected() > 0 && m_view->numItemsInView() > 1; };
+    Commands::offer(
+        this, "goToNextItem", [this] { m_view->goToNextOrPreviousItem(true); }, hasNeighbours);
+    Commands::offer(
+        this, "goToPreviousItem", [this] { m_view->goToNextOrPreviousItem(false); }, hasNeighbours);
+    const auto hasItems = [this] { return m_view->numItemsInView() > 0; };
+    Commands::offer(
+        this, "invertSelection", [this] { m_view->invertSelection(); }, hasItems);
+    Commands::offer(
+        this, "selectAll", [this] { activeView()->selectAll(); },
+        [this] { return activeView()->numItemsInView() > 0; });
+}
+
+void ItemWindowController::offerItemCommands(ItemWindowCalls calls)
+{
+    VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
+    calls.activeSelection = [this] { return activeSelection(); };
+    hub.attachWindow(this, this, std::move(calls));
+    Commands::offer(
+        this, "openDocument", [this] { m_view->openItems(); },
+        [this] { return activeView() == m_view && m_view->numSelected() > 0; });
+
+    for (const QString name : {"delete", "deleteFromCatalogANDDisk", "deleteFromFoundItemsOnly"}) {
+        const auto runAndKeepThePlace = [this, &hub, name](int) {
+            const int place = activeView()->indexOfFirstSelectedItem();
+            hub.runCommand(name, activeSelection(), this);
+            if (activeView()->numSelected() == 0) // else nothing was deleted
+                activeView()->selectItemAtIndex(place);
+        };
+        Commands::offer(this, name, runAndKeepThePlace,
+            [this, &hub, name](int) { return hub.validateMenuItem(name, activeSelection(), this); });
+    }
+}
+
+// The mouse's back and forward buttons work anywhere in the window, and no view takes them for a click.
+void ItemWindowController::showEvent(QShowEvent *event)
+{
+    windowHandle()->installEventFilter(this);
+    QMainWindow::showEvent(event);
+}
+
+bool ItemWindowController::eventFilter(QObject *watched, QEvent *event)
+{
+    const auto *mouse = watched == windowHandle() ? dynamic_cast<QMouseEvent *>(event) : nullptr;
+    if (!mouse || !(mouse->button() & (Qt::BackButton | Qt::ForwardButton)))
+        return QMainWindow::eventFilter(watched, event);
+    if (mouse->type() == QEvent::MouseButtonRelease)
+        m_history->doNagivation(mouse->button() == Qt::BackButton);
+    return true;
+}

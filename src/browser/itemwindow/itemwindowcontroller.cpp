@@ -1,0 +1,236 @@
+// How the window is put together, and what it says about its content.
+#include "browser/itemwindow/itemwindowcontroller.h"
+
+#include "browser/itemwindow/cellsizeslider.h"
+#include "browser/itemwindow/contentpane.h"
+#include "browser/itemwindow/windowbars.h"
+#include "browser/itemwindow/windowpanes.h"
+#include "browser/navigation/history.h"
+#include "browser/navigation/navigationbar.h"
+#include "browser/views/itemviewcontroller.h"
+#include "browser/views/viewstyles.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/snapshot.h"
+#include "controls/look/itemicons.h"
+#include "controls/widgets/colorbutton.h"
+#include "controls/widgets/elidedlabel.h"
+#include "controls/widgets/segmentedcontrol.h"
+#include "core/base/format.h"
+#include "core/base/notifications.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+#include "inspector/commands/vextaldelegate.h"
+#include "inspector/inspector.h"
+
+#include <QBoxLayout>
+#include <QMenu>
+
+static constexpr char inspectorKey[] = "mainWindowInspectorState";
+
+ItemWindowController::~ItemWindowController()
+{
+    // The widgets die after this part of the window, which they must no longer reach.
+    Notifications::center().remove(this);
+    m_view->unloadVXView();
+    delete std::exchange(m_view, nullptr);
+    delete centralWidget();
+}
+
+void ItemWindowController::setUp(QWidget *libraryPane)
+{
+    KVAppearance::singleton(); // sets the palette
+    layOut(libraryPane);
+    m_history = new KVNavigationButtonController(m_toolbar->backForward, this);
+    connectControls();
+    applyStartViewSettings();
+    showHideInspector(VXPrefsManager::singleton().prefGetBOOL(inspectorKey, true));
+    observeModel();
+    offerViewCommands();
+    offerNavigationCommands();
+    showStatus();
+}
+
+void ItemWindowController::layOut(QWidget *libraryPane)
+{
+    m_toolbar = new WindowToolbar;
+    m_navBar = new VXNavigationBarController(this);
+    m_content = new ContentPane(m_navBar);
+    m_inspector = new VXInspector;
+    m_panes = new WindowPanes(libraryPane, m_content, m_inspector);
+    m_bottomBar = new WindowStatusBar;
+
+    setCentralWidget(new QWidget);
+    auto *column = new QVBoxLayout(centralWidget());
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(m_toolbar);
+    column->addWidget(KVColorView::horizontalLine());
+    column->addWidget(m_panes, 1);
+    column->addWidget(KVColorView::horizontalLine());
+    column->addWidget(m_bottomBar);
+    setMinimumSize(420, 320);
+}
+
+void ItemWindowController::connectControls()
+{
+    for (const ViewStyle &style : viewStyles()) {
+        KVColorButton *button =
+            m_toolbar->viewStyles->addSegment(style.imageName, StringFromTable(1100, style.text));
+        button->setCheckable(true);
+        connect(button, &QToolButton::clicked, this, [this, &style] { setCurrentViewStyle(style.style); });
+    }
+    QMenu *commands = m_toolbar->commands->menu();
+    connect(commands, &QMenu::aboutToShow, this, [this, commands] {
+        VXVextalDelegate::sharedDelegate().prepareContextMenu(commands, activeSelection(), this);
+    });
+    connect(m_bottomBar->cellSize, &QSlider::valueChanged, this,
+        [this] { cellSizeWasChanged(m_bottomBar->cellSize->cellSize()); });
+    connect(
+        m_bottomBar->inspectorButton, &QToolButton::clicked, this, &ItemWindowController::showHideInspector);
+    m_bottomBar->inspectorButton->setChecked(true);
+    connect(m_panes, &WindowPanes::shownChanged, this,
+        [this] { m_bottomBar->inspectorButton->setChecked(m_panes->isShown(WindowPanes::Inspector)); });
+    m_inspector->setViewStyleSource([this] { return m_style; });
+}
+
+void ItemWindowController::showWindow()
+{
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    activateWindow();
+}
+
+void ItemWindowController::showHideInspector(bool show)
+{
+    VXPrefsManager::singleton().prefSetBOOL(show, inspectorKey);
+    m_panes->setShown(WindowPanes::Inspector, show);
+}
+
+VextalViewControllerProtocol *ItemWindowController::theViewController() const
+{
+    return m_view;
+}
+
+VextalViewControllerProtocol *ItemWindowController::activeView() const
+{
+    return m_view;
+}
+
+ItemList ItemWindowController::activeSelection() const
+{
+    return activeView()->getSelection();
+}
+
+ItemList ItemWindowController::contentSelection() const
+{
+    return m_view->getSelection();
+}
+
+int ItemWindowController::indexOfFirstVisibleItem() const
+{
+    return m_view->indexOfFirstVisibleItem();
+}
+
+void ItemWindowController::selectItems(const ItemList &items)
+{
+    m_view->selectItems(items);
+}
+
+void ItemWindowController::updateSortOrder()
+{
+    m_view->updateSortOrder();
+}
+
+void ItemWindowController::displayFilterValuesChanged()
+{
+    m_view->displayFilterValuesChanged();
+    showStatus();
+}
+
+void ItemWindowController::tabKeyPressed(bool shift)
+{
+    focusNextPrevChild(!shift);
+}
+
+void ItemWindowController::selectionHasChanged()
+{
+    showStatus();
+    inspectSelection();
+    if (VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate(); hub.quickLookIsOpen())
+        hub.toggleQuickLook(activeSelection(), false, activeView()->actualView());
+    const int selected = activeView() == m_view ? m_view->numSelected() : 0;
+    if (selected <= 1)
+        m_navBar->setNewItem(
+            selected ? m_view->tavrolindItemAtIndex(m_view->indexOfFirstSelectedItem()) : m_root);
+}
+
+void ItemWindowController::inspectSelection()
+{
+    const ItemList items = activeSelection();
+    m_inspector->newSelection(items.isEmpty() && m_root ? ItemList{m_root} : items);
+}
+
+void ItemWindowController::showStatus()
+{
+    QString title = m_root ? m_root->name() : QString();
+    if (m_root && m_navBar->displayFilterActive())
+        title = formatText("%@  (%@)", {title, StringFromTable(1100, 1079)});
+    m_content->setHeader(title, m_root ? iconForItem(*m_root) : QIcon());
+    m_content->setEmptyState(m_view->numItemsInView() ? EmptyState() : emptyState());
+    m_navBar->setVisible(bool(m_root));
+    m_bottomBar->setOffersCellSize(m_root && m_view->canChangeCellSize());
+    m_bottomBar->itemCount->setText(itemCountText());
+    m_toolbar->commands->setEnabled(activeView()->numSelected() > 0);
+}
+
+QString ItemWindowController::itemCountText() const
+{
+    return m_root ? VXVextalDelegate::itemNumberText(*m_view) : QString();
+}
+
+EmptyState ItemWindowController::emptyState() const
+{
+    if (!m_root)
+        return {};
+    const qsizetype hidden = m_root->subNodes().size();
+    if (hidden == 0 && (m_root->isCatalog() || m_root->isCatalogItem())
+        && CatalogSnapshot(m_root->itemID()).result() != 0)
+        return {"caution", StringFromTable(1100, 4635),
+            formatText(StringFromTable(1100, 4636), {lsGetCatalogPath(m_root->itemID())})};
+    if (hidden == 0)
+        return {"plainFolder", StringFromTable(1100, 4630),
+            formatText(StringFromTable(1100, 4631), {m_root->name()})};
+    const QString advice = m_root->isFoundSet() ? formatText(StringFromTable(1100, 3107), {hidden})
+                                                : StringFromTable(1100, 4633);
+    return {
+        "filter", StringFromTable(1100, 4632), advice, {{StringFromTable(1100, 4634), "clearDisplayFilter"}}};
+}
+
+static void addTabStops(QWidget *widget, QWidgetList &stops)
+{
+    if (widget->focusPolicy() & Qt::TabFocus) {
+        stops.append(widget);
+        return;
+    }
+    QWidgetList children = widget->findChildren<QWidget *>(Qt::FindDirectChildrenOnly);
+    children.removeIf([](const QWidget *child) { return child->isWindow(); });
+    if (const QLayout *layout = widget->layout())
+        std::ranges::stable_sort(children, {}, [&](const QWidget *child) { return layout->indexOf(child); });
+    for (QWidget *child : children)
+        addTabStops(child, stops);
+}
+
+// As one reads, whenever the widgets were made. The inspector orders its own fields.
+void ItemWindowController::orderTabStops()
+{
+    QWidgetList stops;
+    addTabStops(m_bottomBar, stops);
+    addTabStops(m_toolbar, stops);
+    for (int pane = 0; pane < m_panes->indexOf(m_inspector); ++pane)
+        addTabStops(m_panes->widget(pane), stops);
+    stops.append(m_inspector);
+    for (qsizetype index = 1; index < stops.size(); ++index)
+        setTabOrder(stops[index - 1], stops[index]);
+}

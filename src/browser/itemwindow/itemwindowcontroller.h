@@ -1,0 +1,114 @@
+#pragma once
+
+#include "browser/itemwindow/placeinview.h"
+#include "catalog/storage/token.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/widgets/emptystate.h"
+
+#include <QMainWindow>
+
+class ContentPane;
+class ItemViewController;
+class VXInspector;
+class WindowPanes;
+class WindowStatusBar;
+class WindowToolbar;
+struct ItemWindowCalls;
+
+// A window that shows the children of one root item in one of the view styles, with a history of its roots,
+// a navigation bar and an inspector. It follows the database, and offers the commands that act on items
+// (controls/commands/commands.h). A window with a library adds that as its source list.
+class ItemWindowController : public QMainWindow, public VextalWindowControllerProtocol {
+public:
+    ~ItemWindowController() override;
+
+    void showWindow(); // shows it and brings it to the front
+
+    VextalViewControllerProtocol *theViewController() const override;
+    VXNavigationBarController *navigationBarController() const override { return m_navBar; }
+    KVNavigationButtonController *navButtonController() const override { return m_history; }
+    VXInspector *activeInspector() const { return m_inspector; }
+
+    ItemRef rootItem() const override { return m_root; }
+    void setNewRootItem(const ItemRef &item) override;
+    void setNewRootItem(const ItemRef &item, const ItemList &selection, int firstVisibleItem) override;
+    void contentViewItemsDoubleClicked(const ItemList &items) override;
+    bool canGoOneLevelUp() const;
+    void goOneLevelUp();
+
+    VXViewStyle currentViewStyle() const override { return m_style; }
+    void setCurrentViewStyle(VXViewStyle style);
+    int rowSize() const override { return m_rowSize; }
+    void cellSizeWasChanged(int size) override;
+    void updateSortOrder() override;
+    void displayFilterValuesChanged() override;
+
+    ItemList activeSelection() const; // what commands act on
+    ItemList contentSelection() const override;
+    int indexOfFirstVisibleItem() const override;
+    void selectItems(const ItemList &items) override;
+    void selectionHasChanged() override;
+    void tabKeyPressed(bool shift) override;
+
+    void showHideInspector(bool show);
+
+protected:
+    // For the constructor of a subclass. The library pane may be null.
+    void setUp(QWidget *libraryPane);
+    void offerItemCommands(ItemWindowCalls calls);
+    virtual VextalViewControllerProtocol *activeView() const; // whose selection commands act on
+    virtual EmptyState emptyState() const; // while the view has no items
+    virtual QString itemCountText() const;
+
+    ItemViewController *itemView() const { return m_view; }
+    WindowPanes *panes() const { return m_panes; }
+    WindowToolbar *toolbar() const { return m_toolbar; }
+    WindowStatusBar *bottomBar() const { return m_bottomBar; }
+    void showStatus(); // header, number of items, empty state
+    void inspectSelection();
+    void orderTabStops(); // after adding controls
+    static ItemRef itemBehind(const ItemRef &hit); // any other item answers itself
+    void enter(const ItemRef &container); // as the root, and in the source list
+
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+
+private:
+    void layOut(QWidget *libraryPane);
+    void connectControls();
+
+    void takeRoot(const ItemRef &item); // nobody is told
+    void notePathToRoot();
+    void dropRoot();
+    void observeModel();
+    void itemWasDeleted(const pmrToken &item);
+    void itemWasChanged(const pmrToken &item);
+    void catalogWillBeUpdated(const pmrToken &catalog);
+    void catalogWasUpdated(const pmrToken &catalog);
+    bool isOnPathToRoot(const pmrToken &item) const;
+
+    void loadView(VXViewStyle style); // it is empty until reloadData()
+    void applyStartViewSettings();
+    void applyStoredViewSettings();
+    void setRowSize(int size);
+    void storeViewSettings();
+
+    void offerViewCommands();
+    void offerColumnCommands();
+    void offerNavigationCommands();
+
+    WindowToolbar *m_toolbar = nullptr;
+    WindowStatusBar *m_bottomBar = nullptr;
+    WindowPanes *m_panes = nullptr;
+    ContentPane *m_content = nullptr;
+    VXNavigationBarController *m_navBar = nullptr;
+    KVNavigationButtonController *m_history = nullptr;
+    VXInspector *m_inspector = nullptr;
+    ItemViewController *m_view = nullptr;
+
+    ItemRef m_root;
+    QList<pmrToken> m_pathToRoot; // with the root; what is deleted can no longer be asked for its children
+    PlaceInView m_placeDuringUpdate;
+    VXViewStyle m_style = VXViewStyle::None;
+    int m_rowSize = 0;
+};

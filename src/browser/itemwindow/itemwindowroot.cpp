@@ -1,0 +1,155 @@
+// The window's root: choosing it, and following what happens to it in the database.
+#include "browser/itemwindow/itemwindowcontroller.h"
+#include "browser/navigation/history.h"
+#include "browser/navigation/navigationbar.h"
+#include "browser/views/itemviewcontroller.h"
+#include "catalog/items/vextalitem.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "inspector/commands/vextaldelegate.h"
+
+ItemRef ItemWindowController::itemBehind(const ItemRef &hit)
+{
+    return hit->isFoundCatalog() ? VextalItem::itemWithPMRToken(hit->realToken()) : hit->realCatItem();
+}
+
+void ItemWindowController::takeRoot(const ItemRef &item)
+{
+    m_root = item ? item->copyWithParent(nullptr) : nullptr;
+    notePathToRoot();
+}
+
+void ItemWindowController::notePathToRoot()
+{
+    m_pathToRoot.clear();
+    if (m_root) {
+        for (const ItemRef &step : m_root->parents() + ItemList{m_root})
+            m_pathToRoot.append(step->token());
+    }
+    m_navBar->setNewItem(m_root);
+}
+
+bool ItemWindowController::isOnPathToRoot(const pmrToken &item) const
+{
+    return std::ranges::any_of(m_pathToRoot, [&](const pmrToken &step) { return sameToken(step, item); });
+}
+
+void ItemWindowController::setNewRootItem(const ItemRef &item)
+{
+    if (item && m_root ? item->sameItem(*m_root) : item == m_root)
+        return;
+    m_history->newRootItem(item, m_root, contentSelection(), indexOfFirstVisibleItem());
+    takeRoot(item);
+    applyStoredViewSettings();
+    m_view->reloadData();
+    showStatus();
+}
+
+void ItemWindowController::setNewRootItem(
+    const ItemRef &item, const ItemList &selection, int firstVisibleItem)
+{
+    setNewRootItem(item);
+    m_view->selectItems(selection);
+    m_view->scrollItemAtIndexToTop(firstVisibleItem);
+    m_view->makeFirstResponder();
+}
+
+void ItemWindowController::enter(const ItemRef &container)
+{
+    setNewRootItem(container);
+    selectSourceItemFor(container, false);
+}
+
+void ItemWindowController::contentViewItemsDoubleClicked(const ItemList &items)
+{
+    ItemRef container;
+    ItemList files;
+    for (const ItemRef &item : items) {
+        const ItemRef real = itemBehind(item);
+        if (real->isFolder() || real->isCatalog() || real->isCatalogFolder())
+            container = real;
+        else if (!real->isOnBackblaze() && !real->isOnDropbox())
+            files.append(real);
+    }
+    if (container)
+        enter(container);
+    if (!files.isEmpty())
+        VXVextalDelegate::sharedDelegate().openItems(files);
+}
+
+bool ItemWindowController::canGoOneLevelUp() const
+{
+    return m_root && m_root->parentInScope();
+}
+
+void ItemWindowController::goOneLevelUp()
+{
+    if (!canGoOneLevelUp())
+        return;
+    const ItemRef left = m_root;
+    enter(left->parentInScope());
+    m_view->revealAndSelectItem(left);
+}
+
+void ItemWindowController::observeModel()
+{
+    Notifications &center = Notifications::center();
+    const auto follow = [&](const QString &name, void (ItemWindowController::*react)(const pmrToken &)) {
+        center.observe(name, this, [this, react](const std::any &object) {
+            if (const auto *item = std::any_cast<pmrToken>(&object); item && m_root)
+                (this->*react)(*item);
+        });
+    };
+    follow(Notify::ItemDeleted, &ItemWindowController::itemWasDeleted);
+    follow(Notify::ItemRenamed, &ItemWindowController::itemWasChanged);
+    follow(Notify::ItemMoved, &ItemWindowController::itemWasChanged);
+    follow(Notify::CatalogDataChanged, &ItemWindowController::itemWasChanged);
+    follow(Notify::CatalogWillUpdate, &ItemWindowController::catalogWillBeUpdated);
+    follow(Notify::CatalogUpdated, &ItemWindowController::catalogWasUpdated);
+    center.observe(Notify::DatabaseCleared, this, [this](const std::any &) { dropRoot(); });
+    for (const QString &name : {Notify::ItemCountShown, Notify::DatabaseLoaded})
+        center.observe(name, this, [this](const std::any &) { showStatus(); });
+}
+
+// It is no place to come back to, so the history is not told.
+void ItemWindowController::dropRoot()
+{
+    takeRoot(nullptr);
+    m_view->reloadData();
+    showStatus();
+}
+
+void ItemWindowController::itemWasDeleted(const pmrToken &item)
+{
+    if (isOnPathToRoot(item))
+        dropRoot();
+}
+
+void ItemWindowController::itemWasChanged(const pmrToken &item)
+{
+    if (!isOnPathToRoot(item))
+        return;
+    notePathToRoot();
+    if (m_root->isAudioCD()) // the names of its tracks are data of the catalogue
+        m_view->reloadChildren();
+    showStatus();
+}
+
+void ItemWindowController::catalogWillBeUpdated(const pmrToken &catalog)
+{
+    m_placeDuringUpdate = PlaceInView(*m_view, catalog.catID);
+}
+
+void ItemWindowController::catalogWasUpdated(const pmrToken &catalog)
+{
+    const PlaceInView place = std::exchange(m_placeDuringUpdate, {});
+    if (m_root->isCatalogItem() && m_root->itemID() == catalog.catID) {
+        takeRoot(VextalItem::itemWithPMRToken(catalog)); // the folder may be gone, or have another ID
+        m_view->reloadData();
+    } else if (m_root->isCatalogFolder() || sameToken(m_root->token(), catalog)) {
+        m_view->reloadChildren();
+        m_view->replaceSelection(place.selection());
+        m_view->scrollItemAtIndexToTop(m_view->indexOfTavrolindItem(place.firstVisibleItem()));
+    }
+    showStatus();
+}

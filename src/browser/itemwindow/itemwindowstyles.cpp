@@ -1,0 +1,103 @@
+// The window's item view: its style and the size of its cells, which each root remembers.
+#include "browser/itemwindow/cellsizeslider.h"
+#include "browser/itemwindow/contentpane.h"
+#include "browser/itemwindow/itemwindowcontroller.h"
+#include "browser/itemwindow/windowbars.h"
+#include "browser/navigation/navigationbar.h"
+#include "browser/views/itemviewcontroller.h"
+#include "browser/views/viewstyles.h"
+#include "controls/iconview/iconview.h"
+#include "controls/widgets/colorbutton.h"
+#include "controls/widgets/segmentedcontrol.h"
+#include "core/preferences/preferences.h"
+#include "inspector/commands/vextaldelegate.h"
+#include "inspector/inspector.h"
+
+#include <QLayout>
+
+static constexpr char styleKey[] = "kMWVS1", sizeKey[] = "kMWRS";
+static constexpr int smallestCells = QSRIconView::minimumCellWidth,
+                     largestCells = QSRIconView::maximumCellWidth;
+static constexpr int firstCellSize = 140; // four to a row on a small screen
+
+void ItemWindowController::applyStartViewSettings()
+{
+    const VXPrefsManager &preferences = VXPrefsManager::singleton();
+    m_rowSize = preferences.prefGetNumber(sizeKey, firstCellSize, smallestCells, largestCells);
+    const auto style = VXViewStyle(preferences.prefGetNumber(styleKey));
+    loadView(findViewStyle(style) ? style : viewStyles().front().style);
+    m_view->reloadData();
+}
+
+void ItemWindowController::applyStoredViewSettings()
+{
+    int style = int(m_style), size = m_rowSize;
+    if (!m_root || VXVextalDelegate::sharedDelegate().getViewSettings(*m_root, &style, &size) != 0)
+        return;
+    if (VXViewStyle(style) != m_style && findViewStyle(VXViewStyle(style)))
+        loadView(VXViewStyle(style));
+    setRowSize(size);
+}
+
+void ItemWindowController::storeViewSettings()
+{
+    if (m_root)
+        VXVextalDelegate::sharedDelegate().storeViewSettings(*m_root, int(m_style), m_rowSize);
+}
+
+void ItemWindowController::setCurrentViewStyle(VXViewStyle style)
+{
+    if (style == m_style || !findViewStyle(style))
+        return;
+    const ItemList selection = contentSelection();
+    const ItemRef topItem = m_view->tavrolindItemAtIndex(indexOfFirstVisibleItem());
+    loadView(style);
+    storeViewSettings();
+    m_view->reloadData();
+    m_view->selectItems(selection);
+    m_view->scrollItemAtIndexToTop(m_view->indexOfTavrolindItem(topItem));
+    showStatus();
+}
+
+void ItemWindowController::loadView(VXViewStyle style)
+{
+    const bool hadFocus = m_view && m_view->isFirstResponder();
+    if (hadFocus)
+        m_content->setFocus(); // or it would go to whatever comes next, as if people had moved it
+    if (m_view) {
+        m_view->unloadVXView();
+        m_view->deleteLater(); // a double click in it may have brought us here
+    }
+    const ViewStyle *entry = findViewStyle(style);
+    m_style = style;
+    m_view = entry->make();
+    m_view->setParent(this);
+    m_view->loadVXViewIntoView(m_content->viewContainer(), this);
+    m_content->viewContainer()->layout()->activate(); // it is scrolled next, so it must know its size
+    if (hadFocus)
+        m_view->makeFirstResponder();
+    orderTabStops();
+
+    VXPrefsManager::singleton().prefSetNumber(int(style), styleKey);
+    m_toolbar->viewStyles->segment(int(entry - viewStyles().data()))->setChecked(true);
+    m_navBar->showSortPopup(m_view->showSortOrderMenu());
+    setRowSize(m_rowSize);
+    m_inspector->refreshDisplay();
+}
+
+void ItemWindowController::setRowSize(int size)
+{
+    m_rowSize = std::clamp(size, smallestCells, largestCells);
+    if (!m_view->canChangeCellSize())
+        return;
+    m_rowSize = std::clamp(m_rowSize, m_view->minCellSize(), m_view->maxCellSize());
+    m_view->setCellSize(m_rowSize);
+    VXPrefsManager::singleton().prefSetNumber(m_rowSize, sizeKey);
+    m_bottomBar->cellSize->showCellSize(m_rowSize, m_view->minCellSize(), m_view->maxCellSize());
+}
+
+void ItemWindowController::cellSizeWasChanged(int size)
+{
+    setRowSize(size);
+    storeViewSettings();
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "controls/look/colorview.h"
+
+class ElidedLabel;
+class KVColorButton;
+class QBoxLayout;
+class CellSizeSlider;
+class TavSegmentedControl;
+class VXPopupButton;
+
+// The bars above and below the panes of a window. They lay their controls out, and leave some away where the
+// window is narrow; what the controls do is the window's matter.
+
+class WindowToolbar : public KVColorView {
+public:
+    WindowToolbar();
+    void addAtEnd(QWidget *control);
+
+    TavSegmentedControl *const backForward;
+    TavSegmentedControl *const viewStyles;
+    VXPopupButton *const commands;
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    QBoxLayout *const m_row;
+};
+
+class WindowStatusBar : public KVColorView {
+public:
+    WindowStatusBar();
+    void addAtStart(QWidget *control); // behind those added before
+    void setOffersCellSize(bool offers);
+
+    ElidedLabel *const itemCount;
+    CellSizeSlider *const cellSize;
+    KVColorButton *const inspectorButton;
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    void showWhatFits();
+
+    QBoxLayout *const m_row;
+    int m_controlsAtStart = 0;
+    bool m_offersCellSize = false;
+};

@@ -1,0 +1,239 @@
+#include "browser/navigation/displayfilterstrip.h"
+
+#include "browser/navigation/displayfilterpopover.h"
+#include "controls/commands/menuchoice.h"
+#include "controls/commands/popupmenus.h"
+#include "controls/widgets/colorbutton.h"
+#include "controls/widgets/searchfield.h"
+#include "core/base/format.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/preferences/preferences.h"
+#include "core/text/stringutils.h"
+#include "core/text/texts.h"
+
+#include <QMenu>
+
+namespace {
+using Rating = DisplayFilter::Rating;
+
+const QString textPreference = QStringLiteral("dpFilterName");
+const QString fieldPreference = QStringLiteral("kDisplayFilterNameTypePrefsKey");
+constexpr int gap = 6, verticalMargin = 4;
+
+// From DisplayFilter::Name on.
+constexpr quint32 fieldTitles[] = {541, 743, 211, 215, 856, 338, 231, 232};
+
+QString fieldTitle(int field)
+{
+    const size_t index = size_t(field) - DisplayFilter::Name;
+    return StringFromTable(1100, index < std::size(fieldTitles) ? fieldTitles[index] : 1078);
+}
+
+QString ratingTitle(Rating rating, int stars)
+{
+    switch (rating) {
+    case Rating::Any:
+        break;
+    case Rating::Some:
+        return StringFromTable(1100, 4411);
+    case Rating::None:
+        return StringFromTable(1100, 4412);
+    case Rating::Exactly:
+        return ratingString(stars);
+    case Rating::AtLeast:
+        return "≥ " + ratingString(stars);
+    }
+    return StringFromTable(1100, 4410);
+}
+
+QString labelTitle(int label)
+{
+    if (label == DisplayFilter::AnyLabel)
+        return StringFromTable(1100, 4413);
+    if (label == DisplayFilter::SomeLabel)
+        return StringFromTable(1100, 4414);
+    return label == 0 ? StringFromTable(1105, 88) : prefGetLabelName(label);
+}
+}
+
+DisplayFilterStrip::DisplayFilterStrip(
+    const QString &saveName, std::function<void()> changed, QWidget *parent)
+    : KVColorView(&KVAppearance::secondaryBackgroundColor, parent)
+    , m_saveName(saveName)
+    , m_changed(std::move(changed))
+    , m_text(new SearchField(StringFromTable(1100, 4408), "recentDisplayFilters", this))
+    , m_options(new KVColorButton({}, StringFromTable(1100, 4409), this))
+    , m_ratings(new VXPopupButton({}, StringFromTable(1100, 4415), this))
+    , m_labels(new VXPopupButton({}, StringFromTable(1100, 4416), this))
+{
+    m_options->setObjectName("displayFilterOptionsButton");
+    m_ratings->setObjectName("ratingsPopup");
+    m_labels->setObjectName("labelsPopup");
+    m_filter.settings = DisplayFilterSettings::fromPreferences(saveName);
+    prepareTextField();
+    connect(m_options, &QToolButton::clicked, this, &DisplayFilterStrip::togglePopover);
+    connect(m_ratings->menu(), &QMenu::aboutToShow, this, &DisplayFilterStrip::fillRatings);
+    connect(m_labels->menu(), &QMenu::aboutToShow, this, &DisplayFilterStrip::fillLabels);
+    Notifications::center().observe(Notify::LabelsChanged, this, [this](const std::any &) { showFilter(); });
+    Notifications::center().observe(Notify::Quitting, this, [this](const std::any &) { saveText(); });
+    showFilter();
+}
+
+DisplayFilterStrip::~DisplayFilterStrip()
+{
+    saveText();
+}
+
+void DisplayFilterStrip::prepareTextField()
+{
+    const VXPrefsManager &preferences = VXPrefsManager::singleton();
+    m_filter.field = preferences.prefGetNumber(fieldPreference, DisplayFilter::Name);
+    m_filter.text = preferences.getStringForKey(textPreference);
+    m_text->setObjectName("nameFilterField");
+    m_text->setImage("filter");
+    m_text->setText(m_filter.text);
+    m_text->setOptions([this](QMenu *menu) { addFields(menu); });
+    connect(m_text, &QLineEdit::textChanged, this, [this](const QString &text) {
+        m_filter.text = text;
+        m_changed();
+    });
+}
+
+void DisplayFilterStrip::saveText() const
+{
+    VXPrefsManager::singleton().setString(m_filter.text.isNull() ? "" : m_filter.text, textPreference);
+}
+
+void DisplayFilterStrip::addFields(QMenu *menu)
+{
+    for (int field = DisplayFilter::Name; field <= DisplayFilter::CameraModel; ++field) {
+        addChoice(menu, fieldTitle(field), field == m_filter.field, [this, field] {
+            m_filter.field = field;
+            VXPrefsManager::singleton().prefSetNumber(quint32(field), fieldPreference);
+            filterHasChanged();
+        });
+    }
+}
+
+void DisplayFilterStrip::fillRatings()
+{
+    constexpr int mostStars = 5;
+    QMenu *menu = m_ratings->menu();
+    const auto add = [&](Rating rating, int stars) {
+        const bool isChosen = rating == m_filter.rating && stars == m_filter.stars;
+        addChoice(menu, ratingTitle(rating, stars), isChosen, [this, rating, stars] {
+            m_filter.rating = rating;
+            m_filter.stars = stars;
+            filterHasChanged();
+        });
+    };
+    menu->clear();
+    for (const Rating rating : {Rating::Any, Rating::Some, Rating::None})
+        add(rating, 0);
+    menu->addSeparator();
+    for (int stars = 1; stars <= mostStars; ++stars)
+        add(Rating::Exactly, stars);
+    menu->addSeparator();
+    for (int stars = 1; stars < mostStars; ++stars)
+        add(Rating::AtLeast, stars);
+}
+
+void DisplayFilterStrip::fillLabels()
+{
+    constexpr int lastLabel = 15;
+    QMenu *menu = m_labels->menu();
+    const auto add = [&](int label) {
+        return addChoice(menu, labelTitle(label), label == m_filter.label, [this, label] {
+            m_filter.label = label;
+            filterHasChanged();
+        });
+    };
+    menu->clear();
+    add(DisplayFilter::AnyLabel);
+    add(DisplayFilter::SomeLabel);
+    add(0);
+    menu->addSeparator();
+    for (int label = 1; label <= lastLabel; ++label)
+        add(label)->setIcon(imageFromColor(VXPrefsManager::singleton().labelColorForIndex(label)));
+}
+
+void DisplayFilterStrip::togglePopover()
+{
+    if (m_popover && m_popover->isVisible()) {
+        m_popover->close();
+        return;
+    }
+    m_popover = TavDisplayFilterViewController::showdisplayFilterSettings(m_options, m_filter.settings,
+        [this](const DisplayFilterSettings &settings) { setSettings(settings); });
+    connect(m_popover, &QObject::destroyed, m_options, qOverload<>(&QWidget::update));
+}
+
+void DisplayFilterStrip::setSettings(const DisplayFilterSettings &settings)
+{
+    m_filter.settings = settings;
+    settings.writeToPreferences(m_saveName);
+    filterHasChanged();
+}
+
+// No focus proxy: with one, Tab would come back here from the controls that follow.
+void DisplayFilterStrip::focusText()
+{
+    m_text->setFocus(Qt::ShortcutFocusReason);
+}
+
+void DisplayFilterStrip::reset()
+{
+    if (m_popover)
+        m_popover->close();
+    m_text->clear();
+    m_filter = {.field = m_filter.field, .settings = m_filter.settings};
+    m_filter.settings.setToDefault();
+    setSettings(m_filter.settings);
+}
+
+void DisplayFilterStrip::filterHasChanged()
+{
+    showFilter();
+    m_changed();
+}
+
+void DisplayFilterStrip::showFilter()
+{
+    const QString title = StringFromTable(1100, 2166);
+    m_text->setPlaceholderText(fieldTitle(m_filter.field));
+    m_options->setText(m_filter.settings.showsAll() ? title : formatText("%@ ✓", {title}));
+    m_ratings->setText(ratingTitle(m_filter.rating, m_filter.stars));
+    m_labels->setText(labelTitle(m_filter.label));
+    layOut();
+}
+
+QSize DisplayFilterStrip::sizeHint() const
+{
+    return {0, m_text->sizeHint().height() + 2 * verticalMargin};
+}
+
+void DisplayFilterStrip::resizeEvent(QResizeEvent *)
+{
+    layOut();
+}
+
+void DisplayFilterStrip::layOut()
+{
+    constexpr int shortestText = 110, longestText = 260, narrowestPopup = 36;
+    int right = 0;
+    const auto place = [&](QWidget *control, int controlWidth) {
+        control->setGeometry(right + gap, verticalMargin, controlWidth, height() - 2 * verticalMargin);
+        right += gap + controlWidth;
+    };
+    const int buttons =
+        m_options->sizeHint().width() + m_ratings->sizeHint().width() + m_labels->sizeHint().width();
+    place(m_text, qBound(shortestText, width() - buttons - 5 * gap, longestText));
+    place(m_options, qMin(m_options->sizeHint().width(), width() - right - 2 * gap));
+    const int half = (width() - right - 3 * gap) / 2;
+    const bool bothFit = m_ratings->sizeHint().width() + m_labels->sizeHint().width() <= 2 * half + 1;
+    for (VXPopupButton *popup : {m_ratings, m_labels}) {
+        popup->setVisible(half >= narrowestPopup);
+        place(popup, bothFit ? popup->sizeHint().width() : qMin(half, popup->sizeHint().width()));
+    }
+}

@@ -1,0 +1,130 @@
+#include "browser/navigation/history.h"
+
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/look/itemicons.h"
+#include "controls/widgets/colorbutton.h"
+#include "controls/widgets/segmentedcontrol.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/text/texts.h"
+
+#include <QMenu>
+#include <QScopedValueRollback>
+
+static constexpr int mostPlaces = 200, mostMenuItems = 20;
+
+KVNavigationButtonController::KVNavigationButtonController(
+    TavSegmentedControl *control, VextalWindowControllerProtocol *window)
+    : QObject(control)
+    , m_control(control)
+    , m_window(window)
+{
+    addButton(Back, "ToolbarButtonArrowLeft", StringFromTable(1100, 4610));
+    addButton(Forward, "ToolbarButtonArrowRight", StringFromTable(1100, 4611));
+    observeModel();
+    checkBackAndForwardButtonStatus();
+}
+
+void KVNavigationButtonController::addButton(
+    Direction direction, const QString &imageName, const QString &name)
+{
+    KVColorButton *button = m_control->addSegment(imageName, name);
+    auto *menu = new QMenu(button);
+    button->setMenu(menu);
+    button->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(button, &QToolButton::clicked, this, [this, direction] { go(direction, 0); });
+    connect(button, &QWidget::customContextMenuRequested, button, &QToolButton::showMenu);
+    connect(menu, &QMenu::aboutToShow, this, [this, menu, direction] { fillMenu(menu, direction); });
+}
+
+static bool isOfCatalog(const VextalItem &root, const pmrToken &catalog)
+{
+    return catalog.theClass == ItemClass::Catalog && (root.isCatalog() || root.isCatalogItem())
+        && root.itemID() == catalog.catID;
+}
+
+void KVNavigationButtonController::observeModel()
+{
+    Notifications &center = Notifications::center();
+    center.observe(Notify::DatabaseCleared, this,
+        [this](const std::any &) { forget([](const VextalItem &) { return true; }); });
+    center.observe(Notify::CatalogUpdated, this, [this](const std::any &object) {
+        forget([&](const VextalItem &root) { return isOfCatalog(root, std::any_cast<pmrToken>(object)); });
+    });
+    center.observe(Notify::ItemDeleted, this, [this](const std::any &object) {
+        const auto item = std::any_cast<pmrToken>(object);
+        forget(
+            [&](const VextalItem &root) { return sameToken(root.token(), item) || isOfCatalog(root, item); });
+    });
+}
+
+void KVNavigationButtonController::newRootItem(
+    const ItemRef &root, const ItemRef &previous, const ItemList &selection, int firstVisibleItem)
+{
+    if (m_weAreChanging)
+        return;
+    if (root && root->isFoundSet()) // there is one list of hits, and it is about to be another
+        forget([](const VextalItem &old) { return old.itemClass() == ItemClass::FoundSet; });
+    if (previous)
+        m_places[Back].prepend({previous->copyWithParent(nullptr), selection, firstVisibleItem});
+    if (m_places[Back].size() > mostPlaces)
+        m_places[Back].removeLast();
+    m_places[Forward].clear();
+    checkBackAndForwardButtonStatus();
+}
+
+// Of a deleted folder, only the folder itself is announced.
+static bool wentWithItsFolder(const VextalItem &root)
+{
+    return root.isCatalogItem() && root.name().isEmpty();
+}
+
+void KVNavigationButtonController::go(Direction direction, qsizetype placesToSkip)
+{
+    QList<Place> &ahead = m_places[direction];
+    QList<Place> &behind = m_places[direction == Back ? Forward : Back];
+    while (placesToSkip < ahead.size() && wentWithItsFolder(*ahead[placesToSkip].root))
+        ahead.removeAt(placesToSkip);
+    if (placesToSkip >= ahead.size())
+        return checkBackAndForwardButtonStatus();
+    if (const ItemRef root = m_window->rootItem()) {
+        behind.prepend({root->copyWithParent(nullptr), m_window->contentSelection(),
+            m_window->indexOfFirstVisibleItem()});
+    }
+    while (placesToSkip-- > 0)
+        behind.prepend(ahead.takeFirst());
+    const Place place = ahead.takeFirst();
+    {
+        const QScopedValueRollback changing(m_weAreChanging, true);
+        m_window->setNewRootItem(place.root, place.selection, place.firstVisibleItem);
+    }
+    checkBackAndForwardButtonStatus();
+    m_window->selectSourceItemFor(place.root, false);
+}
+
+void KVNavigationButtonController::forget(const std::function<bool(const VextalItem &)> &isGone)
+{
+    for (QList<Place> &places : m_places)
+        places.removeIf([&](const Place &place) { return isGone(*place.root); });
+    checkBackAndForwardButtonStatus();
+}
+
+void KVNavigationButtonController::fillMenu(QMenu *menu, Direction direction)
+{
+    menu->clear();
+    const QList<Place> &places = m_places[direction];
+    for (qsizetype index = 0; index < places.size() && menu->actions().size() < mostMenuItems; ++index) {
+        const VextalItem &root = *places[index].root;
+        if (QString name = root.name(); !name.isEmpty()) {
+            menu->addAction(iconForItem(root), name.replace('&', "&&"), this,
+                [this, direction, index] { go(direction, index); });
+        }
+    }
+}
+
+void KVNavigationButtonController::checkBackAndForwardButtonStatus()
+{
+    for (const Direction direction : {Back, Forward})
+        m_control->segment(direction)->setEnabled(!m_places[direction].isEmpty());
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+
+#include <QObject>
+#include <functional>
+
+class QMenu;
+class TavSegmentedControl;
+class VextalWindowControllerProtocol;
+
+// The roots that a window has shown, to go back and forward to, each with the selection and the scroll
+// position it was left with. A long press or a right click on one of the two buttons lists them.
+class KVNavigationButtonController : public QObject {
+public:
+    // Adds its two segments to the control, and lives as long as that.
+    KVNavigationButtonController(TavSegmentedControl *control, VextalWindowControllerProtocol *window);
+
+    // Before every change of the root; the previous one may be null.
+    void newRootItem(
+        const ItemRef &root, const ItemRef &previous, const ItemList &selection, int firstVisibleItem);
+    void doNagivation(bool back) { go(back ? Back : Forward, 0); }
+    bool canGoBack() const { return !m_places[Back].isEmpty(); }
+    bool canGoForward() const { return !m_places[Forward].isEmpty(); }
+
+private:
+    enum Direction { Back, Forward };
+    struct Place {
+        ItemRef root;
+        ItemList selection;
+        int firstVisibleItem = 0;
+    };
+
+    void addButton(Direction direction, const QString &imageName, const QString &name);
+    void observeModel();
+    void go(Direction direction, qsizetype placesToSkip);
+    void forget(const std::function<bool(const VextalItem &root)> &isGone);
+    void fillMenu(QMenu *menu, Direction direction);
+    void checkBackAndForwardButtonStatus();
+
+    TavSegmentedControl *const m_control;
+    VextalWindowControllerProtocol *const m_window;
+    QList<Place> m_places[2]; // the nearest first
+    bool m_weAreChanging = false;
+};

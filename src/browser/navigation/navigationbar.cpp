@@ -1,0 +1,170 @@
+#include "browser/navigation/navigationbar.h"
+
+#include "browser/navigation/displayfilterstrip.h"
+#include "browser/navigation/pathbar.h"
+#include "browser/navigation/sortcontrols.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+
+#include <QBoxLayout>
+
+VXNavigationBarController::VXNavigationBarController(VextalWindowControllerProtocol *window, QWidget *parent)
+    : QWidget(parent)
+    , m_window(window)
+    , m_filter(new DisplayFilterStrip(
+          window->displayFilterSaveName(), [this] { filterSoon(); }, this))
+    , m_path(new PathBar([this](const ItemRef &item) { navBarItemClicked(item); }, this))
+    , m_sort(new SortControls([this] { m_window->updateSortOrder(); }, this))
+{
+    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // in a narrow window it shows less
+    auto *bar = new KVColorView(&KVAppearance::sectionBackgroundColor);
+    auto *row = new QHBoxLayout(bar);
+    row->setContentsMargins(6, 3, 6, 3);
+    row->setSpacing(2);
+    row->addWidget(m_path, 1);
+    row->addStretch();
+    row->addWidget(m_sort);
+    row->addStrut(m_path->sizeHint().height());
+
+    auto *rows = new QVBoxLayout(this);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    rows->addWidget(KVColorView::horizontalLine());
+    rows->addWidget(m_filter);
+    rows->addWidget(KVColorView::horizontalLine());
+    rows->addWidget(bar);
+    observeModel();
+}
+
+VXNavigationBarController::~VXNavigationBarController() = default;
+
+void VXNavigationBarController::observeModel()
+{
+    const auto observe = [this](const QString &name, auto react) {
+        Notifications::center().observe(name, this, [react](const std::any &) { react(); });
+    };
+    for (const QString &name : {Notify::ItemRenamed, Notify::ItemMoved, Notify::BulkChangeDone})
+        observe(name, [this] { showPath(); });
+    observe(Notify::DatabaseWillLoad, [this] { setNewItem(nullptr); });
+    observe(Notify::KeywordsChanged, [this] { valuesHaveChanged(Value::Keywords); });
+    observe(Notify::CommentChanged, [this] { valuesHaveChanged(Value::Metadata); });
+    observe(Notify::MountsChanged, [this] {
+        if (displayFilter().settings.wants[DisplayFilterSettings::Online] != DisplayFilterSettings::Any)
+            filterSoon();
+    });
+    observe(Notify::BulkStart, [this] { m_isInBulk = true; });
+    observe(Notify::BulkEnd, [this] {
+        m_isInBulk = false;
+        valuesHaveChanged(Value::Label);
+    });
+}
+
+void VXNavigationBarController::setNewItem(const ItemRef &item)
+{
+    const ItemRef root = m_window->rootItem();
+    const bool isInAlbum = root && root->isAlbum();
+    m_sort->setAlbum(isInAlbum ? std::optional(root->itemID()) : std::nullopt);
+    m_lastShown = item && item->isFoundItem() ? VextalItem::itemWithPMRToken(item->realToken()) : item;
+    if (m_lastShown && !m_lastShown->canExpand() && !isInAlbum)
+        m_lastShown = m_lastShown->parentInScope();
+    showPath();
+}
+
+void VXNavigationBarController::showPath()
+{
+    m_path->setPath(m_lastShown ? m_lastShown->parents() << m_lastShown : ItemList());
+}
+
+void VXNavigationBarController::navBarItemClicked(const ItemRef &item)
+{
+    if (!item->canExpand())
+        return;
+    m_window->setNewRootItem(item);
+    m_window->selectSourceItemFor(item, false);
+}
+
+void VXNavigationBarController::resizeEvent(QResizeEvent *)
+{
+    layOut();
+}
+
+void VXNavigationBarController::layOut()
+{
+    constexpr int widthForPath = 360, widthForDirection = 200, widthForSort = 180;
+    m_path->setVisible(width() >= widthForPath);
+    m_sort->setRoomForDirection(width() >= widthForDirection);
+    m_sort->setVisible(m_showsSort && width() >= widthForSort);
+}
+
+void VXNavigationBarController::showSortPopup(bool show)
+{
+    if (std::exchange(m_showsSort, show) == show)
+        return;
+    layOut();
+    if (show)
+        m_window->updateSortOrder();
+}
+
+SortDescriptors VXNavigationBarController::sortDescriptors() const
+{
+    return m_sort->sortDescriptors();
+}
+
+void VXNavigationBarController::sortItems(ItemList &items) const
+{
+    ::sortItems(items, sortDescriptors());
+}
+
+bool VXNavigationBarController::isUnsorted() const
+{
+    return m_sort->isUnsorted();
+}
+
+const DisplayFilter &VXNavigationBarController::displayFilter() const
+{
+    return m_filter->filter();
+}
+
+ItemList VXNavigationBarController::filteredItems(const ItemList &items) const
+{
+    return displayFilter().filteredItems(items);
+}
+
+bool VXNavigationBarController::displayFilterActive() const
+{
+    return displayFilter().isActive();
+}
+
+void VXNavigationBarController::resetDisplayFilter()
+{
+    m_filter->reset();
+    filterNow(); // the caller may want to select what was hidden
+}
+
+void VXNavigationBarController::focusFilterField()
+{
+    m_filter->focusText();
+}
+
+void VXNavigationBarController::valuesHaveChanged(Value value)
+{
+    if (!m_isInBulk && displayFilter().dependsOn(value))
+        filterSoon();
+}
+
+// Keys that were typed while a long list was filtered are answered by one more run, not one each.
+void VXNavigationBarController::filterSoon()
+{
+    if (!std::exchange(m_mustFilter, true))
+        RunLoop::after(
+            0, this, [this] { filterNow(); }, RunLoop::During::Always);
+}
+
+void VXNavigationBarController::filterNow()
+{
+    if (std::exchange(m_mustFilter, false))
+        m_window->displayFilterValuesChanged();
+}

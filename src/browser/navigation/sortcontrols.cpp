@@ -1,0 +1,261 @@
+#include "browser/navigation/sortcontrols.h"
+
+#include "catalog/database/database.h"
+#include "controls/commands/menuchoice.h"
+#include "controls/look/tintedicon.h"
+#include "controls/widgets/colorbutton.h"
+#include "core/base/format.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+
+#include <QHBoxLayout>
+#include <QMenu>
+
+namespace {
+enum SortOption { ThenByName = 1, Literal = 2, Reversed = 4 };
+
+struct SortKey {
+    const char *getter; // null: the heading of the keys that follow
+    quint32 title;
+    int options = 0;
+};
+
+// Preferences hold places in this table.
+constexpr SortKey sortKeys[] = {
+    {"name", 541},
+    {"size", 63},
+    {"creationDate", 64},
+    {"modificationDate", 65},
+    {"fullItemPath", 245},
+    {"filekind", 61, ThenByName},
+    {"starRatingString", 716, ThenByName},
+    {"comment", 743},
+    {"label", 79, ThenByName | Reversed},
+    {"EXIFCrDate", 2162, ThenByName},
+    {"EXIFCameraMaker", 231, Literal},
+    {"EXIFCameraModel", 232, Literal},
+    {"EXIFLensName", 843, Literal},
+    {"EXIFImageID", 235, Literal},
+    {"mediaDuration", 117, ThenByName},
+    {"fileNameSuffix", 4400, ThenByName | Literal},
+    {nullptr, 210},
+    {"IPTCKeywordsWithComma", 215},
+    {"IPTCCaption", 211},
+    {"IPTCObjectName", 214},
+    {"IPTCCaptionWriter", 212},
+    {"XMPHeadline", 213},
+    {"XMPInstructions", 221},
+    {"XMPCredit", 219},
+    {"XMPSource", 220},
+    {"IPTCLocation", 338, ThenByName},
+    {"IPTCCity", 223},
+    {"IPTCState", 224},
+    {"IPTCCountry", 225},
+    {"IPTCCopyright", 227},
+    {"IPTCUsageTerms", 339},
+    {"EXIFColorProfile", 337, ThenByName},
+    {"IPTCPersons", 856},
+    {"IPTCJobID", 1080},
+    {"XMPDate", 222, ThenByName},
+    {nullptr, 2012},
+    {"IPTCByline", 217},
+    {"XMPBylineTitle", 218},
+    {"XMPContactAddress", 2007},
+    {"XMPContactCity", 4401},
+    {"XMPContactState", 4402},
+    {"XMPContactPostal", 2008},
+    {"XMPContactPhone", 2009},
+    {"XMPContactCountry", 4403},
+    {"XMPContactEmail", 2010},
+    {"XMPContactWebsite", 2011},
+    {nullptr, 139},
+    {"ID3Title", 4404},
+    {"ID3Artist", 111, ThenByName},
+    {"ID3Album", 112, ThenByName},
+    {"ID3Composer", 153},
+    {"ID3Genre", 115, ThenByName},
+    {"ID3BPM", 2111},
+    {nullptr, 1010},
+};
+constexpr int firstAnnotation = std::size(sortKeys);
+
+const QString keyIndexPreference = QStringLiteral("sortPopupidx");
+const QString directionPreference = QStringLiteral("gSortDirection");
+
+// What names no key sorts by name.
+const SortKey &keyAt(int index)
+{
+    const bool isKey = index >= 0 && index < firstAnnotation && sortKeys[index].getter;
+    return sortKeys[isKey ? index : 0];
+}
+
+int getSortMenuIndexFromKey(const QString &getter)
+{
+    for (int index = 0; index < firstAnnotation; ++index) {
+        if (sortKeys[index].getter && getter == QLatin1String(sortKeys[index].getter))
+            return index;
+    }
+    return 0;
+}
+}
+
+AlbumSortServices &albumSortServices()
+{
+    static AlbumSortServices services;
+    return services;
+}
+
+SortControls::SortControls(std::function<void()> changed, QWidget *parent)
+    : QWidget(parent)
+    , m_changed(std::move(changed))
+    , m_direction(new KVColorButton("sort-up", {}, this))
+    , m_popup(new VXPopupButton({}, StringFromTable(1100, 4405), this))
+{
+    m_direction->setObjectName("navSortDirectionButton");
+    m_direction->setIconSize({18, 18});
+    m_popup->setObjectName("navSortPopupMenu");
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    row->setSpacing(2);
+    row->addWidget(m_direction);
+    row->addWidget(m_popup);
+    connect(m_direction, &QToolButton::clicked, this, [this] { choose(m_keyIndex, !m_ascending); });
+    connect(m_popup->menu(), &QMenu::aboutToShow, this, &SortControls::fillMenu);
+
+    const auto followNames = [this](const std::any &) {
+        const SortDescriptors before = sortDescriptors();
+        readAnnotationNames();
+        if (sortDescriptors() != before)
+            m_changed();
+    };
+    for (const QString &name : {Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
+        Notifications::center().observe(name, this, followNames);
+    UserDefaults::standard().observe("sortFoldersTogether", this, m_changed);
+    takeStoredSort();
+    readAnnotationNames();
+}
+
+void SortControls::takeStoredSort()
+{
+    if (m_album) {
+        const AlbumSortServices::Sort sort = albumSortServices().storedSort(*m_album);
+        m_keyIndex = sort.key.isEmpty() ? unsorted : getSortMenuIndexFromKey(sort.key);
+        m_ascending = !sort.backwards;
+        return;
+    }
+    const VXPrefsManager &preferences = VXPrefsManager::singleton();
+    m_keyIndex = qMax(0, preferences.prefGetNumber(keyIndexPreference));
+    m_ascending = preferences.prefGetBOOL(directionPreference, true);
+}
+
+// The chosen field stays the same when others come or go.
+void SortControls::readAnnotationNames()
+{
+    const QString chosen = annotationAt(m_keyIndex);
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    m_annotationNames =
+        database && database->doneLoading() ? database->annoationsFieldNames() : QStringList();
+    if (!chosen.isNull() && chosen != annotationAt(m_keyIndex)) {
+        const qsizetype place = m_annotationNames.indexOf(chosen);
+        m_keyIndex = place < 0 ? 0 : firstAnnotation + int(place);
+        VXPrefsManager::singleton().prefSetNumber(quint32(m_keyIndex), keyIndexPreference);
+    }
+    showChoice();
+}
+
+void SortControls::setAlbum(std::optional<quint32> album)
+{
+    if (album == m_album)
+        return;
+    m_album = album;
+    takeStoredSort();
+    showChoice();
+}
+
+void SortControls::setRoomForDirection(bool hasRoom)
+{
+    m_hasRoomForDirection = hasRoom;
+    showChoice();
+}
+
+QString SortControls::annotationAt(int keyIndex) const
+{
+    return m_annotationNames.value(keyIndex - firstAnnotation);
+}
+
+QString SortControls::titleOf(int keyIndex) const
+{
+    const QString annotation = annotationAt(keyIndex);
+    if (!annotation.isNull())
+        return annotation;
+    return StringFromTable(1100, keyIndex == unsorted ? 2031 : keyAt(keyIndex).title);
+}
+
+SortDescriptors SortControls::sortDescriptors() const
+{
+    if (isUnsorted())
+        return {};
+    if (const QString annotation = annotationAt(m_keyIndex); !annotation.isNull())
+        return withFoldersTogether({{annotation, m_ascending, SortDescriptor::Annotation}});
+    const SortKey &key = keyAt(m_keyIndex);
+    SortDescriptors order = {{key.getter, m_ascending != bool(key.options & Reversed),
+        key.options & Literal ? SortDescriptor::LiteralValue : SortDescriptor::Value}};
+    if (key.options & ThenByName)
+        order.append({"name", m_ascending});
+    return withFoldersTogether(order);
+}
+
+void SortControls::fillMenu()
+{
+    QMenu *top = m_popup->menu();
+    qDeleteAll(top->findChildren<QMenu *>(Qt::FindDirectChildrenOnly));
+    top->clear();
+    if (m_album) {
+        addEntry(top, unsorted);
+        top->addSeparator();
+    }
+    // All in one menu would be higher than the screen.
+    QMenu *menu = top;
+    for (int index = 0; index < firstAnnotation + m_annotationNames.size(); ++index) {
+        if (index >= firstAnnotation || sortKeys[index].getter) {
+            addEntry(menu, index);
+            continue;
+        }
+        if (menu == top)
+            top->addSeparator();
+        menu = top->addMenu(StringFromTable(1100, sortKeys[index].title));
+    }
+    menu->menuAction()->setVisible(!menu->isEmpty());
+}
+
+void SortControls::addEntry(QMenu *menu, int keyIndex)
+{
+    addChoice(
+        menu, titleOf(keyIndex), keyIndex == m_keyIndex, [this, keyIndex] { choose(keyIndex, m_ascending); });
+}
+
+void SortControls::choose(int keyIndex, bool ascending)
+{
+    VXPrefsManager &preferences = VXPrefsManager::singleton();
+    if (ascending != m_ascending)
+        preferences.prefSetBOOL(ascending, directionPreference);
+    else if (keyIndex != unsorted)
+        preferences.prefSetNumber(quint32(keyIndex), keyIndexPreference);
+    m_keyIndex = keyIndex;
+    m_ascending = ascending;
+    if (m_album)
+        albumSortServices().storeSort(*m_album, {sortSelectorString(sortDescriptors()), !ascending});
+    showChoice();
+    m_changed();
+}
+
+void SortControls::showChoice()
+{
+    const QString title = titleOf(m_keyIndex);
+    m_popup->setText(isUnsorted() ? title : formatText(StringFromTable(1100, 4417), {title}));
+    m_direction->setIcon(tintedIcon(m_ascending ? "sort-up" : "sort-down"));
+    m_direction->setName(StringFromTable(1100, m_ascending ? 4406 : 4407));
+    m_direction->setVisible(m_hasRoomForDirection && !isUnsorted());
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "catalog/items/itemsorting.h"
+
+#include <QWidget>
+#include <functional>
+#include <optional>
+
+class KVColorButton;
+class QMenu;
+class VXPopupButton;
+
+// Where albums keep their order. Without these, an album is unsorted each time it is opened.
+struct AlbumSortServices {
+    struct Sort {
+        QString key; // empty: as people arranged it
+        bool backwards = false;
+    };
+    std::function<Sort(quint32 album)> storedSort = [](quint32) { return Sort(); };
+    std::function<void(quint32 album, const Sort &)> storeSort = [](quint32, const Sort &) {};
+};
+AlbumSortServices &albumSortServices();
+
+// The menu of what items can be sorted by, and the button for the direction. The choice is kept in the
+// preferences as its key index: its place in the table of keys, which the annotation fields follow.
+class SortControls : public QWidget {
+public:
+    // `changed` is called when the order is another one, except from setAlbum().
+    SortControls(std::function<void()> changed, QWidget *parent);
+
+    void setAlbum(std::optional<quint32> album); // the one that is shown
+    void setRoomForDirection(bool hasRoom);
+
+    SortDescriptors sortDescriptors() const;
+    bool isUnsorted() const { return m_keyIndex == unsorted; }
+
+private:
+    static constexpr int unsorted = -1;
+
+    void takeStoredSort();
+    void readAnnotationNames();
+    void fillMenu();
+    void addEntry(QMenu *menu, int keyIndex);
+    void choose(int keyIndex, bool ascending);
+    void showChoice();
+    QString annotationAt(int keyIndex) const;
+    QString titleOf(int keyIndex) const;
+
+    const std::function<void()> m_changed;
+    KVColorButton *m_direction;
+    VXPopupButton *m_popup;
+    QStringList m_annotationNames;
+    std::optional<quint32> m_album;
+    int m_keyIndex = 0;
+    bool m_ascending = true;
+    bool m_hasRoomForDirection = true;
+};

@@ -1,0 +1,171 @@
+#include "browser/sourcelist/sourcemodel.h"
+
+#include "catalog/database/database.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/lists/sourcecell.h"
+#include "core/base/format.h"
+#include "core/base/runloop.h"
+#include "core/text/stringutils.h"
+#include "core/text/texts.h"
+
+#include <QColor>
+
+namespace {
+
+int catalogCount()
+{
+    const VXCoreDatabase *database = VXCoreDatabase::instance();
+    return database ? database->numCatalogs() : 0;
+}
+
+bool isLibrary(const VextalItem &item)
+{
+    return item.isCatalogFolder() && item.itemID() == 0;
+}
+
+bool isInsideOfCatalog(const VextalItem &container)
+{
+    return container.isCatalog() || container.isCatalogItem();
+}
+
+class VXProgressDummyItem : public VextalItem {
+public:
+    VXProgressDummyItem()
+        : VextalItem({})
+    {
+    }
+
+    QString name() const override { return formatText("Loading...   (%li)", {catalogCount()}); }
+    QString description() const override { return "VXProgressDummyItem"; }
+    bool canDelete() const override { return false; }
+};
+
+}
+
+SourceModel::SourceModel()
+{
+    setOrder({{"name"}});
+}
+
+bool SourceModel::isListed(const VextalItem &item) const
+{
+    if (isLoading())
+        return false;
+    return item.isCatalogItem() ? m_showsFoldersInCatalogs && item.isFolder()
+                                : item.isCatalogFolder() || item.isCatalog();
+}
+
+void SourceModel::setShowsFoldersInCatalogs(bool shows)
+{
+    if (std::exchange(m_showsFoldersInCatalogs, shows) != shows && root())
+        reload();
+}
+
+void SourceModel::setLoading(bool loading)
+{
+    constexpr double secondsBetweenCounts = 0.2;
+    const auto showCount = [this] {
+        catalogCountChanged();
+        itemChanged(pmrToken());
+    };
+    m_progressTimer.reset(
+        loading ? RunLoop::every(secondsBetweenCounts, this, showCount, RunLoop::During::Always) : nullptr);
+}
+
+void SourceModel::catalogCountChanged()
+{
+    itemChanged(dbGetCatFolderToken(0));
+}
+
+ItemList SourceModel::childrenOf(VextalItem &container) const
+{
+    if (isLoading() && container.isCatalogFolder())
+        return {std::make_shared<VXProgressDummyItem>()};
+    if (isInsideOfCatalog(container) && !m_showsFoldersInCatalogs)
+        return {};
+    container.removeSubNodes(); // they are only asked for again when they may have changed
+    return container.subNodesFoldersOnly();
+}
+
+bool SourceModel::canExpand(const VextalItem &item) const
+{
+    return isInsideOfCatalog(item) ? m_showsFoldersInCatalogs && item.containsFolders() : !item.isAlbum();
+}
+
+SortDescriptors SourceModel::orderIn(const VextalItem &container) const
+{
+    return container.itemClass() == ItemClass::SourceListRoot ? SortDescriptors() : order();
+}
+
+QModelIndex SourceModel::childIndex(const QModelIndex &container, const pmrToken &child) const
+{
+    return rowCount(container) > 0 ? indexOf(child) : QModelIndex();
+}
+
+QModelIndex SourceModel::findNearest(const VextalItem &item) const
+{
+    const ItemRef real = VextalItem::itemWithPMRToken(item.realToken());
+    if (isLibrary(*real))
+        return libraryIndex();
+    QModelIndex nearest;
+    for (const ItemRef &step : real->parents() + ItemList{real}) {
+        const QModelIndex next = childIndex(nearest.isValid() ? nearest : libraryIndex(), step->token());
+        if (!next.isValid() || step->token().isNull())
+            break;
+        nearest = next;
+    }
+    return nearest;
+}
+
+QModelIndex SourceModel::find(const VextalItem &item) const
+{
+    const QModelIndex nearest = findNearest(item);
+    return nearest.isValid() && itemAt(nearest)->sameItem(item) ? nearest : QModelIndex();
+}
+
+QModelIndex SourceModel::findByName(const QString &name, const QModelIndex &container) const
+{
+    const ItemList children = shownItems(container);
+    for (int row = 0; row < children.size(); ++row) {
+        if (isEqualToString(children[row]->name(), name, true))
+            return index(row, 0, container);
+    }
+    const std::vector<int> opened = openedRows(container);
+    for (int row = 0; row < children.size(); ++row) {
+        if (!children[row]->isCatalogFolder() && !std::ranges::binary_search(opened, row))
+            continue;
+        if (const QModelIndex found = findByName(name, index(row, 0, container)); found.isValid())
+            return found;
+    }
+    return {};
+}
+
+QVariant SourceModel::data(const QModelIndex &index, int role) const
+{
+    const ItemRef item = itemAt(index);
+    if (!item)
+        return {};
+    switch (role) {
+    case KVSourceTableCellView::IsGroupRole:
+        return !index.parent().isValid();
+    case KVSourceTableCellView::BadgeRole:
+        return isLibrary(*item) ? catalogCount() : QVariant();
+    case Qt::BackgroundRole: {
+        const QColor color = item->currentLabelIndex() ? item->labelColor() : QColor();
+        return color.isValid() ? color : QVariant();
+    }
+    default:
+        return VXItemModel::data(index, role);
+    }
+}
+
+// No header is shown; screen readers call the field of a name so.
+QVariant SourceModel::headerData(int, Qt::Orientation, int role) const
+{
+    return role == Qt::DisplayRole ? StringFromTable(1100, 541) : QVariant();
+}
+
+bool SourceModel::isEditable(const VextalItem &item, int) const
+{
+    return m_canEdit && !item.isCatalogItem() && item.isEditable();
+}

@@ -1,0 +1,155 @@
+// How the source list follows the database.
+#include "browser/sourcelist/sourceviewcontroller.h"
+
+#include "browser/sourcelist/sourcemodel.h"
+#include "catalog/database/database.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/lists/outlineview.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+
+void VXSourceViewController::observeDatabase()
+{
+    const auto observe = [this](const QString &name, void (VXSourceViewController::*react)()) {
+        Notifications::center().observe(name, this, [this, react](const std::any &) { (this->*react)(); });
+    };
+    observe(Notify::Quitting, &VXSourceViewController::saveOpenFolderPaths);
+    observe(Notify::DatabaseWillLoad, &VXSourceViewController::saveOpenFolderPaths);
+    observe(Notify::DatabaseCleared, &VXSourceViewController::databaseCleared);
+    observe(Notify::DatabaseLoaded, &VXSourceViewController::databaseLoaded);
+
+    const auto observeItem = [this](const QString &name,
+                                 void (VXSourceViewController::*react)(const pmrToken &)) {
+        Notifications::center().observe(name, this, [this, react](const std::any &object) {
+            if (const auto *item = std::any_cast<pmrToken>(&object))
+                (this->*react)(*item);
+        });
+    };
+    observeItem(Notify::CatalogCreated, &VXSourceViewController::catalogCreated);
+    observeItem(Notify::CatalogWillUpdate, &VXSourceViewController::catalogWillUpdate);
+    observeItem(Notify::CatalogUpdated, &VXSourceViewController::catalogUpdated);
+    observeItem(Notify::CatalogTextChanged, &VXSourceViewController::valuesChanged);
+}
+
+void VXSourceViewController::readItems()
+{
+    m_model->reload();
+}
+
+void VXSourceViewController::reloadData()
+{
+    const VXCoreDatabase *database = VXCoreDatabase::instance();
+    if (!m_model->isLoading())
+        readItems();
+    else if (database && database->doneLoading()) // it was there before the list
+        databaseLoaded();
+}
+
+void VXSourceViewController::databaseCleared()
+{
+    m_view->endEditing(false);
+    selectNone();
+    m_openBeforeUpdate.clear();
+    m_model->setLoading(true);
+    ItemViewController::reloadData(); // the history of selections names nothing any more
+    restoreLibraryState();
+}
+
+void VXSourceViewController::databaseLoaded()
+{
+    m_model->setLoading(false);
+    readItems();
+    openPreviouslyOpenFolders();
+    restoreSelection();
+
+    const VXCoreDatabase *database = VXCoreDatabase::instance();
+    const bool hasOnlyOneCatalog =
+        database && database->numCatalogs() == 1 && database->numCatalogFolders() == 0;
+    if (m_canEdit && hasOnlyOneCatalog && numSelected() == 0)
+        revealAndSelect(m_model->index(0, 0, m_model->libraryIndex()));
+}
+
+void VXSourceViewController::itemAdded(const pmrToken &token)
+{
+    const ItemRef item = VextalItem::itemWithPMRToken(token);
+    if (m_model->isListed(*item))
+        m_model->addItem(*item);
+    m_model->catalogCountChanged();
+}
+
+void VXSourceViewController::itemDeleted(const pmrToken &item)
+{
+    m_model->removeItem(item);
+    m_model->catalogCountChanged();
+    repaint(); // a closed folder may have lost the last one inside it, and with it its arrow
+}
+
+void VXSourceViewController::itemMoved(const pmrToken &token)
+{
+    const ItemRef item = VextalItem::itemWithPMRToken(token);
+    if (!m_model->isListed(*item))
+        return;
+    const ItemList selection = getSelection(), open = expandedItems();
+    m_model->moveItem(*item);
+    for (const ItemRef &folder : open)
+        setExpanded(m_model->find(*folder), true);
+    if (numSelected() == selection.size())
+        return;
+    // What is selected is followed, also into a closed folder.
+    for (const ItemRef &selected : selection)
+        reveal(m_model->find(*selected));
+    selectItems(selection);
+}
+
+void VXSourceViewController::itemChanged(const pmrToken &item, Change change)
+{
+    const QModelIndex row = m_model->indexOf(item);
+    if (!row.isValid())
+        return;
+    // Somebody else may have saved the catalogue with other folders.
+    if (change == Change::CatalogData && item.theClass == ItemClass::Catalog)
+        m_model->reload(row);
+    valuesChanged(item);
+}
+
+void VXSourceViewController::valuesChanged(const pmrToken &item)
+{
+    m_model->placeAgain({item});
+    m_model->itemChanged(item);
+}
+
+void VXSourceViewController::catalogCreated(const pmrToken &catalog)
+{
+    RunLoop::after(0, m_view, [this, catalog] { selectItemByToken(catalog); });
+}
+
+// The update gives the folders other IDs, so they are remembered by bookmarks.
+void VXSourceViewController::catalogWillUpdate(const pmrToken &catalog)
+{
+    QStringList &bookmarks = m_openBeforeUpdate[catalog.catID] = {};
+    for (const ItemRef &item : expandedItems()) {
+        if (item->isCatalogItem() && item->itemID() == catalog.catID)
+            bookmarks << item->tavrolindBookmarkString();
+    }
+}
+
+void VXSourceViewController::catalogUpdated(const pmrToken &catalog)
+{
+    const QStringList bookmarks = m_openBeforeUpdate.take(catalog.catID);
+    const QPersistentModelIndex row = m_model->indexOf(catalog);
+    if (!row.isValid())
+        return;
+    const int selectedBefore = numSelected();
+    const bool wasExpanded = m_view->isExpanded(row);
+    setExpanded(row, false);
+    m_model->close(row);
+    valuesChanged(catalog);
+    setExpanded(row, wasExpanded);
+    if (numSelected() < selectedBefore)
+        selectItems(getSelection() << m_model->itemAt(row));
+    for (const QString &bookmark : bookmarks) {
+        if (const ItemRef folder = VextalItem::VextalItemForTavrolindBookmark(bookmark))
+            setExpanded(m_model->find(*folder), true);
+    }
+}

@@ -1,0 +1,165 @@
+// The source list's outline, and what people do in it.
+#include "browser/sourcelist/sourceviewcontroller.h"
+
+#include "browser/sourcelist/sourcemodel.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/lists/outlineview.h"
+#include "controls/lists/sourcecell.h"
+#include "core/base/results.h"
+#include "core/base/runloop.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+#include "inspector/commands/vextaldelegate.h"
+
+#include <QApplication>
+#include <QHeaderView>
+
+static constexpr char textSizeKey[] = "gViewTextSize";
+
+static VXVextalDelegate &hub()
+{
+    return VXVextalDelegate::sharedDelegate();
+}
+
+VXSourceViewController::VXSourceViewController()
+    : m_model(std::make_unique<SourceModel>())
+{
+}
+
+VXSourceViewController::~VXSourceViewController()
+{
+    delete m_view; // before its model
+}
+
+void VXSourceViewController::loadVXViewIntoView(QWidget *container, VextalWindowControllerProtocol *window)
+{
+    ItemViewController::loadVXViewIntoView(container, window);
+    m_model->setLoading(true);
+    m_model->setRoot(window->rootSourceItem());
+    restoreLibraryState();
+    observeDatabase();
+    // Then the window is complete enough to hear of a selection.
+    RunLoop::after(0, m_view, [this] { reloadData(); });
+}
+
+QWidget *VXSourceViewController::makeView()
+{
+    m_view = new KVOutlineView(m_model.get());
+    m_view->setAccessibleName(StringFromTable(1100, 4250));
+    m_view->setHeaderHidden(true);
+    m_view->header()->setStretchLastSection(true);
+    m_view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_view->setItemDelegate(new KVSourceTableCellView(m_view));
+    m_view->adjustSelection = [this](RowSelection &proposed) { adjustSelection(proposed); };
+    connect(m_view, &KVOutlineView::selectedItemsChanged, this, [this] { selectionDidChange(); });
+    connect(
+        m_view, &QTreeView::expanded, this, [this](const QModelIndex &row) { rememberLibraryState(row); });
+    connect(
+        m_view, &QTreeView::collapsed, this, [this](const QModelIndex &row) { rememberLibraryState(row); });
+    connectCommands();
+    connectDragAndDrop();
+    applyFontSize();
+    UserDefaults::standard().observe(textSizeKey, m_view, [this] { applyFontSize(); });
+    return m_view;
+}
+
+void VXSourceViewController::connectCommands()
+{
+    ItemKeyCommands &keys = m_view->keys;
+    keys.tabKeyPressed = [this](bool shift) { tabKeyPressed(shift); };
+    keys.openItems = [this] { openItems(); };
+    keys.toggleQuickLook = [this] { hub().toggleQuickLook(getSelection(), true, m_view); };
+    keys.deleteSelectedItems = keys.deleteSelectedItemsANDOriginalFiles = [this] { deleteSelectedItems(); };
+    m_view->rightArrowKeyPressed = [this] {
+        const ItemList selection = getSelection();
+        if (selection.size() == 1 && selection.first()->isCatalog() && !showFoldersInCatalogs())
+            tabKeyPressed(false);
+    };
+    connect(m_view, &KVOutlineView::edited, this, [](const ItemRef &item, int, const QString &name) {
+        if (name.isEmpty() || item->renameTo(name) != Result::Ok)
+            QApplication::beep();
+    });
+    m_view->prepareContextMenu = [this](QMenu *menu, const ItemList &items) {
+        if (m_hasContextMenus && !m_model->isLoading())
+            hub().prepareContextMenu(menu, items, windowController());
+    };
+}
+
+void VXSourceViewController::connectDragAndDrop()
+{
+    m_view->dragData = [this](
+                           const ItemList &items) { return m_canEdit ? hub().writeItems(items) : nullptr; };
+    m_view->dragActions = VXVextalDelegate::dragActions;
+    m_view->validateDrop = [this](const QMimeData &data, const ItemRef &target) {
+        return m_canEdit && !m_model->isLoading() ? hub().validateDrop(data, target) : Qt::IgnoreAction;
+    };
+    m_view->acceptDrop = [this](const QMimeData &data, const ItemRef &target) {
+        return m_canEdit && hub().acceptDrop(data, target);
+    };
+}
+
+void VXSourceViewController::dropItems()
+{
+    m_view->endEditing(false);
+    m_model->setLoading(false);
+    m_model->setRoot(nullptr);
+    m_openBeforeUpdate.clear();
+}
+
+QWidget *VXSourceViewController::actualView() const
+{
+    return m_view;
+}
+
+void VXSourceViewController::applyFontSize()
+{
+    constexpr int smallest = 13; // the library stays readable when the item views get tiny
+    m_view->setFontSize(std::max(VXPrefsManager::singleton().prefGetNumber(textSizeKey), smallest));
+}
+
+void VXSourceViewController::setShowFoldersInCatalogs(bool show)
+{
+    m_model->setShowsFoldersInCatalogs(show);
+}
+
+bool VXSourceViewController::showFoldersInCatalogs() const
+{
+    return m_model->showsFoldersInCatalogs();
+}
+
+void VXSourceViewController::setCanEdit(bool can)
+{
+    m_canEdit = can;
+    m_model->setCanEdit(can);
+}
+
+void VXSourceViewController::setupNewSortOrder(int code)
+{
+    constexpr std::pair<int, const char *> descendingKeys[] = {{1, "size"}, {3, "modificationDate"},
+        {8, "label"}, {64, "CATFreeSpace"}, {65, "CATVolSize"}, {66, "CATVolModDate"},
+        {67, "CATSerialNumber"}};
+    const SortDescriptor byName = {"name"}; // also for the folders, which lack most of those values
+    if (code == 0)
+        m_model->setOrder({byName});
+    for (const auto &[known, key] : descendingKeys) {
+        if (code == known)
+            m_model->setOrder({{key, false}, byName});
+    }
+}
+
+void VXSourceViewController::openItems()
+{
+    if (const ItemRef item = getSelection().value(0))
+        windowController()->sourceViewItemDoubleClicked(item);
+}
+
+void VXSourceViewController::deleteSelectedItems()
+{
+    deleteSelectedItemsANDOriginalFiles();
+}
+
+int VXSourceViewController::deleteSelectedItemsANDOriginalFiles()
+{
+    return m_canEdit ? hub().deleteItems(getSelection(), false) : Result::Failed;
+}

@@ -1,0 +1,104 @@
+// What the source list keeps in the preferences: what is open, and what is selected.
+#include "browser/sourcelist/sourceviewcontroller.h"
+
+#include "browser/sourcelist/sourcemodel.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderdata.h"
+#include "catalog/storage/catalogfolders.h"
+#include "controls/lists/outlineview.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/preferences/preferences.h"
+
+static constexpr char libraryWasOpenKey[] = "LibraryWasOpen", selectionKey[] = "sourceSelection";
+
+static VXPrefsManager &preferences()
+{
+    return VXPrefsManager::singleton();
+}
+
+static QString databasePrefix()
+{
+    return CatalogFolders::singleton().databasePath() + '/';
+}
+
+void VXSourceViewController::rememberLibraryState(const QModelIndex &toggled)
+{
+    if (!m_isArranging && toggled == m_model->libraryIndex())
+        preferences().prefSetNumber(m_view->isExpanded(toggled), libraryWasOpenKey);
+}
+
+void VXSourceViewController::restoreLibraryState()
+{
+    setExpanded(m_model->libraryIndex(), preferences().prefGetNumber(libraryWasOpenKey, 1) == 1);
+}
+
+ItemList VXSourceViewController::expandedItems() const
+{
+    ItemList items;
+    for (int row = 0; row < m_view->numberOfRows(); ++row) {
+        if (m_view->isExpanded(m_view->indexAtRow(row)))
+            items << m_view->itemAtRow(row);
+    }
+    return items;
+}
+
+bool VXSourceViewController::remembersSelection() const
+{
+    return m_canEdit && preferences().prefGetBOOL("rememberSourceSelection", true);
+}
+
+void VXSourceViewController::saveOpenFolderPaths()
+{
+    // Without rows to look at, what is stored is better than nothing.
+    if (m_model->isLoading() || !m_view->isExpanded(m_model->libraryIndex()))
+        return;
+    const QString prefix = databasePrefix();
+    QVariantList paths;
+    for (const ItemRef &item : expandedItems()) {
+        const QString path = item->isCatalogFolder() ? item->currentPath(false) : QString();
+        if (path.startsWith(prefix) && path != prefix)
+            paths << path.sliced(prefix.size());
+    }
+    preferences().setValue(paths, m_openFolderListPrefsKey);
+
+    if (!remembersSelection())
+        return;
+    QVariantList ids;
+    for (const ItemRef &item : getSelection()) {
+        if (const QString id = item->persistentID(); !id.isEmpty())
+            ids << id;
+    }
+    preferences().setValue(ids, selectionKey);
+}
+
+void VXSourceViewController::openPreviouslyOpenFolders()
+{
+    for (const QVariant &path : preferences().copyArrayForKey(m_openFolderListPrefsKey)) {
+        if (const quint32 folder = dbFindCatFolderFromFullPath(databasePrefix() + path.toString());
+            folder != noID)
+            setExpanded(m_model->find(*VextalItem::itemWithCatalogFolder(folder)), true);
+    }
+}
+
+void VXSourceViewController::restoreSelection()
+{
+    if (!remembersSelection() || !m_view->isExpanded(m_model->libraryIndex()))
+        return;
+    const ItemRef library = m_model->itemAt(m_model->libraryIndex());
+    ItemList items;
+    for (const QVariant &id : preferences().copyArrayForKey(selectionKey)) {
+        ItemRef item = VextalItem::itemWithPersistentID(id.toString());
+        if (!item && id == library->persistentID())
+            item = library;
+        if (const QModelIndex row = item ? m_model->find(*item) : QModelIndex(); row.isValid()) {
+            reveal(row);
+            items << item;
+        }
+    }
+    selectItems(items);
+    scrollItemAtIndexToVisible(indexOfFirstSelectedItem());
+    reportSelection();
+    Notifications::center().post(Notify::SourceSelectionRestored);
+}

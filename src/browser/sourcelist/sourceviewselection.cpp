@@ -1,0 +1,186 @@
+// What is selected in the source list, and how rows are brought into sight.
+#include "browser/sourcelist/sourceviewcontroller.h"
+
+#include "browser/sourcelist/sourcemodel.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/lists/outlineview.h"
+#include "core/base/runloop.h"
+
+#include <QScopedValueRollback>
+
+int VXSourceViewController::numItemsInView() const
+{
+    return m_view->numberOfRows();
+}
+
+int VXSourceViewController::numSelected() const
+{
+    return m_view->selectedRows().count();
+}
+
+ItemList VXSourceViewController::getSelection() const
+{
+    return m_view->selectedItems();
+}
+
+int VXSourceViewController::indexOfFirstSelectedItem() const
+{
+    return m_view->selectedRows().first();
+}
+
+ItemList VXSourceViewController::copySelectedCatalogAndCatFolders() const
+{
+    ItemList items = getSelection();
+    for (ItemRef &item : items) {
+        if (item->isCatalogItem())
+            item = VextalItem::itemWithCatalog(item->itemID());
+    }
+    return items;
+}
+
+int VXSourceViewController::numberOfSelectedCatalogs() const
+{
+    return int(VextalItem::catalogListFromItemList(copySelectedCatalogAndCatFolders()).size());
+}
+
+void VXSourceViewController::selectItems(const ItemList &items)
+{
+    if (!items.isEmpty())
+        m_view->setSelectedItems(items);
+}
+
+void VXSourceViewController::selectItemAtIndex(int index)
+{
+    m_view->selectRow(index);
+}
+
+void VXSourceViewController::selectAll()
+{
+    m_view->selectAll();
+}
+
+void VXSourceViewController::selectNone()
+{
+    m_view->setSelectedItems({});
+}
+
+void VXSourceViewController::unselectItem(const ItemRef &item)
+{
+    RowSelection rows = m_view->selectedRows();
+    if (item && rows.set(m_view->rowForVextalItem(*item), false))
+        m_view->setSelectedRows(std::move(rows));
+}
+
+void VXSourceViewController::adjustSelection(RowSelection &proposed)
+{
+    reportChoice(); // a click on the selected row is the way back from found items
+    if (m_model->isLoading() || (!m_canSelectMultipleItems && proposed.count() > 1)) {
+        proposed = m_view->selectedRows();
+    } else if (!m_canSelectCatFolders) {
+        for (const int row : proposed.rows())
+            proposed.set(row, m_view->itemAtRow(row)->isCatalog());
+    } else if (m_canEdit && proposed.isAll() && proposed.count() > 1) {
+        proposed.set(0, false); // nothing that people do to all catalogues can be done to the library
+    }
+}
+
+void VXSourceViewController::reportChoice()
+{
+    m_forcesNextReport = true;
+    selectionDidChange();
+}
+
+void VXSourceViewController::reportSelection()
+{
+    windowController()->sourceSelectionHasChanged(std::exchange(m_forcesNextReport, false));
+}
+
+void VXSourceViewController::scrollItemAtIndexToVisible(int index)
+{
+    m_view->scrollRowToVisible(index);
+}
+
+void VXSourceViewController::scrollItemAtIndexToTop(int index)
+{
+    m_view->scrollRowToTop(index);
+}
+
+void VXSourceViewController::setExpanded(const QModelIndex &index, bool expanded)
+{
+    const QScopedValueRollback arranging(m_isArranging, true);
+    m_view->setExpanded(index, expanded);
+}
+
+void VXSourceViewController::reveal(const QModelIndex &index)
+{
+    for (QModelIndex above = index.parent(); above.isValid(); above = above.parent())
+        setExpanded(above, true);
+}
+
+void VXSourceViewController::revealAndSelect(const QModelIndex &index)
+{
+    if (!index.isValid())
+        return;
+    reveal(index);
+    const int row = m_view->rowForIndex(index);
+    m_view->selectRow(row);
+    m_view->scrollRowToVisible(row);
+    reportChoice();
+}
+
+void VXSourceViewController::revealAndSelectItem(const ItemRef &item)
+{
+    if (!item)
+        return;
+    const bool wasHidden = m_view->rowForVextalItem(*item) < 0;
+    const QModelIndex index = m_model->findNearest(*item);
+    if (wasHidden && item->isFolder() && m_model->hasChildren(index))
+        setExpanded(index, true);
+    revealAndSelect(index);
+}
+
+void VXSourceViewController::showAsSelected(const ItemRef &item)
+{
+    revealAndSelectItem(item);
+    m_forcesNextReport = false;
+}
+
+void VXSourceViewController::revealAndSelectItemByName(const QString &name)
+{
+    revealAndSelect(m_model->findByName(name));
+}
+
+void VXSourceViewController::selectAndStartEditingNameOfItem(const ItemRef &item)
+{
+    revealAndSelectItem(item);
+    // The menu that asked for it is gone by then, and has given the focus back.
+    RunLoop::after(0, m_view, [this, item] { m_view->startEditing(m_view->rowForVextalItem(*item)); });
+}
+
+void VXSourceViewController::expandOneItem(const ItemRef &item)
+{
+    const QModelIndex index = m_model->find(*item);
+    reveal(index);
+    setExpanded(index, true);
+}
+
+void VXSourceViewController::openLIBRARY()
+{
+    m_view->expand(m_model->libraryIndex());
+    for (QModelIndexList waiting = {m_model->libraryIndex()}; !waiting.isEmpty();) {
+        const QModelIndex folder = waiting.takeLast();
+        setExpanded(folder, true);
+        for (int row = 0; row < m_model->rowCount(folder); ++row) {
+            if (const QModelIndex child = m_model->index(row, 0, folder);
+                m_model->itemAt(child)->isCatalogFolder())
+                waiting << child;
+        }
+    }
+}
+
+void VXSourceViewController::showHideLIBRARY()
+{
+    const QModelIndex library = m_model->libraryIndex();
+    m_view->setExpanded(library, !m_view->isExpanded(library));
+}

@@ -1,0 +1,273 @@
+#include "browser/views/iconviewcontroller.h"
+
+#include "browser/navigation/navigationbar.h"
+#include "browser/views/iconviewsource.h"
+#include "catalog/items/itemprefetch.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/snapshot.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/iconview/iconview.h"
+#include "controls/look/appearance.h"
+#include "controls/models/itemmodel.h"
+#include "core/base/runloop.h"
+#include "core/preferences/preferences.h"
+#include "core/text/stringutils.h"
+#include "core/text/texts.h"
+#include "inspector/commands/itemdrags.h"
+#include "inspector/commands/vextaldelegate.h"
+
+static VXVextalDelegate &hub()
+{
+    return VXVextalDelegate::sharedDelegate();
+}
+
+VXNewIconViewController::VXNewIconViewController()
+    : m_model(std::make_unique<VXItemModel>())
+{
+}
+
+VXNewIconViewController::~VXNewIconViewController()
+{
+    if (m_grid)
+        m_grid->setDelegate(nullptr);
+}
+
+QWidget *VXNewIconViewController::makeView()
+{
+    m_grid = new QSRIconView;
+    m_grid->setAccessibleName(StringFromTable(1100, 4500));
+    m_grid->setCanSelectItems(true);
+    m_grid->setCanSelectMultipleItems(true);
+    m_grid->registerForDraggedTypes(ItemMimeData::itemsType, VXVextalDelegate::dropTypes());
+    m_grid->setDelegate(this);
+    m_source = std::make_unique<IconViewSource>(*m_grid, *m_model);
+    m_source->renamed = [this](const ItemRef &item) { keepInSight(item); };
+    setCellSize(windowController()->rowSize());
+    UserDefaults::standard().observe("sortFoldersTogether", m_source.get(), [this] { updateSortOrder(); });
+    return m_grid;
+}
+
+void VXNewIconViewController::dropItems()
+{
+    if (m_grid)
+        m_grid->setDelegate(nullptr);
+    m_source.reset();
+    ModelViewController::dropItems();
+}
+
+void VXNewIconViewController::readItems()
+{
+    ModelViewController::readItems();
+    m_grid->scrollIndexToVisible(0);
+}
+
+SortDescriptors VXNewIconViewController::sortDescriptors() const
+{
+    return navBar() ? navBar()->sortDescriptors() : SortDescriptors();
+}
+
+void VXNewIconViewController::updateSortOrder()
+{
+    if (sortAgain())
+        m_grid->scrollIndexToVisible(m_grid->selectionIndexes().last());
+}
+
+void VXNewIconViewController::displayFilterValuesChanged()
+{
+    const ItemRef top = tavrolindItemAtIndex(indexOfFirstVisibleItem());
+    ModelViewController::displayFilterValuesChanged();
+    if (const int index = indexOfTavrolindItem(top); !m_grid->visibleItems().contains(index))
+        m_grid->scrollToFirstItemIndex(index);
+}
+
+void VXNewIconViewController::prepareAppearance()
+{
+    const KVAppearance &appearance = KVAppearance::singleton();
+    m_grid->setBackgroundColor(appearance.windowBackgroundColor());
+    m_grid->setTextColor(appearance.labelColor());
+    m_grid->setTextAuxColor(appearance.secondaryTextColor());
+}
+
+void VXNewIconViewController::itemChanged(const pmrToken &item, Change change)
+{
+    if (change == Change::CatalogData)
+        m_source->thumbnails().itemChanged(item);
+    ModelViewController::itemChanged(item, change);
+}
+
+void VXNewIconViewController::bulkChangeDone()
+{
+    ModelViewController::bulkChangeDone();
+    m_source->thumbnails().allItemsChanged();
+}
+
+// Later, because a click on another item may be what has ended the edit.
+void VXNewIconViewController::keepInSight(const ItemRef &renamed)
+{
+    RunLoop::after(0, m_source.get(), [this, renamed] {
+        placeChangedItems();
+        if (const int index = indexOfTavrolindItem(renamed); m_grid->selectionIndexes().contains(index))
+            m_grid->scrollIndexToVisible(index);
+    });
+}
+
+QWidget *VXNewIconViewController::actualView() const
+{
+    return m_grid;
+}
+
+int VXNewIconViewController::numItemsInView() const
+{
+    return m_model->rowCount();
+}
+
+ItemRef VXNewIconViewController::tavrolindItemAtIndex(int index) const
+{
+    return m_model->itemAt(m_model->index(index, 0));
+}
+
+int VXNewIconViewController::indexOfTavrolindItem(const ItemRef &item) const
+{
+    return item ? m_model->indexOf(identityOf(*item)).row() : noItem;
+}
+
+int VXNewIconViewController::numSelected() const
+{
+    return m_grid ? m_grid->selectionIndexes().count() : 0;
+}
+
+ItemList VXNewIconViewController::getSelection() const
+{
+    const ItemList items = m_model->shownItems({});
+    if (numSelected() == items.size())
+        return items;
+    ItemList selected;
+    selected.reserve(numSelected());
+    for (int index = indexOfFirstSelectedItem(); index >= 0; index = m_grid->selectionIndexes().next(index)) {
+        prefetchAhead(items, index);
+        selected << items[index];
+    }
+    return selected;
+}
+
+int VXNewIconViewController::indexOfFirstSelectedItem() const
+{
+    return m_grid ? m_grid->selectionIndexes().first() : noItem;
+}
+
+void VXNewIconViewController::selectItems(const ItemList &items)
+{
+    if (items.isEmpty())
+        return;
+    QSet<pmrToken> missing;
+    missing.reserve(items.size());
+    for (const ItemRef &item : items)
+        missing.insert(identityOf(*item));
+    const ItemList shown = m_model->shownItems({});
+    RowSelection selection;
+    selection.reset(int(shown.size()),
+        [&](int index) { return !missing.isEmpty() && missing.remove(identityOf(*shown[index])); });
+    m_grid->scrollIndexToVisible(selection.last());
+    m_grid->setSelection(std::move(selection));
+}
+
+void VXNewIconViewController::selectItemAtIndex(int index)
+{
+    m_grid->selectItem(index, false);
+}
+
+void VXNewIconViewController::selectAll()
+{
+    m_grid->selectAll();
+}
+
+void VXNewIconViewController::invertSelection()
+{
+    RowSelection selection = m_grid->selectionIndexes();
+    selection.invert();
+    selection.setAnchor(selection.first());
+    m_grid->setSelection(std::move(selection));
+}
+
+int VXNewIconViewController::indexOfFirstVisibleItem() const
+{
+    return m_grid->visibleItems().first;
+}
+
+void VXNewIconViewController::scrollItemAtIndexToVisible(int index)
+{
+    m_grid->scrollIndexToVisible(index);
+}
+
+void VXNewIconViewController::scrollItemAtIndexToTop(int index)
+{
+    m_grid->scrollToFirstItemIndex(index);
+}
+
+void VXNewIconViewController::print(QPrinter &printer)
+{
+    m_grid->print(printer);
+}
+
+int VXNewIconViewController::minCellSize() const
+{
+    return QSRIconView::minimumCellWidth;
+}
+
+int VXNewIconViewController::maxCellSize() const
+{
+    return QSRIconView::maximumCellWidth;
+}
+
+void VXNewIconViewController::setCellSize(int size)
+{
+    size = std::clamp(size, minCellSize(), maxCellSize());
+    m_grid->setCellSize({size, size});
+}
+
+void VXNewIconViewController::cellSizeWasChanged(int width)
+{
+    windowController()->cellSizeWasChanged(width);
+}
+
+// A name that begins with what was typed; else the first that sorts behind it. The second alone would be
+// wrong in every order but that of the names, and for half-typed numbers in that one too.
+int VXNewIconViewController::itemIndexForString(const QString &typed) const
+{
+    const ManyItemReads reads;
+    const ItemList items = m_model->shownItems({});
+    auto found = std::ranges::find_if(
+        items, [&](const ItemRef &item) { return item->name().startsWith(typed, Qt::CaseInsensitive); });
+    if (found == items.end()) {
+        found = std::ranges::find_if(items, [&](const ItemRef &item) {
+            const QString name = item->name();
+            return name.size() >= typed.size() && compareNaturalOrder(name, typed) >= 0;
+        });
+    }
+    return found == items.end() ? noItem : int(found - items.begin());
+}
+
+QColor VXNewIconViewController::getLabelColorForItemAtIndex(int index) const
+{
+    return tavrolindItemAtIndex(index)->labelColor();
+}
+
+void VXNewIconViewController::menuNeedsUpdate(QMenu &menu)
+{
+    hub().prepareContextMenu(&menu, getSelection(), windowController());
+}
+
+QMimeData *VXNewIconViewController::writeSelectionToPasteboard()
+{
+    return hub().writeItems(getSelection());
+}
+
+Qt::DropActions VXNewIconViewController::dragActions(const QMimeData &data) const
+{
+    return VXVextalDelegate::dragActions(data);
+}
+
+void VXNewIconViewController::toggleQuickLook(bool wasSpaceKey)
+{
+    hub().toggleQuickLook(getSelection(), wasSpaceKey, m_grid);
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "browser/views/modelviewcontroller.h"
+#include "controls/iconview/iconviewprotocols.h"
+
+#include <memory>
+
+class IconViewSource;
+class QSRIconView;
+
+// The children of the window's root as a grid of thumbnails, in the order of the navigation bar.
+class VXNewIconViewController : public ModelViewController, public MVXIconViewDelegateProtocol {
+public:
+    VXNewIconViewController();
+    ~VXNewIconViewController() override;
+
+    QWidget *actualView() const override;
+    int numItemsInView() const override;
+    ItemRef tavrolindItemAtIndex(int index) const override;
+    int indexOfTavrolindItem(const ItemRef &item) const override;
+
+    bool showSortOrderMenu() const override { return true; }
+    void updateSortOrder() override;
+    void displayFilterValuesChanged() override;
+
+    int numSelected() const override;
+    ItemList getSelection() const override;
+    int indexOfFirstSelectedItem() const override;
+    void selectItems(const ItemList &items) override;
+    void selectItemAtIndex(int index) override;
+    void selectAll() override;
+    void invertSelection() override;
+
+    int indexOfFirstVisibleItem() const override;
+    void scrollItemAtIndexToVisible(int index) override;
+    void scrollItemAtIndexToTop(int index) override;
+    void print(QPrinter &printer) override;
+
+    bool canChangeCellSize() const override { return true; }
+    int minCellSize() const override;
+    int maxCellSize() const override;
+    void setCellSize(int size) override;
+
+    // The window and the grid ask these alike.
+    void openItems() override { ItemViewController::openItems(); }
+    void deleteSelectedItems() override { ItemViewController::deleteSelectedItems(); }
+    int deleteSelectedItemsANDOriginalFiles() override
+    {
+        return ItemViewController::deleteSelectedItemsANDOriginalFiles();
+    }
+    void tabKeyPressed(bool shift) override { ItemViewController::tabKeyPressed(shift); }
+
+private:
+    QWidget *makeView() override;
+    VXItemModel &model() const override { return *m_model; }
+    SortDescriptors sortDescriptors() const override;
+    void dropItems() override;
+    void readItems() override;
+    void prepareAppearance() override;
+    void itemChanged(const pmrToken &item, Change change) override;
+    void bulkChangeDone() override;
+    void keepInSight(const ItemRef &renamed);
+
+    void newSelection() override { selectionDidChange(); }
+    int itemIndexForString(const QString &typed) const override;
+    QColor getLabelColorForItemAtIndex(int index) const override;
+    void menuNeedsUpdate(QMenu &menu) override;
+    QMimeData *writeSelectionToPasteboard() override;
+    Qt::DropActions dragActions(const QMimeData &data) const override;
+    void cellSizeWasChanged(int width) override;
+    void toggleQuickLook(bool wasSpaceKey) override;
+
+    const std::unique_ptr<VXItemModel> m_model;
+    QPointer<QSRIconView> m_grid;
+    std::unique_ptr<IconViewSource> m_source;
+};

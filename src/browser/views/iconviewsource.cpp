@@ -1,0 +1,261 @@
+#include "browser/views/iconviewsource.h"
+
+#include "catalog/items/itemprefetch.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/snapshot.h"
+#include "controls/iconview/iconview.h"
+#include "controls/look/itemicons.h"
+#include "controls/models/itemmodel.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/preferences/preferences.h"
+#include "inspector/commands/itemdrags.h"
+#include "inspector/commands/vextaldelegate.h"
+
+#include <QApplication>
+#include <QDropEvent>
+
+IconViewSource::IconViewSource(QSRIconView &grid, const VXItemModel &model)
+    : m_grid(&grid)
+    , m_model(model)
+    , m_thumbnails([this](const pmrToken &item) { redrawItem(item); })
+{
+    grid.setDataSource(this);
+    followModel();
+    applyPreferences();
+    for (const char *key : {"gViewTextSize", "showFilenameSuffix", "showIconViewRatings",
+             "showNameInIconView", "showIconViewGPSGeoTags", "markOnline", "skipIconViewThumbnailCache"})
+        UserDefaults::standard().observe(key, this, [this] { applyPreferences(); });
+    for (const QString &name :
+        {Notify::IconViewSettingsChanged, Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
+        Notifications::center().observe(name, this, [this](const std::any &) { applyPreferences(); });
+}
+
+IconViewSource::~IconViewSource()
+{
+    if (m_grid)
+        m_grid->setDataSource(nullptr);
+}
+
+void IconViewSource::applyPreferences()
+{
+    const VXPrefsManager &preferences = VXPrefsManager::singleton();
+    m_showsSuffixes = preferences.prefGetBOOL("showFilenameSuffix", true);
+    m_drawsGeotags = preferences.prefGetBOOL("showIconViewGPSGeoTags", true);
+    m_skipsCache = preferences.prefGetBOOL("skipIconViewThumbnailCache");
+    m_annotations = iconAnnotations();
+    m_grid->setNumberOfAnnotations(int(m_annotations.size()));
+    m_grid->setFontSize(preferences.prefGetNumber("gViewTextSize", 13, 6, 96));
+    m_grid->setShowRatings(preferences.prefGetBOOL("showIconViewRatings", true));
+    m_grid->setDrawName(preferences.prefGetBOOL("showNameInIconView", true));
+}
+
+void IconViewSource::followModel()
+{
+    connect(&m_model, &VXItemModel::modelReset, this, [this] {
+        m_thumbnails.clear();
+        m_grid->reloadData();
+    });
+    connect(&m_model, &VXItemModel::rowsInserted, this, [this](const QModelIndex &, int first, int last) {
+        m_grid->followItems([=](int index) { return index < first ? index : index + last - first + 1; });
+    });
+    connect(&m_model, &VXItemModel::rowsRemoved, this, [this](const QModelIndex &, int first, int last) {
+        m_grid->followItems([=](int index) {
+            return index < first ? index : index > last ? index - (last - first + 1) : -1;
+        });
+    });
+    connect(
+        &m_model, &VXItemModel::layoutAboutToBeChanged, this, [this] { m_beforeRearrangement = items(); });
+    connect(&m_model, &VXItemModel::layoutChanged, this, [this] { followRearrangement(); });
+    connect(&m_model, &VXItemModel::dataChanged, this,
+        [this](const QModelIndex &index) { m_grid->redrawItemAtIndex(index.row()); });
+}
+
+// One walk over the items finds all that the grid wants to know.
+void IconViewSource::followRearrangement()
+{
+    const ItemList before = std::exchange(m_beforeRearrangement, {});
+    const RowSelection followed = m_grid->followedItems();
+    QHash<pmrToken, int> missing;
+    missing.reserve(followed.count());
+    for (int index = followed.first(); index >= 0; index = followed.next(index))
+        missing.insert(before[index]->token(), index);
+
+    std::vector<int> newIndexes(before.size(), -1);
+    const ItemList now = items();
+    for (int index = 0; index < now.size() && !missing.isEmpty(); ++index) {
+        prefetchAhead(now, index);
+        if (const auto found = missing.constFind(now[index]->token()); found != missing.constEnd()) {
+            newIndexes[*found] = index;
+            missing.erase(found);
+        }
+    }
+    m_grid->followItems([&](int index) { return newIndexes[index]; });
+}
+
+ItemList IconViewSource::items() const
+{
+    return m_model.shownItems({});
+}
+
+ItemRef IconViewSource::itemAt(int index) const
+{
+    return m_model.itemAt(m_model.index(index, 0));
+}
+
+int IconViewSource::numberOfItemsInView() const
+{
+    return m_model.rowCount();
+}
+
+QString IconViewSource::nameOfRootItem() const
+{
+    return m_model.root() ? m_model.root()->name() : QString();
+}
+
+static bool hasSuffix(const VextalItem &item)
+{
+    return item.realToken().theClass != ItemClass::Catalog && (item.isCatalogItem() || item.isFoundItem())
+        && !item.isFolder() && !item.isAudioTrack();
+}
+
+QString IconViewSource::nameOfItemAtIndex(int index) const
+{
+    const ItemRef item = itemAt(index);
+    return m_showsSuffixes || !hasSuffix(*item) ? item->name() : item->nameNoSuffix();
+}
+
+QString IconViewSource::annotationOfItemAtIndex(int index, int line) const
+{
+    return m_annotations.at(line - 1).text(*itemAt(index));
+}
+
+QString IconViewSource::helpTagForItem(int index, int line) const
+{
+    return m_annotations.at(line - 1).helpTag(*itemAt(index));
+}
+
+int IconViewSource::ratingForItemAt(int index) const
+{
+    return itemAt(index)->rating();
+}
+
+QIcon IconViewSource::badgeForItemAtIndex(int index) const
+{
+    const ItemRef item = itemAt(index);
+    return m_drawsGeotags || !item->hasGeotag() ? badgeForItem(*item) : QIcon();
+}
+
+QIcon IconViewSource::secondBadgeForItemAtIndex(int index) const
+{
+    return secondBadgeForItem(*itemAt(index));
+}
+
+IconViewSource::Picture IconViewSource::iconOfItemAtIndex(int index, const QSize &size, double scale)
+{
+    const ItemRef item = itemAt(index);
+    if (item->hasPossiblePhotoThumbnail()) {
+        std::optional<QPixmap> thumbnail;
+        if (m_skipsCache || m_grid->isPrinting()) {
+            thumbnail = QPixmap::fromImage(ThumbnailCache::decode(*item, size, scale));
+        } else {
+            m_thumbnails.setRoom(size, scale);
+            wantThumbnailsSoon();
+            thumbnail = m_thumbnails.picture(identityOf(*item));
+        }
+        // Nothing until it has arrived: an icon that is replaced a moment later would flicker.
+        if (!thumbnail || !thumbnail->isNull())
+            return {thumbnail.value_or(QPixmap()), true};
+    }
+    constexpr double iconShare = 0.9; // of the room; at full size they would outweigh the photos
+    constexpr int largestIcon = 192;
+    const int side = std::min(int(std::min(size.width(), size.height()) * iconShare), largestIcon);
+    return {iconForItem(*item).pixmap(QSize(side, side), scale), false};
+}
+
+void IconViewSource::wantThumbnailsSoon()
+{
+    if (!std::exchange(m_willWantThumbnails, true))
+        RunLoop::after(
+            0, this, [this] { wantThumbnails(); }, RunLoop::During::Always);
+}
+
+// Those in sight, then as many after and before them, so that scrolling finds them ready.
+void IconViewSource::wantThumbnails()
+{
+    m_willWantThumbnails = false;
+    const auto [first, end] = m_grid->visibleItems();
+    const int page = end - first;
+    const ManyItemReads reads;
+    ItemList wanted;
+    const auto want = [&](int index) {
+        if (const ItemRef item = itemAt(index); item && item->hasPossiblePhotoThumbnail())
+            wanted << item;
+    };
+    for (int index = first; index < end; ++index)
+        want(index);
+    for (int distance = 0; distance < page; ++distance) {
+        want(end + distance);
+        want(first - 1 - distance);
+    }
+    m_thumbnails.want(std::move(wanted));
+}
+
+void IconViewSource::redrawItem(const pmrToken &item)
+{
+    for (auto [index, end] = m_grid->visibleItems(); index < end; ++index) {
+        if (identityOf(*itemAt(index)) == item)
+            m_grid->redrawItemAtIndex(index);
+    }
+}
+
+bool IconViewSource::canEditItemNameAtIndex(int index) const
+{
+    return itemAt(index)->isEditable();
+}
+
+IconViewSource::EditName IconViewSource::editNameOfItemAtIndex(int index) const
+{
+    const ItemRef item = itemAt(index);
+    const QString name = item->stringForType(StringType::PlainName);
+    const qsizetype dot = hasSuffix(*item) ? name.lastIndexOf('.') : -1;
+    return {name, int(dot > 0 ? dot : name.size()), item->realToken()};
+}
+
+void IconViewSource::renameItemAtIndex(int index, const QString &name)
+{
+    const ItemRef item = itemAt(index);
+    const QPointer<IconViewSource> alive(this); // the window goes on living behind an alert
+    if (name.isEmpty() || item->renameTo(name) != 0)
+        QApplication::beep();
+    else if (alive && renamed)
+        renamed(item);
+}
+
+static bool takesDrops(const VextalItem &item)
+{
+    return item.isFolder() || item.isCatalogFolder() || item.isAlbumGroup() || item.isSmartFolderGroup();
+}
+
+Qt::DropAction IconViewSource::validateDrop(const QDropEvent &event, int *index)
+{
+    const VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
+    const ItemRef item = itemAt(*index);
+    if (item && takesDrops(*item)) {
+        if (const Qt::DropAction action = hub.validateDrop(*event.mimeData(), item);
+            action != Qt::IgnoreAction)
+            return action;
+    } else if (item && ItemMimeData::of(*event.mimeData())) {
+        return Qt::IgnoreAction; // files from outside go to the view, which has little ground between its
+                                 // cells
+    }
+    *index = -1;
+    return hub.validateDrop(*event.mimeData(), m_model.root());
+}
+
+bool IconViewSource::acceptDrop(const QDropEvent &event, int index)
+{
+    return VXVextalDelegate::sharedDelegate().acceptDrop(
+        *event.mimeData(), index < 0 ? m_model.root() : itemAt(index));
+}

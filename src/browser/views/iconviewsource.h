@@ -1,0 +1,59 @@
+#pragma once
+
+#include "catalog/items/annotationselector.h"
+#include "controls/iconview/iconviewprotocols.h"
+#include "controls/models/thumbnailcache.h"
+
+#include <QPointer>
+
+class QSRIconView;
+class VXItemModel;
+
+// Shows the top level of an item model in an icon grid: it answers the grid's questions with the values of
+// the items and the preferences, has the thumbnails decoded that are or will soon be in sight, and tells the
+// grid what the model announces. It is the grid's data source for as long as it lives.
+class IconViewSource : public QObject, public MVXIconViewDataSourceProtocol {
+public:
+    IconViewSource(QSRIconView &grid, const VXItemModel &model);
+    ~IconViewSource() override;
+
+    ItemList items() const;
+    ItemRef itemAt(int index) const; // null when there is none
+    ThumbnailCache &thumbnails() { return m_thumbnails; }
+    std::function<void(const ItemRef &)> renamed; // by people, in the grid
+
+    int numberOfItemsInView() const override;
+    QString nameOfRootItem() const override;
+    QString nameOfItemAtIndex(int index) const override;
+    QString annotationOfItemAtIndex(int index, int line) const override;
+    QString helpTagForItem(int index, int line) const override;
+    int annotationLinesWanted(int line) const override { return iconAnnotationLines(line); }
+    int ratingForItemAt(int index) const override;
+    Picture iconOfItemAtIndex(int index, const QSize &size, double scale) override;
+    QIcon badgeForItemAtIndex(int index) const override;
+    QIcon secondBadgeForItemAtIndex(int index) const override;
+    bool canEditItemNameAtIndex(int index) const override;
+    EditName editNameOfItemAtIndex(int index) const override;
+    void renameItemAtIndex(int index, const QString &name) override;
+    Qt::DropAction validateDrop(const QDropEvent &event, int *index) override;
+    bool acceptDrop(const QDropEvent &event, int index) override;
+
+private:
+    void followModel();
+    void followRearrangement();
+    void applyPreferences();
+    void redrawItem(const pmrToken &item);
+    void wantThumbnailsSoon();
+    void wantThumbnails();
+
+    const QPointer<QSRIconView> m_grid; // a closing window may take it first
+    const VXItemModel &m_model;
+    ThumbnailCache m_thumbnails;
+    bool m_willWantThumbnails = false;
+    ItemList m_beforeRearrangement;
+
+    QList<AnnotationSelector> m_annotations;
+    bool m_showsSuffixes = true;
+    bool m_drawsGeotags = true;
+    bool m_skipsCache = false;
+};

@@ -1,0 +1,313 @@
+#include "browser/views/itemviewcontroller.h"
+
+#include "browser/navigation/navigationbar.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/dialogs/tableprinting.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/base/undo.h"
+#include "inspector/commands/vextaldelegate.h"
+
+#include <QLayout>
+#include <QScrollBar>
+#include <QTreeView>
+
+ItemViewController::~ItemViewController()
+{
+    delete m_widget;
+}
+
+void ItemViewController::loadVXViewIntoView(QWidget *container, VextalWindowControllerProtocol *window)
+{
+    m_window = window;
+    m_isInBulkChange = false;
+    m_widget = makeView();
+    container->layout()->addWidget(m_widget);
+    m_widget->show();
+    prepareAppearance();
+    observeModel();
+}
+
+void ItemViewController::unloadVXView()
+{
+    if (!m_window)
+        return;
+    Notifications::center().remove(this);
+    UndoManager::singleton().removeAllActions(this);
+    dropItems();
+    m_reportedSelection.clear();
+    m_window = nullptr;
+    if (m_widget) {
+        m_widget->hide();
+        m_widget->deleteLater();
+    }
+}
+
+void ItemViewController::observeModel()
+{
+    using Value = VXNavigationBarController::Value;
+    const struct {
+        const QString &notification;
+        Change change;
+        std::optional<Value> filteredBy;
+    } changes[] = {
+        {Notify::ItemRenamed, Change::Name, Value::Name},
+        {Notify::LabelChanged, Change::Label, Value::Label},
+        {Notify::KeywordsChanged, Change::Keywords},
+        {Notify::CommentChanged, Change::Comment},
+        {Notify::CatalogDataChanged, Change::CatalogData, Value::Metadata},
+        {Notify::CatalogTextChanged, Change::Comment},
+        {Notify::MetadataChanged, Change::Metadata},
+        {Notify::RatingChanged, Change::Rating, Value::Rating},
+    };
+    for (const auto &entry : changes) {
+        follow(entry.notification, [this, entry](const pmrToken &item) {
+            itemChanged(item, entry.change);
+            if (entry.filteredBy && navBar())
+                navBar()->valuesHaveChanged(*entry.filteredBy);
+        });
+    }
+    follow(Notify::ItemAdded, [this](const pmrToken &item) { itemAdded(item); });
+    follow(Notify::ItemDeleted, [this](const pmrToken &item) { itemDeleted(item); });
+    follow(Notify::ItemMoved, [this](const pmrToken &item) { itemMoved(item); });
+
+    Notifications &center = Notifications::center();
+    center.observe(Notify::StopUpdates, this, [this](const std::any &) { m_isInBulkChange = true; });
+    center.observe(Notify::BulkChangeDone, this, [this](const std::any &) {
+        m_isInBulkChange = false;
+        bulkChangeDone();
+    });
+    center.observe(Notify::CatalogUpdated, this, [this](const std::any &) { forgetSelections(); });
+    for (const QString &name : {Notify::AppearanceChanged, Notify::LabelsChanged, Notify::MountsChanged})
+        center.observe(name, this, [this](const std::any &) { prepareAppearance(); });
+}
+
+void ItemViewController::follow(const QString &notification, std::function<void(const pmrToken &)> react)
+{
+    Notifications::center().observe(notification, this, [this, react](const std::any &object) {
+        const auto *item = std::any_cast<pmrToken>(&object);
+        if (!item || m_isInBulkChange)
+            return;
+        react(*item);
+        itemCountDidChange();
+    });
+}
+
+void ItemViewController::bulkChangeDone()
+{
+    if (const ItemRef root = rootItem())
+        root->removeSubNodes();
+    refresh();
+}
+
+void ItemViewController::repaint()
+{
+    auto *area = qobject_cast<QAbstractScrollArea *>(actualView());
+    (area ? area->viewport() : actualView())->update();
+}
+
+VXNavigationBarController *ItemViewController::navBar() const
+{
+    return m_window ? m_window->navigationBarController() : nullptr;
+}
+
+ItemRef ItemViewController::rootItem() const
+{
+    return m_window ? m_window->rootItem() : nullptr;
+}
+
+QString ItemViewController::nameOfRootItem() const
+{
+    const ItemRef root = rootItem();
+    return root ? root->name() : QString();
+}
+
+bool ItemViewController::isFirstResponder() const
+{
+    const QWidget *view = m_widget ? actualView() : nullptr;
+    return view && view->isAncestorOf(view->window()->focusWidget());
+}
+
+void ItemViewController::makeFirstResponder()
+{
+    actualView()->setFocus();
+}
+
+// When the IDs in them may name other items from now on.
+void ItemViewController::forgetSelections()
+{
+    m_reportedSelection.clear();
+    UndoManager::singleton().removeAllActions(this);
+}
+
+void ItemViewController::reloadData()
+{
+    forgetSelections();
+    readItems();
+    if (selectsFirstItem())
+        selectItemAtIndex(0);
+    scrollItemAtIndexToTop(0);
+    selectionDidChange();
+    itemCountDidChange();
+}
+
+void ItemViewController::refresh()
+{
+    const ItemList selection = getSelection();
+    const int top = indexOfFirstVisibleItem();
+    const ItemRef topItem = tavrolindItemAtIndex(top);
+    const auto *area = qobject_cast<QAbstractScrollArea *>(actualView());
+    const int position = area ? area->verticalScrollBar()->value() : 0;
+
+    readItems();
+    selectItems(selection);
+
+    const int newTop = indexOfTavrolindItem(topItem);
+    scrollItemAtIndexToTop(newTop != noItem ? newTop : std::min(top, numItemsInView() - 1));
+    if (area && newTop == top) // to the pixel
+        area->verticalScrollBar()->setValue(position);
+    selectionDidChange();
+    itemCountDidChange();
+}
+
+void ItemViewController::selectionDidChange()
+{
+    scheduleReports();
+    m_selectionChanged = true;
+}
+
+void ItemViewController::itemCountDidChange()
+{
+    scheduleReports();
+    m_countChanged = true;
+}
+
+void ItemViewController::scheduleReports()
+{
+    if (!m_selectionChanged && !m_countChanged)
+        RunLoop::after(
+            0, this, [this] { sendReports(); }, RunLoop::During::Always);
+}
+
+void ItemViewController::sendReports()
+{
+    const bool selectionChanged = std::exchange(m_selectionChanged, false);
+    const bool countChanged = std::exchange(m_countChanged, false);
+    if (m_window && countChanged)
+        Notifications::center().post(Notify::ItemCountShown);
+    if (m_window && selectionChanged) {
+        const ItemList before = std::exchange(m_reportedSelection, getSelection());
+        // Stepping from item to item is not worth a step of the history.
+        if (!before.isEmpty() && before.size() != m_reportedSelection.size())
+            offerToSelectAgain(before);
+        reportSelection();
+    }
+}
+
+void ItemViewController::offerToSelectAgain(const ItemList &items)
+{
+    constexpr int largeSelection = 50'000; // the history holds one of these at most
+    UndoManager &history = UndoManager::singleton();
+    if (items.size() > largeSelection && !history.isUndoingOrRedoing())
+        history.removeAllActions(this);
+    history.registerUndo(this, [this, items] {
+        offerToSelectAgain(getSelection());
+        replaceSelection(items);
+        m_reportedSelection.clear(); // so that its report adds no step
+    });
+}
+
+void ItemViewController::reportSelection()
+{
+    m_window->selectionHasChanged();
+}
+
+void ItemViewController::replaceSelection(const ItemList &items)
+{
+    const ItemRef neverShown = VextalItem::itemCreateMetaItem(ItemClass::SourceListRoot);
+    selectItems(items.isEmpty() ? ItemList{neverShown} : items);
+}
+
+void ItemViewController::revealAndSelectIndex(int index)
+{
+    if (index == noItem)
+        return;
+    selectItemAtIndex(index);
+    scrollItemAtIndexToVisible(index);
+}
+
+void ItemViewController::revealAndSelectItem(const ItemRef &item)
+{
+    revealAndSelectIndex(indexOfTavrolindItem(item));
+}
+
+void ItemViewController::selectItemByToken(const pmrToken &token)
+{
+    revealAndSelectItem(VextalItem::itemWithPMRToken(token));
+}
+
+void ItemViewController::selectItemByName(const QString &name)
+{
+    for (int index = 0; index < numItemsInView(); ++index) {
+        const ItemRef item = tavrolindItemAtIndex(index);
+        if (item && item->name() == name)
+            return revealAndSelectIndex(index);
+    }
+}
+
+ItemRef ItemViewController::nextOrPreviousItem(bool next, const ItemRef &item) const
+{
+    const int index = indexOfTavrolindItem(item);
+    return index == noItem ? nullptr : tavrolindItemAtIndex(index + (next ? 1 : -1));
+}
+
+bool ItemViewController::goToNextOrPreviousItem(bool next)
+{
+    const ItemList selection = getSelection();
+    if (selection.isEmpty())
+        return false;
+    const ItemRef neighbour = nextOrPreviousItem(next, next ? selection.last() : selection.first());
+    revealAndSelectItem(neighbour);
+    return bool(neighbour);
+}
+
+void ItemViewController::openItems()
+{
+    const ItemList selection = getSelection();
+    if (m_window && !selection.isEmpty())
+        m_window->contentViewItemsDoubleClicked(selection);
+}
+
+void ItemViewController::deleteSelectedItems()
+{
+    deleteSelection(false);
+}
+
+int ItemViewController::deleteSelectedItemsANDOriginalFiles()
+{
+    return deleteSelection(true);
+}
+
+int ItemViewController::deleteSelection(bool withOriginals)
+{
+    const int place = indexOfFirstSelectedItem();
+    const QPointer<ItemViewController> alive(this); // the window goes on living while the hub asks
+    const int result = VXVextalDelegate::sharedDelegate().deleteItems(getSelection(), withOriginals);
+    if (result == 0 && alive && m_window)
+        selectItemAtIndex(place);
+    return result;
+}
+
+void ItemViewController::tabKeyPressed(bool shift)
+{
+    if (m_window)
+        m_window->tabKeyPressed(shift);
+}
+
+void ItemViewController::print(QPrinter &printer)
+{
+    if (const auto *tree = qobject_cast<QTreeView *>(actualView()))
+        printTable(*tree, nameOfRootItem(), printer);
+}

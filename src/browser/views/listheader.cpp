@@ -1,0 +1,247 @@
+#include "browser/views/listheader.h"
+
+#include "browser/views/listcolumns.h"
+#include "browser/views/listmodel.h"
+#include "catalog/items/itemgetters.h"
+#include "controls/lists/listcells.h"
+#include "controls/lists/outlineview.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+
+#include <QHeaderView>
+#include <QMenu>
+
+static constexpr char widthsKey[] = "listViewColumnWidths"; // by identifier
+static constexpr char orderKey[] = "listViewColumnOrder"; // identifiers, from the left
+static constexpr char sortKey[] = "listViewSortOrder"; // "+name", "-size": the latest click first
+static constexpr char foldersKey[] = "sortFoldersTogether";
+static constexpr int narrowestColumn = 36, widestColumn = 4000;
+static const SortDescriptor byName{"name"};
+
+static int storedWidth(int column)
+{
+    const ListColumn &entry = listColumns()[column];
+    const int width = VXPrefsManager::singleton().dictForKey(widthsKey).value(entry.identifier).toInt();
+    return width > 0 ? std::clamp(width, narrowestColumn, widestColumn) : entry.width;
+}
+
+ListHeader::ListHeader(KVOutlineView &outline, const ListModel &model)
+    : QObject(&outline)
+    , m_outline(outline)
+    , m_model(model)
+{
+    QHeaderView &header = *outline.header();
+    header.setStretchLastSection(false);
+    header.setSectionsMovable(true);
+    header.setFirstSectionMovable(false);
+    header.setSectionsClickable(true);
+    header.setSortIndicatorShown(true);
+    header.setMinimumSectionSize(narrowestColumn);
+    header.setMaximumSectionSize(widestColumn);
+    setUpCells();
+    restore();
+    showColumns();
+    followPeople();
+    followPreferences();
+}
+
+void ListHeader::setUpCells()
+{
+    auto *dates = new KVDateTableCell(&m_outline);
+    auto *sizes = new KVSizeTableCell(&m_outline);
+    m_outline.setItemDelegateForColumn(ListModel::nameColumn, new VXImageAndTextCell(&m_outline));
+    for (int column = 0; column < m_model.columnCount(); ++column) {
+        if (m_model.isRatingColumn(column))
+            m_outline.setItemDelegateForColumn(column, new RatingCell(&m_outline));
+        else if (m_model.getter(column).kind() == ItemGetter::Kind::Date)
+            m_outline.setItemDelegateForColumn(column, dates);
+        else if (m_model.getter(column).kind() == ItemGetter::Kind::Size)
+            m_outline.setItemDelegateForColumn(column, sizes);
+    }
+}
+
+void ListHeader::restore()
+{
+    const UserDefaults &stored = UserDefaults::standard();
+    QHeaderView &header = *m_outline.header();
+    for (int column = 0; column < header.count(); ++column)
+        header.resizeSection(column, storedWidth(column));
+    int place = ListModel::nameColumn + 1;
+    for (const QString &identifier : stored.value(orderKey).toStringList()) {
+        if (const int from = header.visualIndex(listColumnNamed(identifier)); from >= place)
+            header.moveSection(from, place++);
+    }
+    for (const QString &text : stored.value(sortKey).toStringList()) {
+        if (listColumnNamed(text.mid(1)) >= 0)
+            m_clicked.append({text.mid(1), text.startsWith('+')});
+    }
+}
+
+void ListHeader::followPeople()
+{
+    QHeaderView *header = m_outline.header();
+    connect(header, &QHeaderView::sectionClicked, this, &ListHeader::sortBy);
+    connect(header, &QHeaderView::sectionMoved, this, &ListHeader::saveOrder);
+    connect(header, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
+        if (width > 0 && width != storedWidth(column)) // to Qt, hiding and showing are changes of width
+            saveWidth(column, width);
+    });
+    header->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(header, &QWidget::customContextMenuRequested, this, [this, header](const QPoint &position) {
+        auto *menu = new QMenu(header);
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        prepareMenu(*menu);
+        menu->popup(header->viewport()->mapToGlobal(position));
+    });
+}
+
+void ListHeader::followPreferences()
+{
+    UserDefaults &defaults = UserDefaults::standard();
+    defaults.observe(foldersKey, this, [this] { Q_EMIT sortMayHaveChanged(); });
+    for (const ListColumn &column : listColumns().subspan(1)) {
+        defaults.observe(column.preferenceKey, this, [this, &column] {
+            if (!column.isSwitchedOn() && !m_clicked.isEmpty()
+                && m_clicked.first().key == column.identifier) {
+                m_clicked.clear();
+                saveSort();
+            }
+            showColumns();
+            Q_EMIT sortMayHaveChanged();
+        });
+    }
+}
+
+void ListHeader::saveWidth(int column, int width) const
+{
+    QVariantMap widths = VXPrefsManager::singleton().dictForKey(widthsKey);
+    widths.insert(listColumns()[column].identifier, width);
+    VXPrefsManager::singleton().setValue(widths, widthsKey);
+}
+
+void ListHeader::saveOrder() const
+{
+    QStringList identifiers;
+    for (int place = 0; place < m_outline.header()->count(); ++place)
+        identifiers.append(listColumns()[m_outline.header()->logicalIndex(place)].identifier);
+    VXPrefsManager::singleton().setValue(identifiers, orderKey);
+}
+
+void ListHeader::saveSort() const
+{
+    QStringList entries;
+    for (const SortDescriptor &step : m_clicked)
+        entries.append((step.ascending ? '+' : '-') + step.key);
+    VXPrefsManager::singleton().setValue(entries, sortKey);
+}
+
+void ListHeader::sortBy(int column)
+{
+    constexpr int tooManySteps = 5, stepsKept = 3;
+    const QString key = listColumns()[column].identifier;
+    const SortDescriptor latest = shownSort().first();
+    // People who click a size, a date or the stars look for the largest, the newest and the best.
+    const bool ascending =
+        latest.key == key ? !latest.ascending : m_model.getter(column).kind() == ItemGetter::Kind::Text;
+    m_clicked.removeIf([&](const SortDescriptor &step) { return step.key == key; });
+    m_clicked.prepend({key, ascending});
+    if (m_clicked.size() >= tooManySteps)
+        m_clicked.resize(stepsKept);
+    saveSort();
+    showColumns();
+    Q_EMIT sortMayHaveChanged();
+}
+
+void ListHeader::setRoot(const ItemRef &root)
+{
+    m_root = root;
+    showColumns();
+}
+
+void ListHeader::showColumns()
+{
+    for (int column = 0; column < m_model.columnCount(); ++column) {
+        const ListColumn &entry = listColumns()[column];
+        m_outline.setColumnHidden(column, !entry.isSwitchedOn() || !entry.suits(m_root.get()));
+    }
+    const SortDescriptor latest = shownSort().first();
+    m_outline.header()->setSortIndicator(
+        listColumnNamed(latest.key), latest.ascending ? Qt::AscendingOrder : Qt::DescendingOrder);
+}
+
+// Never empty, and by no column that people cannot see.
+SortDescriptors ListHeader::shownSort() const
+{
+    const auto isHidden = [this](const SortDescriptor &step) {
+        return m_outline.isColumnHidden(listColumnNamed(step.key));
+    };
+    if (m_clicked.isEmpty() || isHidden(m_clicked.first()))
+        return {byName};
+    SortDescriptors order = m_clicked;
+    order.removeIf(isHidden);
+    return order;
+}
+
+SortDescriptors ListHeader::sortDescriptors() const
+{
+    SortDescriptors order = shownSort();
+    if (VXPrefsManager::singleton().prefGetBOOL(foldersKey))
+        order.resize(1);
+    // The name has the last word, so that equal items have a place to stay in; it leaves next to none equal.
+    const auto name = std::ranges::find(order, byName.key, &SortDescriptor::key);
+    if (name == order.end())
+        order.append(byName);
+    else
+        order.erase(name + 1, order.end());
+    return withFoldersTogether(order);
+}
+
+static QString menuTitleOf(const ListColumn &column)
+{
+    return column.title().replace('&', "&&"); // people name the extra fields
+}
+
+void ListHeader::prepareMenu(QMenu &menu) const
+{
+    using enum ListColumn::Group;
+    const auto addColumns = [this](QMenu &to, ListColumn::Group group) {
+        for (const ListColumn &column : listColumns().subspan(1)) {
+            if (column.group != group)
+                continue;
+            QAction *action = to.addAction(menuTitleOf(column),
+                [&column](bool on) { VXPrefsManager::singleton().prefSetBOOL(on, column.preferenceKey); });
+            action->setCheckable(true);
+            action->setChecked(column.isSwitchedOn());
+            action->setEnabled(column.suits(m_root.get()));
+        }
+    };
+    addColumns(menu, General);
+    menu.addSeparator();
+    constexpr std::pair<ListColumn::Group, int> submenus[] = {
+        {Media, 4716}, {ID3, 4717}, {EXIF, 229}, {IPTC, 210}, {Catalog, 247}};
+    for (const auto &entry : submenus) {
+        QMenu &submenu = *menu.addMenu(StringFromTable(1100, entry.second));
+        const ListColumn::Group group = entry.first;
+        addColumns(submenu, group);
+        submenu.addSeparator();
+        submenu.addAction(StringFromTable(1100, 4718), [group] { enableAllColumns(group, true); });
+        submenu.addAction(StringFromTable(1100, 4719), [group] { enableAllColumns(group, false); });
+    }
+}
+
+void ListHeader::addSubmenus(QMenu &menu)
+{
+    menu.addSeparator();
+    QMenu &sorting = *menu.addMenu(StringFromTable(1100, 4405));
+    const QHeaderView &header = *m_outline.header();
+    for (int place = 0; place < header.count(); ++place) {
+        const int column = header.logicalIndex(place);
+        if (header.isSectionHidden(column))
+            continue;
+        QAction *action =
+            sorting.addAction(menuTitleOf(listColumns()[column]), this, [this, column] { sortBy(column); });
+        action->setCheckable(true);
+        action->setChecked(column == header.sortIndicatorSection());
+    }
+    prepareMenu(*menu.addMenu(StringFromTable(1100, 4721)));
+}

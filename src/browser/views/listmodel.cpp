@@ -1,0 +1,86 @@
+#include "browser/views/listmodel.h"
+
+#include "browser/views/listcolumns.h"
+#include "catalog/items/itemgetters.h"
+#include "catalog/items/vextalitem.h"
+#include "core/preferences/preferences.h"
+
+ListModel::ListModel(QObject *parent)
+    : VXItemModel(parent)
+    , m_ratingColumn(listColumnNamed("starRatingString"))
+    , m_labelColumn(listColumnNamed("label"))
+    , m_mediaColumn(listColumnNamed("mediaInfoSortObject"))
+{
+    for (const ListColumn &column : listColumns())
+        m_getters.push_back(ItemGetter::named(QString(column.identifier)));
+}
+
+static bool isOn(const QString &preference)
+{
+    return VXPrefsManager::singleton().prefGetBOOL(preference);
+}
+
+QVariant ListModel::valueOf(const VextalItem &item, int column) const
+{
+    if (column == nameColumn) {
+        const bool isWhole = VXPrefsManager::singleton().prefGetBOOL("showFilenameSuffix", true)
+            || item.itemIsFolder() || item.canExpand() || item.isAudioTrack();
+        return isWhole ? item.name() : item.nameNoSuffix();
+    }
+    if (column == m_ratingColumn)
+        return item.canHaveRating() ? item.rating() : QVariant();
+    if (column == m_labelColumn && item.currentLabelIndex() == 0)
+        return {};
+    const ItemGetter::Kind kind = getter(column).kind();
+    const bool isFormattedByCell = kind == ItemGetter::Kind::Size || kind == ItemGetter::Kind::Date;
+    return isFormattedByCell ? getter(column).value(item) : getter(column).text(item);
+}
+
+QVariant ListModel::alignmentOf(int column) const
+{
+    const ItemGetter::Kind kind = getter(column).kind();
+    const bool isNumber = kind == ItemGetter::Kind::Size
+        || (kind == ItemGetter::Kind::Number && column != m_ratingColumn && column != m_mediaColumn);
+    return int(Qt::AlignVCenter | (isNumber ? Qt::AlignRight : Qt::AlignLeft));
+}
+
+QVariant ListModel::data(const QModelIndex &index, int role) const
+{
+    const ItemRef item = itemAt(index);
+    const int column = index.column();
+    if (!item)
+        return {};
+    if (role == Qt::DisplayRole)
+        return valueOf(*item, column);
+    if (role == Qt::EditRole && column != nameColumn)
+        return getter(column).text(*item);
+    if (role == Qt::TextAlignmentRole)
+        return alignmentOf(column);
+    if (role == Qt::BackgroundRole
+        && (column == m_labelColumn || (column == nameColumn && isOn("drawColorLabelOnName")))) {
+        const QColor color = item->labelColor();
+        return color.isValid() ? color : QVariant();
+    }
+    return VXItemModel::data(index, role);
+}
+
+QVariant ListModel::headerData(int column, Qt::Orientation orientation, int role) const
+{
+    if (orientation != Qt::Horizontal || column < 0 || column >= columnCount())
+        return {};
+    if (role == Qt::DisplayRole)
+        return listColumns()[column].title();
+    return role == Qt::TextAlignmentRole ? alignmentOf(column) : QVariant();
+}
+
+bool ListModel::isEditable(const VextalItem &item, int column) const
+{
+    const bool isTopOfGroup = (item.isCatalogFolder() && item.itemID() == 0)
+        || item.itemClass() == ItemClass::AlbumsRoot || item.itemClass() == ItemClass::SmartFoldersRoot;
+    if (isTopOfGroup)
+        return false;
+    const ListColumn &edited = listColumns()[column];
+    if (edited.group == ListColumn::Group::Catalog && !item.isCatalog())
+        return false;
+    return column == nameColumn || edited.editedString != 0;
+}

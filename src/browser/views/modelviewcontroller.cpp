@@ -1,0 +1,98 @@
+#include "browser/views/modelviewcontroller.h"
+
+#include "browser/navigation/navigationbar.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/models/itemmodel.h"
+#include "core/base/runloop.h"
+
+int ModelViewController::numUnfilteredItems() const
+{
+    return model().unfilteredCount();
+}
+
+void ModelViewController::dropItems()
+{
+    m_misplaced.clear();
+    model().setRoot(nullptr);
+}
+
+void ModelViewController::readItems()
+{
+    ModelViewController::dropItems(); // or the old items would be sorted and filtered first
+    model().setOrder(sortDescriptors());
+    applyFilter();
+    model().setRoot(rootItem());
+}
+
+void ModelViewController::appendItems(bool resort)
+{
+    model().appendNewChildren(resort);
+    itemCountDidChange();
+}
+
+bool ModelViewController::sortAgain()
+{
+    const SortDescriptors order = sortDescriptors();
+    if (order == model().order())
+        return false;
+    m_misplaced.clear();
+    model().setOrder(order);
+    return true;
+}
+
+void ModelViewController::applyFilter()
+{
+    model().setFilter(
+        [this](const ItemList &items) { return navBar() ? navBar()->filteredItems(items) : items; });
+}
+
+void ModelViewController::displayFilterValuesChanged()
+{
+    applyFilter();
+    itemCountDidChange();
+}
+
+void ModelViewController::itemAdded(const pmrToken &item)
+{
+    placeChangedItems(); // its place is looked for among sorted items
+    model().addItem(*VextalItem::itemWithPMRToken(item));
+    repaint(); // the sizes of the folders above it
+}
+
+void ModelViewController::itemDeleted(const pmrToken &item)
+{
+    model().removeItem(item);
+    repaint();
+}
+
+void ModelViewController::itemMoved(const pmrToken &item)
+{
+    placeChangedItems();
+    model().moveItem(*VextalItem::itemWithPMRToken(item));
+    repaint();
+}
+
+void ModelViewController::itemChanged(const pmrToken &item, Change)
+{
+    model().itemChanged(item);
+    if (m_misplaced.isEmpty())
+        RunLoop::after(
+            0, this, [this] { placeChangedItems(); }, RunLoop::During::Always);
+    m_misplaced.insert(item);
+}
+
+void ModelViewController::placeChangedItems()
+{
+    if (!m_misplaced.isEmpty())
+        model().placeAgain(std::exchange(m_misplaced, {}));
+}
+
+void ModelViewController::bulkChangeDone()
+{
+    if (const ItemRef root = model().root())
+        root->removeSubNodes();
+    m_misplaced.clear();
+    model().reload();
+    selectionDidChange(); // the selected items may have changed inside
+    itemCountDidChange();
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "controls/commands/windowcontrollerprotocol.h"
+
+#include <span>
+
+class ItemViewController;
+
+// A way to show items: its segment in the toolbar, its command, and the view itself.
+struct ViewStyle {
+    VXViewStyle style;
+    const char *command;
+    const char *imageName;
+    quint32 text; // of table 1100
+    ItemViewController *(*make)();
+};
+
+std::span<const ViewStyle> viewStyles();
+const ViewStyle *findViewStyle(VXViewStyle style); // null when there is no such view

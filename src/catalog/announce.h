@@ -1,8 +1,0 @@
-#pragma once
-
-#include "catalog/token.h"
-#include "core/notificationnames.h"
-
-// Posts one of the notifications that carry an item. Observers are told on the main thread: at once when
-// that is the one that calls, else soon, and the item may be gone by then.
-void announce(const QString &notification, const pmrToken &item);

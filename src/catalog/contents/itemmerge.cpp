@@ -1,0 +1,320 @@
+#include "catalog/contents/itemmerge.h"
+
+#include "catalog/contents/itemvalues.h"
+#include "catalog/records/valuemerge.h"
+
+#include <algorithm>
+
+namespace {
+constexpr int deepest = 4096; // folders in folders; more is a ring
+
+// A folder's size and number of children follow from what lies in it.
+bool sameValues(ItemRecord a, ItemRecord b)
+{
+    if (a.isFolder() && b.isFolder()) {
+        a.setSize(b.size());
+        a.type = b.type;
+    }
+    return memcmp(&a, &b, sizeof a) == 0;
+}
+}
+
+ItemMerge::ItemMerge(
+    const ItemData &base, const ItemData &mine, const ItemData &theirs, bool updated, QStringList *lost)
+    : m_base(base)
+    , m_mine(mine)
+    , m_theirs(theirs)
+    , m_result(theirs)
+    , m_finder(base, theirs, updated)
+    , m_lost(lost)
+{
+}
+
+ItemData ItemMerge::run()
+{
+    findChanges();
+    for (const Change &change : m_changes) {
+        if (change.before == 0)
+            add(change.now);
+        else
+            changeValues(change);
+    }
+    for (const Change &change : m_changes)
+        changeFolder(change);
+    if (!m_removed.empty())
+        removeAll();
+    return m_result;
+}
+
+void ItemMerge::findChanges()
+{
+    std::vector<quint32> newItems;
+    quint64 before = 0, now = 0;
+    while (before < m_base.count() || now < m_mine.count()) {
+        const ItemRecord *old = m_base.recordAt(before);
+        const ItemRecord *item = m_mine.recordAt(now);
+        if (!item || (old && old->id < item->id)) {
+            m_removed.push_back(old->id);
+            ++before;
+        } else if (!old || item->id < old->id) {
+            newItems.push_back(item->id);
+            ++now;
+        } else {
+            if (!sameValues(*old, *item))
+                m_changes.push_back({old->id, item->id});
+            ++before;
+            ++now;
+        }
+    }
+    findChangedFields();
+    for (quint32 item : newItems)
+        m_changes.push_back({origin(item), item});
+    const auto order = [](const Change &a, const Change &b) { return a.now < b.now; };
+    std::sort(m_changes.begin(), m_changes.end(), order);
+    const auto same = [](const Change &a, const Change &b) { return a.now == b.now; };
+    m_changes.erase(std::unique(m_changes.begin(), m_changes.end(), same), m_changes.end());
+    for (const Change &change : m_changes) {
+        const auto moved = std::lower_bound(m_removed.begin(), m_removed.end(), change.before);
+        if (change.before != change.now && moved != m_removed.end() && *moved == change.before)
+            m_removed.erase(moved);
+    }
+}
+
+// Of items that are in both.
+void ItemMerge::findChangedFields()
+{
+    memWalkDifferences(m_base.fields, m_mine.fields, [this](quint32 id) {
+        if (m_base.record(id) && m_mine.record(id))
+            m_changes.push_back({id, id});
+        return true;
+    });
+}
+
+// An item that gets a new ID when it is moved remembers the old one.
+quint32 ItemMerge::origin(quint32 item) const
+{
+    const quint32 old = blocksOfItem(m_mine, item);
+    return m_base.record(old) && !m_mine.record(old) ? old : 0;
+}
+
+std::optional<quint32> ItemMerge::folderFor(quint32 item)
+{
+    if (item == 0)
+        return 0;
+    if (const auto place = m_places.constFind(item); place != m_places.constEnd())
+        return *place;
+    const quint32 found = m_finder.find(item);
+    return found ? std::optional(found) : std::nullopt;
+}
+
+// What people have added is kept even when its folder is gone.
+void ItemMerge::add(quint32 item)
+{
+    ItemRecord record = *m_mine.record(item);
+    const std::optional<quint32> folder = folderFor(record.parent);
+    // A save that failed at its very end has been finished by whoever came next.
+    const ItemRecord *there = m_theirs.record(item);
+    if (there && there->parent == folder && sameValues(record, *there)
+        && itemName(m_mine, item) == itemName(m_theirs, item)) {
+        m_places.insert(item, item);
+        return changeFields({0, item}, item);
+    }
+    if (!folder)
+        lose(m_mine, record.parent);
+    record.id = qMax(item, m_result.nextItemID());
+    record.parent = folder.value_or(0);
+    m_places.insert(item, record.id);
+    const qint64 size = record.isFolder() ? 0 : qint64(record.size());
+    if (record.isFolder()) { // counts what is added to it from now on
+        record.setSize(0);
+        record.type = 0;
+    }
+    memAppendItem(m_result.items, &record);
+    for (const flexRecord &field : memGetFlexFields(m_mine.fields, item)) {
+        memAddFlexDataAtEnd(
+            m_result.fields, record.id, field.field, quint64(field.data.size()), field.data.data());
+    }
+    addToFolders(record.parent, size, 1);
+}
+
+void ItemMerge::changeValues(const Change &change)
+{
+    const quint32 place = m_finder.find(change.before);
+    if (place == 0)
+        return lose(m_mine, change.now);
+    changeRecord(change, place);
+    changeFields(change, place);
+    m_places.insert(change.now, place);
+}
+
+void ItemMerge::changeFolder(const Change &change)
+{
+    const auto place = m_places.find(change.now);
+    if (change.before == 0 || place == m_places.end())
+        return;
+    const quint32 folder = m_mine.record(change.now)->parent;
+    if (folder == m_base.record(change.before)->parent)
+        return;
+    if (const std::optional<quint32> target = folderFor(folder))
+        *place = move(*place, *target);
+    else
+        lose(m_mine, folder);
+}
+
+void ItemMerge::changeRecord(const Change &change, quint32 place)
+{
+    const ItemRecord &base = *m_base.record(change.before);
+    const ItemRecord &mine = *m_mine.record(change.now);
+    ItemRecord record = *m_result.record(place);
+    record.flags =
+        mergeFlags(base.flags, mine.flags, record.flags, {ItemFlag::Label, ItemFlag::ContainerKind});
+    record.creator = mergeValue(base.creator, mine.creator, record.creator);
+    record.created = mergeValue(base.created, mine.created, record.created);
+    record.modified = mergeValue(base.modified, mine.modified, record.modified);
+    if (!record.isFolder()) {
+        const quint64 size = mergeValue(base.size(), mine.size(), record.size());
+        addToFolders(record.parent, qint64(size - record.size()), 0);
+        record.type = mergeValue(base.type, mine.type, record.type);
+        record.setSize(size);
+    }
+    store(record);
+}
+
+void ItemMerge::changeFields(const Change &change, quint32 place)
+{
+    const ItemValues base = itemValues(m_base.fields, change.before);
+    const ItemValues mine = itemValues(m_mine.fields, change.now);
+    const ItemValues theirs = itemValues(m_result.fields, place);
+    const ItemValues merged = mergeItemValues(base, mine, theirs);
+    for (auto value = theirs.begin(); value != theirs.end(); ++value) {
+        if (!merged.contains(value.key()))
+            memDeleteOneFlexDynArrayItem(m_result.fields, place, value.key());
+    }
+    for (auto value = merged.begin(); value != merged.end(); ++value) {
+        if (!theirs.contains(value.key()) || theirs.value(value.key()) != *value) {
+            memChangeFlexData(
+                m_result.fields, place, value.key(), quint64(value->size()), value->constData());
+        }
+    }
+}
+
+// Answers the item's ID afterwards.
+quint32 ItemMerge::move(quint32 place, quint32 folder)
+{
+    ItemRecord record = *m_result.record(place);
+    if (record.parent == folder)
+        return place;
+    if (liesIn(folder, place)) {
+        lose(m_result, place);
+        return place;
+    }
+    addToFolders(record.parent, -qint64(record.size()), -1);
+    addToFolders(folder, qint64(record.size()), 1);
+    if (folder > place)
+        return renumber(place, folder);
+    record.parent = folder;
+    store(record);
+    return place;
+}
+
+// Every folder comes before what lies in it.
+quint32 ItemMerge::renumber(quint32 place, quint32 folder)
+{
+    ItemRecord record = *m_result.record(place);
+    record.id = m_result.nextItemID();
+    record.parent = folder;
+    ItemValues values = itemValues(m_result.fields, place);
+    keepBlocksOf(values, place);
+    for (auto value = values.begin(); value != values.end(); ++value)
+        memAddFlexDataAtEnd(
+            m_result.fields, record.id, value.key(), quint64(value->size()), value->constData());
+    memDeleteAllFlexData(m_result.fields, place);
+    quint64 index;
+    if (memGetItemIndexFromID(m_result.items, place, &index) == 0)
+        memDeleteOneItem(m_result.items, index);
+    memAppendItem(m_result.items, &record);
+
+    if (record.isFolder()) {
+        for (quint64 i = 0; i < m_result.count(); ++i) {
+            ItemRecord child = *m_result.recordAt(i);
+            if (child.parent == place) {
+                child.parent = record.id;
+                memSetItem(m_result.items, i, &child);
+            }
+        }
+    }
+    return record.id;
+}
+
+// What somebody else has changed or put something into stays.
+void ItemMerge::removeAll()
+{
+    const ChildrenIndex children(m_result.items);
+    for (auto item = m_removed.rbegin(); item != m_removed.rend(); ++item) {
+        const quint32 place = m_finder.find(*item);
+        const ItemRecord *found = m_result.record(place);
+        if (!found)
+            continue;
+        const auto inside = children.children(place);
+        const bool isEmpty =
+            std::none_of(inside.begin(), inside.end(), [&](quint32 child) { return m_result.record(child); });
+        if (!isEmpty || !isUntouched(*item, place))
+            continue;
+        const ItemRecord record = *found;
+        const qint64 size = record.isFolder() ? 0 : qint64(record.size());
+        quint64 index;
+        if (memGetItemIndexFromID(m_result.items, place, &index) == 0)
+            memDeleteOneItem(m_result.items, index);
+        memDeleteAllFlexData(m_result.fields, place);
+        addToFolders(record.parent, -size, -1);
+    }
+}
+
+bool ItemMerge::isUntouched(quint32 item, quint32 place) const
+{
+    ItemRecord before = *m_base.record(item);
+    const ItemRecord *now = m_theirs.record(place);
+    if (!now) // moved here already, or new
+        return false;
+    before.id = now->id; // an update deals new IDs
+    before.parent = now->parent;
+    return sameValues(before, *now) && itemValues(m_base.fields, item) == itemValues(m_theirs.fields, place);
+}
+
+void ItemMerge::store(const ItemRecord &record)
+{
+    quint64 index;
+    if (memGetItemIndexFromID(m_result.items, record.id, &index) == 0)
+        memSetItem(m_result.items, index, &record);
+}
+
+void ItemMerge::addToFolders(quint32 folder, qint64 size, int children)
+{
+    for (int depth = 0; folder != 0 && depth < deepest; ++depth) {
+        const ItemRecord *found = m_result.record(folder);
+        if (!found || !found->isFolder())
+            return;
+        ItemRecord record = *found;
+        record.setSize(quint64(qMax(qint64(0), qint64(record.size()) + size)));
+        if (depth == 0)
+            record.type = quint32(qMax(0, int(record.type) + children));
+        store(record);
+        folder = record.parent;
+    }
+}
+
+bool ItemMerge::liesIn(quint32 folder, quint32 item) const
+{
+    for (int depth = 0; folder != 0 && depth < deepest; ++depth) {
+        if (folder == item)
+            return true;
+        const ItemRecord *record = m_result.record(folder);
+        folder = record ? record->parent : 0;
+    }
+    return folder != 0;
+}
+
+void ItemMerge::lose(const ItemData &data, quint32 item)
+{
+    m_lost->append(QString::fromUtf8(itemName(data, item)));
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "catalog/contents/itemfinder.h"
+
+#include <QStringList>
+#include <optional>
+#include <vector>
+
+// Makes the changes between `base` and `mine` in what the items are now; see mergeCatalogs().
+class ItemMerge {
+public:
+    ItemMerge(
+        const ItemData &base, const ItemData &mine, const ItemData &theirs, bool updated, QStringList *lost);
+
+    ItemData run();
+
+private:
+    struct Change {
+        quint32 before = 0; // ID in `base`; 0: a new item
+        quint32 now = 0; // ID in `mine`
+    };
+    void findChanges();
+    void findChangedFields();
+    quint32 origin(quint32 item) const;
+
+    void add(quint32 item);
+    void changeValues(const Change &change);
+    void changeFolder(const Change &change);
+    void changeRecord(const Change &change, quint32 place);
+    void changeFields(const Change &change, quint32 place);
+    quint32 move(quint32 place, quint32 folder);
+    quint32 renumber(quint32 place, quint32 folder);
+    void removeAll();
+    bool isUntouched(quint32 item, quint32 place) const;
+
+    std::optional<quint32> folderFor(quint32 item); // of `mine`, in the result
+    void store(const ItemRecord &record);
+    void addToFolders(quint32 folder, qint64 size, int children);
+    bool liesIn(quint32 folder, quint32 item) const;
+    void lose(const ItemData &data, quint32 item);
+
+    const ItemData m_base;
+    const ItemData m_mine;
+    const ItemData m_theirs;
+    ItemData m_result;
+    ItemFinder m_finder;
+    QStringList *m_lost;
+
+    std::vector<Change> m_changes; // in the order of `now`
+    std::vector<quint32> m_removed;
+    QHash<quint32, quint32> m_places; // of changed items in the result, by their ID in `mine`
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "catalog/storage/catalog.h"
+
+// The fields of one item (ItemField).
+using ItemValues = QMap<quint32, QByteArray>;
+
+ItemValues itemValues(const flexDynArray &fields, quint32 item);
+// Value by value, also inside the fields that hold many.
+ItemValues mergeItemValues(const ItemValues &base, const ItemValues &mine, const ItemValues &theirs);
+
+inline int labelOf(const ItemRecord &record)
+{
+    return int((record.flags & ItemFlag::Label) >> ItemFlag::LabelShift);
+}
+// Points into the data; null when the item has no such field.
+QByteArrayView fieldOfItem(const ItemData &data, quint32 item, quint32 field);
+QByteArray itemName(const ItemData &data, quint32 item); // as it is stored
+// Under which ID the blocks of an item that was moved lie; 0: under its own.
+quint32 blocksOfItem(const ItemData &data, quint32 item);
+BLOBReaderRef::Entry findBlock(const ItemData &data, quint32 item, quint32 type); // wherever it lies
+// For an item that gets a new ID: its data blocks are found under the old one.
+void keepBlocksOf(ItemValues &values, quint32 oldID);

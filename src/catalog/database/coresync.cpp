@@ -1,0 +1,151 @@
+#include "catalog/database/coresync.h"
+
+#include "catalog/database/database.h"
+#include "catalog/database/foldersync.h"
+#include "catalog/library/folderentries.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/services.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+
+namespace {
+const QString preference = "CoreSyncOn";
+constexpr quint32 generalTexts = 1100;
+enum Status : quint32 { Running = 192, Stopped = 193, Done = 514, DoneForNow = 515 };
+
+void tell(const QString &status)
+{
+    Notifications::center().post(Notify::SyncStatus, status);
+}
+
+void tell(Status status)
+{
+    tell(StringFromTable(generalTexts, status));
+}
+
+bool isOn()
+{
+    return VXPrefsManager::singleton().prefGetBOOL(preference, false);
+}
+
+// As lsGetNextFolderID(), also for a folder that has just been removed.
+quint32 folderAfter(quint32 id)
+{
+    for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all()) {
+        if (folder.id > id)
+            return folder.id;
+    }
+    return 0;
+}
+
+bool databaseIsIdle()
+{
+    const VXCoreDatabase *database = VXCoreDatabase::instance();
+    return database && database->doneLoading() && !catalogServices().findIsRunning();
+}
+}
+
+VXCoreSync::VXCoreSync()
+{
+    UserDefaults::standard().observe(preference, this, [this] {
+        RunLoop::after(0, this, [this] {
+            if (isOn() != mFolderSyncRunning)
+                runFolderSync(isOn());
+        });
+    });
+}
+
+void VXCoreSync::startForDatabaseFolder()
+{
+    delete mDeletionTimer;
+    mDeletionTimer = RunLoop::every(0.3, this, [this] { runDeletionTasks(); });
+    runFolderSync(true);
+    delete mFolderSyncTimer;
+    mFolderSyncTimer = RunLoop::every(1, this, [this] { runFolderSyncTask(); });
+    syncLoadCatFolderIcons();
+}
+
+void VXCoreSync::runFolderSync(bool run)
+{
+    mFolderSyncRunning = run;
+    mFolderSyncNextFolderID = 0;
+    mWaitSeconds = 0;
+    tell(run ? Running : Stopped);
+}
+
+void VXCoreSync::runFolderSyncTask()
+{
+    if (!mFolderSyncRunning || !databaseIsIdle())
+        return;
+    if (mWaitSeconds > 0) {
+        --mWaitSeconds;
+        return;
+    }
+    syncOneFolder(mFolderSyncNextFolderID);
+    mFolderSyncNextFolderID = folderAfter(mFolderSyncNextFolderID);
+    if (mFolderSyncNextFolderID == 0)
+        finishPass();
+    else
+        mWaitSeconds += 3;
+}
+
+void VXCoreSync::finishPass()
+{
+    if (isOn()) {
+        mWaitSeconds = 20;
+        tell(DoneForNow);
+    } else {
+        mFolderSyncRunning = false;
+        tell(Done);
+    }
+}
+
+void VXCoreSync::syncOneFolder(quint32 folder)
+{
+    constexpr size_t manyEntries = 500;
+    const QString path = lsGetCatFolderPath(folder);
+    if (!path.isNull())
+        tell(path.sliced(path.lastIndexOf('/') + 1));
+    if (FolderSync::run(folder) > manyEntries)
+        mWaitSeconds = 5;
+}
+
+void VXCoreSync::removeCatalog(quint32 catalog)
+{
+    const std::lock_guard lock(mDeletionMutex);
+    mCatIDsToDelete.push_back(catalog);
+}
+
+// Deleting may ask people something, and meanwhile others may queue more.
+void VXCoreSync::runDeletionTasks()
+{
+    if (!databaseIsIdle())
+        return;
+    std::vector<quint32> catalogs;
+    {
+        const std::lock_guard lock(mDeletionMutex);
+        catalogs.swap(mCatIDsToDelete);
+    }
+    for (quint32 catalog : catalogs)
+        killCatalog(catalog, true);
+}
+
+void VXCoreSync::addCatFolderIDForIconLookup(quint32 folder)
+{
+    mCatFolderIDsWithCustomIconsFromQLCache.push_back(folder);
+}
+
+void VXCoreSync::syncLoadCatFolderIcons()
+{
+    for (quint32 folder : std::exchange(mCatFolderIDsWithCustomIconsFromQLCache, {})) {
+        const QString path = lsGetCatFolderPath(folder);
+        const QImage icon = path.isNull() ? QImage() : readFolderIcon(path);
+        if (icon.isNull())
+            continue;
+        CatalogFolders::singleton().edit(folder, [&](dbCatFolderRecord &record) { record.icon = icon; });
+        announce(Notify::CatalogDataChanged, dbGetCatFolderToken(folder));
+    }
+}

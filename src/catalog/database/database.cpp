@@ -1,0 +1,186 @@
+#include "catalog/database/database.h"
+
+#include "catalog/database/databaseprivate.h"
+#include "catalog/database/databasescan.h"
+#include "catalog/database/quicklaunchcache.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/folderplace.h"
+#include "catalog/storage/services.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/results.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+
+#include <QPointer>
+
+static VXCoreDatabase *theDatabase = nullptr;
+
+VXCoreDatabase *VXCoreDatabase::instance()
+{
+    return theDatabase;
+}
+
+VXCoreDatabase::VXCoreDatabase()
+    : d(new Private)
+{
+    constexpr double secondsBetweenSaves = 60;
+    theDatabase = this;
+    lsSetupMemoryQuota();
+    RunLoop::every(secondsBetweenSaves, this, [this] { saveChangedCatalogs(); });
+}
+
+VXCoreDatabase::~VXCoreDatabase()
+{
+    stopScan();
+    databaseFolderServices().changePath = nullptr;
+    databaseFolderServices().saveEverything = nullptr;
+    theDatabase = nullptr;
+}
+
+static void post(const QString &notification)
+{
+    Notifications::center().post(notification);
+}
+
+static platform::FileId folderAt(const QString &path)
+{
+    platform::FileId file;
+    platform::fileId(fileSystemPath(path), &file, true);
+    return file;
+}
+
+// A cache tells of what was there at the last end, and knows the folder by its path inside its volume: the
+// empty one that an unmounted share leaves does not get this far. One that holds nothing of what was there
+// has been made anew. A missing one may come back, and people see what it will bring.
+static bool openFromCache(const QString &path)
+{
+    CatalogFolders::singleton().setDatabase(path, {});
+    if (readQuickLaunchCache() != 0)
+        return false;
+    if (placeOf(0) == FolderPlace::There || !folderAt(path).isFolder())
+        return true;
+    CatalogFolders::singleton().clear();
+    CatalogList::singleton().clear();
+    return false;
+}
+
+int VXCoreDatabase::initWithPath(const QString &path, bool sendStartNotification)
+{
+    stopScan();
+    databaseFolderServices().changePath = [this](const QString &path) { return changePathTo(path) == 0; };
+    databaseFolderServices().saveEverything = [] { lsSaveAll(false); };
+    if (sendStartNotification) {
+        post(Notify::DatabaseWillLoad);
+        post(Notify::DatabaseCleared);
+    }
+    if (openFromCache(path)) {
+        for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all())
+            d->sync.addCatFolderIDForIconLookup(folder.id);
+        doneLoadingDatabaseFolder();
+    } else {
+        CatalogFolders::singleton().setDatabase(path, folderAt(path));
+        startScan(path);
+    }
+    catalogServices().loadDatabaseSettings(path);
+    return Result::Ok;
+}
+
+void VXCoreDatabase::startScan(const QString &path)
+{
+    const int number = ++d->scan;
+    d->scanning = true;
+    d->stopScan = false;
+    const QPointer<VXCoreDatabase> self(this);
+    d->scanThread = std::jthread([self, path, number, &stop = d->stopScan] {
+        const auto scan = std::make_shared<DatabaseScan>(path);
+        if (!scan->performScanFolder(stop))
+            return;
+        const auto finish = [self, scan, number] {
+            if (self)
+                self->finishScan(number, *scan);
+        };
+        RunLoop::onMain(finish, false);
+    });
+}
+
+void VXCoreDatabase::stopScan()
+{
+    ++d->scan;
+    d->scanning = false;
+    d->stopScan = true;
+    if (d->scanThread.joinable())
+        d->scanThread.join();
+}
+
+void VXCoreDatabase::finishScan(int number, const DatabaseScan &scan)
+{
+    if (number != d->scan)
+        return;
+    d->scanning = false;
+    scan.fillLists();
+    doneLoadingDatabaseFolder();
+}
+
+void VXCoreDatabase::doneLoadingDatabaseFolder()
+{
+    d->loaded = true;
+    post(Notify::DatabaseLoaded);
+    d->sync.startForDatabaseFolder();
+}
+
+int VXCoreDatabase::changePathTo(const QString &path)
+{
+    if (catalogingProcessCount() > 0) {
+        displayMessage(StringFromTable(1004, 19));
+        return Result::Failed;
+    }
+    if (!mayLeave(StringFromTable(1100, 2084)))
+        return Result::Cancelled;
+    catalogServices().stopFinds();
+    d->sync.runFolderSync(false);
+    stopScan();
+    post(Notify::DatabaseWillLoad);
+    d->loaded = false;
+    CatalogFolders::singleton().clear();
+    CatalogList::singleton().clear();
+    post(Notify::DatabaseCleared);
+    return initWithPath(path, false);
+}
+
+int VXCoreDatabase::reloadDatabaseFolder()
+{
+    if (!d->loaded)
+        return Result::Missing;
+    const QString path = CatalogFolders::singleton().databasePath();
+    return changePathTo(path.isNull() ? VXPrefsManager::singleton().prefGetDatabaseFolderPath() : path);
+}
+
+int VXCoreDatabase::numCatalogs() const
+{
+    return int(CatalogList::singleton().all().size());
+}
+
+int VXCoreDatabase::numCatalogFolders() const
+{
+    return int(CatalogFolders::singleton().all().size());
+}
+
+bool VXCoreDatabase::doneLoading() const
+{
+    return d->loaded;
+}
+
+bool VXCoreDatabase::scanIsRunning() const
+{
+    return d->scanning;
+}
+
+VXCoreSync *VXCoreDatabase::sync() const
+{
+    return &d->sync;
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "catalog/storage/catalogfolders.h"
+
+#include <QObject>
+#include <QStringList>
+
+class VXCoreSync;
+
+// Folder information, every changed catalogue, and the quick-launch cache: written when nothing is left to
+// save, or deleted because the list goes on changing. Answers the first failure.
+int lsSaveAll(bool writeCache);
+
+// Owns the database: a folder tree of catalogue files. It opens from the quick-launch cache or by a scan on
+// its own thread, saves changed catalogues every 60 s, and announces when the database goes and comes. Lives
+// on the main thread.
+class VXCoreDatabase : public QObject {
+public:
+    static VXCoreDatabase *instance(); // null before and after the one that lives
+    VXCoreDatabase();
+    ~VXCoreDatabase() override;
+
+    int initWithPath(const QString &path, bool sendStartNotification);
+    // Result::Failed while a catalogue is made or updated.
+    int changePathTo(const QString &path);
+    int reloadDatabaseFolder(); // Result::Missing while the folder is still being read
+
+    int numCatalogs() const;
+    int numCatalogFolders() const;
+    bool doneLoading() const;
+    bool scanIsRunning() const;
+    QString databasePath() const;
+    QString sharedDatabaseInfoFolder(bool create);
+    QString sharedDatabaseInfoSubFolder(const QString &name); // made when missing; null when it cannot be
+    QString annotationFieldNamesFilePath();
+    QStringList annoationsFieldNames();
+    void setAnnotationFieldNames(const QStringList &names);
+
+    // Answer the folder's ID; 0 for what is no catalogue folder.
+    quint32 addCatFolderPath(const QString &path, quint32 parent, bool notify);
+    quint32 addCatFolderAliasPath(const QString &link, quint32 parent, bool notify);
+    std::optional<quint32> findCatFolderID(const QString &path) const; // 0 is the database folder
+    int addNewFolder(const QString &path);
+    int addNewCatalogFile(const QString &path, quint32 *id = nullptr);
+
+    VXCoreSync *sync() const;
+    void saveChangedCatalogs(); // in the background
+    // Saves everything. When something cannot be saved, people are asked; false when they want to stay. At
+    // the very end, lsSaveAll(true) follows.
+    bool mayQuit();
+
+private:
+    void startScan(const QString &path);
+    void stopScan();
+    void finishScan(int number, const class DatabaseScan &scan);
+    void doneLoadingDatabaseFolder();
+    void saveInBackground(const CatalogRef &catalog);
+    void saved(const CatalogRef &catalog, int result);
+    bool mayLeave(const QString &leaveButton);
+
+    struct Private;
+    std::unique_ptr<Private> d;
+};

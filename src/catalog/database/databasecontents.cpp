@@ -1,0 +1,129 @@
+#include "catalog/database/database.h"
+#include "catalog/library/folderentries.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/folderplace.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+#include "core/text/textformats.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+// The folders and files of the database, and what the database keeps beside its catalogues.
+
+QString VXCoreDatabase::databasePath() const
+{
+    const QString path = CatalogFolders::singleton().databasePath();
+    return QFileInfo(path).isDir() ? path : VXPrefsManager::singleton().prefGetDatabaseFolderPath();
+}
+
+// Nothing is made in the empty folder that a volume leaves when it is away.
+static bool makeFolder(const QString &path)
+{
+    return QFileInfo(path).isDir() || (placeOf(0) == FolderPlace::There && QDir().mkpath(path));
+}
+
+QString VXCoreDatabase::sharedDatabaseInfoFolder(bool create)
+{
+    const QString path = databasePath() + "/Shared.Database.Information";
+    return !create || makeFolder(path) ? path : QString();
+}
+
+QString VXCoreDatabase::sharedDatabaseInfoSubFolder(const QString &name)
+{
+    const QString path = sharedDatabaseInfoFolder(false) + '/' + name;
+    return makeFolder(path) ? path : QString();
+}
+
+QString VXCoreDatabase::annotationFieldNamesFilePath()
+{
+    sharedDatabaseInfoFolder(true);
+    return sharedDatabaseInfoFolder(false) + "/XMPAnnotationFieldNames.xml";
+}
+
+QStringList VXCoreDatabase::annoationsFieldNames()
+{
+    QByteArray text;
+    if (feLoadFile(sharedDatabaseInfoFolder(false) + "/XMPAnnotationFieldNames.xml", &text) != 0)
+        return {};
+    QStringList names;
+    PMRStringSimpleXMLParserForEachItem(
+        QString::fromUtf8(text), "name", [&](const QString &name) { names << name; });
+    return names;
+}
+
+// The misspelled tag and the end tag too many are how every version writes it.
+void VXCoreDatabase::setAnnotationFieldNames(const QStringList &names)
+{
+    QString text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<annoationFieldNames>\n";
+    for (const QString &name : names)
+        text += "<name>" + name + "</name>\n";
+    text += "</annoationFieldNames>\n</xml>\n";
+    if (const int error = feSaveFile(annotationFieldNamesFilePath(), text.toUtf8()))
+        TavLog(formatText("setAnnotationFieldNames failed: %@", {error}));
+}
+
+static quint32 addFolder(const dbCatFolderRecord &folder, bool notify)
+{
+    const quint32 id = CatalogFolders::singleton().add(folder);
+    if (notify)
+        announce(Notify::ItemAdded, dbGetCatFolderToken(id));
+    return id;
+}
+
+quint32 VXCoreDatabase::addCatFolderPath(const QString &path, quint32 parent, bool notify)
+{
+    platform::FileId file;
+    const QByteArray bytes = fileSystemPath(path);
+    const bool isFolder = !bytes.isNull() && platform::fileId(bytes, &file) == 0 && file.isFolder();
+    if (!isFolder || isDatabaseInformation(path.sliced(path.lastIndexOf('/') + 1)))
+        return 0;
+    return addFolder(describeFolder(path, parent, file), notify);
+}
+
+quint32 VXCoreDatabase::addCatFolderAliasPath(const QString &link, quint32 parent, bool notify)
+{
+    const std::optional<dbCatFolderRecord> folder = describeLinkedFolder(link, parent);
+    return folder ? addFolder(*folder, notify) : 0;
+}
+
+std::optional<quint32> VXCoreDatabase::findCatFolderID(const QString &path) const
+{
+    const QString wanted = QDir::cleanPath(path);
+    if (wanted == QDir::cleanPath(CatalogFolders::singleton().databasePath()))
+        return 0;
+    for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all()) {
+        if (lsGetCatFolderPath(folder.id) == wanted)
+            return folder.id;
+    }
+    return {};
+}
+
+int VXCoreDatabase::addNewFolder(const QString &path)
+{
+    const std::optional<quint32> parent = findCatFolderID(QFileInfo(path).path());
+    return parent && (findCatFolderID(path) || addCatFolderPath(path, *parent, true)) ? int(Result::Ok)
+                                                                                      : int(Result::Failed);
+}
+
+int VXCoreDatabase::addNewCatalogFile(const QString &path, quint32 *id)
+{
+    quint32 added = lsGetCatalogIDFromFilePath(path); // the synchronisation may have been faster
+    const bool isNew = added == 0;
+    const std::optional<quint32> folder = findCatFolderID(QFileInfo(path).path());
+    if (!folder)
+        return Result::Failed;
+    if (isNew) {
+        if (const int error = lsReadTamblorHeader(path, *folder, &added))
+            return error;
+        announce(Notify::ItemAdded, dbGetCatalogToken(added));
+        announce(Notify::CatalogCreated, dbGetCatalogToken(added));
+    }
+    if (id)
+        *id = added;
+    return Result::Ok;
+}

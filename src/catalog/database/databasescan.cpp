@@ -1,0 +1,130 @@
+#include "catalog/database/databasescan.h"
+
+#include "catalog/library/folderentries.h"
+#include "catalog/library/folderinformation.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+
+#include <QFileInfo>
+#include <thread>
+
+static constexpr size_t noRecord = size_t(-1); // the database folder has none
+
+DatabaseScan::DatabaseScan(const QString &databaseFolder)
+    : m_databaseFolder(databaseFolder)
+{
+}
+
+bool DatabaseScan::performScanFolder(const std::atomic<bool> &stop)
+{
+    m_stop = &stop;
+    platform::FileId database;
+    platform::fileId(fileSystemPath(m_databaseFolder), &database, true);
+    isNew(database);
+    lsScanOneCatalogFolder(m_databaseFolder, 0, noRecord);
+    followLinks();
+    readCatalogs();
+    return !stop;
+}
+
+void DatabaseScan::fillLists() const
+{
+    for (const dbCatFolderRecord &folder : m_folders)
+        CatalogFolders::singleton().add(folder);
+    for (const CatalogRef &catalog : m_catalogs)
+        CatalogList::singleton().add(catalog);
+}
+
+void DatabaseScan::lsScanOneCatalogFolder(const QString &path, quint32 id, size_t record)
+{
+    std::vector<platform::FolderItem> items;
+    if (*m_stop || platform::listFolder(fileSystemPath(path), &items) != 0)
+        return;
+    std::vector<size_t> inside;
+    for (const platform::FolderItem &item : items) {
+        const QString name = entryName(item);
+        const QString itemPath = path + '/' + name;
+        if (name.isNull() || isDatabaseInformation(name))
+            continue;
+        if (item.file.isFolder() && item.isLink) {
+            m_links.push_back({itemPath, id});
+        } else if (item.file.isFolder()) {
+            if (isNew(item.file))
+                inside.push_back(add(describeFolder(itemPath, id, item.file)));
+        } else if (FolderInformation::isFileName(name)) {
+            if (record != noRecord)
+                takeFolderInformation(path, name, &m_folders[record]);
+        } else if (isIconFile(name)) {
+            if (record != noRecord)
+                m_folders[record].icon = readFolderIcon(path);
+        } else if (item.isLink && item.file.isRegular()) {
+            m_files.push_back({QFileInfo(itemPath).canonicalFilePath(), id, item.file, name});
+        } else if (item.file.isRegular()) {
+            m_files.push_back({itemPath, id, item.file, {}});
+        }
+    }
+    for (size_t folder : inside)
+        lsScanOneCatalogFolder(path + '/' + m_folders[folder].name, m_folders[folder].id, folder);
+}
+
+// After everything else: a folder that is reached without a link stands where it lies, and a link to a
+// folder around it ends here.
+void DatabaseScan::followLinks()
+{
+    for (size_t i = 0; i < m_links.size() && !*m_stop; ++i) { // they lead to more of them
+        const std::optional<dbCatFolderRecord> folder =
+            describeLinkedFolder(m_links[i].path, m_links[i].folder);
+        if (!folder || !isNew(folder->file))
+            continue;
+        const size_t added = add(*folder);
+        lsScanOneCatalogFolder(folder->aliasTarget, m_folders[added].id, added);
+    }
+}
+
+size_t DatabaseScan::add(dbCatFolderRecord folder)
+{
+    folder.id = CatalogFolders::singleton().takeNextID();
+    m_folders.push_back(std::move(folder));
+    return m_folders.size() - 1;
+}
+
+bool DatabaseScan::isNew(const platform::FileId &folder)
+{
+    return m_visited.insert({folder.device, folder.inode}).second;
+}
+
+void DatabaseScan::readCatalogs()
+{
+    for (File &file : m_files)
+        file.catalogID = CatalogList::singleton().takeNextID(); // in the order of their names
+    std::vector<CatalogRef> catalogs(m_files.size());
+    std::atomic<size_t> next = 0;
+    const auto work = [&] {
+        for (size_t i = next++; i < m_files.size() && !*m_stop; i = next++)
+            catalogs[i] = readCatalog(m_files[i]);
+    };
+    // A share answers many at once.
+    const unsigned count = std::clamp(std::thread::hardware_concurrency(), 4u, 16u);
+    std::vector<std::jthread> threads;
+    for (unsigned i = 1; i < count && i < m_files.size(); ++i)
+        threads.emplace_back(work);
+    work();
+    threads.clear();
+    std::copy_if(catalogs.begin(), catalogs.end(), std::back_inserter(m_catalogs),
+        [](const CatalogRef &catalog) { return catalog != nullptr; });
+}
+
+CatalogRef DatabaseScan::readCatalog(const File &file) const
+{
+    CatalogRef catalog;
+    const int error = CatalogStorage::openPossible(file.path, file.id, file.folder, &catalog, file.catalogID);
+    if (error) {
+        if (error == Result::Failed)
+            explainMacAlias(file.path);
+        return nullptr;
+    }
+    if (!file.linkName.isNull())
+        catalog->setPlace(file.folder, file.linkName, file.path);
+    return catalog;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "catalog/storage/catalogfolders.h"
+
+#include <atomic>
+#include <set>
+
+// Reads a database folder with all its catalogues, on several threads. Nothing comes into the lists before
+// all is read, so nobody ever works with half a database.
+class DatabaseScan {
+public:
+    explicit DatabaseScan(const QString &databaseFolder);
+    bool performScanFolder(const std::atomic<bool> &stop); // false when it was stopped
+    void fillLists() const;
+
+private:
+    struct File {
+        QString path;
+        quint32 folder;
+        platform::FileId id;
+        QString linkName; // null when the file itself lies in the folder
+        quint32 catalogID = 0;
+    };
+    struct Link {
+        QString path;
+        quint32 folder;
+    };
+
+    void lsScanOneCatalogFolder(const QString &path, quint32 id, size_t record);
+    void followLinks();
+    size_t add(dbCatFolderRecord folder);
+    bool isNew(const platform::FileId &folder);
+    void readCatalogs();
+    CatalogRef readCatalog(const File &file) const;
+
+    const QString m_databaseFolder;
+    const std::atomic<bool> *m_stop = nullptr;
+    std::vector<dbCatFolderRecord> m_folders;
+    std::vector<File> m_files;
+    std::vector<Link> m_links;
+    std::set<std::pair<quint64, quint64>> m_visited; // device and inode
+    std::vector<CatalogRef> m_catalogs;
+};

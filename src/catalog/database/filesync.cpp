@@ -1,0 +1,74 @@
+#include "catalog/database/foldersync.h"
+
+#include "catalog/database/catalogidentity.h"
+#include "catalog/fileformat/storedcatalog.h"
+#include "catalog/library/folderentries.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/results.h"
+
+#include <QFileInfo>
+#include <QThreadPool>
+#include <cerrno>
+
+// Reading the items of a large catalogue again takes a while.
+static void syncCheckCatalogFileForModification(const CatalogRef &catalog)
+{
+    if (catalog->isLoaded())
+        QThreadPool::globalInstance()->start([catalog] { CatalogStorage::reload(*catalog); });
+    else
+        CatalogStorage::reload(*catalog);
+}
+
+void FolderSync::takeInFile(const QString &name, const platform::FolderItem &item)
+{
+    const CatalogRef known = m_catalogs.value(name);
+    const bool isUpdating = known && lsCatalogIsBusy(known->id(), CatalogUse::Update);
+    if (known && (isUpdating || isSameState(known->file(), item.file))) {
+        m_catalogs.remove(name);
+        return;
+    }
+    const QString target = item.isLink ? QFileInfo(m_path + '/' + name).canonicalFilePath() : QString();
+    const QString path = item.isLink ? target : m_path + '/' + name;
+    CatalogRef found;
+    const bool isChanging = SideFile::settle(path) == EBUSY; // readers would wait for it
+    const int error = isChanging ? EBUSY : CatalogStorage::openPossible(path, item.file, m_folder, &found);
+    if (error) {
+        m_lookAgain = m_lookAgain || error == EBUSY || error == Result::FileNotFound; // on its way
+        m_catalogs.remove(name); // damaged or not readable now: what is known of it stays
+        if (error == Result::Failed)
+            explainMacAlias(path);
+        return;
+    }
+    if (known && isSameCatalog(known->contents(), found->contents())) {
+        m_catalogs.remove(name);
+        syncCheckCatalogFileForModification(known);
+    } else if (const CatalogRef moved = syncFindCatFile(*found)) {
+        takeInMoved(moved, name, target);
+    } else {
+        syncReadPossibleNewCatalogFile(found, name, target);
+    }
+}
+
+void FolderSync::syncReadPossibleNewCatalogFile(
+    const CatalogRef &found, const QString &name, const QString &linkTarget)
+{
+    // It is our own when the first save has been running on another thread.
+    const CatalogRef own = CatalogList::singleton().findByPath(m_path + '/' + name);
+    if (own && isSameCatalog(own->contents(), found->contents()))
+        return;
+    found->setPlace(m_folder, name, linkTarget);
+    CatalogList::singleton().add(found);
+    announce(Notify::ItemAdded, dbGetCatalogToken(found->id()));
+}
+
+void FolderSync::takeInMoved(const CatalogRef &catalog, const QString &name, const QString &linkTarget)
+{
+    const quint32 oldFolder = catalog->block().mCatFolderID;
+    if (oldFolder == m_folder)
+        m_catalogs.remove(lsGetCatFileNameCFString(catalog->id()));
+    catalog->setPlace(m_folder, name, linkTarget);
+    if (oldFolder != m_folder)
+        announce(Notify::ItemMoved, dbGetCatalogToken(catalog->id()));
+    syncCheckCatalogFileForModification(catalog);
+}

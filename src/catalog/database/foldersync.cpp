@@ -1,0 +1,253 @@
+#include "catalog/database/foldersync.h"
+
+#include "catalog/database/catalogidentity.h"
+#include "catalog/library/folderentries.h"
+#include "catalog/library/folderinformation.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/folderplace.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/files/fileengine.h"
+
+#include <QDateTime>
+#include <cerrno>
+
+static CatalogFolders &folders()
+{
+    return CatalogFolders::singleton();
+}
+
+static QString entryNameOf(const dbCatFolderRecord &folder)
+{
+    return folder.isAlias ? folder.aliasFileName : folder.name;
+}
+
+// Two changes within one tick of a file system's clock, which can be 2 s, have the same date.
+static constexpr qint64 longestTick = 2'000'000'000;
+
+static qint64 nowInNanoseconds()
+{
+    return QDateTime::currentMSecsSinceEpoch() * 1'000'000;
+}
+
+static bool mayHaveChangedSince(qint64 moment, const platform::FileId &file)
+{
+    return file.modified >= moment - longestTick && file.modified <= nowInNanoseconds() + longestTick;
+}
+
+// Folders are looked at one after the other, so a file that is being moved about can be in none of them.
+// Unsaved edits are given up only when nothing has stirred for the whole look.
+static bool unsavedMayBeOnItsWay(const std::vector<quint32> &lookedAt, qint64 began)
+{
+    const auto isMissed = [](const CatalogRef &catalog) {
+        return catalog->needsSave() && isCatalogFileGone(*catalog);
+    };
+    const auto hasStirred = [began](quint32 folder) {
+        platform::FileId file;
+        return platform::fileId(fileSystemPath(lsGetCatFolderPath(folder)), &file, true) == 0
+            && mayHaveChangedSince(began, file);
+    };
+    return std::ranges::any_of(CatalogList::singleton().all(), isMissed)
+        && std::ranges::any_of(lookedAt, hasStirred);
+}
+
+size_t FolderSync::run(quint32 folder)
+{
+    if (placeOf(0) == FolderPlace::Away || (folder != 0 && !folders().find(folder)))
+        return 0;
+    FolderPlace place = placeOf(folder);
+    if (place == FolderPlace::Gone) {
+        const bool sure = followMoves();
+        place = placeOf(folder);
+        if (sure && place == FolderPlace::Gone)
+            lsRemoveCatFolderData(folder);
+    }
+    FolderSync sync(folder);
+    if (place != FolderPlace::There || !sync.hasChanged() || !sync.list())
+        return 0;
+    sync.takeIn();
+    // What is missing in one folder may have gone to another whose turn comes later.
+    if (!sync.m_catalogs.isEmpty() || !sync.m_folders.isEmpty()) {
+        if (followMoves())
+            sync.removeMissing();
+        else
+            sync.m_lookAgain = true;
+    }
+    sync.rememberVisit();
+    SideFile::removeAbandoned(sync.m_path, sync.m_items);
+    return sync.m_items.size();
+}
+
+bool FolderSync::followMoves()
+{
+    const qint64 began = nowInNanoseconds();
+    std::vector<quint32> all = {0};
+    for (const dbCatFolderRecord &folder : folders().all())
+        all.push_back(folder.id);
+    std::vector<quint32> left = all;
+    bool sure = true;
+    const auto look = [&sure](quint32 id) {
+        if (placeOf(id) != FolderPlace::There)
+            return false;
+        FolderSync sync(id);
+        if (sync.hasChanged() && sync.list())
+            sync.takeIn();
+        sure = sure && !sync.m_lookAgain;
+        return true;
+    };
+    // A folder that has moved gets its turn when it has been found.
+    while (std::erase_if(left, look) > 0) { }
+    return sure && !unsavedMayBeOnItsWay(all, began);
+}
+
+FolderSync::FolderSync(quint32 folder)
+    : m_folder(folder)
+    , m_path(lsGetCatFolderPath(folder))
+{
+    platform::fileId(fileSystemPath(m_path), &m_file, true);
+}
+
+// Every save changes the folder's date as well, since a file is made beside the catalogue.
+bool FolderSync::hasChanged() const
+{
+    const std::optional<dbCatFolderRecord> known = folders().find(m_folder);
+    return !known || known->file.modified != m_file.modified || known->needsSync
+        || known->infoFileDate != feGetFileModificationDate(m_path + '/' + FolderInformation::fileName());
+}
+
+bool FolderSync::list()
+{
+    // Before the folder is read: what comes into the lists meanwhile must not be missed in it.
+    for (const CatalogRef &catalog : CatalogList::singleton().inFolder(m_folder)) {
+        if (catalog->file().inode != 0) // else it waits for its first save
+            m_catalogs.insert(lsGetCatFileNameCFString(catalog->id()), catalog);
+    }
+    for (quint32 id : folders().inFolder(m_folder)) {
+        if (const std::optional<dbCatFolderRecord> folder = folders().find(id))
+            m_folders.insert(entryNameOf(*folder), id);
+    }
+    return platform::listFolder(fileSystemPath(m_path), &m_items) == 0;
+}
+
+void FolderSync::rememberVisit() const
+{
+    folders().edit(m_folder, [&](dbCatFolderRecord &folder) {
+        folder.file = m_file;
+        folder.modified = feGetFileModificationDate(m_path);
+        folder.needsSync = m_lookAgain || mayHaveChangedSince(nowInNanoseconds(), m_file);
+    });
+}
+
+void FolderSync::takeIn()
+{
+    for (const platform::FolderItem &item : m_items) {
+        const QString name = entryName(item);
+        if (name.isNull() || isDatabaseInformation(name))
+            continue;
+        if (item.file.isFolder())
+            item.isLink ? takeInLinkedFolder(name) : takeInFolder(name, item.file);
+        else if (!item.file.isRegular())
+            keep(name); // it leads to something that is away, or cannot be looked at
+        else if (FolderInformation::isFileName(name))
+            syncCheckFolderInfoFile(m_folder, name);
+        else if (isIconFile(name))
+            takeInIcon();
+        else
+            takeInFile(name, item);
+    }
+}
+
+void FolderSync::keep(const QString &name)
+{
+    m_catalogs.remove(name);
+    m_folders.remove(name);
+}
+
+// The folder that has become this one: the same directory, whose old place is empty.
+static std::optional<dbCatFolderRecord> syncFindCatalogFolder(const platform::FileId &file)
+{
+    for (const dbCatFolderRecord &folder : folders().all()) {
+        const bool sameBirth = folder.file.birth == file.birth || !folder.file.birth || !file.birth;
+        if (!folder.isAlias && folder.file.sameFile(file) && sameBirth
+            && placeOf(folder.id) == FolderPlace::Gone)
+            return folder;
+    }
+    return {};
+}
+
+void FolderSync::takeInNewFolder(quint32 id)
+{
+    announce(Notify::ItemAdded, dbGetCatFolderToken(id));
+    FolderSync sync(id);
+    if (sync.list())
+        sync.takeIn();
+    m_lookAgain = m_lookAgain || sync.m_lookAgain;
+}
+
+void FolderSync::takeInFolder(const QString &name, const platform::FileId &file)
+{
+    if (m_folders.remove(name))
+        return;
+    if (const std::optional<dbCatFolderRecord> moved = syncFindCatalogFolder(file)) {
+        if (moved->parent == m_folder)
+            m_folders.remove(moved->name);
+        folders().edit(moved->id, [&](dbCatFolderRecord &folder) {
+            folder.name = name;
+            folder.parent = m_folder;
+        });
+        announce(moved->parent == m_folder ? Notify::ItemRenamed : Notify::ItemMoved,
+            dbGetCatFolderToken(moved->id));
+        return;
+    }
+    const quint32 id = folders().add(describeFolder(m_path + '/' + name, m_folder, file));
+    takeInNewFolder(id);
+}
+
+void FolderSync::takeInLinkedFolder(const QString &name)
+{
+    const std::optional<dbCatFolderRecord> found = describeLinkedFolder(m_path + '/' + name, m_folder);
+    if (const quint32 known = m_folders.take(name)) {
+        if (!found || lsGetCatFolderPath(known) == found->aliasTarget)
+            return;
+        lsRemoveCatFolderData(known); // somebody has made it lead elsewhere
+    }
+    // A folder that is in the database already is not shown a second time, or a link to a folder around it
+    // would never end.
+    const auto isShown = [&](const dbCatFolderRecord &folder) { return folder.file.sameFile(found->file); };
+    const std::vector<dbCatFolderRecord> all = folders().all();
+    if (!found || folders().databaseFile().sameFile(found->file)
+        || std::any_of(all.begin(), all.end(), isShown))
+        return;
+    const quint32 id = folders().add(*found);
+    takeInNewFolder(id);
+}
+
+void FolderSync::takeInIcon() const
+{
+    const std::optional<dbCatFolderRecord> folder = folders().find(m_folder);
+    const QImage icon = folder && folder->icon.isNull() ? readFolderIcon(m_path) : QImage();
+    if (icon.isNull())
+        return;
+    folders().edit(m_folder, [&](dbCatFolderRecord &record) { record.icon = icon; });
+    announce(Notify::CatalogDataChanged, dbGetCatFolderToken(m_folder));
+}
+
+void FolderSync::removeMissing() const
+{
+    for (const CatalogRef &catalog : m_catalogs) {
+        if (catalog->block().mCatFolderID != m_folder || !isCatalogFileGone(*catalog))
+            continue;
+        if (catalog->needsSave())
+            TavForceLog(formatText("deleted by somebody else, with unsaved changes: %@", {catalog->name()}));
+        killCatalog(catalog->id(), false);
+    }
+    for (quint32 id : m_folders) {
+        const std::optional<dbCatFolderRecord> folder = folders().find(id);
+        platform::FileId entry;
+        const bool isGone = folder && folder->parent == m_folder
+            && platform::fileId(fileSystemPath(m_path + '/' + entryNameOf(*folder)), &entry) == ENOENT;
+        if (isGone && placeOf(m_folder) == FolderPlace::There)
+            lsRemoveCatFolderData(id);
+    }
+}

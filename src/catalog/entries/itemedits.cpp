@@ -1,0 +1,165 @@
+#include "catalog/entries/itemedits.h"
+
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itempaths.h"
+#include "catalog/entries/itemreads.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/services.h"
+#include "core/base/bytes.h"
+#include "core/files/fileengine.h"
+
+namespace {
+struct FileFacts {
+    TMTime created = 0; // 0: as it is, as the next
+    TMTime modified = 0;
+    std::optional<quint64> size;
+    bool contentChanged = false;
+};
+
+int setFacts(quint32 catalog, quint32 item, const FileFacts &facts)
+{
+    return editTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
+        const ItemRecord *old = before.data().record(item);
+        if (!old)
+            return int(Result::NotFound);
+        ItemRecord record = *old;
+        record.created = facts.created ? facts.created : old->created;
+        record.modified = facts.modified ? facts.modified : old->modified;
+        record.setSize(facts.size.value_or(old->size()));
+        if (facts.contentChanged)
+            memDeleteOneFlexDynArrayItem(edit.data.fields, item, ItemField::Checksum);
+        const auto growth = qint64(record.size() - old->size());
+        if (const int error = storeRecord(edit.data, record); error || growth == 0)
+            return error;
+        if (!record.isFolder())
+            addToContentSize(edit, growth);
+        return addToFolders(edit.data, before.ancestors(item), growth, 0);
+    });
+}
+
+int editDetails(quint32 catalog, quint32 item, const std::function<int(ItemDetails &)> &change)
+{
+    return editItem(catalog, item, [&](ItemEditor &editor) { return editor.editDetails(change); });
+}
+}
+
+int dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label)
+{
+    const quint32 bits = quint32(label) << ItemFlag::LabelShift;
+    if (label < 0 || quint32(label) > ItemFlag::Label >> ItemFlag::LabelShift)
+        return Result::Failed;
+    return editItemUnlessBusy(catalog, item, [bits](ItemEditor &editor) {
+        editor.record.flags = (editor.record.flags & ~ItemFlag::Label) | bits;
+        return int(Result::Ok);
+    });
+}
+
+int dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment)
+{
+    const bool isSame =
+        dbGetCatItemString(catalog, item, ItemString::Comment).compare(comment, Qt::CaseInsensitive) == 0;
+    return editItemUnlessBusy(catalog, item, [&](ItemEditor &editor) {
+        const std::optional<QByteArray> bytes = editor.encoded(comment);
+        if (isSame || !bytes)
+            return int(isSame ? Result::Ok : Result::BadParameter);
+        editor.setFlag(ItemFlag::HasComment, !bytes->isEmpty());
+        return editor.setField(ItemField::Comment, *bytes);
+    });
+}
+
+int dbSetCatItemString(quint32 catalog, quint32 item, int selector, const QString &text)
+{
+    enum { NoItem = -1, UnknownCatalog = -2, NotLoaded = -3, MissingItem = -4, OtherSelector = -5 };
+    const ItemReader found(catalog, item);
+    if (!found) {
+        const CatalogSnapshot &snapshot = found.snapshot();
+        return !item              ? NoItem
+            : !snapshot.catalog() ? UnknownCatalog
+            : snapshot.result()   ? NotLoaded
+                                  : MissingItem;
+    }
+    return editItem(catalog, item, [&](ItemEditor &editor) {
+        switch (selector) {
+        case ItemString::TextExcerpt:
+            editor.setFlag(ItemFlag::HasTextExcerpt, !text.isEmpty());
+            return editor.setField(ItemField::TextExcerpt, text.toUtf8());
+        case ItemString::FinderTags:
+            return editor.setField(ItemField::FinderTags, text.toUtf8());
+        case ItemString::Isrc:
+            return editor.setField(ItemField::Isrc, text.toUtf8());
+        default:
+            return int(OtherSelector);
+        }
+    });
+}
+
+int dbChangeCatItemAttributes(quint32 catalog, quint32 item, TMTime created, TMTime modified, quint64 size)
+{
+    return setFacts(catalog, item, {created, modified, size ? std::optional(size) : std::nullopt});
+}
+
+int dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
+{
+    // What lies in an archive answers the archive's path, and a folder is as large as what it holds.
+    const ItemReader reader(catalog, item);
+    const QString path = itemAttribute(reader, ItemAttribute::InsideArchive)
+        ? QString()
+        : dbGetCatalogItemPath(catalog, item, PathOption::CheckExistence);
+    if (path.isNull() || !feFileExists(path) || !catalogServices().volumeIsCertain(catalog, false))
+        return Result::Failed;
+    const bool isFile = !fePathIsFolder(path) && !reader.record().isFolder();
+    return setFacts(catalog, item,
+        {convMacTime2TamblorTime(feGetFileCreationDate(path)),
+            convMacTime2TamblorTime(feGetFileModificationDate(path)),
+            isFile ? std::optional(feGetTotalFileSize(path)) : std::nullopt, true});
+}
+
+int dbChangeCatItemExtraNameData(quint32 catalog, quint32 item, quint32 field, const QByteArray &data)
+{
+    return editItem(catalog, item, [&](ItemEditor &editor) { return editor.setField(field, data); });
+}
+
+int dbUpdateCatItemBLOB(quint32 catalog, quint32 item, quint32 type, const QByteArray &data)
+{
+    const ItemReader reader(catalog, item);
+    const int error = reader
+        ? CatalogStorage::dbBlockIndexReplaceBlockData(reader.snapshot().catalog(), item, type, data)
+        : int(Result::NotFound);
+    if (!error)
+        announce(Notify::CatalogDataChanged, dbGetCatItemToken(catalog, item));
+    return error;
+}
+
+int dbChangeCatItemDetailsData(quint32 catalog, quint32 item, quint16 tag, const QByteArray &data)
+{
+    return editDetails(catalog, item, [&](ItemDetails &details) { return details.setData(tag, data); });
+}
+
+int dbReplaceCatItemDetailsString(quint32 catalog, quint32 item, quint16 tag, const QString &text)
+{
+    return editDetails(catalog, item, [&](ItemDetails &details) { return details.setText(tag, text); });
+}
+
+int dbChangeCatItemDetailsUInt32(quint32 catalog, quint32 item, quint16 tag, quint32 value)
+{
+    return dbChangeCatItemDetailsData(catalog, item, tag, ByteWriter().u32(value).result());
+}
+
+int dbCatItemWriteTMLongDateTime(quint32 catalog, quint32 item, quint16 tag, TMLongDateTime value)
+{
+    return dbChangeCatItemDetailsData(catalog, item, tag, ByteWriter().u64(value).result());
+}
+
+int dbCatItemSetMoreFlag(quint32 catalog, quint32 item, quint64 mask, bool set)
+{
+    return editDetails(catalog, item, [&](ItemDetails &details) {
+        const quint64 flags = details.number(ItemDetail::MoreFlags);
+        return details.setNumber(ItemDetail::MoreFlags, set ? flags | mask : flags & ~mask);
+    });
+}
+
+int dbDeleteCatItemDetail(quint32 catalog, quint32 item, quint16 tag)
+{
+    return dbChangeCatItemDetailsData(catalog, item, tag, {});
+}

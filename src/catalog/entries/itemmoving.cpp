@@ -1,0 +1,116 @@
+#include "catalog/entries/itemmoving.h"
+
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itempaths.h"
+#include "catalog/entries/itemreads.h"
+#include "catalog/entries/itemsasseen.h"
+#include "catalog/storage/services.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/text/texts.h"
+
+#include <QFileInfo>
+
+namespace {
+bool fail(const QString &logged, const QString &message, const QString &information = {})
+{
+    TavLog(logged);
+    displayMessageAndInformation(message, information);
+    return false;
+}
+
+QString inFolder(const QString &folder, const QString &path)
+{
+    return folder + '/' + QFileInfo(path).fileName();
+}
+
+// What is replaced goes to the Trash. Where that fails, the move fails too.
+void makeRoom(quint32 catalog, const QString &target)
+{
+    const quint32 entry = dbFindCatItemByFinderPath(catalog, target);
+    if (feMovePathToTrash(target) == Result::Ok && entry != noID)
+        dbDeleteCatalogItem(catalog, entry);
+}
+
+QStringList sidecarsOf(const QString &path)
+{
+    QStringList sidecars = {feCopySidecarPath(path, "xmp", true), feCopySidecarPath(path, "phos", false)};
+    sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });
+    return sidecars;
+}
+
+void moveSidecar(quint32 catalog, const QString &sidecar, quint32 folder, const QString &folderPath)
+{
+    const quint32 entry = dbFindCatItemByFinderPath(catalog, sidecar);
+    if (entry != noID)
+        moveItemWithFile(catalog, entry, folder, false);
+    else
+        feMoveItem(sidecar, inFolder(folderPath, sidecar));
+}
+}
+
+bool mayReplace(const QString &name)
+{
+    constexpr int replace = 1001;
+    const Alert question = {formatText(StringFromTable(1100, 2193), {name}), {},
+        {StringFromTable(1100, 523), StringFromTable(1100, 2039)}};
+    return runAlert(question) == replace;
+}
+
+bool canMoveItem(quint32 catalog, quint32 item, quint32 folder)
+{
+    const CatalogSnapshot snapshot(catalog);
+    const ItemReader moved(snapshot, item), target(snapshot, folder);
+    const bool isFolderOnDisk = folder == 0
+        || (target.record().isFolder() && !target.hasFlag(ItemFlag::Archive | ItemFlag::ArchiveFile));
+    if (!takesEdits(catalog) || !moved || !isFolderOnDisk
+        || itemAttribute(moved, ItemAttribute::InsideArchive))
+        return false;
+    const std::vector<quint32> around = snapshot.ancestors(folder);
+    return item != folder && moved.parent() != folder && std::ranges::find(around, item) == around.end();
+}
+
+bool moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool withSidecars)
+{
+    if (!canMoveItem(catalog, item, folder))
+        return false;
+    const ItemsAsSeen seen(catalog, {item, folder});
+    const QString name = dbGetCatItemString(catalog, item, ItemString::Name);
+    const QString source = dbGetCatalogItemPath(catalog, item, PathOption::All);
+    if (source.isNull() || !feFileExists(source)) {
+        return fail(formatText("moveToNewFolder failed: item path %@\u00A0not found", {name}),
+            formatText("Can't move %@, item path not found.", {name}));
+    }
+    const QString destination = folder ? dbGetCatalogItemPath(catalog, folder) : catalogStartPath(catalog);
+    if (destination.isNull() || !fePathIsFolder(destination)) {
+        return fail("moveToNewFolder failed: destination folder not found",
+            formatText("Can't move %@, destination folder not found.", {name}));
+    }
+    if (!feCanWrite(destination)) {
+        return fail("moveToNewFolder failed: destination folder write protected " + destination,
+            formatText("Can't move %@, destination folder is write protected.", {name}), destination);
+    }
+    const QStringList sidecars = withSidecars && !fePathIsFolder(source) ? sidecarsOf(source) : QStringList();
+    const QString target = inFolder(destination, source);
+    // Never the folder that the item lies in.
+    const bool replaces = feFileExists(target) && !source.startsWith(target + '/');
+    if ((replaces && !mayReplace(name)) || !catalogServices().volumeIsCertain(catalog, true)
+        || !seen.stillHold())
+        return false;
+    if (replaces)
+        makeRoom(catalog, target);
+    if (const int error = feMoveItem(source, target)) {
+        const QString reason = StringFromTable(1006, ioGetErrorStringID(error));
+        return fail(formatText("movetoNewFolder failed for %@ with error %@", {name, reason}),
+            formatText("Can't move %@ to '%@'", {name, destination}), reason);
+    }
+    if (dbMoveCatItemToNewFolder(catalog, item, folder) != Result::Ok)
+        return false;
+    for (const QString &sidecar : sidecars)
+        moveSidecar(catalog, sidecar, folder, destination);
+    return true;
+}

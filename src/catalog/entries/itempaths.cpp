@@ -1,0 +1,119 @@
+#include "catalog/entries/itempaths.h"
+
+#include "catalog/media/mediainfo.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/services.h"
+#include "catalog/storage/snapshot.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+
+namespace {
+constexpr quint32 diskImageKind = 9;
+
+QString volumePath(quint32 catalog, int options)
+{
+    const CatalogServices &services = catalogServices();
+    QString path = services.mountedPath(catalog);
+    if (path.isNull() && (options & PathOption::MountAutomatically)) {
+        services.mountVolume(catalog);
+        path = services.mountedPath(catalog);
+    }
+    if (path.isNull() && (options & PathOption::AskForMedium))
+        path = services.pleaseInsert(catalog);
+    return path;
+}
+
+// Null for a name that is no step into the folder: catalogue files come from anywhere.
+QString below(const QString &folder, const QString &shownName)
+{
+    const QString name = feCopyPathComponentString(shownName);
+    if (folder.isNull() || name.isEmpty() || name == u"." || name == u".." || name.contains(QChar::Null))
+        return {};
+    return folder.endsWith('/') ? folder + name : folder + '/' + name;
+}
+
+QString trackPath(const ItemReader &track, const QString &disc)
+{
+    const auto info = tmMediaInfo::decode(track.field(ItemField::MediaInfo));
+    const QString name =
+        info ? feGetNthFileNameFromFolder(disc, qint16(info->tmmiSortValue2) + 1) : QString();
+    return name.isEmpty() ? QString() : disc + '/' + name;
+}
+
+QString pathBelow(QString path, const ItemReader &item, int options)
+{
+    const std::vector<quint32> ancestors = item.snapshot().ancestors(item.id());
+    for (auto id = ancestors.rbegin(); id != ancestors.rend(); ++id) {
+        const ItemReader folder(item.snapshot(), *id);
+        path = below(path, folder.nameOnDisk());
+        if (path.isNull() || ((options & PathOption::CheckExistence) && !feFileExists(path)))
+            return {};
+        if (!folder.hasFlag(ItemFlag::Archive))
+            continue;
+        if ((folder.record().flags & ItemFlag::ContainerKind) != diskImageKind)
+            return path;
+        if ((options & PathOption::MountDiskImages) && !fePathIsFolder(path))
+            path = catalogServices().mountDiskImage(path);
+    }
+    return below(path, item.nameOnDisk());
+}
+}
+
+QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    if (!found || mountPath.isEmpty())
+        return {};
+    if (!(found->block().mMoreFlags & CatalogFlag::FolderCatalog))
+        return mountPath;
+    const QByteArray folder = found->field(CatalogField::FolderPath);
+    return folder.isEmpty() ? QString() : feFindFolderForPath(mountPath, folder);
+}
+
+QString catalogStartPath(quint32 catalog, int options)
+{
+    return dbGetVolumeStartPath(catalog, volumePath(catalog, options));
+}
+
+QString dbGetCatalogItemPath(quint32 catalog, quint32 item, int options)
+{
+    const QString volume = volumePath(catalog, options);
+    if (volume.isNull())
+        return {};
+    const ItemReader reader(catalog, item);
+    const auto fail = [&](const char *message) {
+        const CatalogRef &found = reader.snapshot().catalog();
+        if (options) // who only looks, as a list does for every row, would flood the log
+            TavLog(formatText(message, {found ? found->name() : QString()}));
+        return QString();
+    };
+    if (!reader)
+        return fail("dbGetCatItemShortInfo failed (1) for '%@'!");
+    if (reader.snapshot().isAudioCD())
+        return trackPath(reader, volume);
+    const QString start = dbGetVolumeStartPath(catalog, volume);
+    return start.isNull() ? fail("dbGetVolumeStartPath empty for '%@'!") : pathBelow(start, reader, options);
+}
+
+QString pathInCatalog(const ItemReader &item, QChar separator, bool withOwnName, bool withCatalogName)
+{
+    if (!item)
+        return {};
+    const CatalogSnapshot &catalog = item.snapshot();
+    QStringList names;
+    if (withOwnName)
+        names.append(item.name());
+    for (quint32 folder : catalog.ancestors(item.id()))
+        names.prepend(ItemReader(catalog, folder).name());
+    const QString path = names.join(separator);
+    return withCatalogName ? catalog.text(catalog.fields().value(CatalogField::Name)) + separator + path
+                           : path;
+}
+
+QString dbGetCatItemPathRef(
+    quint32 catalog, quint32 item, QChar separator, bool withOwnName, bool withCatalogName)
+{
+    return pathInCatalog(ItemReader(catalog, item), separator, withOwnName, withCatalogName);
+}

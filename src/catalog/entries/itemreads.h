@@ -1,0 +1,128 @@
+#pragma once
+
+#include "catalog/records/exifrecord.h"
+#include "catalog/storage/snapshot.h"
+
+#include <QImage>
+
+// What an item of a catalogue answers. Any thread may ask; the catalogue's items are loaded when they are not
+// in memory. An item that is not there answers 0, false or null. For many items see ManyItemReads.
+
+namespace ItemNumber {
+enum {
+    Size = 15,
+    Created = 16, // classic seconds
+    Modified = 17,
+    Duration = 18, // seconds
+    CreatedAsStored = 19, // catalogue time
+    ModifiedAsStored = 20,
+    Height = 21,
+    Width = 22,
+    ThumbnailSize = 23, // bytes
+};
+}
+
+namespace ItemAttribute {
+enum {
+    Folder = 13,
+    InsideArchive = 14,
+    ArchiveFile = 15, // a folder here, one file on disk
+    HasMetadata = 16,
+    HasGps = 17,
+    HasExif = 19,
+    HasIptc = 20,
+    HasId3 = 21,
+    AudioTrack = 22,
+    HasThumbnail = 23,
+    HasTextExcerpt = 24,
+    Alias = 25,
+    HasAudioPreview = 26,
+    Package = 27,
+    HasKeywordsOrTags = 28,
+    MetaItem = 29, // stands for many files, as an image sequence does
+    ContainsFolders = 30,
+};
+}
+
+namespace ItemString {
+enum {
+    Name = 1,
+    SizeWithBytes = 2,
+    Comment = 3,
+    Version = 4,
+    Created = 5,
+    Modified = 6,
+    LabelName = 7,
+    Kind = 8,
+    CatalogPath = 9, // Catalogue:folder:name
+    TrackDuration = 10,
+    TrackNumber = 11,
+    DiscGenre = 12,
+    DiscYear = 13,
+    SecondVersion = 15,
+    Size = 16,
+    NameOnDisk = 17,
+    NumberedName = 18, // of a track; else the name
+    Creator = 19,
+    Type = 20,
+    MediaInfo = 21,
+    ContainerKind = 22,
+    Checksum = 23,
+    CreatedDayLong = 24,
+    CreatedDayShort = 25,
+    GpsPosition = 26,
+    Caption = 30,
+    Keywords = 31,
+    TextExcerpt = 32,
+    Lyrics = 33,
+    FinderTags = 34, // one a line
+    Isrc = 35,
+    FinderTagsInOneLine = 36,
+    MoreText = 37,
+};
+}
+
+quint64 dbGetCatItemIntegerData(quint32 catalog, quint32 item, int selector); // ItemNumber
+bool dbGetCatItemAttribute(quint32 catalog, quint32 item, int attribute); // ItemAttribute
+QString dbGetCatItemString(quint32 catalog, quint32 item, int selector); // ItemString
+int dbGetCatItemLabel(quint32 catalog, quint32 item);
+
+// The same for who has a reader already.
+quint64 itemNumber(const ItemReader &item, int selector);
+bool itemAttribute(const ItemReader &item, int attribute);
+QString itemString(const ItemReader &item, int selector);
+
+struct CatItemShortInfo {
+    quint32 catalog = 0;
+    quint32 item = 0;
+    quint32 parent = 0;
+    quint16 label = 0;
+    quint32 flags = 0; // ItemFlag
+    MacSeconds created = 0;
+    MacSeconds modified = 0;
+    quint64 size = 0;
+    quint32 creator = 0; // files only
+    quint32 folderWord = 0; // folders only
+    CatalogStatus catalogStatus = {};
+    quint16 trackNumber = 0;
+};
+int dbGetCatItemShortInfo(quint32 catalog, quint32 item, CatItemShortInfo *info); // item 0: zeros, no failure
+int dbCopyCatItemInfoByIndex(quint32 catalog, quint64 index, ItemRecord *record);
+quint32 dbGetLastUsedCatItemID(quint32 catalog); // noID while the catalogue takes no new items
+
+// Copies of one ItemField; null when it is missing or empty.
+QByteArray dbGetCatItemExtraNameData(quint32 catalog, quint32 item, quint32 field);
+// Texts, numbers, dates and tracks by their ItemDetail tags.
+ItemDetails dbGetCatItemDetails(quint32 catalog, quint32 item);
+bool dbCatItemGetMoreFlag(quint32 catalog, quint32 item, quint64 mask);
+std::optional<ExifPosition> dbGetCatItemGPSCoordinates(quint32 catalog, quint32 item);
+
+// Direct children in the order of their IDs, without `includeFiles` only the folders. Folder 0 is the top.
+int dbGetAllCatItemsInFolder(quint32 catalog, quint32 folder, std::vector<quint32> *items, bool includeFiles);
+// Appends what lies below the folder at any depth.
+int dbGetAllCatItemsInFolderAndSubFolders(
+    quint32 catalog, quint32 folder, std::vector<quint32> *items, bool filesOnly);
+
+// These read the catalogue's file. Null when there is none.
+QByteArray dbGetBLOBForCatItem(quint32 catalog, quint32 item, quint32 type); // BlockType
+QImage dbGetPreviewForCatItem(quint32 catalog, quint32 item);

@@ -1,0 +1,136 @@
+#include "catalog/entries/itemedits.h"
+
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itempaths.h"
+#include "catalog/entries/itemreads.h"
+#include "catalog/entries/itemsasseen.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/services.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+
+#include <QFileInfo>
+
+namespace {
+constexpr int noPath = -14;
+
+QString refusal(quint32 catalog, const ItemReader &item)
+{
+    if (!item.snapshot().catalog())
+        return "catalog not found?";
+    if (dbIsCatalogLockedForUpdate(catalog))
+        return "catalog is being updated";
+    if (dbGetCatalogLocked(catalog))
+        return "catalog file locked";
+    if (item.snapshot().result())
+        return formatText("catLoad failed %i", {item.snapshot().result()});
+    return item ? QString() : formatText("catItem not found %i", {int(Result::NotFound)});
+}
+
+// Another suffix may be another kind of file, which the statistics count.
+int storeName(ItemEditor &editor, const QByteArray &name, const QByteArray &onDisk)
+{
+    const QByteArray kept = onDisk == name ? QByteArray() : onDisk;
+    editor.edit.fields.remove(CatalogField::Statistics);
+    editor.setFlag(ItemFlag::RenamedInCatalog, !kept.isEmpty());
+    const int error = editor.setField(ItemField::NameOnDisk, kept);
+    return error ? error : editor.setField(ItemField::Name, name);
+}
+
+int setBothNames(quint32 catalog, quint32 item, const QString &name)
+{
+    return editItem(catalog, item, [&](ItemEditor &editor) { return storeName(editor, name.toUtf8(), {}); });
+}
+
+int renameInCatalog(quint32 catalog, quint32 item, const QString &name)
+{
+    return editItem(catalog, item, [&](ItemEditor &editor) {
+        const std::optional<QByteArray> bytes = editor.encoded(name);
+        if (!bytes)
+            return int(Result::BadParameter);
+        const QByteArray kept = editor.field(ItemField::NameOnDisk);
+        const bool isTrack = editor.edit.block.mVolumeType == VolumeType::AudioCD; // found by its number
+        return storeName(editor, *bytes,
+            isTrack              ? *bytes
+                : kept.isEmpty() ? editor.field(ItemField::Name)
+                                 : kept);
+    });
+}
+
+struct Sidecar {
+    QString path;
+    QString extension;
+    bool isAppended; // photo.cr2.xmp: it stays so, for photo.jpg may have one of its own
+};
+
+// Asked while the file has its old name, which tells whose they are.
+QList<Sidecar> sidecarsOf(const QString &file)
+{
+    QList<Sidecar> sidecars;
+    for (const QString extension : {"vtag", "phos", "xmp"}) {
+        const QString path = feCopySidecarPath(file, extension, extension == u"xmp");
+        if (!path.isNull() && path != file)
+            sidecars.append({path, extension, path.chopped(extension.size() + 1) == file});
+    }
+    return sidecars;
+}
+
+void renameSidecar(const ItemReader &item, const Sidecar &sidecar, const QString &file)
+{
+    const quint32 catalog = item.snapshot().block().mCatID;
+    const QString target = sidecar.isAppended ? file + '.' + sidecar.extension
+                                              : feCreateSidecarFilePath(file, sidecar.extension);
+    if (const int error = target == sidecar.path ? 0 : feMoveItem(sidecar.path, target)) {
+        TavLog(formatText("Error %@ renaming sidecar file %@", {QString::number(error), sidecar.path}));
+        return;
+    }
+    if (sidecar.extension == u"xmp")
+        catalogServices().sidecarRenamed(target, file);
+    const auto shownName = [](const QString &path) { return feCopyDisplayName(QFileInfo(path).fileName()); };
+    const quint32 entry = dbFindItemInFolder(catalog, item.parent(), shownName(sidecar.path));
+    if (entry != noID && setBothNames(catalog, entry, shownName(target)) == Result::Ok)
+        announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, entry));
+}
+
+int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
+{
+    const ItemsAsSeen seen(catalog, {item.id()});
+    const QString path = dbGetCatalogItemPath(catalog, item.id(), PathOption::All);
+    if (path.isNull())
+        return noPath;
+    if (!catalogServices().volumeIsCertain(catalog, true) || !seen.stillHold())
+        return Result::Cancelled;
+    const QString target = QFileInfo(path).path() + '/' + feCopyPathComponentString(name);
+    const QList<Sidecar> sidecars = item.record().isFolder() ? QList<Sidecar>() : sidecarsOf(path);
+    if (const int error = target == path ? 0 : feRenameItem(path, name)) {
+        TavLog(formatText("dbSetCatalogItemName failed with %i for %@ and the name %@", {error, path, name}));
+        return error;
+    }
+    if (const int error = setBothNames(catalog, item.id(), feCopyDisplayName(name))) {
+        feMoveItem(target, path);
+        return error;
+    }
+    for (const Sidecar &sidecar : sidecars)
+        renameSidecar(item, sidecar, target);
+    return Result::Ok;
+}
+}
+
+int dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, bool renameFile)
+{
+    const CatalogSnapshot snapshot(catalog);
+    const ItemReader reader(snapshot, item);
+    if (const QString why = refusal(catalog, reader); !why.isNull()) {
+        TavLog("dbSetCatalogItemName error: " + why);
+        return Result::Failed;
+    }
+    if (name.isEmpty() || name == reader.name())
+        return name.isEmpty() ? Result::BadParameter : Result::Ok;
+    const bool hasOwnFile = snapshot.usesUtf8() && !itemAttribute(reader, ItemAttribute::InsideArchive);
+    return renameFile && hasOwnFile ? renameWithFile(catalog, reader, name)
+                                    : renameInCatalog(catalog, item, name);
+}

@@ -1,0 +1,53 @@
+#include "catalog/entries/itemsasseen.h"
+
+#include "catalog/entries/itemeditor.h"
+#include "catalog/items/realitem.h"
+#include "core/base/format.h"
+#include "core/feedback/alerts.h"
+#include "core/text/texts.h"
+
+static bool isSameFile(const CatalogSnapshot &before, const CatalogSnapshot &now, quint32 item)
+{
+    while (item != 0) {
+        const ItemReader was(before, item), is(now, item);
+        if (was.nameOnDisk() != is.nameOnDisk() || was.parent() != is.parent()
+            || was.record().isFolder() != is.record().isFolder())
+            return false;
+        item = was ? was.parent() : 0;
+    }
+    return true;
+}
+
+ItemsAsSeen::ItemsAsSeen(const ItemList &items)
+{
+    for (const ItemRef &item : items) {
+        if (const RealItem real(*item); real.isItem())
+            m_catalogs.try_emplace(real.catID, real.catID).first->second.items << real.catItemID;
+    }
+}
+
+ItemsAsSeen::ItemsAsSeen(quint32 catalog, const QList<quint32> &items)
+{
+    m_catalogs.try_emplace(catalog, catalog).first->second.items = items;
+}
+
+bool ItemsAsSeen::Seen::stillHolds(quint32 catalog) const
+{
+    const CatalogSnapshot now(catalog);
+    const auto isSame = [&](quint32 item) { return isSameFile(snapshot, now, item); };
+    return !dbIsCatalogLockedForUpdate(catalog)
+        && (sameItems(now.data(), snapshot.data()) || std::ranges::all_of(items, isSame));
+}
+
+bool ItemsAsSeen::stillHold() const
+{
+    for (const auto &[catalog, seen] : m_catalogs) {
+        if (seen.stillHolds(catalog))
+            continue;
+        const QString name = seen.snapshot.text(seen.snapshot.fields().value(CatalogField::Name));
+        displayMessageAndInformation(
+            formatText(StringFromTable(1100, 4127), {name}), StringFromTable(1100, 4128));
+        return false;
+    }
+    return true;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+#include "catalog/storage/snapshot.h"
+
+#include <map>
+
+// An update deals the IDs of a catalogue anew, and may end while people look at a question, or drag. Whoever
+// waits for people between choosing items and changing them makes one of these first, and asks it afterwards.
+// Copies cost nothing. Main thread.
+class ItemsAsSeen {
+public:
+    explicit ItemsAsSeen(const ItemList &items); // passes over what is no file or folder of a catalogue
+    ItemsAsSeen(quint32 catalog, const QList<quint32> &items);
+
+    // Every ID stands for the same file as before, and no update is running. Otherwise people are told.
+    bool stillHold() const;
+
+private:
+    struct Seen {
+        explicit Seen(quint32 catalog)
+            : snapshot(catalog)
+        {
+        }
+        bool stillHolds(quint32 catalog) const;
+
+        CatalogSnapshot snapshot;
+        QList<quint32> items;
+    };
+    std::map<quint32, Seen> m_catalogs;
+};

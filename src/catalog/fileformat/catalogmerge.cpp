@@ -1,0 +1,80 @@
+#include "catalog/fileformat/catalogmerge.h"
+
+#include "catalog/contents/itemmerge.h"
+#include "catalog/fileformat/itemsections.h"
+#include "catalog/records/valuemerge.h"
+#include "core/base/bytes.h"
+
+namespace {
+// Kept up to date by every edit of an item, so it counts what both have changed.
+quint64 addChange(quint64 base, quint64 mine, quint64 theirs)
+{
+    return theirs + mine - base;
+}
+
+dbmemCatBlock mergeBlocks(const dbmemCatBlock &base, const dbmemCatBlock &mine, const dbmemCatBlock &theirs)
+{
+    constexpr quint32 byteOrder = CatalogFlag::ByteOrder;
+    dbmemCatBlock merged = theirs;
+    const auto merge = [&](auto value) {
+        merged.*value = mergeValue(base.*value, mine.*value, theirs.*value);
+    };
+    merge(&dbmemCatBlock::mSizeOfVolume);
+    merge(&dbmemCatBlock::mFreeSpaceOnVolume);
+    merge(&dbmemCatBlock::mVolumeCreated);
+    merge(&dbmemCatBlock::mVolumeModified);
+    merge(&dbmemCatBlock::mCatalogCreated);
+    merge(&dbmemCatBlock::mTheLabel);
+    merge(&dbmemCatBlock::mLoadCatDataAtStartup);
+    merge(&dbmemCatBlock::mVolumeType);
+    merge(&dbmemCatBlock::mFSType);
+    merge(&dbmemCatBlock::mReservedWord);
+    merged.mFeatureFlags1 = mergeFlags(base.mFeatureFlags1, mine.mFeatureFlags1, theirs.mFeatureFlags1);
+    merged.mFeatureFlags2 = mergeFlags(base.mFeatureFlags2, mine.mFeatureFlags2, theirs.mFeatureFlags2);
+    merged.mMoreFlags = mergeFlags(base.mMoreFlags, mine.mMoreFlags, theirs.mMoreFlags);
+    merged.mMoreFlags = (merged.mMoreFlags & ~byteOrder) | (theirs.mMoreFlags & byteOrder);
+    merged.mRealContentSize =
+        addChange(base.mRealContentSize, mine.mRealContentSize, theirs.mRealContentSize);
+    // These belong to this run, not to the file.
+    merged.mCatID = mine.mCatID;
+    merged.mCatFolderID = mine.mCatFolderID;
+    return merged;
+}
+
+quint64 contentSize(const CatalogFields &fields)
+{
+    return ByteReader(fields.value(CatalogField::ContentSize)).u64();
+}
+
+void setContentSize(CatalogFields &fields, quint64 size)
+{
+    const QByteArray old = fields.value(CatalogField::ContentSize);
+    fields.insert(CatalogField::ContentSize, ByteWriter().u64(size).bytes(old.sliced(8)).result());
+}
+}
+
+CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents &mine,
+    const CatalogContents &theirs, QStringList *lost)
+{
+    CatalogContents merged = theirs;
+    merged.block = mergeBlocks(base.block, mine.block, theirs.block);
+    merged.fields = mergeMaps(base.fields, mine.fields, theirs.fields);
+    // Two computers may have given the catalogue its UUID at the same time: the first one counts.
+    if (const QByteArray uuid = theirs.fields.value(CatalogField::Uuid); !uuid.isEmpty())
+        merged.fields.insert(CatalogField::Uuid, uuid);
+    if (theirs.fields.value(CatalogField::ContentSize).size() >= 8)
+        setContentSize(merged.fields,
+            addChange(contentSize(base.fields), contentSize(mine.fields), contentSize(theirs.fields)));
+
+    const bool itemsChanged = mine.itemsLoaded
+        && !(mine.data.items.blocks.isCopyOf(base.data.items.blocks)
+            && mine.data.fields.blocks.isCopyOf(base.data.fields.blocks));
+    if (itemsChanged) {
+        // The older format does not say when a catalogue was updated.
+        const bool updated =
+            !theirs.block.mCatalogIs64 || theirs.block.mCatalogUpdated != base.block.mCatalogUpdated;
+        merged.data = ItemMerge(base.data, mine.data, theirs.data, updated, lost).run();
+        countItems(merged.data.items, &merged.block);
+    }
+    return merged;
+}

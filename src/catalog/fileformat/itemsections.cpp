@@ -1,0 +1,185 @@
+#include "catalog/fileformat/itemsections.h"
+
+#include "catalog/contents/childrenindex.h"
+#include "core/files/fileengine.h"
+#include "core/stores/flexchain.h"
+
+#include <QtEndian>
+#include <limits>
+
+namespace {
+constexpr quint64 window = 1 << 20;
+
+bool isFlaggedBigEndian(const CatalogHeader &header)
+{
+    return !header.block.mCatalogIs64 && (header.block.mMoreFlags & CatalogFlag::BigEndianItems);
+}
+
+// Three builds wrote records in little-endian order and flagged them as big-endian. A folder's flag word
+// gives them away.
+bool mayBeFlaggedWrongly(const CatalogHeader &header)
+{
+    const quint32 version = header.block.mModificationVersionInfo;
+    return isFlaggedBigEndian(header) && version >= 0x4D040600 && version <= 0x4D040602;
+}
+
+bool isFlaggedWrongly(const CatalogHeader &header, const dynArray &items)
+{
+    if (!mayBeFlaggedWrongly(header))
+        return false;
+    for (quint64 i = 0; i < memGetItemCount(items); ++i) {
+        if (memItem<ItemRecord>(items, i)->flags == ItemFlag::Folder)
+            return true;
+    }
+    return false;
+}
+
+// Type and creator are letters and keep their order.
+ItemRecord swapped(ItemRecord record)
+{
+    for (quint32 *word : {&record.id, &record.parent, &record.flags, &record.created, &record.modified})
+        *word = qbswap(*word);
+    const quint32 low = record.sizeLow;
+    record.sizeLow = qbswap(record.sizeHigh);
+    record.sizeHigh = qbswap(low);
+    return record;
+}
+
+int swapItems(dynArray *items)
+{
+    dynArray turned;
+    int error = memNewDynArrayOf<ItemRecord>(turned, memGetItemCount(*items));
+    for (quint64 i = 0; !error && i < memGetItemCount(*items); ++i) {
+        const ItemRecord record = swapped(*memItem<ItemRecord>(*items, i));
+        error = memAppendItem(turned, &record);
+    }
+    *items = turned;
+    return error;
+}
+
+// The word that has a file's letters has a folder's number, and nobody can tell in which order.
+void countChildren(dynArray *items)
+{
+    const ChildrenIndex index(*items);
+    for (quint64 i = 0; i < memGetItemCount(*items); ++i) {
+        ItemRecord record = *memItem<ItemRecord>(*items, i);
+        if (record.isFolder()) {
+            record.type = quint32(index.children(record.id).size());
+            memSetItem(*items, i, &record);
+        }
+    }
+}
+
+enum class Order { Ascending, Mixed, Wrong };
+
+Order orderOf(const dynArray &items)
+{
+    quint32 last = 0;
+    Order order = Order::Ascending;
+    for (quint64 i = 0; i < memGetItemCount(items); ++i) {
+        const quint32 id = memGetItemID(items, i);
+        if (id == 0 || id == last || id == std::numeric_limits<quint32>::max())
+            return Order::Wrong;
+        if (id < last)
+            order = Order::Mixed;
+        last = id;
+    }
+    return order;
+}
+
+void sortItems(dynArray *items)
+{
+    memQuickSort(*items, [](const void *a, const void *b) {
+        const quint32 first = static_cast<const ItemRecord *>(a)->id;
+        const quint32 second = static_cast<const ItemRecord *>(b)->id;
+        return first < second ? -1 : first > second;
+    });
+}
+}
+
+void countItems(const dynArray &items, dbmemCatBlock *block)
+{
+    quint64 folders = 0;
+    for (quint64 i = 0; i < memGetItemCount(items); ++i)
+        folders += memItem<ItemRecord>(items, i)->isFolder();
+    block->mNumberOfFolders = folders;
+    block->mNumberOfFiles = memGetItemCount(items) - folders;
+}
+
+int ItemSections::settleByteOrder()
+{
+    dynArray items;
+    return mayBeFlaggedWrongly(*m_header) ? readItems(&items) : Result::Ok;
+}
+
+int ItemSections::readItems(dynArray *items)
+{
+    dbmemCatBlock &block = m_header->block;
+    int error = memGetFileContentsMMIO(
+        m_file, m_header->itemsStart(), block.mNumberOfItems(), sizeof(ItemRecord), *items);
+    if (error)
+        return error;
+    if (isFlaggedWrongly(*m_header, *items)) {
+        block.mMoreFlags &= ~CatalogFlag::BigEndianItems;
+        repaired = true;
+    } else if (isFlaggedBigEndian(*m_header)) {
+        itemsAsInFile = false;
+        error = swapItems(items);
+    }
+    if (error)
+        return error;
+
+    // Whoever looks an item up relies on ascending IDs.
+    Order order = orderOf(*items);
+    if (order == Order::Mixed) {
+        itemsAsInFile = false;
+        sortItems(items);
+        order = orderOf(*items);
+    }
+    if (order != Order::Ascending)
+        return Result::DamagedChain;
+    if (isFlaggedBigEndian(*m_header))
+        countChildren(items);
+    return Result::Ok;
+}
+
+int ItemSections::readChain(bool bigEndian, flexDynArray *names)
+{
+    FlexChainReader reader(bigEndian);
+    QByteArray bytes;
+    quint64 offset = m_header->namesStart();
+    const quint64 end = m_header->zoneStart();
+    while (offset < end) {
+        const qsizetype rest = bytes.size();
+        const quint64 length = qMin(qMax(window, quint64(rest)), end - offset); // a large record needs more
+        bytes.resize(rest + qsizetype(length));
+        quint64 done = 0;
+        if (const int error = feReadFromFile(m_file, offset, length, bytes.data() + rest, &done))
+            return error;
+        if (done != length)
+            return Result::EndOfFile;
+        offset += length;
+        bytes.remove(0, reader.read(bytes));
+    }
+    namesAsInFile = !bigEndian && reader.inOrder() && bytes.isEmpty();
+    return reader.finish(*names, bytes);
+}
+
+int ItemSections::readNames(flexDynArray *names)
+{
+    quint32 &flags = m_header->block.mMoreFlags;
+    const bool utf8 = flags & CatalogFlag::Utf8;
+    const bool current = m_header->block.mCatalogIs64;
+    const bool bigEndian = !current && (flags & CatalogFlag::BigEndianFields);
+    const int error = readChain(bigEndian, names);
+    if (error != Result::BadPosition || current || (utf8 && !bigEndian))
+        return error;
+
+    // Some files have the other byte order than they say. It must then fit without a flaw.
+    const int otherError = readChain(!bigEndian, names);
+    if (otherError || memVerifyFlexDynArray(*names, nullptr, true) != 0)
+        return error;
+    flags ^= CatalogFlag::BigEndianFields;
+    repaired = true;
+    return Result::Ok;
+}

@@ -1,0 +1,231 @@
+#include "catalog/fileformat/sidefile.h"
+
+#include "catalog/contents/blocks.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "platform/attributes.h"
+#include "platform/filelayer.h"
+#include "platform/filelock.h"
+#include "platform/files.h"
+
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <cerrno>
+
+namespace {
+const QByteArray prefix = ".tavrolind-";
+const QByteArray suffix = ".saving";
+
+// The name says nothing to people, and a long one would not fit with anything added.
+QByteArray sideName(const QByteArray &catalogName)
+{
+    return prefix + QCryptographicHash::hash(catalogName, QCryptographicHash::Sha1).toHex().first(20)
+        + suffix;
+}
+
+QByteArray sidePath(const QByteArray &catalog)
+{
+    return platform::folderOf(catalog) + '/' + sideName(catalog.sliced(catalog.lastIndexOf('/') + 1));
+}
+
+bool leadsTo(const QByteArray &path, int file)
+{
+    platform::FileId named, open;
+    return platform::fileId(path, &named) == 0 && platform::fileId(file, &open) == 0 && named.sameFile(open);
+}
+
+// Where there are no locks, a file that nobody has written to for a while.
+bool isAbandoned(int file)
+{
+    constexpr qint64 tenMinutes = qint64(600) * 1'000'000'000;
+    platform::FileId id;
+    return platform::fileId(file, &id) == 0
+        && QDateTime::currentMSecsSinceEpoch() * 1'000'000 - id.modified > tenMinutes;
+}
+
+int finishWork(int sideFile, const QByteArray &catalog)
+{
+    int file;
+    int error = platform::openRegularFile(catalog, true, &file);
+    if (error == ENOENT)
+        return 0;
+    if (error)
+        return error;
+    if (SaveJournal::belongsTo(sideFile, file)) {
+        platform::FileId id;
+        platform::fileId(file, &id);
+        error = SaveJournal::recover(sideFile, file);
+        if (!error)
+            platform::renewDate(file, id.modified);
+        if (!error)
+            error = platform::flushAsIfClosed(file);
+    }
+    feCloseFile(file);
+    return error;
+}
+
+// Some shares lock only what can be written; but reading is enough to finish the work of another user.
+int openSideFile(const QByteArray &path, int *file)
+{
+    const int error = platform::openRegularFile(path, true, file);
+    return error == EACCES ? platform::openRegularFile(path, false, file) : error;
+}
+
+int isJournal(const QByteArray &path, bool *journal)
+{
+    int file;
+    if (const int error = platform::openRegularFile(path, false, &file))
+        return error;
+    *journal = SaveJournal::isJournal(file);
+    feCloseFile(file);
+    return 0;
+}
+
+// 0 when the side file is gone afterwards.
+int clear(const QByteArray &path, const QByteArray &catalog)
+{
+    int file;
+    int error = openSideFile(path, &file);
+    if (error)
+        return error == ENOENT ? 0 : error;
+    const platform::FileLock lock = platform::lockFile(file);
+    if (lock == platform::FileLock::HeldByOthers
+        || (lock == platform::FileLock::Unknown && !isAbandoned(file))) {
+        error = EBUSY;
+    } else if (leadsTo(path, file)) {
+        if (catalog.isNull()) // a journal waits for the catalogue that it belongs to
+            error = SaveJournal::isJournal(file) ? EEXIST : 0;
+        else
+            error = finishWork(file, catalog);
+        if (!error && platform::fileLayer().remove(path.constData()) != 0)
+            error = errno;
+    }
+    feCloseFile(file);
+    return error;
+}
+}
+
+int savingResult(int error)
+{
+    switch (error) {
+    case ENOSPC:
+    case EDQUOT:
+        return Result::DiskFull;
+    case ENOENT:
+        return Result::FileNotFound;
+    case EROFS:
+        return Result::WritePermission;
+    default:
+        return fileResult(error);
+    }
+}
+
+SideFile::~SideFile()
+{
+    release();
+}
+
+void SideFile::release()
+{
+    if (m_file < 0)
+        return;
+    if (!m_keep)
+        platform::fileLayer().remove(m_path.constData());
+    feCloseFile(m_file);
+    m_file = -1;
+}
+
+int SideFile::take(const QString &catalog)
+{
+    release();
+    m_catalog = fileSystemPath(catalog);
+    if (m_catalog.isNull())
+        return Result::NoPath;
+    m_path = sidePath(m_catalog);
+    m_keep = false;
+    constexpr int mostTries = 100; // something may have that name and never go away
+    for (int i = 0; i < mostTries; ++i) {
+        int file;
+        int error = platform::createFile(m_path, 0666, &file);
+        if (error == EEXIST) {
+            error = clear(m_path, m_catalog);
+            if (error)
+                return savingResult(error);
+            continue;
+        }
+        if (error)
+            return savingResult(error);
+        // Whoever came between took it for a leftover.
+        if (platform::lockFile(file) != platform::FileLock::HeldByOthers && leadsTo(m_path, file)) {
+            m_file = file;
+            return Result::Ok;
+        }
+        feCloseFile(file);
+    }
+    return EBUSY;
+}
+
+int SideFile::replaceCatalog(bool replacesOld)
+{
+    int error = replacesOld ? platform::copyRights(m_catalog, m_file) : 0;
+    if (!error)
+        error = platform::flushAsIfClosed(m_file);
+    if (!error && replacesOld)
+        error = platform::fileLayer().rename(m_path.constData(), m_catalog.constData(), 0) == 0 ? 0 : errno;
+    else if (!error)
+        error = platform::renameNoReplace(m_path, m_catalog);
+    if (error)
+        return error == EEXIST ? int(Result::FileExists) : savingResult(error);
+    m_keep = true; // under its new name
+    return savingResult(platform::flushFolder(platform::folderOf(m_catalog)));
+}
+
+int SideFile::changeCatalog(const SaveJournal &journal, int catalog)
+{
+    platform::FileId old;
+    int error = platform::fileId(catalog, &old);
+    // Others who share the folder must be able to finish the work.
+    if (!error)
+        error = platform::copyRights(m_catalog, m_file);
+    if (!error)
+        error = journal.write(m_file);
+    if (!error)
+        error = platform::flushAsIfClosed(m_file);
+    if (!error)
+        error = platform::flushFolder(platform::folderOf(m_catalog));
+    if (!error)
+        error = journal.grow(catalog);
+    if (error)
+        return savingResult(error);
+
+    m_keep = true; // until all of it has arrived
+    error = journal.apply(catalog);
+    if (!error)
+        platform::renewDate(catalog, old.modified);
+    if (!error)
+        error = platform::flushAsIfClosed(catalog);
+    m_keep = error;
+    return savingResult(error);
+}
+
+int SideFile::settle(const QString &catalog)
+{
+    const QByteArray path = fileSystemPath(catalog);
+    if (path.isNull())
+        return Result::NoPath;
+    const QByteArray side = sidePath(path);
+    bool journal;
+    if (const int error = isJournal(side, &journal))
+        return error == ENOENT ? 0 : fileResult(error);
+    // While a whole new catalogue is written, the old one can be read in peace.
+    return journal ? fileResult(clear(side, path)) : 0;
+}
+
+void SideFile::removeAbandoned(const QString &folder, const std::vector<platform::FolderItem> &items)
+{
+    for (const platform::FolderItem &item : items) {
+        const bool isSideFile = item.name.startsWith(prefix) && item.name.endsWith(suffix);
+        if (isSideFile || item.name.startsWith(BLOBWriterRef::spoolPrefix))
+            clear(fileSystemPath(folder) + '/' + item.name, {});
+    }
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "catalog/fileformat/savejournal.h"
+#include "platform/files.h"
+
+#include <QString>
+
+int savingResult(int error); // errno as saving a catalogue answers it
+
+// Stands beside a catalogue file while somebody writes, renames or removes it. It is the lock for everybody
+// who shares the folder, and holds what will change: the whole new catalogue or a SaveJournal. Whoever finds
+// one whose owner is gone finishes the work or removes it.
+class SideFile {
+public:
+    SideFile() = default;
+    ~SideFile(); // removes it
+    SideFile(const SideFile &) = delete;
+
+    // 0, EBUSY while somebody else has it, or another result of the file engine.
+    int take(const QString &catalog);
+    int file() const { return m_file; }
+
+    // Puts what was written to file() in the catalogue's place. Without an old catalogue, Result::FileExists
+    // when something has that name.
+    int replaceCatalog(bool replacesOld);
+    // Changes the catalogue where it stands; the old or the new one is found whatever happens meanwhile.
+    int changeCatalog(const SaveJournal &journal, int catalog);
+
+    // For those who read the catalogue, before and after: 0, or EBUSY while its bytes are changing.
+    static int settle(const QString &catalog);
+    // Half-written catalogues and spool files whose makers are gone, among what the folder holds.
+    static void removeAbandoned(const QString &folder, const std::vector<platform::FolderItem> &items);
+
+private:
+    void release();
+
+    QByteArray m_catalog;
+    QByteArray m_path;
+    int m_file = -1;
+    bool m_keep = false;
+};

@@ -1,0 +1,174 @@
+#include "catalog/fileformat/storedcatalog.h"
+
+#include "catalog/contents/blockzone.h"
+#include "catalog/fileformat/itemsections.h"
+#include "catalog/fileformat/sidefile.h"
+#include "core/base/bytes.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/files/fileengine.h"
+
+#include <QDeadlineTimer>
+#include <QThread>
+#include <cerrno>
+
+namespace {
+QByteArray readSome(int file, quint64 offset, quint64 length)
+{
+    QByteArray bytes(qsizetype(length), Qt::Uninitialized);
+    quint64 done = 0;
+    if (feReadFromFile(file, offset, length, bytes.data(), &done) != 0)
+        return {};
+    bytes.truncate(qsizetype(done));
+    return bytes;
+}
+
+std::optional<CatalogFields> readFieldsAt(int file, quint64 offset, const CatalogHeader &header)
+{
+    const QByteArray chain = readSome(file, offset, header.mSizeOfCatExtras);
+    if (chain.size() != qsizetype(header.mSizeOfCatExtras))
+        return {};
+    const bool bigEndian =
+        !header.block.mCatalogIs64 && (header.block.mMoreFlags & CatalogFlag::BigEndianExtras);
+    return decodeCatalogFields(chain, bigEndian);
+}
+
+// The fields end the file. When they are not where the sizes of the sections say, a size before them is
+// wrong, and what lies between is taken for the data-block zone.
+int lsReadTamblorCatExtras(int file, const QString &path, StoredCatalog *stored)
+{
+    CatalogHeader &header = stored->header;
+    const quint64 size = stored->file.size;
+    if (header.zoneStart() > size || header.mSizeOfCatExtras > size - header.zoneStart())
+        return Result::DamagedChain;
+    std::optional<CatalogFields> fields;
+    if (header.extrasStart() <= size && header.mSizeOfCatExtras <= size - header.extrasStart())
+        fields = readFieldsAt(file, header.extrasStart(), header);
+    if (!fields) {
+        TavLog(formatText("lsReadTamblorCatExtras possible damaged catalog file at %@", {path}));
+        header.mSizeOfBLOBZone = size - header.mSizeOfCatExtras - header.zoneStart();
+        fields = readFieldsAt(file, header.extrasStart(), header);
+    }
+    if (!fields)
+        return Result::DamagedChain;
+    stored->contents.fields = *fields;
+    return Result::Ok;
+}
+
+int readBlocks(int file, const QString &path, StoredCatalog *stored)
+{
+    const CatalogHeader &header = stored->header;
+    BLOBReaderRef &blocks = stored->contents.data.blocks;
+    if (header.mSizeOfBLOBZone > 0
+        && BlockZone::dbBlockIndexLoad(file, header.zoneStart(), header.extrasStart(), &blocks) != 0)
+        TavLog(formatText("catalog file has damaged data blocks: %@", {path}));
+    return Result::Ok;
+}
+
+int readItems(int file, const QString &path, StoredCatalog *stored)
+{
+    CatalogHeader &header = stored->header;
+    ItemData &data = stored->contents.data;
+    ItemSections sections(file, &header);
+    int error = sections.readItems(&data.items);
+    if (!error)
+        error = sections.readNames(&data.fields);
+    if (error)
+        return error;
+    stored->itemsAsInMemory = sections.itemsAsInFile;
+    stored->namesAsInMemory = sections.namesAsInFile;
+    stored->repaired = stored->repaired || sections.repaired;
+    stored->contents.itemsLoaded = true;
+    return readBlocks(file, path, stored);
+}
+
+int readOpenFile(int file, const QString &path, bool withItems, StoredCatalog *stored)
+{
+    if (const int error = platform::fileId(file, &stored->file))
+        return error;
+    stored->headerBytes = readSome(file, 0, CatalogHeader::currentSize);
+    const std::optional<CatalogHeader> header = CatalogHeader::decode(stored->headerBytes);
+    if (!header)
+        return Result::Failed;
+    stored->header = *header;
+    stored->headerBytes.truncate(
+        header->block.mCatalogIs64 ? CatalogHeader::currentSize : CatalogHeader::olderSize);
+    stored->repaired = header->zoneSizeMoved;
+    int error = lsReadTamblorCatExtras(file, path, stored);
+    if (!error && withItems)
+        error = readItems(file, path, stored);
+    else if (!error)
+        error = ItemSections(file, &stored->header).settleByteOrder();
+    stored->contents.block = stored->header.block;
+    stored->contents.block.mRealContentSize =
+        ByteReader(stored->contents.fields.value(CatalogField::ContentSize)).u64();
+    return error;
+}
+
+}
+
+bool isDamage(int result)
+{
+    return result == Result::Failed || result == Result::DamagedChain || result == Result::BadPosition;
+}
+
+bool isWriteProtected(const QString &path)
+{
+    const QByteArray bytes = fileSystemPath(path);
+    return platform::isLocked(bytes) || platform::isLocked(platform::folderOf(bytes));
+}
+
+bool isSameCatalog(const CatalogContents &a, const CatalogContents &b)
+{
+    const QByteArray uuidOfA = a.fields.value(CatalogField::Uuid);
+    const QByteArray uuidOfB = b.fields.value(CatalogField::Uuid);
+    if (!uuidOfA.isEmpty() && !uuidOfB.isEmpty())
+        return uuidOfA.compare(uuidOfB, Qt::CaseInsensitive) == 0;
+    // Old catalogues have none until somebody asks for it. Files keep minutes.
+    return convMacTime2TamblorTime(a.block.mCatalogCreated)
+        == convMacTime2TamblorTime(b.block.mCatalogCreated);
+}
+
+bool isUnchanged(const QString &path, const platform::FileId &file)
+{
+    platform::FileId now;
+    return platform::currentFileId(fileSystemPath(path), &now) == 0 && isSameState(now, file);
+}
+
+bool isSameState(const platform::FileId &a, const platform::FileId &b)
+{
+    return a.sameFile(b) && a.size == b.size && a.modified == b.modified;
+}
+
+int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored)
+{
+    *stored = StoredCatalog();
+    int file;
+    int error = feOpenExistingFilePath(path, &file, false);
+    if (error)
+        return feFileExists(path) ? error : int(Result::FileNotFound);
+    error = readOpenFile(file, path, withItems, stored);
+    feCloseFile(file);
+    CatalogStatus &status = stored->contents.block.mCatalogStatus;
+    if (status == CatalogStatus::Writable && isWriteProtected(path))
+        status = CatalogStatus::Locked;
+    return error;
+}
+
+int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *stored)
+{
+    constexpr int longestWait = 10'000; // milliseconds
+    const QDeadlineTimer deadline(longestWait);
+    for (;;) {
+        int error = SideFile::settle(path);
+        if (!error) {
+            error = readStoredCatalog(path, withItems, stored);
+            if (!stored->exists() || (SideFile::settle(path) == 0 && isUnchanged(path, stored->file)))
+                return error;
+            error = EBUSY;
+        }
+        if (error != EBUSY || deadline.hasExpired())
+            return error;
+        QThread::msleep(10);
+    }
+}

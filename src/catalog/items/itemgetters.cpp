@@ -1,0 +1,427 @@
+#include "catalog/items/itemgetters.h"
+
+#include "catalog/items/realitem.h"
+#include "catalog/media/mediatexts.h"
+#include "catalog/records/id3record.h"
+#include "catalog/records/iptcrecord.h"
+#include "core/text/strings.h"
+#include "core/text/textformats.h"
+#include "core/text/userlocale.h"
+
+#include <QHash>
+
+namespace {
+
+using Item = const VextalItem &;
+using Number = std::optional<double>;
+
+// Sources of texts. The code says which member of a family is meant.
+
+template <auto getter>
+QString own(Item item, int)
+{
+    return (item.*getter)();
+}
+
+template <auto getter>
+QString family(Item item, int code)
+{
+    return (item.*getter)(code);
+}
+constexpr auto ofType = family<&VextalItem::stringForType>;
+constexpr auto id3 = family<&VextalItem::ID3Tag>;
+constexpr auto iptc = family<&VextalItem::iptcStringForType>;
+constexpr auto exif = family<&VextalItem::exifTag>;
+constexpr auto detail = family<&VextalItem::detailString>;
+
+template <auto getter>
+QString withCommas(Item item, int)
+{
+    return (item.*getter)().join(", ");
+}
+
+template <auto getter>
+QString dateText(Item item, int)
+{
+    const QDateTime date = (item.*getter)();
+    return date.isValid() ? PMRStringMakeCFDateTimeString(date, true, true) : QString();
+}
+
+QString field(Item item, int code)
+{
+    return PMRStringFromUTF8(item.storedField(code));
+}
+
+QString ofCatalog(Item item, int type)
+{
+    return RealItem(item).isCatalog() ? item.stringForType(type) : QString();
+}
+
+template <auto text>
+QString media(Item item, int code)
+{
+    const std::optional<tmMediaInfo> info = item.copyMediaInfoRecord();
+    return info ? text(code, *info) : QString();
+}
+
+QString audioTracks(Item item, int inOneLine)
+{
+    return item.copyVideoChannelData(inOneLine ? ", " : "\n");
+}
+
+QString realPath(Item item, int)
+{
+    return item.realFinderPath();
+}
+
+QString durationText(Item item, int)
+{
+    const quint64 seconds = item.mediaDuration();
+    return seconds ? PMRStringMakeDurationString(quint32(seconds)) : QString();
+}
+
+QString bitRateText(Item item, int tag)
+{
+    const quint64 rate = item.details().number(tag);
+    return rate ? PMRStringMakeGroupedNumberString(rate) + " kb/s" : QString();
+}
+
+// Sources of numbers.
+
+template <auto getter>
+Number numberOf(Item item, int)
+{
+    return (item.*getter)();
+}
+
+template <auto source>
+Number unlessZero(Item item, int code)
+{
+    const Number value = source(item, code);
+    return value == 0 ? std::nullopt : value;
+}
+template <auto getter>
+constexpr auto known = unlessZero<numberOf<getter>>;
+
+template <auto getter>
+Number seconds(Item item, int)
+{
+    const QDateTime date = (item.*getter)();
+    return date.isValid() ? Number(date.toSecsSinceEpoch()) : std::nullopt;
+}
+
+Number detailNumber(Item item, int tag)
+{
+    return item.details().number(tag);
+}
+
+Number detailDecimal(Item item, int tag)
+{
+    return item.details().decimal(tag);
+}
+
+Number stars(Item item, int)
+{
+    return item.itemIsFolder() ? std::nullopt : Number(item.rating());
+}
+
+Number mediaType(Item item, int)
+{
+    return item.copyMediaInfoRecord().value_or(tmMediaInfo()).tmmiType;
+}
+
+Number focalLength(Item item, int)
+{
+    return item.hasEXIF() ? Number(exifGetFocalLength(item.getEXIFDataPtr())) : std::nullopt;
+}
+
+template <double ExifPosition::*part>
+Number position(Item item, int)
+{
+    const std::optional<ExifPosition> geotag = item.geotag();
+    return geotag ? Number((*geotag).*part) : std::nullopt;
+}
+
+template <auto source>
+QString grouped(Item item, int code)
+{
+    const Number value = source(item, code);
+    return value ? PMRStringMakeGroupedNumberString(quint64(*value)) : QString();
+}
+
+QDateTime dateOf(double seconds)
+{
+    return QDateTime::fromSecsSinceEpoch(qint64(seconds), Qt::UTC);
+}
+
+}
+
+struct ItemGetterTable {
+    using Kind = ItemGetter::Kind;
+    using TextSource = ItemGetter::TextSource;
+    using NumberSource = ItemGetter::NumberSource;
+
+    static constexpr ItemGetter row(
+        const char *name, Kind kind, NumberSource number, TextSource text = nullptr, int code = 0)
+    {
+        ItemGetter getter;
+        getter.m_name = name;
+        getter.m_kind = kind;
+        getter.m_code = code;
+        getter.m_text = text;
+        getter.m_number = number;
+        return getter;
+    }
+    static constexpr ItemGetter row(const char *name, TextSource text, int code = 0)
+    {
+        return row(name, Kind::Text, nullptr, text, code);
+    }
+
+    static std::span<const ItemGetter> rows();
+};
+
+std::span<const ItemGetter> ItemGetterTable::rows()
+{
+    using V = VextalItem;
+    static constexpr ItemGetter table[] = {
+        row("name", own<&V::name>),
+        row("fileName", own<&V::fileName>),
+        row("nameNoSuffix", own<&V::nameNoSuffix>),
+        row("fileNameSuffix", own<&V::fileNameSuffix>),
+        row("catalogName", own<&V::catalogName>),
+        row("uniqueID", own<&V::uniqueID>),
+        row("comment", ofType, StringType::Comment),
+        row("filekind", ofType, StringType::Kind),
+        row("mediaInfo", ofType, StringType::MediaInfo),
+        row("label", ofType, StringType::Label),
+        row("labelIndexNumber", Kind::Number, numberOf<&V::currentLabelIndex>),
+        row("fileCheckMD5", ofType, StringType::Checksum),
+        row("fileCheckBEXT", own<&V::fileCheckBEXT>),
+        row("version", ofType, StringType::Version),
+        row("objectInfo", ofType, StringType::ObjectInfo),
+        row("contentExcerpt", own<&V::contentExcerpt>),
+        row("contentString", own<&V::contentExcerpt>),
+        row("similarity", Kind::Decimal, numberOf<&V::similarity>),
+
+        row("fullItemPath", own<&V::fullItemPath>),
+        row("itemPathInCatalog", own<&V::itemPathInCatalog>),
+        row("PATHCol", own<&V::itemPathInCatalog>),
+        row("POSIXPathIfOnline", own<&V::POSIXPathIfOnline>),
+        row("realFinderPath", realPath),
+
+        row("isCatItemFolder", Kind::Number, numberOf<&V::isFolder>),
+        row("size", Kind::Size, numberOf<&V::size>),
+        row("sizeInMB", own<&V::sizeInMB>),
+        row("creationDate", Kind::Date, seconds<&V::creationDate>),
+        row("modificationDate", Kind::Date, seconds<&V::modificationDate>),
+        row("creationDateString", dateText<&V::creationDate>),
+        row("modificationDateString", dateText<&V::modificationDate>),
+
+        row("CATSerialNumber", ofCatalog, StringType::SerialNumber),
+        row("CATLocation", ofCatalog, StringType::Location),
+        row("CATExtra1", ofCatalog, StringType::Extra1),
+        row("CATExtra2", ofCatalog, StringType::Extra1 + 1),
+        row("CATExtra3", ofCatalog, StringType::Extra1 + 2),
+        row("CATExtra4", ofCatalog, StringType::Extra1 + 3),
+        row("CATExtra5", ofCatalog, StringType::Extra5),
+        row("CATNumFilesFolders", Kind::Number, numberOf<&V::CATNumFilesFoldersAsNumber>,
+            grouped<numberOf<&V::CATNumFilesFoldersAsNumber>>),
+        row("CATNumFilesFoldersAsNumber", Kind::Number, numberOf<&V::CATNumFilesFoldersAsNumber>),
+        row("catNumberOfFiles", Kind::Number, numberOf<&V::catNumberOfFiles>),
+        row("catNumberOfFolders", Kind::Number, numberOf<&V::catNumberOfFolders>),
+        row("CATFreeSpace", Kind::Size, numberOf<&V::CATFreeSpace>),
+        row("CATVolSize", Kind::Size, numberOf<&V::CATVolSize>),
+        row("CATVolModDate", Kind::Date, seconds<&V::CATVolModDate>),
+        row("CATLastUpdated", Kind::Date, seconds<&V::CATLastUpdated>),
+        row("barcode", own<&V::barcode>),
+
+        row("mediaInfoSortObject", Kind::Number, known<&V::mediaSortValue>, ofType, StringType::MediaInfo),
+        row("mediaInfoType", Kind::Number, unlessZero<mediaType>),
+        row("mediaWidth", Kind::Number, known<&V::mediaWidth>),
+        row("mediaWidthString", Kind::Number, known<&V::mediaWidth>),
+        row("mediaHeight", Kind::Number, known<&V::mediaHeight>),
+        row("mediaHeightString", Kind::Number, known<&V::mediaHeight>),
+        row("mediaDuration", Kind::Number, known<&V::mediaDuration>),
+        row("mediaDurationString", Kind::Number, known<&V::mediaDuration>, durationText),
+        row("mediaFPS", Kind::Decimal, known<&V::mediaFPS>),
+        row("dimensions", own<&V::dimensions>),
+        row("audioChannels", media<miGetAudioString>, AudioText::Channels),
+        row("audioBitrateString", media<miGetAudioString>, AudioText::BitRate),
+        row("audioSampleRate", media<miGetAudioString>, AudioText::SampleRate),
+        row("aspectRatioString", media<miGetVideoString>, VideoText::AspectRatio),
+        row("downloadURL", detail, ItemDetail::DownloadUrl),
+        row("VIDEOSubtitleInfo", own<&V::VIDEOSubtitleInfo>),
+        row("VIDEOChaptersString", own<&V::VIDEOChaptersString>),
+        row("VIDEOAudioChannelInfos", audioTracks, false),
+        row("VIDEOAudioChannelInfosSingleLine", audioTracks, true),
+        row("VIDEOBitrateNumber", Kind::Number, unlessZero<detailNumber>, bitRateText,
+            ItemDetail::VideoBitRate),
+        row("VIDEOBitrateString", bitRateText, ItemDetail::VideoBitRate),
+        row("SMPTETimeCode", detail, ItemDetail::TimeCode),
+        row("VeridaneDescription", detail, ItemDetail::SidecarDescription),
+        row("VeridaneSpeakerListString", detail, ItemDetail::SidecarSpeakers),
+        row("VeridaneTagListString", detail, ItemDetail::SidecarTags),
+        row("VeridaneAudioTranscription", detail, ItemDetail::SidecarTranscription),
+
+        row("ID3Artist", id3, Id3Text::Artist),
+        row("ID3Album", id3, Id3Text::Album),
+        row("ID3Title", id3, Id3Text::Title),
+        row("ID3Comment", id3, Id3Text::Comment),
+        row("ID3Genre", id3, Id3Text::Genre),
+        row("ID3Composer", id3, Id3Text::Composer),
+        row("ID3Lyrics", id3, Id3Text::Lyrics),
+        row("ID3Year", id3, Id3Text::Year),
+        row("ID3Tracknumber", id3, Id3Text::TrackOfCount),
+        row("ID3Bitrate", id3, Id3Text::BitRate),
+        row("ID3TracknumberOnly", id3, Id3Text::Track),
+        row("ID3ISRC", field, ItemField::Isrc),
+        row("ID3BPM", Kind::Number, unlessZero<detailNumber>, nullptr, ItemDetail::BeatsPerMinute),
+        row("ID3AlbumArtist", detail, ItemDetail::AlbumArtist),
+        row("ID3DiskNumber", own<&V::ID3DiskNumber>),
+
+        row("IPTCCaption", iptc, IptcText::Caption),
+        row("IPTCObjectName", iptc, IptcText::ObjectName),
+        row("IPTCCaptionWriter", iptc, IptcText::CaptionWriter),
+        row("XMPHeadline", iptc, IptcText::Headline),
+        row("XMPInstructions", iptc, IptcText::Instructions),
+        row("IPTCByline", iptc, IptcText::Byline),
+        row("XMPBylineTitle", iptc, IptcText::BylineTitle),
+        row("XMPCredit", iptc, IptcText::Credit),
+        row("XMPSource", iptc, IptcText::Source),
+        row("IPTCCity", iptc, IptcText::City),
+        row("IPTCState", iptc, IptcText::State),
+        row("IPTCCountry", iptc, IptcText::Country),
+        row("IPTCJobID", iptc, IptcText::TransmissionReference),
+        row("IPTCCopyright", iptc, IptcText::CopyrightNotice),
+        row("EXIFColorProfile", iptc, IptcText::IccProfile),
+        row("IPTCLocation", iptc, IptcText::SubLocation),
+        row("IPTCUsageTerms", iptc, IptcText::UsageTerms),
+        row("IPTCLocationCombo", iptc, IptcText::Location),
+        row("IPTCPersons", iptc, IptcText::PersonsWithComma),
+        row("xmpDateISOString", iptc, IptcText::DateIso),
+        row("iptcDate", Kind::Date, seconds<&V::iptcDate>),
+        row("XMPDate", Kind::Date, seconds<&V::iptcDate>),
+        row("XMPCopyrightURL", detail, ItemDetail::CopyrightUrl),
+        row("XMPContactAddress", detail, ItemDetail::ContactAddress),
+        row("XMPContactCity", detail, ItemDetail::ContactCity),
+        row("XMPContactState", detail, ItemDetail::ContactState),
+        row("XMPContactPostal", detail, ItemDetail::ContactPostalCode),
+        row("XMPContactCountry", detail, ItemDetail::ContactCountry),
+        row("XMPContactPhone", detail, ItemDetail::ContactPhone),
+        row("XMPContactEmail", detail, ItemDetail::ContactEmail),
+        row("XMPContactWebsite", detail, ItemDetail::ContactWebsite),
+        row("XMPAltTextString", detail, ItemDetail::AltText),
+        row("XMPExtendedDescrString", detail, ItemDetail::ExtendedDescription),
+        row("XMPDigitalSource", detail, ItemDetail::DigitalSourceType),
+        row("XMPDataMining", detail, ItemDetail::DataMining),
+
+        row("IPTCKeywordsWithComma", withCommas<&V::xmpMixedKeywordsForDisplay>),
+        row("finderTagsWithComma", withCommas<&V::finderTags>),
+        row("tags", own<&V::tags>),
+        row("savedAutoTagsString", detail, ItemDetail::AutomaticTags),
+        row("rating", Kind::Number, numberOf<&V::rating>),
+        row("xmpRating", Kind::Number, numberOf<&V::rating>),
+        row("starRatingString", Kind::Number, stars, own<&V::starRatingString>),
+
+        row("EXIFImageDescription", exif, ExifText::ImageDescription),
+        row("EXIFCameraMaker", exif, ExifText::CameraMake),
+        row("EXIFCameraModel", exif, ExifText::CameraModel),
+        row("EXIFSoftware", exif, ExifText::Software),
+        row("EXIFArtist", exif, ExifText::Artist),
+        row("EXIFCopyright", exif, ExifText::Copyright),
+        row("EXIFComment", exif, ExifText::UserComment),
+        row("EXIFImageID", exif, ExifText::ImageId),
+        row("EXIFFStop", exif, ExifText::FNumber),
+        row("EXIFExposureTime", exif, ExifText::ExposureTime),
+        row("EXIFFocalLength", exif, ExifText::FocalLength),
+        row("EXIFFocalLengthNumber", Kind::Number, focalLength),
+        row("EXIFISOSpeed", exif, ExifText::IsoSpeed),
+        row("EXIFFlash", exif, ExifText::Flash),
+        row("EXIFGPS", exif, ExifText::PositionDecimal),
+        row("EXIFLensName", exif, ExifTag::LensName),
+        row("EXIFSummary", own<&V::EXIFSummary>),
+        row("EXIFCrDate", Kind::Date, seconds<&V::EXIFCrDate>),
+        row("EXIFDateString", own<&V::EXIFDateString>),
+        row("EXIFDateNoTimeString", own<&V::EXIFDateNoTimeString>),
+        row("EXIFCaptureDateISO", own<&V::EXIFCaptureDateISO>),
+        row("EXIFCaptureDateSecondsString", own<&V::EXIFCaptureDateSecondsString>),
+        row("EXIFCaptureDateMillisecondsString", own<&V::EXIFCaptureDateMillisecondsString>),
+        row("EXIFExposureBias", Kind::Decimal, unlessZero<detailDecimal>, nullptr, ItemDetail::ExposureBias),
+        row("EXIFShutterCount", Kind::Number, unlessZero<detailNumber>, nullptr, ItemDetail::ShutterCount),
+
+        row("EXIFLatitude", Kind::Decimal, position<&ExifPosition::latitude>),
+        row("EXIFLongitude", Kind::Decimal, position<&ExifPosition::longitude>),
+        row("GPSLatitude", Kind::Decimal, position<&ExifPosition::latitude>),
+        row("GPSLongitude", Kind::Decimal, position<&ExifPosition::longitude>),
+        row("GPSAltitude", Kind::Decimal, position<&ExifPosition::altitude>),
+        row("GPSViewDirection", Kind::Decimal, position<&ExifPosition::azimuth>),
+        row("GPSValueString", own<&V::GPSValueString>),
+    };
+    return table;
+}
+
+std::span<const ItemGetter> ItemGetter::all()
+{
+    return ItemGetterTable::rows();
+}
+
+const ItemGetter *ItemGetter::named(QStringView name)
+{
+    static const auto byName = [] {
+        QHash<QString, const ItemGetter *> getters;
+        for (const ItemGetter &getter : all())
+            getters.insert(getter.name(), &getter);
+        return getters;
+    }();
+    return byName.value(QString::fromRawData(name.data(), name.size()));
+}
+
+QString ItemGetter::text(const VextalItem &item) const
+{
+    if (m_text)
+        return m_text(item, m_code);
+    const Number value = number(item);
+    if (!value)
+        return {};
+    switch (m_kind) {
+    case Kind::Size:
+        return PMRStringMakeSizeString(quint64(*value));
+    case Kind::Date:
+        return PMRStringMakeCFDateTimeString(dateOf(*value), true, true);
+    case Kind::Decimal:
+        return userLocale().toString(*value, 'g', 8);
+    default:
+        return QString::number(qint64(*value));
+    }
+}
+
+std::optional<double> ItemGetter::number(const VextalItem &item) const
+{
+    return m_number ? m_number(item, m_code) : std::nullopt;
+}
+
+QVariant ItemGetter::value(const VextalItem &item) const
+{
+    if (m_kind == Kind::Text) {
+        const QString words = text(item);
+        return words.isEmpty() ? QVariant() : words;
+    }
+    const Number value = number(item);
+    if (!value)
+        return {};
+    if (m_kind == Kind::Date)
+        return dateOf(*value);
+    return m_kind == Kind::Decimal ? QVariant(*value) : QVariant(qint64(*value));
+}
+
+QString itemText(const VextalItem &item, QStringView getter)
+{
+    const ItemGetter *found = ItemGetter::named(getter);
+    return found ? found->text(item) : QString();
+}
+
+QVariant itemValue(const VextalItem &item, QStringView getter)
+{
+    const ItemGetter *found = ItemGetter::named(getter);
+    return found ? found->value(item) : QVariant();
+}

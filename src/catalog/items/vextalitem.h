@@ -1,0 +1,332 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+#include "catalog/storage/token.h"
+
+#include <QDateTime>
+#include <QStringList>
+#include <QVariantMap>
+#include <optional>
+
+class ItemDetails;
+class QColor;
+class QImage;
+struct ExifPosition;
+struct tmMediaInfo;
+
+// What stringForType() answers and setString() changes. Scripts and stored settings know these numbers.
+namespace StringType {
+enum {
+    PlainName = 11, // without the number of an audio track
+    Name = 12,
+    Size = 13,
+    PathWithMounting = 14, // may ask people for the medium: never in a loop over items
+    Created = 15,
+    Modified = 16,
+    Kind = 17,
+    MediaInfo = 18,
+    Comment = 19,
+    Label = 20,
+    SerialNumber = 21, // 21 to 28: of the item's catalogue
+    Location = 22,
+    Extra1 = 23,
+    Extra5 = 27,
+    DiscYear = 28,
+    Path = 29,
+    Position = 31,
+    Checksum = 32,
+    Lyrics = 33,
+    Excerpt = 34,
+    CreatedDay = 35,
+    CreatedDayShort = 36,
+    CataloguedFolder = 37,
+    ObjectInfo = 38,
+    Caption = 40, // up to 56: texts of the IPTC record
+    JobId = 56,
+    CopyrightUrl = 59,
+    BestPath = 80, // on disk, else inside the catalogue
+    CatalogUuid = 81,
+    Version = 82,
+    ModifiedDay = 83,
+    ContactAddress = 1120, // to 1127: city, state, postal code, country, phone, e-mail, web site
+    AltText = 1128,
+    ExtendedDescription = 1129,
+    DigitalSource = 1130,
+    DataMining = 1131,
+};
+}
+
+// What exifTag() answers beside the texts of the record (ExifText).
+namespace ExifTag {
+enum { LensName = 128, Day, Month, Year, Hour, Minute };
+}
+
+// Everything that people can select: a file or folder in a catalogue, a catalogue, a catalogue folder, a hit.
+// It holds a token and its loaded children and nothing else; every value is read when it is asked for.
+// Objects are made freely and by the million, so compare them with sameItem(), never by address.
+//
+// Values may be read on any thread. Children, the parent, edits and whatever may ask for a medium belong to
+// the main thread. "None" is a null text, an invalid date or an empty optional.
+//
+// Other kinds of item are subclasses. Every value here goes by realToken(), so a hit overrides little else;
+// a file outside any catalogue overrides storedField() and gets all metadata getters with it. Values that
+// differ only by a code have no method each: ask their family (ID3Tag, iptcStringForType, exifTag,
+// detailString, stringForType) or ask by name (catalog/items/itemgetters.h).
+class VextalItem : public std::enable_shared_from_this<VextalItem> {
+public:
+    explicit VextalItem(const pmrToken &token, const ItemRef &parent = {});
+    VextalItem(const pmrToken &token, const ItemRef &parent, bool isFolder); // asks the catalogue nothing
+    virtual ~VextalItem();
+    VextalItem(const VextalItem &) = delete;
+
+    // Upper floors say once, at start, how the items of their classes (ItemClass) are made from a token.
+    using Maker = ItemRef (*)(const pmrToken &token, const ItemRef &parent);
+    static void registerKind(quint32 itemClass, Maker maker);
+
+    static ItemRef itemWithPMRToken(const pmrToken &token, const ItemRef &parent = {}); // never null
+    static ItemRef itemWithCatalog(quint32 catalog, const ItemRef &parent = {});
+    static ItemRef itemWithCatalogFolder(quint32 folder, const ItemRef &parent = {});
+    static ItemRef itemWithCatItem(quint32 catalog, quint32 item, const ItemRef &parent = {});
+    static ItemRef itemWithFoundSet(quint32 set, const ItemRef &parent = {});
+    static ItemRef itemWithFoundItem(quint32 set, quint32 hit, const ItemRef &parent = {});
+    static ItemRef itemCreateMetaItem(quint32 itemClass, quint32 baseID = 0, const ItemRef &parent = {});
+    static ItemRef itemWithName(const QString &name, quint32 folder, quint32 catalog); // null when not there
+    virtual ItemRef copyWithParent(const ItemRef &parent) const; // without the children
+    static ItemList deepCopyNoXMPOf(const ItemList &items);
+
+    // Identity
+    const pmrToken &token() const { return m_token; }
+    quint32 itemClass() const { return m_token.theClass; }
+    quint32 itemID() const { return m_token.catID; } // of the catalogue, catalogue folder or set
+    quint32 itemSubID() const { return m_token.catItemID; }
+    virtual pmrToken realToken() const; // of what stands behind a hit; else the item's own
+    ItemRef realCatItem();
+    quint32 catalogID() const; // 0xFFFFFFFF without a catalogue
+    virtual bool sameItem(const VextalItem &other) const; // by real tokens; null ones by the items' own
+    int compareCatIDs(const VextalItem &other) const;
+    virtual QString description() const; // for logs
+
+    // Kinds
+    bool isCatalog() const { return itemClass() == ItemClass::Catalog; }
+    bool isCatalogFolder() const { return itemClass() == ItemClass::CatalogFolder; }
+    bool isCatalogItem() const { return itemClass() == ItemClass::Item; }
+    bool isFoundItem() const { return itemClass() == ItemClass::FoundItem; }
+    bool isAlbum() const { return itemClass() == ItemClass::Album; }
+    bool isAlbumGroup() const { return itemClass() == ItemClass::AlbumGroup; }
+    bool isSmartFolder() const { return itemClass() == ItemClass::SmartFolder; }
+    bool isSmartFolderGroup() const { return itemClass() == ItemClass::SmartFolderGroup; }
+    bool isFoundSet() const { return isSmartFolder() || itemClass() == ItemClass::FoundSet; }
+    bool isFoundCatalogItem() const;
+    bool isFoundCatalog() const;
+    bool isMetaCatalogItem() const;
+    bool canExpand() const { return m_canExpand; } // these two are fixed when the object is made
+    bool itemIsFolder() const { return m_isFolder; }
+    virtual bool isFolder() const; // a folder inside a catalogue, also behind a hit
+    bool isPackage() const;
+    bool isPhoto() const;
+    bool isSong() const;
+    bool isMovie() const;
+    bool isAudioCD() const;
+    bool isAudioTrack() const;
+    bool isOnBackblaze() const;
+    bool isOnDropbox() const;
+    bool isInHedgeCanister() const;
+    bool fileIsInsideArchive() const;
+    bool hasEXIF() const;
+    bool hasGeotag() const;
+    bool hasIPTC() const;
+    bool hasID3() const;
+    bool hasKeywordsOrTags() const;
+    bool hasMediaInfo() const;
+    virtual std::optional<float> similarity() const; // of a hit
+
+    // What can be done with it
+    virtual bool isEditable() const;
+    virtual bool allowsLabel() const;
+    virtual bool canDelete() const;
+    virtual bool canRevealInFinder() const;
+    virtual bool isOnlineNow() const;
+    virtual bool isWriteProtected() const;
+    bool canExportPhoto() const;
+    bool canXMP() const;
+    bool canHaveRating() const;
+    bool canSetGeotag() const;
+
+    // Upwards
+    virtual pmrToken parentToken() const;
+    ItemRef parentInScope() const; // a new item; null below the database folder
+    ItemList parents() const; // from the top, without the database folder
+    ItemRef parent() const { return m_parent.lock(); } // where this object is shown; may be gone
+    void setParent(const ItemRef &parent) { m_parent = parent; }
+    bool isContainedInItem(const VextalItem &catalog) const;
+
+    // Children, loaded at the first question and kept. The item observes nothing: who shows them drops them.
+    ItemList subNodes();
+    ItemList subNodesFoldersOnly(); // shares the cache: whoever asks first decides what both get
+    ItemRef subNodeAtIndex(qsizetype index);
+    bool subNodesLoaded() const { return bool(m_subNodes); }
+    void setSubNodes(ItemList children);
+    void removeSubNodes();
+    ItemList reloadSubNodes();
+    virtual void appendNewSubNodes(); // of a found set: the hits that came since
+    bool containsFolders() const;
+    ItemList allFiles() const; // at any depth
+    static ItemList allCatalogsOfCatalogFolder(const ItemRef &folder);
+    static ItemList catalogListFromItemList(const ItemList &items);
+
+    // Among the loaded children at any depth, by their own tokens; null when not there. Children that are
+    // not loaded are loaded on the way for items of `loadClass`.
+    ItemRef findItemByToken(const pmrToken &token, quint32 loadClass = 0);
+    ItemRef findItem(const VextalItem &item, quint32 loadClass = 0);
+    ItemRef findItemByName(const QString &name, quint32 loadClass = 0);
+    ItemRef findParent(const VextalItem &item);
+    ItemRef removeItemAndReturnParent(const VextalItem &item);
+    int removeChild(const VextalItem &item); // -1 cannot expand, -2 not loaded, -3 no such child
+    int addChild(const ItemRef &item); // at its place by name, unless it is there; -1 cannot expand
+
+    // References that outlive a run
+    virtual QString persistentID() const;
+    static ItemRef itemWithPersistentID(const QString &id); // null when it names nothing
+    QString tavrolindBookmarkString() const;
+    struct BookmarkError {
+        int code = 0; // -1984: no such catalogue, -1999: no such item
+        QString description;
+    };
+    static ItemRef VextalItemForTavrolindBookmark(const QString &bookmark, BookmarkError *error = nullptr);
+    virtual QString uniqueID() const; // for scripts, in this run
+    static QString displayNameFromArray(const ItemList &items);
+    int writePromiseToPath(const QString &path) const; // copies the file; may ask for the medium
+
+    // Names and texts
+    virtual QString name() const;
+    virtual QString fileName() const; // on disk
+    QString nameNoSuffix() const;
+    QString fileNameSuffix() const; // in capitals
+    QString catalogName() const;
+    virtual QString stringForType(int type) const; // StringType
+    QString comment() const;
+    QString filekind() const { return stringForType(StringType::Kind); }
+    QString mediaInfo() const { return stringForType(StringType::MediaInfo); }
+    QString label() const { return stringForType(StringType::Label); }
+    QString fileCheckMD5() const { return stringForType(StringType::Checksum); }
+    QString fileCheckBEXT() const;
+    virtual QString objectInfoString() const;
+    virtual int currentLabelIndex() const; // 0 to 15
+    QColor labelColor() const;
+
+    // Paths. Of a catalogue or catalogue folder, currentPath() and realFinderPath() are its own.
+    virtual QString currentPath(bool mount, int *error = nullptr) const;
+    QString POSIXPath() const; // may ask people for the medium: never in a loop over items
+    QString POSIXPathIfOnline() const;
+    virtual QString realFinderPath(bool mustExist = true) const; // asks nobody
+    QString fullItemPath() const; // Catalogue:folder:name
+    QString pathInCatalog(bool leadingSlash, bool addVolumeName) const;
+    QString itemPathInCatalog() const { return pathInCatalog(false, true); }
+    QString xmpSidecarFilePath() const; // these two only while the medium is there
+    QString phosSidecarFilePath() const;
+
+    // Sizes and dates; dates are civil time in Qt::UTC
+    virtual std::optional<quint64> size() const;
+    QString sizeInMB() const;
+    virtual QDateTime creationDate() const;
+    virtual QDateTime modificationDate() const;
+    qint64 numberForType(int type) const; // 1 size, 2 seconds; 3, 4 dates in classic seconds, -1: has none
+
+    // Of catalogues and catalogue folders
+    std::optional<quint64> CATNumFilesFoldersAsNumber() const;
+    std::optional<quint64> catNumberOfFiles() const;
+    std::optional<quint64> catNumberOfFolders() const;
+    std::optional<quint64> CATFreeSpace() const;
+    std::optional<quint64> CATVolSize() const;
+    QDateTime CATVolModDate() const;
+    QDateTime CATLastUpdated() const;
+    QString barcode() const;
+
+    // What is stored with a file (ItemField), as copies; null when absent
+    virtual QByteArray storedField(quint32 code) const;
+    QByteArray getID3DataPtr() const;
+    QByteArray getXMPDataPtr() const;
+    QByteArray getEXIFDataPtr() const;
+    ItemDetails details() const;
+    QString detailString(quint16 tag) const; // ItemDetail
+
+    // Media
+    std::optional<tmMediaInfo> copyMediaInfoRecord() const;
+    quint32 mediaWidth() const; // these four are 0 when not known
+    quint32 mediaHeight() const;
+    quint64 mediaDuration() const;
+    double mediaFPS() const;
+    QString dimensions() const;
+    QString VIDEOSubtitleInfo() const;
+    QString VIDEOChaptersString() const;
+    QString copyVideoChannelData(const QString &separator) const;
+    quint64 mediaSortValue() const; // audio, photos, movies, documents; then by duration or pixels
+    int compareMediaInfo(const VextalItem &other) const;
+
+    // Previews and icons; controls/look/itemicons.h makes icons of them
+    virtual bool hasPhotoThumbnail() const;
+    bool hasPossiblePhotoThumbnail() const; // also the cover of an audio CD for its tracks
+    virtual QByteArray photoThumbnailData() const; // JPEG; reads the catalogue file
+    QImage thumbnail() const; // decodes that, or the cover: better not on the main thread
+    QImage customIcon() const; // the picture that people gave a catalogue or catalogue folder
+    virtual QString iconName() const; // a drawing of resources/icons, as the next two; null: none
+    virtual QString badgeName() const;
+    QString secondBadgeName() const;
+    bool hasAudioPreview() const;
+    QByteArray audioPreview() const;
+    bool hasContentExcerpt() const;
+    QString contentExcerpt() const;
+
+    // Metadata
+    QString ID3Tag(int tag) const; // Id3Text
+    QString ID3DiskNumber() const;
+    QString iptcStringForType(int type) const; // IptcText, and StringType's CopyrightUrl and 1120 to 1131
+    QDateTime iptcDate() const;
+    QStringList iptcKeywords() const;
+    QStringList xmpHierarchicalKeywordList() const;
+    QStringList xmpPersonsArray() const;
+    QStringList xmpMixedKeywordsForDisplay() const;
+    QStringList keywords() const; // else the tags
+    QStringList finderTags() const;
+    QString tags() const; // in one line; else the keywords
+    int rating() const; // 0 to 5
+    bool hasNoRating() const;
+    QString starRatingString() const;
+    virtual QString exifTag(int field) const; // ExifText, ExifTag
+    QString EXIFSummary() const;
+    QDateTime EXIFCrDate() const;
+    QString EXIFDateString() const;
+    QString EXIFDateNoTimeString() const;
+    QString EXIFCaptureDateISO() const;
+    QString EXIFCaptureDateSecondsString() const;
+    QString EXIFCaptureDateMillisecondsString() const; // reads the file, while the medium is there
+    std::optional<ExifPosition> geotag() const;
+    QString GPSValueString() const;
+    QStringList xmpCustomFields(QStringList *values = nullptr) const; // the names
+    QString customFieldValue(const QString &name) const;
+    QStringList Annotations() const; // names: the item's own, then the other ones of the database
+    QVariantMap metaDataDictWithXMP(bool xmp, bool addEXIFDate, bool addGPS) const;
+
+    // Edits. They answer 0 or a result code, and announce what they changed.
+    int renameTo(const QString &name); // the file too, when people have chosen that
+    int renameTo(const QString &name, bool renameFile);
+    int setString(const QString &text, int type); // StringType
+    int setComment(const QString &text) { return setString(text, StringType::Comment); }
+    int setContentString(const QString &text);
+    int setLabelIndex(int label);
+    int pleaseDelete();
+    bool moveToNewFolder(quint32 folder, bool copySidecarFiles);
+
+protected:
+    // New items with this one as their parent. Empty: not now, so the next question tries again.
+    virtual std::optional<ItemList> loadSubNodes();
+    ItemList *loadedSubNodes() { return m_subNodes.get(); } // null while they are not loaded
+    void setCanExpand(bool can) { m_canExpand = can; }
+
+private:
+    const pmrToken m_token;
+    bool m_canExpand;
+    const bool m_isFolder;
+    std::weak_ptr<VextalItem> m_parent;
+    std::unique_ptr<ItemList> m_subNodes;
+};

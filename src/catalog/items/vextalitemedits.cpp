@@ -1,0 +1,134 @@
+#include "catalog/items/vextalitem.h"
+
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/itemmoving.h"
+#include "catalog/items/realitem.h"
+#include "catalog/library/folderdata.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/services.h"
+#include "core/desktop/fileinfo.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+
+// Edits of metadata belong here too: they write into the file first, and then call
+// catalog/entries/metadataedits.h.
+namespace {
+constexpr quint32 renamingText = 8, deletingFolderText = 12;
+
+int announced(int result, const QString &notification, const pmrToken &item)
+{
+    if (result == Result::Ok)
+        announce(notification, item);
+    return result;
+}
+
+int rename(const RealItem &real, const QString &name, bool renameFile)
+{
+    if (real.isCatalogFolder())
+        return dbSetCatalogFolderName(real.catID, name);
+    if (real.isCatalog())
+        return dbSetCatalogName(real.catID, name);
+    return real.isItem() ? dbSetCatalogItemName(real.catID, real.catItemID, name, renameFile)
+                         : Result::Failed;
+}
+
+int storeComment(const VextalItem &item, const QString &text)
+{
+    const RealItem real(item);
+    if (real.isCatalogFolder())
+        return dbSetCatalogFolderComment(real.catID, text);
+    if (real.isCatalog())
+        return dbSetCatalogComment(real.catID, text);
+    if (!real.isItem())
+        return Result::Failed;
+    const int error = dbSetCatalogItemComment(real.catID, real.catItemID, text);
+    const QString path = error || item.fileIsInsideArchive() ? QString() : item.realFinderPath();
+    if (!path.isNull() && feFileExists(path) && catalogServices().volumeIsCertain(real.catID, false))
+        feWriteFinderComment(path, text);
+    return error;
+}
+
+int storeLabel(const RealItem &real, int label)
+{
+    if (real.isCatalogFolder())
+        return dbGetCatFolderLocked(real.catID) ? int(Result::Failed)
+                                                : dbSetCatFolderLabel(real.catID, label);
+    if (real.isCatalog())
+        return dbSetCatalogLabel(real.catID, label);
+    return real.isItem() ? dbSetCatalogItemLabel(real.catID, real.catItemID, label) : Result::Failed;
+}
+}
+
+int VextalItem::renameTo(const QString &name)
+{
+    if (name.isEmpty() || name == u" ")
+        return Result::Failed;
+    return renameTo(name, VXPrefsManager::singleton().prefGetBOOL("RenameRealFile"));
+}
+
+int VextalItem::renameTo(const QString &name, bool renameFile)
+{
+    constexpr int emptyName = -3;
+    if (name.isEmpty())
+        return emptyName;
+    const RealItem real(*this);
+    const int error = rename(real, name, renameFile);
+    if (error && error != Result::Cancelled)
+        ioErrorNameRef(renamingText, error, this->name());
+    return announced(error, Notify::ItemRenamed, real);
+}
+
+int VextalItem::setString(const QString &text, int type)
+{
+    const RealItem real(*this);
+    if (type == StringType::Name)
+        return renameTo(text);
+    if (type == StringType::Comment)
+        return announced(storeComment(*this, text), Notify::CommentChanged, real);
+    if (!real.isCatalog() || type < StringType::SerialNumber || type > StringType::DiscYear)
+        return Result::Failed;
+    const int selector = type == StringType::DiscYear
+        ? int(CatalogString::Year)
+        : CatalogString::SerialNumber + (type - StringType::SerialNumber);
+    return dbSetCatalogString(real.catID, selector, text);
+}
+
+int VextalItem::setContentString(const QString &text)
+{
+    return isCatalogItem() ? dbSetCatItemString(itemID(), itemSubID(), ItemString::TextExcerpt, text)
+                           : Result::Failed;
+}
+
+int VextalItem::setLabelIndex(int label)
+{
+    constexpr int lastLabel = 15;
+    const RealItem real(*this);
+    return announced(label < 0 || label > lastLabel ? Result::Failed : storeLabel(real, label),
+        Notify::LabelChanged, real);
+}
+
+int VextalItem::pleaseDelete()
+{
+    constexpr int fileIsLocked = -2;
+    const RealItem real(*this);
+    if (real.isItem())
+        return dbDeleteCatalogItem(real.catID, real.catItemID);
+    if (real.isCatalog() && dbGetCatalogFileIsLocked(real.catID))
+        return fileIsLocked;
+    if (real.isCatalog())
+        return killCatalog(real.catID, true) ? Result::Ok : Result::Failed;
+    if (!real.isCatalogFolder() || real.catID == 0)
+        return Result::Failed;
+    const int error = lsKillCatFolder(real.catID);
+    if (error)
+        ioErrorNameRef(deletingFolderText, error, name());
+    return error ? Result::Failed : Result::Ok;
+}
+
+bool VextalItem::moveToNewFolder(quint32 folder, bool copySidecarFiles)
+{
+    const RealItem real(*this);
+    return real.isItem() && moveItemWithFile(real.catID, real.catItemID, folder, copySidecarFiles);
+}

@@ -1,0 +1,118 @@
+// Sizes, dates, and the figures of catalogues and catalogue folders.
+#include "catalog/items/realitem.h"
+
+#include "catalog/library/folderdata.h"
+#include "core/text/textformats.h"
+
+namespace {
+
+enum FolderNumber { FolderCreated = 3, FolderModified = 4, FolderItems = 5, FolderFreeSpace = 6 };
+
+// The selector for each class of item, 0 where it has no such number.
+struct StoredNumber {
+    int ofCatalog;
+    int ofCatalogFolder = 0;
+    int ofItem = 0;
+};
+
+std::optional<quint64> storedNumber(const VextalItem &item, const StoredNumber &number)
+{
+    const RealItem real(item);
+    if (real.isItem() && number.ofItem)
+        return real.number(number.ofItem);
+    if (real.isCatalog())
+        return dbGetCatalogIntegerData(real.catID, number.ofCatalog);
+    if (real.isCatalogFolder() && number.ofCatalogFolder)
+        return dbGetCatFolderIntegerData(real.catID, number.ofCatalogFolder);
+    return {};
+}
+
+// Audio CDs and their tracks have neither sizes nor dates.
+std::optional<quint64> fileSystemNumber(const VextalItem &item, const StoredNumber &number)
+{
+    return RealItem(item).isOfAudioCD() ? std::nullopt : storedNumber(item, number);
+}
+
+QDateTime dateOf(std::optional<quint64> seconds)
+{
+    return seconds.value_or(0) ? convMacDateTimeToCFDateRef(MacSeconds(*seconds)) : QDateTime();
+}
+
+}
+
+std::optional<quint64> VextalItem::size() const
+{
+    return fileSystemNumber(*this, {CatalogNumber::UsedSize, 0, ItemNumber::Size});
+}
+
+QString VextalItem::sizeInMB() const
+{
+    if (const std::optional<quint64> bytes = size())
+        return PMRStringMakeSizeString(*bytes);
+    const bool hasNone = RealItem(*this).isOfAudioCD() || isAlbum() || isAlbumGroup() || isSmartFolder()
+        || isSmartFolderGroup();
+    return hasNone ? QString() : PMRStringMakeSizeString(0);
+}
+
+QDateTime VextalItem::creationDate() const
+{
+    return dateOf(fileSystemNumber(*this, {CatalogNumber::Created, FolderCreated, ItemNumber::Created}));
+}
+
+QDateTime VextalItem::modificationDate() const
+{
+    return dateOf(fileSystemNumber(*this, {CatalogNumber::Modified, FolderModified, ItemNumber::Modified}));
+}
+
+qint64 VextalItem::numberForType(int type) const
+{
+    enum { Size = 1, Duration, Created, Modified };
+    const RealItem real(*this);
+    if (type == Size || type == Duration)
+        return qint64(real.number(type == Size ? ItemNumber::Size : ItemNumber::Duration));
+    if (type != Created && type != Modified)
+        return 0;
+    if (real.isCatalogFolder() || real.isOfAudioCD())
+        return -1;
+    return convCFDateRefToMacTime(type == Created ? creationDate() : modificationDate());
+}
+
+std::optional<quint64> VextalItem::CATNumFilesFoldersAsNumber() const
+{
+    return storedNumber(*this, {CatalogNumber::Items, FolderItems});
+}
+
+std::optional<quint64> VextalItem::catNumberOfFiles() const
+{
+    return storedNumber(*this, {CatalogNumber::Files, FolderItems});
+}
+
+std::optional<quint64> VextalItem::catNumberOfFolders() const
+{
+    return storedNumber(*this, {CatalogNumber::Folders, FolderItems});
+}
+
+std::optional<quint64> VextalItem::CATFreeSpace() const
+{
+    return storedNumber(*this, {CatalogNumber::FreeSpace, FolderFreeSpace});
+}
+
+std::optional<quint64> VextalItem::CATVolSize() const
+{
+    return storedNumber(*this, {CatalogNumber::VolumeSize});
+}
+
+QDateTime VextalItem::CATVolModDate() const
+{
+    return dateOf(storedNumber(*this, {CatalogNumber::VolumeModified}));
+}
+
+QDateTime VextalItem::CATLastUpdated() const
+{
+    return dateOf(storedNumber(*this, {CatalogNumber::Updated}));
+}
+
+QString VextalItem::barcode() const
+{
+    return isCatalog() ? dbGetCatalogString(itemID(), CatalogString::Barcode) : QString();
+}

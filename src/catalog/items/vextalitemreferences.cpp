@@ -1,0 +1,171 @@
+// How an item is named in the preferences, in bookmarks, in scripts and to other programs.
+#include "catalog/items/realitem.h"
+
+#include "catalog/entries/bookmarks.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderdata.h"
+#include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/services.h"
+#include "core/base/format.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+#include "core/text/stringutils.h"
+#include "core/text/texts.h"
+
+#include <filesystem>
+
+namespace {
+
+const QString catalogPrefix = QStringLiteral("vxCAT ");
+const QString itemPrefix = QStringLiteral("vxITEM ");
+const QString itemNumberMark = QStringLiteral("  ID=");
+const QString albumPrefix = QStringLiteral("vxALB ");
+const QString folderPrefix = QStringLiteral("vxCATFOLDER ");
+
+QString behind(const QString &prefix, const QString &text)
+{
+    return text.startsWith(prefix) ? text.sliced(prefix.size()) : QString();
+}
+
+pmrToken tokenOfPersistentID(const QString &id)
+{
+    if (const QString uuid = behind(catalogPrefix, id); !uuid.isEmpty()) {
+        if (const quint32 catalog = dbGetCatIDFromUUID(uuid); catalog != noID)
+            return dbGetCatalogToken(catalog);
+    }
+    if (const QStringList words = behind(itemPrefix, id).split(itemNumberMark); words.size() > 1) {
+        if (const quint32 catalog = dbGetCatIDFromUUID(words[0]); catalog != noID)
+            return dbGetCatItemToken(catalog, quint32(PMRStringGetLongLongValue(words[1])));
+    }
+    if (const QString name = behind(albumPrefix, id); !name.isEmpty()) {
+        if (const quint32 album = catalogServices().findAlbumByName(name))
+            return {ItemClass::Album, album, 0};
+    }
+    if (const QString name = behind(folderPrefix, id); !name.isEmpty()) {
+        if (const quint32 folder = dbFindCatFolderByName(name); folder != noID)
+            return dbGetCatFolderToken(folder);
+    }
+    return {};
+}
+
+// A folder stays writable for its owner, or nothing could be put into the copy of one from a disc. Not every
+// volume keeps rights and dates, which is no failure.
+void copyWithDates(const std::filesystem::path &source, const std::filesystem::path &target)
+{
+    namespace fs = std::filesystem;
+    const fs::file_status status = fs::symlink_status(source);
+    if (fs::is_symlink(status))
+        return fs::copy_symlink(source, target);
+    const fs::file_time_type modified = fs::last_write_time(source);
+    std::error_code ignored;
+    if (fs::is_directory(status)) {
+        fs::create_directory(target);
+        fs::permissions(target, status.permissions() | fs::perms::owner_all, ignored);
+        for (const fs::path &inside : fs::directory_iterator(source))
+            copyWithDates(inside, target / inside.filename());
+    } else {
+        fs::copy_file(source, target);
+    }
+    fs::last_write_time(target, modified, ignored);
+}
+
+// The copy gets its name when it is whole.
+int copyItem(const QByteArray &source, const QByteArray &target)
+{
+    const QByteArray copy = platform::folderOf(target) + "/.tavrolind-copy-" + PMRStringCreateUUID().toUtf8();
+    int error = 0;
+    try {
+        copyWithDates(source.constData(), copy.constData());
+        error = platform::renameNoReplace(copy, target);
+    } catch (const std::filesystem::filesystem_error &failure) {
+        error = failure.code().value();
+    }
+    std::error_code ignored;
+    if (error)
+        std::filesystem::remove_all(copy.constData(), ignored);
+    return desktopResult(error);
+}
+
+}
+
+QString VextalItem::persistentID() const
+{
+    if (isAlbum() || isCatalogFolder())
+        return (isAlbum() ? albumPrefix : folderPrefix) + name();
+    const QString uuid = isCatalog() || isCatalogItem() ? dbGetCatalogUUID(itemID()) : QString();
+    if (uuid.isEmpty())
+        return {};
+    if (isCatalog())
+        return catalogPrefix + uuid;
+    return itemPrefix + uuid + itemNumberMark + QString::number(itemSubID());
+}
+
+ItemRef VextalItem::itemWithPersistentID(const QString &id)
+{
+    const pmrToken token = tokenOfPersistentID(id);
+    return token.isNull() ? nullptr : itemWithPMRToken(token);
+}
+
+QString VextalItem::tavrolindBookmarkString() const
+{
+    const RealItem real(*this);
+    return real.hasCatalog() ? copyXMLPersistentDataForCatItem(real.catID, real.catItemID) : QString();
+}
+
+ItemRef VextalItem::VextalItemForTavrolindBookmark(const QString &bookmark, BookmarkError *error)
+{
+    quint32 catalog = noID, item = noID;
+    const int result = findCatItemForPersistentXMLData(bookmark, &catalog, &item);
+    if (result == Result::Ok)
+        return item ? itemWithCatItem(catalog, item) : itemWithCatalog(catalog);
+    if (error) {
+        const bool lacksCatalog = result == bookmarkCatalogNotFound;
+        const QString missing = XMLTagContent(bookmark, lacksCatalog ? "catName" : "iName");
+        const QString fallback = lacksCatalog ? "Catalog not found" : "Catalog item not found";
+        *error = {result, missing.isEmpty() ? fallback : missing};
+    }
+    return nullptr;
+}
+
+QString VextalItem::uniqueID() const
+{
+    switch (itemClass()) {
+    case ItemClass::Catalog:
+        return formatText("VXCatalog-%i", {itemID()});
+    case ItemClass::Item:
+        return formatText("VXCatITEM-%i-%i", {itemID(), itemSubID()});
+    case ItemClass::FoundItem:
+        return formatText("VXFoundItem-%i-%i", {itemID(), itemSubID()});
+    }
+    return {};
+}
+
+QString VextalItem::displayNameFromArray(const ItemList &items)
+{
+    constexpr qsizetype mostNames = 4;
+    QStringList names;
+    for (const ItemRef &item : items.mid(0, mostNames))
+        names << item->name();
+    if (items.size() > mostNames)
+        names << formatText(StringFromTable(1100, 1007), {items.size() - mostNames});
+    return names.join(", ");
+}
+
+int VextalItem::writePromiseToPath(const QString &path) const
+{
+    if (fileIsInsideArchive()) // its path is that of the whole archive
+        return Result::NoPath;
+    const QByteArray source = fileSystemPath(currentPath(true)), target = fileSystemPath(path);
+    if (source.isNull() || target.isNull())
+        return Result::NoPath;
+    if (feFileExists(path))
+        return Result::FileExistsAlready;
+    const RealItem real(*this);
+    const CatalogRef catalog = real.isCatalog() ? CatalogList::singleton().find(real.catID) : nullptr;
+    if (!catalog)
+        return copyItem(source, target);
+    // Its file is saved in place, and only now and then. Of one that cannot be saved, a copy is worth most.
+    CatalogStorage::save(*catalog);
+    const auto hold = CatalogStorage::lockFile(*catalog);
+    return copyItem(source, target);
+}

@@ -1,0 +1,243 @@
+// Names, and the texts that describe an item.
+#include "catalog/items/realitem.h"
+
+#include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderdata.h"
+#include "catalog/media/kindtext.h"
+#include "catalog/media/mediatexts.h"
+#include "catalog/records/id3record.h"
+#include "catalog/records/iptcrecord.h"
+#include "core/base/format.h"
+#include "core/preferences/preferences.h"
+#include "core/text/textformats.h"
+#include "core/text/texts.h"
+
+#include <QColor>
+
+namespace {
+
+enum FolderString { FolderName = 1, FolderLabelName = 2, FolderComment = 3 };
+
+// Texts that are stored as they are shown: the selector for each class of item, 0 where it has none.
+struct StoredText {
+    int type;
+    int ofItem;
+    int ofCatalog = 0;
+    int ofCatalogFolder = 0;
+};
+constexpr StoredText storedTexts[] = {
+    {StringType::Kind, ItemString::Kind, CatalogString::MediaType},
+    {StringType::MediaInfo, ItemString::MediaInfo, CatalogString::MediaDescription},
+    {StringType::Comment, ItemString::Comment, CatalogString::Comment, FolderComment},
+    {StringType::Label, ItemString::LabelName, CatalogString::LabelName, FolderLabelName},
+    {StringType::Position, ItemString::GpsPosition},
+    {StringType::Checksum, ItemString::Checksum},
+    {StringType::Lyrics, ItemString::Lyrics},
+    {StringType::Excerpt, ItemString::TextExcerpt},
+    {StringType::CataloguedFolder, 0, CatalogString::FolderPath},
+    {StringType::Version, ItemString::Version},
+};
+
+QString storedText(const RealItem &real, const StoredText &text)
+{
+    if (real.isCatalog() && text.ofCatalog)
+        return dbGetCatalogString(real.catID, text.ofCatalog);
+    if (real.isCatalogFolder() && text.ofCatalogFolder)
+        return dbGetCatalogFolderString(real.catID, text.ofCatalogFolder);
+    return text.ofItem ? real.string(text.ofItem) : QString();
+}
+
+// The IPTC texts behind the string types from StringType::Caption on.
+constexpr int noText = -1;
+constexpr int iptcTexts[] = {IptcText::Caption, IptcText::City, IptcText::State, IptcText::Country,
+    IptcText::SubLocation, IptcText::ObjectName, IptcText::Headline, IptcText::CaptionWriter,
+    IptcText::Instructions, IptcText::Byline, IptcText::Credit, IptcText::Source, IptcText::CopyrightNotice,
+    IptcText::UsageTerms, IptcText::BylineTitle, noText, IptcText::TransmissionReference};
+static_assert(std::size(iptcTexts) == StringType::JobId - StringType::Caption + 1);
+
+int iptcTextOfType(int type)
+{
+    if (type >= StringType::Caption && type <= StringType::JobId)
+        return iptcTexts[type - StringType::Caption];
+    const bool isDetail = type == StringType::CopyrightUrl
+        || (type >= StringType::ContactAddress && type <= StringType::DataMining);
+    return isDetail ? type : noText;
+}
+
+QString catalogField(const RealItem &real, int type)
+{
+    const int selector = type == StringType::DiscYear
+        ? CatalogString::Year
+        : CatalogString::SerialNumber + (type - StringType::SerialNumber);
+    return real.hasCatalog() ? dbGetCatalogString(real.catID, selector) : QString();
+}
+
+QString sizeText(const VextalItem &item)
+{
+    if (item.isAudioCD())
+        return dbGetCatalogString(item.catalogID(), CatalogString::ShortSize);
+    const std::optional<quint64> bytes = item.size();
+    return bytes ? PMRStringMakeSizeString(*bytes) : QString();
+}
+
+QString dateText(const VextalItem &item, int type)
+{
+    enum { Created = 3, Modified = 4 };
+    const bool isModified = type == StringType::Modified || type == StringType::ModifiedDay;
+    const bool withTime = type == StringType::Created || type == StringType::Modified;
+    const qint64 seconds = item.numberForType(isModified ? Modified : Created);
+    if (seconds <= 0)
+        return seconds == 0 && withTime ? "-" : QString();
+    return PMRStringMakeDateTimeString(MacSeconds(seconds), withTime, type != StringType::CreatedDayShort);
+}
+
+QString pixelsText(const QString &before, const tmMediaInfo &info)
+{
+    const QString pixels = PMRStringMakeGroupedNumberString(miGetWidth(info)) + " x "
+        + PMRStringMakeGroupedNumberString(miGetHeight(info));
+    return before.isEmpty() ? pixels : before + ", " + pixels;
+}
+
+// Empty where the size tells more.
+std::optional<QString> mediaSummary(const VextalItem &item, const tmMediaInfo &info)
+{
+    if (miIsPhotoMediaInfo(info) && info.tmmiType != MediaType::Fits) {
+        const QString exposure = item.EXIFSummary();
+        if (exposure.size() > 1)
+            return pixelsText(exposure, info);
+        return miGetWidth(info) && miGetHeight(info) ? pixelsText({}, info) : QString();
+    }
+    if (miIsVideoMediaInfo(info))
+        return pixelsText(PMRStringMakeDurationString(quint32(item.mediaDuration())), info);
+    const QString text = miGetMediaInfoStringRef(info, item.details());
+    return text.isEmpty() ? std::nullopt : std::optional(text);
+}
+
+}
+
+QString VextalItem::name() const
+{
+    const RealItem real(*this);
+    switch (real.theClass) {
+    case ItemClass::Item:
+        return real.string(ItemString::NumberedName);
+    case ItemClass::Catalog:
+        return dbGetCatalogString(real.catID, CatalogString::Name);
+    case ItemClass::CatalogFolder:
+        return real.catID ? dbGetCatalogFolderString(real.catID, FolderName) : uGetUnicodeString(100);
+    case ItemClass::SmartFoldersRoot:
+        return uGetUnicodeString(101);
+    case ItemClass::AlbumsRoot:
+        return uGetUnicodeString(102);
+    case ItemClass::FoundSet:
+        return StringFromTable(1001, 32);
+    }
+    return {};
+}
+
+QString VextalItem::fileName() const
+{
+    return isCatalogItem() ? RealItem(*this).string(ItemString::NameOnDisk) : QString();
+}
+
+QString VextalItem::nameNoSuffix() const
+{
+    const QString whole = name();
+    const qsizetype suffix = pathExtension(whole).size();
+    return suffix ? whole.chopped(suffix + 1) : whole;
+}
+
+QString VextalItem::fileNameSuffix() const
+{
+    const QString file = isFoundItem() ? name() : fileName();
+    return pathExtension(file).toString().toUpper();
+}
+
+QString VextalItem::catalogName() const
+{
+    const quint32 catalog = isCatalog() ? noID : catalogID();
+    return catalog == noID ? QString() : dbGetCatalogString(catalog, CatalogString::Name);
+}
+
+QString VextalItem::stringForType(int type) const
+{
+    const RealItem real(*this);
+    if (const auto stored = std::ranges::find(storedTexts, type, &StoredText::type);
+        stored != std::end(storedTexts))
+        return storedText(real, *stored);
+    if (const int text = iptcTextOfType(type); text != noText)
+        return iptcStringForType(text);
+    if (type >= StringType::SerialNumber && type <= StringType::DiscYear)
+        return catalogField(real, type);
+
+    switch (type) {
+    case StringType::PlainName:
+        return isAudioTrack() ? real.string(ItemString::Name) : name();
+    case StringType::Name:
+        return name();
+    case StringType::Size:
+        return sizeText(*this);
+    case StringType::PathWithMounting:
+    case StringType::Path:
+        return currentPath(type == StringType::PathWithMounting);
+    case StringType::Created:
+    case StringType::Modified:
+    case StringType::CreatedDay:
+    case StringType::CreatedDayShort:
+    case StringType::ModifiedDay:
+        return dateText(*this, type);
+    case StringType::ObjectInfo:
+        return objectInfoString();
+    case StringType::BestPath: {
+        const QString onDisk = realFinderPath();
+        return onDisk.isNull() ? pathInCatalog(true, true) : onDisk;
+    }
+    case StringType::CatalogUuid:
+        return real.isCatalog() ? dbGetCatalogUUID(real.catID) : QString();
+    }
+    return {};
+}
+
+QString VextalItem::comment() const
+{
+    const QString text = stringForType(StringType::Comment);
+    return text.isEmpty() ? QString() : text;
+}
+
+QString VextalItem::fileCheckBEXT() const
+{
+    static const QString mark = QStringLiteral("Unique-ID: ");
+    const QString text = ID3Tag(Id3Text::Comment);
+    const qsizetype at = text.indexOf(mark), start = at + mark.size();
+    const qsizetype end = at < 0 ? -1 : text.indexOf('\n', start);
+    return end > start ? text.sliced(start, end - start) : QString();
+}
+
+QString VextalItem::objectInfoString() const
+{
+    if (isAudioCD() && !dbGetCatalogString(catalogID(), CatalogString::DiscDuration).isEmpty())
+        return dbCatalogGetMediaTypeString(catalogID());
+    if (isCatalogFolder())
+        return QString::number(dbCountCatsInFolder(itemID()));
+    if (const std::optional<tmMediaInfo> info = copyMediaInfoRecord()) {
+        if (const std::optional<QString> summary = mediaSummary(*this, *info))
+            return *summary;
+    }
+    const std::optional<quint64> bytes = size();
+    return bytes ? PMRStringMakeSizeString(*bytes) : QString();
+}
+
+int VextalItem::currentLabelIndex() const
+{
+    const RealItem real(*this);
+    if (real.isItem())
+        return dbGetCatItemLabel(real.catID, real.catItemID);
+    if (real.isCatalog())
+        return dbGetCatalogLabel(real.catID);
+    return real.isCatalogFolder() ? dbGetCatFolderLabel(real.catID) : 0;
+}
+
+QColor VextalItem::labelColor() const
+{
+    return VXPrefsManager::singleton().labelColorForIndex(currentLabelIndex());
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "catalog/storage/cataloglist.h"
+
+// Calls `write`, on whatever thread, and answers its result.
+using WaitForWriting = std::function<int(const std::function<int()> &write)>;
+
+// For whoever has something to do while gigabytes go into the file. All else happens on the calling thread.
+int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id, const WaitForWriting &waitFor);
+int lsDoAnUpdate(NewCatalog &&catalog, quint32 id, const WaitForWriting &waitFor);

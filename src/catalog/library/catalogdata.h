@@ -1,0 +1,120 @@
+#pragma once
+
+#include "catalog/storage/catalog.h"
+
+#include <QImage>
+
+// What a catalogue answers of itself, and its own values. Nothing here loads its items. A catalogue that is
+// not in the list answers 0, false or null, and Result::NotFound to a change.
+
+namespace CatalogString {
+enum {
+    Name = 1,
+    MediaType = 2,
+    FileSystem = 3,
+    VolumeSize = 4,
+    FreeSpace = 5,
+    Files = 6,
+    Folders = 7,
+    VolumeCreated = 8,
+    VolumeModified = 9,
+    FileName = 10,
+    FileSize = 11,
+    Created = 12,
+    CreatedByVersion = 13,
+    Modified = 14,
+    ModifiedByVersion = 15,
+    LabelName = 16,
+    Comment = 17,
+    VolumeName = 18,
+    Tracks = 19,
+    DiscDuration = 20,
+    Genre = 21,
+    Year = 22,
+    SerialNumber = 23, // the one people gave it
+    Location = 24,
+    Extra1 = 25,
+    Extra2,
+    Extra3,
+    Extra4,
+    Extra5,
+    MediaDescription = 30,
+    FileVersion = 31,
+    ShortSize = 32, // of an audio CD: its duration
+    HasBlocks = 33,
+    MediaCatalogNumber = 35,
+    UsedSpace = 36,
+    FolderPath = 37,
+    DiskId = 38,
+    BackblazeId = 39,
+    DropboxId = 40,
+    Updated = 41,
+    UpdatedByVersion = 42,
+    DiskSerialNumber = 43,
+    MountInformation = 44,
+    MoreText = 45,
+    Barcode = 46,
+    MusicDiscId = 47,
+};
+}
+
+// Dates are classic seconds.
+namespace CatalogNumber {
+enum {
+    VolumeSize = 13,
+    Created = 14,
+    Modified = 15,
+    VolumeCreated = 16,
+    VolumeModified = 17,
+    FreeSpace = 18,
+    DiscDuration = 19, // without a disc record: as Items
+    Items = 20,
+    Files = 21,
+    Folders = 22,
+    UsedSize = 23,
+    Updated = 24,
+};
+}
+
+constexpr quint32 storesChecksums = 1; // of dbmemCatBlock::mFeatureFlags1
+
+namespace CatalogFeature {
+enum { Checksums = 1, VolumeAlias, Icon, CurrentFormat, Backblaze, Dropbox, Canister };
+}
+
+QString dbGetCatalogString(quint32 catalog, int selector); // CatalogString
+quint64 dbGetCatalogIntegerData(quint32 catalog, int selector); // CatalogNumber
+bool dbHasCatalogFeature(quint32 catalog, int feature); // CatalogFeature
+QString dbCatalogGetMediaTypeString(quint32 catalog);
+
+// The header's values; those of a volume are 0 for an audio CD.
+struct CatalogShortInfos : dbmemCatBlock {
+    quint32 depth = 0; // catalogue folders between it and the database folder
+};
+int dbGetCatalogShortInfos(quint32 catalog, CatalogShortInfos *infos);
+
+int dbGetCatalogLabel(quint32 catalog);
+quint32 dbGetCatalogMediaType(quint32 catalog); // VolumeType
+bool dbCatalogIsAudioCD(quint32 catalog);
+bool dbGetCatalogIsJustFolder(quint32 catalog);
+bool dbGetCatalogLocked(quint32 catalog); // also when a newer version made it, or it is unknown
+bool dbGetCatalogFileIsLocked(quint32 catalog);
+bool dbIsCatalogLockedForUpdate(quint32 catalog); // while a CatalogInUse for CatalogUse::Update lives
+
+QByteArray dbCopyCatExtras(quint32 catalog, quint32 field); // CatalogField; null when missing or empty
+int dbStoreCatExtras(quint32 catalog, quint32 field, const QByteArray &data);
+
+// A locked catalogue refuses all of these. Name and label are saved at once.
+int dbSetCatalogName(quint32 catalog, const QString &name); // renames its file too
+int dbSetCatalogComment(quint32 catalog, const QString &comment);
+int dbSetCatalogLabel(quint32 catalog, int label);
+int dbSetCatalogMediaType(quint32 catalog, quint32 type);
+int dbSetCatalogString(
+    quint32 catalog, int selector, const QString &text); // Genre to Extra5, MountInformation
+
+// The catalogue's icon is the embedded one, else the program's image of that name.
+QImage dbGetEmbeddedCatalogIcon(quint32 catalog);
+QString dbGetCatalogIconName(quint32 catalog);
+bool dbCatalogHasChangedIcon(quint32 catalog);
+int dbCatalogChangeIconToData(quint32 catalog, const QByteArray &image);
+int dbCatalogRestoreOriginalIcon(quint32 catalog);

@@ -1,0 +1,187 @@
+#include "catalog/library/catalogdata.h"
+
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/text/macroman.h"
+
+namespace {
+constexpr int labelCount = 16;
+
+int change(quint32 catalog, const std::function<int(dbmemCatBlock &, CatalogFields &)> &edit)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    return found ? found->editFields(edit) : int(Result::NotFound);
+}
+
+int changeAndShow(quint32 catalog, const std::function<int(dbmemCatBlock &, CatalogFields &)> &edit)
+{
+    const int error = change(catalog, edit);
+    if (!error)
+        announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog));
+    return error;
+}
+
+void store(CatalogFields &fields, quint32 field, const QByteArray &value)
+{
+    if (value.isEmpty())
+        fields.remove(field);
+    else
+        fields.insert(field, value);
+}
+
+std::optional<QByteArray> encoded(const dbmemCatBlock &block, const QString &text)
+{
+    return block.mMoreFlags & CatalogFlag::Utf8 ? text.toUtf8() : toMacRoman(text);
+}
+
+char makerOf(const dbmemCatBlock &block)
+{
+    return char(block.mCreationVersionInfo >> 24);
+}
+
+// Only this program keeps the first icon, and not that of an audio CD.
+bool hasForeignIcon(const dbmemCatBlock &block)
+{
+    return block.mVolumeType == VolumeType::AudioCD || makerOf(block) != 'M';
+}
+
+bool hasChangedIcon(const dbmemCatBlock &block, const CatalogFields &fields)
+{
+    return !fields.value(CatalogField::IconChanged).isEmpty()
+        || (hasForeignIcon(block) && !fields.value(CatalogField::ForeignIconChanged).isEmpty());
+}
+}
+
+int dbStoreCatExtras(quint32 catalog, quint32 field, const QByteArray &data)
+{
+    return change(catalog, [&](dbmemCatBlock &, CatalogFields &fields) {
+        store(fields, field, data);
+        return int(Result::Ok);
+    });
+}
+
+int dbSetCatalogName(quint32 catalog, const QString &name)
+{
+    constexpr qsizetype longestOldName = 255;
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    if (!found || dbGetCatalogLocked(catalog))
+        return found ? Result::WritePermission : Result::NotFound;
+    if (found->name() == name)
+        return Result::Ok;
+    const std::optional<QByteArray> bytes =
+        encoded(found->block(), found->usesUtf8() ? name : name.left(longestOldName));
+    int error = bytes ? lsRenameCatalog(catalog, name) : int(Result::BadParameter);
+    if (error)
+        return error;
+    error = found->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
+        fields.insert(CatalogField::Name, *bytes);
+        if (block.mVolumeType == VolumeType::AudioCD)
+            fields.insert(CatalogField::VolumeName, *bytes);
+        return int(Result::Ok);
+    });
+    if (!error)
+        lsSaveOneCatalog(catalog); // after a failure the periodic save tries again, and tells people
+    return error;
+}
+
+int dbSetCatalogComment(quint32 catalog, const QString &comment)
+{
+    const bool isSame =
+        dbGetCatalogString(catalog, CatalogString::Comment).compare(comment, Qt::CaseInsensitive) == 0;
+    return change(catalog, [&](dbmemCatBlock &block, CatalogFields &fields) {
+        const std::optional<QByteArray> bytes = encoded(block, comment);
+        if (bytes && !isSame)
+            store(fields, CatalogField::Comment, *bytes);
+        return bytes ? Result::Ok : Result::Failed;
+    });
+}
+
+int dbSetCatalogLabel(quint32 catalog, int label)
+{
+    if (dbGetCatalogLocked(catalog))
+        return Result::Failed;
+    if (label == dbGetCatalogLabel(catalog))
+        return Result::Ok;
+    if (label < 0 || label >= labelCount)
+        return labelCount;
+    const int error = change(catalog, [label](dbmemCatBlock &block, CatalogFields &) {
+        block.mTheLabel = quint16(label);
+        block.mModificationVersionInfo = thisVersionInfo;
+        return int(Result::Ok);
+    });
+    if (!error)
+        lsSaveOneCatalog(catalog);
+    return error;
+}
+
+int dbSetCatalogMediaType(quint32 catalog, quint32 type)
+{
+    if (!dbGetCatalogLocked(catalog) && dbGetCatalogMediaType(catalog) == type)
+        return Result::Ok;
+    return changeAndShow(catalog, [type](dbmemCatBlock &block, CatalogFields &) {
+        block.mVolumeType = type;
+        block.mModificationVersionInfo = thisVersionInfo;
+        return int(Result::Ok);
+    });
+}
+
+QImage dbGetEmbeddedCatalogIcon(quint32 catalog)
+{
+    const QByteArray bytes = dbCopyCatExtras(catalog, CatalogField::Icon);
+    return bytes.isEmpty() ? QImage() : QImage::fromData(bytes);
+}
+
+QString dbGetCatalogIconName(quint32 catalog)
+{
+    static constexpr std::pair<quint32, const char *> names[] = {
+        {VolumeType::Floppy, "DiskIconFloppy"},
+        {VolumeType::Server, "DiskIconServer"},
+        {VolumeType::BluRay, "BRdisc"},
+        {VolumeType::Backblaze, "DiskIconBackBlaze"},
+        {VolumeType::Dropbox, "DiskIconDropbox"},
+    };
+    static constexpr quint32 opticalDiscs[] = {4, 5, 6, 7, 8, 11, 16, 17, 18, 21};
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    if (!found)
+        return {};
+    const dbmemCatBlock block = found->block();
+    for (const auto &[type, name] : names) {
+        if (type == block.mVolumeType)
+            return name;
+    }
+    if (makerOf(block) == 'W')
+        return "morvathe";
+    if (std::ranges::find(opticalDiscs, block.mVolumeType) != std::end(opticalDiscs))
+        return "DiskIconCD";
+    return block.mVolumeType == VolumeType::Canister ? "Hedge.Canister" : "DiskIconHardDisk";
+}
+
+bool dbCatalogHasChangedIcon(quint32 catalog)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    return found && hasChangedIcon(found->block(), found->fields());
+}
+
+// The mark keeps a second icon from taking the place of the volume's own as the one to come back to.
+int dbCatalogChangeIconToData(quint32 catalog, const QByteArray &image)
+{
+    if (image.isEmpty())
+        return Result::Failed;
+    return changeAndShow(catalog, [&](dbmemCatBlock &block, CatalogFields &fields) {
+        if (!hasChangedIcon(block, fields))
+            store(fields, CatalogField::OriginalIcon, fields.value(CatalogField::Icon));
+        fields.insert(CatalogField::Icon, image);
+        fields.insert(CatalogField::IconChanged, "\1");
+        return int(Result::Ok);
+    });
+}
+
+int dbCatalogRestoreOriginalIcon(quint32 catalog)
+{
+    return changeAndShow(catalog, [](dbmemCatBlock &block, CatalogFields &fields) {
+        const QByteArray original = fields.take(CatalogField::OriginalIcon);
+        store(fields, CatalogField::Icon, hasForeignIcon(block) ? QByteArray() : original);
+        fields.remove(CatalogField::IconChanged);
+        return int(Result::Ok);
+    });
+}

@@ -1,0 +1,139 @@
+#include "catalog/library/cataloglookups.h"
+
+#include "catalog/records/audiodisc.h"
+#include "catalog/storage/catalogfolders.h"
+#include "core/base/results.h"
+
+#include <QUuid>
+#include <atomic>
+
+static bool isSameText(const QString &a, const QString &b)
+{
+    return a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
+template <typename Test>
+static CatalogRef firstCatalog(Test test)
+{
+    const CatalogList::List list = CatalogList::singleton().all();
+    const auto found = std::find_if(list.begin(), list.end(), test);
+    return found == list.end() ? nullptr : *found;
+}
+
+static quint32 idOr(const CatalogRef &catalog, quint32 none)
+{
+    return catalog ? catalog->id() : none;
+}
+
+void dbCountCatsAndFolders(quint32 *catalogs, quint32 *folders)
+{
+    *catalogs = quint32(CatalogList::singleton().all().size());
+    *folders = quint32(CatalogFolders::singleton().all().size());
+}
+
+int dbGetCatIDFromCatIndex(quint32 index, quint32 *id)
+{
+    const CatalogList::List list = CatalogList::singleton().all();
+    if (index >= list.size())
+        return Result::NotFound;
+    *id = list.at(index)->id();
+    return Result::Ok;
+}
+
+quint32 dbGetCatalogIDFromName(const QString &name)
+{
+    return idOr(
+        firstCatalog([&](const CatalogRef &catalog) { return isSameText(catalog->name(), name); }), noID);
+}
+
+QString dbPathForCatalogFileName(const QString &fileName, quint32 *folder)
+{
+    const CatalogRef found = firstCatalog([&](const CatalogRef &catalog) {
+        return isSameText(QString::fromUtf8(catalog->field(CatalogField::FileName)), fileName);
+    });
+    if (!found)
+        return {};
+    *folder = found->block().mCatFolderID;
+    return found->path();
+}
+
+QString dbGetCatalogUUID(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return {};
+    if (catalog->field(CatalogField::Uuid).isEmpty()) {
+        const QByteArray fresh = QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper().toLatin1();
+        catalog->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+            if (fields.value(CatalogField::Uuid).isEmpty()) // nobody was faster
+                fields.insert(CatalogField::Uuid, fresh);
+            return int(Result::Ok);
+        });
+    }
+    const QByteArray uuid = catalog->field(CatalogField::Uuid);
+    return uuid.isEmpty() ? QString() : QString::fromUtf8(uuid);
+}
+
+quint32 dbGetCatIDFromUUID(const QString &uuid)
+{
+    return idOr(CatalogList::singleton().findByUuid(uuid), noID);
+}
+
+quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field)
+{
+    return idOr(firstCatalog([&](const CatalogRef &catalog) {
+        const QByteArray value = catalog->field(field);
+        return !value.isNull() && isSameText(QString::fromUtf8(value), cloudID);
+    }),
+        0);
+}
+
+int dbFindDuplicateAudioCD(quint32 discID, const QString &barcode, const QString &release, quint32 *id)
+{
+    const auto hasDiscID = [&](const QByteArray &disc) {
+        return disc.size() >= 8 && AudioDisc::decode(disc).discID == discID;
+    };
+    const auto hasText = [](const QByteArray &value, const QString &text) {
+        return !text.isNull() && !value.isNull() && isSameText(QString::fromUtf8(value), text);
+    };
+    const CatalogRef found = firstCatalog([&](const CatalogRef &catalog) {
+        return hasDiscID(catalog->field(CatalogField::AudioDisc))
+            || hasText(catalog->field(CatalogField::Barcode), barcode)
+            || hasText(catalog->field(CatalogField::ReleaseId), release);
+    });
+    *id = idOr(found, noID);
+    return found ? int(Result::Ok) : int(Result::Failed);
+}
+
+std::vector<quint32> dbGetAllCatalogsInCatFolder(quint32 folder)
+{
+    std::vector<quint32> ids;
+    for (const CatalogRef &catalog : CatalogList::singleton().inFolder(folder))
+        ids.push_back(catalog->id());
+    return ids;
+}
+
+quint64 dbGetCatalogFileNodeNumber(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog ? catalog->file().inode : 0;
+}
+
+quint32 dbFindCatalogByFileNodeNumber(quint64 node)
+{
+    const auto hasNode = [node](const CatalogRef &catalog) { return catalog->file().inode == node; };
+    return node ? idOr(firstCatalog(hasNode), 0) : 0;
+}
+
+static std::atomic<int> catalogingProcesses = 0;
+
+void CatalogingProcess(bool begins)
+{
+    int count = catalogingProcesses;
+    while (!catalogingProcesses.compare_exchange_weak(count, begins ? count + 1 : qMax(0, count - 1))) { }
+}
+
+int catalogingProcessCount()
+{
+    return catalogingProcesses;
+}

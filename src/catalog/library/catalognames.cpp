@@ -1,0 +1,72 @@
+#include "catalog/library/catalognames.h"
+
+#include "catalog/storage/catalogfolders.h"
+#include "core/base/log.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+#include "core/text/texts.h"
+
+static constexpr int longestFileName = 255; // bytes, on every file system of Linux
+
+QString safeFileName(const QString &name, const QString &extension)
+{
+    constexpr qsizetype longestNumber = 4; // " 100"
+    const qsizetype longest = longestFileName - longestNumber - extension.size();
+    QString safe = QString::fromUtf8(cutUtf8(name.toUtf8(), longest));
+    if (feCheckFileNameRef(safe) != 0)
+        safe = StringFromTable(1001, 126);
+    return safe + extension;
+}
+
+QString catalogFileExtension(bool currentFormat)
+{
+    return currentFormat ? ".tavrolind7" : ".tavrolind";
+}
+
+QString lsMakeFileNameFromName(const QString &name)
+{
+    return safeFileName(name, catalogFileExtension(false));
+}
+
+QString lsMakeFileName64FromName(const QString &name)
+{
+    return safeFileName(name, catalogFileExtension(true));
+}
+
+static QString textField(quint32 id, quint32 field)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const QByteArray text = catalog ? catalog->field(field) : QByteArray();
+    return text.isNull() ? QString() : QString::fromUtf8(text);
+}
+
+QString lsGetCatFileNameCFString(quint32 id)
+{
+    return textField(id, CatalogField::FileName);
+}
+
+QString lsGetCatalogPathMayReturnAliasFile(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return {};
+    const QString folder = lsGetCatFolderPath(catalog->block().mCatFolderID);
+    const QString fileName = lsGetCatFileNameCFString(id);
+    if (folder.isNull())
+        TavLog("ERROR: lsGetCatalogPath folderPath is NULL");
+    else if (fileName.isNull())
+        TavLog("ERROR: lsGetCatalogPath catalogFileName is NULL");
+    return folder.isNull() || fileName.isNull() ? QString() : folder + '/' + fileName;
+}
+
+QString lsGetCatalogPath(quint32 id)
+{
+    const QString fullPath = textField(id, CatalogField::FullPath);
+    return fullPath.isEmpty() ? lsGetCatalogPathMayReturnAliasFile(id) : fullPath;
+}
+
+quint32 lsGetCatalogIDFromFilePath(const QString &path)
+{
+    const CatalogRef catalog = CatalogList::singleton().findByPath(path);
+    return catalog ? catalog->id() : 0;
+}

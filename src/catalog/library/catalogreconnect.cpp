@@ -1,0 +1,81 @@
+#include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/services.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/results.h"
+#include "core/desktop/fileinfo.h"
+#include "core/text/macroman.h"
+#include "platform/volumes.h"
+
+namespace {
+constexpr quint32 solidStateDisk = 31;
+
+QByteArray colonPath(const QString &path)
+{
+    dynArray bytes;
+    if (feBuildPathForFolder(path, bytes, false) != 0)
+        return {};
+    QByteArray result;
+    for (quint64 i = 0; i < memGetItemCount(bytes); ++i)
+        result += *memItem<char>(bytes, i);
+    return result;
+}
+
+void takeVolume(const feVolumeInfoBlock &volume, const QString &path, dbmemCatBlock &block)
+{
+    block.mVolumeCreated = convRemoveSecondsFromMacDate(volume.creationDate);
+    block.mVolumeModified = convRemoveSecondsFromMacDate(volume.modificationDate);
+    block.mSizeOfVolume = volume.totalCapacity;
+    block.mFreeSpaceOnVolume = volume.availableCapacity;
+    block.mVolumeType = volume.mediaType;
+    block.mFSType = volume.fileSystem;
+    if (block.mVolumeType == 0 && feBSDDeviceIsSSD(path))
+        block.mVolumeType = solidStateDisk;
+}
+}
+
+int lsReconnectCatalog(quint32 id, const QString &path)
+{
+    constexpr int noVolume = -13;
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return Result::NotFound;
+    QString inside;
+    const std::optional<platform::Volume> place = platform::volumeOf(path, &inside);
+    if (!place)
+        return noVolume;
+    feVolumeInfoBlock volume;
+    if (const int error = feGetVolumeInfo(path, &volume))
+        return error;
+    const QString name = feGetVolumeName(path);
+    const std::optional<QByteArray> volumeName = catalog->usesUtf8() ? name.toUtf8() : toMacRoman(name);
+    const QString serial = feGetDiskSerialNumber(path);
+    const QString diskID = catalogServices().volumeDiskID(path);
+    const QByteArray folder = inside.isEmpty() ? QByteArray("") : colonPath(path);
+
+    const int result = catalog->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
+        takeVolume(volume, path, block);
+        if (volumeName)
+            fields.insert(CatalogField::VolumeName, *volumeName);
+        if (!serial.isEmpty())
+            fields.insert(CatalogField::SerialNumber, serial.toUtf8());
+        // That of the old volume would go on to win over the new one.
+        fields.remove(CatalogField::DiskId);
+        if (!diskID.isEmpty())
+            fields.insert(CatalogField::DiskId, diskID.toUtf8());
+        // The old address would lead elsewhere.
+        const bool hadAddress = fields.remove(CatalogField::VolumeAlias);
+        if (hadAddress && !place->remountUrl.isEmpty())
+            fields.insert(CatalogField::VolumeAlias, place->remountUrl.toUtf8());
+        else if (hadAddress)
+            TavLog(formatText("lsReconnectCatalog->FSNewAlias failed for: %@", {path}));
+        fields.insert(CatalogField::FolderPath, folder);
+        block.mMoreFlags &= ~CatalogFlag::FolderCatalog;
+        if (!inside.isEmpty())
+            block.mMoreFlags |= CatalogFlag::FolderCatalog;
+        return int(Result::Ok);
+    });
+    if (!result)
+        catalogServices().forgetMount(id);
+    return result;
+}

@@ -1,0 +1,191 @@
+#include "catalog/library/catalogdata.h"
+
+#include "catalog/records/audiodisc.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/desktop/fileinfo.h"
+#include "core/preferences/preferences.h"
+#include "core/text/strings.h"
+#include "core/text/textformats.h"
+#include "core/text/texts.h"
+#include "core/values/conversions.h"
+
+namespace {
+struct Facts : dbmemCatBlock {
+    const Catalog &catalog;
+
+    bool isAudioCD() const { return mVolumeType == VolumeType::AudioCD; }
+    bool isFolder() const { return mMoreFlags & CatalogFlag::FolderCatalog; }
+    QString text(quint32 field) const // in the catalogue's encoding
+    {
+        const QByteArray bytes = catalog.field(field);
+        return mMoreFlags & CatalogFlag::Utf8 ? PMRStringFromUTF8(bytes) : PMRStringFromMacRoman(bytes);
+    }
+};
+using Of = const Facts &;
+
+QString date(MacSeconds seconds)
+{
+    return seconds ? PMRStringMakeDateTimeString(seconds, true, true) : "-";
+}
+
+QString discDuration(Of c)
+{
+    const QByteArray disc = c.catalog.field(CatalogField::AudioDisc);
+    return disc.isEmpty() ? QString() : PMRStringMakeDurationString(AudioDisc::decode(disc).seconds);
+}
+
+QString mediaDescription(Of c)
+{
+    if (!c.isAudioCD()) {
+        const QString type = confMediatypeToString(c.mVolumeType, c.isFolder());
+        return type.isNull() ? StringFromTable(1001, 88) : type;
+    }
+    QString text = discDuration(c);
+    for (int selector : {CatalogString::Genre, CatalogString::Year}) {
+        if (const QString more = dbGetCatalogString(c.mCatID, selector); !more.isEmpty())
+            text += ", " + more;
+    }
+    return text;
+}
+
+QString usedSpace(Of c)
+{
+    const QByteArray contentSize = c.catalog.field(CatalogField::ContentSize);
+    if (!contentSize.isEmpty())
+        return PMRStringMakeSizeWithByteCountString(ByteReader(contentSize).u64());
+    return c.mFreeSpaceOnVolume > c.mSizeOfVolume
+        ? QString()
+        : PMRStringMakeSizeWithByteCountString(c.mSizeOfVolume - c.mFreeSpaceOnVolume);
+}
+
+QString folderPath(Of c)
+{
+    const QString path = feCopyDisplayName(PMRStringFromUTF8(c.catalog.field(CatalogField::FolderPath)));
+    if (!c.isFolder() || path.isEmpty())
+        return {};
+    const QString volume = c.text(CatalogField::VolumeName);
+    return path.startsWith(volume, Qt::CaseInsensitive) ? path : volume + '/' + path;
+}
+
+QString hasBlocks(Of c)
+{
+    return StringFromTable(1100, CatalogStorage::header(c.catalog).mSizeOfBLOBZone ? 243 : 244);
+}
+
+enum Where { Everywhere, OnDiscs, NotOnDiscs }; // audio CDs
+
+const struct {
+    int selector;
+    Where where;
+    QString (*text)(Of);
+} madeTexts[] = {
+    {CatalogString::Name, Everywhere, [](Of c) { return c.text(CatalogField::Name); }},
+    {CatalogString::MediaType, Everywhere,
+        [](Of c) { return confMediatypeToString(c.mVolumeType, c.isFolder()); }},
+    {CatalogString::FileSystem, NotOnDiscs, [](Of c) { return confFilesystemToString(c.mFSType); }},
+    {CatalogString::VolumeSize, NotOnDiscs,
+        [](Of c) { return PMRStringMakeSizeWithByteCountString(c.mSizeOfVolume); }},
+    {CatalogString::FreeSpace, NotOnDiscs,
+        [](Of c) { return PMRStringMakeSizeWithByteCountString(c.mFreeSpaceOnVolume); }},
+    {CatalogString::Files, NotOnDiscs,
+        [](Of c) { return PMRStringMakeGroupedNumberString(c.mNumberOfFiles); }},
+    {CatalogString::Folders, NotOnDiscs,
+        [](Of c) { return PMRStringMakeGroupedNumberString(c.mNumberOfFolders); }},
+    {CatalogString::VolumeCreated, NotOnDiscs, [](Of c) { return date(c.mVolumeCreated); }},
+    {CatalogString::VolumeModified, NotOnDiscs, [](Of c) { return date(c.mVolumeModified); }},
+    {CatalogString::FileSize, Everywhere,
+        [](Of c) { return PMRStringMakeSizeWithByteCountString(c.catalog.file().size); }},
+    {CatalogString::Created, Everywhere, [](Of c) { return date(c.mCatalogCreated); }},
+    {CatalogString::CreatedByVersion, Everywhere,
+        [](Of c) { return convTMVersionToString(c.mCreationVersionInfo); }},
+    {CatalogString::Modified, Everywhere, [](Of c) { return date(c.mCatalogModified); }},
+    {CatalogString::ModifiedByVersion, Everywhere,
+        [](Of c) { return convTMVersionToString(c.mModificationVersionInfo); }},
+    {CatalogString::LabelName, Everywhere, [](Of c) { return prefGetLabelName(c.mTheLabel); }},
+    {CatalogString::Comment, Everywhere, [](Of c) { return c.text(CatalogField::Comment); }},
+    {CatalogString::VolumeName, NotOnDiscs, [](Of c) { return c.text(CatalogField::VolumeName); }},
+    {CatalogString::Tracks, OnDiscs, [](Of c) { return PMRStringMakeGroupedNumberString(c.mNumberOfFiles); }},
+    {CatalogString::DiscDuration, OnDiscs, discDuration},
+    {CatalogString::MediaDescription, Everywhere, mediaDescription},
+    {CatalogString::FileVersion, Everywhere, [](Of c) { return QString::number(c.mMajorFileVersion); }},
+    {CatalogString::ShortSize, Everywhere,
+        [](Of c) { return c.isAudioCD() ? discDuration(c) : PMRStringMakeSizeString(c.mSizeOfVolume); }},
+    {CatalogString::HasBlocks, Everywhere, hasBlocks},
+    {CatalogString::UsedSpace, NotOnDiscs, usedSpace},
+    {CatalogString::FolderPath, Everywhere, folderPath},
+    {CatalogString::Updated, Everywhere, [](Of c) { return date(c.mCatalogUpdated); }},
+    {CatalogString::UpdatedByVersion, Everywhere,
+        [](Of c) {
+            return c.mLastUpdatedVersionInfo ? convTMVersionToString(c.mLastUpdatedVersionInfo) : "-";
+        }},
+};
+
+// UTF-8 in every catalogue. Older programs wrote genre and year as MacRoman, which reads as well.
+constexpr struct StoredText {
+    int selector;
+    quint32 field;
+    bool isEditable = false;
+    Where where = Everywhere;
+} storedTexts[] = {
+    {CatalogString::FileName, CatalogField::FileName},
+    {CatalogString::Genre, CatalogField::Genre, true, OnDiscs},
+    {CatalogString::Year, CatalogField::Year, true, OnDiscs},
+    {CatalogString::SerialNumber, CatalogField::OwnSerialNumber, true},
+    {CatalogString::Location, CatalogField::Location, true},
+    {CatalogString::Extra1, CatalogField::Extra1, true},
+    {CatalogString::Extra2, CatalogField::Extra1 + 1, true},
+    {CatalogString::Extra3, CatalogField::Extra1 + 2, true},
+    {CatalogString::Extra4, CatalogField::Extra1 + 3, true},
+    {CatalogString::Extra5, CatalogField::Extra1 + 4, true},
+    {CatalogString::MediaCatalogNumber, CatalogField::MediaCatalogNumber},
+    {CatalogString::DiskId, CatalogField::DiskId},
+    {CatalogString::BackblazeId, CatalogField::BackblazeId},
+    {CatalogString::DropboxId, CatalogField::DropboxId},
+    {CatalogString::DiskSerialNumber, CatalogField::SerialNumber},
+    {CatalogString::MountInformation, CatalogField::MountInformation, true},
+    {CatalogString::MoreText, CatalogField::MoreText},
+    {CatalogString::Barcode, CatalogField::Barcode},
+    {CatalogString::MusicDiscId, CatalogField::MusicDiscId},
+};
+
+const StoredText *storedText(int selector)
+{
+    const auto found = std::ranges::find(storedTexts, selector, &StoredText::selector);
+    return found == std::end(storedTexts) ? nullptr : found;
+}
+}
+
+QString dbGetCatalogString(quint32 catalog, int selector)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    if (!found)
+        return {};
+    const Facts facts = {found->block(), *found};
+    const Where excluded = facts.isAudioCD() ? NotOnDiscs : OnDiscs;
+    for (const auto &row : madeTexts) {
+        if (row.selector == selector)
+            return row.where == excluded ? QString() : row.text(facts);
+    }
+    const StoredText *stored = storedText(selector);
+    return stored && stored->where != excluded ? PMRStringFromUTF8(found->field(stored->field)) : QString();
+}
+
+QString dbCatalogGetMediaTypeString(quint32 catalog)
+{
+    return dbGetCatalogString(catalog, CatalogString::MediaDescription);
+}
+
+int dbSetCatalogString(quint32 catalog, int selector, const QString &text)
+{
+    const StoredText *stored = storedText(selector);
+    if (!stored || !stored->isEditable)
+        return Result::BadParameter;
+    if (!dbGetCatalogLocked(catalog)
+        && dbGetCatalogString(catalog, selector).compare(text, Qt::CaseInsensitive) == 0)
+        return Result::Ok;
+    const int error = dbStoreCatExtras(catalog, stored->field, text.toUtf8());
+    if (!error)
+        announce(Notify::CatalogTextChanged, dbGetCatalogToken(catalog));
+    return error;
+}

@@ -1,0 +1,244 @@
+#include "catalog/library/catalogmoves.h"
+#include "catalog/library/catalognames.h"
+#include "catalog/library/folderentries.h"
+#include "catalog/library/folderinformation.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/log.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "core/text/texts.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <cerrno>
+
+namespace {
+CatalogFolders &folders()
+{
+    return CatalogFolders::singleton();
+}
+
+// Where the folder's own entry stands, which for a link is not the folder itself.
+QString entryPath(const dbCatFolderRecord &folder)
+{
+    if (!folder.isAlias)
+        return lsGetCatFolderPath(folder.id);
+    const QString parent = lsGetCatFolderPath(folder.parent);
+    return parent.isNull() ? QString() : parent + '/' + folder.aliasFileName;
+}
+
+bool isInside(quint32 folder, quint32 outer)
+{
+    constexpr int deepest = 4096; // a ring of folders ends
+    for (int depth = 0; folder != 0 && depth < deepest; ++depth) {
+        if (folder == outer)
+            return true;
+        const std::optional<dbCatFolderRecord> record = folders().find(folder);
+        folder = record ? record->parent : 0;
+    }
+    return false;
+}
+
+std::vector<CatalogRef> catalogsBelow(quint32 folder)
+{
+    std::vector<CatalogRef> catalogs = CatalogList::singleton().inFolder(folder);
+    for (quint32 inside : folders().inFolder(folder))
+        std::ranges::move(catalogsBelow(inside), std::back_inserter(catalogs));
+    return catalogs;
+}
+
+// While it lives, no catalogue in the folder is read or saved here, so the way to them may change.
+class FolderHold {
+public:
+    explicit FolderHold(quint32 folder)
+        : m_catalogs(catalogsBelow(folder))
+    {
+        for (const CatalogRef &catalog : m_catalogs)
+            m_locks.push_back(CatalogStorage::lockFile(*catalog));
+    }
+
+private:
+    std::vector<CatalogRef> m_catalogs;
+    std::vector<CatalogStorage::FileLock> m_locks;
+};
+
+int moveFolder(const dbCatFolderRecord &folder, quint32 target, const QString &to)
+{
+    const FolderHold hold(folder.id);
+    const QString from = entryPath(folder);
+    const int error =
+        folder.isAlias ? moveLink(from, to, lsGetCatFolderPath(folder.id)) : feMoveItem(from, to);
+    if (error)
+        return error;
+    folders().edit(folder.id, [&](dbCatFolderRecord &record) {
+        (record.isAlias ? record.aliasFileName : record.name) = to.sliced(to.lastIndexOf('/') + 1);
+        record.parent = target;
+        record.infoSaved = false;
+    });
+    return Result::Ok;
+}
+
+int moveToTrash(const dbCatFolderRecord &folder)
+{
+    for (const CatalogRef &catalog : catalogsBelow(folder.id)) {
+        if (lsCatalogIsBusy(catalog->id(), CatalogUse::Update))
+            return EBUSY;
+        CatalogStorage::save(*catalog); // people may want it back
+    }
+    const FolderHold hold(folder.id);
+    return feMovePathToTrash(entryPath(folder));
+}
+}
+
+quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
+{
+    const QString parentPath = lsGetCatFolderPath(parent);
+    if (parentPath.isNull())
+        return 0;
+    const QString base = safeFileName(name.isNull() ? StringFromTable(1100, 93) : name);
+    dbCatFolderRecord folder;
+    folder.name = feGetUniqueFolderName(parentPath, base);
+    const QString path = parentPath + '/' + folder.name;
+    if (isDatabaseInformation(folder.name) || !QDir().mkdir(path))
+        return 0;
+    platform::fileId(fileSystemPath(path), &folder.file);
+    folder.created = folder.modified = KVGetDateTime();
+    folder.parent = parent;
+    const quint32 id = folders().add(folder);
+    announce(Notify::ItemAdded, dbGetCatFolderToken(id));
+    return id;
+}
+
+bool lsCountForeignItems(const QString &path)
+{
+    const auto isOurs = [](const QFileInfo &file) {
+        const QString name = file.fileName();
+        return name == FolderInformation::fileName() || name.startsWith('.')
+            || name.compare("folder.png", Qt::CaseInsensitive) == 0
+            || lsGetCatalogIDFromFilePath(file.filePath()) != 0;
+    };
+    // What cannot be looked into may hold anything.
+    const auto isClosed = [](const QString &folder) { return !QFileInfo(folder).isReadable(); };
+    if (isClosed(path))
+        return true;
+    QDirIterator items(
+        path, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+    while (items.hasNext()) {
+        items.next();
+        const QFileInfo item = items.fileInfo();
+        if (item.isSymLink())
+            continue;
+        if (item.isDir() ? isClosed(item.filePath()) : !isOurs(item))
+            return true;
+    }
+    return false;
+}
+
+void lsRemoveCatFolderData(quint32 id)
+{
+    for (const CatalogRef &catalog : CatalogList::singleton().inFolder(id)) {
+        if (catalog->file().inode != 0) {
+            killCatalog(catalog->id(), false);
+        } else { // it still waits for its first save, and is nowhere else
+            catalog->setPlace(0, lsGetCatFileNameCFString(catalog->id()));
+            announce(Notify::ItemMoved, dbGetCatalogToken(catalog->id()));
+        }
+    }
+    for (quint32 inside : folders().inFolder(id))
+        lsRemoveCatFolderData(inside);
+    folders().remove(id);
+    announce(Notify::ItemDeleted, dbGetCatFolderToken(id));
+}
+
+int lsKillCatFolder(quint32 id)
+{
+    if (id == 0)
+        return Result::Ok;
+    const std::optional<dbCatFolderRecord> folder = folders().find(id);
+    if (!folder)
+        return Result::NotFound;
+    if (lsCountForeignItems(lsGetCatFolderPath(id)))
+        return Result::Failed;
+    const int error = moveToTrash(*folder);
+    if (!error)
+        lsRemoveCatFolderData(id);
+    return error;
+}
+
+int lsRenameCatFolder(quint32 id, const QString &newName)
+{
+    const std::optional<dbCatFolderRecord> folder = folders().find(id);
+    const QString path = lsGetCatFolderPath(id);
+    if (!folder || path.isNull())
+        return Result::NotFound;
+    const QString name = safeFileName(newName);
+    if (name == folder->name)
+        return Result::Ok;
+    if (isDatabaseInformation(name)) // it would never be shown again
+        return Result::FileExistsAlready;
+    const FolderHold hold(id);
+    const QString newPath = path.first(path.lastIndexOf('/') + 1) + name;
+    const int error =
+        folder->isAlias ? renameBehindLink(entryPath(*folder), path, newPath) : feMoveItem(path, newPath);
+    if (error)
+        return error;
+    folders().edit(id, [&](dbCatFolderRecord &record) {
+        record.name = name;
+        record.infoSaved = false;
+        if (record.isAlias)
+            record.aliasTarget = newPath;
+    });
+    return Result::Ok;
+}
+
+int lsMoveCatFolder(quint32 id, quint32 target, NameClash clash)
+{
+    const std::optional<dbCatFolderRecord> folder = folders().find(id);
+    const QString targetPath = lsGetCatFolderPath(target);
+    if (!folder || targetPath.isNull() || id == target || folder->parent == target)
+        return Result::Ok;
+    if (isInside(target, id))
+        return Result::BadParameter;
+    const QString from = entryPath(*folder);
+    QString name = from.sliced(from.lastIndexOf('/') + 1);
+    if (feFileExists(targetPath + '/' + name)) {
+        if (clash != NameClash::NewName)
+            return Result::FileExists;
+        name = feGetUniqueFolderName(targetPath, name);
+    }
+    if (const int error = moveFolder(*folder, target, targetPath + '/' + name))
+        return error;
+    announce(Notify::ItemMoved, dbGetCatFolderToken(id));
+    return Result::Ok;
+}
+
+int lsSaveCatFolderInfos(quint32 id)
+{
+    const std::optional<dbCatFolderRecord> folder = folders().find(id);
+    if (!folder)
+        return Result::NotFound;
+    if (folder->infoSaved)
+        return Result::Ok;
+    const QString path = lsGetCatFolderPath(id);
+    const QString file = path + '/' + FolderInformation::fileName();
+    const FolderInformation information = {folder->label, folder->infoExtraByte, folder->comment, id};
+    const int error = path.isNull() ? int(Result::NoPath) : feSaveFile(file, information.encode());
+    // What cannot be written now is not tried again before it changes.
+    folders().edit(id, [&](dbCatFolderRecord &record) {
+        record.infoSaved = true;
+        record.infoFileDate = feGetFileModificationDate(file);
+    });
+    return error;
+}
+
+void lsSaveFolderInfos()
+{
+    for (const dbCatFolderRecord &folder : folders().all()) {
+        if (!folder.infoSaved) {
+            syncCheckFolderInfoFile(folder.id); // label and comment were saved when they were given here
+            lsSaveCatFolderInfos(folder.id);
+        }
+    }
+}

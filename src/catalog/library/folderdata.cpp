@@ -1,0 +1,281 @@
+#include "catalog/library/folderdata.h"
+
+#include "catalog/fileformat/storedcatalog.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderentries.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/memorybudget.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+#include "core/text/macroman.h"
+
+#include <QBuffer>
+
+namespace {
+constexpr int unknownFolder = 13;
+
+CatalogFolders &folders()
+{
+    return CatalogFolders::singleton();
+}
+
+dbCatFolderRecord recordOf(quint32 folder)
+{
+    return folders().find(folder).value_or(dbCatFolderRecord());
+}
+
+void addCatalog(const Catalog &catalog, CatFolderStatistics *sum)
+{
+    const dbmemCatBlock block = catalog.block();
+    ++sum->catalogs;
+    sum->sizeOfVolumes += block.mSizeOfVolume;
+    sum->freeSpace += block.mFreeSpaceOnVolume;
+    sum->files += block.mNumberOfFiles;
+    sum->foldersInCatalogs += block.mNumberOfFolders;
+    sum->catalogFileSizes += catalog.file().size;
+    sum->loadedCatalogs += catalog.isLoaded();
+    sum->loadedBytes += MemoryBudget::memoryOf(catalog);
+    sum->usedSizes += dbGetCatalogIntegerData(catalog.id(), CatalogNumber::UsedSize);
+}
+
+// Every folder below, however deep.
+template <typename Visitor>
+void visitFoldersBelow(quint32 folder, Visitor visit)
+{
+    for (quint32 inside : folders().inFolder(folder)) {
+        visit(inside);
+        visitFoldersBelow(inside, visit);
+    }
+}
+
+template <typename Test>
+quint32 firstFolder(Test test)
+{
+    for (const dbCatFolderRecord &folder : folders().all()) {
+        if (test(folder))
+            return folder.id;
+    }
+    return noID;
+}
+
+int removeIconFiles(const QString &folder)
+{
+    for (const char *name : {"Icon\r", "folder.png"}) {
+        const QString path = folder + '/' + name;
+        const int error = feFileExists(path) ? feDeleteFileAtPath(path) : 0;
+        if (error)
+            return error;
+    }
+    return Result::Ok;
+}
+
+void showIcon(quint32 folder, const QImage &icon)
+{
+    folders().edit(folder, [&](dbCatFolderRecord &record) { record.icon = icon; });
+    announce(Notify::CatalogDataChanged, dbGetCatFolderToken(folder));
+}
+}
+
+int dbGetCatFolderStatistics(quint32 folder, CatFolderStatistics *statistics)
+{
+    const auto addFolder = [&](quint32 id) {
+        for (const CatalogRef &catalog : CatalogList::singleton().inFolder(id))
+            addCatalog(*catalog, statistics);
+    };
+    addFolder(folder);
+    visitFoldersBelow(folder, [&](quint32 id) {
+        ++statistics->folders;
+        addFolder(id);
+    });
+    return Result::Ok;
+}
+
+QString dbGetCatalogFolderString(quint32 folder, int selector)
+{
+    const std::optional<dbCatFolderRecord> record = folders().find(folder);
+    if (!record)
+        return {};
+    switch (selector) {
+    case 1:
+        return record->name;
+    case 2:
+        return prefGetLabelName(record->label);
+    case 3:
+        return record->comment.isNull() ? QString() : fromMacRoman(record->comment);
+    case 4:
+        return QString::number(dbCountCatsInFolder(folder));
+    case 5:
+        return PMRStringMakeDateTimeString(record->created, true, false);
+    case 6:
+        return PMRStringMakeDateTimeString(record->modified, true, false);
+    default:
+        return {};
+    }
+}
+
+quint64 dbGetCatFolderIntegerData(quint32 folder, int selector)
+{
+    CatFolderStatistics statistics;
+    if (folder != 0 && (selector == 5 || selector == 6))
+        dbGetCatFolderStatistics(folder, &statistics);
+    switch (selector) {
+    case 3:
+        return recordOf(folder).created;
+    case 4:
+        return recordOf(folder).modified;
+    case 5:
+        return statistics.files + statistics.foldersInCatalogs;
+    case 6:
+        return statistics.freeSpace;
+    default:
+        return 0;
+    }
+}
+
+int dbGetCatFolderLabel(quint32 folder)
+{
+    return recordOf(folder).label;
+}
+
+bool dbGetCatFolderLocked(quint32 folder)
+{
+    const std::optional<dbCatFolderRecord> record = folders().find(folder);
+    return folder != 0 && (!record || record->locked);
+}
+
+QImage dbGetCatFolderIcon(quint32 folder)
+{
+    return recordOf(folder).icon;
+}
+
+std::vector<quint32> dbGetAllCatFoldersInFolder(quint32 folder)
+{
+    return folders().inFolder(folder);
+}
+
+quint32 dbGetCatFolderIDFromName(quint32 parent, const QString &name)
+{
+    return firstFolder(
+        [&](const dbCatFolderRecord &folder) { return folder.parent == parent && folder.name == name; });
+}
+
+quint32 dbFindCatFolderByName(const QString &name)
+{
+    return firstFolder([&](const dbCatFolderRecord &folder) { return folder.name == name; });
+}
+
+quint32 dbFindCatFolderFromFullPath(const QString &path)
+{
+    return firstFolder(
+        [&](const dbCatFolderRecord &folder) { return lsGetCatFolderPath(folder.id) == path; });
+}
+
+quint32 dbCountCatsInFolder(quint32 folder)
+{
+    size_t count = CatalogList::singleton().inFolder(folder).size();
+    visitFoldersBelow(folder, [&](quint32 id) { count += CatalogList::singleton().inFolder(id).size(); });
+    return quint32(count);
+}
+
+quint32 dbCountFoldersInFolder(quint32 folder)
+{
+    quint32 count = 0;
+    visitFoldersBelow(folder, [&](quint32) { ++count; });
+    return count;
+}
+
+int dbGetCatFolderAmount(quint32 folder, quint32 *count, int mode)
+{
+    constexpr int withOpenFolders = 13;
+    const std::vector<quint32> inside = folders().inFolder(folder);
+    *count = quint32(CatalogList::singleton().inFolder(folder).size() + inside.size());
+    for (quint32 id : inside) {
+        quint32 more = 0;
+        if (mode == withOpenFolders && recordOf(id).infoExtraByte == 0)
+            dbGetCatFolderAmount(id, &more, mode);
+        *count += more;
+    }
+    return Result::Ok;
+}
+
+quint32 dbCreateCatFolder(quint32 parent, const QString &name)
+{
+    const quint32 id = lsCreateNewCatalogFolder(parent, name);
+    return id ? id : noID;
+}
+
+int dbSetCatFolderLabel(quint32 folder, int label)
+{
+    syncCheckFolderInfoFile(folder);
+    const std::optional<dbCatFolderRecord> record = folders().find(folder);
+    if (!record)
+        return Result::NotFound;
+    if (record->locked || record->label == label)
+        return Result::Ok;
+    folders().edit(folder, [label](dbCatFolderRecord &record) {
+        record.label = qint16(label);
+        record.infoSaved = false;
+    });
+    lsSaveCatFolderInfos(folder);
+    return Result::Ok;
+}
+
+int dbSetCatalogFolderName(quint32 folder, const QString &name)
+{
+    const std::optional<dbCatFolderRecord> record = folders().find(folder);
+    if (!record)
+        return unknownFolder;
+    if (record->locked)
+        return Result::Failed;
+    return record->name == name ? int(Result::Ok) : lsRenameCatFolder(folder, name);
+}
+
+int dbSetCatalogFolderComment(quint32 folder, const QString &comment)
+{
+    syncCheckFolderInfoFile(folder);
+    const std::optional<dbCatFolderRecord> record = folders().find(folder);
+    if (!record)
+        return unknownFolder;
+    const std::optional<QByteArray> bytes = toMacRoman(comment);
+    if (record->locked || !bytes)
+        return Result::Failed;
+    folders().edit(folder, [&](dbCatFolderRecord &record) {
+        record.comment = *bytes;
+        record.infoSaved = false;
+    });
+    return lsSaveCatFolderInfos(folder);
+}
+
+int dbSetCatalogFolderIcon(quint32 folder, const QImage &icon)
+{
+    const QString path = lsGetCatFolderPath(folder);
+    if (path.isEmpty())
+        return Result::FileNotFound;
+    QBuffer png;
+    png.open(QBuffer::WriteOnly);
+    if (!icon.save(&png, "PNG"))
+        return Result::Failed;
+    // The old one stays until the new one is written.
+    int error = feSaveFile(path + "/folder.png", png.data());
+    if (!error && feFileExists(path + "/Icon\r"))
+        error = feDeleteFileAtPath(path + "/Icon\r");
+    if (!error)
+        showIcon(folder, icon);
+    return error;
+}
+
+int dbDeleteCatalogFolderIcon(quint32 folder)
+{
+    if (recordOf(folder).icon.isNull())
+        return Result::Ok;
+    const QString path = lsGetCatFolderPath(folder);
+    if (path.isEmpty())
+        return Result::FileNotFound;
+    const int error = removeIconFiles(path);
+    if (!error)
+        showIcon(folder, {});
+    return error;
+}

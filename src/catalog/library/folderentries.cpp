@@ -1,0 +1,106 @@
+#include "catalog/library/folderentries.h"
+
+#include "catalog/records/itemrecord.h"
+#include "catalog/storage/announce.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+
+#include <QFileInfo>
+#include <atomic>
+
+QString entryName(const platform::FolderItem &item)
+{
+    const QString name = fileNameText(item.name);
+    return name.startsWith('.') || fileSystemPath(name).isNull() ? QString() : name;
+}
+
+bool isDatabaseInformation(const QString &folderName)
+{
+    return folderName == "Shared.Database.Information";
+}
+
+dbCatFolderRecord describeFolder(const QString &path, quint32 parent, const platform::FileId &file)
+{
+    dbCatFolderRecord folder;
+    folder.parent = parent;
+    folder.name = path.sliced(path.lastIndexOf('/') + 1);
+    folder.created = feGetFileCreationDate(path);
+    folder.modified = feGetFileModificationDate(path);
+    folder.locked = !feCanWrite(path);
+    folder.infoSaved = true;
+    folder.needsSync = true;
+    folder.file = file;
+    return folder;
+}
+
+std::optional<dbCatFolderRecord> describeLinkedFolder(const QString &link, quint32 parent)
+{
+    const QString target = QFileInfo(link).canonicalFilePath();
+    platform::FileId file;
+    if (fileSystemPath(target).isNull() || platform::fileId(fileSystemPath(target), &file) != 0)
+        return {};
+    dbCatFolderRecord folder = describeFolder(target, parent, file);
+    if (folder.name.isEmpty() || folder.name.startsWith('.') || isDatabaseInformation(folder.name))
+        return {};
+    folder.isAlias = true;
+    folder.aliasTarget = target;
+    folder.aliasFileName = link.sliced(link.lastIndexOf('/') + 1);
+    return folder;
+}
+
+bool isIconFile(const QString &name)
+{
+    return name == "folder.png";
+}
+
+QImage readFolderIcon(const QString &folder)
+{
+    return QImage(folder + "/folder.png");
+}
+
+bool takeFolderInformation(const QString &folder, const QString &fileName, dbCatFolderRecord *record)
+{
+    record->infoFileDate = feGetFileModificationDate(folder + '/' + fileName);
+    const std::optional<FolderInformation> stored = FolderInformation::read(folder, fileName);
+    if (!stored)
+        return false;
+    const bool otherComment = stored->comment != record->comment.left(FolderInformation::longestComment);
+    const bool changed = otherComment || stored->label != record->label;
+    record->label = stored->label;
+    record->infoExtraByte = stored->extraByte;
+    if (otherComment)
+        record->comment = stored->comment;
+    return changed;
+}
+
+// Its date counts seconds, so it is read whatever that says.
+void syncCheckFolderInfoFile(quint32 id, const QString &fileName)
+{
+    std::optional<dbCatFolderRecord> folder = CatalogFolders::singleton().find(id);
+    const QString path = lsGetCatFolderPath(id);
+    if (!folder || path.isNull())
+        return;
+    const bool changed = takeFolderInformation(path, fileName, &*folder);
+    CatalogFolders::singleton().edit(id, [&](dbCatFolderRecord &record) {
+        record.label = folder->label;
+        record.infoExtraByte = folder->infoExtraByte;
+        record.comment = folder->comment;
+        record.infoFileDate = folder->infoFileDate;
+    });
+    if (changed)
+        announce(Notify::LabelChanged, dbGetCatFolderToken(id));
+}
+
+void explainMacAlias(const QString &path)
+{
+    static std::atomic<bool> explained = false;
+    quint32 type = 0, creator = 0;
+    if (explained || feGetFileTypeAndCreator(path, &type, &creator) != 0)
+        return;
+    const bool isAlias =
+        creator == fileCode("MACS") && (type == fileCode("fdrp") || type == fileCode("alis"));
+    if (isAlias && !explained.exchange(true))
+        TavLog(formatText("alias files of a Mac cannot be followed here, use symbolic links: %@", {path}));
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "catalog/records/itemrecord.h"
+
+#include <QString>
+
+// What a file is, told by the suffix of its name in any letter case. A file can be of several kinds.
+namespace FileKind {
+enum : quint32 {
+    Jpeg = 1u << 0,
+    Jpeg2000 = 1u << 1,
+    CameraRaw = 1u << 2, // and HEIC, AVIF and their like
+    MetadataToolRaw = 1u << 3, // its preview comes from the external metadata tool
+    Photoshop = 1u << 4,
+    Pdf = 1u << 5, // and Illustrator
+    Eps = 1u << 6,
+    Png = 1u << 7,
+    Bmp = 1u << 8,
+    Gif = 1u << 9,
+    Tga = 1u << 10,
+    Icns = 1u << 11,
+    PixelmatorPro = 1u << 12,
+    WebP = 1u << 13,
+    Tiff = 1u << 14,
+    OtherPhoto = 1u << 15,
+    Movie = 1u << 16,
+    Song = 1u << 17,
+    Font = 1u << 18,
+    GoPro = 1u << 19,
+
+    // What the image decoder reads directly.
+    Decoded = Jpeg | Jpeg2000 | WebP | Tiff | Gif | Png | Bmp | CameraRaw,
+    Photo = Decoded | Tga | Icns | PixelmatorPro | OtherPhoto,
+};
+}
+quint32 fileKinds(QStringView path);
+
+inline bool fteIsPhotoSuffix(const QString &path)
+{
+    return fileKinds(path) & FileKind::Photo;
+}
+inline bool fteIsCGImageRefSuffix(const QString &path)
+{
+    return fileKinds(path) & FileKind::Decoded;
+}
+inline bool fteIsMovieSuffix(const QString &path)
+{
+    return fileKinds(path) & FileKind::Movie;
+}
+inline bool fteIsSongSuffix(const QString &path)
+{
+    return fileKinds(path) & FileKind::Song;
+}
+inline bool miIsFontSuffix(const QString &path)
+{
+    return fileKinds(path) & FileKind::Font;
+}
+inline bool miIsRAWSuffix(const QString &path)
+{
+    return fileKinds(path) & FileKind::CameraRaw;
+}
+
+inline bool miPhaseOneEIPPossibleFile(const QString &path)
+{
+    return path.endsWith(QLatin1String(".eip"), Qt::CaseInsensitive);
+}
+
+// These know a file by its classic type too (ItemRecord::type).
+inline bool miIsPhotoshopFile(quint32 fileType, const QString &path)
+{
+    return fileType == fileCode("8BPS") || fileKinds(path) & FileKind::Photoshop;
+}
+inline bool miIsPDF(quint32 fileType, const QString &path)
+{
+    return fileType == fileCode("PDF ") || fileKinds(path) & FileKind::Pdf;
+}

@@ -1,0 +1,57 @@
+#include "catalog/media/kindtext.h"
+
+#include "catalog/media/filekinds.h"
+#include "core/text/texts.h"
+
+#include <QHash>
+#include <QMimeDatabase>
+
+namespace {
+
+QString kindText(quint32 index)
+{
+    return StringFromTable(1007, index);
+}
+
+// What the desktop calls files of that name.
+QString desktopKind(const QString &name)
+{
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+    return type.isDefault() ? QString() : type.comment();
+}
+
+// Asking the desktop takes a lock and long. Every thread has its own cache, so that none waits for another.
+QString kindOfExtension(const QString &extension)
+{
+    thread_local QHash<QString, QString> kinds;
+    auto known = kinds.constFind(extension);
+    if (known == kinds.constEnd())
+        known = kinds.insert(extension, desktopKind("file." + extension));
+    return *known;
+}
+
+}
+
+QStringView pathExtension(QStringView path)
+{
+    const qsizetype point = path.lastIndexOf(u'.');
+    return point > path.lastIndexOf(u'/') + 1 ? path.sliced(point + 1) : QStringView();
+}
+
+QString VXWorkspaceCopyKindString(quint32 flags, quint32 creator, quint32 type, const QString &name)
+{
+    enum { Link = 1, Folder = 4, AudioFile = 7, AudioTrack = 20 };
+    if (flags & ItemFlag::Alias)
+        return kindText(Link);
+    if (flags & ItemFlag::Folder)
+        return kindText(Folder);
+    if (type == fileCode("auCD") && creator == fileCode("KVCD"))
+        return kindText(AudioTrack);
+    if (fteIsSongSuffix(name))
+        return kindText(AudioFile);
+    if (type == fileCode("APPL") || name.isEmpty())
+        return {};
+    // Without an extension the whole name tells the kind: Makefile, README.
+    const QStringView extension = pathExtension(name);
+    return extension.isEmpty() ? desktopKind(name) : kindOfExtension(extension.toString().toLower());
+}

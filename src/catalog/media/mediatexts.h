@@ -1,0 +1,34 @@
+#pragma once
+
+#include "catalog/media/mediainfo.h"
+#include "catalog/records/itemdetails.h"
+
+#include <optional>
+
+// What people read about an item's media, made of its media information. Null when there is nothing to say.
+
+// The whole in one line.
+QString miGetMediaInfoStringRef(const tmMediaInfo &info, const ItemDetails &details);
+// Duration in seconds, also when it is too long for the media information.
+quint64 miGetDuration(const tmMediaInfo &info, const ItemDetails &details);
+
+namespace PhotoText {
+enum { PixelSize = 0, Format = 1, Resolution = 2 };
+}
+QString miGetPhotoInfo(const tmMediaInfo &info, int kind);
+
+namespace AudioValue {
+enum { BitRate = 1, SampleRate = 2, BitsPerSample = 3, Channels = 4 }; // kbit/s, Hz
+}
+int miGetAudioInfo(int selector, const tmMediaInfo &info, quint32 *value);
+
+namespace AudioText {
+enum { Duration = 1, BitRate = 2, SampleRate = 3, Channels = 4 };
+}
+QString miGetAudioString(int kind, const tmMediaInfo &info);
+
+namespace VideoText {
+enum { Duration = 13, FrameSize = 14, Codec = 15, FrameRate = 16, Container = 17, AspectRatio = 18 };
+}
+QString miGetVideoString(int selector, const tmMediaInfo &info);
+QString miVideoAspectRatioString(quint32 width, quint32 height);

@@ -1,0 +1,143 @@
+#include "catalog/media/mediaformats.h"
+#include "core/base/format.h"
+#include "core/text/texts.h"
+
+namespace {
+
+quint32 lowHalf(quint32 value)
+{
+    return value & 0xFFFF;
+}
+
+quint32 highHalf(quint32 value)
+{
+    return value >> 16;
+}
+
+// JPEG and JPEG XL keep the bit depth, and 1 in the last value for CMYK.
+bool isCmyk(const tmMediaInfo &info)
+{
+    return info.tmmiValue2 & 1;
+}
+
+QString jpegText(const tmMediaInfo &info, const QString &)
+{
+    const QString text = formatText(
+        PMRStringGetFromTable(1100, 285), {miGetWidth(info), miGetHeight(info), info.tmmiSortValue1});
+    return isCmyk(info) ? formatText("%@, CMYK", {text}) : text;
+}
+
+QString jpegFormat(const tmMediaInfo &info)
+{
+    return formatText(isCmyk(info) ? "JPEG, %i Bit CMYK" : "JPEG, %i Bit", {info.tmmiSortValue1});
+}
+
+QString jpegXlFormat(const tmMediaInfo &info)
+{
+    return formatText(isCmyk(info) ? "JPEG XL, %i Bit CMYK" : "JPEG XL, %i Bit", {info.tmmiSortValue1});
+}
+
+QString pictText(const tmMediaInfo &info, const QString &)
+{
+    if (miGetWidth(info) == 0 || miGetHeight(info) == 0)
+        return QStringLiteral("PICT");
+    return formatText(
+        "%li x %li %li dpi PICT", {miGetWidth(info), miGetHeight(info), lowHalf(info.tmmiValue1)});
+}
+
+QString pictFormat(const tmMediaInfo &info)
+{
+    const quint32 resolution = lowHalf(info.tmmiValue1);
+    return resolution == 0 ? QStringLiteral("PICT") : formatText("PICT, %u dpi RGB", {resolution});
+}
+
+// How the pixels of a TIFF image are made; the media information holds the row's number.
+struct TiffVariant {
+    const char *format;
+    const char *depth;
+};
+constexpr TiffVariant tiffVariants[] = {
+    {nullptr, ""},
+    {"TIFF, %u dpi, B/W RGB", "1 bit"},
+    {"TIFF, %u dpi, 4 Bit Grey RGB", "4 bit"},
+    {"TIFF, %u dpi, 8 Bit Grey RGB", "8 bit"},
+    {"TIFF, %u dpi, Palette RGB", ""},
+    {"TIFF, %u dpi, 32 Bit RGB", "32 bit"},
+    {"TIFF, %u dpi, 32 Bit CMYK", "32 bit CMYK"},
+    {"TIFF, %u dpi, 48 Bit RGB", "48 bit RGB"},
+    {"TIFF, %u dpi, 24 Bit RGB", "24 bit RGB"},
+    {"TIFF, %u dpi, 8 bit YCbCr", "8 bit YCbCr"},
+};
+
+const TiffVariant &tiffVariant(const tmMediaInfo &info)
+{
+    return tiffVariants[info.tmmiSortValue1 < std::size(tiffVariants) ? info.tmmiSortValue1 : 0];
+}
+
+QString tiffText(const tmMediaInfo &info, const QString &)
+{
+    return formatText("%u x %u %u dpi, %@ , TIFF",
+        {miGetWidth(info), miGetHeight(info), highHalf(info.tmmiValue1),
+            QString::fromLatin1(tiffVariant(info).depth)});
+}
+
+QString tiffFormat(const tmMediaInfo &info)
+{
+    const char *format = tiffVariant(info).format;
+    return format ? formatText(format, {highHalf(info.tmmiValue1)}) : QString();
+}
+
+QString bmpText(const tmMediaInfo &info, const QString &)
+{
+    QString text = formatText("%u x %u", {miGetWidth(info), miGetHeight(info)});
+    if (const quint32 resolution = lowHalf(info.tmmiValue1); resolution != 0)
+        text += formatText("  %u dpi", {resolution});
+    if (info.tmmiSortValue1 != 0)
+        text += formatText(", %u bit", {info.tmmiSortValue1});
+    return text + QLatin1String(" BMP");
+}
+
+QString fitsText(const tmMediaInfo &info, const QString &)
+{
+    return formatText("%u x %u FITS", {miGetWidth(info), miGetHeight(info)});
+}
+
+QString epsText(const tmMediaInfo &info, const QString &)
+{
+    return formatText(PMRStringGetFromTable(1100, 283),
+        {millimetresFromPoints(miGetWidth(info)), millimetresFromPoints(miGetHeight(info))});
+}
+
+QString pixelText(const char *name, const tmMediaInfo &info)
+{
+    return formatText(
+        PMRStringGetFromTable(1100, 284), {QString::fromLatin1(name), miGetWidth(info), miGetHeight(info)});
+}
+
+constexpr MediaFormat photoFormats[] = {
+    {MediaType::Jpeg, jpegText, nullptr, jpegFormat},
+    {MediaType::JpegXl, jpegText, nullptr, jpegXlFormat},
+    {MediaType::Pict, pictText, nullptr, pictFormat},
+    {MediaType::Tiff, tiffText, nullptr, tiffFormat},
+    {MediaType::Bmp, bmpText},
+    {MediaType::Eps, epsText},
+    {MediaType::Photoshop, [](const auto &info, const QString &) { return pixelText("PSD", info); }, nullptr,
+        [](const auto &) { return QStringLiteral("PSD (Photoshop)"); }},
+    {MediaType::CameraRaw, [](const auto &info, const QString &) { return pixelText("RAW", info); }},
+    {MediaType::Png, [](const auto &info, const QString &) { return pixelText("PNG", info); }},
+    {MediaType::Gif, [](const auto &info, const QString &) { return pixelText("GIF", info); }},
+    {MediaType::Tga, [](const auto &info, const QString &) { return pixelText("TGA", info); }},
+    {MediaType::AffinityPhoto, nullptr, nullptr,
+        [](const auto &) { return QStringLiteral("Affinity Photo"); }},
+    {MediaType::AffinityDesigner, nullptr, nullptr,
+        [](const auto &) { return QStringLiteral("Affinity Designer"); }},
+    {MediaType::AffinityPublisher, nullptr, nullptr,
+        [](const auto &) { return QStringLiteral("Affinity Publisher"); }},
+    {MediaType::Fits, fitsText, nullptr, [](const auto &) { return QStringLiteral("FITS"); }},
+};
+}
+
+std::span<const MediaFormat> photoMediaFormats()
+{
+    return photoFormats;
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "core/values/dates.h"
+
+#include <type_traits>
+
+// One file or folder of a catalogue, as it lies in the item list and, little-endian, in the file:
+//    0  u32  item ID, above 0; every parent has a smaller ID than its children
+//    4  u32  ID of the folder that holds it; 0 = directly below the catalogue
+//    8  u64  bytes of the file, or of all files below the folder
+//   16  u32  flags (ItemFlag)
+//   20  u32  file: type, four characters as they lie; folder: number of direct children, only a hint
+//   24  u32  file: creator; folder: a word kept for the cataloguing engine
+//   28  u32  creation date    32  u32  modification date (catalogue time)
+struct ItemRecord {
+    quint32 id = 0;
+    quint32 parent = 0;
+    quint32 sizeLow = 0; // two halves keep the record at 36 bytes
+    quint32 sizeHigh = 0;
+    quint32 flags = 0;
+    quint32 type = 0;
+    quint32 creator = 0;
+    TMTime created = 0;
+    TMTime modified = 0;
+
+    quint64 size() const { return quint64(sizeHigh) << 32 | sizeLow; }
+    void setSize(quint64 size)
+    {
+        sizeLow = quint32(size);
+        sizeHigh = quint32(size >> 32);
+    }
+    inline bool isFolder() const;
+};
+static_assert(sizeof(ItemRecord) == 36 && std::is_trivially_copyable_v<ItemRecord>);
+
+// A classic type or creator code as ItemRecord holds it: its first character lies lowest.
+constexpr quint32 fileCode(const char (&c)[5])
+{
+    return quint8(c[0]) | quint32(quint8(c[1])) << 8 | quint32(quint8(c[2])) << 16
+        | quint32(quint8(c[3])) << 24;
+}
+
+namespace ItemFlag {
+enum : quint32 {
+    ContainerKind = 0xFF, // 1-4, 8, 10, 11 archives, 9 disk image
+    Label = 0xF00,
+    HasBlocks = 1u << 16,
+    Package = 1u << 17,
+    HasMetadata = 1u << 18,
+    HasVersion = 1u << 19,
+    HasTextExcerpt = 1u << 20,
+    RenamedInCatalog = 1u << 21,
+    HasDetails = 1u << 22,
+    HasComment = 1u << 23,
+    Invisible = 1u << 24,
+    Archive = 1u << 28, // contents were catalogued, and everything inside
+    ArchiveFile = 1u << 29, // with Folder: one file on disk
+    Alias = 1u << 30,
+    Folder = 1u << 31,
+};
+constexpr int LabelShift = 8;
+}
+
+inline bool ItemRecord::isFolder() const
+{
+    return flags & ItemFlag::Folder;
+}

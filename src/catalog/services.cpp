@@ -1,7 +1,0 @@
-#include "catalog/services.h"
-
-CatalogServices &catalogServices()
-{
-    static CatalogServices services;
-    return services;
-}

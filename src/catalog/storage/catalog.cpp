@@ -1,0 +1,219 @@
+#include "catalog/storage/catalogprivate.h"
+
+#include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/text/strings.h"
+
+const ItemRecord *ItemData::record(quint32 item) const
+{
+    const void *found = nullptr;
+    const bool exists = item != 0 && memGetItemSize(items) == sizeof(ItemRecord)
+        && memGetItemBySortedID(items, item, &found) == Result::Ok;
+    return exists ? static_cast<const ItemRecord *>(found) : nullptr;
+}
+
+const ItemRecord *ItemData::recordAt(quint64 index) const
+{
+    return memItem<ItemRecord>(items, index);
+}
+
+quint32 ItemData::nextItemID() const
+{
+    const quint32 highest = count() ? memGetItemID(items, count() - 1) : 0;
+    return qMax(highest, blocks.highestItemID()) + 1;
+}
+
+Catalog::Catalog(const dbmemCatBlock &block, const CatalogFields &fields)
+    : m_id(block.mCatID)
+    , d(new Private)
+{
+    d->now.block = block;
+    d->now.fields = fields;
+}
+
+Catalog::~Catalog() = default;
+
+CatalogContents Catalog::contents() const
+{
+    const std::lock_guard lock(d->mutex);
+    return d->now;
+}
+
+dbmemCatBlock Catalog::block() const
+{
+    const std::lock_guard lock(d->mutex);
+    return d->now.block;
+}
+
+CatalogFields Catalog::fields() const
+{
+    const std::lock_guard lock(d->mutex);
+    return d->now.fields;
+}
+
+QByteArray Catalog::field(quint32 code) const
+{
+    const std::lock_guard lock(d->mutex);
+    return d->now.fields.value(code);
+}
+
+QString Catalog::name() const
+{
+    const QByteArray name = field(CatalogField::Name);
+    return usesUtf8() ? PMRStringFromUTF8(name) : PMRStringFromMacRoman(name);
+}
+
+bool Catalog::usesUtf8() const
+{
+    return block().mMoreFlags & CatalogFlag::Utf8;
+}
+
+int Catalog::load(ItemData *data)
+{
+    {
+        const std::lock_guard lock(d->mutex);
+        if (d->now.itemsLoaded) {
+            *data = d->now.data;
+            return Result::Ok;
+        }
+    }
+    return CatalogStorage::lsLoadTamblorData(*this, data);
+}
+
+int Catalog::load(CatalogContents *contents, std::shared_ptr<const ChildrenIndex> *children)
+{
+    for (;;) {
+        {
+            const std::lock_guard lock(d->mutex);
+            if (d->now.itemsLoaded) {
+                *contents = d->now;
+                *children = d->children;
+                return Result::Ok;
+            }
+        }
+        if (const int error = ensureLoaded())
+            return error;
+    }
+}
+
+// Keeps no copy: with one around, an edit has to copy what it touches.
+int Catalog::ensureLoaded()
+{
+    ItemData data;
+    return isLoaded() ? int(Result::Ok) : load(&data);
+}
+
+bool Catalog::isLoaded() const
+{
+    const std::lock_guard lock(d->mutex);
+    return d->now.itemsLoaded;
+}
+
+std::shared_ptr<const ChildrenIndex> Catalog::children()
+{
+    {
+        const std::lock_guard lock(d->mutex);
+        if (d->children)
+            return d->children;
+    }
+    ItemData data;
+    load(&data); // without success: no children
+    return children(data);
+}
+
+std::shared_ptr<const ChildrenIndex> Catalog::children(const ItemData &data)
+{
+    {
+        const std::lock_guard lock(d->mutex);
+        if (d->children && d->now.data.items.blocks.isCopyOf(data.items.blocks))
+            return d->children;
+    }
+    const auto index = std::make_shared<const ChildrenIndex>(data.items);
+    const std::lock_guard lock(d->mutex);
+    if (d->now.itemsLoaded && d->now.data.items.blocks.isCopyOf(data.items.blocks))
+        d->children = index;
+    return index;
+}
+
+int Catalog::Private::apply(const std::function<int(Edit &)> &change)
+{
+    const CatalogContents before = now;
+    Edit edit = {now.block, now.fields, now.data};
+    if (const int error = change(edit)) {
+        now = before;
+        return error;
+    }
+    const bool changed = now.block != before.block || now.fields != before.fields
+        || !now.data.items.blocks.isCopyOf(before.data.items.blocks)
+        || !now.data.fields.blocks.isCopyOf(before.data.fields.blocks);
+    if (changed)
+        ++edits;
+    if (edit.treeChanged)
+        children.reset();
+    return Result::Ok;
+}
+
+int Catalog::edit(const std::function<int(Edit &)> &change)
+{
+    for (;;) {
+        if (block().mCatalogStatus != CatalogStatus::Writable)
+            return Result::WritePermission;
+        if (const int error = ensureLoaded())
+            return error;
+        const std::lock_guard lock(d->mutex);
+        if (d->now.itemsLoaded && d->isWritable()) // else unloaded or locked in between
+            return d->apply(change);
+    }
+}
+
+int Catalog::editFields(const std::function<int(dbmemCatBlock &, CatalogFields &)> &change)
+{
+    int result;
+    {
+        const std::lock_guard lock(d->mutex);
+        if (!d->isWritable())
+            return Result::WritePermission;
+        result = d->apply([&](Edit &edit) { return change(edit.block, edit.fields); });
+    }
+    CatalogList::singleton().refresh(m_id);
+    return result;
+}
+
+bool Catalog::needsSave() const
+{
+    const std::lock_guard lock(d->mutex);
+    return d->edits != d->savedEdits || !d->stored.exists() || (d->stored.repaired && d->isWritable());
+}
+
+platform::FileId Catalog::file() const
+{
+    const std::lock_guard lock(d->mutex);
+    return d->stored.file;
+}
+
+QString Catalog::path() const
+{
+    const CatalogContents now = contents();
+    const QByteArray fullPath = now.fields.value(CatalogField::FullPath);
+    if (!fullPath.isEmpty())
+        return QString::fromUtf8(fullPath);
+    const QString folder = lsGetCatFolderPath(now.block.mCatFolderID);
+    const QByteArray fileName = now.fields.value(CatalogField::FileName);
+    return folder.isNull() || fileName.isEmpty() ? QString() : folder + '/' + QString::fromUtf8(fileName);
+}
+
+void Catalog::setPlace(quint32 folder, const QString &fileName, const QString &fullPath)
+{
+    {
+        const std::lock_guard work(d->fileWork);
+        const std::lock_guard lock(d->mutex);
+        for (CatalogContents *contents : {&d->now, &d->stored.contents}) {
+            contents->block.mCatFolderID = folder;
+            contents->fields.insert(CatalogField::FileName, fileName.toUtf8());
+            contents->fields.remove(CatalogField::FullPath);
+            if (!fullPath.isEmpty())
+                contents->fields.insert(CatalogField::FullPath, fullPath.toUtf8());
+        }
+    }
+    CatalogList::singleton().refresh(m_id);
+}

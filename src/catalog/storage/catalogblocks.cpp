@@ -1,0 +1,109 @@
+#include "catalog/storage/catalogprivate.h"
+#include "catalog/storage/catalogstorage.h"
+
+#include "catalog/contents/itemvalues.h"
+#include "core/files/fileengine.h"
+
+#include <cerrno>
+
+namespace {
+int readEntry(const QString &path, const BLOBReaderRef::Entry &entry, const platform::FileId &from,
+    bool changing, QByteArray *bytes)
+{
+    int file;
+    if (const int error = feOpenExistingFilePath(path, &file, false))
+        return error;
+    platform::FileId now;
+    int error = platform::fileId(file, &now);
+    // A save of our own changes the file, but leaves the blocks where they are.
+    if (!error && !isSameState(now, from) && !(changing && now.sameFile(from)))
+        error = ESTALE;
+    quint64 done = 0;
+    bytes->resize(entry.length);
+    if (!error)
+        error = feReadFromFile(file, entry.offset, entry.length, bytes->data(), &done);
+    feCloseFile(file);
+    return error || done == entry.length ? error : int(Result::EndOfFile);
+}
+}
+
+int CatalogStorage::dbBlockIndexReadBlock(
+    const CatalogRef &catalog, quint32 item, quint32 type, QByteArray *bytes)
+{
+    constexpr int mostTries = 5;
+    Catalog::Private &d = of(*catalog);
+    for (int i = 0; i < mostTries; ++i) {
+        const bool changing = d.changesInPlace;
+        ItemData data;
+        if (const int error = catalog->load(&data))
+            return error;
+        if (const std::shared_ptr<BLOBWriterRef> unsaved = newBlocks(*catalog))
+            return unsaved->dbBlockStoreReadBlock(
+                unsaved->dbBlockStoreGetBlockSize(item, type) ? item : blocksOfItem(data, item), type, bytes);
+        const BLOBReaderRef::Entry entry = findBlock(data, item, type);
+        if (entry.item == 0)
+            return Result::Failed;
+        int error = readEntry(catalog->path(), entry, data.blocks.file(), changing, bytes);
+        if (error != ESTALE)
+            return error;
+        error = reload(*catalog);
+        if (error)
+            return error;
+    }
+    return EBUSY;
+}
+
+std::shared_ptr<BLOBWriterRef> CatalogStorage::newBlocks(const Catalog &catalog)
+{
+    const std::lock_guard lock(of(catalog).mutex);
+    return of(catalog).newBlocks;
+}
+
+int CatalogStorage::dbBlockIndexReplaceBlockData(
+    const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes)
+{
+    Catalog::Private &d = of(*catalog);
+    const std::lock_guard work(d.fileWork);
+    const QString path = catalog->path();
+    if (path.isNull() || catalog->block().mCatalogStatus != CatalogStatus::Writable)
+        return Result::WritePermission;
+    SideFile side;
+    int error = side.take(path);
+    if (!error)
+        error = catchUp(*catalog, path);
+    ItemData data;
+    if (!error)
+        error = catalog->load(&data);
+    if (error)
+        return error;
+    const BLOBReaderRef::Entry entry = findBlock(data, item, type);
+    if (entry.item == 0)
+        return Result::NoStorage;
+    if (bytes.size() > entry.length)
+        return Result::Failed;
+    bytes.resize(entry.length, '\0');
+    return changeBlock(*catalog, side, {entry.offset, bytes});
+}
+
+int CatalogStorage::changeBlock(Catalog &catalog, SideFile &side, const SaveJournal::Piece &piece)
+{
+    Catalog::Private &d = of(catalog);
+    int file;
+    if (const int error = feOpenExistingFilePath(catalog.path(), &file, true))
+        return error;
+    d.changesInPlace = true;
+    platform::FileId id;
+    int error =
+        side.changeCatalog({d.stored.headerBytes, d.stored.headerBytes, {piece}, d.stored.file.size}, file);
+    if (!error)
+        error = platform::currentFileId(file, &id);
+    feCloseFile(file);
+    if (!error) {
+        const std::lock_guard lock(d.mutex);
+        d.stored.file = id;
+        d.stored.contents.data.blocks.setFile(id);
+        d.now.data.blocks.setFile(id);
+    }
+    d.changesInPlace = false;
+    return savingResult(error);
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "catalog/storage/cataloglist.h"
+
+#include <QImage>
+#include <optional>
+
+// A folder of the database folder, in which people group catalogues. ID 0 is the database folder itself.
+struct dbCatFolderRecord {
+    quint32 id = 0; // handed out anew in every run
+    quint32 parent = 0;
+    MacSeconds created = 0;
+    MacSeconds modified = 0; // when last synchronised
+    qint16 label = 0;
+    quint8 infoExtraByte = 0;
+    bool locked = false;
+    bool infoSaved = false; // label and comment stand in the folder's information file
+    bool needsSync = false;
+    bool isAlias = false; // a link that leads to a folder elsewhere
+    MacSeconds infoFileDate = 0;
+    platform::FileId file; // of the directory when last synchronised; for a link, of its target
+    QImage icon;
+    QString name; // of a link's target
+    QString aliasTarget;
+    QString aliasFileName;
+    QByteArray comment; // MacRoman
+};
+
+// The folder list, for every thread.
+class CatalogFolders {
+public:
+    static CatalogFolders &singleton();
+
+    QString databasePath() const; // null while no database is open
+    platform::FileId databaseFile() const; // the database folder as it was when it was opened
+    void setDatabase(const QString &path, const platform::FileId &file);
+
+    std::vector<dbCatFolderRecord> all() const; // in the order of their IDs
+    std::optional<dbCatFolderRecord> find(quint32 id) const;
+    std::vector<quint32> inFolder(quint32 parent) const;
+    // Answers the folder's ID. One without an ID gets the next.
+    quint32 add(dbCatFolderRecord folder);
+    bool edit(quint32 id, const std::function<void(dbCatFolderRecord &)> &change);
+    void remove(quint32 id);
+    void clear();
+
+    quint32 nextID() const;
+    void setNextID(quint32 id); // when a saved list is taken over
+    quint32 takeNextID();
+
+private:
+    CatalogFolders();
+    struct Private;
+    std::unique_ptr<Private> d;
+};
+
+QString lsGetCatFolderPath(quint32 id); // null when unknown
+// The record after this one, the first one after 0, and 0 after the last.
+quint32 lsGetNextFolderID(quint32 id);
+quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name = {}); // 0 when it could not be made
+bool lsCountForeignItems(const QString &path); // whether the folder holds any file that is not the database's
+void lsRemoveCatFolderData(quint32 id); // from the lists, with all it holds; files stay
+int lsKillCatFolder(quint32 id); // to the trash; Result::Failed while it holds foreign files
+int lsRenameCatFolder(quint32 id, const QString &newName);
+int lsMoveCatFolder(quint32 id, quint32 target, NameClash clash);
+int lsSaveCatFolderInfos(quint32 id);
+void lsSaveFolderInfos();

@@ -1,0 +1,200 @@
+#include "catalog/storage/catalogprivate.h"
+#include "catalog/storage/catalogstorage.h"
+
+#include "catalog/fileformat/catalogmerge.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/memorybudget.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/runloop.h"
+#include "core/text/strings.h"
+
+#include <QCoreApplication>
+#include <cerrno>
+
+namespace {
+// Results of loading that callers tell apart.
+constexpr int notLoadable = 19;
+
+// What the file does not say, or says wrongly after it was renamed.
+void adopt(const CatalogContents &known, CatalogContents *fresh)
+{
+    fresh->block.mCatID = known.block.mCatID;
+    fresh->block.mCatFolderID = known.block.mCatFolderID;
+    for (quint32 code : {CatalogField::FileName, CatalogField::FullPath}) {
+        fresh->fields.remove(code);
+        if (known.fields.contains(code))
+            fresh->fields.insert(code, known.fields.value(code));
+    }
+}
+
+// Not even its own values are written any more: whoever repairs it needs it as it is.
+void noteDamage(Catalog::Private &d, const QString &path, const platform::FileId &file)
+{
+    if (!d.damagedFile || !isSameState(*d.damagedFile, file))
+        TavForceLog(formatText("damaged catalog file (3): %@", {path}));
+    const std::lock_guard lock(d.mutex);
+    d.damagedFile = file;
+}
+}
+
+int CatalogStorage::lsLoadTamblorData(Catalog &catalog, ItemData *data)
+{
+    Catalog::Private &d = of(catalog);
+    const std::lock_guard work(d.fileWork);
+    if (!catalog.isLoaded()) {
+        if (catalog.block().mMoreFlags & CatalogFlag::NotLoadable)
+            return notLoadable;
+        const QString path = catalog.path();
+        if (path.isNull())
+            return Result::NoStorage;
+        if (!MemoryBudget::makeRoom(d.stored.header.itemsSize() + d.stored.header.mSizeOfItemNames))
+            return Result::StoreOutOfMemory;
+        StoredCatalog fresh;
+        const int error = readSettledCatalog(path, true, &fresh);
+        if (isDamage(error))
+            noteDamage(d, path, fresh.file);
+        if (error)
+            return error;
+        if (!isSameCatalog(fresh.contents, d.stored.contents))
+            return Result::FileNotFound;
+        lsReloadTamblorCatalog(catalog, std::move(fresh));
+    }
+    const std::lock_guard lock(d.mutex);
+    *data = d.now.data;
+    return Result::Ok;
+}
+
+// For whoever holds `fileWork`.
+void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fresh)
+{
+    Catalog::Private &d = of(catalog);
+    const bool changed = !isSameState(fresh.file, d.stored.file);
+    const bool isUpdated = fresh.contents.block.mCatalogUpdated != d.stored.contents.block.mCatalogUpdated;
+    QStringList lost;
+    for (;;) {
+        CatalogContents mine;
+        quint64 edits;
+        bool unsaved;
+        {
+            const std::lock_guard lock(d.mutex);
+            mine = d.now;
+            edits = d.edits;
+            unsaved = d.edits != d.savedEdits;
+        }
+        adopt(mine, &fresh.contents);
+        lost.clear();
+        CatalogContents merged =
+            unsaved ? mergeCatalogs(d.stored.contents, mine, fresh.contents, &lost) : fresh.contents;
+
+        const std::lock_guard lock(d.mutex);
+        if (d.edits != edits) // somebody was faster
+            continue;
+        d.now = std::move(merged);
+        d.stored = std::move(fresh);
+        if (d.now.itemsLoaded)
+            d.damagedFile.reset();
+        d.children.reset();
+        break;
+    }
+    for (const QString &name : lost)
+        TavLog(formatText("changed by somebody else meanwhile, no place for the edit of: %@", {name}));
+    CatalogList::singleton().refresh(catalog.id());
+    if (changed)
+        announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));
+    // By another computer: the IDs that windows hold mean other items now. Later, since it may be a window
+    // that is loading the catalogue.
+    if (changed && isUpdated) {
+        const auto tell = [token = dbGetCatalogToken(catalog.id())] {
+            announce(Notify::CatalogUpdated, token);
+        };
+        RunLoop::after(0, QCoreApplication::instance(), tell, RunLoop::During::Always);
+    }
+}
+
+int CatalogStorage::reload(Catalog &catalog, bool wait)
+{
+    Catalog::Private &d = of(catalog);
+    std::unique_lock work(d.fileWork, std::defer_lock);
+    if (wait)
+        work.lock();
+    else if (!work.try_lock())
+        return EBUSY;
+    const QString path = catalog.path();
+    if (path.isNull())
+        return Result::NoStorage;
+    if (!d.stored.exists() || isUnchanged(path, d.stored.file))
+        return Result::Ok;
+    StoredCatalog fresh;
+    if (const int error = readSettledCatalog(path, catalog.isLoaded(), &fresh))
+        return error;
+    if (!isSameCatalog(fresh.contents, d.stored.contents))
+        return Result::FileNotFound;
+    lsReloadTamblorCatalog(catalog, std::move(fresh));
+    return Result::Ok;
+}
+
+int CatalogStorage::open(const QString &path, quint32 folder, CatalogRef *catalog, quint32 id)
+{
+    StoredCatalog stored;
+    const int error = readSettledCatalog(path, false, &stored);
+    if (error == Result::DamagedChain)
+        TavLog(formatText("damaged catalog file (2): %@", {path}));
+    if (error)
+        return error;
+    dbmemCatBlock &block = stored.contents.block;
+    CatalogFields &fields = stored.contents.fields;
+    block.mCatID = id ? id : CatalogList::singleton().takeNextID();
+    block.mCatFolderID = folder;
+    const QString fileName = path.sliced(path.lastIndexOf('/') + 1);
+    fields.insert(CatalogField::FileName, fileName.toUtf8());
+    if (fields.value(CatalogField::Name).isEmpty())
+        fields.insert(CatalogField::Name, fileName.toUtf8());
+
+    // So much behind the catalogue's end is a leftover that costs disk space; the next save cuts it off.
+    constexpr quint64 longestLeftover = 20'971'520;
+    if (stored.file.size > stored.header.fileSize() + longestLeftover)
+        stored.repaired = true;
+
+    *catalog = std::make_shared<Catalog>(block, fields);
+    of(**catalog).stored = std::move(stored);
+    return Result::Ok;
+}
+
+CatalogRef CatalogStorage::restore(
+    const CatalogHeader &header, const CatalogFields &fields, const platform::FileId &file)
+{
+    auto catalog = std::make_shared<Catalog>(header.block, fields);
+    StoredCatalog &stored = of(*catalog).stored;
+    stored.file = file;
+    stored.header = header;
+    stored.contents.block = header.block;
+    stored.contents.fields = fields;
+    return catalog;
+}
+
+CatalogHeader CatalogStorage::header(const Catalog &catalog)
+{
+    const std::lock_guard lock(of(catalog).mutex);
+    return of(catalog).stored.header;
+}
+
+quint64 CatalogStorage::unload(Catalog &catalog)
+{
+    Catalog::Private &d = of(catalog);
+    // Whoever works on the file needs the items, and may be waiting for memory as well.
+    const std::unique_lock work(d.fileWork, std::try_to_lock);
+    if (!work || (catalog.needsSave() && save(catalog) != 0))
+        return 0;
+    const quint64 size = MemoryBudget::memoryOf(catalog);
+    ItemData now, stored; // freed outside the lock
+    const std::lock_guard lock(d.mutex);
+    const bool used = std::any_of(std::begin(d.uses), std::end(d.uses), [](int count) { return count > 0; });
+    if (used || d.edits != d.savedEdits)
+        return 0;
+    std::swap(now, d.now.data);
+    std::swap(stored, d.stored.contents.data);
+    d.now.itemsLoaded = d.stored.contents.itemsLoaded = false;
+    d.children.reset();
+    return size;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "catalog/contents/childrenindex.h"
+#include "catalog/fileformat/storedcatalog.h"
+
+#include <atomic>
+
+struct Catalog::Private {
+    mutable std::mutex mutex;
+    CatalogContents now;
+    quint64 edits = 0; // made so far
+    quint64 savedEdits = 0; // how many of them the file has
+    std::shared_ptr<const ChildrenIndex> children;
+
+    // Held while the file is read, written or moved, and taken before `mutex`. `stored` changes only under
+    // both, so either is enough to read it.
+    std::recursive_mutex fileWork;
+    StoredCatalog stored;
+    std::optional<platform::FileId> damagedFile; // in this state its items could not be read
+    std::shared_ptr<BLOBWriterRef> newBlocks; // until a save has taken them into the file
+    std::atomic<bool> changesInPlace = false; // by a save of our own
+
+    std::atomic<int> uses[3] = {}; // by CatalogUse
+
+    bool isDamaged() const { return damagedFile && isSameState(*damagedFile, stored.file); }
+    bool isWritable() const { return now.block.mCatalogStatus == CatalogStatus::Writable && !isDamaged(); }
+    int apply(const std::function<int(Catalog::Edit &)> &change);
+};

@@ -1,0 +1,240 @@
+#include "catalog/storage/catalogprivate.h"
+#include "catalog/storage/catalogstorage.h"
+
+#include "catalog/fileformat/catalogmerge.h"
+#include "catalog/fileformat/catalogwriting.h"
+#include "catalog/storage/folderplace.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/runloop.h"
+#include "core/files/fileengine.h"
+
+#include <QFileInfo>
+#include <QThreadPool>
+#include <cerrno>
+
+namespace {
+// Results of saving that callers tell apart.
+constexpr int noFolder = -5;
+constexpr int newerVersion = -7;
+constexpr int noCatalog = -9;
+
+bool isRefusal(int result)
+{
+    return result == Result::AccessDenied || result == Result::WritePermission;
+}
+
+// Gigabytes of thumbnails stay where they are when an update has found the same. Without any, a new file is
+// less work than changing all items in the old one.
+bool canKeepBlocks(const CatalogContents &stored, const NewCatalog &fresh)
+{
+    const ItemData &old = stored.data;
+    return stored.itemsLoaded && fresh.blocks && fresh.blocks->hasOnlyTakenOver(old.blocks)
+        && (old.blocks.count() > 0 || fresh.data.fields.blocks.isCopyOf(old.fields.blocks));
+}
+}
+
+int CatalogStorage::save(Catalog &catalog)
+{
+    Catalog::Private &d = of(catalog);
+    const std::lock_guard work(d.fileWork);
+    const dbmemCatBlock block = catalog.block();
+    if (!catalog.needsSave() || block.mCatalogStatus == CatalogStatus::NewerVersion)
+        return Result::Ok;
+    const QString path = catalog.path();
+    // A new file must not land in the empty folder that an unmounted share has left.
+    const bool isNew = !d.stored.exists() && catalog.field(CatalogField::FullPath).isEmpty();
+    if (path.isNull())
+        return noFolder;
+    if (isNew && placeOf(block.mCatFolderID) != FolderPlace::There)
+        return Result::FileNotFound;
+    if (block.mCatalogStatus == CatalogStatus::Locked) { // edits from before it was
+        if (isWriteProtected(path))
+            return Result::WritePermission;
+        setStatus(catalog, CatalogStatus::Writable);
+    }
+
+    const int result = savingResult(write(catalog, path));
+    if (result == Result::FileExists && !d.stored.exists() && findFreeName(catalog, path))
+        return save(catalog);
+    if (isRefusal(result))
+        setStatus(catalog, CatalogStatus::Locked);
+    return result;
+}
+
+// Somebody else's changes come first; ours are then put on top of them.
+int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
+{
+    Catalog::Private &d = of(catalog);
+    if (!d.stored.exists())
+        return feFileExists(path) ? int(Result::FileExists) : int(Result::Ok);
+    if (!d.stored.headerBytes.isEmpty() && isUnchanged(path, d.stored.file))
+        return Result::Ok;
+    StoredCatalog fresh;
+    const int error = readStoredCatalog(path, catalog.isLoaded(), &fresh);
+    if (isDamage(error)) {
+        TavForceLog(formatText("damaged catalog file, not saved: %@", {path}));
+        return noCatalog;
+    }
+    if (error)
+        return error;
+    if (!isSameCatalog(fresh.contents, d.stored.contents))
+        return Result::FileNotFound;
+    if (fresh.contents.block.mCatalogStatus == CatalogStatus::NewerVersion) {
+        TavForceLog(formatText("cat file replaced by newer MajorFileVersion, can't save %@", {path}));
+        return newerVersion;
+    }
+    lsReloadTamblorCatalog(catalog, std::move(fresh));
+    return Result::Ok;
+}
+
+int CatalogStorage::write(Catalog &catalog, const QString &path)
+{
+    Catalog::Private &d = of(catalog);
+    SideFile side;
+    int error = side.take(path);
+    if (!error)
+        error = catchUp(catalog, path);
+    if (!error && d.isDamaged())
+        error = noCatalog;
+    if (error)
+        return error;
+    CatalogContents contents;
+    quint64 edits;
+    {
+        const std::lock_guard lock(d.mutex);
+        contents = d.now;
+        edits = d.edits;
+    }
+    using Blocks = CatalogWriting::Blocks;
+    StoredCatalog written;
+    d.changesInPlace = true;
+    error = CatalogWriting(&side, path, d.stored)
+                .write(contents, d.newBlocks ? Blocks::Replace : Blocks::Keep, d.newBlocks.get(), &written);
+    if (!error)
+        finish(catalog, std::move(written), edits);
+    d.changesInPlace = false;
+    return error;
+}
+
+// Edits made since the snapshot stay as they are, and unsaved.
+void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 edits)
+{
+    Catalog::Private &d = of(catalog);
+    {
+        const std::lock_guard lock(d.mutex);
+        const dbmemCatBlock &block = written.contents.block;
+        d.now.block.mCatalogModified = block.mCatalogModified;
+        d.now.block.mModificationVersionInfo = block.mModificationVersionInfo;
+        d.now.block.mMoreFlags =
+            (d.now.block.mMoreFlags & ~CatalogFlag::ByteOrder) | (block.mMoreFlags & CatalogFlag::ByteOrder);
+        d.now.data.blocks = written.contents.data.blocks;
+        if (d.edits == edits)
+            d.now.block = block;
+        d.stored = std::move(written);
+        d.savedEdits = edits;
+        d.newBlocks.reset();
+    }
+    CatalogList::singleton().refresh(catalog.id());
+}
+
+bool CatalogStorage::findFreeName(Catalog &catalog, const QString &path)
+{
+    const QFileInfo file(path);
+    const QString name = feGetUniqueFileName(file.path(), file.completeBaseName(), file.suffix());
+    if (feFileExists(file.path() + '/' + name))
+        return false;
+    catalog.setPlace(catalog.block().mCatFolderID, name);
+    return true;
+}
+
+void CatalogStorage::setStatus(Catalog &catalog, CatalogStatus status)
+{
+    Catalog::Private &d = of(catalog);
+    const std::lock_guard lock(d.mutex);
+    d.now.block.mCatalogStatus = status;
+}
+
+int CatalogStorage::saveNew(
+    const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks)
+{
+    Catalog::Private &d = of(*catalog);
+    const std::lock_guard work(d.fileWork);
+    {
+        const std::lock_guard lock(d.mutex);
+        d.now.data = data;
+        d.now.itemsLoaded = true;
+        d.newBlocks = std::move(blocks);
+        d.children.reset();
+        ++d.edits;
+    }
+    return save(*catalog);
+}
+
+int CatalogStorage::replace(const CatalogRef &catalog, NewCatalog &&contents, const KeepValues &keep)
+{
+    Catalog::Private &d = of(*catalog);
+    const std::lock_guard work(d.fileWork);
+    const QString path = catalog->path();
+    if (path.isNull())
+        return noFolder;
+    if (catalog->block().mCatalogStatus == CatalogStatus::NewerVersion)
+        return newerVersion;
+    SideFile side;
+    int error = side.take(path);
+    if (!error)
+        error = catchUp(*catalog, path);
+    if (error)
+        return savingResult(error);
+    const CatalogContents before = catalog->contents();
+    if (keep)
+        keep(before, contents);
+
+    using Blocks = CatalogWriting::Blocks;
+    CatalogContents now = {contents.block, contents.fields, contents.data, true};
+    const bool keepsBlocks = !d.newBlocks && canKeepBlocks(d.stored.contents, contents);
+    if (keepsBlocks)
+        now.data.blocks = d.stored.contents.data.blocks;
+    d.changesInPlace = keepsBlocks;
+    StoredCatalog written;
+    error = CatalogWriting(&side, path, d.stored)
+                .write(now, keepsBlocks ? Blocks::Keep : Blocks::Replace,
+                    keepsBlocks ? nullptr : contents.blocks.get(), &written);
+    if (!error)
+        finishReplacing(*catalog, before, std::move(written));
+    d.changesInPlace = false;
+    return savingResult(error);
+}
+
+// Writing gigabytes takes long enough for people to give the catalogue a comment.
+void CatalogStorage::finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written)
+{
+    Catalog::Private &d = of(catalog);
+    quint64 saved;
+    {
+        const std::lock_guard lock(d.mutex);
+        CatalogContents own = d.now;
+        own.itemsLoaded = false; // the old items are past editing
+        saved = ++d.edits;
+        d.now = written.contents;
+        if (own.block != before.block || own.fields != before.fields) {
+            d.now = mergeCatalogs(before, own, written.contents, nullptr);
+            ++d.edits;
+        }
+        d.children.reset();
+    }
+    finish(catalog, std::move(written), saved);
+}
+
+void CatalogStorage::saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done)
+{
+    static QThreadPool *const saver = [] {
+        auto *pool = new QThreadPool; // ends with the process: nothing may wait for it after main()
+        pool->setMaxThreadCount(1);
+        return pool;
+    }();
+    saver->start([catalog, done = std::move(done)] {
+        const int result = save(*catalog);
+        RunLoop::onMain([done, result] { done(result); }, false);
+    });
+}

@@ -1,0 +1,175 @@
+#include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/catalogprivate.h"
+
+#include "catalog/storage/memorybudget.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/files/fileengine.h"
+#include "platform/memory.h"
+
+namespace {
+// Why a file of the database folder is no catalogue.
+constexpr int notRegular = -6;
+constexpr int hidden = -5;
+constexpr int tooShort = -8;
+constexpr quint64 smallestCatalog = 216;
+}
+
+bool lsIsValidCatalogFile(const QString &path)
+{
+    int file;
+    if (feOpenExistingFilePath(path, &file, false) != 0)
+        return false;
+    QByteArray header(CatalogHeader::currentSize, '\0');
+    quint64 done = 0;
+    feReadFromFile(file, 0, quint64(header.size()), header.data(), &done);
+    feCloseFile(file);
+    return CatalogHeader::decode(header.first(qsizetype(done))).has_value();
+}
+
+int CatalogStorage::openPossible(
+    const QString &path, const platform::FileId &file, quint32 folder, CatalogRef *catalog, quint32 id)
+{
+    if (!file.isRegular())
+        return notRegular;
+    if (path.sliced(path.lastIndexOf('/') + 1).startsWith('.'))
+        return hidden;
+    if (file.size < smallestCatalog)
+        return tooShort;
+    if (feFileDataIsMissing(path)) {
+        TavLog(formatText("Catalog file %@ not locally available, ignored", {path}));
+        return Result::Failed;
+    }
+    const int error = open(path, folder, catalog, id);
+    if (error == Result::AccessDenied)
+        TavLog(formatText("Catalog file 'read protected', ignored: %@", {path}));
+    return error;
+}
+
+static int addToList(int error, const CatalogRef &catalog, quint32 *id)
+{
+    *id = 0;
+    if (error)
+        return error;
+    CatalogList::singleton().add(catalog);
+    *id = catalog->id();
+    return Result::Ok;
+}
+
+int lsReadPossibleCatalogFile(const QString &path, quint32 folder, quint32 *id)
+{
+    CatalogRef catalog;
+    platform::FileId file;
+    const QByteArray bytes = fileSystemPath(path);
+    if (!bytes.isNull())
+        platform::fileId(bytes, &file, true);
+    return addToList(CatalogStorage::openPossible(path, file, folder, &catalog), catalog, id);
+}
+
+int lsReadTamblorHeader(const QString &path, quint32 folder, quint32 *id)
+{
+    CatalogRef catalog;
+    return addToList(CatalogStorage::open(path, folder, &catalog), catalog, id);
+}
+
+int lsLoadCatData(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    ItemData data;
+    return catalog ? catalog->load(&data) : int(Result::Failed);
+}
+
+void lsSetupMemoryQuota()
+{
+    MemoryBudget::setLimit(platform::physicalMemory() / 2);
+}
+
+quint64 lsGetCatalogMemorySize(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog ? MemoryBudget::memoryOf(*catalog) : 0;
+}
+
+void lsMemoryQuotaCatalogLoaded(quint32 id)
+{
+    if (const CatalogRef catalog = CatalogList::singleton().find(id)) {
+        const CatalogInUse use(catalog, CatalogUse::Show);
+        MemoryBudget::account(MemoryBudget::memoryOf(*catalog));
+    }
+}
+
+void lsCleanUpMemory(quint64 bytesWanted)
+{
+    MemoryBudget::release(bytesWanted);
+}
+
+bool lsCatalogNeedsSave(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog && catalog->needsSave();
+}
+
+int lsSaveOneCatalog(quint32 id)
+{
+    constexpr int unknownCatalog = 13;
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog ? CatalogStorage::save(*catalog) : unknownCatalog;
+}
+
+int lsSaveCatalogs()
+{
+    int result = Result::Ok;
+    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
+        const int error = CatalogStorage::save(*catalog);
+        if (error && !result)
+            result = error;
+    }
+    return result;
+}
+
+int lsRealodCatalogIfNeeded(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog ? CatalogStorage::reload(*catalog) : int(Result::Failed);
+}
+
+CatalogStorage::FileLock CatalogStorage::lockFile(const Catalog &catalog)
+{
+    return FileLock(of(catalog).fileWork);
+}
+
+CatalogFileHold::CatalogFileHold(const CatalogRef &catalog)
+    : m_catalog(catalog)
+    , m_lock(CatalogStorage::lockFile(*catalog))
+    , m_result(m_side.take(catalog->path()))
+{
+}
+
+CatalogInUse::CatalogInUse(const CatalogRef &catalog, CatalogUse use)
+    : m_catalog(catalog)
+    , m_use(use)
+{
+    ++CatalogStorage::of(*m_catalog).uses[int(m_use)];
+}
+
+CatalogInUse::~CatalogInUse()
+{
+    --CatalogStorage::of(*m_catalog).uses[int(m_use)];
+}
+
+bool lsCatalogIsBusy(quint32 id, CatalogUse use)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog && CatalogStorage::of(*catalog).uses[int(use)] > 0;
+}
+
+int dbGetBlock(quint32 catalog, quint32 item, quint32 type, QByteArray *bytes)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    return found ? CatalogStorage::dbBlockIndexReadBlock(found, item, type, bytes) : int(Result::Failed);
+}
+
+int dbPrepareBLOBData(quint32 catalog)
+{
+    return lsLoadCatData(catalog); // one look at the file reads both
+}

@@ -1,0 +1,7 @@
+#include "catalog/storage/services.h"
+
+CatalogServices &catalogServices()
+{
+    static CatalogServices services;
+    return services;
+}

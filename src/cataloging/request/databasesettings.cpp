@@ -1,0 +1,107 @@
+#include "cataloging/request/databasesettings.h"
+
+#include "core/files/fileengine.h"
+#include "core/formats/propertylist.h"
+#include "core/text/strings.h"
+
+#include <algorithm>
+#include <mutex>
+
+static const struct {
+    const char *key;
+    QStringList DatabaseSettings::*list;
+} lists[] = {
+    {"pmrIgnoreFolders", &DatabaseSettings::ignoredFolders},
+    {"pmrIgnoreMetadataFolderSuffixes", &DatabaseSettings::ignoredFolderSuffixes},
+    {"pmrIgnoreMetadataFileSuffixes", &DatabaseSettings::unreadFileSuffixes},
+    {"ignoreFileWithSuffixes", &DatabaseSettings::ignoredFileSuffixes},
+    {"possibleSequenceFileSuffixes", &DatabaseSettings::sequenceFileSuffixes},
+    {"quicklookThumbailFileSuffixes", &DatabaseSettings::quickLookSuffixes},
+    {"textFileSuffixes", &DatabaseSettings::textFileSuffixes},
+};
+
+static QStringList stringsOf(const QVariant &value)
+{
+    QStringList strings;
+    for (const QVariant &entry : value.toList()) {
+        if (entry.typeId() != QMetaType::QString)
+            return {};
+        strings.append(entry.toString());
+    }
+    return strings;
+}
+
+DatabaseSettings DatabaseSettings::decode(QByteArrayView propertyList)
+{
+    const QVariantMap root = readPropertyList(propertyList).toMap();
+    DatabaseSettings settings;
+    for (const auto &[key, list] : lists)
+        settings.*list = stringsOf(root.value(QLatin1String(key)));
+    return settings;
+}
+
+static bool endsWithOneOf(const QString &name, const QStringList &suffixes)
+{
+    return std::any_of(suffixes.begin(), suffixes.end(),
+        [&](const QString &suffix) { return PMRStringEndsWith(name, suffix, false); });
+}
+
+bool DatabaseSettings::dbSettingsIgnoreFolder(const QString &name) const
+{
+    const bool isListed = std::any_of(ignoredFolders.begin(), ignoredFolders.end(),
+        [&](const QString &ignored) { return PMRStringCompare(name, ignored, false) == 0; });
+    return isListed || endsWithOneOf(name, ignoredFolderSuffixes);
+}
+
+bool DatabaseSettings::dbSettingsIgnoreFileNamed(const QString &name) const
+{
+    return endsWithOneOf(name, ignoredFileSuffixes);
+}
+
+bool DatabaseSettings::dbSettingsIgnoreMetadataFileName(const QString &name) const
+{
+    return endsWithOneOf(name, unreadFileSuffixes);
+}
+
+bool DatabaseSettings::dbSettingsCanBeSequenceName(const QString &name) const
+{
+    if (!sequenceFileSuffixes.isEmpty())
+        return endsWithOneOf(name, sequenceFileSuffixes);
+    static const QStringList pictures{
+        ".tif", ".tiff", ".exr", ".jpg", ".jpeg", ".vdb", ".dpx", ".dng", ".ari"};
+    return std::any_of(pictures.begin(), pictures.end(),
+        [&](const QString &suffix) { return name.endsWith(suffix) || name.endsWith(suffix.toUpper()); });
+}
+
+bool DatabaseSettings::dbSettingsCanQuickLook(const QString &name) const
+{
+    return endsWithOneOf(name, quickLookSuffixes);
+}
+
+bool DatabaseSettings::dbSettingsIsTextFile(const QString &name) const
+{
+    return endsWithOneOf(name, textFileSuffixes);
+}
+
+static std::mutex mutex;
+static DatabaseSettings &loadedSettings()
+{
+    static DatabaseSettings settings;
+    return settings;
+}
+
+void dbSettingsLoadSettings(const QString &databaseFolder)
+{
+    constexpr quint64 largestFile = 16 << 20;
+    QByteArray content;
+    feLoadFile(databaseFolder + "/DatabaseSettings.xml", &content, largestFile);
+    const DatabaseSettings settings = DatabaseSettings::decode(content);
+    const std::lock_guard lock(mutex);
+    loadedSettings() = settings;
+}
+
+DatabaseSettings databaseSettings()
+{
+    const std::lock_guard lock(mutex);
+    return loadedSettings();
+}

@@ -1,0 +1,52 @@
+#include "cataloging/update/clockshifts.h"
+
+#include "cataloging/update/previousitems.h"
+#include "cataloging/update/scansource.h"
+
+#include <algorithm>
+
+// 0 when time zones cannot explain the difference.
+static qint32 shiftBetween(TMTime before, TMTime now)
+{
+    constexpr qint64 zoneStep = 15, widest = 26 * 60;
+    const qint64 minutes = qint64(now) - before;
+    return before && now && minutes % zoneStep == 0 && qAbs(minutes) <= widest ? qint32(minutes) : 0;
+}
+
+ClockShifts::ClockShifts(const PreviousItems &items, const ScanSource &source)
+{
+    constexpr quint64 sampleSize = 100;
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    const ItemData &data = items.data();
+    int balance = 0; // files that are shifted, less those that are not
+    for (quint64 index = 0; index < data.count(); index += data.count() / sampleSize + 1) {
+        const ItemRecord &item = *data.recordAt(index);
+        platform::FileId file;
+        if (item.isFolder() || platform::fileId(source.path + items.pathOf(item), &file) != 0
+            || file.size != item.size())
+            continue;
+        const qint32 modified = shiftBetween(item.modified, source.minutes(file.modified / nanoseconds));
+        const qint32 created = shiftBetween(item.created, source.minutes(file.birth / nanoseconds));
+        const bool isShifted = modified && (created || !item.created || !file.birth);
+        balance += isShifted ? 1 : -1;
+        if (isShifted)
+            m_minutes.insert(m_minutes.end(), {modified, created ? created : modified});
+    }
+    if (balance <= 0)
+        m_minutes.clear();
+    std::sort(m_minutes.begin(), m_minutes.end());
+    m_minutes.erase(std::unique(m_minutes.begin(), m_minutes.end()), m_minutes.end());
+}
+
+bool ClockShifts::isSameMoment(TMTime before, TMTime now) const
+{
+    return before == now || std::binary_search(m_minutes.begin(), m_minutes.end(), shiftBetween(before, now));
+}
+
+std::vector<TMTime> ClockShifts::earlierReadings(TMTime now) const
+{
+    std::vector<TMTime> readings{now};
+    for (const qint32 minutes : m_minutes)
+        readings.push_back(now - TMTime(minutes));
+    return readings;
+}

@@ -1,0 +1,30 @@
+#include "cataloging/update/foundfolder.h"
+
+#include "core/base/ascii.h"
+#include "core/files/fileengine.h"
+
+#include <algorithm>
+
+QByteArray FoundFolder::pathOf(QByteArrayView name) const
+{
+    QByteArray result = path;
+    if (!result.endsWith('/'))
+        result += '/';
+    return result.append(name);
+}
+
+std::shared_ptr<FoundFolder> FoundFolder::subfolder(QByteArrayView name) const
+{
+    auto folder = std::make_shared<FoundFolder>();
+    folder->path = pathOf(name);
+    folder->level = level + 1;
+    return folder;
+}
+
+QByteArray otherCatalogName(QByteArrayView name)
+{
+    if (isAscii(name) && std::find(name.begin(), name.end(), ':') == name.end())
+        return {};
+    const QByteArray kept = fileNameText(name.toByteArray()).toUtf8().replace(':', '/');
+    return QByteArrayView(kept) == name ? QByteArray() : kept;
+}

@@ -1,0 +1,130 @@
+#include "cataloging/update/previousitems.h"
+
+#include "catalog/contents/itemvalues.h"
+#include "core/base/ascii.h"
+#include "core/text/strings.h"
+
+#include <algorithm>
+
+static bool isFolderOnDisk(const ItemRecord &item)
+{
+    return item.isFolder() && !(item.flags & ItemFlag::ArchiveFile);
+}
+
+QByteArray nameKey(QByteArrayView utf8)
+{
+    return isAscii(utf8) ? utf8.toByteArray()
+                         : QString::fromUtf8(utf8).normalized(QString::NormalizationForm_C).toUtf8();
+}
+
+QByteArray sidecarKey(QByteArrayView utf8)
+{
+    return QString::fromUtf8(nameKey(utf8)).toLower().toUtf8();
+}
+
+bool isSidecarName(QByteArrayView name)
+{
+    const auto endsWith = [&](QByteArrayView suffix) {
+        return name.size() > suffix.size() && name[name.size() - suffix.size()] == '.'
+            && name.last(suffix.size()).compare(suffix, Qt::CaseInsensitive) == 0;
+    };
+    return endsWith(".xmp") || endsWith(".phos") || endsWith(".vtag");
+}
+
+PreviousItems::PreviousItems(const CatalogContents &contents)
+    : m_data(contents.data)
+    , m_isUtf8(contents.block.mMoreFlags & CatalogFlag::Utf8)
+    , m_children(m_data.items)
+{
+    for (const flexRecord &field : m_data.fields) {
+        const bool isName = field.field == ItemField::Name || field.field == ItemField::NameOnDisk;
+        const ItemRecord *item = isName && isSidecarName(field.data) ? m_data.record(field.id) : nullptr;
+        if (!item || item->isFolder())
+            continue;
+        m_sidecars.insert({item->parent, sidecarKey(nameKey(*item))}, item);
+        m_withSidecars.insert(item->parent);
+    }
+}
+
+QByteArray PreviousItems::text(quint32 item, quint32 field) const
+{
+    const QByteArrayView stored = fieldOfItem(m_data, item, field);
+    return m_isUtf8 ? stored.toByteArray() : PMRStringFromMacRoman(stored).toUtf8();
+}
+
+QByteArrayView PreviousItems::diskName(const ItemRecord &item) const
+{
+    const QByteArrayView before = item.flags & ItemFlag::RenamedInCatalog
+        ? fieldOfItem(m_data, item.id, ItemField::NameOnDisk)
+        : QByteArrayView();
+    return before.isEmpty() ? fieldOfItem(m_data, item.id, ItemField::Name) : before;
+}
+
+QByteArray PreviousItems::nameKey(const ItemRecord &item) const
+{
+    const QByteArrayView name = diskName(item);
+    if (isAscii(name))
+        return name.toByteArray();
+    return ::nameKey((m_isUtf8 ? PMRStringFromUTF8(name) : PMRStringFromMacRoman(name)).toUtf8());
+}
+
+QByteArray PreviousItems::pathOf(const ItemRecord &item) const
+{
+    QByteArray path;
+    for (const ItemRecord *at = &item; at; at = m_data.record(m_children.parent(at->id, at->parent)))
+        path.prepend('/' + diskName(*at).toByteArray().replace('/', ':'));
+    return path;
+}
+
+static quint32 hashOf(bool isFolder, const QByteArray &key, quint64 size, TMTime date)
+{
+    return quint32(qHashMulti(0, isFolder, key, size, date));
+}
+
+void PreviousItems::buildIndex() const
+{
+    m_index.reserve(m_data.count());
+    memWalkDynArray(m_data.items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        if (item.flags & ItemFlag::Archive && !(item.flags & ItemFlag::ArchiveFile))
+            return true;
+        const quint32 hash = isFolderOnDisk(item) ? hashOf(true, nameKey(item), 0, item.created)
+                                                  : hashOf(false, nameKey(item), item.size(), item.modified);
+        m_index.push_back({hash, item.id});
+        return true;
+    });
+    std::sort(m_index.begin(), m_index.end());
+}
+
+std::vector<const ItemRecord *> PreviousItems::find(
+    bool isFolder, const QByteArray &key, quint64 size, TMTime date) const
+{
+    constexpr size_t most = 1000;
+    std::call_once(m_isIndexed, [this] { buildIndex(); });
+    const quint32 hash = hashOf(isFolder, key, size, date);
+    std::vector<const ItemRecord *> found;
+    for (auto at = std::lower_bound(m_index.begin(), m_index.end(), Indexed{hash, 0});
+         at != m_index.end() && at->hash == hash && found.size() < most; ++at) {
+        const ItemRecord &item = *m_data.record(at->item);
+        const bool hasFacts = isFolder ? item.created == date : item.size() == size && item.modified == date;
+        if (isFolderOnDisk(item) == isFolder && hasFacts && nameKey(item) == key)
+            found.push_back(&item);
+    }
+    return found;
+}
+
+std::vector<const ItemRecord *> PreviousItems::files(
+    const QByteArray &nameKey, quint64 size, TMTime modified) const
+{
+    return find(false, nameKey, size, modified);
+}
+
+std::vector<const ItemRecord *> PreviousItems::folders(const QByteArray &nameKey, TMTime created) const
+{
+    return find(true, nameKey, 0, created);
+}
+
+const ItemRecord *PreviousItems::sidecar(quint32 folder, const QByteArray &sidecarKey) const
+{
+    return m_sidecars.value({folder, sidecarKey});
+}

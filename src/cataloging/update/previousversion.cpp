@@ -1,0 +1,289 @@
+#include "cataloging/update/previousversion.h"
+
+#include "cataloging/update/scansource.h"
+
+#include <algorithm>
+
+static QByteArray keyOf(const platform::FolderEntry &entry)
+{
+    const QByteArray other = otherCatalogName(entry.name);
+    return nameKey(other.isNull() ? entry.name : QByteArrayView(other));
+}
+
+// What lay in one folder. Mostly it all comes again, in the same order.
+class PreviousVersion::Siblings {
+public:
+    Siblings(const PreviousVersion &version, std::optional<quint32> folder)
+        : m_version(version)
+    {
+        for (const quint32 id : folder ? version.m_items.children(*folder) : std::span<const quint32>())
+            m_children.push_back({version.data().record(id)});
+    }
+
+    const ItemRecord *take(const FoundEntry &entry)
+    {
+        const qsizetype found = m_next < qsizetype(m_children.size()) && likeness(m_next, entry) == perfect
+            ? m_next
+            : search(entry);
+        if (found < 0)
+            return nullptr;
+        m_next = found + 1;
+        m_children[size_t(found)].isTaken = true;
+        return m_children[size_t(found)].item;
+    }
+
+    Records missedFolders() const
+    {
+        Records missed;
+        for (const Child &child : m_children) {
+            if (!child.isTaken && child.item->isFolder())
+                missed.push_back(child.item);
+        }
+        return missed;
+    }
+
+private:
+    struct Child {
+        const ItemRecord *item;
+        bool isTaken = false;
+    };
+    static constexpr int perfect = 7;
+
+    // Names that differ on disk can have one key: two spellings, or bytes that are not UTF-8.
+    int likeness(qsizetype index, const FoundEntry &entry) const
+    {
+        const Child &child = m_children[size_t(index)];
+        return 4 * (m_version.m_items.diskName(*child.item) == entry.catalogName())
+            + 2 * m_version.isUnchanged(*child.item, entry.record) + !child.isTaken;
+    }
+
+    qsizetype search(const FoundEntry &entry)
+    {
+        for (size_t index = size_t(m_byKey.size()); index < m_children.size(); ++index)
+            m_byKey.insert(m_version.m_items.nameKey(*m_children[index].item), qsizetype(index));
+        qsizetype best = -1;
+        for (const qsizetype index : m_byKey.values(nameKey(entry.catalogName()))) { // the last comes first
+            if (best < 0 || likeness(index, entry) >= likeness(best, entry))
+                best = index;
+        }
+        return best;
+    }
+
+    const PreviousVersion &m_version;
+    std::vector<Child> m_children;
+    qsizetype m_next = 0;
+    QMultiHash<QByteArray, qsizetype> m_byKey;
+};
+
+PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSource &source)
+    : m_source(source)
+    , m_items(contents)
+    , m_shifts(m_items, source)
+{
+}
+
+void PreviousVersion::recognise(
+    FoundFolder &folder, const platform::FolderListing &listing, const std::atomic<bool> &stop) const
+{
+    Sidecars sidecars;
+    for (const platform::FolderEntry &entry : listing.entries) {
+        if (entry.kind == platform::FolderEntry::File && isSidecarName(entry.name))
+            sidecars.insert(sidecarKey(keyOf(entry)), &entry);
+    }
+    Siblings siblings(*this, folder.previous);
+    std::vector<FoundEntry *> newcomers;
+    for (FoundEntry &entry : folder.entries) {
+        const ItemRecord *before = siblings.take(entry);
+        if (!before)
+            newcomers.push_back(&entry);
+        else if (entry.isOutOfReach)
+            keepAsItWas(*before, entry, folder);
+        else
+            takeOver(*before, entry, sidecars);
+    }
+    const Records missed = siblings.missedFolders();
+    for (FoundEntry *entry : newcomers) {
+        if (stop)
+            return;
+        if (const ItemRecord *before =
+                entry->record.isFolder() ? movedFolder(*entry, folder, missed, stop) : movedFile(*entry))
+            takeOver(*before, *entry, sidecars);
+    }
+}
+
+void PreviousVersion::recall(FoundFolder &folder) const
+{
+    if (folder.previous.value_or(0) == 0) // without its top there is no update
+        return;
+    for (const quint32 id : m_items.children(*folder.previous)) {
+        const ItemRecord &before = *data().record(id);
+        FoundEntry &entry = folder.entries.emplace_back();
+        entry.name = m_items.diskName(before);
+        keepAsItWas(before, entry, folder);
+    }
+}
+
+bool PreviousVersion::isSameBirth(TMTime before, TMTime now) const
+{
+    return now == 0 || m_shifts.isSameMoment(before, now);
+}
+
+bool PreviousVersion::isUnchanged(const ItemRecord &before, const ItemRecord &now) const
+{
+    return (now.isFolder() || before.size() == now.size())
+        && m_shifts.isSameMoment(before.modified, now.modified) && isSameBirth(before.created, now.created);
+}
+
+bool PreviousVersion::isInItsPlace(const ItemRecord &item) const
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    platform::FileId there;
+    return platform::fileId(m_source.path + m_items.pathOf(item), &there) == 0
+        && isSameBirth(item.created, m_source.minutes(there.birth / nanoseconds));
+}
+
+PreviousVersion::Absence PreviousVersion::absenceOf(const ItemRecord &item) const
+{
+    if (isInItsPlace(item))
+        return Absence::None;
+    const ItemRecord *folder = data().record(item.parent);
+    return !folder || isInItsPlace(*folder) ? Absence::Alone : Absence::WithItsFolder;
+}
+
+// Files of this name, size and dates; folders of this name and birth.
+PreviousVersion::Records PreviousVersion::equals(const QByteArray &key, const ItemRecord &now) const
+{
+    Records found;
+    for (const TMTime date : m_shifts.earlierReadings(now.isFolder() ? now.created : now.modified)) {
+        for (const ItemRecord *item :
+            now.isFolder() ? m_items.folders(key, date) : m_items.files(key, now.size(), date)) {
+            if (isSameBirth(item->created, now.created))
+                found.push_back(item);
+        }
+    }
+    return found;
+}
+
+static constexpr size_t mostLooks = 32; // at the disk, for one entry
+
+const ItemRecord *PreviousVersion::movedFile(const FoundEntry &file) const
+{
+    const Records found = equals(nameKey(file.catalogName()), file.record);
+    if (found.size() <= 1)
+        return found.empty() ? nullptr : found.front();
+    std::vector<Absence> absences;
+    for (size_t i = 0; i < std::min(found.size(), mostLooks); ++i)
+        absences.push_back(absenceOf(*found[i]));
+    return found[size_t(std::max_element(absences.begin(), absences.end()) - absences.begin())];
+}
+
+// In which folders some of what a folder holds lay before, and how much of it.
+QHash<quint32, int> PreviousVersion::formerHomes(const QByteArray &path, const std::atomic<bool> &stop) const
+{
+    platform::FolderListing listing;
+    QHash<quint32, int> homes;
+    if (platform::readFolder(path, m_source.root, stop, &listing) != 0)
+        return homes;
+    const size_t step = listing.entries.size() / mostLooks + 1;
+    for (size_t i = 0; i < listing.entries.size(); i += step) {
+        const platform::FolderEntry &entry = listing.entries[i];
+        ItemRecord record;
+        record.flags = entry.kind == platform::FolderEntry::Folder ? quint32(ItemFlag::Folder) : 0;
+        record.setSize(entry.size);
+        record.created = m_source.minutes(entry.birth);
+        record.modified = m_source.minutes(entry.modified);
+        for (const ItemRecord *item : equals(keyOf(entry), record)) {
+            if (isUnchanged(*item, record))
+                homes[item->parent] += int(step);
+        }
+    }
+    return homes;
+}
+
+// A folder keeps its date of birth when it is renamed or moved. Many share theirs, and some media have none:
+// so it is known by what it holds, or else by its name or as the one that its neighbours miss.
+const ItemRecord *PreviousVersion::movedFolder(const FoundEntry &entry, const FoundFolder &folder,
+    const Records &missed, const std::atomic<bool> &stop) const
+{
+    const TMTime birth = entry.record.created;
+    const Records namesakes = birth ? equals(nameKey(entry.catalogName()), entry.record) : Records();
+    const QHash<quint32, int> homes = formerHomes(folder.pathOf(entry.name), stop);
+    QHash<quint32, int> points = homes;
+    for (int &point : points)
+        point *= 4;
+    for (const ItemRecord *item : namesakes)
+        points[item->id] += 2;
+    for (const ItemRecord *item : missed) {
+        if (points.contains(item->id) || (birth && missed.size() == 1))
+            points[item->id] += 1;
+    }
+    std::vector<std::pair<int, quint32>> ranking;
+    for (auto at = points.constBegin(); at != points.constEnd(); ++at)
+        ranking.emplace_back(-at.value(), at.key());
+    std::sort(ranking.begin(), ranking.end());
+    ranking.resize(std::min(ranking.size(), mostLooks));
+    for (const auto &[_, id] : ranking) {
+        const ItemRecord *item = data().record(id);
+        const Absence absence = item && isSameBirth(item->created, birth) ? absenceOf(*item) : Absence::None;
+        // It may well be in its folder still, wherever that is now: then most of what it held must be here.
+        const size_t held = m_items.children(id).size();
+        if (absence == Absence::Alone
+            || (absence == Absence::WithItsFolder && (held == 0 || 2 * size_t(homes.value(id)) > held)))
+            return item;
+    }
+    return nullptr;
+}
+
+bool PreviousVersion::hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const
+{
+    if ((now.isEmpty() && !m_items.hasSidecars(folderBefore)) || isSidecarName(file.name))
+        return true;
+    const QByteArray name = sidecarKey(file.name.toByteArray().replace(':', '/'));
+    const QByteArray stem = name.left(name.lastIndexOf('.'));
+    const QByteArray keys[] = {stem + ".xmp", name + ".xmp", name + ".phos", stem + ".vtag", name + ".vtag"};
+    return std::all_of(std::begin(keys), std::end(keys), [&](const QByteArray &key) {
+        const ItemRecord *before = m_items.sidecar(folderBefore, key);
+        const platform::FolderEntry *sidecar = now.value(key);
+        if (!before || !sidecar)
+            return !before && !sidecar;
+        return m_shifts.isSameMoment(before->modified, m_source.minutes(sidecar->modified))
+            && (before->size() == sidecar->size || m_source.settings.typeCreator); // that adds the other fork
+    });
+}
+
+void PreviousVersion::takeOver(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const
+{
+    ItemRecord &record = entry.record;
+    if (entry.contents)
+        entry.contents->previous = before.id;
+    if (entry.isForReaders && isUnchanged(before, record) && hasSameSidecars(entry, sidecars, before.parent))
+        entry.previousItem = before.id;
+    if (before.flags & ItemFlag::Label && !m_source.settings.onlyFinderLabels)
+        record.flags = (record.flags & ~ItemFlag::Label) | (before.flags & ItemFlag::Label);
+    if (const QByteArray comment = m_items.text(before.id, ItemField::Comment); !comment.isEmpty())
+        entry.values.insert(ItemField::Comment, comment);
+    if (before.flags & ItemFlag::RenamedInCatalog) {
+        entry.values.insert(ItemField::NameOnDisk, entry.catalogName().toByteArray());
+        entry.values.insert(ItemField::Name, m_items.text(before.id, ItemField::Name));
+        record.flags |= ItemFlag::RenamedInCatalog;
+    }
+}
+
+void PreviousVersion::keepAsItWas(
+    const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const
+{
+    entry.record = before;
+    entry.previousItem = before.id;
+    entry.values.clear();
+    for (const flexRecord &field : memGetFlexFields(data().fields, before.id)) {
+        if (field.field <= ItemField::SecondVersion) // these may be in an old encoding
+            entry.values.insert(field.field, m_items.text(before.id, field.field));
+    }
+    if (!before.isFolder() || m_items.children(before.id).empty())
+        return;
+    entry.contents = folder.subfolder(entry.name);
+    entry.contents->previous = before.id;
+    entry.contents->isOutOfReach = true;
+    if (!(before.flags & ItemFlag::ArchiveFile))
+        entry.record.setSize(0); // is added up anew
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "cataloging/update/clockshifts.h"
+#include "cataloging/update/foundfolder.h"
+#include "cataloging/update/previousitems.h"
+#include "platform/folderreading.h"
+
+// Knows the files and folders of a catalogue again while it is updated. What people gave an item (label,
+// comment, a name in the catalogue only) stays with
+//   - whatever has its name in the same folder, also when that folder was renamed or moved,
+//   - else a file of the same name, size and dates anywhere: first one that is no longer where it was.
+// What the readers found stays while the size and the dates do, and those of the file's sidecars. What is
+// there but cannot be looked at stays as it was, with everything in it.
+class PreviousVersion {
+public:
+    PreviousVersion(const CatalogContents &contents, const ScanSource &source);
+
+    const ItemData &data() const { return m_items.data(); }
+    // Fills in the entries of a folder that was just read. Any thread.
+    void recognise(
+        FoundFolder &folder, const platform::FolderListing &listing, const std::atomic<bool> &stop) const;
+    // Gives a folder that cannot be read the entries that it had.
+    void recall(FoundFolder &folder) const;
+
+private:
+    class Siblings;
+    enum class Absence {
+        None,
+        WithItsFolder,
+        Alone
+    }; // from its old place; the later, the surer it has moved
+    using Records = std::vector<const ItemRecord *>;
+    using Sidecars = QHash<QByteArray, const platform::FolderEntry *>;
+
+    bool isUnchanged(const ItemRecord &before, const ItemRecord &now) const;
+    bool isSameBirth(TMTime before, TMTime now) const;
+    bool isInItsPlace(const ItemRecord &item) const;
+    Absence absenceOf(const ItemRecord &item) const;
+    Records equals(const QByteArray &key, const ItemRecord &now) const;
+    const ItemRecord *movedFile(const FoundEntry &file) const;
+    const ItemRecord *movedFolder(const FoundEntry &entry, const FoundFolder &folder, const Records &missed,
+        const std::atomic<bool> &stop) const;
+    QHash<quint32, int> formerHomes(const QByteArray &path, const std::atomic<bool> &stop) const;
+    bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
+    void takeOver(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
+    void keepAsItWas(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const;
+
+    const ScanSource &m_source;
+    const PreviousItems m_items;
+    const ClockShifts m_shifts;
+};

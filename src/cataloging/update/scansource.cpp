@@ -1,0 +1,33 @@
+#include "cataloging/update/scansource.h"
+
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+
+#include <QFileInfo>
+
+ScanSource::ScanSource(const catSettingsBlock &request)
+    : settings(request)
+    , database(databaseSettings())
+    , walker(VXPrefsManager::singleton().prefGetBOOL("useScanEngine9", true) ? Walker::Tree : Walker::List)
+    , path(fileSystemPath(QFileInfo(request.sourcePath).canonicalFilePath()))
+    , root(request.sourceFile)
+{
+}
+
+bool ScanSource::isStillThere() const
+{
+    platform::FileId now;
+    return platform::currentFileId(path, &now) == 0 && now.sameFile(root) && now.mount == root.mount;
+}
+
+bool ScanSource::opensFoldersAt(quint32 level) const
+{
+    return settings.depth == 0 || (walker == Walker::Tree ? level <= settings.depth : level < settings.depth);
+}
+
+bool ScanSource::opensArchivesAt(quint32 level) const
+{
+    const bool wantsAny = settings.diskImages || settings.zipArchives || settings.stuffItArchives
+        || settings.rarArchives || settings.tarArchives;
+    return wantsAny && (settings.depth == 0 || level < settings.depth);
+}

@@ -1,0 +1,70 @@
+#include "cataloging/volumes/diskid.h"
+
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+#include "core/text/strings.h"
+#include "core/text/textformats.h"
+#include "platform/files.h"
+
+#include <cerrno>
+#include <mutex>
+
+namespace {
+
+// UTF-8, without a line end behind the last line.
+constexpr char identityFile[] = R"(<?xml version="1.0" encoding="UTF-8"?>
+<disk-id>%1</disk-id>
+<program-id>Tavrolind %2</program-id>)";
+
+struct Identity {
+    enum { Missing, Unreadable, WithoutID, Known } state = Missing;
+    QString id;
+};
+
+QString pathOfIdentity(const QString &folder)
+{
+    return folder + (folder.endsWith('/') ? "" : "/") + ".tavrolind.ulvanor.volinfo.xml";
+}
+
+// On somebody else's medium the name can be a link to any file.
+Identity readIdentity(const QString &folder)
+{
+    int file;
+    const QByteArray path = fileSystemPath(pathOfIdentity(folder));
+    const int error = path.isNull() ? EINVAL : platform::openRegularFile(path, false, &file, false);
+    if (error)
+        return {error == ENOENT ? Identity::Missing : Identity::Unreadable, {}};
+    QByteArray text(4096, '\0');
+    quint64 length = 0;
+    const bool isRead = feReadFromFile(file, 0, quint64(text.size()), text.data(), &length) == 0;
+    feCloseFile(file);
+    if (!isRead)
+        return {Identity::Unreadable, {}};
+    text.truncate(qsizetype(length));
+    const QString id = PMRStringSimpleXMLParserFindData(PMRStringFromUTF8(text), "disk-id").trimmed();
+    return id.isEmpty() ? Identity{Identity::WithoutID, {}} : Identity{Identity::Known, id};
+}
+}
+
+QString soCopyDeviceIDString(const QString &folder)
+{
+    return readIdentity(folder).id;
+}
+
+QString soWriteOrGetDiskID(const QString &volumePath)
+{
+    static std::mutex oneWriter; // two folders of one volume may be catalogued at once
+    const std::lock_guard lock(oneWriter);
+    const Identity found = readIdentity(volumePath);
+    if (found.state == Identity::Known || found.state == Identity::Unreadable)
+        return found.id;
+    if (VXPrefsManager::singleton().prefGetBOOL("noDeviceIDFile"))
+        return {};
+    const QString id = PMRStringCreateUUID();
+    const QByteArray content = QString(identityFile).arg(id, TAVROLIND_VERSION).toUtf8();
+    const bool replaces = found.state == Identity::WithoutID;
+    const int error = feSaveFileItself(pathOfIdentity(volumePath), content, replaces);
+    if (error == EEXIST)
+        return soCopyDeviceIDString(volumePath); // another computer was faster
+    return error ? QString() : id;
+}

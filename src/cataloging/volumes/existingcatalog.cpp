@@ -1,0 +1,104 @@
+#include "cataloging/volumes/existingcatalog.h"
+
+#include "catalog/storage/cataloglist.h"
+#include "cataloging/volumes/volumeidentity.h"
+#include "core/text/strings.h"
+#include "platform/volumes.h"
+
+namespace {
+
+struct Source {
+    VolumeIdentity volume;
+    QStringList folderPaths; // as catalogues keep them, without and with the volume's name; none for a volume
+};
+
+struct Existing {
+    quint32 id = 0;
+    Likeness likeness = Likeness::None;
+    bool isCertain = false; // may be updated without a question
+    bool isExact = false;
+};
+
+Source sourceOf(const catSettingsBlock &request)
+{
+    Source source;
+    QString inside;
+    const std::optional<platform::Volume> volume = platform::volumeOf(request.sourcePath, &inside);
+    if (!volume)
+        return source;
+    source.volume = identityOf(*volume);
+    if (request.sourceIsVolumeRoot)
+        return source;
+    QStringList names = inside.split('/', Qt::SkipEmptyParts);
+    for (QString &name : names)
+        name = feCopyDisplayName(name);
+    source.folderPaths = {names.join(':'), volume->name + ':' + names.join(':')};
+    return source;
+}
+
+bool isSamePlace(const Catalog &catalog, const Source &source)
+{
+    const bool isFolder = catalog.block().mMoreFlags & CatalogFlag::FolderCatalog;
+    if (isFolder == source.folderPaths.isEmpty())
+        return false;
+    const QString path = PMRStringFromUTF8(catalog.field(CatalogField::FolderPath));
+    return path.isEmpty()
+        || std::any_of(source.folderPaths.begin(), source.folderPaths.end(),
+            [&](const QString &wanted) { return PMRStringCompare(path, wanted, true) == 0; });
+}
+
+// Folders are known by their volume's name and their path, never by a disk ID alone.
+bool isSameVolume(Likeness likeness, const VolumeIdentity &catalog, const Source &source)
+{
+    if (likeness == Likeness::DiskID)
+        return source.folderPaths.isEmpty();
+    return likeness >= Likeness::Date
+        || (likeness == Likeness::Size && catalog.created == source.volume.created);
+}
+
+bool isUnchanged(const dbmemCatBlock &block, const feVolumeInfoBlock &volume)
+{
+    const bool sameDate = block.mVolumeModified == convRemoveSecondsFromMacDate(volume.modificationDate);
+    return (block.mSizeOfVolume == 0 || sameDate) && block.mFreeSpaceOnVolume == volume.availableCapacity;
+}
+
+Existing findExisting(const catSettingsBlock &request)
+{
+    Existing existing;
+    const CatalogList::List catalogs = CatalogList::singleton().all();
+    if (catalogs.empty())
+        return existing;
+    const Source source = sourceOf(request);
+    for (const CatalogRef &catalog : catalogs) {
+        const VolumeIdentity known = identityOf(*catalog);
+        const Likeness found = likeness(known, source.volume);
+        if (found <= existing.likeness || !isSameVolume(found, known, source)
+            || !isSamePlace(*catalog, source))
+            continue;
+        existing = {catalog->id(), found, isCertain(found, known, source.volume),
+            isUnchanged(catalog->block(), request.volumeInfo)};
+    }
+    return existing;
+}
+}
+
+DuplicateAnswer caCheckDoubles(const catSettingsBlock &request, quint32 *catalog)
+{
+    const Existing existing = findExisting(request);
+    if (existing.likeness == Likeness::None)
+        return DuplicateAnswer::MakeNew;
+    DuplicateAnswer answer = DuplicateAnswer::Cancel;
+    if (request.duplicateMode == DuplicateMode::Ask)
+        answer = catalogingQuestions().duplicate(
+            {existing.id, request.sourcePath, existing.isExact, canEjectVolume(request.volumePath)});
+    else if (request.updateExisting) // one volume's record is never replaced by a guess
+        answer = existing.isCertain ? DuplicateAnswer::UpdateExisting : DuplicateAnswer::MakeNew;
+    else if (request.duplicateMode == DuplicateMode::MakeNew)
+        answer = DuplicateAnswer::MakeNew;
+
+    if (answer == DuplicateAnswer::UpdateExisting)
+        *catalog = existing.id;
+    if (answer == DuplicateAnswer::Eject)
+        feEjectVolume(request.volumePath, true);
+    return answer;
+}

@@ -1,0 +1,139 @@
+#include "cataloging/volumes/mountcache.h"
+
+#include "catalog/storage/cataloglist.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "platform/volumes.h"
+
+#include <mutex>
+
+namespace {
+
+constexpr quint32 audioCD = 5;
+
+struct MountedVolume {
+    QString path;
+    VolumeIdentity identity;
+};
+using MountedVolumes = QList<MountedVolume>;
+
+struct MountCache {
+    std::mutex mutex; // never held while a volume is read
+    quint64 changes = 0;
+    QHash<quint32, VolumeOfCatalog> found;
+    std::optional<MountedVolumes> volumes;
+};
+
+MountCache &cache()
+{
+    static MountCache cache;
+    return cache;
+}
+
+MountedVolumes volumesNow()
+{
+    constexpr quint64 tooSmall = 2047; // a share whose server no longer answers has no size
+    MountedVolumes volumes;
+    for (const platform::Volume &volume : platform::mountedVolumes()) {
+        if (volume.totalBytes > tooSmall)
+            volumes.append({volume.mountPath, identityOf(volume)});
+    }
+    return volumes;
+}
+
+VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalog)
+{
+    VolumeOfCatalog found;
+    if (catalog.block().mVolumeType == audioCD)
+        return found;
+    const VolumeIdentity wanted = identityOf(catalog);
+    Likeness best = Likeness::None;
+    for (const MountedVolume &volume : volumes) {
+        const Likeness now = likeness(wanted, volume.identity);
+        if (now <= best)
+            continue;
+        best = now;
+        found = {volume.path, isCertain(now, wanted, volume.identity)};
+    }
+    return found;
+}
+
+VolumeOfCatalog findVolume(quint32 id, bool lookAgain)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return {};
+    MountCache &known = cache();
+    std::unique_lock lock(known.mutex);
+    const quint64 changes = known.changes;
+    std::optional<MountedVolumes> volumes = lookAgain ? std::nullopt : known.volumes;
+    lock.unlock();
+    if (!volumes)
+        volumes = volumesNow();
+    const VolumeOfCatalog found = volumeAmong(*volumes, *catalog);
+    lock.lock();
+    if (known.changes == changes) {
+        known.volumes = volumes;
+        known.found.insert(id, found);
+    }
+    return found;
+}
+
+std::optional<VolumeOfCatalog> knownVolume(quint32 catalog)
+{
+    MountCache &known = cache();
+    const std::lock_guard lock(known.mutex);
+    const auto volume = known.found.constFind(catalog);
+    return volume == known.found.cend() ? std::nullopt : std::optional(*volume);
+}
+}
+
+QString soCheckForVolume(quint32 catalog)
+{
+    const QString path = knownVolume(catalog).value_or(VolumeOfCatalog()).path;
+    return path.isNull() ? findVolume(catalog, true).path : path;
+}
+
+bool soIsVolumeForCatalogOnline(quint32 catalog)
+{
+    return !cachedVolumeOfCatalog(catalog).path.isNull();
+}
+
+VolumeOfCatalog cachedVolumeOfCatalog(quint32 catalog)
+{
+    const std::optional<VolumeOfCatalog> volume = knownVolume(catalog);
+    return volume ? *volume : findVolume(catalog, false);
+}
+
+VolumeOfCatalog findVolumeOfCatalog(quint32 catalog)
+{
+    return findVolume(catalog, true);
+}
+
+void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath)
+{
+    MountCache &known = cache();
+    const std::lock_guard lock(known.mutex);
+    known.found.insert(catalog, {volumePath, true});
+}
+
+void soMountCacheRemoveCatalog(quint32 catalog)
+{
+    MountCache &known = cache();
+    const std::lock_guard lock(known.mutex);
+    known.found.remove(catalog);
+    known.volumes.reset(); // its volume may have got an ID
+    ++known.changes;
+}
+
+void soMountOrUnmountHappened()
+{
+    {
+        MountCache &known = cache();
+        const std::lock_guard lock(known.mutex);
+        known.found.clear();
+        known.volumes.reset();
+        ++known.changes;
+    }
+    Notifications::center().post(Notify::MountsChanged);
+}

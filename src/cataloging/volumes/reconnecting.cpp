@@ -1,0 +1,168 @@
+#include "cataloging/volumes/reconnecting.h"
+
+#include "catalog/entries/itempaths.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/token.h"
+#include "cataloging/request/questions.h"
+#include "cataloging/volumes/diskid.h"
+#include "cataloging/volumes/mountcache.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+#include "platform/volumes.h"
+
+#include <QUrl>
+
+static constexpr quint32 generalTexts = 1100;
+static constexpr quint32 okText = 1, cancelText = 2, reconnectText = 573;
+static constexpr int secondButton = 1001;
+
+CatalogingQuestions &catalogingQuestions()
+{
+    static CatalogingQuestions questions;
+    return questions;
+}
+
+static bool isLocked(const Catalog &catalog)
+{
+    return catalog.block().mCatalogStatus != CatalogStatus::Writable;
+}
+
+// Catalogues come from anywhere, so only a share of a file server counts.
+static QString serverAddress(const Catalog &catalog)
+{
+    static const QStringList servers{"smb", "nfs", "afp", "sftp", "ssh", "ftp", "ftps", "dav", "davs"};
+    for (quint32 field : {CatalogField::VolumeAlias, CatalogField::MountInformation}) {
+        const QUrl address(QString::fromUtf8(catalog.field(field)), QUrl::StrictMode);
+        if (servers.contains(address.scheme()) && !address.host().isEmpty())
+            return address.toString(QUrl::FullyEncoded);
+    }
+    return {};
+}
+
+void mountAVolumeFromCatalog(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const QString address = catalog ? serverAddress(*catalog) : QString();
+    if (address.isEmpty() || VXPrefsManager::singleton().prefGetBOOL("ignoreAutoMount"))
+        return;
+    if (const int error = platform::mountShare(address))
+        TavLog(formatText(" error in mountAVolumeFromCatalog: %@", {qt_error_string(error)}));
+}
+
+static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)
+{
+    VolumeOfCatalog found = findVolumeOfCatalog(catalog);
+    if (found.path.isNull()) {
+        mountAVolumeFromCatalog(catalog);
+        found = findVolumeOfCatalog(catalog);
+    }
+    if (found.path.isNull() && mayAsk) {
+        catalogingQuestions().insertVolume(catalog);
+        found = findVolumeOfCatalog(catalog);
+    }
+    return found;
+}
+
+QString pleaseInsert(quint32 catalog)
+{
+    return bringVolume(catalog, true).path;
+}
+
+static bool peopleSayYes(
+    const Catalog &catalog, const QString &path, quint32 explanationText, quint32 yesText)
+{
+    constexpr quint32 questionText = 4200;
+    Alert alert;
+    alert.message = formatText(StringFromTable(generalTexts, questionText), {path, catalog.name()});
+    alert.information = StringFromTable(generalTexts, explanationText);
+    alert.buttons = {StringFromTable(generalTexts, cancelText), StringFromTable(generalTexts, yesText)};
+    alert.style = AlertStyle::Critical;
+    return runAlert(alert) == secondButton;
+}
+
+bool volumeIsCertain(quint32 id, bool mayAsk)
+{
+    constexpr quint32 explanationText = 4144, continueText = 2084;
+    const VolumeOfCatalog found = cachedVolumeOfCatalog(id);
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (found.isCertain || found.path.isNull() || !mayAsk || !catalog)
+        return found.isCertain;
+    if (!peopleSayYes(*catalog, found.path, explanationText, continueText)
+        || cachedVolumeOfCatalog(id).path != found.path)
+        return false;
+    soMountCacheAddCatalog(id, found.path);
+    return true;
+}
+
+// From then on, the catalogue knows the volume by its disk ID.
+static bool peopleKnowVolume(quint32 id, const QString &path)
+{
+    constexpr quint32 explanationText = 4201, updateText = 4202;
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog || !peopleSayYes(*catalog, path, explanationText, updateText))
+        return false;
+    const QString diskID = soWriteOrGetDiskID(path);
+    if (!diskID.isNull()) {
+        catalog->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+            fields.insert(CatalogField::DiskId, diskID.toUtf8());
+            return 0;
+        });
+        soMountCacheRemoveCatalog(id);
+    }
+    return true;
+}
+
+QString volumeForUpdate(quint32 catalog, bool mayAsk)
+{
+    const VolumeOfCatalog found = bringVolume(catalog, mayAsk);
+    const bool counts =
+        found.path.isNull() || found.isCertain || (mayAsk && peopleKnowVolume(catalog, found.path));
+    return counts ? found.path : QString();
+}
+
+void soAskForReconnect(quint32 id)
+{
+    constexpr quint32 messageText = 574, informationText = 575;
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog || isLocked(*catalog))
+        return;
+    Alert alert;
+    alert.message = formatText(StringFromTable(generalTexts, messageText), {catalog->name()});
+    alert.information = StringFromTable(generalTexts, informationText);
+    alert.buttons = {StringFromTable(generalTexts, okText), StringFromTable(generalTexts, reconnectText)};
+    alert.style = AlertStyle::Critical;
+    if (runAlert(alert) == secondButton)
+        soReconnectCatalog(id);
+}
+
+static void reconnectTo(const Catalog &catalog, const QString &path)
+{
+    if (const int error = lsReconnectCatalog(catalog.id(), path))
+        TavLog(formatText("Error %i reconnecting catalog %@ to new path %@", {error, catalog.name(), path}));
+    else
+        Notifications::center().post(Notify::CatalogReconnected, dbGetCatalogToken(catalog.id()));
+}
+
+void soReconnectCatalog(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const auto &chooseFolder = databaseFolderServices().chooseFolder;
+    if (!catalog || isLocked(*catalog) || !chooseFolder)
+        return;
+    const QString reconnect = StringFromTable(generalTexts, reconnectText);
+    const QString path = chooseFolder(formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect);
+    if (!path.isNull())
+        reconnectTo(*catalog, path);
+}
+
+void reconnectCatalogToVolume(quint32 id, const QString &mountPath)
+{
+    const QString folder = dbGetVolumeStartPath(id, mountPath);
+    if (const CatalogRef catalog = CatalogList::singleton().find(id))
+        reconnectTo(*catalog, folder.isNull() ? mountPath : folder);
+}

@@ -1,0 +1,75 @@
+#include "cataloging/volumes/volumeidentity.h"
+
+#include "cataloging/volumes/diskid.h"
+#include "core/desktop/fileinfo.h"
+#include "core/text/strings.h"
+#include "platform/volumes.h"
+
+VolumeIdentity identityOf(const Catalog &catalog)
+{
+    const dbmemCatBlock block = catalog.block();
+    const QByteArray name = catalog.field(CatalogField::VolumeName);
+    VolumeIdentity identity;
+    identity.name = catalog.usesUtf8() ? PMRStringFromUTF8(name) : PMRStringFromMacRoman(name);
+    identity.diskID = PMRStringFromUTF8(catalog.field(CatalogField::DiskId));
+    identity.created = convRemoveSecondsFromMacDate(block.mVolumeCreated);
+    identity.size = block.mSizeOfVolume;
+    return identity;
+}
+
+VolumeIdentity identityOf(const platform::Volume &volume)
+{
+    feVolumeInfoBlock info;
+    feDescribeVolume(volume, &info);
+    VolumeIdentity identity;
+    identity.name = volume.name;
+    identity.diskID = soCopyDeviceIDString(volume.mountPath);
+    identity.created = convRemoveSecondsFromMacDate(info.creationDate);
+    identity.size = info.totalCapacity;
+    identity.isOneOfMany = volume.ejectable && !volume.network && !volume.readOnly;
+    return identity;
+}
+
+static bool sameName(const QString &catalog, const QString &volume)
+{
+    const QString localized = ".localized";
+    return PMRStringCompare(catalog, volume, false) == 0
+        || (catalog.endsWith(localized)
+            && PMRStringCompare(catalog.chopped(localized.size()), volume, false) == 0);
+}
+
+// Dates are civil time, so the same moment looks different after a journey to another time zone.
+static bool mayBeSameMoment(MacSeconds one, MacSeconds other)
+{
+    constexpr MacSeconds zoneStep = 15 * 60, farthestZones = 26 * 60 * 60;
+    const MacSeconds distance = qMax(one, other) - qMin(one, other);
+    return distance <= farthestZones && distance % zoneStep == 0;
+}
+
+Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
+{
+    constexpr quint64 roundedSize = 2048;
+    const bool hasName = sameName(catalog.name, volume.name);
+    if (!catalog.diskID.isEmpty() && !volume.diskID.isEmpty()) {
+        if (catalog.diskID.compare(volume.diskID, Qt::CaseInsensitive) != 0)
+            return Likeness::None;
+        return hasName ? Likeness::DiskIDAndName : Likeness::DiskID;
+    }
+    if (!hasName)
+        return Likeness::None;
+    if (catalog.created && volume.created) {
+        if (catalog.created == volume.created)
+            return Likeness::Date;
+        if (!mayBeSameMoment(catalog.created, volume.created))
+            return Likeness::None;
+    }
+    const quint64 difference = qMax(catalog.size, volume.size) - qMin(catalog.size, volume.size);
+    return difference < roundedSize ? Likeness::Size : Likeness::Name;
+}
+
+bool isCertain(Likeness likeness, const VolumeIdentity &catalog, const VolumeIdentity &volume)
+{
+    // A volume that was given an ID and shows none is hardly the same one.
+    const bool sizeTells = catalog.diskID.isEmpty() && !volume.isOneOfMany;
+    return likeness >= Likeness::Date || (likeness == Likeness::Size && sizeTells);
+}

@@ -1,0 +1,207 @@
+#include "cataloging/walk/catalogbuilder.h"
+
+#include "cataloging/walk/sequences.h"
+#include "core/base/log.h"
+#include "core/feedback/multiprogress.h"
+#include "core/files/fileengine.h"
+#include "metadata/client/helperclient.h"
+
+CatalogBuilder::CatalogBuilder(const ScanSource &source, quint32 progressID, CatalogBuild &build)
+    : m_source(source)
+    , m_progressID(progressID)
+    , m_build(build)
+    , m_wanted(source.settings)
+    , m_workers(
+          *this, [this](const MediaFile &file, const ReaderResult &found) { commit(file, found); },
+          [this](FileReading &reading) {
+              return reading.record.isFolder() ? readFolder(reading) : readFile(reading);
+          })
+{
+}
+
+bool CatalogBuilder::userDidCancel() const
+{
+    return multiProgressUserDidCancel(m_progressID);
+}
+
+void CatalogBuilder::showFileName(const QString &name)
+{
+    if (name.isEmpty())
+        multiProgressClearSubPrompt(m_progressID);
+    else
+        multiProgressSetSubPrompt(m_progressID, name);
+}
+
+void CatalogBuilder::showPicture(const QByteArray &jpeg)
+{
+    multiProgressSetImageFromData(m_progressID, jpeg);
+}
+
+// All that readers once found in a file which none can open now.
+static ReaderResult findingsOf(const ItemData &previous, quint32 item)
+{
+    ReaderResult found;
+    found.values = itemValues(previous.fields, item);
+    found.values.removeIf([](const auto &value) { return value.key() <= ItemField::SecondVersion; });
+    found.details = ItemDetails::decode(found.values.take(ItemField::Details));
+    found.details.remove(ItemDetail::BlocksOfItem);
+    for (const quint32 type : {BlockType::Thumbnail, BlockType::AudioPreview}) {
+        if (const BLOBReaderRef::Entry block = findBlock(previous, item, type); block.length)
+            found.keptBlocks.push_back(block);
+    }
+    return found;
+}
+
+quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
+{
+    entry.record.id = m_nextID++;
+    entry.record.parent = parent;
+    if (!entry.isForReaders && entry.values.isEmpty() && m_underWay.empty()) {
+        addNameOnly(entry.record, entry.name);
+        return entry.record.id;
+    }
+    ItemValues &known = m_underWay.emplace_back(entry.values);
+    known.insert(ItemField::Name, entry.catalogName().toByteArray());
+    MediaFile file{{}, {}, entry.record, entry.previousItem, entry.wantsIcon};
+    if (entry.isForReaders) {
+        file.path = fileNameText(folder.pathOf(entry.name));
+        file.name = feCopyDisplayName(fileNameText(entry.name.toByteArray()));
+    }
+    if (fileSystemPath(file.path).isNull()) { // also for names that no reader could open
+        m_workers.add(
+            file, entry.previousItem ? findingsOf(*m_build.previous, entry.previousItem) : ReaderResult());
+        return entry.record.id;
+    }
+    m_workers.add(file, m_wanted);
+    if (entry.contents && m_workers.finish() && m_takenFolder == entry.record.id)
+        entry.contents.reset();
+    return entry.record.id;
+}
+
+// What most items of most volumes are.
+void CatalogBuilder::addNameOnly(const ItemRecord &record, QByteArrayView name)
+{
+    if (!m_error)
+        m_error = memAppendItem(m_build.data.items, &record);
+    if (!m_error)
+        m_error = memAddFlexDataAtEnd(
+            m_build.data.fields, record.id, ItemField::Name, quint64(name.size()), name.data());
+}
+
+void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
+{
+    ReaderResult all = found;
+    all.values.insert(m_underWay.front());
+    m_underWay.pop_front();
+    if (m_takesNoNewBlocks)
+        all.thumbnail = all.audioPreview = {};
+    if (!m_error)
+        m_error = commitItem(file.record, all, m_build);
+    if (m_build.blockError)
+        blocksHaveNoRoom();
+}
+
+// That must not cost a catalogue the thumbnails and metadata that it has.
+void CatalogBuilder::blocksHaveNoRoom()
+{
+    if (m_build.previous && m_build.blockError == Result::OutOfMemory) { // the limit of the older format
+        m_takesNoNewBlocks = true;
+        m_build.blockError = 0;
+        return;
+    }
+    m_wanted.stopReadingMedia();
+    if (m_build.previous && !m_error)
+        m_error = m_build.blockError;
+}
+
+ReaderAnswer CatalogBuilder::readFile(FileReading &reading)
+{
+    if (!m_source.database.dbSettingsIgnoreMetadataFileName(reading.name)
+        && caHandleMetaInfo(reading) == ReaderAnswer::Cancelled)
+        return ReaderAnswer::Cancelled;
+    if (reading.previousItem && reading.record.flags & ItemFlag::Label)
+        reading.result.label = 0; // the file says nothing new, so what people chose since stays
+    if (m_source.settings.fileCheck && reading.record.type != sequenceCode)
+        addFileCheck(reading);
+    // A file that was broken off would pass for unchanged ever after.
+    return userDidCancel() ? ReaderAnswer::Cancelled : ReaderAnswer::Taken;
+}
+
+void CatalogBuilder::addFileCheck(FileReading &reading)
+{
+    constexpr quint64 largestQuickFile = 100'000;
+    QByteArray digest;
+    if (reading.previousItem)
+        digest = itemValues(m_build.previous->fields, reading.previousItem).value(ItemField::Checksum);
+    if (digest.isEmpty()) {
+        if (reading.record.size() > largestQuickFile)
+            showFileName(reading.name);
+        if (m_source.settings.logFileCheckPaths)
+            debugLogCFString(reading.path, "FileCheck for:", 0);
+        if (crashGuardGetFileCheck(reading.helper, reading.path, &digest) != 0)
+            digest.clear();
+        showFileName({});
+    }
+    reading.result.add(ItemField::Checksum, digest);
+}
+
+ReaderAnswer CatalogBuilder::readFolder(FileReading &reading)
+{
+    const catSettingsBlock &settings = m_source.settings;
+    const bool isTaken = readBundle(reading) == ReaderAnswer::Taken;
+    if (isTaken)
+        m_takenFolder = reading.record.id;
+    else if (reading.wantsIcon && !reading.result.hasThumbnail()
+        && !catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {}).block)
+        miReadFileFinderIcon(reading);
+    const bool isClosed =
+        isTaken || (reading.record.flags & ItemFlag::Package && settings.ignorePackageContents);
+    if (isClosed && settings.bundleSizes) {
+        multiProgressSetSubPromptForce(m_progressID, reading.name);
+        reading.record.setSize(feGetFolderSize(reading.path, true));
+        showFileName({});
+    }
+    return userDidCancel() ? ReaderAnswer::Cancelled : ReaderAnswer::Taken;
+}
+
+// IDs count from 1 without gaps, and children come behind their parents.
+static quint64 sumUpFolders(dynArray &items)
+{
+    struct Sum {
+        ItemRecord record;
+        quint64 size = 0;
+        quint32 children = 0;
+    };
+    std::vector<Sum> folders(1); // the first is the top
+    const auto sumOf = [&](quint32 id) {
+        return size_t(std::partition_point(folders.begin(), folders.end(), [=](const Sum &sum) {
+            return sum.record.id < id;
+        }) - folders.begin());
+    };
+    size_t parent = 0;
+    memWalkDynArray(items, [&](quint64, const void *item) {
+        const auto &record = *static_cast<const ItemRecord *>(item);
+        if (folders[parent].record.id != record.parent)
+            parent = sumOf(record.parent);
+        folders[parent].size += record.size();
+        folders[parent].children += 1;
+        if (record.isFolder())
+            folders.push_back({record});
+        return true;
+    });
+    for (Sum *folder = &folders.back(); folder != folders.data(); --folder) {
+        if (folder->record.flags & ItemFlag::ArchiveFile) // has the size of its file
+            folder->size = 0;
+        folders[sumOf(folder->record.parent)].size += folder->size;
+        folder->record.setSize(folder->record.size() + folder->size);
+        folder->record.type = folder->children;
+        memSetItem(items, folder->record.id - 1, &folder->record);
+    }
+    return folders.front().size;
+}
+
+quint64 CatalogBuilder::finish()
+{
+    m_workers.finish();
+    return sumUpFolders(m_build.data.items);
+}

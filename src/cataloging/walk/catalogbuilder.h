@@ -1,0 +1,48 @@
+#pragma once
+
+#include "cataloging/update/foundfolder.h"
+#include "cataloging/update/scansource.h"
+#include "metadata/readers/readerworkers.h"
+
+#include <atomic>
+#include <deque>
+
+// Makes items of what the walk finds, in the order in which it comes. What is for the readers is read
+// meanwhile, several files at once. However it ends, the items so far are a whole catalogue.
+class CatalogBuilder final : private ReaderContext {
+public:
+    CatalogBuilder(const ScanSource &source, quint32 progressID, CatalogBuild &build);
+
+    // Answers the item's ID. A folder that a reader takes loses its contents.
+    quint32 add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
+    quint32 count() const { return m_nextID - 1; }
+    int error() const { return m_error; } // of the stores; nothing is added after one
+
+    // Waits for the readers, unless people have cancelled, and gives the folders their sizes. Answers the
+    // size of everything.
+    quint64 finish();
+    bool userDidCancel() const override;
+
+private:
+    void showFileName(const QString &name) override;
+    void showPicture(const QByteArray &jpeg) override;
+    const ItemData *previousVersion() const override { return m_build.previous; }
+
+    void addNameOnly(const ItemRecord &record, QByteArrayView name);
+    void commit(const MediaFile &file, const ReaderResult &found);
+    void blocksHaveNoRoom();
+    ReaderAnswer readFile(FileReading &reading); // on the readers' threads, as the next two
+    ReaderAnswer readFolder(FileReading &reading);
+    void addFileCheck(FileReading &reading);
+
+    const ScanSource &m_source;
+    const quint32 m_progressID;
+    CatalogBuild &m_build;
+    ReaderSettings m_wanted;
+    quint32 m_nextID = 1;
+    int m_error = 0;
+    bool m_takesNoNewBlocks = false;
+    std::deque<ItemValues> m_underWay; // what is known of the items that wait for their turn
+    std::atomic<quint32> m_takenFolder = 0;
+    ReaderWorkers m_workers;
+};

@@ -1,0 +1,199 @@
+#include "cataloging/walk/entryrecords.h"
+
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+#include "metadata/readers/readers.h"
+#include "platform/attributes.h"
+
+#include <QtEndian>
+
+namespace {
+namespace FinderFlag {
+enum : quint16 { Colour = 7 << 1, CustomIcon = 1 << 10, Hidden = 1 << 14, Alias = 1 << 15 };
+}
+constexpr char iconFile[] = "Icon\r";
+
+bool isOneOf(const QByteArray &path, std::initializer_list<const char *> paths)
+{
+    return std::any_of(
+        paths.begin(), paths.end(), [&](const char *one) { return qstricmp(path.constData(), one) == 0; });
+}
+
+class Recorder {
+public:
+    Recorder(const ScanSource &source, const FoundFolder &folder, const platform::FolderEntry &entry)
+        : m_source(source)
+        , m_settings(source.settings)
+        , m_folder(folder)
+        , m_entry(entry)
+    {
+    }
+
+    std::optional<FoundEntry> record();
+
+private:
+    bool caAddFile();
+    bool caAddFolder();
+    void caAddSimpleItem();
+    bool caIsFileInvisible() const;
+    bool isFolderLeftOut() const;
+    bool wantsFolderIcon() const;
+    void addLabel();
+    void addCommentAndTags();
+    void openFolder(bool ignoresInvisibles);
+
+    QByteArray path() const { return m_folder.pathOf(m_entry.name); }
+    QString name() const { return fileNameText(m_entry.name.toByteArray()); }
+    bool isHidden() const { return m_entry.name.startsWith('.') || m_finder.flags & FinderFlag::Hidden; }
+
+    const ScanSource &m_source;
+    const catSettingsBlock &m_settings;
+    const FoundFolder &m_folder;
+    const platform::FolderEntry &m_entry;
+    platform::TypeAndCreator m_finder;
+    FoundEntry m_found;
+};
+
+std::optional<FoundEntry> Recorder::record()
+{
+    using Entry = platform::FolderEntry;
+    if (m_entry.kind == Entry::Link && m_settings.ignoreAliases)
+        return {};
+    m_found.name = m_entry.name;
+    m_found.isOutOfReach = m_entry.error != 0;
+    m_found.record.created = m_source.minutes(m_entry.birth);
+    m_found.record.modified = m_source.minutes(m_entry.modified);
+    if (m_entry.error || (m_entry.kind == Entry::Link && m_source.walker == ScanSource::Walker::Tree)) {
+        caAddSimpleItem();
+    } else {
+        if (m_entry.hasAttributes)
+            m_finder = platform::fileTypeAndCreator(path()).value_or(m_finder);
+        if (!(m_entry.kind == Entry::Folder ? caAddFolder() : caAddFile()))
+            return {};
+        addLabel();
+        addCommentAndTags();
+    }
+    if (const QByteArray other = otherCatalogName(m_entry.name); !other.isNull())
+        m_found.values.insert(ItemField::Name, other);
+    return std::move(m_found);
+}
+
+void Recorder::caAddSimpleItem()
+{
+    if (m_entry.kind == platform::FolderEntry::Folder)
+        m_found.record.flags = ItemFlag::Folder;
+    if (m_entry.kind == platform::FolderEntry::Link)
+        m_found.record.flags = ItemFlag::Alias;
+    m_found.record.setSize(m_entry.size);
+}
+
+bool Recorder::caIsFileInvisible() const
+{
+    return isHidden() || m_entry.name == iconFile
+        || (m_folder.path == "/" && isOneOf(path(), {"/etc", "/tmp", "/var", "/installer.failurerequests"}));
+}
+
+bool Recorder::caAddFile()
+{
+    const bool heedsAliases = m_settings.typeCreator || m_settings.ignoreAliases;
+    const bool isAlias =
+        m_entry.kind == platform::FolderEntry::Link || (heedsAliases && m_finder.flags & FinderFlag::Alias);
+    if ((isAlias && m_settings.ignoreAliases) || (m_folder.ignoresInvisibles && caIsFileInvisible()))
+        return false;
+    const DatabaseSettings &database = m_source.database;
+    if (!database.ignoredFileSuffixes.isEmpty() && database.dbSettingsIgnoreFileNamed(name()))
+        return false;
+
+    ItemRecord &record = m_found.record;
+    record.flags = isAlias ? quint32(ItemFlag::Alias) : 0;
+    record.setSize(m_entry.size);
+    if (m_settings.typeCreator && m_entry.hasAttributes) {
+        record.type = qbswap(m_finder.type);
+        record.creator = qbswap(m_finder.creator);
+        record.setSize(m_entry.size + platform::resourceForkSize(path()));
+        m_found.wantsIcon = m_finder.flags & FinderFlag::CustomIcon;
+    }
+    m_found.isPlainFile = m_entry.kind == platform::FolderEntry::File;
+    m_found.sharedInode = m_entry.hasOtherNames ? m_entry.inode : 0;
+    m_found.isForReaders = !isAlias
+        && (m_settings.fileCheck || m_found.wantsIcon || readersMayTake(m_entry.name, record, m_settings));
+    return true;
+}
+
+bool Recorder::isFolderLeftOut() const
+{
+    const QByteArray here = path();
+    return isOneOf(here, {"/Volumes", "/System/Volumes"}) || m_source.database.dbSettingsIgnoreFolder(name())
+        || (m_settings.sourceIsVolumeRoot && here.toLower().contains("/library/mobile documents"));
+}
+
+bool Recorder::wantsFolderIcon() const
+{
+    const bool isApplication = m_found.record.flags & ItemFlag::Package
+        && (m_entry.name.endsWith(".app") || m_entry.name.endsWith(".APP"));
+    if (isApplication && m_settings.allFolderIcons)
+        return true;
+    platform::FileId file;
+    return m_settings.folderIcons
+        && ((m_settings.typeCreator && m_finder.flags & FinderFlag::CustomIcon)
+            || platform::fileId(path() + '/' + iconFile, &file) == 0);
+}
+
+bool Recorder::caAddFolder()
+{
+    const bool isMusicPlayer = isHidden() && m_folder.level == 1 && m_settings.sourceIsVolumeRoot
+        && m_entry.name == musicPlayerFolder;
+    if ((isHidden() && m_folder.ignoresInvisibles && !isMusicPlayer) || isFolderLeftOut())
+        return false;
+    const bool hasSuffix = m_entry.name.contains('.');
+    const bool isPackage = hasSuffix && !m_entry.isMountPoint && platform::isPackage(path());
+    const bool isClosed = isPackage && m_settings.ignorePackageContents;
+    m_found.record.flags = ItemFlag::Folder | (isPackage ? quint32(ItemFlag::Package) : 0);
+    m_found.wasHidden = isHidden();
+    if (m_entry.isMountPoint)
+        return true;
+
+    m_found.wantsIcon = wantsFolderIcon();
+    const bool readsBundles = m_settings.videoMeta || m_settings.photoMeta || m_settings.textPreviews;
+    m_found.isForReaders =
+        m_found.wantsIcon || (hasSuffix && readsBundles) || (isClosed && m_settings.bundleSizes);
+    if (!isClosed && m_source.opensFoldersAt(m_folder.level))
+        openFolder(
+            m_folder.ignoresInvisibles && !(isMusicPlayer && m_source.walker == ScanSource::Walker::List));
+    return true;
+}
+
+void Recorder::openFolder(bool ignoresInvisibles)
+{
+    m_found.contents = m_folder.subfolder(m_entry.name);
+    m_found.contents->ignoresInvisibles = ignoresInvisibles;
+}
+
+void Recorder::addLabel()
+{
+    constexpr quint32 labelOfColour[] = {0, 7, 4, 6, 5, 3, 1, 2};
+    if (!m_settings.ignoreLabels)
+        m_found.record.flags |= labelOfColour[(m_finder.flags & FinderFlag::Colour) >> 1]
+            << ItemFlag::LabelShift;
+}
+
+void Recorder::addCommentAndTags()
+{
+    if (!m_entry.hasAttributes)
+        return;
+    const auto add = [&](quint32 field, const QString &text) {
+        if (!text.isEmpty())
+            m_found.values.insert(field, PMRStringGetUTF8Bytes(text));
+    };
+    if (m_settings.finderComments && !(m_found.record.flags & ItemFlag::Alias))
+        add(ItemField::Comment, feCopyFinderComment(fileNameText(path())));
+    if (m_settings.finderTags)
+        add(ItemField::FinderTags, feCopyItemTags(fileNameText(path()), m_settings.openMetaTags));
+}
+}
+
+std::optional<FoundEntry> recordEntry(
+    const ScanSource &source, const FoundFolder &folder, const platform::FolderEntry &entry)
+{
+    return Recorder(source, folder, entry).record();
+}

@@ -1,0 +1,63 @@
+#include "cataloging/walk/examinefolder.h"
+
+#include "cataloging/update/previousversion.h"
+#include "cataloging/walk/entryrecords.h"
+#include "cataloging/walk/sequences.h"
+
+#include <cerrno>
+#include <cstring>
+
+using platform::FolderEntry;
+
+// Hidden ones first, then folders, each by the bytes of their names.
+static bool caFTSCompareEntries(const FolderEntry &a, const FolderEntry &b)
+{
+    const auto rank = [](const FolderEntry &entry) {
+        return (entry.name.front() == '.' ? 0 : 2) + (entry.kind == FolderEntry::Folder ? 0 : 1);
+    };
+    return rank(a) != rank(b) ? rank(a) < rank(b) : std::strcmp(a.name.data(), b.name.data()) < 0;
+}
+
+static void sortEntries(const ScanSource &source, std::vector<FolderEntry> &entries)
+{
+    if (source.walker == ScanSource::Walker::Tree)
+        std::sort(entries.begin(), entries.end(), [](auto &a, auto &b) { return caFTSCompareEntries(a, b); });
+    else if (source.settings.detectFileSequences)
+        std::sort(entries.begin(), entries.end(),
+            [](auto &a, auto &b) { return std::strcmp(a.name.data(), b.name.data()) < 0; });
+}
+
+void examineFolder(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
+    const std::atomic<bool> &stop)
+{
+    constexpr quint32 deepest = 2000; // more is a ring of folders on a damaged volume
+    platform::FolderListing listing;
+    if (!folder.isOutOfReach)
+        folder.error =
+            folder.level > deepest ? ELOOP : platform::readFolder(folder.path, source.root, stop, &listing);
+    if (folder.error || folder.isOutOfReach) {
+        if (previous && folder.error != ENOENT)
+            previous->recall(folder);
+        return;
+    }
+    folder.names = std::move(listing.names);
+    sortEntries(source, listing.entries);
+    folder.entries.reserve(listing.entries.size());
+    for (const FolderEntry &entry : listing.entries) {
+        if (folder.ignoresInvisibles && entry.name.startsWith('.'))
+            continue;
+        // What people may not look at has a name at least.
+        if (entry.kind == FolderEntry::Other || (entry.error && entry.error != EACCES)) {
+            folder.leftOut.push_back({entry.name, entry.error});
+            continue;
+        }
+        if (entry.error && entry.kind == FolderEntry::Folder)
+            folder.leftOut.push_back({entry.name, entry.error});
+        if (std::optional<FoundEntry> found = recordEntry(source, folder, entry))
+            folder.entries.push_back(std::move(*found));
+    }
+    if (source.settings.detectFileSequences)
+        foldSequences(source, folder.entries);
+    if (previous)
+        previous->recognise(folder, listing, stop);
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "cataloging/update/foundfolder.h"
+#include "cataloging/update/scansource.h"
+
+class PreviousVersion;
+
+// Reads a folder and does all for its entries that does not depend on other folders, so that several can be
+// examined at once. `previous` is null for a new catalogue.
+void examineFolder(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
+    const std::atomic<bool> &stop);

@@ -1,0 +1,205 @@
+#include "cataloging/walk/folderwalk.h"
+
+#include "cataloging/request/neighbours.h"
+#include "cataloging/walk/examinefolder.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/runloop.h"
+#include "core/feedback/multiprogress.h"
+#include "core/files/fileengine.h"
+#include "platform/volumes.h"
+
+#include <cerrno>
+
+static std::shared_ptr<FoundFolder> topOf(const ScanSource &source)
+{
+    auto top = std::make_shared<FoundFolder>();
+    top->path = source.path;
+    top->ignoresInvisibles = source.settings.ignoreInvisibles;
+    top->previous = 0;
+    return top;
+}
+
+static unsigned threadsFor(const ScanSource &source)
+{
+    const std::optional<platform::Volume> volume = platform::volumeOf(source.settings.volumePath);
+    return volume && volume->optical ? 1 : std::clamp(std::thread::hardware_concurrency(), 4u, 8u);
+}
+
+// What tells of the disk, the connection or this computer, not of one entry.
+static bool isReadError(int error)
+{
+    constexpr int errors[] = {EIO, ENODEV, ENXIO, ESTALE, ENOTCONN, EHOSTDOWN, ETIMEDOUT, EMFILE, ENFILE,
+        ENOMEM, EUCLEAN, EBADMSG, ENOMEDIUM, EREMOTEIO, EHOSTUNREACH, ENETDOWN, ENETUNREACH, ECONNABORTED,
+        ECONNRESET, EAGAIN, EINTR};
+    return std::find(std::begin(errors), std::end(errors), error) != std::end(errors);
+}
+
+FolderWalk::FolderWalk(
+    const ScanSource &source, const PreviousVersion *previous, quint32 progressID, CatalogBuild &build)
+    : m_source(source)
+    , m_progressID(progressID)
+    , m_build(build)
+    , m_top(topOf(source))
+    , m_readAhead(m_top, threadsFor(source),
+          [&source, previous](FoundFolder &folder, const std::atomic<bool> &stop) {
+              examineFolder(source, previous, folder, stop);
+          })
+    , m_builder(source, progressID, build)
+{
+}
+
+int FolderWalk::run()
+{
+    if (open(*m_top) && m_source.walker == ScanSource::Walker::Tree)
+        caFTSScanFolder(*m_top, 0);
+    else if (goesOn())
+        caScanFolder(*m_top, 0);
+    if (m_result == 0 && m_top->error)
+        m_result = Result::Failed;
+    m_totalSize = m_builder.finish();
+    if (m_result == 0 && m_builder.userDidCancel())
+        cancelAt(m_source.path);
+    checkSource(); // the readers found nothing in files that were no longer there
+    return m_builder.error() ? m_builder.error() : m_result;
+}
+
+// False when it has no entries to give.
+bool FolderWalk::open(FoundFolder &folder)
+{
+    if (!m_readAhead.waitFor(folder, [this] { return m_builder.userDidCancel(); })) {
+        cancelAt(folder.path);
+        return false;
+    }
+    if (folder.error)
+        leaveOut(folder.path, folder.error);
+    for (const FoundFolder::LeftOut &entry : folder.leftOut)
+        leaveOut(folder.pathOf(entry.name), entry.error);
+    return goesOn() && !folder.entries.empty();
+}
+
+void FolderWalk::caFTSScanFolder(FoundFolder &folder, quint32 item)
+{
+    for (auto entry = folder.entries.begin(); entry != folder.entries.end() && goesOn(); ++entry) {
+        const bool isOpen = entry->contents && open(*entry->contents);
+        if (!goesOn() || (entry->contents && entry->contents->error == ENOENT))
+            continue;
+        add(*entry, folder, item);
+        offerArchive(*entry, folder);
+        if (const std::shared_ptr<FoundFolder> contents = std::move(entry->contents); contents && isOpen)
+            caFTSScanFolder(*contents, entry->record.id);
+    }
+}
+
+void FolderWalk::caScanFolder(FoundFolder &folder, quint32 item)
+{
+    for (auto entry = folder.entries.begin(); entry != folder.entries.end() && goesOn(); ++entry) {
+        if (caCatalogDataTooLarge())
+            TavLog(formatText("caCatalogDataTooLarge %@", {fileNameText(folder.path)}));
+        else if (!isRepeatedBackup(*entry))
+            add(*entry, folder, item);
+    }
+    for (const FoundEntry &entry : folder.entries)
+        offerArchive(entry, folder);
+    for (FoundEntry &entry : folder.entries) {
+        if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
+            contents && goesOn() && open(*contents))
+            caScanFolder(*contents, entry.record.id);
+    }
+}
+
+void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
+{
+    constexpr quint32 itemsBetweenReports = 16;
+    if (entry.record.isFolder()) {
+        const bool knowsLevels = m_source.walker == ScanSource::Walker::Tree;
+        m_disc.meetFolder(
+            entry, parent == 0 && m_source.settings.sourceIsVolumeRoot, knowsLevels ? folder.level : 0);
+    } else {
+        m_disc.meetFile(entry, folder);
+    }
+    bool isCancelled = false;
+    if (m_builder.add(entry, folder, parent) % itemsBetweenReports == 0 || entry.isForReaders)
+        multiProgressSetProgressAmount(m_progressID, &isCancelled, m_builder.count());
+    if (isCancelled)
+        cancelAt(folder.pathOf(entry.name));
+    else
+        m_result = m_builder.error();
+}
+
+void FolderWalk::offerArchive(const FoundEntry &entry, const FoundFolder &folder)
+{
+    if (entry.isPlainFile && entry.record.id && goesOn() && m_source.opensArchivesAt(folder.level))
+        catalogingNeighbours().listArchive(m_builder, folder, entry);
+}
+
+// Each backup has the files that did not change as further names of the one before.
+bool FolderWalk::isRepeatedBackup(const FoundEntry &entry)
+{
+    if (!m_backedUp && m_source.settings.ignoreAliases && entry.record.isFolder()
+        && entry.name == "Backups.backupdb")
+        m_backedUp.emplace();
+    return m_backedUp && entry.sharedInode && !m_backedUp->insert(entry.sharedInode).second;
+}
+
+// The older format ends at 4 GiB.
+bool FolderWalk::caCatalogDataTooLarge()
+{
+    constexpr quint64 limit = quint64(1) << 32, headerRoom = 10144, fieldsRoom = 1 << 20;
+    if (m_source.settings.extendedFormat)
+        return false;
+    const quint64 names = memGetFlexCount(m_build.data.fields),
+                  blocks = m_build.blocks->dbBlockStoreGetZoneSize();
+    const quint64 items = m_builder.count() * sizeof(ItemRecord);
+    const quint64 sum = fieldsRoom + names + blocks + items + headerRoom;
+    if (sum <= limit)
+        return false;
+    TavForceLog(formatText("catalog data getting too big (%i of %i)", {sum, limit}));
+    TavForceLog(formatText("catExtrasSize: %i", {fieldsRoom}));
+    TavForceLog(formatText("catNamesSize: %i", {names}));
+    TavForceLog(formatText("blobSize: %i", {blocks}));
+    TavForceLog(formatText("itemInfosSize: %i", {items}));
+    m_isFull = true;
+    if (m_source.settings.isUpdate) // a part must not take the place of the whole
+        m_result = EFBIG;
+    return true;
+}
+
+void FolderWalk::leaveOut(const QByteArray &path, int error)
+{
+    if (error)
+        checkSource();
+    if (m_result)
+        return;
+    const QString shown = fileNameText(path);
+    TavForceLog(error ? formatText("Error %i while trying to read %@", {error, shown})
+                      : formatText("Neither file nor folder, left out: %@", {shown}));
+    ++m_leftOut;
+    if (m_source.settings.isUpdate && isReadError(error)) {
+        tellUpdater(formatText("Error %i while trying to read %@, cancel", {error, shown}));
+        m_result = error;
+    }
+}
+
+void FolderWalk::cancelAt(const QByteArray &path)
+{
+    TavLog(formatText("user has canceled cataloging at %@", {fileNameText(path)}));
+    m_result = Result::Cancelled;
+}
+
+void FolderWalk::checkSource()
+{
+    if (m_result || m_source.isStillThere())
+        return;
+    const QString line = formatText(
+        "Folder %@ disappeared while cataloging (volume unmounted?), cancel", {m_source.settings.sourcePath});
+    TavLog(line);
+    tellUpdater(line);
+    m_result = Result::Cancelled;
+}
+
+void FolderWalk::tellUpdater(const QString &line) const
+{
+    if (m_source.settings.isUpdate && !m_source.settings.interactive)
+        RunLoop::onMain([line] { catalogingNeighbours().addUpdaterLogEntry(line); }, false);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "cataloging/walk/catalogbuilder.h"
+#include "cataloging/walk/discstructure.h"
+#include "cataloging/walk/readahead.h"
+
+#include <unordered_set>
+
+class PreviousVersion;
+
+// Hands everything below the source to a builder, in the order of the source's walker.
+class FolderWalk {
+public:
+    FolderWalk(
+        const ScanSource &source, const PreviousVersion *previous, quint32 progressID, CatalogBuild &build);
+
+    // Result::Cancelled when people stopped it or the source went away; what was found until then is whole.
+    // An update also ends with the first error of the disk, since the old catalogue knows more.
+    int run();
+
+    quint64 totalSize() const { return m_totalSize; }
+    quint64 leftOut() const { return m_leftOut; }
+    const DiscStructure &disc() const { return m_disc; }
+
+private:
+    bool open(FoundFolder &folder);
+    void caFTSScanFolder(FoundFolder &folder, quint32 item);
+    void caScanFolder(FoundFolder &folder, quint32 item);
+    void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
+    void offerArchive(const FoundEntry &entry, const FoundFolder &folder);
+    bool isRepeatedBackup(const FoundEntry &entry);
+    bool caCatalogDataTooLarge();
+    void leaveOut(const QByteArray &path, int error);
+    void cancelAt(const QByteArray &path);
+    void checkSource();
+    void tellUpdater(const QString &line) const;
+    bool goesOn() const { return m_result == 0 && !m_isFull; }
+
+    const ScanSource &m_source;
+    const quint32 m_progressID;
+    CatalogBuild &m_build;
+    const std::shared_ptr<FoundFolder> m_top;
+    ReadAhead m_readAhead;
+    CatalogBuilder m_builder; // ends first: its helpers do not wait for a folder that hangs
+    DiscStructure m_disc;
+    int m_result = 0;
+    bool m_isFull = false;
+    quint64 m_totalSize = 0;
+    quint64 m_leftOut = 0;
+    std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once the walk has met a Mac's backups
+};

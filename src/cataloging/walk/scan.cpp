@@ -1,0 +1,115 @@
+#include "cataloging/walk/scan.h"
+
+#include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/catalogstorage.h"
+#include "cataloging/request/importertools.h"
+#include "cataloging/update/previousversion.h"
+#include "cataloging/volumes/volumefacts.h"
+#include "cataloging/walk/folderwalk.h"
+#include "core/feedback/multiprogress.h"
+#include "core/formats/imagedata.h"
+#include "metadata/client/helperclient.h"
+
+#include <QFileInfo>
+
+// A save in between may put another file in the place of the one whose blocks the items name. Once that is
+// held, saves can do what they like: none moves a block inside a file.
+static int catalogingPrepareQuickUpdate(Catalog &catalog, CatalogContents *previous, CatalogBuild &build)
+{
+    CatalogStorage::save(catalog);
+    int error = 0;
+    for (int tries = 3; tries > 0; --tries) {
+        CatalogStorage::reload(catalog);
+        *previous = catalog.contents();
+        error = catalog.load(&previous->data);
+        previous->itemsLoaded = true;
+        build.previous = &previous->data;
+        build.previousFile = catalog.path();
+        if (!error && previous->data.blocks.count() > 0)
+            error = build.blocks->holdFile(previous->data.blocks, build.previousFile);
+        if (!error)
+            break;
+    }
+    return error;
+}
+
+static int catalogingPreFlight(const catSettingsBlock &request, ScanResult &scan, CatalogBuild &build)
+{
+    if (const int error = importerToolsPrepareMemBlock(scan.catalog, true))
+        return error;
+    build.data = std::exchange(scan.catalog.data, ItemData());
+    memNewFlexDynArray(build.catalogSets, 0);
+    const CatalogRef old = request.isUpdate ? CatalogList::singleton().find(request.catalogID) : nullptr;
+    if (request.isUpdate && !old)
+        return Result::FileNotFound;
+    const QString folder = old ? QFileInfo(old->path()).path() : lsGetCatFolderPath(request.targetFolderID);
+    build.blocks = BLOBWriterRef::dbBlockStoreOpen(folder, request.extendedFormat);
+    if (!build.blocks)
+        return Result::AccessDenied;
+    return old ? catalogingPrepareQuickUpdate(*old, &scan.previous, build) : 0;
+}
+
+static QImage coverOf(const QString &path, quint32 progressID)
+{
+    constexpr int size = 256;
+    const CrashGuard helper = crashGuardInit([=] { return multiProgressUserDidCancel(progressID); });
+    cgSimpleResult found;
+    return crashGuardAddThumbnail(*helper, path, size, false, &found) == 0
+        ? imageFromData(found.visualThumbnail, size)
+        : QImage();
+}
+
+// What is as it was keeps the memory it has, and the file then needs only a new header.
+static void shareWhatIsUnchanged(const ItemData &before, ItemData &now)
+{
+    if (now.items.blocks.hasBytesOf(before.items.blocks))
+        now.items = before.items;
+    if (now.fields.blocks.hasBytesOf(before.fields.blocks))
+        now.fields = before.fields;
+}
+
+static int scanInto(const catSettingsBlock &request, quint32 progressID, ScanResult &scan)
+{
+    CatalogBuild build;
+    if (const int error = catalogingPreFlight(request, scan, build))
+        return error;
+    describeSource(request, scan.catalog);
+    QImage icon = caIconForCatalogingProcess(request);
+    if (!icon.isNull())
+        multiProgressSetImage(progressID, icon);
+
+    const ScanSource source(request);
+    std::optional<PreviousVersion> previous;
+    if (request.isUpdate)
+        previous.emplace(scan.previous, source);
+    FolderWalk walk(source, previous ? &*previous : nullptr, progressID, build);
+    const int result = walk.run();
+
+    if (!walk.disc().cover().isNull()) {
+        const QImage cover = coverOf(walk.disc().cover(), progressID);
+        icon = cover.isNull() ? icon : cover;
+    }
+    importerToolsAddNSImageAsIcon(scan.catalog.fields, icon);
+    walk.disc().describe(scan.catalog.block);
+    scan.leftOut = walk.leftOut();
+    scan.catalogSets = build.catalogSets;
+    scan.catalog.data = build.data;
+    scan.catalog.blocks = std::move(build.blocks);
+    if (request.isUpdate)
+        shareWhatIsUnchanged(scan.previous.data, scan.catalog.data);
+    describeContents(request, walk.totalSize(), scan.catalog);
+    return result;
+}
+
+ScanResult scanSource(const catSettingsBlock &request, quint32 progressID)
+{
+    ScanResult scan;
+    try {
+        scan.result = scanInto(request, progressID, scan);
+    } catch (const std::bad_alloc &) {
+        scan.result = Result::OutOfMemory;
+    } catch (const std::system_error &error) { // no more threads
+        scan.result = error.code().value();
+    }
+    return scan;
+}

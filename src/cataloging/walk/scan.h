@@ -1,0 +1,16 @@
+#pragma once
+
+#include "catalog/storage/cataloglist.h"
+#include "cataloging/request/settings.h"
+
+// What a run has found. Nothing of it is in the database yet.
+struct ScanResult {
+    int result = 0; // with Result::Cancelled the catalogue holds what was found until then
+    NewCatalog catalog;
+    flexDynArray catalogSets; // by item ID: the album groups that its metadata names, one a line
+    CatalogContents previous; // of an update: the catalogue as it was when the run began
+    quint64 leftOut = 0;
+};
+
+// The long part of a run, for a thread of its own. No helper process outlives it.
+ScanResult scanSource(const catSettingsBlock &request, quint32 progressID);

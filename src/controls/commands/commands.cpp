@@ -1,0 +1,168 @@
+#include "controls/commands/commands.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QHash>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPointer>
+#include <QTextEdit>
+#include <optional>
+
+namespace {
+struct Offer {
+    QPointer<QObject> owner;
+    Commands::Run run;
+    Commands::Validate validate;
+};
+
+struct FieldCommand {
+    const char *name;
+    void (QLineEdit::*run)();
+    bool (*isEnabled)(const QLineEdit &field);
+};
+}
+
+static const FieldCommand fieldCommands[] = {
+    {"undo", &QLineEdit::undo, [](const QLineEdit &field) { return field.isUndoAvailable(); }},
+    {"redo", &QLineEdit::redo, [](const QLineEdit &field) { return field.isRedoAvailable(); }},
+    {"cut", &QLineEdit::cut,
+        [](const QLineEdit &field) { return field.hasSelectedText() && !field.isReadOnly(); }},
+    {"paste", &QLineEdit::paste,
+        [](const QLineEdit &field) {
+            return !field.isReadOnly() && !QApplication::clipboard()->text().isEmpty();
+        }},
+    {"delete", &QLineEdit::del,
+        [](const QLineEdit &field) { return field.hasSelectedText() && !field.isReadOnly(); }},
+    {"selectAll", &QLineEdit::selectAll, [](const QLineEdit &field) { return !field.text().isEmpty(); }},
+};
+
+static QHash<QString, QList<Offer>> &offers()
+{
+    static auto *all = new QHash<QString, QList<Offer>>;
+    return *all;
+}
+
+static std::optional<Offer> offerOfField(QLineEdit *field, const QString &name)
+{
+    if (name == "copy") {
+        return Offer{
+            field, [=](int) { field->copy(); }, [=](int) { return CommandState{field->hasSelectedText()}; }};
+    }
+    for (const FieldCommand &command : fieldCommands) {
+        if (name == command.name) {
+            return Offer{field, [=](int) { (field->*command.run)(); },
+                [=](int) { return CommandState{command.isEnabled(*field)}; }};
+        }
+    }
+    return {};
+}
+
+// Text that is only there to be read leaves the keys to the menu's shortcuts. With nothing selected in it,
+// "copy" means what it describes.
+static std::optional<Offer> offerOfText(QTextEdit *text, const QString &name)
+{
+    if (name == "copy" && text->textCursor().hasSelection())
+        return Offer{text, [=](int) { text->copy(); }, {}};
+    if (name == "selectAll")
+        return Offer{text, [=](int) { text->selectAll(); }, {}};
+    return {};
+}
+
+// While another program is in front, as it is for scripts, that is a window which offers the command.
+static QWidget *windowInFront(const QList<Offer> &candidates)
+{
+    if (QWidget *window = QApplication::activeWindow())
+        return window;
+    for (const Offer &offer : candidates) {
+        const auto *widget = qobject_cast<QWidget *>(offer.owner);
+        if (widget && widget->isVisible())
+            return widget->window();
+    }
+    return nullptr;
+}
+
+static std::optional<Offer> nearestOffer(const QString &name)
+{
+    const QList<Offer> candidates = offers().value(name);
+    QWidget *window = windowInFront(candidates);
+    QWidget *focus = window && window->focusWidget() ? window->focusWidget() : window;
+    if (auto *field = qobject_cast<QLineEdit *>(focus)) {
+        if (const auto offer = offerOfField(field, name))
+            return offer;
+    }
+    if (auto *text = qobject_cast<QTextEdit *>(focus)) {
+        if (const auto offer = offerOfText(text, name))
+            return offer;
+    }
+    for (const QWidget *widget = focus; widget; widget = widget->parentWidget()) {
+        for (const Offer &offer : candidates) {
+            if (offer.owner == widget)
+                return offer;
+        }
+    }
+    for (const Offer &offer : candidates) {
+        if (offer.owner && !offer.owner->isWidgetType())
+            return offer;
+    }
+    return {};
+}
+
+static CommandState stateOf(const std::optional<Offer> &offer, int tag)
+{
+    if (!offer)
+        return {false};
+    return offer->validate ? offer->validate(tag) : CommandState();
+}
+
+void Commands::offer(QObject *owner, const QString &name, Run run, Validate validate)
+{
+    QList<Offer> &list = offers()[name];
+    list.removeIf([&](const Offer &offer) { return !offer.owner || offer.owner == owner; });
+    list.append({owner, std::move(run), std::move(validate)});
+}
+
+void Commands::offer(
+    QObject *owner, const QString &name, std::function<void()> run, std::function<bool()> isEnabled)
+{
+    offer(
+        owner, name, [=](int) { run(); }, [=](int) { return CommandState{!isEnabled || isEnabled()}; });
+}
+
+bool Commands::isOffered(const QString &name)
+{
+    return std::ranges::any_of(
+        offers().value(name), [](const Offer &offer) { return !offer.owner.isNull(); });
+}
+
+CommandState Commands::state(const QString &name, int tag)
+{
+    return stateOf(nearestOffer(name), tag);
+}
+
+bool Commands::run(const QString &name, int tag)
+{
+    const std::optional<Offer> offer = nearestOffer(name);
+    if (!stateOf(offer, tag).enabled)
+        return false;
+    offer->run(tag);
+    return true;
+}
+
+QAction *Commands::addTo(QMenu *menu, const QString &title, const QString &name, int tag)
+{
+    QAction *action = menu->addAction(title);
+    action->setObjectName(name);
+    action->setData(tag);
+    QObject::connect(action, &QAction::triggered, action, [=] { run(name, tag); });
+    QObject::connect(menu, &QMenu::aboutToShow, action, [=] {
+        const CommandState now = state(name, tag);
+        action->setEnabled(now.enabled);
+        action->setCheckable(now.checked);
+        action->setChecked(now.checked);
+        action->setText(now.title.isNull() ? title : QString(now.title).replace("&", "&&"));
+        action->setIcon(now.icon);
+    });
+    QObject::connect(menu, &QMenu::aboutToHide, action, [=] { action->setEnabled(true); });
+    return action;
+}

@@ -1,0 +1,193 @@
+#include "controls/dialogs/customalert.h"
+
+#include "controls/dialogs/windowposition.h"
+#include "controls/look/appearance.h"
+#include "core/text/texts.h"
+
+#include <QAccessible>
+#include <QApplication>
+#include <QCheckBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPainter>
+#include <QPushButton>
+#include <QTextDocument>
+#include <QTextEdit>
+#include <QVBoxLayout>
+#include <cmath>
+
+static constexpr quint32 programName = 11;
+static constexpr quint32 generalTexts = 1100;
+static constexpr quint32 okText = 1, cancelText = 2, suppressionText = 4102;
+static constexpr int firstButtonResult = 1000;
+static constexpr int iconSide = 64, badgeSide = 32;
+static constexpr int textWidth = 345, largestTextHeight = 320;
+static constexpr int smallestButtonWidth = 75, buttonMargin = 10;
+
+// Text that can be selected and copied. Unlike a label it also breaks within long names, and scrolls when
+// there is more than a screen could hold.
+static QWidget *makeText(const QString &text, const QFont &font, int width)
+{
+    const auto wrap = QTextOption::WrapAtWordBoundaryOrAnywhere;
+    auto *view = new QTextEdit;
+    auto *document = new QTextDocument(view);
+    QTextOption option;
+    option.setWrapMode(wrap);
+    document->setDefaultTextOption(option);
+    document->setDefaultFont(font);
+    document->setDocumentMargin(0);
+    document->setPlainText(text);
+    document->setTextWidth(width);
+    const int height = int(std::ceil(document->size().height())); // the view lays it out anew when shown
+
+    view->setFont(font);
+    view->setWordWrapMode(wrap);
+    view->setDocument(document);
+    view->setReadOnly(true);
+    view->setFocusPolicy(Qt::ClickFocus);
+    view->setFrameShape(QFrame::NoFrame);
+    view->viewport()->setAutoFillBackground(false);
+    view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    if (height <= largestTextHeight)
+        view->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    view->setFixedSize(width, qMin(height, largestTextHeight));
+    view->setAccessibleName(text);
+    return view;
+}
+
+NSCustomAlert::NSCustomAlert(QWidget *parent)
+    : QDialog(parent)
+{
+    setWindowTitle(uGetUnicodeString(programName));
+}
+
+QPushButton *NSCustomAlert::addButtonWithTitle(const QString &title)
+{
+    auto *button = new QPushButton(QString(title).replace('&', "&&"), this);
+    button->setMinimumWidth(qMax(smallestButtonWidth, button->sizeHint().width() + 2 * buttonMargin));
+    const int result = firstButtonResult + int(m_buttons.size());
+    connect(button, &QPushButton::clicked, this, [this, result] { done(result); });
+    m_buttons.append(button);
+    return button;
+}
+
+QCheckBox *NSCustomAlert::suppressionButton()
+{
+    if (!m_suppression) {
+        m_suppression = new QCheckBox(StringFromTable(generalTexts, suppressionText), this);
+        m_suppression->hide();
+    }
+    return m_suppression;
+}
+
+QPixmap NSCustomAlert::alertIcon() const
+{
+    const KVAppearance &appearance = KVAppearance::singleton();
+    const QIcon icon = m_icon.isNull() ? appearance.coloredImageNamed("tavrolind-open") : m_icon;
+    const QSize size(iconSide, iconSide);
+    if (m_style != AlertStyle::Critical)
+        return icon.pixmap(size, devicePixelRatioF());
+    QPixmap caution = appearance.coloredImageNamed("caution").pixmap(size, devicePixelRatioF());
+    QPainter painter(&caution);
+    icon.paint(&painter, iconSide - badgeSide, iconSide - badgeSide, badgeSide, badgeSide);
+    return caution;
+}
+
+void NSCustomAlert::prepareLayout()
+{
+    if (m_buttons.isEmpty())
+        addButtonWithTitle(StringFromTable(generalTexts, okText));
+    setAccessibleName(m_message);
+    setAccessibleDescription(m_information);
+
+    auto *icon = new QLabel;
+    icon->setPixmap(alertIcon());
+    auto *column = new QVBoxLayout;
+    column->setSpacing(10);
+    addTexts(column);
+    column->addStretch();
+    column->addSpacing(6);
+    addButtons(column);
+
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(20, 18, 20, 16);
+    row->setSpacing(16);
+    row->setSizeConstraint(QLayout::SetFixedSize);
+    row->addWidget(icon, 0, Qt::AlignTop);
+    row->addLayout(column);
+}
+
+void NSCustomAlert::addTexts(QVBoxLayout *column)
+{
+    int buttons = 0;
+    for (const QPushButton *button : std::as_const(m_buttons))
+        buttons += button->minimumWidth() + buttonMargin;
+    const int width = qMax(textWidth, buttons);
+    QFont bold = font();
+    bold.setBold(true);
+    column->addWidget(makeText(m_message, bold, width));
+    if (!m_information.isEmpty())
+        column->addWidget(makeText(m_information, font(), width));
+    if (m_showsSuppression) {
+        column->addWidget(suppressionButton());
+        suppressionButton()->show();
+    }
+}
+
+void NSCustomAlert::addButtons(QVBoxLayout *column)
+{
+    auto *row = new QHBoxLayout;
+    row->addStretch();
+    for (qsizetype i = 0; i < m_buttons.size(); ++i) {
+        const bool standsApart = m_buttons.size() == 3 && i == 2;
+        row->insertWidget(standsApart ? 0 : 1, m_buttons[i]); // the first is the rightmost
+    }
+    column->addLayout(row);
+    m_buttons.first()->setDefault(true);
+    m_buttons.first()->setFocus();
+}
+
+int NSCustomAlert::runModal()
+{
+    prepareLayout();
+    QAccessibleEvent alert(this, QAccessible::Alert);
+    QAccessible::updateAccessibility(&alert);
+    return exec();
+}
+
+void NSCustomAlert::beginSheetModalForWindow(QWidget *window, std::function<void(int)> completionHandler)
+{
+    setParent(window, windowFlags());
+    prepareLayout();
+    connect(this, &QDialog::finished, this, std::move(completionHandler));
+    open();
+}
+
+// A question whose second button deletes or quits has "Cancel" as its first.
+QPushButton *NSCustomAlert::escapeButton() const
+{
+    const QString cancel = StringFromTable(generalTexts, cancelText);
+    for (QPushButton *button : m_buttons) {
+        if (button->text() == cancel)
+            return button;
+    }
+    return m_buttons.value(1, m_buttons.first());
+}
+
+void NSCustomAlert::reject()
+{
+    escapeButton()->click();
+}
+
+void showAlertsInWindows()
+{
+    setAlertPresenter([](const Alert &alert) {
+        NSCustomAlert window(windowToCover());
+        window.setMessageText(alert.message);
+        window.setInformativeText(alert.information);
+        window.setAlertStyle(alert.style);
+        for (const QString &button : alert.buttons)
+            window.addButtonWithTitle(button);
+        return window.runModal();
+    });
+}

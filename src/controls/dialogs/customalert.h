@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/feedback/alerts.h"
+
+#include <QDialog>
+#include <QIcon>
+#include <functional>
+
+class QCheckBox;
+class QVBoxLayout;
+
+// A message or a question. Make a new one for each; delete it when it has ended.
+//
+// The first button is the default. Escape presses "Cancel" where there is such a button, else the second or
+// the only one.
+class NSCustomAlert : public QDialog {
+public:
+    explicit NSCustomAlert(QWidget *parent = nullptr);
+
+    void setMessageText(const QString &text) { m_message = text; }
+    void setInformativeText(const QString &text) { m_information = text; }
+    void setAlertStyle(AlertStyle style) { m_style = style; }
+    void setIcon(const QIcon &icon) { m_icon = icon; } // in place of the program's own
+    QPushButton *addButtonWithTitle(const QString &title); // without one, there will be "OK"
+    QCheckBox *suppressionButton(); // "Do not show this message again"
+    void setShowsSuppressionButton(bool shows) { m_showsSuppression = shows; }
+
+    // 1000 + the index of the pressed button, in the order they were added.
+    int runModal();
+    void beginSheetModalForWindow(QWidget *window, std::function<void(int)> completionHandler);
+
+    void reject() override;
+
+private:
+    void prepareLayout();
+    void addTexts(QVBoxLayout *column);
+    void addButtons(QVBoxLayout *column);
+    QPushButton *escapeButton() const;
+    QPixmap alertIcon() const;
+
+    QString m_message, m_information;
+    AlertStyle m_style = AlertStyle::Informational;
+    QIcon m_icon;
+    QList<QPushButton *> m_buttons;
+    QCheckBox *m_suppression = nullptr;
+    bool m_showsSuppression = false;
+};
+
+// From now on, runAlert() asks people.
+void showAlertsInWindows();

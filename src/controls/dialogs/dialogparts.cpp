@@ -1,0 +1,43 @@
+#include "controls/dialogs/dialogparts.h"
+
+#include "controls/widgets/elidedlabel.h"
+#include "core/text/texts.h"
+
+#include <QGridLayout>
+#include <QIcon>
+#include <QPushButton>
+
+QString dialogText(quint32 index)
+{
+    return StringFromTable(1100, index);
+}
+
+QLayout *dialogHeading(const QIcon &icon, const QString &name, const QString &sentence)
+{
+    constexpr int iconSide = 64;
+    auto *picture = new QLabel;
+    picture->setPixmap(icon.pixmap(iconSide));
+    auto *title = new ElidedLabel;
+    QFont bold = title->font();
+    bold.setBold(true);
+    title->setFont(bold);
+    title->setText(name);
+    auto *text = new QLabel(sentence);
+    text->setWordWrap(true);
+
+    auto *heading = new QGridLayout;
+    heading->setHorizontalSpacing(16);
+    heading->addWidget(picture, 0, 0, 2, 1, Qt::AlignTop);
+    heading->addWidget(title, 0, 1);
+    heading->addWidget(text, 1, 1, Qt::AlignTop);
+    heading->setColumnStretch(1, 1);
+    heading->setRowStretch(1, 1);
+    return heading;
+}
+
+QPushButton *addDialogButton(QDialogButtonBox *box, quint32 text, QDialogButtonBox::ButtonRole role)
+{
+    QPushButton *button = box->addButton(dialogText(text), role);
+    button->setAutoDefault(false);
+    return button;
+}

@@ -1,0 +1,118 @@
+#include "controls/dialogs/progressview.h"
+
+#include "controls/widgets/elidedlabel.h"
+#include "core/base/format.h"
+#include "core/text/texts.h"
+#include "core/text/userlocale.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+
+static constexpr quint32 generalTexts = 1100;
+static constexpr int previewSide = 64;
+static constexpr int barHeight = 10;
+
+ProgressView::ProgressView(Title title, QWidget *parent)
+    : QWidget(parent)
+    , m_hasTitle(title == Title::Shown)
+    , m_preview(new QLabel(this))
+    , m_title(new ElidedLabel(this))
+    , m_prompt(new ElidedLabel(this))
+    , m_subPrompt(new ElidedLabel(this))
+    , m_number(new QLabel(this))
+    , m_bar(new QProgressBar(this))
+    , m_pause(new QPushButton(this))
+    , m_stop(new QPushButton(this))
+{
+    QFont bold = font();
+    bold.setBold(true);
+    (m_hasTitle ? m_title : m_prompt)->setFont(bold);
+    m_title->setVisible(m_hasTitle);
+    m_number->setTextFormat(Qt::PlainText);
+    m_preview->setFixedSize(previewSide, previewSide);
+    m_preview->setAlignment(Qt::AlignCenter);
+    m_bar->setTextVisible(false);
+    m_bar->setFixedHeight(barHeight);
+    for (QPushButton *button : {m_pause, m_stop}) {
+        button->setAutoDefault(false); // Return, typed elsewhere, must not end the work
+        button->setFocusPolicy(Qt::TabFocus);
+    }
+    connect(m_stop, &QPushButton::clicked, this, &ProgressView::stopPressed);
+    connect(m_pause, &QPushButton::clicked, this, &ProgressView::pausePressed);
+    for (QLabel *label : {m_number, static_cast<QLabel *>(m_subPrompt)})
+        label->setForegroundRole(QPalette::PlaceholderText);
+    addWidgets();
+}
+
+void ProgressView::addWidgets()
+{
+    auto *heading = new QHBoxLayout;
+    heading->setSpacing(12);
+    heading->addWidget(m_hasTitle ? m_title : m_prompt, 1);
+    heading->addWidget(m_number);
+
+    auto *controls = new QHBoxLayout;
+    controls->setSpacing(8);
+    controls->addWidget(m_bar, 1, Qt::AlignVCenter);
+    controls->addSpacing(4);
+    controls->addWidget(m_pause);
+    controls->addWidget(m_stop);
+
+    auto *column = new QVBoxLayout;
+    column->setSpacing(4);
+    column->addLayout(heading);
+    if (m_hasTitle)
+        column->addWidget(m_prompt);
+    column->addLayout(controls);
+    column->addWidget(m_subPrompt);
+
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(16, 12, 16, 12);
+    row->setSpacing(14);
+    row->addWidget(m_preview, 0, Qt::AlignVCenter);
+    row->addLayout(column, 1);
+}
+
+void ProgressView::show(const ProgressState &state)
+{
+    m_title->setText(state.title);
+    m_prompt->setText(state.prompt);
+    m_subPrompt->setText(state.subPrompt);
+    // Without a range the bar moves by itself, which resting work must not.
+    m_bar->setRange(0, state.isIndeterminate && !state.isPaused ? 0 : ProgressState::fullBar);
+    m_bar->setValue(state.isIndeterminate ? 0 : state.barPosition);
+    m_bar->setAccessibleName(state.title);
+    m_stop->setVisible(!state.buttonText.isEmpty());
+    m_stop->setText(QString(state.buttonText).replace('&', "&&"));
+    m_stop->setAccessibleName(state.buttonText + ": " + state.title);
+    m_stop->setEnabled(!state.isCancelled);
+    m_pause->setVisible(state.canPause);
+    m_pause->setText(StringFromTable(generalTexts, state.isPaused ? 2084 : 2083));
+    m_pause->setAccessibleName(m_pause->text() + ": " + state.title);
+    showNumber(state);
+    showPreview(state);
+}
+
+void ProgressView::showNumber(const ProgressState &state)
+{
+    const QString number = userLocale().toString(state.number);
+    m_number->setText(
+        state.isNumberRest ? formatText(StringFromTable(generalTexts, 4100), {number}) : number);
+    // Nothing was counted yet.
+    m_number->setVisible(state.isNumberShown && (state.isNumberRest || state.number > 0));
+}
+
+void ProgressView::showPreview(const ProgressState &state)
+{
+    m_preview->setVisible(state.isPreviewShown && !state.preview.isNull());
+    if (state.preview.cacheKey() == m_previewKey)
+        return;
+    m_previewKey = state.preview.cacheKey();
+    const double scale = devicePixelRatioF();
+    QPixmap picture = QPixmap::fromImage(state.preview.scaled(
+        QSize(previewSide, previewSide) * scale, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    picture.setDevicePixelRatio(scale);
+    m_preview->setPixmap(picture);
+}

@@ -1,0 +1,130 @@
+#include "controls/dialogs/progresswindow.h"
+
+#include "controls/dialogs/modalprogresswindow.h"
+#include "controls/dialogs/progressview.h"
+#include "controls/dialogs/windowposition.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/feedback/multiprogress.h"
+#include "core/text/texts.h"
+
+#include <QCloseEvent>
+#include <QFrame>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QTimer>
+#include <QVBoxLayout>
+
+static constexpr quint32 generalTexts = 1100;
+static constexpr int firstWidth = 480;
+static constexpr double largestPartOfScreen = 0.6;
+
+// Without a close button, since nothing else could then stop the work.
+ProgressWindow::ProgressWindow()
+    : QWidget(nullptr,
+        Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint
+            | Qt::WindowMinimizeButtonHint)
+    , m_scroll(new QScrollArea(this))
+{
+    setAttribute(Qt::WA_QuitOnClose, false);
+    setWindowTitle(StringFromTable(generalTexts, 4101));
+    auto *list = new QWidget;
+    m_list = new QVBoxLayout(list);
+    m_list->setContentsMargins(0, 0, 0, 0);
+    m_list->setSpacing(0);
+    m_list->addStretch();
+    m_scroll->setFrameShape(QFrame::NoFrame);
+    m_scroll->setFocusPolicy(Qt::NoFocus); // it follows its buttons
+    m_scroll->setWidgetResizable(true);
+    m_scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_scroll->setWidget(list);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(m_scroll);
+    resize(firstWidth, 0);
+
+    // Work reports more often than there is time to draw.
+    auto *soon = new QTimer(this);
+    soon->setSingleShot(true);
+    soon->callOnTimeout(this, [this] { refresh(); });
+    Notifications::center().observe(
+        Notify::ProgressChanged, this, [soon](const std::any &) { soon->start(0); });
+}
+
+void ProgressWindow::refresh()
+{
+    QList<quint32> ids;
+    bool hasNew = false;
+    for (const ProgressState &state : multiProgressStates()) {
+        if (state.isCancelled) // it ends as soon as it notices
+            continue;
+        ids.append(state.id);
+        hasNew = hasNew || !m_views.contains(state.id);
+        ProgressView *view = m_views.contains(state.id) ? m_views[state.id] : addView(state.id);
+        view->show(state);
+    }
+    const bool hasFewer = ids.size() < m_views.size();
+    removeViewsExcept(ids);
+    if (hasNew || hasFewer)
+        fitToViews();
+    if (ids.isEmpty()) {
+        hide();
+    } else if (hasNew) {
+        if (!isVisible())
+            setFocus(); // not a button: people may be typing when the window opens
+        if (!testAttribute(Qt::WA_Moved)) // from then on it stays where people put it
+            moveOverWindowToCover(this);
+        show();
+        raise();
+    }
+}
+
+ProgressView *ProgressWindow::addView(quint32 id)
+{
+    auto *view = new ProgressView(ProgressView::Title::Shown);
+    connect(view, &ProgressView::stopPressed, this, [id] { multiProgressStopProgress(id); });
+    connect(view, &ProgressView::pausePressed, this, [id] {
+        for (const ProgressState &state : multiProgressStates()) {
+            if (state.id == id)
+                multiProgressSetPaused(id, !state.isPaused);
+        }
+    });
+    m_list->insertWidget(m_list->count() - 1, view);
+    m_views.insert(id, view);
+    return view;
+}
+
+void ProgressWindow::removeViewsExcept(const QList<quint32> &ids)
+{
+    m_views.removeIf([&](const std::pair<const quint32 &, ProgressView *&> &entry) {
+        if (ids.contains(entry.first))
+            return false;
+        entry.second->hide();
+        entry.second->deleteLater(); // its button may just be telling us
+        return true;
+    });
+}
+
+void ProgressWindow::fitToViews()
+{
+    int height = 0;
+    for (const ProgressView *view : std::as_const(m_views))
+        height += view->sizeHint().height();
+    const int largest = int(screen()->availableGeometry().height() * largestPartOfScreen);
+    setFixedHeight(qMin(height, largest));
+}
+
+// The desktop can close it all the same. It stays at hand, or quitting would have to wait for it.
+void ProgressWindow::closeEvent(QCloseEvent *event)
+{
+    event->accept();
+    if (!m_views.isEmpty())
+        QTimer::singleShot(0, this, &QWidget::showMinimized);
+}
+
+void showProgressInWindows()
+{
+    new ProgressWindow;
+    new ModalProgressWindow;
+}

@@ -1,0 +1,130 @@
+#include "controls/dialogs/tableprinting.h"
+
+#include <QHeaderView>
+#include <QPainter>
+#include <QPrinter>
+#include <QStyledItemDelegate>
+#include <QTreeView>
+
+static constexpr int widestTable = 1200; // on the screen; more would be too small to read on paper
+static constexpr int narrowestPage = 700;
+static constexpr int cellMargin = 4;
+
+namespace {
+// Draws in the units of the screen, which the painter scales to the page.
+class TablePrinter {
+public:
+    TablePrinter(const QTreeView &list, const QString &title, QPrinter &printer);
+    void print();
+
+private:
+    void chooseColumns();
+    void drawHeading(int page);
+    void drawRow(const QModelIndex &row, int y);
+    void drawText(const QRect &cell, const QString &text, Qt::Alignment alignment);
+
+    const QTreeView &m_list;
+    const QString m_title;
+    QPrinter &m_printer;
+    QPainter m_painter;
+    const int m_rowHeight;
+    QList<int> m_columns;
+    int m_width = 0;
+};
+}
+
+TablePrinter::TablePrinter(const QTreeView &list, const QString &title, QPrinter &printer)
+    : m_list(list)
+    , m_title(title)
+    , m_printer(printer)
+    , m_rowHeight(list.fontMetrics().height() + cellMargin)
+{
+    chooseColumns();
+}
+
+void TablePrinter::chooseColumns()
+{
+    const QHeaderView &header = *m_list.header();
+    for (int place = 0; place < header.count(); ++place) {
+        const int column = header.logicalIndex(place);
+        if (header.isSectionHidden(column))
+            continue;
+        if (!m_columns.isEmpty() && m_width + header.sectionSize(column) > widestTable)
+            break;
+        m_columns.append(column);
+        m_width += header.sectionSize(column);
+    }
+    m_width = std::max(m_width, narrowestPage);
+}
+
+void TablePrinter::drawText(const QRect &cell, const QString &text, Qt::Alignment alignment)
+{
+    const QRect line = cell.adjusted(cellMargin, 0, -cellMargin, 0);
+    m_painter.drawText(line, alignment | Qt::AlignVCenter,
+        m_painter.fontMetrics().elidedText(text.simplified(), Qt::ElideMiddle, line.width()));
+}
+
+void TablePrinter::drawHeading(int page)
+{
+    QFont font = m_list.font();
+    font.setPixelSize(m_list.fontInfo().pixelSize());
+    QFont bold = font;
+    bold.setBold(true);
+    m_painter.setFont(bold);
+    drawText({0, 0, m_width * 9 / 10, m_rowHeight}, m_title, Qt::AlignLeft);
+    drawText({0, 0, m_width, m_rowHeight}, QString::number(page), Qt::AlignRight);
+    int x = 0;
+    for (const int column : m_list.isHeaderHidden() ? QList<int>() : m_columns) {
+        drawText({x, m_rowHeight, m_list.columnWidth(column), m_rowHeight},
+            m_list.model()->headerData(column, Qt::Horizontal).toString(), Qt::AlignLeft);
+        x += m_list.columnWidth(column);
+    }
+    m_painter.drawLine(0, 2 * m_rowHeight, m_width, 2 * m_rowHeight);
+    m_painter.setFont(font);
+}
+
+void TablePrinter::drawRow(const QModelIndex &row, int y)
+{
+    int indent = 0;
+    for (QModelIndex above = row.parent(); above.isValid(); above = above.parent())
+        indent += m_list.indentation();
+    int x = 0;
+    for (const int column : m_columns) {
+        const QModelIndex cell = row.siblingAtColumn(column);
+        const auto *delegate = qobject_cast<QStyledItemDelegate *>(m_list.itemDelegateForIndex(cell));
+        const QString text = delegate ? delegate->displayText(cell.data(), {}) : cell.data().toString();
+        const QRect area(x, y, m_columns.size() == 1 ? m_width : m_list.columnWidth(column), m_rowHeight);
+        drawText(area.adjusted(column == 0 ? indent : 0, 0, 0, 0), text, Qt::AlignLeft);
+        x += area.width();
+    }
+}
+
+void TablePrinter::print()
+{
+    if (!m_painter.begin(&m_printer))
+        return;
+    const double scale = double(m_printer.width()) / m_width;
+    m_painter.scale(scale, scale);
+    m_painter.setPen(QPen(Qt::black, 0.5));
+    const int top = 2 * m_rowHeight + cellMargin;
+    const int rowsOnPage = std::max(1, int(m_printer.height() / scale - top) / m_rowHeight);
+    const int firstPage = std::max(1, m_printer.fromPage());
+    const int lastPage = m_printer.toPage() ? m_printer.toPage() : INT_MAX;
+
+    QModelIndex row = m_list.model()->index(0, 0, m_list.rootIndex());
+    for (int page = 1; row.isValid() && page <= lastPage; ++page) {
+        if (page > firstPage)
+            m_printer.newPage();
+        if (page >= firstPage)
+            drawHeading(page);
+        for (int line = 0; row.isValid() && line < rowsOnPage; ++line, row = m_list.indexBelow(row)) {
+            if (page >= firstPage)
+                drawRow(row, top + line * m_rowHeight);
+        }
+    }
+}
+
+void printTable(const QTreeView &list, const QString &title, QPrinter &printer)
+{
+    TablePrinter(list, title, printer).print();
+}

@@ -1,0 +1,286 @@
+#include "controls/lists/outlineview.h"
+
+#include "catalog/items/vextalitem.h"
+#include "controls/lists/listcells.h"
+#include "controls/lists/tableheader.h"
+#include "controls/look/colorscroller.h"
+#include "controls/models/itemtreemodel.h"
+#include "controls/widgets/inlineeditor.h"
+#include "core/text/textformats.h"
+
+#include <QApplication>
+#include <QScrollBar>
+
+static constexpr int levelIndentation = 16;
+
+KVOutlineView::KVOutlineView(ItemTreeModel *model, QWidget *parent)
+    : QTreeView(parent)
+    , m_model(model)
+{
+    setHeader(new VXColorTableHeader(this));
+    setItemDelegate(new QSRPlainTextCell(this));
+    setFrameShape(NoFrame);
+    setUniformRowHeights(true);
+    setIndentation(levelIndentation);
+    setVerticalScrollMode(ScrollPerPixel);
+    setSelectionMode(ExtendedSelection);
+    setEditTriggers(NoEditTriggers);
+    setDropIndicatorShown(false);
+    setAcceptDrops(true);
+    useColorScrollers(this);
+    followModel(); // first, so that nothing of Qt's meets stale rows
+    setModel(model);
+
+    for (QTimer *timer : {&m_catchUp, &m_editSoon, &m_typing})
+        timer->setSingleShot(true);
+    connect(&m_catchUp, &QTimer::timeout, this, [this] {
+        state();
+        if (std::exchange(m_lostSelectedRows, false))
+            Q_EMIT selectedItemsChanged();
+    });
+    connect(&m_editSoon, &QTimer::timeout, this,
+        [this] { startEditing(rowForIndex(m_pressed), m_pressed.column()); });
+    connect(header(), &QHeaderView::sectionResized, this, &KVOutlineView::placeEditor);
+    connect(header(), &QHeaderView::sectionMoved, this, &KVOutlineView::placeEditor);
+}
+
+KVOutlineView::~KVOutlineView()
+{
+    endEditing(false);
+}
+
+void KVOutlineView::followModel()
+{
+    connect(m_model, &QAbstractItemModel::rowsInserted, this, &KVOutlineView::rowsHaveChanged);
+    connect(m_model, &QAbstractItemModel::rowsRemoved, this, &KVOutlineView::rowsHaveChanged);
+    connect(m_model, &QAbstractItemModel::modelReset, this, &KVOutlineView::forgetRows);
+    connect(m_model, &QAbstractItemModel::layoutChanged, this,
+        [this](const QList<QPersistentModelIndex> &, QAbstractItemModel::LayoutChangeHint hint) {
+            m_wasSorted |= hint == QAbstractItemModel::VerticalSortHint;
+            rowsHaveChanged();
+        });
+    connect(this, &QTreeView::collapsed, this, &KVOutlineView::rowsHaveChanged);
+    connect(this, &QTreeView::expanded, this, [this](const QModelIndex &index) {
+        m_model->shownItems(index); // Qt may put off reading them
+        rowsHaveChanged();
+    });
+}
+
+void KVOutlineView::rowsHaveChanged()
+{
+    m_rowsAreStale = true;
+    m_catchUp.start(0);
+    if (!m_edited.isValid())
+        endEditing(false);
+}
+
+void KVOutlineView::forgetRows()
+{
+    m_lostSelectedRows |= !m_state.selected().isEmpty();
+    m_state = {};
+    m_wantedScrollValue = 0;
+    m_editSoon.stop();
+    m_edited = QModelIndex();
+    rowsHaveChanged();
+}
+
+void KVOutlineView::setRootIndex(const QModelIndex &index)
+{
+    QTreeView::setRootIndex(index);
+    forgetRows();
+}
+
+TreeSelection &KVOutlineView::state() const
+{
+    if (!std::exchange(m_rowsAreStale, false))
+        return m_state;
+    const int scrolled = m_wantedScrollValue.value_or(verticalScrollBar()->value());
+    // At the very top, new rows come into view.
+    const bool keepsItemsInPlace = !std::exchange(m_wasSorted, false) && scrolled > 0;
+    const int selectedBefore = m_state.selected().count();
+    const auto isOpen = [this](const QModelIndex &index) { return isExpanded(index); };
+    const int shift = m_state.rearrange(ShownRows(*m_model, rootIndex(), isOpen), scrolled / rowPitch(),
+        keepsItemsInPlace ? viewport()->height() / rowPitch() + 1 : 0);
+    m_wantedScrollValue = scrolled + shift * rowPitch();
+    m_lostSelectedRows |= m_state.selected().count() != selectedBefore;
+    return m_state;
+}
+
+void KVOutlineView::updateGeometries()
+{
+    state();
+    const std::optional<int> value = std::exchange(m_wantedScrollValue, std::nullopt);
+    QTreeView::updateGeometries();
+    verticalScrollBar()->setSingleStep(rowPitch());
+    if (value)
+        verticalScrollBar()->setValue(*value);
+    placeEditor();
+}
+
+int KVOutlineView::rowPitch() const
+{
+    return QSRPlainTextCell::rowHeight(font());
+}
+
+void KVOutlineView::setFontSize(int pixels)
+{
+    const int top = firstVisibleRow();
+    QFont sized = font();
+    sized.setPixelSize(pixels);
+    setFont(sized);
+    m_wantedScrollValue = top * rowPitch();
+    scheduleDelayedItemsLayout();
+}
+
+int KVOutlineView::rowForVextalItem(const VextalItem &item) const
+{
+    int first = -1;
+    for (const QModelIndex &index : m_model->indexesOf(identityOf(item))) {
+        const int row = rowForIndex(index);
+        if (row >= 0 && (first < 0 || row < first))
+            first = row;
+    }
+    return first;
+}
+
+int KVOutlineView::rowAt(const QPoint &position) const
+{
+    return rowForIndex(indexAt(position));
+}
+
+int KVOutlineView::firstVisibleRow() const
+{
+    const int lastRow = numberOfRows() - 1;
+    const int scrolled = m_wantedScrollValue.value_or(verticalScrollBar()->value());
+    return std::max(std::min(scrolled / rowPitch(), lastRow), 0);
+}
+
+void KVOutlineView::scrollRowToVisible(int row)
+{
+    if (row < 0 || row >= numberOfRows())
+        return;
+    executeDelayedItemsLayout();
+    const int top = row * rowPitch();
+    QScrollBar *bar = verticalScrollBar();
+    bar->setValue(std::min(std::max(bar->value(), top + rowPitch() - viewport()->height()), top));
+}
+
+void KVOutlineView::scrollRowToTop(int row)
+{
+    if (row < 0 || row >= numberOfRows())
+        return;
+    executeDelayedItemsLayout();
+    verticalScrollBar()->setValue(row * rowPitch());
+}
+
+void KVOutlineView::setCurrentRow(int row)
+{
+    selectionModel()->setCurrentIndex(
+        indexAtRow(row), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+}
+
+// Qt would scroll to the new current row, also when the old one was merely deleted.
+void KVOutlineView::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    setAutoScroll(false);
+    QTreeView::currentChanged(current, previous);
+    setAutoScroll(true);
+}
+
+void KVOutlineView::replaceSelection(RowSelection rows)
+{
+    const bool differs = rows != state().selected();
+    m_state.select(std::move(rows));
+    if (!differs)
+        return;
+    m_editSoon.stop();
+    viewport()->update();
+    Q_EMIT selectedItemsChanged();
+}
+
+void KVOutlineView::setSelectedRows(RowSelection rows)
+{
+    if (rows.rowCount() != numberOfRows())
+        return;
+    if (!rows.contains(rows.anchor()))
+        rows.setAnchor(rows.first());
+    if (!rows.isEmpty() && !rows.contains(rowForIndex(currentIndex())))
+        setCurrentRow(rows.first());
+    replaceSelection(std::move(rows));
+}
+
+void KVOutlineView::setSelectedItems(const ItemList &items)
+{
+    setSelectedRows(state().rowsOf(items));
+}
+
+void KVOutlineView::selectRow(int row)
+{
+    RowSelection rows(numberOfRows());
+    if (rows.set(row, true))
+        setSelectedRows(std::move(rows));
+}
+
+void KVOutlineView::propose(RowSelection rows)
+{
+    if (adjustSelection)
+        adjustSelection(rows);
+    if (rows.rowCount() == numberOfRows()) // else it has opened or closed a folder instead
+        replaceSelection(std::move(rows));
+}
+
+void KVOutlineView::selectAll()
+{
+    RowSelection rows = selectedRows();
+    rows.selectAll();
+    propose(std::move(rows));
+}
+
+InlineEditor *KVOutlineView::editor() const
+{
+    return m_editor;
+}
+
+void KVOutlineView::startEditing(int row, int column)
+{
+    const QPersistentModelIndex index = indexAtRow(row).siblingAtColumn(column);
+    endEditing(true);
+    if (!index.isValid() || !m_model->isEditable(*m_model->itemAt(index), column))
+        return;
+    scrollRowToVisible(rowForIndex(index));
+    scrollTo(index);
+    const ItemRef item = m_model->itemAt(index);
+    const QString text = index.data(Qt::EditRole).toString();
+    const bool isFileName = column == 0 && (item->isCatalogItem() || item->isFoundItem());
+    m_edited = index;
+    m_editor = new InlineEditor(text, viewport(), [this, item, column](const std::optional<QString> &typed) {
+        m_editor = nullptr;
+        viewport()->update();
+        if (typed)
+            Q_EMIT edited(item, column, *typed);
+    });
+    m_editor->cancelAtUpdateOf(item->realToken());
+    m_editor->setAccessibleName(m_model->headerData(column, Qt::Horizontal).toString());
+    placeEditor();
+    m_editor->begin(isFileName ? PMRStringStripExtension(text).size() : text.size());
+}
+
+void KVOutlineView::endEditing(bool accept)
+{
+    if (m_editor)
+        m_editor->end(accept);
+}
+
+void KVOutlineView::placeEditor()
+{
+    if (!m_editor)
+        return;
+    QStyleOptionViewItem option;
+    initViewItemOption(&option);
+    option.rect = visualRect(m_edited);
+    if (option.rect.isEmpty()) // its folder was closed, or its column hidden
+        return endEditing(false);
+    const auto *cell = static_cast<const QSRPlainTextCell *>(itemDelegateForIndex(m_edited));
+    constexpr int frame = 3;
+    m_editor->setGeometry(cell->titleRect(option, m_edited).adjusted(-frame, 0, frame, 0));
+}

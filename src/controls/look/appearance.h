@@ -1,0 +1,71 @@
+#pragma once
+
+#include "controls/look/colorscheme.h"
+
+#include <QIcon>
+#include <QObject>
+#include <QStringList>
+
+// The colours of the program's windows. Widgets draw with them through the application's palette; what
+// paints itself asks here each time, and again after Notify::AppearanceChanged. Main thread only.
+class KVAppearance : public QObject {
+public:
+    static KVAppearance &singleton();
+
+    void prepareAppearancesList(); // looks for schemes, and takes the one to start with
+    // The schemes to choose from: ours, an empty name as separator, and those of the user.
+    QStringList localizedAppearanceNames() const;
+    QString currentAppearanceLocalizedName() const { return m_currentName; }
+    void newAppearanceSelected(); // takes the scheme whose name is the preference "interfaceStyleName"
+
+    void setDarkModeAppearance();
+    void setWhiteModeAppearance();
+    // Takes the desktop's choice of light or dark, when people have switched on that the program follows it.
+    void systemAppearanceHasChanged();
+
+    bool useDarkMode() const { return m_scheme.isDark; }
+    bool isWhite() const { return !m_scheme.isDark; }
+
+    QColor windowBackgroundColor() const { return m_scheme.windowBackgroundColor; } // of lists
+    QColor windowButtonBarBackgroundColor() const { return m_scheme.windowButtonBarBackgroundColor; }
+    QColor textColor() const { return m_scheme.textColor; }
+    QColor headerTextColor() const { return m_scheme.headerTextColor; }
+    QColor labelColor() const { return m_scheme.labelColor; }
+    QColor secondaryTextColor() const { return m_scheme.secondaryTextColor; }
+    QColor sectionBackgroundColor() const { return m_scheme.sectionBackgroundColor; }
+    QColor sectionHeaderBackgroundColor() const { return m_scheme.sectionHeaderBackgroundColor; }
+    QColor secondaryBackgroundColor() const { return m_scheme.secondaryBackgroundColor; }
+    QColor controlBackgroundColor() const { return m_scheme.controlBackgroundColor; }
+    QColor controlSelectedBackgroundColor() const { return m_scheme.controlSelectedBackgroundColor; }
+    QColor controlTrackingBackgroundColor() const { return m_scheme.controlTrackingBackgroundColor; }
+    QColor controlinactiveBackgroundColor() const { return m_scheme.controlInactiveBackgroundColor; }
+    QColor mouseOverBackgroundColor() const { return m_scheme.controlMouseOverBackgroundColor; }
+    QColor buttonBorderColor() const { return m_scheme.buttonBorderColor; }
+    QColor findPopupContentColor() const { return m_scheme.findPopupContentColor; }
+    QColor alternatingRowColor() const { return m_scheme.alternatingRowColor; }
+    QColor dividerColor() const { return m_scheme.dividerColor; }
+    QColor selectedTextColor() const; // readable on controlSelectedBackgroundColor
+    QColor iconColor() const;
+
+    // These follow the scheme by themselves, also after it has changed.
+    QIcon coloredImageNamed(const QString &name) const;
+    QIcon plainFolder() const;
+
+private:
+    struct Scheme {
+        QString name, path;
+        int oldPrefsValue = -1;
+    };
+
+    KVAppearance();
+    void addSchemes(const QString &folder);
+    const Scheme *schemeNamed(const QString &name) const;
+    const Scheme *schemeFor(int oldPrefsValue) const;
+    const Scheme *startScheme() const;
+    bool loadColorFile(const QString &path);
+    void notifyAllWindows();
+
+    QList<Scheme> m_schemes;
+    QString m_currentName;
+    ColorScheme m_scheme;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "controls/look/appearance.h"
+
+#include <QWidget>
+
+// An area in one colour of the scheme: the background of a bar, or a dividing line.
+class KVColorView : public QWidget {
+public:
+    using Color = QColor (KVAppearance::*)() const;
+
+    explicit KVColorView(Color color, QWidget *parent = nullptr);
+    static KVColorView *horizontalLine();
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    Color m_color;
+};

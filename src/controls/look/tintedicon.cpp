@@ -1,0 +1,72 @@
+#include "controls/look/tintedicon.h"
+
+#include "controls/look/appearance.h"
+
+#include <QFile>
+#include <QIconEngine>
+#include <QPainter>
+#include <QPixmapCache>
+#include <QSvgRenderer>
+
+static constexpr double disabledOpacity = 0.4;
+
+namespace {
+class TintedIconEngine final : public QIconEngine {
+public:
+    TintedIconEngine(const QString &name, const QByteArray &drawing)
+        : m_name(name)
+        , m_drawing(drawing)
+    {
+    }
+
+    void paint(QPainter *painter, const QRect &rect, QIcon::Mode mode, QIcon::State) override
+    {
+        QByteArray drawing = m_drawing;
+        QSvgRenderer renderer(drawing.replace("currentColor", color(mode).name().toLatin1()));
+        renderer.setAspectRatioMode(Qt::KeepAspectRatio);
+        painter->save();
+        if (mode == QIcon::Disabled)
+            painter->setOpacity(disabledOpacity * painter->opacity());
+        renderer.render(painter, rect);
+        painter->restore();
+    }
+
+    QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State state) override
+    {
+        const QString key = QString("icon %1 %2 %3x%4 %5")
+                                .arg(color(mode).name(), QString::number(mode))
+                                .arg(size.width())
+                                .arg(size.height())
+                                .arg(m_name);
+        QPixmap pixmap;
+        if (QPixmapCache::find(key, &pixmap))
+            return pixmap;
+        pixmap = QPixmap(size);
+        pixmap.fill(Qt::transparent);
+        QPainter painter(&pixmap);
+        paint(&painter, QRect(QPoint(), size), mode, state);
+        painter.end();
+        QPixmapCache::insert(key, pixmap);
+        return pixmap;
+    }
+
+    QIconEngine *clone() const override { return new TintedIconEngine(*this); }
+
+private:
+    QColor color(QIcon::Mode mode) const
+    {
+        return mode == QIcon::Selected ? m_appearance.selectedTextColor() : m_appearance.iconColor();
+    }
+
+    // Asked for now: the first question replaces the style, which must not happen while that one paints.
+    const KVAppearance &m_appearance = KVAppearance::singleton();
+    QString m_name;
+    QByteArray m_drawing;
+};
+}
+
+QIcon tintedIcon(const QString &name)
+{
+    QFile file(":/icons/" + name + ".svg");
+    return file.open(QFile::ReadOnly) ? QIcon(new TintedIconEngine(name, file.readAll())) : QIcon();
+}

@@ -1,0 +1,85 @@
+#include "controls/models/treeselection.h"
+
+#include "catalog/items/vextalitem.h"
+#include "controls/models/itemrowtable.h"
+#include "controls/models/itemtreemodel.h"
+
+#include <QSet>
+#include <optional>
+
+ItemList TreeSelection::items() const
+{
+    if (!m_items)
+        m_items = m_rows.itemsAt(m_selected);
+    return *m_items;
+}
+
+void TreeSelection::select(RowSelection rows)
+{
+    m_selected = std::move(rows);
+    m_items.reset();
+}
+
+RowSelection TreeSelection::rowsOf(const ItemList &items) const
+{
+    QSet<pmrToken> wanted;
+    wanted.reserve(items.size());
+    for (const ItemRef &item : items)
+        wanted.insert(identityOf(*item));
+    RowSelection found(m_rows.count());
+    if (wanted.isEmpty())
+        return found;
+    m_rows.forEach([&](int row, const ItemRef &item) {
+        if (wanted.contains(identityOf(*item)))
+            found.set(row, true);
+    });
+    return found;
+}
+
+// The shift of the first row that has kept a neighbour; else of the first that is still there.
+static int commonShift(const std::vector<std::optional<int>> &shifts)
+{
+    for (size_t i = 1; i < shifts.size(); ++i) {
+        if (shifts[i] && shifts[i] == shifts[i - 1])
+            return *shifts[i];
+    }
+    for (const std::optional<int> &shift : shifts) {
+        if (shift)
+            return *shift;
+    }
+    return 0;
+}
+
+int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCount)
+{
+    // The row above the visible ones counts too: it tells that a folder at the top was opened or closed.
+    const int firstWatched = std::max(firstVisible - 1, 0);
+    std::vector<std::optional<int>> shifts(visibleCount > 0 ? visibleCount + 1 : 0);
+    ItemRowTable oldRows(newRows.hasSameObjectsAs(m_rows));
+    const auto follow = [&](int row) {
+        if (const ItemRef item = m_rows.itemAt(row))
+            oldRows.insert(item.get(), row);
+    };
+    follow(m_selected.anchor());
+    for (int i = 0; i < int(shifts.size()); ++i)
+        follow(firstWatched + i);
+    for (int row = m_selected.first(); row >= 0; row = m_selected.next(row))
+        follow(row);
+
+    RowSelection carried(newRows.count());
+    const auto carry = [&](int row, const ItemRef &item) {
+        const int oldRow = oldRows.rowOf(item.get());
+        if (oldRow < 0)
+            return;
+        carried.set(row, m_selected.contains(oldRow));
+        if (oldRow == m_selected.anchor())
+            carried.setAnchor(row);
+        if (oldRow >= firstWatched && oldRow - firstWatched < int(shifts.size()))
+            shifts[oldRow - firstWatched] = row - oldRow;
+    };
+    if (oldRows.size() > 0)
+        newRows.forEach(carry);
+    m_rows = std::move(newRows);
+    select(std::move(carried));
+    return commonShift(shifts);
+}

@@ -1,0 +1,53 @@
+#include "controls/widgets/elidedlabel.h"
+
+#include <QHelpEvent>
+#include <QPainter>
+#include <QStyle>
+#include <QToolTip>
+
+static constexpr int fewestLetters = 8;
+
+static QString oneLine(QString text) // line breaks in names would hide what follows them
+{
+    return text.replace('\n', ' ').replace('\r', ' ').replace(QChar::LineSeparator, ' ');
+}
+
+ElidedLabel::ElidedLabel(QWidget *parent)
+    : QLabel(parent)
+{
+    setTextFormat(Qt::PlainText);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+}
+
+QSize ElidedLabel::minimumSizeHint() const
+{
+    return {fontMetrics().averageCharWidth() * fewestLetters, fontMetrics().height()};
+}
+
+QSize ElidedLabel::sizeHint() const
+{
+    return {fontMetrics().horizontalAdvance(oneLine(text())), fontMetrics().height()};
+}
+
+QString ElidedLabel::shownText() const
+{
+    return fontMetrics().elidedText(oneLine(text()), Qt::ElideMiddle, contentsRect().width());
+}
+
+bool ElidedLabel::event(QEvent *event)
+{
+    if (event->type() != QEvent::ToolTip || shownText() == oneLine(text()))
+        return QLabel::event(event);
+    // Tool tips take what looks like HTML for it.
+    QToolTip::showText(
+        static_cast<QHelpEvent *>(event)->globalPos(), "<span>" + text().toHtmlEscaped() + "</span>", this);
+    return true;
+}
+
+void ElidedLabel::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    style()->drawItemText(&painter, contentsRect(),
+        int(QStyle::visualAlignment(layoutDirection(), alignment())) | Qt::TextSingleLine, palette(),
+        isEnabled(), shownText(), foregroundRole());
+}

@@ -1,0 +1,99 @@
+#include "controls/widgets/emptystate.h"
+
+#include "controls/commands/commands.h"
+#include "controls/look/tintedicon.h"
+
+#include <QBoxLayout>
+#include <QEvent>
+#include <QLabel>
+#include <QPainter>
+#include <QPushButton>
+
+static constexpr int imageSide = 64, widestText = 380, margin = 12;
+
+static QLabel *makeLabel()
+{
+    auto *label = new QLabel;
+    label->setTextFormat(Qt::PlainText);
+    label->setAlignment(Qt::AlignHCenter);
+    label->setWordWrap(true);
+    return label;
+}
+
+EmptyStateView::EmptyStateView(QWidget *parent)
+    : QWidget(parent)
+    , m_title(makeLabel())
+    , m_advice(makeLabel())
+    , m_buttons(new QHBoxLayout)
+{
+    QFont large = font();
+    large.setPointSizeF(1.35 * large.pointSizeF());
+    large.setWeight(QFont::DemiBold);
+    m_title->setFont(large);
+    m_advice->setForegroundRole(QPalette::PlaceholderText);
+    m_buttons->setSpacing(margin);
+    m_buttons->setAlignment(Qt::AlignHCenter);
+    m_buttons->setContentsMargins(0, margin, 0, 0);
+
+    auto *column = new QVBoxLayout(this);
+    column->setSizeConstraint(QLayout::SetNoConstraint);
+    column->setContentsMargins(0, imageSide + margin, 0, 0);
+    column->addWidget(m_title);
+    column->addWidget(m_advice);
+    column->addLayout(m_buttons);
+    parent->installEventFilter(this);
+    hide();
+}
+
+void EmptyStateView::setState(const EmptyState &state)
+{
+    raise(); // the view below may be a new one
+    if (state == m_state)
+        return;
+    m_state = state;
+    m_title->setText(state.title);
+    m_advice->setText(state.advice);
+    while (const std::unique_ptr<QLayoutItem> old{m_buttons->takeAt(0)}) {
+        old->widget()->hide();
+        old->widget()->deleteLater(); // its click may be what brought us here
+    }
+    for (const auto &[title, command] : state.buttons) {
+        if (!Commands::isOffered(command))
+            continue;
+        auto *button = new QPushButton(title, this);
+        button->setFocusPolicy(Qt::TabFocus);
+        button->setMinimumSize(button->sizeHint() + QSize(2 * margin, margin / 2));
+        connect(button, &QPushButton::clicked, this, [command] { Commands::run(command); });
+        m_buttons->addWidget(button);
+        button->show();
+    }
+    setVisible(!state.title.isEmpty());
+    center();
+    update();
+}
+
+void EmptyStateView::center()
+{
+    const QSize room = parentWidget()->size();
+    const int width = std::min(widestText, room.width() - 2 * margin);
+    m_buttons->setDirection(QBoxLayout::LeftToRight);
+    if (m_buttons->sizeHint().width() > width)
+        m_buttons->setDirection(QBoxLayout::TopToBottom);
+    const int height = layout()->totalHeightForWidth(width);
+    // A little above the middle is where the eye sees the middle.
+    setGeometry((room.width() - width) / 2, (room.height() - height) * 2 / 5, width, height);
+}
+
+bool EmptyStateView::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::Resize)
+        center();
+    return false;
+}
+
+void EmptyStateView::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setOpacity(0.45);
+    tintedIcon(m_state.imageName).paint(&painter, {(width() - imageSide) / 2, 0, imageSide, imageSide});
+}

@@ -1,0 +1,171 @@
+#include "controls/widgets/valuefield.h"
+
+#include "controls/look/appearance.h"
+
+#include <QKeyEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QRegularExpression>
+#include <QTextBlock>
+#include <QTextDocumentFragment>
+#include <QtMath>
+
+static const QString tokenSeparator = ", ";
+static constexpr int platePadding = 6, plateOverhang = 1, plateRadius = 5, spaceBetweenPlates = 4;
+
+// A blank without width lets a line break. What is copied has none.
+static const QString breakingUnderscore = "_\u200B";
+
+// Names of files break at their underscores, and "(12 bytes)" stays in one piece.
+static QString withGoodBreaks(QString text)
+{
+    static const QRegularExpression blankBeforeUnit(R"((?<=\d) (?=\w+\)$))");
+    return text.replace('_', breakingUnderscore).replace(blankBeforeUnit, QString(QChar::Nbsp));
+}
+
+ValueField::ValueField(QWidget *parent)
+    : QTextEdit(parent)
+{
+    setReadOnly(true);
+    setUndoRedoEnabled(false);
+    setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+    setFrameShape(QFrame::NoFrame);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setFocusPolicy(Qt::StrongFocus);
+    setTabChangesFocus(true);
+    setAcceptDrops(false);
+    document()->setDocumentMargin(overhang);
+    viewport()->setAutoFillBackground(false);
+    viewport()->setCursor(Qt::IBeamCursor);
+}
+
+void ValueField::setValue(const QString &text)
+{
+    if (text == m_value)
+        return;
+    m_value = text;
+    m_heights.clear();
+    setPlainText(withGoodBreaks(text));
+}
+
+void ValueField::setTokens(QStringList tokens)
+{
+    tokens.replaceInStrings(" ", QString(QChar::Nbsp));
+    if (tokens == m_tokens)
+        return;
+    m_tokens = tokens;
+    m_heights.clear();
+    clear();
+
+    QTextFrameFormat frame;
+    frame.setLeftMargin(overhang + platePadding);
+    frame.setRightMargin(overhang + platePadding);
+    frame.setTopMargin(plateOverhang);
+    document()->rootFrame()->setFrameFormat(frame);
+    QTextBlockFormat lines;
+    lines.setLineHeight(2 * plateOverhang + spaceBetweenPlates, QTextBlockFormat::LineDistanceHeight);
+    // The commas are there to be copied and read aloud; to the eye they are the room between two plates.
+    QTextCharFormat unseen;
+    unseen.setForeground(Qt::transparent);
+    unseen.setFontWordSpacing(
+        2 * platePadding + spaceBetweenPlates - fontMetrics().horizontalAdvance(tokenSeparator));
+
+    QTextCursor cursor(document());
+    cursor.setBlockFormat(lines);
+    for (const QString &token : tokens) {
+        if (!cursor.atStart())
+            cursor.insertText(tokenSeparator, unseen);
+        cursor.insertText(token, QTextCharFormat());
+    }
+}
+
+int ValueField::heightForWidth(int width) const
+{
+    if (!m_heights.contains(width)) {
+        const std::unique_ptr<QTextDocument> trial(document()->clone());
+        trial->setTextWidth(width);
+        m_heights.insert(width, qCeil(trial->size().height()));
+    }
+    return m_heights.value(width);
+}
+
+void ValueField::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::FontChange)
+        m_heights.clear();
+    QTextEdit::changeEvent(event);
+}
+
+void ValueField::focusInEvent(QFocusEvent *event)
+{
+    QTextEdit::focusInEvent(event);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+        selectAll();
+}
+
+void ValueField::focusOutEvent(QFocusEvent *event)
+{
+    QTextEdit::focusOutEvent(event);
+    const Qt::FocusReason reason = event->reason();
+    if (reason != Qt::PopupFocusReason && reason != Qt::MenuBarFocusReason
+        && reason != Qt::ActiveWindowFocusReason)
+        setTextCursor(QTextCursor(document()));
+}
+
+// The field shows all of its text, so scrolling is meant for what lies around it.
+void ValueField::keyPressEvent(QKeyEvent *event)
+{
+    const int key = event->key();
+    const bool scrolls =
+        key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+    if (scrolls && !event->modifiers().testFlag(Qt::ShiftModifier))
+        event->ignore();
+    else
+        QTextEdit::keyPressEvent(event);
+}
+
+void ValueField::wheelEvent(QWheelEvent *event)
+{
+    event->ignore();
+}
+
+void ValueField::paintEvent(QPaintEvent *event)
+{
+    if (!m_tokens.isEmpty()) {
+        QPainter painter(viewport());
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(KVAppearance::singleton().controlTrackingBackgroundColor());
+        int start = 0;
+        for (const QString &token : std::as_const(m_tokens)) {
+            paintPlate(painter, start, start + int(token.size()));
+            start += int(token.size() + tokenSeparator.size());
+        }
+    }
+    QTextEdit::paintEvent(event);
+}
+
+void ValueField::paintPlate(QPainter &painter, int start, int end) const
+{
+    const QTextLayout *layout = document()->firstBlock().layout();
+    for (int i = 0; i < layout->lineCount(); ++i) {
+        const QTextLine line = layout->lineAt(i);
+        const int from = qMax(start, line.textStart()), to = qMin(end, line.textStart() + line.textLength());
+        if (from >= to)
+            continue;
+        const QRectF text(
+            QPointF(line.cursorToX(from), line.y()), QPointF(line.cursorToX(to), line.rect().bottom()));
+        const QMarginsF around(platePadding, plateOverhang, platePadding, plateOverhang);
+        painter.drawRoundedRect(
+            text.normalized().translated(layout->position()) + around, plateRadius, plateRadius);
+    }
+}
+
+// Plain text: the colours of this scheme would be pasted along otherwise.
+QMimeData *ValueField::createMimeDataFromSelection() const
+{
+    auto *data = new QMimeData;
+    data->setText(textCursor().selection().toPlainText().replace(breakingUnderscore, "_"));
+    return data;
+}

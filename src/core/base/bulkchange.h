@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+
+// While it lives, views pass over the notifications of single items, and reload once at its end.
+class BulkChange {
+public:
+    BulkChange(const QString &notification, bool isMany)
+        : m_notification(isMany ? notification : QString())
+    {
+        if (isMany)
+            Notifications::center().post(Notify::StopUpdates);
+    }
+    ~BulkChange()
+    {
+        if (!m_notification.isNull())
+            Notifications::center().post(Notify::BulkChangeDone, m_notification);
+    }
+    BulkChange(const BulkChange &) = delete;
+
+private:
+    const QString m_notification;
+};

@@ -1,0 +1,84 @@
+#include "core/base/notifications.h"
+
+#include <atomic>
+
+struct Notifications::Entry {
+    const void *owner;
+    Observer observer;
+    std::atomic<bool> registered = true;
+
+    Entry(const void *owner, Observer observer)
+        : owner(owner)
+        , observer(std::move(observer))
+    {
+    }
+};
+
+Notifications &Notifications::center()
+{
+    static auto *center = new Notifications; // outlives every static object that may still remove itself
+    return *center;
+}
+
+void Notifications::observe(const QString &name, QObject *owner, Observer observer)
+{
+    bool isNew = false;
+    {
+        std::lock_guard lock(m_mutex);
+        isNew = !m_watched.contains(owner);
+        m_watched.insert(owner);
+    }
+    if (isNew)
+        QObject::connect(owner, &QObject::destroyed, [this](QObject *gone) { forget(gone); });
+    observe(name, static_cast<const void *>(owner), std::move(observer));
+}
+
+void Notifications::observe(const QString &name, const void *owner, Observer observer)
+{
+    auto entry = std::make_shared<Entry>(owner, std::move(observer));
+    std::lock_guard lock(m_mutex);
+    m_entries[name].push_back(std::move(entry));
+}
+
+void Notifications::remove(const QObject *owner, const QString &name)
+{
+    remove(static_cast<const void *>(owner), name);
+}
+
+void Notifications::remove(const void *owner, const QString &name)
+{
+    Entries removed; // what the observers hold is released after the lock
+    std::lock_guard lock(m_mutex);
+    for (auto it = m_entries.begin(); it != m_entries.end();) {
+        if (name.isNull() || it.key() == name) {
+            std::erase_if(*it, [&](const std::shared_ptr<Entry> &entry) {
+                if (entry->owner != owner)
+                    return false;
+                entry->registered = false;
+                removed.push_back(entry);
+                return true;
+            });
+        }
+        it = it->empty() ? m_entries.erase(it) : std::next(it);
+    }
+}
+
+void Notifications::forget(const QObject *owner)
+{
+    remove(owner);
+    std::lock_guard lock(m_mutex);
+    m_watched.remove(owner);
+}
+
+void Notifications::post(const QString &name, const std::any &object)
+{
+    Entries entries;
+    {
+        std::lock_guard lock(m_mutex);
+        entries = m_entries.value(name);
+    }
+    for (const std::shared_ptr<Entry> &entry : entries) {
+        if (entry->registered)
+            entry->observer(object);
+    }
+}

@@ -1,0 +1,44 @@
+#include "core/base/undo.h"
+
+#include <QScopedValueRollback>
+#include <algorithm>
+
+UndoManager &UndoManager::singleton()
+{
+    static UndoManager *manager = new UndoManager;
+    return *manager;
+}
+
+void UndoManager::registerUndo(QObject *context, std::function<void()> reverse)
+{
+    if (!m_receiver)
+        m_redo.clear();
+    Steps &steps = m_receiver ? *m_receiver : m_undo;
+    steps.push_back({context, std::move(reverse)});
+    if (steps.size() > depth)
+        steps.pop_front();
+}
+
+void UndoManager::removeAllActions(const QObject *context)
+{
+    for (Steps *steps : {&m_undo, &m_redo})
+        std::erase_if(*steps, [&](const Step &step) { return step.context == context; });
+}
+
+bool UndoManager::holdsStep(const Steps &steps)
+{
+    return std::ranges::any_of(steps, [](const Step &step) { return !step.context.isNull(); });
+}
+
+void UndoManager::runLast(Steps &from, Steps &receiver)
+{
+    if (isUndoingOrRedoing())
+        return;
+    removeAllActions(nullptr); // of contexts that are gone
+    if (from.empty())
+        return;
+    const Step step = std::move(from.back());
+    from.pop_back();
+    const QScopedValueRollback running(m_receiver, &receiver);
+    step.reverse();
+}

@@ -1,0 +1,93 @@
+#include "core/base/log.h"
+#include "core/base/results.h"
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+#include "platform/volumes.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+QString feCopyPathComponentString(const QString &displayName)
+{
+    return QString(displayName).replace('/', ':');
+}
+
+QString feCopyDisplayName(const QString &fileSystemName)
+{
+    return QString(fileSystemName).replace(':', '/');
+}
+
+int feRenameItem(const QString &path, const QString &newName)
+{
+    const QString name = feCopyPathComponentString(newName);
+    const QString target = QFileInfo(path).path() + '/' + name;
+    if (path.isEmpty() || name.isEmpty() || name == "." || name == "..") {
+        TavLog("Error renaming " + path + "   to  " + target + ' ');
+        return Result::Failed;
+    }
+    const int error = feMoveItem(path, target);
+    if (error)
+        TavLog("Error  " + QString::number(error) + "  renaming " + path + "   to  " + target);
+    return error;
+}
+
+int feBuildPathForFolder(const QString &path, dynArray &bytes, bool withVolume)
+{
+    QString inside;
+    const std::optional<platform::Volume> volume = platform::volumeOf(path, &inside);
+    if (!volume)
+        return Result::FileNotFound;
+    QStringList names = inside.split('/', Qt::SkipEmptyParts);
+    if (withVolume)
+        names.prepend(volume->name);
+    for (QString &name : names)
+        name = feCopyDisplayName(name);
+    const QByteArray stored = names.join(':').toUtf8();
+    return memNewDynArrayFromPointer(bytes, stored.constData(), quint64(stored.size()));
+}
+
+// Names stored on a Mac are decomposed; here they mostly are not.
+static QString existing(const QString &folder, const QString &name)
+{
+    const QString start = folder.endsWith('/') ? folder : folder + '/';
+    for (const QString &spelling : {name, name.normalized(QString::NormalizationForm_C),
+             name.normalized(QString::NormalizationForm_D)}) {
+        if (feFileExists(start + spelling))
+            return start + spelling;
+    }
+    return {};
+}
+
+// Both systems' folder of home folders; somebody unknown here is who uses this computer now.
+static QString homeFolder(const QString &user)
+{
+    for (const char *homes : {"/Users", "/home"}) {
+        const QString folder = existing(homes, user);
+        if (!folder.isNull())
+            return folder;
+    }
+    return QDir::homePath();
+}
+
+QString feFindFolderForPath(const QString &basePath, QByteArrayView storedPath)
+{
+    QStringList names;
+    for (const QString &name : PMRStringFromUTF8(storedPath).split(':', Qt::SkipEmptyParts)) {
+        names.append(feCopyPathComponentString(name));
+        if (name == "." || name == "..")
+            return {}; // a stored path never leads out of its volume
+    }
+    QString path = basePath;
+    const bool isHome = names.size() > 1 && (names[0] == "Users" || names[0] == "home");
+    if (isHome && QDir::cleanPath(basePath) == "/") {
+        path = homeFolder(names[1]);
+        names.remove(0, 2);
+    }
+    for (const QString &name : names) {
+        path = existing(path, name);
+        if (path.isNull())
+            return {};
+    }
+    return feFileExists(path) ? path : QString();
+}

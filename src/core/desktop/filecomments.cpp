@@ -1,0 +1,56 @@
+#include "core/base/format.h"
+#include "core/base/results.h"
+#include "core/desktop/fileinfo.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/formats/propertylist.h"
+#include "core/text/texts.h"
+#include "platform/attributes.h"
+
+#include <QFileInfo>
+#include <cerrno>
+
+static const QByteArray commentAttribute = "user.xdg.comment";
+
+// A string, or a dictionary that holds it as "value".
+static QString macComment(const QByteArray &path)
+{
+    const auto bytes = platform::macAttribute(path, "com.apple.metadata:kMDItemFinderComment");
+    const QVariant value = bytes ? readPropertyList(*bytes) : QVariant();
+    return value.typeId() == QMetaType::QVariantMap ? value.toMap().value("value").toString()
+                                                    : value.toString();
+}
+
+QString feCopyFinderComment(const QString &path)
+{
+    const QByteArray bytes = fileSystemPath(path);
+    if (bytes.isNull())
+        return {};
+    const std::optional<QByteArray> own = platform::readAttribute(bytes, commentAttribute);
+    const QString comment = own ? QString::fromUtf8(*own) : macComment(bytes);
+    return comment.isEmpty() ? QString() : comment;
+}
+
+int feWriteFinderComment(const QString &path, const QString &comment)
+{
+    if (path.isEmpty())
+        return Result::NoPath;
+    const QByteArray bytes = fileSystemPath(path);
+    const int error =
+        bytes.isNull() ? ENOENT : platform::writeAttribute(bytes, commentAttribute, comment.toUtf8());
+    if (error == 0)
+        return 0;
+    const QString errorWithNumber = PMRStringGetFromTable(1100, 758);
+    runAlert({qt_error_string(error), formatText(errorWithNumber, {error, QFileInfo(path).fileName()}), {},
+        AlertStyle::Critical});
+    return desktopResult(error);
+}
+
+int feClearQBitForExecutable(const QString &path)
+{
+    const QByteArray bytes = fileSystemPath(path);
+    if (bytes.isNull())
+        return Result::NoPath;
+    const QByteArray mark = "user.com.apple.quarantine";
+    return platform::readAttribute(bytes, mark) ? platform::removeAttribute(bytes, mark) : 0;
+}

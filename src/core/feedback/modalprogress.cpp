@@ -1,0 +1,121 @@
+#include "core/feedback/modalprogress.h"
+
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/text/texts.h"
+
+static constexpr quint32 dialogTexts = 1001;
+static constexpr quint32 firstEveryNthItem = 32;
+
+static void tellWatchers()
+{
+    Notifications::center().post(Notify::ModalProgressChanged);
+}
+
+VXModalProgress &VXModalProgress::sharedProgress()
+{
+    static auto *progress = new VXModalProgress; // threads may still ask while the program ends
+    return *progress;
+}
+
+void VXModalProgress::initProgress(const QString &title, quint32 promptIndex, quint64 maxVal,
+    quint32 buttonTextIndex, double secondsUntilOpen)
+{
+    m_state = {};
+    m_state.title = title;
+    if (promptIndex != 0)
+        m_state.prompt = StringFromTable(dialogTexts, promptIndex);
+    if (buttonTextIndex != 0) // else the work cannot be stopped
+        m_state.buttonText = StringFromTable(dialogTexts, buttonTextIndex);
+    m_state.maximum = maxVal;
+    m_value = 0;
+    m_everyNthItem = firstEveryNthItem;
+    m_isCancelled = false;
+    m_isRunning = true;
+    m_delay = std::make_unique<QObject>();
+    if (secondsUntilOpen > 0)
+        RunLoop::after(
+            secondsUntilOpen, m_delay.get(), [this] { openPanel(); }, RunLoop::During::Always);
+    else
+        openPanel();
+}
+
+void VXModalProgress::openPanel()
+{
+    m_modal.emplace();
+    tellWatchers();
+}
+
+void VXModalProgress::removeProgress()
+{
+    m_delay.reset();
+    m_modal.reset();
+    m_isRunning = false;
+    tellWatchers();
+}
+
+bool VXModalProgress::setProgress(quint64 value, bool force)
+{
+    m_value = value;
+    if (!force && m_everyNthItem > 0 && value % m_everyNthItem != 0)
+        return m_isCancelled;
+    m_state.showAmount(value);
+    tellWatchers();
+    if (m_isRunning)
+        RunLoop::runFor(0);
+    return m_isCancelled;
+}
+
+bool VXModalProgress::increaseProgressValue()
+{
+    return setProgress(m_value + 1);
+}
+
+void VXModalProgress::setMax(quint64 maximum)
+{
+    m_state.maximum = maximum;
+    m_state.number = maximum;
+    m_state.isNumberRest = maximum > 0;
+    tellWatchers();
+}
+
+void VXModalProgress::setIndeterminate(bool indeterminate)
+{
+    m_state.isIndeterminate = indeterminate;
+    tellWatchers();
+}
+
+void VXModalProgress::setEveryNthItem(quint32 n)
+{
+    m_everyNthItem = n;
+}
+
+void VXModalProgress::setStatusString(const QString &text)
+{
+    m_state.subPrompt = text;
+    tellWatchers();
+}
+
+void VXModalProgress::setTheCaption(const QString &text)
+{
+    m_state.prompt = text;
+    tellWatchers();
+}
+
+void VXModalProgress::runEventLoopOnce()
+{
+    RunLoop::runFor(0);
+}
+
+ProgressState VXModalProgress::state() const
+{
+    ProgressState state = m_state;
+    state.isCancelled = m_isCancelled;
+    return state;
+}
+
+void VXModalProgress::cancelTheProgress()
+{
+    m_isCancelled = true;
+    tellWatchers();
+}

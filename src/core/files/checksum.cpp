@@ -1,0 +1,54 @@
+#include "core/files/checksum.h"
+
+#include "core/files/fileengine.h"
+
+#include <QCryptographicHash>
+#include <zlib.h>
+
+static constexpr quint64 windowSize = 64 << 20; // how often the progress is told
+static constexpr quint64 pieceSize = 1 << 20;
+static constexpr int md5Size = 16;
+
+static int addFile(QCryptographicHash &hash, int file, quint64 size, const std::function<void()> &progress)
+{
+    static constexpr int cannotRead = -2;
+    QByteArray buffer(qsizetype(qMin(size, pieceSize)), Qt::Uninitialized);
+    for (quint64 offset = 0; offset < size;) {
+        const quint64 wanted = qMin(pieceSize, size - offset);
+        quint64 read = 0;
+        if (feReadFromFile(file, offset, wanted, buffer.data(), &read) != 0 || read < wanted)
+            return cannotRead;
+        hash.addData(QByteArrayView(buffer.constData(), qsizetype(read)));
+        offset += read;
+        if (progress && offset < size && offset % windowSize == 0)
+            progress();
+    }
+    return 0;
+}
+
+int csGetCheckSum(const QString &path, QByteArray *digest, const std::function<void()> &progress)
+{
+    static constexpr int cannotOpen = -1;
+    *digest = QByteArray(md5Size, '\0');
+    int file = -1;
+    if (feOpenExistingFilePath(path, &file, false) != 0)
+        return cannotOpen;
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    const int result = addFile(hash, file, feGetEOF(file), progress);
+    feCloseFile(file);
+    if (result == 0)
+        *digest = hash.result();
+    return result;
+}
+
+QString csMakeStringFromChecksum(QByteArrayView digest)
+{
+    return QString::fromLatin1(digest.toByteArray().toHex());
+}
+
+quint32 crc32withInitialCrc32(QByteArrayView data, quint32 initial)
+{
+    if (data.isEmpty())
+        return initial;
+    return quint32(crc32_z(initial, reinterpret_cast<const Bytef *>(data.data()), size_t(data.size())));
+}

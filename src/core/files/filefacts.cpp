@@ -1,0 +1,95 @@
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "platform/attributes.h"
+#include "platform/files.h"
+
+#include <filesystem>
+#include <unistd.h>
+
+// What is at the path itself, never at a link's target; zeros for nothing.
+static platform::FileId itemAt(const QString &path)
+{
+    platform::FileId id;
+    const QByteArray bytes = fileSystemPath(path);
+    if (!bytes.isNull())
+        platform::fileId(bytes, &id);
+    return id;
+}
+
+bool feFileExists(const QString &path)
+{
+    return itemAt(path).mode != 0;
+}
+
+bool fePathIsFolder(const QString &path)
+{
+    return itemAt(path).isFolder();
+}
+
+quint64 feGetFileSize(const QString &path)
+{
+    return itemAt(path).size;
+}
+
+quint64 feGetTotalFileSize(const QString &path)
+{
+    const platform::FileId item = itemAt(path);
+    return item.mode ? item.size + platform::resourceForkSize(fileSystemPath(path)) : 0;
+}
+
+bool feFileDataIsMissing(const QString &)
+{
+    return false;
+}
+
+static bool hasAccess(const QString &path, int mode)
+{
+    const QByteArray bytes = fileSystemPath(path);
+    return !bytes.isNull() && ::access(bytes.constData(), mode) == 0;
+}
+
+bool feCanWrite(const QString &path)
+{
+    return hasAccess(path, W_OK);
+}
+
+bool feCanReadFileContents(const QString &path)
+{
+    return hasAccess(path, R_OK);
+}
+
+int feGetFileTypeAndCreator(const QString &path, quint32 *type, quint32 *creator)
+{
+    const QByteArray bytes = fileSystemPath(path);
+    platform::FileId id;
+    if (bytes.isNull())
+        return Result::NoPath;
+    if (const int error = platform::fileId(bytes, &id))
+        return desktopResult(error);
+    const auto codes = platform::fileTypeAndCreator(bytes).value_or(platform::TypeAndCreator());
+    *type = codes.type;
+    *creator = codes.creator;
+    return 0;
+}
+
+// A folder that cannot be read counts nothing and ends nothing.
+static quint64 folderSize(const std::filesystem::path &folder, bool recursive)
+{
+    quint64 sum = 0;
+    std::error_code error, itemError;
+    std::filesystem::directory_iterator item(folder, error);
+    for (; !error && item != std::filesystem::directory_iterator(); item.increment(error)) {
+        const auto kind = item->symlink_status(itemError).type();
+        platform::FileId id;
+        if (kind == std::filesystem::file_type::directory)
+            sum += recursive ? folderSize(item->path(), true) : 0;
+        else if (platform::fileId(item->path().c_str(), &id) == 0 && (id.isRegular() || id.isLink()))
+            sum += id.size;
+    }
+    return sum;
+}
+
+quint64 feGetFolderSize(const QString &folder, bool recursive)
+{
+    return folderSize(fileSystemPath(folder).constData(), recursive);
+}

@@ -1,0 +1,108 @@
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+
+#include <QFileInfo>
+#include <filesystem>
+
+// Numbers the name until no item has it.
+static QString freeName(const QString &folder, const QString &base, const QString &ending)
+{
+    QString name = base + ending;
+    for (int n = 1; feFileExists(folder + '/' + name); ++n)
+        name = base + ' ' + QString::number(n) + ending;
+    return name;
+}
+
+QString feGetUniqueFileName(const QString &folder, const QString &base, const QString &extension)
+{
+    const bool complete = extension.isEmpty() || extension.startsWith('.');
+    return freeName(folder, base, complete ? extension : '.' + extension);
+}
+
+QString feGetUniqueFolderName(const QString &folder, const QString &name)
+{
+    return freeName(folder, name, {});
+}
+
+int feCheckFileNameRef(QString &name)
+{
+    name.truncate(name.indexOf(QChar(0)) < 0 ? name.size() : name.indexOf(QChar(0)));
+    if (name.isEmpty())
+        return Result::Failed;
+    for (QChar &c : name) {
+        if (QStringView(u"\"*/<>?\\|").contains(c))
+            c = '-';
+        else if (c == ':')
+            c = ';';
+    }
+    if (name.front() == '.')
+        name.front() = '-';
+    if (name.back() == '.' || name.back() == ' ')
+        name.back() = '-';
+    return 0;
+}
+
+// Where the last extension begins, or the path's end. A name that only begins with a point has none.
+static qsizetype extensionStart(const QString &path)
+{
+    const qsizetype name = path.lastIndexOf('/') + 1;
+    const qsizetype point = path.lastIndexOf('.');
+    return point > name ? point : path.size();
+}
+
+QString feCreateSidecarFilePath(const QString &path, const QString &extension)
+{
+    return path.first(extensionStart(path)) + '.' + extension;
+}
+
+static std::function<bool(const QString &, const QString &)> sidecarBelongs;
+
+void setSidecarOwnershipTest(std::function<bool(const QString &sidecar, const QString &media)> test)
+{
+    sidecarBelongs = std::move(test);
+}
+
+QString feCopySidecarPath(const QString &path, const QString &extension, bool checkOwnership)
+{
+    const QString appended = path + '.' + extension;
+    if (extension.compare("phos", Qt::CaseInsensitive) == 0)
+        return feFileExists(appended) ? appended : QString();
+
+    for (const QString &spelling : {extension, extension.toUpper()}) {
+        const QString sidecar = feCreateSidecarFilePath(path, spelling);
+        if (feFileExists(sidecar))
+            return !checkOwnership || !sidecarBelongs || sidecarBelongs(sidecar, path) ? sidecar : QString();
+    }
+    for (const QString &candidate : {appended, path + '.' + extension.toUpper()}) {
+        if (feFileExists(candidate))
+            return candidate;
+    }
+    return {};
+}
+
+// The names of the regular files in a folder, in the file system's order, until one is taken.
+static QString findFile(const QString &folder, const std::function<bool(const QString &name)> &take)
+{
+    namespace fs = std::filesystem;
+    std::error_code error;
+    fs::directory_iterator item(fileSystemPath(folder).constData(), error);
+    for (; !error && item != fs::directory_iterator(); item.increment(error)) {
+        const QString name = fileNameText(item->path().filename().c_str());
+        if (fs::is_regular_file(item->symlink_status(error)) && take(name))
+            return name;
+    }
+    return {};
+}
+
+QString feGetFirstFilePathInFolderWithSuffix(const QString &folder, const QString &extension)
+{
+    const QString name = findFile(folder, [&](const QString &name) {
+        return extensionStart(name) < name.size() && name.sliced(extensionStart(name) + 1) == extension;
+    });
+    return name.isNull() ? QString() : folder + '/' + name;
+}
+
+QString feGetNthFileNameFromFolder(const QString &folder, int n)
+{
+    return findFile(folder, [&n](const QString &) { return --n == 0; });
+}

@@ -1,0 +1,124 @@
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "platform/attributes.h"
+#include "platform/filelayer.h"
+#include "platform/files.h"
+
+#include <cerrno>
+#include <unistd.h>
+
+// Where the file lies, or will lie, that a chain of links leads to.
+static int followLinks(QByteArray *path)
+{
+    platform::FileId id;
+    for (int links = 0; platform::fileId(*path, &id) == 0 && id.isLink(); ++links) {
+        QByteArray target(qsizetype(id.size) + 1, '\0');
+        const ssize_t length = ::readlink(path->constData(), target.data(), target.size());
+        if (length < 0)
+            return errno;
+        if (length == target.size() || links == 40)
+            return ELOOP;
+        target.truncate(length);
+        *path = target.startsWith('/') ? target : platform::folderOf(*path) + '/' + target;
+    }
+    return 0;
+}
+
+static int createBeside(const QByteArray &path, quint32 mode, QByteArray *beside, int *file)
+{
+    const QByteArray prefix =
+        platform::folderOf(path) + "/.tavrolind-save-" + QByteArray::number(::getpid()) + '-';
+    for (int n = 1;; ++n) {
+        *beside = prefix + QByteArray::number(n);
+        const int error = platform::createFile(*beside, mode, file);
+        if (error != EEXIST)
+            return error;
+    }
+}
+
+// A full disk may show only when the file is flushed or closed.
+static int writeAndClose(int file, const std::function<int(int file)> &write)
+{
+    int error = write(file);
+    if (!error)
+        error = fileResult(platform::flushFile(file));
+    const int closeError = feCloseFile(file);
+    return error ? error : closeError;
+}
+
+static int renameOver(const QByteArray &beside, const QByteArray &path)
+{
+    return platform::fileLayer().rename(beside.constData(), path.constData(), 0) == 0 ? 0 : errno;
+}
+
+static int saveAs(const QByteArray &target, quint32 mode, const std::function<int(int file)> &write,
+    const std::function<int(const QByteArray &beside, const QByteArray &target)> &rename)
+{
+    QByteArray beside;
+    int file;
+    if (const int error = createBeside(target, mode, &beside, &file))
+        return fileResult(error);
+    int error = writeAndClose(file, write);
+    if (!error)
+        error = fileResult(rename(beside, target));
+    if (error) {
+        platform::fileLayer().remove(beside.constData());
+        return error;
+    }
+    return fileResult(platform::flushFolder(platform::folderOf(target)));
+}
+
+int feSaveFile(const QString &path, const std::function<int(int file)> &write)
+{
+    QByteArray target = fileSystemPath(path);
+    if (target.isNull())
+        return Result::NoPath;
+    if (const int error = followLinks(&target))
+        return fileResult(error);
+    platform::FileId old;
+    const bool replaces = platform::fileId(target, &old) == 0;
+    if (replaces && !old.isRegular())
+        return Result::Failed;
+    if (replaces && platform::isLocked(target))
+        return Result::AccessDenied;
+
+    const auto writeAll = [&](int file) {
+        const int error = replaces ? fileResult(platform::copyRights(target, file)) : 0;
+        return error ? error : write(file);
+    };
+    return saveAs(target, replaces ? 0600 : 0666, writeAll, renameOver);
+}
+
+int feSaveFile(const QString &path, QByteArrayView content)
+{
+    return feSaveFile(
+        path, [content](int file) { return feWriteToFile(file, 0, content.size(), content.data()); });
+}
+
+int feSaveFileItself(const QString &path, QByteArrayView content, bool replaces)
+{
+    const QByteArray target = fileSystemPath(path);
+    if (target.isNull())
+        return Result::NoPath;
+    const auto write = [content](int file) { return feWriteToFile(file, 0, content.size(), content.data()); };
+    return replaces ? saveAs(target, 0666, write, renameOver)
+                    : saveAs(target, 0666, write, platform::renameNoReplace);
+}
+
+int feLoadFile(const QString &path, QByteArray *content, quint64 limit)
+{
+    content->clear();
+    int file;
+    if (const int error = feOpenExistingFilePath(path, &file, false))
+        return error;
+    const quint64 size = feGetEOF(file);
+    quint64 done = 0;
+    int error = size > limit ? int(Result::OutOfMemory) : 0;
+    if (!error) {
+        content->resize(qsizetype(size));
+        error = feReadFromFile(file, 0, size, content->data(), &done);
+        content->truncate(qsizetype(done));
+    }
+    feCloseFile(file);
+    return error;
+}

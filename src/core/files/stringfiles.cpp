@@ -1,0 +1,18 @@
+// Whole text files.
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+
+QString PMRStringReadFromFile(const QString &path)
+{
+    QByteArray content;
+    if (feLoadFile(path, &content) != Result::Ok)
+        return {};
+    const QString text = PMRStringFromUTF8(content);
+    return text.startsWith(QChar::ByteOrderMark) ? text.sliced(1) : text;
+}
+
+int PMRStringWriteToFile(const QString &s, const QString &path)
+{
+    return feSaveFile(path, s.toUtf8());
+}

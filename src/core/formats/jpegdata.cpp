@@ -1,0 +1,93 @@
+#include "core/formats/jpegdata.h"
+
+#include <QBuffer>
+#include <QColorSpace>
+#include <QImageWriter>
+#include <QPainter>
+#include <cmath>
+
+static constexpr double thumbnailQuality = 0.2;
+
+// A fifth is still a good picture to those who set it, while the fifth of the encoder's own scale is a
+// mosaic.
+static int encoderQuality(double quality)
+{
+    constexpr double worst = 40, best = 100;
+    return int(std::lround(worst + (best - worst) * qBound(0.0, quality, 1.0)));
+}
+
+QImage onWhite(const QImage &image)
+{
+    if (!image.hasAlphaChannel())
+        return image;
+    QImage result(image.size(), QImage::Format_RGB32);
+    result.fill(Qt::white);
+    QPainter(&result).drawImage(0, 0, image);
+    return result;
+}
+
+QImage inSRgb(const QImage &image)
+{
+    const QColorSpace sRgb(QColorSpace::SRgb);
+    return image.colorSpace().isValid() && image.colorSpace() != sRgb ? image.convertedToColorSpace(sRgb)
+                                                                      : image;
+}
+
+QByteArray jpegData(const QImage &image, double quality)
+{
+    constexpr int dotsPerMeter = 2835; // 72 dpi
+    if (image.isNull())
+        return {};
+    QImage plain = onWhite(inSRgb(image));
+    plain.setDotsPerMeterX(dotsPerMeter);
+    plain.setDotsPerMeterY(dotsPerMeter);
+    plain.setColorSpace({}); // a profile would be larger than the picture
+    QByteArray data;
+    QBuffer buffer(&data);
+    QImageWriter writer(&buffer, "jpeg");
+    writer.setQuality(encoderQuality(quality));
+    return writer.write(plain) ? data : QByteArray();
+}
+
+static QImage scaled(const QImage &image, double longestEdge)
+{
+    constexpr double smallestEdge = 64, smallestSide = 5;
+    if (longestEdge < smallestEdge || image.width() < smallestSide || image.height() < smallestSide)
+        return {};
+    const double factor = std::max(1.0, std::max(image.width(), image.height()) / longestEdge);
+    if (image.width() / factor < smallestSide || image.height() / factor < smallestSide)
+        return {};
+    if (factor == 1)
+        return image;
+    const QSize size(int(std::lround(image.width() / factor)), int(std::lround(image.height() / factor)));
+    return image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
+
+QByteArray scaledJPEGDatafor(const QImage &image, double longestEdge, double quality)
+{
+    return jpegData(scaled(image, longestEdge), quality);
+}
+
+QByteArray scaledAndMirroredJPEGDataFor(const QImage &image, double longestEdge, double quality)
+{
+    return jpegData(scaled(image, longestEdge).mirrored(true, false), quality);
+}
+
+QByteArray compressedJPGDataWithMaxSize(const QImage &image, quint32 limit)
+{
+    constexpr int smallestEdge = 64, edgeStep = 16;
+    constexpr double worstQuality = 0.05, qualityStep = 0.05;
+    int edge = std::max(image.width(), image.height());
+    double quality = thumbnailQuality;
+    QByteArray data = scaledJPEGDatafor(image, edge, quality);
+    while (data.size() > qsizetype(limit)) {
+        if (quality > worstQuality + qualityStep / 2)
+            quality -= qualityStep;
+        else
+            edge -= edgeStep;
+        if (edge <= smallestEdge)
+            return {};
+        data = scaledJPEGDatafor(image, edge, quality);
+    }
+    return data;
+}

@@ -1,0 +1,140 @@
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+
+#include <QDir>
+#include <cstdlib>
+#include <mutex>
+
+// Where the catalogues lie, and what to do when that place is gone.
+
+static const QString folderKey = "dbFolderPath";
+static constexpr int exitStatusWithoutFolder = -3;
+static constexpr quint32 dialogTexts = 1001;
+static constexpr quint32 generalTexts = 1100;
+
+enum class Answer { None = 0, UseDefault = 1000, Locate = 1001, Quit = 1002 };
+
+// The missing folder that people were asked about, so that nobody is asked twice; null once one is there.
+static std::mutex askedMutex;
+static QString askedAbout;
+
+static bool mayAskAbout(const QString &missing)
+{
+    std::lock_guard lock(askedMutex);
+    return std::exchange(askedAbout, missing) != missing;
+}
+
+static void forgetQuestion()
+{
+    std::lock_guard lock(askedMutex);
+    askedAbout.clear();
+}
+
+DatabaseFolderServices &databaseFolderServices()
+{
+    static auto *services = new DatabaseFolderServices;
+    return *services;
+}
+
+static void announceFolder()
+{
+    RunLoop::onMain([] { Notifications::center().post(Notify::DatabaseFolderChanged); }, false);
+}
+
+QString VXPrefsManager::prefDefaultDatabaseFolderPath() const
+{
+    const QString dataFolder = tavLogAppSupportFolderPath();
+    if (dataFolder.isNull())
+        return {};
+    const QString path = dataFolder + "/Tavrolind Database";
+    QDir().mkpath(path);
+    return path;
+}
+
+void VXPrefsManager::prefSetDatabaseFolderPath(const QString &path)
+{
+    if (path.isEmpty())
+        return;
+    const QString before = getStringForKey(folderKey);
+    setString(path, folderKey);
+    const auto &changePath = databaseFolderServices().changePath;
+    if (changePath && !changePath(path)) {
+        setString(before, folderKey);
+        return;
+    }
+    savePrefs();
+    announceFolder();
+}
+
+// The first start. Whoever asks is about to open the database, so nothing is opened here.
+QString VXPrefsManager::beginWithDefaultFolder()
+{
+    TavLog("using default database folder");
+    const QString path = prefDefaultDatabaseFolderPath();
+    setString(path, folderKey);
+    savePrefs();
+    announceFolder();
+    return path;
+}
+
+QString VXPrefsManager::prefGetDatabaseFolderPath()
+{
+    const QString path = getStringForKey(folderKey);
+    if (path.isEmpty())
+        return beginWithDefaultFolder();
+    if (fePathIsFolder(path)) {
+        forgetQuestion();
+        return path;
+    }
+    if (!mayAskAbout(path))
+        return path;
+    if (RunLoop::isMainThread())
+        return askForDatabaseFolder();
+    RunLoop::onMain([this] { askForDatabaseFolder(); }, false);
+    return path;
+}
+
+[[noreturn]] static void quitWithoutFolder()
+{
+    if (const auto &saveEverything = databaseFolderServices().saveEverything)
+        saveEverything();
+    VXPrefsManager::singleton().savePrefs();
+    std::_Exit(exitStatusWithoutFolder);
+}
+
+static QString locateFolder()
+{
+    const auto &chooseFolder = databaseFolderServices().chooseFolder;
+    return chooseFolder ? chooseFolder(StringFromTable(dialogTexts, 74), StringFromTable(dialogTexts, 75))
+                        : QString();
+}
+
+QString VXPrefsManager::askForDatabaseFolder()
+{
+    Alert alert;
+    alert.message = StringFromTable(generalTexts, 781);
+    alert.information = StringFromTable(generalTexts, 782);
+    alert.buttons = {StringFromTable(generalTexts, 616), StringFromTable(generalTexts, 43),
+        StringFromTable(generalTexts, 507)};
+    const auto answer = Answer(runAlert(alert));
+    if (answer == Answer::Quit)
+        quitWithoutFolder();
+    if (answer != Answer::None) {
+        QString path = answer == Answer::Locate ? locateFolder() : QString();
+        if (path.isEmpty()) {
+            TavLog("User has decided to use the default database folder");
+            TavLog("using default database folder");
+            path = prefDefaultDatabaseFolderPath();
+        }
+        prefSetDatabaseFolderPath(path);
+        if (fePathIsFolder(path))
+            forgetQuestion();
+    }
+    return getStringForKey(folderKey);
+}

@@ -1,0 +1,203 @@
+#include "core/preferences/userdefaults.h"
+
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QSettings>
+#include <QStandardPaths>
+#include <QThreadPool>
+#include <chrono>
+#include <sys/stat.h>
+
+static constexpr qint64 lookEveryMs = 20;
+static constexpr double writeAfterSeconds = 3;
+
+static qint64 clockMs()
+{
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+// Changes whenever the file is replaced or written; empty when there is none.
+static QByteArray stampOf(const QString &path)
+{
+    struct stat info;
+    if (::stat(QFile::encodeName(path).constData(), &info) != 0)
+        return {};
+    return QByteArray::number(quint64(info.st_ino)) + ' ' + QByteArray::number(qint64(info.st_size)) + ' '
+        + QByteArray::number(qint64(info.st_mtim.tv_sec)) + ' '
+        + QByteArray::number(qint64(info.st_mtim.tv_nsec));
+}
+
+static QString changeNotification(const QString &key)
+{
+    return "preference " + key;
+}
+
+UserDefaults &UserDefaults::standard()
+{
+    static auto *defaults = new UserDefaults; // still there when the last thread ends
+    return *defaults;
+}
+
+QString UserDefaults::filePath()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)
+        + "/Tavrolind/Tavrolind.ini";
+}
+
+QVariant UserDefaults::value(const QString &key) const
+{
+    std::lock_guard lock(m_mutex);
+    readWhenChanged();
+    return current(key);
+}
+
+QVariant UserDefaults::current(const QString &key) const
+{
+    const auto stored = m_stored.constFind(key);
+    return stored != m_stored.constEnd() ? *stored : m_registered.value(key);
+}
+
+bool UserDefaults::hasStored(const QString &key) const
+{
+    std::lock_guard lock(m_mutex);
+    readWhenChanged();
+    return m_stored.contains(key);
+}
+
+void UserDefaults::set(const QString &key, const QVariant &value)
+{
+    if (!value.isValid())
+        change(key, std::nullopt);
+    else if (value.typeId() == QMetaType::QStringList)
+        change(key, value.toList()); // a string list of one text would come back as a text
+    else
+        change(key, value);
+}
+
+void UserDefaults::remove(const QString &key)
+{
+    change(key, std::nullopt);
+}
+
+void UserDefaults::change(const QString &key, const std::optional<QVariant> &value)
+{
+    if (key.isEmpty())
+        return;
+    bool isSeen = false;
+    {
+        std::lock_guard lock(m_mutex);
+        readWhenChanged();
+        const QVariant before = current(key);
+        const bool wasStored = m_stored.contains(key);
+        if (value)
+            m_stored.insert(key, *value);
+        else
+            m_stored.remove(key);
+        const QVariant after = current(key);
+        if (before == after && wasStored == value.has_value())
+            return;
+        m_unwritten.insert(key, {value, ++m_changeCount});
+        isSeen = before != after;
+    }
+    writeLater();
+    if (isSeen)
+        Notifications::center().post(changeNotification(key));
+}
+
+void UserDefaults::writeLater()
+{
+    QCoreApplication *application = QCoreApplication::instance();
+    if (!application || m_willWrite.exchange(true))
+        return;
+    const auto write = [this] {
+        m_willWrite = false;
+        QThreadPool::globalInstance()->start([this] { synchronize(); }); // may wait for the disk
+    };
+    RunLoop::after(writeAfterSeconds, application, write, RunLoop::During::Always);
+}
+
+void UserDefaults::readWhenChanged() const
+{
+    const qint64 now = clockMs();
+    if (m_lastLook != 0 && now - m_lastLook < lookEveryMs)
+        return;
+    m_lastLook = now;
+    const QByteArray stamp = stampOf(filePath());
+    if (stamp.isEmpty() || stamp == m_fileStamp)
+        return;
+    QSettings file(filePath(), QSettings::IniFormat);
+    QVariantHash stored;
+    for (const QString &key : file.allKeys()) {
+        const QVariant value = file.value(key);
+        stored.insert(key, value.isValid() ? value : QVariantList()); // so an empty list comes back
+    }
+    if (file.status() == QSettings::AccessError)
+        return; // keep what we know; the next look tries again
+    for (auto change = m_unwritten.begin(); change != m_unwritten.end(); ++change) {
+        if (change->value)
+            stored.insert(change.key(), *change->value);
+        else
+            stored.remove(change.key());
+    }
+    m_stored = stored;
+    m_fileStamp = stamp;
+}
+
+QHash<QString, UserDefaults::Change> UserDefaults::changesToWrite() const
+{
+    if (!stampOf(filePath()).isEmpty())
+        return m_unwritten;
+    QHash<QString, Change> everything; // somebody deleted the file under us
+    for (auto stored = m_stored.begin(); stored != m_stored.end(); ++stored)
+        everything.insert(stored.key(), {*stored, m_unwritten.value(stored.key()).number});
+    return everything;
+}
+
+// The file is written beside the old one and renamed over it, under a lock that other programs heed; what
+// they wrote meanwhile stays.
+template <typename Changes>
+static bool writeSettings(const Changes &changes)
+{
+    QSettings file(UserDefaults::filePath(), QSettings::IniFormat);
+    for (auto change = changes.begin(); change != changes.end(); ++change) {
+        if (change->value)
+            file.setValue(change.key(), *change->value);
+        else
+            file.remove(change.key());
+    }
+    file.sync();
+    return file.status() == QSettings::NoError;
+}
+
+void UserDefaults::synchronize()
+{
+    std::lock_guard writing(m_writing);
+    std::unique_lock lock(m_mutex);
+    const QHash<QString, Change> changes = changesToWrite();
+    lock.unlock();
+    const bool isWritten = changes.isEmpty() || writeSettings(changes);
+    lock.lock();
+    if (isWritten) {
+        m_unwritten.removeIf([&](auto change) { // unless it changed again
+            return changes.value(change.key()).number == change->number;
+        });
+    }
+    m_lastLook = 0;
+    readWhenChanged();
+}
+
+void UserDefaults::registerDefaults(const QVariantHash &defaults)
+{
+    std::lock_guard lock(m_mutex);
+    m_registered.insert(defaults);
+}
+
+void UserDefaults::observe(const QString &key, QObject *owner, std::function<void()> changed)
+{
+    Notifications::center().observe(
+        changeNotification(key), owner, [changed = std::move(changed)](const std::any &) { changed(); });
+}

@@ -1,0 +1,119 @@
+#include "core/text/textformats.h"
+
+#include "core/base/format.h"
+#include "core/text/texts.h"
+#include "core/text/userlocale.h"
+
+#include <atomic>
+
+namespace {
+
+constexpr quint32 unitTexts = 1001;
+constexpr quint32 byteWord = 42, bytesWord = 4, fullCountWord = 93;
+
+// A unit of size texts. It serves until a thousand of it are full, counted in whole kilobytes.
+struct SizeUnit {
+    quint64 bytes;
+    quint64 fromKilobytes;
+    quint32 text; // of the unit texts; 0: the name
+    const char *name;
+    const char *letter;
+};
+
+constexpr SizeUnit decimalUnits[] = {
+    {1'000'000'000'000, 1'000'000'001, 0, " TB", "T"},
+    {1'000'000'000, 1'000'001, 31, "", "G"},
+    {1'000'000, 1'001, 3, "", "M"},
+    {1'000, 0, 46, "", "K"},
+};
+
+constexpr SizeUnit binaryUnits[] = {
+    {quint64(1) << 40, (1 << 30) + 1, 0, " TiB", "T"},
+    {quint64(1) << 30, (1 << 20) + 1, 0, " GiB", "G"},
+    {quint64(1) << 20, (1 << 10) + 1, 0, " MiB", "M"},
+    {quint64(1) << 10, 0, 0, " KiB", "K"},
+};
+
+std::atomic<bool> kiloIs1000 = true;
+
+quint64 bytesOfKilo()
+{
+    return kiloIs1000 ? 1000 : 1024;
+}
+
+// A file that is not empty counts as one kilobyte at least.
+quint64 kilobytes(quint64 n)
+{
+    return n == 0 ? 0 : qMax<quint64>(1, n / bytesOfKilo());
+}
+
+const SizeUnit &unitFor(quint64 n)
+{
+    const SizeUnit *unit = kiloIs1000 ? decimalUnits : binaryUnits;
+    while (kilobytes(n) < unit->fromKilobytes)
+        ++unit;
+    return *unit;
+}
+
+QString twoDigits(quint32 n)
+{
+    return formatText("%02i", {n});
+}
+
+}
+
+void setKiloIs1000(bool decimal)
+{
+    kiloIs1000 = decimal;
+}
+
+QString PMRStringMakeUInt64String(quint64 n)
+{
+    return QString::number(n);
+}
+
+QString PMRStringMakeGroupedNumberString(quint64 n)
+{
+    return userLocale().toString(n);
+}
+
+QString PMRStringMakeByteCountString(quint64 n)
+{
+    return PMRStringMakeGroupedNumberString(n) + StringFromTable(unitTexts, n == 1 ? byteWord : bytesWord);
+}
+
+QString PMRStringMakeFullSizeString(quint64 n)
+{
+    return PMRStringMakeGroupedNumberString(n) + StringFromTable(unitTexts, fullCountWord);
+}
+
+QString PMRStringMakeSizeString(quint64 n)
+{
+    const SizeUnit &unit = unitFor(n);
+    // Up to a thousand of the unit, so nothing to group but the terabytes.
+    QLocale locale = userLocale();
+    locale.setNumberOptions(QLocale::OmitGroupSeparator);
+    const double least = n > 0 ? 0.1 : 0; // only what is empty reads as nothing
+    const QString value = locale.toString(std::max(double(n) / double(unit.bytes), least), 'f', 1);
+    return value + (unit.text ? StringFromTable(unitTexts, unit.text) : QString(unit.name));
+}
+
+QString PMRStringMakeSizeWithByteCountString(quint64 n)
+{
+    return PMRStringMakeSizeString(n) + " (" + PMRStringMakeFullSizeString(n) + ')';
+}
+
+QString makeSmallSizeString(quint64 n)
+{
+    const SizeUnit &unit = unitFor(n);
+    const quint64 value = kilobytes(n) / (unit.bytes / bytesOfKilo());
+    return QString::number(value) + ' ' + unit.letter;
+}
+
+QString PMRStringMakeDurationString(quint32 seconds)
+{
+    const QString rest = twoDigits(seconds % 60);
+    if (seconds <= 3600)
+        return QString::number(seconds / 60) + ':' + rest;
+    return QString::number(seconds / 3600) + ':' + twoDigits(seconds / 60 % 60) + ':' + rest;
+}

@@ -1,0 +1,89 @@
+#include "core/text/texts.h"
+
+#include "core/base/format.h"
+#include "core/text/namedtexts.h"
+#include "core/text/texttable.h"
+
+#include <QFile>
+
+// Q_INIT_RESOURCE works only outside any namespace and class.
+static void initTextResource()
+{
+    Q_INIT_RESOURCE(tavrolind);
+}
+
+static constexpr quint32 bareNumbers = 0; // table of the texts that have a number only
+static constexpr quint32 dialogTexts = 1001;
+static constexpr quint32 colonFormat = 120;
+static constexpr quint32 generalTexts = 1100;
+static constexpr quint32 contactWord = 2012;
+
+static const TextTable &texts()
+{
+    static const TextTable table = [] {
+        initTextResource();
+        QFile file(":/texts/en.txt");
+        if (!file.open(QFile::ReadOnly))
+            qFatal("The texts of the program are missing.");
+        return TextTable(QString::fromUtf8(file.readAll()));
+    }();
+    return table;
+}
+
+// The tests fail at this warning, whichever of them comes across it.
+static QString missing(const QString &key)
+{
+    qWarning("No text for the key %s", qPrintable(key));
+    return key;
+}
+
+QString PMRStringGetFromTable(quint32 table, quint32 index)
+{
+    if (textExists(table, index))
+        return texts().text(table, index);
+    return missing("STR#" + QString::number(table) + ':' + QString::number(index));
+}
+
+QString uGetUnicodeString(quint32 number)
+{
+    return textExists(bareNumbers, number) ? texts().text(bareNumbers, number)
+                                           : missing(QString::number(number));
+}
+
+bool textExists(quint32 table, quint32 index)
+{
+    return texts().contains(table, index);
+}
+
+QString StringFromTable(quint32 table, quint32 index)
+{
+    return PMRStringGetFromTable(table, index);
+}
+
+// Callers ask for one key after the other until there is none, so a missing one is no fault.
+QString StringFromTable(const QString &key, const QString &tableName)
+{
+    const QString text = texts().text(tableName, key);
+    return text.isNull() ? key : text;
+}
+
+QString StringFromTableWithColon(quint32 table, quint32 index)
+{
+    return formatText(StringFromTable(dialogTexts, colonFormat), {StringFromTable(table, index)});
+}
+
+QString StringFromTableWithEllipsis(quint32 table, quint32 index)
+{
+    const QString text = StringFromTable(table, index);
+    return text.endsWith("...") || text.endsWith(QChar(0x2026)) ? text : text + "...";
+}
+
+QString XMPStringFromTable(quint32 index)
+{
+    return "XMP " + StringFromTable(generalTexts, index);
+}
+
+QString XMPContactStringFromTable(quint32 index)
+{
+    return "XMP " + StringFromTable(generalTexts, contactWord) + ' ' + StringFromTable(generalTexts, index);
+}

@@ -1,0 +1,7 @@
+#include "core/text/userlocale.h"
+
+QLocale userLocale()
+{
+    const QLocale locale;
+    return locale.language() == QLocale::C ? QLocale(QLocale::English, QLocale::UnitedStates) : locale;
+}

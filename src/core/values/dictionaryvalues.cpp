@@ -1,0 +1,117 @@
+// Typed values out of property lists and other outside dictionaries, and numbers in outside text.
+#include "core/values/conversions.h"
+
+#include "core/text/strings.h"
+
+static bool isNumber(const QVariant &value)
+{
+    switch (value.typeId()) {
+    case QMetaType::Int:
+    case QMetaType::UInt:
+    case QMetaType::LongLong:
+    case QMetaType::ULongLong:
+    case QMetaType::Double:
+    case QMetaType::Float:
+        return true;
+    default:
+        return false;
+    }
+}
+
+// The whole part of a number.
+static qint64 wholeNumber(const QVariant &value)
+{
+    static constexpr double limit = 9.2e18;
+    if (!isNumber(value))
+        return 0;
+    if (value.typeId() != QMetaType::Double && value.typeId() != QMetaType::Float)
+        return qint64(value.toULongLong());
+    const double number = value.toDouble();
+    return number > -limit && number < limit ? qint64(number) : 0;
+}
+
+quint16 convGetUInt16(const QVariantMap &dictionary, const QString &key)
+{
+    return quint16(wholeNumber(dictionary.value(key)));
+}
+
+quint32 convGetUInt32(const QVariantMap &dictionary, const QString &key)
+{
+    return quint32(wholeNumber(dictionary.value(key)));
+}
+
+quint64 convGetUInt64(const QVariantMap &dictionary, const QString &key)
+{
+    return quint64(wholeNumber(dictionary.value(key)));
+}
+
+float convGetFloat(const QVariantMap &dictionary, const QString &key)
+{
+    return float(convGetDouble(dictionary, key));
+}
+
+double convGetDouble(const QVariantMap &dictionary, const QString &key)
+{
+    const QVariant value = dictionary.value(key);
+    return isNumber(value) ? value.toDouble() : 0;
+}
+
+bool convGetBoolean(const QVariantMap &dictionary, const QString &key)
+{
+    const QVariant value = dictionary.value(key);
+    return value.typeId() == QMetaType::Bool && value.toBool();
+}
+
+qint32 convGetNumberFromArray(const QVariantList &array, qsizetype index)
+{
+    return qint32(wholeNumber(array.value(index)));
+}
+
+QString convCopyPMRStringRef(const QVariantMap &dictionary, const QString &key)
+{
+    const QVariant value = dictionary.value(key);
+    if (value.typeId() == QMetaType::QString)
+        return value.toString();
+    return isNumber(value) ? QString::number(quint32(wholeNumber(value))) : QString();
+}
+
+QString convCopyPMRStringRefFromArrayOfStrings(const QVariantMap &dictionary, const QString &key)
+{
+    const QVariant value = dictionary.value(key);
+    if (value.typeId() != QMetaType::QVariantList)
+        return {};
+    QStringList texts;
+    for (const QVariant &element : value.toList()) {
+        if (element.typeId() == QMetaType::QString)
+            texts += element.toString();
+    }
+    return texts.isEmpty() ? QString("") : texts.join('\n');
+}
+
+quint64 convGetUInt64FromDictString(const QVariantMap &dictionary, const QString &key)
+{
+    const QVariant value = dictionary.value(key);
+    const qint64 number =
+        value.typeId() == QMetaType::QString ? PMRStringGetLongLongValue(value.toString()) : 0;
+    return quint64(qMax(qint64(0), number));
+}
+
+double confGetSafeDoubleValue(const QString &text)
+{
+    return PMRStringGetDoubleValue(QString(text).replace(',', '.'));
+}
+
+quint64 convGetSizeFromStringWithUnit(const QString &text)
+{
+    static constexpr struct {
+        QStringView unit;
+        double factor;
+    } units[] = {{u"KB", 1e3}, {u"MB", 1e6}, {u"GB", 1e9}, {u"TB", 1e12}};
+    static constexpr double largest = 1.8e19;
+    double size = confGetSafeDoubleValue(text);
+    for (const auto &[unit, factor] : units) {
+        if (text.endsWith(unit))
+            size *= factor;
+    }
+    return quint64(qBound(0.0, size, largest));
+}

@@ -1,0 +1,220 @@
+#include "inspector/commands/itemdeleting.h"
+
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/itempaths.h"
+#include "catalog/entries/itemsasseen.h"
+#include "catalog/items/realitem.h"
+#include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/services.h"
+#include "core/base/bulkchange.h"
+#include "core/base/format.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/modalprogress.h"
+#include "core/files/fileengine.h"
+#include "core/text/texts.h"
+#include "inspector/commands/itemfiles.h"
+#include "search/found/founditems.h"
+
+#include <QDirIterator>
+#include <map>
+
+namespace {
+constexpr quint32 findingText = 10, deletingText = 9;
+constexpr qsizetype mostOneByOne = 5;
+
+struct Entry {
+    quint32 item;
+    QString original; // null: nothing goes to the Trash
+};
+
+struct Plan {
+    std::map<quint32, std::vector<Entry>> entries; // by catalogue
+    std::map<quint32, QString> startPaths; // of the catalogues whose originals go
+    std::map<quint32, ItemsAsSeen> seen;
+    ItemList libraryItems; // catalogues before folders, which may hold them
+    ItemRef first;
+    qsizetype count = 0;
+    quint64 filesOnDisk = 0;
+};
+
+// What is on the disk counts, since a folder may hold more than its catalogue knows.
+quint64 countFiles(const QString &path)
+{
+    if (QFileInfo(path).isSymLink() || !fePathIsFolder(path))
+        return 1;
+    quint64 count = 0;
+    const QDir::Filters all = QDir::Files | QDir::Hidden | QDir::System;
+    for (QDirIterator file(path, all, QDirIterator::Subdirectories); file.hasNext(); file.next())
+        ++count;
+    return count;
+}
+
+// What lies in an archive answers the archive's path, which holds much else.
+QString originalOf(const ItemReader &item)
+{
+    if (itemAttribute(item, ItemAttribute::InsideArchive))
+        return {};
+    const QString path = dbGetCatalogItemPath(item.snapshot().block().mCatID, item.id());
+    return feFileExists(path) ? path : QString();
+}
+
+// An entry whose file cannot be reached stays: it is all that tells where the file is.
+bool reachesOriginals(quint32 catalog)
+{
+    if (!FileFinder().bringMedium(catalog))
+        return false;
+    if (!catalogStartPath(catalog).isNull())
+        return true;
+    ioErrorNameRef(findingText, Result::FileNotFound, dbGetCatalogString(catalog, CatalogString::Name));
+    return false;
+}
+
+void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, bool withOriginals)
+{
+    const CatalogSnapshot snapshot(catalog);
+    if (withOriginals)
+        plan.startPaths[catalog] = catalogStartPath(catalog);
+    for (quint32 id : snapshot.outermost(items)) {
+        const ItemReader item(snapshot, id);
+        if (!item)
+            continue;
+        const QString original = withOriginals ? originalOf(item) : QString();
+        plan.entries[catalog].push_back({id, original});
+        plan.filesOnDisk += original.isNull() ? 0 : countFiles(original);
+        if (plan.count++ == 0)
+            plan.first = VextalItem::itemWithCatItem(catalog, id);
+    }
+}
+
+Plan planFor(const ItemList &items, bool withOriginals)
+{
+    Plan plan;
+    std::map<quint32, std::vector<quint32>> inCatalogs;
+    for (const ItemRef &item : items) {
+        const RealItem real(*item);
+        if (real.isItem())
+            inCatalogs[real.catID].push_back(real.catItemID);
+        else
+            plan.libraryItems.insert(
+                real.isCatalog() ? 0 : plan.libraryItems.size(), VextalItem::itemWithPMRToken(real));
+    }
+    plan.count = plan.libraryItems.size();
+    plan.first = plan.libraryItems.value(0);
+    for (const auto &[catalog, ids] : inCatalogs)
+        plan.seen.try_emplace(catalog, catalog, QList(ids.begin(), ids.end()));
+    for (const auto &[catalog, ids] : inCatalogs) {
+        if (!withOriginals || reachesOriginals(catalog))
+            addEntries(plan, catalog, ids, withOriginals);
+    }
+    return plan;
+}
+
+QString countText(quint64 count, quint32 one, quint32 other)
+{
+    return formatText(StringFromTable(1100, count == 1 ? one : other), {count});
+}
+
+bool peopleAgree(const Plan &plan, bool withOriginals)
+{
+    constexpr int secondButton = 1001;
+    const auto catalogs = quint64(VextalItem::catalogListFromItemList(plan.libraryItems).size());
+    QStringList consequences;
+    if (catalogs > 0)
+        consequences << countText(catalogs, 4121, 4122);
+    if (!plan.entries.empty())
+        consequences << (withOriginals ? countText(plan.filesOnDisk, 4123, 4124)
+                                       : countText(quint64(plan.count), 4125, 4126));
+    const QString question = plan.count == 1 ? formatText(StringFromTable(1100, 4120), {plan.first->name()})
+                                             : formatText(StringFromTable(1100, 868), {plan.count});
+    return runAlert({question, consequences.join('\n'),
+               {StringFromTable(1100, 2), StringFromTable(1100, 249)}, AlertStyle::Critical})
+        == secondButton;
+}
+
+// Answers the entries that may go now: after a failure, or when people stop it, the rest stays.
+std::vector<quint32> trashOriginals(const std::vector<Entry> &entries, bool *goOn)
+{
+    std::vector<quint32> done;
+    for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
+        if (const int error = entry->original.isNull() ? 0 : feMovePathToTrash(entry->original)) {
+            ioErrorNameRef(deletingText, error, entry->original);
+            *goOn = false;
+            break;
+        }
+        done.push_back(entry->item);
+        *goOn = entry->original.isNull() || !VXModalProgress::sharedProgress().increaseProgressValue();
+    }
+    return done;
+}
+
+// While people were asked, another medium may have taken the place of the one that was counted.
+bool volumesAreAsPlanned(const Plan &plan)
+{
+    return std::ranges::all_of(plan.startPaths, [](const auto &planned) {
+        const auto &[catalog, path] = planned;
+        if (catalogStartPath(catalog) == path)
+            return catalogServices().volumeIsCertain(catalog, true);
+        ioErrorNameRef(findingText, Result::FileNotFound, path);
+        return false;
+    });
+}
+
+bool carryOut(const Plan &plan)
+{
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    const BulkChange bulk(Notify::ItemDeleted, plan.count > mostOneByOne);
+    progress.initProgress(StringFromTable(1100, 249), 0, quint64(plan.count), 33, 0.5);
+    progress.setEveryNthItem(1);
+    bool goOn = true, deletedAny = false;
+    for (const auto &[catalog, entries] : plan.entries) {
+        const std::vector<quint32> items = trashOriginals(entries, &goOn);
+        if (!plan.seen.at(catalog).stillHold()) // the progress lets events in
+            continue;
+        const int error = items.empty() ? 0 : dbDeleteCatalogItems(catalog, items);
+        if (error)
+            ioErrorNameRef(deletingText, error, dbGetCatalogString(catalog, CatalogString::Name));
+        deletedAny |= !error && !items.empty();
+    }
+    for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
+        const bool isGone = (*item)->isCatalogFolder() && lsGetCatFolderPath((*item)->itemID()).isNull();
+        deletedAny |= !isGone && (*item)->pleaseDelete() == Result::Ok;
+        goOn = !progress.increaseProgressValue();
+    }
+    progress.removeProgress();
+    return deletedAny;
+}
+}
+
+bool canDeleteItem(const VextalItem &item)
+{
+    const RealItem real(item);
+    if (real.isCatalogFolder())
+        return item.canDelete();
+    if (!real.hasCatalog() || dbIsCatalogLockedForUpdate(real.catID))
+        return false;
+    return real.isCatalog() ? !dbGetCatalogFileIsLocked(real.catID)
+                            : !dbGetCatalogLocked(real.catID) && !real.attribute(ItemAttribute::MetaItem);
+}
+
+bool askAndDeleteItems(const ItemList &items, bool withOriginals)
+{
+    ItemList deletable = items;
+    deletable.removeIf([](const ItemRef &item) { return !canDeleteItem(*item); });
+    if (deletable.isEmpty() && !items.isEmpty())
+        displayMessage(StringFromTable(1006, 13));
+    const Plan plan = planFor(deletable, withOriginals);
+    const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
+    return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)
+        && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan);
+}
+
+void removeFromFoundItems(const ItemList &hits)
+{
+    const BulkChange bulk(Notify::ItemDeleted, hits.size() > mostOneByOne);
+    for (const ItemRef &hit : hits) {
+        if (!hit->isFoundItem())
+            continue;
+        Notifications::center().post(Notify::ItemDeleted, hit->token()); // while it can still be asked
+        dbFoundItemsRemoveItem(hit->itemSubID());
+    }
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+
+// Files and folders leave their catalogues, and with `withOriginals` go from their disks to the Trash.
+// Catalogues and catalogue folders go to the Trash themselves, and never take anything on their volumes
+// along. People are asked first. False when nothing was deleted.
+bool askAndDeleteItems(const ItemList &items, bool withOriginals);
+
+bool canDeleteItem(const VextalItem &item); // of a hit: what stands behind it
+void removeFromFoundItems(const ItemList &hits); // what they found stays

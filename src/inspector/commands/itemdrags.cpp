@@ -1,0 +1,91 @@
+#include "inspector/commands/itemdrags.h"
+
+#include "catalog/items/realitem.h"
+#include "core/files/fileengine.h"
+
+#include <QFileInfo>
+#include <QTemporaryDir>
+#include <QUrl>
+
+namespace {
+const QString urlsType = "text/uri-list";
+const QString textType = "text/plain";
+
+std::vector<std::unique_ptr<QTemporaryDir>> exportFolders; // a target may read them long after the drop
+
+// Of a catalogue, others get a copy: its own file must stay in the database.
+QString exportedCatalog(const VextalItem &catalog)
+{
+    exportFolders.push_back(
+        std::make_unique<QTemporaryDir>(feCopyOfficialTempFolder() + "/tavrolind-drag-XXXXXX"));
+    const QString path = exportFolders.back()->filePath(QFileInfo(catalog.currentPath(false)).fileName());
+    return exportFolders.back()->isValid() && catalog.writePromiseToPath(path) == Result::Ok ? path
+                                                                                             : QString();
+}
+
+QVariantList urlsOf(const ItemList &items)
+{
+    QVariantList urls;
+    for (const ItemRef &item : items) {
+        const QString path = item->isCatalog() ? exportedCatalog(*item)
+            : item->fileIsInsideArchive()      ? QString()
+                                               : item->POSIXPathIfOnline();
+        if (!path.isNull() && feFileExists(path))
+            urls << QUrl::fromLocalFile(path);
+    }
+    return urls;
+}
+
+bool isFile(const ItemRef &item)
+{
+    return RealItem(*item).isItem();
+}
+}
+
+const QString ItemMimeData::itemsType = "com.kestrovel.VextalItemsPBoardType";
+
+ItemMimeData::ItemMimeData(const ItemList &items)
+    : m_items(items)
+    , m_seen(items)
+{
+}
+
+const ItemMimeData *ItemMimeData::of(const QMimeData &data)
+{
+    return dynamic_cast<const ItemMimeData *>(&data);
+}
+
+Qt::DropActions ItemMimeData::actions() const
+{
+    return std::ranges::any_of(m_items, isFile) ? Qt::CopyAction : Qt::CopyAction | Qt::MoveAction;
+}
+
+QStringList ItemMimeData::formats() const
+{
+    return {itemsType, urlsType, textType};
+}
+
+QVariant ItemMimeData::retrieveData(const QString &type, QMetaType) const
+{
+    if (type == textType)
+        return namesOfItems(m_items);
+    if (type != urlsType)
+        return type == itemsType ? QByteArray::number(m_items.size()) : QVariant();
+    if (!m_urls)
+        m_urls = urlsOf(m_items);
+    return *m_urls;
+}
+
+void ItemMimeData::removeExportedFiles()
+{
+    exportFolders.clear();
+}
+
+QString namesOfItems(const ItemList &items)
+{
+    const ManyItemReads reads;
+    QStringList names;
+    for (const ItemRef &item : items)
+        names << item->name();
+    return names.join('\n');
+}

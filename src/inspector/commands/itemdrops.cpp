@@ -1,0 +1,151 @@
+#include "inspector/commands/itemdrags.h"
+
+#include "catalog/entries/itemmoving.h"
+#include "catalog/items/realitem.h"
+#include "catalog/library/catalognames.h"
+#include "catalog/library/folderdata.h"
+#include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/services.h"
+#include "core/base/bulkchange.h"
+#include "core/base/format.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/text/texts.h"
+#include "importers/importmanager.h"
+#include "inspector/commands/itemfiles.h"
+#include "inspector/commands/librarycommands.h"
+
+#include <QUrl>
+
+namespace {
+constexpr quint32 movingText = 41;
+
+bool isCatalogFile(const QString &path)
+{
+    return path.endsWith(catalogFileExtension(true), Qt::CaseInsensitive)
+        || path.endsWith(catalogFileExtension(false), Qt::CaseInsensitive);
+}
+
+std::optional<Drop> dropOfFiles(const QList<QUrl> &urls, quint32 folder, const AddCatalogFile &addCatalogFile)
+{
+    QStringList paths;
+    for (const QUrl &url : urls) {
+        const QString path = url.toLocalFile();
+        if (!path.isEmpty()
+            && (fePathIsFolder(path) || isCatalogFile(path)
+                || VXImportManager::singleton().canImportFile(path)))
+            paths << path;
+    }
+    if (paths.isEmpty())
+        return {};
+    return Drop{Qt::CopyAction, [=] {
+                    for (const QString &path : paths) {
+                        if (fePathIsFolder(path))
+                            VXImportManager::singleton().addPathForCataloging(path, folder);
+                        else if (isCatalogFile(path))
+                            addCatalogFile(path, folder);
+                        else
+                            VXImportManager::singleton().importFile(path, folder);
+                    }
+                }};
+}
+
+bool movesInLibrary(const VextalItem &item, quint32 folder)
+{
+    if (!item.isCatalog() && !(item.isCatalogFolder() && item.itemID() != 0))
+        return false;
+    for (quint32 at = folder; item.isCatalogFolder() && at != 0; at = dbGetCatFolderParentToken(at).catID) {
+        if (at == item.itemID())
+            return false;
+    }
+    return item.parentToken().catID != folder;
+}
+
+std::optional<Drop> dropInLibrary(ItemList items, quint32 folder)
+{
+    items.removeIf([folder](const ItemRef &item) { return !movesInLibrary(*item, folder); });
+    if (items.isEmpty())
+        return {};
+    return Drop{Qt::MoveAction, [=] {
+                    for (const ItemRef &item : items) {
+                        const int error = item->isCatalog()
+                            ? lsMoveCatalog(item->itemID(), folder, NameClash::NewName)
+                            : lsMoveCatFolder(item->itemID(), folder, NameClash::NewName);
+                        if (error)
+                            return ioErrorNameRef(movingText, error, item->name());
+                    }
+                }};
+}
+
+bool movesOnDisk(const VextalItem &item, const RealItem &target)
+{
+    const RealItem real(item);
+    return real.isItem() && real.catID == target.catID
+        && canMoveItem(real.catID, real.catItemID, target.isItem() ? target.catItemID : 0);
+}
+
+// A slip of the hand would rearrange people's disk.
+bool peopleAgree(quint32 catalog, const std::vector<quint32> &items, const VextalItem &target)
+{
+    constexpr int move = 1000;
+    const QString first = dbGetCatItemString(catalog, items.front(), ItemString::Name);
+    const QString question = items.size() == 1
+        ? formatText(StringFromTable(1100, 4140), {first, target.name()})
+        : formatText(StringFromTable(1100, 4141), {quint64(items.size()), target.name()});
+    return runAlert({question, StringFromTable(1100, 4142),
+               {StringFromTable(1100, 4143), StringFromTable(1100, 2)}})
+        == move;
+}
+
+void moveOnDisk(const ItemList &dragged, const ItemRef &target)
+{
+    constexpr size_t mostOneByOne = 5;
+    const RealItem real(*target);
+    const quint32 catalog = real.catID, folder = real.isItem() ? real.catItemID : 0;
+    std::vector<quint32> items;
+    for (const ItemRef &item : dragged) {
+        if (movesOnDisk(*item, real))
+            items.push_back(RealItem(*item).catItemID);
+    }
+    items = CatalogSnapshot(catalog).outermost(items);
+    const ItemsAsSeen seen(dragged + ItemList{target});
+    if (items.empty() || !peopleAgree(catalog, items, *target) || !FileFinder().bringMedium(catalog)
+        || !catalogServices().volumeIsCertain(catalog, true) || !seen.stillHold())
+        return;
+    // A single move may ask too. Then all that is left to do may be other items.
+    bool isUpdated = false;
+    QObject observer;
+    Notifications::center().observe(Notify::CatalogUpdated, &observer,
+        [&](const std::any &updated) { isUpdated |= std::any_cast<pmrToken>(updated).catID == catalog; });
+    const BulkChange bulk(Notify::ItemMoved, items.size() > mostOneByOne);
+    for (auto item = items.begin(); item != items.end() && !isUpdated; ++item)
+        moveItemWithFile(catalog, *item, folder, true); // passes over a sidecar that has gone ahead
+}
+
+std::optional<Drop> dropOnDisk(const ItemMimeData &dragged, const ItemRef &target)
+{
+    const ItemList items = dragged.items();
+    constexpr qsizetype mostLookedAt = 100; // this is asked with every move of the pointer
+    const RealItem real(*target);
+    const auto moves = [&](const ItemRef &item) { return movesOnDisk(*item, real); };
+    if (!real.hasCatalog() || !std::ranges::any_of(items.mid(0, mostLookedAt), moves)
+        || !items.first()->isOnlineNow())
+        return {};
+    return Drop{Qt::MoveAction, [=, seen = dragged.asSeen()] {
+                    if (seen.stillHold())
+                        moveOnDisk(items, target);
+                }};
+}
+}
+
+std::optional<Drop> dropOn(const QMimeData &data, const ItemRef &target, const AddCatalogFile &addCatalogFile)
+{
+    const ItemMimeData *dragged = ItemMimeData::of(data);
+    if (dragged && RealItem(*dragged->items().first()).isItem())
+        return target ? dropOnDisk(*dragged, target) : std::nullopt;
+    const std::optional<quint32> folder = catalogFolderFor(target);
+    if (!folder || dbGetCatFolderLocked(*folder))
+        return {};
+    return dragged ? dropInLibrary(dragged->items(), *folder)
+                   : dropOfFiles(data.urls(), *folder, addCatalogFile);
+}

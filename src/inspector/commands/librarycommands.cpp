@@ -1,0 +1,211 @@
+#include "inspector/commands/librarycommands.h"
+
+#include "catalog/database/database.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itemmoving.h"
+#include "catalog/entries/itempaths.h"
+#include "catalog/entries/itemsasseen.h"
+#include "catalog/items/realitem.h"
+#include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/services.h"
+#include "cataloging/cataloging.h"
+#include "controls/dialogs/namedialog.h"
+#include "core/base/format.h"
+#include "core/base/runloop.h"
+#include "core/desktop/fileinfo.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+#include "core/text/texts.h"
+#include "inspector/commands/itemfiles.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QThreadPool>
+
+namespace {
+constexpr quint32 importingText = 2, creatingFolderText = 7, creatingOnDiskText = 40;
+
+int copyFile(const QString &from, const QString &to)
+{
+    int source;
+    if (const int error = feOpenExistingFilePath(from, &source, false))
+        return error;
+    const int error =
+        feSaveFile(to, [&](int file) { return feCopyFileData(source, 0, feGetEOF(source), file, 0); });
+    feCloseFile(source);
+    return error;
+}
+
+// What is replaced goes to the Trash, and only now that the copy is whole.
+int takeIn(const QString &copy, const QString &target, bool replaces, quint32 *catalog)
+{
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    if (!database)
+        return Result::Cancelled;
+    if (replaces && feFileExists(target)) {
+        const quint32 old = lsGetCatalogIDFromFilePath(target);
+        if (old ? !killCatalog(old, true) : feMovePathToTrash(target) != Result::Ok)
+            return Result::FileLocked;
+    }
+    const int error = feMoveItem(copy, target);
+    return error ? error : database->addNewCatalogFile(target, catalog);
+}
+
+QString whyNotUpdated(int result)
+{
+    switch (result) {
+    case UpdateResult::Locked:
+    case Result::AccessDenied:
+        return StringFromTable(1006, 13);
+    case UpdateResult::AudioDisc:
+        return StringFromTable(1100, 4131);
+    case UpdateResult::Running:
+        return StringFromTable(1100, 4132);
+    default:
+        return {}; // people were asked, or have been told
+    }
+}
+
+QString pathOfLocation(const RealItem &location)
+{
+    return location.isItem() ? dbGetCatalogItemPath(location.catID, location.catItemID)
+                             : catalogStartPath(location.catID);
+}
+
+// Answers the folder's ID, which may have been there.
+std::optional<quint32> addFolderEntry(quint32 catalog, quint32 parent, const QString &name)
+{
+    quint32 id = dbFindItemInFolder(catalog, parent, name);
+    const TMTime now = convMacTime2TamblorTime(KVGetDateTime());
+    if (id == noID && dbCatItemAddItem(catalog, parent, {name, true, 0, now, now}, &id) != Result::Ok)
+        return {};
+    return id;
+}
+}
+
+std::optional<quint32> catalogFolderFor(const ItemRef &item)
+{
+    if (!item || item->itemClass() == ItemClass::Library || item->itemClass() == ItemClass::SourceListRoot)
+        return 0;
+    if (item->isCatalog())
+        return item->parentToken().catID;
+    return item->isCatalogFolder() ? std::optional(item->itemID()) : std::nullopt;
+}
+
+ItemRef newCatalogFolder(const ItemList &selection)
+{
+    constexpr int notMade = -7;
+    const quint32 parent = selection.size() == 1 ? catalogFolderFor(selection.first()).value_or(0) : 0;
+    if (const quint32 folder = lsCreateNewCatalogFolder(parent))
+        return VextalItem::itemWithCatalogFolder(folder);
+    ioError(creatingFolderText, notMade);
+    return nullptr;
+}
+
+void addCatalogFile(const QString &path, quint32 folder, std::function<void(const ItemRef &)> done)
+{
+    const QFileInfo file(path);
+    for (const QString &spelling : {file.absoluteFilePath(), file.canonicalFilePath()}) {
+        if (const quint32 known = lsGetCatalogIDFromFilePath(spelling))
+            return done(VextalItem::itemWithCatalog(known));
+    }
+    const QString folderPath = lsGetCatFolderPath(folder);
+    if (folderPath.isNull() || !lsIsValidCatalogFile(path))
+        return ioErrorNameRef(
+            importingText, folderPath.isNull() ? Result::FileNotFound : Result::BadParameter, path);
+    const QString target = folderPath + '/' + file.fileName();
+    const bool replaces = feFileExists(target);
+    if (replaces && !mayReplace(file.fileName()))
+        return;
+    // Hidden, so that nobody takes half a file for a catalogue.
+    const QString copy = folderPath + "/.tavrolind-copy-" + PMRStringCreateUUID();
+    QThreadPool::globalInstance()->start([=] {
+        const int copyError = copyFile(path, copy);
+        RunLoop::onMain(
+            [=] {
+                quint32 catalog = 0;
+                const int error = copyError ? copyError : takeIn(copy, target, replaces, &catalog);
+                if (!error)
+                    return done(VextalItem::itemWithCatalog(catalog));
+                feDeleteFileAtPath(copy);
+                ioErrorNameRef(importingText, error, path);
+            },
+            false);
+    });
+}
+
+void updateCatalogs(const ItemList &items)
+{
+    std::vector<quint32> catalogs;
+    const auto add = [&](const ItemRef &item) {
+        const RealItem real(*item);
+        if (real.hasCatalog() && std::ranges::find(catalogs, real.catID) == catalogs.end())
+            catalogs.push_back(real.catID);
+    };
+    for (const ItemRef &item : items) {
+        add(item);
+        if (item->isCatalogFolder())
+            std::ranges::for_each(VextalItem::allCatalogsOfCatalogFolder(item), add);
+    }
+    for (quint32 catalog : catalogs) {
+        if (const QString why = whyNotUpdated(caDoUpdate(catalog, false, false)); !why.isNull()) {
+            const QString name = dbGetCatalogString(catalog, CatalogString::Name);
+            displayMessageAndInformation(formatText(StringFromTable(1100, 4130), {name}), why);
+        }
+    }
+}
+
+QString ejectableVolume(const VextalItem &item)
+{
+    const RealItem real(item);
+    const QString path = real.isCatalog() ? catalogServices().mountedPath(real.catID) : QString();
+    return !path.isNull() && canEjectVolume(path) ? path : QString();
+}
+
+void askForNewFolder(const ItemRef &location)
+{
+    const RealItem real(*location);
+    const ItemsAsSeen seen({location});
+    const bool isLocked = dbGetCatalogLocked(real.catID);
+    if (!isLocked && !FileFinder().bringMedium(real.catID))
+        return;
+    if (isLocked || !feCanWrite(pathOfLocation(real))) {
+        QApplication::beep();
+        displayMessage(StringFromTable(1006, 13));
+        return;
+    }
+    const QString title = StringFromTable(1100, 93);
+    const QString prompt =
+        formatText(StringFromTable(1100, real.isCatalog() ? 2108 : 2109), {location->name()});
+    NameDialog dialog(title, prompt, title);
+    if (dialog.exec() == QDialog::Accepted && catalogServices().volumeIsCertain(real.catID, true)
+        && seen.stillHold())
+        createFolder(dialog.name(), *location);
+}
+
+bool createFolder(const QString &name, const VextalItem &location)
+{
+    const RealItem real(location);
+    const QStringList names = name.split('/', Qt::SkipEmptyParts);
+    const QString start = real.hasCatalog() ? pathOfLocation(real) : QString();
+    const QString path = start + '/' + names.join('/');
+    int error = Result::Ok;
+    if (names.isEmpty() || names.contains(".") || names.contains(".."))
+        error = Result::BadParameter;
+    else if (start.isNull() || !fePathIsFolder(start))
+        error = Result::FileNotFound;
+    else if (feFileExists(path))
+        error = Result::FileExists;
+    else if (dbGetLastUsedCatItemID(real.catID) == noID || !QDir().mkpath(path))
+        error = Result::WritePermission;
+    std::optional<quint32> folder = real.isItem() ? real.catItemID : 0;
+    for (auto part = names.begin(); !error && part != names.end(); ++part) {
+        folder = addFolderEntry(real.catID, *folder, feCopyDisplayName(*part));
+        error = folder ? Result::Ok : Result::Failed;
+    }
+    if (error)
+        ioErrorNameRef(creatingOnDiskText, error, name);
+    return !error;
+}

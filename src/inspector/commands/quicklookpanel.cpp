@@ -1,0 +1,198 @@
+#include "inspector/commands/quicklookpanel.h"
+
+#include "catalog/items/vextalitem.h"
+#include "controls/look/appearance.h"
+#include "controls/look/itemicons.h"
+#include "controls/widgets/elidedlabel.h"
+#include "core/base/format.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/text/texts.h"
+#include "metadata/images/imagesource.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QScreen>
+#include <QToolButton>
+
+class QuickLookPanel::Stage : public QWidget {
+public:
+    void present(const QImage &newPicture, const QString &text = {}, const QIcon &icon = {})
+    {
+        picture = newPicture;
+        m_text = text;
+        m_icon = icon;
+        m_scaled = {};
+        update();
+    }
+
+    QImage picture;
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        constexpr int margin = 24, iconSize = 192;
+        QPainter painter(this);
+        painter.fillRect(rect(), KVAppearance::singleton().windowBackgroundColor());
+        painter.setPen(KVAppearance::singleton().textColor());
+        if (!picture.isNull())
+            paintPicture(painter);
+        else if (!m_text.isEmpty())
+            painter.drawText(rect().adjusted(margin, margin, -margin, -margin), Qt::TextWordWrap, m_text);
+        else
+            m_icon.paint(&painter, centred({iconSize, iconSize}));
+    }
+
+private:
+    QRect centred(const QSize &size) const
+    {
+        return {QPoint(width() - size.width(), height() - size.height()) / 2, size};
+    }
+
+    void paintPicture(QPainter &painter)
+    {
+        constexpr int mostEnlargement = 3; // beyond it, a thumbnail is only a blur
+        const QSize shown =
+            picture.size().scaled(size().boundedTo(picture.size() * mostEnlargement), Qt::KeepAspectRatio);
+        const QSize pixels = shown * devicePixelRatioF();
+        if (m_scaled.size() != pixels)
+            m_scaled =
+                QPixmap::fromImage(picture.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+        painter.drawPixmap(centred(shown), m_scaled);
+    }
+
+    QString m_text;
+    QIcon m_icon;
+    QPixmap m_scaled;
+};
+
+static QString captionOf(const VextalItem &item)
+{
+    QStringList parts = {item.filekind(), item.dimensions(), item.stringForType(StringType::Size)};
+    if (item.realToken().theClass == ItemClass::Item && !item.isOnlineNow())
+        parts << formatText(StringFromTable(1100, 4151), {item.catalogName()});
+    parts.removeAll(QString());
+    return parts.join(u"  ·  ");
+}
+
+QuickLookPanel::QuickLookPanel(QWidget *window)
+    : QWidget(window, Qt::Dialog)
+    , m_stage(new Stage)
+    , m_caption(new ElidedLabel)
+    , m_previous(pageButton("ToolbarButtonArrowLeft", 4152, -1))
+    , m_next(pageButton("ToolbarButtonArrowRight", 4153, 1))
+{
+    setAttribute(Qt::WA_QuitOnClose, false);
+    setFocusPolicy(Qt::StrongFocus);
+    setMinimumSize(320, 240);
+    m_caption->setAlignment(Qt::AlignCenter);
+    auto *bar = new QHBoxLayout;
+    bar->setContentsMargins(10, 8, 10, 8);
+    bar->addWidget(m_previous);
+    bar->addWidget(m_caption, 1);
+    bar->addWidget(m_next);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(m_stage, 1);
+    column->addLayout(bar);
+    Notifications::center().observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { close(); });
+}
+
+QToolButton *QuickLookPanel::pageButton(const QString &icon, quint32 title, int step)
+{
+    auto *button = new QToolButton;
+    button->setIcon(KVAppearance::singleton().coloredImageNamed(icon));
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus); // the arrow keys do the same
+    button->setToolTip(StringFromTable(1100, title));
+    button->setAccessibleName(button->toolTip());
+    connect(button, &QToolButton::clicked, this, [this, step] { showItem(m_index + step); });
+    return button;
+}
+
+QImage QuickLookPanel::picture() const
+{
+    return m_stage->picture;
+}
+
+void QuickLookPanel::showItems(const ItemList &items, QWidget *view)
+{
+    const bool isSame = std::ranges::equal(
+        items, m_items, [](const ItemRef &a, const ItemRef &b) { return a->sameItem(*b); });
+    m_view = view;
+    m_items = items;
+    if (!isSame)
+        showItem(0);
+    if (!isVisible()) {
+        placeOver(view);
+        show();
+        activateWindow();
+    }
+}
+
+void QuickLookPanel::placeOver(const QWidget *view)
+{
+    const QRect around = view ? view->window()->geometry() : screen()->availableGeometry();
+    if (!testAttribute(Qt::WA_Resized))
+        resize(around.size() * 0.75);
+    if (!testAttribute(Qt::WA_Moved))
+        move(around.center() - rect().center());
+}
+
+void QuickLookPanel::showItem(qsizetype index)
+{
+    const qsizetype count = m_items.size();
+    m_index = (index + count) % count;
+    const ItemRef item = currentItem();
+    setWindowTitle(count == 1 ? item->name()
+                              : formatText(StringFromTable(1100, 4150), {item->name(), m_index + 1, count}));
+    m_caption->setText(captionOf(*item));
+    m_previous->setVisible(count > 1);
+    m_next->setVisible(count > 1);
+    m_stage->setAccessibleName(item->name());
+    m_stage->present(item->thumbnail(), item->contentExcerpt(), iconForItem(*item));
+    decodePicture(item);
+}
+
+void QuickLookPanel::decodePicture(const ItemRef &item)
+{
+    if (!item->isPhoto() || item->fileIsInsideArchive())
+        return m_decoder.stop();
+    const QSize pixels = screen()->size() * screen()->devicePixelRatio();
+    m_decoder.start([this, item, pixels](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
+        const QString path = isWanted() ? item->POSIXPathIfOnline() : QString();
+        const std::unique_ptr<ImageSource> source = path.isNull() ? nullptr : ImageSource::open(path);
+        const QImage image = source
+            ? source->thumbnail(qMax(pixels.width(), pixels.height()), ImageSource::EmbeddedOrFull)
+            : QImage();
+        return [this, image] {
+            if (!image.isNull())
+                m_stage->present(image);
+        };
+    });
+}
+
+void QuickLookPanel::keyPressEvent(QKeyEvent *event)
+{
+    const int key = event->key();
+    if (key == Qt::Key_Space || key == Qt::Key_Escape || event->matches(QKeySequence::Close)) {
+        if (!event->isAutoRepeat())
+            close();
+    } else if (m_items.size() > 1 && (key == Qt::Key_Left || key == Qt::Key_Right)) {
+        showItem(m_index + (key == Qt::Key_Left ? -1 : 1));
+    } else if (m_view) {
+        QApplication::sendEvent(m_view, event);
+    }
+}
+
+void QuickLookPanel::hideEvent(QHideEvent *event)
+{
+    if (event->spontaneous()) // only minimised
+        return;
+    m_decoder.stop();
+    m_items.clear();
+    m_stage->present({});
+}

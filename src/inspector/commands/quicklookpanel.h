@@ -1,0 +1,43 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+#include "core/base/latestjob.h"
+
+#include <QPointer>
+#include <QWidget>
+
+class ElidedLabel;
+class QToolButton;
+
+// A large look at the selected items, one at a time: the picture itself while its medium is there, else the
+// thumbnail, the text or the icon that the catalogue has.
+class QuickLookPanel : public QWidget {
+public:
+    explicit QuickLookPanel(QWidget *window); // stays in front of it
+
+    // Keys that the panel does not need go to `view`, so that the selection can be moved behind it.
+    void showItems(const ItemList &items, QWidget *view);
+    ItemRef currentItem() const { return m_items.value(m_index); }
+    QImage picture() const; // null until one is decoded
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+
+private:
+    class Stage;
+
+    QToolButton *pageButton(const QString &icon, quint32 title, int step);
+    void showItem(qsizetype index);
+    void decodePicture(const ItemRef &item);
+    void placeOver(const QWidget *view);
+
+    ItemList m_items;
+    qsizetype m_index = 0;
+    QPointer<QWidget> m_view;
+    Stage *m_stage;
+    ElidedLabel *m_caption;
+    QToolButton *m_previous;
+    QToolButton *m_next;
+    LatestJob m_decoder;
+};

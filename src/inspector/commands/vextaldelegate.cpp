@@ -1,0 +1,248 @@
+#include "inspector/commands/vextaldelegate.h"
+
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/viewcontrollerprotocol.h"
+#include "core/base/bulkchange.h"
+#include "core/base/format.h"
+#include "core/base/results.h"
+#include "core/base/runloop.h"
+#include "core/text/textformats.h"
+#include "core/text/texts.h"
+#include "inspector/commands/itemcommands.h"
+#include "inspector/commands/itemdeleting.h"
+#include "inspector/commands/itemdrags.h"
+#include "inspector/commands/itemfiles.h"
+#include "inspector/commands/librarycommands.h"
+#include "inspector/commands/quicklookpanel.h"
+#include "inspector/commands/viewsettings.h"
+
+#include <QApplication>
+
+struct VXVextalDelegate::Private {
+    QList<ItemWindow> windows;
+    QPointer<QuickLookPanel> panel;
+
+    ItemWindow window(const VextalWindowControllerProtocol *controller) const
+    {
+        for (const ItemWindow &window : windows) {
+            if (window.widget && window.controller == controller)
+                return window;
+        }
+        return {};
+    }
+
+    void selectInLibrary(const ItemRef &item) const
+    {
+        for (const ItemWindow &window : windows) {
+            if (window.widget && window.calls.selectInLibrary)
+                return window.calls.selectInLibrary(item);
+        }
+    }
+};
+
+static std::optional<Drop> dropFor(const QMimeData &data, const ItemRef &target)
+{
+    return dropOn(data, target, [](const QString &path, quint32 folder) {
+        VXVextalDelegate::sharedDelegate().addExternalCatalogFile(path, folder);
+    });
+}
+
+VXVextalDelegate &VXVextalDelegate::sharedDelegate()
+{
+    static VXVextalDelegate hub;
+    return hub;
+}
+
+VXVextalDelegate::VXVextalDelegate()
+    : d(new Private)
+{
+}
+
+VXVextalDelegate::~VXVextalDelegate() = default;
+
+void VXVextalDelegate::attachWindow(
+    QWidget *widget, VextalWindowControllerProtocol *window, ItemWindowCalls calls)
+{
+    const ItemWindow attached = {widget, window, std::move(calls)};
+    d->windows.removeIf(
+        [widget](const ItemWindow &other) { return !other.widget || other.widget == widget; });
+    d->windows.append(attached);
+    const auto request = [attached](int tag) {
+        return ItemRequest{attached.calls.activeSelection(), attached, tag};
+    };
+    for (const ItemCommand &command : itemCommands()) {
+        Commands::offer(
+            widget, command.name, [&command, request](int tag) { command.run(request(tag)); },
+            [&command, request](int tag) { return command.state(request(tag)); });
+    }
+}
+
+CommandState VXVextalDelegate::validateMenuItem(
+    const QString &command, const ItemList &selection, VextalWindowControllerProtocol *window, int tag) const
+{
+    const ItemCommand *found = itemCommandNamed(command);
+    return found ? found->state({selection, d->window(window), tag}) : CommandState{false};
+}
+
+bool VXVextalDelegate::runCommand(
+    const QString &command, const ItemList &selection, VextalWindowControllerProtocol *window, int tag)
+{
+    if (!validateMenuItem(command, selection, window, tag).enabled)
+        return false;
+    itemCommandNamed(command)->run({selection, d->window(window), tag});
+    return true;
+}
+
+void VXVextalDelegate::prepareContextMenu(
+    QMenu *menu, const ItemList &items, VextalWindowControllerProtocol *window)
+{
+    fillContextMenu(menu, {items, d->window(window)});
+}
+
+void VXVextalDelegate::prepareLabelsInItemMenu(QMenu *menu, const ItemList &items)
+{
+    fillLabelMenu(menu, items);
+}
+
+void VXVextalDelegate::prepareOpenWithItemMenu(QMenu *menu, const ItemList &items)
+{
+    fillOpenWithMenu(menu, items);
+}
+
+bool VXVextalDelegate::canOpenOne(const VextalItem &item)
+{
+    return VXWorkspace::canOpen(item);
+}
+
+bool VXVextalDelegate::selectionHasOnlineCatItem(const ItemList &items)
+{
+    return std::ranges::any_of(items, [](const ItemRef &item) {
+        return item->realToken().theClass == ItemClass::Item && item->isOnlineNow();
+    });
+}
+
+bool VXVextalDelegate::selectionItemHasGeotag(const ItemList &items)
+{
+    return items.size() == 1 && items.first()->hasGeotag();
+}
+
+QString VXVextalDelegate::itemNumberText(const VextalViewControllerProtocol &view)
+{
+    const auto number = [](int count) { return PMRStringMakeGroupedNumberString(quint64(count)); };
+    const int shown = view.numItemsInView(), all = view.numUnfilteredItems(), selected = view.numSelected();
+    QString text =
+        formatText(StringFromTable(1100, qMax(shown, all) == 1 ? 4160 : 4161), {number(qMax(shown, all))});
+    if (shown < all)
+        text = formatText(StringFromTable(1100, 4162), {number(shown), text});
+    return selected > 0 ? formatText(StringFromTable(1100, 4163), {text, number(selected)}) : text;
+}
+
+void VXVextalDelegate::openItems(const ItemList &items)
+{
+    VXWorkspace::openFiles(items);
+}
+
+void VXVextalDelegate::setLabel(int label, const ItemList &items)
+{
+    constexpr qsizetype mostOneByOne = 200;
+    // Who looks at one of the items means that one.
+    const ItemRef seen = quickLookIsOpen() ? d->panel->currentItem() : nullptr;
+    const bool isAmongThem =
+        seen && std::ranges::any_of(items, [&](const ItemRef &item) { return item->sameItem(*seen); });
+    const ItemList labelled = isAmongThem ? ItemList{seen} : items;
+    const BulkChange bulk(Notify::LabelChanged, labelled.size() > mostOneByOne);
+    Notifications::center().post(Notify::BulkStart);
+    for (const ItemRef &item : labelled)
+        item->setLabelIndex(label);
+    Notifications::center().post(Notify::BulkEnd);
+}
+
+int VXVextalDelegate::deleteItems(const ItemList &items, bool deleteOriginals)
+{
+    return askAndDeleteItems(items, deleteOriginals) ? Result::Ok : Result::Failed;
+}
+
+void VXVextalDelegate::addExternalCatalogFile(const QString &path, quint32 targetFolder)
+{
+    addCatalogFile(path, targetFolder, [this](const ItemRef &catalog) { d->selectInLibrary(catalog); });
+}
+
+void VXVextalDelegate::toggleQuickLook(const ItemList &items, bool wasSpaceKey, QWidget *view)
+{
+    if (wasSpaceKey && quickLookIsOpen()) {
+        d->panel->close();
+    } else if (!items.isEmpty() && (wasSpaceKey || quickLookIsOpen())) {
+        if (!d->panel)
+            d->panel = new QuickLookPanel(view ? view->window() : nullptr);
+        d->panel->showItems(items, view);
+    }
+}
+
+bool VXVextalDelegate::quickLookIsOpen() const
+{
+    return d->panel && d->panel->isVisible();
+}
+
+QMimeData *VXVextalDelegate::writeItems(const ItemList &items)
+{
+    ItemList dragged = items;
+    dragged.removeIf([](const ItemRef &item) {
+        return !item->isCatalogItem() && !item->isFoundItem() && !item->isCatalog()
+            && !item->isCatalogFolder();
+    });
+    return dragged.isEmpty() ? nullptr : new ItemMimeData(dragged);
+}
+
+Qt::DropActions VXVextalDelegate::dragActions(const QMimeData &data)
+{
+    const ItemMimeData *dragged = ItemMimeData::of(data);
+    return dragged ? dragged->actions() : Qt::CopyAction;
+}
+
+QStringList VXVextalDelegate::dropTypes()
+{
+    return {ItemMimeData::itemsType, "text/uri-list"};
+}
+
+Qt::DropAction VXVextalDelegate::validateDrop(const QMimeData &data, const ItemRef &target) const
+{
+    const std::optional<Drop> drop = dropFor(data, target);
+    return drop ? drop->action : Qt::IgnoreAction;
+}
+
+// A question inside the drop would hold the pointer, and the program that the drag came from.
+bool VXVextalDelegate::acceptDrop(const QMimeData &data, const ItemRef &target)
+{
+    const std::optional<Drop> drop = dropFor(data, target);
+    if (drop)
+        RunLoop::after(0, qApp, drop->run);
+    return drop.has_value();
+}
+
+int VXVextalDelegate::getViewSettings(const VextalItem &root, int *viewStyle, int *viewSize)
+{
+    const QString id = root.persistentID();
+    if (id.isEmpty())
+        return Result::Missing;
+    const std::optional<RootViewSettings> settings = RootViewSettings::load(id);
+    if (!settings)
+        return Result::Failed;
+    *viewStyle = settings->style.value_or(*viewStyle);
+    *viewSize = settings->size.value_or(*viewSize);
+    return Result::Ok;
+}
+
+void VXVextalDelegate::storeViewSettings(const VextalItem &root, int viewStyle, int viewSize)
+{
+    if (const QString id = root.persistentID(); !id.isEmpty())
+        RootViewSettings{viewStyle, viewSize}.store(id);
+}
+
+void VXVextalDelegate::appWillQuit()
+{
+    if (const QPointer panel = std::exchange(d->panel, nullptr)) {
+        panel->close();
+        panel->deleteLater(); // a question that is still open may be its child
+    }
+    ItemMimeData::removeExportedFiles();
+}

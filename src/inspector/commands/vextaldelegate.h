@@ -1,0 +1,89 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+#include "controls/commands/commands.h"
+
+#include <QStringList>
+#include <functional>
+#include <memory>
+
+class QMimeData;
+class QWidget;
+class VextalViewControllerProtocol;
+class VextalWindowControllerProtocol;
+
+// What commands on items ask of their window. What is left empty is a command that the window does not have.
+struct ItemWindowCalls {
+    std::function<ItemList()> activeSelection; // of the list that has the focus, or had it last
+    std::function<void(const ItemRef &hit)> showItemInCatalog;
+    std::function<void(const ItemList &items)> searchTheseItems;
+    std::function<void(const ItemRef &item)> selectInLibrary; // a catalogue or catalogue folder
+    std::function<void(const ItemRef &item)> renameInLibrary; // shows and selects it, and edits its name
+};
+
+// The item-command hub: all that people do with items goes through here, whichever view shows them. It asks
+// its own questions and shows its own errors. Main thread only.
+class VXVextalDelegate {
+public:
+    static VXVextalDelegate &sharedDelegate();
+
+    // The window offers the commands of inspector/commands/itemcommands.cpp on its active selection from now
+    // on, until it is gone. To do more for one of them, it offers that name itself afterwards:
+    //   openFiles, openWith (Open With...), quickLookSelection, vxRevealInFinder, showItemInCatalog,
+    //   searchTheseItems, setLabel (tag 0 to 15), renameItem, copy, saveCopyAs, newFolderAction (in the
+    //   library), newFolderOnDisk, updateCatalogsAction, reconnectCatalog, ejectVolume, delete,
+    //   deleteFromCatalogANDDisk, deleteFromFoundItemsOnly
+    void attachWindow(QWidget *widget, VextalWindowControllerProtocol *window, ItemWindowCalls calls);
+    CommandState validateMenuItem(const QString &command, const ItemList &selection,
+        VextalWindowControllerProtocol *window = nullptr, int tag = 0) const;
+    bool runCommand(const QString &command, const ItemList &selection,
+        VextalWindowControllerProtocol *window = nullptr, int tag = 0); // false when it is disabled
+
+    // These empty the menu first; its items act on `items`, whatever is selected by then.
+    void prepareContextMenu(QMenu *menu, const ItemList &items, VextalWindowControllerProtocol *window);
+    void prepareLabelsInItemMenu(QMenu *menu, const ItemList &items);
+    void prepareOpenWithItemMenu(QMenu *menu, const ItemList &items);
+
+    // Questions
+    static bool canOpenOne(const VextalItem &item); // a file, which an application can open
+    static bool selectionHasOnlineCatItem(const ItemList &items);
+    static bool selectionItemHasGeotag(const ItemList &items);
+    static QString itemNumberText(const VextalViewControllerProtocol &view); // "3 of 120 items, 2 selected"
+
+    // The files among the items, with their applications. People are told which medium to insert, once for
+    // each catalogue.
+    void openItems(const ItemList &items);
+    void setLabel(int label, const ItemList &items);
+    // Asks first. 0 when done, -1 when people did not want it or nothing could be deleted. Deleting more than
+    // five items stands between Notify::StopUpdates and BulkChangeDone, which carries Notify::ItemDeleted.
+    int deleteItems(const ItemList &items, bool deleteOriginals);
+    // Selects a catalogue file that is in the database, and copies any other one in.
+    void addExternalCatalogFile(const QString &path, quint32 targetFolder);
+
+    // The space key opens and closes the panel; without it, an open panel follows the items and a closed one
+    // stays closed. Keys that the panel does not need go to `view`.
+    void toggleQuickLook(const ItemList &items, bool wasSpaceKey, QWidget *view);
+    bool quickLookIsOpen() const;
+
+    // Dragging. The data belongs to the caller, for a QDrag with its dragActions(); null when
+    // nothing can be dragged. Remove no rows after a move: the notifications tell what happened.
+    QMimeData *writeItems(const ItemList &items);
+    static Qt::DropActions dragActions(const QMimeData &data);
+    static QStringList dropTypes(); // MIME formats
+    // `target` is the item under the pointer, else the root; null stands for the database folder.
+    Qt::DropAction validateDrop(const QMimeData &data, const ItemRef &target) const;
+    bool acceptDrop(const QMimeData &data, const ItemRef &target); // does the work after the drag has ended
+
+    // Style and cell size that a root had last: 0, -1 when none are stored, -2 for a root that keeps none.
+    int getViewSettings(const VextalItem &root, int *viewStyle, int *viewSize);
+    void storeViewSettings(const VextalItem &root, int viewStyle, int viewSize);
+
+    void appWillQuit(); // closes the panel, and removes the files made for drags
+
+private:
+    VXVextalDelegate();
+    ~VXVextalDelegate();
+
+    struct Private;
+    std::unique_ptr<Private> d;
+};

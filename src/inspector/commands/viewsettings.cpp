@@ -1,0 +1,50 @@
+#include "inspector/commands/viewsettings.h"
+
+#include "core/preferences/preferences.h"
+
+#include <QDateTime>
+
+namespace {
+const QString settingsKey = "sViewSettings";
+const QString styleKey = "style", sizeKey = "size", usedKey = "used";
+constexpr qsizetype mostRoots = 500;
+
+std::optional<int> number(const QVariantMap &record, const QString &key)
+{
+    return record.contains(key) ? std::optional(record.value(key).toInt()) : std::nullopt;
+}
+
+void dropOldest(QVariantMap &all)
+{
+    const auto used = [](const QVariant &record) { return record.toMap().value(usedKey).toLongLong(); };
+    all.erase(std::min_element(
+        all.begin(), all.end(), [&](const QVariant &a, const QVariant &b) { return used(a) < used(b); }));
+}
+}
+
+std::optional<RootViewSettings> RootViewSettings::load(const QString &root)
+{
+    const QVariantMap record = VXPrefsManager::singleton().dictForKey(settingsKey).value(root).toMap();
+    if (record.isEmpty())
+        return {};
+    const RootViewSettings settings = {number(record, styleKey), number(record, sizeKey)};
+    settings.store(root);
+    return settings;
+}
+
+void RootViewSettings::store(const QString &root) const
+{
+    // By the day, so that walking through folders does not write the preferences at every step.
+    QVariantMap record = {{usedKey, QDate::currentDate().toJulianDay()}};
+    if (style)
+        record.insert(styleKey, *style);
+    if (size)
+        record.insert(sizeKey, *size);
+    QVariantMap all = VXPrefsManager::singleton().dictForKey(settingsKey);
+    if (all.take(root).toMap() == record)
+        return;
+    while (all.size() >= mostRoots)
+        dropOldest(all);
+    all.insert(root, record);
+    VXPrefsManager::singleton().setValue(all, settingsKey);
+}

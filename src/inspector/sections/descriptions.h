@@ -1,0 +1,18 @@
+#pragma once
+
+#include "inspector/sections/inspectorrows.h"
+
+enum class VXViewStyle;
+
+// The sections for a selection: a function of the items and the preferences, which needs no window.
+
+// None for what has no details, such as the found set. A window without view styles passes None.
+InspectorSections describeItem(const VextalItem &item, VXViewStyle viewStyle);
+InspectorSections describeSeveralItems(qsizetype count);
+
+// The parts of describeItem(), which drops those without rows.
+InspectorSections fileSections(const VextalItem &item, VXViewStyle viewStyle);
+InspectorSections metadataSections(const VextalItem &item);
+InspectorSection catalogSection(const VextalItem &catalog);
+InspectorSection catalogFolderSection(const VextalItem &folder);
+InspectorSection catalogExcerptSection(const VextalItem &catalog); // below the sections of an item in it

@@ -1,0 +1,129 @@
+#include "inspector/sections/descriptions.h"
+
+#include "catalog/entries/itemreads.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/media/mediatexts.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+
+using Tag = VXInspectorFieldTag;
+
+static bool showsPreviewBeside(VXViewStyle style)
+{
+    return style == VXViewStyle::None || style == VXViewStyle::List || style == VXViewStyle::Columns
+        || !VXPrefsManager::singleton().prefGetBOOL("inspShowIconOnlyInLists");
+}
+
+static InspectorSection previewSection(const VextalItem &item, VXViewStyle viewStyle)
+{
+    InspectorSection section(SectionID::Preview, 241);
+    if (!sectionVisible(section.id) || !showsPreviewBeside(viewStyle) || !item.hasPhotoThumbnail())
+        return section;
+    if (const QByteArray picture = item.photoThumbnailData(); !picture.isEmpty()) {
+        section.rows.append({.kind = InspectorRow::Kind::Preview,
+            .name = section.title,
+            .number = item.hasGeotag(),
+            .picture = picture});
+    }
+    return section;
+}
+
+// Whether its file can be reached, and may be changed.
+static bool itemIsOnline(const VextalItem &item)
+{
+    return !item.isAudioTrack() && !item.isMetaCatalogItem() && item.isEditable() && item.isOnlineNow();
+}
+
+static void addWhatPeopleWrote(InspectorSection &section, const VextalItem &item, bool isOnline)
+{
+    if (!item.isEditable())
+        section.addLockNote();
+    section.addText(80, item.stringForType(StringType::PlainName), Tag::Name);
+    if ((isOnline || item.isOnDropbox()) && !item.fileIsInsideArchive())
+        section.commands = {InspectorCommand::RenameRealFile};
+    if (item.allowsLabel())
+        section.addLabel(item.currentLabelIndex());
+    if (item.isMetaCatalogItem())
+        return;
+    section.addField(Tag::Comment, item);
+    section.addTokens(Tag::FinderTags, item.finderTags());
+}
+
+static void addSizeAndDates(InspectorSection &section, const VextalItem &item)
+{
+    if (item.isAudioTrack())
+        return;
+    section.addText(29, exactSizeText(item.size().value_or(0)), Tag::Size);
+    if (item.isFolder())
+        section.addText(197, StringFromTableWithEllipsis(1100, 650), Tag::FolderContents);
+    section.addText(64, PMRStringMakeCFDateTimeString(item.creationDate(), true, true), Tag::Created);
+    section.addText(65, PMRStringMakeCFDateTimeString(item.modificationDate(), true, true), Tag::Modified);
+}
+
+static InspectorSection fileSection(const VextalItem &item)
+{
+    InspectorSection section(SectionID::File, 168);
+    const bool isOnline = itemIsOnline(item);
+    const ItemReader reader(item.itemID(), item.itemSubID());
+    addWhatPeopleWrote(section, item, isOnline);
+    addSizeAndDates(section, item);
+    if (!item.isMetaCatalogItem()) {
+        section.addText(114, itemString(reader, ItemString::TrackNumber));
+        section.addText(115, itemString(reader, ItemString::DiscGenre));
+        section.addText(113, itemString(reader, ItemString::DiscYear));
+        section.addText(3, itemString(reader, ItemString::Version));
+        section.addText(61, itemString(reader, ItemString::Kind));
+        section.addText(502, itemString(reader, ItemString::Isrc), Tag::Isrc);
+    }
+    const QString path = isOnline ? item.realFinderPath(false) : QString();
+    section.addText(245, path.isEmpty() ? item.pathInCatalog(false, false) : path);
+    section.addText(287, itemString(reader, ItemString::Checksum), Tag::Checksum);
+    section.addText(286, itemString(reader, ItemString::ContainerKind));
+    if (const auto media = item.copyMediaInfoRecord(); media && miIsAudioMediaInfo(*media))
+        section.addText(StringFromTable(1001, 92), miGetMediaInfoStringRef(*media, item.details()));
+    return section;
+}
+
+static InspectorSection passageSection(
+    const QString &id, quint32 title, const QString &text, Tag tag = Tag::None)
+{
+    InspectorSection section(id, title);
+    section.addPassage(text, tag);
+    return section;
+}
+
+// It shares its open state with the annotations, but is shown whether or not they are.
+static InspectorSection taggerSection(const ItemDetails &details)
+{
+    InspectorSection section(SectionID::Annotations, "Veridane Tagger");
+    if (!details.has(ItemDetail::SidecarDescription))
+        return section;
+    section.addText("Description", details.text(ItemDetail::SidecarDescription));
+    section.addText("Audio Transcription", details.text(ItemDetail::SidecarTranscription));
+    section.addText("Tags", details.text(ItemDetail::SidecarTags));
+    section.addText("Speaker", details.text(ItemDetail::SidecarSpeakers));
+    return section;
+}
+
+static InspectorSections withoutHidden(InspectorSections sections)
+{
+    sections.removeIf([](const InspectorSection &section) { return !sectionVisible(section.id); });
+    return sections;
+}
+
+InspectorSections fileSections(const VextalItem &item, VXViewStyle viewStyle)
+{
+    if (!ItemReader(item.itemID(), item.itemSubID()))
+        return {};
+    const ItemDetails details = item.details();
+    InspectorSections sections{previewSection(item, viewStyle)};
+    sections += withoutHidden(InspectorSections{fileSection(item)} + metadataSections(item));
+    sections += taggerSection(details);
+    sections += withoutHidden({
+        passageSection(SectionID::Content, 401, item.contentExcerpt(), Tag::Excerpt),
+        passageSection(SectionID::AutomaticTags, 896, details.text(ItemDetail::AutomaticTags)),
+        catalogExcerptSection(*VextalItem::itemWithCatalog(item.catalogID())),
+    });
+    return sections;
+}

@@ -1,0 +1,101 @@
+#include "inspector/sections/inspectorrows.h"
+
+#include "catalog/items/vextalitem.h"
+#include "controls/look/tintedicon.h"
+#include "core/preferences/preferences.h"
+#include "core/text/textformats.h"
+#include "core/text/texts.h"
+
+using Kind = InspectorRow::Kind;
+
+QString visibilityPreference(const QString &id)
+{
+    return "InspectorSectionID-" + id;
+}
+
+bool sectionVisible(const QString &id)
+{
+    return VXPrefsManager::singleton().prefGetBOOL(visibilityPreference(id), true);
+}
+
+QString exactSizeText(quint64 bytes)
+{
+    return bytes < 1000 ? PMRStringMakeByteCountString(bytes) : PMRStringMakeSizeWithByteCountString(bytes);
+}
+
+InspectorSection::InspectorSection(const QString &id, quint32 title)
+    : InspectorSection(id, StringFromTable(1100, title))
+{
+}
+
+InspectorSection::InspectorSection(const QString &id, const QString &title)
+    : id(id)
+    , title(title)
+{
+}
+
+void InspectorSection::addText(quint32 title, const QString &text, VXInspectorFieldTag tag)
+{
+    addText(StringFromTable(1100, title), text, tag);
+}
+
+void InspectorSection::addText(const QString &title, const QString &text, VXInspectorFieldTag tag)
+{
+    // Cameras fill the fields that nobody wrote with blanks.
+    if (!QStringView(text).trimmed().isEmpty())
+        rows.append({.title = title, .text = text, .tag = tag});
+}
+
+void InspectorSection::addField(VXInspectorFieldTag tag, const VextalItem &item)
+{
+    addText(titleOfField(*fieldWithTag(tag)), item.stringForType(int(tag)), tag);
+}
+
+void InspectorSection::addPassage(const QString &text, VXInspectorFieldTag tag)
+{
+    if (!QStringView(text).trimmed().isEmpty())
+        rows.append({.text = text, .tag = tag, .name = title});
+}
+
+void InspectorSection::addTokens(VXInspectorFieldTag tag, const QStringList &tokens)
+{
+    QStringList shown = tokens;
+    shown.removeAll(QString());
+    if (shown.isEmpty())
+        return;
+    if (tag != VXInspectorFieldTag::People && VXPrefsManager::singleton().prefGetBOOL("sortKeywords", true))
+        shown.sort(Qt::CaseInsensitive);
+    rows.append({.kind = Kind::Tokens,
+        .title = titleOfField(*fieldWithTag(tag)),
+        .text = shown.join('\n'),
+        .tag = tag});
+}
+
+void InspectorSection::addLabel(int label)
+{
+    if (label == 0)
+        return;
+    const VXPrefsManager &preferences = VXPrefsManager::singleton();
+    rows.append({.kind = Kind::Label,
+        .title = StringFromTable(1100, 79),
+        .text = preferences.getLabelName(label),
+        .color = preferences.labelColorForIndex(label)});
+}
+
+void InspectorSection::addHeading(const QString &text)
+{
+    rows.append({.kind = Kind::Heading, .text = text});
+}
+
+void InspectorSection::addCheckBox(quint32 text, const QString &preference)
+{
+    rows.append({.kind = Kind::CheckBox, .text = StringFromTable(1100, text), .preference = preference});
+}
+
+void InspectorSection::addLockNote()
+{
+    rows.append({.kind = Kind::Note,
+        .text = StringFromTable(1012, 20),
+        .name = StringFromTable(1100, 195),
+        .icon = tintedIcon("lock")});
+}

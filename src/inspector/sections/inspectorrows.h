@@ -1,0 +1,89 @@
+#pragma once
+
+#include "inspector/sections/inspectorfields.h"
+
+#include <QColor>
+#include <QIcon>
+#include <QList>
+#include <QString>
+
+class VextalItem;
+
+// What the inspector shows, said without widgets. Plain values: nothing in them points into a catalogue.
+
+enum class InspectorCommand { None, CopyIcon, PasteIcon, ClearIcon, ReleaseMemory, RenameRealFile };
+
+struct InspectorRow {
+    enum class Kind {
+        Text, // without a title it takes the whole width
+        Tokens, // the lines of `text`: keywords, tags or people
+        Label, // `text` beside a dot of `color`
+        Rating, // `number` stars
+        Heading, // `text` above the rows that follow
+        Note, // `text` beside a small `icon`
+        Identity, // the name in `text` beside a large `icon`
+        Preview, // `picture`; `number` is 1 when the item has a geotag
+        CheckBox, // `text` switches `preference`
+        Button, // `text` runs `command`
+    };
+
+    Kind kind = Kind::Text;
+    QString title;
+    QString text;
+    VXInspectorFieldTag tag = VXInspectorFieldTag::None;
+    QString name; // for screen readers, where there is no title
+    int number = 0;
+    QColor color;
+    QIcon icon;
+    QByteArray picture; // as it is stored, not decoded
+    QString preference;
+    InspectorCommand command = InspectorCommand::None;
+};
+
+// The ID of a section is the preference that says whether it is open.
+namespace SectionID {
+inline const QString Preview = "IID-PREVIEW";
+inline const QString File = "IID-FILE";
+inline const QString Content = "IID-CONTENT";
+inline const QString Exif = "IID-EXIF";
+inline const QString Xmp = "IID-IPTC";
+inline const QString Annotations = "IID-CUST";
+inline const QString Audio = "IID-ID3";
+inline const QString Photo = "IID-PHOTO";
+inline const QString Video = "IID-VIDEO";
+inline const QString Pages = "IID-PAGE";
+inline const QString CatalogExcerpt = "IID-CATEXCERPT";
+inline const QString AutomaticTags = "IID-AUTA";
+inline const QString CatalogFolder = "IID-CATFOLDER";
+inline const QString Catalog = "IID-CATALOG";
+inline const QString SeveralItems = "IID-MULTI-ITEMS";
+}
+
+// Whether people want to see the section or the XMP field with that ID.
+bool sectionVisible(const QString &id);
+QString visibilityPreference(const QString &id);
+
+QString exactSizeText(quint64 bytes); // "1.2 MB (1,234,567 bytes)", "31 bytes"
+
+// Titles that are given as numbers are those of text table 1100. A row without a value is left out.
+struct InspectorSection {
+    InspectorSection(const QString &id, quint32 title);
+    InspectorSection(const QString &id, const QString &title);
+
+    void addText(quint32 title, const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None);
+    void addText(
+        const QString &title, const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None);
+    void addField(VXInspectorFieldTag tag, const VextalItem &item); // one that is a StringType
+    void addTokens(VXInspectorFieldTag tag, const QStringList &tokens);
+    void addLabel(int label);
+    void addHeading(const QString &text);
+    void addCheckBox(quint32 text, const QString &preference);
+    void addLockNote();
+    void addPassage(const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None); // no title
+
+    QString id;
+    QString title;
+    QList<InspectorRow> rows;
+    QList<InspectorCommand> commands; // of its gear menu; None is a separator
+};
+using InspectorSections = QList<InspectorSection>;

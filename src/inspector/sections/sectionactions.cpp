@@ -1,0 +1,91 @@
+#include "inspector/sections/sectionactions.h"
+
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/library/folderdata.h"
+#include "catalog/storage/memorybudget.h"
+#include "controls/look/itemicons.h"
+#include "core/formats/imagedata.h"
+#include "core/preferences/preferences.h"
+#include "core/text/texts.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+static constexpr int iconWidth = 256;
+
+static void copyIconCommand(const VextalItem &item)
+{
+    const QImage own = item.customIcon();
+    QGuiApplication::clipboard()->setImage(
+        own.isNull() ? iconForItem(item).pixmap(iconWidth).toImage() : own);
+}
+
+static void pasteIconCommand(const VextalItem &item)
+{
+    const QImage image = QGuiApplication::clipboard()->image();
+    if (image.isNull() || !item.isEditable())
+        return;
+    const pmrToken token = item.realToken();
+    if (token.theClass == ItemClass::Catalog)
+        dbCatalogChangeIconToData(token.catID, icnsDataWithWidth(image, iconWidth));
+    else if (token.theClass == ItemClass::CatalogFolder)
+        dbSetCatalogFolderIcon(token.catID, image);
+}
+
+static void clearIconCommand(const VextalItem &item)
+{
+    if (!item.isEditable())
+        return;
+    const pmrToken token = item.realToken();
+    if (token.theClass == ItemClass::Catalog)
+        dbCatalogRestoreOriginalIcon(token.catID);
+    else if (token.theClass == ItemClass::CatalogFolder)
+        dbDeleteCatalogFolderIcon(token.catID);
+}
+
+namespace {
+struct Entry {
+    InspectorCommand command;
+    quint32 title;
+    void (*run)(const VextalItem &item);
+    const char *preference = nullptr; // which it switches instead
+};
+
+constexpr Entry entries[] = {
+    {InspectorCommand::CopyIcon, 263, copyIconCommand},
+    {InspectorCommand::PasteIcon, 264, pasteIconCommand},
+    {InspectorCommand::ClearIcon, 265, clearIconCommand},
+    {InspectorCommand::ReleaseMemory, 50, [](const VextalItem &) { MemoryBudget::release(0); }},
+    {InspectorCommand::RenameRealFile, 4805, nullptr, "RenameRealFile"},
+};
+
+const Entry *entryOf(InspectorCommand command)
+{
+    const auto found = std::ranges::find(entries, command, &Entry::command);
+    return found == std::end(entries) ? nullptr : found;
+}
+}
+
+QString titleOfCommand(InspectorCommand command)
+{
+    const Entry *entry = entryOf(command);
+    return entry ? StringFromTable(1100, entry->title) : QString();
+}
+
+std::optional<bool> isCommandChecked(InspectorCommand command)
+{
+    const Entry *entry = entryOf(command);
+    if (!entry || !entry->preference)
+        return {};
+    return VXPrefsManager::singleton().prefGetBOOL(entry->preference);
+}
+
+void runCommand(InspectorCommand command, const VextalItem &item)
+{
+    const Entry *entry = entryOf(command);
+    if (const std::optional<bool> isOn = isCommandChecked(command))
+        VXPrefsManager::singleton().prefSetBOOL(!*isOn, entry->preference);
+    else if (entry)
+        entry->run(item);
+}

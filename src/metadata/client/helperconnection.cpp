@@ -1,0 +1,132 @@
+#include "metadata/client/helperconnection.h"
+
+#include "core/base/log.h"
+#include "core/feedback/alerts.h"
+#include "core/preferences/preferences.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QDir>
+#include <QFileInfo>
+#include <atomic>
+#include <cerrno>
+
+using namespace std::chrono_literals;
+
+static constexpr auto cancelEvery = 50ms; // how often people's wish to stop is looked at
+static constexpr int writeWithinMs = 5000; // the pipe holds any request, so this is never long
+static constexpr qint32 shortestTimeOut = 5, usualTimeOut = 90; // seconds
+
+QString crashGuardCopyHelperAppPath()
+{
+    const QDir programs(QCoreApplication::applicationDirPath());
+    QStringList places = {
+        programs.filePath("glintwick"), programs.filePath(TAVROLIND_HELPER_FOLDER "/glintwick")};
+    if (qEnvironmentVariableIsSet("TAVROLIND_HELPER"))
+        places = {qEnvironmentVariable("TAVROLIND_HELPER")};
+    for (const QString &path : places) {
+        if (QFileInfo(path).isExecutable())
+            return QDir::cleanPath(path);
+    }
+    return {};
+}
+
+// Several workers may miss it at the same time.
+static void quitWithoutHelper()
+{
+    static std::atomic<bool> isTold = false;
+    if (!isTold.exchange(true))
+        errorHandler(1, true);
+}
+
+crashGuardBlock::crashGuardBlock(std::function<bool()> userDidCancel)
+    : m_userDidCancel(std::move(userDidCancel))
+{
+    launchHelperApp();
+}
+
+void crashGuardBlock::launchHelperApp()
+{
+    endHelper();
+    const qint32 seconds = VXPrefsManager::singleton().prefGetNumber("crashGuardTimeout", usualTimeOut);
+    m_timeOut = Seconds(seconds < shortestTimeOut ? usualTimeOut : seconds);
+    const QString path = crashGuardCopyHelperAppPath();
+    if (path.isNull())
+        return quitWithoutHelper();
+    using Child = platform::ChildProcess;
+    m_helper = Child::start(path, {}, Child::Input | Child::Output);
+}
+
+// A helper between two requests has nothing to say: bytes are left from a reply that was longer than it
+// should be, and the end of the pipe means that it has gone.
+bool crashGuardBlock::isReady()
+{
+    char byte;
+    qsizetype done = 0;
+    if (!m_helper || m_helper->read(&byte, 1, &done, 0) != ETIMEDOUT)
+        launchHelperApp();
+    return isRunning();
+}
+
+int crashGuardBlock::send(const QByteArray &request)
+{
+    if (m_userDidCancel && m_userDidCancel())
+        return Stopped;
+    // A helper that wants no more requests has closed its input. Nothing was lost: the next one takes it.
+    for (int tries = 2; tries > 0; --tries) {
+        if (!isReady())
+            return NotRunning;
+        const int error = m_helper->write(request, writeWithinMs);
+        if (error == 0)
+            return 0;
+        endHelper();
+        if (error != EPIPE)
+            break;
+    }
+    return CannotWrite;
+}
+
+int crashGuardBlock::waitForReply(char *bytes, qsizetype size, Seconds atMost)
+{
+    if (!m_helper)
+        return Stopped;
+    const QDeadlineTimer deadline(atMost);
+    for (;;) {
+        qsizetype done = 0;
+        const int error = m_helper->read(bytes, size, &done, int(cancelEvery.count()));
+        if (error != ETIMEDOUT)
+            return error ? fail(error) : 0;
+        bytes += done;
+        size -= done;
+        if (m_userDidCancel && m_userDidCancel())
+            return fail(ECANCELED);
+        if (deadline.hasExpired())
+            return fail(ETIMEDOUT);
+    }
+}
+
+int crashGuardBlock::readDataNonBlocking(quint32 size, QByteArray *data)
+{
+    data->resize(size);
+    const int error = waitForReply(data->data(), size, m_timeOut);
+    if (error)
+        data->clear();
+    return error;
+}
+
+int crashGuardBlock::fail(int error)
+{
+    endHelper();
+    switch (error) {
+    case EPIPE:
+        TavLog("Glintwick not running anymore!");
+        return Stopped;
+    case ETIMEDOUT:
+        TavLog("timout, quit Glintwick");
+        return TimeOut;
+    case ECANCELED:
+        return Stopped;
+    default:
+        return error;
+    }
+}

@@ -1,0 +1,125 @@
+#pragma once
+
+#include "catalog/media/mediainfo.h"
+#include "catalog/records/itemdetails.h"
+
+#include <QByteArray>
+#include <QCborMap>
+#include <optional>
+
+// What the main program and its helper, Glintwick, say to each other through the helper's standard input
+// and output. One request is under way at a time, and every request has one reply.
+//
+// The byte order differs from field to field: the tables below state it, B for big-endian, L for
+// little-endian. Paths are UTF-8 without a terminator.
+namespace HelperCommand {
+enum : quint32 {
+    End = 0,
+    PhotoThumbnail = 13, // parameter: longest side in pixels
+    PhotoRecords = 20, // the same
+    Text = 23, // parameter: number of characters
+    FileCheck = 24, // MD5, 16 bytes
+    AudioPreview = 26, // parameter: seconds
+    SoundDesigner = 28, // a tmMediaInfo
+    Records = 55, // everything that is kept of one file
+};
+}
+
+// What travels among the item extras, but is stored elsewhere: texts.
+namespace HelperDetail {
+enum : quint16 {
+    CatalogSets = 4, // one a line
+    Label = 5, // a label's name
+};
+}
+
+inline constexpr quint32 longestHelperPath = 64 << 10; // what is longer is no path
+inline constexpr quint32 longestHelperRecords = 256 << 20;
+
+// A simple request:
+//    0  u32  B  command
+//    4  u32  B  parameter
+//    8  u32  B  length of the path, which follows
+QByteArray encodeHelperRequest(quint32 command, quint32 parameter, const QByteArray &path);
+
+// The head of a simple reply; the data follow it. A command that gives nothing has a reply too.
+//    0  u32  L  the command again
+//    4  u32  L  0
+//    8  16 bytes  B  media information
+//   24  u32  B  length of the data
+struct HelperReplyHead {
+    static constexpr qsizetype size = 28;
+    quint32 command = 0;
+    tmMediaInfo mediaInfo;
+    quint32 dataSize = 0;
+
+    QByteArray encode() const;
+    static std::optional<HelperReplyHead> decode(QByteArrayView bytes);
+};
+
+// What is wanted of one file. 56 bytes, L; what is not listed is 0:
+//    0  u8   kind
+//    8  u64  the client's own; the helper does not read it
+//   16  u32  longest side of the thumbnail, 0 = none
+//   20  u32  the most bytes a photo's thumbnail may have, 0 = any number
+//   24  i8   metadata are wanted; for the client itself
+//   28  u32  longest side of a movie's still frame
+//   32  i8   a movie; for the client itself
+//   40  i32  a contact sheet in place of the still frame
+//   50  i8   a PDF's text too
+//   51  i8   recognise texts, contents and faces in a photo
+struct cgSimpleParam {
+    enum Kind : quint8 { NoKind = 0, Photo = 1, Movie = 2, Pdf = 4, Eps = 5 };
+
+    static constexpr qsizetype size = 56;
+    quint8 kind = NoKind;
+    quint32 thumbSize = 0;
+    quint32 thumbMaxBytes = 0;
+    bool wantMetadata = false;
+    quint32 videoThumbSize = 0;
+    bool wantVideo = false;
+    qint32 videoContactSheet = 0;
+    bool pdfFullContent = false;
+    bool analyzeImage = false;
+
+    QByteArray encode() const;
+    static std::optional<cgSimpleParam> decode(QByteArrayView bytes);
+    bool operator==(const cgSimpleParam &) const = default;
+};
+
+// The request for it:
+//    0  u32  B  HelperCommand::Records
+//    4  56 bytes  cgSimpleParam
+//   60  u32  B  length of the path, which follows
+QByteArray encodeRecordsRequest(const cgSimpleParam &param, const QByteArray &path);
+
+// What a reader found out about one file. As a reply, a u32 (L) with the length of the rest comes first,
+// or 0 when the file could not be read. The rest is a head of 160 bytes, L, and the parts that the head
+// gives a length, in the order of the numbers in brackets; what is not listed means nothing:
+//    8  u32  ID3 tags [6]
+//   24  u32  IPTC data [2]
+//   40  u32  EXIF data [3]
+//   44  u64  length of the item extras, and again at 52
+//   68  u32  item extras [5]
+//   72  16 bytes  B  media information
+//   88  i16  colour label
+//  104  u32  thumbnail [1]
+//  136  u32  text [7]
+//  152  u32  further values [4]
+struct cgSimpleResult {
+    static constexpr qsizetype headSize = 160;
+    QByteArray compressedID3Tags; // packed, as the catalogue keeps them
+    QByteArray compressedIPTCData;
+    QByteArray compressedEXIFData;
+    ItemDetails itemExtrasFDA;
+    tmMediaInfo mediaInfo;
+    qint16 colorLabelIndex = 0;
+    QByteArray visualThumbnail; // JPEG
+    QByteArray audioThumbnail; // never part of this reply
+    QByteArray textContentData; // UTF-8
+    QCborMap extraDataDictionary; // "content": a text
+
+    QByteArray encode() const; // without the length before it
+    // Empty when the parts do not make up exactly what is there.
+    static std::optional<cgSimpleResult> decode(QByteArrayView bytes);
+};

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "metadata/readers/readerresult.h"
+
+#include <initializer_list>
+
+class crashGuardBlock;
+
+// What people want of their files: the part of the cataloguing settings that readers ask for.
+struct ReaderSettings {
+    bool photoMeta = true;
+    quint32 photoThumbSize = 128; // longest side in pixels
+    bool videoMeta = true;
+    quint32 videoThumbSize = 128;
+    quint32 videoContactSheet = 0; // 1: four frames in place of one
+    bool audioMeta = true;
+    quint32 audioPreviewSeconds = 0;
+    bool textPreviews = false;
+    quint32 textPreviewBytes = 256;
+    bool fonts = false;
+    QStringList quickLookSuffixes; // ends of names of further documents that have a picture
+    QStringList textFileSuffixes; // the same of further files of plain text
+    bool sniffUnknownSuffixes = false; // looks into files whose names tell nothing
+    bool regeneratePhotoThumbs = false; // while updating, also of unchanged files
+    bool regenerateVideoThumbs = false;
+    bool logMediaPaths = false;
+
+    bool audioPreview() const { return audioMeta && audioPreviewSeconds > 0; }
+    void stopReadingMedia(); // when nothing can be stored any more
+};
+
+// What the readers need of the cataloguing engine. Several threads ask at once.
+class ReaderContext {
+public:
+    virtual ~ReaderContext() = default;
+    virtual bool userDidCancel() const = 0;
+    virtual void showFileName(const QString &name) = 0; // empty: none is being read
+    virtual void showPicture(const QByteArray &jpeg) = 0;
+    // The catalogue that is being updated; null when a new one is made.
+    virtual const ItemData *previousVersion() const = 0;
+};
+
+// A file as the scan comes upon it.
+struct MediaFile {
+    QString path;
+    QString name; // as the catalogue will have it
+    ItemRecord record;
+    quint32 previousItem = 0; // its ID in the previous version; 0: new, or changed since
+    bool wantsIcon = false; // the file manager's, when no reader takes the file
+};
+
+// One file on its way through the readers, on a thread that has a helper for it alone.
+struct FileReading : MediaFile {
+    ReaderSettings settings;
+    ReaderContext &context;
+    crashGuardBlock &helper;
+    // What the first bytes tell (MediaType): the reader for it takes the file whatever its name.
+    quint16 sniffedType = 0;
+    ReaderResult result;
+};
+
+// While an unchanged file is updated: takes these blocks and fields over from the previous version, with its
+// details and media information, so that the file need not be read again.
+struct TakenOver {
+    bool block = false; // at least one
+    bool mediaInfo = false;
+};
+TakenOver catalogingQuickUpdate(
+    FileReading &reading, std::initializer_list<quint32> blocks, std::initializer_list<quint32> fields);

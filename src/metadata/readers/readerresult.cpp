@@ -1,0 +1,74 @@
+#include "metadata/readers/readerresult.h"
+
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
+#include "core/preferences/preferences.h"
+#include "core/text/strings.h"
+
+static const VXPrefsManager &preferences()
+{
+    return VXPrefsManager::singleton();
+}
+
+static int labelNamed(const QString &name)
+{
+    constexpr int lastLabel = 15;
+    if (name.isEmpty() || !preferences().prefGetBOOL("ReadColorLabels"))
+        return 0;
+    for (int label = 1; label <= lastLabel; ++label) {
+        if (preferences().getLabelName(label).compare(name, Qt::CaseInsensitive) == 0)
+            return label;
+    }
+    return 0;
+}
+
+void ReaderResult::add(quint32 field, const QByteArray &value)
+{
+    if (!value.isEmpty() && !values.contains(field))
+        values.insert(field, value);
+}
+
+void ReaderResult::addText(const QString &excerpt)
+{
+    add(ItemField::TextExcerpt, PMRStringGetUTF8Bytes(excerpt));
+}
+
+void ReaderResult::add(const exifDataRecord &exif)
+{
+    const QByteArray packed = exif.encode();
+    if (packed.isEmpty() || values.contains(ItemField::Exif))
+        return;
+    values.insert(ItemField::Exif, packed);
+    if (exif.exifLongCaptureDateTime)
+        details.setNumber(ItemDetail::CaptureDate, exif.exifLongCaptureDateTime);
+    if (exif.exifExposureBias != 0)
+        details.setDecimal(ItemDetail::ExposureBias, exif.exifExposureBias);
+    if (!exif.exifLensNameTemp.isEmpty())
+        details.setText(ItemDetail::LensName, exif.exifLensNameTemp);
+}
+
+void ReaderResult::add(const iptcFullData &iptc)
+{
+    add(ItemField::Iptc, iptc.encode());
+    addCatalogSets(iptc.catalogSets);
+    addLabel(iptc.label);
+}
+
+void ReaderResult::addCatalogSets(const QString &sets)
+{
+    if (catalogSets.isEmpty() && !sets.isEmpty() && !preferences().prefGetBOOL("IgnoreCatalogSets"))
+        catalogSets = sets;
+}
+
+void ReaderResult::addLabel(const QString &name)
+{
+    if (const int found = labelNamed(name))
+        label = found;
+}
+
+bool ReaderResult::hasThumbnail() const
+{
+    return !thumbnail.isEmpty() || std::any_of(keptBlocks.begin(), keptBlocks.end(), [](const auto &block) {
+        return block.type == BlockType::Thumbnail;
+    });
+}

@@ -1,0 +1,144 @@
+#include "metadata/readers/readerworkers.h"
+
+#include "metadata/client/helperclient.h"
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <optional>
+#include <thread>
+
+namespace {
+constexpr size_t mostJobs = 8192; // behind a file that takes minutes
+
+size_t mostWorkers()
+{
+    static const size_t most = std::clamp(std::thread::hardware_concurrency(), 2u, 8u);
+    return most;
+}
+
+struct Job {
+    MediaFile file;
+    std::optional<ReaderSettings> settings; // empty: nothing to read
+    ReaderResult result;
+    bool isReady = false;
+};
+}
+
+struct ReaderWorkers::Private {
+    ReaderContext &context;
+    const Commit commit;
+    const Read read;
+
+    std::mutex mutex;
+    std::condition_variable jobCame;
+    std::condition_variable jobIsReady;
+    // In the order of adding. Workers hold pointers into it, which a deque keeps when its ends change.
+    std::deque<Job> jobs;
+    std::deque<Job *> waiting;
+    std::vector<std::thread> threads;
+    size_t toRead = 0; // of the jobs, ready or not
+    size_t idle = 0;
+    bool ends = false;
+    bool cancelled = false;
+
+    void work();
+    void readOne(Job &job, crashGuardBlock &helper);
+    void commitReady(std::unique_lock<std::mutex> &lock, size_t mostLeft);
+};
+
+void ReaderWorkers::Private::readOne(Job &job, crashGuardBlock &helper)
+{
+    FileReading reading{job.file, *job.settings, context, helper};
+    const ReaderAnswer answer = read(reading);
+    const std::lock_guard lock(mutex);
+    job.file.record = reading.record;
+    job.result = std::move(reading.result);
+    job.isReady = true;
+    cancelled = cancelled || answer == ReaderAnswer::Cancelled;
+}
+
+void ReaderWorkers::Private::work()
+{
+    const CrashGuard helper = crashGuardInit([this] { return context.userDidCancel(); });
+    std::unique_lock lock(mutex);
+    for (;;) {
+        ++idle;
+        jobCame.wait(lock, [this] { return ends || !waiting.empty(); });
+        --idle;
+        if (ends)
+            return;
+        Job *job = waiting.front();
+        waiting.pop_front();
+        lock.unlock();
+        readOne(*job, *helper);
+        jobIsReady.notify_one();
+        lock.lock();
+    }
+}
+
+void ReaderWorkers::Private::commitReady(std::unique_lock<std::mutex> &lock, size_t mostLeft)
+{
+    while (!jobs.empty() && !cancelled) {
+        if (!jobs.front().isReady) {
+            if (jobs.size() <= mostLeft)
+                return;
+            jobIsReady.wait(lock, [this] { return jobs.front().isReady || cancelled; });
+            continue;
+        }
+        const Job job = std::move(jobs.front());
+        jobs.pop_front();
+        toRead -= job.settings.has_value();
+        lock.unlock();
+        commit(job.file, job.result);
+        if (!job.result.thumbnail.isEmpty())
+            context.showPicture(job.result.thumbnail);
+        lock.lock();
+    }
+}
+
+ReaderWorkers::ReaderWorkers(ReaderContext &context, Commit commit, Read read)
+    : d(new Private{context, std::move(commit), std::move(read)})
+{
+}
+
+ReaderWorkers::~ReaderWorkers()
+{
+    {
+        const std::lock_guard lock(d->mutex);
+        d->ends = true;
+    }
+    d->jobCame.notify_all();
+    for (std::thread &thread : d->threads)
+        thread.join();
+}
+
+void ReaderWorkers::add(const MediaFile &file, const ReaderSettings &settings)
+{
+    constexpr size_t jobsForEach = 16; // a slow file holds up the commits behind it, not the other workers
+    std::unique_lock lock(d->mutex);
+    d->jobs.push_back({file, settings});
+    d->waiting.push_back(&d->jobs.back());
+    ++d->toRead;
+    if (d->idle < d->waiting.size() && d->threads.size() < mostWorkers())
+        d->threads.emplace_back([this] { d->work(); });
+    d->jobCame.notify_one();
+    // Only files to read count here: a few of them among many others must be read at the same time too.
+    while (d->toRead > mostWorkers() * jobsForEach && !d->cancelled)
+        d->commitReady(lock, d->jobs.size() - 1);
+    d->commitReady(lock, mostJobs);
+}
+
+void ReaderWorkers::add(const MediaFile &file, const ReaderResult &found)
+{
+    std::unique_lock lock(d->mutex);
+    d->jobs.push_back({file, {}, found, true});
+    d->commitReady(lock, mostJobs);
+}
+
+bool ReaderWorkers::finish()
+{
+    std::unique_lock lock(d->mutex);
+    d->commitReady(lock, 0);
+    return !d->cancelled;
+}

@@ -1,0 +1,42 @@
+#include "core/base/log.h"
+#include "core/files/fileengine.h"
+#include "metadata/readers/readers.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+static QString textOf(const QJsonValue &value)
+{
+    QStringList lines;
+    for (const QJsonValue &line : value.toArray())
+        lines.append(line.toString());
+    return value.isArray() ? lines.join(u'\n') : value.toString();
+}
+
+void miReadVeridaneTaggerFile(const QString &path, ItemDetails &details)
+{
+    static constexpr struct {
+        const char *key;
+        quint16 detail;
+    } table[] = {
+        {"description", ItemDetail::SidecarDescription},
+        {"speakers", ItemDetail::SidecarSpeakers},
+        {"tags", ItemDetail::SidecarTags},
+        {"transcription", ItemDetail::SidecarTranscription},
+        {"author", ItemDetail::SidecarAuthor},
+    };
+    constexpr quint64 largestFile = 64 << 20;
+    const qsizetype dot = path.lastIndexOf(u'.');
+    QByteArray content;
+    if (dot <= path.lastIndexOf(u'/') || feLoadFile(path.left(dot) + ".vtag", &content, largestFile) != 0)
+        return;
+    QJsonParseError error;
+    const QJsonObject object = QJsonDocument::fromJson(content, &error).object();
+    if (error.error != QJsonParseError::NoError)
+        TavLog("error " + error.errorString() + " in miReadVeridaneTaggerFile, trying to read " + path);
+    for (const auto &row : table) {
+        if (object.contains(QLatin1String(row.key)))
+            details.setText(row.detail, textOf(object[QLatin1String(row.key)]));
+    }
+}

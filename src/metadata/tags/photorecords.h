@@ -1,0 +1,14 @@
+#pragma once
+
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
+#include "catalog/records/itemdetails.h"
+#include "metadata/tags/phototags.h"
+
+// From the tags of a picture file to the records of a catalogue.
+struct PhotoRecords {
+    exifDataRecord exif;
+    iptcFullData iptc;
+    ItemDetails details;
+};
+void thumbCreateExifAndIPTCData(const PhotoTags &tags, PhotoRecords &records);

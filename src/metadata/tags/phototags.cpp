@@ -1,0 +1,170 @@
+#include "metadata/tags/phototags.h"
+
+#include "core/files/fileengine.h"
+#include "core/files/readcache.h"
+#include "core/text/strings.h"
+
+#include <mutex>
+
+// The library's headers use what the language has left behind.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+#include <exiv2/exiv2.hpp>
+
+namespace {
+constexpr long longestValue = 64 << 10; // bytes; what is longer is no text and no number
+constexpr long mostNumbers = 16;
+
+// The library keeps the schemas of XMP in one place for all threads, and asks for this around them.
+void lockSchemas(void *mutex, bool lock)
+{
+    auto *schemas = static_cast<std::recursive_mutex *>(mutex);
+    lock ? schemas->lock() : schemas->unlock();
+}
+
+void prepareLibrary()
+{
+    static std::recursive_mutex schemas;
+    static std::once_flag once;
+    std::call_once(once, [] {
+        Exiv2::LogMsg::setLevel(Exiv2::LogMsg::mute);
+        Exiv2::enableBMFF(true);
+        Exiv2::XmpParser::initialize(lockSchemas, &schemas);
+    });
+}
+
+QByteArray bytesOf(const Exiv2::Value &value)
+{
+    QByteArray bytes(value.size(), '\0');
+    value.copy(reinterpret_cast<Exiv2::byte *>(bytes.data()), Exiv2::littleEndian);
+    return bytes;
+}
+
+QString trimmedText(QByteArrayView bytes)
+{
+    const qsizetype end = QByteArray::fromRawData(bytes.data(), bytes.size()).indexOf('\0');
+    return textOfUnknownEncoding(end < 0 ? bytes : bytes.first(end)).trimmed();
+}
+
+QVariant numberAt(const Exiv2::Value &value, long index)
+{
+    switch (value.typeId()) {
+    case Exiv2::unsignedRational:
+    case Exiv2::signedRational: {
+        const Exiv2::Rational number = value.toRational(index);
+        return number.second ? double(number.first) / double(number.second) : 0.0;
+    }
+    case Exiv2::tiffFloat:
+    case Exiv2::tiffDouble:
+        return double(value.toFloat(index));
+    default:
+        return qlonglong(value.toLong(index));
+    }
+}
+
+QVariant valueOf(const Exiv2::Value &value)
+{
+    if (value.size() > longestValue || value.count() == 0)
+        return {};
+    if (const auto *comment = dynamic_cast<const Exiv2::CommentValue *>(&value))
+        return trimmedText(comment->comment());
+    if (value.typeId() == Exiv2::asciiString || value.typeId() == Exiv2::string)
+        return trimmedText(bytesOf(value));
+    if (value.count() == 1)
+        return numberAt(value, 0);
+    QVariantList list;
+    for (long i = 0; i < std::min(value.count(), mostNumbers); ++i)
+        list.append(numberAt(value, i));
+    return list;
+}
+
+void takeExif(const Exiv2::ExifData &data, PhotoTags &tags)
+{
+    for (const Exiv2::Exifdatum &tag : data) {
+        const std::string group = tag.groupName();
+        const auto name = QString::fromStdString(tag.tagName());
+        if (tag.size() == 0)
+            continue;
+        if (group == "Photo")
+            tags.exif.insert(name, valueOf(tag.value()));
+        else if (group == "Image")
+            tags.tiff.insert(name, valueOf(tag.value()));
+        else if (group == "GPSInfo")
+            tags.gps.insert(name, valueOf(tag.value()));
+        else if (group.rfind("Nikon", 0) == 0 || group.rfind("Canon", 0) == 0)
+            tags.maker.insert(QString::fromStdString(group + '.') + name, valueOf(tag.value()));
+    }
+    const Exiv2::DataBuf jpeg = Exiv2::ExifThumbC(data).copy();
+    tags.thumbnail = QByteArray(reinterpret_cast<const char *>(jpeg.pData_), jpeg.size_);
+}
+
+void takeIptc(const Exiv2::IptcData &data, PhotoTags &tags)
+{
+    for (const Exiv2::Iptcdatum &tag : data) {
+        if (tag.record() != Exiv2::IptcDataSets::application2 || tag.size() > longestValue)
+            continue;
+        const auto name = QString::fromStdString(tag.tagName());
+        const QString text = trimmedText(bytesOf(tag.value()));
+        if (Exiv2::IptcDataSets::dataSetRepeatable(tag.tag(), tag.record()))
+            tags.iptc[name] = tags.iptc[name].toStringList() << text;
+        else
+            tags.iptc.insert(name, text);
+    }
+}
+
+// Each part by itself: damage in one leaves the others.
+template <typename Step>
+void tryTo(const Step &step)
+{
+    try {
+        step();
+    } catch (...) {
+    }
+}
+
+template <typename Open>
+PhotoTags read(const Open &open)
+{
+    PhotoTags tags;
+    tryTo([&] {
+        prepareLibrary();
+        const Exiv2::Image::AutoPtr image = open();
+        tryTo([&] { image->readMetadata(); });
+        tryTo([&] { takeExif(image->exifData(), tags); });
+        tryTo([&] { takeIptc(image->iptcData(), tags); });
+        tags.xmpPacket = QByteArray::fromStdString(image->xmpPacket());
+        tags.size = QSize(image->pixelWidth(), image->pixelHeight());
+        if (image->iccProfileDefined()) {
+            const Exiv2::DataBuf *profile = image->iccProfile();
+            tags.iccProfile = QByteArray(reinterpret_cast<const char *>(profile->pData_), profile->size_);
+        }
+    });
+    return tags;
+}
+}
+
+#pragma GCC diagnostic pop
+
+int PhotoTags::orientation() const
+{
+    const int value = tiff.value("Orientation").toInt();
+    return value >= 1 && value <= 8 ? value : 1;
+}
+
+PhotoTags readPhotoTags(const QString &path)
+{
+    return read([&] { return Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false); });
+}
+
+PhotoTags readPhotoTags(const QByteArray &file)
+{
+    return read([&] {
+        return Exiv2::ImageFactory::open(
+            reinterpret_cast<const Exiv2::byte *>(file.constData()), long(file.size()));
+    });
+}
+
+QString textOfUnknownEncoding(QByteArrayView bytes)
+{
+    return isValidUtf8(bytes) ? QString::fromUtf8(bytes) : decodedText(bytes, TextEncoding::Windows1252);
+}

@@ -1,0 +1,99 @@
+#include "metadata/tags/tooltags.h"
+
+#include "metadata/tags/exiftool.h"
+
+#include <QSet>
+#include <cmath>
+
+namespace {
+// The tool's name of a tag, and the one it has in PhotoTags.
+struct TagName {
+    const char *tool;
+    const char *ours;
+};
+constexpr TagName tiffNames[] = {
+    {"ImageDescription", "ImageDescription"},
+    {"Make", "Make"},
+    {"Model", "Model"},
+    {"Software", "Software"},
+    {"Artist", "Artist"},
+    {"Copyright", "Copyright"},
+    {"Orientation", "Orientation"},
+    {"XResolution", "XResolution"},
+    {"YResolution", "YResolution"},
+    {"ResolutionUnit", "ResolutionUnit"},
+    {"BitsPerSample", "BitsPerSample"},
+    {"ModifyDate", "DateTime"},
+};
+constexpr TagName exifNames[] = {
+    {"ISO", "ISOSpeedRatings"},
+    {"ExposureTime", "ExposureTime"},
+    {"FNumber", "FNumber"},
+    {"DateTimeOriginal", "DateTimeOriginal"},
+    {"CreateDate", "DateTimeOriginal"},
+    {"FocalLength", "FocalLength"},
+    {"Flash", "Flash"},
+    {"ExposureCompensation", "ExposureBiasValue"},
+    {"LensModel", "LensModel"},
+    {"Lens", "LensModel"},
+    {"UserComment", "UserComment"},
+    {"ImageUniqueID", "ImageUniqueID"},
+};
+
+template <size_t count>
+QVariantMap taken(const QVariantMap &values, const TagName (&names)[count])
+{
+    QVariantMap tags;
+    for (const TagName &name : names) {
+        const QVariant value = values.value(name.tool);
+        if (value.isValid() && !tags.contains(name.ours))
+            tags.insert(name.ours, value);
+    }
+    return tags;
+}
+
+void takeAngle(double value, const char *name, const char *letters, QVariantMap &gps)
+{
+    gps.insert(name, QVariantList{std::abs(value), 0, 0});
+    gps.insert(QLatin1String(name) + "Ref", QString(QLatin1Char(letters[value < 0])));
+}
+}
+
+ToolTags readToolTags(const QString &path)
+{
+    static const QSet<QString> previews = {
+        "JpgFromRaw", "JpgFromRaw2", "PreviewImage", "OtherImage", "ThumbnailImage"};
+    ToolTags tags;
+    qint64 mostBytes = 0;
+    const QJsonObject found = ExifTool::singleton().tags(path);
+    for (auto tag = found.begin(); tag != found.end(); ++tag) {
+        const QString name = tag.key().section(':', -1);
+        if (!tags.values.contains(name))
+            tags.values.insert(name, tag.value().toVariant());
+        // "(Binary data 9362 bytes, use -b option to extract)" stands for one.
+        const qint64 bytes = tag.value().toString().section(' ', 2, 2).toLongLong();
+        if (previews.contains(name) && bytes > mostBytes) {
+            mostBytes = bytes;
+            tags.largestPreview = tag.key();
+        }
+    }
+    return tags;
+}
+
+PhotoTags ToolTags::photoTags() const
+{
+    PhotoTags tags;
+    tags.tiff = taken(values, tiffNames);
+    tags.exif = taken(values, exifNames);
+    if (values.contains("GPSLatitude") && values.contains("GPSLongitude")) {
+        const double altitude = values.value("GPSAltitude").toDouble();
+        takeAngle(values.value("GPSLatitude").toDouble(), "GPSLatitude", "NS", tags.gps);
+        takeAngle(values.value("GPSLongitude").toDouble(), "GPSLongitude", "EW", tags.gps);
+        tags.gps.insert("GPSAltitude", std::abs(altitude));
+        tags.gps.insert("GPSAltitudeRef", altitude < 0 ? 1 : 0);
+    }
+    const QStringList sides = values.value("ImageSize").toString().split(' ');
+    if (sides.size() == 2)
+        tags.size = QSize(sides[0].toInt(), sides[1].toInt());
+    return tags;
+}

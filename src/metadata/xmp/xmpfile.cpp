@@ -1,0 +1,80 @@
+#include "metadata/xmp/xmpfile.h"
+
+#include "catalog/media/filekinds.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "metadata/tags/phototags.h"
+#include "metadata/xmp/xmppacket.h"
+
+#include <exempi/xmp.h>
+
+static int lastError()
+{
+    return qMax(1, -xmp_get_error());
+}
+
+XmpFile::XmpFile(const QString &path, Purpose purpose)
+    : m_path(path)
+{
+    // The toolkit opens whatever has a name, and would wait for a pipe.
+    int file;
+    if (!XmpMeta::initialize() || feOpenExistingFilePath(path, &file, false) != 0)
+        return;
+    feCloseFile(file);
+    int options = purpose == Writing ? XMP_OPEN_FORUPDATE : XMP_OPEN_READ;
+    const quint32 kinds = fileKinds(path);
+    // A file of unknown build is searched from end to end, which takes minutes for a long movie.
+    if (kinds & FileKind::Movie)
+        options |= XMP_OPEN_LIMITSCANNING;
+    // The toolkit's own way with these fails for lines that end as on a Mac.
+    if (kinds & FileKind::Eps && purpose == Reading)
+        options |= XMP_OPEN_USEPACKETSCANNING;
+    m_file = xmp_files_open_new(fileSystemPath(path), XmpOpenFileOptions(options));
+}
+
+XmpFile::~XmpFile()
+{
+    if (isOpen())
+        xmp_files_close(m_file, XMP_CLOSE_NOOPTION);
+    if (m_file)
+        xmp_files_free(m_file);
+}
+
+// Camera files of some makers are refused by their names, which shows only here.
+bool XmpFile::isOpen() const
+{
+    return m_file && xmp_files_get_file_info(m_file, nullptr, nullptr, nullptr, nullptr);
+}
+
+int XmpFile::read(XmpMeta *meta)
+{
+    if (!isOpen()) {
+        const QByteArray packet = miIsRAWSuffix(m_path) ? readPhotoTags(m_path).xmpPacket : QByteArray();
+        return packet.isEmpty() ? int(Result::Missing) : meta->parse(packet);
+    }
+    const std::unique_ptr<_XmpString, decltype(&xmp_string_free)> text(xmp_string_new(), xmp_string_free);
+    XmpPacketInfo packet = {};
+    // There is always an answer, but without XMP the length is -1.
+    if (!xmp_files_get_xmp_xmpstring(m_file, text.get(), &packet) || packet.length <= 0)
+        return Result::Missing;
+    if (xmp_files_get_xmp(m_file, meta->m_meta.get()))
+        return 0;
+    // The toolkit trips over other metadata beside the packet (WebP) and over bytes behind it (GIF).
+    const int error = lastError();
+    const QByteArrayView bytes(xmp_string_cstr(text.get()), qsizetype(xmp_string_len(text.get())));
+    return meta->parse(withoutBytesAroundPacket(bytes)) == 0 && !bytes.isEmpty() ? 0 : error;
+}
+
+bool XmpFile::canWrite(const XmpMeta &meta) const
+{
+    return isOpen() && xmp_files_can_put_xmp(m_file, meta.m_meta.get());
+}
+
+int XmpFile::write(const XmpMeta &meta)
+{
+    if (!isOpen())
+        return Result::Failed;
+    if (!xmp_files_put_xmp(m_file, meta.m_meta.get()) || !xmp_files_close(m_file, XMP_CLOSE_SAFEUPDATE))
+        return lastError();
+    return 0;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "metadata/xmp/xmpmeta.h"
+
+struct _XmpFile;
+
+// The XMP inside a media file. What the file tells in its other metadata is part of it, when there is any.
+class XmpFile {
+public:
+    enum Purpose { Reading, Writing };
+    explicit XmpFile(const QString &path, Purpose purpose = Reading);
+    ~XmpFile(); // without write() the file stays as it was
+    XmpFile(const XmpFile &) = delete;
+
+    // 0; Result::Missing when there is none; the toolkit's error number, above 0.
+    int read(XmpMeta *meta);
+
+    // Writing ends the work with the file. The old one stands until the new one is whole.
+    bool canWrite(const XmpMeta &meta) const;
+    int write(const XmpMeta &meta);
+
+private:
+    bool isOpen() const;
+
+    QString m_path;
+    _XmpFile *m_file = nullptr;
+};

@@ -1,0 +1,143 @@
+#include "metadata/xmp/xmplists.h"
+
+#include <QSet>
+
+namespace {
+class DistinctTexts {
+public:
+    explicit DistinctTexts(Qt::CaseSensitivity sensitivity)
+        : m_sensitivity(sensitivity)
+    {
+    }
+
+    // False when no more is wanted.
+    bool add(const QString &text)
+    {
+        constexpr qsizetype longestField = 65535; // bytes, so never more characters
+        const QString key = m_sensitivity == Qt::CaseSensitive ? text : text.toCaseFolded();
+        if (text.isEmpty() || m_known.contains(key))
+            return true;
+        m_known.insert(key);
+        m_texts.append(text);
+        m_length += text.size() + 1;
+        return m_length <= longestField;
+    }
+    void addItems(const XmpMeta &meta, const char *schema, const char *name)
+    {
+        meta.forEachItem(schema, name, [this](const QString &item) { return add(item); });
+    }
+    bool hasBeginning(const QString &beginning) const
+    {
+        return std::any_of(m_texts.begin(), m_texts.end(),
+            [&](const QString &text) { return text.startsWith(beginning, Qt::CaseInsensitive); });
+    }
+    QStringList texts() const { return m_texts; }
+
+private:
+    const Qt::CaseSensitivity m_sensitivity;
+    QSet<QString> m_known;
+    QStringList m_texts;
+    qsizetype m_length = 0;
+};
+
+void addXinetFields(const XmpMeta &meta, DistinctTexts &fields)
+{
+    static constexpr struct {
+        const char *property;
+        const char *name;
+    } table[] = {
+        {"usage_end_date", "End Date="},
+        {"usage_start_date", "Begin Date="},
+        {"Supplier_Name", "Supplier Name="},
+        {"Region", "Region="},
+        {"FILEID", "FILEID="},
+        {"URGENT", "URGENT="},
+    };
+    const QByteArray schema = xmpSchemaForPrefix("xwnv");
+    for (const auto &row : table) {
+        const std::optional<QString> value =
+            schema.isEmpty() ? std::nullopt : meta.property(schema, row.property);
+        if (value && !fields.hasBeginning(row.name))
+            fields.add(row.name + *value);
+    }
+}
+
+QString eventOf(const XmpMeta &meta)
+{
+    for (const char *schema : {XmpSchema::expressionMedia, XmpSchema::mediaPro}) {
+        if (const std::optional<QString> event = meta.property(schema, "Event"))
+            return *event;
+    }
+    return meta.localizedText(XmpSchema::iptcExtension, "Event").value_or(QString());
+}
+}
+
+QStringList xmpGetPersonsList(const XmpMeta &meta)
+{
+    DistinctTexts persons(Qt::CaseInsensitive);
+    persons.addItems(meta, XmpSchema::iptcExtension, "PersonInImage");
+    persons.addItems(meta, XmpSchema::expressionMedia, "People");
+    persons.addItems(meta, XmpSchema::mediaPro, "People");
+    const QByteArray faces = "mwg-rs:Regions/mwg-rs:RegionList";
+    const int count = meta.itemCount(XmpSchema::regions, faces);
+    for (int face = 1; face <= count; ++face) {
+        const QByteArray name = faces + '[' + QByteArray::number(face) + "]/mwg-rs:Name";
+        if (!persons.add(meta.property(XmpSchema::regions, name).value_or(QString())))
+            break;
+    }
+    return persons.texts();
+}
+
+QStringList xmpGetCustomFieldsList(const XmpMeta &meta)
+{
+    DistinctTexts fields(Qt::CaseInsensitive);
+    for (const char *schema : {XmpSchema::expressionMedia, XmpSchema::mediaPro}) {
+        meta.forEachItem(schema, "UserFields",
+            [&](const QString &field) { return !field.contains('=') || fields.add(field); });
+    }
+    addXinetFields(meta, fields);
+    const QString event = eventOf(meta);
+    if (!event.isEmpty())
+        fields.add("Event=" + event);
+    return fields.texts();
+}
+
+void xmpAddCatalogSet(QStringList &sets, const QString &set)
+{
+    if (sets.contains(set, Qt::CaseInsensitive))
+        return;
+    const auto parent = std::find_if(sets.begin(), sets.end(),
+        [&](const QString &known) { return set.startsWith(known + '|', Qt::CaseInsensitive); });
+    if (parent == sets.end())
+        sets.append(set);
+    else
+        *parent = set;
+}
+
+QStringList xmpGetCatalogSetList(const XmpMeta &meta)
+{
+    QStringList sets;
+    for (const char *schema : {XmpSchema::expressionMedia, XmpSchema::mediaPro}) {
+        DistinctTexts items(Qt::CaseInsensitive);
+        items.addItems(meta, schema, "CatalogSets");
+        for (const QString &item : items.texts())
+            xmpAddCatalogSet(sets, item);
+        if (!sets.isEmpty())
+            break;
+    }
+    return sets;
+}
+
+QStringList xmpGetKeywords(const XmpMeta &meta)
+{
+    DistinctTexts keywords(Qt::CaseSensitive);
+    keywords.addItems(meta, XmpSchema::dc, "subject");
+    return keywords.texts();
+}
+
+QStringList xmpGetHierarchicalKeywords(const XmpMeta &meta)
+{
+    DistinctTexts keywords(Qt::CaseSensitive);
+    keywords.addItems(meta, XmpSchema::lightroom, "hierarchicalSubject");
+    return keywords.texts();
+}

@@ -1,0 +1,266 @@
+#include "metadata/xmp/xmppacket.h"
+
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+
+#include <QList>
+#include <memory>
+
+static constexpr char packetBegin[] = "<?xpacket begin=";
+static constexpr char packetEnd[] = "<?xpacket end=";
+static constexpr char instructionEnd[] = "?>";
+static constexpr qsizetype largestPacket = 64 << 20;
+
+namespace {
+// Walks over the tags of an XML text, to foresee what the toolkit will do with them.
+class ElementSizes {
+public:
+    explicit ElementSizes(QByteArrayView text)
+        : m_text(text)
+    {
+    }
+
+    bool areReasonable()
+    {
+        constexpr qsizetype deepest = 1000;
+        constexpr qint64 mostComparisons = 100'000'000; // a second or so
+        while (m_comparisons <= mostComparisons && m_inside.size() <= deepest) {
+            m_position = m_text.indexOf('<', m_position);
+            if (m_position < 0)
+                return true;
+            readTag();
+        }
+        return false;
+    }
+
+private:
+    struct Element {
+        qint64 properties = 0;
+        bool isDescription = false; // one of several that describe the same thing
+    };
+
+    bool startsWith(QByteArrayView mark) const { return m_text.sliced(m_position).startsWith(mark); }
+    void skipPast(QByteArrayView mark)
+    {
+        const qsizetype found = m_text.indexOf(mark, m_position);
+        m_position = found < 0 ? m_text.size() : found + mark.size();
+    }
+
+    void readTag()
+    {
+        if (startsWith("<!--"))
+            skipPast("-->");
+        else if (startsWith("<![CDATA["))
+            skipPast("]]>");
+        else if (startsWith("<?"))
+            skipPast(instructionEnd);
+        else if (startsWith("</"))
+            readEnd();
+        else
+            readBegin();
+    }
+
+    // Each one is compared with all that its element has already.
+    void addProperties(Element &element, qint64 count)
+    {
+        m_comparisons += count * element.properties + count * count / 2;
+        element.properties += count;
+    }
+
+    void readBegin()
+    {
+        const Element outer = m_inside.isEmpty() ? Element() : m_inside.last();
+        Element element;
+        element.isDescription = startsWith("<rdf:Description");
+        if (element.isDescription)
+            element.properties = outer.properties;
+        else if (!m_inside.isEmpty() && !startsWith("<rdf:li"))
+            addProperties(m_inside.last(), 1);
+        int attributes = 0;
+        const bool isOpen = readAttributes(&attributes);
+        addProperties(element, attributes);
+        m_inside.append(element);
+        if (!isOpen)
+            leaveElement();
+    }
+
+    void readEnd()
+    {
+        skipPast(">");
+        if (!m_inside.isEmpty())
+            leaveElement();
+    }
+
+    void leaveElement()
+    {
+        const Element element = m_inside.takeLast();
+        if (element.isDescription && !m_inside.isEmpty())
+            m_inside.last().properties = element.properties;
+    }
+
+    // Up to the tag's end; false when the element ends there, too.
+    bool readAttributes(int *count)
+    {
+        for (; m_position < m_text.size(); ++m_position) {
+            const char c = m_text[m_position];
+            if (c == '>')
+                return m_text[m_position++ - 1] != '/';
+            if (c != '"' && c != '\'')
+                continue;
+            m_position = m_text.indexOf(c, m_position + 1);
+            if (m_position < 0)
+                m_position = m_text.size() - 1;
+            ++*count;
+        }
+        return false;
+    }
+
+    QByteArrayView m_text;
+    qsizetype m_position = 0;
+    QList<Element> m_inside;
+    qint64 m_comparisons = 0;
+};
+}
+
+bool isReasonableXmp(QByteArrayView packet)
+{
+    if (packet.size() > largestPacket)
+        return false;
+    QByteArray narrow; // of UTF-16 and UTF-32
+    if (packet.contains('\0')) {
+        narrow = packet.toByteArray();
+        narrow.removeIf([](char c) { return c == 0; });
+        packet = narrow;
+    }
+    // XMP defines no entities, and those could hold any number of elements.
+    return !packet.contains("<!ENTITY") && ElementSizes(packet).areReasonable();
+}
+
+namespace {
+// Finds packets in bytes that come piece by piece.
+class PacketScanner {
+public:
+    explicit PacketScanner(const std::function<bool(QByteArrayView packet)> &visit)
+        : m_visit(visit)
+    {
+    }
+
+    bool add(QByteArrayView piece)
+    {
+        m_bytes.append(piece);
+        while (findBegin() && findEnd()) {
+            // Of one that was cut off nothing is left but its begin, and the next one's follows.
+            const qsizetype begin = m_bytes.lastIndexOf(packetBegin, m_searched - 1);
+            if (!m_visit(QByteArrayView(m_bytes).sliced(begin, m_searched - begin)))
+                return false;
+            dropBefore(m_searched);
+        }
+        return true;
+    }
+
+private:
+    void dropBefore(qsizetype position)
+    {
+        m_bytes.remove(0, position);
+        m_searched = 0;
+        m_isInside = false;
+    }
+
+    bool findBegin()
+    {
+        if (m_isInside)
+            return true;
+        const qsizetype begin = m_bytes.indexOf(packetBegin);
+        // A mark can lie across two pieces.
+        dropBefore(begin >= 0 ? begin : qMax(qsizetype(0), m_bytes.size() - qsizetype(sizeof packetBegin)));
+        m_isInside = begin >= 0;
+        return m_isInside;
+    }
+
+    // Leaves m_searched behind the packet.
+    bool findEnd()
+    {
+        const qsizetype mark = m_bytes.indexOf(packetEnd, m_searched);
+        const qsizetype end = mark < 0 ? -1 : m_bytes.indexOf(instructionEnd, mark);
+        if (end >= 0) {
+            m_searched = end + qsizetype(sizeof instructionEnd) - 1;
+            return true;
+        }
+        m_searched = mark >= 0 ? mark : qMax(qsizetype(0), m_bytes.size() - qsizetype(sizeof packetEnd));
+        if (m_bytes.size() > largestPacket) {
+            const qsizetype latest = m_bytes.lastIndexOf(packetBegin);
+            dropBefore(latest > 0 ? latest : qsizetype(sizeof packetBegin));
+        }
+        return false;
+    }
+
+    const std::function<bool(QByteArrayView packet)> &m_visit;
+    QByteArray m_bytes;
+    qsizetype m_searched = 0;
+    bool m_isInside = false;
+};
+}
+
+int scanForXmpPackets(const QString &path, const std::function<bool(QByteArrayView packet)> &visit)
+{
+    constexpr quint64 pieceSize = 65536;
+    int file;
+    if (const int error = feOpenExistingFilePath(path, &file, false))
+        return error;
+    PacketScanner scanner(visit);
+    const auto piece = std::make_unique<char[]>(pieceSize);
+    quint64 done = 0;
+    for (quint64 offset = 0; feReadFromFile(file, offset, pieceSize, piece.get(), &done) == 0 && done > 0;
+         offset += done) {
+        if (!scanner.add({piece.get(), qsizetype(done)}))
+            break;
+    }
+    feCloseFile(file);
+    return 0;
+}
+
+QByteArrayView withoutBytesAroundPacket(QByteArrayView bytes)
+{
+    const qsizetype begin = qMax(qsizetype(0), bytes.indexOf(packetBegin));
+    const qsizetype mark = bytes.lastIndexOf(packetEnd);
+    const qsizetype end = mark < begin ? -1 : bytes.indexOf(instructionEnd, mark);
+    return end < 0 ? bytes.sliced(begin) : bytes.sliced(begin, end + 2 - begin);
+}
+
+// The file's bytes from there on, as many as it has.
+static QByteArray bytesAt(const QString &path, quint64 offset, qsizetype length)
+{
+    int file;
+    if (feOpenExistingFilePath(path, &file, false) != 0)
+        return {};
+    QByteArray bytes(qMin(length, qsizetype(feGetEOF(file))), Qt::Uninitialized);
+    quint64 done = 0;
+    feReadFromFile(file, offset, quint64(bytes.size()), bytes.data(), &done);
+    feCloseFile(file);
+    bytes.truncate(qsizetype(done));
+    return bytes;
+}
+
+int findPdfPacket(const QString &path, QByteArray *packet)
+{
+    constexpr qsizetype beginningSize = 1024, moreBytes = 10;
+    constexpr char lengthMark[] = "<</Subtype/XML/Length ", packetClose[] = "</x:xmpmeta>";
+    const QByteArray beginning = bytesAt(path, 0, beginningSize);
+    const qsizetype id = beginning.indexOf("W5M0MpCehiHzreSzNTczkc9d");
+    if (id < 0)
+        return Result::Ok;
+    const qsizetype start = beginning.indexOf("<x:xmpmeta xmlns:x=", id);
+    const qsizetype mark = beginning.indexOf(lengthMark);
+    if (start < 0 || mark < 0 || beginning.indexOf(">>", mark) < 0)
+        return Result::Failed;
+    const QByteArray digits = beginning.sliced(mark + qsizetype(sizeof lengthMark) - 1);
+    const qint64 length = leadingNumber(QString::fromLatin1(digits)).value_or(0);
+    if (length <= 0 || length > largestPacket)
+        return Result::Ok;
+    *packet = bytesAt(path, quint64(start), length + moreBytes);
+    const qsizetype close = packet->indexOf(packetClose);
+    if (close >= 0)
+        packet->truncate(close + qsizetype(sizeof packetClose) - 1);
+    return Result::Ok;
+}

@@ -1,0 +1,185 @@
+#include "metadata/xmp/xmpreading.h"
+
+#include "core/base/log.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+#include "core/text/strings.h"
+#include "metadata/xmp/xmpfile.h"
+#include "metadata/xmp/xmppacket.h"
+#include "metadata/xmp/xmpsidecar.h"
+#include "metadata/xmp/xmpvalues.h"
+
+using namespace XmpSchema;
+
+namespace {
+int logged(int error, const QString &place)
+{
+    TavLog("Caught XMP_Error in " + place + QString(" %1 : ").arg(error) + xmpErrorText(error));
+    return Result::Failed;
+}
+
+int logged(int error, const char *function, const QString &path)
+{
+    return logged(error, function + (" for file " + path + "  "));
+}
+
+bool isPdf(const QString &path)
+{
+    return path.endsWith(".pdf") || path.endsWith(".PDF");
+}
+
+struct Sidecar {
+    QByteArray packet; // empty: there is none
+    QString approval;
+};
+
+// The first that holds anything.
+Sidecar findSidecar(const QString &path)
+{
+    Sidecar sidecar;
+    sidecar.packet = extractPhocusXMP(readSidecar(sidecarFilePathPhocusAppend(path)), &sidecar.approval);
+    for (const QString &candidate :
+        {sidecarFilePathAppend(path), sidecarFilePath(path), sidecarFilePathUPPER(path)}) {
+        if (!sidecar.packet.isEmpty())
+            break;
+        sidecar.packet = candidate.isNull() ? QByteArray() : readSidecar(candidate);
+    }
+    return sidecar;
+}
+
+enum class Packet { First, Last };
+
+int xmpReadWithScanner(const QString &path, Packet wanted, XmpMeta &meta)
+{
+    int result = Result::Missing;
+    scanForXmpPackets(path, [&](QByteArrayView packet) {
+        XmpMeta next;
+        if (const int error = next.parse(packet)) {
+            logged(error, "xmpReadWithScanner", path);
+            result = result == 0 ? 0 : int(Result::Failed);
+        } else {
+            meta = std::move(next);
+            result = Result::Ok;
+        }
+        return result != 0 || wanted == Packet::Last;
+    });
+    return result;
+}
+
+int readEmbedded(const QString &path, XmpMeta &meta)
+{
+    if (isPdf(path) && VXPrefsManager::singleton().prefGetNumber("xmpScanEntirePDF", 0) == 1) {
+        // Those before it are of its pictures, and of earlier versions.
+        const int result = xmpReadWithScanner(path, Packet::Last, meta);
+        if (result != Result::Missing)
+            return result;
+    }
+    // The toolkit finds none in these, whose first one is the document's.
+    if (path.endsWith(".inx", Qt::CaseInsensitive))
+        return xmpReadWithScanner(path, Packet::First, meta);
+    const int error = XmpFile(path).read(&meta);
+    return error > 0 ? logged(error, "xmpProcessFile", path) : error;
+}
+
+// Finds the one source of XMP that counts for this file.
+int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, QString *approval)
+{
+    const Sidecar sidecar = findSidecar(path);
+    if (!sidecar.packet.isEmpty()) {
+        if (const int error = meta.parse(sidecar.packet))
+            return logged(error, "xmpProcessFile", path);
+        if (xmpSidecarBelongs(path, meta)) {
+            *approval = sidecar.approval;
+            return Result::Ok;
+        }
+        meta = XmpMeta();
+    }
+    const bool isWanted = embedded == EmbeddedXmp::Read || !sidecar.packet.isEmpty();
+    return isWanted ? readEmbedded(path, meta) : int(Result::Missing);
+}
+
+void readPages(const XmpMeta &meta, xmpExtrasRecord &pages)
+{
+    const auto pixels = [&](const char *side) {
+        const QString unit = meta.property(xmpTPg, "MaxPageSize/stDim:unit").value_or(QString());
+        const QString length = meta.property(xmpTPg, side).value_or(QString());
+        return xmpConvertUnitToPixel(PMRStringGetDoubleValue(length), unit);
+    };
+    pages.width = pixels("MaxPageSize/stDim:w");
+    pages.height = pixels("MaxPageSize/stDim:h");
+    const QString count = meta.property(xmpTPg, "NPages").value_or(QString());
+    pages.pages = quint32(qMax(1, PMRStringGetIntValue(count)));
+}
+
+QByteArray readThumbnail(const XmpMeta &meta)
+{
+    for (const QByteArray place : {"Thumbnails[1]", "PageInfo[1]"}) {
+        const std::optional<QString> image = meta.property(xmp, place + "/xmpGImg:image");
+        if (image && meta.has(xmp, place + "/xmpGImg:format"))
+            return QByteArray::fromBase64(image->toLatin1());
+    }
+    return {};
+}
+
+// A document's packet may stand in its first bytes, where the toolkit does not look.
+int readPdfBeginning(const QString &path, const XmpTargets &targets)
+{
+    QByteArray packet;
+    const int result = findPdfPacket(path, &packet);
+    XmpMeta meta;
+    if (result == 0 && !packet.isEmpty() && meta.parse(packet) == 0)
+        xmpProcessRecord(meta, targets);
+    return result;
+}
+}
+
+void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets)
+{
+    if (targets.iptc)
+        xmpReadIptc(meta, *targets.iptc);
+    if (targets.details)
+        xmpReadDetails(meta, *targets.details);
+    if (targets.exif)
+        xmpReadExif(meta, *targets.exif);
+    if (targets.pages)
+        readPages(meta, *targets.pages);
+    if (targets.content) {
+        const QString content = xmpContentText(meta);
+        if (!content.isEmpty())
+            *targets.content = content;
+    }
+    if (targets.thumbnail) {
+        const QByteArray thumbnail = readThumbnail(meta);
+        if (!thumbnail.isEmpty())
+            *targets.thumbnail = thumbnail;
+    }
+}
+
+int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, EmbeddedXmp embedded)
+{
+    if (path.isEmpty())
+        return Result::Missing;
+    if (!XmpMeta::initialize())
+        return Result::Failed;
+    XmpMeta meta;
+    QString approval;
+    int result = findXmp(path, embedded, meta, &approval);
+    if (result != 0)
+        return result;
+    xmpProcessRecord(meta, targets);
+    if (isPdf(path) && targets.iptc && targets.iptc->encode().isEmpty())
+        result = readPdfBeginning(path, targets);
+    if (targets.iptc && !approval.isEmpty())
+        targets.iptc->label = approval;
+    return result;
+}
+
+int getProcessXMPDataFromMemory(QByteArrayView packet, const XmpTargets &targets)
+{
+    XmpMeta meta;
+    if (const int error = meta.parse(packet))
+        return logged(error, "getProcessXMPDataFromMemory");
+    xmpProcessRecord(meta, targets);
+    return Result::Ok;
+}

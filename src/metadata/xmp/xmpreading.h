@@ -1,0 +1,39 @@
+#pragma once
+
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
+#include "catalog/records/itemdetails.h"
+
+class XmpMeta;
+
+// Pages of a document, as its XMP tells them.
+struct xmpExtrasRecord {
+    quint32 pages = 0;
+    quint32 height = 0; // in pixels
+    quint32 width = 0;
+};
+
+// Where the values of an XMP packet go; each may be missing. In the IPTC record XMP replaces what is there,
+// in the EXIF record it only fills what is empty.
+struct XmpTargets {
+    iptcFullData *iptc = nullptr;
+    exifDataRecord *exif = nullptr;
+    ItemDetails *details = nullptr;
+    QByteArray *thumbnail = nullptr; // an encoded picture
+    xmpExtrasRecord *pages = nullptr;
+    QString *content = nullptr; // a text about tracks, ingredients and the like
+};
+
+// From the sidecar that belongs to the file, else, when wanted, from the file itself. 0; -2 without XMP;
+// another code for XMP that cannot be read. The XMP inside a damaged file can end the program, so let the
+// helper read that of files from outside.
+enum class EmbeddedXmp { Ignore, Read };
+int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, EmbeddedXmp embedded);
+int getProcessXMPDataFromMemory(QByteArrayView packet, const XmpTargets &targets);
+
+// The steps of reading.
+void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets);
+void xmpReadIptc(const XmpMeta &meta, iptcFullData &iptc);
+void xmpReadDetails(const XmpMeta &meta, ItemDetails &details);
+void xmpReadExif(const XmpMeta &meta, exifDataRecord &exif);
+QString xmpContentText(const XmpMeta &meta);

@@ -1,0 +1,129 @@
+#include "metadata/xmp/xmpsidecar.h"
+
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "core/formats/propertylist.h"
+#include "core/preferences/preferences.h"
+#include "metadata/xmp/xmpmeta.h"
+
+static constexpr quint64 largestSidecar = 64 << 20;
+static constexpr char xmpKey[] = "XMPData", approvalKey[] = "Approval";
+
+static QStringView nameOf(const QString &path)
+{
+    return QStringView(path).sliced(path.lastIndexOf('/') + 1);
+}
+
+static QStringView extensionOf(const QString &path)
+{
+    const QStringView name = nameOf(path);
+    const qsizetype point = name.lastIndexOf('.');
+    return point > 0 ? name.sliced(point + 1) : QStringView();
+}
+
+QString sidecarFilePath(const QString &path)
+{
+    return extensionOf(path).isEmpty() ? QString() : feCreateSidecarFilePath(path, "xmp");
+}
+
+QString sidecarFilePathUPPER(const QString &path)
+{
+    return extensionOf(path).isEmpty() ? QString() : feCreateSidecarFilePath(path, "XMP");
+}
+
+QString sidecarFilePathAppend(const QString &path)
+{
+    return path + ".xmp";
+}
+
+QString sidecarFilePathPhocusAppend(const QString &path)
+{
+    return path + ".phos";
+}
+
+QByteArray readSidecar(const QString &path)
+{
+    QByteArray content;
+    return feLoadFile(path, &content, largestSidecar) == 0 ? content : QByteArray();
+}
+
+QByteArray extractPhocusXMP(const QByteArray &file, QString *approval)
+{
+    static const QStringList approvals = {"Green", "Yellow", "Red"};
+    const QVariantMap values = readPropertyList(file).toMap();
+    const QVariant number = values.value(approvalKey);
+    if (approval && number.isValid() && number.toInt() >= 0 && number.toInt() < approvals.size())
+        *approval = approvals[number.toInt()];
+    return values.value(xmpKey).toString().toUtf8();
+}
+
+int writeXMPToPhocusFile(const QString &xmp, const QString &path)
+{
+    if (!feFileExists(path))
+        return Result::Ok;
+    QByteArray file;
+    if (const int error = feLoadFile(path, &file, largestSidecar))
+        return error;
+    const QVariant list = readPropertyList(file);
+    if (list.userType() != QMetaType::QVariantMap)
+        return Result::Failed;
+    QVariantMap values = list.toMap();
+    values.insert(xmpKey, xmp);
+    const QByteArray changed = writePropertyList(values, file.startsWith("bplist"));
+    return changed.isEmpty() ? int(Result::Failed) : feSaveFile(path, changed);
+}
+
+static bool ownersCount()
+{
+    return VXPrefsManager::singleton().prefGetNumber("supportXMPOriginalNames", 1) == 1;
+}
+
+bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar)
+{
+    if (!ownersCount())
+        return true;
+    const auto isOther = [](const std::optional<QString> &told, QStringView own) {
+        return told && !told->isEmpty() && QStringView(*told).compare(own, Qt::CaseInsensitive) != 0;
+    };
+    return !isOther(sidecar.property(XmpSchema::cameraRaw, "RawFileName"), nameOf(mediaFile))
+        && !isOther(sidecar.property(XmpSchema::photoshop, "SidecarForExtension"), extensionOf(mediaFile));
+}
+
+bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidecar)
+{
+    if (!XmpMeta::initialize())
+        return false;
+    // One that cannot be read says nothing of another owner.
+    XmpMeta meta;
+    meta.parse(readSidecar(sidecar));
+    return xmpSidecarBelongs(mediaFile, meta);
+}
+
+void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
+{
+    if (!ownersCount() || !XmpMeta::initialize())
+        return;
+    XmpMeta meta;
+    meta.parse(readSidecar(sidecar));
+    bool isChanged = false;
+    const auto adjust = [&](const char *schema, const char *name, QStringView value) {
+        const std::optional<QString> told = meta.property(schema, name);
+        if (told && *told != value)
+            isChanged |= meta.setProperty(schema, name, value.toString()) == 0;
+    };
+    adjust(XmpSchema::cameraRaw, "RawFileName", nameOf(mediaFile));
+    adjust(XmpSchema::xmpMM, "PreservedFileName", nameOf(mediaFile));
+    adjust(XmpSchema::photoshop, "SidecarForExtension", extensionOf(mediaFile));
+    const QByteArray packet = isChanged ? meta.serialize() : QByteArray();
+    if (const int error = packet.isEmpty() ? 0 : feSaveFile(sidecar, packet))
+        TavLog(formatText("Error %i writing the new file name into %@", {error, sidecar}));
+}
+
+void installSidecarOwnershipTest()
+{
+    setSidecarOwnershipTest([](const QString &sidecar, const QString &media) {
+        return xmpSidecarBelongsToMediaFile(media, sidecar);
+    });
+}

@@ -1,0 +1,71 @@
+#include "search/found/founditem.h"
+
+#include "search/found/foundlist.h"
+
+VextalItemFoundItem::VextalItemFoundItem(
+    std::shared_ptr<const ListedPart> part, quint32 hit, const ItemRef &parent)
+    : VextalItem({ItemClass::FoundItem, 0, hit}, parent, part && part->hit(hit).isFolder)
+    , m_part(std::move(part))
+{
+    setCanExpand(false);
+}
+
+ItemRef VextalItemFoundItem::itemWithFoundItemItemID(quint32 hit, const ItemRef &parent)
+{
+    return std::make_shared<VextalItemFoundItem>(FoundList::singleton().partOf(hit), hit, parent);
+}
+
+ItemRef VextalItemFoundItem::copyWithParent(const ItemRef &parent) const
+{
+    return std::make_shared<VextalItemFoundItem>(m_part, itemSubID(), parent);
+}
+
+pmrToken VextalItemFoundItem::realToken() const
+{
+    return m_part ? m_part->realToken(itemSubID()) : pmrToken();
+}
+
+QString VextalItemFoundItem::name() const
+{
+    return m_part ? m_part->name(itemSubID()) : QString();
+}
+
+std::optional<float> VextalItemFoundItem::similarity() const
+{
+    const float similarity = m_part ? m_part->hit(itemSubID()).similarity : 0;
+    return similarity != 0 ? std::optional(similarity) : std::nullopt;
+}
+
+void VextalItemFoundSet::appendNewSubNodes()
+{
+    if (ItemList *children = loadedSubNodes())
+        *children += takeNewHits();
+    else
+        subNodes();
+}
+
+std::optional<ItemList> VextalItemFoundSet::loadSubNodes()
+{
+    m_lastHit = 0;
+    return takeNewHits();
+}
+
+ItemList VextalItemFoundSet::takeNewHits()
+{
+    const ItemList hits = fdFoundItemsVextalItemList(shared_from_this(), m_lastHit);
+    if (!hits.isEmpty())
+        m_lastHit = hits.last()->itemSubID();
+    return hits;
+}
+
+ItemList fdFoundItemsVextalItemList(const ItemRef &parent, quint32 after)
+{
+    const FoundList &list = FoundList::singleton();
+    ItemList items;
+    if (after == 0)
+        items.reserve(qsizetype(list.count()));
+    list.forEachHit(after, [&](const FoundList::PartRef &part, quint32 hit) {
+        items.append(std::make_shared<VextalItemFoundItem>(part, hit, parent));
+    });
+    return items;
+}

@@ -1,0 +1,135 @@
+#include "search/found/founditemsengine.h"
+
+#include "catalog/storage/cataloglist.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/results.h"
+#include "core/base/runloop.h"
+#include "search/found/foundlist.h"
+
+namespace {
+FoundList &list()
+{
+    return FoundList::singleton();
+}
+
+void clearList()
+{
+    list().clear();
+    Notifications::center().post(Notify::ClearedFounds);
+}
+
+void itemRenamed(const pmrToken &item)
+{
+    if (const FoundList::PartRef part = list().partOf(list().hitOf(item)))
+        part->forgetNames();
+}
+
+// Whether there were any. A null catalogue has been deleted.
+bool dropVanished(const ListedPart &part, const CatalogRef &catalog)
+{
+    ItemData items;
+    const bool isOfItems = part.hit(part.firstID()).item != 0;
+    if (catalog && !isOfItems)
+        return false;
+    const bool idsHold =
+        catalog && convMacTime2TamblorTime(catalog->block().mCatalogUpdated) == part.catalogUpdated();
+    if (idsHold && catalog->load(&items) != Result::Ok)
+        return false;
+    bool any = false;
+    for (quint32 hit = part.firstID(); hit < part.endID(); ++hit) {
+        if (!idsHold || !items.record(part.hit(hit).item))
+            any |= list().remove(hit);
+    }
+    return any;
+}
+}
+
+VXFoundItemsEngine::VXFoundItemsEngine()
+{
+    const auto observe = [this](const QString &name, auto react) {
+        Notifications::center().observe(name, this, [react](const std::any &item) {
+            const auto *token = std::any_cast<pmrToken>(&item);
+            react(token ? *token : pmrToken());
+        });
+    };
+    observe(Notify::ItemDeleted, [this](const pmrToken &item) { itemDeleted(item); });
+    observe(Notify::ItemRenamed, itemRenamed);
+    observe(Notify::CatalogDataChanged, [this](const pmrToken &item) { catalogChanged(item); });
+    observe(Notify::CatalogUpdated, [this](const pmrToken &catalog) { catalogUpdated(catalog.catID); });
+    observe(Notify::DatabaseCleared, [](const pmrToken &) { list().clear(); });
+}
+
+void VXFoundItemsEngine::searchStarted()
+{
+    m_isSearching = true;
+}
+
+void VXFoundItemsEngine::searchDone()
+{
+    m_isSearching = false;
+    if (std::exchange(m_searchIsSpoilt, false))
+        clearList();
+    for (const quint32 catalog : std::exchange(m_updatedDuringSearch, {}))
+        catalogUpdated(catalog);
+    lookForVanishedHitsSoon();
+}
+
+void VXFoundItemsEngine::itemDeleted(const pmrToken &item)
+{
+    if (item.theClass == ItemClass::FoundItem)
+        return;
+    if (const quint32 hit = list().hitOf(item)) {
+        Notifications::center().post(Notify::ItemDeleted, pmrToken{ItemClass::FoundItem, 0, hit});
+        list().remove(hit);
+    }
+    if (item.theClass == ItemClass::Item)
+        m_changed.insert(item.catID);
+    lookForVanishedHitsSoon();
+}
+
+// Somebody at another computer may have done anything to it.
+void VXFoundItemsEngine::catalogChanged(const pmrToken &catalog)
+{
+    if (catalog.theClass != ItemClass::Catalog)
+        return;
+    for (const FoundList::Entry &entry : list().entries()) {
+        if (entry.part->catalog() == catalog.catID)
+            entry.part->forgetNames();
+    }
+    m_changed.insert(catalog.catID);
+    lookForVanishedHitsSoon();
+}
+
+void VXFoundItemsEngine::catalogUpdated(quint32 catalog)
+{
+    if (m_isSearching)
+        m_updatedDuringSearch.insert(catalog);
+    if (!list().hasCatalog(catalog))
+        return;
+    m_searchIsSpoilt = m_isSearching;
+    clearList();
+}
+
+void VXFoundItemsEngine::lookForVanishedHitsSoon()
+{
+    if (!std::exchange(m_willLook, true))
+        RunLoop::after(0, this, [this] { dropVanishedHits(); });
+}
+
+// Nobody tells of what was inside a deleted folder or catalogue.
+void VXFoundItemsEngine::dropVanishedHits()
+{
+    m_willLook = false;
+    if (m_isSearching)
+        return;
+    const QSet<quint32> changed = std::exchange(m_changed, {});
+    bool any = false;
+    for (const FoundList::Entry &entry : list().entries()) {
+        const CatalogRef catalog = CatalogList::singleton().find(entry.part->catalog());
+        if (!catalog || changed.contains(catalog->id()))
+            any |= dropVanished(*entry.part, catalog);
+    }
+    if (any)
+        Notifications::center().post(Notify::BulkChangeDone);
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "catalog/storage/token.h"
+#include "core/values/dates.h"
+
+#include <QByteArray>
+#include <atomic>
+#include <vector>
+
+class FindItem;
+struct CatalogContents;
+
+// One hit of a search. What else there is to say about it, its catalogue says.
+struct FoundHit {
+    quint32 item = 0; // 0: the catalogue itself
+    quint32 nameStart = 0;
+    float similarity = 0; // only of a search by likeness
+    bool isFolder = false;
+};
+
+// Hits of one catalogue in ascending order of their items, with their names in one piece: what a worker
+// collects and hands over at once.
+struct FoundPart {
+    quint32 catalog = 0;
+    TMTime catalogUpdated = 0; // after the next update the IDs of its items mean others
+    std::vector<FoundHit> hits;
+    QByteArray names; // UTF-8
+
+    void add(const FindItem &item, float similarity = 0);
+    void add(const CatalogContents &contents); // the catalogue itself
+};
+
+// A part as the list shares it with the items that stand for its hits. Any thread reads it without a lock.
+class ListedPart {
+public:
+    ListedPart(FoundPart &&found, quint32 firstID); // with at least one hit
+
+    quint32 catalog() const { return m_found.catalog; }
+    TMTime catalogUpdated() const { return m_found.catalogUpdated; }
+    // Its hits have the IDs from the one to just before the other.
+    quint32 firstID() const { return m_firstID; }
+    quint32 endID() const { return m_firstID + quint32(m_found.hits.size()); }
+    quint32 hitOf(quint32 item) const; // 0 when it is not here
+
+    const FoundHit &hit(quint32 id) const { return m_found.hits[id - m_firstID]; }
+    pmrToken realToken(quint32 id) const;
+    QString name(quint32 id) const;
+    void forgetNames() const { m_namesAreOld = true; } // the catalogue is asked from now on
+
+private:
+    const FoundPart m_found;
+    const quint32 m_firstID;
+    mutable std::atomic<bool> m_namesAreOld = false;
+};

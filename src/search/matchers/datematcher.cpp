@@ -1,0 +1,73 @@
+#include "search/matchers/filematchers.h"
+
+#include "search/matchers/civiltime.h"
+
+namespace {
+class DateMatcher : public RecordMatcher {
+public:
+    DateMatcher(const findQueryRow &row, TMTime date)
+        : m_isCreation(row.kind == FindKind::CreationDate)
+        , m_comparison(row.comparison)
+        , m_date(date)
+        , m_parts(CivilTime::of(date))
+        , m_number(row.number)
+    {
+    }
+
+    bool matchesRecord(const ItemRecord &record) const override
+    {
+        const TMTime date = m_isCreation ? record.created : record.modified;
+        if (date == 0)
+            return false;
+        switch (m_comparison) {
+        case FindDate::IsBefore:
+            return date < m_date;
+        case FindDate::IsAfter:
+        case FindDate::InRecentDays:
+            return date > m_date;
+        default:
+            return matchesParts(CivilTime::of(date));
+        }
+    }
+
+private:
+    bool matchesParts(const CivilTime &date) const
+    {
+        switch (m_comparison) {
+        case FindDate::Is:
+            return date.day == m_parts.day;
+        case FindDate::IsNot:
+            return date.day != m_parts.day;
+        case FindDate::AnyYear:
+            return date.isSameDayOfYear(m_parts);
+        case FindDate::InYear:
+            return date.year() == m_parts.year();
+        case FindDate::InMonth:
+            return date.month() == m_parts.month();
+        case FindDate::InMonthAndYear:
+            return date.month() == m_parts.month() && date.year() == m_parts.year();
+        case FindDate::OnWeekday:
+            return date.weekday() == m_number;
+        case FindDate::TimeBefore:
+            return date.minuteOfDay < m_number;
+        case FindDate::TimeAfter:
+            return date.minuteOfDay > m_number;
+        default:
+            return false;
+        }
+    }
+
+    bool m_isCreation;
+    quint16 m_comparison;
+    TMTime m_date;
+    CivilTime m_parts;
+    qint64 m_number;
+};
+}
+
+RowMatcherRef makeDateMatcher(const findQueryRow &row, const FindSettings &settings)
+{
+    const bool isRecent = row.comparison == FindDate::InRecentDays;
+    return std::make_unique<DateMatcher>(
+        row, isRecent ? settings.beforeRecentDays(row.number) : row.catalogMinutes);
+}

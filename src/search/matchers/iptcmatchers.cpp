@@ -1,0 +1,160 @@
+// Conditions on what people, or a tagging tool, say about a file.
+#include "search/matchers/metadatamatchers.h"
+
+#include "catalog/records/iptcrecord.h"
+#include "search/matchers/civiltime.h"
+#include "search/text/storedtexts.h"
+
+#include <algorithm>
+
+namespace {
+struct TextCondition {
+    quint16 comparison;
+    quint16 text;
+};
+
+constexpr TextCondition recordTexts[] = {
+    {FindIptc::Caption, IptcText::Caption},
+    {FindIptc::CaptionWriter, IptcText::CaptionWriter},
+    {FindIptc::Headline, IptcText::Headline},
+    {FindIptc::ObjectName, IptcText::ObjectName},
+    {FindIptc::Keyword, IptcText::Keywords},
+    {FindIptc::Category, IptcText::Category},
+    {FindIptc::Author, IptcText::Byline},
+    {FindIptc::AuthorTitle, IptcText::BylineTitle},
+    {FindIptc::Credit, IptcText::Credit},
+    {FindIptc::Source, IptcText::Source},
+    {FindIptc::UsageTerms, IptcText::UsageTerms},
+    {FindIptc::Instructions, IptcText::Instructions},
+    {FindIptc::Location, IptcText::SubLocation},
+    {FindIptc::City, IptcText::City},
+    {FindIptc::State, IptcText::State},
+    {FindIptc::Country, IptcText::Country},
+    {FindIptc::Reference, IptcText::TransmissionReference},
+    {FindIptc::Copyright, IptcText::CopyrightNotice},
+};
+
+constexpr TextCondition detailTexts[] = {
+    {FindIptc::AltText, ItemDetail::AltText},
+    {FindIptc::ExtendedDescription, ItemDetail::ExtendedDescription},
+    {FindIptc::ContactAddress, ItemDetail::ContactAddress},
+    {FindIptc::ContactCity, ItemDetail::ContactCity},
+    {FindIptc::ContactState, ItemDetail::ContactState},
+    {FindIptc::ContactPostalCode, ItemDetail::ContactPostalCode},
+    {FindIptc::ContactCountry, ItemDetail::ContactCountry},
+    {FindIptc::ContactPhone, ItemDetail::ContactPhone},
+    {FindIptc::ContactEmail, ItemDetail::ContactEmail},
+    {FindIptc::ContactWebsite, ItemDetail::ContactWebsite},
+};
+
+constexpr TextCondition taggerTexts[] = {
+    {FindTagger::Description, ItemDetail::SidecarDescription},
+    {FindTagger::Tags, ItemDetail::SidecarTags},
+    {FindTagger::Transcription, ItemDetail::SidecarTranscription},
+    {FindTagger::Speakers, ItemDetail::SidecarSpeakers},
+};
+
+std::optional<quint16> textOf(std::span<const TextCondition> table, quint16 comparison)
+{
+    const auto found = std::ranges::find(table, comparison, &TextCondition::comparison);
+    return found == table.end() ? std::nullopt : std::optional(found->text);
+}
+
+// Takes the packed record.
+template <typename Test>
+RowMatcherRef makeRecordMatcher(Test test)
+{
+    return makeMatcher([=](const FindItem &item) {
+        const QByteArrayView packed = item.field(ItemField::Iptc);
+        return !packed.isEmpty() && test(packed);
+    });
+}
+
+RowMatcherRef makeAnyMatcher(const FieldPattern &pattern)
+{
+    return makeMatcher([=](const FindItem &item) {
+        StoredTexts texts;
+        texts.addIptc(item.field(ItemField::Iptc));
+        const ItemDetails details = item.details();
+        for (const TextCondition &condition : detailTexts)
+            texts.add({details.view(condition.text)});
+        return pattern.matchesTogether(texts.all());
+    });
+}
+
+RowMatcherRef makeTextMatcher(const findQueryRow &row, const FieldPattern &pattern)
+{
+    if (std::optional<quint16> index = textOf(recordTexts, row.comparison)) {
+        if (row.comparison == FindIptc::Keyword && row.value.contains('|'))
+            index = IptcText::HierarchicalKeywords;
+        return makeRecordMatcher(
+            [=](QByteArrayView packed) { return pattern.matches(iptcTextOf(packed, *index)); });
+    }
+    const std::optional<quint16> tag = textOf(detailTexts, row.comparison);
+    return tag ? makeDetailMatcher(*tag, pattern) : nullptr;
+}
+
+bool dateFits(TMTime date, quint16 comparison, TMTime wanted)
+{
+    switch (comparison) {
+    case FindIptc::DateBefore:
+        return date < wanted;
+    case FindIptc::DateAfter:
+        return date > wanted;
+    case FindIptc::DateIs:
+        return CivilTime::of(date).day == CivilTime::of(wanted).day;
+    default:
+        return CivilTime::of(date).isSameDayOfYear(CivilTime::of(wanted));
+    }
+}
+}
+
+RowMatcherRef makeRatingMatcher(const findQueryRow &row, const FindSettings &)
+{
+    constexpr Relation relations[] = {Relation::Is, Relation::IsNot, Relation::Less, Relation::More};
+    if (row.comparison >= std::size(relations))
+        return nullptr;
+    return makeRecordMatcher(
+        [relation = relations[row.comparison], stars = row.number](
+            QByteArrayView packed) { return holds(iptcGetRating(packed), relation, stars); });
+}
+
+RowMatcherRef makeIptcMatcher(const findQueryRow &row, const FindSettings &settings)
+{
+    const FieldPattern pattern(row.value, settings.letters());
+    switch (row.comparison) {
+    case FindIptc::AnyContains:
+        return makeAnyMatcher(pattern);
+    case FindIptc::DateIs:
+    case FindIptc::DateBefore:
+    case FindIptc::DateAfter:
+    case FindIptc::DateIsAnyYear:
+        return makeRecordMatcher([row](QByteArrayView packed) {
+            const std::optional<iptcFullData> record = iptcFullData::decodeNumbers(packed);
+            return record && record->dateCreated != 0
+                && dateFits(record->dateCreated, row.comparison, row.catalogMinutes);
+        });
+    case FindIptc::PriorityIs:
+        return makeRecordMatcher([priority = row.number](QByteArrayView packed) {
+            const std::optional<iptcFullData> record = iptcFullData::decodeNumbers(packed);
+            return record && record->urgency == priority;
+        });
+    case FindIptc::HasIptc:
+        return makeRecordMatcher([](QByteArrayView) { return true; });
+    case FindIptc::HasNoXmp:
+        return makeMatcher([](const FindItem &item) {
+            return !item.record().isFolder() && item.field(ItemField::Iptc).isEmpty();
+        });
+    default:
+        return makeTextMatcher(row, pattern);
+    }
+}
+
+RowMatcherRef makeTaggerMatcher(const findQueryRow &row, const FindSettings &settings)
+{
+    const std::optional<quint16> tag = textOf(taggerTexts, row.comparison);
+    if (!tag)
+        return nullptr;
+    return makeMatcher([tag, pattern = TextPattern(row.value, FindText::Contains, settings.letters())](
+                           const FindItem &item) { return pattern.matches(item.details().view(*tag)); });
+}

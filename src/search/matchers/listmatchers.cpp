@@ -1,0 +1,200 @@
+// Conditions on lists of an item, one entry a line: its tags and keywords, its people, its annotations.
+#include "search/matchers/metadatamatchers.h"
+
+#include "catalog/records/iptcrecord.h"
+#include "search/text/storedtexts.h"
+
+#include <algorithm>
+
+namespace {
+constexpr char levelSeparator = '|';
+
+StoredText iptcList(const FindItem &item, int index)
+{
+    return iptcTextOf(item.field(ItemField::Iptc), index);
+}
+
+StoredTexts linesOf(const StoredText &list)
+{
+    StoredTexts lines(StoredTexts::ByLine);
+    lines.addList(list);
+    return lines;
+}
+
+bool hasIptc(const FindItem &item)
+{
+    return !item.field(ItemField::Iptc).isEmpty();
+}
+
+bool hasFinderTags(const FindItem &item)
+{
+    return !item.field(ItemField::FinderTags).isEmpty();
+}
+
+bool hasKeywords(const FindItem &item)
+{
+    return !iptcList(item, IptcText::Keywords).bytes.isEmpty();
+}
+
+StoredTexts tagsAndKeywords(const FindItem &item)
+{
+    StoredTexts lines = linesOf(iptcList(item, IptcText::Keywords));
+    lines.addList({item.field(ItemField::FinderTags)});
+    return lines;
+}
+
+// A hierarchical keyword "is" what it begins with, so that a keyword finds all that stands below it.
+RowMatcherRef makeOneTagMatcher(const QString &text, quint16 comparison, LetterRules rules)
+{
+    const TextPattern tag(text, comparison, rules);
+    const TextPattern path(
+        text, comparison == FindText::Is ? quint16(FindText::BeginsWith) : comparison, rules);
+    return makeMatcher([=](const FindItem &item) {
+        if (tagsAndKeywords(item).anyMatches(tag))
+            return true;
+        const StoredTexts paths = linesOf(iptcList(item, IptcText::HierarchicalKeywords));
+        return std::ranges::any_of(paths.all(), [&](const StoredText &entry) {
+            return (entry.bytes.contains(levelSeparator) ? path : tag).matches(entry.bytes);
+        });
+    });
+}
+
+RowMatcherRef makeNoTagMatcher(const TextPattern &tag)
+{
+    return makeMatcher([=](const FindItem &item) {
+        const StoredTexts tags = tagsAndKeywords(item);
+        return !tags.isEmpty() && !tags.anyMatches(tag);
+    });
+}
+
+// Whether the test, which takes a name and a value, holds for one of the item's annotations.
+template <typename Test>
+RowMatcherRef makeAnyAnnotationMatcher(Test test)
+{
+    return makeMatcher([=](const FindItem &item) {
+        const StoredTexts lines = linesOf(iptcList(item, IptcText::CustomFields));
+        return std::ranges::any_of(lines.all(), [&](const StoredText &line) {
+            const qsizetype sign = line.bytes.indexOf('=');
+            return sign >= 0 && test(line.bytes.first(sign), line.bytes.sliced(sign + 1));
+        });
+    });
+}
+
+RowMatcherRef makeUnlessMatcher(bool (*applies)(const FindItem &), RowMatcherRef unwanted)
+{
+    return makeMatcher([applies, unwanted = std::move(unwanted)](
+                           const FindItem &item) { return applies(item) && !unwanted->matches(item); });
+}
+
+bool hasAnnotations(const FindItem &item)
+{
+    return !iptcList(item, IptcText::CustomFields).bytes.isEmpty();
+}
+}
+
+RowMatcherRef makeTagsMatcher(const findQueryRow &row, const FindSettings &settings)
+{
+    if (row.comparison <= FindTags::NoneContains && row.value.isEmpty())
+        return nullptr;
+    switch (row.comparison) {
+    case FindTags::OneIs:
+        return makeOneTagMatcher(row.value, FindText::Is, settings.letters());
+    case FindTags::OneContains:
+        return makeOneTagMatcher(row.value, FindText::Contains, settings.letters());
+    case FindTags::NoneIs:
+        return makeNoTagMatcher({row.value, FindText::Is, settings.letters()});
+    case FindTags::NoneContains:
+        return makeNoTagMatcher({row.value, FindText::Contains, settings.letters()});
+    case FindTags::HasTags:
+        return makeMatcher([](const FindItem &item) { return hasFinderTags(item) || hasKeywords(item); });
+    case FindTags::HasNoTags:
+        return makeMatcher([](const FindItem &item) { return !hasFinderTags(item) && !hasKeywords(item); });
+    case FindTags::HasFinderTags:
+        return makeMatcher(hasFinderTags);
+    case FindTags::HasNoFinderTags:
+        return makeMatcher(std::not_fn(hasFinderTags));
+    case FindTags::HasKeywords:
+        return makeMatcher(hasKeywords);
+    case FindTags::HasNoKeywords:
+        return makeUnlessMatcher(hasIptc, makeMatcher(hasKeywords));
+    default:
+        return nullptr;
+    }
+}
+
+RowMatcherRef makePeopleMatcher(const findQueryRow &row, const FindSettings &settings)
+{
+    const auto one = [&](quint16 comparison) {
+        return makeMatcher(
+            [name = TextPattern(row.value, comparison, settings.letters())](const FindItem &item) {
+                return linesOf(iptcList(item, IptcText::Persons)).anyMatches(name);
+            });
+    };
+    const auto anybody = [](const FindItem &item) {
+        return !iptcList(item, IptcText::Persons).bytes.isEmpty();
+    };
+    switch (row.comparison) {
+    case FindPeople::OneIs:
+        return one(FindText::Is);
+    case FindPeople::OneContains:
+        return one(FindText::Contains);
+    case FindPeople::NoneIs:
+        return makeUnlessMatcher(hasIptc, one(FindText::Is));
+    case FindPeople::NoneContains:
+        return makeUnlessMatcher(hasIptc, one(FindText::Contains));
+    case FindPeople::HasPeople:
+        return makeMatcher(anybody);
+    case FindPeople::HasNoPeople:
+        return makeUnlessMatcher(hasIptc, makeMatcher(anybody));
+    default:
+        return nullptr;
+    }
+}
+
+RowMatcherRef makeAnnotationMatcher(const findQueryRow &row, const FindSettings &settings)
+{
+    const auto anyValue = [&](quint16 comparison) {
+        return makeAnyAnnotationMatcher(
+            [wanted = TextPattern(row.value, comparison, settings.letters())](
+                QByteArrayView, QByteArrayView value) { return wanted.matches(value); });
+    };
+    const auto named = [&](auto valueFits) {
+        return makeAnyAnnotationMatcher(
+            [valueFits, wanted = TextPattern(row.value, FindText::Is, settings.letters())](
+                QByteArrayView name, QByteArrayView value) {
+                return wanted.matches(name) && valueFits(value);
+            });
+    };
+    const auto compared = [&](quint16 comparison) {
+        return [wanted = TextPattern(row.value2, comparison, settings.letters())](
+                   QByteArrayView value) { return wanted.matches(value); };
+    };
+    const auto saysSomething = [](QByteArrayView value) { return !value.isEmpty(); };
+    switch (row.comparison) {
+    case FindAnnotation::AnyContains:
+        return anyValue(FindText::Contains);
+    case FindAnnotation::AnyIs:
+        return anyValue(FindText::Is);
+    case FindAnnotation::HasAnnotations:
+        return makeMatcher(hasAnnotations);
+    case FindAnnotation::OneContains:
+        return named(compared(FindText::Contains));
+    case FindAnnotation::OneDoesntContain: // with two texts, as the editor makes it, the first is a name
+        return makeUnlessMatcher(hasAnnotations,
+            row.value2.isEmpty() ? anyValue(FindText::Contains) : named(compared(FindText::Contains)));
+    case FindAnnotation::OneIs:
+        return named(compared(FindText::Is));
+    case FindAnnotation::OneIsNot:
+        return named(std::not_fn(compared(FindText::Is)));
+    case FindAnnotation::BeginsWith:
+        return named(compared(FindText::BeginsWith));
+    case FindAnnotation::EndsWith:
+        return named(compared(FindText::EndsWith));
+    case FindAnnotation::IsEmpty:
+        return makeUnlessMatcher(hasIptc, named(saysSomething));
+    case FindAnnotation::NotEmpty:
+        return named(saysSomething);
+    default:
+        return nullptr;
+    }
+}

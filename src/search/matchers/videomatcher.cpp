@@ -1,0 +1,115 @@
+#include "search/matchers/metadatamatchers.h"
+
+#include "catalog/media/codecnames.h"
+#include "catalog/media/mediatexts.h"
+#include "core/base/bytes.h"
+
+#include <algorithm>
+
+namespace {
+qint64 frameRate(const FindItem &item)
+{
+    const tmMediaInfo info = item.mediaInfo();
+    return miIsVideoMediaInfo(info) ? info.tmmiValue1 : 0;
+}
+
+qint64 bitRate(const FindItem &item)
+{
+    return qint64(item.details().number(ItemDetail::VideoBitRate));
+}
+
+constexpr NumberCondition numberConditions[] = {
+    {FindVideo::FramesPerSecondIs, frameRate, Relation::Is},
+    {FindVideo::FramesPerSecondIsNot, frameRate, Relation::IsNot},
+    {FindVideo::FramesPerSecondLess, frameRate, Relation::Less},
+    {FindVideo::FramesPerSecondMore, frameRate, Relation::More},
+    {FindVideo::BitRateIs, bitRate, Relation::Is},
+    {FindVideo::BitRateMore, bitRate, Relation::AtLeast},
+    {FindVideo::BitRateLess, bitRate, Relation::AtMost},
+};
+
+// Takes the media information of a video.
+template <typename Test>
+RowMatcherRef makeInfoMatcher(Test test)
+{
+    return makeMatcher([=](const FindItem &item) {
+        const tmMediaInfo info = item.mediaInfo();
+        return miIsVideoMediaInfo(info) && test(info);
+    });
+}
+
+RowMatcherRef makeCodecMatcher(const QString &codec, bool wanted, LetterRules rules)
+{
+    const TextPattern code(codec, FindText::Is, rules), name(codec, FindText::Contains, rules);
+    return makeInfoMatcher([=](const tmMediaInfo &info) {
+        const QByteArray letters = ByteWriter(ByteReader::BigEndian).u32(info.tmmiValue2).result();
+        return (code.matches(letters) || name.matches(miGetVideoString(VideoText::Codec, info))) == wanted;
+    });
+}
+
+template <typename Test>
+RowMatcherRef makeDetailsMatcher(Test test)
+{
+    return makeMatcher([=](const FindItem &item) { return test(item.details()); });
+}
+
+template <typename Test>
+RowMatcherRef makeTrackMatcher(Test test)
+{
+    return makeDetailsMatcher(
+        [=](const ItemDetails &details) { return std::ranges::any_of(details.audioTracks(), test); });
+}
+
+// Without details nobody has looked for tracks.
+bool isSilentVideo(const FindItem &item)
+{
+    return miIsVideoMediaInfo(item.mediaInfo()) && !item.field(ItemField::Details).isEmpty()
+        && item.details().audioTracks().isEmpty();
+}
+
+bool hasCaptureRate(const ItemDetails &details)
+{
+    const float captured = details.decimal(ItemDetail::SecondFrameRate);
+    return captured > 0 && captured != details.decimal(ItemDetail::FramesPerSecond);
+}
+}
+
+RowMatcherRef makeVideoMatcher(const findQueryRow &row, const FindSettings &settings)
+{
+    const TextPattern text(row.value, FindText::Contains, settings.letters());
+    switch (row.comparison) {
+    case FindVideo::CodecIs:
+    case FindVideo::CodecIsNot:
+        return makeCodecMatcher(row.value, row.comparison == FindVideo::CodecIs, settings.letters());
+    case FindVideo::AspectRatioIs: // "16:9", or "2.39:1" of "2.39:1 (Cinemascope)"
+        return makeInfoMatcher([ratio = TextPattern(row.value, FindText::Is)](const tmMediaInfo &info) {
+            const QString shown = miGetVideoString(VideoText::AspectRatio, info);
+            return ratio.matches(shown) || ratio.matches(shown.section(' ', 0, 0));
+        });
+    case FindVideo::HasSubtitles:
+        return makeDetailsMatcher(
+            [](const ItemDetails &details) { return details.has(ItemDetail::Subtitles); });
+    case FindVideo::HasTimeCode:
+        return makeDetailsMatcher(
+            [](const ItemDetails &details) { return details.has(ItemDetail::TimeCode); });
+    case FindVideo::HasCaptureRate:
+        return makeDetailsMatcher(hasCaptureRate);
+    case FindVideo::HasNoAudio:
+        return makeMatcher(isSilentVideo);
+    case FindVideo::HasOneAudio:
+        return makeDetailsMatcher(
+            [](const ItemDetails &details) { return details.audioTracks().size() == 1; });
+    case FindVideo::HasMultipleAudio:
+        return makeDetailsMatcher(
+            [](const ItemDetails &details) { return details.audioTracks().size() > 1; });
+    case FindVideo::HasAudio51:
+        return makeTrackMatcher([](const AudioTrack &track) { return track.channels == 5 + 1; });
+    case FindVideo::HasAudio71:
+        return makeTrackMatcher([](const AudioTrack &track) { return track.channels == 7 + 1; });
+    case FindVideo::AudioCodecIs:
+        return makeTrackMatcher(
+            [=](const AudioTrack &track) { return text.matches(miAVCopyAudioCodecString(track.codec)); });
+    default:
+        return makeNumberMatcher(numberConditions, row);
+    }
+}

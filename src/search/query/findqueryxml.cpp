@@ -1,0 +1,209 @@
+#include "search/query/findqueryxml.h"
+
+#include "catalog/library/cataloglookups.h"
+#include "core/base/format.h"
+#include "core/text/strings.h"
+#include "core/text/textformats.h"
+#include "search/query/findvocabulary.h"
+
+#include <algorithm>
+
+static const QString dateFormat =
+    "yyyy-MM-d HH:mm:ss"; // days without a leading zero, as stored searches have them
+static const QString beforeDistance = " @ ";
+
+static QString coordinateText(const findQueryRow &row)
+{
+    const auto degrees = [](double value) { return QString::number(value, 'f', 6); };
+    return degrees(row.latitude) + ' ' + degrees(row.longitude) + beforeDistance
+        + QString::number(quint64(row.number));
+}
+
+QString findQueryGetValueString(const findQueryRecord &query, size_t index)
+{
+    if (index >= query.rows.size())
+        return {};
+    const findQueryRow &row = query.rows[index];
+    switch (row.valueClass) {
+    case FindValue::String:
+        return row.value;
+    case FindValue::Date:
+        return QString::number(row.catalogMinutes);
+    case FindValue::Number:
+    case FindValue::LabelList:
+        return QString::number(quint64(row.number));
+    case FindValue::Rational:
+        return formatText("%i,%i", {row.ratioNumerator, row.ratioDenominator});
+    case FindValue::Coordinate:
+        return coordinateText(row);
+    case FindValue::KindList:
+        return findQueryGetStringFromFindKind(qint16(row.number));
+    default:
+        return {};
+    }
+}
+
+QString findQueryGetSecondValueString(const findQueryRecord &query, size_t index)
+{
+    if (index >= query.rows.size())
+        return {};
+    const findQueryRow &row = query.rows[index];
+    if (row.valueClass != FindValue::Date)
+        return row.value2;
+    const QDateTime date = convTMLongDateTimeToNSDate(row.packedDate);
+    return date.isValid() ? date.toString(dateFormat) : QString();
+}
+
+void findQueryAppendCatalogsToQuery(QString &text, const std::vector<quint32> &catalogs)
+{
+    for (quint32 id : catalogs) {
+        const QString uuid = dbGetCatalogUUID(id);
+        if (!uuid.isNull())
+            PMRStringAppendXMLTag(text, uuid, "catID");
+    }
+}
+
+static void appendRow(QString &text, const findQueryRecord &query, size_t index)
+{
+    const findQueryRow &row = query.rows[index];
+    text += "<row>\n";
+    PMRStringAppendXMLTag(text, findQueryGetStringFromKind(row.kind), "kind");
+    PMRStringAppendXMLTag(text, findQueryGetStringFromComparison(row.kind, row.comparison), "operator");
+    PMRStringAppendXMLTag(text, findQueryGetStringFromValueClass(row.valueClass), "valueClass");
+    PMRStringAppendXMLTag(text, findQueryGetValueString(query, index), "value");
+    const QString second = findQueryGetSecondValueString(query, index);
+    if (!second.isNull())
+        PMRStringAppendXMLTag(text, second, "value2");
+    text += "</row>\n";
+}
+
+QString findQueryAsXMLString(const findQueryRecord &query)
+{
+    QString text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<VextalQuery>\n";
+    PMRStringAppendXMLTagUInt64(text, query.rows.size(), "numParams");
+    PMRStringAppendXMLTagUInt64(text, query.searchSpotlight, "searchSpotlight");
+    PMRStringAppendXMLTagUInt64(text, query.append, "append");
+    PMRStringAppendXMLTagUInt64(text, query.isAND, "isAND");
+    PMRStringAppendXMLTag(text, findQueryGetSourceSeletionAsString(query.source), "source");
+    if (query.source == FindSource::CurrentSelection) {
+        text += "<catIDList>\n";
+        findQueryAppendCatalogsToQuery(text, query.catIDList);
+        text += "</catIDList>\n";
+    }
+    for (size_t i = 0; i < query.rows.size(); ++i)
+        appendRow(text, query, i);
+    return text + "</VextalQuery>\n";
+}
+
+std::vector<quint32> findQueryGetCatIDsFromString(const QString &catIDList)
+{
+    std::vector<quint32> catalogs;
+    PMRStringSimpleXMLParserForEachItem(catIDList, "catID", [&](const QString &uuid) {
+        if (const quint32 id = dbGetCatIDFromUUID(uuid); id != noID)
+            catalogs.push_back(id);
+    });
+    return catalogs;
+}
+
+// A row's values, read from its text. They answer false when the text is none of its class.
+static bool readDate(const QString &value, const QString &second, findQueryRow *row)
+{
+    QDateTime date = QDateTime::fromString(second, dateFormat);
+    date.setTimeSpec(Qt::UTC);
+    if (!date.isValid())
+        date = convTMTimeToNSDate(TMTime(PMRStringGetLongLongValue(value)));
+    row->catalogMinutes = convCFDateRefToTamblorTime(date);
+    row->packedDate = convNSDateToTMLongDateTime(date);
+    return true;
+}
+
+static bool readRational(const QString &value, findQueryRow *row)
+{
+    const qsizetype comma = value.indexOf(',');
+    row->ratioNumerator = quint16(PMRStringGetIntValue(value.first(qMax<qsizetype>(0, comma))));
+    row->ratioDenominator = quint16(PMRStringGetIntValue(value.sliced(comma + 1)));
+    return comma >= 0;
+}
+
+static bool readCoordinate(const QString &value, findQueryRow *row)
+{
+    const qsizetype blank = value.indexOf(' ');
+    if (blank < 0)
+        return false;
+    row->latitude = PMRStringGetDoubleValue(value.first(blank));
+    const qsizetype end = value.indexOf(beforeDistance);
+    if (end >= 0) {
+        row->longitude = PMRStringGetDoubleValue(value.sliced(blank, qMax<qsizetype>(0, end - blank)));
+        row->number = PMRStringGetLongLongValue(value.sliced(end + beforeDistance.size()));
+    }
+    return true;
+}
+
+static bool readValue(const QString &value, const QString &second, findQueryRow *row)
+{
+    switch (row->valueClass) {
+    case FindValue::String:
+        row->value = value;
+        row->value2 = second;
+        return !value.isNull();
+    case FindValue::KindList:
+        row->number = findQueryGetFindKindFromString(value);
+        return true;
+    case FindValue::LabelList:
+        row->valueClass = FindValue::KindList;
+        row->number = PMRStringGetIntValue(value);
+        return true;
+    case FindValue::Date:
+        return readDate(value, second, row);
+    case FindValue::Number:
+        row->number = PMRStringGetLongLongValue(value);
+        return true;
+    case FindValue::Rational:
+        return readRational(value, row);
+    case FindValue::Coordinate:
+        return readCoordinate(value, row);
+    default:
+        return false;
+    }
+}
+
+static QString content(const QString &text, const char *tag)
+{
+    return PMRStringSimpleXMLParserFindNthData(text, tag, 1);
+}
+
+static void readRow(const QString &text, findQueryRecord *query)
+{
+    const auto part = [&](const char *tag) { return content(text, tag); };
+    findQueryRow row;
+    row.kind = findQueryGetKindFromString(part("kind"));
+    row.comparison = findQueryGetComparisonFromString(row.kind, part("operator"));
+    row.valueClass = findQueryGetValueClassFromString(part("valueClass"));
+    if (readValue(part("value"), part("value2"), &row) && query->rows.size() < findQueryRecord::mostRows)
+        query->rows.push_back(row);
+}
+
+std::optional<findQueryRecord> findNewQueryFromXMLString(const QString &xml)
+{
+    const QString text = content(xml, "VextalQuery");
+    if (text.isNull())
+        return {};
+    const auto part = [&](const char *tag) { return content(text, tag); };
+    const auto number = [&](const char *tag) { return PMRStringGetIntValue(part(tag)); };
+    findQueryRecord query = findPrepareFindQuery(findQueryGetSelectionFromString(part("source")),
+        number("searchSpotlight") != 0, number("append") != 0, number("isAND") != 0);
+    findAddCatIDListToQuery(query, findQueryGetCatIDsFromString(part("catIDList")));
+    int rowsLeft = number("numParams");
+    PMRStringSimpleXMLParserForEachItem(text, "row", [&](const QString &row) {
+        if (rowsLeft-- > 0)
+            readRow(row, &query);
+    });
+    return query;
+}
+
+bool findQueryCanBeStored(const findQueryRecord &query)
+{
+    return std::all_of(query.rows.begin(), query.rows.end(), [](const findQueryRow &row) {
+        return !findQueryGetStringFromComparison(row.kind, row.comparison).isNull();
+    });
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "search/query/findquery.h"
+
+#include <optional>
+
+// A search as a small text, the way smart folders, preferences and scripts hold it. It looks like XML, but
+// texts stand in it as they are, so only this reader understands every search.
+QString findQueryAsXMLString(const findQueryRecord &query);
+// Empty without a VextalQuery element. Conditions that cannot be read are left out.
+std::optional<findQueryRecord> findNewQueryFromXMLString(const QString &text);
+
+// Some conditions have no name, and would come back as others. Offer to save only what can be read again.
+bool findQueryCanBeStored(const findQueryRecord &query);
+
+// The values of a row as they stand there; null when there is none.
+QString findQueryGetValueString(const findQueryRecord &query, size_t row);
+QString findQueryGetSecondValueString(const findQueryRecord &query, size_t row);
+
+void findQueryAppendCatalogsToQuery(QString &text, const std::vector<quint32> &catalogs);
+std::vector<quint32> findQueryGetCatIDsFromString(const QString &catIDList); // those that still exist

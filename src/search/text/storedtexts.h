@@ -1,0 +1,37 @@
+#pragma once
+
+#include "catalog/records/itemdetails.h"
+#include "search/text/textpattern.h"
+
+#include <QVarLengthArray>
+#include <span>
+
+// The texts inside the packed records of an item, where they lie. A record that the item lacks has none.
+
+StoredText iptcTextOf(QByteArrayView packed, int index); // IptcText
+
+// Texts that are not empty, gathered to be compared one by one.
+class StoredTexts {
+public:
+    // Lists, such as keywords, are one text or a text for each line.
+    enum Lists { Whole, ByLine };
+    explicit StoredTexts(Lists lists = Whole)
+        : m_lists(lists)
+    {
+    }
+
+    void add(const StoredText &text);
+    void addList(const StoredText &text);
+    void addId3(QByteArrayView packed);
+    void addIptc(QByteArrayView packed);
+    void addExif(QByteArrayView packed);
+    void addDetails(const ItemDetails &details, std::span<const quint16> tags);
+
+    bool isEmpty() const { return m_texts.isEmpty(); }
+    bool anyMatches(const TextPattern &pattern) const;
+    std::span<const StoredText> all() const { return {m_texts.constData(), size_t(m_texts.size())}; }
+
+private:
+    const Lists m_lists;
+    QVarLengthArray<StoredText, 32> m_texts;
+};

@@ -1,0 +1,109 @@
+#include "cataloging/volumes/existingcatalog.h"
+
+#include "cataloging/listedcatalog.h"
+#include "support/volumetable.h"
+
+#include <gtest/gtest.h>
+
+class ExistingCatalogs : public testing::Test {
+protected:
+    ExistingCatalogs()
+    {
+        table.makeFolder("stick/a:b/c");
+        mount({});
+    }
+    ~ExistingCatalogs() override { catalogingQuestions() = {}; }
+
+    void mount(const QByteArray &more)
+    {
+        EXPECT_TRUE(table.write(R"([{"mountPath": "DIR/stick", "name": "NO NAME", "totalBytes": 64000,
+            "freeBytes": 5000, "ejectable": true)"
+            + more + "}]"));
+    }
+    static dbmemCatBlock blockOf(quint32 flags, quint64 free = 5000)
+    {
+        dbmemCatBlock block;
+        block.mSizeOfVolume = 64000;
+        block.mFreeSpaceOnVolume = free;
+        block.mMoreFlags |= flags;
+        return block;
+    }
+    catSettingsBlock requestFor(const QString &path) const
+    {
+        catSettingsBlock request;
+        request.sourcePath = table.path(path);
+        setupCatalogingPrefs(request);
+        EXPECT_EQ(feGetVolumeInfo(request.volumePath, &request.volumeInfo), 0);
+        return request;
+    }
+
+    const VolumeTable table;
+    quint32 found = 0;
+};
+
+TEST_F(ExistingCatalogs, AreOfTheSameVolumeOrFolder)
+{
+    const struct {
+        const char *path;
+        quint32 flags;
+        const char *folder;
+        bool isSame;
+    } cases[] = {
+        {"stick", 0, nullptr, true},
+        {"stick", 0, "", true}, // was reconnected
+        {"stick", CatalogFlag::FolderCatalog, "a/b:c", false},
+        {"stick/a:b/c", CatalogFlag::FolderCatalog, "a/b:c", true},
+        {"stick/a:b/c", CatalogFlag::FolderCatalog, "NO NAME:a/b:c", true},
+        {"stick/a:b/c", CatalogFlag::FolderCatalog, "a/b", false},
+        {"stick/a:b/c", 0, nullptr, false},
+    };
+    for (const auto &test : cases) {
+        const ListedCatalog other("Music", blockOf(0));
+        const ListedCatalog catalog("No name", blockOf(test.flags),
+            test.folder ? CatalogFields{{CatalogField::FolderPath, test.folder}} : CatalogFields());
+        const catSettingsBlock request = requestFor(test.path);
+        EXPECT_EQ(
+            caCheckDoubles(request, &found), test.isSame ? DuplicateAnswer::Cancel : DuplicateAnswer::MakeNew)
+            << test.path << ' ' << test.folder;
+    }
+    EXPECT_EQ(caCheckDoubles(requestFor("stick"), &found), DuplicateAnswer::MakeNew); // there is none
+    EXPECT_EQ(found, 0u);
+}
+
+TEST_F(ExistingCatalogs, AreOnlyUpdatedUnaskedWhenTheVolumeIsCertain)
+{
+    const ListedCatalog catalog("NO NAME", blockOf(0));
+    catSettingsBlock request = requestFor("stick");
+    request.updateExisting = true;
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew); // sticks of one make look the same
+    mount(R"(, "readOnly": true)");
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting);
+    EXPECT_EQ(found, catalog.id);
+
+    request.updateExisting = false;
+    request.duplicateMode = DuplicateMode::MakeNew;
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
+}
+
+TEST_F(ExistingCatalogs, AreAskedAbout)
+{
+    const ListedCatalog catalog("NO NAME", blockOf(0));
+    std::vector<bool> exact;
+    DuplicateAnswer answer = DuplicateAnswer::UpdateExisting;
+    catalogingQuestions().duplicate = [&](const DuplicateQuestion &question) {
+        EXPECT_EQ(question.catalog, catalog.id);
+        EXPECT_EQ(question.folder, table.path("stick"));
+        EXPECT_TRUE(question.canEject);
+        exact.push_back(question.isExact);
+        return answer;
+    };
+    catSettingsBlock request = requestFor("stick");
+    request.duplicateMode = DuplicateMode::Ask;
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting);
+    EXPECT_EQ(found, catalog.id);
+
+    request.volumeInfo.availableCapacity = 4000;
+    answer = DuplicateAnswer::MakeNew;
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
+    EXPECT_EQ(exact, (std::vector<bool>{true, false}));
+}

@@ -1,0 +1,129 @@
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "core/preferences/preferences.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <thread>
+
+class DatabaseFolder : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        UserDefaults::standard().remove("dbFolderPath");
+        databaseFolderServices() = {[this](const QString &path) {
+                                        opened << path;
+                                        return !stays;
+                                    },
+            {}, {}};
+        Notifications::center().observe(
+            Notify::DatabaseFolderChanged, &observer, [this](const std::any &) { ++announced; });
+        ASSERT_TRUE(volume.isValid());
+    }
+    ~DatabaseFolder() override
+    {
+        databaseFolderServices() = {};
+        setAlertPresenter({});
+    }
+    void answerWith(int button)
+    {
+        setAlertPresenter([this, button](const Alert &alert) {
+            EXPECT_EQ(alert.buttons.size(), 3);
+            EXPECT_TRUE(RunLoop::isMainThread());
+            EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing()); // no second question meanwhile
+            ++questions;
+            return 1000 + button;
+        });
+    }
+    void loseFolder() { prefs.setString(missing(), "dbFolderPath"); }
+    QString missing() const { return volume.filePath("gone"); }
+
+    VXPrefsManager &prefs = VXPrefsManager::singleton();
+    QTemporaryDir volume;
+    QObject observer;
+    QStringList opened;
+    bool stays = false;
+    int announced = 0;
+    int questions = 0;
+};
+
+TEST_F(DatabaseFolder, IsTheDefaultOneAtFirstAndAskingOpensNothing)
+{
+    answerWith(0);
+    const QString path = prefs.prefGetDatabaseFolderPath();
+    EXPECT_TRUE(path.endsWith("/Tavrolind/Tavrolind Database"));
+    EXPECT_TRUE(QDir(path).exists());
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), path);
+    EXPECT_TRUE(UserDefaults::standard().hasStored("dbFolderPath"));
+    EXPECT_EQ(announced, 1);
+    EXPECT_TRUE(opened.isEmpty());
+    EXPECT_EQ(questions, 0);
+}
+
+TEST_F(DatabaseFolder, PeopleMayGoOnWithTheDefaultOrLocateIt)
+{
+    const QString standard = prefs.prefDefaultDatabaseFolderPath();
+    answerWith(0);
+    loseFolder();
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
+    EXPECT_EQ(opened, QStringList(standard));
+
+    answerWith(1);
+    loseFolder();
+    databaseFolderServices().chooseFolder = [this](
+                                                const QString &, const QString &) { return volume.path(); };
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), volume.path());
+
+    loseFolder();
+    databaseFolderServices().chooseFolder = [](const QString &, const QString &) { return QString(); };
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
+    EXPECT_EQ(questions, 3);
+    EXPECT_EQ(announced, 3);
+}
+
+TEST_F(DatabaseFolder, StaysWhenTheDatabaseCannotLeave)
+{
+    prefs.prefSetDatabaseFolderPath(volume.path());
+    stays = true;
+    prefs.prefSetDatabaseFolderPath(missing());
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), volume.path());
+    EXPECT_EQ(announced, 1);
+}
+
+TEST_F(DatabaseFolder, OtherThreadsGetTheKnownPathWhileTheMainThreadAsksOnce)
+{
+    answerWith(0);
+    loseFolder();
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([this] { EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing()); });
+    for (std::thread &thread : threads)
+        thread.join();
+    EXPECT_EQ(questions, 0);
+    RunLoop::runFor(0.01);
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), prefs.prefDefaultDatabaseFolderPath());
+}
+
+TEST_F(DatabaseFolder, WithNobodyToAskTheMissingFolderStays)
+{
+    loseFolder();
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
+    EXPECT_TRUE(opened.isEmpty());
+}
+
+TEST_F(DatabaseFolder, QuittingSavesFirst)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto quit = [this] {
+        answerWith(2);
+        loseFolder();
+        databaseFolderServices().saveEverything = [] { std::fputs("saved everything", stderr); };
+        prefs.prefGetDatabaseFolderPath();
+    };
+    EXPECT_EXIT(quit(), testing::ExitedWithCode(253), "saved everything");
+}
