@@ -2,6 +2,7 @@
 #include "catalog/database/database.h"
 #include "catalog/items/itemsorting.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/storage/cataloglist.h"
 #include "core/base/runloop.h"
 

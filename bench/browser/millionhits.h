@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/database/database.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/runloop.h"
 #include "search/findengine.h"

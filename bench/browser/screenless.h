@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/preferences/preferences.h"
+#include "core/preferences/textsetup.h"
 #include "core/text/texts.h"
 #include "platform/memory.h"
 

@@ -6,6 +6,7 @@
 #include "browser/views/iconviewcontroller.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/storage/cataloglist.h"
 #include "controls/iconview/iconview.h"
 #include "controls/models/thumbnailcache.h"
 #include "core/formats/jpegdata.h"

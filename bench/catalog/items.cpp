@@ -5,6 +5,7 @@
 #include "catalog/entries/itemreads.h"
 #include "catalog/items/itemsorting.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/runloop.h"
 

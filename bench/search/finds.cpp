@@ -2,6 +2,7 @@
 // have nothing but a name, once of photos with 400 bytes of text each. A figure is the best of a few runs.
 #include "../timing.h"
 #include "catalog/database/database.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/media/mediainfo.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"

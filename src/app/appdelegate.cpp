@@ -22,6 +22,7 @@
 #include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
+#include "core/preferences/textsetup.h"
 #include "core/text/texts.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"

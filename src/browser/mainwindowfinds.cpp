@@ -14,7 +14,7 @@
 #include "search/found/founditems.h"
 #include "search/query/findqueryxml.h"
 
-static std::vector<quint32> selectedCatalogs()
+static std::vector<quint32> catalogsOfSelection()
 {
     return findBuildListOfCatalogs(FindSource::CurrentSelection, findServices().selection());
 }
@@ -28,7 +28,7 @@ void VXMainWindowController::setupQuickFind()
         return tokens;
     };
 
-    m_quickFind = new QuickFindField([] { return int(selectedCatalogs().size()); });
+    m_quickFind = new QuickFindField([] { return int(catalogsOfSelection().size()); });
     m_quickFind->setMaximumWidth(340);
     toolbar()->addAtEnd(m_quickFind);
     connect(m_quickFind, &QuickFindField::searchWanted, this,
@@ -71,7 +71,7 @@ void VXMainWindowController::quickFind(const QString &text, bool canParse, bool 
         return;
     if (m_quickFind->searchesSelectedCatalogs()) {
         query.source = FindSource::CurrentSelection;
-        findAddCatIDListToQuery(query, selectedCatalogs());
+        findAddCatIDListToQuery(query, catalogsOfSelection());
         if (query.catIDList.empty()) {
             m_findState = FindState::NoCatalogsSelected;
             dbFoundItemsDeleteAll();

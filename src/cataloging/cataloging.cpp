@@ -16,12 +16,6 @@
 
 static constexpr quint32 saving = 1; // as alerts name what failed
 
-CatalogingNeighbours &catalogingNeighbours()
-{
-    static CatalogingNeighbours neighbours;
-    return neighbours;
-}
-
 static int checkTargetFolder(const catSettingsBlock &request)
 {
     const QString folder = lsGetCatFolderPath(request.targetFolderID);

@@ -19,7 +19,7 @@
 
 using namespace std::chrono_literals;
 
-static constexpr quint32 generalTexts = 1100;
+static constexpr quint32 promptTexts = 1100;
 
 // Most catalogues are written in a moment in which nothing else happens. Gigabytes of thumbnails take
 // minutes: then the windows go on being drawn, behind a panel, since the items are about to get other IDs.
@@ -32,8 +32,8 @@ static int writeBehindPanel(const std::function<int()> &write)
     VXModalProgress &panel = VXModalProgress::sharedProgress();
     const bool isOurs = !panel.isVisible();
     if (isOurs) {
-        panel.initProgress(StringFromTable(generalTexts, savingText), 0, 0, 0);
-        panel.setTheCaption(StringFromTable(generalTexts, savingText));
+        panel.initProgress(StringFromTable(promptTexts, savingText), 0, 0, 0);
+        panel.setTheCaption(StringFromTable(promptTexts, savingText));
         panel.setIndeterminate(true);
     }
     while (result.wait_for(20ms) == std::future_status::timeout)
@@ -52,7 +52,7 @@ static void passOnMetadata(const ScanResult &scan, quint32 progressID, quint32 i
         if (!groups.isEmpty())
             neighbours.addToAlbumGroups(id, sets.id, groups);
     }
-    multiProgressSetSubPrompt(progressID, StringFromTable(generalTexts, keywordsText));
+    multiProgressSetSubPrompt(progressID, StringFromTable(promptTexts, keywordsText));
     neighbours.addKeywordsFromCatalog(id);
 }
 
@@ -98,7 +98,7 @@ bool askToKeepPartialCatalog(const QString &name)
 {
     constexpr quint32 questionText = 524, keepText = 525, cancelText = 2;
     constexpr int firstButton = 1000;
-    return TavRunAlertPanel(StringFromTable(generalTexts, questionText), name,
-               StringFromTable(generalTexts, keepText), StringFromTable(generalTexts, cancelText))
+    return TavRunAlertPanel(StringFromTable(promptTexts, questionText), name,
+               StringFromTable(promptTexts, keepText), StringFromTable(promptTexts, cancelText))
         == firstButton;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/storage/cataloglist.h"
 #include "cataloging/walk/scan.h"
 
 // What a run has found goes into the database, and the rest of the program is told. Main thread; events are

@@ -1,6 +1,7 @@
 #include "cataloging/run.h"
 
 #include "catalog/library/cataloglookups.h"
+#include "catalog/storage/cataloglist.h"
 #include "cataloging/handover.h"
 #include "cataloging/request/neighbours.h"
 #include "cataloging/volumes/volumefacts.h"

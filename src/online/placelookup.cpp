@@ -1,6 +1,7 @@
 #include "online/placelookup.h"
 
 #include "core/base/log.h"
+#include "core/formats/xmlscanning.h"
 #include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"

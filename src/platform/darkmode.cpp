@@ -13,7 +13,7 @@ static const char interface[] = "org.freedesktop.portal.Settings";
 static const char group[] = "org.freedesktop.appearance";
 static const char key[] = "color-scheme"; // 0: no preference, 1: dark, 2: light
 
-static constexpr int answerTimeoutMs = 1000; // the first window waits for it
+static constexpr int schemeTimeoutMs = 1000; // the first window waits for it
 
 class DesktopIsDarkWatch : public QObject {
     Q_OBJECT
@@ -45,7 +45,7 @@ std::optional<bool> desktopIsDark()
         return {};
     QDBusMessage message = QDBusMessage::createMethodCall(service, path, interface, "Read");
     message << QString(group) << QString(key);
-    QVariant value = bus->call(message, QDBus::Block, answerTimeoutMs).arguments().value(0);
+    QVariant value = bus->call(message, QDBus::Block, schemeTimeoutMs).arguments().value(0);
     while (value.canConvert<QDBusVariant>()) // older desktops wrap it twice
         value = value.value<QDBusVariant>().variant();
     const uint choice = value.toUInt();

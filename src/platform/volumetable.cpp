@@ -26,7 +26,7 @@ static const struct {
 static const struct {
     const char *name;
     quint64 Volume::*member;
-} numbers[] = {
+} numberKeys[] = {
     {"totalBytes", &Volume::totalBytes},
     {"freeBytes", &Volume::freeBytes},
     {"fileCount", &Volume::fileCount},
@@ -60,7 +60,7 @@ static Volume volumeFromJson(const QJsonObject &entry)
     volume.name = QDir(volume.mountPath).dirName();
     for (const auto &text : texts)
         volume.*text.member = entry[QLatin1String(text.name)].toString(volume.*text.member);
-    for (const auto &number : numbers)
+    for (const auto &number : numberKeys)
         volume.*number.member = quint64(entry[QLatin1String(number.name)].toInteger());
     for (const auto &date : dates)
         volume.*date.member = entry[QLatin1String(date.name)].toInteger();

@@ -9,7 +9,7 @@
 #include "controls/dialogs/customalert.h"
 #include "core/feedback/alerts.h"
 #include "inspector/commands/vextaldelegate.h"
-#include "inspector/inspectedlibrary.h"
+#include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/inspector.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"

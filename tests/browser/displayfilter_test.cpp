@@ -1,9 +1,9 @@
 #include "browser/navigation/displayfilter.h"
 
+#include "catalog/fixtures/samplelibrary.h"
 #include "catalog/media/mediainfo.h"
 #include "catalog/records/exifvalues.h"
 #include "catalog/records/iptcrecord.h"
-#include "catalog/samplelibrary.h"
 
 #include <gtest/gtest.h>
 

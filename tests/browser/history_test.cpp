@@ -1,5 +1,5 @@
 #include "browser/navigation/history.h"
-#include "catalog/samplelibrary.h"
+#include "catalog/fixtures/samplelibrary.h"
 #include "catalog/storage/announce.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/segmentedcontrol.h"

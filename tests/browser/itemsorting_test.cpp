@@ -1,8 +1,8 @@
 #include "catalog/items/itemsorting.h"
 
+#include "catalog/fixtures/samplelibrary.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
-#include "catalog/samplelibrary.h"
 #include "core/preferences/preferences.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 #include "catalog/entries/itemedits.h"
-#include "catalog/samplelibrary.h"
+#include "catalog/fixtures/samplelibrary.h"
 #include "catalog/storage/announce.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"

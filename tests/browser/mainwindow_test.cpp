@@ -1,5 +1,6 @@
 #include "browser/itemwindow/windowpanes.h"
 #include "catalog/entries/itemedits.h"
+#include "catalog/library/catalognames.h"
 #include "catalog/storage/announce.h"
 #include "controls/commands/commands.h"
 #include "core/base/notifications.h"

@@ -4,7 +4,7 @@
 #include "browser/mainwindowcontroller.h"
 #include "browser/quickfindfield.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
-#include "catalog/samplelibrary.h"
+#include "catalog/fixtures/samplelibrary.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"

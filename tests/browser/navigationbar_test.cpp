@@ -1,8 +1,8 @@
 #include "browser/navigation/navigationbar.h"
 
 #include "browser/navigation/sortcontrols.h"
+#include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/itemgetters.h"
-#include "catalog/samplelibrary.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"

@@ -1,10 +1,11 @@
-#include "samplecatalog.h"
+#include "catalog/fixtures/samplecatalog.h"
+#include "catalog/storage/cataloglist.h"
 
 #include <QDir>
 #include <gtest/gtest.h>
 
 namespace {
-const std::vector<SampleFile> files = {{"one", 1}, {"two", 2}, {"three", 3}};
+const std::vector<SampleFile> filesWithBlocks = {{"one", 1}, {"two", 2}, {"three", 3}};
 const QString name = "a.tavrolind7";
 
 QByteArray read(const CatalogRef &catalog, quint32 item, quint32 type = BlockType::Thumbnail)
@@ -18,8 +19,8 @@ QByteArray read(const CatalogRef &catalog, quint32 item, quint32 type = BlockTyp
 TEST(Blocks, AreFoundInWhateverOrderTheyWereAdded)
 {
     SharedFolder shared;
-    const CatalogRef catalog = shared.create(name, sampleItems(files), false);
-    NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems(files), nullptr};
+    const CatalogRef catalog = shared.create(name, sampleItems(filesWithBlocks), false);
+    NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems(filesWithBlocks), nullptr};
     fresh.blocks = BLOBWriterRef::dbBlockStoreOpen(shared.folder(), false);
     ASSERT_TRUE(fresh.blocks);
     fresh.blocks->dbBlockStoreAddBlock(3, BlockType::AudioPreview, "sound of three");
@@ -51,7 +52,7 @@ TEST(Blocks, AreFoundInWhateverOrderTheyWereAdded)
 TEST(Blocks, OfANewItemAreNeverThoseOfADeletedOne)
 {
     SharedFolder shared;
-    const CatalogRef catalog = shared.create(name, sampleItems(files), true);
+    const CatalogRef catalog = shared.create(name, sampleItems(filesWithBlocks), true);
     ASSERT_EQ(remove(catalog, "three"), 0);
     ASSERT_EQ(addFile(catalog, "", "four", 4), 0);
     EXPECT_EQ(itemAt(catalog, "four"), 4u);
@@ -61,7 +62,7 @@ TEST(Blocks, OfANewItemAreNeverThoseOfADeletedOne)
 TEST(Blocks, AreTakenOverFromACatalogThatIsReplacedMeanwhile)
 {
     SharedFolder shared;
-    const CatalogRef catalog = shared.create(name, sampleItems(files), true);
+    const CatalogRef catalog = shared.create(name, sampleItems(filesWithBlocks), true);
     ItemData old;
     ASSERT_EQ(catalog->load(&old), 0);
     auto blocks = BLOBWriterRef::dbBlockStoreOpen(shared.folder(), true);
@@ -78,7 +79,7 @@ TEST(Blocks, AreTakenOverFromACatalogThatIsReplacedMeanwhile)
     auto late = BLOBWriterRef::dbBlockStoreOpen(shared.folder(), true);
     EXPECT_EQ(late->takeOver(1, old.blocks.entryAt(0), old.blocks, shared.path(name)), -1);
 
-    NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems(files), std::move(blocks)};
+    NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems(filesWithBlocks), std::move(blocks)};
     ASSERT_EQ(CatalogStorage::replace(catalog, std::move(fresh)), 0);
     EXPECT_EQ(read(catalog, 1), sampleThumbnail(3));
     EXPECT_EQ(read(catalog, 2), "new");
@@ -89,7 +90,7 @@ TEST(Blocks, AreTakenOverFromACatalogThatIsReplacedMeanwhile)
 TEST(Blocks, AreReadAgainAfterAnotherComputerHasMovedThem)
 {
     SharedFolder shared;
-    shared.create(name, sampleItems(files), true);
+    shared.create(name, sampleItems(filesWithBlocks), true);
     const CatalogRef ours = shared.open(name);
     EXPECT_EQ(read(ours, 2), sampleThumbnail(2));
     const CatalogRef theirs = shared.open(name);

@@ -2,11 +2,13 @@
 
 #include "catalog/contents/statistics.h"
 #include "catalog/entries/itemedits.h"
+#include "catalog/fixtures/samplelibrary.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/library/statisticsgenerator.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/text/textformats.h"
-#include "samplelibrary.h"
 
 #include <QTest>
 #include <gmock/gmock.h>

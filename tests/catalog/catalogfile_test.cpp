@@ -1,4 +1,4 @@
-#include "samplecatalog.h"
+#include "catalog/fixtures/samplecatalog.h"
 
 #include "catalog/fileformat/catalogfile.h"
 #include "catalog/storage/catalogfolders.h"

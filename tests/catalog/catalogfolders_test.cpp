@@ -1,5 +1,7 @@
 #include "arrangeddatabase.h"
 
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/library/folderinformation.h"
 #include "core/files/fileengine.h"

@@ -1,6 +1,10 @@
 #include "arrangeddatabase.h"
 
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
+#include "catalog/library/catalognames.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/storage/services.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"

@@ -1,6 +1,7 @@
-#include "samplecatalog.h"
+#include "catalog/fixtures/samplecatalog.h"
 
 #include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/files/fileengine.h"
 #include "platform/filelayer.h"
 

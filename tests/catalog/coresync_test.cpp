@@ -1,11 +1,13 @@
 #include "catalog/database/coresync.h"
+#include "catalog/fixtures/testdatabase.h"
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/library/folderinformation.h"
 #include "catalog/storage/services.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
-#include "testdatabase.h"
 
 #include <QDir>
 #include <QFile>

@@ -1,4 +1,5 @@
-#include "samplecatalog.h"
+#include "catalog/fixtures/samplecatalog.h"
+#include "catalog/storage/cataloglist.h"
 #include "unreliabledisk.h"
 
 #include "core/files/fileengine.h"

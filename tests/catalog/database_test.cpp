@@ -1,5 +1,6 @@
 #include "catalog/database/quicklaunchcache.h"
 #include "catalog/fileformat/storedcatalog.h"
+#include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/storage/services.h"
@@ -9,7 +10,6 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
-#include "testdatabase.h"
 
 #include <QDir>
 #include <QFile>

@@ -6,7 +6,7 @@
 
 namespace {
 
-iptcFullData photo()
+iptcFullData captionedPhoto()
 {
     iptcFullData record;
     record.urgency = 3;
@@ -26,13 +26,13 @@ iptcFullData photo()
 }
 
 // Head, sixteen lengths, six lengths, flags.
-const QByteArray packedPhoto = QByteArray::fromHex("69707431 0000002c 00000044 0003 01020304 0010"
-                                                   "0003 0000 0000 0000 0000 0000 0000 0000"
-                                                   "0000 0005 0000 0002 0000 0003 0003 0000"
-                                                   "0000 0003 0000 0006 0010 0003 0000 0009")
+const QByteArray packedCaptions = QByteArray::fromHex("69707431 0000002c 00000044 0003 01020304 0010"
+                                                      "0003 0000 0000 0000 0000 0000 0000 0000"
+                                                      "0000 0005 0000 0002 0000 0003 0003 0000"
+                                                      "0000 0003 0000 0006 0010 0003 0000 0009")
     + "a\rbK\xC3\xB6lnDEx\ryb\ra" + "DomAnn\rBoJob=1\nEvent=Fairx|a";
 
-std::string text(QByteArrayView packed, int index)
+std::string iptcText(QByteArrayView packed, int index)
 {
     QString text;
     const int result = iptcGetText(packed, index, &text);
@@ -42,10 +42,10 @@ std::string text(QByteArrayView packed, int index)
 
 TEST(IptcRecord, RoundTripsByteForByte)
 {
-    EXPECT_EQ(photo().encode().toHex(' ').toStdString(), packedPhoto.toHex(' ').toStdString());
-    const std::optional<iptcFullData> read = iptcFullData::decode(packedPhoto);
+    EXPECT_EQ(captionedPhoto().encode().toHex(' ').toStdString(), packedCaptions.toHex(' ').toStdString());
+    const std::optional<iptcFullData> read = iptcFullData::decode(packedCaptions);
     ASSERT_TRUE(read);
-    EXPECT_EQ(read->encode(), packedPhoto);
+    EXPECT_EQ(read->encode(), packedCaptions);
     EXPECT_EQ(read->rating, 4);
 }
 
@@ -79,20 +79,20 @@ TEST(IptcRecord, Texts)
         {IptcText::MixedKeywords, "x|a, b"},
     };
     for (const auto &c : cases)
-        EXPECT_EQ(text(packedPhoto, c.index), c.text) << c.index;
-    EXPECT_EQ(text({}, IptcText::City), "-2");
+        EXPECT_EQ(iptcText(packedCaptions, c.index), c.text) << c.index;
+    EXPECT_EQ(iptcText({}, IptcText::City), "-2");
 
     VXPrefsManager::singleton().prefSetBOOL(false, "sortKeywords");
-    EXPECT_EQ(text(packedPhoto, IptcText::KeywordLines), "b\na");
+    EXPECT_EQ(iptcText(packedCaptions, IptcText::KeywordLines), "b\na");
     VXPrefsManager::singleton().prefSetBOOL(true, "sortKeywords");
 }
 
 TEST(IptcRecord, OldTextsAreMacRoman)
 {
-    QByteArray old = packedPhoto;
+    QByteArray old = packedCaptions;
     old.replace("K\xC3\xB6ln", "K\x9Alns");
     old[67] = 0;
-    EXPECT_EQ(text(old, IptcText::City), "Kölns");
+    EXPECT_EQ(iptcText(old, IptcText::City), "Kölns");
     EXPECT_EQ(iptcFullData::decode(old)->texts[IptcText::City], QString::fromUtf8("Kölns"));
 }
 
@@ -111,17 +111,17 @@ TEST(IptcRecord, MixedKeywords)
         record.urgency = 1;
         record.hierarchicalKeywords = c.hierarchical;
         record.texts[IptcText::Keywords] = c.plain;
-        EXPECT_EQ(text(record.encode(), IptcText::MixedKeywords), c.mixed);
+        EXPECT_EQ(iptcText(record.encode(), IptcText::MixedKeywords), c.mixed);
     }
 }
 
 TEST(IptcRecord, RatingIsSetInPlace)
 {
-    QByteArray packed = packedPhoto;
+    QByteArray packed = packedCaptions;
     iptcSetRating(packed, 9);
     EXPECT_EQ(iptcGetRating(packed), 5);
     iptcSetRating(packed, 4);
-    EXPECT_EQ(packed, packedPhoto);
+    EXPECT_EQ(packed, packedCaptions);
     QByteArray missing;
     iptcSetRating(missing, 3);
     EXPECT_EQ(iptcGetRating(missing), 0);
@@ -129,12 +129,12 @@ TEST(IptcRecord, RatingIsSetInPlace)
 
 TEST(IptcRecord, WrongLengthsMakeTextsAbsent)
 {
-    QByteArray packed = packedPhoto;
+    QByteArray packed = packedCaptions;
     packed[20 + 2 * IptcText::Country] = char(0xFF);
-    EXPECT_EQ(text(packed, IptcText::City), "Köln");
-    EXPECT_EQ(text(packed, IptcText::Country), "-1");
-    EXPECT_EQ(text(packed, IptcText::Persons), "-2");
-    EXPECT_EQ(text(packed.first(67), IptcText::City), "-2");
+    EXPECT_EQ(iptcText(packed, IptcText::City), "Köln");
+    EXPECT_EQ(iptcText(packed, IptcText::Country), "-1");
+    EXPECT_EQ(iptcText(packed, IptcText::Persons), "-2");
+    EXPECT_EQ(iptcText(packed.first(67), IptcText::City), "-2");
 }
 
 TEST(IptcRecord, LongTextsAreCutAtACharacter)
@@ -143,14 +143,14 @@ TEST(IptcRecord, LongTextsAreCutAtACharacter)
     record.texts[IptcText::Caption] = QString(40000, QChar(0xE9));
     record.persons = "Ann";
     const QByteArray packed = record.encode();
-    EXPECT_EQ(text(packed, IptcText::Caption).size(), 65534u);
-    EXPECT_EQ(text(packed, IptcText::Persons), "Ann");
+    EXPECT_EQ(iptcText(packed, IptcText::Caption).size(), 65534u);
+    EXPECT_EQ(iptcText(packed, IptcText::Persons), "Ann");
 }
 
 TEST(IptcRecord, DamagedRecordsAreReadSafely)
 {
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
-        const QByteArrayView bytes = fuzzer.damaged(packedPhoto);
+        const QByteArrayView bytes = fuzzer.damaged(packedCaptions);
         QString text;
         for (int index = -1; index < 140; ++index)
             iptcGetText(bytes, index, &text);

@@ -4,10 +4,11 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/metadataedits.h"
+#include "catalog/fixtures/samplevolume.h"
 #include "catalog/library/catalogdata.h"
+#include "catalog/library/statisticsgenerator.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/files/fileengine.h"
-#include "samplevolume.h"
 
 #include <gmock/gmock.h>
 #include <random>

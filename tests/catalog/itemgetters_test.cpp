@@ -1,3 +1,4 @@
+#include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/mediatexts.h"
@@ -5,7 +6,6 @@
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/storage/services.h"
-#include "samplelibrary.h"
 
 #include <future>
 #include <gtest/gtest.h>

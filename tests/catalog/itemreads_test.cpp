@@ -4,11 +4,12 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/fixtures/samplevolume.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/mediainfo.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/base/bytes.h"
 #include "core/text/texts.h"
-#include "samplevolume.h"
 
 #include <QDir>
 #include <gmock/gmock.h>

@@ -1,5 +1,6 @@
 #include "catalog/media/mediainfo.h"
 
+#include "catalog/contents/itemvalues.h"
 #include "catalog/storage/catalog.h"
 
 #include <gtest/gtest.h>

@@ -1,9 +1,10 @@
-#include "samplecatalog.h"
+#include "catalog/fixtures/samplecatalog.h"
 
 #include "catalog/contents/itemvalues.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 

@@ -1,4 +1,4 @@
-#include "samplecatalog.h"
+#include "catalog/fixtures/samplecatalog.h"
 
 #include "catalog/contents/childrenindex.h"
 #include "catalog/contents/itemvalues.h"

@@ -1,7 +1,9 @@
+#include "catalog/fixtures/samplelibrary.h"
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/services.h"
 #include "core/preferences/preferences.h"
-#include "samplelibrary.h"
 
 #include <QDir>
 #include <fcntl.h>

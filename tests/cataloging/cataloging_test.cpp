@@ -1,6 +1,7 @@
 #include "workbench/workbench.h"
 
 #include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderactions.h"
 #include "cataloging/request/neighbours.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/update/foundfolder.h"

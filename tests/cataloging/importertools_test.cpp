@@ -1,5 +1,7 @@
 #include "cataloging/request/importertools.h"
 
+#include "catalog/storage/cataloglist.h"
+#include "core/stores/stringfields.h"
 #include "core/text/strings.h"
 
 #include <QBuffer>

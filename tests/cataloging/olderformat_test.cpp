@@ -1,5 +1,6 @@
 #include "workbench/workbench.h"
 
+#include "catalog/storage/cataloglist.h"
 #include "cataloging/request/importertools.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/folderwalk.h"

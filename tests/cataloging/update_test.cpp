@@ -2,6 +2,8 @@
 
 #include "catalog/contents/itemvalues.h"
 #include "catalog/entries/itemedits.h"
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/mediainfo.h"
 #include "cataloging/request/neighbours.h"

@@ -1,4 +1,6 @@
+#include "core/preferences/layouttexts.h"
 #include "core/preferences/preferences.h"
+#include "core/preferences/textsetup.h"
 #include "core/text/textformats.h"
 #include "core/text/texts.h"
 

@@ -1,5 +1,7 @@
 #include "core/base/format.h"
+#include "core/formats/csvfields.h"
 #include "core/formats/textfileparser.h"
+#include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 #include "core/text/textformats.h"

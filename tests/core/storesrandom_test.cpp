@@ -12,7 +12,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 constexpr auto testTime = std::chrono::milliseconds(700);
 
-struct Item {
+struct RandomItem {
     quint32 id;
     quint32 value;
     char rest[1016]; // so that there are many blocks
@@ -25,7 +25,7 @@ Items contentOf(const dynArray &array)
 {
     Items items;
     memWalkDynArray(array, [&](quint64, const void *bytes) {
-        const auto *item = static_cast<const Item *>(bytes);
+        const auto *item = static_cast<const RandomItem *>(bytes);
         items.emplace_back(item->id, item->value);
         return true;
     });
@@ -50,14 +50,14 @@ TEST(Stores, ArrayBehavesLikeAVector)
     std::mt19937 random(1);
     const auto upTo = [&](quint64 limit) { return quint64(random() % limit); };
     dynArray array;
-    ASSERT_EQ(memNewDynArrayOf<Item>(array), 0);
+    ASSERT_EQ(memNewDynArrayOf<RandomItem>(array), 0);
     Items expected;
     std::vector<std::pair<dynArray, Items>> copies;
     const auto end = Clock::now() + testTime;
     for (int round = 0; Clock::now() < end; ++round) {
         const bool shrinking = round / 20000 % 2 == 1;
         const quint64 at = upTo(expected.size() + 1);
-        const Item item = {quint32(random()), quint32(round), {}};
+        const RandomItem item = {quint32(random()), quint32(round), {}};
         if (upTo(10) < (shrinking ? 2 : 7)) {
             ASSERT_EQ(memInsertOneItem(array, at, &item), 0);
             expected.insert(expected.begin() + qptrdiff(at), {item.id, item.value});

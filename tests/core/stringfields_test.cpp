@@ -1,4 +1,5 @@
 #include "core/base/results.h"
+#include "core/stores/stringfields.h"
 #include "core/text/strings.h"
 
 #include <gtest/gtest.h>

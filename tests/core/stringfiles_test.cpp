@@ -1,4 +1,5 @@
 #include "core/base/results.h"
+#include "core/files/stringfiles.h"
 #include "core/text/strings.h"
 
 #include <QFile>

@@ -1,3 +1,5 @@
+#include "core/formats/csvfields.h"
+#include "core/formats/xmlscanning.h"
 #include "core/text/safetexts.h"
 #include "core/text/stringutils.h"
 

@@ -64,6 +64,7 @@ TEST(TemporaryFilesDeathTest, LieWhereThePreferencesSay)
 {
     const auto folderWith = [](const QString &stored) {
         UserDefaults::standard().set("tmpFolder", stored);
+        usePreferredTemporaryFolder();
         ::_exit(feCopyOfficialTempFolder() == QDir::tempPath() ? 1 : 2);
     };
     QTemporaryDir folder;

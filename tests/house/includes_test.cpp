@@ -46,21 +46,40 @@ static QString wrongInclude(const QString &from, const QString &to, bool isWindo
     return {};
 }
 
-TEST(House, FoldersIncludeOnlyWhatStandsBelow)
+// The text of every source file, by its path below src/.
+static QMap<QString, QString> sourceTexts()
 {
     const QString root = sourceFolder() + "/src";
-    static const QRegularExpression include("^\\s*#include \"([a-z]+)/", QRegularExpression::MultilineOption);
-    int files = 0;
-    QDirIterator walk(root, {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
+    QMap<QString, QString> texts;
+    QDirIterator walk(root, {"*.h", "*.cpp", "CMakeLists.txt"}, QDir::Files, QDirIterator::Subdirectories);
     while (walk.hasNext()) {
         QFile file(walk.next());
-        ASSERT_TRUE(file.open(QFile::ReadOnly));
-        const QString path = file.fileName().mid(root.size() + 1);
+        EXPECT_TRUE(file.open(QFile::ReadOnly));
+        texts.insert(file.fileName().mid(root.size() + 1), file.readAll());
+    }
+    return texts;
+}
+
+static QStringList includesOf(const QString &text)
+{
+    static const QRegularExpression include("^\\s*#include \"(.+/.+)\"", QRegularExpression::MultilineOption);
+    QStringList paths;
+    for (const auto &match : include.globalMatch(text))
+        paths << match.captured(1);
+    return paths;
+}
+
+TEST(House, FoldersIncludeOnlyWhatStandsBelow)
+{
+    const QMap<QString, QString> texts = sourceTexts();
+    for (const auto &[path, text] : texts.asKeyValueRange()) {
+        if (path.endsWith(".txt"))
+            continue;
         const QString folder = path.section('/', 0, 0);
         ASSERT_TRUE(floorOf.contains(folder)) << qPrintable(folder) << " has no place in the house";
-        const QString text = file.readAll();
-        for (const auto &match : include.globalMatch(text)) {
-            const QString wrong = wrongInclude(folder, match.captured(1), path.contains("/windows/"));
+        for (const QString &included : includesOf(text)) {
+            const QString wrong =
+                wrongInclude(folder, included.section('/', 0, 0), path.contains("/windows/"));
             EXPECT_TRUE(wrong.isEmpty()) << qPrintable(path) << ": " << qPrintable(wrong);
         }
         if (floorOf[folder] < controlsFloor && !path.contains("/windows/")) {
@@ -68,7 +87,41 @@ TEST(House, FoldersIncludeOnlyWhatStandsBelow)
                 "#include <Q(Widget|Dialog|Menu|Label|Application|PushButton)>");
             EXPECT_FALSE(text.contains(widget)) << qPrintable(path) << ": an engine includes no widget";
         }
-        ++files;
     }
-    EXPECT_GT(files, 20);
+    EXPECT_GT(texts.size(), 20);
+}
+
+// The folders of each library from the ground up, as its floor() names them: the rooms, then its own.
+static QList<QStringList> roomsOfLibraries(const QMap<QString, QString> &texts)
+{
+    static const QRegularExpression floor(R"(floor\((\w+)(?: FOLDER (\S+))?\s+ROOMS\s([a-z/\s]+))");
+    QList<QStringList> libraries;
+    for (const auto &[path, text] : texts.asKeyValueRange()) {
+        for (const auto &match : floor.globalMatch(path.endsWith(".txt") ? text : QString())) {
+            const QString folder = match.captured(match.hasCaptured(2) ? 2 : 1);
+            QStringList rooms;
+            for (const QString &room : match.captured(3).simplified().split(' '))
+                rooms << folder + '/' + room;
+            libraries << rooms + QStringList{folder};
+        }
+    }
+    return libraries;
+}
+
+TEST(House, RoomsIncludeOnlyThoseBeforeThem)
+{
+    // One call packs an old log; a hook for that would be worse.
+    const std::pair<QString, QString> exception = {"core/base/log.cpp", "core/formats/zipfile.h"};
+    const QMap<QString, QString> texts = sourceTexts();
+    const QList<QStringList> libraries = roomsOfLibraries(texts);
+    ASSERT_GE(libraries.size(), 8);
+    for (const QStringList &rooms : libraries) {
+        const auto roomOf = [&](const QString &path) { return rooms.indexOf(path.section('/', 0, -2)); };
+        for (const auto &[path, text] : texts.asKeyValueRange()) {
+            for (const QString &included : roomOf(path) < 0 ? QStringList() : includesOf(text)) {
+                EXPECT_TRUE(roomOf(included) <= roomOf(path) || std::pair(path, included) == exception)
+                    << qPrintable(path) << " includes " << qPrintable(included);
+            }
+        }
+    }
 }

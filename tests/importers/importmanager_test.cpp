@@ -1,6 +1,7 @@
 #include "importers/importmanager.h"
 
 #include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderactions.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"

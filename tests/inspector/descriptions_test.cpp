@@ -1,9 +1,10 @@
 #include "inspector/sections/descriptions.h"
 
 #include "catalog/library/catalogdata.h"
+#include "catalog/storage/cataloglist.h"
 #include "catalog/storage/services.h"
 #include "controls/commands/windowcontrollerprotocol.h"
-#include "inspectedlibrary.h"
+#include "inspector/fixtures/inspectedlibrary.h"
 
 #include <QDir>
 #include <QScopeGuard>

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "catalog/samplevolume.h"
+#include "catalog/fixtures/samplevolume.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/base/notifications.h"
 #include "inspector/commands/vextaldelegate.h"
 

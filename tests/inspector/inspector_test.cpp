@@ -7,7 +7,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
-#include "inspectedlibrary.h"
+#include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/previewview.h"
 #include "inspector/rowview.h"
 

@@ -2,7 +2,7 @@
 #include "cataloging/workbench/workbench.h"
 
 #include "catalog/entries/itemlookups.h"
-#include "catalog/samplevolume.h"
+#include "catalog/fixtures/samplevolume.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/runloop.h"

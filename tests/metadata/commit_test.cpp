@@ -1,6 +1,7 @@
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/preferences/preferences.h"
+#include "core/stores/stringfields.h"
 #include "core/text/strings.h"
 #include "metadata/readers/readerresult.h"
 

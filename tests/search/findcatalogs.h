@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/samplecatalog.h"
+#include "catalog/fixtures/samplecatalog.h"
 #include "search/findengine.h"
 
 #include <QDateTime>

@@ -1,7 +1,7 @@
 #include "search/query/findqueryxml.h"
 #include "search/query/findvocabulary.h"
 
-#include "catalog/samplecatalog.h"
+#include "catalog/fixtures/samplecatalog.h"
 
 #include <gtest/gtest.h>
 

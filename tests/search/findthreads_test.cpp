@@ -1,6 +1,7 @@
 #include "findcatalogs.h"
 
 #include "catalog/library/cataloglookups.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/base/runloop.h"
 #include "search/found/founditems.h"
 

@@ -1,7 +1,7 @@
 #include "findcatalogs.h"
 
 #include "catalog/entries/itemedits.h"
-#include "catalog/samplelibrary.h"
+#include "catalog/fixtures/samplelibrary.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"

@@ -2,5 +2,7 @@
 
 QString sourceFolder()
 {
-    return TAVROLIND_SOURCE_DIR;
+    return
+#include "sourcefolder.txt"
+        ;
 }

@@ -10,6 +10,7 @@
 #include "browser/views/itemviewcontroller.h"
 #include "browser/views/viewstyles.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/library/catalognames.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/look/itemicons.h"

@@ -17,11 +17,6 @@
 
 static constexpr char textSizeKey[] = "gViewTextSize";
 
-static VXVextalDelegate &hub()
-{
-    return VXVextalDelegate::sharedDelegate();
-}
-
 VXSourceViewController::VXSourceViewController()
     : m_model(std::make_unique<SourceModel>())
 {

@@ -16,11 +16,6 @@
 #include "inspector/commands/itemdrags.h"
 #include "inspector/commands/vextaldelegate.h"
 
-static VXVextalDelegate &hub()
-{
-    return VXVextalDelegate::sharedDelegate();
-}
-
 VXNewIconViewController::VXNewIconViewController()
     : m_model(std::make_unique<VXItemModel>())
 {

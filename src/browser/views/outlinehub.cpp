@@ -5,11 +5,6 @@
 #include "inspector/commands/itemdrags.h"
 #include "inspector/commands/vextaldelegate.h"
 
-static VXVextalDelegate &hub()
-{
-    return VXVextalDelegate::sharedDelegate();
-}
-
 // A folder from outside is catalogued wherever in the window it is dropped, also on a row that takes none.
 static ItemRef dropTarget(const QMimeData &data, const ItemRef &row, const ItemRef &root)
 {

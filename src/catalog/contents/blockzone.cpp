@@ -27,7 +27,7 @@ QByteArray readBytes(int file, quint64 offset, quint64 length)
 
 using BlockID = BLOBReaderRef::Data::BlockID;
 
-bool before(const BlockID &a, const BlockID &b)
+bool blockBefore(const BlockID &a, const BlockID &b)
 {
     return a.item < b.item;
 }
@@ -49,7 +49,7 @@ void sortBlocks(BLOBReaderRef::Data &index, quint64 firstOffset)
     std::vector<quint32> order(index.blocks.size());
     std::iota(order.begin(), order.end(), 0);
     std::stable_sort(order.begin(), order.end(),
-        [&](quint32 a, quint32 b) { return before(index.blocks[a], index.blocks[b]); });
+        [&](quint32 a, quint32 b) { return blockBefore(index.blocks[a], index.blocks[b]); });
 
     std::vector<quint64> offsets;
     for (const BlockID &block : index.blocks) {
@@ -134,7 +134,7 @@ int BlockZone::dbBlockIndexLoad(int file, quint64 start, quint64 end, BLOBReader
         return Result::Failed;
 
     const quint64 firstOffset = zone->indexStart + indexHeadSize + quint64(zone->count) * entrySize;
-    if (std::is_sorted(index->blocks.begin(), index->blocks.end(), before))
+    if (std::is_sorted(index->blocks.begin(), index->blocks.end(), blockBefore))
         markOffsets(*index, firstOffset);
     else
         sortBlocks(*index, firstOffset);
@@ -152,7 +152,7 @@ quint64 BLOBReaderRef::Data::offsetOf(quint64 index) const
 
 qint64 BLOBReaderRef::Data::find(quint32 item, quint32 type) const
 {
-    auto block = std::lower_bound(blocks.begin(), blocks.end(), BlockID{item, 0, 0}, before);
+    auto block = std::lower_bound(blocks.begin(), blocks.end(), BlockID{item, 0, 0}, blockBefore);
     for (; block != blocks.end() && block->item == item; ++block) {
         if (block->type == type)
             return block - blocks.begin();

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "catalog/contents/catalogcontents.h"
 #include "catalog/contents/childrenindex.h"
-#include "catalog/storage/catalog.h"
 
 #include <QHash>
 

@@ -76,3 +76,17 @@ void keepBlocksOf(ItemValues &values, quint32 oldID)
     details.setNumber(ItemDetail::BlocksOfItem, oldID);
     values.insert(ItemField::Details, details.encode());
 }
+
+std::optional<tmMediaInfo> miGetCatItemMediaInfo(const ItemData &data, quint32 item)
+{
+    quint64 length = 0;
+    const char *bytes = nullptr;
+    if (memGetFlexDataInfo(data.fields, item, ItemField::MediaInfo, &length, &bytes) != Result::Ok)
+        return std::nullopt;
+    return tmMediaInfo::decode({bytes, qsizetype(length)});
+}
+
+quint16 miGetMediaType(const ItemData &data, quint32 item)
+{
+    return miGetCatItemMediaInfo(data, item).value_or(tmMediaInfo{}).tmmiType;
+}

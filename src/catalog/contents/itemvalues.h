@@ -1,6 +1,7 @@
 #pragma once
 
-#include "catalog/storage/catalog.h"
+#include "catalog/contents/catalogcontents.h"
+#include "catalog/media/mediainfo.h"
 
 // The fields of one item (ItemField).
 using ItemValues = QMap<quint32, QByteArray>;
@@ -21,3 +22,6 @@ quint32 blocksOfItem(const ItemData &data, quint32 item);
 BLOBReaderRef::Entry findBlock(const ItemData &data, quint32 item, quint32 type); // wherever it lies
 // For an item that gets a new ID: its data blocks are found under the old one.
 void keepBlocksOf(ItemValues &values, quint32 oldID);
+
+std::optional<tmMediaInfo> miGetCatItemMediaInfo(const ItemData &data, quint32 item);
+quint16 miGetMediaType(const ItemData &data, quint32 item); // 0 without a record

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/storage/catalog.h"
+#include "catalog/contents/catalogcontents.h"
 
 #include <QByteArray>
 #include <optional>
@@ -32,10 +32,3 @@ struct tmCatalogStatsRecord {
 
 // Takes a while for large catalogues; any thread, on its own copy of the data.
 tmCatalogStatsRecord countCatalogStatistics(const ItemData &data);
-
-// Result::NotFound when none are stored: they go when items come or go.
-int dbGetCatalogStats(quint32 catalog, tmCatalogStatsRecord *record);
-int dbStoreCatalogStats(quint32 catalog, const tmCatalogStatsRecord &record);
-// The stored ones, else they are counted and stored. A large catalogue answers Result::Failed, is counted in
-// the background, and announces Notify::StatisticsReady; then ask again. Main thread.
-int dbCatalogGenerateStatistics(quint32 catalog, tmCatalogStatsRecord *record);

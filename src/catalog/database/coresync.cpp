@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "catalog/database/foldersync.h"
+#include "catalog/library/catalogactions.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"

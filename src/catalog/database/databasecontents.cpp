@@ -1,4 +1,5 @@
 #include "catalog/database/database.h"
+#include "catalog/library/catalognames.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
@@ -7,6 +8,7 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/formats/xmlscanning.h"
 #include "core/preferences/preferences.h"
 #include "core/text/textformats.h"
 

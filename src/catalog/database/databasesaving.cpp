@@ -1,6 +1,7 @@
 #include "catalog/database/databaseprivate.h"
 #include "catalog/database/foldersync.h"
 #include "catalog/database/quicklaunchcache.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/results.h"
 #include "core/feedback/alerts.h"

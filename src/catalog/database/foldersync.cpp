@@ -1,6 +1,8 @@
 #include "catalog/database/foldersync.h"
 
 #include "catalog/database/catalogidentity.h"
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/library/folderinformation.h"
 #include "catalog/storage/announce.h"

@@ -3,6 +3,7 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/snapshot.h"
+#include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 #include "core/text/textformats.h"

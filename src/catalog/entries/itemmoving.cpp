@@ -36,7 +36,7 @@ void makeRoom(quint32 catalog, const QString &target)
         dbDeleteCatalogItem(catalog, entry);
 }
 
-QStringList sidecarsOf(const QString &path)
+QStringList sidecarPathsOf(const QString &path)
 {
     QStringList sidecars = {feCopySidecarPath(path, "xmp", true), feCopySidecarPath(path, "phos", false)};
     sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });
@@ -94,7 +94,8 @@ bool moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool withSi
         return fail("moveToNewFolder failed: destination folder write protected " + destination,
             formatText("Can't move %@, destination folder is write protected.", {name}), destination);
     }
-    const QStringList sidecars = withSidecars && !fePathIsFolder(source) ? sidecarsOf(source) : QStringList();
+    const QStringList sidecars =
+        withSidecars && !fePathIsFolder(source) ? sidecarPathsOf(source) : QStringList();
     const QString target = inFolder(destination, source);
     // Never the folder that the item lies in.
     const bool replaces = feFileExists(target) && !source.startsWith(target + '/');

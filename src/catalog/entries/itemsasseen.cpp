@@ -1,7 +1,8 @@
 #include "catalog/entries/itemsasseen.h"
 
 #include "catalog/entries/itemeditor.h"
-#include "catalog/items/realitem.h"
+#include "catalog/entries/itemreads.h"
+#include "catalog/library/catalogdata.h"
 #include "core/base/format.h"
 #include "core/feedback/alerts.h"
 #include "core/text/texts.h"
@@ -18,17 +19,14 @@ static bool isSameFile(const CatalogSnapshot &before, const CatalogSnapshot &now
     return true;
 }
 
-ItemsAsSeen::ItemsAsSeen(const ItemList &items)
-{
-    for (const ItemRef &item : items) {
-        if (const RealItem real(*item); real.isItem())
-            m_catalogs.try_emplace(real.catID, real.catID).first->second.items << real.catItemID;
-    }
-}
-
 ItemsAsSeen::ItemsAsSeen(quint32 catalog, const QList<quint32> &items)
 {
     m_catalogs.try_emplace(catalog, catalog).first->second.items = items;
+}
+
+void ItemsAsSeen::add(quint32 catalog, quint32 item)
+{
+    m_catalogs.try_emplace(catalog, catalog).first->second.items << item;
 }
 
 bool ItemsAsSeen::Seen::stillHolds(quint32 catalog) const

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "catalog/items/itemref.h"
 #include "catalog/storage/snapshot.h"
 
 #include <map>
@@ -10,8 +9,9 @@
 // Copies cost nothing. Main thread.
 class ItemsAsSeen {
 public:
-    explicit ItemsAsSeen(const ItemList &items); // passes over what is no file or folder of a catalogue
+    ItemsAsSeen() = default; // asSeen() makes one of items
     ItemsAsSeen(quint32 catalog, const QList<quint32> &items);
+    void add(quint32 catalog, quint32 item);
 
     // Every ID stands for the same file as before, and no update is running. Otherwise people are told.
     bool stillHold() const;

@@ -17,7 +17,7 @@ int changeTree(quint32 catalog, const TreeEdit &change)
     return takesEdits(catalog) ? editTree(catalog, change) : int(Result::Failed);
 }
 
-bool isFolder(const CatalogSnapshot &catalog, quint32 folder)
+bool isFolderOrTop(const CatalogSnapshot &catalog, quint32 folder)
 {
     return folder == 0 || ItemReader(catalog, folder).record().isFolder();
 }
@@ -36,7 +36,7 @@ std::vector<quint32> subtree(const CatalogSnapshot &catalog, quint32 item)
 {
     std::vector<quint32> items = {item};
     for (size_t i = 0; i < items.size(); ++i) {
-        if (isFolder(catalog, items[i])) {
+        if (isFolderOrTop(catalog, items[i])) {
             const std::span<const quint32> children = catalog.children(items[i]);
             items.insert(items.end(), children.begin(), children.end());
         }
@@ -132,7 +132,7 @@ int dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item, qu
         record.id = edit.data.nextItemID();
         ItemEditor editor(edit, record);
         const std::optional<QByteArray> name = editor.encoded(item.name);
-        if (!isFolder(before, folder) || !name || record.id == 0
+        if (!isFolderOrTop(before, folder) || !name || record.id == 0
             || record.id == std::numeric_limits<quint32>::max())
             return int(name ? Result::Failed : Result::BadParameter);
         edit.treeChanged = true;
@@ -184,7 +184,7 @@ int dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quin
     bool isThere = false;
     const int error = changeTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
         const ItemReader moved(before, item);
-        if (!moved || !isFolder(before, folder))
+        if (!moved || !isFolderOrTop(before, folder))
             return int(Result::Failed);
         isThere = moved.parent() == folder;
         return isThere ? int(Result::Ok) : move(edit, before, item, folder, &newIDs);

@@ -6,6 +6,7 @@
 #include "catalog/records/exifvalues.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/storage/announce.h"
+#include "core/formats/xmlscanning.h"
 #include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"

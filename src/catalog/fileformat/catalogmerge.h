@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/storage/catalog.h"
+#include "catalog/contents/catalogcontents.h"
 
 #include <QStringList>
 

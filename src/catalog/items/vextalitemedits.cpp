@@ -3,6 +3,8 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemmoving.h"
 #include "catalog/items/realitem.h"
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"

@@ -2,6 +2,7 @@
 #include "catalog/items/realitem.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/library/catalognames.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/files/fileengine.h"
 

@@ -8,6 +8,7 @@
 #include "catalog/storage/services.h"
 #include "core/base/format.h"
 #include "core/files/fileengine.h"
+#include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 #include "core/text/texts.h"

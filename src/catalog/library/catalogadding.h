@@ -2,6 +2,9 @@
 
 #include "catalog/storage/cataloglist.h"
 
+int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id = nullptr);
+int lsDoAnUpdate(NewCatalog &&catalog, quint32 id);
+
 // Calls `write`, on whatever thread, and answers its result.
 using WaitForWriting = std::function<int(const std::function<int()> &write)>;
 

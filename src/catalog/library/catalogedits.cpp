@@ -1,5 +1,6 @@
 #include "catalog/library/catalogdata.h"
 
+#include "catalog/library/catalogactions.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/text/macroman.h"

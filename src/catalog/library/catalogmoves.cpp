@@ -1,5 +1,6 @@
 #include "catalog/library/catalogmoves.h"
 
+#include "catalog/library/catalogactions.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"

@@ -33,18 +33,6 @@ QString lsMakeFileName64FromName(const QString &name)
     return safeFileName(name, catalogFileExtension(true));
 }
 
-static QString textField(quint32 id, quint32 field)
-{
-    const CatalogRef catalog = CatalogList::singleton().find(id);
-    const QByteArray text = catalog ? catalog->field(field) : QByteArray();
-    return text.isNull() ? QString() : QString::fromUtf8(text);
-}
-
-QString lsGetCatFileNameCFString(quint32 id)
-{
-    return textField(id, CatalogField::FileName);
-}
-
 QString lsGetCatalogPathMayReturnAliasFile(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
@@ -61,7 +49,8 @@ QString lsGetCatalogPathMayReturnAliasFile(quint32 id)
 
 QString lsGetCatalogPath(quint32 id)
 {
-    const QString fullPath = textField(id, CatalogField::FullPath);
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const QString fullPath = catalog ? QString::fromUtf8(catalog->field(CatalogField::FullPath)) : QString();
     return fullPath.isEmpty() ? lsGetCatalogPathMayReturnAliasFile(id) : fullPath;
 }
 

@@ -1,3 +1,4 @@
+#include "catalog/library/catalogactions.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/services.h"
 #include "core/base/format.h"

@@ -1,4 +1,6 @@
+#include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogmoves.h"
+#include "catalog/library/catalognames.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"

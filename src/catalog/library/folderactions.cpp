@@ -1,3 +1,6 @@
+#include "catalog/library/folderactions.h"
+
+#include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogmoves.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/library/folderentries.h"

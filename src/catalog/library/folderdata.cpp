@@ -3,6 +3,7 @@
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
@@ -17,14 +18,9 @@
 namespace {
 constexpr int unknownFolder = 13;
 
-CatalogFolders &folders()
-{
-    return CatalogFolders::singleton();
-}
-
 dbCatFolderRecord recordOf(quint32 folder)
 {
-    return folders().find(folder).value_or(dbCatFolderRecord());
+    return CatalogFolders::singleton().find(folder).value_or(dbCatFolderRecord());
 }
 
 void addCatalog(const Catalog &catalog, CatFolderStatistics *sum)
@@ -45,7 +41,7 @@ void addCatalog(const Catalog &catalog, CatFolderStatistics *sum)
 template <typename Visitor>
 void visitFoldersBelow(quint32 folder, Visitor visit)
 {
-    for (quint32 inside : folders().inFolder(folder)) {
+    for (quint32 inside : CatalogFolders::singleton().inFolder(folder)) {
         visit(inside);
         visitFoldersBelow(inside, visit);
     }
@@ -54,7 +50,7 @@ void visitFoldersBelow(quint32 folder, Visitor visit)
 template <typename Test>
 quint32 firstFolder(Test test)
 {
-    for (const dbCatFolderRecord &folder : folders().all()) {
+    for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all()) {
         if (test(folder))
             return folder.id;
     }
@@ -74,7 +70,7 @@ int removeIconFiles(const QString &folder)
 
 void showIcon(quint32 folder, const QImage &icon)
 {
-    folders().edit(folder, [&](dbCatFolderRecord &record) { record.icon = icon; });
+    CatalogFolders::singleton().edit(folder, [&](dbCatFolderRecord &record) { record.icon = icon; });
     announce(Notify::CatalogDataChanged, dbGetCatFolderToken(folder));
 }
 }
@@ -95,7 +91,7 @@ int dbGetCatFolderStatistics(quint32 folder, CatFolderStatistics *statistics)
 
 QString dbGetCatalogFolderString(quint32 folder, int selector)
 {
-    const std::optional<dbCatFolderRecord> record = folders().find(folder);
+    const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
         return {};
     switch (selector) {
@@ -142,7 +138,7 @@ int dbGetCatFolderLabel(quint32 folder)
 
 bool dbGetCatFolderLocked(quint32 folder)
 {
-    const std::optional<dbCatFolderRecord> record = folders().find(folder);
+    const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     return folder != 0 && (!record || record->locked);
 }
 
@@ -153,7 +149,7 @@ QImage dbGetCatFolderIcon(quint32 folder)
 
 std::vector<quint32> dbGetAllCatFoldersInFolder(quint32 folder)
 {
-    return folders().inFolder(folder);
+    return CatalogFolders::singleton().inFolder(folder);
 }
 
 quint32 dbGetCatFolderIDFromName(quint32 parent, const QString &name)
@@ -190,7 +186,7 @@ quint32 dbCountFoldersInFolder(quint32 folder)
 int dbGetCatFolderAmount(quint32 folder, quint32 *count, int mode)
 {
     constexpr int withOpenFolders = 13;
-    const std::vector<quint32> inside = folders().inFolder(folder);
+    const std::vector<quint32> inside = CatalogFolders::singleton().inFolder(folder);
     *count = quint32(CatalogList::singleton().inFolder(folder).size() + inside.size());
     for (quint32 id : inside) {
         quint32 more = 0;
@@ -210,12 +206,12 @@ quint32 dbCreateCatFolder(quint32 parent, const QString &name)
 int dbSetCatFolderLabel(quint32 folder, int label)
 {
     syncCheckFolderInfoFile(folder);
-    const std::optional<dbCatFolderRecord> record = folders().find(folder);
+    const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
         return Result::NotFound;
     if (record->locked || record->label == label)
         return Result::Ok;
-    folders().edit(folder, [label](dbCatFolderRecord &record) {
+    CatalogFolders::singleton().edit(folder, [label](dbCatFolderRecord &record) {
         record.label = qint16(label);
         record.infoSaved = false;
     });
@@ -225,7 +221,7 @@ int dbSetCatFolderLabel(quint32 folder, int label)
 
 int dbSetCatalogFolderName(quint32 folder, const QString &name)
 {
-    const std::optional<dbCatFolderRecord> record = folders().find(folder);
+    const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
         return unknownFolder;
     if (record->locked)
@@ -236,13 +232,13 @@ int dbSetCatalogFolderName(quint32 folder, const QString &name)
 int dbSetCatalogFolderComment(quint32 folder, const QString &comment)
 {
     syncCheckFolderInfoFile(folder);
-    const std::optional<dbCatFolderRecord> record = folders().find(folder);
+    const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
         return unknownFolder;
     const std::optional<QByteArray> bytes = toMacRoman(comment);
     if (record->locked || !bytes)
         return Result::Failed;
-    folders().edit(folder, [&](dbCatFolderRecord &record) {
+    CatalogFolders::singleton().edit(folder, [&](dbCatFolderRecord &record) {
         record.comment = *bytes;
         record.infoSaved = false;
     });

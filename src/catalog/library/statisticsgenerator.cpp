@@ -1,3 +1,5 @@
+#include "catalog/library/statisticsgenerator.h"
+
 #include "catalog/contents/statistics.h"
 
 #include "catalog/fileformat/storedcatalog.h"

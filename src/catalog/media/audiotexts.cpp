@@ -40,7 +40,7 @@ quint32 channelCount(quint32 code)
     return layout ? layout->channels : code;
 }
 
-QString channelsText(quint32 code)
+QString surroundText(quint32 code)
 {
     const SurroundLayout *layout = findSurroundLayout(code);
     return layout ? QString::fromLatin1(layout->name) : QString::number(code);
@@ -64,7 +64,7 @@ QString aiffText(const tmMediaInfo &info, const QString &duration)
         return formatText(
             "%@  AIFF mono %i bit %@ Hz", {duration, info.tmmiValue2, grouped(info.tmmiSortValue2)});
     return formatText("%@  AIFF %@ channels %i bit %@ Hz",
-        {duration, channelsText(info.tmmiValue1), info.tmmiValue2, grouped(info.tmmiSortValue2)});
+        {duration, surroundText(info.tmmiValue1), info.tmmiValue2, grouped(info.tmmiSortValue2)});
 }
 
 AudioValues aiffValues(const tmMediaInfo &info)
@@ -166,7 +166,7 @@ QString dsfText(const tmMediaInfo &info, const QString &duration)
     if (info.tmmiValue1 == 1)
         return formatText("%@  DSF mono %i bit %@ kHz", {duration, info.tmmiValue2, kilohertz});
     return formatText("%@  DSF %@ channels, %i bit, %@ kHz",
-        {duration, channelsText(info.tmmiValue1), info.tmmiValue2, kilohertz});
+        {duration, surroundText(info.tmmiValue1), info.tmmiValue2, kilohertz});
 }
 
 QString amrText(const tmMediaInfo &, const QString &duration)

@@ -1,7 +1,6 @@
 #include "catalog/media/mediainfo.h"
 
 #include "catalog/media/filekinds.h"
-#include "catalog/storage/catalog.h"
 #include "core/base/bytes.h"
 #include "core/base/results.h"
 
@@ -147,20 +146,6 @@ quint32 miGetHeight(const tmMediaInfo &info)
     if (info.tmmiType == MediaType::Fits)
         return info.tmmiValue2;
     return info.tmmiType <= PageBased * familySize ? info.tmmiSortValue2 & 0xFFFF : 0;
-}
-
-std::optional<tmMediaInfo> miGetCatItemMediaInfo(const ItemData &data, quint32 item)
-{
-    quint64 length = 0;
-    const char *bytes = nullptr;
-    if (memGetFlexDataInfo(data.fields, item, ItemField::MediaInfo, &length, &bytes) != Result::Ok)
-        return std::nullopt;
-    return tmMediaInfo::decode({bytes, qsizetype(length)});
-}
-
-quint16 miGetMediaType(const ItemData &data, quint32 item)
-{
-    return miGetCatItemMediaInfo(data, item).value_or(tmMediaInfo{}).tmmiType;
 }
 
 quint16 getMediaInfoTypeFromFileType(const QString &fileType)

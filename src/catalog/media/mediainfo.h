@@ -4,8 +4,6 @@
 #include <QString>
 #include <optional>
 
-struct ItemData;
-
 // Media type codes. Hundreds of them are free in each family for types without a text of their own.
 namespace MediaType {
 enum : quint16 {
@@ -96,9 +94,6 @@ int miGetGenericType(const tmMediaInfo &info); // 13 audio, 14 photo, 15 video, 
 quint32 miGetPrimarySortValue(const tmMediaInfo &info);
 quint32 miGetWidth(const tmMediaInfo &info);
 quint32 miGetHeight(const tmMediaInfo &info);
-
-std::optional<tmMediaInfo> miGetCatItemMediaInfo(const ItemData &data, quint32 item);
-quint16 miGetMediaType(const ItemData &data, quint32 item); // 0 without a record
 
 quint16 getMediaInfoTypeFromFileType(const QString &fileType);
 quint16 getMediaInfoTypeFromFileName(const QString &name);

@@ -9,19 +9,19 @@
 #include <numeric>
 
 namespace {
-constexpr char magic[] = "BB";
+constexpr char id3Magic[] = "BB";
 constexpr qsizetype numbersOffset = 4;
-constexpr qsizetype lengthsOffset = 24;
+constexpr qsizetype id3LengthsOffset = 24;
 constexpr qsizetype encodingOffset = 40;
-constexpr qsizetype headSize = 42;
-constexpr qsizetype largestTexts = 65535;
+constexpr qsizetype id3HeadSize = 42;
+constexpr qsizetype largestID3Texts = 65535;
 constexpr size_t textCount = mp3CompressedTags::storedTexts;
 
 // In the order in which they are stored.
 constexpr struct {
     int selector;
     QString mp3CompressedTags::*text;
-} storedTexts[textCount] = {
+} id3Texts[textCount] = {
     {Id3Text::Title, &mp3CompressedTags::title},
     {Id3Text::Artist, &mp3CompressedTags::artist},
     {Id3Text::Album, &mp3CompressedTags::album},
@@ -34,29 +34,29 @@ constexpr struct {
 
 bool isPackedId3(QByteArrayView packed)
 {
-    return packed.size() >= headSize && packed.startsWith(magic);
+    return packed.size() >= id3HeadSize && packed.startsWith(id3Magic);
 }
 
 std::array<quint16, textCount> lengthsOf(QByteArrayView packed)
 {
     std::array<quint16, textCount> lengths;
     ByteReader reader(packed, ByteReader::BigEndian);
-    reader.seek(lengthsOffset);
+    reader.seek(id3LengthsOffset);
     for (quint16 &length : lengths)
         length = reader.u16();
-    if (std::accumulate(lengths.begin(), lengths.end(), headSize) <= packed.size())
+    if (std::accumulate(lengths.begin(), lengths.end(), id3HeadSize) <= packed.size())
         return lengths;
     // Some catalogues hold these two little-endian.
     constexpr quint16 longestName = 1024;
     for (size_t i = 0; i < textCount; ++i) {
-        const int selector = storedTexts[i].selector;
+        const int selector = id3Texts[i].selector;
         if ((selector == Id3Text::Artist || selector == Id3Text::Composer) && lengths[i] > longestName)
             lengths[i] = qbswap(lengths[i]);
     }
     return lengths;
 }
 
-QString storedText(QByteArrayView packed, int selector)
+QString id3Text(QByteArrayView packed, int selector)
 {
     const QByteArrayView bytes = mp3StoredText(packed, selector);
     return mp3TextsAreUtf8(packed) ? PMRStringFromUTF8(bytes) : PMRStringFromMacRoman(bytes);
@@ -117,13 +117,14 @@ QByteArray mp3CompressedTags::encode() const
 {
     QByteArray texts;
     ByteWriter lengths(ByteReader::BigEndian);
-    for (const auto &row : ::storedTexts) {
-        const QByteArray text = cutUtf8(PMRStringGetUTF8Bytes(this->*row.text), largestTexts - texts.size());
+    for (const auto &row : id3Texts) {
+        const QByteArray text =
+            cutUtf8(PMRStringGetUTF8Bytes(this->*row.text), largestID3Texts - texts.size());
         lengths.u16(quint16(text.size()));
         texts += text;
     }
     ByteWriter writer(ByteReader::BigEndian);
-    writer.bytes(magic).u16(quint16(texts.size())).u32(bitRate).u32(sampleRate).u16(duration);
+    writer.bytes(id3Magic).u16(quint16(texts.size())).u32(bitRate).u32(sampleRate).u16(duration);
     writer.u8(channelMode).u8(version).u8(layer).u8(variableBitRate).u16(year).u16(track).u16(trackCount);
     return writer.bytes(lengths.result()).u16(1).bytes(texts).zeros(2).result();
 }
@@ -153,8 +154,8 @@ std::optional<mp3CompressedTags> mp3CompressedTags::decode(QByteArrayView packed
     std::optional<mp3CompressedTags> tags = decodeNumbers(packed);
     if (!tags)
         return tags;
-    for (const auto &row : ::storedTexts)
-        (*tags).*row.text = storedText(packed, row.selector);
+    for (const auto &row : id3Texts)
+        (*tags).*row.text = id3Text(packed, row.selector);
     return tags;
 }
 
@@ -163,7 +164,7 @@ std::array<QByteArrayView, textCount> mp3StoredTexts(QByteArrayView packed)
     std::array<QByteArrayView, textCount> texts;
     if (!isPackedId3(packed))
         return texts;
-    ByteReader reader(packed.sliced(headSize));
+    ByteReader reader(packed.sliced(id3HeadSize));
     const std::array<quint16, textCount> lengths = lengthsOf(packed);
     for (size_t i = 0; i < textCount; ++i)
         texts[i] = reader.take(lengths[i]);
@@ -173,7 +174,7 @@ std::array<QByteArrayView, textCount> mp3StoredTexts(QByteArrayView packed)
 QByteArrayView mp3StoredText(QByteArrayView packed, int selector)
 {
     for (size_t i = 0; i < textCount; ++i) {
-        if (storedTexts[i].selector == selector)
+        if (id3Texts[i].selector == selector)
             return mp3StoredTexts(packed)[i];
     }
     return {};
@@ -191,7 +192,7 @@ QString mp3GetStringRef(QByteArrayView packed, int selector)
         return {};
     switch (selector) {
     case Id3Text::CommentInOneLine:
-        return storedText(packed, Id3Text::Comment).replace(u'\r', u' ');
+        return id3Text(packed, Id3Text::Comment).replace(u'\r', u' ');
     case Id3Text::Year:
         return numberText(tags->year);
     case Id3Text::Duration:
@@ -209,6 +210,6 @@ QString mp3GetStringRef(QByteArrayView packed, int selector)
     case Id3Text::Track:
         return numberText(tags->track);
     default:
-        return storedText(packed, selector);
+        return id3Text(packed, selector);
     }
 }

@@ -8,10 +8,10 @@
 #include <algorithm>
 
 namespace {
-constexpr char magic[] = "ipt1";
-constexpr quint32 headSize = 68;
+constexpr char iptcMagic[] = "ipt1";
+constexpr quint32 iptcHeadSize = 68;
 constexpr qsizetype urgencyOffset = 12;
-constexpr qsizetype lengthsOffset = 20;
+constexpr qsizetype iptcLengthsOffset = 20;
 constexpr qsizetype flagsOffset = 66;
 constexpr qsizetype largestText = 65535;
 
@@ -45,7 +45,7 @@ int placeInTables(int index)
 
 bool isPackedIptc(QByteArrayView packed)
 {
-    return packed.size() >= qsizetype(headSize) && packed.startsWith(magic);
+    return packed.size() >= qsizetype(iptcHeadSize) && packed.startsWith(iptcMagic);
 }
 
 quint16 flagsOf(QByteArrayView packed)
@@ -81,7 +81,7 @@ QByteArray pack(const iptcFullData &record, const QList<QByteArray> &texts)
 {
     const QByteArray allTexts = texts.join();
     ByteWriter writer(ByteReader::BigEndian);
-    writer.bytes(magic).u32(quint32(allTexts.size())).u32(headSize);
+    writer.bytes(iptcMagic).u32(quint32(allTexts.size())).u32(iptcHeadSize);
     writer.u16(quint16(record.urgency)).u32(record.dateCreated).u16(IptcText::FirstTexts);
     for (const QByteArray &text : texts)
         writer.u16(quint16(text.size()));
@@ -145,8 +145,8 @@ QByteArrayView iptcStoredText(QByteArrayView packed, int index)
     if (!isPackedIptc(packed) || place < 0)
         return {};
     ByteReader lengths(packed, ByteReader::BigEndian);
-    lengths.seek(lengthsOffset);
-    qsizetype offset = headSize;
+    lengths.seek(iptcLengthsOffset);
+    qsizetype offset = iptcHeadSize;
     for (int i = 0; i < place; ++i)
         offset += lengths.u16();
     const quint16 length = lengths.u16();
@@ -161,8 +161,8 @@ std::array<IptcStoredText, IptcText::FirstTexts + std::size(moreTexts)> iptcStor
     decltype(iptcStoredTexts(packed)) all;
     if (!isPackedIptc(packed))
         return all;
-    ByteReader lengths(packed.sliced(lengthsOffset), ByteReader::BigEndian);
-    ByteReader texts(packed.sliced(headSize));
+    ByteReader lengths(packed.sliced(iptcLengthsOffset), ByteReader::BigEndian);
+    ByteReader texts(packed.sliced(iptcHeadSize));
     for (int place = 0; place < int(all.size()); ++place) {
         const int index =
             place < IptcText::FirstTexts ? place : moreTexts[place - IptcText::FirstTexts].index;

@@ -69,12 +69,12 @@ QString withoutReturns(QByteArrayView packed, int index, QChar replacement)
     return storedText(packed, index).replace(u'\r', replacement);
 }
 
-struct TextMaker {
+struct IptcTextMaker {
     int index;
     QString (*make)(QByteArrayView packed);
 };
 
-constexpr TextMaker textMakers[] = {
+constexpr IptcTextMaker iptcTextMakers[] = {
     {IptcText::Urgency, urgency},
     {IptcText::DateLong, [](QByteArrayView packed) { return dateText(packed, true, true); }},
     {IptcText::DateTimeShort, [](QByteArrayView packed) { return dateText(packed, true, false); }},
@@ -97,7 +97,7 @@ constexpr TextMaker textMakers[] = {
 
 QString makeText(QByteArrayView packed, int index)
 {
-    for (const TextMaker &maker : textMakers) {
+    for (const IptcTextMaker &maker : iptcTextMakers) {
         if (maker.index == index)
             return maker.make(packed);
     }

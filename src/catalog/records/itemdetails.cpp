@@ -2,6 +2,7 @@
 
 #include "core/base/bytes.h"
 #include "core/base/results.h"
+#include "core/stores/stringfields.h"
 #include "core/text/strings.h"
 
 #include <algorithm>

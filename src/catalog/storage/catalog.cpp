@@ -4,25 +4,6 @@
 #include "catalog/storage/catalogstorage.h"
 #include "core/text/strings.h"
 
-const ItemRecord *ItemData::record(quint32 item) const
-{
-    const void *found = nullptr;
-    const bool exists = item != 0 && memGetItemSize(items) == sizeof(ItemRecord)
-        && memGetItemBySortedID(items, item, &found) == Result::Ok;
-    return exists ? static_cast<const ItemRecord *>(found) : nullptr;
-}
-
-const ItemRecord *ItemData::recordAt(quint64 index) const
-{
-    return memItem<ItemRecord>(items, index);
-}
-
-quint32 ItemData::nextItemID() const
-{
-    const quint32 highest = count() ? memGetItemID(items, count() - 1) : 0;
-    return qMax(highest, blocks.highestItemID()) + 1;
-}
-
 Catalog::Catalog(const dbmemCatBlock &block, const CatalogFields &fields)
     : m_id(block.mCatID)
     , d(new Private)

@@ -57,11 +57,3 @@ private:
 QString lsGetCatFolderPath(quint32 id); // null when unknown
 // The record after this one, the first one after 0, and 0 after the last.
 quint32 lsGetNextFolderID(quint32 id);
-quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name = {}); // 0 when it could not be made
-bool lsCountForeignItems(const QString &path); // whether the folder holds any file that is not the database's
-void lsRemoveCatFolderData(quint32 id); // from the lists, with all it holds; files stay
-int lsKillCatFolder(quint32 id); // to the trash; Result::Failed while it holds foreign files
-int lsRenameCatFolder(quint32 id, const QString &newName);
-int lsMoveCatFolder(quint32 id, quint32 target, NameClash clash);
-int lsSaveCatFolderInfos(quint32 id);
-void lsSaveFolderInfos();

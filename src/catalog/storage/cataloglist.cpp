@@ -198,3 +198,10 @@ void CatalogList::refresh(quint32 id)
     d->removeKeys(id);
     d->addKeys(id, Keys(*catalog));
 }
+
+QString lsGetCatFileNameCFString(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const QByteArray name = catalog ? catalog->field(CatalogField::FileName) : QByteArray();
+    return name.isNull() ? QString() : QString::fromUtf8(name);
+}

@@ -45,16 +45,3 @@ struct NewCatalog {
 };
 
 QString lsGetCatFileNameCFString(quint32 id);
-QString lsGetCatalogPathMayReturnAliasFile(quint32 id);
-QString lsGetCatalogPath(quint32 id);
-quint32 lsGetCatalogIDFromFilePath(const QString &path);
-QString lsMakeFileNameFromName(const QString &name);
-QString lsMakeFileName64FromName(const QString &name);
-
-enum class NameClash { Refuse = 0, NewName = 1, Replace = 2 };
-int lsRenameCatalog(quint32 id, const QString &newName);
-int lsMoveCatalog(quint32 id, quint32 targetFolder, NameClash clash);
-int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id = nullptr);
-int lsDoAnUpdate(NewCatalog &&catalog, quint32 id);
-bool killCatalog(quint32 id, bool moveFileToTrash);
-int lsReconnectCatalog(quint32 id, const QString &path);

@@ -2,6 +2,7 @@
 
 #include "catalog/contents/childrenindex.h"
 #include "catalog/fileformat/storedcatalog.h"
+#include "catalog/storage/catalog.h"
 
 #include <atomic>
 

@@ -1,3 +1,4 @@
+#include "catalog/storage/cataloglist.h"
 #include "catalog/storage/catalogprivate.h"
 #include "catalog/storage/catalogstorage.h"
 

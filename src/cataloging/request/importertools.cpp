@@ -1,6 +1,8 @@
 #include "cataloging/request/importertools.h"
 
+#include "catalog/storage/cataloglist.h"
 #include "core/formats/imagedata.h"
+#include "core/stores/stringfields.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 

@@ -1,6 +1,7 @@
 #include "cataloging/volumes/diskid.h"
 
 #include "core/files/fileengine.h"
+#include "core/formats/xmlscanning.h"
 #include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"

@@ -1,6 +1,7 @@
 #include "cataloging/volumes/reconnecting.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/library/catalogactions.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/token.h"
 #include "cataloging/request/questions.h"
@@ -20,12 +21,6 @@
 static constexpr quint32 generalTexts = 1100;
 static constexpr quint32 okText = 1, cancelText = 2, reconnectText = 573;
 static constexpr int secondButton = 1001;
-
-CatalogingQuestions &catalogingQuestions()
-{
-    static CatalogingQuestions questions;
-    return questions;
-}
 
 static bool isLocked(const Catalog &catalog)
 {

@@ -1,5 +1,6 @@
 #include "cataloging/volumes/volumefacts.h"
 
+#include "catalog/storage/cataloglist.h"
 #include "cataloging/request/importertools.h"
 #include "cataloging/volumes/diskid.h"
 #include "core/base/bytes.h"

@@ -1,5 +1,6 @@
 #include "controls/commands/translation.h"
 
+#include "core/preferences/layouttexts.h"
 #include "core/text/texts.h"
 
 #include <QAbstractButton>

@@ -16,7 +16,7 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
-static constexpr quint32 generalTexts = 1100;
+static constexpr quint32 windowTexts = 1100;
 static constexpr int firstWidth = 480;
 static constexpr double largestPartOfScreen = 0.6;
 
@@ -28,7 +28,7 @@ ProgressWindow::ProgressWindow()
     , m_scroll(new QScrollArea(this))
 {
     setAttribute(Qt::WA_QuitOnClose, false);
-    setWindowTitle(StringFromTable(generalTexts, 4101));
+    setWindowTitle(StringFromTable(windowTexts, 4101));
     auto *list = new QWidget;
     m_list = new QVBoxLayout(list);
     m_list->setContentsMargins(0, 0, 0, 0);

@@ -1,6 +1,7 @@
 #include "controls/look/colorscheme.h"
 
 #include "core/base/log.h"
+#include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
 

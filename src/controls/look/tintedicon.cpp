@@ -8,7 +8,7 @@
 #include <QPixmapCache>
 #include <QSvgRenderer>
 
-static constexpr double disabledOpacity = 0.4;
+static constexpr double disabledIconOpacity = 0.4;
 
 namespace {
 class TintedIconEngine final : public QIconEngine {
@@ -26,7 +26,7 @@ public:
         renderer.setAspectRatioMode(Qt::KeepAspectRatio);
         painter->save();
         if (mode == QIcon::Disabled)
-            painter->setOpacity(disabledOpacity * painter->opacity());
+            painter->setOpacity(disabledIconOpacity * painter->opacity());
         renderer.render(painter, rect);
         painter->restore();
     }

@@ -9,7 +9,7 @@
 #include <QPainter>
 #include <QPushButton>
 
-static constexpr int imageSide = 64, widestText = 380, margin = 12;
+static constexpr int symbolSide = 64, widestText = 380, emptyMargin = 12;
 
 static QLabel *makeLabel()
 {
@@ -31,13 +31,13 @@ EmptyStateView::EmptyStateView(QWidget *parent)
     large.setWeight(QFont::DemiBold);
     m_title->setFont(large);
     m_advice->setForegroundRole(QPalette::PlaceholderText);
-    m_buttons->setSpacing(margin);
+    m_buttons->setSpacing(emptyMargin);
     m_buttons->setAlignment(Qt::AlignHCenter);
-    m_buttons->setContentsMargins(0, margin, 0, 0);
+    m_buttons->setContentsMargins(0, emptyMargin, 0, 0);
 
     auto *column = new QVBoxLayout(this);
     column->setSizeConstraint(QLayout::SetNoConstraint);
-    column->setContentsMargins(0, imageSide + margin, 0, 0);
+    column->setContentsMargins(0, symbolSide + emptyMargin, 0, 0);
     column->addWidget(m_title);
     column->addWidget(m_advice);
     column->addLayout(m_buttons);
@@ -62,7 +62,7 @@ void EmptyStateView::setState(const EmptyState &state)
             continue;
         auto *button = new QPushButton(title, this);
         button->setFocusPolicy(Qt::TabFocus);
-        button->setMinimumSize(button->sizeHint() + QSize(2 * margin, margin / 2));
+        button->setMinimumSize(button->sizeHint() + QSize(2 * emptyMargin, emptyMargin / 2));
         connect(button, &QPushButton::clicked, this, [command] { Commands::run(command); });
         m_buttons->addWidget(button);
         button->show();
@@ -75,7 +75,7 @@ void EmptyStateView::setState(const EmptyState &state)
 void EmptyStateView::center()
 {
     const QSize room = parentWidget()->size();
-    const int width = std::min(widestText, room.width() - 2 * margin);
+    const int width = std::min(widestText, room.width() - 2 * emptyMargin);
     m_buttons->setDirection(QBoxLayout::LeftToRight);
     if (m_buttons->sizeHint().width() > width)
         m_buttons->setDirection(QBoxLayout::TopToBottom);
@@ -95,5 +95,5 @@ void EmptyStateView::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setOpacity(0.45);
-    tintedIcon(m_state.imageName).paint(&painter, {(width() - imageSide) / 2, 0, imageSide, imageSide});
+    tintedIcon(m_state.imageName).paint(&painter, {(width() - symbolSide) / 2, 0, symbolSide, symbolSide});
 }

@@ -18,7 +18,7 @@
 
 using Clock = std::chrono::steady_clock;
 
-static constexpr quint32 dialogTexts = 1001;
+static constexpr quint32 progressTexts = 1001;
 static constexpr quint64 ticksBetweenNumbers = 10, ticksBetweenTexts = 8; // 1/60 s
 static constexpr auto timeBetweenPreviews = std::chrono::seconds(1);
 static constexpr int previewSize = 256; // twice as large as it is shown, for fine screens
@@ -52,7 +52,7 @@ static Work *multiProgressFindRecord(quint32 progressID) // with the mutex held
     return found == works.end() ? nullptr : &*found;
 }
 
-static void tellWatchers()
+static void tellRowWatchers()
 {
     willTell = false;
     Notifications::center().post(Notify::ProgressChanged);
@@ -64,10 +64,10 @@ static void show(Shown shown)
         return;
     if (!RunLoop::isMainThread()) {
         if (!willTell.exchange(true)) // once for all changes until then
-            RunLoop::onMain(tellWatchers, false);
+            RunLoop::onMain(tellRowWatchers, false);
         return;
     }
-    tellWatchers();
+    tellRowWatchers();
     if (shown == Shown::Now)
         RunLoop::runFor(0);
 }
@@ -114,8 +114,8 @@ qint32 multiProgressCreate(
     Work work;
     work.state.title = title;
     if (promptIndex != 0)
-        work.state.prompt = StringFromTable(dialogTexts, promptIndex);
-    work.state.buttonText = StringFromTable(dialogTexts, buttonTextIndex);
+        work.state.prompt = StringFromTable(progressTexts, promptIndex);
+    work.state.buttonText = StringFromTable(progressTexts, buttonTextIndex);
     setMaximum(work, maximum);
     {
         std::lock_guard lock(mutex);

@@ -70,6 +70,8 @@ quint64 feGetFolderSize(const QString &folder, bool recursive);
 // Whether a sidecar belongs to a media file; the metadata readers fill it in. Until then: yes.
 void setSidecarOwnershipTest(std::function<bool(const QString &sidecar, const QString &media)> test);
 
+// At start, before there are other threads. What is no folder leaves the system's in place.
+void setTemporaryFolder(const QString &path);
 QString feCopyOfficialTempFolder();
 // Null when it could not be made. The extension, when there is one, begins with its point.
 QString feCreateAndOpenUniqueTempFile(int *file, const QString &extension = {});

@@ -1,3 +1,5 @@
+#include "core/files/stringfiles.h"
+
 // Whole text files.
 #include "core/base/results.h"
 #include "core/files/fileengine.h"

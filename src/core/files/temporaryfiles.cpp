@@ -1,7 +1,6 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
-#include "core/preferences/preferences.h"
 #include "platform/files.h"
 
 #include <QDir>
@@ -14,21 +13,23 @@
 
 static const QString namePrefix = "tavrolind-tmp-";
 
-static QString chooseTempFolder()
+static QString &temporaryFolder()
 {
-    const QVariant chosen = UserDefaults::standard().value("tmpFolder");
-    const QString path = chosen.typeId() == QMetaType::QString ? chosen.toString() : QString();
+    static QString folder = QDir::tempPath();
+    return folder;
+}
+
+void setTemporaryFolder(const QString &path)
+{
     if (QFileInfo(path).isDir())
-        return path;
-    if (!path.isNull() && !feFileExists(path))
+        temporaryFolder() = path;
+    else if (!path.isNull() && !feFileExists(path))
         TavLog(formatText("'tmpFolder' path not valid (will use default location instead):     %@", {path}));
-    return QDir::tempPath();
 }
 
 QString feCopyOfficialTempFolder()
 {
-    static const QString folder = chooseTempFolder();
-    return folder;
+    return temporaryFolder();
 }
 
 // The second number is the process that owns the file: its files go when it is gone.

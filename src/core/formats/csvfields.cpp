@@ -1,3 +1,5 @@
+#include "core/formats/csvfields.h"
+
 #include "core/text/stringutils.h"
 
 // Reads one line. An empty field between two commas counts, one at either end of the line does not.

@@ -1,4 +1,5 @@
 // Values in and out of small XML texts, without a parser.
+#include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
 

@@ -1,4 +1,5 @@
 // Elements of XML-like texts, found without regard to case.
+#include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 

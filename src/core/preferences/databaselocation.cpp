@@ -15,8 +15,8 @@
 
 static const QString folderKey = "dbFolderPath";
 static constexpr int exitStatusWithoutFolder = -3;
-static constexpr quint32 dialogTexts = 1001;
-static constexpr quint32 generalTexts = 1100;
+static constexpr quint32 questionTexts = 1001;
+static constexpr quint32 buttonTexts = 1100;
 
 enum class Answer { None = 0, UseDefault = 1000, Locate = 1001, Quit = 1002 };
 
@@ -111,17 +111,17 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
 static QString locateFolder()
 {
     const auto &chooseFolder = databaseFolderServices().chooseFolder;
-    return chooseFolder ? chooseFolder(StringFromTable(dialogTexts, 74), StringFromTable(dialogTexts, 75))
+    return chooseFolder ? chooseFolder(StringFromTable(questionTexts, 74), StringFromTable(questionTexts, 75))
                         : QString();
 }
 
 QString VXPrefsManager::askForDatabaseFolder()
 {
     Alert alert;
-    alert.message = StringFromTable(generalTexts, 781);
-    alert.information = StringFromTable(generalTexts, 782);
-    alert.buttons = {StringFromTable(generalTexts, 616), StringFromTable(generalTexts, 43),
-        StringFromTable(generalTexts, 507)};
+    alert.message = StringFromTable(buttonTexts, 781);
+    alert.information = StringFromTable(buttonTexts, 782);
+    alert.buttons = {StringFromTable(buttonTexts, 616), StringFromTable(buttonTexts, 43),
+        StringFromTable(buttonTexts, 507)};
     const auto answer = Answer(runAlert(alert));
     if (answer == Answer::Quit)
         quitWithoutFolder();

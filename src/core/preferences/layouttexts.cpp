@@ -1,3 +1,5 @@
+#include "core/preferences/layouttexts.h"
+
 #include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "core/text/texts.h"

@@ -1,13 +1,14 @@
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "core/text/texts.h"
 
 // The preferences that have a default of their own; every other is read with the one its reader passes.
 
 static const char loggerKey[] = "TavLoggerActive";
-static constexpr quint32 dialogTexts = 1001, firstExtraFieldText = 110;
+static constexpr quint32 fieldNameTexts = 1001, firstExtraFieldText = 110;
 static constexpr quint32 labelTexts = 1002;
 static constexpr int extraFieldCount = 5;
 
@@ -83,7 +84,7 @@ static QVariantHash registeredDefaults()
         defaults.insert(key, false);
     for (int i = 1; i <= extraFieldCount; ++i)
         defaults.insert("customField" + QString::number(i),
-            StringFromTable(dialogTexts, firstExtraFieldText + quint32(i) - 1));
+            StringFromTable(fieldNameTexts, firstExtraFieldText + quint32(i) - 1));
     for (int i = 1; i <= int(std::size(labelColors)); ++i) {
         defaults.insert("label" + QString::number(i), StringFromTable(labelTexts, quint32(i)));
         defaults.insert("labelColor" + QString::number(i), labelColors[i - 1].toText());
@@ -95,6 +96,7 @@ void VXPrefsManager::setupDefaults()
 {
     UserDefaults::standard().registerDefaults(registeredDefaults());
     announceChanges();
+    usePreferredTemporaryFolder();
 }
 
 void VXPrefsManager::announceChanges()
@@ -110,4 +112,11 @@ void VXPrefsManager::announceChanges()
     const auto switchLog = [this] { tavLogSetActive(prefGetBOOL(loggerKey)); };
     defaults.observe(loggerKey, &m_observer, switchLog);
     switchLog();
+}
+
+void usePreferredTemporaryFolder()
+{
+    const QVariant chosen = UserDefaults::standard().value("tmpFolder");
+    if (chosen.typeId() == QMetaType::QString)
+        setTemporaryFolder(chosen.toString());
 }

@@ -82,6 +82,8 @@ struct DatabaseFolderServices {
 };
 DatabaseFolderServices &databaseFolderServices(); // on the main thread
 
+void usePreferredTemporaryFolder(); // every program, at start
+
 QString prefGetLabelName(int index);
 void prefSetLabelName(int index, const QString &name);
 QString prefGetExtraFieldName(int index);

@@ -4,7 +4,7 @@
 
 #include <limits>
 
-static const QString switchedOn = "true"; // as the settings file writes it
+static const QString storedTrue = "true"; // as the settings file writes it
 
 static bool isText(const QVariant &value)
 {
@@ -44,7 +44,7 @@ static qint64 wholePart(double number)
 std::optional<qint64> integerOf(const QVariant &value)
 {
     if (isText(value))
-        return value.toString() == switchedOn ? 1 : leadingNumber(value.toString()).value_or(0);
+        return value.toString() == storedTrue ? 1 : leadingNumber(value.toString()).value_or(0);
     if (isReal(value))
         return wholePart(value.toDouble());
     return isWhole(value) ? std::optional(value.toLongLong()) : std::nullopt;
@@ -53,7 +53,7 @@ std::optional<qint64> integerOf(const QVariant &value)
 std::optional<double> doubleOf(const QVariant &value)
 {
     if (isText(value))
-        return value.toString() == switchedOn ? 1 : leadingDouble(value.toString()).value_or(0);
+        return value.toString() == storedTrue ? 1 : leadingDouble(value.toString()).value_or(0);
     return isReal(value) || isWhole(value) ? std::optional(value.toDouble()) : std::nullopt;
 }
 

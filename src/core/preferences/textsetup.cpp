@@ -1,3 +1,5 @@
+#include "core/preferences/textsetup.h"
+
 #include "core/preferences/preferences.h"
 #include "core/text/textformats.h"
 #include "core/text/texts.h"

@@ -8,7 +8,7 @@
 #include <new>
 
 namespace {
-constexpr qsizetype headSize = StoreBlock::recordHead;
+constexpr qsizetype linkHeadSize = StoreBlock::recordHead;
 constexpr qsizetype blockSize = StoreBlock::ordinarySize;
 
 quint32 number(const char *bytes, bool bigEndian)
@@ -27,7 +27,7 @@ void swapHeads(QByteArray &records, bool lengthFirst)
         for (quint32 &word : head)
             word = qbswap(word);
         memcpy(data + record, head, sizeof head);
-        record += headSize + qsizetype(length);
+        record += linkHeadSize + qsizetype(length);
     }
 }
 }
@@ -43,9 +43,9 @@ qsizetype FlexChainReader::read(QByteArrayView chain)
         m_blocks.appendBlock(std::move(bytes));
         block = record;
     };
-    while (chain.size() - record >= headSize) {
+    while (chain.size() - record >= linkHeadSize) {
         const quint32 id = number(chain.data() + record, m_bigEndian);
-        const qsizetype size = headSize + qsizetype(number(chain.data() + record + 4, m_bigEndian));
+        const qsizetype size = linkHeadSize + qsizetype(number(chain.data() + record + 4, m_bigEndian));
         if (size > chain.size() - record)
             break;
         if (record > block && record + size - block > blockSize)
@@ -62,7 +62,7 @@ qsizetype FlexChainReader::read(QByteArrayView chain)
 int FlexChainReader::finish(flexDynArray &store, QByteArrayView rest)
 {
     store = flexDynArray();
-    if (rest.size() >= headSize)
+    if (rest.size() >= linkHeadSize)
         return Result::BadPosition;
     store.blocks = m_inOrder ? m_blocks : sortedRecords(m_blocks);
     store.capacity = qMax(store.blocks.size(), quint64(1));

@@ -6,7 +6,7 @@
 #include <limits>
 
 namespace {
-constexpr qsizetype headSize = 4;
+constexpr qsizetype miniHeadSize = 4;
 constexpr qsizetype ordinarySize = 127;
 
 // One item that ends inside the buffer, or the place where such items end.
@@ -19,19 +19,19 @@ struct Item {
 
 Item itemAt(const QByteArray &bytes, qsizetype offset)
 {
-    if (bytes.size() - offset < headSize)
+    if (bytes.size() - offset < miniHeadSize)
         return {offset};
     quint32 word;
     memcpy(&word, bytes.constData() + offset, sizeof word);
     const qsizetype length = word & 0xFFFF;
-    if (length > bytes.size() - offset - headSize)
+    if (length > bytes.size() - offset - miniHeadSize)
         return {offset};
-    return {offset, quint16(word >> 16), {bytes.constData() + offset + headSize, length}, true};
+    return {offset, quint16(word >> 16), {bytes.constData() + offset + miniHeadSize, length}, true};
 }
 
 qsizetype behind(const Item &item)
 {
-    return item.offset + headSize + item.data.size();
+    return item.offset + miniHeadSize + item.data.size();
 }
 
 Item find(const QByteArray &bytes, quint16 tag)
@@ -69,7 +69,7 @@ int memAppendMiniFDAData(miniFlexDynArray &buffer, quint16 tag, quint64 length, 
     if (length > std::numeric_limits<quint16>::max())
         return Result::BadParameter;
     const quint32 word = quint32(tag) << 16 | quint32(length);
-    QByteArray item(reinterpret_cast<const char *>(&word), headSize);
+    QByteArray item(reinterpret_cast<const char *>(&word), miniHeadSize);
     item.append(static_cast<const char *>(data), qsizetype(length));
     // Behind a damaged end nobody would find it.
     buffer.bytes.truncate(endOfItems(buffer.bytes));
@@ -96,7 +96,7 @@ int memDeleteOneMiniFDAItem(miniFlexDynArray &buffer, quint16 tag)
     const Item item = find(buffer.bytes, tag);
     if (!item.valid)
         return Result::NotFound;
-    buffer.bytes.remove(item.offset, headSize + item.data.size());
+    buffer.bytes.remove(item.offset, miniHeadSize + item.data.size());
     return Result::Ok;
 }
 

@@ -1,3 +1,5 @@
+#include "core/stores/stringfields.h"
+
 // Text as fields of the record stores.
 #include "core/base/results.h"
 #include "core/text/macroman.h"

@@ -1,8 +1,5 @@
 #pragma once
 
-#include "core/stores/flexstore.h"
-#include "core/stores/miniflexstore.h"
-
 #include <QString>
 #include <optional>
 
@@ -16,17 +13,6 @@ QString PMRStringFromPString(const quint8 *lengthPrefixed);
 QString PMRStringFromUTF8(QByteArrayView bytes); // UTF-8, else MacRoman; null for no bytes
 QString PMRStringFromMacRoman(QByteArrayView bytes); // null for no bytes
 QString PMRStringFromUTF16(const char16_t *units, qsizetype count);
-QString UTF8FlexDynItem(const flexDynArray &store, quint32 id, quint32 field);
-QString MacRomanFlexDynItem(const flexDynArray &store, quint32 id, quint32 field);
-QString PMRStringFromFlexItem(const flexDynArray &store, quint32 id, quint32 field, bool utf8);
-QString PMRStringFromFlexItemMaxLength(
-    const flexDynArray &store, quint32 id, quint32 field, bool utf8, quint64 maximum);
-QString PMRStringFromMiniFDA(const miniFlexDynArray &buffer, quint16 tag);
-
-int dbSetFlexDynItemUTF8FromCFString(flexDynArray &store, quint32 id, quint32 field, const QString &s);
-int FlexDynItemUTF8FromCFString(flexDynArray &store, quint32 id, quint32 field, const QString &s);
-int PMRStringStoreInFlexItem(const QString &s, flexDynArray &store, quint32 id, quint32 field, bool utf8);
-int PMRStringStoreInMiniFDA(const QString &s, miniFlexDynArray &buffer, quint16 tag);
 
 // UTF-8 without terminator, ending at the first NUL character. With a maximum a character may be cut.
 QByteArray PMRStringGetUTF8Bytes(const QString &s);
@@ -55,6 +41,3 @@ std::optional<double> leadingDouble(QStringView text);
 qint32 PMRStringGetIntValue(const QString &s);
 qint64 PMRStringGetLongLongValue(const QString &s);
 double PMRStringGetDoubleValue(const QString &s);
-
-QString PMRStringReadFromFile(const QString &path);
-int PMRStringWriteToFile(const QString &s, const QString &path);

@@ -41,7 +41,6 @@ QString ratingString(int rating);
 QStringList componentLines(const QString &s); // without empty ones
 QStringList nonEmptyComponentsSeparatedByChar(const QString &s, QChar separator);
 QStringList safeArrayFromCommaValues(const QString &s);
-QStringList arrayFromCSVFields(const QString &s);
 QStringList arrayWithNoDuplicateStrings(const QStringList &list);
 
 // A "/" in a shown name is a ":" on disk.
@@ -51,11 +50,3 @@ QString feDisplayStringForColonName(const QString &diskName);
 bool isGPSGeotagString(const QString &s);
 double getGPSLatitude(const QString &s);
 double getGPSLongitude(const QString &s);
-
-QString XMLTagContent(const QString &s, const QString &tag);
-QString XMLTagContentWithTag(const QString &s, const QString &tag);
-bool XMLTagContentBOOL(const QString &s, const QString &tag);
-QString XMLTagContent(const QString &s, const QString &tag, quint32 *offset);
-QString getEntireNthXMLTag(const QString &s, const QString &tag, quint32 index);
-QString xmlAttribute(const QString &s, const QString &name, const QString &quote);
-bool xmlExtractTag(const QString &s, QString *tag, QString *content);

@@ -13,9 +13,3 @@ QString StringFromTableWithColon(quint32 table, quint32 index);
 QString StringFromTableWithEllipsis(quint32 table, quint32 index);
 QString XMPStringFromTable(quint32 index);
 QString XMPContactStringFromTable(quint32 index);
-
-// Layout tokens such as "##12" or "!#5..." become the texts they stand for.
-QString translateAString(const QString &text, quint32 table);
-QString translateADialogString(const QString &text);
-
-void pmrStringInitString(); // number formats and unit base, once at start

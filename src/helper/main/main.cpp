@@ -1,4 +1,5 @@
 #include "core/base/log.h"
+#include "core/preferences/preferences.h"
 #include "helper/commandloop.h"
 #include "helper/process.h"
 #include "platform/childprocess.h"
@@ -27,5 +28,6 @@ int main(int argc, char **argv)
     QGuiApplication::setApplicationName("Glintwick");
     QLoggingCategory::setFilterRules("qt.gui.imageio*=false"); // damaged pictures are no news
     tavLogSetActive(true);
+    usePreferredTemporaryFolder();
     return CommandLoop(client, allProducers(), memoryLimit()).run();
 }

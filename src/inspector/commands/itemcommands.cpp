@@ -1,6 +1,6 @@
 #include "inspector/commands/itemcommands.h"
 
-#include "catalog/entries/itemsasseen.h"
+#include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/catalogfolders.h"
 #include "cataloging/volumes/reconnecting.h"
@@ -25,11 +25,6 @@
 namespace {
 using Request = const ItemRequest &;
 using Item = const VextalItem &;
-
-VXVextalDelegate &hub()
-{
-    return VXVextalDelegate::sharedDelegate();
-}
 
 // A menu opens at once, also with a million items selected: the first ones speak for all. A command passes
 // over the items that it cannot take.
@@ -133,7 +128,7 @@ void rename(Request request)
     const QCheckBox *fileToo = hasOwnFile(*item)
         ? dialog.addOption(StringFromTable(1100, 512), preferences.prefGetBOOL("RenameRealFile"))
         : nullptr;
-    const ItemsAsSeen seen(request.items);
+    const ItemsAsSeen seen = asSeen(request.items);
     if (dialog.exec() != QDialog::Accepted || !seen.stillHold())
         return;
     if (fileToo)
@@ -145,7 +140,7 @@ void saveCopy(Request request)
 {
     ItemList items = request.items;
     items.removeIf([](const ItemRef &item) { return !canBeCopied(*item); });
-    const ItemsAsSeen seen(items);
+    const ItemsAsSeen seen = asSeen(items);
     const QString folder = QFileDialog::getExistingDirectory(request.window.widget,
         StringFromTable(1100, 4114), VXPrefsManager::singleton().usersDocumentsFolder());
     if (!folder.isEmpty() && seen.stillHold())

@@ -36,7 +36,7 @@ QVariantList urlsOf(const ItemList &items)
     return urls;
 }
 
-bool isFile(const ItemRef &item)
+bool isDraggedFile(const ItemRef &item)
 {
     return RealItem(*item).isItem();
 }
@@ -46,7 +46,7 @@ const QString ItemMimeData::itemsType = "com.kestrovel.VextalItemsPBoardType";
 
 ItemMimeData::ItemMimeData(const ItemList &items)
     : m_items(items)
-    , m_seen(items)
+    , m_seen(::asSeen(items))
 {
 }
 
@@ -57,7 +57,7 @@ const ItemMimeData *ItemMimeData::of(const QMimeData &data)
 
 Qt::DropActions ItemMimeData::actions() const
 {
-    return std::ranges::any_of(m_items, isFile) ? Qt::CopyAction : Qt::CopyAction | Qt::MoveAction;
+    return std::ranges::any_of(m_items, isDraggedFile) ? Qt::CopyAction : Qt::CopyAction | Qt::MoveAction;
 }
 
 QStringList ItemMimeData::formats() const

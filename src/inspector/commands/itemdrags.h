@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/entries/itemsasseen.h"
+#include "catalog/items/asseen.h"
 
 #include <QMimeData>
 #include <functional>

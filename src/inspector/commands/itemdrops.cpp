@@ -2,7 +2,9 @@
 
 #include "catalog/entries/itemmoving.h"
 #include "catalog/items/realitem.h"
+#include "catalog/library/catalogactions.h"
 #include "catalog/library/catalognames.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/services.h"
@@ -108,7 +110,7 @@ void moveOnDisk(const ItemList &dragged, const ItemRef &target)
             items.push_back(RealItem(*item).catItemID);
     }
     items = CatalogSnapshot(catalog).outermost(items);
-    const ItemsAsSeen seen(dragged + ItemList{target});
+    const ItemsAsSeen seen = asSeen(dragged + ItemList{target});
     if (items.empty() || !peopleAgree(catalog, items, *target) || !FileFinder().bringMedium(catalog)
         || !catalogServices().volumeIsCertain(catalog, true) || !seen.stillHold())
         return;

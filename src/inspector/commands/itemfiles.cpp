@@ -19,7 +19,7 @@
 #include <future>
 
 namespace {
-constexpr quint32 findingText = 10, writingText = 15;
+constexpr quint32 findingFilesText = 10, writingText = 15;
 
 bool isThere(const VextalItem &item, const QString &path)
 {
@@ -27,7 +27,7 @@ bool isThere(const VextalItem &item, const QString &path)
         return true;
     if (!path.isNull())
         TavLog(formatText("File path '%@' not found", {path}));
-    ioErrorNameRef(findingText, Result::FileNotFound, path.isNull() ? item.name() : path);
+    ioErrorNameRef(findingFilesText, Result::FileNotFound, path.isNull() ? item.name() : path);
     return false;
 }
 

@@ -5,8 +5,11 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itemmoving.h"
 #include "catalog/entries/itempaths.h"
-#include "catalog/entries/itemsasseen.h"
+#include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/catalognames.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/services.h"
 #include "cataloging/cataloging.h"
@@ -167,7 +170,7 @@ QString ejectableVolume(const VextalItem &item)
 void askForNewFolder(const ItemRef &location)
 {
     const RealItem real(*location);
-    const ItemsAsSeen seen({location});
+    const ItemsAsSeen seen = asSeen({location});
     const bool isLocked = dbGetCatalogLocked(real.catID);
     if (!isLocked && !FileFinder().bringMedium(real.catID))
         return;

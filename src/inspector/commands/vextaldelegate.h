@@ -87,3 +87,8 @@ private:
     struct Private;
     std::unique_ptr<Private> d;
 };
+
+inline VXVextalDelegate &hub()
+{
+    return VXVextalDelegate::sharedDelegate();
+}

@@ -10,7 +10,7 @@ extern "C" {
 }
 
 namespace {
-constexpr int largestSide = 65535;
+constexpr int largestFrameSide = 65535;
 constexpr int64_t mostPixels = 512 << 20;
 
 template <auto release>
@@ -111,7 +111,7 @@ Frame firstFrame(const Container &container)
 QImage imageOf(const AVFrame &frame, int longestSide)
 {
     QSize size(frame.width, frame.height);
-    if (size.isEmpty() || size.width() > largestSide || size.height() > largestSide)
+    if (size.isEmpty() || size.width() > largestFrameSide || size.height() > largestFrameSide)
         return {};
     if (std::max(size.width(), size.height()) > longestSide)
         size = size.scaled(longestSide, longestSide, Qt::KeepAspectRatio).expandedTo({1, 1});

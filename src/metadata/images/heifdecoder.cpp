@@ -6,16 +6,16 @@
 
 namespace {
 template <auto release>
-struct Release {
+struct HeifRelease {
     template <typename T>
     void operator()(T *object) const
     {
         release(object);
     }
 };
-using Context = std::unique_ptr<heif_context, Release<heif_context_free>>;
-using Handle = std::unique_ptr<heif_image_handle, Release<heif_image_handle_release>>;
-using Picture = std::unique_ptr<heif_image, Release<heif_image_release>>;
+using Context = std::unique_ptr<heif_context, HeifRelease<heif_context_free>>;
+using Handle = std::unique_ptr<heif_image_handle, HeifRelease<heif_image_handle_release>>;
+using Picture = std::unique_ptr<heif_image, HeifRelease<heif_image_release>>;
 
 QColorSpace colorSpaceOf(const heif_image_handle *handle)
 {

@@ -1,6 +1,7 @@
 #include "metadata/images/phaseonepackage.h"
 
 #include "core/base/log.h"
+#include "core/formats/xmlscanning.h"
 #include "core/formats/zipfile.h"
 #include "core/text/textformats.h"
 #include "metadata/images/photoreader.h"

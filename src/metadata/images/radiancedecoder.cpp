@@ -5,7 +5,7 @@
 #include <cmath>
 
 namespace {
-constexpr int largestSide = 65535;
+constexpr int largestRadianceSide = 65535;
 
 // Lines of text, an empty line, a line such as "-Y 480 +X 640" and the pixels: red, green, blue and the
 // exponent they share, as a rule packed line by line. After 2, 2 and the width as a u16, each of the four
@@ -116,6 +116,7 @@ DecoderRef openRadiance(const ImageFile &file)
     if (size.size() != 4 || !size[0].endsWith('Y') || !size[2].endsWith('X'))
         return nullptr;
     const QSize pixels(size[3].toInt(), size[1].toInt());
-    const bool fits = !pixels.isEmpty() && pixels.width() <= largestSide && pixels.height() <= largestSide;
+    const bool fits =
+        !pixels.isEmpty() && pixels.width() <= largestRadianceSide && pixels.height() <= largestRadianceSide;
     return fits ? std::make_unique<RadianceDecoder>(std::move(device), pixels) : nullptr;
 }

@@ -32,7 +32,7 @@ const PhotoKind photoKinds[] = {
 };
 const PhotoKind postScript = {0, fileCode("EPSF"), "EPS Thumbnail:", 0, HelperReader::Eps};
 
-const PhotoKind *kindOf(const FileReading &reading)
+const PhotoKind *photoKindOf(const FileReading &reading)
 {
     const quint32 kinds = fileKinds(reading.name);
     for (const PhotoKind &kind : photoKinds) {
@@ -116,7 +116,7 @@ ReaderAnswer miReadTIFFFileInfos(FileReading &reading)
 
 ReaderAnswer miReadOtherPhotoFileInfos(FileReading &reading)
 {
-    const PhotoKind *kind = kindOf(reading);
+    const PhotoKind *kind = photoKindOf(reading);
     if (!kind)
         return ReaderAnswer::NotTaken;
     if (!reading.settings.photoMeta)

@@ -1,3 +1,4 @@
+#include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 #include "core/text/textformats.h"

@@ -8,11 +8,6 @@
 
 #include <exempi/xmp.h>
 
-static int lastError()
-{
-    return qMax(1, -xmp_get_error());
-}
-
 XmpFile::XmpFile(const QString &path, Purpose purpose)
     : m_path(path)
 {
@@ -60,7 +55,7 @@ int XmpFile::read(XmpMeta *meta)
     if (xmp_files_get_xmp(m_file, meta->m_meta.get()))
         return 0;
     // The toolkit trips over other metadata beside the packet (WebP) and over bytes behind it (GIF).
-    const int error = lastError();
+    const int error = lastToolkitError();
     const QByteArrayView bytes(xmp_string_cstr(text.get()), qsizetype(xmp_string_len(text.get())));
     return meta->parse(withoutBytesAroundPacket(bytes)) == 0 && !bytes.isEmpty() ? 0 : error;
 }
@@ -75,6 +70,6 @@ int XmpFile::write(const XmpMeta &meta)
     if (!isOpen())
         return Result::Failed;
     if (!xmp_files_put_xmp(m_file, meta.m_meta.get()) || !xmp_files_close(m_file, XMP_CLOSE_SAFEUPDATE))
-        return lastError();
+        return lastToolkitError();
     return 0;
 }

@@ -23,12 +23,6 @@ QByteArrayView bytesOf(const ToolkitString &text)
     return {xmp_string_cstr(text.get()), qsizetype(xmp_string_len(text.get()))};
 }
 
-// The toolkit tells errors below 0.
-int lastError()
-{
-    return qMax(1, -xmp_get_error());
-}
-
 bool registerSchemas()
 {
     // The toolkit knows the others. These come first, or a packet could give their prefixes to its own.
@@ -83,7 +77,7 @@ int XmpMeta::parse(QByteArrayView packet)
         return -XMPErr_BadXMP;
     if (xmp_parse(m_meta.get(), packet.data(), size_t(packet.size())))
         return 0;
-    const int error = lastError();
+    const int error = lastToolkitError();
     m_meta.reset(xmp_new_empty());
     return error;
 }
@@ -163,14 +157,14 @@ QStringList XmpMeta::items(const char *schema, const QByteArray &path) const
 
 int XmpMeta::setProperty(const char *schema, const QByteArray &path, const QString &value)
 {
-    return m_meta && xmp_set_property(m_meta.get(), schema, path, value.toUtf8(), 0) ? 0 : lastError();
+    return m_meta && xmp_set_property(m_meta.get(), schema, path, value.toUtf8(), 0) ? 0 : lastToolkitError();
 }
 
 int XmpMeta::setLocalizedText(const char *schema, const char *name, const QString &value)
 {
     return m_meta && xmp_set_localized_text(m_meta.get(), schema, name, "", "x-default", value.toUtf8(), 0)
         ? 0
-        : lastError();
+        : lastToolkitError();
 }
 
 int XmpMeta::setItems(const char *schema, const char *name, const QStringList &items, ItemOrder order)
@@ -181,7 +175,7 @@ int XmpMeta::setItems(const char *schema, const char *name, const QStringList &i
     const quint32 kind = order == ItemOrder::Kept ? XMP_PROP_ARRAY_IS_ORDERED : XMP_PROP_VALUE_IS_ARRAY;
     for (const QString &item : items) {
         if (!xmp_append_array_item(m_meta.get(), schema, name, kind, item.toUtf8(), 0))
-            return lastError();
+            return lastToolkitError();
     }
     return 0;
 }
@@ -226,4 +220,10 @@ QString xmpErrorText(int error)
             return row.text;
     }
     return "error of the toolkit";
+}
+
+// The toolkit tells errors below 0.
+int lastToolkitError()
+{
+    return qMax(1, -xmp_get_error());
 }

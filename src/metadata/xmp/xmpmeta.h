@@ -62,4 +62,5 @@ private:
 // packet had such a one yet.
 QByteArray xmpSchemaForPrefix(const char *prefix);
 
+int lastToolkitError(); // of this thread, above 0
 QString xmpErrorText(int error); // for the log

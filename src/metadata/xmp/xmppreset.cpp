@@ -1,6 +1,7 @@
 #include "metadata/xmp/xmppreset.h"
 
 #include "core/base/log.h"
+#include "core/formats/xmlscanning.h"
 #include "core/text/textformats.h"
 #include "metadata/xmp/xmpmeta.h"
 

@@ -8,20 +8,15 @@
 #include "search/found/foundlist.h"
 
 namespace {
-FoundList &list()
-{
-    return FoundList::singleton();
-}
-
 void clearList()
 {
-    list().clear();
+    FoundList::singleton().clear();
     Notifications::center().post(Notify::ClearedFounds);
 }
 
 void itemRenamed(const pmrToken &item)
 {
-    if (const FoundList::PartRef part = list().partOf(list().hitOf(item)))
+    if (const FoundList::PartRef part = FoundList::singleton().partOf(FoundList::singleton().hitOf(item)))
         part->forgetNames();
 }
 
@@ -39,7 +34,7 @@ bool dropVanished(const ListedPart &part, const CatalogRef &catalog)
     bool any = false;
     for (quint32 hit = part.firstID(); hit < part.endID(); ++hit) {
         if (!idsHold || !items.record(part.hit(hit).item))
-            any |= list().remove(hit);
+            any |= FoundList::singleton().remove(hit);
     }
     return any;
 }
@@ -57,7 +52,7 @@ VXFoundItemsEngine::VXFoundItemsEngine()
     observe(Notify::ItemRenamed, itemRenamed);
     observe(Notify::CatalogDataChanged, [this](const pmrToken &item) { catalogChanged(item); });
     observe(Notify::CatalogUpdated, [this](const pmrToken &catalog) { catalogUpdated(catalog.catID); });
-    observe(Notify::DatabaseCleared, [](const pmrToken &) { list().clear(); });
+    observe(Notify::DatabaseCleared, [](const pmrToken &) { FoundList::singleton().clear(); });
 }
 
 void VXFoundItemsEngine::searchStarted()
@@ -79,9 +74,9 @@ void VXFoundItemsEngine::itemDeleted(const pmrToken &item)
 {
     if (item.theClass == ItemClass::FoundItem)
         return;
-    if (const quint32 hit = list().hitOf(item)) {
+    if (const quint32 hit = FoundList::singleton().hitOf(item)) {
         Notifications::center().post(Notify::ItemDeleted, pmrToken{ItemClass::FoundItem, 0, hit});
-        list().remove(hit);
+        FoundList::singleton().remove(hit);
     }
     if (item.theClass == ItemClass::Item)
         m_changed.insert(item.catID);
@@ -93,7 +88,7 @@ void VXFoundItemsEngine::catalogChanged(const pmrToken &catalog)
 {
     if (catalog.theClass != ItemClass::Catalog)
         return;
-    for (const FoundList::Entry &entry : list().entries()) {
+    for (const FoundList::Entry &entry : FoundList::singleton().entries()) {
         if (entry.part->catalog() == catalog.catID)
             entry.part->forgetNames();
     }
@@ -105,7 +100,7 @@ void VXFoundItemsEngine::catalogUpdated(quint32 catalog)
 {
     if (m_isSearching)
         m_updatedDuringSearch.insert(catalog);
-    if (!list().hasCatalog(catalog))
+    if (!FoundList::singleton().hasCatalog(catalog))
         return;
     m_searchIsSpoilt = m_isSearching;
     clearList();
@@ -125,7 +120,7 @@ void VXFoundItemsEngine::dropVanishedHits()
         return;
     const QSet<quint32> changed = std::exchange(m_changed, {});
     bool any = false;
-    for (const FoundList::Entry &entry : list().entries()) {
+    for (const FoundList::Entry &entry : FoundList::singleton().entries()) {
         const CatalogRef catalog = CatalogList::singleton().find(entry.part->catalog());
         if (!catalog || changed.contains(catalog->id()))
             any |= dropVanished(*entry.part, catalog);

@@ -34,7 +34,7 @@ constexpr TextCondition recordTexts[] = {
     {FindIptc::Copyright, IptcText::CopyrightNotice},
 };
 
-constexpr TextCondition detailTexts[] = {
+constexpr TextCondition iptcDetailTexts[] = {
     {FindIptc::AltText, ItemDetail::AltText},
     {FindIptc::ExtendedDescription, ItemDetail::ExtendedDescription},
     {FindIptc::ContactAddress, ItemDetail::ContactAddress},
@@ -62,7 +62,7 @@ std::optional<quint16> textOf(std::span<const TextCondition> table, quint16 comp
 
 // Takes the packed record.
 template <typename Test>
-RowMatcherRef makeRecordMatcher(Test test)
+RowMatcherRef makeIptcRecordMatcher(Test test)
 {
     return makeMatcher([=](const FindItem &item) {
         const QByteArrayView packed = item.field(ItemField::Iptc);
@@ -76,7 +76,7 @@ RowMatcherRef makeAnyMatcher(const FieldPattern &pattern)
         StoredTexts texts;
         texts.addIptc(item.field(ItemField::Iptc));
         const ItemDetails details = item.details();
-        for (const TextCondition &condition : detailTexts)
+        for (const TextCondition &condition : iptcDetailTexts)
             texts.add({details.view(condition.text)});
         return pattern.matchesTogether(texts.all());
     });
@@ -87,10 +87,10 @@ RowMatcherRef makeTextMatcher(const findQueryRow &row, const FieldPattern &patte
     if (std::optional<quint16> index = textOf(recordTexts, row.comparison)) {
         if (row.comparison == FindIptc::Keyword && row.value.contains('|'))
             index = IptcText::HierarchicalKeywords;
-        return makeRecordMatcher(
+        return makeIptcRecordMatcher(
             [=](QByteArrayView packed) { return pattern.matches(iptcTextOf(packed, *index)); });
     }
-    const std::optional<quint16> tag = textOf(detailTexts, row.comparison);
+    const std::optional<quint16> tag = textOf(iptcDetailTexts, row.comparison);
     return tag ? makeDetailMatcher(*tag, pattern) : nullptr;
 }
 
@@ -114,7 +114,7 @@ RowMatcherRef makeRatingMatcher(const findQueryRow &row, const FindSettings &)
     constexpr Relation relations[] = {Relation::Is, Relation::IsNot, Relation::Less, Relation::More};
     if (row.comparison >= std::size(relations))
         return nullptr;
-    return makeRecordMatcher(
+    return makeIptcRecordMatcher(
         [relation = relations[row.comparison], stars = row.number](
             QByteArrayView packed) { return holds(iptcGetRating(packed), relation, stars); });
 }
@@ -129,18 +129,18 @@ RowMatcherRef makeIptcMatcher(const findQueryRow &row, const FindSettings &setti
     case FindIptc::DateBefore:
     case FindIptc::DateAfter:
     case FindIptc::DateIsAnyYear:
-        return makeRecordMatcher([row](QByteArrayView packed) {
+        return makeIptcRecordMatcher([row](QByteArrayView packed) {
             const std::optional<iptcFullData> record = iptcFullData::decodeNumbers(packed);
             return record && record->dateCreated != 0
                 && dateFits(record->dateCreated, row.comparison, row.catalogMinutes);
         });
     case FindIptc::PriorityIs:
-        return makeRecordMatcher([priority = row.number](QByteArrayView packed) {
+        return makeIptcRecordMatcher([priority = row.number](QByteArrayView packed) {
             const std::optional<iptcFullData> record = iptcFullData::decodeNumbers(packed);
             return record && record->urgency == priority;
         });
     case FindIptc::HasIptc:
-        return makeRecordMatcher([](QByteArrayView) { return true; });
+        return makeIptcRecordMatcher([](QByteArrayView) { return true; });
     case FindIptc::HasNoXmp:
         return makeMatcher([](const FindItem &item) {
             return !item.record().isFolder() && item.field(ItemField::Iptc).isEmpty();

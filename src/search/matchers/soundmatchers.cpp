@@ -62,7 +62,7 @@ qint64 channels(const FindItem &item)
     return tagsOf(item).channelMode == mp3CompressedTags::Mono ? 1 : 2;
 }
 
-constexpr NumberCondition numberConditions[] = {
+constexpr NumberCondition soundConditions[] = {
     {FindMp3::BitRateIs, bitRate, Relation::Is},
     {FindMp3::BitRateAtMost, bitRate, Relation::AtMost},
     {FindMp3::BitRateAtLeast, bitRate, Relation::AtLeast},
@@ -110,7 +110,7 @@ RowMatcherRef makeSongMatcher(const findQueryRow &row, const FindSettings &setti
     case FindMp3::HasIsrc:
         return makeMatcher([](const FindItem &item) { return !item.field(ItemField::Isrc).isEmpty(); });
     default:
-        return makeNumberMatcher(numberConditions, row);
+        return makeNumberMatcher(soundConditions, row);
     }
 }
 

@@ -13,19 +13,19 @@ qint64 frameRate(const FindItem &item)
     return miIsVideoMediaInfo(info) ? info.tmmiValue1 : 0;
 }
 
-qint64 bitRate(const FindItem &item)
+qint64 videoBitRate(const FindItem &item)
 {
     return qint64(item.details().number(ItemDetail::VideoBitRate));
 }
 
-constexpr NumberCondition numberConditions[] = {
+constexpr NumberCondition videoConditions[] = {
     {FindVideo::FramesPerSecondIs, frameRate, Relation::Is},
     {FindVideo::FramesPerSecondIsNot, frameRate, Relation::IsNot},
     {FindVideo::FramesPerSecondLess, frameRate, Relation::Less},
     {FindVideo::FramesPerSecondMore, frameRate, Relation::More},
-    {FindVideo::BitRateIs, bitRate, Relation::Is},
-    {FindVideo::BitRateMore, bitRate, Relation::AtLeast},
-    {FindVideo::BitRateLess, bitRate, Relation::AtMost},
+    {FindVideo::BitRateIs, videoBitRate, Relation::Is},
+    {FindVideo::BitRateMore, videoBitRate, Relation::AtLeast},
+    {FindVideo::BitRateLess, videoBitRate, Relation::AtMost},
 };
 
 // Takes the media information of a video.
@@ -110,6 +110,6 @@ RowMatcherRef makeVideoMatcher(const findQueryRow &row, const FindSettings &sett
         return makeTrackMatcher(
             [=](const AudioTrack &track) { return text.matches(miAVCopyAudioCodecString(track.codec)); });
     default:
-        return makeNumberMatcher(numberConditions, row);
+        return makeNumberMatcher(videoConditions, row);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/library/cataloglookups.h"
 #include "core/base/format.h"
+#include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
 #include "search/query/findvocabulary.h"

@@ -1,10 +1,13 @@
 // A program that has a shared database folder open, with the synchronisation on and its seconds made short.
 // It reads one command a line, the words separated by "|", and answers each with one line.
-#include "../samplecatalog.h"
 #include "catalog/database/coresync.h"
 #include "catalog/database/database.h"
+#include "catalog/fixtures/samplecatalog.h"
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"

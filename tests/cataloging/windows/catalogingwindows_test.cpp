@@ -2,6 +2,7 @@
 
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderactions.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/base/notificationnames.h"

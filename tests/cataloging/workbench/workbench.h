@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/testdatabase.h"
+#include "catalog/fixtures/testdatabase.h"
 #include "cataloging/cataloging.h"
 #include "core/feedback/alerts.h"
 #include "platform/filelayer.h"

@@ -1,0 +1,118 @@
+# How every file is compiled, and what keeps that fast. Most of a compiler's time goes into the same headers
+# and templates again and again, so the files of a room are compiled as one, over a precompiled header.
+
+option(TAVROLIND_GROUPS "Compile files in groups and over precompiled headers" ON)
+set(TAVROLIND_SANITIZE "" CACHE STRING "Sanitizers to build with, such as address,undefined")
+
+set(generated ${CMAKE_BINARY_DIR}/generated)
+file(MAKE_DIRECTORY ${generated})
+
+add_library(tavrolind_options INTERFACE)
+target_include_directories(tavrolind_options INTERFACE ${CMAKE_SOURCE_DIR}/src ${generated})
+target_compile_definitions(tavrolind_options INTERFACE
+  QT_NO_KEYWORDS QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060400
+  TAVROLIND_VERSION="${PROJECT_VERSION}")
+# A group includes source files, whose private types GCC then takes for those of a header.
+target_compile_options(tavrolind_options INTERFACE -Wall -Wextra -Werror -Wno-missing-field-initializers
+  $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
+if(TAVROLIND_SANITIZE)
+  target_compile_options(tavrolind_options INTERFACE -fsanitize=${TAVROLIND_SANITIZE} -fno-omit-frame-pointer)
+  target_link_options(tavrolind_options INTERFACE -fsanitize=${TAVROLIND_SANITIZE})
+endif()
+
+# No object knows where its work tree lies, so all work trees share the compiler cache.
+target_compile_options(tavrolind_options INTERFACE -fdebug-prefix-map=${CMAKE_SOURCE_DIR}=.)
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
+    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+  target_link_options(tavrolind_options INTERFACE -fuse-ld=mold)
+endif()
+target_link_options(tavrolind_options INTERFACE LINKER:--compress-debug-sections=zlib)
+# The libraries are never installed, so they only name their objects.
+set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcT <TARGET> <LINK_FLAGS> <OBJECTS>")
+set(CMAKE_CXX_ARCHIVE_APPEND "<CMAKE_AR> qT <TARGET> <LINK_FLAGS> <OBJECTS>")
+
+# precompiled(NAME HEADERS headers... LINK libraries...): for use_precompiled(). Only headers of others belong
+# here: a change in one would compile everything again.
+function(precompiled name)
+  cmake_parse_arguments(arg "" "" "HEADERS;LINK" ${ARGN})
+  if(NOT TAVROLIND_GROUPS)
+    return()
+  endif()
+  file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp CONTENT "")
+  add_library(${name} OBJECT EXCLUDE_FROM_ALL ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
+  target_link_libraries(${name} PRIVATE tavrolind_options ${arg_LINK})
+  list(TRANSFORM arg_HEADERS REPLACE ".+" "<\\0>")
+  target_precompile_headers(${name} PRIVATE ${arg_HEADERS})
+endfunction()
+
+function(use_precompiled target headers)
+  if(TAVROLIND_GROUPS)
+    target_precompile_headers(${target} REUSE_FROM ${headers})
+  endif()
+endfunction()
+
+# Runs moc for those of the files that have a Q_OBJECT; AUTOMOC would have every library wait for those below
+# it. A source file includes its own NAME.moc; `outputs` lists what was made of the headers.
+function(run_moc target root outputs)
+  set(made)
+  foreach(file ${ARGN})
+    file(STRINGS ${root}/${file} marks REGEX "^ +Q_OBJECT$")
+    if(NOT marks)
+      continue()
+    elseif(file MATCHES "\\.h$")
+      string(MAKE_C_IDENTIFIER ${file} stem)
+      set(name moc_${stem}.cpp)
+      set(include -f${file})
+      list(APPEND made ${name})
+    else()
+      cmake_path(GET file STEM stem)
+      set(name ${stem}.moc)
+      set(include -i)
+    endif()
+    add_custom_command(OUTPUT ${generated}/${name} DEPENDS ${root}/${file} VERBATIM
+      COMMAND Qt6::moc ${include} -o ${generated}/${name} ${root}/${file})
+    add_custom_target(run_${name} DEPENDS ${generated}/${name})
+    add_dependencies(${target} run_${name})
+  endforeach()
+  set(${outputs} ${made} PARENT_SCOPE)
+endfunction()
+
+# add_folder(TARGET ROOT FOLDER [GROUPS count]): gives the target the source files directly in ROOT/FOLDER, as
+# one group: their private names must differ. Of several groups a file's name chooses one, so that a new file
+# moves no other. ROOT is on the target's include path.
+function(add_folder target root folder)
+  cmake_parse_arguments(arg "" "GROUPS" "" ${ARGN})
+  file(GLOB sources RELATIVE ${root} CONFIGURE_DEPENDS ${root}/${folder}/*.cpp)
+  file(GLOB headers RELATIVE ${root} CONFIGURE_DEPENDS ${root}/${folder}/*.h)
+  run_moc(${target} ${root} mocs ${headers} ${sources})
+  if(NOT TAVROLIND_GROUPS)
+    list(TRANSFORM sources PREPEND ${root}/)
+    target_sources(${target} PRIVATE ${sources})
+    set(sources)
+  endif()
+
+  set(numbers)
+  foreach(source ${sources} ${mocs})
+    set(number 0)
+    if(arg_GROUPS)
+      string(MD5 hash ${source})
+      string(SUBSTRING ${hash} 0 6 hash)
+      math(EXPR number "0x${hash} % ${arg_GROUPS}")
+    endif()
+    list(APPEND numbers ${number})
+    string(APPEND includes_${number} "#include \"${source}\"\n")
+  endforeach()
+  list(REMOVE_DUPLICATES numbers)
+  cmake_path(GET root FILENAME top)
+  foreach(number ${numbers})
+    string(MAKE_C_IDENTIFIER ${top}/${folder}/${number} stem)
+    file(CONFIGURE OUTPUT ${generated}/${stem}.cpp CONTENT "${includes_${number}}")
+    target_sources(${target} PRIVATE ${generated}/${stem}.cpp)
+  endforeach()
+endfunction()

@@ -1,0 +1,22 @@
+#include "catalog/contents/catalogcontents.h"
+
+#include "core/base/results.h"
+
+const ItemRecord *ItemData::record(quint32 item) const
+{
+    const void *found = nullptr;
+    const bool exists = item != 0 && memGetItemSize(items) == sizeof(ItemRecord)
+        && memGetItemBySortedID(items, item, &found) == Result::Ok;
+    return exists ? static_cast<const ItemRecord *>(found) : nullptr;
+}
+
+const ItemRecord *ItemData::recordAt(quint64 index) const
+{
+    return memItem<ItemRecord>(items, index);
+}
+
+quint32 ItemData::nextItemID() const
+{
+    const quint32 highest = count() ? memGetItemID(items, count() - 1) : 0;
+    return qMax(highest, blocks.highestItemID()) + 1;
+}

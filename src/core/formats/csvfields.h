@@ -1,0 +1,5 @@
+#pragma once
+
+#include <QStringList>
+
+QStringList arrayFromCSVFields(const QString &s);

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+// Plain scanning of small XML texts: what stands between the tags is returned as it stands.
+QString PMRStringSimpleXMLParserFindTag(const QString &text, const QString &prefix);
+QString PMRStringSimpleXMLParserFindData(const QString &text, const QString &tag);
+QString PMRStringSimpleXMLParserFindNthData(const QString &text, const QString &tag, int n);
+void PMRStringSimpleXMLParserForEachItem(
+    const QString &text, const QString &tag, const std::function<void(const QString &content)> &handler);
+void PMRStringSimpleXMLParserForEachItemCanModify(
+    QString &text, const QString &tag, const std::function<bool(QString &element)> &handler);
+void PMRStringAppendXMLTag(QString &m, const QString &value, const QString &tag);
+void PMRStringAppendXMLTagUInt64(QString &m, quint64 n, const QString &tag);
+
+QString XMLTagContent(const QString &s, const QString &tag);
+QString XMLTagContentWithTag(const QString &s, const QString &tag);
+bool XMLTagContentBOOL(const QString &s, const QString &tag);
+QString XMLTagContent(const QString &s, const QString &tag, quint32 *offset);
+QString getEntireNthXMLTag(const QString &s, const QString &tag, quint32 index);
+QString xmlAttribute(const QString &s, const QString &name, const QString &quote);
+bool xmlExtractTag(const QString &s, QString *tag, QString *content);

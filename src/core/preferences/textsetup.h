@@ -1,0 +1,3 @@
+#pragma once
+
+void pmrStringInitString(); // number formats and unit base, once at start
