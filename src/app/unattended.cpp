@@ -3,12 +3,9 @@
 #include "app/mainmenu.h"
 #include "app/scripting.h"
 #include "browser/mainwindowcontroller.h"
-#include "core/base/log.h"
 #include "core/feedback/alerts.h"
 
 #include <QEventLoop>
-
-static constexpr int firstButton = 1000;
 
 namespace {
 // A question that waits for its answer. Another one may come up meanwhile, and is answered first.
@@ -21,9 +18,8 @@ static QList<Question *> openQuestions;
 
 static int askOnBus(BusObject &bus, const Alert &alert)
 {
-    TavLog(alert.information.isEmpty() ? alert.message : alert.message + '\n' + alert.information);
-    if (alert.buttons.size() < 2)
-        return firstButton;
+    if (const int answer = logAlert(alert); answer != AlertAnswer::NobodyThere)
+        return answer;
     Question question{QEventLoop(), alert.buttons.size()};
     openQuestions << &question;
     bus.send("AlertShown", {alert.message, alert.information, alert.buttons});
@@ -33,8 +29,8 @@ static int askOnBus(BusObject &bus, const Alert &alert)
 static void answerAlert(const BusCall &call)
 {
     const int code = call.argument<int>(0);
-    if (openQuestions.isEmpty() || code < firstButton
-        || code - firstButton >= openQuestions.last()->buttons) {
+    if (openQuestions.isEmpty() || code < AlertAnswer::FirstButton
+        || code - AlertAnswer::FirstButton >= openQuestions.last()->buttons) {
         call.fail(QDBusError::InvalidArgs, "No open question has that button");
         return;
     }

@@ -1,8 +1,7 @@
+#include "core/text/common.texts.h"
 #include "core/text/namedtexts.h"
 #include "core/text/texts.h"
 #include "core/text/texttable.h"
-
-#include "support/sourcefolder.h"
 
 #include <QFile>
 #include <gtest/gtest-spi.h>
@@ -39,7 +38,8 @@ TEST(TextTable, TellsWhatItCannotRead)
 
 TEST(Texts, TheShippedTableHasNoBadLineAndNoKeyTwice)
 {
-    QFile file(sourceFolder() + "/resources/texts/en.txt");
+    ASSERT_EQ(Text::OK(), "OK"); // which brings the resource
+    QFile file(":/texts/en.txt");
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     const QByteArray content = file.readAll();
     EXPECT_TRUE(content.isValidUtf8());

@@ -4,14 +4,12 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
+#include "core/text/common.texts.h"
 #include "core/text/texts.h"
 
 #include <QCoreApplication>
 #include <cerrno>
 #include <mutex>
-
-static constexpr int firstButtonResult = 1000;
-static constexpr int noAnswer = 0;
 
 static constexpr quint32 fatalTexts = 1000;
 static constexpr quint32 noteTexts = 1004;
@@ -28,10 +26,10 @@ void setAlertPresenter(std::function<int(const Alert &)> newPresenter)
     presenter = std::move(newPresenter);
 }
 
-static int logAlert(const Alert &alert)
+int logAlert(const Alert &alert)
 {
     TavLog(alert.information.isEmpty() ? alert.message : alert.message + '\n' + alert.information);
-    return alert.buttons.size() > 1 ? noAnswer : firstButtonResult;
+    return alert.buttons.size() > 1 ? AlertAnswer::NobodyThere : AlertAnswer::FirstButton;
 }
 
 static int present(const Alert &alert)
@@ -47,10 +45,18 @@ static int present(const Alert &alert)
 
 int runAlert(const Alert &alert)
 {
-    int result = noAnswer;
+    int result = AlertAnswer::NobodyThere;
     if (RunLoop::onMain([&] { result = present(alert); }, true))
         return result;
     return logAlert(alert); // the program is quitting
+}
+
+bool confirm(const QString &question, const QString &details, TextID action, Stakes stakes)
+{
+    if (stakes == Stakes::Low)
+        return runAlert({question, details, {action(), Text::Cancel()}}) == AlertAnswer::FirstButton;
+    const AlertStyle style = stakes == Stakes::High ? AlertStyle::Critical : AlertStyle::Informational;
+    return runAlert({question, details, {Text::Cancel(), action()}, style}) == AlertAnswer::SecondButton;
 }
 
 quint32 ioGetErrorStringID(qint32 code)
@@ -87,16 +93,31 @@ quint32 ioGetErrorStringID(qint32 code)
     }
 }
 
-void ioErrorNameRef(quint32 operation, qint32 code, const QString &name)
+static void tellFailure(const QString &operation, qint32 code, const QString &name)
 {
     Alert alert;
     const QString format = StringFromTable(generalTexts, 201);
-    alert.message = formatText(format, {StringFromTable(operationTexts, operation)}) + "\n\n" + name;
+    alert.message = formatText(format, {operation}) + "\n\n" + name;
     alert.information =
         StringFromTable(errorTexts, ioGetErrorStringID(code)) + " (" + QString::number(code) + ')';
     alert.buttons = {StringFromTable(generalTexts, 1)};
     alert.style = AlertStyle::Critical;
     runAlert(alert);
+}
+
+void ioErrorNameRef(TextID operation, qint32 code, const QString &name)
+{
+    tellFailure(operation(), code, name);
+}
+
+void ioError(TextID operation, qint32 code)
+{
+    ioErrorNameRef(operation, code, " ");
+}
+
+void ioErrorNameRef(quint32 operation, qint32 code, const QString &name)
+{
+    tellFailure(StringFromTable(operationTexts, operation), code, name);
 }
 
 void ioError(quint32 operation, qint32 code)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/text/textid.h"
+
 #include <QString>
 #include <QStringList>
 #include <functional>
@@ -13,15 +15,35 @@ struct Alert {
     AlertStyle style = AlertStyle::Informational;
 };
 
-// Shows the alert on the main thread and answers 1000 + the index of the pressed button. Whoever has a
-// screen fills in the presenter; without one the alert is logged, and a question (two buttons or more)
-// answers 0.
+// Which button was pressed; further ones count on. Scripts know these numbers.
+namespace AlertAnswer {
+constexpr int NobodyThere = 0;
+constexpr int FirstButton = 1000;
+constexpr int SecondButton = 1001;
+constexpr int ThirdButton = 1002;
+}
+
+// Shows the alert on the main thread and gives its AlertAnswer. Whoever has a screen fills in the presenter;
+// without one, logAlert() answers.
 int runAlert(const Alert &alert);
+int logAlert(const Alert &alert); // a question (two buttons or more) gets NobodyThere
 void setAlertPresenter(std::function<int(const Alert &)> presenter);
+
+enum class Stakes {
+    Low, // Return goes ahead
+    Usual, // Return cancels
+    High, // Return cancels, and the alert is critical
+};
+
+// The usual question: a button for the action, and "Cancel". With nobody there the answer is no.
+[[nodiscard]] bool confirm(
+    const QString &question, const QString &details, TextID action, Stakes stakes = Stakes::Usual);
 
 quint32 ioGetErrorStringID(qint32 code);
 void ioErrorNameRef(quint32 operation, qint32 code, const QString &name);
 void ioError(quint32 operation, qint32 code);
+void ioErrorNameRef(TextID operation, qint32 code, const QString &name); // "Could not <operation>."
+void ioError(TextID operation, qint32 code);
 void noteHandler(quint32 index);
 int displayMessage(const QString &message);
 void displayMessageAndInformation(const QString &message, const QString &information);

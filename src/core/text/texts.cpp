@@ -1,6 +1,6 @@
 #include "core/text/texts.h"
 
-#include "core/base/format.h"
+#include "core/text/common.texts.h"
 #include "core/text/namedtexts.h"
 #include "core/text/texttable.h"
 
@@ -10,13 +10,11 @@
 static void initTextResource()
 {
     Q_INIT_RESOURCE(tavrolind);
+    Q_INIT_RESOURCE(texts);
 }
 
 static constexpr quint32 bareNumbers = 0; // table of the texts that have a number only
-static constexpr quint32 dialogTexts = 1001;
-static constexpr quint32 colonFormat = 120;
 static constexpr quint32 generalTexts = 1100;
-static constexpr quint32 contactWord = 2012;
 
 static const TextTable &texts()
 {
@@ -35,6 +33,35 @@ static QString missing(const QString &key)
 {
     qWarning("No text for the key %s", qPrintable(key));
     return key;
+}
+
+static QString endingInEllipsis(const QString &text)
+{
+    return text.endsWith("...") || text.endsWith(QChar(0x2026)) ? text : text + "...";
+}
+
+QString TextID::words() const
+{
+    if (!m_key)
+        return {};
+    const QString key = QString::fromRawData(QStringView(m_key).data(), QStringView(m_key).size());
+    const QString found = texts().text(key);
+    return found.isNull() ? missing(key) : found;
+}
+
+QString TextID::withColon() const
+{
+    return Text::WithColon(words());
+}
+
+QString TextID::withEllipsis() const
+{
+    return endingInEllipsis(words());
+}
+
+QString TextRun::operator[](qint64 code) const
+{
+    return code >= 0 && code < m_size ? PMRStringGetFromTable(m_table, m_first + quint32(code)) : QString();
 }
 
 QString PMRStringGetFromTable(quint32 table, quint32 index)
@@ -69,13 +96,12 @@ QString StringFromTable(const QString &key, const QString &tableName)
 
 QString StringFromTableWithColon(quint32 table, quint32 index)
 {
-    return formatText(StringFromTable(dialogTexts, colonFormat), {StringFromTable(table, index)});
+    return Text::WithColon(StringFromTable(table, index));
 }
 
 QString StringFromTableWithEllipsis(quint32 table, quint32 index)
 {
-    const QString text = StringFromTable(table, index);
-    return text.endsWith("...") || text.endsWith(QChar(0x2026)) ? text : text + "...";
+    return endingInEllipsis(StringFromTable(table, index));
 }
 
 QString XMPStringFromTable(quint32 index)
@@ -85,5 +111,5 @@ QString XMPStringFromTable(quint32 index)
 
 QString XMPContactStringFromTable(quint32 index)
 {
-    return "XMP " + StringFromTable(generalTexts, contactWord) + ' ' + StringFromTable(generalTexts, index);
+    return "XMP " + Text::Contact() + ' ' + StringFromTable(generalTexts, index);
 }

@@ -1,5 +1,6 @@
 #include "core/text/texttable.h"
 
+#include <QRegularExpression>
 #include <optional>
 
 static std::optional<QString> unescaped(QStringView quoted)
@@ -43,12 +44,29 @@ TextTable::TextTable(const QString &content, QStringList *problems)
 
 bool TextTable::addLine(QStringView line)
 {
-    const qsizetype blank = line.indexOf(u' ');
-    if (blank < 0)
+    if (line.startsWith(u'[') && line.endsWith(u']')) {
+        m_file = line.sliced(1, line.size() - 2).toString();
+        return true;
+    }
+    const qsizetype quote = line.indexOf(u'"');
+    if (quote < 0) {
+        static const QRegularExpression run(R"(^\d+:\d+-\d+ +[A-Z]\w*$)");
+        return line.toString().contains(run);
+    }
+    const std::optional<QString> text = unescaped(line.sliced(quote));
+    const QList<QStringView> keys = line.first(quote).split(u' ', Qt::SkipEmptyParts);
+    if (!text || keys.isEmpty() || keys.size() > 2)
         return false;
-    const QStringView name = line.first(blank);
-    const std::optional<QString> text = unescaped(line.sliced(blank).trimmed());
-    return text && (name.front().isUpper() ? addNamed(name.toString(), *text) : addNumbered(name, *text));
+    bool allAdded = true;
+    for (const QStringView name : keys) {
+        if (!name.front().isUpper())
+            allAdded &= addNumbered(name, *text);
+        else if (name.contains(u':') || m_file.isEmpty())
+            allAdded &= addNamed(name.toString(), *text);
+        else
+            allAdded &= addNamed(m_file + ':' + name.toString(), *text);
+    }
+    return allAdded;
 }
 
 bool TextTable::addNumbered(QStringView name, const QString &text)

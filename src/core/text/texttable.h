@@ -5,9 +5,14 @@
 #include <QStringList>
 
 // The texts of one language. A line of the file holds a key and a text in quotes:
+//    FreeSpace "Free space"     a name, which counts within its file
 //    1100:289 "Free space"      table and index
+//    1100:2 Cancel "Cancel"     both
 //    11 "Tavrolind"             a bare number, index of table 0
 //    GPS:a1 "OpenStreetMap"     a table with a name, and a key in it
+// Two kinds of lines have no text:
+//    513:1-126 Genres           a name for a run of numbered texts
+//    [app/app.texts]            put in by the build, where it joins the files
 // The escapes are \n \t \" and \\; lines that are empty or begin with # count for nothing.
 class TextTable {
 public:
@@ -16,7 +21,8 @@ public:
 
     QString text(quint32 table, quint32 index) const { return m_texts.value(key(table, index)); }
     bool contains(quint32 table, quint32 index) const { return m_texts.contains(key(table, index)); }
-    QString text(const QString &table, const QString &key) const { return m_named.value(table + ':' + key); }
+    QString text(const QString &table, const QString &key) const { return text(table + ':' + key); }
+    QString text(const QString &tableAndKey) const { return m_named.value(tableAndKey); }
     qsizetype size() const { return m_texts.size() + m_named.size(); }
 
 private:
@@ -25,6 +31,7 @@ private:
     bool addNumbered(QStringView name, const QString &text);
     bool addNamed(const QString &name, const QString &text);
 
+    QString m_file; // whose lines are being read
     QHash<quint64, QString> m_texts;
     QHash<QString, QString> m_named;
 };

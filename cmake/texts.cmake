@@ -1,0 +1,48 @@
+# Makes a header of constants of every NAME.texts below src/ (core/text/textid.h tells how they are used), and
+# joins these files into the one that the programs read. This happens while configuring, so no library waits for
+# it, and a header is written only when it changes: other words for a text compile nothing.
+
+# The constants for the lines of one file. Lines that make no sense are left to the test of the joined file.
+function(text_constants scope content result)
+  string(REGEX REPLACE "[][;\\]|%%" "" content "${content}") # what CMake's lists cannot hold, and percent signs
+  string(REGEX MATCHALL "\n([0-9][-0-9:]* +)?[A-Z][A-Za-z0-9]*( [^\n]*)?" lines "\n${content}")
+  set(constants "")
+  foreach(line IN LISTS lines)
+    if(line MATCHES "^\n([0-9]+):([0-9]+)-([0-9]+) +([A-Za-z0-9]+)")
+      string(APPEND constants
+        "constexpr TextRun ${CMAKE_MATCH_4}{${CMAKE_MATCH_1}, ${CMAKE_MATCH_2}, ${CMAKE_MATCH_3}};\n")
+    elseif(line MATCHES "([A-Z][A-Za-z0-9]*) +(\".*)")
+      set(name ${CMAKE_MATCH_1})
+      string(REGEX MATCHALL "%[-0-9.]*[hlq]*[@diuxXcfs]" placeholders "${CMAKE_MATCH_2}")
+      list(LENGTH placeholders count)
+      string(APPEND constants "constexpr TextTaking<${count}> ${name}{u\"${scope}:${name}\"};\n")
+    endif()
+  endforeach()
+  set(${result} "${constants}" PARENT_SCOPE)
+endfunction()
+
+# `resource_file` is the .qrc of the joined file.
+function(generate_texts resource_file)
+  set(root ${CMAKE_SOURCE_DIR}/src)
+  set(numbered ${CMAKE_SOURCE_DIR}/resources/texts/en.txt)
+  file(GLOB_RECURSE files RELATIVE ${root} CONFIGURE_DEPENDS ${root}/*.texts)
+  file(GLOB_RECURSE stale ${generated}/*.texts.h)
+  file(READ ${numbered} joined)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${numbered})
+  foreach(file ${files})
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${root}/${file})
+    file(READ ${root}/${file} content)
+    string(APPEND joined "\n[${file}]\n${content}")
+    text_constants(${file} "${content}" constants)
+    file(CONFIGURE OUTPUT ${generated}/${file}.h @ONLY CONTENT
+      "// Made of src/@file@.\n#pragma once\n\n#include \"core/text/textid.h\"\n\nnamespace Text {\n@constants@}\n")
+    list(REMOVE_ITEM stale ${generated}/${file}.h)
+  endforeach()
+  if(stale)
+    file(REMOVE ${stale})
+  endif()
+  file(CONFIGURE OUTPUT ${generated}/en.txt @ONLY CONTENT "@joined@")
+  file(CONFIGURE OUTPUT ${generated}/texts.qrc
+    CONTENT "<RCC><qresource prefix=\"/texts\"><file>en.txt</file></qresource></RCC>\n")
+  set(${resource_file} ${generated}/texts.qrc PARENT_SCOPE)
+endfunction()

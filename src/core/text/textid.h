@@ -1,0 +1,67 @@
+#pragma once
+
+#include "core/base/format.h"
+
+#include <QStringView>
+
+// A text that people read. It is a line in a file NAME.texts of the room that shows it (texttable.h has the
+// form), of which the build makes a constant in "NAME.texts.h":
+//    DeleteItemsQuestion "Delete %i items?"      Text::DeleteItemsQuestion(count)
+//    1100:12 Name "Name"                         Text::Name(), Text::Name.withColon()
+// Tables and parameters hold a TextID, and call it for the words.
+class TextID {
+public:
+    constexpr TextID() = default; // no text: its words are null
+    constexpr explicit TextID(const char16_t *key)
+        : m_key(key)
+    {
+    }
+
+    QString operator()() const { return words(); }
+    template <typename... Values>
+    QString operator()(const Values &...values) const
+    {
+        return formatText(words(), {QVariant(values)...});
+    }
+    QString withColon() const;
+    QString withEllipsis() const;
+    QString words() const; // with the placeholders as they stand
+
+    constexpr explicit operator bool() const { return m_key; }
+    bool operator==(const TextID &other) const { return QStringView(m_key) == QStringView(other.m_key); }
+
+private:
+    const char16_t *m_key = nullptr;
+};
+
+// The type of the constants: another number of values than the text has placeholders does not compile.
+template <int placeholders>
+class TextTaking : public TextID {
+public:
+    using TextID::TextID;
+
+    template <typename... Values>
+    QString operator()(const Values &...values) const
+    {
+        static_assert(sizeof...(values) == placeholders, "Give one value for each placeholder of the text.");
+        return TextID::operator()(values...);
+    }
+};
+
+// Numbered texts of which a stored code chooses one, counted from 0:
+//    513:1-126 Genres                            Text::Genres[code]
+class TextRun {
+public:
+    constexpr TextRun(quint32 table, quint32 first, quint32 last)
+        : m_table(table)
+        , m_first(first)
+        , m_size(last - first + 1)
+    {
+    }
+
+    constexpr quint32 size() const { return m_size; }
+    QString operator[](qint64 code) const; // null outside the run
+
+private:
+    quint32 m_table, m_first, m_size;
+};
