@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QImage>
+#include <memory>
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+}
+
+// Owners for what the FFmpeg libraries allocate.
+template <auto release>
+struct AvRelease {
+    template <typename T>
+    void operator()(T *object) const
+    {
+        release(&object);
+    }
+};
+using AvCodec = std::unique_ptr<AVCodecContext, AvRelease<avcodec_free_context>>;
+using AvFrame = std::unique_ptr<AVFrame, AvRelease<av_frame_free>>;
+using AvPacket = std::unique_ptr<AVPacket, AvRelease<av_packet_free>>;
+
+// The picture of a frame in the colours that it names, scaled to this size; null when that fails.
+QImage imageOfFrame(const AVFrame &frame, QSize size);

@@ -1,0 +1,171 @@
+#include "metadata/containers/mediacontainer.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+namespace {
+int readDevice(void *file, uint8_t *buffer, int size)
+{
+    const qint64 count = static_cast<QIODevice *>(file)->read(reinterpret_cast<char *>(buffer), size);
+    return count > 0 ? int(count) : count == 0 ? AVERROR_EOF : AVERROR(EIO);
+}
+
+int64_t seekDevice(void *file, int64_t offset, int whence)
+{
+    auto *device = static_cast<QIODevice *>(file);
+    if (whence == AVSEEK_SIZE)
+        return device->size();
+    if (whence == SEEK_CUR)
+        offset += device->pos();
+    else if (whence == SEEK_END)
+        offset += device->size();
+    return offset >= 0 && device->seek(offset) ? offset : AVERROR(EIO);
+}
+
+int refuseOpening(AVFormatContext *, AVIOContext **, const char *, int, AVDictionary **)
+{
+    return AVERROR(EPERM);
+}
+
+bool isCoverTrack(const AVStream *track)
+{
+    return track->disposition & AV_DISPOSITION_ATTACHED_PIC;
+}
+}
+
+QString dictionaryText(const AVDictionary *keys, const char *key)
+{
+    const AVDictionaryEntry *entry = av_dict_get(keys, key, nullptr, 0);
+    return entry ? QString::fromUtf8(entry->value) : QString();
+}
+
+MediaContainer::MediaContainer(std::unique_ptr<QIODevice> file)
+    : m_file(std::move(file))
+{
+    constexpr int bufferSize = 64 << 10;
+    m_io = avio_alloc_context(static_cast<uint8_t *>(av_malloc(bufferSize)), bufferSize, 0, m_file.get(),
+        readDevice, nullptr, seekDevice);
+    m_format = avformat_alloc_context();
+    m_format->pb = m_io;
+    m_format->io_open = refuseOpening;
+    m_format->protocol_whitelist = av_strdup("none");
+}
+
+MediaContainer::~MediaContainer()
+{
+    avformat_close_input(&m_format);
+    av_freep(&m_io->buffer);
+    avio_context_free(&m_io);
+}
+
+std::unique_ptr<MediaContainer> MediaContainer::open(const QString &path, const char *formats)
+{
+    auto file = std::make_unique<QFile>(path);
+    if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+        return nullptr;
+    return open(std::move(file), formats, path);
+}
+
+std::unique_ptr<MediaContainer> MediaContainer::open(
+    std::unique_ptr<QIODevice> file, const char *formats, const QString &name)
+{
+    if (!file)
+        return nullptr;
+    av_log_set_level(AV_LOG_QUIET);
+    std::unique_ptr<MediaContainer> container(new MediaContainer(std::move(file)));
+    container->m_format->format_whitelist = av_strdup(formats);
+    // The suffix helps with formats that have no signature.
+    const QByteArray hint = "file." + QFileInfo(name).suffix().toUtf8();
+    if (avformat_open_input(&container->m_format, hint, nullptr, nullptr) != 0)
+        return nullptr;
+    const bool tracksComeLater = container->m_format->ctx_flags & AVFMTCTX_NOHEADER;
+    return tracksComeLater || !container->tracks().empty() ? std::move(container) : nullptr;
+}
+
+bool MediaContainer::isFormat(QByteArrayView name) const
+{
+    return QByteArray(m_format->iformat->name).split(',').contains(name);
+}
+
+bool MediaContainer::headTellsAll() const
+{
+    if (m_format->ctx_flags & AVFMTCTX_NOHEADER || duration() <= 0)
+        return false;
+    // The others leave the shape of the pixels to the codec.
+    const bool describesPictures = isFormat("mov") || isFormat("matroska");
+    return std::ranges::all_of(tracks(), [&](const AVStream *track) {
+        const AVCodecParameters &codec = *track->codecpar;
+        if (codec.codec_type == AVMEDIA_TYPE_AUDIO)
+            return codec.sample_rate > 0 && codec.ch_layout.nb_channels > 0;
+        if (codec.codec_type != AVMEDIA_TYPE_VIDEO || isCoverTrack(track))
+            return true;
+        return describesPictures && codec.width > 0 && codec.height > 0 && track->avg_frame_rate.num > 0;
+    });
+}
+
+// This decodes the first frames, and so takes longer than the still of a film.
+void MediaContainer::examineTracks()
+{
+    if (!headTellsAll())
+        avformat_find_stream_info(m_format, nullptr);
+}
+
+AVStream *MediaContainer::firstTrack(AVMediaType type) const
+{
+    for (AVStream *track : tracks()) {
+        if (track->codecpar->codec_type == type && !isCoverTrack(track))
+            return track;
+    }
+    return nullptr;
+}
+
+double MediaContainer::duration() const
+{
+    if (m_format->duration > 0)
+        return double(m_format->duration) / AV_TIME_BASE;
+    double longest = 0;
+    for (const AVStream *track : tracks()) {
+        if (track->duration > 0 && track->time_base.den > 0)
+            longest =
+                std::max(longest, double(track->duration) * track->time_base.num / track->time_base.den);
+    }
+    return longest;
+}
+
+qint64 MediaContainer::bitRate() const
+{
+    constexpr double highest = 1e15;
+    if (m_format->bit_rate > 0)
+        return m_format->bit_rate;
+    const double seconds = duration();
+    return seconds > 0 ? qint64(std::min(double(m_file->size()) * 8 / seconds, highest)) : 0;
+}
+
+QString MediaContainer::value(const char *key) const
+{
+    QString text = dictionaryText(m_format->metadata, key);
+    for (const AVStream *track : tracks()) {
+        if (text.isEmpty() && !isCoverTrack(track))
+            text = dictionaryText(track->metadata, key);
+    }
+    return text;
+}
+
+QByteArray MediaContainer::cover() const
+{
+    for (const AVStream *track : tracks()) {
+        if (isCoverTrack(track) && track->attached_pic.size > 0)
+            return {reinterpret_cast<const char *>(track->attached_pic.data), track->attached_pic.size};
+    }
+    return {};
+}
+
+QList<MediaContainer::Chapter> MediaContainer::chapters() const
+{
+    QList<Chapter> chapters;
+    for (const AVChapter *chapter : std::span(m_format->chapters, m_format->nb_chapters)) {
+        chapters.append({double(chapter->start) * av_q2d(chapter->time_base),
+            dictionaryText(chapter->metadata, "title")});
+    }
+    return chapters;
+}
