@@ -1,5 +1,6 @@
 #include "app/appdelegate.h"
 
+#include "app/app.texts.h"
 #include "app/busobject.h"
 #include "app/mainmenu.h"
 #include "app/scripting.h"
@@ -23,7 +24,7 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "core/preferences/textsetup.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "metadata/xmp/xmpsidecar.h"
@@ -46,7 +47,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     platform::ignoreSIGPIPE();
     const SingleInstance::Claim claim = m_instance.claim(options.addresses);
     if (claim == SingleInstance::Claim::Refused)
-        TavLog(StringFromTable(1100, 4902));
+        TavLog(Text::RunningInAnotherSession());
     if (claim != SingleInstance::Claim::Ours)
         return claim == SingleInstance::Claim::HandedOver ? EXIT_SUCCESS : EXIT_FAILURE;
 
@@ -153,12 +154,10 @@ ItemList AppDelegate::frontmostSelection() const
 
 static bool peopleWantWorkToGoOn()
 {
-    constexpr int quit = 1001, nobodyThere = 0;
     if (multiProgressGetProcessCount() == 0)
         return false;
-    const int answer =
-        TavRunAlertPanel(StringFromTable(1004, 13), {}, StringFromTable(1100, 2), StringFromTable(1100, 507));
-    return answer != quit && answer != nobodyThere;
+    const int answer = TavRunAlertPanel(Text::QuitWhileTasksRunQuestion(), {}, Text::Cancel(), Text::Quit());
+    return answer != AlertAnswer::SecondButton && answer != AlertAnswer::NobodyThere;
 }
 
 void AppDelegate::terminate()

@@ -1,8 +1,10 @@
 #include "app/mainmenu.h"
 
+#include "app/app.texts.h"
 #include "app/scriptsmenu.h"
+#include "browser/browser.texts.h"
 #include "controls/commands/commands.h"
-#include "core/text/texts.h"
+#include "inspector/commands/commands.texts.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -10,7 +12,7 @@
 
 namespace {
 struct Item {
-    quint32 text = 0; // of table 1011; 0: a separator
+    TextID text; // none: a separator
     const char *command = nullptr;
     const char *shortcut = nullptr;
     // Keys that people also type belong to the views, so the menu only tells of them.
@@ -20,89 +22,88 @@ constexpr Item separator;
 constexpr bool onlyHint = true;
 
 struct Menu {
-    quint32 text;
+    TextID text;
     std::initializer_list<Item> items;
 };
 }
 
-static constexpr quint32 menuTexts = 1011;
 static const QString labelCommand = "setLabel", librarySortCommand = "sortLibrary";
 
 static const Menu menus[] = {
-    {200,
+    {Text::FileMenu,
         {
-            {210, "newCatalogFromFolderAction", "Ctrl+N"},
-            {211, "newCatalogFromDiskAction", "Ctrl+D"},
-            {212, "newFolderAction", "Ctrl+Shift+N"},
+            {Text::MenuNewCatalogFromFolder, "newCatalogFromFolderAction", "Ctrl+N"},
+            {Text::MenuNewCatalogFromDisk, "newCatalogFromDiskAction", "Ctrl+D"},
+            {Text::MenuNewCatalogFolder, "newFolderAction", "Ctrl+Shift+N"},
             separator,
-            {213, "updateCatalogsAction", "Ctrl+U"},
-            {214, "reconnectCatalog"},
-            {220, "ejectVolume", "Ctrl+E"},
-            {215, "relodDatabase"},
+            {Text::MenuUpdateCatalog, "updateCatalogsAction", "Ctrl+U"},
+            {Text::MenuReconnectCatalog, "reconnectCatalog"},
+            {Text::MenuEject, "ejectVolume", "Ctrl+E"},
+            {Text::MenuReloadDatabase, "relodDatabase"},
             separator,
-            {216, "runPageLayout"},
-            {217, "printWindow", "Ctrl+P"},
+            {Text::MenuPageSetup, "runPageLayout"},
+            {Text::MenuPrint, "printWindow", "Ctrl+P"},
             separator,
-            {218, "performClose", "Ctrl+W"},
-            {219, "terminate", "Ctrl+Q"},
+            {Text::MenuCloseWindow, "performClose", "Ctrl+W"},
+            {Text::MenuQuit, "terminate", "Ctrl+Q"},
         }},
-    {201,
+    {Text::EditMenu,
         {
-            {225, "undo", "Ctrl+Z"},
-            {226, "redo", "Ctrl+Shift+Z"},
+            {Text::MenuUndo, "undo", "Ctrl+Z"},
+            {Text::MenuRedo, "redo", "Ctrl+Shift+Z"},
             separator,
-            {227, "cut", "Ctrl+X"},
-            {228, "copy", "Ctrl+C"},
-            {229, "paste", "Ctrl+V"},
+            {Text::MenuCut, "cut", "Ctrl+X"},
+            {Text::MenuCopy, "copy", "Ctrl+C"},
+            {Text::MenuPaste, "paste", "Ctrl+V"},
             separator,
-            {230, "selectAll", "Ctrl+A"},
-            {231, "invertSelection", "Ctrl+Shift+I"},
+            {Text::MenuSelectAll, "selectAll", "Ctrl+A"},
+            {Text::MenuInvertSelection, "invertSelection", "Ctrl+Shift+I"},
             separator,
-            {232, "activateQuickFind", "Ctrl+F"},
-            {233, "activateDisplayFilter", "Ctrl+Shift+F"},
+            {Text::MenuFind, "activateQuickFind", "Ctrl+F"},
+            {Text::MenuFilter, "activateDisplayFilter", "Ctrl+Shift+F"},
         }},
-    {202,
+    {Text::ViewMenu,
         {
-            {240, "viewAsIcons", "Ctrl+1"},
-            {241, "viewAsList", "Ctrl+2"},
+            {Text::MenuAsIcons, "viewAsIcons", "Ctrl+1"},
+            {Text::MenuAsList, "viewAsList", "Ctrl+2"},
             separator,
-            {242, "showPhotoColumns"},
-            {243, "showMusicColumns"},
-            {244, "clearDisplayFilter"},
-            {247, "sortLibrary"},
+            {Text::MenuShowPhotoColumns, "showPhotoColumns"},
+            {Text::MenuShowMusicColumns, "showMusicColumns"},
+            {Text::MenuClearFilter, "clearDisplayFilter"},
+            {Text::MenuSortLibraryBy, "sortLibrary"},
             separator,
-            {245, "showHideLeftSidebarMenuAction", "F9"},
-            {246, "inspectorMenuAction", "Ctrl+I"},
+            {Text::MenuShowLibrary, "showHideLeftSidebarMenuAction", "F9"},
+            {Text::MenuShowInspector, "inspectorMenuAction", "Ctrl+I"},
         }},
-    {203,
+    {Text::GoMenu,
         {
-            {255, "goBack", "Alt+Left"},
-            {256, "goForward", "Alt+Right"},
-            {257, "goOneLevelUp", "Alt+Up"},
+            {Text::MenuBack, "goBack", "Alt+Left"},
+            {Text::MenuForward, "goForward", "Alt+Right"},
+            {Text::MenuUp, "goOneLevelUp", "Alt+Up"},
             separator,
-            {258, "goToPreviousItem", "Ctrl+["},
-            {259, "goToNextItem", "Ctrl+]"},
+            {Text::MenuPreviousItem, "goToPreviousItem", "Ctrl+["},
+            {Text::MenuNextItem, "goToNextItem", "Ctrl+]"},
             separator,
-            {260, "activateLIBRARY", "Alt+1"},
-            {261, "activateContentView", "Alt+2"},
-            {262, "activateInspector", "Alt+3"},
+            {Text::MenuGoToLibrary, "activateLIBRARY", "Alt+1"},
+            {Text::MenuGoToContent, "activateContentView", "Alt+2"},
+            {Text::MenuGoToInspector, "activateInspector", "Alt+3"},
         }},
-    {204,
+    {Text::ItemMenu,
         {
-            {270, "openDocument", "Ctrl+O"},
-            {277, "openWith"},
-            {271, "quickLookSelection", "Space", onlyHint},
-            {272, "vxRevealInFinder", "Ctrl+R"},
-            {278, "showItemInCatalog", "Ctrl+L"},
+            {Text::MenuOpen, "openDocument", "Ctrl+O"},
+            {Text::MenuOpenWith, "openWith"},
+            {Text::MenuQuickLook, "quickLookSelection", "Space", onlyHint},
+            {Text::MenuShowInFileManager, "vxRevealInFinder", "Ctrl+R"},
+            {Text::MenuShowInCatalog, "showItemInCatalog", "Ctrl+L"},
             separator,
-            {273, "setLabel"},
-            {280, "renameItem", "F2"},
-            {281, "saveCopyAs", "Ctrl+Shift+S"},
-            {282, "newFolderOnDisk"},
+            {Text::MenuLabel, "setLabel"},
+            {Text::MenuRename, "renameItem", "F2"},
+            {Text::MenuSaveCopy, "saveCopyAs", "Ctrl+Shift+S"},
+            {Text::MenuNewFolderOnDisk, "newFolderOnDisk"},
             separator,
-            {274, "deleteFromFoundItemsOnly"},
-            {275, "delete", "Del", onlyHint},
-            {276, "deleteFromCatalogANDDisk", "Shift+Del", onlyHint},
+            {Text::MenuRemoveFromFoundItems, "deleteFromFoundItemsOnly"},
+            {Text::MenuRemoveFromCatalog, "delete", "Del", onlyHint},
+            {Text::MenuRemoveAndTrashOriginal, "deleteFromCatalogANDDisk", "Shift+Del", onlyHint},
         }},
 };
 
@@ -119,7 +120,7 @@ static void addItem(QMenu *menu, const Item &item)
         menu->addSeparator();
         return;
     }
-    const QString title = StringFromTable(menuTexts, item.text);
+    const QString title = item.text();
     const QKeySequence shortcut(item.shortcut);
     if (item.command == labelCommand) {
         addVariants(menu->addMenu(title), item.command, 0, 15);
@@ -136,13 +137,12 @@ MainMenu::MainMenu(QWidget *parent)
     : QMenuBar(parent)
 {
     for (const Menu &description : menus) {
-        QMenu *menu = addMenu(StringFromTable(menuTexts, description.text));
+        QMenu *menu = addMenu(description.text());
         for (const Item &item : description.items)
             addItem(menu, item);
     }
     addMenu(new VXAppleScriptMenu(this));
-    Commands::addTo(
-        addMenu(StringFromTable(menuTexts, 206)), StringFromTable(menuTexts, 285), "showMainWindow")
+    Commands::addTo(addMenu(Text::WindowMenu()), Text::MenuMainWindow(), "showMainWindow")
         ->setShortcut(QKeySequence("Ctrl+0"));
 
     connect(

@@ -1,10 +1,9 @@
 #include "app/outsiderequests.h"
 
+#include "app/app.texts.h"
 #include "browser/mainwindowcontroller.h"
-#include "core/base/format.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
-#include "core/text/texts.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
 
@@ -87,8 +86,8 @@ void OutsideRequests::openNow(const QString &path)
     else if (imports.canImportFile(path))
         imports.importFile(path, 0);
     else
-        displayMessageAndInformation(formatText(StringFromTable(1100, 4900), {QFileInfo(path).fileName()}),
-            StringFromTable(1100, 4901));
+        displayMessageAndInformation(
+            Text::CannotBeOpened(QFileInfo(path).fileName()), Text::WhatCanBeOpened());
 }
 
 bool OutsideRequests::runService(const QString &name, const QStringList &pathsOrText)

@@ -1,12 +1,12 @@
 #include "app/scriptsmenu.h"
 
+#include "app/app.texts.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "core/text/stringutils.h"
-#include "core/text/texts.h"
 #include "platform/desktop.h"
 
 #include <QDir>
@@ -25,7 +25,7 @@ static void clearWithSubmenus(QMenu *menu)
 }
 
 VXAppleScriptMenu::VXAppleScriptMenu(QWidget *parent)
-    : QMenu(StringFromTable(1011, 205), parent)
+    : QMenu(Text::ScriptsMenu(), parent)
 {
     setupDefaultScripts();
     connect(this, &QMenu::aboutToShow, [this] {
@@ -33,7 +33,7 @@ VXAppleScriptMenu::VXAppleScriptMenu(QWidget *parent)
         const QString folder = scriptsFolderPath();
         if (folder.isNull())
             return;
-        addAction(StringFromTable(1011, 290), [folder] { platform::openWithDesktop(folder); });
+        addAction(Text::MenuOpenScriptsFolder(), [folder] { platform::openWithDesktop(folder); });
         addEntries(this, folder);
     });
 }
@@ -97,7 +97,7 @@ void VXAppleScriptMenu::addEntries(QMenu *menu, const QString &folder)
 static void reportNotCompiled(const QString &path, const QString &error)
 {
     TavLog(formatText("AppleScript at \n\n%@\n\n cannot be compiled, sorry. Error;|n%@", {path, error}));
-    displayMessage(formatText(StringFromTable(1011, 291), {path, error}));
+    displayMessage(Text::ScriptNotCompiled(path, error));
 }
 
 static void reportEnd(QProcess &script)
@@ -112,13 +112,13 @@ static void reportEnd(QProcess &script)
     if (error.isEmpty())
         error = exited ? QString::number(script.exitCode()) : script.errorString();
     TavLog(formatText("Error %@ running script %@", {error, script.program()}));
-    displayMessage(formatText(StringFromTable(1011, 292), {error, script.program()}));
+    displayMessage(Text::ScriptFailed(error, script.program()));
 }
 
 void VXAppleScriptMenu::runScript(const QString &path)
 {
     if (isAppleScript(QFileInfo(path))) {
-        reportNotCompiled(path, StringFromTable(1011, 293));
+        reportNotCompiled(path, Text::NoAppleScript());
         return;
     }
     auto *script = new QProcess(this);

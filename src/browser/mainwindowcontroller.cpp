@@ -1,5 +1,7 @@
 // How the main window is put together, and what it keeps across restarts.
 #include "browser/mainwindowcontroller.h"
+#include "browser/browser.texts.h"
+#include "inspector/commands/commands.texts.h"
 
 #include "browser/itemwindow/windowbars.h"
 #include "browser/itemwindow/windowpanes.h"
@@ -15,7 +17,6 @@
 #include "core/desktop/workspace.h"
 #include "core/feedback/multiprogress.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
 #include "importers/importmanager.h"
 #include "search/findengine.h"
 
@@ -60,7 +61,7 @@ VXMainWindowController::~VXMainWindowController()
 
 void VXMainWindowController::addLibraryControls()
 {
-    auto *sidebar = new KVColorButton("ToolbarButtonLeftSidebar", StringFromTable(1100, 4619));
+    auto *sidebar = new KVColorButton("ToolbarButtonLeftSidebar", Text::ShowOrHideLibrary());
     sidebar->setCheckable(true);
     sidebar->setChecked(true);
     connect(sidebar, &QToolButton::clicked, this, &VXMainWindowController::showHideLeftSidebar);
@@ -68,11 +69,11 @@ void VXMainWindowController::addLibraryControls()
         [this, sidebar] { sidebar->setChecked(panes()->isShown(WindowPanes::Library)); });
     bottomBar()->addAtStart(sidebar);
 
-    auto *plus = new VXPopupButton("ToolbarButtonPlus", StringFromTable(1100, 4650));
-    Commands::addTo(plus->menu(), StringFromTable(1011, 210), "newCatalogFromFolderAction");
-    Commands::addTo(plus->menu(), StringFromTable(1011, 211), "newCatalogFromDiskAction");
+    auto *plus = new VXPopupButton("ToolbarButtonPlus", Text::AddToLibrary());
+    Commands::addTo(plus->menu(), Text::MenuNewCatalogFromFolder(), "newCatalogFromFolderAction");
+    Commands::addTo(plus->menu(), Text::MenuNewCatalogFromDisk(), "newCatalogFromDiskAction");
     plus->menu()->addSeparator();
-    Commands::addTo(plus->menu(), StringFromTable(1011, 212), "newFolderAction");
+    Commands::addTo(plus->menu(), Text::MenuNewCatalogFolder(), "newFolderAction");
     bottomBar()->addAtStart(plus);
 }
 
@@ -159,21 +160,22 @@ EmptyState VXMainWindowController::emptyState() const
 {
     const VXCoreDatabase *database = VXCoreDatabase::instance();
     if (!database || !database->doneLoading())
-        return {"ToolbarButtonLeftSidebar", StringFromTable(1100, 4660)};
+        return {"ToolbarButtonLeftSidebar", Text::OpeningLibrary()};
     const ItemRef root = rootItem();
     if (showsFoundItems() && root->subNodes().isEmpty())
         return emptyStateOfFoundItems();
     if (!root && database->numCatalogs() == 0 && multiProgressGetProcessCount() > 0)
-        return {"DiskIconHardDisk", StringFromTable(1100, 4666), StringFromTable(1100, 4667)};
+        return {"DiskIconHardDisk", Text::FirstCatalogOnItsWay(), Text::OpensWhenReady()};
     const bool isEmptyGroup = root && root->isCatalogFolder() && root->subNodes().isEmpty();
     if (isEmptyGroup || (!root && database->numCatalogs() == 0)) {
-        return {"DiskIconHardDisk", StringFromTable(1100, database->numCatalogs() ? 4665 : 4661),
-            StringFromTable(1100, 4662),
-            {{StringFromTable(1100, 4651), "newCatalogFromFolderAction"},
-                {StringFromTable(1100, 4652), "newCatalogFromDiskAction"}}};
+        return {"DiskIconHardDisk",
+            database->numCatalogs() ? Text::NoCatalogsInHere() : Text::YourLibraryIsEmpty(),
+            Text::WhatACatalogIs(),
+            {{Text::CatalogAFolder(), "newCatalogFromFolderAction"},
+                {Text::CatalogADisk(), "newCatalogFromDiskAction"}}};
     }
     if (!root)
-        return {"ToolbarButtonLeftSidebar", StringFromTable(1100, 4663), StringFromTable(1100, 4664)};
+        return {"ToolbarButtonLeftSidebar", Text::ChooseCatalog(), Text::ChooseCatalogAdvice()};
     return ItemWindowController::emptyState();
 }
 

@@ -1,4 +1,5 @@
 // Searches and their hits, which become the root of the main window.
+#include "browser/browser.texts.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/quickfindfield.h"
@@ -8,7 +9,6 @@
 #include "controls/commands/commands.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/text/texts.h"
 #include "search/findengine.h"
 #include "search/findsource.h"
 #include "search/found/founditems.h"
@@ -151,7 +151,7 @@ QString VXMainWindowController::itemCountText() const
 {
     const QString count = ItemWindowController::itemCountText();
     const bool isSearching = showsFoundItems() && m_findState == FindState::Searching;
-    return isSearching ? StringFromTable(1100, 4640) + "  " + count : count;
+    return isSearching ? Text::Searching() + "  " + count : count;
 }
 
 EmptyState VXMainWindowController::emptyStateOfFoundItems() const
@@ -160,10 +160,10 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
         return EmptyState{"magnifying-glass", title, advice};
     };
     if (m_findState == FindState::Searching)
-        return state(StringFromTable(1100, 4640), {});
+        return state(Text::Searching(), {});
     if (m_findState == FindState::NoCatalogsSelected)
-        return state(StringFromTable(1100, 2164), StringFromTable(1100, 4643));
+        return state(Text::NoCatalogsSelected(), Text::SelectCatalogsAdvice());
     const bool isNarrowed =
         m_quickFind->kind() != QuickFindKind::Everything || m_quickFind->searchesSelectedCatalogs();
-    return state(StringFromTable(1004, 8), StringFromTable(1100, isNarrowed ? 4642 : 4641));
+    return state(Text::NothingFound(), isNarrowed ? Text::SearchIsLimited() : Text::TryFewerWords());
 }

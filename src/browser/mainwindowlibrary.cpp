@@ -1,4 +1,5 @@
 // The source list, and how it and the item view share the root and the focus.
+#include "browser/browser.texts.h"
 #include "browser/itemwindow/windowpanes.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
@@ -7,7 +8,6 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/commands.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
 
@@ -23,9 +23,10 @@ static constexpr int orderByName = 14;
 static const struct LibraryOrder {
     int command; // preferences hold it
     int sortCode;
-    quint32 text; // of table 1100
-} libraryOrders[] = {{13, 65, 4670}, {orderByName, 0, 4671}, {15, 64, 4672}, {16, 3, 4673}, {17, 66, 4674},
-    {18, 8, 4675}, {19, 67, 4676}};
+    TextID text;
+} libraryOrders[] = {{13, 65, Text::OrderByVolumeSize}, {orderByName, 0, Text::OrderByName},
+    {15, 64, Text::OrderByFreeSpace}, {16, 3, Text::OrderByModificationDate},
+    {17, 66, Text::OrderByVolumeDate}, {18, 8, Text::OrderByLabel}, {19, 67, Text::OrderBySerialNumber}};
 
 static const LibraryOrder *libraryOrder(int command)
 {
@@ -39,7 +40,7 @@ static CommandState stateOfLibraryOrder(int command)
     if (!order)
         return {.enabled = false};
     return {.checked = command == VXPrefsManager::singleton().prefGetNumber(sortKey, orderByName),
-        .title = StringFromTable(1100, order->text)};
+        .title = order->text()};
 }
 
 void VXMainWindowController::loadSourceList(QWidget *pane)

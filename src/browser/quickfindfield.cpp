@@ -1,8 +1,9 @@
 #include "browser/quickfindfield.h"
 
+#include "browser/browser.texts.h"
 #include "core/base/format.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "search/search.texts.h"
 
 #include <QActionGroup>
 #include <QMenu>
@@ -12,7 +13,7 @@ static constexpr int allCatalogs = 13100, selectedCatalogs = 13101;
 static constexpr std::chrono::milliseconds typingPause(180);
 
 QuickFindField::QuickFindField(std::function<int()> numberOfSelectedCatalogs)
-    : SearchField(StringFromTable(1016, 18), "qfRecentSearches")
+    : SearchField(Text::Search(), "qfRecentSearches")
     , m_numberOfSelectedCatalogs(std::move(numberOfSelectedCatalogs))
 {
     setOptions([this](QMenu *menu) { addOptions(menu); });
@@ -47,10 +48,10 @@ void QuickFindField::addOptions(QMenu *menu)
         (new QActionGroup(action))->addAction(action); // drawn as one of several
     };
     for (const QuickFindKindInfo &info : quickFindKinds())
-        addChoice(StringFromTable(1100, info.text), kindKey, int(info.kind), info.kind == kind());
+        addChoice(info.text(), kindKey, int(info.kind), info.kind == kind());
     menu->addSeparator();
-    addChoice(StringFromTable(1105, 1), scopeKey, allCatalogs, !searchesSelectedCatalogs());
-    addChoice(formatText("%@ (%i)", {StringFromTable(1105, 131), m_numberOfSelectedCatalogs()}), scopeKey,
+    addChoice(Text::AllCatalogs(), scopeKey, allCatalogs, !searchesSelectedCatalogs());
+    addChoice(formatText("%@ (%i)", {Text::SelectedCatalogs(), m_numberOfSelectedCatalogs()}), scopeKey,
         selectedCatalogs, searchesSelectedCatalogs());
 }
 
@@ -65,6 +66,5 @@ void QuickFindField::showKind()
 {
     const QuickFindKindInfo &info = quickFindKindInfo(kind());
     setImage(info.imageName);
-    setPlaceholderText(info.kind == QuickFindKind::Everything ? StringFromTable(1016, 18)
-                                                              : StringFromTable(1100, info.text));
+    setPlaceholderText(info.kind == QuickFindKind::Everything ? Text::Search() : info.text());
 }

@@ -1,5 +1,7 @@
 #include "browser/quickfindquery.h"
 
+#include "browser/browser.texts.h"
+#include "browser/navigation/navigation.texts.h"
 #include "core/text/stringutils.h"
 
 #include <algorithm>
@@ -7,11 +9,11 @@
 const std::vector<QuickFindKindInfo> &quickFindKinds()
 {
     static const std::vector<QuickFindKindInfo> kinds = {
-        {QuickFindKind::Everything, 0, 2229, "magnifying-glass"},
-        {QuickFindKind::Photos, FindFileKind::Photo, 814, "MediaIconPhotos"},
-        {QuickFindKind::Movies, FindFileKind::Movie, 813, "MediaIconVideos"},
-        {QuickFindKind::Songs, FindFileKind::Song, 815, "MediaIconSongs"},
-        {QuickFindKind::AllMedia, FindFileKind::Media, 850, "MediaIconAllMedia"},
+        {QuickFindKind::Everything, 0, Text::Everything, "magnifying-glass"},
+        {QuickFindKind::Photos, FindFileKind::Photo, Text::Photos, "MediaIconPhotos"},
+        {QuickFindKind::Movies, FindFileKind::Movie, Text::Videos, "MediaIconVideos"},
+        {QuickFindKind::Songs, FindFileKind::Song, Text::Songs, "MediaIconSongs"},
+        {QuickFindKind::AllMedia, FindFileKind::Media, Text::AllMedia, "MediaIconAllMedia"},
     };
     return kinds;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/text/textid.h"
 #include "search/query/findquery.h"
 
 // What a quick find looks for. Preferences hold these numbers.
@@ -8,7 +9,7 @@ enum class QuickFindKind { Everything = 13000, Photos, Movies, Songs, AllMedia }
 struct QuickFindKindInfo {
     QuickFindKind kind;
     qint16 fileKind; // FindFileKind; not for Everything
-    quint32 text; // of table 1100
+    TextID text;
     const char *imageName;
 };
 const std::vector<QuickFindKindInfo> &quickFindKinds();

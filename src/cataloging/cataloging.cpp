@@ -1,20 +1,18 @@
 #include "cataloging/cataloging.h"
 
+#include "catalog/database/database.texts.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
+#include "cataloging/cataloging.texts.h"
 #include "cataloging/request/neighbours.h"
 #include "cataloging/run.h"
 #include "cataloging/volumes/existingcatalog.h"
 #include "cataloging/volumes/reconnecting.h"
-#include "core/base/format.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
 #include "platform/volumes.h"
-
-static constexpr quint32 saving = 1; // as alerts name what failed
 
 static int checkTargetFolder(const catSettingsBlock &request)
 {
@@ -22,15 +20,14 @@ static int checkTargetFolder(const catSettingsBlock &request)
     if (folder.isNull())
         return Result::OutOfMemory;
     if (placeOf(request.targetFolderID) == FolderPlace::Away) {
-        constexpr quint32 awayText = 5000;
         if (request.interactive)
-            displayMessage(formatText(StringFromTable(1100, awayText), {folder}));
+            displayMessage(Text::DatabaseFolderUnavailable(folder));
         return Result::NoSuchVolume;
     }
     if (feCanWrite(folder))
         return 0;
     if (request.interactive) {
-        ioError(saving, Result::AccessDenied);
+        ioError(Text::ToSaveCatalog, Result::AccessDenied);
         platform::revealFiles({folder});
     }
     return Result::AccessDenied;
@@ -38,14 +35,13 @@ static int checkTargetFolder(const catSettingsBlock &request)
 
 static int readVolume(catSettingsBlock &request)
 {
-    constexpr quint32 unreadableText = 3;
     const bool isThere = request.sourcePath.startsWith('/')
         && platform::fileId(fileSystemPath(request.sourcePath), &request.sourceFile, true) == 0
         && request.sourceFile.isFolder();
     const int error =
         isThere ? feGetVolumeInfo(request.volumePath, &request.volumeInfo) : Result::NoSuchVolume;
     if (error && request.interactive)
-        errorHandler(unreadableText, false);
+        errorHandler(Text::VolumeUnreadable, false);
     request.ejectAfterwards = request.ejectAfterwards && request.volumeInfo.ejectable;
     return error;
 }
@@ -70,7 +66,7 @@ static int prepareUpdate(catSettingsBlock &request)
     const CatalogRef catalog = CatalogList::singleton().find(request.catalogID);
     if (!feCanWrite(catalog->path())) {
         if (request.interactive)
-            ioErrorNameRef(saving, Result::AccessDenied, catalog->name());
+            ioErrorNameRef(Text::ToSaveCatalog, Result::AccessDenied, catalog->name());
         return Result::AccessDenied;
     }
     overlaySettingsOfCatalog(request.catalogID, request);

@@ -4,6 +4,7 @@
 #include "catalog/library/catalogadding.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
+#include "cataloging/cataloging.texts.h"
 #include "cataloging/request/neighbours.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/format.h"
@@ -11,29 +12,26 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
+#include "core/text/common.texts.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
-#include "core/text/texts.h"
 
 #include <future>
 
 using namespace std::chrono_literals;
 
-static constexpr quint32 promptTexts = 1100;
-
 // Most catalogues are written in a moment in which nothing else happens. Gigabytes of thumbnails take
 // minutes: then the windows go on being drawn, behind a panel, since the items are about to get other IDs.
 static int writeBehindPanel(const std::function<int()> &write)
 {
-    constexpr quint32 savingText = 706;
     std::future<int> result = std::async(write);
     if (result.wait_for(1s) != std::future_status::timeout)
         return result.get();
     VXModalProgress &panel = VXModalProgress::sharedProgress();
     const bool isOurs = !panel.isVisible();
     if (isOurs) {
-        panel.initProgress(StringFromTable(promptTexts, savingText), 0, 0, 0);
-        panel.setTheCaption(StringFromTable(promptTexts, savingText));
+        panel.initProgress(Text::SavingCatalog(), {}, 0, {});
+        panel.setTheCaption(Text::SavingCatalog());
         panel.setIndeterminate(true);
     }
     while (result.wait_for(20ms) == std::future_status::timeout)
@@ -45,14 +43,13 @@ static int writeBehindPanel(const std::function<int()> &write)
 
 static void passOnMetadata(const ScanResult &scan, quint32 progressID, quint32 id)
 {
-    constexpr quint32 keywordsText = 4300;
     const CatalogingNeighbours &neighbours = catalogingNeighbours();
     for (const flexRecord &sets : scan.catalogSets) {
         const QStringList groups = componentLines(QString::fromUtf8(sets.data));
         if (!groups.isEmpty())
             neighbours.addToAlbumGroups(id, sets.id, groups);
     }
-    multiProgressSetSubPrompt(progressID, StringFromTable(promptTexts, keywordsText));
+    multiProgressSetSubPrompt(progressID, Text::ProcessKeywordsAndPersons());
     neighbours.addKeywordsFromCatalog(id);
 }
 
@@ -96,9 +93,5 @@ int catalogDoAnUpdate(ScanResult &scan, quint32 progressID, quint32 id)
 
 bool askToKeepPartialCatalog(const QString &name)
 {
-    constexpr quint32 questionText = 524, keepText = 525, cancelText = 2;
-    constexpr int firstButton = 1000;
-    return TavRunAlertPanel(StringFromTable(promptTexts, questionText), name,
-               StringFromTable(promptTexts, keepText), StringFromTable(promptTexts, cancelText))
-        == firstButton;
+    return confirm(Text::KeepIncompleteCatalogQuestion(), name, Text::Keep, Stakes::Low);
 }

@@ -1,7 +1,9 @@
 #include "cataloging/run.h"
 
+#include "catalog/database/database.texts.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/cataloglist.h"
+#include "cataloging/cataloging.texts.h"
 #include "cataloging/handover.h"
 #include "cataloging/request/neighbours.h"
 #include "cataloging/volumes/volumefacts.h"
@@ -12,13 +14,11 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/multiprogress.h"
+#include "core/text/common.texts.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
 
 #include <pthread.h>
 #include <thread>
-
-static constexpr quint32 generalTexts = 1100;
 
 static std::vector<std::shared_ptr<CatalogingRun>> &runs()
 {
@@ -48,7 +48,6 @@ int CatalogingRun::start(const catSettingsBlock &request)
 
 void CatalogingRun::begin()
 {
-    constexpr quint32 catalogingText = 14, updatingText = 41, cancelText = 34;
     const QString title = m_name;
     const feVolumeInfoBlock &volume = m_request.volumeInfo;
     constexpr quint32 macExtended = 1; // the one file system that knows how many items it has
@@ -61,22 +60,21 @@ void CatalogingRun::begin()
     }
     CatalogingProcess(true);
     runs().push_back(shared_from_this());
-    multiProgressCreate(
-        title, m_request.isUpdate ? updatingText : catalogingText, cancelText, estimate, &m_progressID);
+    multiProgressCreate(title, m_request.isUpdate ? Text::UpdatingCatalog : Text::Cataloging, Text::Cancel,
+        estimate, &m_progressID);
     multiProgressSetProgressIndeternimate(m_progressID, true);
     multiProgressSetCanPause(m_progressID, true);
 }
 
 void CatalogingRun::caCatalogThread()
 {
-    constexpr quint32 savingText = 706;
     ::pthread_setname_np(::pthread_self(), "cataloging");
     m_awake.emplace("Cataloging");
     m_scan = scanSource(m_request, m_progressID);
     if (m_scan.result == 0) {
         multiProgressSetBarOnlyNumberString(m_progressID, m_scan.catalog.data.count());
         multiProgressClearSubPrompt(m_progressID);
-        multiProgressSetPromptForce(m_progressID, StringFromTable(generalTexts, savingText));
+        multiProgressSetPromptForce(m_progressID, Text::SavingCatalog());
     }
     m_scanned.set_value();
     RunLoop::onMain([run = shared_from_this()] { run->finish(); }, false);
@@ -144,27 +142,23 @@ void CatalogingRun::end()
 
 void CatalogingRun::tellPeople(bool failedToSave) const
 {
-    constexpr quint32 saving = 1, reading = 5;
-    constexpr quint32 updatedText = 671, createdText = 672, leftOutText = 4301, seeLogText = 4302;
     if (m_outcome.result == Result::Cancelled)
         return;
     if (m_outcome.result != 0) {
         if (m_request.interactive)
-            ioErrorNameRef(failedToSave ? saving : reading, m_outcome.result, m_name);
+            ioErrorNameRef(failedToSave ? Text::ToSaveCatalog : Text::ToReadVolume, m_outcome.result, m_name);
         return;
     }
     catalogingNeighbours().playShortSound();
-    const QString done = StringFromTable(generalTexts, m_request.isUpdate ? updatedText : createdText);
+    const QString done = m_request.isUpdate ? Text::CatalogWasUpdated() : Text::CatalogWasCreated();
     if (!platform::notify(done, m_name))
         TavLog(done + ": " + m_name);
     if (m_outcome.leftOut == 0)
         return;
-    const QString message = formatText(StringFromTable(generalTexts, leftOutText),
-        {m_name, PMRStringMakeGroupedNumberString(m_outcome.leftOut)});
+    const QString message = Text::EntriesLeftOut(m_name, PMRStringMakeGroupedNumberString(m_outcome.leftOut));
     TavForceLog(message);
     if (m_request.interactive)
-        displayMessageAndInformation(
-            message, formatText(StringFromTable(generalTexts, seeLogText), {tavLogFilePath()}));
+        displayMessageAndInformation(message, Text::LogNamesLeftOutEntries(tavLogFilePath()));
 }
 
 QString CatalogingRun::logEntry() const

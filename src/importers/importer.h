@@ -1,15 +1,16 @@
 #pragma once
 
+#include "core/text/textid.h"
+
 #include <QString>
 
 class QImage;
 
-// Where an importer tells how far it is. Texts are those of table 1001; caption 0: none.
+// Where an importer tells how far it is. The prompt may be none.
 class VXImporterProgressProtocol {
 public:
     virtual ~VXImporterProgressProtocol() = default;
-    virtual void initProgress(
-        const QString &title, quint32 promptIndex, quint64 maxVal, quint32 buttonTextIndex) = 0;
+    virtual void initProgress(const QString &title, TextID prompt, quint64 maxVal, TextID buttonText) = 0;
     virtual void setIndeterminate(bool indeterminate) = 0;
     virtual void setCaptionText(const QString &text) = 0;
     virtual void setProgressText(const QString &text) = 0;

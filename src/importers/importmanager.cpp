@@ -2,12 +2,11 @@
 
 #include "catalog/database/database.h"
 #include "cataloging/cataloging.h"
-#include "core/base/format.h"
 #include "core/desktop/workspace.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "importers/importers.texts.h"
 
 #include <QFileInfo>
 
@@ -17,10 +16,9 @@ class ImportProgress final : public VXImporterProgressProtocol {
 public:
     ~ImportProgress() override { removeProgress(); } // also for one that forgot it
 
-    void initProgress(
-        const QString &title, quint32 promptIndex, quint64 maxVal, quint32 buttonTextIndex) override
+    void initProgress(const QString &title, TextID prompt, quint64 maxVal, TextID buttonText) override
     {
-        m_panel.initProgress(title, promptIndex, maxVal, buttonTextIndex);
+        m_panel.initProgress(title, prompt, maxVal, buttonText);
         m_isShown = true;
     }
     void setIndeterminate(bool indeterminate) override { m_panel.setIndeterminate(indeterminate); }
@@ -100,7 +98,6 @@ void VXImportManager::doPeridicalTasks()
 
 void VXImportManager::import(const Request &request)
 {
-    constexpr quint32 generalTexts = 1100, unknownFormatText = 4303;
     const auto isSettledBy = [&](VextalImporterProtocol &importer, bool ignoreInvisibles) {
         if (importer.canIgnoreInvisibleItems())
             importer.setIgnoreInvisibles(ignoreInvisibles);
@@ -115,6 +112,5 @@ void VXImportManager::import(const Request &request)
             VXPrefsManager::singleton().prefGetBOOL("ImporterIgnoreInvisibleItemsCheckbox"))
         : std::any_of(m_importers.begin(), m_importers.end(), takesIt);
     if (!isSettled)
-        displayMessage(formatText(
-            StringFromTable(generalTexts, unknownFormatText), {QFileInfo(request.path).fileName()}));
+        displayMessage(Text::ImportFormatUnknown(QFileInfo(request.path).fileName()));
 }

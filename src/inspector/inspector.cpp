@@ -7,21 +7,21 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/preferences/userdefaults.h"
+#include "core/text/common.texts.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
+#include "inspector/inspector.texts.h"
 #include "inspector/sections/descriptions.h"
 #include "inspector/sections/sectionactions.h"
 
 using Tag = VXInspectorFieldTag;
 
-static constexpr quint32 inspectorText = 4804, nothingSelectedText = 4802;
 static constexpr int extraFields = 5;
 static constexpr qsizetype sizesAtOnce = 2000; // more are added up in the background
 
 VXInspector::VXInspector(QWidget *parent)
     : SectionStack(parent)
 {
-    setAccessibleName(StringFromTable(1100, inspectorText));
+    setAccessibleName(Text::Inspector());
     observeChanges();
     observePreferences();
     connect(this, &SectionStack::commandChosen, this, [this](InspectorCommand command) {
@@ -162,8 +162,8 @@ void VXInspector::countFolder(const pmrToken &folder)
         folder.catID, folder.catItemID, [this](quint64 files, quint64 folders) {
             setLateText(Tag::FolderContents,
                 formatText("%@ %@, %@ %@",
-                    {StringFromTable(1100, 58), PMRStringMakeGroupedNumberString(files),
-                        StringFromTable(1100, 59), PMRStringMakeGroupedNumberString(folders)}));
+                    {Text::Files(), PMRStringMakeGroupedNumberString(files), Text::Folders(),
+                        PMRStringMakeGroupedNumberString(folders)}));
         });
 }
 
@@ -207,5 +207,5 @@ void VXInspector::showWithLateTexts(InspectorSections sections)
         for (InspectorRow &row : section.rows)
             row.text = m_lateTexts.value(row.tag, row.text);
     }
-    showSections(sections, StringFromTable(1100, nothingSelectedText));
+    showSections(sections, Text::SelectItemForDetails());
 }

@@ -4,8 +4,7 @@
 #include "controls/look/itempainting.h"
 #include "controls/widgets/preferencecheckbox.h"
 #include "controls/widgets/valuefield.h"
-#include "core/base/format.h"
-#include "core/text/texts.h"
+#include "inspector/inspector.texts.h"
 #include "inspector/previewview.h"
 
 #include <QLabel>
@@ -21,7 +20,6 @@ static constexpr int margin = 12, gap = 10, spaceBesideSymbol = 6, spaceAboveGro
 static constexpr double leastWidthForColumns = 16, widestTitle = 8.5;
 static constexpr int overhang = ValueField::overhang;
 static constexpr double titleShare = 0.36;
-static constexpr quint32 starsText = 4801; // "%i of 5 stars"
 
 namespace {
 // A label, so that screen readers get the rating in words.
@@ -36,7 +34,7 @@ public:
     void setRating(int rating)
     {
         m_rating = rating;
-        setText(formatText(StringFromTable(1100, starsText), {rating}));
+        setText(Text::StarsOfFive(rating));
         setAccessibleDescription(text());
     }
 

@@ -9,12 +9,13 @@
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 #include "search/findrun.h"
 #include "search/findsource.h"
 #include "search/findworkers.h"
 #include "search/found/founditems.h"
 #include "search/query/findqueryxml.h"
+#include "search/search.texts.h"
 
 #include <QEventLoop>
 #include <QTimer>
@@ -163,13 +164,12 @@ void FindEngine::waitForEnd(size_t catalogs, bool showProgress)
     constexpr std::chrono::milliseconds unnoticed(30);
     if (m_workers.waitFor(unnoticed))
         return;
-    constexpr quint32 dialogTexts = 1001, prompt = 23, stopButton = 33;
     constexpr double secondsUntilOpen = 0.5;
     VXModalProgress &progress = VXModalProgress::sharedProgress();
     showProgress = showProgress && !progress.isVisible();
     if (showProgress) {
-        const QString title = StringFromTable(dialogTexts, prompt);
-        progress.initProgress(title, prompt, catalogs, stopButton, secondsUntilOpen);
+        const QString title = Text::Search();
+        progress.initProgress(title, Text::Search, catalogs, Text::Stop, secondsUntilOpen);
     }
     while (!m_workers.isDone()) {
         if (!waitAMoment())

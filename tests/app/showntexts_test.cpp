@@ -2,6 +2,7 @@
 #include "browser/mainwindowcontroller.h"
 #include "browser/navigation/displayfilterpopover.h"
 #include "browser/views/listcolumns.h"
+#include "catalog/items/items.texts.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "cataloging/windows/checkdoubles.h"
 #include "cataloging/windows/pleaseinsert.h"
@@ -199,7 +200,7 @@ TEST_F(ShownTexts, OfDialogsAndAlerts)
     for (const ItemList &items : {ItemList{disk}, {at("big")}, {at("big"), at("small")}})
         readOpenedBy([&] { hub.deleteItems(items, false); });
     readOpenedBy([&] { hub.runCommand("renameItem", {at("photo.jpg")}, window.get()); });
-    readOpenedBy([] { ioErrorNameRef(8, ENOSPC, "name"); });
+    readOpenedBy([] { ioErrorNameRef(Text::ToRenameItem, ENOSPC, "name"); });
     for (const char *text : {"Insert volume", "Already cataloged", "Delete 2 items?", "The disk is full."})
         EXPECT_TRUE(hasSeen(text)) << text;
 }

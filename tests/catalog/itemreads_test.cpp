@@ -1,3 +1,4 @@
+#include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itemreads.h"
 
 #include "catalog/entries/itemeditor.h"
@@ -9,7 +10,6 @@
 #include "catalog/media/mediainfo.h"
 #include "catalog/storage/cataloglist.h"
 #include "core/base/bytes.h"
-#include "core/text/texts.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -106,7 +106,7 @@ TEST_F(ItemReads, PathsEndAtAnArchiveAndGoOnInAMountedImage)
     EXPECT_EQ(dbGetCatalogItemPath(m_id, member), m_disk.path("Docs/x.zip"));
     EXPECT_TRUE(dbGetCatItemAttribute(m_id, member, ItemAttribute::InsideArchive));
     EXPECT_FALSE(dbGetCatItemAttribute(m_id, archive, ItemAttribute::InsideArchive));
-    EXPECT_EQ(dbGetCatItemString(m_id, archive, ItemString::ContainerKind), StringFromTable(1100, 75));
+    EXPECT_EQ(dbGetCatItemString(m_id, archive, ItemString::ContainerKind), Text::StuffItArchive());
     EXPECT_EQ(dbGetCatItemString(m_id, member, ItemString::CatalogPath), "Disk:Docs:x.zip:in:b.pdf");
 
     damage("Docs/x.zip", [](ItemRecord &record) { record.flags |= 9; });

@@ -1,3 +1,4 @@
+#include "core/text/common.texts.h"
 #include "workbench/workbench.h"
 
 #include "catalog/storage/cataloglist.h"
@@ -29,7 +30,7 @@ int walkWithBlocks(Workbench &bench, const CatalogRef &old, bool isUpdate, int g
     build.previousFile = old->path();
 
     quint32 progress = 0;
-    multiProgressCreate("Disk", 0, 34, 0, &progress);
+    multiProgressCreate("Disk", {}, Text::Cancel, 0, &progress);
     const ScanSource source(request);
     const PreviousVersion previous(contents, source);
     const int result = FolderWalk(source, isUpdate ? &previous : nullptr, progress, build).run();

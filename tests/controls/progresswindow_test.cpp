@@ -1,6 +1,9 @@
+#include "cataloging/cataloging.texts.h"
 #include "controls/dialogs/progresswindow.h"
+#include "core/feedback/feedback.texts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
+#include "core/text/common.texts.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -42,8 +45,8 @@ TEST_F(ProgressWindows, ListWorkWithItsButtons)
 {
     quint32 photos = 0, music = 0;
     bool stopped = false;
-    multiProgressCreate("R&D <b>photos</b>", 14, 34, 2000, &photos);
-    multiProgressCreate("Music", 14, 34, 0, &music);
+    multiProgressCreate("R&D <b>photos</b>", Text::Cataloging, Text::Cancel, 2000, &photos);
+    multiProgressCreate("Music", Text::Cataloging, Text::Cancel, 0, &music);
     multiProgressSetProgressAmount(photos, &stopped, 500);
     EXPECT_TRUE(isShown("R&D <b>photos</b>"));
     EXPECT_TRUE(isShown("1,500 left"));
@@ -75,7 +78,7 @@ TEST_F(ProgressWindows, OpenOverTheWindowThatPeopleWorkIn)
     main.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
     quint32 work = 0;
-    multiProgressCreate("Music", 14, 34, 0, &work);
+    multiProgressCreate("Music", Text::Cataloging, Text::Cancel, 0, &work);
     ASSERT_EQ(buttons("Cancel").size(), 1);
     EXPECT_TRUE(main.geometry().contains(buttons("Cancel")[0]->window()->geometry()));
     multiProgressRemoveProgress(work);
@@ -84,7 +87,7 @@ TEST_F(ProgressWindows, OpenOverTheWindowThatPeopleWorkIn)
 TEST_F(ProgressWindows, AClosedWindowComesBackWhileThereIsWork)
 {
     quint32 work = 0;
-    multiProgressCreate("Photos", 14, 34, 0, &work);
+    multiProgressCreate("Photos", Text::Cataloging, Text::Cancel, 0, &work);
     ASSERT_EQ(buttons("Cancel").size(), 1);
     QWidget *window = buttons("Cancel")[0]->window();
     EXPECT_TRUE(window->close()) << "or the program could not quit";
@@ -107,11 +110,11 @@ TEST_F(ProgressWindows, KeysTypedOnDoNotStopTheWork)
         for (const int key : {Qt::Key_Space, Qt::Key_Return})
             QTest::keyClick(window->windowHandle(), Qt::Key(key));
     };
-    multiProgressCreate("Photos", 14, 33, 0, &work);
+    multiProgressCreate("Photos", Text::Cataloging, Text::Stop, 0, &work);
     type();
     EXPECT_FALSE(multiProgressUserDidCancel(work));
     multiProgressRemoveProgress(work);
-    progress.initProgress("Delete", 127, 10, 33);
+    progress.initProgress("Delete", Text::Processing, 10, Text::Stop);
     type();
     EXPECT_FALSE(progress.userDidCancel());
     progress.removeProgress();
@@ -120,7 +123,7 @@ TEST_F(ProgressWindows, KeysTypedOnDoNotStopTheWork)
 TEST_F(ProgressWindows, TheModalPanelStopsWithEscape)
 {
     VXModalProgress &progress = VXModalProgress::sharedProgress();
-    progress.initProgress("Delete", 127, 10, 33);
+    progress.initProgress("Delete", Text::Processing, 10, Text::Stop);
     progress.setEveryNthItem(1);
     EXPECT_FALSE(progress.setProgress(1));
     ASSERT_EQ(buttons("Stop").size(), 1);

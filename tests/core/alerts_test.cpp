@@ -1,5 +1,7 @@
+#include "catalog/database/database.texts.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "metadata/client/client.texts.h"
 
 #include <QCoreApplication>
 #include <QTimer>
@@ -40,12 +42,12 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
         {22001, "An unexpected error occurred. (22001)"},
     };
     for (const auto &error : errors) {
-        ioErrorNameRef(1, error.code, "100%@ %1.txt");
+        ioErrorNameRef(Text::ToSaveCatalog, error.code, "100%@ %1.txt");
         EXPECT_EQ(shown.information, error.information);
         EXPECT_EQ(shown.message, "Could not save the catalog.\n\n100%@ %1.txt");
         EXPECT_EQ(shown.style, AlertStyle::Critical);
     }
-    ioError(1, -1);
+    ioError(Text::ToSaveCatalog, -1);
     EXPECT_EQ(shown.message, "Could not save the catalog.\n\n ");
 }
 
@@ -73,12 +75,12 @@ TEST_F(Alerts, WithNobodyThereAQuestionHasNoAnswer)
 TEST_F(Alerts, AFatalErrorEndsTheProgramInGoodOrder)
 {
     answerWith(0);
-    errorHandler(1, false);
+    errorHandler(Text::HelperIsMissing, false);
     QTimer guard;
     guard.callOnTimeout([] { QCoreApplication::exit(1); });
     guard.start(20);
     EXPECT_EQ(QCoreApplication::exec(), 1);
     guard.start(5000);
-    errorHandler(1, true);
+    errorHandler(Text::HelperIsMissing, true);
     EXPECT_EQ(QCoreApplication::exec(), 0);
 }

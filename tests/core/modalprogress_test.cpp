@@ -1,4 +1,7 @@
+#include "core/feedback/feedback.texts.h"
 #include "core/feedback/modalprogress.h"
+#include "core/text/common.texts.h"
+#include "search/search.texts.h"
 
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -13,7 +16,7 @@ protected:
 
 TEST_F(ModalProgress, ShowsWhatIsLeft)
 {
-    progress.initProgress("Delete", 127, 10, 33);
+    progress.initProgress("Delete", Text::Processing, 10, Text::Stop);
     EXPECT_TRUE(progress.isVisible());
     EXPECT_TRUE(RunLoop::isModal());
     EXPECT_EQ(progress.state().prompt, "Processing");
@@ -34,7 +37,7 @@ TEST_F(ModalProgress, ShowsWhatIsLeft)
 
 TEST_F(ModalProgress, StepsFromItsOwnCount)
 {
-    progress.initProgress("Delete", 0, 5'000'000'000, 33);
+    progress.initProgress("Delete", {}, 5'000'000'000, Text::Stop);
     progress.setEveryNthItem(1);
     progress.setProgress(4'999'999'990, true);
     for (int i = 0; i < 10; ++i)
@@ -44,19 +47,19 @@ TEST_F(ModalProgress, StepsFromItsOwnCount)
 
 TEST_F(ModalProgress, CanBeStoppedBetweenTwoValues)
 {
-    progress.initProgress("Delete", 0, 10, 33);
+    progress.initProgress("Delete", {}, 10, Text::Stop);
     progress.setEveryNthItem(1);
     EXPECT_FALSE(progress.setProgress(1));
     QTimer::singleShot(0, [this] { progress.cancelTheProgress(); });
     EXPECT_TRUE(progress.setProgress(2));
     EXPECT_TRUE(progress.isVisible()) << "until the work has ended";
-    progress.initProgress("Delete", 0, 10, 33);
+    progress.initProgress("Delete", {}, 10, Text::Stop);
     EXPECT_FALSE(progress.userDidCancel());
 }
 
 TEST_F(ModalProgress, LeavesPeopleTheirKeysWhileTheWorkIsQuick)
 {
-    progress.initProgress("Search", 23, 3, 33, 0.05);
+    progress.initProgress("Search", Text::Search, 3, Text::Stop, 0.05);
     EXPECT_TRUE(progress.isVisible());
     EXPECT_FALSE(progress.isPanelOpen());
     EXPECT_FALSE(RunLoop::isModal());
@@ -65,7 +68,7 @@ TEST_F(ModalProgress, LeavesPeopleTheirKeysWhileTheWorkIsQuick)
     EXPECT_TRUE(RunLoop::isModal());
 
     progress.removeProgress();
-    progress.initProgress("Search", 23, 3, 33, 0.05);
+    progress.initProgress("Search", Text::Search, 3, Text::Stop, 0.05);
     progress.removeProgress();
     RunLoop::runFor(0.1);
     EXPECT_FALSE(progress.isPanelOpen());

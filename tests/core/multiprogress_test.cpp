@@ -1,7 +1,9 @@
+#include "cataloging/cataloging.texts.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/multiprogress.h"
+#include "core/text/common.texts.h"
 
 #include <QBuffer>
 #include <atomic>
@@ -18,7 +20,7 @@ class MultiProgress : public testing::Test {
 protected:
     quint32 begin(quint64 maximum)
     {
-        EXPECT_EQ(multiProgressCreate("Photos", 14, 34, maximum, &id), 0);
+        EXPECT_EQ(multiProgressCreate("Photos", Text::Cataloging, Text::Cancel, maximum, &id), 0);
         return id;
     }
     ~MultiProgress() override { multiProgressRemoveProgress(id); }
@@ -49,7 +51,7 @@ TEST_F(MultiProgress, NamesTheWork)
     EXPECT_EQ(state().prompt, "Cataloging");
     EXPECT_EQ(state().buttonText, "Cancel");
     quint32 second = 0;
-    multiProgressCreate("Music", 0, 33, 0, &second);
+    multiProgressCreate("Music", {}, Text::Stop, 0, &second);
     EXPECT_EQ(second, first + 1);
     EXPECT_EQ(multiProgressStates().last().prompt, "");
     EXPECT_TRUE(multiProgressStates().last().isIndeterminate);
@@ -185,7 +187,7 @@ TEST_F(MultiProgress, TellsTheMainThreadWhateverThreadsReport)
         workers.emplace_back([&] {
             quint32 own = 0;
             bool cancelled = false;
-            multiProgressCreate("Work", 14, 34, 500, &own);
+            multiProgressCreate("Work", Text::Cataloging, Text::Cancel, 500, &own);
             for (int i = 0; !cancelled; ++i) {
                 multiProgressSetProgressAmount(own, &cancelled, quint64(i));
                 multiProgressSetSubPromptForce(own, QString::number(i));

@@ -1,3 +1,4 @@
+#include "core/text/common.texts.h"
 #include "importers/importmanager.h"
 
 #include "catalog/library/cataloglookups.h"
@@ -24,7 +25,7 @@ public:
     qint64 importFile(const QString &path, quint32 folder, VXImporterProgressProtocol &progress) override
     {
         *m_tried << QString("%1 %2 %3%4").arg(m_letter, path).arg(folder).arg(m_ignores ? " visible" : "");
-        progress.initProgress("Import", 0, 10'000'000'000, 34);
+        progress.initProgress("Import", {}, 10'000'000'000, Text::Cancel);
         if (path == "stopped.txt")
             VXModalProgress::sharedProgress().cancelTheProgress();
         return !progress.setProgressValue(3) && path.startsWith(m_letter) ? 0 : -1;

@@ -1,18 +1,18 @@
 #include "app/appdelegate.h"
 #include "app/application.h"
-#include "core/text/texts.h"
+#include "app/main/main.texts.h"
 #include "platform/memory.h"
 
 #include <QCommandLineParser>
 
 static AppDelegate::Options readCommandLine()
 {
-    const QCommandLineOption unattended("unattended", StringFromTable(1100, 4904));
+    const QCommandLineOption unattended("unattended", Text::HelpOnUnattended());
     QCommandLineParser parser;
     parser.addHelpOption();
     parser.addVersionOption();
     parser.addOption(unattended);
-    parser.addPositionalArgument("items", StringFromTable(1100, 4903), "[items...]");
+    parser.addPositionalArgument("items", Text::HelpOnArguments(), "[items...]");
     parser.process(QCoreApplication::arguments());
 
     AppDelegate::Options options{.unattended = parser.isSet(unattended)};

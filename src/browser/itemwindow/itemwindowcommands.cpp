@@ -6,9 +6,9 @@
 #include "browser/views/itemviewcontroller.h"
 #include "browser/views/listcolumns.h"
 #include "browser/views/viewstyles.h"
+#include "catalog/items/items.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/printing.h"
-#include "core/text/texts.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
 
@@ -39,7 +39,7 @@ void ItemWindowController::offerViewCommands()
     offerColumnCommands();
 
     const auto print = [this] {
-        const QString title = activeView() == m_view ? m_view->nameOfRootItem() : uGetUnicodeString(100);
+        const QString title = activeView() == m_view ? m_view->nameOfRootItem() : Text::CatalogsGroup();
         printView(*activeView(), title, this);
     };
     Commands::offer(this, "printWindow", print, [this] { return activeView()->numItemsInView() > 0; });

@@ -1,5 +1,6 @@
 // How the window is put together, and what it says about its content.
 #include "browser/itemwindow/itemwindowcontroller.h"
+#include "browser/itemwindow/itemwindow.texts.h"
 
 #include "browser/itemwindow/cellsizeslider.h"
 #include "browser/itemwindow/contentpane.h"
@@ -20,7 +21,6 @@
 #include "core/base/format.h"
 #include "core/base/notifications.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
 
@@ -76,8 +76,7 @@ void ItemWindowController::layOut(QWidget *libraryPane)
 void ItemWindowController::connectControls()
 {
     for (const ViewStyle &style : viewStyles()) {
-        KVColorButton *button =
-            m_toolbar->viewStyles->addSegment(style.imageName, StringFromTable(1100, style.text));
+        KVColorButton *button = m_toolbar->viewStyles->addSegment(style.imageName, style.text());
         button->setCheckable(true);
         connect(button, &QToolButton::clicked, this, [this, &style] { setCurrentViewStyle(style.style); });
     }
@@ -177,7 +176,7 @@ void ItemWindowController::showStatus()
 {
     QString title = m_root ? m_root->name() : QString();
     if (m_root && m_navBar->displayFilterActive())
-        title = formatText("%@  (%@)", {title, StringFromTable(1100, 1079)});
+        title = formatText("%@  (%@)", {title, Text::Filtered()});
     m_content->setHeader(title, m_root ? iconForItem(*m_root) : QIcon());
     m_content->setEmptyState(m_view->numItemsInView() ? EmptyState() : emptyState());
     m_navBar->setVisible(bool(m_root));
@@ -198,15 +197,13 @@ EmptyState ItemWindowController::emptyState() const
     const qsizetype hidden = m_root->subNodes().size();
     if (hidden == 0 && (m_root->isCatalog() || m_root->isCatalogItem())
         && CatalogSnapshot(m_root->itemID()).result() != 0)
-        return {"caution", StringFromTable(1100, 4635),
-            formatText(StringFromTable(1100, 4636), {lsGetCatalogPath(m_root->itemID())})};
+        return {"caution", Text::CatalogUnreadable(),
+            Text::CatalogFileOutOfReach(lsGetCatalogPath(m_root->itemID()))};
     if (hidden == 0)
-        return {"plainFolder", StringFromTable(1100, 4630),
-            formatText(StringFromTable(1100, 4631), {m_root->name()})};
-    const QString advice = m_root->isFoundSet() ? formatText(StringFromTable(1100, 3107), {hidden})
-                                                : StringFromTable(1100, 4633);
-    return {
-        "filter", StringFromTable(1100, 4632), advice, {{StringFromTable(1100, 4634), "clearDisplayFilter"}}};
+        return {"plainFolder", Text::NothingInHere(), Text::HoldsNoItems(m_root->name())};
+    const QString advice =
+        m_root->isFoundSet() ? Text::FilterHidesFoundItems(hidden) : Text::FilterHidesAllItems();
+    return {"filter", Text::NothingPassesFilter(), advice, {{Text::ClearFilter(), "clearDisplayFilter"}}};
 }
 
 static void addTabStops(QWidget *widget, QWidgetList &stops)

@@ -1,10 +1,10 @@
 #include "browser/itemwindow/windowbars.h"
 
 #include "browser/itemwindow/cellsizeslider.h"
+#include "browser/itemwindow/itemwindow.texts.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/elidedlabel.h"
 #include "controls/widgets/segmentedcontrol.h"
-#include "core/text/texts.h"
 
 #include <QBoxLayout>
 
@@ -12,9 +12,9 @@ static constexpr int widthForCommands = 480, widthForItemCount = 700, widthForCe
 
 WindowToolbar::WindowToolbar()
     : KVColorView(&KVAppearance::windowButtonBarBackgroundColor)
-    , backForward(new TavSegmentedControl(StringFromTable(1100, 4612)))
-    , viewStyles(new TavSegmentedControl(StringFromTable(1100, 4613)))
-    , commands(new VXPopupButton("ToolbarButtonCommands", StringFromTable(1100, 4616)))
+    , backForward(new TavSegmentedControl(Text::History()))
+    , viewStyles(new TavSegmentedControl(Text::ViewStyle()))
+    , commands(new VXPopupButton("ToolbarButtonCommands", Text::CommandsForSelection()))
     , m_row(new QHBoxLayout(this))
 {
     m_row->setContentsMargins(10, 6, 10, 7);
@@ -39,12 +39,12 @@ WindowStatusBar::WindowStatusBar()
     : KVColorView(&KVAppearance::windowButtonBarBackgroundColor)
     , itemCount(new ElidedLabel)
     , cellSize(new CellSizeSlider)
-    , inspectorButton(new KVColorButton("ToolbarButtonInfo", StringFromTable(1100, 4618)))
+    , inspectorButton(new KVColorButton("ToolbarButtonInfo", Text::ShowOrHideInspector()))
     , m_row(new QHBoxLayout(this))
 {
     itemCount->setAlignment(Qt::AlignCenter);
     itemCount->setForegroundRole(QPalette::PlaceholderText);
-    cellSize->setAccessibleName(StringFromTable(1100, 4617));
+    cellSize->setAccessibleName(Text::IconSize());
     cellSize->setToolTip(cellSize->accessibleName());
     cellSize->setFocusPolicy(Qt::TabFocus);
     cellSize->setFixedWidth(140);

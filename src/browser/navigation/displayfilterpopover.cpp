@@ -1,8 +1,10 @@
 #include "browser/navigation/displayfilterpopover.h"
 
+#include "browser/navigation/navigation.texts.h"
+#include "catalog/items/fields.texts.h"
 #include "controls/widgets/colorbutton.h"
-#include "core/base/format.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
+#include "inspector/sections/sections.texts.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -17,29 +19,23 @@ using Settings = DisplayFilterSettings;
 
 constexpr struct {
     Settings::Kind kind;
-    quint32 title;
-} kindRows[] = {{Settings::Photos, 814}, {Settings::Movies, 813}, {Settings::Songs, 815},
-    {Settings::Folders, 59}, {Settings::Others, 816}};
+    TextID title;
+} kindRows[] = {{Settings::Photos, Text::Photos}, {Settings::Movies, Text::Videos},
+    {Settings::Songs, Text::Songs}, {Settings::Folders, Text::Folders}, {Settings::Others, Text::OtherFiles}};
 
-constexpr quint32 any = 517, with = 4420, without = 4421;
 // In the order of the attributes, the choices in that of their values.
 const struct {
-    quint32 title;
-    std::vector<quint32> choices;
+    TextID title;
+    std::vector<TextID> choices;
 } attributeRows[Settings::Attributes] = {
-    {4422, {any, with, without}},
-    {215, {any, with, without}},
-    {856, {any, with, without}},
-    {309, {any, with, without}},
-    {67, {any, 4423, 4424, 4425}},
-    {81, {any, 4426, 4427}},
-    {661, {any, 4428, 4429}},
+    {Text::Thumbnail, {Text::Any, Text::With, Text::Without}},
+    {Text::Keywords, {Text::Any, Text::With, Text::Without}},
+    {Text::People, {Text::Any, Text::With, Text::Without}},
+    {Text::GPSPosition, {Text::Any, Text::With, Text::Without}},
+    {Text::Format, {Text::Any, Text::Landscape, Text::Portrait, Text::Square}},
+    {Text::Medium, {Text::Any, Text::Online, Text::Offline}},
+    {Text::Width, {Text::Any, Text::SmallWidth, Text::LargeWidth}},
 };
-
-QString text(quint32 index)
-{
-    return StringFromTable(1100, index);
-}
 
 KVColorButton *textButton(const QString &title, const QString &name)
 {
@@ -74,7 +70,7 @@ TavDisplayFilterViewController::TavDisplayFilterViewController(
     setAttribute(Qt::WA_NoMouseReplay); // a click on the control would open it again
     setFrameShape(StyledPanel);
     setObjectName("displayFilterPopover");
-    setAccessibleName(text(2166));
+    setAccessibleName(Text::KindsAndMore());
 
     auto *columns = new QHBoxLayout(this);
     columns->setContentsMargins(14, 14, 14, 14);
@@ -91,20 +87,20 @@ QLayout *TavDisplayFilterViewController::makeKinds()
     int row = 0;
     for (const auto &entry : kindRows) {
         const Settings::Kind kind = entry.kind;
-        auto *box = new QCheckBox(text(entry.title), this);
+        auto *box = new QCheckBox(entry.title(), this);
         connect(box, &QCheckBox::clicked, this, [this, kind](bool isOn) {
             if (isOn && QGuiApplication::keyboardModifiers() & Qt::AltModifier)
                 return showOnly(kind);
             m_settings.shows[kind] = isOn;
             settingsHaveChanged();
         });
-        KVColorButton *only = textButton(text(4430), formatText(text(4431), {box->text()}));
+        KVColorButton *only = textButton(Text::Only(), Text::ShowOnly(box->text()));
         connect(only, &QToolButton::clicked, this, [this, kind] { showOnly(kind); });
         grid->addWidget(box, row, 0);
         grid->addWidget(only, row++, 1);
         m_kinds[kind] = box;
     }
-    KVColorButton *showAll = textButton(text(4432), text(4432));
+    KVColorButton *showAll = textButton(Text::ShowAll(), Text::ShowAll());
     connect(showAll, &QToolButton::clicked, this, [this] {
         m_settings.setToDefault();
         settingsHaveChanged();
@@ -119,13 +115,12 @@ QLayout *TavDisplayFilterViewController::makeAttributes()
     auto *grid = new QGridLayout;
     grid->setSpacing(10);
     for (int row = 0; row < Settings::Attributes; ++row) {
-        const QString title = text(attributeRows[row].title);
-        grid->addWidget(new QLabel(StringFromTableWithColon(1100, attributeRows[row].title), this), row, 0,
-            Qt::AlignRight);
+        const QString title = attributeRows[row].title();
+        grid->addWidget(new QLabel(attributeRows[row].title.withColon(), this), row, 0, Qt::AlignRight);
         auto *group = new QButtonGroup(this);
         int value = 0;
-        for (const quint32 choice : attributeRows[row].choices) {
-            auto *button = new QRadioButton(text(choice), this);
+        for (const TextID choice : attributeRows[row].choices) {
+            auto *button = new QRadioButton(choice(), this);
             button->setAccessibleName(title + ": " + button->text());
             group->addButton(button, value++);
             grid->addWidget(button, row, value);

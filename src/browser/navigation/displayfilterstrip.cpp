@@ -1,6 +1,8 @@
 #include "browser/navigation/displayfilterstrip.h"
 
 #include "browser/navigation/displayfilterpopover.h"
+#include "browser/navigation/navigation.texts.h"
+#include "catalog/items/fields.texts.h"
 #include "controls/commands/menuchoice.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/widgets/colorbutton.h"
@@ -9,8 +11,8 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/preferences/preferences.h"
+#include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
-#include "core/text/texts.h"
 
 #include <QMenu>
 
@@ -22,12 +24,13 @@ const QString fieldPreference = QStringLiteral("kDisplayFilterNameTypePrefsKey")
 constexpr int gap = 6, verticalMargin = 4;
 
 // From DisplayFilter::Name on.
-constexpr quint32 fieldTitles[] = {541, 743, 211, 215, 856, 338, 231, 232};
+constexpr TextID fieldTitles[] = {Text::Name, Text::Comment, Text::Caption, Text::Keywords, Text::People,
+    Text::Location, Text::CameraMaker, Text::CameraModel};
 
 QString fieldTitle(int field)
 {
     const size_t index = size_t(field) - DisplayFilter::Name;
-    return StringFromTable(1100, index < std::size(fieldTitles) ? fieldTitles[index] : 1078);
+    return index < std::size(fieldTitles) ? fieldTitles[index]() : Text::Filter();
 }
 
 QString ratingTitle(Rating rating, int stars)
@@ -36,24 +39,24 @@ QString ratingTitle(Rating rating, int stars)
     case Rating::Any:
         break;
     case Rating::Some:
-        return StringFromTable(1100, 4411);
+        return Text::WithRating();
     case Rating::None:
-        return StringFromTable(1100, 4412);
+        return Text::WithoutRating();
     case Rating::Exactly:
         return ratingString(stars);
     case Rating::AtLeast:
         return "≥ " + ratingString(stars);
     }
-    return StringFromTable(1100, 4410);
+    return Text::AllRatings();
 }
 
 QString labelTitle(int label)
 {
     if (label == DisplayFilter::AnyLabel)
-        return StringFromTable(1100, 4413);
+        return Text::AllLabels();
     if (label == DisplayFilter::SomeLabel)
-        return StringFromTable(1100, 4414);
-    return label == 0 ? StringFromTable(1105, 88) : prefGetLabelName(label);
+        return Text::WithLabel();
+    return label == 0 ? Text::None() : prefGetLabelName(label);
 }
 }
 
@@ -62,10 +65,10 @@ DisplayFilterStrip::DisplayFilterStrip(
     : KVColorView(&KVAppearance::secondaryBackgroundColor, parent)
     , m_saveName(saveName)
     , m_changed(std::move(changed))
-    , m_text(new SearchField(StringFromTable(1100, 4408), "recentDisplayFilters", this))
-    , m_options(new KVColorButton({}, StringFromTable(1100, 4409), this))
-    , m_ratings(new VXPopupButton({}, StringFromTable(1100, 4415), this))
-    , m_labels(new VXPopupButton({}, StringFromTable(1100, 4416), this))
+    , m_text(new SearchField(Text::FilterItemsShown(), "recentDisplayFilters", this))
+    , m_options(new KVColorButton({}, Text::FilterByKindAndAttributes(), this))
+    , m_ratings(new VXPopupButton({}, Text::FilterByRating(), this))
+    , m_labels(new VXPopupButton({}, Text::FilterByLabel(), this))
 {
     m_options->setObjectName("displayFilterOptionsButton");
     m_ratings->setObjectName("ratingsPopup");
@@ -200,7 +203,7 @@ void DisplayFilterStrip::filterHasChanged()
 
 void DisplayFilterStrip::showFilter()
 {
-    const QString title = StringFromTable(1100, 2166);
+    const QString title = Text::KindsAndMore();
     m_text->setPlaceholderText(fieldTitle(m_filter.field));
     m_options->setText(m_filter.settings.showsAll() ? title : formatText("%@ ✓", {title}));
     m_ratings->setText(ratingTitle(m_filter.rating, m_filter.stars));

@@ -1,5 +1,6 @@
 #include "browser/navigation/history.h"
 
+#include "browser/navigation/navigation.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/look/itemicons.h"
@@ -7,7 +8,6 @@
 #include "controls/widgets/segmentedcontrol.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/text/texts.h"
 
 #include <QMenu>
 #include <QScopedValueRollback>
@@ -20,8 +20,8 @@ KVNavigationButtonController::KVNavigationButtonController(
     , m_control(control)
     , m_window(window)
 {
-    addButton(Back, "ToolbarButtonArrowLeft", StringFromTable(1100, 4610));
-    addButton(Forward, "ToolbarButtonArrowRight", StringFromTable(1100, 4611));
+    addButton(Back, "ToolbarButtonArrowLeft", Text::Back());
+    addButton(Forward, "ToolbarButtonArrowRight", Text::Forward());
     observeModel();
     checkBackAndForwardButtonStatus();
 }

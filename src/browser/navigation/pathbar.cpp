@@ -3,7 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/look/appearance.h"
 #include "controls/look/itemicons.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 
 #include <QAbstractButton>
 #include <QPainter>
@@ -70,7 +70,7 @@ PathBar::PathBar(std::function<void(const ItemRef &)> clicked, QWidget *parent)
     , m_clicked(std::move(clicked))
 {
     setObjectName("navBarControl");
-    setAccessibleName(StringFromTable(1100, 245));
+    setAccessibleName(Text::Path());
 }
 
 QSize PathBar::sizeHint() const

@@ -1,14 +1,15 @@
 #include "browser/navigation/sortcontrols.h"
 
+#include "browser/navigation/navigation.texts.h"
 #include "catalog/database/database.h"
+#include "catalog/items/fields.texts.h"
 #include "controls/commands/menuchoice.h"
 #include "controls/look/tintedicon.h"
 #include "controls/widgets/colorbutton.h"
-#include "core/base/format.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 
 #include <QHBoxLayout>
 #include <QMenu>
@@ -18,66 +19,66 @@ enum SortOption { ThenByName = 1, Literal = 2, Reversed = 4 };
 
 struct SortKey {
     const char *getter; // null: the heading of the keys that follow
-    quint32 title;
+    TextID title;
     int options = 0;
 };
 
 // Preferences hold places in this table.
 constexpr SortKey sortKeys[] = {
-    {"name", 541},
-    {"size", 63},
-    {"creationDate", 64},
-    {"modificationDate", 65},
-    {"fullItemPath", 245},
-    {"filekind", 61, ThenByName},
-    {"starRatingString", 716, ThenByName},
-    {"comment", 743},
-    {"label", 79, ThenByName | Reversed},
-    {"EXIFCrDate", 2162, ThenByName},
-    {"EXIFCameraMaker", 231, Literal},
-    {"EXIFCameraModel", 232, Literal},
-    {"EXIFLensName", 843, Literal},
-    {"EXIFImageID", 235, Literal},
-    {"mediaDuration", 117, ThenByName},
-    {"fileNameSuffix", 4400, ThenByName | Literal},
-    {nullptr, 210},
-    {"IPTCKeywordsWithComma", 215},
-    {"IPTCCaption", 211},
-    {"IPTCObjectName", 214},
-    {"IPTCCaptionWriter", 212},
-    {"XMPHeadline", 213},
-    {"XMPInstructions", 221},
-    {"XMPCredit", 219},
-    {"XMPSource", 220},
-    {"IPTCLocation", 338, ThenByName},
-    {"IPTCCity", 223},
-    {"IPTCState", 224},
-    {"IPTCCountry", 225},
-    {"IPTCCopyright", 227},
-    {"IPTCUsageTerms", 339},
-    {"EXIFColorProfile", 337, ThenByName},
-    {"IPTCPersons", 856},
-    {"IPTCJobID", 1080},
-    {"XMPDate", 222, ThenByName},
-    {nullptr, 2012},
-    {"IPTCByline", 217},
-    {"XMPBylineTitle", 218},
-    {"XMPContactAddress", 2007},
-    {"XMPContactCity", 4401},
-    {"XMPContactState", 4402},
-    {"XMPContactPostal", 2008},
-    {"XMPContactPhone", 2009},
-    {"XMPContactCountry", 4403},
-    {"XMPContactEmail", 2010},
-    {"XMPContactWebsite", 2011},
-    {nullptr, 139},
-    {"ID3Title", 4404},
-    {"ID3Artist", 111, ThenByName},
-    {"ID3Album", 112, ThenByName},
-    {"ID3Composer", 153},
-    {"ID3Genre", 115, ThenByName},
-    {"ID3BPM", 2111},
-    {nullptr, 1010},
+    {"name", Text::Name},
+    {"size", Text::Size},
+    {"creationDate", Text::Created},
+    {"modificationDate", Text::Modified},
+    {"fullItemPath", Text::Path},
+    {"filekind", Text::Kind, ThenByName},
+    {"starRatingString", Text::Rating, ThenByName},
+    {"comment", Text::Comment},
+    {"label", Text::Label, ThenByName | Reversed},
+    {"EXIFCrDate", Text::CaptureDate, ThenByName},
+    {"EXIFCameraMaker", Text::CameraMaker, Literal},
+    {"EXIFCameraModel", Text::CameraModel, Literal},
+    {"EXIFLensName", Text::Lens, Literal},
+    {"EXIFImageID", Text::ImageID, Literal},
+    {"mediaDuration", Text::Duration, ThenByName},
+    {"fileNameSuffix", Text::FileNameExtension, ThenByName | Literal},
+    {nullptr, Text::XMP},
+    {"IPTCKeywordsWithComma", Text::Keywords},
+    {"IPTCCaption", Text::Caption},
+    {"IPTCObjectName", Text::Title},
+    {"IPTCCaptionWriter", Text::CaptionWriter},
+    {"XMPHeadline", Text::Headline},
+    {"XMPInstructions", Text::Instructions},
+    {"XMPCredit", Text::Credit},
+    {"XMPSource", Text::Source},
+    {"IPTCLocation", Text::Location, ThenByName},
+    {"IPTCCity", Text::City},
+    {"IPTCState", Text::StateOrProvince},
+    {"IPTCCountry", Text::Country},
+    {"IPTCCopyright", Text::Copyright},
+    {"IPTCUsageTerms", Text::UsageTerms},
+    {"EXIFColorProfile", Text::ColorProfile, ThenByName},
+    {"IPTCPersons", Text::People},
+    {"IPTCJobID", Text::JobID},
+    {"XMPDate", Text::DateCreated, ThenByName},
+    {nullptr, Text::Contact},
+    {"IPTCByline", Text::Creator},
+    {"XMPBylineTitle", Text::CreatorJobTitle},
+    {"XMPContactAddress", Text::Address},
+    {"XMPContactCity", Text::ContactCity},
+    {"XMPContactState", Text::ContactState},
+    {"XMPContactPostal", Text::PostalCode},
+    {"XMPContactPhone", Text::Phone},
+    {"XMPContactCountry", Text::ContactCountry},
+    {"XMPContactEmail", Text::Email},
+    {"XMPContactWebsite", Text::Website},
+    {nullptr, Text::Audio},
+    {"ID3Title", Text::SongTitle},
+    {"ID3Artist", Text::Artist, ThenByName},
+    {"ID3Album", Text::Album, ThenByName},
+    {"ID3Composer", Text::Composer},
+    {"ID3Genre", Text::Genre, ThenByName},
+    {"ID3BPM", Text::BeatsPerMinute},
+    {nullptr, Text::Annotations},
 };
 constexpr int firstAnnotation = std::size(sortKeys);
 
@@ -111,7 +112,7 @@ SortControls::SortControls(std::function<void()> changed, QWidget *parent)
     : QWidget(parent)
     , m_changed(std::move(changed))
     , m_direction(new KVColorButton("sort-up", {}, this))
-    , m_popup(new VXPopupButton({}, StringFromTable(1100, 4405), this))
+    , m_popup(new VXPopupButton({}, Text::SortBy(), this))
 {
     m_direction->setObjectName("navSortDirectionButton");
     m_direction->setIconSize({18, 18});
@@ -190,7 +191,7 @@ QString SortControls::titleOf(int keyIndex) const
     const QString annotation = annotationAt(keyIndex);
     if (!annotation.isNull())
         return annotation;
-    return StringFromTable(1100, keyIndex == unsorted ? 2031 : keyAt(keyIndex).title);
+    return keyIndex == unsorted ? Text::Unsorted() : keyAt(keyIndex).title();
 }
 
 SortDescriptors SortControls::sortDescriptors() const
@@ -225,7 +226,7 @@ void SortControls::fillMenu()
         }
         if (menu == top)
             top->addSeparator();
-        menu = top->addMenu(StringFromTable(1100, sortKeys[index].title));
+        menu = top->addMenu(sortKeys[index].title());
     }
     menu->menuAction()->setVisible(!menu->isEmpty());
 }
@@ -254,8 +255,8 @@ void SortControls::choose(int keyIndex, bool ascending)
 void SortControls::showChoice()
 {
     const QString title = titleOf(m_keyIndex);
-    m_popup->setText(isUnsorted() ? title : formatText(StringFromTable(1100, 4417), {title}));
+    m_popup->setText(isUnsorted() ? title : Text::SortedBy(title));
     m_direction->setIcon(tintedIcon(m_ascending ? "sort-up" : "sort-down"));
-    m_direction->setName(StringFromTable(1100, m_ascending ? 4406 : 4407));
+    m_direction->setName(m_ascending ? Text::SortedAscending() : Text::SortedDescending());
     m_direction->setVisible(m_hasRoomForDirection && !isUnsorted());
 }

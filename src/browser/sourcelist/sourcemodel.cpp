@@ -5,8 +5,8 @@
 #include "controls/lists/sourcecell.h"
 #include "core/base/format.h"
 #include "core/base/runloop.h"
+#include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
-#include "core/text/texts.h"
 
 #include <QColor>
 
@@ -162,7 +162,7 @@ QVariant SourceModel::data(const QModelIndex &index, int role) const
 // No header is shown; screen readers call the field of a name so.
 QVariant SourceModel::headerData(int, Qt::Orientation, int role) const
 {
-    return role == Qt::DisplayRole ? StringFromTable(1100, 541) : QVariant();
+    return role == Qt::DisplayRole ? Text::Name() : QVariant();
 }
 
 bool SourceModel::isEditable(const VextalItem &item, int) const

@@ -1,5 +1,6 @@
 // The source list's outline, and what people do in it.
 #include "browser/sourcelist/sourceviewcontroller.h"
+#include "cataloging/windows/windows.texts.h"
 
 #include "browser/sourcelist/sourcemodel.h"
 #include "catalog/items/vextalitem.h"
@@ -9,7 +10,6 @@
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
 #include "inspector/commands/vextaldelegate.h"
 
 #include <QApplication>
@@ -41,7 +41,7 @@ void VXSourceViewController::loadVXViewIntoView(QWidget *container, VextalWindow
 QWidget *VXSourceViewController::makeView()
 {
     m_view = new KVOutlineView(m_model.get());
-    m_view->setAccessibleName(StringFromTable(1100, 4250));
+    m_view->setAccessibleName(Text::Library());
     m_view->setHeaderHidden(true);
     m_view->header()->setStretchLastSection(true);
     m_view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

@@ -2,6 +2,7 @@
 
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/iconviewsource.h"
+#include "browser/views/views.texts.h"
 #include "catalog/items/itemprefetch.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
@@ -12,7 +13,6 @@
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
 #include "core/text/stringutils.h"
-#include "core/text/texts.h"
 #include "inspector/commands/itemdrags.h"
 #include "inspector/commands/vextaldelegate.h"
 
@@ -30,7 +30,7 @@ VXNewIconViewController::~VXNewIconViewController()
 QWidget *VXNewIconViewController::makeView()
 {
     m_grid = new QSRIconView;
-    m_grid->setAccessibleName(StringFromTable(1100, 4500));
+    m_grid->setAccessibleName(Text::ItemsAsIcons());
     m_grid->setCanSelectItems(true);
     m_grid->setCanSelectMultipleItems(true);
     m_grid->registerForDraggedTypes(ItemMimeData::itemsType, VXVextalDelegate::dropTypes());

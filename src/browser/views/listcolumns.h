@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/text/textid.h"
+
 #include <QString>
 #include <span>
 
@@ -15,7 +17,7 @@ struct ListColumn {
     const char *preferenceKey; // null for the name, which always shows
     const char *scriptStem; // "Size" of the property showSizeColumnListView; null: scripts do not know it
     Group group;
-    int titleText; // in table 1100; 0 for the extra fields, which people name
+    TextID titleText; // none for the extra fields, which people name
     int width; // until people change it
     bool isOnByDefault;
     Roots roots = Roots::Any;

@@ -1,12 +1,15 @@
 #include "browser/views/listheader.h"
 
+#include "browser/navigation/navigation.texts.h"
 #include "browser/views/listcolumns.h"
 #include "browser/views/listmodel.h"
+#include "browser/views/views.texts.h"
+#include "catalog/items/fields.texts.h"
 #include "catalog/items/itemgetters.h"
 #include "controls/lists/listcells.h"
 #include "controls/lists/outlineview.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 
 #include <QHeaderView>
 #include <QMenu>
@@ -217,22 +220,22 @@ void ListHeader::prepareMenu(QMenu &menu) const
     };
     addColumns(menu, General);
     menu.addSeparator();
-    constexpr std::pair<ListColumn::Group, int> submenus[] = {
-        {Media, 4716}, {ID3, 4717}, {EXIF, 229}, {IPTC, 210}, {Catalog, 247}};
+    constexpr std::pair<ListColumn::Group, TextID> submenus[] = {{Media, Text::MediaColumns},
+        {ID3, Text::AudioTags}, {EXIF, Text::EXIF}, {IPTC, Text::XMP}, {Catalog, Text::Catalogs}};
     for (const auto &entry : submenus) {
-        QMenu &submenu = *menu.addMenu(StringFromTable(1100, entry.second));
+        QMenu &submenu = *menu.addMenu(entry.second());
         const ListColumn::Group group = entry.first;
         addColumns(submenu, group);
         submenu.addSeparator();
-        submenu.addAction(StringFromTable(1100, 4718), [group] { enableAllColumns(group, true); });
-        submenu.addAction(StringFromTable(1100, 4719), [group] { enableAllColumns(group, false); });
+        submenu.addAction(Text::ShowAll(), [group] { enableAllColumns(group, true); });
+        submenu.addAction(Text::HideAll(), [group] { enableAllColumns(group, false); });
     }
 }
 
 void ListHeader::addSubmenus(QMenu &menu)
 {
     menu.addSeparator();
-    QMenu &sorting = *menu.addMenu(StringFromTable(1100, 4405));
+    QMenu &sorting = *menu.addMenu(Text::SortBy());
     const QHeaderView &header = *m_outline.header();
     for (int place = 0; place < header.count(); ++place) {
         const int column = header.logicalIndex(place);
@@ -243,5 +246,5 @@ void ListHeader::addSubmenus(QMenu &menu)
         action->setCheckable(true);
         action->setChecked(column == header.sortIndicatorSection());
     }
-    prepareMenu(*menu.addMenu(StringFromTable(1100, 4721)));
+    prepareMenu(*menu.addMenu(Text::Columns()));
 }

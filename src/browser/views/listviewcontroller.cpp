@@ -4,12 +4,12 @@
 #include "browser/views/listheader.h"
 #include "browser/views/listmodel.h"
 #include "browser/views/outlinehub.h"
+#include "browser/views/views.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/lists/outlineview.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
 #include "inspector/commands/vextaldelegate.h"
 
 #include <QApplication>
@@ -29,7 +29,7 @@ QWidget *VXOutlineViewController::makeView()
     m_outline = new KVOutlineView(m_model);
     m_model->setParent(m_outline);
     m_outline->setAlternatingRowColors(true);
-    m_outline->setAccessibleName(StringFromTable(1100, 4720));
+    m_outline->setAccessibleName(Text::ListOfItems());
     m_header = new ListHeader(*m_outline, *m_model);
     connect(m_header, &ListHeader::sortMayHaveChanged, this, [this] { applySort(); });
     connectOutline();

@@ -2,6 +2,7 @@
 
 #include "browser/views/iconviewcontroller.h"
 #include "browser/views/listviewcontroller.h"
+#include "browser/views/views.texts.h"
 
 #include <algorithm>
 
@@ -12,8 +13,10 @@ static ItemViewController *make()
 }
 
 static const ViewStyle styles[] = {
-    {VXViewStyle::Icons, "viewAsIcons", "ToolbarButtonViewIcons", 4614, make<VXNewIconViewController>},
-    {VXViewStyle::List, "viewAsList", "ToolbarButtonViewList", 4615, make<VXOutlineViewController>},
+    {VXViewStyle::Icons, "viewAsIcons", "ToolbarButtonViewIcons", Text::ShowAsIcons,
+        make<VXNewIconViewController>},
+    {VXViewStyle::List, "viewAsList", "ToolbarButtonViewList", Text::ShowAsList,
+        make<VXOutlineViewController>},
 };
 
 std::span<const ViewStyle> viewStyles()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "core/text/textid.h"
 
 #include <span>
 
@@ -11,7 +12,7 @@ struct ViewStyle {
     VXViewStyle style;
     const char *command;
     const char *imageName;
-    quint32 text; // of table 1100
+    TextID text;
     ItemViewController *(*make)();
 };
 

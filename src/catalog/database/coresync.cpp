@@ -1,6 +1,7 @@
 #include "catalog/database/coresync.h"
 
 #include "catalog/database/database.h"
+#include "catalog/database/database.texts.h"
 #include "catalog/database/foldersync.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/folderentries.h"
@@ -10,21 +11,13 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
 
 namespace {
 const QString preference = "CoreSyncOn";
-constexpr quint32 generalTexts = 1100;
-enum Status : quint32 { Running = 192, Stopped = 193, Done = 514, DoneForNow = 515 };
 
 void tell(const QString &status)
 {
     Notifications::center().post(Notify::SyncStatus, status);
-}
-
-void tell(Status status)
-{
-    tell(StringFromTable(generalTexts, status));
 }
 
 bool isOn()
@@ -74,7 +67,7 @@ void VXCoreSync::runFolderSync(bool run)
     mFolderSyncRunning = run;
     mFolderSyncNextFolderID = 0;
     mWaitSeconds = 0;
-    tell(run ? Running : Stopped);
+    tell(run ? Text::SyncIsLooking() : Text::SyncIsOff());
 }
 
 void VXCoreSync::runFolderSyncTask()
@@ -97,10 +90,10 @@ void VXCoreSync::finishPass()
 {
     if (isOn()) {
         mWaitSeconds = 20;
-        tell(DoneForNow);
+        tell(Text::SyncIsWaiting());
     } else {
         mFolderSyncRunning = false;
-        tell(Done);
+        tell(Text::SyncIsDone());
     }
 }
 

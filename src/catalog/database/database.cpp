@@ -1,5 +1,6 @@
 #include "catalog/database/database.h"
 
+#include "catalog/database/database.texts.h"
 #include "catalog/database/databaseprivate.h"
 #include "catalog/database/databasescan.h"
 #include "catalog/database/quicklaunchcache.h"
@@ -14,7 +15,7 @@
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 
 #include <QPointer>
 
@@ -136,10 +137,10 @@ void VXCoreDatabase::doneLoadingDatabaseFolder()
 int VXCoreDatabase::changePathTo(const QString &path)
 {
     if (catalogingProcessCount() > 0) {
-        displayMessage(StringFromTable(1004, 19));
+        displayMessage(Text::DatabaseIsBusy());
         return Result::Failed;
     }
-    if (!mayLeave(StringFromTable(1100, 2084)))
+    if (!mayLeave(Text::Continue()))
         return Result::Cancelled;
     catalogServices().stopFinds();
     d->sync.runFolderSync(false);

@@ -1,3 +1,4 @@
+#include "catalog/database/database.texts.h"
 #include "catalog/database/databaseprivate.h"
 #include "catalog/database/foldersync.h"
 #include "catalog/database/quicklaunchcache.h"
@@ -5,7 +6,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/results.h"
 #include "core/feedback/alerts.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 
 #include <QDeadlineTimer>
 #include <QPointer>
@@ -68,7 +69,6 @@ void VXCoreDatabase::saveInBackground(const CatalogRef &catalog)
 // People are told when saving begins to fail, not every minute.
 void VXCoreDatabase::saved(const CatalogRef &catalog, int result)
 {
-    constexpr quint32 savingText = 1;
     if (result == EBUSY) // another computer is saving it
         return;
     if (!result) {
@@ -78,7 +78,7 @@ void VXCoreDatabase::saved(const CatalogRef &catalog, int result)
     const bool known = !d->failing.empty();
     d->failing.insert(catalog->id());
     if (!known)
-        ioErrorNameRef(savingText, result, catalog->name());
+        ioErrorNameRef(Text::ToSaveCatalog, result, catalog->name());
 }
 
 // Another computer may be saving the same catalogue just now, or have given it another place.
@@ -104,13 +104,11 @@ bool VXCoreDatabase::mayLeave(const QString &leaveButton)
     QStringList names;
     for (const CatalogRef &catalog : unsaved)
         names << catalog->name();
-    constexpr int stay = 1000; // the first button
-    return TavRunAlertPanel(
-               StringFromTable(1004, 18), names.join('\n'), StringFromTable(1100, 2), leaveButton)
-        != stay;
+    return TavRunAlertPanel(Text::UnsavedChangesWouldBeLost(), names.join('\n'), Text::Cancel(), leaveButton)
+        != AlertAnswer::FirstButton;
 }
 
 bool VXCoreDatabase::mayQuit()
 {
-    return mayLeave(StringFromTable(1100, 507));
+    return mayLeave(Text::Quit());
 }

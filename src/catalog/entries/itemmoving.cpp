@@ -1,5 +1,6 @@
 #include "catalog/entries/itemmoving.h"
 
+#include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemlookups.h"
@@ -11,6 +12,7 @@
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 #include "core/text/texts.h"
 
 #include <QFileInfo>
@@ -55,10 +57,8 @@ void moveSidecar(quint32 catalog, const QString &sidecar, quint32 folder, const 
 
 bool mayReplace(const QString &name)
 {
-    constexpr int replace = 1001;
-    const Alert question = {formatText(StringFromTable(1100, 2193), {name}), {},
-        {StringFromTable(1100, 523), StringFromTable(1100, 2039)}};
-    return runAlert(question) == replace;
+    const Alert question = {Text::ItemNamedExists(name), {}, {Text::KeepExisting(), Text::Replace()}};
+    return runAlert(question) == AlertAnswer::SecondButton;
 }
 
 bool canMoveItem(quint32 catalog, quint32 item, quint32 folder)

@@ -1,11 +1,10 @@
 #include "catalog/entries/itemsasseen.h"
 
+#include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/library/catalogdata.h"
-#include "core/base/format.h"
 #include "core/feedback/alerts.h"
-#include "core/text/texts.h"
 
 static bool isSameFile(const CatalogSnapshot &before, const CatalogSnapshot &now, quint32 item)
 {
@@ -43,8 +42,7 @@ bool ItemsAsSeen::stillHold() const
         if (seen.stillHolds(catalog))
             continue;
         const QString name = seen.snapshot.text(seen.snapshot.fields().value(CatalogField::Name));
-        displayMessageAndInformation(
-            formatText(StringFromTable(1100, 4127), {name}), StringFromTable(1100, 4128));
+        displayMessageAndInformation(Text::CatalogChangedMeanwhile(name), Text::ChooseItemsAgain());
         return false;
     }
     return true;

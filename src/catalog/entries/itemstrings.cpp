@@ -1,6 +1,7 @@
 #include "catalog/entries/itemreads.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/kindtext.h"
@@ -12,7 +13,6 @@
 #include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
 
 namespace {
 using Item = const ItemReader &;
@@ -74,11 +74,12 @@ QString mediaInfo(Item item)
 
 QString containerKind(Item item)
 {
-    static constexpr std::pair<quint32, quint32> texts[] = {
-        {1, 75}, {2, 76}, {3, 77}, {4, 78}, {8, 278}, {10, 279}, {11, 277}};
+    static constexpr std::pair<quint32, TextID> texts[] = {{1, Text::StuffItArchive},
+        {2, Text::CompactProArchive}, {3, Text::TomeArchive}, {4, Text::ZIPArchive}, {8, Text::TARArchive},
+        {10, Text::RARArchive}, {11, Text::StuffItXArchive}};
     for (const auto &[kind, text] : texts) {
         if ((item.record().flags & ItemFlag::ContainerKind) == kind)
-            return StringFromTable(1100, text);
+            return text();
     }
     return {};
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemmoving.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/folderactions.h"
@@ -17,7 +18,6 @@
 // Edits of metadata belong here too: they write into the file first, and then call
 // catalog/entries/metadataedits.h.
 namespace {
-constexpr quint32 renamingText = 8, deletingFolderText = 12;
 
 int announced(int result, const QString &notification, const pmrToken &item)
 {
@@ -78,7 +78,7 @@ int VextalItem::renameTo(const QString &name, bool renameFile)
     const RealItem real(*this);
     const int error = rename(real, name, renameFile);
     if (error && error != Result::Cancelled)
-        ioErrorNameRef(renamingText, error, this->name());
+        ioErrorNameRef(Text::ToRenameItem, error, this->name());
     return announced(error, Notify::ItemRenamed, real);
 }
 
@@ -125,7 +125,7 @@ int VextalItem::pleaseDelete()
         return Result::Failed;
     const int error = lsKillCatFolder(real.catID);
     if (error)
-        ioErrorNameRef(deletingFolderText, error, name());
+        ioErrorNameRef(Text::ToDeleteCatalogFolder, error, name());
     return error ? Result::Failed : Result::Ok;
 }
 

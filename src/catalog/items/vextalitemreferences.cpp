@@ -1,4 +1,5 @@
 // How an item is named in the preferences, in bookmarks, in scripts and to other programs.
+#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 
 #include "catalog/entries/bookmarks.h"
@@ -11,7 +12,6 @@
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
-#include "core/text/texts.h"
 
 #include <filesystem>
 
@@ -148,7 +148,7 @@ QString VextalItem::displayNameFromArray(const ItemList &items)
     for (const ItemRef &item : items.mid(0, mostNames))
         names << item->name();
     if (items.size() > mostNames)
-        names << formatText(StringFromTable(1100, 1007), {items.size() - mostNames});
+        names << Text::AndMore(items.size() - mostNames);
     return names.join(", ");
 }
 

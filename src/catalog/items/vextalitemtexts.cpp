@@ -1,4 +1,5 @@
 // Names, and the texts that describe an item.
+#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 
 #include "catalog/library/cataloglookups.h"
@@ -7,10 +8,8 @@
 #include "catalog/media/mediatexts.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
-#include "core/base/format.h"
 #include "core/preferences/preferences.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
 
 #include <QColor>
 
@@ -124,13 +123,13 @@ QString VextalItem::name() const
     case ItemClass::Catalog:
         return dbGetCatalogString(real.catID, CatalogString::Name);
     case ItemClass::CatalogFolder:
-        return real.catID ? dbGetCatalogFolderString(real.catID, FolderName) : uGetUnicodeString(100);
+        return real.catID ? dbGetCatalogFolderString(real.catID, FolderName) : Text::CatalogsGroup();
     case ItemClass::SmartFoldersRoot:
-        return uGetUnicodeString(101);
+        return Text::SmartFoldersGroup();
     case ItemClass::AlbumsRoot:
-        return uGetUnicodeString(102);
+        return Text::AlbumsGroup();
     case ItemClass::FoundSet:
-        return StringFromTable(1001, 32);
+        return Text::FoundItems();
     }
     return {};
 }

@@ -9,9 +9,9 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 #include "core/text/macroman.h"
 #include "core/text/strings.h"
-#include "core/text/texts.h"
 
 #include <QUuid>
 
@@ -75,7 +75,7 @@ int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id, const WaitForWriting &wai
         block.mMoreFlags |= CatalogFlag::Utf8;
     if (nameOf(catalog).isEmpty()) {
         TavForceLog("lsAddNewCatalog has empty name, use default");
-        fields.insert(CatalogField::Name, StringFromTable(1001, 126).toUtf8());
+        fields.insert(CatalogField::Name, Text::Untitled().toUtf8());
     }
     if (fields.value(CatalogField::Uuid).isEmpty())
         fields.insert(CatalogField::Uuid, newUuid());

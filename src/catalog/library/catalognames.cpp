@@ -3,8 +3,8 @@
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 #include "core/text/strings.h"
-#include "core/text/texts.h"
 
 static constexpr int longestFileName = 255; // bytes, on every file system of Linux
 
@@ -14,7 +14,7 @@ QString safeFileName(const QString &name, const QString &extension)
     const qsizetype longest = longestFileName - longestNumber - extension.size();
     QString safe = QString::fromUtf8(cutUtf8(name.toUtf8(), longest));
     if (feCheckFileNameRef(safe) != 0)
-        safe = StringFromTable(1001, 126);
+        safe = Text::Untitled();
     return safe + extension;
 }
 

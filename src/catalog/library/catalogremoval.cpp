@@ -1,6 +1,7 @@
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogmoves.h"
 #include "catalog/library/catalognames.h"
+#include "catalog/library/library.texts.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
@@ -24,7 +25,6 @@ static int moveToTrash(const CatalogRef &catalog)
 
 bool killCatalog(quint32 id, bool moveFileToTrash)
 {
-    constexpr quint32 deletingText = 6;
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog || lsCatalogIsBusy(id, CatalogUse::Update))
         return false;
@@ -32,7 +32,7 @@ bool killCatalog(quint32 id, bool moveFileToTrash)
         if (catalog->block().mCatalogStatus == CatalogStatus::Locked)
             return false;
         if (const int error = moveToTrash(catalog)) {
-            ioErrorNameRef(deletingText, error, catalog->name());
+            ioErrorNameRef(Text::ToTrashCatalog, error, catalog->name());
             return false;
         }
     }

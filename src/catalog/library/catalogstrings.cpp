@@ -1,13 +1,14 @@
 #include "catalog/library/catalogdata.h"
 
+#include "catalog/library/library.texts.h"
 #include "catalog/records/audiodisc.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/desktop/fileinfo.h"
 #include "core/preferences/preferences.h"
+#include "core/text/common.texts.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
 #include "core/values/conversions.h"
 
 namespace {
@@ -39,7 +40,7 @@ QString mediaDescription(Of c)
 {
     if (!c.isAudioCD()) {
         const QString type = confMediatypeToString(c.mVolumeType, c.isFolder());
-        return type.isNull() ? StringFromTable(1001, 88) : type;
+        return type.isNull() ? Text::UnknownMedium() : type;
     }
     QString text = discDuration(c);
     for (int selector : {CatalogString::Genre, CatalogString::Year}) {
@@ -70,7 +71,7 @@ QString folderPath(Of c)
 
 QString hasBlocks(Of c)
 {
-    return StringFromTable(1100, CatalogStorage::header(c.catalog).mSizeOfBLOBZone ? 243 : 244);
+    return CatalogStorage::header(c.catalog).mSizeOfBLOBZone ? Text::Yes() : Text::No();
 }
 
 enum Where { Everywhere, OnDiscs, NotOnDiscs }; // audio CDs

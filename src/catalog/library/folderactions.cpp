@@ -5,13 +5,13 @@
 #include "catalog/library/catalognames.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/library/folderinformation.h"
+#include "catalog/library/library.texts.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
-#include "core/text/texts.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -100,7 +100,7 @@ quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
     const QString parentPath = lsGetCatFolderPath(parent);
     if (parentPath.isNull())
         return 0;
-    const QString base = safeFileName(name.isNull() ? StringFromTable(1100, 93) : name);
+    const QString base = safeFileName(name.isNull() ? Text::NewFolder() : name);
     dbCatFolderRecord folder;
     folder.name = feGetUniqueFolderName(parentPath, base);
     const QString path = parentPath + '/' + folder.name;

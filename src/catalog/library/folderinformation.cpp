@@ -1,8 +1,8 @@
 #include "catalog/library/folderinformation.h"
 
+#include "catalog/library/library.texts.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
-#include "core/text/texts.h"
 
 QByteArray FolderInformation::encode() const
 {
@@ -29,7 +29,7 @@ std::optional<FolderInformation> FolderInformation::decode(QByteArrayView bytes)
 
 QString FolderInformation::fileName()
 {
-    static const QString name = PMRStringGetFromTable(502, 12);
+    static const QString name = Text::FolderInfoFileName();
     return name;
 }
 

@@ -1,7 +1,8 @@
+#include "catalog/media/media.texts.h"
 #include "catalog/media/mediaformats.h"
+#include "catalog/records/records.texts.h"
 #include "core/base/format.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
 #include "core/values/conversions.h"
 
 #include <QtEndian>
@@ -49,8 +50,8 @@ QString surroundText(quint32 code)
 // MP3 keeps a variable bit rate as 1 in the last value.
 QString mp3Text(const tmMediaInfo &info, const QString &duration)
 {
-    return formatText(PMRStringGetFromTable(1014, info.tmmiValue2 == 1 ? 37 : 36),
-        {duration, info.tmmiSortValue2, grouped(info.tmmiValue1)});
+    return (info.tmmiValue2 == 1 ? Text::VariableMp3Summary : Text::Mp3Summary)(
+        duration, info.tmmiSortValue2, grouped(info.tmmiValue1));
 }
 
 AudioValues mp3Values(const tmMediaInfo &info)
@@ -108,7 +109,7 @@ QString aacText(const tmMediaInfo &info, const QString &duration)
     if (info.tmmiValue1 != 0)
         text += formatText(" %li channels", {info.tmmiValue1});
     if (info.tmmiSortValue2 != 0)
-        text += formatText("  %li%@", {info.tmmiSortValue2, PMRStringGetFromTable(1014, 1)});
+        text += formatText("  %li%@", {info.tmmiSortValue2, Text::BitRateUnit()});
     return text;
 }
 

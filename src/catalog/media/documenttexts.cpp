@@ -1,6 +1,5 @@
+#include "catalog/media/media.texts.h"
 #include "catalog/media/mediaformats.h"
-#include "core/base/format.h"
-#include "core/text/texts.h"
 
 namespace {
 
@@ -19,8 +18,8 @@ QString pdfText(const tmMediaInfo &info, const QString &)
     if (info.tmmiSortValue1 == 0)
         return {};
     const PageSize points = pageSize(info);
-    return formatText(PMRStringGetFromTable(1100, info.tmmiSortValue1 == 1 ? 4170 : 282),
-        {info.tmmiSortValue1, millimetresFromPoints(points.width), millimetresFromPoints(points.height)});
+    return (info.tmmiSortValue1 == 1 ? Text::OnePagePdfSummary : Text::PdfSummary)(
+        info.tmmiSortValue1, millimetresFromPoints(points.width), millimetresFromPoints(points.height));
 }
 
 QString inDesignText(const tmMediaInfo &, const QString &)
@@ -34,8 +33,8 @@ QString comicArchivesMediaInfoString(const char *name, const tmMediaInfo &info)
         return {};
     const PageSize pixels = pageSize(info);
     return QLatin1String(name)
-        + formatText(PMRStringGetFromTable(1100, info.tmmiSortValue1 == 1 ? 4171 : 2211),
-            {info.tmmiSortValue1, pixels.width, pixels.height});
+        + (info.tmmiSortValue1 == 1 ? Text::OnePageSummary : Text::PagesSummary)(
+            info.tmmiSortValue1, pixels.width, pixels.height);
 }
 
 constexpr MediaFormat documentFormats[] = {

@@ -1,17 +1,12 @@
 #include "catalog/media/kindtext.h"
 
 #include "catalog/media/filekinds.h"
-#include "core/text/texts.h"
+#include "catalog/media/media.texts.h"
 
 #include <QHash>
 #include <QMimeDatabase>
 
 namespace {
-
-QString kindText(quint32 index)
-{
-    return StringFromTable(1007, index);
-}
 
 // What the desktop calls files of that name.
 QString desktopKind(const QString &name)
@@ -40,15 +35,14 @@ QStringView pathExtension(QStringView path)
 
 QString VXWorkspaceCopyKindString(quint32 flags, quint32 creator, quint32 type, const QString &name)
 {
-    enum { Link = 1, Folder = 4, AudioFile = 7, AudioTrack = 20 };
     if (flags & ItemFlag::Alias)
-        return kindText(Link);
+        return Text::LinkKind();
     if (flags & ItemFlag::Folder)
-        return kindText(Folder);
+        return Text::FolderKind();
     if (type == fileCode("auCD") && creator == fileCode("KVCD"))
-        return kindText(AudioTrack);
+        return Text::AudioTrackKind();
     if (fteIsSongSuffix(name))
-        return kindText(AudioFile);
+        return Text::AudioFileKind();
     if (type == fileCode("APPL") || name.isEmpty())
         return {};
     // Without an extension the whole name tells the kind: Makefile, README.

@@ -1,10 +1,10 @@
 #include "catalog/media/mediatexts.h"
 
 #include "catalog/media/mediaformats.h"
+#include "catalog/records/records.texts.h"
 #include "core/base/format.h"
 #include "core/base/results.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
 
 namespace {
 const MediaFormat *findFormat(const tmMediaInfo &info)
@@ -107,7 +107,7 @@ QString miGetAudioString(int kind, const tmMediaInfo &info)
         return info.tmmiSortValue1 == 0 ? QString("") : PMRStringMakeDurationString(info.tmmiSortValue1);
     case AudioText::BitRate:
         return text(AudioValue::BitRate, [](quint32 rate) {
-            return formatText("%u%@", {rate, PMRStringGetFromTable(1014, 1)});
+            return formatText("%u%@", {rate, Text::BitRateUnit()});
         });
     case AudioText::SampleRate:
         return text(AudioValue::SampleRate,

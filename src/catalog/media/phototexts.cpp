@@ -1,6 +1,6 @@
+#include "catalog/media/media.texts.h"
 #include "catalog/media/mediaformats.h"
 #include "core/base/format.h"
-#include "core/text/texts.h"
 
 namespace {
 
@@ -22,8 +22,7 @@ bool isCmyk(const tmMediaInfo &info)
 
 QString jpegText(const tmMediaInfo &info, const QString &)
 {
-    const QString text = formatText(
-        PMRStringGetFromTable(1100, 285), {miGetWidth(info), miGetHeight(info), info.tmmiSortValue1});
+    const QString text = Text::JpegSummary(miGetWidth(info), miGetHeight(info), info.tmmiSortValue1);
     return isCmyk(info) ? formatText("%@, CMYK", {text}) : text;
 }
 
@@ -104,14 +103,13 @@ QString fitsText(const tmMediaInfo &info, const QString &)
 
 QString epsText(const tmMediaInfo &info, const QString &)
 {
-    return formatText(PMRStringGetFromTable(1100, 283),
-        {millimetresFromPoints(miGetWidth(info)), millimetresFromPoints(miGetHeight(info))});
+    return Text::EpsSummary(
+        millimetresFromPoints(miGetWidth(info)), millimetresFromPoints(miGetHeight(info)));
 }
 
 QString pixelText(const char *name, const tmMediaInfo &info)
 {
-    return formatText(
-        PMRStringGetFromTable(1100, 284), {QString::fromLatin1(name), miGetWidth(info), miGetHeight(info)});
+    return Text::PictureSummary(QString::fromLatin1(name), miGetWidth(info), miGetHeight(info));
 }
 
 constexpr MediaFormat photoFormats[] = {

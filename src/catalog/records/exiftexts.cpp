@@ -2,8 +2,9 @@
 #include "catalog/records/exifvalues.h"
 #include "core/base/format.h"
 #include "core/base/results.h"
+#include "core/text/common.texts.h"
 #include "core/text/strings.h"
-#include "core/text/texts.h"
+#include "core/values/values.texts.h"
 
 namespace {
 
@@ -101,16 +102,14 @@ QChar letter(const ExifCoordinate &coordinate, char otherwise)
 
 QString position(const exifDataRecord &record)
 {
-    constexpr quint32 positionFormat = 8;
     if (record.exifGPSVersion == 0 || !record.hasPosition())
         return {};
     const ExifCoordinate &latitude = record.exifGPSLattitude;
     const ExifCoordinate &longitude = record.exifGPSLongitude;
-    return formatText(uGetUnicodeString(positionFormat),
-        {letter(latitude, 'N'), convRationalToFloat(latitude.degrees), convRationalToFloat(latitude.minutes),
-            convRationalToFloat(latitude.seconds), letter(longitude, 'E'),
-            convRationalToFloat(longitude.degrees), convRationalToFloat(longitude.minutes),
-            convRationalToFloat(longitude.seconds)});
+    return Text::PositionInDegrees(letter(latitude, 'N'), convRationalToFloat(latitude.degrees),
+        convRationalToFloat(latitude.minutes), convRationalToFloat(latitude.seconds), letter(longitude, 'E'),
+        convRationalToFloat(longitude.degrees), convRationalToFloat(longitude.minutes),
+        convRationalToFloat(longitude.seconds));
 }
 
 QString altitudeText(const exifDataRecord &record)
@@ -159,8 +158,7 @@ constexpr TextMaker textMakers[] = {
     {ExifText::IsoSpeed, [](const auto &record) { return numberText("%i", record.exifISOSpeedRating); }},
     {ExifText::Version, version},
     {ExifText::CaptureDateLong, [](const auto &record) { return captureDate(record, true, true); }},
-    {ExifText::Flash,
-        [](const auto &record) { return PMRStringGetFromTable(1100, record.exifFlash ? 243 : 244); }},
+    {ExifText::Flash, [](const auto &record) { return record.exifFlash ? Text::Yes() : Text::No(); }},
     {ExifText::PositionDecimal, positionDecimal, true},
     {ExifText::CaptureDateTimeShort, captureDateTimeShort},
     {ExifText::CaptureDateShort, [](const auto &record) { return captureDate(record, false, false); }},

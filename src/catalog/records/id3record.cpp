@@ -1,10 +1,10 @@
 #include "catalog/records/id3record.h"
 
+#include "catalog/records/records.texts.h"
 #include "core/base/bytes.h"
 #include "core/base/format.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
 
 #include <numeric>
 
@@ -62,12 +62,6 @@ QString id3Text(QByteArrayView packed, int selector)
     return mp3TextsAreUtf8(packed) ? PMRStringFromUTF8(bytes) : PMRStringFromMacRoman(bytes);
 }
 
-QString soundText(quint32 index)
-{
-    constexpr quint32 soundTexts = 1014;
-    return PMRStringGetFromTable(soundTexts, index);
-}
-
 QString numberText(quint32 number)
 {
     return number == 0 ? QString() : QString::number(number);
@@ -75,41 +69,40 @@ QString numberText(quint32 number)
 
 QString trackText(const mp3CompressedTags &tags)
 {
-    constexpr quint32 numberOfCount = 3;
     if (tags.track == 0 || tags.trackCount == 0)
         return numberText(tags.track);
-    return formatText(soundText(numberOfCount), {tags.track, tags.trackCount});
+    return Text::TrackOfCount(tags.track, tags.trackCount);
 }
 
 QString bitRateText(const mp3CompressedTags &tags)
 {
-    constexpr quint32 constantUnit = 1, variableUnit = 15;
     if (tags.bitRate == 0)
         return {};
-    return numberText(tags.bitRate) + soundText(tags.variableBitRate ? variableUnit : constantUnit);
+    return numberText(tags.bitRate)
+        + (tags.variableBitRate ? Text::VariableBitRateUnit() : Text::BitRateUnit());
 }
 
 QString sampleRateText(const mp3CompressedTags &tags)
 {
-    constexpr quint32 hertz = 2;
     if (tags.sampleRate == 0)
         return {};
-    return formatText(soundText(hertz), {PMRStringMakeGroupedNumberString(tags.sampleRate)});
+    return Text::Hertz(PMRStringMakeGroupedNumberString(tags.sampleRate));
 }
 
 QString channelModeText(const mp3CompressedTags &tags)
 {
-    constexpr quint32 byMode[] = {5, 6, 7, 4};
+    constexpr TextID byMode[] = {Text::Stereo, Text::JointStereo, Text::DualChannel, Text::Mono};
     const bool isKnown = tags.duration != 0 && tags.channelMode < std::size(byMode);
-    return isKnown ? soundText(byMode[tags.channelMode]) : QString();
+    return isKnown ? byMode[tags.channelMode]() : QString();
 }
 
 QString versionText(const mp3CompressedTags &tags)
 {
-    constexpr quint32 byVersion[] = {10, 0, 9, 8}, byLayer[] = {0, 13, 12, 11};
-    const quint32 version = tags.version < std::size(byVersion) ? byVersion[tags.version] : 0;
-    const quint32 layer = tags.layer < std::size(byLayer) ? byLayer[tags.layer] : 0;
-    return version && layer ? formatText("%@, %@", {soundText(version), soundText(layer)}) : QString();
+    constexpr TextID byVersion[] = {Text::Mpeg25, {}, Text::Mpeg2, Text::Mpeg1};
+    constexpr TextID byLayer[] = {{}, Text::MpegLayer3, Text::MpegLayer2, Text::MpegLayer1};
+    const TextID version = tags.version < std::size(byVersion) ? byVersion[tags.version] : TextID();
+    const TextID layer = tags.layer < std::size(byLayer) ? byLayer[tags.layer] : TextID();
+    return version && layer ? formatText("%@, %@", {version(), layer()}) : QString();
 }
 }
 

@@ -7,20 +7,17 @@
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/mountcache.h"
+#include "cataloging/volumes/volumes.texts.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 #include "platform/volumes.h"
 
 #include <QUrl>
-
-static constexpr quint32 generalTexts = 1100;
-static constexpr quint32 okText = 1, cancelText = 2, reconnectText = 573;
-static constexpr int secondButton = 1001;
 
 static bool isLocked(const Catalog &catalog)
 {
@@ -68,26 +65,18 @@ QString pleaseInsert(quint32 catalog)
     return bringVolume(catalog, true).path;
 }
 
-static bool peopleSayYes(
-    const Catalog &catalog, const QString &path, quint32 explanationText, quint32 yesText)
+static bool peopleSayYes(const Catalog &catalog, const QString &path, TextID risk, TextID action)
 {
-    constexpr quint32 questionText = 4200;
-    Alert alert;
-    alert.message = formatText(StringFromTable(generalTexts, questionText), {path, catalog.name()});
-    alert.information = StringFromTable(generalTexts, explanationText);
-    alert.buttons = {StringFromTable(generalTexts, cancelText), StringFromTable(generalTexts, yesText)};
-    alert.style = AlertStyle::Critical;
-    return runAlert(alert) == secondButton;
+    return confirm(Text::ReallyTheVolumeQuestion(path, catalog.name()), risk(), action, Stakes::High);
 }
 
 bool volumeIsCertain(quint32 id, bool mayAsk)
 {
-    constexpr quint32 explanationText = 4144, continueText = 2084;
     const VolumeOfCatalog found = cachedVolumeOfCatalog(id);
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (found.isCertain || found.path.isNull() || !mayAsk || !catalog)
         return found.isCertain;
-    if (!peopleSayYes(*catalog, found.path, explanationText, continueText)
+    if (!peopleSayYes(*catalog, found.path, Text::WrongVolumeChangesWrongFiles, Text::Continue)
         || cachedVolumeOfCatalog(id).path != found.path)
         return false;
     soMountCacheAddCatalog(id, found.path);
@@ -97,9 +86,8 @@ bool volumeIsCertain(quint32 id, bool mayAsk)
 // From then on, the catalogue knows the volume by its disk ID.
 static bool peopleKnowVolume(quint32 id, const QString &path)
 {
-    constexpr quint32 explanationText = 4201, updateText = 4202;
     const CatalogRef catalog = CatalogList::singleton().find(id);
-    if (!catalog || !peopleSayYes(*catalog, path, explanationText, updateText))
+    if (!catalog || !peopleSayYes(*catalog, path, Text::WrongVolumeEmptiesCatalog, Text::Update))
         return false;
     const QString diskID = soWriteOrGetDiskID(path);
     if (!diskID.isNull()) {
@@ -122,16 +110,15 @@ QString volumeForUpdate(quint32 catalog, bool mayAsk)
 
 void soAskForReconnect(quint32 id)
 {
-    constexpr quint32 messageText = 574, informationText = 575;
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog || isLocked(*catalog))
         return;
     Alert alert;
-    alert.message = formatText(StringFromTable(generalTexts, messageText), {catalog->name()});
-    alert.information = StringFromTable(generalTexts, informationText);
-    alert.buttons = {StringFromTable(generalTexts, okText), StringFromTable(generalTexts, reconnectText)};
+    alert.message = Text::VolumeOfCatalogNotFound(catalog->name());
+    alert.information = Text::ReconnectAdvice();
+    alert.buttons = {Text::OK(), Text::Reconnect()};
     alert.style = AlertStyle::Critical;
-    if (runAlert(alert) == secondButton)
+    if (runAlert(alert) == AlertAnswer::SecondButton)
         soReconnectCatalog(id);
 }
 
@@ -149,7 +136,7 @@ void soReconnectCatalog(quint32 id)
     const auto &chooseFolder = databaseFolderServices().chooseFolder;
     if (!catalog || isLocked(*catalog) || !chooseFolder)
         return;
-    const QString reconnect = StringFromTable(generalTexts, reconnectText);
+    const QString reconnect = Text::Reconnect();
     const QString path = chooseFolder(formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect);
     if (!path.isNull())
         reconnectTo(*catalog, path);

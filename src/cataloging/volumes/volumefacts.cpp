@@ -7,7 +7,7 @@
 #include "core/files/fileengine.h"
 #include "core/formats/imagedata.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 #include "platform/attributes.h"
 #include "platform/volumes.h"
 
@@ -16,9 +16,8 @@
 
 static QString volumeName(const catSettingsBlock &request)
 {
-    constexpr quint32 dialogTexts = 1001, untitledText = 126;
     const QString name = feGetVolumeName(request.volumePath);
-    return name.isEmpty() ? StringFromTable(dialogTexts, untitledText) : name;
+    return name.isEmpty() ? Text::Untitled() : name;
 }
 
 QString sourceName(const catSettingsBlock &request)

@@ -4,11 +4,12 @@
 #include "cataloging/windows/checkdoubles.h"
 #include "cataloging/windows/pleaseinsert.h"
 #include "cataloging/windows/volumelist.h"
+#include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/look/tintedicon.h"
 #include "core/preferences/preferences.h"
+#include "core/text/common.texts.h"
 #include "core/text/strings.h"
-#include "core/text/texts.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -17,8 +18,6 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
-
-static constexpr quint32 panelTexts = 1016, disksText = 9, foldersText = 20;
 
 void provideCatalogingWindows()
 {
@@ -36,13 +35,12 @@ class TargetFolderRow : public QWidget {
 public:
     TargetFolderRow()
     {
-        constexpr quint32 placeText = 4330, databaseText = 4250;
-        m_folders->addItem(tintedIcon("CatalogFolder"), dialogText(databaseText), 0);
+        m_folders->addItem(tintedIcon("CatalogFolder"), Text::Library(), 0);
         addFoldersIn(0, 1);
         const QString last = VXPrefsManager::singleton().getStringForKey(lastChoiceKey);
         m_folders->setCurrentIndex(qMax(0, m_folders->findData(last, NameRole)));
         m_folders->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        auto *label = new QLabel(dialogText(placeText));
+        auto *label = new QLabel(Text::PutInto());
         label->setBuddy(m_folders);
         auto *row = new QHBoxLayout(this);
         row->setContentsMargins({});
@@ -79,22 +77,21 @@ private:
 
 QString catalogButtonText()
 {
-    return StringFromTable(1001, 70);
+    return Text::CatalogButton();
 }
 }
 
 NewCatalogChoice chooseDisksToCatalog(QWidget *parent)
 {
-    constexpr quint32 titleText = 4322;
     QDialog panel(parent);
-    panel.setWindowTitle(dialogText(titleText));
+    panel.setWindowTitle(Text::NewCatalog());
     auto *volumes = new VolumeList;
     volumes->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    auto *message = new QLabel(StringFromTable(panelTexts, disksText));
+    auto *message = new QLabel(Text::ChooseDisksToCatalog());
     message->setBuddy(volumes);
     auto *target = new TargetFolderRow;
     auto *buttons = new QDialogButtonBox;
-    addDialogButton(buttons, cancelButtonText, QDialogButtonBox::RejectRole);
+    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
     QPushButton *catalog = buttons->addButton(catalogButtonText(), QDialogButtonBox::AcceptRole);
     catalog->setEnabled(false);
 
@@ -118,7 +115,7 @@ NewCatalogChoice chooseDisksToCatalog(QWidget *parent)
 // The desktop's own panel takes neither several folders nor a row of ours.
 NewCatalogChoice chooseFoldersToCatalog(QWidget *parent)
 {
-    QFileDialog panel(parent, StringFromTable(panelTexts, foldersText));
+    QFileDialog panel(parent, Text::ChooseFoldersToCatalog());
     panel.setOptions(QFileDialog::DontUseNativeDialog | QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
     panel.setFileMode(QFileDialog::Directory);
     panel.setLabelText(QFileDialog::Accept, catalogButtonText());

@@ -3,9 +3,11 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/announce.h"
+#include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/look/itemicons.h"
 #include "core/desktop/fileinfo.h"
+#include "core/text/common.texts.h"
 
 #include <QApplication>
 #include <QDir>
@@ -15,23 +17,21 @@
 VXCheckDoublesController::VXCheckDoublesController(const DuplicateQuestion &question, QWidget *parent)
     : QDialog(parent)
 {
-    constexpr quint32 titleText = 4320, unchangedText = 183, changedText = 184;
-    constexpr quint32 showText = 4321, newText = 4322, updateText = 128;
-    setWindowTitle(dialogText(titleText));
+    setWindowTitle(Text::AlreadyCataloged());
     auto *buttons = new QDialogButtonBox;
-    const auto addAnswer = [&](quint32 text, QDialogButtonBox::ButtonRole role, DuplicateAnswer answer) {
+    const auto addAnswer = [&](TextID text, QDialogButtonBox::ButtonRole role, DuplicateAnswer answer) {
         QPushButton *button = addDialogButton(buttons, text, role);
         connect(button, &QPushButton::clicked, this, [=, this] { done(int(answer)); });
         return button;
     };
-    connect(addDialogButton(buttons, showText, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
-        [catalog = question.catalog] { announce(Notify::CatalogCreated, dbGetCatalogToken(catalog)); });
-    addAnswer(ejectButtonText, QDialogButtonBox::ResetRole, DuplicateAnswer::Eject)
+    connect(addDialogButton(buttons, Text::ShowCatalog, QDialogButtonBox::ResetRole), &QPushButton::clicked,
+        this, [catalog = question.catalog] { announce(Notify::CatalogCreated, dbGetCatalogToken(catalog)); });
+    addAnswer(Text::Eject, QDialogButtonBox::ResetRole, DuplicateAnswer::Eject)
         ->setEnabled(question.canEject);
-    addAnswer(cancelButtonText, QDialogButtonBox::RejectRole, DuplicateAnswer::Cancel);
+    addAnswer(Text::Cancel, QDialogButtonBox::RejectRole, DuplicateAnswer::Cancel);
     QPushButton *update =
-        addAnswer(updateText, QDialogButtonBox::AcceptRole, DuplicateAnswer::UpdateExisting);
-    addAnswer(newText, QDialogButtonBox::AcceptRole, DuplicateAnswer::MakeNew);
+        addAnswer(Text::UpdateCatalog, QDialogButtonBox::AcceptRole, DuplicateAnswer::UpdateExisting);
+    addAnswer(Text::NewCatalog, QDialogButtonBox::AcceptRole, DuplicateAnswer::MakeNew);
 
     const QString name = question.folder.isNull() ? dbGetCatalogString(question.catalog, CatalogString::Name)
                                                   : feGetItemName(QDir::cleanPath(question.folder));
@@ -40,7 +40,7 @@ VXCheckDoublesController::VXCheckDoublesController(const DuplicateQuestion &ques
     column->setSpacing(16);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(dialogHeading(iconForItem(*VextalItem::itemWithCatalog(question.catalog)), name,
-        dialogText(question.isExact ? unchangedText : changedText)));
+        question.isExact ? Text::CatalogedAndUnchanged() : Text::CatalogedButChanged()));
     column->addWidget(buttons);
     update->setDefault(true);
     update->setFocus();

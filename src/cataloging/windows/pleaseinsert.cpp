@@ -1,15 +1,18 @@
 #include "cataloging/windows/pleaseinsert.h"
 
+#include "catalog/items/fields.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/windows/volumelist.h"
+#include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/desktop/fileinfo.h"
 #include "core/preferences/preferences.h"
+#include "core/text/common.texts.h"
 #include "platform/volumes.h"
 
 #include <QFormLayout>
@@ -19,23 +22,22 @@ VXPleaseInsert::VXPleaseInsert(quint32 catalog, QWidget *parent)
     : QDialog(parent)
     , m_catalog(catalog)
 {
-    constexpr quint32 titleText = 4310, requestText = 4311, mountedText = 4312, useText = 4313;
-    setWindowTitle(dialogText(titleText));
+    setWindowTitle(Text::InsertVolume());
     auto *volumes = new VolumeList;
-    volumes->setAccessibleName(dialogText(mountedText));
+    volumes->setAccessibleName(Text::MountedNow());
     auto *buttons = new QDialogButtonBox;
-    QPushButton *eject = addDialogButton(buttons, ejectButtonText, QDialogButtonBox::ResetRole);
-    QPushButton *use = addDialogButton(buttons, useText, QDialogButtonBox::ResetRole);
-    addDialogButton(buttons, cancelButtonText, QDialogButtonBox::RejectRole)->setFocus();
+    QPushButton *eject = addDialogButton(buttons, Text::Eject, QDialogButtonBox::ResetRole);
+    QPushButton *use = addDialogButton(buttons, Text::UseThisVolume, QDialogButtonBox::ResetRole);
+    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole)->setFocus();
 
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(20, 18, 20, 16);
     column->setSpacing(10);
     column->addLayout(dialogHeading(iconForItem(*VextalItem::itemWithCatalog(catalog)),
-        dbGetCatalogString(catalog, CatalogString::Name), dialogText(requestText)));
+        dbGetCatalogString(catalog, CatalogString::Name), Text::PleaseInsertVolume()));
     column->addLayout(facts());
     column->addSpacing(4);
-    column->addWidget(new QLabel(dialogText(mountedText)));
+    column->addWidget(new QLabel(Text::MountedNow()));
     column->addWidget(volumes, 1);
     column->addWidget(buttons);
     resize(480, sizeHint().height());
@@ -55,8 +57,6 @@ VXPleaseInsert::VXPleaseInsert(quint32 catalog, QWidget *parent)
 
 QLayout *VXPleaseInsert::facts() const
 {
-    constexpr quint32 volumeText = 4314, labelText = 79, serialText = 253, locationText = 254;
-    constexpr quint32 commentText = 87, pathText = 245;
     auto *form = new QFormLayout;
     form->setLabelAlignment(Qt::AlignRight);
     form->setVerticalSpacing(4);
@@ -70,15 +70,15 @@ QLayout *VXPleaseInsert::facts() const
         field->setText(value);
         form->addRow(name, field);
     };
-    add(dialogText(volumeText), CatalogString::VolumeName);
+    add(Text::Volume(), CatalogString::VolumeName);
     if (dbGetCatalogLabel(m_catalog))
-        add(dialogText(labelText), CatalogString::LabelName);
-    add(dialogText(serialText), CatalogString::SerialNumber);
-    add(dialogText(locationText), CatalogString::Location);
+        add(Text::Label(), CatalogString::LabelName);
+    add(Text::SerialNumber(), CatalogString::SerialNumber);
+    add(Text::Location(), CatalogString::Location);
     for (int extra = CatalogString::Extra1; extra <= CatalogString::Extra5; ++extra)
         add(prefGetExtraFieldName(extra - CatalogString::Extra1 + 1), extra);
-    add(dialogText(commentText), CatalogString::Comment);
-    add(dialogText(pathText), CatalogString::FolderPath);
+    add(Text::Comment(), CatalogString::Comment);
+    add(Text::Path(), CatalogString::FolderPath);
     return form;
 }
 

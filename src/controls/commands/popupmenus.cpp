@@ -2,10 +2,11 @@
 
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/commands/commands.texts.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 
 #include <QComboBox>
 #include <QGuiApplication>
@@ -13,7 +14,6 @@
 #include <bitset>
 
 static constexpr int lastLabel = 15;
-static constexpr quint32 depthTexts = 1104, firstDepthText = 3, lastDepthText = 8;
 
 static int indexOfLabel(int label)
 {
@@ -49,7 +49,7 @@ static void updateLabelMenu(QComboBox *button)
 void setupLabelMenuForButton(QComboBox *button)
 {
     button->clear();
-    button->addItem(StringFromTable(1105, 88));
+    button->addItem(Text::None());
     button->insertSeparator(1);
     button->addItems(QStringList(lastLabel, QString()));
     updateLabelMenu(button);
@@ -90,8 +90,8 @@ int setLabelMenuFromMultipleItems(QComboBox *button, const ItemList &items)
 void setupDepthPopup(QComboBox *button, int index)
 {
     button->clear();
-    for (quint32 text = firstDepthText; text <= lastDepthText; ++text)
-        button->addItem(StringFromTable(depthTexts, text));
+    for (quint32 depth = 0; depth < Text::FolderDepths.size(); ++depth)
+        button->addItem(Text::FolderDepths[depth]);
     button->setCurrentIndex(index);
 }
 

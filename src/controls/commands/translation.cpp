@@ -1,7 +1,7 @@
 #include "controls/commands/translation.h"
 
 #include "core/preferences/layouttexts.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 
 #include <QAbstractButton>
 #include <QAction>
@@ -21,7 +21,6 @@ namespace {
 constexpr unsigned tabLabels = 1008;
 constexpr unsigned menuTexts = 1011;
 constexpr unsigned generalTexts = 1100;
-constexpr unsigned programName = 11;
 
 // "&" marks a shortcut key in buttons and menus.
 QString asControlText(QString text)
@@ -122,7 +121,7 @@ void translateCocoaMenu(QMenu *menu)
 void translateWindow(QWidget *window, bool setTitle)
 {
     translateOneView(window);
-    QString title = setTitle ? uGetUnicodeString(programName) : translateADialogString(window->windowTitle());
+    QString title = setTitle ? Text::ProgramName() : translateADialogString(window->windowTitle());
     if (!setTitle) {
         for (const char *ellipsis : {"…", "..."}) {
             if (title.endsWith(QString::fromUtf8(ellipsis)))

@@ -1,8 +1,9 @@
 #include "controls/dialogs/customalert.h"
 
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/windowposition.h"
 #include "controls/look/appearance.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 
 #include <QAccessible>
 #include <QApplication>
@@ -16,10 +17,6 @@
 #include <QVBoxLayout>
 #include <cmath>
 
-static constexpr quint32 programName = 11;
-static constexpr quint32 generalTexts = 1100;
-static constexpr quint32 okText = 1, cancelText = 2, suppressionText = 4102;
-static constexpr int firstButtonResult = 1000;
 static constexpr int iconSide = 64, badgeSide = 32;
 static constexpr int textWidth = 345, largestTextHeight = 320;
 static constexpr int smallestButtonWidth = 75, buttonMargin = 10;
@@ -58,14 +55,14 @@ static QWidget *makeText(const QString &text, const QFont &font, int width)
 NSCustomAlert::NSCustomAlert(QWidget *parent)
     : QDialog(parent)
 {
-    setWindowTitle(uGetUnicodeString(programName));
+    setWindowTitle(Text::ProgramName());
 }
 
 QPushButton *NSCustomAlert::addButtonWithTitle(const QString &title)
 {
     auto *button = new QPushButton(QString(title).replace('&', "&&"), this);
     button->setMinimumWidth(qMax(smallestButtonWidth, button->sizeHint().width() + 2 * buttonMargin));
-    const int result = firstButtonResult + int(m_buttons.size());
+    const int result = AlertAnswer::FirstButton + int(m_buttons.size());
     connect(button, &QPushButton::clicked, this, [this, result] { done(result); });
     m_buttons.append(button);
     return button;
@@ -74,7 +71,7 @@ QPushButton *NSCustomAlert::addButtonWithTitle(const QString &title)
 QCheckBox *NSCustomAlert::suppressionButton()
 {
     if (!m_suppression) {
-        m_suppression = new QCheckBox(StringFromTable(generalTexts, suppressionText), this);
+        m_suppression = new QCheckBox(Text::DoNotShowAgain(), this);
         m_suppression->hide();
     }
     return m_suppression;
@@ -96,7 +93,7 @@ QPixmap NSCustomAlert::alertIcon() const
 void NSCustomAlert::prepareLayout()
 {
     if (m_buttons.isEmpty())
-        addButtonWithTitle(StringFromTable(generalTexts, okText));
+        addButtonWithTitle(Text::OK());
     setAccessibleName(m_message);
     setAccessibleDescription(m_information);
 
@@ -166,7 +163,7 @@ void NSCustomAlert::beginSheetModalForWindow(QWidget *window, std::function<void
 // A question whose second button deletes or quits has "Cancel" as its first.
 QPushButton *NSCustomAlert::escapeButton() const
 {
-    const QString cancel = StringFromTable(generalTexts, cancelText);
+    const QString cancel = Text::Cancel();
     for (QPushButton *button : m_buttons) {
         if (button->text() == cancel)
             return button;

@@ -25,7 +25,7 @@ public:
     QCheckBox *suppressionButton(); // "Do not show this message again"
     void setShowsSuppressionButton(bool shows) { m_showsSuppression = shows; }
 
-    // 1000 + the index of the pressed button, in the order they were added.
+    // The AlertAnswer of the pressed button, in the order they were added.
     int runModal();
     void beginSheetModalForWindow(QWidget *window, std::function<void(int)> completionHandler);
 

@@ -1,16 +1,10 @@
 #include "controls/dialogs/dialogparts.h"
 
 #include "controls/widgets/elidedlabel.h"
-#include "core/text/texts.h"
 
 #include <QGridLayout>
 #include <QIcon>
 #include <QPushButton>
-
-QString dialogText(quint32 index)
-{
-    return StringFromTable(1100, index);
-}
 
 QLayout *dialogHeading(const QIcon &icon, const QString &name, const QString &sentence)
 {
@@ -35,9 +29,9 @@ QLayout *dialogHeading(const QIcon &icon, const QString &name, const QString &se
     return heading;
 }
 
-QPushButton *addDialogButton(QDialogButtonBox *box, quint32 text, QDialogButtonBox::ButtonRole role)
+QPushButton *addDialogButton(QDialogButtonBox *box, TextID text, QDialogButtonBox::ButtonRole role)
 {
-    QPushButton *button = box->addButton(dialogText(text), role);
+    QPushButton *button = box->addButton(text(), role);
     button->setAutoDefault(false);
     return button;
 }

@@ -1,7 +1,7 @@
 #include "controls/dialogs/namedialog.h"
 
 #include "catalog/media/kindtext.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -23,8 +23,8 @@ NameDialog::NameDialog(const QString &title, const QString &prompt, const QStrin
     m_field->setMinimumWidth(fontMetrics().averageCharWidth() * 48);
 
     auto *buttons = new QDialogButtonBox;
-    QPushButton *ok = buttons->addButton(StringFromTable(1100, 1), QDialogButtonBox::AcceptRole);
-    buttons->addButton(StringFromTable(1100, 2), QDialogButtonBox::RejectRole);
+    QPushButton *ok = buttons->addButton(Text::OK(), QDialogButtonBox::AcceptRole);
+    buttons->addButton(Text::Cancel(), QDialogButtonBox::RejectRole);
     ok->setDefault(true);
     ok->setEnabled(false);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);

@@ -1,8 +1,8 @@
 #include "controls/dialogs/progressview.h"
 
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/widgets/elidedlabel.h"
-#include "core/base/format.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 #include "core/text/userlocale.h"
 
 #include <QGridLayout>
@@ -10,7 +10,6 @@
 #include <QProgressBar>
 #include <QPushButton>
 
-static constexpr quint32 viewTexts = 1100;
 static constexpr int previewSide = 64;
 static constexpr int barHeight = 10;
 
@@ -89,7 +88,7 @@ void ProgressView::show(const ProgressState &state)
     m_stop->setAccessibleName(state.buttonText + ": " + state.title);
     m_stop->setEnabled(!state.isCancelled);
     m_pause->setVisible(state.canPause);
-    m_pause->setText(StringFromTable(viewTexts, state.isPaused ? 2084 : 2083));
+    m_pause->setText(state.isPaused ? Text::Continue() : Text::Pause());
     m_pause->setAccessibleName(m_pause->text() + ": " + state.title);
     showNumber(state);
     showPreview(state);
@@ -98,7 +97,7 @@ void ProgressView::show(const ProgressState &state)
 void ProgressView::showNumber(const ProgressState &state)
 {
     const QString number = userLocale().toString(state.number);
-    m_number->setText(state.isNumberRest ? formatText(StringFromTable(viewTexts, 4100), {number}) : number);
+    m_number->setText(state.isNumberRest ? Text::NumberLeft(number) : number);
     // Nothing was counted yet.
     m_number->setVisible(state.isNumberShown && (state.isNumberRest || state.number > 0));
 }

@@ -1,12 +1,12 @@
 #include "controls/dialogs/progresswindow.h"
 
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/modalprogresswindow.h"
 #include "controls/dialogs/progressview.h"
 #include "controls/dialogs/windowposition.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/multiprogress.h"
-#include "core/text/texts.h"
 
 #include <QCloseEvent>
 #include <QFrame>
@@ -16,7 +16,6 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
-static constexpr quint32 windowTexts = 1100;
 static constexpr int firstWidth = 480;
 static constexpr double largestPartOfScreen = 0.6;
 
@@ -28,7 +27,7 @@ ProgressWindow::ProgressWindow()
     , m_scroll(new QScrollArea(this))
 {
     setAttribute(Qt::WA_QuitOnClose, false);
-    setWindowTitle(StringFromTable(windowTexts, 4101));
+    setWindowTitle(Text::RunningTasks());
     auto *list = new QWidget;
     m_list = new QVBoxLayout(list);
     m_list->setContentsMargins(0, 0, 0, 0);

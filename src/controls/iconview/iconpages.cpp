@@ -1,8 +1,7 @@
 #include "controls/iconview/iconpages.h"
 
+#include "controls/iconview/iconview.texts.h"
 #include "controls/look/itempainting.h"
-#include "core/base/format.h"
-#include "core/text/texts.h"
 
 #include <QPainter>
 
@@ -60,7 +59,7 @@ void IconPages::drawHeader(QPainter &painter, int page) const
     painter.setFont(font);
     painter.setPen(Qt::white);
     const QRect room = band.adjusted(margin, 0, -margin, 0);
-    const QString number = formatText(StringFromTable(1100, 668), {page, pageCount()});
+    const QString number = Text::PageOfCount(page, pageCount());
     const int titleWidth = room.width() - painter.fontMetrics().horizontalAdvance(number) - 2 * margin;
     painter.drawText(room, Qt::AlignVCenter | Qt::AlignRight, number);
     painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft,

@@ -3,8 +3,8 @@
 #include "controls/look/appearance.h"
 #include "controls/look/tintedicon.h"
 #include "controls/widgets/colorbutton.h"
+#include "controls/widgets/widgets.texts.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
 
 #include <QKeyEvent>
 #include <QMenu>
@@ -16,8 +16,8 @@ static constexpr int menuButtonWidth = 34, clearButtonWidth = 22, buttonInset = 
 SearchField::SearchField(const QString &name, const QString &recentSearchesKey, QWidget *parent)
     : QLineEdit(parent)
     , m_recentSearchesKey(recentSearchesKey)
-    , m_menuButton(new VXPopupButton("magnifying-glass", StringFromTable(1100, 4600), this))
-    , m_clearButton(new KVColorButton("clear", StringFromTable(1100, 4601), this))
+    , m_menuButton(new VXPopupButton("magnifying-glass", Text::SearchOptions(), this))
+    , m_clearButton(new KVColorButton("clear", Text::ClearSearch(), this))
 {
     setAccessibleName(name);
     setPlaceholderText(name);
@@ -79,7 +79,8 @@ void SearchField::fillMenu()
         m_addOptions(menu);
     menu->addSeparator();
     const QStringList searches = recentSearches();
-    menu->addAction(StringFromTable(1100, searches.isEmpty() ? 4602 : 2163))->setEnabled(false);
+    menu->addAction(searches.isEmpty() ? Text::NoRecentSearches() : Text::RecentSearches())
+        ->setEnabled(false);
     for (const QString &search : searches) {
         QString title = fontMetrics().elidedText(search, Qt::ElideMiddle, widestEntry);
         menu->addAction(title.replace('&', "&&"), this, [this, search] {
@@ -90,7 +91,7 @@ void SearchField::fillMenu()
     if (searches.isEmpty())
         return;
     menu->addSeparator();
-    menu->addAction(StringFromTable(1100, 831), this,
+    menu->addAction(Text::ClearRecentSearches(), this,
         [this] { VXPrefsManager::singleton().setValue(QVariantList(), m_recentSearchesKey); });
 }
 

@@ -2,9 +2,8 @@
 
 #include "controls/look/appearance.h"
 #include "controls/look/tintedicon.h"
-#include "core/base/format.h"
+#include "controls/widgets/widgets.texts.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -12,7 +11,6 @@
 
 static constexpr int leastHeaderHeight = 27, titlePadding = 5, spaceBelowContents = 5;
 static constexpr int margin = 6, arrowSize = 14, gearInset = 2;
-static constexpr quint32 commandsText = 4800; // "Commands for %@"
 
 class KVSectionView::Header final : public QAbstractButton {
 public:
@@ -109,7 +107,7 @@ void KVSectionView::setSectionName(const QString &name)
 {
     m_header->setText(name);
     setAccessibleName(name);
-    m_tools->setToolTip(formatText(StringFromTable(1100, commandsText), {name}));
+    m_tools->setToolTip(Text::CommandsForSection(name));
     m_tools->setAccessibleName(m_tools->toolTip());
 }
 

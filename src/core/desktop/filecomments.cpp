@@ -1,10 +1,9 @@
-#include "core/base/format.h"
 #include "core/base/results.h"
+#include "core/desktop/desktop.texts.h"
 #include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/formats/propertylist.h"
-#include "core/text/texts.h"
 #include "platform/attributes.h"
 
 #include <QFileInfo>
@@ -40,8 +39,7 @@ int feWriteFinderComment(const QString &path, const QString &comment)
         bytes.isNull() ? ENOENT : platform::writeAttribute(bytes, commentAttribute, comment.toUtf8());
     if (error == 0)
         return 0;
-    const QString errorWithNumber = PMRStringGetFromTable(1100, 758);
-    runAlert({qt_error_string(error), formatText(errorWithNumber, {error, QFileInfo(path).fileName()}), {},
+    runAlert({qt_error_string(error), Text::ErrorWithNumber(error, QFileInfo(path).fileName()), {},
         AlertStyle::Critical});
     return desktopResult(error);
 }

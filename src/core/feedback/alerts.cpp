@@ -1,9 +1,9 @@
 #include "core/feedback/alerts.h"
 
-#include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
+#include "core/feedback/feedback.texts.h"
 #include "core/text/common.texts.h"
 #include "core/text/texts.h"
 
@@ -11,11 +11,8 @@
 #include <cerrno>
 #include <mutex>
 
-static constexpr quint32 fatalTexts = 1000;
-static constexpr quint32 noteTexts = 1004;
 static constexpr quint32 operationTexts = 1005;
 static constexpr quint32 errorTexts = 1006;
-static constexpr quint32 generalTexts = 1100;
 
 static std::mutex presenterMutex;
 static std::function<int(const Alert &)> presenter;
@@ -96,11 +93,10 @@ quint32 ioGetErrorStringID(qint32 code)
 static void tellFailure(const QString &operation, qint32 code, const QString &name)
 {
     Alert alert;
-    const QString format = StringFromTable(generalTexts, 201);
-    alert.message = formatText(format, {operation}) + "\n\n" + name;
+    alert.message = Text::CouldNot(operation) + "\n\n" + name;
     alert.information =
         StringFromTable(errorTexts, ioGetErrorStringID(code)) + " (" + QString::number(code) + ')';
-    alert.buttons = {StringFromTable(generalTexts, 1)};
+    alert.buttons = {Text::OK()};
     alert.style = AlertStyle::Critical;
     runAlert(alert);
 }
@@ -125,9 +121,9 @@ void ioError(quint32 operation, qint32 code)
     ioErrorNameRef(operation, code, " ");
 }
 
-void noteHandler(quint32 index)
+void noteHandler(TextID note)
 {
-    displayMessage(StringFromTable(noteTexts, index));
+    displayMessage(note());
 }
 
 int displayMessage(const QString &message)
@@ -140,9 +136,9 @@ void displayMessageAndInformation(const QString &message, const QString &informa
     runAlert({message, information, {}});
 }
 
-void errorHandler(quint32 index, bool quit)
+void errorHandler(TextID error, bool quit)
 {
-    displayMessage(StringFromTable(fatalTexts, index));
+    displayMessage(error());
     // Queued, since at start-up there is no event loop yet that could end.
     if (quit)
         QMetaObject::invokeMethod(

@@ -44,9 +44,9 @@ void ioErrorNameRef(quint32 operation, qint32 code, const QString &name);
 void ioError(quint32 operation, qint32 code);
 void ioErrorNameRef(TextID operation, qint32 code, const QString &name); // "Could not <operation>."
 void ioError(TextID operation, qint32 code);
-void noteHandler(quint32 index);
+void noteHandler(TextID note);
 int displayMessage(const QString &message);
 void displayMessageAndInformation(const QString &message, const QString &information);
-void errorHandler(quint32 index, bool quit);
+void errorHandler(TextID error, bool quit);
 int TavRunAlertPanel(const QString &message, const QString &information, const QString &firstButton,
     const QString &secondButton);

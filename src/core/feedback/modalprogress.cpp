@@ -2,9 +2,7 @@
 
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/text/texts.h"
 
-static constexpr quint32 dialogTexts = 1001;
 static constexpr quint32 firstEveryNthItem = 32;
 
 static void tellWatchers()
@@ -18,15 +16,15 @@ VXModalProgress &VXModalProgress::sharedProgress()
     return *progress;
 }
 
-void VXModalProgress::initProgress(const QString &title, quint32 promptIndex, quint64 maxVal,
-    quint32 buttonTextIndex, double secondsUntilOpen)
+void VXModalProgress::initProgress(
+    const QString &title, TextID prompt, quint64 maxVal, TextID buttonText, double secondsUntilOpen)
 {
     m_state = {};
     m_state.title = title;
-    if (promptIndex != 0)
-        m_state.prompt = StringFromTable(dialogTexts, promptIndex);
-    if (buttonTextIndex != 0) // else the work cannot be stopped
-        m_state.buttonText = StringFromTable(dialogTexts, buttonTextIndex);
+    if (prompt)
+        m_state.prompt = prompt();
+    if (buttonText) // else the work cannot be stopped
+        m_state.buttonText = buttonText();
     m_state.maximum = maxVal;
     m_value = 0;
     m_everyNthItem = firstEveryNthItem;

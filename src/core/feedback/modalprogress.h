@@ -2,6 +2,7 @@
 
 #include "core/base/runloop.h"
 #include "core/feedback/progressstate.h"
+#include "core/text/textid.h"
 
 #include <atomic>
 #include <memory>
@@ -17,8 +18,8 @@ public:
 
     // Prompt index 0: none; maximum 0: unknown. With a delay, quick work ends before a panel has opened, and
     // until it opens people can go on typing. Only every 32nd value is shown until told otherwise.
-    void initProgress(const QString &title, quint32 promptIndex, quint64 maxVal, quint32 buttonTextIndex,
-        double secondsUntilOpen = 0);
+    void initProgress(
+        const QString &title, TextID prompt, quint64 maxVal, TextID buttonText, double secondsUntilOpen = 0);
     void removeProgress();
 
     // These answer whether people have stopped the work, and handle pending events, so that they can.

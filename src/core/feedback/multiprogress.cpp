@@ -5,7 +5,6 @@
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/formats/imagedata.h"
-#include "core/text/texts.h"
 #include "core/values/dates.h"
 
 #include <algorithm>
@@ -18,7 +17,6 @@
 
 using Clock = std::chrono::steady_clock;
 
-static constexpr quint32 progressTexts = 1001;
 static constexpr quint64 ticksBetweenNumbers = 10, ticksBetweenTexts = 8; // 1/60 s
 static constexpr auto timeBetweenPreviews = std::chrono::seconds(1);
 static constexpr int previewSize = 256; // twice as large as it is shown, for fine screens
@@ -109,13 +107,13 @@ static void setMaximum(Work &work, quint64 maximum)
 }
 
 qint32 multiProgressCreate(
-    const QString &title, quint32 promptIndex, quint32 buttonTextIndex, quint64 maximum, quint32 *progressID)
+    const QString &title, TextID prompt, TextID buttonText, quint64 maximum, quint32 *progressID)
 {
     Work work;
     work.state.title = title;
-    if (promptIndex != 0)
-        work.state.prompt = StringFromTable(progressTexts, promptIndex);
-    work.state.buttonText = StringFromTable(progressTexts, buttonTextIndex);
+    if (prompt)
+        work.state.prompt = prompt();
+    work.state.buttonText = buttonText();
     setMaximum(work, maximum);
     {
         std::lock_guard lock(mutex);

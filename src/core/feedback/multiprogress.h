@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/feedback/progressstate.h"
+#include "core/text/textid.h"
 
 #include <QByteArray>
 #include <QList>
@@ -14,8 +15,8 @@
 //
 // Unless it says otherwise, a function answers 0, or -1 when there is no work of that ID. IDs are never
 // 0.
-qint32 multiProgressCreate(const QString &title, quint32 promptIndex, quint32 buttonTextIndex,
-    quint64 maximum, quint32 *progressID); // prompt index 0: none; maximum 0: unknown
+qint32 multiProgressCreate(const QString &title, TextID prompt, TextID buttonText, quint64 maximum,
+    quint32 *progressID); // the prompt may be none; maximum 0: unknown
 qint32 multiProgressRemoveProgress(quint32 progressID);
 
 // Fit to be called for every item. Waits while people have paused the work.

@@ -5,7 +5,8 @@
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/preferences/preferences.texts.h"
+#include "core/text/common.texts.h"
 
 #include <QDir>
 #include <cstdlib>
@@ -15,10 +16,8 @@
 
 static const QString folderKey = "dbFolderPath";
 static constexpr int exitStatusWithoutFolder = -3;
-static constexpr quint32 questionTexts = 1001;
-static constexpr quint32 buttonTexts = 1100;
 
-enum class Answer { None = 0, UseDefault = 1000, Locate = 1001, Quit = 1002 };
+enum class Answer { None = AlertAnswer::NobodyThere, UseDefault = AlertAnswer::FirstButton, Locate, Quit };
 
 // The missing folder that people were asked about, so that nobody is asked twice; null once one is there.
 static std::mutex askedMutex;
@@ -111,17 +110,15 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
 static QString locateFolder()
 {
     const auto &chooseFolder = databaseFolderServices().chooseFolder;
-    return chooseFolder ? chooseFolder(StringFromTable(questionTexts, 74), StringFromTable(questionTexts, 75))
-                        : QString();
+    return chooseFolder ? chooseFolder(Text::ChooseDatabaseFolder(), Text::Choose()) : QString();
 }
 
 QString VXPrefsManager::askForDatabaseFolder()
 {
     Alert alert;
-    alert.message = StringFromTable(buttonTexts, 781);
-    alert.information = StringFromTable(buttonTexts, 782);
-    alert.buttons = {StringFromTable(buttonTexts, 616), StringFromTable(buttonTexts, 43),
-        StringFromTable(buttonTexts, 507)};
+    alert.message = Text::DatabaseFolderNotFound();
+    alert.information = Text::DatabaseFolderAdvice();
+    alert.buttons = {Text::UseDefaultFolder(), Text::LocateFolder(), Text::Quit()};
     const auto answer = Answer(runAlert(alert));
     if (answer == Answer::Quit)
         quitWithoutFolder();

@@ -3,13 +3,11 @@
 #include "core/base/notifications.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/preferences/preferences.texts.h"
 
 // The preferences that have a default of their own; every other is read with the one its reader passes.
 
 static const char loggerKey[] = "TavLoggerActive";
-static constexpr quint32 fieldNameTexts = 1001, firstExtraFieldText = 110;
-static constexpr quint32 labelTexts = 1002;
 static constexpr int extraFieldCount = 5;
 
 static const char *const switchedOn[] = {"showGlobalMenuBar", "useColorLabels", "catalogPhotoMeta",
@@ -83,10 +81,9 @@ static QVariantHash registeredDefaults()
     for (const char *key : switchedOff)
         defaults.insert(key, false);
     for (int i = 1; i <= extraFieldCount; ++i)
-        defaults.insert("customField" + QString::number(i),
-            StringFromTable(fieldNameTexts, firstExtraFieldText + quint32(i) - 1));
+        defaults.insert("customField" + QString::number(i), Text::ExtraFieldNames[i - 1]);
     for (int i = 1; i <= int(std::size(labelColors)); ++i) {
-        defaults.insert("label" + QString::number(i), StringFromTable(labelTexts, quint32(i)));
+        defaults.insert("label" + QString::number(i), Text::LabelNames[i - 1]);
         defaults.insert("labelColor" + QString::number(i), labelColors[i - 1].toText());
     }
     return defaults;

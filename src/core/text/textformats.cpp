@@ -1,37 +1,34 @@
 #include "core/text/textformats.h"
 
 #include "core/base/format.h"
-#include "core/text/texts.h"
+#include "core/text/text.texts.h"
 #include "core/text/userlocale.h"
 
 #include <atomic>
 
 namespace {
 
-constexpr quint32 unitTexts = 1001;
-constexpr quint32 byteWord = 42, bytesWord = 4, fullCountWord = 93;
-
 // A unit of size texts. It serves until a thousand of it are full, counted in whole kilobytes.
 struct SizeUnit {
     quint64 bytes;
     quint64 fromKilobytes;
-    quint32 text; // of the unit texts; 0: the name
+    TextID text; // none: the name
     const char *name;
     const char *letter;
 };
 
 constexpr SizeUnit decimalUnits[] = {
-    {1'000'000'000'000, 1'000'000'001, 0, " TB", "T"},
-    {1'000'000'000, 1'000'001, 31, "", "G"},
-    {1'000'000, 1'001, 3, "", "M"},
-    {1'000, 0, 46, "", "K"},
+    {1'000'000'000'000, 1'000'000'001, {}, " TB", "T"},
+    {1'000'000'000, 1'000'001, Text::GigabyteUnit, "", "G"},
+    {1'000'000, 1'001, Text::MegabyteUnit, "", "M"},
+    {1'000, 0, Text::KilobyteUnit, "", "K"},
 };
 
 constexpr SizeUnit binaryUnits[] = {
-    {quint64(1) << 40, (1 << 30) + 1, 0, " TiB", "T"},
-    {quint64(1) << 30, (1 << 20) + 1, 0, " GiB", "G"},
-    {quint64(1) << 20, (1 << 10) + 1, 0, " MiB", "M"},
-    {quint64(1) << 10, 0, 0, " KiB", "K"},
+    {quint64(1) << 40, (1 << 30) + 1, {}, " TiB", "T"},
+    {quint64(1) << 30, (1 << 20) + 1, {}, " GiB", "G"},
+    {quint64(1) << 20, (1 << 10) + 1, {}, " MiB", "M"},
+    {quint64(1) << 10, 0, {}, " KiB", "K"},
 };
 
 std::atomic<bool> kiloIs1000 = true;
@@ -79,12 +76,12 @@ QString PMRStringMakeGroupedNumberString(quint64 n)
 
 QString PMRStringMakeByteCountString(quint64 n)
 {
-    return PMRStringMakeGroupedNumberString(n) + StringFromTable(unitTexts, n == 1 ? byteWord : bytesWord);
+    return PMRStringMakeGroupedNumberString(n) + (n == 1 ? Text::ByteUnit() : Text::BytesUnit());
 }
 
 QString PMRStringMakeFullSizeString(quint64 n)
 {
-    return PMRStringMakeGroupedNumberString(n) + StringFromTable(unitTexts, fullCountWord);
+    return PMRStringMakeGroupedNumberString(n) + Text::BytesUnit();
 }
 
 QString PMRStringMakeSizeString(quint64 n)
@@ -95,7 +92,7 @@ QString PMRStringMakeSizeString(quint64 n)
     locale.setNumberOptions(QLocale::OmitGroupSeparator);
     const double least = n > 0 ? 0.1 : 0; // only what is empty reads as nothing
     const QString value = locale.toString(std::max(double(n) / double(unit.bytes), least), 'f', 1);
-    return value + (unit.text ? StringFromTable(unitTexts, unit.text) : QString(unit.name));
+    return value + (unit.text ? unit.text() : QString(unit.name));
 }
 
 QString PMRStringMakeSizeWithByteCountString(quint64 n)

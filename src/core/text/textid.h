@@ -41,15 +41,14 @@ public:
     using TextID::TextID;
 
     template <typename... Values>
-    QString operator()(const Values &...values) const
+    QString operator()(const Values &...values) const requires(sizeof...(values) == placeholders)
     {
-        static_assert(sizeof...(values) == placeholders, "Give one value for each placeholder of the text.");
         return TextID::operator()(values...);
     }
 };
 
 // Numbered texts of which a stored code chooses one, counted from 0:
-//    513:1-126 Genres                            Text::Genres[code]
+//    1102:1-32 MediaNames                        Text::MediaNames[code]
 class TextRun {
 public:
     constexpr TextRun(quint32 table, quint32 first, quint32 last)

@@ -11,7 +11,7 @@
 //    11 "Tavrolind"             a bare number, index of table 0
 //    GPS:a1 "OpenStreetMap"     a table with a name, and a key in it
 // Two kinds of lines have no text:
-//    513:1-126 Genres           a name for a run of numbered texts
+//    1102:1-32 MediaNames       a name for a run of numbered texts
 //    [app/app.texts]            put in by the build, where it joins the files
 // The escapes are \n \t \" and \\; lines that are empty or begin with # count for nothing.
 class TextTable {

@@ -1,8 +1,8 @@
 // Four-character codes, versions and the names of media and file systems.
 #include "core/values/conversions.h"
+#include "core/values/values.texts.h"
 
 #include "core/text/macroman.h"
-#include "core/text/texts.h"
 
 #include <QtEndian>
 
@@ -61,16 +61,16 @@ quint32 convGetVersion(const QVariantMap &dictionary, const QString &key)
 
 QString confFilesystemToString(quint32 code)
 {
-    static constexpr quint32 fileSystemNames = 1103, otherFileSystem = 4;
-    const bool isKnown = textExists(fileSystemNames, code + 1); // a catalogue of others may hold any code
-    return PMRStringGetFromTable(fileSystemNames, isKnown ? code + 1 : otherFileSystem);
+    static constexpr quint32 otherFileSystem = 3;
+    const bool isKnown = code < Text::FileSystemNames.size(); // a catalogue of others may hold any code
+    return Text::FileSystemNames[isKnown ? code : otherFileSystem];
 }
 
 QString confMediatypeToString(quint32 code, bool qualified)
 {
-    static constexpr quint32 mediaNames = 1102, mediaCount = 32, audioCD = 5;
-    if (code >= mediaCount)
+    static constexpr quint32 audioCD = 5;
+    if (code >= Text::MediaNames.size())
         return {};
-    const QString name = PMRStringGetFromTable(mediaNames, code + 1);
-    return qualified && code != audioCD ? PMRStringGetFromTable(1001, 106) + name : name;
+    const QString name = Text::MediaNames[code];
+    return qualified && code != audioCD ? Text::FolderOnMedium() + name : name;
 }

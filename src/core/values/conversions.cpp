@@ -1,8 +1,7 @@
 #include "core/values/conversions.h"
 
-#include "core/base/format.h"
 #include "core/text/strings.h"
-#include "core/text/texts.h"
+#include "core/values/values.texts.h"
 
 #include <cmath>
 #include <numbers>
@@ -103,10 +102,8 @@ static QString longitudeLetter(double x)
 
 static QString convCoordinatetoString(const QString &letter, double x)
 {
-    static constexpr quint32 coordinateFormat = 12;
     const DegreesMinutesSeconds parts = splitDegrees(x);
-    return formatText(
-        uGetUnicodeString(coordinateFormat), {letter, parts.degrees, parts.minutes, parts.seconds});
+    return Text::CoordinateInDegrees(letter, parts.degrees, parts.minutes, parts.seconds);
 }
 
 QString convGPSLatitudeToString(double x)
@@ -121,11 +118,9 @@ QString convGPSLongitudeToString(double x)
 
 QString convGetCoordinateString(double latitude, double longitude)
 {
-    static constexpr quint32 positionFormat = 8;
     if (latitude == 0 && longitude == 0)
         return {};
     const DegreesMinutesSeconds north = splitDegrees(latitude), east = splitDegrees(longitude);
-    return formatText(uGetUnicodeString(positionFormat),
-        {latitudeLetter(latitude), north.degrees, north.minutes, north.seconds, longitudeLetter(longitude),
-            east.degrees, east.minutes, east.seconds});
+    return Text::PositionInDegrees(latitudeLetter(latitude), north.degrees, north.minutes, north.seconds,
+        longitudeLetter(longitude), east.degrees, east.minutes, east.seconds);
 }

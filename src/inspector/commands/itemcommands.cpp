@@ -8,10 +8,10 @@
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/dialogs/namedialog.h"
-#include "core/base/format.h"
 #include "core/desktop/fileinfo.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
+#include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemdeleting.h"
 #include "inspector/commands/itemdrags.h"
 #include "inspector/commands/itemfiles.h"
@@ -122,11 +122,11 @@ void quickLook(Request request)
 void rename(Request request)
 {
     const ItemRef item = request.items.first();
-    const QString prompt = formatText(StringFromTable(1100, 4113), {item->name()});
+    const QString prompt = Text::NewNameFor(item->name());
     VXPrefsManager &preferences = VXPrefsManager::singleton();
-    NameDialog dialog(StringFromTable(1100, 879), prompt, item->name());
+    NameDialog dialog(Text::Rename(), prompt, item->name());
     const QCheckBox *fileToo = hasOwnFile(*item)
-        ? dialog.addOption(StringFromTable(1100, 512), preferences.prefGetBOOL("RenameRealFile"))
+        ? dialog.addOption(Text::AlsoRenameOnDisk(), preferences.prefGetBOOL("RenameRealFile"))
         : nullptr;
     const ItemsAsSeen seen = asSeen(request.items);
     if (dialog.exec() != QDialog::Accepted || !seen.stillHold())
@@ -142,7 +142,7 @@ void saveCopy(Request request)
     items.removeIf([](const ItemRef &item) { return !canBeCopied(*item); });
     const ItemsAsSeen seen = asSeen(items);
     const QString folder = QFileDialog::getExistingDirectory(request.window.widget,
-        StringFromTable(1100, 4114), VXPrefsManager::singleton().usersDocumentsFolder());
+        Text::ChooseFolderForCopies(), VXPrefsManager::singleton().usersDocumentsFolder());
     if (!folder.isEmpty() && seen.stillHold())
         VXWorkspace::copyFiles(items, folder);
 }
@@ -165,7 +165,7 @@ void describeLabel(Request request, CommandState &state)
 {
     const VXPrefsManager &preferences = VXPrefsManager::singleton();
     const int label = request.tag;
-    state.title = label == 0 ? StringFromTable(1001, 99) : preferences.getLabelName(label);
+    state.title = label == 0 ? Text::None() : preferences.getLabelName(label);
     state.icon = label == 0 ? QIcon() : imageFromColor(preferences.labelColorForIndex(label));
     state.checked = state.enabled && std::ranges::any_of(sample(request), [label](const ItemRef &item) {
         return item->currentLabelIndex() == label;
@@ -187,44 +187,47 @@ void describeUpdate(Request request, CommandState &state)
 void describeDelete(Request request, CommandState &state)
 {
     if (any<isInLibrary>(request))
-        state.title = StringFromTable(1100, 4115);
+        state.title = Text::MenuMoveToTrash();
 }
 
 const ItemCommand commands[] = {
-    {"openFiles", 270, 0, any<VXWorkspace::canOpen>, nullptr, [](Request r) { hub().openItems(r.items); }},
-    {"openWith", 277, 0, any<VXWorkspace::canOpen>, nullptr,
+    {"openFiles", Text::MenuOpen, 0, any<VXWorkspace::canOpen>, nullptr,
+        [](Request r) { hub().openItems(r.items); }},
+    {"openWith", Text::MenuOpenWith, 0, any<VXWorkspace::canOpen>, nullptr,
         [](Request r) { VXWorkspace::openFilesWithSelectApp(r.items); }, nullptr, fillOpenWithMenu},
-    {"quickLookSelection", 271, 0, any<isFile>, nullptr, quickLook},
-    {"vxRevealInFinder", 272, 0, one<canReveal>, nullptr,
+    {"quickLookSelection", Text::MenuQuickLook, 0, any<isFile>, nullptr, quickLook},
+    {"vxRevealInFinder", Text::MenuShowInFileManager, 0, one<canReveal>, nullptr,
         [](Request r) { VXWorkspace::revealVXItemInFinder(*r.items.first()); }},
-    {"showItemInCatalog", 278, 0, [](Request r) { return r.window.calls.showItemInCatalog && one<isHit>(r); },
-        nullptr, [](Request r) { r.window.calls.showItemInCatalog(r.items.first()); }},
-    {"searchTheseItems", 279, 0,
+    {"showItemInCatalog", Text::MenuShowInCatalog, 0,
+        [](Request r) { return r.window.calls.showItemInCatalog && one<isHit>(r); }, nullptr,
+        [](Request r) { r.window.calls.showItemInCatalog(r.items.first()); }},
+    {"searchTheseItems", Text::MenuFindInSelection, 0,
         [](Request r) { return r.window.calls.searchTheseItems && any<holdsItems>(r); }, nullptr,
         [](Request r) { r.window.calls.searchTheseItems(r.items); }},
 
-    {"updateCatalogsAction", 213, 1, any<isUpdated>, any<takesEdits>,
+    {"updateCatalogsAction", Text::MenuUpdateCatalog, 1, any<isUpdated>, any<takesEdits>,
         [](Request r) { updateCatalogs(r.items); }, describeUpdate},
-    {"reconnectCatalog", 214, 1, any<isCatalog>, any<takesEdits>, reconnect},
-    {"ejectVolume", 220, 1, one<canEject>, nullptr,
+    {"reconnectCatalog", Text::MenuReconnectCatalog, 1, any<isCatalog>, any<takesEdits>, reconnect},
+    {"ejectVolume", Text::MenuEject, 1, one<canEject>, nullptr,
         [](Request r) { feEjectVolume(ejectableVolume(*r.items.first()), true); }},
 
-    {"setLabel", 273, 2, any<isStored>, any<takesEdits>, [](Request r) { hub().setLabel(r.tag, r.items); },
-        describeLabel, fillLabelMenu},
-    {"renameItem", 280, 2, one<isStored>, one<takesEdits>, rename},
-    {"copy", 283, 2, any<isStored>, nullptr,
+    {"setLabel", Text::MenuLabel, 2, any<isStored>, any<takesEdits>,
+        [](Request r) { hub().setLabel(r.tag, r.items); }, describeLabel, fillLabelMenu},
+    {"renameItem", Text::MenuRename, 2, one<isStored>, one<takesEdits>, rename},
+    {"copy", Text::MenuCopyName, 2, any<isStored>, nullptr,
         [](Request r) { QApplication::clipboard()->setText(namesOfItems(r.items)); }},
-    {"saveCopyAs", 281, 2, any<canBeCopied>, nullptr, saveCopy},
+    {"saveCopyAs", Text::MenuSaveCopy, 2, any<canBeCopied>, nullptr, saveCopy},
 
-    {"newFolderAction", 212, 3, allAreInLibrary, nullptr, newFolderInLibrary, describeNewFolder},
-    {"newFolderOnDisk", 282, 3, one<isFolderOnDisk>, one<takesEdits>,
+    {"newFolderAction", Text::MenuNewCatalogFolder, 3, allAreInLibrary, nullptr, newFolderInLibrary,
+        describeNewFolder},
+    {"newFolderOnDisk", Text::MenuNewFolderOnDisk, 3, one<isFolderOnDisk>, one<takesEdits>,
         [](Request r) { askForNewFolder(r.items.first()); }},
 
-    {"deleteFromFoundItemsOnly", 274, 4, any<isHit>, nullptr,
+    {"deleteFromFoundItemsOnly", Text::MenuRemoveFromFoundItems, 4, any<isHit>, nullptr,
         [](Request r) { removeFromFoundItems(r.items); }},
-    {"delete", 275, 4, any<isStored>, any<canDeleteItem>,
+    {"delete", Text::MenuRemoveFromCatalog, 4, any<isStored>, any<canDeleteItem>,
         [](Request r) { hub().deleteItems(r.items, false); }, describeDelete},
-    {"deleteFromCatalogANDDisk", 276, 4, any<hasOwnFile>, any<canDeleteItem>,
+    {"deleteFromCatalogANDDisk", Text::MenuRemoveAndTrashOriginal, 4, any<hasOwnFile>, any<canDeleteItem>,
         [](Request r) { hub().deleteItems(r.items, true); }},
 };
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/text/textid.h"
 #include "inspector/commands/vextaldelegate.h"
 
 #include <QPointer>
@@ -22,7 +23,7 @@ struct ItemRequest {
 
 struct ItemCommand {
     const char *name;
-    quint32 title; // in the table of menu texts
+    TextID title;
     int group; // of the context menu
     bool (*applies)(const ItemRequest &); // else no context menu has it
     bool (*isPossible)(const ItemRequest &); // null: whenever it applies

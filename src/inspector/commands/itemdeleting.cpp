@@ -7,11 +7,11 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/services.h"
 #include "core/base/bulkchange.h"
-#include "core/base/format.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
+#include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemfiles.h"
 #include "search/found/founditems.h"
 
@@ -19,7 +19,6 @@
 #include <map>
 
 namespace {
-constexpr quint32 findingText = 10, deletingText = 9;
 constexpr qsizetype mostOneByOne = 5;
 
 struct Entry {
@@ -65,7 +64,8 @@ bool reachesOriginals(quint32 catalog)
         return false;
     if (!catalogStartPath(catalog).isNull())
         return true;
-    ioErrorNameRef(findingText, Result::FileNotFound, dbGetCatalogString(catalog, CatalogString::Name));
+    ioErrorNameRef(
+        Text::ToFindOriginal, Result::FileNotFound, dbGetCatalogString(catalog, CatalogString::Name));
     return false;
 }
 
@@ -109,26 +109,24 @@ Plan planFor(const ItemList &items, bool withOriginals)
     return plan;
 }
 
-QString countText(quint64 count, quint32 one, quint32 other)
+QString countText(quint64 count, TextID one, TextID other)
 {
-    return formatText(StringFromTable(1100, count == 1 ? one : other), {count});
+    return count == 1 ? one() : other(count);
 }
 
 bool peopleAgree(const Plan &plan, bool withOriginals)
 {
-    constexpr int secondButton = 1001;
     const auto catalogs = quint64(VextalItem::catalogListFromItemList(plan.libraryItems).size());
     QStringList consequences;
     if (catalogs > 0)
-        consequences << countText(catalogs, 4121, 4122);
+        consequences << countText(catalogs, Text::OneCatalogGoesToTrash, Text::CatalogsGoToTrash);
     if (!plan.entries.empty())
-        consequences << (withOriginals ? countText(plan.filesOnDisk, 4123, 4124)
-                                       : countText(quint64(plan.count), 4125, 4126));
-    const QString question = plan.count == 1 ? formatText(StringFromTable(1100, 4120), {plan.first->name()})
-                                             : formatText(StringFromTable(1100, 868), {plan.count});
-    return runAlert({question, consequences.join('\n'),
-               {StringFromTable(1100, 2), StringFromTable(1100, 249)}, AlertStyle::Critical})
-        == secondButton;
+        consequences << (withOriginals
+                ? countText(plan.filesOnDisk, Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash)
+                : countText(quint64(plan.count), Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly));
+    const QString question = plan.count == 1 ? Text::DeleteItemQuestion(plan.first->name())
+                                             : Text::DeleteItemsQuestion(plan.count);
+    return confirm(question, consequences.join('\n'), Text::Delete, Stakes::High);
 }
 
 // Answers the entries that may go now: after a failure, or when people stop it, the rest stays.
@@ -137,7 +135,7 @@ std::vector<quint32> trashOriginals(const std::vector<Entry> &entries, bool *goO
     std::vector<quint32> done;
     for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
         if (const int error = entry->original.isNull() ? 0 : feMovePathToTrash(entry->original)) {
-            ioErrorNameRef(deletingText, error, entry->original);
+            ioErrorNameRef(Text::ToDeleteItem, error, entry->original);
             *goOn = false;
             break;
         }
@@ -154,7 +152,7 @@ bool volumesAreAsPlanned(const Plan &plan)
         const auto &[catalog, path] = planned;
         if (catalogStartPath(catalog) == path)
             return catalogServices().volumeIsCertain(catalog, true);
-        ioErrorNameRef(findingText, Result::FileNotFound, path);
+        ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, path);
         return false;
     });
 }
@@ -163,7 +161,7 @@ bool carryOut(const Plan &plan)
 {
     VXModalProgress &progress = VXModalProgress::sharedProgress();
     const BulkChange bulk(Notify::ItemDeleted, plan.count > mostOneByOne);
-    progress.initProgress(StringFromTable(1100, 249), 0, quint64(plan.count), 33, 0.5);
+    progress.initProgress(Text::Delete(), {}, quint64(plan.count), Text::Stop, 0.5);
     progress.setEveryNthItem(1);
     bool goOn = true, deletedAny = false;
     for (const auto &[catalog, entries] : plan.entries) {
@@ -172,7 +170,7 @@ bool carryOut(const Plan &plan)
             continue;
         const int error = items.empty() ? 0 : dbDeleteCatalogItems(catalog, items);
         if (error)
-            ioErrorNameRef(deletingText, error, dbGetCatalogString(catalog, CatalogString::Name));
+            ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
         deletedAny |= !error && !items.empty();
     }
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
@@ -201,7 +199,7 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
     ItemList deletable = items;
     deletable.removeIf([](const ItemRef &item) { return !canDeleteItem(*item); });
     if (deletable.isEmpty() && !items.isEmpty())
-        displayMessage(StringFromTable(1006, 13));
+        displayMessage(Text::ItemIsLocked());
     const Plan plan = planFor(deletable, withOriginals);
     const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
     return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)

@@ -9,18 +9,17 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/services.h"
 #include "core/base/bulkchange.h"
-#include "core/base/format.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 #include "importers/importmanager.h"
+#include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemfiles.h"
 #include "inspector/commands/librarycommands.h"
 
 #include <QUrl>
 
 namespace {
-constexpr quint32 movingText = 41;
 
 bool isCatalogFile(const QString &path)
 {
@@ -74,7 +73,7 @@ std::optional<Drop> dropInLibrary(ItemList items, quint32 folder)
                             ? lsMoveCatalog(item->itemID(), folder, NameClash::NewName)
                             : lsMoveCatFolder(item->itemID(), folder, NameClash::NewName);
                         if (error)
-                            return ioErrorNameRef(movingText, error, item->name());
+                            return ioErrorNameRef(Text::ToMoveItem, error, item->name());
                     }
                 }};
 }
@@ -89,14 +88,11 @@ bool movesOnDisk(const VextalItem &item, const RealItem &target)
 // A slip of the hand would rearrange people's disk.
 bool peopleAgree(quint32 catalog, const std::vector<quint32> &items, const VextalItem &target)
 {
-    constexpr int move = 1000;
     const QString first = dbGetCatItemString(catalog, items.front(), ItemString::Name);
     const QString question = items.size() == 1
-        ? formatText(StringFromTable(1100, 4140), {first, target.name()})
-        : formatText(StringFromTable(1100, 4141), {quint64(items.size()), target.name()});
-    return runAlert({question, StringFromTable(1100, 4142),
-               {StringFromTable(1100, 4143), StringFromTable(1100, 2)}})
-        == move;
+        ? Text::MoveItemQuestion(first, target.name())
+        : Text::MoveItemsQuestion(quint64(items.size()), target.name());
+    return confirm(question, Text::ThisChangesTheDisk(), Text::Move, Stakes::Low);
 }
 
 void moveOnDisk(const ItemList &dragged, const ItemRef &target)

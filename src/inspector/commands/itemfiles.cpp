@@ -9,7 +9,8 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
+#include "inspector/commands/commands.texts.h"
 #include "platform/applications.h"
 #include "platform/desktop.h"
 
@@ -19,7 +20,6 @@
 #include <future>
 
 namespace {
-constexpr quint32 findingFilesText = 10, writingText = 15;
 
 bool isThere(const VextalItem &item, const QString &path)
 {
@@ -27,7 +27,7 @@ bool isThere(const VextalItem &item, const QString &path)
         return true;
     if (!path.isNull())
         TavLog(formatText("File path '%@' not found", {path}));
-    ioErrorNameRef(findingFilesText, Result::FileNotFound, path.isNull() ? item.name() : path);
+    ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, path.isNull() ? item.name() : path);
     return false;
 }
 
@@ -58,16 +58,13 @@ QStringList existingPaths(const ItemList &items)
 
 bool mayOpen(qsizetype files)
 {
-    constexpr int mostWithoutAsking = 9, ok = 1001;
-    return files <= mostWithoutAsking
-        || runAlert({formatText(StringFromTable(1100, 2222), {files}), {},
-               {StringFromTable(1100, 2), StringFromTable(1100, 1)}})
-        == ok;
+    constexpr int mostWithoutAsking = 9;
+    return files <= mostWithoutAsking || confirm(Text::OpenFilesQuestion(files), {}, Text::OK);
 }
 
 void tellNoApplication(const QString &path)
 {
-    displayMessageAndInformation(StringFromTable(1100, 4110), path);
+    displayMessageAndInformation(Text::NoApplicationOpensThis(), path);
 }
 
 QString freePath(const QString &folder, const QString &source)
@@ -159,22 +156,22 @@ void VXWorkspace::openFiles(const ItemList &items, const platform::Application &
 void VXWorkspace::openFilesWithSelectApp(const ItemList &items)
 {
     QFileDialog panel(
-        QApplication::activeWindow(), StringFromTable(1100, 4111), platform::applicationsFolder());
+        QApplication::activeWindow(), Text::ChooseApplication(), platform::applicationsFolder());
     panel.setFileMode(QFileDialog::ExistingFile);
-    panel.setLabelText(QFileDialog::Accept, StringFromTable(1100, 141));
+    panel.setLabelText(QFileDialog::Accept, Text::Open());
     if (panel.exec() != QDialog::Accepted)
         return;
     const QString path = panel.selectedFiles().value(0);
     if (const std::optional<platform::Application> application = platform::applicationAt(path))
         openFiles(items, *application);
     else
-        displayMessageAndInformation(StringFromTable(1100, 4112), path);
+        displayMessageAndInformation(Text::NotAnApplication(), path);
 }
 
 bool VXWorkspace::copyFiles(const ItemList &items, const QString &folder)
 {
     VXModalProgress &progress = VXModalProgress::sharedProgress();
-    progress.initProgress(StringFromTable(1001, 52), 0, quint64(items.size()), 33, 0.5);
+    progress.initProgress(Text::WritingFiles(), {}, quint64(items.size()), Text::Stop, 0.5);
     progress.setEveryNthItem(1);
     FileFinder finder;
     qsizetype copied = 0;
@@ -188,7 +185,7 @@ bool VXWorkspace::copyFiles(const ItemList &items, const QString &folder)
         const bool isIntoItself = (folder + '/').startsWith(source + '/');
         if (const int error =
                 isIntoItself ? Result::BadParameter : copyInBackground(*item, freePath(folder, source))) {
-            ioErrorNameRef(writingText, error, item->name());
+            ioErrorNameRef(Text::ToWriteExportedFile, error, item->name());
             break;
         }
         ++copied;

@@ -3,7 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/text/texts.h"
+#include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemfiles.h"
 #include "platform/applications.h"
 
@@ -12,7 +12,6 @@
 #include <QTimer>
 
 namespace {
-constexpr quint32 menuTexts = 1011;
 constexpr int lastLabel = 15;
 
 QString escaped(QString title)
@@ -49,8 +48,7 @@ QAction *addEntry(QMenu *menu, const QString &title, std::function<void()> run)
 void addCommand(QMenu *menu, const ItemCommand &command, const ItemRequest &request)
 {
     const CommandState state = command.state(request);
-    const QString title =
-        state.title.isNull() ? StringFromTable(menuTexts, command.title) : escaped(state.title);
+    const QString title = state.title.isNull() ? command.title() : escaped(state.title);
     QAction *action = addEntry(menu, title, [&command, request] {
         if (command.state(request).enabled)
             command.run(request);
@@ -65,7 +63,7 @@ void addCommand(QMenu *menu, const ItemCommand &command, const ItemRequest &requ
 
 void addSubmenu(QMenu *menu, const ItemCommand &command, const ItemRequest &request)
 {
-    QMenu *submenu = menu->addMenu(StringFromTable(menuTexts, command.title).remove("..."));
+    QMenu *submenu = menu->addMenu(command.title().remove("..."));
     submenu->menuAction()->setObjectName(command.name);
     submenu->setEnabled(command.state(request).enabled);
     QObject::connect(
@@ -122,7 +120,7 @@ void fillOpenWithMenu(QMenu *menu, const ItemList &items)
         }
     }
     menu->addSeparator();
-    addEntry(menu, StringFromTable(1100, 4117), [=] {
+    addEntry(menu, Text::MenuOtherApplication(), [=] {
         VXWorkspace::openFilesWithSelectApp(items);
     })->setEnabled(first != items.end());
 }

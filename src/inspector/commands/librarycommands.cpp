@@ -10,17 +10,17 @@
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/library/folderactions.h"
+#include "catalog/library/library.texts.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/services.h"
 #include "cataloging/cataloging.h"
 #include "controls/dialogs/namedialog.h"
-#include "core/base/format.h"
 #include "core/base/runloop.h"
 #include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
-#include "core/text/texts.h"
+#include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemfiles.h"
 
 #include <QApplication>
@@ -28,7 +28,6 @@
 #include <QThreadPool>
 
 namespace {
-constexpr quint32 importingText = 2, creatingFolderText = 7, creatingOnDiskText = 40;
 
 int copyFile(const QString &from, const QString &to)
 {
@@ -61,11 +60,11 @@ QString whyNotUpdated(int result)
     switch (result) {
     case UpdateResult::Locked:
     case Result::AccessDenied:
-        return StringFromTable(1006, 13);
+        return Text::ItemIsLocked();
     case UpdateResult::AudioDisc:
-        return StringFromTable(1100, 4131);
+        return Text::AudioCDNeverChanges();
     case UpdateResult::Running:
-        return StringFromTable(1100, 4132);
+        return Text::BeingUpdatedAlready();
     default:
         return {}; // people were asked, or have been told
     }
@@ -103,7 +102,7 @@ ItemRef newCatalogFolder(const ItemList &selection)
     const quint32 parent = selection.size() == 1 ? catalogFolderFor(selection.first()).value_or(0) : 0;
     if (const quint32 folder = lsCreateNewCatalogFolder(parent))
         return VextalItem::itemWithCatalogFolder(folder);
-    ioError(creatingFolderText, notMade);
+    ioError(Text::ToCreateCatalogFolder, notMade);
     return nullptr;
 }
 
@@ -117,7 +116,7 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
     const QString folderPath = lsGetCatFolderPath(folder);
     if (folderPath.isNull() || !lsIsValidCatalogFile(path))
         return ioErrorNameRef(
-            importingText, folderPath.isNull() ? Result::FileNotFound : Result::BadParameter, path);
+            Text::ToImportCatalog, folderPath.isNull() ? Result::FileNotFound : Result::BadParameter, path);
     const QString target = folderPath + '/' + file.fileName();
     const bool replaces = feFileExists(target);
     if (replaces && !mayReplace(file.fileName()))
@@ -133,7 +132,7 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
                 if (!error)
                     return done(VextalItem::itemWithCatalog(catalog));
                 feDeleteFileAtPath(copy);
-                ioErrorNameRef(importingText, error, path);
+                ioErrorNameRef(Text::ToImportCatalog, error, path);
             },
             false);
     });
@@ -155,7 +154,7 @@ void updateCatalogs(const ItemList &items)
     for (quint32 catalog : catalogs) {
         if (const QString why = whyNotUpdated(caDoUpdate(catalog, false, false)); !why.isNull()) {
             const QString name = dbGetCatalogString(catalog, CatalogString::Name);
-            displayMessageAndInformation(formatText(StringFromTable(1100, 4130), {name}), why);
+            displayMessageAndInformation(Text::CannotBeUpdated(name), why);
         }
     }
 }
@@ -176,12 +175,12 @@ void askForNewFolder(const ItemRef &location)
         return;
     if (isLocked || !feCanWrite(pathOfLocation(real))) {
         QApplication::beep();
-        displayMessage(StringFromTable(1006, 13));
+        displayMessage(Text::ItemIsLocked());
         return;
     }
-    const QString title = StringFromTable(1100, 93);
+    const QString title = Text::NewFolder();
     const QString prompt =
-        formatText(StringFromTable(1100, real.isCatalog() ? 2108 : 2109), {location->name()});
+        (real.isCatalog() ? Text::NewFolderInCatalog : Text::NewFolderInFolder)(location->name());
     NameDialog dialog(title, prompt, title);
     if (dialog.exec() == QDialog::Accepted && catalogServices().volumeIsCertain(real.catID, true)
         && seen.stillHold())
@@ -209,6 +208,6 @@ bool createFolder(const QString &name, const VextalItem &location)
         error = folder ? Result::Ok : Result::Failed;
     }
     if (error)
-        ioErrorNameRef(creatingOnDiskText, error, name);
+        ioErrorNameRef(Text::ToCreateFolder, error, name);
     return !error;
 }

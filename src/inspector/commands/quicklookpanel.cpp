@@ -4,10 +4,9 @@
 #include "controls/look/appearance.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/elidedlabel.h"
-#include "core/base/format.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/text/texts.h"
+#include "inspector/commands/commands.texts.h"
 #include "metadata/images/imagesource.h"
 
 #include <QApplication>
@@ -72,7 +71,7 @@ static QString captionOf(const VextalItem &item)
 {
     QStringList parts = {item.filekind(), item.dimensions(), item.stringForType(StringType::Size)};
     if (item.realToken().theClass == ItemClass::Item && !item.isOnlineNow())
-        parts << formatText(StringFromTable(1100, 4151), {item.catalogName()});
+        parts << Text::OfflineOnCatalog(item.catalogName());
     parts.removeAll(QString());
     return parts.join(u"  ·  ");
 }
@@ -81,8 +80,8 @@ QuickLookPanel::QuickLookPanel(QWidget *window)
     : QWidget(window, Qt::Dialog)
     , m_stage(new Stage)
     , m_caption(new ElidedLabel)
-    , m_previous(pageButton("ToolbarButtonArrowLeft", 4152, -1))
-    , m_next(pageButton("ToolbarButtonArrowRight", 4153, 1))
+    , m_previous(pageButton("ToolbarButtonArrowLeft", Text::PreviousItem, -1))
+    , m_next(pageButton("ToolbarButtonArrowRight", Text::NextItem, 1))
 {
     setAttribute(Qt::WA_QuitOnClose, false);
     setFocusPolicy(Qt::StrongFocus);
@@ -101,13 +100,13 @@ QuickLookPanel::QuickLookPanel(QWidget *window)
     Notifications::center().observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { close(); });
 }
 
-QToolButton *QuickLookPanel::pageButton(const QString &icon, quint32 title, int step)
+QToolButton *QuickLookPanel::pageButton(const QString &icon, TextID title, int step)
 {
     auto *button = new QToolButton;
     button->setIcon(KVAppearance::singleton().coloredImageNamed(icon));
     button->setAutoRaise(true);
     button->setFocusPolicy(Qt::NoFocus); // the arrow keys do the same
-    button->setToolTip(StringFromTable(1100, title));
+    button->setToolTip(title());
     button->setAccessibleName(button->toolTip());
     connect(button, &QToolButton::clicked, this, [this, step] { showItem(m_index + step); });
     return button;
@@ -147,8 +146,7 @@ void QuickLookPanel::showItem(qsizetype index)
     const qsizetype count = m_items.size();
     m_index = (index + count) % count;
     const ItemRef item = currentItem();
-    setWindowTitle(count == 1 ? item->name()
-                              : formatText(StringFromTable(1100, 4150), {item->name(), m_index + 1, count}));
+    setWindowTitle(count == 1 ? item->name() : Text::NameAndPlaceInCount(item->name(), m_index + 1, count));
     m_caption->setText(captionOf(*item));
     m_previous->setVisible(count > 1);
     m_next->setVisible(count > 1);

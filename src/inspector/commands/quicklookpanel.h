@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemref.h"
 #include "core/base/latestjob.h"
+#include "core/text/textid.h"
 
 #include <QPointer>
 #include <QWidget>
@@ -27,7 +28,7 @@ protected:
 private:
     class Stage;
 
-    QToolButton *pageButton(const QString &icon, quint32 title, int step);
+    QToolButton *pageButton(const QString &icon, TextID title, int step);
     void showItem(qsizetype index);
     void decodePicture(const ItemRef &item);
     void placeOver(const QWidget *view);

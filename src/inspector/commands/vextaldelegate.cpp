@@ -3,11 +3,10 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "core/base/bulkchange.h"
-#include "core/base/format.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
+#include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemcommands.h"
 #include "inspector/commands/itemdeleting.h"
 #include "inspector/commands/itemdrags.h"
@@ -131,10 +130,10 @@ QString VXVextalDelegate::itemNumberText(const VextalViewControllerProtocol &vie
     const auto number = [](int count) { return PMRStringMakeGroupedNumberString(quint64(count)); };
     const int shown = view.numItemsInView(), all = view.numUnfilteredItems(), selected = view.numSelected();
     QString text =
-        formatText(StringFromTable(1100, qMax(shown, all) == 1 ? 4160 : 4161), {number(qMax(shown, all))});
+        (qMax(shown, all) == 1 ? Text::CountOfOneItem : Text::CountOfItems)(number(qMax(shown, all)));
     if (shown < all)
-        text = formatText(StringFromTable(1100, 4162), {number(shown), text});
-    return selected > 0 ? formatText(StringFromTable(1100, 4163), {text, number(selected)}) : text;
+        text = Text::ShownOfCount(number(shown), text);
+    return selected > 0 ? Text::CountAndSelected(text, number(selected)) : text;
 }
 
 void VXVextalDelegate::openItems(const ItemList &items)

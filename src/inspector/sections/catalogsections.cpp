@@ -1,60 +1,62 @@
 #include "inspector/sections/descriptions.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/items/fields.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/storage/catalogfolders.h"
 #include "controls/look/itemicons.h"
+#include "core/text/common.texts.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
 #include "inspector/sections/sectionactions.h"
+#include "inspector/sections/sections.texts.h"
 
 using Tag = VXInspectorFieldTag;
 
 namespace {
 struct CatalogRow {
-    quint32 title;
+    TextID title;
     int selector; // CatalogString
 };
 
 constexpr CatalogRow discRows[] = {
-    {115, CatalogString::Genre},
-    {113, CatalogString::Year},
-    {81, CatalogString::MediaType},
-    {117, CatalogString::DiscDuration},
-    {125, CatalogString::Tracks},
-    {503, CatalogString::MediaCatalogNumber},
-    {3001, CatalogString::Barcode},
+    {Text::Genre, CatalogString::Genre},
+    {Text::Year, CatalogString::Year},
+    {Text::Medium, CatalogString::MediaType},
+    {Text::Duration, CatalogString::DiscDuration},
+    {Text::Tracks, CatalogString::Tracks},
+    {Text::MediaCatalogNumber, CatalogString::MediaCatalogNumber},
+    {Text::Barcode, CatalogString::Barcode},
 };
 
 constexpr CatalogRow volumeRows[] = {
-    {81, CatalogString::MediaType},
-    {246, CatalogString::VolumeName},
-    {2198, CatalogString::MountInformation},
-    {1061, CatalogString::DiskSerialNumber},
-    {2192, CatalogString::MoreText},
-    {82, CatalogString::FileSystem},
-    {63, CatalogString::VolumeSize},
-    {55, CatalogString::FreeSpace},
-    {58, CatalogString::Files},
-    {59, CatalogString::Folders},
-    {402, CatalogString::UsedSpace},
-    {64, CatalogString::VolumeCreated},
-    {65, CatalogString::VolumeModified},
-    {3001, CatalogString::Barcode},
+    {Text::Medium, CatalogString::MediaType},
+    {Text::Volume, CatalogString::VolumeName},
+    {Text::Server, CatalogString::MountInformation},
+    {Text::HardwareSerialNumber, CatalogString::DiskSerialNumber},
+    {Text::CatalogedOn, CatalogString::MoreText},
+    {Text::FileSystem, CatalogString::FileSystem},
+    {Text::Size, CatalogString::VolumeSize},
+    {Text::FreeOnVolume, CatalogString::FreeSpace},
+    {Text::Files, CatalogString::Files},
+    {Text::Folders, CatalogString::Folders},
+    {Text::SizeOfContents, CatalogString::UsedSpace},
+    {Text::Created, CatalogString::VolumeCreated},
+    {Text::Modified, CatalogString::VolumeModified},
+    {Text::Barcode, CatalogString::Barcode},
 };
 
 constexpr CatalogRow catalogFileRows[] = {
-    {64, CatalogString::Created},
-    {83, CatalogString::CreatedByVersion},
-    {65, CatalogString::Modified},
-    {83, CatalogString::ModifiedByVersion},
-    {914, CatalogString::Updated},
-    {83, CatalogString::UpdatedByVersion},
-    {519, CatalogString::FileSize},
-    {85, CatalogString::FileName},
-    {275, CatalogString::HasBlocks},
+    {Text::Created, CatalogString::Created},
+    {Text::Program, CatalogString::CreatedByVersion},
+    {Text::Modified, CatalogString::Modified},
+    {Text::Program, CatalogString::ModifiedByVersion},
+    {Text::Updated, CatalogString::Updated},
+    {Text::Program, CatalogString::UpdatedByVersion},
+    {Text::FileSize, CatalogString::FileSize},
+    {Text::FileName, CatalogString::FileName},
+    {Text::Thumbnails, CatalogString::HasBlocks},
 };
 
 void addRows(InspectorSection &section, quint32 catalog, std::span<const CatalogRow> rows)
@@ -68,7 +70,7 @@ void addIconAndName(InspectorSection &section, const VextalItem &item)
     section.rows.append({.kind = InspectorRow::Kind::Identity,
         .text = item.name(),
         .tag = Tag::Name,
-        .name = StringFromTable(1100, 80),
+        .name = Text::Name(),
         .icon = iconForItem(item)});
     section.commands = {InspectorCommand::CopyIcon};
     if (item.isEditable())
@@ -89,7 +91,8 @@ void addFolderPath(InspectorSection &section, const VextalItem &catalog)
     // While its volume is away, only the place on that volume is known.
     const quint32 id = catalog.itemID();
     const QString mounted = dbGetCatalogIsJustFolder(id) ? catalogStartPath(id) : QString();
-    section.addText(245, mounted.isEmpty() ? dbGetCatalogString(id, CatalogString::FolderPath) : mounted);
+    section.addText(
+        Text::Path, mounted.isEmpty() ? dbGetCatalogString(id, CatalogString::FolderPath) : mounted);
 }
 
 void addCatalogTexts(InspectorSection &section, const VextalItem &catalog)
@@ -101,12 +104,12 @@ void addCatalogTexts(InspectorSection &section, const VextalItem &catalog)
 
 void addCatalogFiles(InspectorSection &section, const CatFolderStatistics &sums, bool canRelease)
 {
-    section.addHeading(StringFromTable(1100, 196));
-    section.addText(63, exactSizeText(sums.catalogFileSizes));
+    section.addHeading(Text::CatalogFiles());
+    section.addText(Text::Size, exactSizeText(sums.catalogFileSizes));
     QString loaded = PMRStringMakeGroupedNumberString(sums.loadedCatalogs);
     if (sums.loadedBytes != 0)
         loaded += '\n' + exactSizeText(sums.loadedBytes);
-    section.addText(57, loaded);
+    section.addText(Text::InMemory, loaded);
     if (sums.loadedBytes != 0 && canRelease) {
         section.rows.append({.kind = InspectorRow::Kind::Button,
             .text = titleOfCommand(InspectorCommand::ReleaseMemory),
@@ -117,30 +120,30 @@ void addCatalogFiles(InspectorSection &section, const CatFolderStatistics &sums,
 void addVolumesAndContents(InspectorSection &section, const CatFolderStatistics &sums)
 {
     const quint64 used = sums.sizeOfVolumes - qMin(sums.freeSpace, sums.sizeOfVolumes);
-    section.addHeading(StringFromTable(1100, 95));
-    section.addText(63, exactSizeText(sums.sizeOfVolumes));
-    section.addText(198, exactSizeText(used));
-    section.addText(55, exactSizeText(sums.freeSpace));
-    section.addHeading(StringFromTable(1100, 197));
-    section.addText(58, PMRStringMakeGroupedNumberString(sums.files));
-    section.addText(59, PMRStringMakeGroupedNumberString(sums.foldersInCatalogs));
-    section.addText(56, PMRStringMakeGroupedNumberString(sums.files + sums.foldersInCatalogs));
-    section.addText(402, exactSizeText(sums.usedSizes));
+    section.addHeading(Text::Volumes());
+    section.addText(Text::Size, exactSizeText(sums.sizeOfVolumes));
+    section.addText(Text::UsedOnVolume, exactSizeText(used));
+    section.addText(Text::FreeOnVolume, exactSizeText(sums.freeSpace));
+    section.addHeading(Text::Contents());
+    section.addText(Text::Files, PMRStringMakeGroupedNumberString(sums.files));
+    section.addText(Text::Folders, PMRStringMakeGroupedNumberString(sums.foldersInCatalogs));
+    section.addText(Text::Total, PMRStringMakeGroupedNumberString(sums.files + sums.foldersInCatalogs));
+    section.addText(Text::SizeOfContents, exactSizeText(sums.usedSizes));
 }
 
 void addDatabaseSettings(InspectorSection &section)
 {
-    section.addHeading(StringFromTable(1100, 185));
-    section.addCheckBox(562, "CoreSyncOn");
-    section.addText(195, "-", Tag::SyncStatus);
-    section.addHeading(StringFromTable(1100, 154));
-    section.addCheckBox(2013, "shwFldersInCats");
+    section.addHeading(Text::Synchronization());
+    section.addCheckBox(Text::WatchDatabaseFolder, "CoreSyncOn");
+    section.addText(Text::Status, "-", Tag::SyncStatus);
+    section.addHeading(Text::SourceList());
+    section.addCheckBox(Text::ShowFoldersInCatalogs, "shwFldersInCats");
 }
 }
 
 InspectorSection catalogSection(const VextalItem &catalog)
 {
-    InspectorSection section(SectionID::Catalog, 168);
+    InspectorSection section(SectionID::Catalog, Text::General);
     const quint32 id = catalog.itemID();
     if (!CatalogList::singleton().find(id))
         return section;
@@ -152,21 +155,21 @@ InspectorSection catalogSection(const VextalItem &catalog)
     else
         addRows(section, id, volumeRows);
 
-    section.addHeading(StringFromTable(1001, 57));
+    section.addHeading(Text::Catalog());
     if (dbHasCatalogFeature(id, CatalogFeature::CurrentFormat))
-        section.addText(140, StringFromTable(1100, 669));
+        section.addText(Text::Format, Text::ExtendedFormat());
     addRows(section, id, catalogFileRows);
-    const QString yes = StringFromTable(1100, 243), no = StringFromTable(1100, 244);
+    const QString yes = Text::Yes(), no = Text::No();
     if (dbHasCatalogFeature(id, CatalogFeature::VolumeAlias))
-        section.addText(320, yes);
-    section.addText(287, dbHasCatalogFeature(id, CatalogFeature::Checksums) ? yes : no);
+        section.addText(Text::AutomaticMounting, yes);
+    section.addText(Text::FileCheck, dbHasCatalogFeature(id, CatalogFeature::Checksums) ? yes : no);
     addCatalogTexts(section, catalog);
     return section;
 }
 
 InspectorSection catalogExcerptSection(const VextalItem &catalog)
 {
-    InspectorSection section(SectionID::CatalogExcerpt, 266);
+    InspectorSection section(SectionID::CatalogExcerpt, Text::Catalog);
     section.addField(Tag::Name, catalog);
     addLabelAndComment(section, catalog);
     addCatalogTexts(section, catalog);
@@ -178,22 +181,22 @@ InspectorSection catalogExcerptSection(const VextalItem &catalog)
 
 InspectorSection catalogFolderSection(const VextalItem &folder)
 {
-    InspectorSection section(SectionID::CatalogFolder, 168);
+    InspectorSection section(SectionID::CatalogFolder, Text::General);
     const quint32 id = folder.itemID();
     const bool isDatabase = id == 0;
     CatFolderStatistics sums;
     if (dbGetCatFolderStatistics(id, &sums) != 0)
         return section;
     if (isDatabase) {
-        section.addText(245, lsGetCatFolderPath(id));
+        section.addText(Text::Path, lsGetCatFolderPath(id));
     } else {
         addIconAndName(section, folder);
         addLabelAndComment(section, folder);
-        section.addText(64, PMRStringMakeCFDateTimeString(folder.creationDate(), true, true));
-        section.addText(65, PMRStringMakeCFDateTimeString(folder.modificationDate(), true, true));
+        section.addText(Text::Created, PMRStringMakeCFDateTimeString(folder.creationDate(), true, true));
+        section.addText(Text::Modified, PMRStringMakeCFDateTimeString(folder.modificationDate(), true, true));
     }
-    section.addText(247, PMRStringMakeGroupedNumberString(sums.catalogs));
-    section.addText(59, PMRStringMakeGroupedNumberString(sums.folders));
+    section.addText(Text::Catalogs, PMRStringMakeGroupedNumberString(sums.catalogs));
+    section.addText(Text::Folders, PMRStringMakeGroupedNumberString(sums.folders));
     addCatalogFiles(section, sums, isDatabase);
     addVolumesAndContents(section, sums);
     if (isDatabase)

@@ -1,9 +1,9 @@
 #include "inspector/sections/descriptions.h"
 
 #include "catalog/items/vextalitem.h"
-#include "core/base/format.h"
+#include "core/text/common.texts.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
+#include "inspector/sections/sections.texts.h"
 
 static InspectorSections withoutEmpty(InspectorSections sections)
 {
@@ -29,9 +29,9 @@ InspectorSections describeItem(const VextalItem &item, VXViewStyle viewStyle)
 
 InspectorSections describeSeveralItems(qsizetype count)
 {
-    InspectorSection section(SectionID::SeveralItems, 168);
+    InspectorSection section(SectionID::SeveralItems, Text::General);
     section.addText(
-        559, formatText(StringFromTable(1100, 4803), {PMRStringMakeGroupedNumberString(quint64(count))}));
-    section.addText(63, StringFromTableWithEllipsis(1100, 650), VXInspectorFieldTag::TotalSize);
+        Text::Selection, Text::SelectedItemsCount(PMRStringMakeGroupedNumberString(quint64(count))));
+    section.addText(Text::Size, Text::CountingContents.withEllipsis(), VXInspectorFieldTag::TotalSize);
     return {section};
 }

@@ -1,11 +1,13 @@
 #include "inspector/sections/descriptions.h"
 
 #include "catalog/entries/itemreads.h"
+#include "catalog/items/fields.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediatexts.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
+#include "inspector/sections/sections.texts.h"
 
 using Tag = VXInspectorFieldTag;
 
@@ -17,7 +19,7 @@ static bool showsPreviewBeside(VXViewStyle style)
 
 static InspectorSection previewSection(const VextalItem &item, VXViewStyle viewStyle)
 {
-    InspectorSection section(SectionID::Preview, 241);
+    InspectorSection section(SectionID::Preview, Text::Preview);
     if (!sectionVisible(section.id) || !showsPreviewBeside(viewStyle) || !item.hasPhotoThumbnail())
         return section;
     if (const QByteArray picture = item.photoThumbnailData(); !picture.isEmpty()) {
@@ -39,7 +41,7 @@ static void addWhatPeopleWrote(InspectorSection &section, const VextalItem &item
 {
     if (!item.isEditable())
         section.addLockNote();
-    section.addText(80, item.stringForType(StringType::PlainName), Tag::Name);
+    section.addText(Text::Name, item.stringForType(StringType::PlainName), Tag::Name);
     if ((isOnline || item.isOnDropbox()) && !item.fileIsInsideArchive())
         section.commands = {InspectorCommand::RenameRealFile};
     if (item.allowsLabel())
@@ -54,39 +56,41 @@ static void addSizeAndDates(InspectorSection &section, const VextalItem &item)
 {
     if (item.isAudioTrack())
         return;
-    section.addText(29, exactSizeText(item.size().value_or(0)), Tag::Size);
+    section.addText(Text::Size, exactSizeText(item.size().value_or(0)), Tag::Size);
     if (item.isFolder())
-        section.addText(197, StringFromTableWithEllipsis(1100, 650), Tag::FolderContents);
-    section.addText(64, PMRStringMakeCFDateTimeString(item.creationDate(), true, true), Tag::Created);
-    section.addText(65, PMRStringMakeCFDateTimeString(item.modificationDate(), true, true), Tag::Modified);
+        section.addText(Text::Contents, Text::CountingContents.withEllipsis(), Tag::FolderContents);
+    section.addText(
+        Text::Created, PMRStringMakeCFDateTimeString(item.creationDate(), true, true), Tag::Created);
+    section.addText(
+        Text::Modified, PMRStringMakeCFDateTimeString(item.modificationDate(), true, true), Tag::Modified);
 }
 
 static InspectorSection fileSection(const VextalItem &item)
 {
-    InspectorSection section(SectionID::File, 168);
+    InspectorSection section(SectionID::File, Text::General);
     const bool isOnline = itemIsOnline(item);
     const ItemReader reader(item.itemID(), item.itemSubID());
     addWhatPeopleWrote(section, item, isOnline);
     addSizeAndDates(section, item);
     if (!item.isMetaCatalogItem()) {
-        section.addText(114, itemString(reader, ItemString::TrackNumber));
-        section.addText(115, itemString(reader, ItemString::DiscGenre));
-        section.addText(113, itemString(reader, ItemString::DiscYear));
-        section.addText(3, itemString(reader, ItemString::Version));
-        section.addText(61, itemString(reader, ItemString::Kind));
-        section.addText(502, itemString(reader, ItemString::Isrc), Tag::Isrc);
+        section.addText(Text::Track, itemString(reader, ItemString::TrackNumber));
+        section.addText(Text::Genre, itemString(reader, ItemString::DiscGenre));
+        section.addText(Text::Year, itemString(reader, ItemString::DiscYear));
+        section.addText(Text::Version, itemString(reader, ItemString::Version));
+        section.addText(Text::Kind, itemString(reader, ItemString::Kind));
+        section.addText(Text::ISRC, itemString(reader, ItemString::Isrc), Tag::Isrc);
     }
     const QString path = isOnline ? item.realFinderPath(false) : QString();
-    section.addText(245, path.isEmpty() ? item.pathInCatalog(false, false) : path);
-    section.addText(287, itemString(reader, ItemString::Checksum), Tag::Checksum);
-    section.addText(286, itemString(reader, ItemString::ContainerKind));
+    section.addText(Text::Path, path.isEmpty() ? item.pathInCatalog(false, false) : path);
+    section.addText(Text::FileCheck, itemString(reader, ItemString::Checksum), Tag::Checksum);
+    section.addText(Text::Archive, itemString(reader, ItemString::ContainerKind));
     if (const auto media = item.copyMediaInfoRecord(); media && miIsAudioMediaInfo(*media))
-        section.addText(StringFromTable(1001, 92), miGetMediaInfoStringRef(*media, item.details()));
+        section.addText(Text::MediaInformation(), miGetMediaInfoStringRef(*media, item.details()));
     return section;
 }
 
 static InspectorSection passageSection(
-    const QString &id, quint32 title, const QString &text, Tag tag = Tag::None)
+    const QString &id, TextID title, const QString &text, Tag tag = Tag::None)
 {
     InspectorSection section(id, title);
     section.addPassage(text, tag);
@@ -121,8 +125,9 @@ InspectorSections fileSections(const VextalItem &item, VXViewStyle viewStyle)
     sections += withoutHidden(InspectorSections{fileSection(item)} + metadataSections(item));
     sections += taggerSection(details);
     sections += withoutHidden({
-        passageSection(SectionID::Content, 401, item.contentExcerpt(), Tag::Excerpt),
-        passageSection(SectionID::AutomaticTags, 896, details.text(ItemDetail::AutomaticTags)),
+        passageSection(SectionID::Content, Text::TextContent, item.contentExcerpt(), Tag::Excerpt),
+        passageSection(
+            SectionID::AutomaticTags, Text::AutomaticTags, details.text(ItemDetail::AutomaticTags)),
         catalogExcerptSection(*VextalItem::itemWithCatalog(item.catalogID())),
     });
     return sections;

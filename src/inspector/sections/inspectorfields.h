@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/text/textid.h"
+
 #include <QString>
 #include <optional>
 #include <span>
@@ -85,7 +87,7 @@ enum class VXInspectorFieldTag : quint32 {
 // All that the inspector knows of a field that people write.
 struct InspectorField {
     VXInspectorFieldTag tag;
-    quint32 title; // in text table 1100; 0: people name it
+    TextID title; // none: people name it
     std::optional<int> iptcNumber = {}; // for VextalItem::iptcStringForType()
     const char *visibilityID = nullptr; // for sectionVisible(); null: always shown
     int lines = 1; // at least, while it is edited

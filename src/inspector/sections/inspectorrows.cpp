@@ -3,8 +3,9 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/look/tintedicon.h"
 #include "core/preferences/preferences.h"
+#include "core/text/common.texts.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
+#include "inspector/sections/sections.texts.h"
 
 using Kind = InspectorRow::Kind;
 
@@ -23,8 +24,8 @@ QString exactSizeText(quint64 bytes)
     return bytes < 1000 ? PMRStringMakeByteCountString(bytes) : PMRStringMakeSizeWithByteCountString(bytes);
 }
 
-InspectorSection::InspectorSection(const QString &id, quint32 title)
-    : InspectorSection(id, StringFromTable(1100, title))
+InspectorSection::InspectorSection(const QString &id, TextID title)
+    : InspectorSection(id, title())
 {
 }
 
@@ -34,9 +35,9 @@ InspectorSection::InspectorSection(const QString &id, const QString &title)
 {
 }
 
-void InspectorSection::addText(quint32 title, const QString &text, VXInspectorFieldTag tag)
+void InspectorSection::addText(TextID title, const QString &text, VXInspectorFieldTag tag)
 {
-    addText(StringFromTable(1100, title), text, tag);
+    addText(title(), text, tag);
 }
 
 void InspectorSection::addText(const QString &title, const QString &text, VXInspectorFieldTag tag)
@@ -77,7 +78,7 @@ void InspectorSection::addLabel(int label)
         return;
     const VXPrefsManager &preferences = VXPrefsManager::singleton();
     rows.append({.kind = Kind::Label,
-        .title = StringFromTable(1100, 79),
+        .title = Text::Label(),
         .text = preferences.getLabelName(label),
         .color = preferences.labelColorForIndex(label)});
 }
@@ -87,15 +88,15 @@ void InspectorSection::addHeading(const QString &text)
     rows.append({.kind = Kind::Heading, .text = text});
 }
 
-void InspectorSection::addCheckBox(quint32 text, const QString &preference)
+void InspectorSection::addCheckBox(TextID text, const QString &preference)
 {
-    rows.append({.kind = Kind::CheckBox, .text = StringFromTable(1100, text), .preference = preference});
+    rows.append({.kind = Kind::CheckBox, .text = text(), .preference = preference});
 }
 
 void InspectorSection::addLockNote()
 {
     rows.append({.kind = Kind::Note,
-        .text = StringFromTable(1012, 20),
-        .name = StringFromTable(1100, 195),
+        .text = Text::ThisItemIsLocked(),
+        .name = Text::Status(),
         .icon = tintedIcon("lock")});
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/text/textid.h"
 #include "inspector/sections/inspectorfields.h"
 
 #include <QColor>
@@ -67,17 +68,17 @@ QString exactSizeText(quint64 bytes); // "1.2 MB (1,234,567 bytes)", "31 bytes"
 
 // Titles that are given as numbers are those of text table 1100. A row without a value is left out.
 struct InspectorSection {
-    InspectorSection(const QString &id, quint32 title);
+    InspectorSection(const QString &id, TextID title);
     InspectorSection(const QString &id, const QString &title);
 
-    void addText(quint32 title, const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None);
+    void addText(TextID title, const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None);
     void addText(
         const QString &title, const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None);
     void addField(VXInspectorFieldTag tag, const VextalItem &item); // one that is a StringType
     void addTokens(VXInspectorFieldTag tag, const QStringList &tokens);
     void addLabel(int label);
     void addHeading(const QString &text);
-    void addCheckBox(quint32 text, const QString &preference);
+    void addCheckBox(TextID text, const QString &preference);
     void addLockNote();
     void addPassage(const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None); // no title
 

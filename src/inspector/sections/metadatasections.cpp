@@ -1,13 +1,14 @@
 #include "inspector/sections/descriptions.h"
 
 #include "catalog/database/database.h"
+#include "catalog/items/fields.texts.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediatexts.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
-#include "core/text/texts.h"
+#include "core/text/common.texts.h"
 
 using Tag = VXInspectorFieldTag;
 
@@ -29,47 +30,49 @@ static QString frameRateText(float rate)
 
 static InspectorSection photoSection(const tmMediaInfo &media)
 {
-    InspectorSection section(SectionID::Photo, 240);
-    section.addText(63, miGetPhotoInfo(media, PhotoText::PixelSize));
-    section.addText(1113, miGetPhotoInfo(media, PhotoText::Resolution));
-    section.addText(67, miGetPhotoInfo(media, PhotoText::Format));
+    InspectorSection section(SectionID::Photo, Text::Photo);
+    section.addText(Text::Size, miGetPhotoInfo(media, PhotoText::PixelSize));
+    section.addText(Text::Resolution, miGetPhotoInfo(media, PhotoText::Resolution));
+    section.addText(Text::Format, miGetPhotoInfo(media, PhotoText::Format));
     return section;
 }
 
 static InspectorSection videoSection(const VextalItem &item, const tmMediaInfo &media)
 {
-    InspectorSection section(SectionID::Video, 329);
+    InspectorSection section(SectionID::Video, Text::Video);
     const ItemDetails details = item.details();
     const QString exactRate = frameRateText(details.decimal(ItemDetail::FramesPerSecond));
-    section.addText(117, miGetVideoString(VideoText::Duration, media));
-    section.addText(63, miGetVideoString(VideoText::FrameSize, media));
-    section.addText(1106, miGetVideoString(VideoText::AspectRatio, media));
-    section.addText(140, miGetVideoString(VideoText::Container, media));
-    section.addText(330, miGetVideoString(VideoText::Codec, media), Tag::Codec);
-    section.addText(331, exactRate.isEmpty() ? miGetVideoString(VideoText::FrameRate, media) : exactRate);
-    section.addText(2135, frameRateText(details.decimal(ItemDetail::SecondFrameRate)), Tag::CaptureFrameRate);
-    section.addText(1081, itemText(item, u"VIDEOBitrateString"));
-    section.addText(1073, item.VIDEOSubtitleInfo());
-    section.addText(1074, item.copyVideoChannelData("\n"));
-    section.addText(3017, details.text(ItemDetail::TimeCode));
-    section.addText(2203, item.VIDEOChaptersString());
+    section.addText(Text::Duration, miGetVideoString(VideoText::Duration, media));
+    section.addText(Text::Size, miGetVideoString(VideoText::FrameSize, media));
+    section.addText(Text::AspectRatio, miGetVideoString(VideoText::AspectRatio, media));
+    section.addText(Text::Format, miGetVideoString(VideoText::Container, media));
+    section.addText(Text::Codec, miGetVideoString(VideoText::Codec, media), Tag::Codec);
+    section.addText(
+        Text::FrameRate, exactRate.isEmpty() ? miGetVideoString(VideoText::FrameRate, media) : exactRate);
+    section.addText(Text::CaptureFrameRate, frameRateText(details.decimal(ItemDetail::SecondFrameRate)),
+        Tag::CaptureFrameRate);
+    section.addText(Text::VideoBitRate, itemText(item, u"VIDEOBitrateString"));
+    section.addText(Text::Subtitles, item.VIDEOSubtitleInfo());
+    section.addText(Text::AudioTracks, item.copyVideoChannelData("\n"));
+    section.addText(Text::TimeCode, details.text(ItemDetail::TimeCode));
+    section.addText(Text::Chapters, item.VIDEOChaptersString());
     return section;
 }
 
 static InspectorSection pagesSection(const VextalItem &item, const tmMediaInfo &media)
 {
-    InspectorSection section(SectionID::Pages, 276);
-    section.addText(230, miGetMediaInfoStringRef(media, item.details()));
+    InspectorSection section(SectionID::Pages, Text::Document);
+    section.addText(Text::Description, miGetMediaInfoStringRef(media, item.details()));
     return section;
 }
 
 static InspectorSection plainAudioSection(const tmMediaInfo &media)
 {
-    InspectorSection section(SectionID::Audio, 139);
-    section.addText(117, miGetAudioString(AudioText::Duration, media));
-    section.addText(118, miGetAudioString(AudioText::BitRate, media));
-    section.addText(119, miGetAudioString(AudioText::SampleRate, media));
-    section.addText(120, miGetAudioString(AudioText::Channels, media));
+    InspectorSection section(SectionID::Audio, Text::Audio);
+    section.addText(Text::Duration, miGetAudioString(AudioText::Duration, media));
+    section.addText(Text::BitRate, miGetAudioString(AudioText::BitRate, media));
+    section.addText(Text::SampleRate, miGetAudioString(AudioText::SampleRate, media));
+    section.addText(Text::Channels, miGetAudioString(AudioText::Channels, media));
     return section;
 }
 
@@ -89,57 +92,57 @@ static InspectorSections mediaSections(const VextalItem &item)
 
 static InspectorSection id3Section(const VextalItem &item)
 {
-    InspectorSection section(SectionID::Audio, 139);
+    InspectorSection section(SectionID::Audio, Text::Audio);
     const ItemDetails details = item.details();
     const auto text = [record = item.getID3DataPtr()](int which) { return mp3GetStringRef(record, which); };
-    section.addText(110, text(Id3Text::Title), Tag::SongTitle);
-    section.addText(117, itemText(item, u"mediaDurationString"));
-    section.addText(111, text(Id3Text::Artist), Tag::Artist);
-    section.addText(3110, details.text(ItemDetail::AlbumArtist));
-    section.addText(153, text(Id3Text::Composer), Tag::Composer);
-    section.addText(112, text(Id3Text::Album), Tag::Album);
-    section.addText(113, text(Id3Text::Year), Tag::Year);
-    section.addText(114, text(Id3Text::TrackOfCount));
-    section.addText(3111, item.ID3DiskNumber());
-    section.addText(115, text(Id3Text::Genre), Tag::Genre);
-    section.addText(116, text(Id3Text::Encoder));
-    section.addText(87, text(Id3Text::Comment));
-    section.addText(118, text(Id3Text::BitRate));
-    section.addText(119, text(Id3Text::SampleRate));
+    section.addText(Text::Title, text(Id3Text::Title), Tag::SongTitle);
+    section.addText(Text::Duration, itemText(item, u"mediaDurationString"));
+    section.addText(Text::Artist, text(Id3Text::Artist), Tag::Artist);
+    section.addText(Text::AlbumArtist, details.text(ItemDetail::AlbumArtist));
+    section.addText(Text::Composer, text(Id3Text::Composer), Tag::Composer);
+    section.addText(Text::Album, text(Id3Text::Album), Tag::Album);
+    section.addText(Text::Year, text(Id3Text::Year), Tag::Year);
+    section.addText(Text::Track, text(Id3Text::TrackOfCount));
+    section.addText(Text::Disc, item.ID3DiskNumber());
+    section.addText(Text::Genre, text(Id3Text::Genre), Tag::Genre);
+    section.addText(Text::Encoder, text(Id3Text::Encoder));
+    section.addText(Text::Comment, text(Id3Text::Comment));
+    section.addText(Text::BitRate, text(Id3Text::BitRate));
+    section.addText(Text::SampleRate, text(Id3Text::SampleRate));
     if (const auto media = item.copyMediaInfoRecord(); media && media->tmmiType != 0)
-        section.addText(120, miGetAudioString(AudioText::Channels, *media));
-    section.addText(248, text(Id3Text::Lyrics));
-    section.addText(2111, numberText(details.number(ItemDetail::BeatsPerMinute)));
+        section.addText(Text::Channels, miGetAudioString(AudioText::Channels, *media));
+    section.addText(Text::Lyrics, text(Id3Text::Lyrics));
+    section.addText(Text::BeatsPerMinute, numberText(details.number(ItemDetail::BeatsPerMinute)));
     return section;
 }
 
 static InspectorSection exifSection(const VextalItem &item)
 {
-    InspectorSection section(SectionID::Exif, 229);
+    InspectorSection section(SectionID::Exif, Text::EXIF);
     const ItemDetails details = item.details();
-    section.addText(230, item.exifTag(ExifText::ImageDescription));
-    section.addText(231, item.exifTag(ExifText::CameraMake), Tag::CameraMaker);
-    section.addText(232, item.exifTag(ExifText::CameraModel), Tag::CameraModel);
-    section.addText(233, item.exifTag(ExifText::Software));
-    section.addText(3109, numberText(details.number(ItemDetail::ShutterCount)));
-    section.addText(843, item.exifTag(ExifTag::LensName), Tag::Lens);
-    section.addText(234, item.exifTag(ExifText::Artist));
-    section.addText(227, item.exifTag(ExifText::Copyright));
-    section.addText(87, item.exifTag(ExifText::UserComment));
-    section.addText(235, item.exifTag(ExifText::ImageId), Tag::ImageId);
-    section.addText(236, item.exifTag(ExifText::FNumber));
-    section.addText(237, item.exifTag(ExifText::ExposureTime));
-    section.addText(3002, twoDecimals(details.decimal(ItemDetail::ExposureBias)));
-    section.addText(238, item.exifTag(ExifText::FocalLength));
-    section.addText(239, item.exifTag(ExifText::IsoSpeed));
-    section.addText(3, item.exifTag(ExifText::Version));
-    section.addText(2162, item.EXIFDateString(), Tag::ExifDate);
+    section.addText(Text::Description, item.exifTag(ExifText::ImageDescription));
+    section.addText(Text::CameraMaker, item.exifTag(ExifText::CameraMake), Tag::CameraMaker);
+    section.addText(Text::CameraModel, item.exifTag(ExifText::CameraModel), Tag::CameraModel);
+    section.addText(Text::Software, item.exifTag(ExifText::Software));
+    section.addText(Text::ShutterCount, numberText(details.number(ItemDetail::ShutterCount)));
+    section.addText(Text::Lens, item.exifTag(ExifTag::LensName), Tag::Lens);
+    section.addText(Text::Artist, item.exifTag(ExifText::Artist));
+    section.addText(Text::Copyright, item.exifTag(ExifText::Copyright));
+    section.addText(Text::Comment, item.exifTag(ExifText::UserComment));
+    section.addText(Text::ImageID, item.exifTag(ExifText::ImageId), Tag::ImageId);
+    section.addText(Text::Aperture, item.exifTag(ExifText::FNumber));
+    section.addText(Text::ExposureTime, item.exifTag(ExifText::ExposureTime));
+    section.addText(Text::ExposureBias, twoDecimals(details.decimal(ItemDetail::ExposureBias)));
+    section.addText(Text::FocalLength, item.exifTag(ExifText::FocalLength));
+    section.addText(Text::ISO, item.exifTag(ExifText::IsoSpeed));
+    section.addText(Text::Version, item.exifTag(ExifText::Version));
+    section.addText(Text::CaptureDate, item.EXIFDateString(), Tag::ExifDate);
     if (const auto record = exifDataRecord::decodeNumbers(item.getEXIFDataPtr()); record && record->exifFlash)
-        section.addText(242, item.exifTag(ExifText::Flash));
-    section.addText(62, item.exifTag(ExifText::PositionDecimal), Tag::Position);
-    section.addText(325, item.exifTag(ExifText::Altitude), Tag::Altitude);
-    section.addText(354, item.exifTag(ExifText::Azimuth), Tag::ViewDirection);
-    section.addText(337, item.iptcStringForType(IptcText::IccProfile));
+        section.addText(Text::Flash, item.exifTag(ExifText::Flash));
+    section.addText(Text::GPSPosition, item.exifTag(ExifText::PositionDecimal), Tag::Position);
+    section.addText(Text::Altitude, item.exifTag(ExifText::Altitude), Tag::Altitude);
+    section.addText(Text::ViewDirection, item.exifTag(ExifText::Azimuth), Tag::ViewDirection);
+    section.addText(Text::ColorProfile, item.iptcStringForType(IptcText::IccProfile));
     return section;
 }
 
@@ -168,15 +171,14 @@ static void addXmpField(InspectorSection &section, const VextalItem &item, const
 
 static InspectorSection xmpSection(const VextalItem &item)
 {
-    InspectorSection section(SectionID::Xmp, 210);
+    InspectorSection section(SectionID::Xmp, Text::XMP);
     if (sectionVisible("XMPRatingID"))
-        section.rows.append({.kind = InspectorRow::Kind::Rating,
-            .title = StringFromTable(1100, 716),
-            .number = item.rating()});
+        section.rows.append(
+            {.kind = InspectorRow::Kind::Rating, .title = Text::Rating(), .number = item.rating()});
     for (const InspectorField &field : xmpFields())
         addXmpField(section, item, field);
 
-    section.addHeading(StringFromTable(1100, 2012));
+    section.addHeading(Text::Contact());
     for (const InspectorField &field : contactFields())
         addXmpField(section, item, field);
     if (section.rows.last().kind == InspectorRow::Kind::Heading)
@@ -187,7 +189,7 @@ static InspectorSection xmpSection(const VextalItem &item)
 // Those that the database knows in its order, then the item's own.
 static InspectorSection annotationsSection(const VextalItem &item)
 {
-    InspectorSection section(SectionID::Annotations, 1010);
+    InspectorSection section(SectionID::Annotations, Text::Annotations);
     QStringList values;
     const QStringList names = item.xmpCustomFields(&values);
     if (names.isEmpty())

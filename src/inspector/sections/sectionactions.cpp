@@ -7,7 +7,7 @@
 #include "controls/look/itemicons.h"
 #include "core/formats/imagedata.h"
 #include "core/preferences/preferences.h"
-#include "core/text/texts.h"
+#include "inspector/sections/sections.texts.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -47,17 +47,17 @@ static void clearIconCommand(const VextalItem &item)
 namespace {
 struct Entry {
     InspectorCommand command;
-    quint32 title;
+    TextID title;
     void (*run)(const VextalItem &item);
     const char *preference = nullptr; // which it switches instead
 };
 
 constexpr Entry entries[] = {
-    {InspectorCommand::CopyIcon, 263, copyIconCommand},
-    {InspectorCommand::PasteIcon, 264, pasteIconCommand},
-    {InspectorCommand::ClearIcon, 265, clearIconCommand},
-    {InspectorCommand::ReleaseMemory, 50, [](const VextalItem &) { MemoryBudget::release(0); }},
-    {InspectorCommand::RenameRealFile, 4805, nullptr, "RenameRealFile"},
+    {InspectorCommand::CopyIcon, Text::CopyIcon, copyIconCommand},
+    {InspectorCommand::PasteIcon, Text::PasteIcon, pasteIconCommand},
+    {InspectorCommand::ClearIcon, Text::RestoreIcon, clearIconCommand},
+    {InspectorCommand::ReleaseMemory, Text::FreeMemory, [](const VextalItem &) { MemoryBudget::release(0); }},
+    {InspectorCommand::RenameRealFile, Text::RenamingAlsoRenamesOnDisk, nullptr, "RenameRealFile"},
 };
 
 const Entry *entryOf(InspectorCommand command)
@@ -70,7 +70,7 @@ const Entry *entryOf(InspectorCommand command)
 QString titleOfCommand(InspectorCommand command)
 {
     const Entry *entry = entryOf(command);
-    return entry ? StringFromTable(1100, entry->title) : QString();
+    return entry ? entry->title() : QString();
 }
 
 std::optional<bool> isCommandChecked(InspectorCommand command)

@@ -3,6 +3,7 @@
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/preferences.h"
+#include "metadata/client/client.texts.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -36,7 +37,7 @@ static void quitWithoutHelper()
 {
     static std::atomic<bool> isTold = false;
     if (!isTold.exchange(true))
-        errorHandler(1, true);
+        errorHandler(Text::HelperIsMissing, true);
 }
 
 crashGuardBlock::crashGuardBlock(std::function<bool()> userDidCancel)
