@@ -1,6 +1,7 @@
 #include "catalog/database/database.texts.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/text/common.texts.h"
 #include "metadata/client/client.texts.h"
 
 #include <QCoreApplication>
@@ -83,4 +84,26 @@ TEST_F(Alerts, AFatalErrorEndsTheProgramInGoodOrder)
     guard.start(5000);
     errorHandler(Text::HelperIsMissing, true);
     EXPECT_EQ(QCoreApplication::exec(), 0);
+}
+
+TEST_F(Alerts, ConfirmSaysYesOnlyToTheAction)
+{
+    EXPECT_FALSE(confirm("Really?", {}, Text::Delete, Stakes::Low)) << "nobody is there";
+    const struct {
+        Stakes stakes;
+        QStringList buttons;
+        AlertStyle style;
+    } cases[] = {
+        {Stakes::Low, {"Delete", "Cancel"}, AlertStyle::Informational},
+        {Stakes::Usual, {"Cancel", "Delete"}, AlertStyle::Informational},
+        {Stakes::High, {"Cancel", "Delete"}, AlertStyle::Critical},
+    };
+    for (const auto &[stakes, buttons, style] : cases) {
+        for (const int button : {0, 1}) {
+            answerWith(button);
+            EXPECT_EQ(confirm("Really?", "For good.", Text::Delete, stakes), buttons[button] == "Delete");
+            EXPECT_EQ(shown.buttons, buttons);
+            EXPECT_EQ(shown.style, style);
+        }
+    }
 }

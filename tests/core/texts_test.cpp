@@ -25,6 +25,20 @@ TEST(TextTable, ReadsItsLines)
     EXPECT_FALSE(table.contains(1100, 11));
 }
 
+TEST(TextTable, ANameCountsWithinItsFile)
+{
+    QStringList problems;
+    const TextTable table("[a.texts]\nTitle \"One\"\n1100:2 Cancel \"Both\"\n5:1-2 Run\n"
+                          "[b.texts]\nTitle \"Two\"\n1100:2 Again \"Kept\"\nTitle \"Twice\"\n",
+        &problems);
+    EXPECT_EQ(problems, QStringList({"7: 1100:2 Again \"Kept\"", "8: Title \"Twice\""}));
+    EXPECT_EQ(table.text("a.texts:Title"), "One");
+    EXPECT_EQ(table.text("b.texts:Title"), "Two");
+    EXPECT_EQ(table.text("a.texts:Cancel"), "Both");
+    EXPECT_EQ(table.text(1100, 2), "Both");
+    EXPECT_EQ(table.text("b.texts:Again"), "Kept");
+}
+
 TEST(TextTable, TellsWhatItCannotRead)
 {
     for (const char *line : {"12", "12 Text", "12 \"open", "a:1 \"x\"", "1:2:3 \"x\"", "1 \"a\"b\"",
