@@ -1,14 +1,11 @@
 #include "catalog/records/iptcrecord.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/readers.h"
+#include "metadata/readers/readertable.h"
 #include "support/quietscan.h"
-#include "support/sourcefolder.h"
 
 #include <QCoreApplication>
-#include <QDirIterator>
 #include <QFile>
-#include <QRegularExpression>
-#include <QSet>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -34,27 +31,6 @@ protected:
     QuietScan m_scan;
     CrashGuard m_helper;
 };
-
-// Whatever a reader might know as a suffix: the words in all texts of their sources.
-QSet<QString> wordsOfReaders()
-{
-    static const QRegularExpression text(R"re("[^"\n]*")re"), word("[A-Za-z0-9]+");
-    QSet<QString> words;
-    for (QDirIterator at(
-             sourceFolder() + "/src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
-         at.hasNext();) {
-        QFile source(at.next());
-        const bool counts =
-            at.filePath().contains("/src/metadata/") || at.fileName().startsWith("filekinds.");
-        if (!counts || !source.open(QFile::ReadOnly))
-            continue;
-        for (const QRegularExpressionMatch &found : text.globalMatch(QString::fromUtf8(source.readAll()))) {
-            for (const QRegularExpressionMatch &one : word.globalMatch(found.captured()))
-                words.insert(one.captured());
-        }
-    }
-    return words;
-}
 }
 
 TEST_F(DocumentReaders, GivePicturesToWhatNoOtherReaderKnows)
@@ -64,7 +40,6 @@ TEST_F(DocumentReaders, GivePicturesToWhatNoOtherReaderKnows)
         const char *name;
         bool isTaken;
         quint32 creator = 0;
-        quint16 sniffedType = 0;
     } cases[] = {
         {"talk.PPT", true},
         {"a.afphoto", true},
@@ -72,7 +47,6 @@ TEST_F(DocumentReaders, GivePicturesToWhatNoOtherReaderKnows)
         {"a.blend", true},
         {"a-SKETCH", true},
         {"layout", true, fileCode("XPR3")},
-        {"layout", true, 0, MediaType::Pdf},
         {"a.XMP", false, fileCode("XPR3")},
         {"svg", false},
         {"a.txt", false},
@@ -81,8 +55,7 @@ TEST_F(DocumentReaders, GivePicturesToWhatNoOtherReaderKnows)
     for (const auto &c : cases) {
         FileReading reading = file(c.name);
         reading.record.creator = c.creator;
-        reading.sniffedType = c.sniffedType;
-        const ReaderAnswer answer = miReadQuickLookThumbnail(reading);
+        const ReaderAnswer answer = caHandleMetaInfo(reading);
         EXPECT_EQ(answer, c.isTaken ? ReaderAnswer::Taken : ReaderAnswer::NotTaken) << c.name;
         EXPECT_EQ(reading.result.thumbnail, c.isTaken ? reading.path.toUtf8() : QByteArray()) << c.name;
     }
@@ -98,7 +71,7 @@ TEST_F(DocumentReaders, ReadTheSidecarOfDesigns)
     sidecar.close();
     for (const bool isDesign : {true, false}) {
         FileReading reading = file(isDesign ? "a.afphoto" : "a.svg");
-        EXPECT_EQ(miReadQuickLookThumbnail(reading), ReaderAnswer::Taken);
+        EXPECT_EQ(caHandleMetaInfo(reading), ReaderAnswer::Taken);
         const auto iptc = iptcFullData::decode(reading.result.values.value(ItemField::Iptc));
         EXPECT_EQ(iptc ? iptc->texts[IptcText::City] : QString(), isDesign ? "Rome" : "");
     }
@@ -106,29 +79,54 @@ TEST_F(DocumentReaders, ReadTheSidecarOfDesigns)
 
 TEST_F(DocumentReaders, TakeEveryFont)
 {
+    m_settings.fonts = true;
     for (const char *name : {"a.TTF", "nothing.otf", "a.pfb"}) {
         FileReading reading = file(name);
         const bool isFont = QString(name) != "a.pfb";
-        EXPECT_EQ(miReadFontInfos(reading), isFont ? ReaderAnswer::Taken : ReaderAnswer::NotTaken) << name;
+        EXPECT_EQ(caHandleMetaInfo(reading), isFont ? ReaderAnswer::Taken : ReaderAnswer::NotTaken) << name;
         EXPECT_EQ(reading.result.thumbnail.isEmpty(), QString(name) != "a.TTF") << name;
     }
 }
 
-TEST_F(DocumentReaders, NoReaderTakesAFileThatCataloguingKeepsFromIt)
+TEST_F(DocumentReaders, KnowAPageLayoutByItsFirstBytes)
 {
-    const QSet<QString> suffixes = wordsOfReaders();
-    ASSERT_TRUE(suffixes.contains("jpg") && suffixes.contains("docx"));
-    using Wanted = ReaderSettings;
-    for (const auto wanted : {&Wanted::photoMeta, &Wanted::videoMeta, &Wanted::audioMeta, &Wanted::fonts}) {
-        m_settings.photoMeta = m_settings.videoMeta = m_settings.audioMeta = m_settings.fonts = false;
-        m_settings.*wanted = true;
-        for (const QString &suffix : suffixes) {
-            FileReading reading = file("some file." + suffix);
-            reading.record.setSize(1 << 20);
-            if (readersMayTake(reading.name.toUtf8(), reading.record, m_settings))
-                continue;
-            EXPECT_EQ(caHandleMetaInfo(reading), ReaderAnswer::NotTaken)
-                << "readersMayTake() does not know ." << qPrintable(suffix);
+    QFile layout(m_folder.filePath("layout"));
+    ASSERT_TRUE(layout.open(QFile::WriteOnly));
+    layout.write("\0\0MMXPR3", 8);
+    layout.close();
+    for (const bool sniffs : {false, true}) {
+        m_settings.sniffUnknownSuffixes = sniffs;
+        FileReading reading = file("layout");
+        EXPECT_EQ(caHandleMetaInfo(reading), sniffs ? ReaderAnswer::Taken : ReaderAnswer::NotTaken);
+    }
+}
+
+TEST(Readers, GetTheFilesOfTheirRowsAndNoOthers)
+{
+    ReaderSettings wanted;
+    wanted.textPreviews = wanted.fonts = true;
+    ItemRecord record;
+    record.setSize(1 << 20);
+    for (const MediaReader &reader : allReaders()) {
+        for (const QString &suffix : reader.suffixes) {
+            const bool isOfFiles = reader.of != MediaReader::Of::Folders;
+            EXPECT_TRUE(suffix.contains('.')) << qPrintable(suffix);
+            EXPECT_TRUE(!isOfFiles || readersMayTake("a" + suffix.toUpper().toUtf8(), record, wanted))
+                << qPrintable(suffix);
         }
     }
+    using Wanted = ReaderSettings;
+    const std::pair<bool Wanted::*, const char *> switches[] = {{&Wanted::photoMeta, "a.JPG"},
+        {&Wanted::videoMeta, "a.mov"}, {&Wanted::audioMeta, "a.mp3"}, {&Wanted::textPreviews, "a.docx"},
+        {&Wanted::fonts, "a.ttf"}};
+    for (const auto &[on, taken] : switches) {
+        for (const auto &[one, name] : switches)
+            wanted.*one = one == on;
+        for (const auto &[one, name] : switches)
+            EXPECT_EQ(readersMayTake(name, record, wanted), one == on) << name << " with " << taken;
+        for (const char *name : {"main.cpp", "jpg", "a.", ""})
+            EXPECT_FALSE(readersMayTake(name, record, wanted)) << name;
+    }
+    record.type = fileCode("JPEG");
+    EXPECT_TRUE(readersMayTake("photo", record, ReaderSettings()));
 }

@@ -3,6 +3,7 @@
 #include "catalog/contents/itemvalues.h"
 #include "core/base/ascii.h"
 #include "core/text/strings.h"
+#include "metadata/readers/readers.h"
 
 #include <algorithm>
 
@@ -20,15 +21,6 @@ QByteArray nameKey(QByteArrayView utf8)
 QByteArray sidecarKey(QByteArrayView utf8)
 {
     return QString::fromUtf8(nameKey(utf8)).toLower().toUtf8();
-}
-
-bool isSidecarName(QByteArrayView name)
-{
-    const auto endsWith = [&](QByteArrayView suffix) {
-        return name.size() > suffix.size() && name[name.size() - suffix.size()] == '.'
-            && name.last(suffix.size()).compare(suffix, Qt::CaseInsensitive) == 0;
-    };
-    return endsWith(".xmp") || endsWith(".phos") || endsWith(".vtag");
 }
 
 PreviousItems::PreviousItems(const CatalogContents &contents)

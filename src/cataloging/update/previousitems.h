@@ -49,4 +49,3 @@ private:
 QByteArray nameKey(QByteArrayView utf8);
 // The same, and whatever the case.
 QByteArray sidecarKey(QByteArrayView utf8);
-bool isSidecarName(QByteArrayView name);

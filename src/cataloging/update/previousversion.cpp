@@ -1,6 +1,8 @@
 #include "cataloging/update/previousversion.h"
 
 #include "cataloging/update/scansource.h"
+#include "metadata/readers/quickupdate.h"
+#include "metadata/readers/readers.h"
 
 #include <algorithm>
 
@@ -239,16 +241,34 @@ bool PreviousVersion::hasSameSidecars(const FoundEntry &file, const Sidecars &no
     if ((now.isEmpty() && !m_items.hasSidecars(folderBefore)) || isSidecarName(file.name))
         return true;
     const QByteArray name = sidecarKey(file.name.toByteArray().replace(':', '/'));
-    const QByteArray stem = name.left(name.lastIndexOf('.'));
-    const QByteArray keys[] = {stem + ".xmp", name + ".xmp", name + ".phos", stem + ".vtag", name + ".vtag"};
-    return std::all_of(std::begin(keys), std::end(keys), [&](const QByteArray &key) {
-        const ItemRecord *before = m_items.sidecar(folderBefore, key);
-        const platform::FolderEntry *sidecar = now.value(key);
-        if (!before || !sidecar)
-            return !before && !sidecar;
-        return m_shifts.isSameMoment(before->modified, m_source.minutes(sidecar->modified))
-            && (before->size() == sidecar->size || m_source.settings.typeCreator); // that adds the other fork
-    });
+    return std::ranges::all_of(
+        sidecarNames(name, file.record, m_source.settings), [&](const QByteArray &key) {
+            const ItemRecord *before = m_items.sidecar(folderBefore, key);
+            const platform::FolderEntry *sidecar = now.value(key);
+            if (!before || !sidecar)
+                return !before && !sidecar;
+            return m_shifts.isSameMoment(before->modified, m_source.minutes(sidecar->modified))
+                && (before->size() == sidecar->size
+                    || m_source.settings.typeCreator); // that adds the other fork
+        });
+}
+
+// The readers decide what stays, also of a file that none of them knows.
+void PreviousVersion::keepFindings(
+    const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const
+{
+    if ((entry.isForReaders || hasStoredFindings(data(), before))
+        && hasSameSidecars(entry, sidecars, before.parent)) {
+        entry.previousItem = before.id;
+        entry.isForReaders = true;
+    }
+    if (!(before.flags & ItemFlag::HasVersion))
+        return;
+    entry.record.flags |= ItemFlag::HasVersion;
+    for (const quint32 field : {ItemField::Version, ItemField::SecondVersion}) {
+        if (const QByteArray version = m_items.text(before.id, field); !version.isEmpty())
+            entry.values.insert(field, version);
+    }
 }
 
 void PreviousVersion::takeOver(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const
@@ -256,8 +276,8 @@ void PreviousVersion::takeOver(const ItemRecord &before, FoundEntry &entry, cons
     ItemRecord &record = entry.record;
     if (entry.contents)
         entry.contents->previous = before.id;
-    if (entry.isForReaders && isUnchanged(before, record) && hasSameSidecars(entry, sidecars, before.parent))
-        entry.previousItem = before.id;
+    if (isUnchanged(before, record) && !(record.flags & ItemFlag::Alias))
+        keepFindings(before, entry, sidecars);
     if (before.flags & ItemFlag::Label && !m_source.settings.onlyFinderLabels)
         record.flags = (record.flags & ~ItemFlag::Label) | (before.flags & ItemFlag::Label);
     if (const QByteArray comment = m_items.text(before.id, ItemField::Comment); !comment.isEmpty())

@@ -42,6 +42,7 @@ private:
         const std::atomic<bool> &stop) const;
     QHash<quint32, int> formerHomes(const QByteArray &path, const std::atomic<bool> &stop) const;
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
+    void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
     void takeOver(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
     void keepAsItWas(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const;
 

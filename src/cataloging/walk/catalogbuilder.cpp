@@ -5,6 +5,7 @@
 #include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
 #include "metadata/client/helperclient.h"
+#include "metadata/readers/quickupdate.h"
 
 CatalogBuilder::CatalogBuilder(const ScanSource &source, quint32 progressID, CatalogBuild &build)
     : m_source(source)
@@ -37,21 +38,6 @@ void CatalogBuilder::showPicture(const QByteArray &jpeg)
     multiProgressSetImageFromData(m_progressID, jpeg);
 }
 
-// All that readers once found in a file which none can open now.
-static ReaderResult findingsOf(const ItemData &previous, quint32 item)
-{
-    ReaderResult found;
-    found.values = itemValues(previous.fields, item);
-    found.values.removeIf([](const auto &value) { return value.key() <= ItemField::SecondVersion; });
-    found.details = ItemDetails::decode(found.values.take(ItemField::Details));
-    found.details.remove(ItemDetail::BlocksOfItem);
-    for (const quint32 type : {BlockType::Thumbnail, BlockType::AudioPreview}) {
-        if (const BLOBReaderRef::Entry block = findBlock(previous, item, type); block.length)
-            found.keptBlocks.push_back(block);
-    }
-    return found;
-}
-
 quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
 {
     entry.record.id = m_nextID++;
@@ -68,8 +54,8 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
         file.name = feCopyDisplayName(fileNameText(entry.name.toByteArray()));
     }
     if (fileSystemPath(file.path).isNull()) { // also for names that no reader could open
-        m_workers.add(
-            file, entry.previousItem ? findingsOf(*m_build.previous, entry.previousItem) : ReaderResult());
+        m_workers.add(file,
+            entry.previousItem ? storedFindings(*m_build.previous, entry.previousItem) : ReaderResult());
         return entry.record.id;
     }
     m_workers.add(file, m_wanted);
@@ -151,9 +137,6 @@ ReaderAnswer CatalogBuilder::readFolder(FileReading &reading)
     const bool isTaken = readBundle(reading) == ReaderAnswer::Taken;
     if (isTaken)
         m_takenFolder = reading.record.id;
-    else if (reading.wantsIcon && !reading.result.hasThumbnail()
-        && !catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {}).block)
-        miReadFileFinderIcon(reading);
     const bool isClosed =
         isTaken || (reading.record.flags & ItemFlag::Package && settings.ignorePackageContents);
     if (isClosed && settings.bundleSizes) {

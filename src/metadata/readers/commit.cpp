@@ -43,6 +43,8 @@ quint32 flagsFor(const ItemValues &values)
 int storeBlocks(quint32 item, const ReaderResult &found, CatalogBuild &build)
 {
     for (const BLOBReaderRef::Entry &block : found.keptBlocks) {
+        if (!(block.type == BlockType::Thumbnail ? found.thumbnail : found.audioPreview).isEmpty())
+            continue;
         if (const int error = build.blocks->takeOver(item, block, build.previous->blocks, build.previousFile))
             return error;
     }

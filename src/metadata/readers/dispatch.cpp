@@ -1,59 +1,12 @@
-#include "catalog/media/filekinds.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
+#include "metadata/readers/readertable.h"
+
+#include <algorithm>
 
 namespace {
-// What a library throws over a damaged file ends this reader's part only.
-ReaderAnswer ask(FileReader read, FileReading &reading)
-{
-    try {
-        return read(reading);
-    } catch (const std::exception &error) {
-        TavLog("exception " + QString::fromLocal8Bit(error.what()) + " while reading " + reading.path);
-        return ReaderAnswer::NotTaken;
-    }
-}
-
-// Taken when one of them takes the file.
-ReaderAnswer firstOf(std::span<const FileReader> readers, FileReading &reading)
-{
-    for (const FileReader read : readers) {
-        const ReaderAnswer answer = ask(read, reading);
-        if (answer != ReaderAnswer::NotTaken)
-            return answer;
-    }
-    return ReaderAnswer::NotTaken;
-}
-
-// Without what an earlier version of the catalogue has, so that new thumbnails are made.
-ReaderAnswer firstOf(std::span<const FileReader> readers, FileReading &reading, bool anew)
-{
-    const quint32 previous = reading.previousItem;
-    if (anew)
-        reading.previousItem = 0;
-    const ReaderAnswer answer = firstOf(readers, reading);
-    reading.previousItem = previous;
-    return answer;
-}
-
-struct Sniffed {
-    int offset;
-    QByteArrayView bytes;
-    quint16 type;
-    FileReader reader;
-};
-constexpr Sniffed sniffed[] = {
-    {0, "%PDF-1", MediaType::Pdf, miReadOtherPhotoFileInfos}, {0, "MM", MediaType::Tiff, miReadTIFFFileInfos},
-    {0, "8BPS", MediaType::Photoshop, miReadOtherPhotoFileInfos},
-    {0, "%!PS-", MediaType::Eps, miReadOtherPhotoFileInfos},
-    {0, "\xFF\xD8", MediaType::Jpeg, miReadJPEGFileInfos},
-    {0, "\x89PNG", MediaType::Png, miReadOtherPhotoFileInfos},
-    {4, "wide", MediaType::QuickTime, miReadMovieFileInfos},
-    {4, "moov", MediaType::QuickTime, miReadMovieFileInfos},
-    {2, "MMXPR3", MediaType::Pdf, miReadQuickLookThumbnail}, // a page layout, whatever its type
-};
-
 QByteArray firstBytes(const QString &path)
 {
     constexpr int enough = 256;
@@ -67,61 +20,130 @@ QByteArray firstBytes(const QString &path)
     return bytes.first(qsizetype(done));
 }
 
-// An unchanged file is not opened for what it told last time.
-bool wasSniffed(FileReading &reading)
+// The way of one file or folder through the readers.
+class Passage {
+public:
+    explicit Passage(FileReading &reading)
+        : m_reading(reading)
+        , m_wanted(reading.settings)
+        , m_readers(readersOfFile(reading.name, reading.record, reading.settings))
+        , m_update(reading, m_readers)
+    {
+    }
+
+    ReaderAnswer ofFile();
+    ReaderAnswer ofFolder();
+
+private:
+    bool isOpen() const { return m_answer == ReaderAnswer::NotTaken; }
+    void pass(ReaderStep step); // while nobody has taken the file
+    ReaderAnswer firstOf(ReaderStep step);
+    ReaderAnswer ask(const MediaReader &reader);
+    ReaderAnswer sniff();
+    ReaderAnswer readIcon();
+
+    FileReading &m_reading;
+    const ReaderSettings &m_wanted;
+    const std::vector<const MediaReader *> m_readers;
+    QuickUpdate m_update;
+    ReaderAnswer m_answer = ReaderAnswer::NotTaken;
+};
+
+ReaderAnswer Passage::ofFile()
 {
-    const ReaderSettings &wanted = reading.settings;
-    if (wanted.regeneratePhotoThumbs || wanted.regenerateVideoThumbs || !wanted.photoMeta)
-        return false;
-    const TakenOver taken = catalogingQuickUpdate(
-        reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif, ItemField::TextExcerpt});
-    return taken.block || taken.mediaInfo;
+    pass(ReaderStep::Movie);
+    pass(ReaderStep::Song);
+    pass(ReaderStep::Photo);
+    if (isOpen() && m_wanted.photoMeta && m_reading.wantsIcon)
+        m_answer = readIcon();
+    if (m_answer == ReaderAnswer::Cancelled)
+        return m_answer;
+    if (const ReaderAnswer text = firstOf(ReaderStep::Text); text != ReaderAnswer::NotTaken)
+        m_answer = text;
+    pass(ReaderStep::Font);
+    if (isOpen() && m_wanted.sniffs())
+        m_answer = sniff();
+    pass(ReaderStep::LastResort);
+    m_update.catalogingQuickUpdate(m_reading.result);
+    return m_answer;
 }
 
-ReaderAnswer sniff(FileReading &reading)
+ReaderAnswer Passage::ofFolder()
 {
-    if (wasSniffed(reading))
-        return ReaderAnswer::Taken;
-    const QByteArray bytes = firstBytes(reading.path);
-    for (const Sniffed &row : sniffed) {
-        if (!bytes.mid(row.offset).startsWith(row.bytes))
+    pass(ReaderStep::Movie);
+    pass(ReaderStep::Photo);
+    if (isOpen() && m_wanted.photoMeta)
+        firstOf(ReaderStep::LastResort); // gives a picture, but never takes a folder
+    pass(ReaderStep::Text);
+    if (isOpen() && m_reading.wantsIcon && !m_reading.result.hasThumbnail())
+        readIcon();
+    m_update.catalogingQuickUpdate(m_reading.result);
+    return m_answer;
+}
+
+void Passage::pass(ReaderStep step)
+{
+    if (isOpen())
+        m_answer = firstOf(step);
+}
+
+ReaderAnswer Passage::firstOf(ReaderStep step)
+{
+    for (const MediaReader *reader : m_readers) {
+        if (reader->step != step || !isSwitchedOn(step, m_wanted))
             continue;
-        reading.sniffedType = row.type;
-        const ReaderAnswer answer = ask(row.reader, reading);
-        reading.sniffedType = 0;
-        if (answer != ReaderAnswer::NotTaken)
+        if (const ReaderAnswer answer = ask(*reader); answer != ReaderAnswer::NotTaken)
             return answer;
     }
     return ReaderAnswer::NotTaken;
 }
 
-// Each step is asked only while no earlier one has taken the file.
-ReaderAnswer passMedia(FileReading &reading)
+ReaderAnswer Passage::ask(const MediaReader &reader)
 {
-    const ReaderSettings &wanted = reading.settings;
-    ReaderAnswer answer = ReaderAnswer::NotTaken;
-    if (wanted.videoMeta)
-        answer = firstOf(movieReaders(), reading, wanted.regenerateVideoThumbs);
-    if (answer == ReaderAnswer::NotTaken && wanted.audioMeta)
-        answer = firstOf(audioReaders(), reading);
-    if (answer == ReaderAnswer::NotTaken && wanted.photoMeta) {
-        answer = firstOf(photoReaders(), reading, wanted.regeneratePhotoThumbs);
-        if (answer == ReaderAnswer::NotTaken && reading.wantsIcon)
-            answer = ask(miReadFileFinderIcon, reading);
+    if (m_update.spares(reader)) {
+        const ReaderResult &known = m_update.known();
+        m_reading.result.isDocument = known.isDocument && reader.step != ReaderStep::LastResort;
+        m_reading.result.documentSize = known.documentSize;
+        const bool staysFolder = m_reading.record.isFolder() && !known.isDocument;
+        return staysFolder ? ReaderAnswer::NotTaken : ReaderAnswer::Taken;
     }
+    if (m_reading.context.userDidCancel())
+        return ReaderAnswer::Cancelled;
+    if (m_wanted.logMediaPaths && reader.label)
+        debugLogCFString(m_reading.path, reader.label, 0);
+    m_update.willBeRead(reader);
+    m_reading.context.showFileName(m_reading.name);
+    ReaderAnswer answer = ReaderAnswer::NotTaken;
+    try {
+        answer = reader.read(m_reading);
+    } catch (const std::exception &error) { // of a library over a damaged file: it ends this reader's part
+        TavLog("exception " + QString::fromLocal8Bit(error.what()) + " while reading " + m_reading.path);
+    }
+    m_reading.context.showFileName({});
     return answer;
 }
 
-ReaderAnswer passUnknown(FileReading &reading)
+ReaderAnswer Passage::sniff()
 {
-    const ReaderSettings &wanted = reading.settings;
-    ReaderAnswer answer = wanted.fonts ? ask(miReadFontInfos, reading) : ReaderAnswer::NotTaken;
-    const bool wantsMedia = wanted.videoMeta || wanted.audioMeta || wanted.photoMeta;
-    if (answer == ReaderAnswer::NotTaken && wanted.sniffUnknownSuffixes && wantsMedia)
-        answer = sniff(reading);
-    if (answer == ReaderAnswer::NotTaken && (wanted.photoMeta || wanted.videoMeta))
-        answer = ask(miReadQuickLookThumbnail, reading);
-    return answer;
+    if (m_update.sparesSniffing())
+        return ReaderAnswer::Taken;
+    const QByteArray bytes = firstBytes(m_reading.path);
+    const auto isThere = [&](const MediaReader::Magic &magic) {
+        return bytes.mid(magic.offset).startsWith(magic.bytes);
+    };
+    for (const MediaReader &reader : allReaders()) {
+        if (!isSwitchedOn(reader.step, m_wanted) || std::ranges::none_of(reader.magic, isThere)
+            || std::ranges::count(m_readers, &reader))
+            continue;
+        if (const ReaderAnswer answer = ask(reader); answer != ReaderAnswer::NotTaken)
+            return answer;
+    }
+    return ReaderAnswer::NotTaken;
+}
+
+ReaderAnswer Passage::readIcon()
+{
+    return m_update.known().hasThumbnail() ? ReaderAnswer::Taken : miReadFileFinderIcon(m_reading);
 }
 }
 
@@ -134,46 +156,10 @@ ReaderAnswer caHandleMetaInfo(FileReading &reading)
         reading.record.flags |= ItemFlag::HasMetadata; // what a Mac leaves beside a file holds nothing else
         return ReaderAnswer::NotTaken;
     }
-    ReaderAnswer answer = passMedia(reading);
-    if (answer == ReaderAnswer::Cancelled)
-        return answer;
-    if (reading.settings.textPreviews) {
-        const ReaderAnswer text = ask(miReadFileContents, reading);
-        if (text != ReaderAnswer::NotTaken)
-            answer = text;
-    }
-    if (answer == ReaderAnswer::NotTaken)
-        answer = passUnknown(reading);
-    if (answer == ReaderAnswer::Taken)
-        reading.context.showFileName({});
-    return answer;
-}
-
-bool readersMayTake(QByteArrayView name, const ItemRecord &record, const ReaderSettings &wanted)
-{
-    const bool wantsPictures = wanted.photoMeta || wanted.videoMeta;
-    const bool wantsMedia = wantsPictures || wanted.audioMeta;
-    if (wanted.textPreviews || name.startsWith("._"))
-        return true;
-    if (!wantsMedia && !wanted.fonts)
-        return false;
-    if (record.type || record.creator || (wantsMedia && wanted.sniffUnknownSuffixes))
-        return true;
-    const QString text = QString::fromUtf8(name);
-    return fileKinds(text) || (wantsPictures && hasQuickLookName(text, wanted));
+    return Passage(reading).ofFile();
 }
 
 ReaderAnswer readBundle(FileReading &reading)
 {
-    ReaderAnswer answer = ReaderAnswer::NotTaken;
-    if (reading.settings.videoMeta)
-        answer = firstOf(movieBundleReaders(), reading);
-    if (answer == ReaderAnswer::NotTaken && reading.settings.photoMeta) {
-        answer = firstOf(photoBundleReaders(), reading);
-        if (answer == ReaderAnswer::NotTaken)
-            ask(miReadQuickLookThumbnail, reading); // gives a picture, but never takes a folder
-    }
-    if (answer == ReaderAnswer::NotTaken && reading.settings.textPreviews)
-        answer = ask(miReadRTFDBundle, reading);
-    return answer;
+    return Passage(reading).ofFolder();
 }

@@ -1,58 +1,9 @@
 #include "catalog/media/filekinds.h"
-#include "core/base/log.h"
 #include "metadata/client/helperclient.h"
-#include "metadata/readers/readers.h"
+#include "metadata/readers/mediareader.h"
 #include "metadata/xmp/xmpreading.h"
 
-#include <QHash>
-
 namespace {
-// Documents that no other reader knows, by the ends of their names.
-struct DocumentKind {
-    const char *suffixes;
-    bool hasSidecar; // with XMP, as photos have it
-};
-constexpr DocumentKind documentKinds[] = {
-    {"pps ppt ppsx pptx key pages qxp", false},
-    {"afdesign afphoto afpub af", true},
-    {"ezdraw ezddata c4d x3f clip lip svg", false},
-    {"reb fpa amb", true},
-    {"rif riff ari", false},
-};
-constexpr DocumentKind otherDocument = {"", false};
-
-QHash<QString, const DocumentKind *> kindsBySuffix()
-{
-    QHash<QString, const DocumentKind *> kinds;
-    for (const DocumentKind &kind : documentKinds) {
-        for (const QString &suffix : QString::fromLatin1(kind.suffixes).split(' '))
-            kinds.insert(suffix, &kind);
-    }
-    return kinds;
-}
-
-const DocumentKind *kindByName(const QString &name, const ReaderSettings &wanted)
-{
-    static const auto kinds = kindsBySuffix();
-    const qsizetype dot = name.lastIndexOf('.');
-    if (const DocumentKind *kind = dot < 0 ? nullptr : kinds.value(name.mid(dot + 1).toLower()))
-        return kind;
-    const auto isEnd = [&](const QString &end) { return name.endsWith(end, Qt::CaseInsensitive); };
-    const QStringList &chosen = wanted.quickLookSuffixes;
-    return std::any_of(chosen.begin(), chosen.end(), isEnd) ? &otherDocument : nullptr;
-}
-
-const DocumentKind *kindOf(const FileReading &reading)
-{
-    if (reading.name.endsWith(".xmp", Qt::CaseInsensitive))
-        return nullptr;
-    if (reading.sniffedType)
-        return &otherDocument;
-    if (const DocumentKind *kind = kindByName(reading.name, reading.settings))
-        return kind;
-    return reading.record.creator == fileCode("XPR3") ? &otherDocument : nullptr;
-}
-
 void addSidecar(FileReading &reading)
 {
     iptcFullData iptc;
@@ -74,34 +25,48 @@ bool addPicture(FileReading &reading, quint32 size)
     reading.result.thumbnail = found.visualThumbnail;
     return true;
 }
-}
-
-bool hasQuickLookName(const QString &name, const ReaderSettings &wanted)
-{
-    return kindByName(name, wanted);
-}
 
 ReaderAnswer miReadQuickLookThumbnail(FileReading &reading)
 {
-    const DocumentKind *kind = kindOf(reading);
-    if (!kind)
-        return ReaderAnswer::NotTaken;
-    if (catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif}).block)
-        return ReaderAnswer::Taken;
-    if (kind->hasSidecar)
-        addSidecar(reading);
-    if (reading.settings.logMediaPaths)
-        debugLogCFString(reading.path, "QuickLook thumb for", 0);
-    return addPicture(reading, reading.settings.photoThumbSize) ? ReaderAnswer::Taken
-                                                                : ReaderAnswer::NotTaken;
+    const bool isSidecar = reading.name.endsWith(".xmp", Qt::CaseInsensitive); // may have its file's creator
+    return !isSidecar && addPicture(reading, reading.settings.photoThumbSize) ? ReaderAnswer::Taken
+                                                                              : ReaderAnswer::NotTaken;
+}
+
+ReaderAnswer readDesign(FileReading &reading)
+{
+    addSidecar(reading);
+    return miReadQuickLookThumbnail(reading);
 }
 
 ReaderAnswer miReadFontInfos(FileReading &reading)
 {
     constexpr quint32 size = 256;
-    if (!miIsFontSuffix(reading.name))
-        return ReaderAnswer::NotTaken;
-    if (!catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {}).block)
-        addPicture(reading, size);
+    addPicture(reading, size);
     return ReaderAnswer::Taken;
+}
+}
+
+std::vector<MediaReader> documentReaders()
+{
+    const auto hasPicture = [](const ReaderResult &known) { return known.hasThumbnail(); };
+    return {
+        {.step = ReaderStep::Font, .kinds = FileKind::Font, .isKnown = hasPicture, .read = miReadFontInfos},
+        {.step = ReaderStep::LastResort,
+            .label = "QuickLook thumb for",
+            .of = MediaReader::Of::Both,
+            .suffixes = {".afdesign", ".afphoto", ".afpub", ".af", ".reb", ".fpa", ".amb"},
+            .isKnown = hasPicture,
+            .read = readDesign},
+        {.step = ReaderStep::LastResort,
+            .label = "QuickLook thumb for",
+            .of = MediaReader::Of::Both,
+            .suffixes = {".pps", ".ppt", ".ppsx", ".pptx", ".key", ".pages", ".qxp", ".ezdraw", ".ezddata",
+                ".c4d", ".x3f", ".clip", ".lip", ".svg", ".rif", ".riff", ".ari"},
+            .chosenSuffixes = &ReaderSettings::quickLookSuffixes,
+            .creator = fileCode("XPR3"),
+            .magic = {{2, "MMXPR3"}},
+            .isKnown = hasPicture,
+            .read = miReadQuickLookThumbnail},
+    };
 }

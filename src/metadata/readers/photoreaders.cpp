@@ -1,151 +1,119 @@
 #include "catalog/media/filekinds.h"
-#include "core/base/log.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/readers.h"
 
 namespace {
-// One kind of photo or page, as the catalogue tells them apart.
-struct PhotoKind {
-    quint32 kinds; // FileKind
-    quint32 fileType; // classic type that says the same, or 0
-    const char *label; // in the log of paths
-    quint16 type; // MediaType; 0: none is stored
-    HelperReader reader;
-};
-
-// In the order of trying: some suffixes are of several kinds.
-const PhotoKind photoKinds[] = {
-    {FileKind::Photoshop, fileCode("8BPS"), "PSD Thumbnail:", MediaType::Photoshop, HelperReader::Photo},
-    {FileKind::MetadataToolRaw, 0, "EXIFTool RAW Thumbnail:", MediaType::CameraRaw, HelperReader::Photo},
-    {FileKind::CameraRaw, 0, "RAW Thumbnail:", MediaType::CameraRaw, HelperReader::Photo},
-    {FileKind::Eps, 0, "EPS Thumbnail:", MediaType::Eps, HelperReader::Eps},
-    {FileKind::Pdf, fileCode("PDF "), "PDF Thumbnail:", MediaType::Pdf, HelperReader::Pdf},
-    {FileKind::Png, 0, "PNG Thumbnail:", MediaType::Png, HelperReader::Photo},
-    {FileKind::Bmp, 0, "BMP Thumbnail:", MediaType::Bmp, HelperReader::PhotoThumbnail},
-    {FileKind::Gif, 0, "GIF Thumbnail:", MediaType::Gif, HelperReader::Photo},
-    {FileKind::Icns, 0, "ICNS Thumbnail:", MediaType::Gif, HelperReader::PhotoThumbnail},
-    {FileKind::Tga, 0, "TGA Thumbnail:", MediaType::Tga, HelperReader::PhotoThumbnail},
-    {FileKind::GoPro, 0, "GoPro Thumbnail:", MediaType::GoPro, HelperReader::Photo},
-    {FileKind::Jpeg2000, 0, "JPG 2000 Thumbnail:", MediaType::Jpeg, HelperReader::Photo},
-    {FileKind::PixelmatorPro, 0, "Pixelmator PRO Thumbnail:", 0, HelperReader::PhotoThumbnail},
-    {FileKind::WebP, 0, "webp Thumbnail:", MediaType::WebP, HelperReader::Photo},
-};
-const PhotoKind postScript = {0, fileCode("EPSF"), "EPS Thumbnail:", 0, HelperReader::Eps};
-
-const PhotoKind *photoKindOf(const FileReading &reading)
-{
-    const quint32 kinds = fileKinds(reading.name);
-    for (const PhotoKind &kind : photoKinds) {
-        const bool hasType = kind.fileType && kind.fileType == reading.record.type;
-        if (kinds & kind.kinds || hasType || (reading.sniffedType && reading.sniffedType == kind.type))
-            return &kind;
-    }
-    return reading.record.type == postScript.fileType ? &postScript : nullptr;
-}
-
 // Whether the file is done with: it was read, or it has ended or stalled the helper and is left alone.
-bool readPhoto(FileReading &reading, const PhotoKind &kind)
+// Without a type no media information is kept.
+bool readPhoto(FileReading &reading, quint16 type, HelperReader reader)
 {
     constexpr int nothingFound = -1;
-    const bool withText = kind.reader == HelperReader::Pdf && reading.settings.textPreviews;
+    const bool withText = reader == HelperReader::Pdf && reading.settings.textPreviews;
     cgSimpleResult found;
     const int error = crashGuardGetMetadata(reading.helper, reading.path, reading.settings.photoThumbSize,
-        withText ? HelperReader::PdfWithText : kind.reader, 0, &found);
+        withText ? HelperReader::PdfWithText : reader, 0, &found);
     if (error == 0) {
         reading.result.add(found);
-        if (kind.type)
-            reading.result.mediaInfo = found.mediaInfo;
-        else
-            reading.result.mediaInfo.reset();
+        found.mediaInfo.tmmiType = type;
+        reading.result.mediaInfo = type ? std::optional(found.mediaInfo) : std::nullopt;
     }
     return error != nothingFound;
 }
 
-void setType(FileReading &reading, quint16 type)
-{
-    if (reading.result.mediaInfo)
-        reading.result.mediaInfo->tmmiType = type;
-}
-
-void begin(FileReading &reading, const char *label)
-{
-    if (reading.settings.logMediaPaths && label)
-        debugLogCFString(reading.path, label, 0);
-    reading.context.showFileName(reading.name);
-}
-}
-
 ReaderAnswer miReadJPEGFileInfos(FileReading &reading)
 {
-    const quint32 type = reading.record.type;
-    const bool isJpeg = fileKinds(reading.name) & FileKind::Jpeg || type == fileCode("JFIF")
-        || type == fileCode("JPEG") || reading.sniffedType == MediaType::Jpeg;
-    if (!isJpeg)
-        return ReaderAnswer::NotTaken;
-    if (!reading.settings.photoMeta)
-        return ReaderAnswer::Taken;
-    if (catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif}).mediaInfo)
-        return ReaderAnswer::Taken;
-    begin(reading, "JPG Meta Data:");
-    readPhoto(reading, {0, 0, nullptr, MediaType::Jpeg, HelperReader::Photo});
-    setType(
-        reading, reading.name.endsWith(".jxl", Qt::CaseInsensitive) ? MediaType::JpegXl : MediaType::Jpeg);
+    const bool isJpegXl = reading.name.endsWith(".jxl", Qt::CaseInsensitive);
+    readPhoto(reading, isJpegXl ? MediaType::JpegXl : MediaType::Jpeg, HelperReader::Photo);
     return ReaderAnswer::Taken;
 }
 
+// Other readers may still make a picture of what this one cannot read.
 ReaderAnswer miReadTIFFFileInfos(FileReading &reading)
 {
-    constexpr quint64 smallestFile = 200;
-    const bool isTiff = reading.record.size() >= smallestFile
-        && (fileKinds(reading.name) & FileKind::Tiff || reading.record.type == fileCode("TIFF"));
-    if (!isTiff && reading.sniffedType != MediaType::Tiff)
-        return ReaderAnswer::NotTaken;
-    if (!reading.settings.photoMeta)
-        return ReaderAnswer::Taken;
-    const TakenOver taken =
-        catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif});
-    if (taken.mediaInfo)
-        return ReaderAnswer::Taken;
-    begin(reading, nullptr);
-    const bool isDone =
-        taken.block || readPhoto(reading, {0, 0, nullptr, MediaType::Tiff, HelperReader::Photo});
-    setType(reading, MediaType::Tiff);
-    // Other readers may still make a picture of it.
-    return isDone || reading.result.hasThumbnail() ? ReaderAnswer::Taken : ReaderAnswer::NotTaken;
+    return readPhoto(reading, MediaType::Tiff, HelperReader::Photo) ? ReaderAnswer::Taken
+                                                                    : ReaderAnswer::NotTaken;
 }
 
-ReaderAnswer miReadOtherPhotoFileInfos(FileReading &reading)
+// The classic type alone is a guess.
+ReaderAnswer readTypedPostScript(FileReading &reading)
 {
-    const PhotoKind *kind = photoKindOf(reading);
-    if (!kind)
-        return ReaderAnswer::NotTaken;
-    if (!reading.settings.photoMeta)
-        return ReaderAnswer::Taken;
-    const TakenOver taken = catalogingQuickUpdate(
-        reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif, ItemField::TextExcerpt});
-    if (taken.mediaInfo)
-        return ReaderAnswer::Taken;
-    if (!taken.block) {
-        begin(reading, kind->label);
-        if (reading.context.userDidCancel())
-            return ReaderAnswer::Cancelled;
-        readPhoto(reading, *kind);
-    }
-    setType(reading, kind->type);
-    const bool isGuess = kind == &postScript;
-    return isGuess && !reading.result.hasThumbnail() ? ReaderAnswer::NotTaken : ReaderAnswer::Taken;
+    readPhoto(reading, 0, HelperReader::Eps);
+    return reading.result.hasThumbnail() ? ReaderAnswer::Taken : ReaderAnswer::NotTaken;
 }
 
 ReaderAnswer miReadPhaseOneEIPFile(FileReading &reading)
 {
-    if (!miPhaseOneEIPPossibleFile(reading.name))
-        return ReaderAnswer::NotTaken;
-    if (catalogingQuickUpdate(reading, {BlockType::Thumbnail}, {ItemField::Iptc, ItemField::Exif}).block
-        || !reading.result.values.isEmpty())
-        return ReaderAnswer::Taken;
-    begin(reading, "PhaseOne EIP file:");
-    readPhoto(reading, {0, 0, nullptr, MediaType::CameraRaw, HelperReader::Photo});
+    readPhoto(reading, MediaType::CameraRaw, HelperReader::Photo);
     return ReaderAnswer::Taken;
+}
+
+ReaderAnswer miReadOtherPhotoFileInfos(FileReading &reading, quint16 type, HelperReader reader)
+{
+    readPhoto(reading, type, reader);
+    return ReaderAnswer::Taken;
+}
+
+// The row of a kind that Glintwick reads without further ado.
+MediaReader photoKind(const char *label, quint32 kinds, quint16 type, HelperReader helperReader,
+    std::vector<MediaReader::Magic> magic = {}, std::vector<quint32> fileTypes = {})
+{
+    return {.step = ReaderStep::Photo,
+        .label = label,
+        .kinds = kinds,
+        .types = std::move(fileTypes),
+        .magic = std::move(magic),
+        .mediaType = type,
+        .isKnown = hasMediaInfoOrThumbnail,
+        .read = [=](FileReading &reading) { return miReadOtherPhotoFileInfos(reading, type, helperReader); }};
+}
+}
+
+// Some suffixes are of several kinds.
+std::vector<MediaReader> photoReaders()
+{
+    using enum HelperReader;
+    return {
+        {.step = ReaderStep::Photo,
+            .label = "JPG Meta Data:",
+            .kinds = FileKind::Jpeg,
+            .types = {fileCode("JFIF"), fileCode("JPEG")},
+            .magic = {{0, "\xFF\xD8"}},
+            .mediaType = MediaType::Jpeg,
+            .read = miReadJPEGFileInfos},
+        {.step = ReaderStep::Photo,
+            .kinds = FileKind::Tiff,
+            .types = {fileCode("TIFF")},
+            .smallestFile = 200,
+            .magic = {{0, "MM"}},
+            .mediaType = MediaType::Tiff,
+            .isKnown = hasMediaInfoOrThumbnail,
+            .read = miReadTIFFFileInfos},
+        photoKind("PSD Thumbnail:", FileKind::Photoshop, MediaType::Photoshop, Photo, {{0, "8BPS"}},
+            {fileCode("8BPS")}),
+        photoKind("EXIFTool RAW Thumbnail:", FileKind::MetadataToolRaw, MediaType::CameraRaw, Photo),
+        photoKind("RAW Thumbnail:", FileKind::CameraRaw, MediaType::CameraRaw, Photo),
+        photoKind("EPS Thumbnail:", FileKind::Eps, MediaType::Eps, Eps, {{0, "%!PS-"}}),
+        photoKind("PDF Thumbnail:", FileKind::Pdf, MediaType::Pdf, Pdf, {{0, "%PDF-1"}}, {fileCode("PDF ")}),
+        photoKind("PNG Thumbnail:", FileKind::Png, MediaType::Png, Photo, {{0, "\x89PNG"}}),
+        photoKind("BMP Thumbnail:", FileKind::Bmp, MediaType::Bmp, PhotoThumbnail),
+        photoKind("GIF Thumbnail:", FileKind::Gif, MediaType::Gif, Photo),
+        photoKind("ICNS Thumbnail:", FileKind::Icns, MediaType::Gif, PhotoThumbnail),
+        photoKind("TGA Thumbnail:", FileKind::Tga, MediaType::Tga, PhotoThumbnail),
+        photoKind("GoPro Thumbnail:", FileKind::GoPro, MediaType::GoPro, Photo),
+        photoKind("JPG 2000 Thumbnail:", FileKind::Jpeg2000, MediaType::Jpeg, Photo),
+        photoKind("Pixelmator PRO Thumbnail:", FileKind::PixelmatorPro, 0, PhotoThumbnail),
+        photoKind("webp Thumbnail:", FileKind::WebP, MediaType::WebP, Photo),
+        {.step = ReaderStep::Photo,
+            .label = "EPS Thumbnail:",
+            .types = {fileCode("EPSF")},
+            .isKnown = hasMediaInfoOrThumbnail,
+            .read = readTypedPostScript},
+        {.step = ReaderStep::Photo,
+            .label = "PhaseOne EIP file:",
+            .suffixes = {".eip"},
+            .isKnown = hasMediaInfoOrThumbnail,
+            .read = miReadPhaseOneEIPFile},
+    };
 }
 
 int miReadAllPhotoInfos(

@@ -1,50 +1,117 @@
-#include "metadata/readers/readercontext.h"
+#include "metadata/readers/quickupdate.h"
 
-#include "catalog/contents/itemvalues.h"
+#include "metadata/readers/readertable.h"
 
-static bool takeOverMediaInfo(const ItemData &previous, quint32 item, ReaderResult &result)
+#include <algorithm>
+
+namespace {
+bool isFinding(quint32 field)
 {
-    auto info = tmMediaInfo::decode(fieldOfItem(previous, item, ItemField::MediaInfo).toByteArray());
-    if (!info)
-        return false;
-    const quint16 type = info->tmmiType;
-    info->tmmiType = 0;
-    if (*info == tmMediaInfo())
-        return false;
-    info->tmmiType = type ? type : quint16(MediaType::Jpeg);
-    result.mediaInfo = info;
-    return true;
+    return field > ItemField::SecondVersion;
 }
 
-TakenOver catalogingQuickUpdate(
-    FileReading &reading, std::initializer_list<quint32> blocks, std::initializer_list<quint32> fields)
+// By its readers; when its name tells nothing, by those that would have known its first bytes.
+bool isKindSwitchedOff(
+    std::vector<const MediaReader *> readers, const ReaderResult &known, const ReaderSettings &wanted)
 {
-    TakenOver taken;
+    if (readers.empty() && known.mediaInfo) {
+        for (const MediaReader &reader : allReaders()) {
+            if (!reader.magic.empty() && reader.mediaType == known.mediaInfo->tmmiType)
+                readers.push_back(&reader);
+        }
+    }
+    return !readers.empty() && std::ranges::none_of(readers, [&](const MediaReader *one) {
+        return isSwitchedOn(one->step, wanted);
+    });
+}
+
+// Unlike a file's picture, a folder's icon is told by the disk, as labels and tags are.
+bool isFormerIcon(const FileReading &reading, const ItemRecord &before, const ReaderResult &known)
+{
+    return before.isFolder() && reading.record.isFolder() && !reading.wantsIcon && known.values.isEmpty()
+        && !known.mediaInfo;
+}
+
+ItemValues withDetails(const ReaderResult &result)
+{
+    ItemValues values = result.values;
+    if (const QByteArray details = result.details.encode(); !details.isEmpty())
+        values.insert(ItemField::Details, details);
+    return values;
+}
+}
+
+ReaderResult storedFindings(const ItemData &data, quint32 item)
+{
+    ReaderResult found;
+    found.values = itemValues(data.fields, item);
+    found.values.removeIf([](const auto &value) { return !isFinding(value.key()); });
+    found.mediaInfo = tmMediaInfo::decode(found.values.take(ItemField::MediaInfo));
+    if (hasMediaInfo(found) && found.mediaInfo->tmmiType == 0) // the oldest catalogues knew only one type
+        found.mediaInfo->tmmiType = MediaType::Jpeg;
+    found.details = ItemDetails::decode(found.values.take(ItemField::Details));
+    found.details.remove(ItemDetail::BlocksOfItem);
+    for (const quint32 type : {BlockType::Thumbnail, BlockType::AudioPreview}) {
+        if (const BLOBReaderRef::Entry block = findBlock(data, item, type); block.length)
+            found.keptBlocks.push_back(block);
+    }
+    return found;
+}
+
+bool hasStoredFindings(const ItemData &data, const ItemRecord &item)
+{
+    return item.flags & ItemFlag::HasBlocks
+        || std::ranges::any_of(memGetFlexFields(data.fields, item.id),
+            [](const flexRecord &one) { return isFinding(one.field); });
+}
+
+QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const MediaReader *> &readers)
+    : m_wanted(reading.settings)
+{
     const ItemData *previous = reading.context.previousVersion();
-    const quint32 item = reading.previousItem;
-    if (!previous || item == 0)
-        return taken;
-
-    for (const quint32 field : fields)
-        reading.result.add(field, fieldOfItem(*previous, item, field).toByteArray());
-    const QByteArray details = fieldOfItem(*previous, item, ItemField::Details).toByteArray();
-    if (!details.isEmpty()) {
-        reading.result.details = ItemDetails::decode(details);
-        reading.result.details.remove(ItemDetail::BlocksOfItem);
-    }
-    for (const quint32 type : blocks) {
-        const BLOBReaderRef::Entry block = findBlock(*previous, item, type);
-        if (block.length == 0)
-            continue;
-        reading.result.keptBlocks.push_back(block);
-        taken.block = true;
-    }
-    taken.mediaInfo = takeOverMediaInfo(*previous, item, reading.result);
-    return taken;
+    const ItemRecord *before =
+        previous && reading.previousItem ? previous->record(reading.previousItem) : nullptr;
+    if (!before)
+        return;
+    ReaderResult known = storedFindings(*previous, before->id);
+    // The scan sees to these two, by settings of their own.
+    known.values.remove(ItemField::FinderTags);
+    known.values.remove(ItemField::Checksum);
+    if (isKindSwitchedOff(readers, known, m_wanted)
+        || (readers.empty() && isFormerIcon(reading, *before, known)))
+        return;
+    known.isDocument = reading.record.isFolder() && !before->isFolder();
+    known.documentSize = before->size();
+    m_known = std::move(known);
+    m_isUnchanged = true;
 }
 
-void ReaderSettings::stopReadingMedia()
+bool QuickUpdate::spares(const MediaReader &reader) const
 {
-    photoMeta = videoMeta = textPreviews = fonts = sniffUnknownSuffixes = false;
-    audioPreviewSeconds = 0;
+    return m_isUnchanged && !makesThumbnailsAnew(reader.step, m_wanted) && reader.isKnown(m_known);
+}
+
+bool QuickUpdate::sparesSniffing() const
+{
+    return !m_wanted.regeneratePhotoThumbs && !m_wanted.regenerateVideoThumbs
+        && hasMediaInfoOrThumbnail(m_known);
+}
+
+void QuickUpdate::willBeRead(const MediaReader &reader)
+{
+    m_isMadeAnew = m_isMadeAnew || makesThumbnailsAnew(reader.step, m_wanted);
+}
+
+void QuickUpdate::catalogingQuickUpdate(ReaderResult &found) const
+{
+    if (!m_isUnchanged)
+        return;
+    const ItemValues before = withDetails(m_known), now = withDetails(found);
+    found.values = m_isMadeAnew ? mergeItemValues({}, now, before) : mergeItemValues({}, before, now);
+    found.details = ItemDetails::decode(found.values.take(ItemField::Details));
+    if (!found.mediaInfo || (hasMediaInfo(m_known) && !(m_isMadeAnew && hasMediaInfo(found))))
+        found.mediaInfo = m_known.mediaInfo;
+    found.keptBlocks = m_known.keptBlocks;
+    if (m_known.hasThumbnail() && !m_isMadeAnew)
+        found.thumbnail.clear();
 }

@@ -2,8 +2,6 @@
 
 #include "metadata/readers/readerresult.h"
 
-#include <initializer_list>
-
 class crashGuardBlock;
 
 // What people want of their files: the part of the cataloguing settings that readers ask for.
@@ -26,7 +24,13 @@ struct ReaderSettings {
     bool logMediaPaths = false;
 
     bool audioPreview() const { return audioMeta && audioPreviewSeconds > 0; }
-    void stopReadingMedia(); // when nothing can be stored any more
+    bool readsMedia() const { return photoMeta || videoMeta || audioMeta; }
+    bool sniffs() const { return sniffUnknownSuffixes && readsMedia(); }
+    void stopReadingMedia() // when nothing can be stored any more
+    {
+        photoMeta = videoMeta = textPreviews = fonts = sniffUnknownSuffixes = false;
+        audioPreviewSeconds = 0;
+    }
 };
 
 // What the readers need of the cataloguing engine. Several threads ask at once.
@@ -54,16 +58,5 @@ struct FileReading : MediaFile {
     ReaderSettings settings;
     ReaderContext &context;
     crashGuardBlock &helper;
-    // What the first bytes tell (MediaType): the reader for it takes the file whatever its name.
-    quint16 sniffedType = 0;
-    ReaderResult result;
+    ReaderResult result; // of this reading alone: what an update keeps is joined with it afterwards
 };
-
-// While an unchanged file is updated: takes these blocks and fields over from the previous version, with its
-// details and media information, so that the file need not be read again.
-struct TakenOver {
-    bool block = false; // at least one
-    bool mediaInfo = false;
-};
-TakenOver catalogingQuickUpdate(
-    FileReading &reading, std::initializer_list<quint32> blocks, std::initializer_list<quint32> fields);

@@ -72,3 +72,13 @@ bool ReaderResult::hasThumbnail() const
         return block.type == BlockType::Thumbnail;
     });
 }
+
+bool hasMediaInfo(const ReaderResult &result)
+{
+    return result.mediaInfo && *result.mediaInfo != tmMediaInfo{result.mediaInfo->tmmiType};
+}
+
+bool hasMediaInfoOrThumbnail(const ReaderResult &result)
+{
+    return hasMediaInfo(result) || result.hasThumbnail();
+}

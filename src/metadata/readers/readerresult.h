@@ -18,7 +18,7 @@ struct ReaderResult {
     ItemDetails details; // the last reader's
     QByteArray thumbnail; // JPEG
     QByteArray audioPreview;
-    std::vector<BLOBReaderRef::Entry> keptBlocks; // those of the previous version that still hold
+    std::vector<BLOBReaderRef::Entry> keptBlocks; // the previous version's; a new one of their type wins
     QString catalogSets; // one a line
     int label = 0; // 1 to 15; 0: none found
     // Of a folder that is one document to people.
@@ -38,6 +38,9 @@ struct ReaderResult {
 
     bool hasThumbnail() const;
 };
+
+bool hasMediaInfo(const ReaderResult &result); // more than a type
+bool hasMediaInfoOrThumbnail(const ReaderResult &result);
 
 // A catalogue in the making.
 struct CatalogBuild {

@@ -1,73 +1,25 @@
 #pragma once
 
-#include "metadata/readers/readercontext.h"
+#include "metadata/readers/mediareader.h"
 
-#include <QStringView>
-#include <span>
-#include <vector>
+#include <QByteArrayList>
 
 struct cgSimpleParam;
 
-// Every reader of media files. A reader that is not built yet takes no file.
-//
-// While a catalogue is made, a file passes through readers of this kind, and the first that takes it ends its
-// group. Taken says that the file is of the reader's kind, whether or not anything could be read.
-enum class ReaderAnswer { NotTaken, Taken, Cancelled };
-using FileReader = ReaderAnswer (*)(FileReading &);
+// What the rest of the program asks of the readers of media files, whose rows mediareader.h describes.
 
-// Hands a file to all readers that the settings ask for; Cancelled ends the scan. What a folder holds is left
-// out of the catalogue when a reader takes it.
+// Hands a file, or a folder, to all readers that the settings ask for; Cancelled ends the scan.
 ReaderAnswer caHandleMetaInfo(FileReading &);
 ReaderAnswer readBundle(FileReading &);
-// False when caHandleMetaInfo() would do nothing with a file of this name on disk. Quick enough for millions.
+// False when no reader would be asked for a file of this name on disk. Quick enough for millions.
 bool readersMayTake(QByteArrayView name, const ItemRecord &record, const ReaderSettings &wanted);
 
-// In the order in which they are asked.
-std::span<const FileReader> movieReaders();
-std::span<const FileReader> audioReaders();
-std::span<const FileReader> photoReaders();
-// For folders that are one document to people.
-std::span<const FileReader> movieBundleReaders();
-std::span<const FileReader> photoBundleReaders();
+// A file is read again when one of its sidecars has changed, come or gone.
+bool isSidecarName(QByteArrayView name); // in any case; quick enough for millions
+// Of a name in lower case, and in lower case themselves.
+QByteArrayList sidecarNames(const QByteArray &name, const ItemRecord &record, const ReaderSettings &wanted);
 
-ReaderAnswer miReadMovieFileInfos(FileReading &);
-ReaderAnswer miNativeReadREDVideoFile(FileReading &);
-ReaderAnswer miReadBRAWVideoFile(FileReading &);
-ReaderAnswer miReadEXIFToolVideoFiles(FileReading &); // Canon CRM, NEV
-
-ReaderAnswer miReadAIFFFileInfos(FileReading &);
-ReaderAnswer miReadAACFileInfos(FileReading &);
-ReaderAnswer miReadWAVFileInfos(FileReading &);
-ReaderAnswer mp3ReadFileInfos(FileReading &);
-ReaderAnswer flacReadMetadataForFile(FileReading &);
-ReaderAnswer miReadSoundDesignerFile(FileReading &);
-ReaderAnswer miReadCAFFileInfos(FileReading &);
-ReaderAnswer miReadDSFileInfos(FileReading &);
-ReaderAnswer miReadAMRFileInfos(FileReading &);
-ReaderAnswer miReadOGGFileInfos(FileReading &);
-ReaderAnswer miReadWMAFileInfos(FileReading &);
-
-ReaderAnswer miReadJPEGFileInfos(FileReading &);
-ReaderAnswer miReadTIFFFileInfos(FileReading &);
-ReaderAnswer miReadInDesignStuff(FileReading &);
-ReaderAnswer miReadOtherPhotoFileInfos(FileReading &); // by a table of kinds; also PDF and EPS
-ReaderAnswer miReadPowerCADDFile(FileReading &);
-ReaderAnswer miReadDPXFile(FileReading &);
-ReaderAnswer miReadPhaseOneEIPFile(FileReading &);
-ReaderAnswer miReadFITS(FileReading &);
-
-ReaderAnswer miReadFileFinderIcon(FileReading &); // for files that no photo reader took
-ReaderAnswer miReadFileContents(FileReading &); // texts, also of files that others took
-ReaderAnswer miReadFontInfos(FileReading &);
-ReaderAnswer miReadQuickLookThumbnail(FileReading &); // the last resort
-bool hasQuickLookName(const QString &name, const ReaderSettings &wanted);
-
-ReaderAnswer miReadEyeTVBundles(FileReading &);
-ReaderAnswer miReadFinalCutProXBundles(FileReading &); // reads it, but it stays a folder: never takes one
-ReaderAnswer miReadLuminarBundles(FileReading &);
-ReaderAnswer miReadAuroraBundles(FileReading &);
-ReaderAnswer miReadPixelmatorBundles(FileReading &);
-ReaderAnswer miReadRTFDBundle(FileReading &);
+ReaderAnswer miReadFileFinderIcon(FileReading &); // for what has an icon of its own, and no other picture
 
 // Read one file outside of cataloguing: for items on disk, and to refresh an item. 0, or a negative code.
 int miReadAllPhotoInfos(

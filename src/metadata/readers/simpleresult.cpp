@@ -3,10 +3,8 @@
 
 void ReaderResult::add(const cgSimpleResult &found)
 {
-    if (!found.visualThumbnail.isEmpty()) {
+    if (!found.visualThumbnail.isEmpty())
         thumbnail = found.visualThumbnail;
-        std::erase_if(keptBlocks, [](const auto &block) { return block.type == BlockType::Thumbnail; });
-    }
     add(ItemField::Exif, found.compressedEXIFData);
     add(ItemField::Iptc, found.compressedIPTCData);
     add(ItemField::Id3, found.compressedID3Tags);

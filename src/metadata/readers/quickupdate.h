@@ -1,0 +1,30 @@
+#pragma once
+
+#include "metadata/readers/mediareader.h"
+
+// All that a catalogue has of an item beyond its names, comment and version.
+ReaderResult storedFindings(const ItemData &data, quint32 item);
+bool hasStoredFindings(const ItemData &data, const ItemRecord &item); // quick enough for millions
+
+// The one place that decides what an update keeps: an unchanged file keeps all its fields and blocks,
+// whichever reader once made them, unless people have switched its kind off. It is read again only for what
+// it lacks, and when thumbnails are made anew. A file whose sidecar has changed is no unchanged file.
+class QuickUpdate {
+public:
+    // With the readers that know the file by its name or type.
+    QuickUpdate(const FileReading &reading, const std::vector<const MediaReader *> &readers);
+
+    const ReaderResult &known() const { return m_known; } // nothing of a new or changed file
+    // Whether the file need not be opened for this reader.
+    bool spares(const MediaReader &reader) const;
+    bool sparesSniffing() const;
+    void willBeRead(const MediaReader &reader);
+    // Joins what is known with what the readers have found this time.
+    void catalogingQuickUpdate(ReaderResult &found) const;
+
+private:
+    const ReaderSettings &m_wanted;
+    ReaderResult m_known;
+    bool m_isUnchanged = false;
+    bool m_isMadeAnew = false; // what was read this time comes first
+};

@@ -1,0 +1,104 @@
+#include "workbench/workbench.h"
+
+#include "catalog/entries/itemedits.h"
+#include "catalog/records/iptcrecord.h"
+#include "catalog/records/itemdetails.h"
+#include "support/pictures.h"
+
+namespace {
+void storeField(const CatalogRef &catalog, const QString &path, quint32 field, const QByteArray &value)
+{
+    ASSERT_EQ(dbChangeCatItemExtraNameData(catalog->id(), recordAt(catalog, path).id, field, value), 0);
+}
+
+void updateWith(
+    Workbench &bench, const CatalogRef &catalog, const std::function<void(catSettingsBlock &)> &change)
+{
+    catSettingsBlock request = bench.request();
+    request.updateExisting = true;
+    change(request);
+    const auto storeSettings = [&](dbmemCatBlock &, CatalogFields &fields) {
+        fields.insert(CatalogField::Settings, request.encode());
+        return 0;
+    };
+    ASSERT_EQ(catalog->editFields(storeSettings), 0);
+    const CatalogingOutcome outcome = bench.run(request);
+    ASSERT_TRUE(outcome.isUpdate && outcome.result == 0);
+}
+
+QByteArray iptcWithCity(const QString &city)
+{
+    iptcFullData iptc;
+    iptc.texts[IptcText::City] = city;
+    return iptc.encode();
+}
+}
+
+TEST(QuickUpdates, KeepAllThatAnUnchangedFileHasWhoeverMadeIt)
+{
+    const QStringList paths{"Box.unknown/", "film.mov", "frame.unknown", "photo.jpg", "song.mp3"};
+    ItemDetails details;
+    details.setText(ItemDetail::FurtherText1, "more");
+    const std::pair<quint32, QByteArray> fields[] = {{ItemField::TextExcerpt, "words"},
+        {ItemField::Isrc, "DE1"}, {ItemField::MoreText, "more words"},
+        {ItemField::Iptc, iptcWithCity("Rome")}, {ItemField::Details, details.encode()},
+        {0x10020, "of a later version"}};
+    Workbench bench;
+    for (const QString &path : paths + QStringList{"changed.unknown"})
+        bench.write(path);
+    bench.writePhoto("photo.jpg");
+    bench.writePhoto("frame.unknown");
+    catSettingsBlock request = bench.request();
+    request.sniffUnknownSuffixes = true;
+    const CatalogRef catalog = bench.catalog(request);
+    const QByteArray frame = thumbnailAt(catalog, "frame.unknown");
+    ASSERT_FALSE(frame.isEmpty());
+    for (const QString &path : paths + QStringList{"changed.unknown"}) {
+        for (const auto &[field, value] : fields)
+            storeField(catalog, path, field, value);
+    }
+
+    bench.write("changed.unknown", "longer");
+    updateWith(bench, catalog, [](catSettingsBlock &wanted) { wanted.sniffUnknownSuffixes = false; });
+    for (const auto &[field, value] : fields) {
+        for (const QString &path : paths)
+            EXPECT_EQ(fieldAt(catalog, path, field), value) << qPrintable(path) << ", field " << field;
+        EXPECT_EQ(fieldAt(catalog, "changed.unknown", field), "");
+    }
+    EXPECT_EQ(thumbnailAt(catalog, "frame.unknown"), frame);
+
+    updateWith(bench, catalog, [](catSettingsBlock &wanted) { wanted.photoMeta = wanted.audioMeta = false; });
+    for (const QString &path : paths) {
+        const bool stays = path == "film.mov" || path == "Box.unknown/";
+        EXPECT_EQ(fieldAt(catalog, path, ItemField::TextExcerpt), stays ? "words" : "") << qPrintable(path);
+    }
+    EXPECT_EQ(thumbnailAt(catalog, "photo.jpg"), "");
+}
+
+TEST(QuickUpdates, ReadWhatIsMissingAndMakeThumbnailsAnewWithoutLosingAnything)
+{
+    Workbench bench;
+    const QByteArray photo = savedAs(quarteredPicture(400, 300), "jpg");
+    bench.write("photo.jpg", photo);
+    bench.write("unreadable.jpg", photo);
+    catSettingsBlock request = bench.request();
+    request.photoMeta = false;
+    const CatalogRef catalog = bench.catalog(request);
+    storeField(catalog, "photo.jpg", ItemField::Iptc, iptcWithCity("Rome"));
+    const auto width = [&](const char *path) { return QImage::fromData(thumbnailAt(catalog, path)).width(); };
+
+    updateWith(bench, catalog, [](catSettingsBlock &wanted) { wanted.photoThumbSize = 128; });
+    EXPECT_EQ(width("photo.jpg"), 128);
+    updateWith(bench, catalog, [](catSettingsBlock &wanted) { wanted.photoThumbSize = 256; });
+    EXPECT_EQ(width("photo.jpg"), 128);
+
+    bench.write("unreadable.jpg", QByteArray(photo.size(), 'x')); // as if only another desktop could read it
+    updateWith(bench, catalog, [](catSettingsBlock &wanted) {
+        wanted.photoThumbSize = 256;
+        wanted.regeneratePhotoThumbs = true;
+    });
+    EXPECT_EQ(width("photo.jpg"), 256);
+    EXPECT_EQ(width("unreadable.jpg"), 128);
+    EXPECT_NE(fieldAt(catalog, "unreadable.jpg", ItemField::MediaInfo), "");
+    EXPECT_EQ(fieldAt(catalog, "photo.jpg", ItemField::Iptc), iptcWithCity("Rome"));
+}
