@@ -10,13 +10,11 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/modalprogress.h"
-#include "core/feedback/multiprogress.h"
+#include "core/feedback/job.h"
+#include "core/feedback/panelprogress.h"
 #include "core/text/common.texts.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
-
-#include <future>
 
 using namespace std::chrono_literals;
 
@@ -24,24 +22,13 @@ using namespace std::chrono_literals;
 // minutes: then the windows go on being drawn, behind a panel, since the items are about to get other IDs.
 static int writeBehindPanel(const std::function<int()> &write)
 {
-    std::future<int> result = std::async(write);
-    if (result.wait_for(1s) != std::future_status::timeout)
-        return result.get();
-    VXModalProgress &panel = VXModalProgress::sharedProgress();
-    const bool isOurs = !panel.isVisible();
-    if (isOurs) {
-        panel.initProgress(Text::SavingCatalog(), {}, 0, {});
-        panel.setTheCaption(Text::SavingCatalog());
-        panel.setIndeterminate(true);
-    }
-    while (result.wait_for(20ms) == std::future_status::timeout)
-        panel.runEventLoopOnce();
-    if (isOurs)
-        panel.removeProgress();
-    return result.get();
+    constexpr auto undisturbed = 1s;
+    PanelProgress panel({.title = Text::SavingCatalog(), .caption = Text::SavingCatalog, .stopButton = {}});
+    panel.setIndeterminate(true);
+    return runJob(panel, [&](Progress &) { return write(); }, {undisturbed, [&] { panel.openNow(); }});
 }
 
-static void passOnMetadata(const ScanResult &scan, quint32 progressID, quint32 id)
+static void passOnMetadata(const ScanResult &scan, Progress &progress, quint32 id)
 {
     const CatalogingNeighbours &neighbours = catalogingNeighbours();
     for (const flexRecord &sets : scan.catalogSets) {
@@ -49,16 +36,16 @@ static void passOnMetadata(const ScanResult &scan, quint32 progressID, quint32 i
         if (!groups.isEmpty())
             neighbours.addToAlbumGroups(id, sets.id, groups);
     }
-    multiProgressSetSubPrompt(progressID, Text::ProcessKeywordsAndPersons());
+    progress.setItemName(Text::ProcessKeywordsAndPersons());
     neighbours.addKeywordsFromCatalog(id);
 }
 
-int catalogAddNewCatalog(ScanResult &scan, quint32 progressID, quint32 *id)
+int catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)
 {
     if (const int error = lsAddNewCatalog(std::move(scan.catalog), id, writeBehindPanel))
         return error;
     soMountCacheRemoveCatalog(*id); // its volume may have got a disk ID
-    passOnMetadata(scan, progressID, *id);
+    passOnMetadata(scan, progress, *id);
     announce(Notify::CatalogCreated, dbGetCatalogToken(*id));
     return 0;
 }
@@ -78,7 +65,7 @@ static void keepEditsSince(const CatalogContents &before, Catalog &catalog, Item
         TavForceLog(formatText("updating '%@': %@", {catalog.name(), line}));
 }
 
-int catalogDoAnUpdate(ScanResult &scan, quint32 progressID, quint32 id)
+int catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id)
 {
     announce(Notify::CatalogWillUpdate, dbGetCatalogToken(id));
     if (const CatalogRef catalog = CatalogList::singleton().find(id))
@@ -86,7 +73,7 @@ int catalogDoAnUpdate(ScanResult &scan, quint32 progressID, quint32 id)
     if (const int error = lsDoAnUpdate(std::move(scan.catalog), id, writeBehindPanel))
         return error;
     soMountCacheRemoveCatalog(id);
-    passOnMetadata(scan, progressID, id);
+    passOnMetadata(scan, progress, id);
     announce(Notify::CatalogUpdated, dbGetCatalogToken(id));
     return 0;
 }

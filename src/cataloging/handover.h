@@ -7,8 +7,8 @@
 // handled while a long save goes on.
 
 // After a failure the catalogue is in the list all the same, and every save tries anew.
-int catalogAddNewCatalog(ScanResult &scan, quint32 progressID, quint32 *id);
+int catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id);
 // What people changed while the run went on stays.
-int catalogDoAnUpdate(ScanResult &scan, quint32 progressID, quint32 id);
+int catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id);
 
 bool askToKeepPartialCatalog(const QString &name);

@@ -13,7 +13,6 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/multiprogress.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 
@@ -60,21 +59,20 @@ void CatalogingRun::begin()
     }
     CatalogingProcess(true);
     runs().push_back(shared_from_this());
-    multiProgressCreate(title, m_request.isUpdate ? Text::UpdatingCatalog : Text::Cataloging, Text::Cancel,
-        estimate, &m_progressID);
-    multiProgressSetProgressIndeternimate(m_progressID, true);
-    multiProgressSetCanPause(m_progressID, true);
+    const TextID caption = m_request.isUpdate ? Text::UpdatingCatalog : Text::Cataloging;
+    m_progress.emplace(ProgressLook{title, caption, estimate, Text::Cancel}, ListedProgress::Pause::Possible);
+    m_progress->setIndeterminate(true);
 }
 
 void CatalogingRun::caCatalogThread()
 {
     ::pthread_setname_np(::pthread_self(), "cataloging");
     m_awake.emplace("Cataloging");
-    m_scan = scanSource(m_request, m_progressID);
+    m_scan = scanSource(m_request, *m_progress);
     if (m_scan.result == 0) {
-        multiProgressSetBarOnlyNumberString(m_progressID, m_scan.catalog.data.count());
-        multiProgressClearSubPrompt(m_progressID);
-        multiProgressSetPromptForce(m_progressID, Text::SavingCatalog());
+        m_progress->setFinalCount(m_scan.catalog.data.count());
+        m_progress->setItemName({});
+        m_progress->setCaption(Text::SavingCatalog());
     }
     m_scanned.set_value();
     RunLoop::onMain([run = shared_from_this()] { run->finish(); }, false);
@@ -105,7 +103,7 @@ void CatalogingRun::finish()
 
 bool CatalogingRun::keepsWhatWasFound()
 {
-    const bool isCancelledLate = m_scan.result == 0 && multiProgressUserDidCancel(m_progressID);
+    const bool isCancelledLate = m_scan.result == 0 && m_progress->isCancelled();
     m_outcome.result = isCancelledLate ? Result::Cancelled : m_scan.result;
     m_outcome.leftOut = m_scan.leftOut;
     if (m_outcome.result != Result::Cancelled)
@@ -118,9 +116,9 @@ int CatalogingRun::save()
 {
     ScanResult scan = std::move(m_scan); // people may quit while it is being written
     if (m_request.isUpdate)
-        return catalogDoAnUpdate(scan, m_progressID, m_request.catalogID);
+        return catalogDoAnUpdate(scan, *m_progress, m_request.catalogID);
     giveIdentity(m_request, scan.catalog);
-    return catalogAddNewCatalog(scan, m_progressID, &m_outcome.catalog);
+    return catalogAddNewCatalog(scan, *m_progress, &m_outcome.catalog);
 }
 
 void CatalogingRun::release()
@@ -129,7 +127,7 @@ void CatalogingRun::release()
     m_beingUpdated.reset();
     CatalogingProcess(false);
     std::erase(runs(), shared_from_this());
-    multiProgressRemoveProgress(m_progressID);
+    m_progress->remove();
 }
 
 void CatalogingRun::end()
@@ -182,7 +180,7 @@ void CatalogingRun::abandonAll()
     const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     const auto all = runs();
     for (const auto &run : all)
-        multiProgressStopProgress(run->m_progressID);
+        run->m_progress->cancel();
     for (const auto &run : all) {
         if (run->m_isScanned.wait_until(deadline) == std::future_status::ready)
             run->m_scan = ScanResult();

@@ -3,6 +3,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.h"
 #include "cataloging/walk/scan.h"
+#include "core/feedback/listedprogress.h"
 #include "platform/desktop.h"
 
 #include <future>
@@ -30,7 +31,7 @@ private:
     const catSettingsBlock m_request;
     const quint64 m_startTick = KVTickCount();
     QString m_name; // of the catalogue
-    quint32 m_progressID = 0;
+    std::optional<ListedProgress> m_progress; // from begin() on
     std::optional<CatalogInUse> m_beingUpdated;
     CatalogingOutcome m_outcome;
     bool m_hasEnded = false;

@@ -4,8 +4,9 @@
 #include "cataloging/cataloging.h"
 #include "core/desktop/workspace.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/modalprogress.h"
+#include "core/feedback/panelprogress.h"
 #include "core/preferences/preferences.h"
+#include "core/base/runloop.h"
 #include "importers/importers.texts.h"
 
 #include <QFileInfo>
@@ -14,29 +15,28 @@ namespace {
 // Importers work on the main thread, so people wait for them.
 class ImportProgress final : public VXImporterProgressProtocol {
 public:
-    ~ImportProgress() override { removeProgress(); } // also for one that forgot it
-
     void initProgress(const QString &title, TextID prompt, quint64 maxVal, TextID buttonText) override
     {
-        m_panel.initProgress(title, prompt, maxVal, buttonText);
-        m_isShown = true;
+        m_panel.emplace(ProgressLook{title, prompt, maxVal, buttonText}, 0);
     }
-    void setIndeterminate(bool indeterminate) override { m_panel.setIndeterminate(indeterminate); }
-    void setCaptionText(const QString &text) override { m_panel.setTheCaption(text); }
-    void setProgressText(const QString &text) override { m_panel.setStatusString(text); }
-    void setProgressMax(quint64 maximum) override { m_panel.setMax(maximum); }
-    bool setProgressValue(quint64 value) override { return m_wasStopped = m_panel.setProgress(value, true); }
-    void removeProgress() override
+    void setIndeterminate(bool indeterminate) override { progress().setIndeterminate(indeterminate); }
+    void setCaptionText(const QString &text) override { progress().setCaption(text); }
+    void setProgressText(const QString &text) override { progress().setItemName(text); }
+    void setProgressMax(quint64 maximum) override { progress().setTotal(maximum); }
+    bool setProgressValue(quint64 value) override
     {
-        if (std::exchange(m_isShown, false))
-            m_panel.removeProgress();
+        progress().setDone(value);
+        return m_wasStopped = progress().isCancelled();
     }
+    void removeProgress() override { m_panel.reset(); }
 
     bool wasStopped() const { return m_wasStopped; }
 
 private:
-    VXModalProgress &m_panel = VXModalProgress::sharedProgress();
-    bool m_isShown = false;
+    Progress &progress() { return m_panel ? static_cast<Progress &>(*m_panel) : m_withoutPanel; }
+
+    std::optional<PanelProgress> m_panel;
+    UnseenProgress m_withoutPanel;
     bool m_wasStopped = false;
 };
 }

@@ -7,7 +7,8 @@
 #include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
-#include "core/feedback/modalprogress.h"
+#include "core/feedback/job.h"
+#include "core/feedback/panelprogress.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 #include "search/findrun.h"
@@ -16,9 +17,6 @@
 #include "search/found/founditems.h"
 #include "search/query/findqueryxml.h"
 #include "search/search.texts.h"
-
-#include <QEventLoop>
-#include <QTimer>
 
 namespace {
 std::atomic<bool> isRunning = false;
@@ -31,21 +29,16 @@ public:
     void runNewest(const findQueryRecord &query);
     void runWaiting();
     void stop();
-    void wake();
 
 private:
     void search(const findQueryRecord &query, FindTest &&test);
     void waitForEnd(size_t catalogs, bool showProgress);
-    bool waitAMoment(); // false when the program is quitting
 
     FindWorkers m_workers;
     std::shared_ptr<FindRun> m_run; // while one is on its way
     std::optional<findQueryRecord> m_waiting; // the newest search, until it can run
-    QEventLoop *m_loop = nullptr; // in which the main thread waits
 };
 std::unique_ptr<FindEngine> engine;
-
-constexpr int wokenUp = 1; // how such a loop ends, unless the program is quitting
 
 bool isDatabaseLoading()
 {
@@ -101,11 +94,7 @@ void FindEngine::search(const findQueryRecord &query, FindTest &&test)
     const auto collect = [](FoundPart &&found) { return dbFoundItemsAdd(std::move(found)) == 0; };
     m_run = std::make_shared<FindRun>(std::move(catalogs), withItems, std::move(test), collect);
     dbFoundItemsSearchStarted(); // whoever is told may stop it
-    const auto wakeEngine = [] {
-        if (engine)
-            engine->wake();
-    };
-    m_workers.start([run = m_run] { run->work(); }, [=] { RunLoop::onMain(wakeEngine, false); });
+    m_workers.start([run = m_run] { run->work(); });
     constexpr size_t manyCatalogs = 3;
     waitForEnd(count, query.showProgress && withItems && count >= manyCatalogs);
     m_run.reset();
@@ -141,21 +130,14 @@ void FindEngine::stop()
     m_workers.wait();
 }
 
-void FindEngine::wake()
+// How long the catalogues that were begun last will take, nobody knows.
+void showCatalogsLeft(Progress &progress, size_t left, size_t all)
 {
-    if (m_loop)
-        m_loop->exit(wokenUp);
-}
-
-// True when people have stopped it. How long the catalogues that were begun last will take, nobody knows.
-bool showCatalogsLeft(size_t left, size_t all)
-{
-    VXModalProgress &progress = VXModalProgress::sharedProgress();
-    if (left > 0)
-        return progress.setProgress(all - left, true);
-    progress.setIndeterminate(true);
-    progress.setMax(0);
-    return progress.setProgress(0, true);
+    if (left == 0) {
+        progress.setIndeterminate(true);
+        progress.setTotal(0);
+    }
+    progress.setDone(left > 0 ? all - left : 0);
 }
 
 void FindEngine::waitForEnd(size_t catalogs, bool showProgress)
@@ -164,33 +146,19 @@ void FindEngine::waitForEnd(size_t catalogs, bool showProgress)
     constexpr std::chrono::milliseconds unnoticed(30);
     if (m_workers.waitFor(unnoticed))
         return;
-    constexpr double secondsUntilOpen = 0.5;
-    VXModalProgress &progress = VXModalProgress::sharedProgress();
-    showProgress = showProgress && !progress.isVisible();
-    if (showProgress) {
-        const QString title = Text::Search();
-        progress.initProgress(title, Text::Search, catalogs, Text::Stop, secondsUntilOpen);
-    }
-    while (!m_workers.isDone()) {
-        if (!waitAMoment())
-            stop();
-        else if (showProgress && showCatalogsLeft(m_run->catalogsLeft(), catalogs))
-            m_run->cancel();
-    }
+    std::unique_ptr<Progress> progress = std::make_unique<UnseenProgress>();
     if (showProgress)
-        progress.removeProgress();
-}
-
-bool FindEngine::waitAMoment()
-{
-    constexpr int moment = 50; // ms
-    QEventLoop loop;
-    QTimer::singleShot(moment, &loop, [&] { loop.exit(wokenUp); });
-    m_loop = &loop;
-    // The last worker may have ended when there was no loop to wake.
-    const int result = m_workers.isDone() ? wokenUp : loop.exec();
-    m_loop = nullptr;
-    return result == wokenUp;
+        progress = std::make_unique<PanelProgress>(ProgressLook{Text::Search(), Text::Search, catalogs});
+    const auto outlastWorkers = [this](Progress &) {
+        m_workers.wait();
+        return Result::Ok;
+    };
+    const auto watch = [&] {
+        showCatalogsLeft(*progress, m_run->catalogsLeft(), catalogs);
+        if (progress->isCancelled())
+            m_run->cancel();
+    };
+    std::ignore = runJob(*progress, outlastWorkers, {.watch = watch});
 }
 }
 

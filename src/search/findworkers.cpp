@@ -1,7 +1,5 @@
 #include "search/findworkers.h"
 
-#include <utility>
-
 FindWorkers::FindWorkers(int count)
     : m_count(count)
 {
@@ -20,20 +18,13 @@ FindWorkers::~FindWorkers()
         thread.join();
 }
 
-void FindWorkers::start(std::function<void()> work, std::function<void()> whenDone)
+void FindWorkers::start(std::function<void()> work)
 {
     const std::lock_guard lock(m_mutex);
     m_work = std::move(work);
-    m_whenDone = std::move(whenDone);
     m_busy = m_count;
     ++m_round;
     m_changed.notify_all();
-}
-
-bool FindWorkers::isDone() const
-{
-    const std::lock_guard lock(m_mutex);
-    return m_busy == 0;
 }
 
 bool FindWorkers::waitFor(std::chrono::milliseconds longest) const
@@ -62,10 +53,6 @@ void FindWorkers::run()
         if (--m_busy > 0)
             continue;
         m_changed.notify_all();
-        const std::function<void()> whenDone = std::exchange(m_whenDone, nullptr);
         m_work = nullptr;
-        lock.unlock();
-        whenDone();
-        lock.lock();
     }
 }

@@ -13,9 +13,8 @@ public:
     ~FindWorkers();
     FindWorkers(const FindWorkers &) = delete;
 
-    // Every thread calls `work` once; the last to return from it calls `whenDone`. Not while others work.
-    void start(std::function<void()> work, std::function<void()> whenDone);
-    bool isDone() const;
+    // Every thread calls `work` once. Not while others work.
+    void start(std::function<void()> work);
     bool waitFor(std::chrono::milliseconds longest) const; // whether they are done
     void wait() const;
 
@@ -26,7 +25,6 @@ private:
     mutable std::mutex m_mutex;
     mutable std::condition_variable m_changed;
     std::function<void()> m_work;
-    std::function<void()> m_whenDone;
     int m_round = 0;
     int m_busy = 0;
     bool m_ending = false;

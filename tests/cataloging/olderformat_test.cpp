@@ -1,11 +1,10 @@
-#include "core/text/common.texts.h"
 #include "workbench/workbench.h"
 
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/request/importertools.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/folderwalk.h"
-#include "core/feedback/multiprogress.h"
+#include "core/feedback/progress.h"
 
 #include <cerrno>
 
@@ -29,13 +28,10 @@ int walkWithBlocks(Workbench &bench, const CatalogRef &old, bool isUpdate, int g
     build.previous = isUpdate ? &contents.data : nullptr;
     build.previousFile = old->path();
 
-    quint32 progress = 0;
-    multiProgressCreate("Disk", {}, Text::Cancel, 0, &progress);
+    UnseenProgress progress;
     const ScanSource source(request);
     const PreviousVersion previous(contents, source);
-    const int result = FolderWalk(source, isUpdate ? &previous : nullptr, progress, build).run();
-    multiProgressRemoveProgress(progress);
-    return result;
+    return FolderWalk(source, isUpdate ? &previous : nullptr, progress, build).run();
 }
 }
 

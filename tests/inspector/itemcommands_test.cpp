@@ -1,5 +1,6 @@
 #include "hubwindow.h"
 
+#include "catalog/items/filefinder.h"
 #include "controls/dialogs/namedialog.h"
 #include "core/base/notificationnames.h"
 #include "core/base/runloop.h"

@@ -41,9 +41,13 @@ bool ItemsAsSeen::stillHold() const
     for (const auto &[catalog, seen] : m_catalogs) {
         if (seen.stillHolds(catalog))
             continue;
-        const QString name = seen.snapshot.text(seen.snapshot.fields().value(CatalogField::Name));
-        displayMessageAndInformation(Text::CatalogChangedMeanwhile(name), Text::ChooseItemsAgain());
+        tellCatalogHasChanged(seen.snapshot.text(seen.snapshot.fields().value(CatalogField::Name)));
         return false;
     }
     return true;
+}
+
+void tellCatalogHasChanged(const QString &name)
+{
+    displayMessageAndInformation(Text::CatalogChangedMeanwhile(name), Text::ChooseItemsAgain());
 }

@@ -6,7 +6,7 @@
 
 // An update deals the IDs of a catalogue anew, and may end while people look at a question, or drag. Whoever
 // waits for people between choosing items and changing them makes one of these first, and asks it afterwards.
-// Copies cost nothing. Main thread.
+// askAbout() and runOnItems() do that for commands. Copies cost nothing. Main thread.
 class ItemsAsSeen {
 public:
     ItemsAsSeen() = default; // asSeen() makes one of items
@@ -29,3 +29,5 @@ private:
     };
     std::map<quint32, Seen> m_catalogs;
 };
+
+void tellCatalogHasChanged(const QString &name); // and that the items must be chosen again

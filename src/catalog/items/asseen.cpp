@@ -11,3 +11,9 @@ ItemsAsSeen asSeen(const ItemList &items)
     }
     return seen;
 }
+
+bool askAbout(const ItemList &items, const std::function<bool()> &question)
+{
+    const ItemsAsSeen seen = asSeen(items);
+    return question() && seen.stillHold();
+}

@@ -2,14 +2,14 @@
 
 #include "cataloging/walk/sequences.h"
 #include "core/base/log.h"
-#include "core/feedback/multiprogress.h"
+#include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/quickupdate.h"
 
-CatalogBuilder::CatalogBuilder(const ScanSource &source, quint32 progressID, CatalogBuild &build)
+CatalogBuilder::CatalogBuilder(const ScanSource &source, Progress &progress, CatalogBuild &build)
     : m_source(source)
-    , m_progressID(progressID)
+    , m_progress(progress)
     , m_build(build)
     , m_wanted(source.settings)
     , m_workers(
@@ -22,20 +22,17 @@ CatalogBuilder::CatalogBuilder(const ScanSource &source, quint32 progressID, Cat
 
 bool CatalogBuilder::userDidCancel() const
 {
-    return multiProgressUserDidCancel(m_progressID);
+    return m_progress.isCancelled();
 }
 
 void CatalogBuilder::showFileName(const QString &name)
 {
-    if (name.isEmpty())
-        multiProgressClearSubPrompt(m_progressID);
-    else
-        multiProgressSetSubPrompt(m_progressID, name);
+    m_progress.setItemName(name);
 }
 
 void CatalogBuilder::showPicture(const QByteArray &jpeg)
 {
-    multiProgressSetImageFromData(m_progressID, jpeg);
+    m_progress.setPictureData(jpeg);
 }
 
 quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
@@ -140,7 +137,7 @@ ReaderAnswer CatalogBuilder::readFolder(FileReading &reading)
     const bool isClosed =
         isTaken || (reading.record.flags & ItemFlag::Package && settings.ignorePackageContents);
     if (isClosed && settings.bundleSizes) {
-        multiProgressSetSubPromptForce(m_progressID, reading.name);
+        m_progress.setItemName(reading.name, Progress::Shown::AtOnce);
         reading.record.setSize(feGetFolderSize(reading.path, true));
         showFileName({});
     }

@@ -7,11 +7,13 @@
 #include <atomic>
 #include <deque>
 
+class Progress;
+
 // Makes items of what the walk finds, in the order in which it comes. What is for the readers is read
 // meanwhile, several files at once. However it ends, the items so far are a whole catalogue.
 class CatalogBuilder final : private ReaderContext {
 public:
-    CatalogBuilder(const ScanSource &source, quint32 progressID, CatalogBuild &build);
+    CatalogBuilder(const ScanSource &source, Progress &progress, CatalogBuild &build);
 
     // Answers the item's ID. A folder that a reader takes loses its contents.
     quint32 add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
@@ -36,7 +38,7 @@ private:
     void addFileCheck(FileReading &reading);
 
     const ScanSource &m_source;
-    const quint32 m_progressID;
+    Progress &m_progress;
     CatalogBuild &m_build;
     ReaderSettings m_wanted;
     quint32 m_nextID = 1;

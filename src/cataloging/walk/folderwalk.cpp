@@ -5,7 +5,7 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/runloop.h"
-#include "core/feedback/multiprogress.h"
+#include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
 #include "platform/volumes.h"
 
@@ -36,16 +36,16 @@ static bool isReadError(int error)
 }
 
 FolderWalk::FolderWalk(
-    const ScanSource &source, const PreviousVersion *previous, quint32 progressID, CatalogBuild &build)
+    const ScanSource &source, const PreviousVersion *previous, Progress &progress, CatalogBuild &build)
     : m_source(source)
-    , m_progressID(progressID)
+    , m_progress(progress)
     , m_build(build)
     , m_top(topOf(source))
     , m_readAhead(m_top, threadsFor(source),
           [&source, previous](FoundFolder &folder, const std::atomic<bool> &stop) {
               examineFolder(source, previous, folder, stop);
           })
-    , m_builder(source, progressID, build)
+    , m_builder(source, progress, build)
 {
 }
 
@@ -118,10 +118,11 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
     } else {
         m_disc.meetFile(entry, folder);
     }
-    bool isCancelled = false;
-    if (m_builder.add(entry, folder, parent) % itemsBetweenReports == 0 || entry.isForReaders)
-        multiProgressSetProgressAmount(m_progressID, &isCancelled, m_builder.count());
-    if (isCancelled)
+    const bool reports =
+        m_builder.add(entry, folder, parent) % itemsBetweenReports == 0 || entry.isForReaders;
+    if (reports)
+        m_progress.setDone(m_builder.count());
+    if (reports && m_progress.isCancelled())
         cancelAt(folder.pathOf(entry.name));
     else
         m_result = m_builder.error();

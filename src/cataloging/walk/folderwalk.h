@@ -12,7 +12,7 @@ class PreviousVersion;
 class FolderWalk {
 public:
     FolderWalk(
-        const ScanSource &source, const PreviousVersion *previous, quint32 progressID, CatalogBuild &build);
+        const ScanSource &source, const PreviousVersion *previous, Progress &progress, CatalogBuild &build);
 
     // Result::Cancelled when people stopped it or the source went away; what was found until then is whole.
     // An update also ends with the first error of the disk, since the old catalogue knows more.
@@ -37,7 +37,7 @@ private:
     bool goesOn() const { return m_result == 0 && !m_isFull; }
 
     const ScanSource &m_source;
-    const quint32 m_progressID;
+    Progress &m_progress;
     CatalogBuild &m_build;
     const std::shared_ptr<FoundFolder> m_top;
     ReadAhead m_readAhead;

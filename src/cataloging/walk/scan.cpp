@@ -6,7 +6,7 @@
 #include "cataloging/update/previousversion.h"
 #include "cataloging/volumes/volumefacts.h"
 #include "cataloging/walk/folderwalk.h"
-#include "core/feedback/multiprogress.h"
+#include "core/feedback/progress.h"
 #include "core/formats/imagedata.h"
 #include "metadata/client/helperclient.h"
 
@@ -49,10 +49,10 @@ static int catalogingPreFlight(const catSettingsBlock &request, ScanResult &scan
     return old ? catalogingPrepareQuickUpdate(*old, &scan.previous, build) : 0;
 }
 
-static QImage coverOf(const QString &path, quint32 progressID)
+static QImage coverOf(const QString &path, Progress &progress)
 {
     constexpr int size = 256;
-    const CrashGuard helper = crashGuardInit([=] { return multiProgressUserDidCancel(progressID); });
+    const CrashGuard helper = crashGuardInit([&] { return progress.isCancelled(); });
     cgSimpleResult found;
     return crashGuardAddThumbnail(*helper, path, size, false, &found) == 0
         ? imageFromData(found.visualThumbnail, size)
@@ -68,7 +68,7 @@ static void shareWhatIsUnchanged(const ItemData &before, ItemData &now)
         now.fields = before.fields;
 }
 
-static int scanInto(const catSettingsBlock &request, quint32 progressID, ScanResult &scan)
+static int scanInto(const catSettingsBlock &request, Progress &progress, ScanResult &scan)
 {
     CatalogBuild build;
     if (const int error = catalogingPreFlight(request, scan, build))
@@ -76,17 +76,17 @@ static int scanInto(const catSettingsBlock &request, quint32 progressID, ScanRes
     describeSource(request, scan.catalog);
     QImage icon = caIconForCatalogingProcess(request);
     if (!icon.isNull())
-        multiProgressSetImage(progressID, icon);
+        progress.setPicture(icon);
 
     const ScanSource source(request);
     std::optional<PreviousVersion> previous;
     if (request.isUpdate)
         previous.emplace(scan.previous, source);
-    FolderWalk walk(source, previous ? &*previous : nullptr, progressID, build);
+    FolderWalk walk(source, previous ? &*previous : nullptr, progress, build);
     const int result = walk.run();
 
     if (!walk.disc().cover().isNull()) {
-        const QImage cover = coverOf(walk.disc().cover(), progressID);
+        const QImage cover = coverOf(walk.disc().cover(), progress);
         icon = cover.isNull() ? icon : cover;
     }
     importerToolsAddNSImageAsIcon(scan.catalog.fields, icon);
@@ -101,11 +101,11 @@ static int scanInto(const catSettingsBlock &request, quint32 progressID, ScanRes
     return result;
 }
 
-ScanResult scanSource(const catSettingsBlock &request, quint32 progressID)
+ScanResult scanSource(const catSettingsBlock &request, Progress &progress)
 {
     ScanResult scan;
     try {
-        scan.result = scanInto(request, progressID, scan);
+        scan.result = scanInto(request, progress, scan);
     } catch (const std::bad_alloc &) {
         scan.result = Result::OutOfMemory;
     } catch (const std::system_error &error) { // no more threads

@@ -3,6 +3,8 @@
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/request/settings.h"
 
+class Progress;
+
 // What a run has found. Nothing of it is in the database yet.
 struct ScanResult {
     int result = 0; // with Result::Cancelled the catalogue holds what was found until then
@@ -13,4 +15,4 @@ struct ScanResult {
 };
 
 // The long part of a run, for a thread of its own. No helper process outlives it.
-ScanResult scanSource(const catSettingsBlock &request, quint32 progressID);
+ScanResult scanSource(const catSettingsBlock &request, Progress &progress);

@@ -40,6 +40,8 @@ void VXModalProgress::initProgress(
 
 void VXModalProgress::openPanel()
 {
+    if (m_modal)
+        return;
     m_modal.emplace();
     tellWatchers();
 }
@@ -57,11 +59,16 @@ bool VXModalProgress::setProgress(quint64 value, bool force)
     m_value = value;
     if (!force && m_everyNthItem > 0 && value % m_everyNthItem != 0)
         return m_isCancelled;
-    m_state.showAmount(value);
-    tellWatchers();
+    showAmount(value);
     if (m_isRunning)
         RunLoop::runFor(0);
     return m_isCancelled;
+}
+
+void VXModalProgress::showAmount(quint64 value)
+{
+    m_state.showAmount(value);
+    tellWatchers();
 }
 
 bool VXModalProgress::increaseProgressValue()

@@ -8,24 +8,26 @@
 #include <memory>
 #include <optional>
 
-// The progress of work that people have to wait for. There is one; work inside other work asks isVisible()
-// and then reports into what runs already. Notify::ModalProgressChanged tells whoever shows it.
+// The one panel of work that people have to wait for. Work uses it through PanelProgress, which nests and
+// takes reports from any thread. Notify::ModalProgressChanged tells whoever shows it.
 //
-// Main thread only, except where it says otherwise: work on other threads reports through RunLoop::onMain().
+// Main thread only, except where it says otherwise.
 class VXModalProgress {
 public:
     static VXModalProgress &sharedProgress();
 
-    // Prompt index 0: none; maximum 0: unknown. With a delay, quick work ends before a panel has opened, and
-    // until it opens people can go on typing. Only every 32nd value is shown until told otherwise.
+    // The prompt may be none; maximum 0: unknown. With a delay, quick work ends before a panel has opened,
+    // and until it opens people can go on typing. Only every 32nd value is shown until told otherwise.
     void initProgress(
         const QString &title, TextID prompt, quint64 maxVal, TextID buttonText, double secondsUntilOpen = 0);
+    void openPanel(); // ahead of its delay
     void removeProgress();
 
     // These answer whether people have stopped the work, and handle pending events, so that they can.
     bool setProgress(quint64 value, bool force = false);
     bool increaseProgressValue();
 
+    void showAmount(quint64 value);
     void setMax(quint64 maximum);
     void setIndeterminate(bool indeterminate);
     void setEveryNthItem(quint32 n); // shows only the multiples of n
@@ -44,7 +46,6 @@ public:
 
 private:
     VXModalProgress() = default;
-    void openPanel();
 
     ProgressState m_state;
     quint64 m_value = 0;

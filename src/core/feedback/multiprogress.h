@@ -6,6 +6,8 @@
 #include <QByteArray>
 #include <QList>
 
+// What stands behind ListedProgress, which is what work uses.
+//
 // The progress of work that runs beside people's other work. Any thread may call these functions, with or
 // without a window: they keep what there is to see, and Notify::ProgressChanged tells whoever shows it.
 //

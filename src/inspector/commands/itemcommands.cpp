@@ -1,12 +1,12 @@
 #include "inspector/commands/itemcommands.h"
 
-#include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/catalogfolders.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/namedialog.h"
 #include "core/desktop/fileinfo.h"
 #include "core/preferences/preferences.h"
@@ -128,8 +128,7 @@ void rename(Request request)
     const QCheckBox *fileToo = hasOwnFile(*item)
         ? dialog.addOption(Text::AlsoRenameOnDisk(), preferences.prefGetBOOL("RenameRealFile"))
         : nullptr;
-    const ItemsAsSeen seen = asSeen(request.items);
-    if (dialog.exec() != QDialog::Accepted || !seen.stillHold())
+    if (!askAbout(request.items, dialog))
         return;
     if (fileToo)
         preferences.prefSetBOOL(fileToo->isChecked(), "RenameRealFile");
@@ -140,10 +139,13 @@ void saveCopy(Request request)
 {
     ItemList items = request.items;
     items.removeIf([](const ItemRef &item) { return !canBeCopied(*item); });
-    const ItemsAsSeen seen = asSeen(items);
-    const QString folder = QFileDialog::getExistingDirectory(request.window.widget,
-        Text::ChooseFolderForCopies(), VXPrefsManager::singleton().usersDocumentsFolder());
-    if (!folder.isEmpty() && seen.stillHold())
+    QString folder;
+    const auto chooseFolder = [&] {
+        folder = QFileDialog::getExistingDirectory(request.window.widget, Text::ChooseFolderForCopies(),
+            VXPrefsManager::singleton().usersDocumentsFolder());
+        return !folder.isEmpty();
+    };
+    if (askAbout(items, chooseFolder))
         VXWorkspace::copyFiles(items, folder);
 }
 

@@ -3,16 +3,17 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemsasseen.h"
+#include "catalog/items/filefinder.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/services.h"
 #include "core/base/bulkchange.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/modalprogress.h"
+#include "core/feedback/panelprogress.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
-#include "inspector/commands/itemfiles.h"
 #include "search/found/founditems.h"
 
 #include <QDirIterator>
@@ -130,7 +131,8 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
 }
 
 // Answers the entries that may go now: after a failure, or when people stop it, the rest stays.
-std::vector<quint32> trashOriginals(const std::vector<Entry> &entries, bool *goOn)
+std::vector<quint32> trashOriginals(
+    const std::vector<Entry> &entries, const std::function<bool()> &step, bool *goOn)
 {
     std::vector<quint32> done;
     for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
@@ -140,7 +142,7 @@ std::vector<quint32> trashOriginals(const std::vector<Entry> &entries, bool *goO
             break;
         }
         done.push_back(entry->item);
-        *goOn = entry->original.isNull() || !VXModalProgress::sharedProgress().increaseProgressValue();
+        *goOn = entry->original.isNull() || step();
     }
     return done;
 }
@@ -157,15 +159,19 @@ bool volumesAreAsPlanned(const Plan &plan)
     });
 }
 
+// Not runOnItems(): the entries of a catalogue go in one edit, and nothing is deleted after a failure.
 bool carryOut(const Plan &plan)
 {
-    VXModalProgress &progress = VXModalProgress::sharedProgress();
     const BulkChange bulk(Notify::ItemDeleted, plan.count > mostOneByOne);
-    progress.initProgress(Text::Delete(), {}, quint64(plan.count), Text::Stop, 0.5);
-    progress.setEveryNthItem(1);
+    PanelProgress progress({.title = Text::Delete(), .total = quint64(plan.count)});
+    quint64 done = 0;
+    const auto step = [&] {
+        progress.setDone(++done);
+        return !progress.isCancelled();
+    };
     bool goOn = true, deletedAny = false;
     for (const auto &[catalog, entries] : plan.entries) {
-        const std::vector<quint32> items = trashOriginals(entries, &goOn);
+        const std::vector<quint32> items = trashOriginals(entries, step, &goOn);
         if (!plan.seen.at(catalog).stillHold()) // the progress lets events in
             continue;
         const int error = items.empty() ? 0 : dbDeleteCatalogItems(catalog, items);
@@ -176,9 +182,8 @@ bool carryOut(const Plan &plan)
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
         const bool isGone = (*item)->isCatalogFolder() && lsGetCatFolderPath((*item)->itemID()).isNull();
         deletedAny |= !isGone && (*item)->pleaseDelete() == Result::Ok;
-        goOn = !progress.increaseProgressValue();
+        goOn = step();
     }
-    progress.removeProgress();
     return deletedAny;
 }
 }

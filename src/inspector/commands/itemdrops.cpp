@@ -1,20 +1,19 @@
 #include "inspector/commands/itemdrags.h"
 
 #include "catalog/entries/itemmoving.h"
+#include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/storage/catalogfolders.h"
-#include "catalog/storage/services.h"
-#include "core/base/bulkchange.h"
+#include "core/base/notificationnames.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/commands.texts.h"
-#include "inspector/commands/itemfiles.h"
 #include "inspector/commands/librarycommands.h"
 
 #include <QUrl>
@@ -97,7 +96,6 @@ bool peopleAgree(quint32 catalog, const std::vector<quint32> &items, const Vexta
 
 void moveOnDisk(const ItemList &dragged, const ItemRef &target)
 {
-    constexpr size_t mostOneByOne = 5;
     const RealItem real(*target);
     const quint32 catalog = real.catID, folder = real.isItem() ? real.catItemID : 0;
     std::vector<quint32> items;
@@ -106,18 +104,19 @@ void moveOnDisk(const ItemList &dragged, const ItemRef &target)
             items.push_back(RealItem(*item).catItemID);
     }
     items = CatalogSnapshot(catalog).outermost(items);
-    const ItemsAsSeen seen = asSeen(dragged + ItemList{target});
-    if (items.empty() || !peopleAgree(catalog, items, *target) || !FileFinder().bringMedium(catalog)
-        || !catalogServices().volumeIsCertain(catalog, true) || !seen.stillHold())
+    if (items.empty()
+        || !askAbout(dragged + ItemList{target}, [&] { return peopleAgree(catalog, items, *target); }))
         return;
-    // A single move may ask too. Then all that is left to do may be other items.
-    bool isUpdated = false;
-    QObject observer;
-    Notifications::center().observe(Notify::CatalogUpdated, &observer,
-        [&](const std::any &updated) { isUpdated |= std::any_cast<pmrToken>(updated).catID == catalog; });
-    const BulkChange bulk(Notify::ItemMoved, items.size() > mostOneByOne);
-    for (auto item = items.begin(); item != items.end() && !isUpdated; ++item)
-        moveItemWithFile(catalog, *item, folder, true); // passes over a sidecar that has gone ahead
+    ItemList moved;
+    for (quint32 item : items)
+        moved << VextalItem::itemWithCatItem(catalog, item);
+    const ItemJob job = {
+        Text::Move, Text::ToMoveItem, ItemJob::Files::Changed, ItemJob::Thread::Main, Notify::ItemMoved};
+    runOnItems(moved, job, [&](const VextalItem &item, const QString &) {
+        moveItemWithFile(
+            catalog, RealItem(item).catItemID, folder, true); // passes over a sidecar that has gone ahead
+        return Result::Ok; // it has told what went wrong
+    });
 }
 
 std::optional<Drop> dropOnDisk(const ItemMimeData &dragged, const ItemRef &target)

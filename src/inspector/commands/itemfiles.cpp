@@ -1,13 +1,13 @@
 #include "inspector/commands/itemfiles.h"
 
-#include "catalog/entries/itempaths.h"
+#include "catalog/items/filefinder.h"
+#include "catalog/items/itemjob.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/storage/services.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
@@ -16,11 +16,8 @@
 
 #include <QApplication>
 #include <QFileDialog>
-#include <QRegularExpression>
-#include <future>
 
 namespace {
-
 bool isThere(const VextalItem &item, const QString &path)
 {
     if (!path.isNull() && feFileExists(path))
@@ -77,43 +74,6 @@ QString freePath(const QString &folder, const QString &source)
                 ? feGetUniqueFolderName(folder, file.fileName())
                 : feGetUniqueFileName(folder, file.completeBaseName(), file.suffix()));
 }
-
-// A film takes minutes, and the window goes on being drawn.
-int copyInBackground(const VextalItem &item, const QString &target)
-{
-    std::future<int> result = std::async(std::launch::async, [&] { return item.writePromiseToPath(target); });
-    while (result.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
-        VXModalProgress::sharedProgress().runEventLoopOnce();
-    return result.get();
-}
-}
-
-bool FileFinder::bringMedium(quint32 catalog)
-{
-    if (!m_media.contains(catalog)) {
-        const CatalogServices &services = catalogServices();
-        m_media.insert(
-            catalog, !services.mountedPath(catalog).isNull() || !services.pleaseInsert(catalog).isNull());
-    }
-    return m_media.value(catalog);
-}
-
-QString FileFinder::path(const VextalItem &item)
-{
-    const pmrToken real = item.realToken();
-    if (real.theClass != ItemClass::Item)
-        return item.currentPath(false);
-    if (!bringMedium(real.catID))
-        return {};
-    const QString path = dbGetCatalogItemPath(real.catID, real.catItemID, PathOption::MountDiskImages);
-    return item.isMetaCatalogItem() ? firstFrameOfSequence(path) : path;
-}
-
-QString firstFrameOfSequence(const QString &path)
-{
-    static const QRegularExpression sequence(R"(^(.*/)?([^/\[]*)\[([^/]*)\.\.\.[^/]*\]([^/\]]*)\.sequence$)",
-        QRegularExpression::CaseInsensitiveOption);
-    return path.isNull() ? path : QString(path).replace(sequence, R"(\1\2\3\4)");
 }
 
 bool VXWorkspace::canOpen(const VextalItem &item)
@@ -170,28 +130,11 @@ void VXWorkspace::openFilesWithSelectApp(const ItemList &items)
 
 bool VXWorkspace::copyFiles(const ItemList &items, const QString &folder)
 {
-    VXModalProgress &progress = VXModalProgress::sharedProgress();
-    progress.initProgress(Text::WritingFiles(), {}, quint64(items.size()), Text::Stop, 0.5);
-    progress.setEveryNthItem(1);
-    FileFinder finder;
-    qsizetype copied = 0;
-    for (const ItemRef &item : items) {
-        if (item->realToken().theClass == ItemClass::Item && !finder.bringMedium(item->catalogID()))
-            continue;
-        const QString source = finder.path(*item);
-        if (!isThere(*item, source))
-            break;
-        progress.setStatusString(item->name());
-        const bool isIntoItself = (folder + '/').startsWith(source + '/');
-        if (const int error =
-                isIntoItself ? Result::BadParameter : copyInBackground(*item, freePath(folder, source))) {
-            ioErrorNameRef(Text::ToWriteExportedFile, error, item->name());
-            break;
-        }
-        ++copied;
-        if (progress.increaseProgressValue())
-            break;
-    }
-    progress.removeProgress();
-    return copied == items.size();
+    return runOnItems(items, {Text::WritingFiles, Text::ToWriteExportedFile},
+        [&](const VextalItem &item, const QString &source) -> int {
+            if (source.isNull() || !feFileExists(source))
+                return Result::FileNotFound;
+            const bool isIntoItself = (folder + '/').startsWith(source + '/');
+            return isIntoItself ? Result::BadParameter : item.writePromiseToPath(freePath(folder, source));
+        });
 }

@@ -6,6 +6,7 @@
 #include "catalog/entries/itemmoving.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/items/asseen.h"
+#include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalognames.h"
@@ -21,7 +22,6 @@
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "inspector/commands/commands.texts.h"
-#include "inspector/commands/itemfiles.h"
 
 #include <QApplication>
 #include <QDir>
@@ -166,25 +166,32 @@ QString ejectableVolume(const VextalItem &item)
     return !path.isNull() && canEjectVolume(path) ? path : QString();
 }
 
-void askForNewFolder(const ItemRef &location)
+// Empty: no folder is to be made.
+static QString nameOfNewFolder(const ItemRef &location)
 {
     const RealItem real(*location);
-    const ItemsAsSeen seen = asSeen({location});
     const bool isLocked = dbGetCatalogLocked(real.catID);
     if (!isLocked && !FileFinder().bringMedium(real.catID))
-        return;
+        return {};
     if (isLocked || !feCanWrite(pathOfLocation(real))) {
         QApplication::beep();
         displayMessage(Text::ItemIsLocked());
-        return;
+        return {};
     }
     const QString title = Text::NewFolder();
     const QString prompt =
         (real.isCatalog() ? Text::NewFolderInCatalog : Text::NewFolderInFolder)(location->name());
     NameDialog dialog(title, prompt, title);
-    if (dialog.exec() == QDialog::Accepted && catalogServices().volumeIsCertain(real.catID, true)
-        && seen.stillHold())
-        createFolder(dialog.name(), *location);
+    const bool isWanted =
+        dialog.exec() == QDialog::Accepted && catalogServices().volumeIsCertain(real.catID, true);
+    return isWanted ? dialog.name() : QString();
+}
+
+void askForNewFolder(const ItemRef &location)
+{
+    QString name;
+    if (askAbout({location}, [&] { return !(name = nameOfNewFolder(location)).isEmpty(); }))
+        createFolder(name, *location);
 }
 
 bool createFolder(const QString &name, const VextalItem &location)

@@ -1,0 +1,35 @@
+#include "catalog/items/filefinder.h"
+
+#include "catalog/entries/itempaths.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/services.h"
+
+#include <QRegularExpression>
+
+bool FileFinder::bringMedium(quint32 catalog)
+{
+    if (!m_media.contains(catalog)) {
+        const CatalogServices &services = catalogServices();
+        m_media.insert(
+            catalog, !services.mountedPath(catalog).isNull() || !services.pleaseInsert(catalog).isNull());
+    }
+    return m_media.value(catalog);
+}
+
+QString FileFinder::path(const VextalItem &item)
+{
+    const pmrToken real = item.realToken();
+    if (real.theClass != ItemClass::Item)
+        return item.currentPath(false);
+    if (!bringMedium(real.catID))
+        return {};
+    const QString path = dbGetCatalogItemPath(real.catID, real.catItemID, PathOption::MountDiskImages);
+    return item.isMetaCatalogItem() ? firstFrameOfSequence(path) : path;
+}
+
+QString firstFrameOfSequence(const QString &path)
+{
+    static const QRegularExpression sequence(R"(^(.*/)?([^/\[]*)\[([^/]*)\.\.\.[^/]*\]([^/\]]*)\.sequence$)",
+        QRegularExpression::CaseInsensitiveOption);
+    return path.isNull() ? path : QString(path).replace(sequence, R"(\1\2\3\4)");
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+
+#include <QHash>
+#include <QString>
+
+// Finds the files of many items, and asks for a medium that is missing only once. Main thread.
+class FileFinder {
+public:
+    bool bringMedium(quint32 catalog); // false when it is not there, even now
+    // Null without the medium. The file need not exist; of an image sequence it is the first frame.
+    QString path(const VextalItem &item);
+
+private:
+    QHash<quint32, bool> m_media;
+};
+
+QString firstFrameOfSequence(const QString &path); // frame_[01...24].dpx.sequence; others stay as they are

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+#include "core/text/textid.h"
+
+#include <functional>
+
+// What a command does with each of many items.
+struct ItemJob {
+    enum class Files {
+        Untouched, // only the catalogue changes, and no medium is needed
+        Read,
+        Changed, // so people are asked when it is not certain that this is the volume
+    };
+    enum class Thread {
+        Worker,
+        Main, // for work that edits the catalogue or asks people
+    };
+
+    TextID title; // of the panel
+    TextID operation; // "Could not <operation>."
+    Files files = Files::Read;
+    Thread thread = Thread::Worker;
+    QString notification = {}; // that the work posts for each item; many of them become one BulkChange
+};
+
+// Answers a result code and shows no alert. The path is null for Files::Untouched; its file may be missing.
+// Result::Cancelled ends the job without a message.
+using ItemWork = std::function<int(const VextalItem &item, const QString &path)>;
+
+// Does the work behind the panel, one catalogue after the other, so that one drive serves many discs. Each
+// missing medium is asked for once, and its items are passed over when it does not come. Stop ends the job,
+// and so does an update, after which the IDs are those of other items. A failure does not: people hear of all
+// of them in one message at the end. True when every item was done. Main thread.
+bool runOnItems(const ItemList &items, const ItemJob &job, const ItemWork &work);

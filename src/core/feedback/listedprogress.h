@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/feedback/progress.h"
+
+// A row in the list of work that runs beside people's other work, while it lives.
+class ListedProgress final : public Progress {
+public:
+    enum class Pause { Impossible, Possible }; // only work off the main thread can wait
+
+    ListedProgress(const ProgressLook &look, Pause pause);
+    ~ListedProgress() override { remove(); }
+    void remove(); // ahead of a thread that still reports; to that, the work is cancelled
+
+    bool isCancelled() const override;
+    void cancel() override;
+    void setDone(quint64 done) override;
+    void setTotal(quint64 total) override;
+    void setIndeterminate(bool indeterminate) override;
+    void setCaption(const QString &caption) override;
+    void setPicture(const QImage &picture) override;
+    void setPictureData(const QByteArray &data) override;
+    void setFinalCount(quint64 count); // in place of what is left
+
+private:
+    void showItemName(const QString &name, Shown shown) override;
+
+    const quint32 m_id;
+};

@@ -1,0 +1,88 @@
+#include "hubwindow.h"
+
+#include "catalog/entries/itemedits.h"
+#include "catalog/items/asseen.h"
+#include "catalog/items/itemjob.h"
+#include "core/base/notificationnames.h"
+#include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
+#include "core/text/common.texts.h"
+
+namespace {
+class ItemJobs : public HubWindow {
+protected:
+    // The answer for each item by its name.
+    bool runOn(const ItemList &list, const std::function<int(const QString &)> &answer)
+    {
+        return runOnItems(list, job, [&](const VextalItem &item, const QString &path) {
+            EXPECT_EQ(RunLoop::isMainThread(), job.thread == ItemJob::Thread::Main);
+            EXPECT_EQ(path.endsWith('/' + item.name()), job.files != ItemJob::Files::Untouched);
+            worked << item.name();
+            return answer(item.name());
+        });
+    }
+    static int succeed(const QString &) { return Result::Ok; }
+
+    ItemJob job = {Text::Save, Text::Save};
+    const ItemList three = items({"1.txt", "2.txt", "3.txt"});
+    QStringList worked;
+};
+}
+
+TEST_F(ItemJobs, GoOnAfterFailuresAndTellOfThemOnce)
+{
+    EXPECT_TRUE(runOn(three, succeed));
+    EXPECT_TRUE(alerts.shown.isEmpty());
+    alerts.meanwhile = [] { EXPECT_FALSE(VXModalProgress::sharedProgress().isVisible()); };
+    EXPECT_FALSE(runOn(three + items({"Rome/a.jpg"}),
+        [](const QString &name) { return name == "2.txt" ? Result::Ok : Result::DiskFull; }));
+    EXPECT_EQ(worked.size(), 7);
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_THAT(alerts.shown[0].message.toStdString(), testing::HasSubstr("1.txt\nand 2 more items"));
+}
+
+TEST_F(ItemJobs, AskOnceForAMissingMediumAndOnlyWhenTheyNeedIt)
+{
+    disk.isMounted = false;
+    EXPECT_FALSE(runOn(three, succeed));
+    EXPECT_TRUE(worked.isEmpty() && alerts.shown.isEmpty());
+    job.files = ItemJob::Files::Untouched;
+    EXPECT_TRUE(runOn(three, succeed));
+    EXPECT_EQ(disk.timesAskedFor, 1);
+}
+
+TEST_F(ItemJobs, EndAtStopAndAtAnUpdate)
+{
+    const std::pair<std::function<void()>, int> cases[] = {
+        {[] { VXModalProgress::sharedProgress().cancelTheProgress(); }, 0},
+        {[&] { Notifications::center().post(Notify::CatalogUpdated, disk.catalog->token()); }, 1},
+    };
+    for (const auto &test : cases) {
+        EXPECT_FALSE(runOn(three, [&](const QString &) {
+            RunLoop::onMain(test.first, true);
+            return Result::Ok;
+        }));
+        EXPECT_EQ(std::exchange(worked, {}), QStringList{"1.txt"});
+        EXPECT_EQ(alerts.shown.size(), test.second);
+    }
+}
+
+TEST_F(ItemJobs, ManyItemsAreOneBulkChange)
+{
+    listenTo({Notify::StopUpdates, Notify::BulkChangeDone});
+    job.thread = ItemJob::Thread::Main;
+    job.notification = Notify::LabelChanged;
+    EXPECT_TRUE(runOn(three, succeed));
+    EXPECT_TRUE(heard.isEmpty());
+    EXPECT_TRUE(runOn(three + three, succeed));
+    EXPECT_EQ(heard, (QStringList{Notify::StopUpdates, Notify::BulkChangeDone}));
+}
+
+TEST_F(ItemJobs, AQuestionCountsOnlyWhileItsItemsAreTheSame)
+{
+    EXPECT_TRUE(askAbout(three, [] { return true; }));
+    EXPECT_FALSE(askAbout(three, [] { return false; }));
+    EXPECT_TRUE(alerts.shown.isEmpty());
+    EXPECT_FALSE(askAbout(three, [&] { return dbDeleteCatalogItems(disk.id(), {disk.id("2.txt")}) == 0; }));
+    EXPECT_EQ(alerts.shown.size(), 1);
+}
