@@ -4,6 +4,7 @@
 #include "app/busobject.h"
 #include "app/mainmenu.h"
 #include "app/scripting.h"
+#include "app/tools.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/views/listcolumns.h"
 #include "catalog/database/database.h"
@@ -60,6 +61,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     if (!options.unattended)
         prepareDialogs();
 
+    m_tools = std::make_unique<Tools>();
     m_window = std::make_unique<VXMainWindowController>();
     m_outside = std::make_unique<OutsideRequests>(*m_window, m_queue);
     offerCommands();

@@ -8,6 +8,7 @@
 
 class BusObject;
 class MainMenu;
+class Tools;
 class VXCoreDatabase;
 
 // Brings the program up and takes it down, and is the one place that introduces its parts to each other.
@@ -44,6 +45,7 @@ private:
     SingleInstance m_instance;
     RequestQueue m_queue;
     std::unique_ptr<VXCoreDatabase> m_database;
+    std::unique_ptr<Tools> m_tools;
     std::unique_ptr<VXMainWindowController> m_window;
     MainMenu *m_menu = nullptr; // the window's
     std::unique_ptr<OutsideRequests> m_outside;

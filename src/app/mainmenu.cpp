@@ -4,7 +4,9 @@
 #include "app/scriptsmenu.h"
 #include "browser/browser.texts.h"
 #include "controls/commands/commands.h"
+#include "controls/commands/itemmenus.h"
 #include "inspector/commands/commands.texts.h"
+#include "inspector/commands/hubcommands.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -12,22 +14,23 @@
 
 namespace {
 struct Item {
-    TextID text; // none: a separator
+    TextID text = {}; // none: a separator
     const char *command = nullptr;
     const char *shortcut = nullptr;
     // Keys that people also type belong to the views, so the menu only tells of them.
     bool isOnlyHint = false;
+    Variants variants = {};
+    void (*addSeveral)(QMenu *) = nullptr; // in place of all that
 };
 constexpr Item separator;
 constexpr bool onlyHint = true;
+constexpr Variants libraryOrders = {13, 19};
 
 struct Menu {
     TextID text;
     std::initializer_list<Item> items;
 };
 }
-
-static const QString labelCommand = "setLabel", librarySortCommand = "sortLibrary";
 
 static const Menu menus[] = {
     {Text::FileMenu,
@@ -70,7 +73,7 @@ static const Menu menus[] = {
             {Text::MenuShowPhotoColumns, "showPhotoColumns"},
             {Text::MenuShowMusicColumns, "showMusicColumns"},
             {Text::MenuClearFilter, "clearDisplayFilter"},
-            {Text::MenuSortLibraryBy, "sortLibrary"},
+            {.text = Text::MenuSortLibraryBy, .command = "sortLibrary", .variants = libraryOrders},
             separator,
             {Text::MenuShowLibrary, "showHideLeftSidebarMenuAction", "F9"},
             {Text::MenuShowInspector, "inspectorMenuAction", "Ctrl+I"},
@@ -96,10 +99,12 @@ static const Menu menus[] = {
             {Text::MenuShowInFileManager, "vxRevealInFinder", "Ctrl+R"},
             {Text::MenuShowInCatalog, "showItemInCatalog", "Ctrl+L"},
             separator,
-            {Text::MenuLabel, "setLabel"},
+            {.text = Text::MenuLabel, .command = "setLabel", .variants = labelVariants},
             {Text::MenuRename, "renameItem", "F2"},
             {Text::MenuSaveCopy, "saveCopyAs", "Ctrl+Shift+S"},
             {Text::MenuNewFolderOnDisk, "newFolderOnDisk"},
+            separator,
+            {.addSeveral = addToolCommands},
             separator,
             {Text::MenuRemoveFromFoundItems, "deleteFromFoundItemsOnly"},
             {Text::MenuRemoveFromCatalog, "delete", "Del", onlyHint},
@@ -107,30 +112,20 @@ static const Menu menus[] = {
         }},
 };
 
-// A submenu of one command with several tags. Whoever answers the command knows their titles.
-static void addVariants(QMenu *menu, const QString &command, int firstTag, int lastTag)
-{
-    for (int tag = firstTag; tag <= lastTag; ++tag)
-        Commands::addTo(menu, QString::number(tag), command, tag);
-}
-
 static void addItem(QMenu *menu, const Item &item)
 {
-    if (!item.command) {
-        menu->addSeparator();
-        return;
-    }
     const QString title = item.text();
     const QKeySequence shortcut(item.shortcut);
-    if (item.command == labelCommand) {
-        addVariants(menu->addMenu(title), item.command, 0, 15);
-    } else if (item.command == librarySortCommand) {
-        addVariants(menu->addMenu(title), item.command, 13, 19);
-    } else if (item.isOnlyHint) {
+    if (item.addSeveral)
+        item.addSeveral(menu);
+    else if (!item.command)
+        menu->addSeparator();
+    else if (item.variants)
+        addVariantsMenu(menu, title, item.command, item.variants);
+    else if (item.isOnlyHint)
         Commands::addTo(menu, title + '\t' + shortcut.toString(QKeySequence::NativeText), item.command);
-    } else {
+    else
         Commands::addTo(menu, title, item.command)->setShortcut(shortcut);
-    }
 }
 
 MainMenu::MainMenu(QWidget *parent)

@@ -3,10 +3,12 @@
 #include "app/scriptsmenu.h"
 #include "browser/mainwindowcontroller.h"
 #include "controls/commands/commands.h"
+#include "controls/commands/itemmenus.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 #include "session.h"
 
 #include <QDir>
@@ -53,6 +55,48 @@ TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
         }
     }
     EXPECT_GT(shortcuts.size(), 20);
+}
+
+TEST(MainMenu, ToolsBringTheirRowsAndSubmenusToTheBarAndTheContextMenu)
+{
+    static QList<int> given;
+    const auto always = [](const ItemRequest &) { return true; };
+    const auto never = [](const ItemRequest &) { return false; };
+    const auto note = [](const ItemRequest &request) { given << request.tag; };
+    const auto stars = [](const ItemRequest &request, CommandState &state) {
+        state.title = QString(request.tag, '*');
+    };
+    const MenuPlace shared(Text::Files);
+    const ItemCommand oneTool[] = {
+        {.name = "save",
+            .title = Text::Save,
+            .place = shared,
+            .applies = always,
+            .run = note,
+            .shortcut = "F7"},
+        {"rate", Text::Rating, MenuPart::Tools, always, note, nullptr, stars, {1, 2}},
+    };
+    const ItemCommand otherTool[] = {
+        {"keep", Text::Keep, shared, always, note}, {"add", Text::Add, shared, never, note}};
+    {
+        const ItemCommandRows rows[] = {{oneTool}, {otherTool}};
+        VXMainWindowController window;
+        window.show();
+        const MainMenu bar;
+        QMenu context;
+        fillContextMenu(&context, {});
+        EXPECT_EQ(titles(context), "Files(Save|Keep)|Rating(*|**)||&New Catalog Folder");
+        const std::string inBar =
+            titles(*qobject_cast<QMenu *>(bar.findChild<QAction *>("renameItem")->parent()));
+        EXPECT_NE(inBar.find("||Files(Save|Keep|Add)|Rating(*|**)||"), std::string::npos) << inBar;
+        EXPECT_EQ(bar.findChild<QAction *>("save")->shortcut(), QKeySequence("F7"));
+        EXPECT_EQ(bar.enabledItem("Add", "Item"), nullptr);
+        QAction *twoStars = bar.enabledItem("**", "Item");
+        ASSERT_TRUE(twoStars);
+        twoStars->trigger();
+        EXPECT_EQ(std::exchange(given, {}), QList{2});
+    }
+    EXPECT_EQ(itemCommandNamed("save"), nullptr);
 }
 
 TEST(ScriptsMenu, ListsWhatCanBeRunAndNeverBringsBackWhatPeopleDeleted)

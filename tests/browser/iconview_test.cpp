@@ -3,12 +3,12 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/storage/cataloglist.h"
+#include "controls/commands/itemmimedata.h"
 #include "controls/iconview/iconview.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/preferences.h"
-#include "inspector/commands/itemdrags.h"
 #include "standinwindow.h"
 
 #include <QApplication>

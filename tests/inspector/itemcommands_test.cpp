@@ -1,12 +1,12 @@
 #include "hubwindow.h"
 
 #include "catalog/items/filefinder.h"
+#include "controls/commands/itemcommands.h"
 #include "controls/dialogs/namedialog.h"
 #include "core/base/notificationnames.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
-#include "inspector/commands/itemcommands.h"
 #include "inspector/commands/itemfiles.h"
 #include "inspector/commands/librarycommands.h"
 #include "inspector/commands/quicklookpanel.h"

@@ -6,6 +6,7 @@
 #include "catalog/items/itemprefetch.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/commands/itemmimedata.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/iconview/iconview.h"
 #include "controls/look/appearance.h"
@@ -13,7 +14,6 @@
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
 #include "core/text/stringutils.h"
-#include "inspector/commands/itemdrags.h"
 #include "inspector/commands/vextaldelegate.h"
 
 VXNewIconViewController::VXNewIconViewController()

@@ -3,6 +3,7 @@
 #include "catalog/items/itemprefetch.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/commands/itemmimedata.h"
 #include "controls/iconview/iconview.h"
 #include "controls/look/itemicons.h"
 #include "controls/models/itemmodel.h"
@@ -10,7 +11,6 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
-#include "inspector/commands/itemdrags.h"
 #include "inspector/commands/vextaldelegate.h"
 
 #include <QApplication>

@@ -1,8 +1,8 @@
 #include "browser/views/outlinehub.h"
 
+#include "controls/commands/itemmimedata.h"
 #include "controls/lists/outlineview.h"
 #include "controls/models/itemmodel.h"
-#include "inspector/commands/itemdrags.h"
 #include "inspector/commands/vextaldelegate.h"
 
 // A folder from outside is catalogued wherever in the window it is dropped, also on a row that takes none.

@@ -1,4 +1,4 @@
-#include "inspector/commands/itemdrags.h"
+#include "inspector/commands/itemdrops.h"
 
 #include "catalog/entries/itemmoving.h"
 #include "catalog/items/itemjob.h"
@@ -8,6 +8,7 @@
 #include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/storage/catalogfolders.h"
+#include "controls/commands/itemmimedata.h"
 #include "core/base/notificationnames.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"

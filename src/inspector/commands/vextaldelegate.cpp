@@ -1,15 +1,17 @@
 #include "inspector/commands/vextaldelegate.h"
 
 #include "catalog/items/vextalitem.h"
+#include "controls/commands/itemmenus.h"
+#include "controls/commands/itemmimedata.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "core/base/bulkchange.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/text/textformats.h"
 #include "inspector/commands/commands.texts.h"
-#include "inspector/commands/itemcommands.h"
+#include "inspector/commands/hubcommands.h"
 #include "inspector/commands/itemdeleting.h"
-#include "inspector/commands/itemdrags.h"
+#include "inspector/commands/itemdrops.h"
 #include "inspector/commands/itemfiles.h"
 #include "inspector/commands/librarycommands.h"
 #include "inspector/commands/quicklookpanel.h"
@@ -18,6 +20,7 @@
 #include <QApplication>
 
 struct VXVextalDelegate::Private {
+    const ItemCommandRows ownCommands{hubCommands()};
     QList<ItemWindow> windows;
     QPointer<QuickLookPanel> panel;
 

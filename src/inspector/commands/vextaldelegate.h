@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
-#include "controls/commands/commands.h"
+#include "controls/commands/itemcommands.h"
 
 #include <QStringList>
 #include <functional>
@@ -12,27 +12,14 @@ class QWidget;
 class VextalViewControllerProtocol;
 class VextalWindowControllerProtocol;
 
-// What commands on items ask of their window. What is left empty is a command that the window does not have.
-struct ItemWindowCalls {
-    std::function<ItemList()> activeSelection; // of the list that has the focus, or had it last
-    std::function<void(const ItemRef &hit)> showItemInCatalog;
-    std::function<void(const ItemList &items)> searchTheseItems;
-    std::function<void(const ItemRef &item)> selectInLibrary; // a catalogue or catalogue folder
-    std::function<void(const ItemRef &item)> renameInLibrary; // shows and selects it, and edits its name
-};
-
 // The item-command hub: all that people do with items goes through here, whichever view shows them. It asks
 // its own questions and shows its own errors. Main thread only.
 class VXVextalDelegate {
 public:
     static VXVextalDelegate &sharedDelegate();
 
-    // The window offers the commands of inspector/commands/itemcommands.cpp on its active selection from now
-    // on, until it is gone. To do more for one of them, it offers that name itself afterwards:
-    //   openFiles, openWith (Open With...), quickLookSelection, vxRevealInFinder, showItemInCatalog,
-    //   searchTheseItems, setLabel (tag 0 to 15), renameItem, copy, saveCopyAs, newFolderAction (in the
-    //   library), newFolderOnDisk, updateCatalogsAction, reconnectCatalog, ejectVolume, delete,
-    //   deleteFromCatalogANDDisk, deleteFromFoundItemsOnly
+    // The window offers all itemCommands() on its active selection from now on, until it is gone. To do more
+    // for one of them, it offers that name itself afterwards.
     void attachWindow(QWidget *widget, VextalWindowControllerProtocol *window, ItemWindowCalls calls);
     CommandState validateMenuItem(const QString &command, const ItemList &selection,
         VextalWindowControllerProtocol *window = nullptr, int tag = 0) const;

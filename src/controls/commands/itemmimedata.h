@@ -3,7 +3,6 @@
 #include "catalog/items/asseen.h"
 
 #include <QMimeData>
-#include <functional>
 #include <optional>
 
 // Items that are being dragged. Within the program they arrive as they are; other programs get their names,
@@ -34,12 +33,3 @@ private:
 };
 
 QString namesOfItems(const ItemList &items); // one a line
-
-// What a drop on this item would do; null is the database folder. Empty: nothing.
-struct Drop {
-    Qt::DropAction action;
-    std::function<void()> run; // may ask people, and holds all it needs
-};
-using AddCatalogFile = std::function<void(const QString &path, quint32 folder)>;
-std::optional<Drop> dropOn(
-    const QMimeData &data, const ItemRef &target, const AddCatalogFile &addCatalogFile);

@@ -1,4 +1,4 @@
-#include "inspector/commands/itemdrags.h"
+#include "controls/commands/itemmimedata.h"
 
 #include "catalog/items/realitem.h"
 #include "core/files/fileengine.h"

@@ -1,8 +1,9 @@
-#include "inspector/commands/itemcommands.h"
+#include "inspector/commands/hubcommands.h"
 
 #include "catalog/items/realitem.h"
 #include "catalog/storage/catalogfolders.h"
 #include "cataloging/volumes/reconnecting.h"
+#include "controls/commands/itemmimedata.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
@@ -13,9 +14,9 @@
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemdeleting.h"
-#include "inspector/commands/itemdrags.h"
 #include "inspector/commands/itemfiles.h"
 #include "inspector/commands/librarycommands.h"
+#include "inspector/commands/vextaldelegate.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -25,26 +26,6 @@
 namespace {
 using Request = const ItemRequest &;
 using Item = const VextalItem &;
-
-// A menu opens at once, also with a million items selected: the first ones speak for all. A command passes
-// over the items that it cannot take.
-std::span<const ItemRef> sample(Request request)
-{
-    constexpr qsizetype most = 1000;
-    return {request.items.constData(), size_t(qMin(request.items.size(), most))};
-}
-
-template <bool (*test)(Item)>
-bool any(Request request)
-{
-    return std::ranges::any_of(sample(request), [](const ItemRef &item) { return test(*item); });
-}
-
-template <bool (*test)(Item)>
-bool one(Request request)
-{
-    return request.items.size() == 1 && test(*request.items.first());
-}
 
 bool isFile(Item item)
 {
@@ -108,7 +89,7 @@ bool isFolderOnDisk(Item item)
 bool allAreInLibrary(Request request)
 {
     return std::ranges::all_of(
-        sample(request), [](const ItemRef &item) { return catalogFolderFor(item).has_value(); });
+        request.sample(), [](const ItemRef &item) { return catalogFolderFor(item).has_value(); });
 }
 
 void quickLook(Request request)
@@ -169,7 +150,7 @@ void describeLabel(Request request, CommandState &state)
     const int label = request.tag;
     state.title = label == 0 ? Text::None() : preferences.getLabelName(label);
     state.icon = label == 0 ? QIcon() : imageFromColor(preferences.labelColorForIndex(label));
-    state.checked = state.enabled && std::ranges::any_of(sample(request), [label](const ItemRef &item) {
+    state.checked = state.enabled && std::ranges::any_of(request.sample(), [label](const ItemRef &item) {
         return item->currentLabelIndex() == label;
     });
 }
@@ -193,64 +174,60 @@ void describeDelete(Request request, CommandState &state)
 }
 
 const ItemCommand commands[] = {
-    {"openFiles", Text::MenuOpen, 0, any<VXWorkspace::canOpen>, nullptr,
+    {"openFiles", Text::MenuOpen, MenuPart::Opening, any<VXWorkspace::canOpen>,
         [](Request r) { hub().openItems(r.items); }},
-    {"openWith", Text::MenuOpenWith, 0, any<VXWorkspace::canOpen>, nullptr,
-        [](Request r) { VXWorkspace::openFilesWithSelectApp(r.items); }, nullptr, fillOpenWithMenu},
-    {"quickLookSelection", Text::MenuQuickLook, 0, any<isFile>, nullptr, quickLook},
-    {"vxRevealInFinder", Text::MenuShowInFileManager, 0, one<canReveal>, nullptr,
+    {.name = "openWith",
+        .title = Text::MenuOpenWith,
+        .place = MenuPart::Opening,
+        .applies = any<VXWorkspace::canOpen>,
+        .run = [](Request r) { VXWorkspace::openFilesWithSelectApp(r.items); },
+        .fillSubmenu = fillOpenWithMenu},
+    {"quickLookSelection", Text::MenuQuickLook, MenuPart::Opening, any<isFile>, quickLook},
+    {"vxRevealInFinder", Text::MenuShowInFileManager, MenuPart::Opening, one<canReveal>,
         [](Request r) { VXWorkspace::revealVXItemInFinder(*r.items.first()); }},
-    {"showItemInCatalog", Text::MenuShowInCatalog, 0,
-        [](Request r) { return r.window.calls.showItemInCatalog && one<isHit>(r); }, nullptr,
+    {"showItemInCatalog", Text::MenuShowInCatalog, MenuPart::Opening,
+        [](Request r) { return r.window.calls.showItemInCatalog && one<isHit>(r); },
         [](Request r) { r.window.calls.showItemInCatalog(r.items.first()); }},
-    {"searchTheseItems", Text::MenuFindInSelection, 0,
-        [](Request r) { return r.window.calls.searchTheseItems && any<holdsItems>(r); }, nullptr,
+    {"searchTheseItems", Text::MenuFindInSelection, MenuPart::Opening,
+        [](Request r) { return r.window.calls.searchTheseItems && any<holdsItems>(r); },
         [](Request r) { r.window.calls.searchTheseItems(r.items); }},
 
-    {"updateCatalogsAction", Text::MenuUpdateCatalog, 1, any<isUpdated>, any<takesEdits>,
-        [](Request r) { updateCatalogs(r.items); }, describeUpdate},
-    {"reconnectCatalog", Text::MenuReconnectCatalog, 1, any<isCatalog>, any<takesEdits>, reconnect},
-    {"ejectVolume", Text::MenuEject, 1, one<canEject>, nullptr,
+    {"updateCatalogsAction", Text::MenuUpdateCatalog, MenuPart::Catalogs, any<isUpdated>,
+        [](Request r) { updateCatalogs(r.items); }, any<takesEdits>, describeUpdate},
+    {"reconnectCatalog", Text::MenuReconnectCatalog, MenuPart::Catalogs, any<isCatalog>, reconnect,
+        any<takesEdits>},
+    {"ejectVolume", Text::MenuEject, MenuPart::Catalogs, one<canEject>,
         [](Request r) { feEjectVolume(ejectableVolume(*r.items.first()), true); }},
 
-    {"setLabel", Text::MenuLabel, 2, any<isStored>, any<takesEdits>,
-        [](Request r) { hub().setLabel(r.tag, r.items); }, describeLabel, fillLabelMenu},
-    {"renameItem", Text::MenuRename, 2, one<isStored>, one<takesEdits>, rename},
-    {"copy", Text::MenuCopyName, 2, any<isStored>, nullptr,
+    {.name = "setLabel",
+        .title = Text::MenuLabel,
+        .place = MenuPart::Editing,
+        .applies = any<isStored>,
+        .run = [](Request r) { hub().setLabel(r.tag, r.items); },
+        .isPossible = any<takesEdits>,
+        .describe = describeLabel,
+        .variants = labelVariants,
+        .fillSubmenu = fillLabelMenu},
+    {"renameItem", Text::MenuRename, MenuPart::Editing, one<isStored>, rename, one<takesEdits>},
+    {"copy", Text::MenuCopyName, MenuPart::Editing, any<isStored>,
         [](Request r) { QApplication::clipboard()->setText(namesOfItems(r.items)); }},
-    {"saveCopyAs", Text::MenuSaveCopy, 2, any<canBeCopied>, nullptr, saveCopy},
+    {"saveCopyAs", Text::MenuSaveCopy, MenuPart::Editing, any<canBeCopied>, saveCopy},
 
-    {"newFolderAction", Text::MenuNewCatalogFolder, 3, allAreInLibrary, nullptr, newFolderInLibrary,
-        describeNewFolder},
-    {"newFolderOnDisk", Text::MenuNewFolderOnDisk, 3, one<isFolderOnDisk>, one<takesEdits>,
-        [](Request r) { askForNewFolder(r.items.first()); }},
+    {"newFolderAction", Text::MenuNewCatalogFolder, MenuPart::NewFolders, allAreInLibrary, newFolderInLibrary,
+        nullptr, describeNewFolder},
+    {"newFolderOnDisk", Text::MenuNewFolderOnDisk, MenuPart::NewFolders, one<isFolderOnDisk>,
+        [](Request r) { askForNewFolder(r.items.first()); }, one<takesEdits>},
 
-    {"deleteFromFoundItemsOnly", Text::MenuRemoveFromFoundItems, 4, any<isHit>, nullptr,
+    {"deleteFromFoundItemsOnly", Text::MenuRemoveFromFoundItems, MenuPart::Deleting, any<isHit>,
         [](Request r) { removeFromFoundItems(r.items); }},
-    {"delete", Text::MenuRemoveFromCatalog, 4, any<isStored>, any<canDeleteItem>,
-        [](Request r) { hub().deleteItems(r.items, false); }, describeDelete},
-    {"deleteFromCatalogANDDisk", Text::MenuRemoveAndTrashOriginal, 4, any<hasOwnFile>, any<canDeleteItem>,
-        [](Request r) { hub().deleteItems(r.items, true); }},
+    {"delete", Text::MenuRemoveFromCatalog, MenuPart::Deleting, any<isStored>,
+        [](Request r) { hub().deleteItems(r.items, false); }, any<canDeleteItem>, describeDelete},
+    {"deleteFromCatalogANDDisk", Text::MenuRemoveAndTrashOriginal, MenuPart::Deleting, any<hasOwnFile>,
+        [](Request r) { hub().deleteItems(r.items, true); }, any<canDeleteItem>},
 };
 }
 
-CommandState ItemCommand::state(const ItemRequest &request) const
-{
-    const ManyItemReads reads;
-    CommandState state = {applies(request) && (!isPossible || isPossible(request))};
-    if (describe)
-        describe(request, state);
-    return state;
-}
-
-std::span<const ItemCommand> itemCommands()
+std::span<const ItemCommand> hubCommands()
 {
     return commands;
-}
-
-const ItemCommand *itemCommandNamed(const QString &name)
-{
-    const auto found =
-        std::ranges::find_if(commands, [&](const ItemCommand &command) { return name == command.name; });
-    return found == std::end(commands) ? nullptr : found;
 }

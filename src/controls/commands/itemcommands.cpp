@@ -1,0 +1,53 @@
+#include "controls/commands/itemcommands.h"
+
+#include "catalog/storage/snapshot.h"
+
+static std::vector<std::reference_wrapper<const ItemCommand>> &addedRows()
+{
+    static auto *rows = new std::vector<std::reference_wrapper<const ItemCommand>>; // outlasts static owners
+    return *rows;
+}
+
+std::span<const ItemRef> ItemRequest::sample() const
+{
+    constexpr qsizetype most = 1000;
+    return {items.constData(), size_t(qMin(items.size(), most))};
+}
+
+CommandState ItemCommand::state(const ItemRequest &request) const
+{
+    const ManyItemReads reads;
+    CommandState state = {applies(request) && (!isPossible || isPossible(request))};
+    if (describe)
+        describe(request, state);
+    return state;
+}
+
+ItemCommandRows::ItemCommandRows(std::span<const ItemCommand> rows)
+    : m_rows(rows)
+{
+    for (const ItemCommand &row : rows) {
+        if (itemCommandNamed(row.name))
+            qFatal("two item commands are named %s", row.name);
+        addedRows().emplace_back(row);
+    }
+    std::ranges::stable_sort(addedRows(), {}, [](const ItemCommand &row) { return row.place.part; });
+}
+
+ItemCommandRows::~ItemCommandRows()
+{
+    for (const ItemCommand &own : m_rows)
+        std::erase_if(addedRows(), [&](const ItemCommand &row) { return &row == &own; });
+}
+
+std::vector<std::reference_wrapper<const ItemCommand>> itemCommands()
+{
+    return addedRows();
+}
+
+const ItemCommand *itemCommandNamed(const QString &name)
+{
+    const auto found =
+        std::ranges::find_if(addedRows(), [&](const ItemCommand &row) { return name == row.name; });
+    return found == addedRows().end() ? nullptr : &found->get();
+}

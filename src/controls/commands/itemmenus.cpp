@@ -1,0 +1,123 @@
+#include "controls/commands/itemmenus.h"
+
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+
+#include <QCoreApplication>
+#include <QMenu>
+#include <QTimer>
+
+namespace {
+QMenu *menuAt(QMenu *menu, const MenuPlace &place)
+{
+    if (!place.submenu)
+        return menu;
+    for (const QAction *entry : menu->actions()) {
+        if (entry->menu() && entry->text() == place.submenu())
+            return entry->menu();
+    }
+    return menu->addMenu(place.submenu());
+}
+
+void addCommand(QMenu *menu, const ItemCommand &command, const ItemRequest &request)
+{
+    const CommandState state = command.state(request);
+    const QString title = state.title.isNull() ? command.title() : QString(state.title).replace("&", "&&");
+    QAction *action = addItemEntry(menu, title, [&command, request] {
+        if (command.state(request).enabled)
+            command.run(request);
+    });
+    action->setObjectName(command.name);
+    action->setData(request.tag);
+    action->setIcon(state.icon);
+    action->setEnabled(state.enabled);
+    action->setCheckable(state.checked);
+    action->setChecked(state.checked);
+}
+
+void addSubmenu(QMenu *menu, const ItemCommand &command, const ItemRequest &request)
+{
+    QMenu *submenu = menu->addMenu(command.title().remove("..."));
+    submenu->menuAction()->setObjectName(command.name);
+    submenu->setEnabled(command.state(request).enabled);
+    QObject::connect(submenu, &QMenu::aboutToShow, submenu, [=] {
+        if (command.fillSubmenu)
+            command.fillSubmenu(submenu, request.items);
+        else
+            fillWithVariants(submenu, command, request);
+    });
+}
+}
+
+void emptyMenu(QMenu *menu)
+{
+    menu->clear();
+    qDeleteAll(menu->findChildren<QMenu *>(Qt::FindDirectChildrenOnly));
+}
+
+// While a command asks a question, its menu may be deleted, and Qt would go on to write to that.
+QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> run)
+{
+    return menu->addAction(title, menu, [run] {
+        auto *waiting = new QTimer(qApp);
+        Notifications::center().observe(Notify::CatalogUpdated, waiting, [waiting](const std::any &) {
+            waiting->stop(); // the IDs that it holds are those of other items now
+            waiting->deleteLater();
+        });
+        waiting->setSingleShot(true);
+        waiting->callOnTimeout([waiting, run] {
+            Notifications::center().remove(waiting);
+            run();
+            waiting->deleteLater();
+        });
+        waiting->start(0);
+    });
+}
+
+void fillContextMenu(QMenu *menu, const ItemRequest &request)
+{
+    emptyMenu(menu);
+    std::optional<MenuPart> part;
+    for (const ItemCommand &command : itemCommands()) {
+        if (!command.applies(request))
+            continue;
+        if (std::exchange(part, command.place.part).value_or(command.place.part) != command.place.part)
+            menu->addSeparator();
+        if (command.fillSubmenu || command.variants)
+            addSubmenu(menuAt(menu, command.place), command, request);
+        else
+            addCommand(menuAt(menu, command.place), command, request);
+    }
+    // After an update the IDs that its entries hold are those of other items. The observer goes with them.
+    if (QAction *first = menu->actions().value(0))
+        Notifications::center().observe(
+            Notify::CatalogUpdated, first, [menu](const std::any &) { menu->close(); });
+}
+
+void fillWithVariants(QMenu *menu, const ItemCommand &command, const ItemRequest &request)
+{
+    emptyMenu(menu);
+    for (int tag = command.variants.first; tag <= command.variants.last; ++tag)
+        addCommand(menu, command, {request.items, request.window, tag});
+}
+
+void addToolCommands(QMenu *menu)
+{
+    for (const ItemCommand &command : itemCommands()) {
+        if (command.place.part != MenuPart::Tools)
+            continue;
+        QMenu *place = menuAt(menu, command.place);
+        if (command.variants)
+            addVariantsMenu(place, command.title(), command.name, command.variants);
+        else
+            Commands::addTo(place, command.title(), command.name)
+                ->setShortcut(QKeySequence(command.shortcut));
+    }
+}
+
+void addVariantsMenu(QMenu *menu, const QString &title, const QString &command, Variants variants)
+{
+    QMenu *submenu = menu->addMenu(title);
+    for (int tag = variants.first; tag <= variants.last; ++tag)
+        Commands::addTo(submenu, QString::number(tag), command, tag);
+}
