@@ -66,6 +66,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     m_outside = std::make_unique<OutsideRequests>(*m_window, m_queue);
     offerCommands();
     m_menu = new MainMenu(m_window.get());
+    m_tools->windows().addTo(m_menu->windowMenu());
     m_window->setMenuBar(m_menu);
     openBus(options.unattended);
     platform::watchTermination(this, [this] { terminateWithoutAsking(); });
@@ -73,6 +74,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     m_window->showWindow();
 
     m_database->initWithPath(preferences.prefGetDatabaseFolderPath(), true);
+    m_tools->windows().reOpen();
     Notifications::center().post(Notify::Launched);
     for (const QString &address : options.addresses)
         m_outside->open(address);

@@ -137,7 +137,8 @@ MainMenu::MainMenu(QWidget *parent)
             addItem(menu, item);
     }
     addMenu(new VXAppleScriptMenu(this));
-    Commands::addTo(addMenu(Text::WindowMenu()), Text::MenuMainWindow(), "showMainWindow")
+    m_windowMenu = addMenu(Text::WindowMenu());
+    Commands::addTo(m_windowMenu, Text::MenuMainWindow(), "showMainWindow")
         ->setShortcut(QKeySequence("Ctrl+0"));
 
     connect(

@@ -8,9 +8,12 @@ class MainMenu : public QMenuBar {
 public:
     explicit MainMenu(QWidget *parent = nullptr);
 
+    QMenu *windowMenu() const { return m_windowMenu; }
     // By the titles that people read; also one submenu deeper. Null when there is none, or it is disabled.
     QAction *enabledItem(const QString &title, const QString &menuTitle) const;
 
 private:
     void lendShortcutsTo(QWidget *window);
+
+    QMenu *m_windowMenu = nullptr;
 };

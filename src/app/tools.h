@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/commands/itemcommands.h"
+#include "controls/dialogs/toolwindowlist.h"
 
 #include <list>
 
@@ -10,6 +11,9 @@ class Tools {
 public:
     Tools();
 
+    ToolWindowList &windows() { return m_windows; }
+
 private:
     std::list<ItemCommandRows> m_commands;
+    ToolWindowList m_windows;
 };

@@ -4,8 +4,6 @@
 #include "controls/look/appearance.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/elidedlabel.h"
-#include "core/base/notificationnames.h"
-#include "core/base/notifications.h"
 #include "inspector/commands/commands.texts.h"
 #include "metadata/images/imagesource.h"
 
@@ -77,13 +75,12 @@ static QString captionOf(const VextalItem &item)
 }
 
 QuickLookPanel::QuickLookPanel(QWidget *window)
-    : QWidget(window, Qt::Dialog)
+    : ToolWindow({}, window)
     , m_stage(new Stage)
     , m_caption(new ElidedLabel)
     , m_previous(pageButton("ToolbarButtonArrowLeft", Text::PreviousItem, -1))
     , m_next(pageButton("ToolbarButtonArrowRight", Text::NextItem, 1))
 {
-    setAttribute(Qt::WA_QuitOnClose, false);
     setFocusPolicy(Qt::StrongFocus);
     setMinimumSize(320, 240);
     m_caption->setAlignment(Qt::AlignCenter);
@@ -97,7 +94,6 @@ QuickLookPanel::QuickLookPanel(QWidget *window)
     column->setSpacing(0);
     column->addWidget(m_stage, 1);
     column->addLayout(bar);
-    Notifications::center().observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { close(); });
 }
 
 QToolButton *QuickLookPanel::pageButton(const QString &icon, TextID title, int step)
@@ -127,8 +123,7 @@ void QuickLookPanel::showItems(const ItemList &items, QWidget *view)
         showItem(0);
     if (!isVisible()) {
         placeOver(view);
-        show();
-        activateWindow();
+        showGUI();
     }
 }
 

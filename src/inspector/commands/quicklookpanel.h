@@ -1,18 +1,18 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
+#include "controls/dialogs/toolwindow.h"
 #include "core/base/latestjob.h"
 #include "core/text/textid.h"
 
 #include <QPointer>
-#include <QWidget>
 
 class ElidedLabel;
 class QToolButton;
 
 // A large look at the selected items, one at a time: the picture itself while its medium is there, else the
 // thumbnail, the text or the icon that the catalogue has.
-class QuickLookPanel : public QWidget {
+class QuickLookPanel : public ToolWindow {
 public:
     explicit QuickLookPanel(QWidget *window); // stays in front of it
 
@@ -22,6 +22,7 @@ public:
     QImage picture() const; // null until one is decoded
 
 protected:
+    void databaseWillLoad() override { close(); }
     void keyPressEvent(QKeyEvent *event) override;
     void hideEvent(QHideEvent *event) override;
 

@@ -1,0 +1,79 @@
+#include "controls/dialogs/toolwindow.h"
+
+#include "controls/dialogs/windowposition.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/preferences/pref.h"
+
+#include <QEvent>
+#include <QScreen>
+
+static Pref<int> lengthOfFrame(const char *frameKey, const char *side)
+{
+    return {QString(frameKey) + side, 0, {0, QWIDGETSIZE_MAX}};
+}
+
+ToolWindow::ToolWindow(Keys keys, QWidget *parent)
+    : QWidget(parent, parent ? Qt::Dialog : Qt::Window)
+    , m_keys(keys)
+{
+    setAttribute(Qt::WA_QuitOnClose, false);
+    Notifications &center = Notifications::center();
+    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { databaseWillLoad(); });
+    center.observe(Notify::DatabaseLoaded, this, [this](const std::any &) { databaseLoaded(); });
+    center.observe(Notify::Quitting, this, [this](const std::any &) {
+        saveForNextStart();
+        appWillTerminate();
+    });
+}
+
+void ToolWindow::showGUI()
+{
+    if (!std::exchange(m_wasShown, true)) // by now the subclass has given it the size for the first time
+        restoreFrame();
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    activateWindow();
+}
+
+bool ToolWindow::wasOpenAtQuit(Keys keys)
+{
+    return keys.wasOpen && Pref<bool>(keys.wasOpen).get();
+}
+
+bool ToolWindow::event(QEvent *event)
+{
+    if (event->type() == QEvent::Hide)
+        saveFrame();
+    return QWidget::event(event);
+}
+
+void ToolWindow::saveFrame() const
+{
+    if (!m_keys.frame || windowState() != Qt::WindowNoState)
+        return;
+    saveWindowPos(this, m_keys.frame);
+    lengthOfFrame(m_keys.frame, ".width").set(width());
+    lengthOfFrame(m_keys.frame, ".height").set(height());
+}
+
+// It may have been left on a larger screen than the one there is now.
+void ToolWindow::restoreFrame()
+{
+    if (!m_keys.frame)
+        return;
+    const QSize stored(
+        lengthOfFrame(m_keys.frame, ".width").get(), lengthOfFrame(m_keys.frame, ".height").get());
+    if (!stored.isEmpty())
+        resize(stored.boundedTo(screen()->availableVirtualSize()));
+    restoreWindowPos(this, m_keys.frame);
+}
+
+void ToolWindow::saveForNextStart() const
+{
+    if (isVisible())
+        saveFrame();
+    if (m_keys.wasOpen)
+        Pref<bool>(m_keys.wasOpen).set(isVisible());
+}

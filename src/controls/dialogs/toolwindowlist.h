@@ -1,0 +1,40 @@
+#pragma once
+
+#include "controls/dialogs/toolwindow.h"
+#include "core/text/textid.h"
+
+#include <memory>
+#include <vector>
+
+class QMenu;
+
+// The tool windows of the program. Each is made when it is first wanted, and opened by a command.
+class ToolWindowList : public QObject {
+public:
+    struct Row {
+        const char *command;
+        TextID title; // in the Window menu
+        const char *shortcut;
+        ToolWindow::Keys keys;
+        std::unique_ptr<ToolWindow> (*make)();
+    };
+
+    // For a subclass of ToolWindow with a default constructor and `static constexpr Keys keys`.
+    template <typename Window>
+    static Row row(const char *command, TextID title, const char *shortcut = nullptr)
+    {
+        return {command, title, shortcut, Window::keys,
+            []() -> std::unique_ptr<ToolWindow> { return std::make_unique<Window>(); }};
+    }
+
+    explicit ToolWindowList(std::vector<Row> rows);
+
+    void addTo(QMenu *menu) const;
+    void reOpen(); // those that were open at the last quit
+
+private:
+    void open(size_t index);
+
+    const std::vector<Row> m_rows;
+    std::vector<std::unique_ptr<ToolWindow>> m_windows; // null until made
+};

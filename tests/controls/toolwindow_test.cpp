@@ -1,0 +1,93 @@
+#include "controls/dialogs/toolwindowlist.h"
+
+#include "controls/commands/commands.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/preferences/pref.h"
+#include "core/text/common.texts.h"
+
+#include <QMenu>
+#include <QPointer>
+#include <QScreen>
+#include <gtest/gtest.h>
+
+namespace {
+class SampleTool : public ToolWindow {
+public:
+    static constexpr Keys keys = {"sampleToolFrame", "sampleToolWO"};
+    static inline QPointer<SampleTool> made;
+
+    SampleTool()
+        : ToolWindow(keys)
+    {
+        resize(200, 100);
+        made = this;
+    }
+
+    QString heard;
+
+private:
+    void appWillTerminate() override { heard += "quit "; }
+    void databaseWillLoad() override { heard += "unload "; }
+    void databaseLoaded() override { heard += "loaded "; }
+};
+
+class ToolWindows : public testing::Test {
+protected:
+    ToolWindows() { start(); }
+    ~ToolWindows() override
+    {
+        list.reset();
+        for (const char *key : {"Frame.x", "Frame.y", "Frame.width", "Frame.height", "WO"})
+            Pref<int>(QString("sampleTool") + key).reset();
+    }
+
+    void start()
+    {
+        list.emplace(std::vector{ToolWindowList::row<SampleTool>("showSample", Text::Files, "F7")});
+        list->reOpen();
+    }
+    void restart()
+    {
+        Notifications::center().post(Notify::Quitting);
+        start();
+    }
+
+    std::optional<ToolWindowList> list;
+    const QPointer<SampleTool> &window = SampleTool::made;
+};
+}
+
+TEST_F(ToolWindows, ComeBackAsTheyWereLeft)
+{
+    EXPECT_FALSE(window) << "made only when wanted";
+    ASSERT_TRUE(Commands::run("showSample"));
+    EXPECT_EQ(window->size(), QSize(200, 100));
+    window->move(120, 80);
+    window->resize(300, 150);
+    restart();
+    ASSERT_TRUE(window && window->isVisible());
+    EXPECT_EQ(QRect(window->pos(), window->size()), QRect(120, 80, 300, 150));
+
+    window->resize(9000, 170);
+    window->close();
+    restart();
+    EXPECT_FALSE(window);
+    Commands::run("showSample");
+    EXPECT_EQ(window->size(), QSize(window->screen()->availableVirtualSize().width(), 170));
+}
+
+TEST_F(ToolWindows, AreOneEachAndHearOfReloadingAndQuitting)
+{
+    QMenu menu;
+    list->addTo(&menu);
+    ASSERT_EQ(menu.actions().size(), 1);
+    EXPECT_EQ(menu.actions()[0]->shortcut(), QKeySequence("F7"));
+    menu.actions()[0]->trigger();
+    window->close();
+    for (const QString &name : {Notify::DatabaseWillLoad, Notify::DatabaseLoaded, Notify::Quitting})
+        Notifications::center().post(name);
+    menu.actions()[0]->trigger();
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_EQ(window->heard, "unload loaded quit ");
+}
