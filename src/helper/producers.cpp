@@ -1,5 +1,6 @@
 #include "helper/producers.h"
 
+#include "catalog/media/filekinds.h"
 #include "core/base/bytes.h"
 #include "core/files/checksum.h"
 #include "helper/documents/documentpicture.h"
@@ -7,6 +8,7 @@
 #include "helper/documents/epsproducer.h"
 #include "helper/documents/pdfproducers.h"
 #include "helper/sounddesigner.h"
+#include "metadata/client/helperpicture.h"
 #include "metadata/images/photostage.h"
 
 static QByteArray pmrThumbGetFileCheck(const QString &path, quint32, tmMediaInfo *)
@@ -42,6 +44,20 @@ static QByteArray thumbnailOfAnyFile(const QString &path, quint32 size, tmMediaI
     return document.isNull() ? pmrThumbMakePhotoThumbnail(path, size, info) : pmrThumbMakeJPGData(document);
 }
 
+static QByteArray pictureOfAnyFile(const QString &path, quint32 size, tmMediaInfo *)
+{
+    const int side = int(qMin(size, quint32(HelperPicture::longestSide)));
+    const auto pictureIn = [&](const std::unique_ptr<ImageSource> &source) {
+        return source ? source->thumbnail(side, ImageSource::EmbeddedOrFull) : QImage();
+    };
+    QImage picture = documentPicture(path, side);
+    if (picture.isNull())
+        picture = pictureIn(ImageSource::open(path));
+    if (picture.isNull() && fileKinds(path) & (FileKind::CameraRaw | FileKind::MetadataToolRaw))
+        picture = pictureIn(ImageSource::openWithTool(path));
+    return HelperPicture{reducedTo(picture, side)}.encode();
+}
+
 // Some documents are asked for as photos.
 static int recordsOfAnyPicture(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
@@ -59,6 +75,7 @@ Producers allProducers()
     all.commands[HelperCommand::FileCheck] = pmrThumbGetFileCheck;
     all.commands[HelperCommand::SoundDesigner] = pmrThumbGetSoundDesignerData;
     all.commands[HelperCommand::PhotoThumbnail] = thumbnailOfAnyFile;
+    all.commands[HelperCommand::Picture] = pictureOfAnyFile;
     all.photo = recordsOfAnyPicture;
     all.commands[HelperCommand::PhotoRecords] = [photo = all.photo](auto &path, auto size, auto *info) {
         return pmrThumbGetPhotoThumbAndMetaData(photo, path, size, info);

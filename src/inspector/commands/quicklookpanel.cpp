@@ -4,8 +4,9 @@
 #include "controls/look/appearance.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/elidedlabel.h"
+#include "core/formats/jpegdata.h"
 #include "inspector/commands/commands.texts.h"
-#include "metadata/images/imagesource.h"
+#include "metadata/client/helperpicture.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -157,10 +158,8 @@ void QuickLookPanel::decodePicture(const ItemRef &item)
     const QSize pixels = screen()->size() * screen()->devicePixelRatio();
     m_decoder.start([this, item, pixels](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
         const QString path = isWanted() ? item->POSIXPathIfOnline() : QString();
-        const std::unique_ptr<ImageSource> source = path.isNull() ? nullptr : ImageSource::open(path);
-        const QImage image = source
-            ? source->thumbnail(qMax(pixels.width(), pixels.height()), ImageSource::EmbeddedOrFull)
-            : QImage();
+        const int longestSide = qMax(pixels.width(), pixels.height());
+        const QImage image = path.isNull() ? QImage() : inSRgb(pictureOfFile(path, longestSide, isWanted));
         return [this, image] {
             if (!image.isNull())
                 m_stage->present(image);

@@ -147,10 +147,13 @@ QString crashGuardGetTextPreview(crashGuardBlock &guard, const QString &path, qu
     return error ? QString() : QString::fromUtf8(reply.data);
 }
 
-QByteArray crashGuardGetInfo(crashGuardBlock &guard, quint32 command, const QString &path, quint32 parameter)
+QByteArray crashGuardGetInfo(
+    crashGuardBlock &guard, quint32 command, const QString &path, quint32 parameter, quint32 largestReply)
 {
     Reply reply;
-    return ask(guard, path, {command, parameter}, &reply) ? QByteArray() : reply.data;
+    return ask(guard, path, {command, parameter, largestReply ? largestReply : largestText}, &reply)
+        ? QByteArray()
+        : reply.data;
 }
 
 int crashGuardAddThumbnail(

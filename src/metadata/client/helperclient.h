@@ -27,7 +27,8 @@ bool crashGuardIsRunning(crashGuardBlock &guard);
 
 int crashGuardGetFileCheck(crashGuardBlock &guard, const QString &path, QByteArray *digest); // MD5
 QString crashGuardGetTextPreview(crashGuardBlock &guard, const QString &path, quint32 characters);
-QByteArray crashGuardGetInfo(crashGuardBlock &guard, quint32 command, const QString &path, quint32 parameter);
+QByteArray crashGuardGetInfo(crashGuardBlock &guard, quint32 command, const QString &path, quint32 parameter,
+    quint32 largestReply = 0); // in bytes; 0: that of a text
 
 // A picture's longest side in pixels (0: 256), and seconds of sound (0: 10). They fill in visualThumbnail and
 // mediaInfo, or audioThumbnail; the rest of the result stays.

@@ -22,6 +22,7 @@ enum : quint32 {
     AudioPreview = 26, // parameter: seconds
     SoundDesigner = 28, // a tmMediaInfo
     Records = 55, // everything that is kept of one file
+    Picture = 60, // parameter: longest side in pixels; a HelperPicture
 };
 }
 

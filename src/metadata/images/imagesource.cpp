@@ -2,6 +2,7 @@
 
 #include "catalog/media/filekinds.h"
 
+#include <QColorSpace>
 #include <QTransform>
 #include <cmath>
 
@@ -128,7 +129,9 @@ QImage turnedUpright(const QImage &image, int orientation)
         return image;
     const Turn &turn = turns[orientation];
     const QImage mirrored = turn.mirror ? image.mirrored(true, false) : image;
-    return turn.angle ? mirrored.transformed(QTransform().rotate(turn.angle)) : mirrored;
+    QImage turned = turn.angle ? mirrored.transformed(QTransform().rotate(turn.angle)) : mirrored;
+    turned.setColorSpace(image.colorSpace()); // a quarter turn loses it
+    return turned;
 }
 
 ImageSource::ImageSource(DecoderRef decoder, PhotoTags tags)
