@@ -114,9 +114,9 @@ void moveOnDisk(const ItemList &dragged, const ItemRef &target)
     const ItemJob job = {
         Text::Move, Text::ToMoveItem, ItemJob::Files::Changed, ItemJob::Thread::Main, Notify::ItemMoved};
     runOnItems(moved, job, [&](const VextalItem &item, const QString &) {
-        moveItemWithFile(
-            catalog, RealItem(item).catItemID, folder, true); // passes over a sidecar that has gone ahead
-        return Result::Ok; // it has told what went wrong
+        // It tells what goes wrong, and passes over a sidecar that has gone ahead.
+        moveItemWithFile(catalog, RealItem(item).catItemID, folder, true);
+        return Result::Ok;
     });
 }
 
