@@ -90,6 +90,8 @@ std::optional<QByteArray> CommandLoop::handleSimpleCommand(quint32 command)
     const std::optional<QString> path = readThePath();
     if (!path)
         return {};
+    if (m_producers.archives.contains(command))
+        return handleArchiveCommand(command, *parameter, *path);
     HelperReplyHead head;
     head.command = command;
     QByteArray data;
@@ -102,6 +104,25 @@ std::optional<QByteArray> CommandLoop::handleSimpleCommand(quint32 command)
     }
     head.dataSize = quint32(data.size());
     return head.encode() + data;
+}
+
+std::optional<QByteArray> CommandLoop::handleArchiveCommand(
+    quint32 command, quint32 orderSize, const QString &path)
+{
+    const auto order = ArchiveOrder::decode(m_client.read(qMin(orderSize, longestHelperRecords)));
+    if (!order) {
+        say("error reading ArchiveOrder");
+        return {};
+    }
+    QByteArray last;
+    ArchiveReply reply([&](const ArchivePortion &portion) {
+        const QByteArray data = portion.encode();
+        last = HelperReplyHead{command, {}, quint32(data.size())}.encode() + data;
+        if (!portion.outcome)
+            m_client.write(last); // without a client, the program is about to be ended
+    });
+    reply.finish(m_producers.archives[command](path, *order, reply));
+    return last;
 }
 
 std::optional<QByteArray> CommandLoop::handleNewMultiCommand()

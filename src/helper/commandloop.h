@@ -16,6 +16,8 @@ private:
     // The whole reply; empty when the request did not arrive whole.
     std::optional<QByteArray> handleSimpleCommand(quint32 command);
     std::optional<QByteArray> handleNewMultiCommand();
+    // Writes all portions but the last, which it answers.
+    std::optional<QByteArray> handleArchiveCommand(quint32 command, quint32 orderSize, const QString &path);
     std::optional<quint32> readWord();
     std::optional<QString> readThePath();
     int readRecords(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);

@@ -3,6 +3,8 @@
 #include "catalog/media/filekinds.h"
 #include "core/base/bytes.h"
 #include "core/files/checksum.h"
+#include "helper/archives/imagelister.h"
+#include "helper/archives/listers.h"
 #include "helper/documents/documentpicture.h"
 #include "helper/documents/documenttext.h"
 #include "helper/documents/epsproducer.h"
@@ -81,6 +83,8 @@ Producers allProducers()
         return pmrThumbGetPhotoThumbAndMetaData(photo, path, size, info);
     };
     all.commands[HelperCommand::Text] = pmrThumbGetRTFContent;
+    all.archives[HelperCommand::ListArchive] = listArchive;
+    all.archives[HelperCommand::UnpackMembers] = unpackImageMembers;
     all.pdf = trThumbGetPDFFileInfos;
     all.pdfWithText = pmrThumbMakePDFThumbnailAndContent;
     all.eps = pmrThumbMakeEPSThumbnail;

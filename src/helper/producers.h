@@ -1,5 +1,6 @@
 #pragma once
 
+#include "helper/archives/archivereply.h"
 #include "metadata/client/helperprotocol.h"
 
 #include <QHash>
@@ -13,8 +14,11 @@ struct Producers {
     using ForCommand = std::function<QByteArray(const QString &path, quint32 parameter, tmMediaInfo *info)>;
     // 0, or why the file could not be read. `result` may hold what an earlier producer found.
     using ForRecords = std::function<int(const QString &path, const cgSimpleParam &, cgSimpleResult *result)>;
+    using ForArchives =
+        std::function<ArchiveOutcome(const QString &path, const ArchiveOrder &, ArchiveReply &)>;
 
     QHash<quint32, ForCommand> commands; // by HelperCommand
+    QHash<quint32, ForArchives> archives; // the same
     ForRecords photo;
     ForRecords movie;
     ForRecords pdf;

@@ -1,6 +1,7 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 #include "platform/files.h"
 
 #include <QDir>
@@ -9,6 +10,7 @@
 #include <csignal>
 #include <filesystem>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 static const QString namePrefix = "tavrolind-tmp-";
@@ -33,16 +35,74 @@ QString feCopyOfficialTempFolder()
 }
 
 // The second number is the process that owns the file: its files go when it is gone.
+static QString temporaryPath(quint32 ticks)
+{
+    return feCopyOfficialTempFolder() + '/' + namePrefix + QString::number(ticks) + '-'
+        + QString::number(::getpid());
+}
+
 QString feCreateAndOpenUniqueTempFile(int *file, const QString &extension)
 {
     *file = -1;
     for (quint32 ticks = quint32(KVTickCount());; ++ticks) {
-        const QString path = feCopyOfficialTempFolder() + '/' + namePrefix + QString::number(ticks) + '-'
-            + QString::number(::getpid()) + extension;
+        const QString path = temporaryPath(ticks) + extension;
         const int error = platform::createFile(fileSystemPath(path), 0600, file);
         if (error != EEXIST)
             return error ? QString() : path;
     }
+}
+
+// A tool that is just being ended may still write, and may have left folders that are not writable.
+static void removeTemporary(const std::filesystem::path &path)
+{
+    namespace fs = std::filesystem;
+    for (int tries = 5; tries > 0; --tries) {
+        std::error_code error, ignored;
+        fs::remove_all(path, error);
+        if (!error)
+            return;
+        for (fs::recursive_directory_iterator item(path, error); !error && item != decltype(item)();
+             item.increment(error)) {
+            if (fs::is_directory(item->symlink_status(ignored)))
+                fs::permissions(item->path(), fs::perms::owner_all, ignored);
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+}
+
+TemporaryFolder::TemporaryFolder()
+{
+    for (quint32 ticks = quint32(KVTickCount());; ++ticks) {
+        const QString path = QFileInfo(temporaryPath(ticks)).absoluteFilePath();
+        if (::mkdir(fileSystemPath(path).constData(), 0700) == 0)
+            m_path = path;
+        if (!m_path.isNull() || errno != EEXIST)
+            return;
+    }
+}
+
+TemporaryFolder::~TemporaryFolder()
+{
+    if (!m_path.isNull())
+        removeTemporary(fileSystemPath(m_path).constData());
+}
+
+void TemporaryFolder::clear() const
+{
+    std::vector<platform::FolderItem> items;
+    const QByteArray folder = fileSystemPath(m_path);
+    if (m_path.isNull() || platform::listFolder(folder, &items) != 0)
+        return;
+    for (const platform::FolderItem &item : items)
+        removeTemporary((folder + '/' + item.name).constData());
+}
+
+bool hasRoomFor(quint64 bytes, const QString &folder)
+{
+    constexpr quint64 reserve = 64 << 20;
+    std::error_code error;
+    const quint64 available = std::filesystem::space(fileSystemPath(folder).constData(), error).available;
+    return !error && available >= reserve && bytes <= available - reserve;
 }
 
 static bool isLeftBehind(const std::filesystem::path &path)
@@ -59,10 +119,10 @@ static bool isLeftBehind(const std::filesystem::path &path)
 
 void feDeleteAllTavrolindTempFiles()
 {
-    std::error_code error, ignored;
+    std::error_code error;
     std::filesystem::directory_iterator item(fileSystemPath(feCopyOfficialTempFolder()).constData(), error);
     for (; !error && item != std::filesystem::directory_iterator(); item.increment(error)) {
         if (isLeftBehind(item->path()))
-            std::filesystem::remove_all(item->path(), ignored);
+            removeTemporary(item->path());
     }
 }

@@ -71,7 +71,7 @@ bool crashGuardBlock::isReady()
 
 int crashGuardBlock::send(const QByteArray &request)
 {
-    if (m_userDidCancel && m_userDidCancel())
+    if (userDidCancel())
         return Stopped;
     // A helper that wants no more requests has closed its input. Nothing was lost: the next one takes it.
     for (int tries = 2; tries > 0; --tries) {
@@ -99,7 +99,7 @@ int crashGuardBlock::waitForReply(char *bytes, qsizetype size, Seconds atMost)
             return error ? fail(error) : 0;
         bytes += done;
         size -= done;
-        if (m_userDidCancel && m_userDidCancel())
+        if (userDidCancel())
             return fail(ECANCELED);
         if (deadline.hasExpired())
             return fail(ETIMEDOUT);

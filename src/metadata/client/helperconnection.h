@@ -28,6 +28,7 @@ public:
     int readDataNonBlocking(quint32 size, QByteArray *data);
 
     Seconds timeOut() const { return m_timeOut; }
+    bool userDidCancel() const { return m_userDidCancel && m_userDidCancel(); }
     bool isRunning() { return m_helper && m_helper->running(); }
     void launchHelperApp();
     void endHelper() { m_helper.reset(); }

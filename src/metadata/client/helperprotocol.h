@@ -8,7 +8,7 @@
 #include <optional>
 
 // What the main program and its helper, Glintwick, say to each other through the helper's standard input
-// and output. One request is under way at a time, and every request has one reply.
+// and output. One request is under way at a time, and has one reply unless it is about an archive.
 //
 // The byte order differs from field to field: the tables below state it, B for big-endian, L for
 // little-endian. Paths are UTF-8 without a terminator.
@@ -23,6 +23,8 @@ enum : quint32 {
     SoundDesigner = 28, // a tmMediaInfo
     Records = 55, // everything that is kept of one file
     Picture = 60, // parameter: longest side in pixels; a HelperPicture
+    ListArchive = 80, // these two answer in portions: archiveprotocol.h
+    UnpackMembers = 81,
 };
 }
 

@@ -30,13 +30,3 @@ int miReadAllAudioInfos(const QString &path, cgSimpleResult *result); // the aud
 
 // What the tagging program has written beside the file.
 void miReadVeridaneTaggerFile(const QString &path, ItemDetails &details);
-
-// What is in an archive, without unpacking it.
-struct ArchiveEntry {
-    QString path; // inside the archive, separated by slashes
-    bool isFolder = false;
-    quint64 size = 0;
-    TMTime modified = 0;
-};
-int tar2Enter(const QString &path, std::vector<ArchiveEntry> *entries);
-int stuffitDeluxeEnter(const QString &path, std::vector<ArchiveEntry> *entries);

@@ -26,16 +26,6 @@ int miSimpleReadVideoFileInfos(crashGuardBlock &, const QString &, const cgSimpl
     return nothingRead;
 }
 
-int tar2Enter(const QString &, std::vector<ArchiveEntry> *)
-{
-    return nothingRead;
-}
-
-int stuffitDeluxeEnter(const QString &, std::vector<ArchiveEntry> *)
-{
-    return nothingRead;
-}
-
 std::vector<MediaReader> songReaders()
 {
     return {{.step = ReaderStep::Song, .kinds = FileKind::Song, .read = takeNothing}};

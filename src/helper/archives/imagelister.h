@@ -1,0 +1,9 @@
+#pragma once
+
+#include "helper/archives/archivereply.h"
+
+// Disk images are never mounted: the program 7zz reads their file systems.
+
+// Of several partitions, the first that holds a file system.
+ArchiveOutcome listDiskImage(const QString &path, const QString &workFolder, ArchiveReply &reply);
+ArchiveOutcome unpackImageMembers(const QString &volume, const ArchiveOrder &order, ArchiveReply &reply);

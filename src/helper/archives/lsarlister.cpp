@@ -1,0 +1,107 @@
+#include "helper/archives/lsarlister.h"
+
+#include "helper/archives/archivetool.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QtEndian>
+
+namespace {
+using TakeLsarEntry = std::function<void(ArchiveEntry entry, bool isResourceFork)>;
+
+bool isSet(const QJsonValue &value)
+{
+    return value.toBool() || value.toInt() != 0;
+}
+
+ArchiveEntry entryOfObject(const QJsonObject &object)
+{
+    ArchiveEntry entry{object["XADFileName"].toString().toUtf8()};
+    entry.created = timeInListing(object["XADCreationDate"].toString().toLatin1());
+    entry.modified = timeInListing(object["XADLastModificationDate"].toString().toLatin1());
+    if (isSet(object["XADIsDirectory"])) {
+        entry.type = ArchiveEntry::Folder;
+        return entry;
+    }
+    constexpr quint32 windowsAttributes = 0x20000000; // lie where a Mac has its codes
+    entry.size = quint64(qMax<qint64>(object["XADFileSize"].toInteger(), 0));
+    if (const auto type = quint32(object["XADFileType"].toInteger()); type != windowsAttributes) {
+        entry.typeCode = qbswap(type);
+        entry.creatorCode = qbswap(quint32(object["XADFileCreator"].toInteger()));
+    }
+    return entry;
+}
+
+ArchiveOutcome outcomeOfLsar(int exitCode, std::optional<int> error)
+{
+    constexpr int notSupported = 7, wrongPassword = 15, exitWithoutPassword = 2;
+    if (error == wrongPassword || exitCode == exitWithoutPassword)
+        return {ArchiveOutcome::Encrypted};
+    if (error == 0 || error == notSupported)
+        return {ArchiveOutcome::UnknownFormat};
+    return {error || exitCode ? ArchiveOutcome::Damaged : ArchiveOutcome::None};
+}
+
+// Its JSON is taken apart by the indentation, since the whole is not needed, may be cut short, and grows with
+// the square of the members of a solid archive.
+ArchiveOutcome listWithLsar(
+    const QString &path, const QStringList &options, ArchiveReply &reply, const TakeLsarEntry &take)
+{
+    constexpr QByteArrayView errorKey = "  \"lsarError\": ";
+    const ArchiveTool lsar{"lsar", "unar", options + QStringList{"-json", "-no-recursion", path}};
+    QByteArrayList values;
+    std::optional<int> error;
+    const std::optional<int> exitCode = lsar.runByLines([&](QByteArrayView line) {
+        if (line.endsWith(','))
+            line.chop(1);
+        if (line.startsWith("      \"XAD") && !line.endsWith('[') && !line.endsWith('{')) {
+            values << line.toByteArray();
+        } else if (line == QByteArrayView("    }") && !values.isEmpty()) {
+            const QJsonObject object = QJsonDocument::fromJson('{' + values.join(',') + '}').object();
+            values.clear();
+            if (object.contains("XADFileName"))
+                take(entryOfObject(object), isSet(object["XADIsResourceFork"]));
+            reply.getsOn();
+        } else if (line.startsWith(errorKey)) {
+            error = line.sliced(errorKey.size()).toInt();
+        }
+    });
+    return exitCode ? outcomeOfLsar(*exitCode, error) : lsar.missing();
+}
+}
+
+ArchiveOutcome olderRarEnter(const QString &path, ArchiveReply &reply)
+{
+    return listWithLsar(path, {"-encoding", "cp850"}, reply, [&](const ArchiveEntry &entry, bool) {
+        if (entry.type == ArchiveEntry::File)
+            addRarFile({entry.path, entry.type, entry.size, 0, entry.modified}, reply);
+    });
+}
+
+ArchiveOutcome stuffit5Enter(const QString &path, ArchiveReply &reply)
+{
+    std::optional<ArchiveEntry> fork; // waits for the other one of its file
+    const ArchiveOutcome outcome = listWithLsar(path, {}, reply, [&](ArchiveEntry entry, bool isFork) {
+        if (fork && !isFork && fork->path == entry.path)
+            entry.size += fork->size;
+        else if (fork)
+            reply.add(*fork);
+        fork.reset();
+        if (isFork)
+            fork = std::move(entry);
+        else
+            reply.add(std::move(entry));
+    });
+    if (fork)
+        reply.add(*fork);
+    return outcome;
+}
+
+ArchiveOutcome stuffitDeluxeEnter(const QString &path, ArchiveReply &reply)
+{
+    QByteArray before;
+    return listWithLsar(path, {}, reply, [&](const ArchiveEntry &entry, bool) {
+        if (std::exchange(before, entry.path) != entry.path) // not once for each fork
+            reply.add({entry.path.sliced(entry.path.lastIndexOf('/') + 1)});
+    });
+}

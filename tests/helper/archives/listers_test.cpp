@@ -1,0 +1,258 @@
+#include "catalog/records/itemrecord.h"
+#include "cataloging/timezone.h"
+#include "core/base/bytes.h"
+#include "core/files/temporaryfolder.h"
+#include "helper/archives/archivetool.h"
+#include "helper/archives/fixtures/samplearchives.h"
+#include "helper/archives/listers.h"
+#include "metadata/client/archiveclient.h"
+#include "metadata/client/helperclient.h"
+#include "platform/childprocess.h"
+#include "support/fuzz.h"
+#include "support/printers.h"
+
+#include <QDirIterator>
+#include <gtest/gtest.h>
+
+namespace {
+using Kind = ArchiveKind;
+
+// What the real Glintwick says of a file.
+struct Listed {
+    Listed(const CrashGuard &helper, Kind kind, const PackedFiles &files, const QString &name)
+    {
+        writePacked(source.path(), files);
+        outcome = crashGuardListArchive(
+            *helper, QDir(source.path()).filePath(name), kind, work.path(), [&](const auto &portion) {
+                entries.insert(entries.end(), portion.begin(), portion.end());
+                ++portions;
+                return true;
+            });
+    }
+    Listed(const CrashGuard &helper, Kind kind, const QByteArray &bytes)
+        : Listed(helper, kind, {{"-a [*] ä", bytes}}, "-a [*] ä")
+    {
+    }
+
+    // "folder/", "link@" and "file size", sorted.
+    std::string summary() const
+    {
+        QByteArrayList lines;
+        for (const ArchiveEntry &entry : entries) {
+            if (entry.type == ArchiveEntry::File)
+                lines << entry.path + ' ' + QByteArray::number(entry.size);
+            else
+                lines << entry.path
+                        + (entry.type == ArchiveEntry::Link ? "@"
+                                : entry.path.endsWith('/')  ? ""
+                                                            : "/");
+        }
+        std::sort(lines.begin(), lines.end());
+        return lines.join(", ").toStdString();
+    }
+
+    const TemporaryFolder source, work;
+    std::vector<ArchiveEntry> entries;
+    int portions = 0;
+    ArchiveOutcome outcome;
+};
+
+struct ArchiveListers : testing::Test {
+    const CrashGuard helper = crashGuardSimpleInit();
+};
+
+const PackedFiles someFiles = {
+    {"a/"}, {"a/two  blanks.txt", "12345"}, {"a/b/Grüße.txt", "123"}, {"top", "1"}};
+
+TEST_F(ArchiveListers, TellNamesSizesAndDates)
+{
+    const TimeZone zone("America/New_York");
+    crashGuardRestartHelperApp(*helper); // in that zone too
+    const char *const files = "a/b/Grüße.txt 3, a/two  blanks.txt 5, top 1";
+    const std::string oneFolder = std::string("a/, ") + files,
+                      bothFolders = std::string("a/, a/b/, ") + files;
+    PackedFiles dosFiles = someFiles;
+    dosFiles[2].path = "a/b/Gr\x81\xE1"
+                       "e.txt";
+    const QByteArray program(5000, 'x'), fat = fatOf(someFiles), iso = isoOf(someFiles);
+    const struct {
+        const char *what;
+        Kind kind;
+        QByteArray bytes;
+        std::string expected;
+    } cases[] = {
+        {"ZIP", Kind::Zip, zipOf(someFiles + PackedFiles{{"__macosx/a/._b", "1"}, {"", "1"}}), oneFolder},
+        {"ZIP of DOS", Kind::Zip, zipOf(dosFiles), oneFolder},
+        {"ZIP64", Kind::Zip, zipOf(someFiles, {}, true), oneFolder},
+        {"self-extracting", Kind::Zip, program + zipOf(someFiles), oneFolder},
+        {"self-extracting ZIP64", Kind::Zip, program + zipOf(someFiles, {}, true), oneFolder},
+        {"empty ZIP", Kind::Zip, zipOf({}), ""},
+        {"TAR", Kind::Tar, tarOf(someFiles + PackedFiles{{"./"}, {"a/.b", "1"}, {"x", "->top"}}),
+            oneFolder + ", x 0"},
+        {"TGZ", Kind::Tar, platform::runChild("gzip", {}, 60'000, 1 << 20, tarOf(someFiles)).output,
+            oneFolder},
+        {"RAR", Kind::Rar, rar4Of(dosFiles + PackedFiles{{"z/empty"}}), files + std::string(", z/")},
+        {"RAR 5", Kind::Rar, rar5Of(someFiles + PackedFiles{{"empty"}}), files},
+        {"StuffIt", Kind::StuffIt, stuffItOf({{"both", "123", "45"}, {"fork", "", "1"}, {"plain", "1234"}}),
+            "both 5, fork 1, plain 4"},
+        {"ISO", Kind::DiskImage, isoOf(someFiles + PackedFiles{{"x", "->/etc"}}), bothFolders + ", x@"},
+        {"UDF", Kind::DiskImage, isoOf(someFiles, {"-udf"}), bothFolders},
+        {"FAT", Kind::DiskImage, fat, bothFolders},
+        {"partitions", Kind::DiskImage, partitionedDiskOf({QByteArray(8192, 'x'), fat, iso}), bothFolders},
+        {"sparse image", Kind::DiskImage, sparseImageOf(iso), bothFolders},
+    };
+    for (const auto &row : cases) {
+        SCOPED_TRACE(row.what);
+        const Listed listed(helper, row.kind, row.bytes);
+        EXPECT_EQ(listed.outcome.reason(), "no error");
+        EXPECT_EQ(listed.summary(), row.expected);
+        for (const ArchiveEntry &entry : listed.entries) {
+            if (entry.type == ArchiveEntry::File) {
+                EXPECT_EQ(convTMTimeToNSDate(entry.modified), civilDateTime(2021, 7, 3, 14, 25));
+            }
+        }
+    }
+    EXPECT_EQ(Listed(helper, Kind::DiskImage, sparseBundleOf(fat), ".").summary(), bothFolders);
+}
+
+TEST_F(ArchiveListers, TellCommentsAndClassicCodes)
+{
+    for (const QByteArray &comment : {QByteArray("short"), QByteArray(60'000, 'c')}) {
+        for (const bool isZip64 : {false, true}) {
+            const Listed listed(helper, Kind::Zip, zipOf(someFiles, comment, isZip64));
+            EXPECT_EQ(listed.outcome.comment, comment);
+            EXPECT_EQ(listed.entries.size(), 4u);
+        }
+    }
+    const QByteArray zipIt = ByteWriter().u16(0x2705).u16(12).bytes("ZPITTEXTttxt").result();
+    for (const ArchiveEntry &entry : {Listed(helper, Kind::Zip, zipOf({{"a", "1", zipIt}})).entries.at(0),
+             Listed(helper, Kind::StuffIt, stuffItOf({{"a", "1"}})).entries.at(0)}) {
+        EXPECT_EQ(entry.typeCode, fileCode("TEXT"));
+        EXPECT_EQ(entry.creatorCode, fileCode("ttxt"));
+    }
+}
+
+TEST_F(ArchiveListers, SayWhyTheyFailAndKeepWhatTheyRead)
+{
+    const QByteArray iso = isoOf(someFiles), zip = zipOf(someFiles);
+    QByteArray ring = sparseImageOf(iso), brokenZip = zip;
+    ring.replace(4096 + (32 << 10) + 12, 8, ring.mid(20, 8)); // the index is its own next
+    brokenZip.replace(zip.lastIndexOf("PK\1\2"), 2, "??");
+    const struct {
+        const char *what;
+        Kind kind;
+        QByteArray bytes;
+        ArchiveOutcome::Error error;
+        size_t entries = 0;
+    } cases[] = {
+        {"cut ZIP", Kind::Zip, zip.chopped(30), ArchiveOutcome::Damaged},
+        {"broken ZIP", Kind::Zip, brokenZip, ArchiveOutcome::Damaged, 3},
+        {"cut TAR", Kind::Tar, tarOf(someFiles).first(1700), ArchiveOutcome::Damaged, 2},
+        {"locked RAR", Kind::Rar, rar4Of(someFiles, true), ArchiveOutcome::Encrypted},
+        {"locked image", Kind::DiskImage, "encrcdsa" + iso, ArchiveOutcome::Encrypted},
+        {"ring of indexes", Kind::DiskImage, ring, ArchiveOutcome::Damaged},
+        {"no ZIP", Kind::Zip, "text", ArchiveOutcome::UnknownFormat},
+        {"no TAR", Kind::Tar, "text", ArchiveOutcome::UnknownFormat},
+        {"no StuffIt", Kind::StuffIt, "text", ArchiveOutcome::UnknownFormat},
+        {"no image", Kind::DiskImage, zip, ArchiveOutcome::UnknownFormat},
+    };
+    for (const auto &row : cases) {
+        const Listed listed(helper, row.kind, row.bytes);
+        EXPECT_EQ(listed.outcome.error, row.error) << row.what;
+        EXPECT_EQ(listed.entries.size(), row.entries) << row.what;
+    }
+    EXPECT_EQ(Listed(helper, Kind::Zip, {}, "missing").outcome.error, ArchiveOutcome::Unreadable);
+    EXPECT_FALSE((ArchiveTool{"no-such-program"}.run([](QByteArrayView) { return true; })));
+}
+
+TEST_F(ArchiveListers, ALongListingComesInPortionsAndCanBeCancelled)
+{
+    PackedFiles files;
+    for (int i = 0; i < 20'000; ++i)
+        files.append({QByteArray::number(i)});
+    const Listed whole(helper, Kind::Zip, {{"a", zipOf(files)}}, "a");
+    EXPECT_EQ(whole.entries.size(), 20'000u);
+    EXPECT_GT(whole.portions, 5);
+
+    int portions = 0;
+    const CrashGuard stopping = crashGuardInit([&] { return portions == 2; });
+    const auto list = [&] {
+        return crashGuardListArchive(*stopping, whole.source.path() + "/a", Kind::Zip, {},
+            [&](const auto &) { return ++portions > 0; });
+    };
+    EXPECT_EQ(list().error, ArchiveOutcome::Cancelled);
+    portions = 3;
+    EXPECT_EQ(list().error, ArchiveOutcome::None);
+    EXPECT_GE(portions - 3, 5); // from the start, and nothing that was left of the first
+}
+
+TEST_F(ArchiveListers, UnpackOnlyTheFilesThatAreNamed)
+{
+    const PackedFiles files = {{"a/*", "star"}, {"a/b", "no"}, {" \"c\" ", "odd"}, {"d", "d"}, {"a/d", "no"},
+        {"link", "->/etc/passwd"}};
+    const Listed image(helper, Kind::DiskImage, sparseImageOf(isoOf(files)));
+    const TemporaryFolder target;
+    const ArchiveOutcome outcome = crashGuardUnpackMembers(
+        *helper, image.outcome.volume, {"a/*", " \"c\" ", "d", "not \xFF UTF-8"}, target.path());
+    EXPECT_EQ(outcome.reason(), "no error");
+    crashGuardUnpackMembers(*helper, image.outcome.volume, {"link"}, target.path());
+    QStringList found;
+    for (QDirIterator file(
+             target.path(), QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
+         file.hasNext();) {
+        QFile content(file.next());
+        EXPECT_FALSE(file.fileInfo().isSymLink());
+        EXPECT_FALSE(content.permissions() & QFile::WriteOwner);
+        if (file.fileName() != "link" && content.open(QFile::ReadOnly))
+            found << file.fileName() + '=' + content.readAll();
+    }
+    found.sort();
+    EXPECT_EQ(found, (QStringList{" \"c\" =odd", "*=star", "d=d"}));
+}
+
+TEST_F(ArchiveListers, SurviveDamage)
+{
+    const TemporaryFolder folder;
+    const std::pair<Kind, QByteArray> sound[] = {{Kind::Zip, zipOf(someFiles, "comment")},
+        {Kind::Zip, zipOf(someFiles, {}, true)}, {Kind::Tar, tarOf(someFiles)}};
+    for (Fuzzer fuzzer; fuzzer.goesOn();) {
+        const auto &[kind, bytes] = sound[fuzzer.upTo(std::size(sound))];
+        writePacked(folder.path(), {{"a", fuzzer.damaged(bytes).toByteArray()}});
+        ArchiveReply reply([&](const ArchivePortion &portion) {
+            ASSERT_TRUE(ArchivePortion::decode(portion.encode()));
+            ArchivePortion::decode(fuzzer.damaged(portion.encode()));
+        });
+        reply.finish(listArchive(folder.path() + "/a", {kind}, reply));
+    }
+}
+
+TEST_F(ArchiveListers, ReadWhatRealPackersMade)
+{
+    const QString folder = qEnvironmentVariable("TAVROLIND_SAMPLES") + "/../archives/";
+    if (!qEnvironmentVariableIsSet("TAVROLIND_SAMPLES") || !QDir(folder).exists())
+        GTEST_SKIP() << "there are no real archives beside TAVROLIND_SAMPLES";
+    const char *const pictures = "testfile.jpg 220, testfile.png 87";
+    const char *const forks = "Test Image 9134, Test Text 343, testfile.PICT 47243, testfile.jpg 220, "
+                              "testfile.png 87, testfile.txt 344";
+    const std::tuple<const char *, Kind, const char *> cases[] = {
+        {"rar3.rr.rar", Kind::Rar, "testfile.txt 12"},
+        {"rar3.solid.cbr", Kind::Rar, pictures},
+        {"rar5.cbr", Kind::Rar, pictures},
+        {"rar5.solid.cbr", Kind::Rar, pictures},
+        {"stuffit45_dlx.mac9.sit", Kind::StuffIt, forks},
+        {"stuffit651_dlx.mac9.password.sit", Kind::StuffIt, forks},
+        {"stuffit7.win.sit", Kind::StuffIt,
+            "sources/, sources/testfile.jpg 220, sources/testfile.png 87, sources/testfile.txt 12"},
+        {"stuffit_deluxe_2010.win.sitx", Kind::StuffItX,
+            "sources 0, testfile.jpg 0, testfile.png 0, testfile.txt 0"},
+        {"hfsplus_zlib.dmg", Kind::DiskImage,
+            "a_directory/, a_directory/a_file 53, a_directory/a_resourcefork 0, a_directory/another_file 22, "
+            "a_link@, passwords.txt 116"},
+    };
+    for (const auto &[name, kind, expected] : cases) {
+        const Listed listed(helper, kind, {}, folder + name);
+        EXPECT_EQ(listed.outcome.reason(), "no error") << name;
+        EXPECT_EQ(listed.summary(), expected) << name;
+    }
+}
+}
