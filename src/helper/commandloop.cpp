@@ -156,6 +156,8 @@ int CommandLoop::readRecords(const QString &path, const cgSimpleParam &param, cg
         const bool isIllustrator = path.endsWith(".ai", Qt::CaseInsensitive);
         return isIllustrator && result->visualThumbnail.isEmpty() ? readWith(m_producers.eps) : status;
     }
+    case cgSimpleParam::Song:
+        return readWith(m_producers.song);
     case cgSimpleParam::Eps:
         return readWith(m_producers.eps);
     default:

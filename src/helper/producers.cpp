@@ -10,6 +10,8 @@
 #include "helper/documents/epsproducer.h"
 #include "helper/documents/pdfproducers.h"
 #include "helper/sounddesigner.h"
+#include "metadata/audio/audioconverter.h"
+#include "metadata/audio/songrecords.h"
 #include "metadata/client/helperpicture.h"
 #include "metadata/images/photostage.h"
 
@@ -17,6 +19,13 @@ static QByteArray pmrThumbGetFileCheck(const QString &path, quint32, tmMediaInfo
 {
     QByteArray digest;
     return csGetCheckSum(path, &digest) == 0 ? digest : QByteArray();
+}
+
+static QByteArray pmrThumbGetAudioPreview(const QString &path, quint32 seconds, tmMediaInfo *)
+{
+    miAudioConverter converter;
+    converter.setDuration(seconds);
+    return converter.convertAudioFile(path);
 }
 
 // Four big-endian lengths and the parts: thumbnail, IPTC, EXIF, item extras.
@@ -76,6 +85,8 @@ Producers allProducers()
     Producers all;
     all.commands[HelperCommand::FileCheck] = pmrThumbGetFileCheck;
     all.commands[HelperCommand::SoundDesigner] = pmrThumbGetSoundDesignerData;
+    all.commands[HelperCommand::AudioPreview] = pmrThumbGetAudioPreview;
+    all.song = readSongRecords;
     all.commands[HelperCommand::PhotoThumbnail] = thumbnailOfAnyFile;
     all.commands[HelperCommand::Picture] = pictureOfAnyFile;
     all.photo = recordsOfAnyPicture;

@@ -21,6 +21,7 @@ struct Producers {
     QHash<quint32, ForArchives> archives; // the same
     ForRecords photo;
     ForRecords movie;
+    ForRecords song;
     ForRecords pdf;
     ForRecords pdfWithText;
     ForRecords eps; // and Illustrator documents of which the PDF reader made no thumbnail

@@ -1,10 +1,13 @@
 #include "catalog/media/filekinds.h"
+#include "catalog/media/mediatexts.h"
 #include "catalog/records/exifrecord.h"
+#include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/values/conversions.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/readers.h"
 #include "metadata/tags/exiftool.h"
+#include "platform/childprocess.h"
 #include "support/quietscan.h"
 
 #include <QDir>
@@ -151,4 +154,59 @@ TEST(Samples, AreReadAsTheMetadataToolReadsThem)
     std::printf(
         "%d files, %d of them photos with %d thumbnails and %d values\n", files, photos, pictures, values);
     EXPECT_GT(values, 150);
+}
+
+static int compareSong(const QString &path, const cgSimpleResult &found)
+{
+    Compared compared{QFileInfo(path).fileName()};
+    const QJsonObject byGroup = ExifTool::singleton().tags(path);
+    for (const QString &key : byGroup.keys()) {
+        if (!key.startsWith("AIFF:Comment")) // only its ID3 tag is read
+            compared.tool.insert(key.section(':', 1), byGroup[key]);
+    }
+    // The tool guesses the length of an Ogg file from its bit rate, also when it has no sound at all.
+    if (path.endsWith(".ogg")) {
+        const auto told = platform::runChild(
+            "ffprobe", {"-v", "error", "-show_entries", "format=duration", "-of", "csv=p=0", path}, 120'000);
+        if (told.exitCode != 0)
+            return 0;
+        compared.tool["Duration"] = told.output.trimmed().toDouble();
+    }
+    const auto tags = mp3CompressedTags::decode(found.compressedID3Tags).value_or(mp3CompressedTags());
+    compared.text({"Title"}, tags.title);
+    compared.text({"Artist"}, tags.artist);
+    compared.text({"Album"}, tags.album);
+    compared.text({"Composer"}, tags.composer);
+    compared.text({"Comment"}, tags.comment);
+    compared.text({"Lyrics"}, tags.lyrics);
+    compared.text({"Genre"}, tags.genre == "Techno" ? "(18)" : tags.genre);
+    compared.text({"AlbumArtist"}, found.itemExtrasFDA.text(ItemDetail::AlbumArtist));
+    compared.number({"BeatsPerMinute"}, found.itemExtrasFDA.number(ItemDetail::BeatsPerMinute), 0);
+    compared.number({"Year", "Date", "ContentCreateDate"}, tags.year, 0);
+    compared.number({"Track", "TrackNumber"}, tags.track, 0);
+    compared.number({"AudioBitrate", "NominalBitrate"}, tags.bitRate * 1000, 500);
+    quint32 sampleRate = tags.sampleRate;
+    miGetAudioInfo(AudioValue::SampleRate, found.mediaInfo, &sampleRate);
+    compared.number({"SampleRate"}, sampleRate, 0);
+    compared.number({"Duration"}, found.mediaInfo.tmmiSortValue1, 0.999);
+    return compared.values;
+}
+
+// As live files, since most samples are cut so short that a scan passes them over.
+TEST(Samples, SongsAreReadAsTheMetadataToolReadsThem)
+{
+    const QDir folder(qEnvironmentVariable("TAVROLIND_SAMPLES"));
+    if (!qEnvironmentVariableIsSet("TAVROLIND_SAMPLES") || !folder.exists())
+        GTEST_SKIP() << "TAVROLIND_SAMPLES names no folder";
+    int songs = 0, values = 0;
+    const CrashGuard helper = crashGuardSimpleInit();
+    for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
+        cgSimpleResult found;
+        if (miGetAudioMetadata(*helper, file.absoluteFilePath(), &found) != 0)
+            continue;
+        values += compareSong(file.absoluteFilePath(), found);
+        ++songs;
+    }
+    std::printf("%d songs with %d values\n", songs, values);
+    EXPECT_GT(values, 30);
 }

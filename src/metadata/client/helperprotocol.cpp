@@ -41,7 +41,7 @@ std::optional<HelperReplyHead> HelperReplyHead::decode(QByteArrayView bytes)
 QByteArray cgSimpleParam::encode() const
 {
     ByteWriter writer;
-    writer.u8(kind).zeros(15).u32(thumbSize).u32(thumbMaxBytes);
+    writer.u8(kind).u8(quint8(songFormat)).zeros(14).u32(thumbSize).u32(thumbMaxBytes);
     writer.u8(wantMetadata).zeros(3).u32(videoThumbSize).u8(wantVideo).zeros(7);
     writer.u32(quint32(videoContactSheet)).zeros(6).u8(pdfFullContent).u8(analyzeImage).zeros(4);
     return writer.result();
@@ -52,6 +52,7 @@ std::optional<cgSimpleParam> cgSimpleParam::decode(QByteArrayView bytes)
     ByteReader reader(bytes);
     cgSimpleParam param;
     param.kind = reader.u8();
+    param.songFormat = SongFormat(reader.u8());
     reader.seek(16);
     param.thumbSize = reader.u32();
     param.thumbMaxBytes = reader.u32();

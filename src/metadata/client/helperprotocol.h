@@ -60,8 +60,12 @@ struct HelperReplyHead {
     static std::optional<HelperReplyHead> decode(QByteArrayView bytes);
 };
 
+// Which of its parsers the helper gives a song to.
+enum class SongFormat : quint8 { None, Mp3, Aac, Aiff, Wav, Flac, Caf, Dsf, Amr, Ogg, Wma };
+
 // What is wanted of one file. 56 bytes, L; what is not listed is 0:
 //    0  u8   kind
+//    1  u8   a song's format
 //    8  u64  the client's own; the helper does not read it
 //   16  u32  longest side of the thumbnail, 0 = none
 //   20  u32  the most bytes a photo's thumbnail may have, 0 = any number
@@ -72,10 +76,11 @@ struct HelperReplyHead {
 //   50  i8   a PDF's text too
 //   51  i8   recognise texts, contents and faces in a photo
 struct cgSimpleParam {
-    enum Kind : quint8 { NoKind = 0, Photo = 1, Movie = 2, Pdf = 4, Eps = 5 };
+    enum Kind : quint8 { NoKind = 0, Photo = 1, Movie = 2, Pdf = 4, Eps = 5, Song = 6 };
 
     static constexpr qsizetype size = 56;
     quint8 kind = NoKind;
+    SongFormat songFormat = SongFormat::None;
     quint32 thumbSize = 0;
     quint32 thumbMaxBytes = 0;
     bool wantMetadata = false;
@@ -120,7 +125,7 @@ struct cgSimpleResult {
     QByteArray visualThumbnail; // JPEG
     QByteArray audioThumbnail; // never part of this reply
     QByteArray textContentData; // UTF-8
-    QCborMap extraDataDictionary; // "content": a text
+    QCborMap extraDataDictionary; // "content": a text; "isrc": a song's code
 
     QByteArray encode() const; // without the length before it
     // Empty when the parts do not make up exactly what is there.

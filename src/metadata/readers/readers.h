@@ -26,7 +26,10 @@ int miReadAllPhotoInfos(
     crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
 int miSimpleReadVideoFileInfos(
     crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
-int miReadAllAudioInfos(const QString &path, cgSimpleResult *result); // the audio formats, by suffix
+int miReadAllAudioInfos(
+    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
+// A song to look at, with a large cover. 0 whenever its suffix is a known one, also when nothing was read.
+int miGetAudioMetadata(crashGuardBlock &helper, const QString &path, cgSimpleResult *result);
 
 // What the tagging program has written beside the file.
 void miReadVeridaneTaggerFile(const QString &path, ItemDetails &details);

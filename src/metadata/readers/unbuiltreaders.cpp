@@ -25,13 +25,3 @@ int miSimpleReadVideoFileInfos(crashGuardBlock &, const QString &, const cgSimpl
 {
     return nothingRead;
 }
-
-std::vector<MediaReader> songReaders()
-{
-    return {{.step = ReaderStep::Song, .kinds = FileKind::Song, .read = takeNothing}};
-}
-
-int miReadAllAudioInfos(const QString &, cgSimpleResult *)
-{
-    return nothingRead;
-}

@@ -1,0 +1,96 @@
+// "FORM", its size, "AIFF" or "AIFC", then chunks of four letters and a size, each at an even position.
+// Big-endian.
+#include "core/base/bytes.h"
+#include "metadata/audio/id3.h"
+#include "metadata/audio/songparsers.h"
+
+#include <QByteArrayList>
+#include <QHash>
+#include <cmath>
+
+namespace {
+// A sign, 15 bits of exponent and 64 of mantissa.
+double ConvertFromIeeeExtended(ByteReader &reader)
+{
+    constexpr int bias = 16383 + 63;
+    const quint16 head = reader.u16();
+    const double value = std::ldexp(double(reader.u64()), (head & 0x7FFF) - bias);
+    return head & 0x8000 ? -value : value;
+}
+
+// The chunk "COMM":
+//    0  u16  channels    2  u32  frames    6  u16  bits    8  80 bits  sample rate    18  AIFC: compression
+struct AiffCommon {
+    quint16 channels = 0;
+    quint32 frames = 0;
+    quint16 bits = 0;
+    quint32 sampleRate = 0;
+    QByteArray compression;
+
+    static std::optional<AiffCommon> decode(QByteArrayView bytes, bool isAifc)
+    {
+        ByteReader reader(bytes, ByteReader::BigEndian);
+        const AiffCommon common{reader.u16(), reader.u32(), reader.u16(),
+            wholeNumber(ConvertFromIeeeExtended(reader)), isAifc ? reader.take(4).toByteArray() : "NONE"};
+        return reader.ok() ? std::optional(common) : std::nullopt;
+    }
+
+    // Compressed sound counts packets as its frames, so there the size of the file tells more.
+    quint64 seconds(quint64 formSize) const
+    {
+        static const QByteArrayList plain = {"none", "sowt", "twos", "in24", "in32", "fl32", "fl64"};
+        static const QHash<QByteArray, quint64> factors = {
+            {"MAC3", 3}, {"MAC6", 6}, {"alaw", 2}, {"ulaw", 2}, {"cdx2", 2}, {"ima4", 4}, {"cdx4", 4}};
+        if (sampleRate == 0)
+            return 0;
+        if (plain.contains(compression.toLower()))
+            return frames / sampleRate;
+        const quint64 bytes = factors.value(compression, 1) * formSize;
+        return channels ? bytes / channels / sampleRate / (bits == 16 ? 2 : 1) : 0;
+    }
+};
+
+// 0x0501 for 5.1 and so on; 0 for other layouts.
+quint32 surroundCode(quint32 layoutTag)
+{
+    static const QHash<quint32, quint32> codes = {{0x790006, 0x0501}, {0x7A0006, 0x0501}, {0x7B0006, 0x0501},
+        {0x7C0006, 0x0501}, {0x7D0007, 0x0601}, {0x8E0007, 0x0601}, {0x7E0008, 0x0701}, {0x7F0008, 0x0701},
+        {0x800008, 0x0701}, {0xB10008, 0x0701}, {0xB40009, 0x0801}, {0xB50009, 0x0801}};
+    return codes.value(layoutTag);
+}
+}
+
+std::optional<Song> miGetAIFFInfo(SongFile &file)
+{
+    constexpr quint64 formHeaderSize = 12, headerSize = 8, longestCommon = 22;
+    const QByteArray form = file.read(0, formHeaderSize);
+    const bool isAifc = form.endsWith("AIFC");
+    if (!form.startsWith("FORM") || !(isAifc || form.endsWith("AIFF")))
+        return {};
+
+    Song song;
+    std::optional<AiffCommon> common;
+    quint32 surround = 0;
+    for (quint64 position = formHeaderSize; file.left(position) > headerSize;) {
+        const QByteArray header = file.read(position, headerSize), type = header.left(4);
+        const quint64 size = ByteReader(header.mid(4), ByteReader::BigEndian).u32();
+        const bool hasType = ByteReader(type).u32() != 0;
+        if (common ? !hasType || size == 0 : !hasType && size == 0)
+            break;
+        position += headerSize;
+        if (type == "COMM")
+            common = AiffCommon::decode(file.readUpTo(position, longestCommon), isAifc);
+        else if (type == "CHAN")
+            surround = surroundCode(ByteReader(file.read(position, 4), ByteReader::BigEndian).u32());
+        else if (type == "ID3 ")
+            mp3ReadV2Tags(file, position, song.tags);
+        position += size + size % 2;
+    }
+    if (!common)
+        return {};
+    song.info = {
+        MediaType::Aiff, 0, common->sampleRate, surround ? surround : common->channels, common->bits};
+    song.setSeconds(common->seconds(ByteReader(form.sliced(4), ByteReader::BigEndian).u32()));
+    song.tags.duration = song.info.tmmiSortValue1;
+    return song;
+}

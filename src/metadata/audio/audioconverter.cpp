@@ -1,0 +1,178 @@
+#include "metadata/audio/audioconverter.h"
+
+#include "core/base/log.h"
+#include "metadata/containers/trackdecoder.h"
+
+#include <QBuffer>
+
+extern "C" {
+#include <libavutil/opt.h>
+#include <libswresample/swresample.h>
+}
+
+namespace {
+constexpr int previewSampleRate = 12'000, previewBitRate = 16'000;
+
+AvFrame previewFrame()
+{
+    AvFrame frame(av_frame_alloc());
+    frame->format = AV_SAMPLE_FMT_FLTP;
+    frame->sample_rate = previewSampleRate;
+    av_channel_layout_default(&frame->ch_layout, 1);
+    return frame;
+}
+
+// Sound of any kind, which may change on the way, as samples of the preview.
+class PreviewResampler {
+public:
+    // Without this, channels that are added up can be louder than a sample holds.
+    PreviewResampler() { av_opt_set_double(m_context.get(), "rematrix_maxval", 1, 0); }
+
+    QList<float> convert(AVFrame *sound) // null: what it has held back
+    {
+        if (sound && sound->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC)
+            av_channel_layout_default(&sound->ch_layout, sound->ch_layout.nb_channels);
+        const AvFrame frame = previewFrame();
+        int error = swr_convert_frame(m_context.get(), frame.get(), sound);
+        if (error == AVERROR_INPUT_CHANGED) {
+            swr_close(m_context.get());
+            error = swr_convert_frame(m_context.get(), frame.get(), sound);
+        }
+        const auto *samples = reinterpret_cast<const float *>(frame->data[0]);
+        return error < 0 || !samples ? QList<float>() : QList<float>(samples, samples + frame->nb_samples);
+    }
+
+private:
+    const std::unique_ptr<SwrContext, AvRelease<swr_free>> m_context{swr_alloc()};
+};
+
+// Encodes samples into a file in memory. After a failure it does nothing.
+class PreviewWriter {
+public:
+    PreviewWriter()
+    {
+        constexpr int bufferSize = 16 << 10;
+        m_file.open(QIODevice::WriteOnly);
+        m_io = avio_alloc_context(
+            static_cast<uint8_t *>(av_malloc(bufferSize)), bufferSize, 1, &m_file, nullptr, write, seek);
+        m_error = start();
+    }
+    PreviewWriter(const PreviewWriter &) = delete;
+    ~PreviewWriter()
+    {
+        avformat_free_context(m_format);
+        av_freep(&m_io->buffer);
+        avio_context_free(&m_io);
+    }
+
+    qint64 samples() const { return m_encoded + m_waiting.size(); }
+    bool hasFailed() const { return m_error < 0; }
+
+    void add(const QList<float> &samples)
+    {
+        m_waiting += samples;
+        while (!hasFailed() && m_waiting.size() >= m_encoder->frame_size)
+            m_error = encodeWaiting(m_encoder->frame_size);
+    }
+
+    QByteArray finish()
+    {
+        if (!hasFailed() && !m_waiting.isEmpty())
+            m_error = encodeWaiting(int(m_waiting.size()));
+        if (!hasFailed())
+            m_error = encode(nullptr);
+        if (!hasFailed())
+            m_error = av_write_trailer(m_format);
+        if (!hasFailed())
+            return m_file.data();
+        char reason[AV_ERROR_MAX_STRING_SIZE] = {};
+        TavLog(
+            "AVWriter failure: " + QString::fromUtf8(av_make_error_string(reason, sizeof reason, m_error)));
+        return {};
+    }
+
+private:
+    static int write(void *file, uint8_t *bytes, int size)
+    {
+        return int(static_cast<QBuffer *>(file)->write(reinterpret_cast<const char *>(bytes), size));
+    }
+    static int64_t seek(void *file, int64_t position, int whence)
+    {
+        return whence == SEEK_SET && static_cast<QBuffer *>(file)->seek(position) ? position : AVERROR(EIO);
+    }
+
+    int start()
+    {
+        const AVCodec *codec = avcodec_find_encoder(AV_CODEC_ID_AAC);
+        if (!codec || avformat_alloc_output_context2(&m_format, nullptr, "mov", nullptr) < 0)
+            return AVERROR_ENCODER_NOT_FOUND;
+        m_encoder.reset(avcodec_alloc_context3(codec));
+        m_encoder->sample_fmt = AV_SAMPLE_FMT_FLTP;
+        m_encoder->sample_rate = previewSampleRate;
+        av_channel_layout_default(&m_encoder->ch_layout, 1);
+        m_encoder->bit_rate = previewBitRate;
+        m_encoder->time_base = {1, previewSampleRate};
+        m_encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+        if (const int error = avcodec_open2(m_encoder.get(), codec, nullptr); error < 0)
+            return error;
+        // The file counts time in samples, as the encoder does.
+        AVStream *track = avformat_new_stream(m_format, nullptr);
+        track->time_base = m_encoder->time_base;
+        m_format->pb = m_io;
+        const int error = avcodec_parameters_from_context(track->codecpar, m_encoder.get());
+        return error < 0 ? error : avformat_write_header(m_format, nullptr);
+    }
+
+    int encodeWaiting(int count)
+    {
+        const AvFrame frame = previewFrame();
+        frame->nb_samples = count;
+        frame->pts = m_encoded;
+        if (const int error = av_frame_get_buffer(frame.get(), 0); error < 0)
+            return error;
+        std::copy_n(m_waiting.begin(), count, reinterpret_cast<float *>(frame->data[0]));
+        m_waiting.remove(0, count);
+        m_encoded += count;
+        return encode(frame.get());
+    }
+
+    int encode(const AVFrame *frame) // null: there are no more
+    {
+        const AvPacket packet(av_packet_alloc());
+        int error = avcodec_send_frame(m_encoder.get(), frame);
+        while (error >= 0 && avcodec_receive_packet(m_encoder.get(), packet.get()) == 0)
+            error = av_write_frame(m_format, packet.get());
+        return error;
+    }
+
+    QBuffer m_file;
+    AVIOContext *m_io = nullptr;
+    AVFormatContext *m_format = nullptr;
+    AvCodec m_encoder;
+    QList<float> m_waiting;
+    qint64 m_encoded = 0;
+    int m_error = 0;
+};
+}
+
+QByteArray miAudioConverter::convertAudioFile(const QString &path) const
+{
+    const auto container =
+        MediaContainer::open(path, "mp3,mov,aac,aiff,wav,caf,flac,dsf,amr,ogg,matroska,asf");
+    if (container)
+        container->examineTracks();
+    AVStream *track = container ? container->firstTrack(AVMEDIA_TYPE_AUDIO) : nullptr;
+    if (!track)
+        return {};
+
+    TrackDecoder decoder(*container, *track);
+    PreviewResampler resampler;
+    PreviewWriter writer;
+    const qint64 wanted = qint64(m_duration) * previewSampleRate;
+    for (bool goesOn = true; goesOn && writer.samples() < wanted && !writer.hasFailed();) {
+        const AvFrame sound = decoder.next();
+        writer.add(resampler.convert(sound.get()).mid(0, wanted - writer.samples()));
+        goesOn = bool(sound);
+    }
+    return writer.samples() > 0 || writer.hasFailed() ? writer.finish() : QByteArray();
+}

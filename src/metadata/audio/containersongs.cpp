@@ -1,0 +1,109 @@
+// The formats whose values libavformat tells.
+#include "metadata/audio/songparsers.h"
+#include "metadata/containers/mediacontainer.h"
+
+namespace {
+struct SoundContainer {
+    std::unique_ptr<MediaContainer> file;
+    const AVStream *track = nullptr; // the first of sound
+
+    SoundContainer(const QString &path, const char *formats)
+        : file(MediaContainer::open(path, formats))
+    {
+        if (!file)
+            return;
+        file->examineTracks();
+        track = file->firstTrack(AVMEDIA_TYPE_AUDIO);
+    }
+
+    bool hasLength() const { return track && file->duration() > 0; }
+    quint32 channels() const { return track ? quint32(track->codecpar->ch_layout.nb_channels) : 0; }
+
+    // A bare stream does not state its length, and the guess from its first packets can be off many times
+    // over.
+    quint32 countSeconds()
+    {
+        const AvPacket packet(av_packet_alloc());
+        double ticks = 0;
+        for (; av_read_frame(&file->format(), packet.get()) == 0; av_packet_unref(packet.get()))
+            ticks += packet->stream_index == track->index ? double(packet->duration) : 0;
+        return wholeNumber(ticks * track->time_base.num / track->time_base.den);
+    }
+
+    QString firstValue(std::initializer_list<const char *> keys) const
+    {
+        for (const char *key : keys) {
+            if (const QString value = file->value(key); !value.isEmpty())
+                return value;
+        }
+        return {};
+    }
+};
+
+// libavformat gives most keys of Ogg and WMA the same names.
+Song taggedSong(const SoundContainer &container, quint16 type)
+{
+    const AVCodecParameters &sound = *container.track->codecpar;
+    const quint32 bitRate = wholeNumber(double(sound.bit_rate) / 1000 + 0.5);
+    const auto sampleRate = quint32(sound.sample_rate);
+    Song song{{type, 0, bitRate, sampleRate, container.channels()}};
+    song.setSeconds(wholeNumber(container.file->duration()));
+
+    mp3TagsData &tags = song.tags;
+    tags.title = container.firstValue({"title"});
+    tags.artist = container.firstValue({type == MediaType::Wma ? "album_artist" : "artist", "artist"});
+    tags.album = container.firstValue({"album"});
+    tags.genre = container.firstValue({"genre"});
+    tags.encoder = container.firstValue({"encoded_by"});
+    tags.composer = container.firstValue({"composer"});
+    tags.comment = container.firstValue({"comment"});
+    tags.lyrics = container.firstValue({"lyrics-eng", "lyrics", "WM/Lyrics"});
+    tags.track = tagNumber(container.firstValue({"track"}));
+    tags.trackCount = tagNumber(container.firstValue({"totaltracks", "tracktotal"}));
+    tags.year = tagNumber(container.firstValue({"WM/Year", "date"}));
+    tags.cover = container.file->cover();
+    if (type == MediaType::Wma && tags.comment.isEmpty()) {
+        if (const AVCodecDescriptor *codec = avcodec_descriptor_get(sound.codec_id))
+            tags.comment = QString::fromUtf8(codec->long_name);
+    }
+    if (tags.hasTexts()) {
+        tags.duration = song.info.tmmiSortValue1;
+        tags.bitRate = bitRate;
+        tags.sampleRate = sampleRate;
+        tags.setChannels(container.channels());
+    }
+    return song;
+}
+}
+
+std::optional<Song> miGetOGGInfo(SongFile &file)
+{
+    const SoundContainer container(file.path(), "ogg,matroska"); // browsers record the second under this name
+    return container.hasLength() ? std::optional(taggedSong(container, MediaType::OggVorbis)) : std::nullopt;
+}
+
+std::optional<Song> miGetWMAInfo(SongFile &file)
+{
+    const SoundContainer container(file.path(), "asf");
+    return container.hasLength() ? std::optional(taggedSong(container, MediaType::Wma)) : std::nullopt;
+}
+
+std::optional<Song> miGetAMRInfo(SongFile &file)
+{
+    SoundContainer container(file.path(), "amr,mov"); // telephones record the second under this name
+    if (!container.track)
+        return {};
+    Song song{{.tmmiType = MediaType::Amr, .tmmiValue1 = 1}};
+    song.setSeconds(container.countSeconds());
+    return song.seconds ? std::optional(song) : std::nullopt;
+}
+
+std::optional<Song> aacGetRawStreamInfo(SongFile &file)
+{
+    SoundContainer container(file.path(), "aac");
+    if (container.channels() == 0)
+        return {};
+    Song song{{.tmmiType = MediaType::Aac, .tmmiValue1 = container.channels()}};
+    song.setSeconds(container.countSeconds());
+    return song;
+}

@@ -1,0 +1,196 @@
+#include "metadata/audio/id3frames.h"
+
+#include "core/base/bytes.h"
+#include "core/preferences/pref.h"
+#include "metadata/audio/id3.h"
+
+#include <algorithm>
+
+namespace {
+const Pref<bool> readID3ExtendedTags{"readID3ExtendedTags", true};
+
+enum class Id3Frame { Text, Track, Disc, Year, Tempo, Comment, Lyrics, UserText, Picture };
+
+struct Id3FrameRow {
+    QByteArrayView shortId; // of version 2.2
+    QByteArrayView id;
+    Id3Frame kind;
+    QString mp3TagsData::*tag = nullptr;
+};
+
+const Id3FrameRow id3FrameRows[] = {
+    {"TT2", "TIT2", Id3Frame::Text, &mp3TagsData::title},
+    {"TP1", "TPE1", Id3Frame::Text, &mp3TagsData::artist},
+    {"TP2", "TPE2", Id3Frame::Text, &mp3TagsData::albumArtist},
+    {"TAL", "TALB", Id3Frame::Text, &mp3TagsData::album},
+    {"TCM", "TCOM", Id3Frame::Text, &mp3TagsData::composer},
+    {"TCO", "TCON", Id3Frame::Text, &mp3TagsData::genre},
+    {"TSS", "TSSE", Id3Frame::Text, &mp3TagsData::encoder},
+    {"", "TENC", Id3Frame::Text, &mp3TagsData::encodedBy},
+    {"", "TSRC", Id3Frame::Text, &mp3TagsData::isrc},
+    {"TDS", "YTDS", Id3Frame::Text, &mp3TagsData::lyrics}, // what a podcast is about
+    {"TRK", "TRCK", Id3Frame::Track},
+    {"TPA", "TPOS", Id3Frame::Disc},
+    {"TYE", "TYER", Id3Frame::Year},
+    {"", "TDRC", Id3Frame::Year},
+    {"TBP", "TBPM", Id3Frame::Tempo},
+    {"COM", "COMM", Id3Frame::Comment},
+    {"ULT", "USLT", Id3Frame::Lyrics},
+    {"", "TXXX", Id3Frame::UserText},
+    {"PIC", "APIC", Id3Frame::Picture},
+};
+
+const Id3FrameRow *id3FrameRow(QByteArrayView id)
+{
+    const auto *row = std::ranges::find_if(
+        id3FrameRows, [&](const Id3FrameRow &row) { return row.id == id || row.shortId == id; });
+    return row == std::end(id3FrameRows) ? nullptr : row;
+}
+
+// The fields of a frame, one after the other. Its first byte names the encoding of its texts, each of which
+// ends with a zero character or with the frame.
+class Id3Fields {
+public:
+    explicit Id3Fields(QByteArrayView data)
+        : m_reader(data)
+        , m_encoding(m_reader.u8())
+        , m_order(m_encoding == Utf16BigEndian ? ByteReader::BigEndian : ByteReader::LittleEndian)
+    {
+    }
+
+    bool atEnd() const { return !m_reader.ok() || m_reader.atEnd(); }
+    void skip(qsizetype count) { m_reader.skip(count); }
+    QByteArrayView rest() { return m_reader.take(quint64(m_reader.left())); }
+    QString text() { return m_encoding == Utf16 || m_encoding == Utf16BigEndian ? wideText() : byteText(); }
+
+    QString byteText()
+    {
+        const QByteArrayView bytes = ByteReader(m_reader).take(quint64(m_reader.left()));
+        const qsizetype length = std::find(bytes.begin(), bytes.end(), '\0') - bytes.begin();
+        m_reader.skip(qMin(length + 1, bytes.size()));
+        return zeroEndedText(bytes.first(length));
+    }
+
+private:
+    enum Encoding : quint8 { Latin1, Utf16, Utf16BigEndian, Utf8 };
+
+    // A text without a byte order mark has the order of the one before it.
+    QString wideText()
+    {
+        constexpr char16_t mark = 0xFEFF, swappedMark = 0xFFFE;
+        QString text;
+        while (const char16_t unit = ByteReader(m_reader.take(2), m_order).u16()) {
+            if (unit == swappedMark)
+                m_order = m_order == ByteReader::BigEndian ? ByteReader::LittleEndian : ByteReader::BigEndian;
+            else if (unit != mark)
+                text += QChar(unit);
+        }
+        return text;
+    }
+
+    ByteReader m_reader;
+    const quint8 m_encoding;
+    ByteReader::Order m_order;
+};
+
+// Version 2.4 lists several values where the others put slashes between them.
+QString id3Values(Id3Fields &fields, int version)
+{
+    QString values = fields.text();
+    while (version == 4 && !fields.atEnd())
+        addTagText(values, fields.text(), u'/');
+    return isPlayersOwnText(values) ? QString() : values;
+}
+
+// A language, a description, the text.
+QString id3DescribedText(Id3Fields &fields)
+{
+    fields.skip(3);
+    const QString description = fields.text();
+    const QString text = fields.atEnd() ? description : fields.text(); // some writers leave the first out
+    return isPlayersOwnText(description) || isPlayersOwnText(text) ? QString() : text;
+}
+
+QString id3UserText(Id3Fields &fields)
+{
+    QString text = fields.text();
+    addTagText(text, fields.text());
+    return isPlayersOwnText(text) ? QString() : text;
+}
+
+// The format (three letters, later a MIME type), what it shows, a description, the picture.
+QByteArray id3Picture(Id3Fields &fields, int version)
+{
+    if (version == 2)
+        fields.skip(3);
+    else
+        fields.byteText();
+    fields.skip(1);
+    fields.text();
+    return fields.rest().toByteArray();
+}
+}
+
+Id3Frames::Id3Frames(int version, mp3TagsData &tags)
+    : m_version(version)
+    , m_readsUserTexts(readID3ExtendedTags.get())
+    , m_tags(tags)
+{
+}
+
+bool Id3Frames::wants(QByteArrayView id) const
+{
+    const Id3FrameRow *row = id3FrameRow(id);
+    return row && (row->kind != Id3Frame::UserText || m_readsUserTexts)
+        && (row->kind != Id3Frame::Picture || m_tags.cover.isEmpty());
+}
+
+void Id3Frames::read(QByteArrayView id, QByteArrayView data)
+{
+    if (!wants(id))
+        return;
+    const Id3FrameRow &row = *id3FrameRow(id);
+    Id3Fields fields(data);
+    switch (row.kind) {
+    case Id3Frame::Text:
+        addTagText(m_tags.*row.tag, id3Values(fields, m_version));
+        break;
+    case Id3Frame::Track:
+        mp3DecodeTrackInfo(fields.text(), &m_tags.track, &m_tags.trackCount);
+        break;
+    case Id3Frame::Disc:
+        mp3DecodeTrackInfo(fields.text(), &m_tags.discNumber, &m_tags.discCount);
+        break;
+    case Id3Frame::Year:
+        m_tags.year = tagNumber(fields.text());
+        break;
+    case Id3Frame::Tempo:
+        m_tags.tempo = tagNumber(fields.text());
+        break;
+    case Id3Frame::Comment:
+        addTagText(m_comments, id3DescribedText(fields), m_version == 2 ? u' ' : u'\n');
+        break;
+    case Id3Frame::Lyrics:
+        addTagText(m_tags.lyrics, id3DescribedText(fields));
+        break;
+    case Id3Frame::UserText:
+        addTagText(m_comments, id3UserText(fields), u'\n');
+        break;
+    case Id3Frame::Picture:
+        if (data.size() >= smallestCover)
+            m_tags.cover = id3Picture(fields, m_version);
+        break;
+    }
+}
+
+void Id3Frames::finish()
+{
+    if (!m_comments.isEmpty())
+        m_tags.comment = m_comments;
+    // "(17)" stands for an entry of the list of version 1.
+    const QStringView genre = m_tags.genre;
+    if (genre.startsWith(u'(') && genre.endsWith(u')')) {
+        if (const quint16 number = tagNumber(genre.sliced(1)))
+            m_tags.genre = mp3LoadGenreString(number + 1);
+    }
+}

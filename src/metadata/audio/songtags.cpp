@@ -1,0 +1,65 @@
+#include "metadata/audio/songtags.h"
+
+#include "core/text/strings.h"
+#include "metadata/audio/audio.texts.h"
+#include "metadata/tags/phototags.h"
+
+#include <algorithm>
+#include <limits>
+
+bool mp3TagsData::hasTexts() const
+{
+    const auto texts = {&title, &artist, &album, &composer, &comment, &genre, &lyrics, &encoder, &isrc};
+    return std::ranges::any_of(texts, [](const QString *text) { return !text->isEmpty(); });
+}
+
+QByteArray mp3Compress(const mp3TagsData &tags)
+{
+    mp3TagsData packed = tags;
+    packed.isrc.clear();
+    if (packed.duration == 0 && !packed.hasTexts())
+        return {};
+    if (packed.encoder.isEmpty())
+        packed.encoder = tags.encodedBy;
+    return packed.encode();
+}
+
+void addTagText(QString &tag, const QString &text, QChar separator)
+{
+    constexpr qsizetype longestTag = 65535; // more is never stored
+    if (text.isEmpty() || tag.size() >= longestTag)
+        return;
+    if (!tag.isEmpty())
+        tag += separator;
+    tag += text.left(longestTag);
+}
+
+bool isPlayersOwnText(const QString &text)
+{
+    const auto marks = {"iTunNORM", "iTunes_CDDB", "iTunSMPB", "iTunPGAP"};
+    return std::ranges::any_of(
+        marks, [&](const char *mark) { return text.contains(QLatin1String(mark), Qt::CaseInsensitive); });
+}
+
+QString zeroEndedText(QByteArrayView bytes)
+{
+    return textOfUnknownEncoding({bytes.begin(), std::find(bytes.begin(), bytes.end(), '\0')});
+}
+
+quint16 tagNumber(QStringView text)
+{
+    const qint64 number = leadingNumber(text).value_or(0);
+    return number >= 0 && number <= std::numeric_limits<quint16>::max() ? quint16(number) : 0;
+}
+
+void mp3DecodeTrackInfo(QStringView text, quint16 *number, quint16 *count)
+{
+    const qsizetype slash = text.indexOf(u'/');
+    *number = slash == text.size() - 1 ? 0 : tagNumber(text);
+    *count = slash < 0 ? 0 : tagNumber(text.sliced(slash + 1));
+}
+
+QString mp3LoadGenreString(qint64 code)
+{
+    return Text::Genres[code - 1];
+}

@@ -1,0 +1,136 @@
+// "RIFF" or "RF64", its size, "WAVE", then chunks of four letters and a size, each at an even position.
+// Little-endian.
+#include "core/base/bytes.h"
+#include "core/formats/xmlscanning.h"
+#include "core/text/strings.h"
+#include "metadata/audio/id3.h"
+#include "metadata/audio/songparsers.h"
+#include "metadata/xmp/xmpreading.h"
+
+#include <algorithm>
+
+namespace {
+// The chunk "fmt ":
+//    0  u16  encoding    2  u16  channels    4  u32  sample rate    8  u32  bytes a second    14  u16  bits
+struct WaveFormat {
+    static constexpr quint64 size = 16;
+    quint16 channels = 0;
+    quint32 sampleRate = 0;
+    quint32 byteRate = 0;
+    quint16 bits = 0;
+
+    static std::optional<WaveFormat> decode(QByteArrayView bytes)
+    {
+        constexpr quint16 adpcm = 2;
+        ByteReader reader(bytes);
+        const quint16 encoding = reader.u16();
+        WaveFormat format{reader.u16(), reader.u32(), reader.u32()};
+        reader.skip(2);
+        format.bits = reader.u16();
+        const quint32 bitsPerFrame = quint32(format.bits) * format.channels;
+        const bool hasWholeBytes = format.bits % 8 == 0 && format.bits <= 32;
+        if (bitsPerFrame && (encoding == adpcm ? format.sampleRate == 0 : hasWholeBytes))
+            format.sampleRate = quint32(quint64(format.byteRate) * 8 / bitsPerFrame);
+        return reader.ok() ? std::optional(format) : std::nullopt;
+    }
+};
+
+// What the chunk "bext" of a Broadcast WAV says, as lines of a comment.
+QString broadcastComment(const QByteArray &chunk)
+{
+    static constexpr struct {
+        const char *label;
+        qsizetype offset, size;
+    } fields[] = {{"Description", 0, 256}, {"Software", 256, 32}, {"Unique-ID", 288, 32}, {"Date", 320, 10},
+        {"Time", 330, 8}, {"UMID", 348, 64}};
+    // Most UMIDs are no text.
+    const auto isControl = [](QChar c) { return c < u' ' && !c.isSpace(); };
+    QString comment;
+    for (const auto &field : fields) {
+        const QString text = zeroEndedText(chunk.mid(field.offset, field.size));
+        if (!text.isEmpty() && std::ranges::none_of(text, isControl))
+            comment += QLatin1String(field.label) + ": " + text + '\n';
+    }
+    return comment;
+}
+
+void readWaveIdentifier(const QByteArray &xml, mp3TagsData &tags)
+{
+    const QLatin1String mark("ISRC:");
+    const QString identifier = PMRStringSimpleXMLParserFindData(PMRStringFromUTF8(xml), "dc:identifier");
+    if (identifier.startsWith(mark, Qt::CaseInsensitive) && identifier.size() > mark.size() + 1)
+        tags.isrc = identifier.sliced(mark.size());
+}
+
+void readWaveTags(SongFile &file, const QByteArray &type, quint64 position, quint64 size, Song &song)
+{
+    constexpr quint64 broadcastFieldsSize = 412;
+    if (type == "ID3 ") {
+        mp3ReadV2Tags(file, position, song.tags);
+    } else if (type == "bext") {
+        const QString comment = broadcastComment(file.readUpTo(position, qMin(size, broadcastFieldsSize)));
+        if (!comment.isEmpty())
+            song.tags.comment = comment;
+    } else if (type == "axml") {
+        readWaveIdentifier(file.read(position, size), song.tags);
+    } else if (type == "_PMX" || type == "XMP_") {
+        getProcessXMPDataFromMemory(file.read(position, size), {.iptc = &song.iptc});
+    }
+}
+
+void setWaveValues(const WaveFormat &format, quint64 soundBytes, Song &song)
+{
+    song.info.tmmiType = MediaType::Wav;
+    if (format.channels == 0)
+        return;
+    const quint32 bitRate = qMin(format.byteRate / 125, 0xFFFFu);
+    song.info = {MediaType::Wav, 0, format.sampleRate, bitRate << 16 | format.channels, format.bits};
+    song.setSeconds(format.byteRate ? (soundBytes + format.byteRate / 2) / format.byteRate : 0);
+    if (!song.tags.hasTexts())
+        return;
+    song.tags.duration = song.info.tmmiSortValue1;
+    song.tags.bitRate = bitRate;
+    song.tags.sampleRate = format.sampleRate;
+    song.tags.setChannels(format.channels);
+}
+}
+
+std::optional<Song> miGetWAVInfo(SongFile &file)
+{
+    constexpr quint64 riffHeaderSize = 12, headerSize = 8;
+    constexpr quint32 unknownSize = 0xFFFFFFFF; // in RF64, and in what was written to a pipe
+    const QByteArray riff = file.read(0, riffHeaderSize);
+    if (!(riff.startsWith("RIFF") || riff.startsWith("RF64")) || !riff.endsWith("WAVE"))
+        return {};
+
+    Song song;
+    std::optional<WaveFormat> format = WaveFormat();
+    quint64 soundBytes = ByteReader(riff.sliced(4)).u32(); // until a chunk knows better
+    quint64 longSize = 0;
+    for (quint64 position = riffHeaderSize; format && file.left(position) > headerSize;) {
+        const QByteArray header = file.read(position, headerSize), type = header.left(4);
+        quint64 size = ByteReader(header.mid(4)).u32();
+        position += headerSize;
+        if (size == 0)
+            break;
+        if (type == "fmt ") {
+            format = WaveFormat::decode(file.read(position, WaveFormat::size));
+        } else if (type == "ds64") {
+            soundBytes = longSize = ByteReader(file.read(position + 8, 8)).u64();
+        } else if (type == "data") {
+            if (size == unknownSize)
+                size = longSize ? longSize : file.left(position);
+            if (size <= file.left(position) || soundBytes == 0)
+                soundBytes = size;
+        } else {
+            readWaveTags(file, type, position, size, song);
+        }
+        if (size > file.left(position))
+            break;
+        position += size + size % 2;
+    }
+    if (!format)
+        return {};
+    setWaveValues(*format, soundBytes, song);
+    return song;
+}

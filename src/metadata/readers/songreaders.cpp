@@ -1,0 +1,139 @@
+#include "catalog/media/filekinds.h"
+#include "core/base/results.h"
+#include "metadata/client/helperclient.h"
+#include "metadata/readers/readers.h"
+
+#include <algorithm>
+
+namespace {
+struct SongKind {
+    enum Trait {
+        Preview = 1, // a few seconds of its sound are kept where people want that
+        Live = 2, // is also read outside of cataloguing
+        CoverAsStill = 4, // its cover gets the size of films' stills
+    };
+
+    SongFormat format; // None: the format has a command of its own
+    const char *label;
+    QStringList suffixes;
+    std::vector<quint32> types;
+    int traits = 0;
+    quint64 smallestFile = 0;
+};
+
+// In the order of trying: a file's type and its suffix can tell of different kinds.
+const std::vector<SongKind> &songKinds()
+{
+    using enum SongKind::Trait;
+    static const std::vector<SongKind> kinds = {
+        {SongFormat::Aiff, "AIFF:", {".aiff", ".aif"}, {fileCode("AIFF"), fileCode("AIFC")}, Preview | Live},
+        {SongFormat::Aac, "AAC:", {".m4a", ".aac"}, {fileCode("M4A ")}, Preview | Live, 6000},
+        // Audio books, protected songs and ring tones.
+        {SongFormat::Aac, "AAC:", {".m4b", ".m4p", ".m4r"}, {fileCode("M4B "), fileCode("M4P ")}, Live, 6000},
+        {SongFormat::Wav, "WAVE:", {".wav", ".wave", ".bwf"}, {fileCode("WAVE")}, Preview | Live},
+        {SongFormat::Mp3, "MP3:", {".mp3"}, {fileCode("MPG3"), fileCode("MP3 "), fileCode("MPEG")},
+            Preview | Live, 500},
+        {SongFormat::Flac, "FLAC:", {".flac"}, {}, Preview | Live},
+        {SongFormat::None, nullptr, {".sd2"}, {fileCode("Sd2f")}},
+        {SongFormat::Caf, "CAF:", {".caf"}, {}, Preview | Live},
+        {SongFormat::Dsf, "DSF:", {".dsf", ".dsd"}, {}},
+        {SongFormat::Amr, "AMR:", {".amr"}, {}, Preview},
+        {SongFormat::Ogg, "OGG:", {".ogg"}, {}, Preview | Live | CoverAsStill},
+        {SongFormat::Wma, "WMA:", {".wma"}, {}, Live | CoverAsStill},
+    };
+    return kinds;
+}
+
+bool hasSuffixAmong(const QString &name, const QStringList &suffixes)
+{
+    return std::ranges::any_of(
+        suffixes, [&](const QString &suffix) { return name.endsWith(suffix, Qt::CaseInsensitive); });
+}
+
+const SongKind *liveSongKind(const QString &path)
+{
+    for (const SongKind &kind : songKinds()) {
+        if (kind.traits & SongKind::Live && hasSuffixAmong(path, kind.suffixes))
+            return &kind;
+    }
+    return nullptr;
+}
+
+int askForSong(crashGuardBlock &helper, const QString &path, SongFormat format, quint32 coverSize,
+    cgSimpleResult *result)
+{
+    const cgSimpleParam param{.kind = cgSimpleParam::Song, .songFormat = format, .thumbSize = coverSize};
+    return crashGuardSimpleGetMetaData(helper, path, param, result);
+}
+
+// A film can have the classic type of a song.
+void miGetAudioPreview(FileReading &reading)
+{
+    cgSimpleResult found;
+    if (!hasSuffixAmong(reading.name, {".mpv", ".m2v", ".mp4", ".mpg"})
+        && crashGuardAddAudioPreview(
+               reading.helper, reading.path, reading.settings.audioPreviewSeconds, &found)
+            == 0)
+        reading.result.audioPreview = found.audioThumbnail;
+}
+
+ReaderAnswer miReadSoundDesignerFile(FileReading &reading)
+{
+    constexpr quint32 unused = 1024;
+    reading.result.mediaInfo = tmMediaInfo::decode(
+        crashGuardGetInfo(reading.helper, HelperCommand::SoundDesigner, reading.path, unused));
+    return ReaderAnswer::Taken;
+}
+
+ReaderAnswer readSong(FileReading &reading, const SongKind &kind)
+{
+    constexpr quint32 usualCoverSize = 640;
+    if (kind.format == SongFormat::None)
+        return miReadSoundDesignerFile(reading);
+    const quint32 coverSize =
+        kind.traits & SongKind::CoverAsStill ? reading.settings.videoThumbSize : usualCoverSize;
+    cgSimpleResult found;
+    const int error = askForSong(reading.helper, reading.path, kind.format, coverSize, &found);
+    if (error != 0 && error != Result::Failed)
+        return ReaderAnswer::Taken; // it has ended or stalled the helper, and is left alone
+    reading.result.add(found);
+    if (kind.traits & SongKind::Preview && reading.settings.audioPreview())
+        miGetAudioPreview(reading);
+    return error == 0 ? ReaderAnswer::Taken : ReaderAnswer::NotTaken;
+}
+}
+
+std::vector<MediaReader> songReaders()
+{
+    std::vector<MediaReader> readers;
+    for (const SongKind &kind : songKinds()) {
+        readers.push_back({.step = ReaderStep::Song,
+            .label = kind.label,
+            .suffixes = kind.suffixes,
+            .types = kind.types,
+            .smallestFile = kind.smallestFile,
+            .read = [&kind](FileReading &reading) { return readSong(reading, kind); }});
+    }
+    // The same setting keeps, or drops, what another version has read of the songs that are left.
+    readers.push_back({.step = ReaderStep::Song, .kinds = FileKind::Song, .read = [](FileReading &) {
+                           return ReaderAnswer::NotTaken;
+                       }});
+    return readers;
+}
+
+int miReadAllAudioInfos(
+    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    const SongKind *kind = liveSongKind(path);
+    return kind ? askForSong(helper, path, kind->format, param.thumbSize, result) : int(Result::Failed);
+}
+
+int miGetAudioMetadata(crashGuardBlock &helper, const QString &path, cgSimpleResult *result)
+{
+    constexpr quint32 coverSize = 1024;
+    if (!liveSongKind(path))
+        return Result::Failed;
+    if (miReadAllAudioInfos(helper, path, {.thumbSize = coverSize}, result) != 0)
+        *result = {};
+    return 0;
+}
