@@ -5,6 +5,7 @@
 #include "controls/look/tintedicon.h"
 #include "core/formats/imagedata.h"
 #include "core/formats/jpegdata.h"
+#include "inspector/inspector.texts.h"
 
 #include <QBuffer>
 #include <QImageReader>
@@ -19,7 +20,7 @@ public:
         : QWidget(parent)
     {
         resize(badgeSize, badgeSize);
-        setToolTip("Item has a Geotag!");
+        setToolTip(Text::ItemHasGeotag());
         setAccessibleName(toolTip());
     }
 

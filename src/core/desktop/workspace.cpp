@@ -2,6 +2,7 @@
 
 #include "core/base/log.h"
 #include "core/base/runloop.h"
+#include "core/desktop/desktop.texts.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "platform/volumes.h"
@@ -57,7 +58,7 @@ void ejectInBackground(const QString &path, bool showErrors)
             return;
         RunLoop::onMain(
             [path, reason] {
-                runAlert({"Ejecting '" + path + "' failed", reason, {}, AlertStyle::Critical});
+                runAlert({Text::EjectingFailed(path), reason, {}, AlertStyle::Critical});
             },
             false);
     });
