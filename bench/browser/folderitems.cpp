@@ -75,7 +75,7 @@ int main(int argc, char **argv)
         qputenv(variable, home.path().toUtf8());
     const QCoreApplication application(argc, argv);
     VXCoreDatabase database;
-    database.initWithPath(folder.path(), true);
+    database.initWithPath(folder.path(), true).logFailure("initWithPath");
     while (!database.doneLoading())
         RunLoop::runFor(0.005);
     if (lsAddNewCatalog(millionItems(), &catalogID) != 0)

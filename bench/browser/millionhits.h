@@ -18,7 +18,7 @@ public:
     // `prepare` may add thumbnails.
     explicit MillionHits(const std::function<void(NewCatalog &, const QString &folder)> &prepare = {})
     {
-        m_database.initWithPath(m_folder.path(), true);
+        m_database.initWithPath(m_folder.path(), true).logFailure("initWithPath");
         while (!m_database.doneLoading())
             RunLoop::runFor(0.005);
         initFoundItemsEngine();

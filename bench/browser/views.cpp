@@ -118,7 +118,11 @@ void measure(const char *title, ItemViewController &view)
     int renamed = 0;
     report("showing a rename",
         bestSeconds(nothing,
-            [&] { view.tavrolindItemAtIndex(500'000)->renameTo(QString::number(++renamed), false); }),
+            [&] {
+                view.tavrolindItemAtIndex(500'000)
+                    ->renameTo(QString::number(++renamed), false)
+                    .logFailure("renaming");
+            }),
         "");
     view.unloadVXView();
 }

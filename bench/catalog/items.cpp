@@ -141,7 +141,7 @@ int main(int argc, char **argv)
     const QCoreApplication application(argc, argv);
     const QTemporaryDir folder;
     VXCoreDatabase database;
-    database.initWithPath(folder.path(), false);
+    database.initWithPath(folder.path(), false).logFailure("initWithPath");
     while (!database.doneLoading())
         RunLoop::runFor(0.005);
     makeCatalog();

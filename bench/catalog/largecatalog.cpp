@@ -148,9 +148,12 @@ static void saveComment(benchmark::State &state)
     const CatalogRef catalog = LargeCatalog::instance().open();
     const auto comment = [&](quint32 item, int length) {
         const QByteArray text(length, 'c');
-        catalog->edit([&](Catalog::Edit &edit) {
-            return memChangeFlexData(edit.data.fields, item, ItemField::Comment, length, text.constData());
-        });
+        catalog
+            ->edit([&](Catalog::Edit &edit) {
+                return memChangeFlexData(
+                    edit.data.fields, item, ItemField::Comment, length, text.constData());
+            })
+            .logFailure("edit");
     };
     comment(1, 1);
     std::chrono::duration<double> longestWait{0};

@@ -43,14 +43,14 @@ double secondsToOpen(const QString &path, bool fromCache)
     QElapsedTimer timer;
     timer.start();
     VXCoreDatabase database;
-    database.initWithPath(path, true);
+    database.initWithPath(path, true).logFailure("initWithPath");
     const bool scanned = !database.doneLoading();
     while (!database.doneLoading())
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     const double seconds = double(timer.nsecsElapsed()) / 1e9;
     if (scanned == fromCache || database.numCatalogs() != catalogCount)
         qFatal("not opened as it should be");
-    lsSaveAll(true);
+    lsSaveAll(true).logFailure("lsSaveAll");
     return seconds;
 }
 

@@ -132,7 +132,7 @@ int main(int argc, char **argv)
     VXPrefsManager::singleton().prefSetBOOL(true, "noDeviceIDFile");
     QDir(home.path()).mkdir("database");
     VXCoreDatabase database;
-    database.initWithPath(home.filePath("database"), false);
+    database.initWithPath(home.filePath("database"), false).logFailure("initWithPath");
     while (!database.doneLoading())
         application.processEvents(QEventLoop::WaitForMoreEvents);
     measure(tree);

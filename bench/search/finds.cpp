@@ -148,7 +148,7 @@ void measureNotifications()
 std::unique_ptr<VXCoreDatabase> openDatabase(const QString &path)
 {
     auto database = std::make_unique<VXCoreDatabase>();
-    database->initWithPath(path, true);
+    database->initWithPath(path, true).logFailure("initWithPath");
     while (!database->doneLoading())
         RunLoop::runFor(0.005);
     return database;

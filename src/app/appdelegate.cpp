@@ -73,7 +73,8 @@ std::optional<int> AppDelegate::start(const Options &options)
     firstContact();
     m_window->showWindow();
 
-    m_database->initWithPath(preferences.prefGetDatabaseFolderPath(), true);
+    m_database->initWithPath(preferences.prefGetDatabaseFolderPath(), true)
+        .logFailure("opening the database");
     m_tools->windows().reOpen();
     Notifications::center().post(Notify::Launched);
     for (const QString &address : options.addresses)

@@ -75,8 +75,8 @@ static void catalogDisk(AppDelegate &, const BusCall &call)
 static void updateCatalog(AppDelegate &, const BusCall &call)
 {
     const ItemRef item = Script::itemOf(call.argument<QString>(0));
-    call.reply(
-        item && item->isCatalog() ? caDoUpdate(item->catalogID(), true, false) : UpdateResult::NoCatalog);
+    call.reply(item && item->isCatalog() ? int(caDoUpdate(item->catalogID(), true, false))
+                                         : Result::UpdateNoCatalog);
 }
 
 static int changeDatabaseFolder(const QString &path)

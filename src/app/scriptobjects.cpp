@@ -26,17 +26,17 @@ struct VXAnnotation {
 
 static QVariant catalogString(const VextalItem &catalog, int selector)
 {
-    return dbGetCatalogString(catalog.catalogID(), selector);
+    return dbGetCatalogString(catalog.catalogID(), CatalogString::Code(selector));
 }
 
 static QVariant catalogNumber(const VextalItem &catalog, int selector)
 {
-    return qint64(dbGetCatalogIntegerData(catalog.catalogID(), selector));
+    return qint64(dbGetCatalogIntegerData(catalog.catalogID(), CatalogNumber::Code(selector)));
 }
 
 static QVariant catalogDate(const VextalItem &catalog, int selector)
 {
-    const quint64 seconds = dbGetCatalogIntegerData(catalog.catalogID(), selector);
+    const quint64 seconds = dbGetCatalogIntegerData(catalog.catalogID(), CatalogNumber::Code(selector));
     if (seconds == 0 || (catalog.isAudioCD() && selector != CatalogNumber::Updated))
         return {};
     return convMacDateTimeToCFDateRef(MacSeconds(seconds));

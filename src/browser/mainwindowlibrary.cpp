@@ -94,7 +94,8 @@ void VXMainWindowController::offerLibraryCommands()
         this, "sortLibrary", [this](int command) { sortLibrary(command); }, stateOfLibraryOrder);
     const auto reload = [this] {
         showHideLeftSidebar(true);
-        VXCoreDatabase::instance()->reloadDatabaseFolder();
+        VXCoreDatabase::instance()->reloadDatabaseFolder().ignore(
+            "it is being read already, or people chose to stay");
     };
     Commands::offer(this, "relodDatabase", reload,
         [] { return VXCoreDatabase::instance() && VXCoreDatabase::instance()->doneLoading(); });

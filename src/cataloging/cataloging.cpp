@@ -50,13 +50,13 @@ static int mayUpdate(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog)
-        return UpdateResult::NoCatalog;
+        return Result::UpdateNoCatalog;
     const dbmemCatBlock block = catalog->block();
     if (block.mCatalogStatus != CatalogStatus::Writable)
-        return UpdateResult::Locked;
+        return Result::UpdateLocked;
     if (block.mVolumeType == VolumeType::AudioCD)
-        return UpdateResult::AudioDisc;
-    return lsCatalogIsBusy(id, CatalogUse::Update) ? UpdateResult::Running : 0;
+        return Result::UpdateAudioDisc;
+    return lsCatalogIsBusy(id, CatalogUse::Update) ? Result::UpdateRunning : 0;
 }
 
 static int prepareUpdate(catSettingsBlock &request)
@@ -101,14 +101,14 @@ static int startRun(catSettingsBlock request)
     return CatalogingRun::start(request);
 }
 
-int caPBCatalog(catSettingsBlock &request)
+Result caPBCatalog(catSettingsBlock &request)
 {
     const int result = startRun(request);
     request.result = result == Result::Cancelled ? result : 0;
     return result;
 }
 
-int doCatalog(const QString &path, quint32 targetFolder, bool eject, quint16 label, const QString &comment,
+Result doCatalog(const QString &path, quint32 targetFolder, bool eject, quint16 label, const QString &comment,
     const QString &location)
 {
     catSettingsBlock request;
@@ -128,19 +128,19 @@ static int findSource(quint32 catalog, bool mayAsk, QString *path)
 {
     const QString volume = volumeForUpdate(catalog, mayAsk);
     if (volume.isNull())
-        return UpdateResult::NotMounted;
+        return Result::UpdateNotMounted;
     *path = dbGetVolumeStartPath(catalog, volume);
     if (!path->isNull())
         return 0;
     if (!mayAsk)
-        return UpdateResult::FolderMissing;
+        return Result::UpdateFolderMissing;
     soAskForReconnect(catalog);
     const QString reconnected = volumeForUpdate(catalog, false); // the folder may lie on another one now
     *path = dbGetVolumeStartPath(catalog, reconnected.isNull() ? volume : reconnected);
-    return path->isNull() ? UpdateResult::NotReconnected : 0;
+    return path->isNull() ? Result::UpdateNotReconnected : 0;
 }
 
-int caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards)
+Result caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards)
 {
     if (const int refusal = mayUpdate(catalog))
         return refusal;

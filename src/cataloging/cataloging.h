@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cataloging/request/settings.h"
+#include "core/base/results.h"
 
 // From a volume or folder to a catalogue of the database. A request is checked on the main thread, where all
 // of these are called, and then runs on a thread of its own, beside other runs and everything else.
@@ -12,30 +13,19 @@
 //   Result::AccessDenied   it, or the catalogue to update, cannot be written
 //   Result::NoSuchVolume   there is no such folder, or the path is not absolute
 //   Result::Cancelled      a catalogue exists and the request allows no second, or people did not want it
-//   UpdateResult           the catalogue that exists cannot be updated
+//   Result::Update...      the catalogue that exists cannot be updated
 //   a positive number      the thread could not be started
 // and after 0 when people chose to eject the volume instead. Only interactive requests show alerts.
-int caPBCatalog(catSettingsBlock &request);
+Result caPBCatalog(catSettingsBlock &request);
 
 // The same for people in front of the screen, with the settings of the preferences.
-int doCatalog(const QString &path, quint32 targetFolder, bool eject = false, quint16 label = 0,
+Result doCatalog(const QString &path, quint32 targetFolder, bool eject = false, quint16 label = 0,
     const QString &comment = {}, const QString &location = {});
 
-namespace UpdateResult {
-enum : int {
-    NoCatalog = -2,
-    Locked = -3, // or written by a newer version
-    AudioDisc = -4,
-    Running = -5, // it is being updated already
-    NotMounted = -6,
-    FolderMissing = -7, // unattended
-    NotReconnected = -8, // its folder is missing, and people named no other
-};
-}
-
 // Catalogues the volume or folder of a catalogue again; only what has changed is read. Answers one of
-// UpdateResult, without an alert, or what caPBCatalog() does. Unattended, nobody is asked for the volume.
-int caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards);
+// Result::Update..., without an alert, or what caPBCatalog() does. Unattended, nobody is asked for the
+// volume.
+Result caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards);
 
 // What Notify::CatalogingDone carries. It is posted on the main thread, when the catalogue is saved and the
 // run no longer counted.

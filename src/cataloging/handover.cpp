@@ -40,7 +40,7 @@ static void passOnMetadata(const ScanResult &scan, Progress &progress, quint32 i
     neighbours.addKeywordsFromCatalog(id);
 }
 
-int catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)
+Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)
 {
     if (const int error = lsAddNewCatalog(std::move(scan.catalog), id, writeBehindPanel))
         return error;
@@ -65,7 +65,7 @@ static void keepEditsSince(const CatalogContents &before, Catalog &catalog, Item
         TavForceLog(formatText("updating '%@': %@", {catalog.name(), line}));
 }
 
-int catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id)
+Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id)
 {
     announce(Notify::CatalogWillUpdate, dbGetCatalogToken(id));
     if (const CatalogRef catalog = CatalogList::singleton().find(id))

@@ -2,13 +2,14 @@
 
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/walk/scan.h"
+#include "core/base/results.h"
 
 // What a run has found goes into the database, and the rest of the program is told. Main thread; events are
 // handled while a long save goes on.
 
 // After a failure the catalogue is in the list all the same, and every save tries anew.
-int catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id);
+Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id);
 // What people changed while the run went on stays.
-int catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id);
+Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id);
 
 bool askToKeepPartialCatalog(const QString &name);

@@ -92,7 +92,7 @@ void CatalogingRun::finish()
     m_scan = ScanResult();
     m_awake.reset();
     if (m_request.ejectAfterwards)
-        feEjectVolume(m_request.volumePath, false);
+        feEjectVolume(m_request.volumePath, false).ignore("it ejects in the background");
     if (m_request.isUpdate && !m_request.interactive)
         catalogingNeighbours().addUpdaterLogEntry(logEntry());
     end();

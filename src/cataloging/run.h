@@ -22,7 +22,7 @@ private:
     void caCatalogThread();
     void finish();
     bool keepsWhatWasFound();
-    int save();
+    [[nodiscard]] int save();
     void release();
     void end();
     void tellPeople(bool failedToSave) const;

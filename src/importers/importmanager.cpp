@@ -2,11 +2,11 @@
 
 #include "catalog/database/database.h"
 #include "cataloging/cataloging.h"
+#include "core/base/runloop.h"
 #include "core/desktop/workspace.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
 #include "core/preferences/preferences.h"
-#include "core/base/runloop.h"
 #include "importers/importers.texts.h"
 
 #include <QFileInfo>
@@ -85,7 +85,8 @@ void VXImportManager::doPeridicalTasks()
     if (!database || !database->doneLoading()) // a catalogue of the same volume may be still to come
         return;
     if (!m_forCataloging.empty()) {
-        doCatalog(m_forCataloging.front().path, m_forCataloging.front().folder);
+        doCatalog(m_forCataloging.front().path, m_forCataloging.front().folder)
+            .ignore("it tells people itself");
         m_forCataloging.pop_front();
     }
     if (!m_forImporting.empty()) {

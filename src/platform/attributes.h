@@ -6,10 +6,10 @@
 // Extended attributes, never through a link, and what a Mac left at or beside a file.
 namespace platform {
 std::optional<QByteArray> readAttribute(const QByteArray &path, const QByteArray &name);
-int writeAttribute(const QByteArray &path, const QByteArray &name, const QByteArray &value);
-int removeAttribute(const QByteArray &path, const QByteArray &name);
+[[nodiscard]] int writeAttribute(const QByteArray &path, const QByteArray &name, const QByteArray &value);
+[[nodiscard]] int removeAttribute(const QByteArray &path, const QByteArray &name);
 // Gives a new file the mode, owner, group and extended attributes of the one it will replace.
-int copyRights(const QByteArray &from, int to);
+[[nodiscard]] int copyRights(const QByteArray &from, int to);
 
 // A Mac's own attribute, such as "com.apple.FinderInfo": from the file's attributes, as other programs or
 // the mounted volume name it, else from the companion "._NAME" that a Mac writes where there are none.

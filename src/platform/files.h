@@ -38,20 +38,21 @@ int listFolder(const QByteArray &path, std::vector<FolderItem> *items); // in th
 
 // Of regular files only (EINVAL for anything else), closed on exec; a device or a pipe is never waited for.
 int openRegularFile(const QByteArray &path, bool write, int *file, bool followLinks = true);
-int createFile(const QByteArray &path, quint32 mode, int *file); // EEXIST when anything has that name
+[[nodiscard]] int createFile(
+    const QByteArray &path, quint32 mode, int *file); // EEXIST when anything has that name
 // All of it, however often the system has to be asked. Reading stops early only at the file's end. The
 // file's own position stays.
 int readAt(int file, quint64 offset, void *buffer, quint64 length, quint64 *done);
-int writeAt(int file, quint64 offset, const void *data, quint64 length);
+[[nodiscard]] int writeAt(int file, quint64 offset, const void *data, quint64 length);
 
 // EEXIST when the target exists, but the same file may get another spelling of its name.
-int renameNoReplace(const QByteArray &from, const QByteArray &to);
+[[nodiscard]] int renameNoReplace(const QByteArray &from, const QByteArray &to);
 // EEXIST when anything has that name, unless it may be replaced.
-int makeLink(const QByteArray &target, const QByteArray &path, bool replace = false);
-int flushFile(int file);
-int flushFolder(const QByteArray &folder);
+[[nodiscard]] int makeLink(const QByteArray &target, const QByteArray &path, bool replace = false);
+[[nodiscard]] int flushFile(int file);
+[[nodiscard]] int flushFolder(const QByteArray &folder);
 QByteArray folderOf(const QByteArray &path);
 bool isLocked(const QByteArray &path); // not writable, or marked immutable
 // EACCES where there is no trash; the item then stays where it is.
-int moveToTrash(const QByteArray &path);
+[[nodiscard]] int moveToTrash(const QByteArray &path);
 }

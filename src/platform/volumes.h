@@ -45,10 +45,10 @@ bool isSolidState(const QString &device); // "/dev/sda1" or "sda1"
 
 // 0 or errno. Unmounts, then opens the drive or switches it off where it can; may take as long as the
 // device needs to write what is pending.
-int ejectVolume(const QString &mountPath);
+[[nodiscard]] int ejectVolume(const QString &mountPath);
 
 // Asks the desktop for a share, with the password it keeps: 0 or errno. Waits for the server's answer.
-int mountShare(const QString &url);
+[[nodiscard]] int mountShare(const QString &url);
 
 // Calls back on the context's thread, which must be this one, with the mount paths that came and went;
 // ends with the context object.

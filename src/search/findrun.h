@@ -42,7 +42,7 @@ private:
     const Collector m_collector;
     std::atomic<bool> m_cancelled = false;
 
-    mutable std::mutex m_mutex; // all below
+    mutable std::mutex m_mutex; // for everything that the workers share
     std::condition_variable m_changed;
     std::vector<CatalogRef> m_catalogs; // still to be opened, the next one last
     std::deque<OpenRef> m_open; // with stretches that nobody has taken

@@ -119,7 +119,7 @@ TEST_F(IconView, NeitherSelectionNorPlaceJumpWhenItemsChange)
     grid().scrollBy(33);
     const int place = topOf("p38.jpg");
     const auto remove = [&](const QString &name) {
-        dbDeleteCatalogItem(disk->itemID(), item(name)->itemSubID());
+        EXPECT_EQ(dbDeleteCatalogItem(disk->itemID(), item(name)->itemSubID()), 0);
     };
     const struct {
         const char *what;
@@ -132,15 +132,16 @@ TEST_F(IconView, NeitherSelectionNorPlaceJumpWhenItemsChange)
                     addFile(name);
             },
             66},
-        {"renamed", [&] { item("p11.jpg")->renameTo("q.jpg", false); }, 66},
+        {"renamed", [&] { EXPECT_EQ(item("p11.jpg")->renameTo("q.jpg", false), 0); }, 66},
         {"deleted", [&] { remove("p13.jpg"); }, 65},
         {"moved",
             [&] {
-                dbMoveCatItemToNewFolder(
-                    disk->itemID(), item("p14.jpg")->itemSubID(), item("z.dir")->itemSubID());
+                EXPECT_EQ(dbMoveCatItemToNewFolder(
+                              disk->itemID(), item("p14.jpg")->itemSubID(), item("z.dir")->itemSubID()),
+                    0);
             },
             64},
-        {"labelled", [&] { item("p38.jpg")->setLabelIndex(2); }, 64},
+        {"labelled", [&] { EXPECT_EQ(item("p38.jpg")->setLabelIndex(2), 0); }, 64},
         {"in bulk",
             [&] {
                 Notifications::center().post(Notify::StopUpdates);
@@ -192,7 +193,7 @@ TEST_F(IconView, RenamingHitsItsItemWhateverHappensMeanwhile)
 
     QTest::keyClick(&grid(), Qt::Key_Return);
     QTest::keyClicks(window.focusWidget(), "lost");
-    dbDeleteCatalogItem(disk->itemID(), item("q.jpg")->itemSubID());
+    EXPECT_EQ(dbDeleteCatalogItem(disk->itemID(), item("q.jpg")->itemSubID()), 0);
     EXPECT_FALSE(grid().weAreEditing());
     EXPECT_FALSE(item("lost.jpg"));
 
@@ -264,7 +265,7 @@ TEST_F(IconView, NamesAndAnnotationsFollowThePreferences)
     EXPECT_EQ(source.annotationOfItemAtIndex(60, 1), item("z.dir")->objectInfoString());
 
     library.database->setAnnotationFieldNames({"Client"});
-    item("p10.jpg")->setComment("the first");
+    EXPECT_EQ(item("p10.jpg")->setComment("the first"), 0);
     preferences.setString("", "mfivsel751");
     preferences.setString("CUST-2", "msecvsel751");
     preferences.setString("comment", "mthrdvsel751");

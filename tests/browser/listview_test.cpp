@@ -238,22 +238,23 @@ TEST_F(ListView, FollowsEveryChangeOfTheCatalogue)
     list->selectItems({itemAt(disk, "b9.jpg"), itemAt(disk, "c.d/y.txt")});
     const quint32 catalog = disk->itemID(), folder = itemAt(disk, "c.d")->itemSubID();
 
-    itemAt(disk, "c.d/x.txt")->setComment("last");
+    EXPECT_EQ(itemAt(disk, "c.d/x.txt")->setComment("last"), 0);
     EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d y.txt x.txt");
-    dbCatItemAddItem(catalog, folder, {"zz.txt"});
+    EXPECT_EQ(dbCatItemAddItem(catalog, folder, {"zz.txt"}), 0);
     EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d y.txt zz.txt x.txt");
-    dbMoveCatItemToNewFolder(catalog, itemAt(disk, "c.d/y.txt")->itemSubID(), 0);
+    EXPECT_EQ(dbMoveCatItemToNewFolder(catalog, itemAt(disk, "c.d/y.txt")->itemSubID(), 0), 0);
     EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d zz.txt x.txt y.txt");
     EXPECT_EQ(selected(), "b9.jpg y.txt");
 
     const int reports = window.selectionReports;
-    dbDeleteCatalogItem(catalog, itemAt(disk, "b9.jpg")->itemSubID());
+    EXPECT_EQ(dbDeleteCatalogItem(catalog, itemAt(disk, "b9.jpg")->itemSubID()), 0);
     EXPECT_EQ(rows(), "a.txt b10.jpg c.d zz.txt x.txt y.txt");
     EXPECT_TRUE(QTest::qWaitFor([&] { return window.selectionReports > reports; }));
 
     Notifications::center().post(Notify::StopUpdates);
-    dbDeleteCatalogItems(
-        catalog, {itemAt(disk, "a.txt")->itemSubID(), itemAt(disk, "c.d/x.txt")->itemSubID()});
+    EXPECT_EQ(dbDeleteCatalogItems(
+                  catalog, {itemAt(disk, "a.txt")->itemSubID(), itemAt(disk, "c.d/x.txt")->itemSubID()}),
+        0);
     EXPECT_EQ(list->numItemsInView(), 6);
     Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(rows(), "b10.jpg c.d zz.txt y.txt");
@@ -278,13 +279,13 @@ TEST_F(ListView, FollowsHitsAndTheItemsBehindThem)
         fdNewFound(disk->itemID(), itemAt(disk, path)->itemSubID());
     window.setNewRootItem(VextalItem::itemWithFoundSet(0));
     EXPECT_EQ(rows(), "a.txt c.d x.txt");
-    itemAt(disk, "a.txt")->renameTo("z.txt", false);
+    EXPECT_EQ(itemAt(disk, "a.txt")->renameTo("z.txt", false), 0);
     EXPECT_EQ(rows(), "c.d x.txt z.txt");
     const pmrToken hit = list->tavrolindItemAtIndex(0)->token();
     dbFoundItemsRemoveItem(hit.catItemID);
     Notifications::center().post(Notify::ItemDeleted, hit);
     EXPECT_EQ(rows(), "x.txt z.txt");
-    dbDeleteCatalogItem(disk->itemID(), itemAt(disk, "z.txt")->itemSubID());
+    EXPECT_EQ(dbDeleteCatalogItem(disk->itemID(), itemAt(disk, "z.txt")->itemSubID()), 0);
     EXPECT_EQ(rows(), "x.txt");
     disposeFoundItemsEngine();
 }
@@ -300,7 +301,7 @@ TEST_F(ListView, BringsBackWhatTheFilterHid)
     QTest::keyClicks(bar.findChild<QLineEdit *>(), "jpg");
     EXPECT_TRUE(QTest::qWaitFor([&] { return rows() == "b9.jpg b10.jpg"; }));
     EXPECT_EQ(selected(), "b9.jpg");
-    dbCatItemAddItem(disk->itemID(), 0, {"hidden.txt"});
+    EXPECT_EQ(dbCatItemAddItem(disk->itemID(), 0, {"hidden.txt"}), 0);
 
     open(); // another view of the same root
     EXPECT_EQ(rows(), "b9.jpg b10.jpg");

@@ -67,7 +67,7 @@ private:
         }
         pmrToken realToken() const override { return token(); }
         QString name() const override { return m_tree.entries.at(itemID()).name; }
-        QString stringForType(int) const override { return name(); }
+        QString stringForType(StringType::Code) const override { return name(); }
         pmrToken parentToken() const override
         {
             return MadeUpTree::token(m_tree.entries.at(itemID()).parent);

@@ -140,7 +140,7 @@ TEST_F(SourceList, SortsByTheChosenValueAndKeepsTheSelection)
     list.setupNewSortOrder(2);
     EXPECT_EQ(rows(), "Large Disk2 Disk10* Shelf");
     list.setupNewSortOrder(67);
-    dbSetCatalogString(disk10->itemID(), CatalogString::SerialNumber, "7");
+    EXPECT_EQ(dbSetCatalogString(disk10->itemID(), CatalogString::SerialNumber, "7"), 0);
     EXPECT_EQ(rows(), "Disk10* Disk2 Large Shelf");
 }
 
@@ -194,8 +194,8 @@ TEST_F(SourceList, FollowsTheDatabase)
     const ItemRef added = library.add("Disk3", {{"file"}});
     EXPECT_EQ(rows(), "Disk2 Disk3 Disk10 .A .B* ..inner Shelf");
     EXPECT_EQ(catalogCount(), 4);
-    itemAt(disk10, "A")->renameTo("C", false);
-    itemAt(disk10, "B/inner")->pleaseDelete();
+    EXPECT_EQ(itemAt(disk10, "A")->renameTo("C", false), 0);
+    EXPECT_EQ(itemAt(disk10, "B/inner")->pleaseDelete(), 0);
     killCatalog(disk2->itemID(), false);
     EXPECT_EQ(rows(), "Disk3 Disk10 .B* .C Shelf");
 
@@ -234,7 +234,7 @@ TEST_F(SourceList, IsAsItWasLeftAtTheNextStart)
     Notifications::center().observe(
         Notify::SourceSelectionRestored, &observer, [&](const auto &) { ++restored; });
 
-    library.database->reloadDatabaseFolder();
+    EXPECT_EQ(library.database->reloadDatabaseFolder(), 0);
     EXPECT_EQ(rows().substr(0, 10), "Loading...");
     post(Notify::Quitting); // too early to know anything
     ASSERT_TRUE(QTest::qWaitFor([&] { return library.database->doneLoading(); }));
@@ -250,7 +250,7 @@ TEST_F(SourceList, RemembersItsSelectionWithoutAnyCatalogueFolder)
     for (const int row : {2, 0}) {
         list.selectItemAtIndex(row);
         post(Notify::Quitting);
-        library.database->reloadDatabaseFolder();
+        EXPECT_EQ(library.database->reloadDatabaseFolder(), 0);
         ASSERT_TRUE(QTest::qWaitFor([&] { return library.database->doneLoading(); }));
         EXPECT_EQ(list.indexOfFirstSelectedItem(), row);
     }

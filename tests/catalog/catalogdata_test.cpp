@@ -28,10 +28,10 @@ TEST(CatalogData, OwnValuesOutlastARestart)
     library.open();
 
     id = dbGetCatalogIDFromName("köln: 2019");
-    const std::pair<int, QString> texts[] = {{CatalogString::Comment, "Box 3"},
+    const std::pair<CatalogString::Code, QString> texts[] = {{CatalogString::Comment, "Box 3"},
         {CatalogString::Extra5, "five"}, {CatalogString::SerialNumber, "17"},
         {CatalogString::VolumeName, "Disk"}, {CatalogString::Files, "1"}, {CatalogString::Updated, "-"},
-        {CatalogString::Tracks, {}}, {CatalogString::FolderPath, {}}, {34, {}}};
+        {CatalogString::Tracks, {}}, {CatalogString::FolderPath, {}}, {CatalogString::Code(34), {}}};
     for (const auto &[selector, text] : texts)
         EXPECT_EQ(dbGetCatalogString(id, selector), text) << selector;
     CatalogShortInfos infos;
@@ -54,11 +54,11 @@ TEST(CatalogData, FolderPathAndUsedSpace)
                                })
                            ->itemID();
     for (const char *stored : {"Work:Projects", "Data:Work:Projects"}) {
-        dbStoreCatExtras(id, CatalogField::FolderPath, stored);
+        EXPECT_EQ(dbStoreCatExtras(id, CatalogField::FolderPath, stored), 0);
         EXPECT_EQ(dbGetCatalogString(id, CatalogString::FolderPath), "Data/Work/Projects");
     }
     EXPECT_TRUE(dbGetCatalogString(id, CatalogString::UsedSpace).isNull());
-    dbStoreCatExtras(id, CatalogField::ContentSize, QByteArray(1, 42).leftJustified(16, '\0'));
+    EXPECT_EQ(dbStoreCatExtras(id, CatalogField::ContentSize, QByteArray(1, 42).leftJustified(16, '\0')), 0);
     EXPECT_EQ(dbGetCatalogString(id, CatalogString::UsedSpace), PMRStringMakeSizeWithByteCountString(42));
 }
 
@@ -72,10 +72,10 @@ TEST(CatalogData, TheFirstIconComesBackAfterSeveralOthers)
                                    catalog.fields.insert(CatalogField::Icon, "first");
                                })
                            ->itemID();
-    dbCatalogChangeIconToData(id, "second");
-    dbCatalogChangeIconToData(id, "third");
+    EXPECT_EQ(dbCatalogChangeIconToData(id, "second"), 0);
+    EXPECT_EQ(dbCatalogChangeIconToData(id, "third"), 0);
     EXPECT_TRUE(dbCatalogHasChangedIcon(id));
-    dbCatalogRestoreOriginalIcon(id);
+    EXPECT_EQ(dbCatalogRestoreOriginalIcon(id), 0);
     EXPECT_EQ(dbCopyCatExtras(id, CatalogField::Icon), "first");
     EXPECT_FALSE(dbCatalogHasChangedIcon(id));
 }
@@ -90,7 +90,7 @@ TEST(CatalogData, StatisticsOfALargeCatalogComeLaterAndFollowEditsMadeMeanwhile)
         Notify::StatisticsReady, &observer, [&](const std::any &) { ++announced; });
     tmCatalogStatsRecord record;
     EXPECT_EQ(dbCatalogGenerateStatistics(id, &record), Result::Failed);
-    dbCatItemAddItem(id, 0, {"b.pdf", false, 9});
+    EXPECT_EQ(dbCatItemAddItem(id, 0, {"b.pdf", false, 9}), 0);
     ASSERT_TRUE(QTest::qWaitFor([&] { return announced > 0; }, 60'000));
     ASSERT_EQ(dbCatalogGenerateStatistics(id, &record), 0);
     EXPECT_EQ(record.sizeOfPhotos, 140'002u);

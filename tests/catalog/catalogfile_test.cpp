@@ -119,7 +119,8 @@ TEST_P(Older, IsReadAndSavedAgain)
 
     // Without its items first: only the catalogue's own values change.
     const CatalogRef other = shared.open("a.tavrolind");
-    other->editFields([](dbmemCatBlock &block, CatalogFields &) { return block.mTheLabel = 5, 0; });
+    EXPECT_EQ(
+        other->editFields([](dbmemCatBlock &block, CatalogFields &) { return block.mTheLabel = 5, 0; }), 0);
     ASSERT_EQ(CatalogStorage::save(*other), 0);
     EXPECT_EQ(description(shared.open("a.tavrolind")), QByteArray(before).replace("label 3", "label 5"));
     EXPECT_TRUE(getFile(shared.path("a.tavrolind")).contains(QByteArray(400, 'z')));

@@ -159,9 +159,10 @@ TEST_F(Catalogs, GoToTheTrashWithTheirLastEdits)
     EXPECT_EQ(comment(fromFile(trash() + "/files/one.tavrolind7"), "readme.txt"), "last words");
     EXPECT_FALSE(killCatalog(one->id(), true));
 
-    two->editFields([](dbmemCatBlock &block, CatalogFields &) {
+    EXPECT_EQ(two->editFields([](dbmemCatBlock &block, CatalogFields &) {
         return block.mCatalogStatus = CatalogStatus::Locked, 0;
-    });
+    }),
+        0);
     EXPECT_FALSE(killCatalog(two->id(), true));
     EXPECT_TRUE(killCatalog(two->id(), false));
     EXPECT_THAT(filesIn("Disks/Old"), ElementsAre("two.tavrolind7"));

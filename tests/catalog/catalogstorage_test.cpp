@@ -113,13 +113,14 @@ TEST_P(BothFormats, WhatThisVersionDoesNotKnowSurvives)
 {
     const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), false);
     const quint32 item = itemAt(ours, "readme.txt");
-    ours->edit([&](Catalog::Edit &edit) {
+    EXPECT_EQ(ours->edit([&](Catalog::Edit &edit) {
         edit.block.mFeatureFlags1 = 0xDEAD0001;
         edit.block.mFeatureFlags2 = 7;
         edit.block.mReservedWord = 0x01020304;
         edit.fields.insert(9999, "of a later version");
         return memChangeFlexData(edit.data.fields, item, 0x20001, 4, "new!");
-    });
+    }),
+        0);
     ASSERT_EQ(CatalogStorage::save(*ours), 0);
 
     const CatalogRef theirs = m_shared.open(GetParam());

@@ -267,7 +267,7 @@ TEST_F(Sync, TakesInWhatOthersChange)
     EXPECT_EQ(comment(two, "readme.txt"), "theirs");
     const quint32 disks = dbFindCatFolderByName("Disks");
     EXPECT_EQ(dbGetCatFolderLabel(disks), 7);
-    EXPECT_EQ(dbGetCatalogFolderString(disks, 3), "note");
+    EXPECT_EQ(dbGetCatalogFolderString(disks, FolderString::Comment), "note");
     EXPECT_THAT(announcements.taken(),
         testing::UnorderedElementsAre("10" + token(two), "9 cCaF " + QString::number(disks)));
 }
@@ -280,7 +280,7 @@ TEST_F(Sync, WalksOneFolderAStepAndDeletesWhatIsQueued)
         catalog.data = sampleItems({{"a", 1}});
         catalog.fields.insert(CatalogField::Name, "new");
         quint32 id;
-        lsAddNewCatalog(std::move(catalog), &id);
+        EXPECT_EQ(lsAddNewCatalog(std::move(catalog), &id), 0);
         return id;
     }();
     QFile::remove(test.path("new.tavrolind7"));

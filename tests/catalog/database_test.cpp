@@ -97,8 +97,8 @@ TEST_F(Database, OpensFromTheCacheWithoutLookingAtCatalogs)
     const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
     ASSERT_EQ(setComment(one, "readme.txt", "edited"), 0);
     const quint32 disks = dbFindCatFolderByName("Disks");
-    dbSetCatFolderLabel(disks, 5);
-    dbSetCatalogFolderComment(disks, "Über alles");
+    EXPECT_EQ(dbSetCatFolderLabel(disks, 5), 0);
+    EXPECT_EQ(dbSetCatalogFolderComment(disks, "Über alles"), 0);
     const QStringList before = test.contents();
     test.quit();
     ASSERT_TRUE(feFileExists(QuickLaunchCache::path()));
@@ -107,7 +107,7 @@ TEST_F(Database, OpensFromTheCacheWithoutLookingAtCatalogs)
     EXPECT_FALSE(test.database->scanIsRunning());
     EXPECT_EQ(test.contents(), before);
     EXPECT_EQ(dbGetCatFolderLabel(disks), 5);
-    EXPECT_EQ(dbGetCatalogFolderString(disks, 3), "Über alles");
+    EXPECT_EQ(dbGetCatalogFolderString(disks, FolderString::Comment), "Über alles");
     const CatalogRef again = CatalogList::singleton().find(one->id());
     EXPECT_TRUE(isSameState(again->file(), one->file()));
     EXPECT_EQ(again->fields(), one->fields());
@@ -152,7 +152,7 @@ TEST_F(Database, WritesNoCacheOfHalfAList)
 {
     test.make("one.tavrolind7");
     test.database = std::make_unique<VXCoreDatabase>();
-    test.database->initWithPath(test.path(), true);
+    EXPECT_EQ(test.database->initWithPath(test.path(), true), 0);
     EXPECT_EQ(test.database->reloadDatabaseFolder(), Result::Missing);
     test.quit();
     EXPECT_FALSE(feFileExists(QuickLaunchCache::path()));
@@ -168,7 +168,7 @@ TEST_F(Database, ChangingTheFolderForgetsTheOldOne)
     for (const QString &name : {Notify::DatabaseWillLoad, Notify::DatabaseCleared, Notify::DatabaseLoaded})
         Notifications::center().observe(name, &observer, [&, name](const std::any &) { told << name; });
     test.database = std::make_unique<VXCoreDatabase>();
-    test.database->initWithPath(test.path(), true);
+    EXPECT_EQ(test.database->initWithPath(test.path(), true), 0);
     EXPECT_EQ(test.database->changePathTo(other.path()), 0); // while the first is still being read
     while (!test.database->doneLoading())
         RunLoop::runFor(0.005);

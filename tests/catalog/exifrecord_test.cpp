@@ -37,7 +37,7 @@ const QByteArray packedPhoto = QByteArray::fromHex("65786931 0016 0078 30323331 
 std::string text(QByteArrayView packed, int index)
 {
     QString text;
-    const int result = exifGetText(packed, index, &text);
+    const int result = exifGetText(packed, ExifText::Code(index), &text);
     return result == 0 ? text.toStdString() : std::to_string(result);
 }
 }
@@ -167,7 +167,7 @@ TEST(ExifRecord, DamagedRecordsAreReadSafely)
         const QByteArrayView bytes = fuzzer.damaged(packedPhoto);
         QString text;
         for (int index = -1; index < 140; ++index)
-            exifGetText(bytes, index, &text);
+            exifGetText(bytes, ExifText::Code(index), &text);
         if (const auto record = exifDataRecord::decode(bytes)) {
             const QByteArray again = record->encode();
             EXPECT_EQ(again.isNull() ? again : exifDataRecord::decode(again)->encode(), again);

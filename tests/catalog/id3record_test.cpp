@@ -21,11 +21,11 @@ TEST(Id3Record, LiesAsCataloguesHoldIt)
 
 TEST(Id3Record, Texts)
 {
-    const std::pair<int, const char *> cases[] = {{Id3Text::Title, "Café"}, {Id3Text::Artist, "Björk B"},
-        {Id3Text::Lyrics, "la la"}, {Id3Text::CommentInOneLine, "one two"}, {Id3Text::Year, "1999"},
-        {Id3Text::TrackOfCount, "3 of 12"}, {Id3Text::BitRate, "192 kbit/s (variable)"},
-        {Id3Text::ChannelMode, "Joint stereo"}, {Id3Text::Version, "MPEG 1, Layer III"},
-        {Id3Text::Track, "3"}, {0, ""}};
+    const std::pair<Id3Text::Code, const char *> cases[] = {{Id3Text::Title, "Café"},
+        {Id3Text::Artist, "Björk B"}, {Id3Text::Lyrics, "la la"}, {Id3Text::CommentInOneLine, "one two"},
+        {Id3Text::Year, "1999"}, {Id3Text::TrackOfCount, "3 of 12"},
+        {Id3Text::BitRate, "192 kbit/s (variable)"}, {Id3Text::ChannelMode, "Joint stereo"},
+        {Id3Text::Version, "MPEG 1, Layer III"}, {Id3Text::Track, "3"}, {Id3Text::Code(0), ""}};
     for (const auto &[selector, text] : cases) {
         EXPECT_EQ(mp3GetStringRef(song().encode(), selector).toStdString(), text);
         EXPECT_TRUE(mp3GetStringRef(mp3CompressedTags().encode(), selector).isNull()) << selector;

@@ -32,7 +32,7 @@ const QByteArray packedCaptions = QByteArray::fromHex("69707431 0000002c 0000004
                                                       "0000 0003 0000 0006 0010 0003 0000 0009")
     + "a\rbK\xC3\xB6lnDEx\ryb\ra" + "DomAnn\rBoJob=1\nEvent=Fairx|a";
 
-std::string iptcText(QByteArrayView packed, int index)
+std::string iptcText(QByteArrayView packed, IptcText::Code index)
 {
     QString text;
     const int result = iptcGetText(packed, index, &text);
@@ -79,7 +79,7 @@ TEST(IptcRecord, Texts)
         {IptcText::MixedKeywords, "x|a, b"},
     };
     for (const auto &c : cases)
-        EXPECT_EQ(iptcText(packedCaptions, c.index), c.text) << c.index;
+        EXPECT_EQ(iptcText(packedCaptions, IptcText::Code(c.index)), c.text) << c.index;
     EXPECT_EQ(iptcText({}, IptcText::City), "-2");
 
     VXPrefsManager::singleton().prefSetBOOL(false, "sortKeywords");
@@ -153,7 +153,7 @@ TEST(IptcRecord, DamagedRecordsAreReadSafely)
         const QByteArrayView bytes = fuzzer.damaged(packedCaptions);
         QString text;
         for (int index = -1; index < 140; ++index)
-            iptcGetText(bytes, index, &text);
+            iptcGetText(bytes, IptcText::Code(index), &text);
         if (const auto record = iptcFullData::decode(bytes)) {
             const QByteArray again = record->encode();
             EXPECT_EQ(again.isNull() ? again : iptcFullData::decode(again)->encode(), again);

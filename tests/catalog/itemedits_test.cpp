@@ -20,7 +20,7 @@ using testing::HasSubstr;
 namespace {
 class ItemEdits : public testing::Test {
 protected:
-    QString text(const QString &path, int selector) const
+    QString text(const QString &path, ItemString::Code selector) const
     {
         return dbGetCatItemString(m_id, id(path), selector);
     }
@@ -171,14 +171,14 @@ TEST_F(ItemEdits, TotalsAndThumbnailsSurviveAnyOrderOfAddsMovesAndDeletes)
         const std::vector<quint32> all = CatalogSnapshot(m_id).descendants(0);
         const auto any = [&] { return all.empty() || random() % 8 == 0 ? 0 : all[random() % all.size()]; };
         if (step % 40 == 39)
-            dbDeleteCatalogItems(m_id, {any(), any()});
+            EXPECT_EQ(dbDeleteCatalogItems(m_id, {any(), any()}), 0);
         else if (step % 4 == 0)
-            dbCatItemAddItem(m_id, any(), {"added", random() % 2 == 0, random() % 1000});
+            EXPECT_EQ(dbCatItemAddItem(m_id, any(), {"added", random() % 2 == 0, random() % 1000}), 0);
         else if (const quint32 file = any();
                  step % 4 == 1 && !dbGetCatItemAttribute(m_id, file, ItemAttribute::Folder))
-            dbChangeCatItemAttributes(m_id, file, 0, 0, random() % 1000);
+            EXPECT_EQ(dbChangeCatItemAttributes(m_id, file, 0, 0, random() % 1000), 0);
         else
-            dbMoveCatItemToNewFolder(m_id, any(), any());
+            dbMoveCatItemToNewFolder(m_id, any(), any()).ignore("many random moves are impossible");
         expectTrueTotals();
         for (quint32 file : AllItemsToList(m_id, 0, FileClass::All)) {
             const QString name = dbGetCatItemString(m_id, file, ItemString::Name);
@@ -216,7 +216,7 @@ TEST_F(ItemEdits, MovesAreAnnouncedAndRefusedIntoTheirOwnSubtreeOrAFile)
     EXPECT_EQ(dbMoveCatItemToNewFolder(m_id, deep, id("2019"), &now), 0);
     EXPECT_EQ(now, deep);
     EXPECT_THAT(heard.taken(), ElementsAre("5" + token));
-    dbCatItemAddItem(m_id, 0, {"young", true});
+    EXPECT_EQ(dbCatItemAddItem(m_id, 0, {"young", true}), 0);
     EXPECT_EQ(dbMoveCatItemToNewFolder(m_id, deep, id("young"), &now), 0);
     EXPECT_EQ(now, id("young/deep"));
     EXPECT_THAT(heard.taken(), ElementsAre("6" + token, "4" + token, "5" + token));
@@ -240,8 +240,8 @@ TEST_F(ItemEdits, ACatalogThatIsBeingUpdatedRefuses)
 TEST_F(ItemEdits, WhatChangesNothingLeavesNothingToSaveAndFailuresAreAnswered)
 {
     const quint32 item = id("old/a.txt");
-    dbSetCatalogItemComment(m_id, item, "Keep");
-    lsSaveOneCatalog(m_id);
+    EXPECT_EQ(dbSetCatalogItemComment(m_id, item, "Keep"), 0);
+    EXPECT_EQ(lsSaveOneCatalog(m_id), 0);
     EXPECT_EQ(dbSetCatalogItemComment(m_id, item, "KEEP"), 0);
     EXPECT_EQ(dbSetCatalogItemLabel(m_id, item, 0), 0);
     EXPECT_EQ(dbSetCatalogItemLabel(m_id, item, 16), Result::Failed);
@@ -257,14 +257,14 @@ TEST_F(ItemEdits, WhatChangesNothingLeavesNothingToSaveAndFailuresAreAnswered)
 TEST_F(ItemEdits, AMetadataEditTakesTheFilesNewSizeUpToTheTop)
 {
     const QString path = "2019/Rome/Forum/arch.jpg";
-    dbChangeCatItemExtraNameData(m_id, id(path), ItemField::Checksum, QByteArray(16, 'c'));
-    feSetFileSize(m_disk.path(path), 5000);
+    EXPECT_EQ(dbChangeCatItemExtraNameData(m_id, id(path), ItemField::Checksum, QByteArray(16, 'c')), 0);
+    EXPECT_EQ(feSetFileSize(m_disk.path(path), 5000), 0);
     ASSERT_EQ(dbSetCatItemRating(m_id, id(path), 3), 0);
     EXPECT_EQ(size(path), 5000u);
     EXPECT_TRUE(dbGetCatItemExtraNameData(m_id, id(path), ItemField::Checksum).isNull());
     ASSERT_EQ(dbUpdateDatesAndSizesForItem(m_id, id("2019")), 0); // a folder keeps the size of what it holds
     expectTrueTotals();
-    dbDeleteCatalogItem(m_id, id(path));
+    EXPECT_EQ(dbDeleteCatalogItem(m_id, id(path)), 0);
     EXPECT_EQ(size("2019"), 113u);
     EXPECT_EQ(CatalogSnapshot(m_id).block().mRealContentSize, 563u);
 }
@@ -277,9 +277,9 @@ TEST_F(ItemEdits, StoredStatisticsGoWhenItemsComeOrGo)
         return record.numPhotos;
     };
     EXPECT_EQ(photos(), 3u);
-    dbCatItemAddItem(m_id, 0, {"new.png"});
+    EXPECT_EQ(dbCatItemAddItem(m_id, 0, {"new.png"}), 0);
     EXPECT_EQ(photos(), 4u);
-    dbDeleteCatalogItem(m_id, id("2019"));
+    EXPECT_EQ(dbDeleteCatalogItem(m_id, id("2019")), 0);
     EXPECT_EQ(photos(), 2u);
 }
 
@@ -287,15 +287,17 @@ TEST_F(ItemEdits, APresetCarriesValuesToAnotherItem)
 {
     const quint32 from = id("2020/Oslo/fjord.jpg"), to = id("old/a.txt");
     EXPECT_TRUE(dbCopyCatItemXMPValuesAsXML(m_id, from).isNull());
-    dbChangeCatItemXMPValues(m_id, from,
-        "<xmpContactCity>Oslo</xmpContactCity><xmpRating>7</xmpRating><xmpKeywords>sea, ice</xmpKeywords>"
-        "<xmpPersons>Ann, Bo</xmpPersons><xmpCity>Bergen</xmpCity>");
+    EXPECT_EQ(
+        dbChangeCatItemXMPValues(m_id, from,
+            "<xmpContactCity>Oslo</xmpContactCity><xmpRating>7</xmpRating><xmpKeywords>sea, ice</xmpKeywords>"
+            "<xmpPersons>Ann, Bo</xmpPersons><xmpCity>Bergen</xmpCity>"),
+        0);
     const QString preset = dbCopyCatItemXMPValuesAsXML(m_id, from);
     EXPECT_EQ(preset.toStdString(),
         "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<XMPPreset>\n<xmpCity>Bergen</xmpCity>\n"
         "<xmpKeywords>sea, ice</xmpKeywords>\n<xmpPersons>Ann, Bo</xmpPersons>\n<xmpRating>5</xmpRating>\n"
         "<xmpContactCity>Oslo</xmpContactCity>\n</XMPPreset>\n");
-    dbChangeCatItemXMPValues(m_id, to, preset);
+    EXPECT_EQ(dbChangeCatItemXMPValues(m_id, to, preset), 0);
     EXPECT_EQ(dbCopyCatItemXMPValuesAsXML(m_id, to), preset);
     EXPECT_EQ(text("old/a.txt", ItemString::Keywords), "sea\nice");
 }
@@ -317,7 +319,7 @@ TEST_F(ItemEdits, ARenameThatTheDiskRefusesChangesNothing)
         EXPECT_NE(item->renameTo(name, true), 0) << name;
     m_disk.isMounted = false;
     EXPECT_EQ(item->renameTo("b.txt", true), -14);
-    EXPECT_EQ(alerts.shown.size(), 3);
+    EXPECT_EQ(alerts.shown.size(), 0); // whoever asked tells people
     EXPECT_EQ(item->renameTo(" "), -1);
     EXPECT_EQ(m_disk.filesOnDisk(), before);
     EXPECT_EQ(m_disk.filesInCatalog(), before);
@@ -326,8 +328,8 @@ TEST_F(ItemEdits, ARenameThatTheDiskRefusesChangesNothing)
 TEST_F(ItemEdits, TheNameOnDiskIsKeptUntilTheFileIsRenamedToo)
 {
     const ItemRef item = m_disk.at("old/a.txt");
-    item->renameTo("first.txt", false);
-    item->renameTo("second.txt", false);
+    EXPECT_EQ(item->renameTo("first.txt", false), 0);
+    EXPECT_EQ(item->renameTo("second.txt", false), 0);
     EXPECT_EQ(item->POSIXPathIfOnline(), m_disk.path("old/a.txt"));
     for (const char *name : {"a.txt", "second.txt"})
         EXPECT_EQ(dbFindItemInFolder(m_id, id("old"), name), item->itemSubID());
@@ -353,7 +355,8 @@ TEST_F(ItemEdits, CommentsAndTextsGoWhereTheKindOfItemKeepsThem)
 
 TEST_F(ItemEdits, MovingAFileMovesItAndItsSidecarsOnDisk)
 {
-    dbDeleteCatalogItem(m_id, id("2019/Rome/IMG_1.JPG.phos")); // one that the catalogue does not list
+    EXPECT_EQ(
+        dbDeleteCatalogItem(m_id, id("2019/Rome/IMG_1.JPG.phos")), 0); // one that the catalogue does not list
     ASSERT_TRUE(m_disk.at("2019/Rome/IMG_1.JPG")->moveToNewFolder(id("old"), true));
     ASSERT_TRUE(m_disk.at("old/deep")->moveToNewFolder(0, true));
     QStringList onDisk = m_disk.filesOnDisk();
@@ -366,7 +369,7 @@ TEST_F(ItemEdits, MovingAFileMovesItAndItsSidecarsOnDisk)
 
 TEST_F(ItemEdits, AMoveAsksBeforeItReplaces)
 {
-    m_disk.at("2019/notes.txt")->renameTo("a.txt", true);
+    EXPECT_EQ(m_disk.at("2019/notes.txt")->renameTo("a.txt", true), 0);
     const QStringList before = m_disk.filesOnDisk();
     AnsweredAlerts alerts;
     EXPECT_FALSE(m_disk.at("2019/a.txt")->moveToNewFolder(id("old"), false));

@@ -1,3 +1,4 @@
+#include "catalog/entries/itemreads.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/library/catalogdata.h"
@@ -118,7 +119,7 @@ TEST(ItemGetters, KnowEveryStoredNameOnce)
 
 TEST_F(DescribedItems, AreReadByName)
 {
-    dbSetCatalogString(disk->itemID(), CatalogString::Extra5, "Shelf");
+    EXPECT_EQ(dbSetCatalogString(disk->itemID(), CatalogString::Extra5, "Shelf"), 0);
     const struct {
         ItemRef item;
         const char16_t *getter;
@@ -180,14 +181,21 @@ TEST_F(DescribedItems, HaveTheirTypes)
     EXPECT_EQ(movie->compareMediaInfo(*photo), 1);
 }
 
+template <typename Code>
+constexpr bool isStringType = requires(const VextalItem &item, Code code)
+{
+    item.stringForType(code);
+};
+static_assert(isStringType<StringType::Code> && !isStringType<ItemString::Code> && !isStringType<int>);
+
 TEST_F(DescribedItems, AreReadByTheirStringTypes)
 {
-    dbSetCatalogString(disk->itemID(), CatalogString::Location, "Attic");
+    EXPECT_EQ(dbSetCatalogString(disk->itemID(), CatalogString::Location, "Attic"), 0);
     const std::pair<int, const char *> cases[] = {{12, "photo.jpg"}, {16, "-"}, {22, "Attic"}, {39, ""},
         {40, "Caption"}, {41, "Köln"}, {44, "Harbour"}, {55, ""}, {56, "Job"}, {83, ""},
         {1127, "example.org"}, {1131, "never"}, {1132, ""}};
     for (const auto &[type, text] : cases)
-        EXPECT_EQ(photo->stringForType(type).toStdString(), text) << type;
+        EXPECT_EQ(photo->stringForType(StringType::Code(type)).toStdString(), text) << type;
     EXPECT_EQ(library.addFolder("Shelf")->stringForType(StringType::Created), "");
     EXPECT_EQ(photo->exifTag(ExifTag::Month), "03");
     EXPECT_EQ(plain->exifTag(ExifTag::Year), "2017"); // when the file was made
@@ -216,7 +224,7 @@ TEST_F(DescribedItems, HandOverTheMetadataThatIsAskedFor)
 
 TEST_F(DescribedItems, AnAudioCDHasNeitherSizesNorDates)
 {
-    dbSetCatalogMediaType(disk->itemID(), VolumeType::AudioCD);
+    EXPECT_EQ(dbSetCatalogMediaType(disk->itemID(), VolumeType::AudioCD), 0);
     EXPECT_EQ(song->name(), "3. song.mp3");
     EXPECT_EQ(song->stringForType(StringType::PlainName), "song.mp3");
     EXPECT_FALSE(song->size() || disk->size() || song->creationDate().isValid());

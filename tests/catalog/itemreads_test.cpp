@@ -29,11 +29,13 @@ protected:
 
     void damage(const QString &path, const std::function<void(ItemRecord &)> &change) const
     {
-        editItem(m_id, m_disk.id(path), [&](ItemEditor &editor) {
-            change(editor.record);
-            editor.edit.treeChanged = true;
-            return 0;
-        });
+        EXPECT_EQ(editItem(m_id, m_disk.id(path),
+                      [&](ItemEditor &editor) {
+                          change(editor.record);
+                          editor.edit.treeChanged = true;
+                          return 0;
+                      }),
+            0);
     }
 
     SampleLibrary m_library;
@@ -62,9 +64,9 @@ TEST_F(ItemReads, WhatIsNotThereAnswersNothing)
 {
     for (const auto &[catalog, item] : {std::pair{m_id, 0u}, {m_id, 999u}, {999u, 1u}}) {
         for (int selector = 0; selector < 40; ++selector) {
-            EXPECT_TRUE(dbGetCatItemString(catalog, item, selector).isNull()) << selector;
-            EXPECT_EQ(dbGetCatItemIntegerData(catalog, item, selector), 0u) << selector;
-            EXPECT_FALSE(dbGetCatItemAttribute(catalog, item, selector)) << selector;
+            EXPECT_TRUE(dbGetCatItemString(catalog, item, ItemString::Code(selector)).isNull()) << selector;
+            EXPECT_EQ(dbGetCatItemIntegerData(catalog, item, ItemNumber::Code(selector)), 0u) << selector;
+            EXPECT_FALSE(dbGetCatItemAttribute(catalog, item, ItemAttribute::Code(selector))) << selector;
         }
         EXPECT_TRUE(dbGetCatalogItemPath(catalog, item).isNull());
         EXPECT_TRUE(dbGetPreviewForCatItem(catalog, item).isNull());
@@ -89,11 +91,11 @@ TEST_F(ItemReads, AStoredNameNeverLeadsOutOfItsFolder)
 {
     const quint32 folder = m_disk.id("Pics"), file = m_disk.id("Pics/a.jpg");
     for (const QByteArray &name : {QByteArray(".."), QByteArray("."), QByteArray(), QByteArray("..\0x", 4)}) {
-        dbChangeCatItemExtraNameData(m_id, folder, ItemField::Name, name);
+        EXPECT_EQ(dbChangeCatItemExtraNameData(m_id, folder, ItemField::Name, name), 0);
         EXPECT_TRUE(dbGetCatalogItemPath(m_id, file).isNull()) << name.constData();
         EXPECT_TRUE(dbGetCatalogItemPath(m_id, folder).isNull()) << name.constData();
     }
-    dbChangeCatItemExtraNameData(m_id, folder, ItemField::Name, "../..");
+    EXPECT_EQ(dbChangeCatItemExtraNameData(m_id, folder, ItemField::Name, "../.."), 0);
     EXPECT_EQ(dbGetCatalogItemPath(m_id, file), m_disk.path("..:../a.jpg"));
     EXPECT_TRUE(dbGetCatalogItemPath(m_id, file, PathOption::CheckExistence).isNull());
 }
@@ -111,8 +113,8 @@ TEST_F(ItemReads, PathsEndAtAnArchiveAndGoOnInAMountedImage)
 
     damage("Docs/x.zip", [](ItemRecord &record) { record.flags |= 9; });
     damage("Docs/x.zip/in", [](ItemRecord &record) { record.flags |= ItemFlag::Archive | 9; });
-    dbSetCatalogItemName(m_id, archive, "x.iso", false);
-    dbChangeCatItemExtraNameData(m_id, archive, ItemField::NameOnDisk, {});
+    EXPECT_EQ(dbSetCatalogItemName(m_id, archive, "x.iso", false), 0);
+    EXPECT_EQ(dbChangeCatItemExtraNameData(m_id, archive, ItemField::NameOnDisk, {}), 0);
     QDir().mkpath(m_disk.path("mounted/in"));
     catalogServices().mountDiskImage = [&](const QString &) { return m_disk.path("mounted"); };
     EXPECT_EQ(
@@ -141,7 +143,7 @@ TEST_F(ItemReads, APathIsFoundOnlyBelowTheCataloguedFolder)
     EXPECT_EQ(dbFindCatItemByFinderPath(pics, m_disk.path("Pics/2/x")), 3u);
     for (const char *path : {"Pics2/x", "Pics", "Pics/y", "Pics/X"})
         EXPECT_EQ(dbFindCatItemByFinderPath(pics, m_disk.path(path)), noID) << path;
-    dbStoreCatExtras(pics, CatalogField::FolderPath, "Pics:..:..");
+    EXPECT_EQ(dbStoreCatExtras(pics, CatalogField::FolderPath, "Pics:..:.."), 0);
     EXPECT_TRUE(catalogStartPath(pics).isNull());
 }
 
@@ -197,9 +199,10 @@ TEST_F(ItemReads, TracksOfAnAudioCDAnswerInTheirOwnWay)
                     catalog.fields.insert(CatalogField::Genre, "Jazz");
                 })
             ->itemID();
-    dbChangeCatItemExtraNameData(
-        disc, 2, ItemField::MediaInfo, tmMediaInfo{MediaType::AudioCdTrack, 125}.encode());
-    const std::pair<int, QString> texts[] = {{ItemString::NumberedName, "2. Song"},
+    EXPECT_EQ(dbChangeCatItemExtraNameData(
+                  disc, 2, ItemField::MediaInfo, tmMediaInfo{MediaType::AudioCdTrack, 125}.encode()),
+        0);
+    const std::pair<ItemString::Code, QString> texts[] = {{ItemString::NumberedName, "2. Song"},
         {ItemString::TrackNumber, "2"}, {ItemString::DiscGenre, "Jazz"}, {ItemString::Size, {}},
         {ItemString::CatalogPath, {}}};
     for (const auto &[selector, text] : texts)

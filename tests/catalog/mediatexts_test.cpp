@@ -103,7 +103,7 @@ TEST(MediaTexts, AudioValuesOfEachFormat)
         const quint32 expected[] = {c.bitRate, c.sampleRate, c.bits, c.channels};
         for (int selector = 1; selector <= 4; ++selector) {
             quint32 value = 77;
-            const int result = miGetAudioInfo(selector, c.info, &value);
+            const int result = miGetAudioInfo(AudioValue::Code(selector), c.info, &value);
             EXPECT_EQ(result == 0 ? value : none, expected[selector - 1])
                 << c.info.tmmiType << ' ' << selector;
         }

@@ -39,13 +39,13 @@ TEST(CatalogThreads, NoReaderSeesHalfAnEditAndNoEditIsLost)
             EXPECT_TRUE(error || thumbnail == sampleThumbnail(one));
         });
     }
-    repeat([&] { CatalogStorage::save(*catalog); });
+    repeat([&] { CatalogStorage::save(*catalog).ignore("others may be busy with it"); });
     repeat([&] { CatalogStorage::unload(*catalog); });
     std::atomic<int> theirEdits = 0;
     repeat([&] {
         if (setComment(theirs, "b/theirs", QByteArray::number(theirEdits + 1)) == 0)
             ++theirEdits;
-        CatalogStorage::save(*theirs);
+        CatalogStorage::save(*theirs).ignore("others may be busy with it");
     });
 
     int edits = 0;

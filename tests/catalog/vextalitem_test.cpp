@@ -218,7 +218,7 @@ TEST_F(Items, FilesWithoutAnExtensionDoNotShareAKind)
 TEST_F(Items, EveryKindOfVolumeHasItsDrawing)
 {
     for (quint32 type = 0; type < 32; ++type) {
-        dbSetCatalogMediaType(disk->itemID(), type);
+        EXPECT_EQ(dbSetCatalogMediaType(disk->itemID(), type), 0);
         EXPECT_TRUE(QFile::exists(":/icons/" + disk->iconName() + ".svg")) << type;
     }
 }
@@ -226,10 +226,12 @@ TEST_F(Items, EveryKindOfVolumeHasItsDrawing)
 TEST_F(Items, ALockedCatalogueCannotBeChanged)
 {
     EXPECT_TRUE(at("top.jpg")->isEditable() && at("top.jpg")->canDelete() && disk->canDelete());
-    CatalogList::singleton().find(disk->itemID())->editFields([](dbmemCatBlock &block, CatalogFields &) {
-        block.mCatalogStatus = CatalogStatus::Locked;
-        return 0;
-    });
+    EXPECT_EQ(
+        CatalogList::singleton().find(disk->itemID())->editFields([](dbmemCatBlock &block, CatalogFields &) {
+            block.mCatalogStatus = CatalogStatus::Locked;
+            return 0;
+        }),
+        0);
     EXPECT_FALSE(at("top.jpg")->isEditable() || at("top.jpg")->canDelete());
     EXPECT_FALSE(disk->isEditable() || disk->canDelete());
     EXPECT_EQ(disk->secondBadgeName(), "lock");

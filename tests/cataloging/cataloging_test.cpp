@@ -355,7 +355,7 @@ TEST(Cataloging, DatabaseIsEditedSearchedAndSavedMeanwhile)
     Gate gate(bench);
     catSettingsBlock request = bench.request();
     ASSERT_EQ(caDoUpdate(catalog->id(), true, false) | caPBCatalog(request), 0);
-    EXPECT_EQ(caDoUpdate(catalog->id(), true, false), UpdateResult::Running);
+    EXPECT_EQ(caDoUpdate(catalog->id(), true, false), Result::UpdateRunning);
     EXPECT_NE(bench.database.database->changePathTo(bench.path()), 0);
     const QByteArray longComment(50'000, 'c'); // the blocks have to make room for it
     for (int round = 0; round < 10; ++round) {

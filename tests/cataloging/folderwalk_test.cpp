@@ -298,10 +298,11 @@ TEST(FolderWalk, TakesWhatFileManagersKnow)
     setFinderInfo(bench, "hidden", 1 << 14);
     setFinderInfo(bench, "iPod_Control", 1 << 14);
     setFinderInfo(bench, "red", 6 << 1);
-    platform::writeAttribute(
-        bench.path("letter").toUtf8(), "user.com.apple.ResourceFork", QByteArray(100, 'r'));
-    feWriteFinderComment(bench.path("red"), "Größe");
-    feWriteItemTags(bench.path("letter"), "one\rtwo");
+    EXPECT_EQ(platform::writeAttribute(
+                  bench.path("letter").toUtf8(), "user.com.apple.ResourceFork", QByteArray(100, 'r')),
+        0);
+    EXPECT_EQ(feWriteFinderComment(bench.path("red"), "Größe"), 0);
+    EXPECT_EQ(feWriteItemTags(bench.path("letter"), "one\rtwo"), 0);
     catSettingsBlock request = bench.request();
     request.typeCreator = request.finderComments = request.finderTags = request.fileCheck = true;
     CatalogRef catalog = bench.catalog(request);

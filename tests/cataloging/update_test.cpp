@@ -277,7 +277,7 @@ TEST(Update, SecondRequestBecomesOneThroughTheSameGateAndInTheSameFormat)
     catSettingsBlock request = bench.request();
     request.updateExisting = true;
     ASSERT_EQ(caPBCatalog(request), 0);
-    EXPECT_EQ(caPBCatalog(request), UpdateResult::Running);
+    EXPECT_EQ(caPBCatalog(request), Result::UpdateRunning);
     const CatalogingOutcome outcome = bench.waitForEnd();
     EXPECT_TRUE(outcome.isUpdate && outcome.result == 0 && outcome.catalog == id);
     EXPECT_FALSE(catalog->block().mCatalogIs64);
@@ -304,11 +304,14 @@ TEST(Update, AnswersWhyItCannotStart)
     EXPECT_EQ(bench.update(catalog).result, -6);
     EXPECT_EQ(bench.update(catalog, false).result, 0);
 
-    catalog->editFields([](dbmemCatBlock &block, CatalogFields &) { return block.mVolumeType = 5, 0; });
+    EXPECT_EQ(
+        catalog->editFields([](dbmemCatBlock &block, CatalogFields &) { return block.mVolumeType = 5, 0; }),
+        0);
     EXPECT_EQ(bench.update(catalog).result, -4);
-    catalog->editFields([](dbmemCatBlock &block, CatalogFields &) {
+    EXPECT_EQ(catalog->editFields([](dbmemCatBlock &block, CatalogFields &) {
         return block.mCatalogStatus = CatalogStatus::Locked, 0;
-    });
+    }),
+        0);
     EXPECT_EQ(bench.update(catalog).result, -3);
 }
 

@@ -40,6 +40,10 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
         {516, "An item with this name already exists. (516)"},
         {-1, "The operation did not succeed. (-1)"},
         {-45, "The item is locked or cannot be changed. (-45)"},
+        {EBUSY,
+            "It is in use just now: another computer may be saving it, or an update is running. Try again "
+            "in a moment. (16)"},
+        {-7, "It was written by a newer version of Tavrolind. (-7)"},
         {22001, "An unexpected error occurred. (22001)"},
     };
     for (const auto &error : errors) {

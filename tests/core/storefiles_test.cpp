@@ -25,7 +25,7 @@ TEST_F(StoreFiles, HoldArrays)
     memNewDynArray(array, 8, 0);
     for (quint64 value = 0; value < 30000; ++value)
         memAppendItem(array, &value);
-    feWriteToFile(file, 0, 5, "head:");
+    EXPECT_EQ(feWriteToFile(file, 0, 5, "head:"), 0);
     ASSERT_EQ(memWriteToFileContentsMMIO(file, array, 5), 0);
     ASSERT_EQ(memAppendFileContentsMMIO(file, array), 0);
     EXPECT_EQ(feGetEOF(file), 5 + 2 * 240000u);
@@ -52,7 +52,7 @@ TEST_F(StoreFiles, HoldFlexibleStores)
         memAddFlexDataAtEnd(store, id, 1, id == 500 ? quint64(text.size()) : 10, text.constData());
     const quint64 size = memGetFlexCount(store);
     for (const bool bigEndian : {false, true}) {
-        feWriteToFile(file, 0, 3, "any");
+        EXPECT_EQ(feWriteToFile(file, 0, 3, "any"), 0);
         ASSERT_EQ(memAppendFlexArrayToFileMMIO(file, store, bigEndian), 0);
         ASSERT_EQ(memWriteFlexArrayToFileMMIO(file, store, 3 + size, bigEndian), 0);
         ASSERT_EQ(memGetFileContentsFlexMMIO(file, 3 + size, size, again, bigEndian), 0);

@@ -53,7 +53,7 @@ TEST(TemporaryFiles, AreCleanedWhenTheirProcessIsGone)
     feDeleteAllTavrolindTempFiles();
     EXPECT_FALSE(feFileExists(left) || feFileExists(leftToo) || feFileExists(folder));
     EXPECT_EQ(feFileExists(foreign), isForeign);
-    feDeleteFileAtPath(foreign);
+    EXPECT_EQ(feDeleteFileAtPath(foreign), 0);
     for (const QString &path : kept)
         EXPECT_EQ(feDeleteFileAtPath(path), 0) << qPrintable(path);
 }

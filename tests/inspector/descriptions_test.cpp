@@ -22,10 +22,13 @@ protected:
     void hide(const QString &id) { prefer(visibilityPreference(id), false); }
     void lockDisk() const
     {
-        CatalogList::singleton().find(disk->itemID())->editFields([](dbmemCatBlock &block, CatalogFields &) {
-            block.mCatalogStatus = CatalogStatus::Locked;
-            return 0;
-        });
+        EXPECT_EQ(CatalogList::singleton()
+                      .find(disk->itemID())
+                      ->editFields([](dbmemCatBlock &block, CatalogFields &) {
+                          block.mCatalogStatus = CatalogStatus::Locked;
+                          return 0;
+                      }),
+            0);
     }
 };
 
@@ -184,7 +187,7 @@ TEST_F(Descriptions, TheCatalogueOfAFolderSaysWhereThatIs)
 
 TEST_F(Descriptions, ACatalogue)
 {
-    dbSetCatalogString(disk->itemID(), CatalogString::Extra2, "Anna");
+    EXPECT_EQ(dbSetCatalogString(disk->itemID(), CatalogString::Extra2, "Anna"), 0);
     prefer("customField2", "Lent to");
     EXPECT_THAT(linesOf(of(disk), SectionID::Catalog),
         IsSupersetOf({"Disk", "Volume: Disk", "Files: 10", "Folders: 3", "Thumbnails: Yes", "File check: No",

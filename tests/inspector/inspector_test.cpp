@@ -290,7 +290,7 @@ TEST_F(Inspector, TheDatabaseFolderHasSwitchesAndAStatus)
     Notifications::center().post(Notify::SyncStatus, QString("Looking"));
     EXPECT_EQ(text("Status"), "Looking");
 
-    lsSaveAll(false);
+    EXPECT_EQ(lsSaveAll(false), 0);
     displaysAfter([&] { field<QPushButton>("Free memory")->click(); });
     EXPECT_EQ(text("In memory"), "0");
     EXPECT_FALSE(field<QPushButton>("Free memory"));

@@ -1,6 +1,7 @@
 #include "hubwindow.h"
 
 #include "catalog/items/filefinder.h"
+#include "catalog/storage/catalogfolders.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/dialogs/namedialog.h"
 #include "core/base/notificationnames.h"
@@ -10,11 +11,13 @@
 #include "inspector/commands/itemfiles.h"
 #include "inspector/commands/librarycommands.h"
 #include "inspector/commands/quicklookpanel.h"
+#include "inspector/sections/sectionactions.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
 #include "support/pictures.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QDir>
 #include <QLineEdit>
 #include <QPushButton>
@@ -62,6 +65,18 @@ QByteArray contentOf(const QString &path)
     feLoadFile(path, &content);
     return content;
 }
+}
+
+TEST_F(ItemCommands, AFolderIconThatCannotBeStoredIsTold)
+{
+    const ItemRef shelf = library.addFolder("Shelf");
+    ASSERT_TRUE(QDir(lsGetCatFolderPath(shelf->itemID())).mkpath("folder.png/in the way"));
+    QImage icon(16, 16, QImage::Format_RGB32);
+    icon.fill(Qt::red);
+    QGuiApplication::clipboard()->setImage(icon);
+    runCommand(InspectorCommand::PasteIcon, *shelf);
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_EQ(alerts.shown[0].message, "Could not change the icon.\n\nShelf");
 }
 
 TEST_F(ItemCommands, TheContextMenuHoldsWhatAppliesToTheItems)
@@ -199,7 +214,7 @@ TEST_F(ItemCommands, OpeningAsksForTheMediumOnceAndBeforeManyFiles)
     EXPECT_EQ(disk.timesAskedFor, 1);
 
     disk.isMounted = true;
-    feDeleteFileAtPath(disk.path("1.txt"));
+    EXPECT_EQ(feDeleteFileAtPath(disk.path("1.txt")), 0);
     EXPECT_TRUE(hub.runCommand("vxRevealInFinder", items({"1.txt"})));
     EXPECT_THAT(alerts.shown.last().message.toStdString(), HasSubstr("find the original file"));
     EXPECT_EQ(firstFrameOfSequence("/a[b]/frame_[0001...0240]_l.dpx.Sequence"), "/a[b]/frame_0001_l.dpx");
@@ -214,7 +229,7 @@ TEST_F(ItemCommands, OpenWithOffersTheApplicationsOfTheKindAndPassesPathsWhole)
     writeFile(folder + "/viewer.desktop", entry.arg("Copy & View", "image/jpeg").toUtf8());
     writeFile(folder + "/player.desktop", entry.arg("Sound Player", "audio/mpeg").toUtf8());
     const ItemRef photo = disk.at("Rome/a.jpg");
-    photo->renameTo("$(a) b; %f.jpg", true);
+    EXPECT_EQ(photo->renameTo("$(a) b; %f.jpg", true), 0);
     disk.isMounted = false;
     disk.comesWhenAskedFor = true;
 

@@ -58,8 +58,8 @@ TEST_F(Deleting, WithoutOriginalsTheDiskStays)
 
 TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
 {
-    feCreateFile(disk.path("Rome/Forum/not catalogued"));
-    feDeleteFileAtPath(disk.path("2.txt"));
+    EXPECT_EQ(feCreateFile(disk.path("Rome/Forum/not catalogued")), 0);
+    EXPECT_EQ(feDeleteFileAtPath(disk.path("2.txt")), 0);
     EXPECT_EQ(hub.deleteItems(items({"Rome/a.jpg", "Rome", "1.txt", "2.txt", "x.zip/in.txt"}), true), 0);
     EXPECT_THAT(question(), HasSubstr("5 files on disk go to the Trash"));
     EXPECT_THAT(disk.filesInCatalog(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp"));
@@ -75,7 +75,7 @@ TEST_F(Deleting, EntriesStayWhileTheirOriginalsCannotBeReached)
     EXPECT_EQ(disk.filesInCatalog(), allFiles);
 
     disk.isMounted = true;
-    alerts.meanwhile = [&] { feDeleteFileAtPath(disk.path("2.txt")); }; // so that the Trash refuses it
+    alerts.meanwhile = [&] { QFile::remove(disk.path("2.txt")); }; // so that the Trash refuses it
     EXPECT_EQ(hub.deleteItems(items({"1.txt", "2.txt", "3.txt"}), true), 0);
     EXPECT_THAT(alerts.shown.last().message.toStdString(), HasSubstr("Could not delete"));
     EXPECT_THAT(

@@ -2,6 +2,7 @@
 #include "cataloging/workbench/workbench.h"
 
 #include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itemmoving.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/volumes/mountcache.h"
@@ -9,6 +10,7 @@
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
+#include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "metadata/xmp/xmpsidecar.h"
 #include "support/pictures.h"
@@ -133,7 +135,7 @@ private:
 
 TEST_F(RealVolume, UpdatingKeepsWhatPeopleWroteAndReconnectingFindsAMovedFolder)
 {
-    at("Rome/n.txt")->setComment("Note");
+    EXPECT_EQ(at("Rome/n.txt")->setComment("Note"), 0);
     bench.write("Rome/a.txt");
     ASSERT_TRUE(hub.runCommand("updateCatalogsAction", {catalog, at("x.txt")}));
     EXPECT_TRUE(bench.waitForEnd().isUpdate);
@@ -223,7 +225,7 @@ TEST_F(RealVolume, WhatLeavesTheItemsAloneStopsNoCommand)
 {
     alerts.button = "Delete";
     alerts.meanwhile = [&] {
-        at("x.txt")->setComment("Note");
+        EXPECT_EQ(at("x.txt")->setComment("Note"), 0);
         bench.update(stored);
     };
     EXPECT_EQ(hub.deleteItems({at("Rome/n.txt")}, true), 0);
@@ -289,6 +291,38 @@ TEST_F(RealVolume, RenamedFilesKeepTheirOwnSidecars)
     EXPECT_TRUE(readSidecar(bench.path("d.xmp")).contains("+0.75"));
 }
 
+TEST_F(RealVolume, ASidecarThatCannotFollowIsTold)
+{
+    for (const char *file : {"a.jpg", "a.jpg.xmp", "b.jpg.xmp"})
+        bench.write(file);
+    bench.update(stored);
+    EXPECT_TRUE(renameAndTell(*at("a.jpg"), "b.jpg"));
+    EXPECT_THAT(onDisk(), IsSupersetOf({"b.jpg", "a.jpg.xmp"}));
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_THAT(alerts.shown[0].message.toStdString(), HasSubstr("sidecar"));
+
+    bench.write("Rome/c.jpg");
+    bench.write("Rome/c.jpg.xmp");
+    bench.update(stored);
+    bench.write("Rome/c.jpg.phos"); // not catalogued, so nobody is asked to replace the other one
+    bench.write("Oslo/c.jpg.phos");
+    Alert why;
+    EXPECT_EQ(
+        moveItemWithFile(stored->id(), at("Rome/c.jpg")->itemSubID(), at("Oslo")->itemSubID(), true, &why),
+        Result::SidecarLeftBehind);
+    EXPECT_EQ(why.information, bench.path("Rome/c.jpg.phos"));
+    EXPECT_THAT(onDisk(), IsSupersetOf({"Oslo/c.jpg", "Oslo/c.jpg.xmp"}));
+    EXPECT_EQ(alerts.shown.size(), 1);
+}
+
+TEST_F(RealVolume, ARenameThatFailsIsToldWithItsReason)
+{
+    EXPECT_FALSE(renameAndTell(*at("x.txt"), "y.txt"));
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_EQ(alerts.shown[0].message, "Could not rename the item.\n\nx.txt");
+    EXPECT_THAT(alerts.shown[0].information.toStdString(), HasSubstr("already exists"));
+}
+
 TEST_F(RealVolume, ANameWithAColonIsTheOneThatAnUpdateFinds)
 {
     const ItemRef file = at("x.txt");
@@ -298,7 +332,7 @@ TEST_F(RealVolume, ANameWithAColonIsTheOneThatAnUpdateFinds)
 
 TEST_F(RealVolume, ACopyOfACatalogHoldsTheLatestEdits)
 {
-    at("x.txt")->setComment("Written a moment ago");
+    EXPECT_EQ(at("x.txt")->setComment("Written a moment ago"), 0);
     ASSERT_EQ(catalog->writePromiseToPath(bench.path("copy")), 0);
     QByteArray copy;
     feLoadFile(bench.path("copy"), &copy);

@@ -28,12 +28,13 @@ CatalogRef FindCatalogs::add(const QString &name, const std::vector<FindableItem
 CatalogRef FindCatalogs::add(const QString &name, const ItemData &items)
 {
     const CatalogRef catalog = m_folder.create(name + ".tavrolind7", items, false);
-    catalog->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
+    EXPECT_EQ(catalog->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
         block.mNumberOfFiles = items.count();
         fields.insert(CatalogField::Name, name.toUtf8());
         return 0;
-    });
-    CatalogStorage::save(*catalog);
+    }),
+        0);
+    EXPECT_EQ(CatalogStorage::save(*catalog), 0);
     CatalogList::singleton().add(catalog);
     return catalog;
 }

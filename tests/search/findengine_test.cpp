@@ -56,10 +56,11 @@ TEST(FindEngine, LooksWhereItIsTold)
     const quint32 folder = CatalogFolders::singleton().add({.label = 2, .name = "red folder"});
     const quint32 inside = CatalogFolders::singleton().add({.parent = folder, .name = "inside"});
     below->setPlace(inside, "below.tavrolind7", below->path());
-    red->editFields([](dbmemCatBlock &block, CatalogFields &) {
+    EXPECT_EQ(red->editFields([](dbmemCatBlock &block, CatalogFields &) {
         block.mTheLabel = 2;
         return 0;
-    });
+    }),
+        0);
     findServices().selection = [&] {
         return std::vector<pmrToken>{dbGetCatFolderToken(folder), dbGetCatalogToken(below->id())};
     };
@@ -86,11 +87,12 @@ TEST(FindEngine, FindsCatalogues)
 {
     FindCatalogs catalogs;
     const CatalogRef disk = catalogs.add("Holidays", {{"holidays.txt"}});
-    disk->editFields([](dbmemCatBlock &block, CatalogFields &fields) {
+    EXPECT_EQ(disk->editFields([](dbmemCatBlock &block, CatalogFields &fields) {
         block.mSizeOfVolume = 500;
         fields.insert(CatalogField::Comment, "in the attic");
         return 0;
-    });
+    }),
+        0);
     findQueryRecord query = queryOf({textRow(FindKind::Name, FindText::Contains, "holi")});
     EXPECT_EQ(catalogs.find(query), QStringList({"Holidays", "holidays.txt"}));
     EXPECT_EQ(dbFoundItemsGetItemRealToken(dbGetAllFoundItems().front()), dbGetCatalogToken(disk->id()));

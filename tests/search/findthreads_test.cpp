@@ -35,14 +35,14 @@ TEST(FindThreads, SearchesWhileCataloguesChange)
         setComment(edited, "stays 7", QByteArray::number(round));
         remove(edited, name);
     });
-    repeat([&](int) { CatalogStorage::save(*edited); });
+    repeat([&](int) { CatalogStorage::save(*edited).ignore("others may be busy with it"); });
     repeat([&](int) {
         CatalogStorage::unload(*edited);
         CatalogStorage::unload(*updated);
     });
     repeat([&](int) {
         NewCatalog fresh = {updated->block(), updated->fields(), findableItems(items), {}};
-        CatalogStorage::replace(updated, std::move(fresh));
+        CatalogStorage::replace(updated, std::move(fresh)).ignore("others may be busy with it");
     });
 
     const findQueryRecord query = queryOf({textRow(FindKind::Name, FindText::Contains, "STAYS"),

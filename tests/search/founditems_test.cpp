@@ -164,10 +164,12 @@ TEST_F(FoundItems, NeverOutliveTheIDsOfTheirItems)
 
     // Another computer has updated it.
     findNames("a");
-    CatalogList::singleton().find(disk->itemID())->editFields([](dbmemCatBlock &block, CatalogFields &) {
-        block.mCatalogUpdated = KVGetDateTime() + 3600;
-        return 0;
-    });
+    EXPECT_EQ(
+        CatalogList::singleton().find(disk->itemID())->editFields([](dbmemCatBlock &block, CatalogFields &) {
+            block.mCatalogUpdated = KVGetDateTime() + 3600;
+            return 0;
+        }),
+        0);
     center.post(Notify::CatalogDataChanged, disk->token());
     ASSERT_TRUE(hears(Notify::BulkChangeDone));
     EXPECT_EQ(found(), "Extra a3");

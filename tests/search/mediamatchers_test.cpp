@@ -76,13 +76,14 @@ TEST(MediaMatchers, CataloguesAndAudioCDs)
 {
     FindCatalogs catalogs;
     const auto describe = [](const CatalogRef &catalog, quint32 type, const QByteArray &location) {
-        catalog->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
+        EXPECT_EQ(catalog->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
             block.mVolumeType = type;
             fields.insert({{CatalogField::Genre, "Jazz"}, {CatalogField::Year, "1959"},
                 {CatalogField::Location, location},
                 {CatalogField::AudioDisc, ByteWriter(ByteReader::BigEndian).u32(2700).zeros(20).result()}});
             return 0;
-        });
+        }),
+            0);
     };
     describe(catalogs.add("Blue", {{"Green"}}), VolumeType::AudioCD, "shelf");
     describe(catalogs.add("Blueprints", {{"Greenhouse"}}), 0, "cellar");

@@ -12,7 +12,7 @@ class SearchField;
 class VXPopupButton;
 
 // The controls of a window's display filter, which they keep: the text with its field, the button for kinds
-// and attributes, and the menus of ratings and labels. All but the last two last from run to run.
+// and attributes, and the menus of ratings and labels. All but rating and label last from run to run.
 class DisplayFilterStrip : public KVColorView {
 public:
     // The settings are kept under `saveName`. `changed` is called for what people change.

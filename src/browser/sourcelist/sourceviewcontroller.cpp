@@ -10,6 +10,7 @@
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
+#include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 
 #include <QApplication>
@@ -72,7 +73,7 @@ void VXSourceViewController::connectCommands()
             tabKeyPressed(false);
     };
     connect(m_view, &KVOutlineView::edited, this, [](const ItemRef &item, int, const QString &name) {
-        if (name.isEmpty() || item->renameTo(name) != Result::Ok)
+        if (!renameAndTell(*item, name))
             QApplication::beep();
     });
     m_view->prepareContextMenu = [this](QMenu *menu, const ItemList &items) {

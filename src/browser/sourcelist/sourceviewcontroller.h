@@ -22,7 +22,7 @@ public:
     VXSourceViewController();
     ~VXSourceViewController() override;
 
-    // Before or after loading. The first three begin off, the next two on.
+    // Before or after loading. The setCanSelect...() switches begin on, all others off.
     void setShowFoldersInCatalogs(bool show);
     void setCanEdit(bool can); // renaming, dragging, dropping, and remembering the selection
     void setHasContextMenus(bool has) { m_hasContextMenus = has; }

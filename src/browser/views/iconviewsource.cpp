@@ -11,6 +11,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
+#include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 
 #include <QApplication>
@@ -227,7 +228,7 @@ void IconViewSource::renameItemAtIndex(int index, const QString &name)
 {
     const ItemRef item = itemAt(index);
     const QPointer<IconViewSource> alive(this); // the window goes on living behind an alert
-    if (name.isEmpty() || item->renameTo(name) != 0)
+    if (!renameAndTell(*item, name))
         QApplication::beep();
     else if (alive && renamed)
         renamed(item);

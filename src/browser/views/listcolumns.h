@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/items/vextalitem.h"
 #include "core/text/textid.h"
 
 #include <QString>
@@ -21,7 +22,7 @@ struct ListColumn {
     int width; // until people change it
     bool isOnByDefault;
     Roots roots = Roots::Any;
-    int editedString = 0; // the StringType that editing it sets; 0: none
+    StringType::Code editedString = {}; // what editing it sets; 0: nothing
 
     QString title() const;
     bool isSwitchedOn() const;

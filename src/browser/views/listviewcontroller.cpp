@@ -10,6 +10,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/preferences/preferences.h"
+#include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 
 #include <QApplication>
@@ -17,8 +18,8 @@
 static void writeEditedValue(const ItemRef &item, int column, const QString &text)
 {
     const bool isDone = column == ListModel::nameColumn
-        ? !text.isEmpty() && item->renameTo(text) == 0
-        : item->setString(text, listColumns()[column].editedString) == 0;
+        ? renameAndTell(*item, text)
+        : setStringAndTell(*item, text, listColumns()[column].editedString);
     if (!isDone)
         QApplication::beep();
 }
@@ -117,7 +118,7 @@ void VXOutlineViewController::applySort()
         scrollItemAtIndexToVisible(indexOfFirstSelectedItem());
 }
 
-// An update numbers the items of a catalogue anew, so none of the rows below it can be kept.
+// An update renumbers the items of a catalogue, so none of the rows below it can be kept.
 void VXOutlineViewController::reopenCatalog(const pmrToken &catalog)
 {
     for (const QPersistentModelIndex row : m_model->indexesOf(catalog)) {

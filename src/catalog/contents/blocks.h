@@ -69,7 +69,7 @@ public:
     quint64 count() const;
     quint64 dbBlockStoreGetZoneSize() const; // 0 without blocks
     bool hasOnlyTakenOver(const BLOBReaderRef &blocks) const; // all of them, each for the item that had it
-    int dbBlockStoreWriteZone(int file, quint64 offset) const;
+    Result dbBlockStoreWriteZone(int file, quint64 offset) const;
 
 private:
     BLOBWriterRef();

@@ -213,7 +213,7 @@ int BLOBWriterRef::Data::copyBlocks(int file, quint64 offset) const
     return Result::Ok;
 }
 
-int BLOBWriterRef::dbBlockStoreWriteZone(int file, quint64 offset) const
+Result BLOBWriterRef::dbBlockStoreWriteZone(int file, quint64 offset) const
 {
     if (d->blocks.empty())
         return Result::Ok;

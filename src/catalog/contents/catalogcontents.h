@@ -15,7 +15,7 @@ enum : quint32 {
     LoadAtStart = 1u << 14,
     FolderCatalog = 1u << 15, // of a folder, not of a whole volume
     NotLoadable = 0xFu << 24,
-    BigEndianExtras = 1u << 28, // of the older format, as the two below
+    BigEndianExtras = 1u << 28, // of the older format, as all of ByteOrder
     BigEndianFields = 1u << 30,
     BigEndianItems = 1u << 31,
     ByteOrder = BigEndianExtras | BigEndianFields | BigEndianItems, // of the file, not of what people edit
@@ -27,7 +27,7 @@ enum class CatalogStatus : qint16 { Locked = 2, NewerVersion = 3, Writable = 4 }
 // What is known of a catalogue without loading its items: the facts of its file header. Dates are classic
 // seconds.
 struct dbmemCatBlock {
-    quint32 mCatID = 0; // handed out anew in every run; the UUID lasts
+    quint32 mCatID = 0; // renumbered in every run; the UUID lasts
     quint32 mCatFolderID = 0; // 0 = the database folder itself
     CatalogStatus mCatalogStatus = CatalogStatus::Writable;
     bool mCatalogIs64 = true; // current format

@@ -276,7 +276,7 @@ bool ItemMerge::isUntouched(quint32 item, quint32 place) const
     const ItemRecord *now = m_theirs.record(place);
     if (!now) // moved here already, or new
         return false;
-    before.id = now->id; // an update deals new IDs
+    before.id = now->id; // an update renumbers
     before.parent = now->parent;
     return sameValues(before, *now) && itemValues(m_base.fields, item) == itemValues(m_theirs.fields, place);
 }

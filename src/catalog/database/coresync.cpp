@@ -5,11 +5,13 @@
 #include "catalog/database/foldersync.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/folderentries.h"
+#include "catalog/library/library.texts.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/services.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
 #include "core/preferences/preferences.h"
 
 namespace {
@@ -123,8 +125,11 @@ void VXCoreSync::runDeletionTasks()
         const std::lock_guard lock(mDeletionMutex);
         catalogs.swap(mCatIDsToDelete);
     }
-    for (quint32 catalog : catalogs)
-        killCatalog(catalog, true);
+    for (quint32 id : catalogs) {
+        const CatalogRef catalog = CatalogList::singleton().find(id);
+        if (const int error = catalog ? trashCatalog(id) : Result::Ok)
+            ioErrorNameRef(Text::ToTrashCatalog, error, catalog->name());
+    }
 }
 
 void VXCoreSync::addCatFolderIDForIconLookup(quint32 folder)

@@ -70,11 +70,13 @@ static bool openFromCache(const QString &path)
     return false;
 }
 
-int VXCoreDatabase::initWithPath(const QString &path, bool sendStartNotification)
+Result VXCoreDatabase::initWithPath(const QString &path, bool sendStartNotification)
 {
     stopScan();
     databaseFolderServices().changePath = [this](const QString &path) { return changePathTo(path) == 0; };
-    databaseFolderServices().saveEverything = [] { lsSaveAll(false); };
+    databaseFolderServices().saveEverything = [] {
+        lsSaveAll(false).logFailure("saving before the database folder changes");
+    };
     if (sendStartNotification) {
         post(Notify::DatabaseWillLoad);
         post(Notify::DatabaseCleared);
@@ -134,7 +136,7 @@ void VXCoreDatabase::doneLoadingDatabaseFolder()
     d->sync.startForDatabaseFolder();
 }
 
-int VXCoreDatabase::changePathTo(const QString &path)
+Result VXCoreDatabase::changePathTo(const QString &path)
 {
     if (catalogingProcessCount() > 0) {
         displayMessage(Text::DatabaseIsBusy());
@@ -153,7 +155,7 @@ int VXCoreDatabase::changePathTo(const QString &path)
     return initWithPath(path, false);
 }
 
-int VXCoreDatabase::reloadDatabaseFolder()
+Result VXCoreDatabase::reloadDatabaseFolder()
 {
     if (!d->loaded)
         return Result::Missing;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/storage/catalogfolders.h"
+#include "core/base/results.h"
 
 #include <QObject>
 #include <QStringList>
@@ -9,7 +10,7 @@ class VXCoreSync;
 
 // Folder information, every changed catalogue, and the quick-launch cache: written when nothing is left to
 // save, or deleted because the list goes on changing. Answers the first failure.
-int lsSaveAll(bool writeCache);
+Result lsSaveAll(bool writeCache);
 
 // Owns the database: a folder tree of catalogue files. It opens from the quick-launch cache or by a scan on
 // its own thread, saves changed catalogues every 60 s, and announces when the database goes and comes. Lives
@@ -20,10 +21,10 @@ public:
     VXCoreDatabase();
     ~VXCoreDatabase() override;
 
-    int initWithPath(const QString &path, bool sendStartNotification);
+    Result initWithPath(const QString &path, bool sendStartNotification);
     // Result::Failed while a catalogue is made or updated.
-    int changePathTo(const QString &path);
-    int reloadDatabaseFolder(); // Result::Missing while the folder is still being read
+    Result changePathTo(const QString &path);
+    Result reloadDatabaseFolder(); // Result::Missing while the folder is still being read
 
     int numCatalogs() const;
     int numCatalogFolders() const;
@@ -40,8 +41,8 @@ public:
     quint32 addCatFolderPath(const QString &path, quint32 parent, bool notify);
     quint32 addCatFolderAliasPath(const QString &link, quint32 parent, bool notify);
     std::optional<quint32> findCatFolderID(const QString &path) const; // 0 is the database folder
-    int addNewFolder(const QString &path);
-    int addNewCatalogFile(const QString &path, quint32 *id = nullptr);
+    Result addNewFolder(const QString &path);
+    Result addNewCatalogFile(const QString &path, quint32 *id = nullptr);
 
     VXCoreSync *sync() const;
     void saveChangedCatalogs(); // in the background

@@ -105,14 +105,14 @@ std::optional<quint32> VXCoreDatabase::findCatFolderID(const QString &path) cons
     return {};
 }
 
-int VXCoreDatabase::addNewFolder(const QString &path)
+Result VXCoreDatabase::addNewFolder(const QString &path)
 {
     const std::optional<quint32> parent = findCatFolderID(QFileInfo(path).path());
     return parent && (findCatFolderID(path) || addCatFolderPath(path, *parent, true)) ? int(Result::Ok)
                                                                                       : int(Result::Failed);
 }
 
-int VXCoreDatabase::addNewCatalogFile(const QString &path, quint32 *id)
+Result VXCoreDatabase::addNewCatalogFile(const QString &path, quint32 *id)
 {
     quint32 added = lsGetCatalogIDFromFilePath(path); // the synchronisation may have been faster
     const bool isNew = added == 0;

@@ -23,13 +23,13 @@ static std::vector<CatalogRef> unsavedCatalogs()
     return unsaved;
 }
 
-int lsSaveAll(bool writeCache)
+Result lsSaveAll(bool writeCache)
 {
     lsSaveFolderInfos();
     const int result = lsSaveCatalogs();
     const VXCoreDatabase *database = VXCoreDatabase::instance();
     if (writeCache && database && database->doneLoading() && unsavedCatalogs().empty())
-        writeQuickLaunchCache();
+        writeQuickLaunchCache().ignore("without it the next start only takes longer");
     else
         removeQuickLaunchCacheFile();
     return result;
@@ -69,7 +69,7 @@ void VXCoreDatabase::saveInBackground(const CatalogRef &catalog)
 // People are told when saving begins to fail, not every minute.
 void VXCoreDatabase::saved(const CatalogRef &catalog, int result)
 {
-    if (result == EBUSY) // another computer is saving it
+    if (result == Result::Busy) // another computer is saving it
         return;
     if (!result) {
         d->failing.erase(catalog->id());
@@ -89,7 +89,7 @@ static void saveBeforeLeaving()
     while (lsSaveAll(false) != Result::Ok) {
         const bool sure = FolderSync::followMoves();
         const int result = lsSaveCatalogs();
-        if (!result || (sure && result != EBUSY) || deadline.hasExpired())
+        if (!result || (sure && result != Result::Busy) || deadline.hasExpired())
             return;
         QThread::msleep(50);
     }

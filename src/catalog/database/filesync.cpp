@@ -31,10 +31,11 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
     const QString target = item.isLink ? QFileInfo(m_path + '/' + name).canonicalFilePath() : QString();
     const QString path = item.isLink ? target : m_path + '/' + name;
     CatalogRef found;
-    const bool isChanging = SideFile::settle(path) == EBUSY; // readers would wait for it
-    const int error = isChanging ? EBUSY : CatalogStorage::openPossible(path, item.file, m_folder, &found);
+    const bool isChanging = SideFile::settle(path) == Result::Busy; // readers would wait for it
+    const int error =
+        isChanging ? Result::Busy : CatalogStorage::openPossible(path, item.file, m_folder, &found);
     if (error) {
-        m_lookAgain = m_lookAgain || error == EBUSY || error == Result::FileNotFound; // on its way
+        m_lookAgain = m_lookAgain || error == Result::Busy || error == Result::FileNotFound; // on its way
         m_catalogs.remove(name); // damaged or not readable now: what is known of it stays
         if (error == Result::Failed)
             explainMacAlias(path);

@@ -212,7 +212,7 @@ void QuickLaunchCache::fillLists() const
     catalogList.setNextID(nextCatalogID);
 }
 
-int writeQuickLaunchCache()
+Result writeQuickLaunchCache()
 {
     const QString path = QuickLaunchCache::path();
     QDir().mkpath(path.first(path.lastIndexOf('/')));
@@ -235,5 +235,5 @@ int readQuickLaunchCache()
 
 void removeQuickLaunchCacheFile()
 {
-    feDeleteFileAtPath(QuickLaunchCache::path());
+    feDeleteFileAtPath(QuickLaunchCache::path()).ignore("mostly there is none");
 }

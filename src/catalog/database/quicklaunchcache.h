@@ -2,6 +2,7 @@
 
 #include "catalog/fileformat/catalogfile.h"
 #include "catalog/storage/catalogfolders.h"
+#include "core/base/results.h"
 
 // The lists of a database as they were at a clean end, so that the next start opens no catalogue file. While
 // the program changes anything, the file does not exist. Little-endian:
@@ -35,6 +36,6 @@ struct QuickLaunchCache {
     static int decode(QByteArrayView bytes, const QString &databasePath, QuickLaunchCache *cache);
 };
 
-int writeQuickLaunchCache();
+Result writeQuickLaunchCache();
 int readQuickLaunchCache(); // replaces the lists, or leaves them as they are
 void removeQuickLaunchCacheFile();

@@ -3,6 +3,7 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/snapshot.h"
+#include "core/base/results.h"
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
@@ -37,7 +38,7 @@ int findCatItemForPersistentXMLData(const QString &reference, quint32 *catalog, 
     const QString uuid = XMLTagContent(reference, "uuid");
     *catalog = uuid.isEmpty() ? noID : dbGetCatIDFromUUID(uuid);
     if (*catalog == noID)
-        return bookmarkCatalogNotFound;
+        return Result::BookmarkCatalogNotFound;
 
     *item = number("itemID");
     if (*item == 0)
@@ -47,5 +48,5 @@ int findCatItemForPersistentXMLData(const QString &reference, quint32 *catalog, 
         return Result::Ok;
     const QString folder = XMLTagContent(reference, "iPFolder");
     *item = dbFindCatalogItem(*catalog, name, folder == topFolder ? QString() : folder, number("iCrRWDate"));
-    return *item == noID ? bookmarkItemNotFound : Result::Ok;
+    return *item == noID ? Result::BookmarkItemNotFound : Result::Ok;
 }

@@ -8,6 +8,4 @@
 // catalogue has no UUID.
 QString copyXMLPersistentDataForCatItem(quint32 catalog, quint32 item);
 
-constexpr int bookmarkCatalogNotFound = -1984;
-constexpr int bookmarkItemNotFound = -1999;
 int findCatItemForPersistentXMLData(const QString &reference, quint32 *catalog, quint32 *item);

@@ -64,7 +64,7 @@ int ItemEditor::editDetails(const std::function<int(ItemDetails &)> &change)
     return setField(ItemField::Details, bytes);
 }
 
-int editItem(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change)
+Result editItem(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change)
 {
     const CatalogRef found = CatalogList::singleton().find(catalog);
     if (!found)
@@ -86,15 +86,15 @@ bool takesEdits(quint32 catalog)
     return !dbGetCatalogLocked(catalog) && !dbIsCatalogLockedForUpdate(catalog);
 }
 
-int editItemUnlessBusy(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change)
+Result editItemUnlessBusy(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change)
 {
     const bool isAllowed = takesEdits(catalog) && CatalogSnapshot(catalog).data().record(item);
-    return isAllowed ? editItem(catalog, item, change) : int(Result::Failed);
+    return isAllowed ? editItem(catalog, item, change) : Result::Failed;
 }
 
 // The snapshot cannot be taken under the catalogue's lock, so it is taken before, and again when another
 // thread has come in between.
-int editTree(
+Result editTree(
     quint32 catalog, const std::function<int(Catalog::Edit &, const CatalogSnapshot &before)> &change)
 {
     for (;;) {

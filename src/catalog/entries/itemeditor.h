@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/storage/snapshot.h"
+#include "core/base/results.h"
 
 // One item during an edit of its catalogue: see editItem(). Its record is stored when the edit succeeds.
 class ItemEditor {
@@ -12,30 +13,30 @@ public:
     }
 
     QByteArray field(quint32 code) const; // null when absent
-    int setField(quint32 code, QByteArrayView bytes); // no bytes remove it
+    [[nodiscard]] int setField(quint32 code, QByteArrayView bytes); // no bytes remove it
     std::optional<QByteArray> encoded(const QString &text) const; // as the catalogue keeps names and comments
     void setFlag(quint32 flag, bool on);
-    int editDetails(const std::function<int(ItemDetails &)> &change);
+    [[nodiscard]] int editDetails(const std::function<int(ItemDetails &)> &change);
 
     Catalog::Edit &edit;
     ItemRecord record;
 };
 
 // Whole or not at all; Result::NotFound for an unknown catalogue or item.
-int editItem(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
+Result editItem(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 
 // The same for what an update would undo: Result::Failed for a catalogue that is unknown, locked or being
 // updated, and for an unknown item.
 bool takesEdits(quint32 catalog);
-int editItemUnlessBusy(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
+Result editItemUnlessBusy(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 
 // An edit that depends on where items lie. `before` is the catalogue as the edit finds it.
-int editTree(
+Result editTree(
     quint32 catalog, const std::function<int(Catalog::Edit &, const CatalogSnapshot &before)> &change);
 
 bool sameItems(const ItemData &a, const ItemData &b); // one is an unchanged copy of the other
-int storeRecord(ItemData &data, const ItemRecord &record);
+[[nodiscard]] int storeRecord(ItemData &data, const ItemRecord &record);
 // Sizes never fall below 0: stored ones may be wrong.
 void addToContentSize(Catalog::Edit &edit, qint64 bytes); // the statistics are void from then on
 // To these folders, the nearest first; only that one counts `children` more.
-int addToFolders(ItemData &data, std::span<const quint32> folders, qint64 bytes, int children);
+[[nodiscard]] int addToFolders(ItemData &data, std::span<const quint32> folders, qint64 bytes, int children);

@@ -7,12 +7,13 @@
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/services.h"
 #include "core/base/bytes.h"
+#include "core/base/results.h"
 #include "core/files/fileengine.h"
 
 namespace {
 struct FileFacts {
-    TMTime created = 0; // 0: as it is, as the next
-    TMTime modified = 0;
+    TMTime created = 0; // 0: as it is
+    TMTime modified = 0; // 0: as it is
     std::optional<quint64> size;
     bool contentChanged = false;
 };
@@ -38,13 +39,13 @@ int setFacts(quint32 catalog, quint32 item, const FileFacts &facts)
     });
 }
 
-int editDetails(quint32 catalog, quint32 item, const std::function<int(ItemDetails &)> &change)
+[[nodiscard]] int editDetails(quint32 catalog, quint32 item, const std::function<int(ItemDetails &)> &change)
 {
     return editItem(catalog, item, [&](ItemEditor &editor) { return editor.editDetails(change); });
 }
 }
 
-int dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label)
+Result dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label)
 {
     const quint32 bits = quint32(label) << ItemFlag::LabelShift;
     if (label < 0 || quint32(label) > ItemFlag::Label >> ItemFlag::LabelShift)
@@ -55,7 +56,7 @@ int dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label)
     });
 }
 
-int dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment)
+Result dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment)
 {
     const bool isSame =
         dbGetCatItemString(catalog, item, ItemString::Comment).compare(comment, Qt::CaseInsensitive) == 0;
@@ -68,16 +69,15 @@ int dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &commen
     });
 }
 
-int dbSetCatItemString(quint32 catalog, quint32 item, int selector, const QString &text)
+Result dbSetCatItemString(quint32 catalog, quint32 item, ItemString::Code selector, const QString &text)
 {
-    enum { NoItem = -1, UnknownCatalog = -2, NotLoaded = -3, MissingItem = -4, OtherSelector = -5 };
     const ItemReader found(catalog, item);
     if (!found) {
         const CatalogSnapshot &snapshot = found.snapshot();
-        return !item              ? NoItem
-            : !snapshot.catalog() ? UnknownCatalog
-            : snapshot.result()   ? NotLoaded
-                                  : MissingItem;
+        return !item              ? Result::NoItem
+            : !snapshot.catalog() ? Result::ItemsCatalogUnknown
+            : snapshot.result()   ? Result::ItemsNotLoaded
+                                  : Result::ItemMissing;
     }
     return editItem(catalog, item, [&](ItemEditor &editor) {
         switch (selector) {
@@ -89,17 +89,17 @@ int dbSetCatItemString(quint32 catalog, quint32 item, int selector, const QStrin
         case ItemString::Isrc:
             return editor.setField(ItemField::Isrc, text.toUtf8());
         default:
-            return int(OtherSelector);
+            return int(Result::TextNotEditable);
         }
     });
 }
 
-int dbChangeCatItemAttributes(quint32 catalog, quint32 item, TMTime created, TMTime modified, quint64 size)
+Result dbChangeCatItemAttributes(quint32 catalog, quint32 item, TMTime created, TMTime modified, quint64 size)
 {
     return setFacts(catalog, item, {created, modified, size ? std::optional(size) : std::nullopt});
 }
 
-int dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
+Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
 {
     // What lies in an archive answers the archive's path, and a folder is as large as what it holds.
     const ItemReader reader(catalog, item);
@@ -115,43 +115,44 @@ int dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
             isFile ? std::optional(feGetTotalFileSize(path)) : std::nullopt, true});
 }
 
-int dbChangeCatItemExtraNameData(quint32 catalog, quint32 item, quint32 field, const QByteArray &data)
+Result dbChangeCatItemExtraNameData(
+    quint32 catalog, quint32 item, ItemField::Code field, const QByteArray &data)
 {
     return editItem(catalog, item, [&](ItemEditor &editor) { return editor.setField(field, data); });
 }
 
-int dbUpdateCatItemBLOB(quint32 catalog, quint32 item, quint32 type, const QByteArray &data)
+Result dbUpdateCatItemBLOB(quint32 catalog, quint32 item, BlockType::Code type, const QByteArray &data)
 {
     const ItemReader reader(catalog, item);
     const int error = reader
         ? CatalogStorage::dbBlockIndexReplaceBlockData(reader.snapshot().catalog(), item, type, data)
-        : int(Result::NotFound);
+        : Result::NotFound;
     if (!error)
         announce(Notify::CatalogDataChanged, dbGetCatItemToken(catalog, item));
     return error;
 }
 
-int dbChangeCatItemDetailsData(quint32 catalog, quint32 item, quint16 tag, const QByteArray &data)
+Result dbChangeCatItemDetailsData(quint32 catalog, quint32 item, ItemDetail::Code tag, const QByteArray &data)
 {
     return editDetails(catalog, item, [&](ItemDetails &details) { return details.setData(tag, data); });
 }
 
-int dbReplaceCatItemDetailsString(quint32 catalog, quint32 item, quint16 tag, const QString &text)
+Result dbReplaceCatItemDetailsString(quint32 catalog, quint32 item, ItemDetail::Code tag, const QString &text)
 {
     return editDetails(catalog, item, [&](ItemDetails &details) { return details.setText(tag, text); });
 }
 
-int dbChangeCatItemDetailsUInt32(quint32 catalog, quint32 item, quint16 tag, quint32 value)
+Result dbChangeCatItemDetailsUInt32(quint32 catalog, quint32 item, ItemDetail::Code tag, quint32 value)
 {
     return dbChangeCatItemDetailsData(catalog, item, tag, ByteWriter().u32(value).result());
 }
 
-int dbCatItemWriteTMLongDateTime(quint32 catalog, quint32 item, quint16 tag, TMLongDateTime value)
+Result dbCatItemWriteTMLongDateTime(quint32 catalog, quint32 item, ItemDetail::Code tag, TMLongDateTime value)
 {
     return dbChangeCatItemDetailsData(catalog, item, tag, ByteWriter().u64(value).result());
 }
 
-int dbCatItemSetMoreFlag(quint32 catalog, quint32 item, quint64 mask, bool set)
+Result dbCatItemSetMoreFlag(quint32 catalog, quint32 item, quint64 mask, bool set)
 {
     return editDetails(catalog, item, [&](ItemDetails &details) {
         const quint64 flags = details.number(ItemDetail::MoreFlags);
@@ -159,7 +160,7 @@ int dbCatItemSetMoreFlag(quint32 catalog, quint32 item, quint64 mask, bool set)
     });
 }
 
-int dbDeleteCatItemDetail(quint32 catalog, quint32 item, quint16 tag)
+Result dbDeleteCatItemDetail(quint32 catalog, quint32 item, ItemDetail::Code tag)
 {
     return dbChangeCatItemDetailsData(catalog, item, tag, {});
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "catalog/entries/itemreads.h"
+#include "core/base/results.h"
 #include "core/values/dates.h"
 
 #include <QString>
@@ -8,28 +10,34 @@
 // Changes to items of a catalogue. None of them writes into a media file; each is whole or not at all, and
 // the periodic save keeps it. Result::Failed for a catalogue that is unknown, locked or being updated, and
 // for an item that is not in it. Label, comment and name announce nothing: whoever asked for them does.
-int dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label);
-int dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment);
+Result dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label);
+Result dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment);
 // With `renameFile` the file and its sidecars get the name too, and people may be asked for the medium
-// (Result::Cancelled: they do not vouch for it); without, the catalogue remembers the name on disk.
-int dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, bool renameFile);
+// (Result::Cancelled: they do not vouch for it; Result::SidecarLeftBehind: only the file has it); without,
+// the catalogue remembers the name on disk.
+Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, bool renameFile);
 // ItemString::TextExcerpt, FinderTags or Isrc.
-int dbSetCatItemString(quint32 catalog, quint32 item, int selector, const QString &text);
+Result dbSetCatItemString(quint32 catalog, quint32 item, ItemString::Code selector, const QString &text);
 
 // Zeros leave a value as it is. The folders around a file follow its size.
-int dbChangeCatItemAttributes(quint32 catalog, quint32 item, TMTime created, TMTime modified, quint64 size);
-int dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item); // from its file, when that is at hand
-int dbChangeCatItemExtraNameData(quint32 catalog, quint32 item, quint32 field, const QByteArray &data);
+Result dbChangeCatItemAttributes(
+    quint32 catalog, quint32 item, TMTime created, TMTime modified, quint64 size);
+Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item); // from its file, when that is at hand
+Result dbChangeCatItemExtraNameData(
+    quint32 catalog, quint32 item, ItemField::Code field, const QByteArray &data);
 // In the catalogue's file at once; no larger than the block it replaces.
-int dbUpdateCatItemBLOB(quint32 catalog, quint32 item, quint32 type, const QByteArray &data);
+Result dbUpdateCatItemBLOB(quint32 catalog, quint32 item, BlockType::Code type, const QByteArray &data);
 
 // By their ItemDetail tags. Empty data and texts remove the detail.
-int dbChangeCatItemDetailsData(quint32 catalog, quint32 item, quint16 tag, const QByteArray &data);
-int dbReplaceCatItemDetailsString(quint32 catalog, quint32 item, quint16 tag, const QString &text);
-int dbChangeCatItemDetailsUInt32(quint32 catalog, quint32 item, quint16 tag, quint32 value);
-int dbCatItemWriteTMLongDateTime(quint32 catalog, quint32 item, quint16 tag, TMLongDateTime value);
-int dbCatItemSetMoreFlag(quint32 catalog, quint32 item, quint64 mask, bool set);
-int dbDeleteCatItemDetail(quint32 catalog, quint32 item, quint16 tag);
+Result dbChangeCatItemDetailsData(
+    quint32 catalog, quint32 item, ItemDetail::Code tag, const QByteArray &data);
+Result dbReplaceCatItemDetailsString(
+    quint32 catalog, quint32 item, ItemDetail::Code tag, const QString &text);
+Result dbChangeCatItemDetailsUInt32(quint32 catalog, quint32 item, ItemDetail::Code tag, quint32 value);
+Result dbCatItemWriteTMLongDateTime(
+    quint32 catalog, quint32 item, ItemDetail::Code tag, TMLongDateTime value);
+Result dbCatItemSetMoreFlag(quint32 catalog, quint32 item, quint64 mask, bool set);
+Result dbDeleteCatItemDetail(quint32 catalog, quint32 item, ItemDetail::Code tag);
 
 // Adding, deleting and moving announce what they did. Folder 0 is the top.
 struct NewCatItem {
@@ -39,10 +47,10 @@ struct NewCatItem {
     TMTime created = 0;
     TMTime modified = 0;
 };
-int dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item, quint32 *id = nullptr);
+Result dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item, quint32 *id = nullptr);
 // With everything inside; the catalogue is saved at once. Many items cost one edit and one save.
-int dbDeleteCatalogItem(quint32 catalog, quint32 item);
-int dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items);
+Result dbDeleteCatalogItem(quint32 catalog, quint32 item);
+Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items);
 // Parents come before their children, so an item that moves into a younger folder gets a new ID, and so does
 // everything inside it.
-int dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID = nullptr);
+Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID = nullptr);

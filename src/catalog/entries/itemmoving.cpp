@@ -11,6 +11,7 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "core/text/texts.h"
@@ -18,13 +19,6 @@
 #include <QFileInfo>
 
 namespace {
-bool fail(const QString &logged, const QString &message, const QString &information = {})
-{
-    TavLog(logged);
-    displayMessageAndInformation(message, information);
-    return false;
-}
-
 QString inFolder(const QString &folder, const QString &path)
 {
     return folder + '/' + QFileInfo(path).fileName();
@@ -35,7 +29,7 @@ void makeRoom(quint32 catalog, const QString &target)
 {
     const quint32 entry = dbFindCatItemByFinderPath(catalog, target);
     if (feMovePathToTrash(target) == Result::Ok && entry != noID)
-        dbDeleteCatalogItem(catalog, entry);
+        dbDeleteCatalogItem(catalog, entry).logFailure("removing a replaced item from its catalog");
 }
 
 QStringList sidecarPathsOf(const QString &path)
@@ -45,13 +39,11 @@ QStringList sidecarPathsOf(const QString &path)
     return sidecars;
 }
 
-void moveSidecar(quint32 catalog, const QString &sidecar, quint32 folder, const QString &folderPath)
+Result moveSidecar(quint32 catalog, const QString &sidecar, quint32 folder, const QString &folderPath)
 {
     const quint32 entry = dbFindCatItemByFinderPath(catalog, sidecar);
-    if (entry != noID)
-        moveItemWithFile(catalog, entry, folder, false);
-    else
-        feMoveItem(sidecar, inFolder(folderPath, sidecar));
+    return entry != noID ? moveItemWithFile(catalog, entry, folder, false)
+                         : feMoveItem(sidecar, inFolder(folderPath, sidecar));
 }
 }
 
@@ -74,24 +66,33 @@ bool canMoveItem(quint32 catalog, quint32 item, quint32 folder)
     return item != folder && moved.parent() != folder && std::ranges::find(around, item) == around.end();
 }
 
-bool moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool withSidecars)
+Result moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool withSidecars, Alert *why)
 {
+    const auto fail = [why](Result error, const QString &logged, const QString &message,
+                          const QString &information = {}) {
+        TavLog(logged);
+        if (why)
+            *why = {message, information};
+        return error;
+    };
     if (!canMoveItem(catalog, item, folder))
-        return false;
+        return Result::BadParameter;
     const ItemsAsSeen seen(catalog, {item, folder});
     const QString name = dbGetCatItemString(catalog, item, ItemString::Name);
     const QString source = dbGetCatalogItemPath(catalog, item, PathOption::All);
     if (source.isNull() || !feFileExists(source)) {
-        return fail(formatText("moveToNewFolder failed: item path %@\u00A0not found", {name}),
+        return fail(Result::FileNotFound,
+            formatText("moveToNewFolder failed: item path %@\u00A0not found", {name}),
             formatText("Can't move %@, item path not found.", {name}));
     }
     const QString destination = folder ? dbGetCatalogItemPath(catalog, folder) : catalogStartPath(catalog);
     if (destination.isNull() || !fePathIsFolder(destination)) {
-        return fail("moveToNewFolder failed: destination folder not found",
+        return fail(Result::FileNotFound, "moveToNewFolder failed: destination folder not found",
             formatText("Can't move %@, destination folder not found.", {name}));
     }
     if (!feCanWrite(destination)) {
-        return fail("moveToNewFolder failed: destination folder write protected " + destination,
+        return fail(Result::NoWritePermission,
+            "moveToNewFolder failed: destination folder write protected " + destination,
             formatText("Can't move %@, destination folder is write protected.", {name}), destination);
     }
     const QStringList sidecars =
@@ -101,17 +102,25 @@ bool moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool withSi
     const bool replaces = feFileExists(target) && !source.startsWith(target + '/');
     if ((replaces && !mayReplace(name)) || !catalogServices().volumeIsCertain(catalog, true)
         || !seen.stillHold())
-        return false;
+        return Result::Cancelled;
     if (replaces)
         makeRoom(catalog, target);
     if (const int error = feMoveItem(source, target)) {
-        const QString reason = StringFromTable(1006, ioGetErrorStringID(error));
-        return fail(formatText("movetoNewFolder failed for %@ with error %@", {name, reason}),
+        const QString reason = resultText(error);
+        return fail(error, formatText("movetoNewFolder failed for %@ with error %@", {name, reason}),
             formatText("Can't move %@ to '%@'", {name, destination}), reason);
     }
-    if (dbMoveCatItemToNewFolder(catalog, item, folder) != Result::Ok)
-        return false;
-    for (const QString &sidecar : sidecars)
-        moveSidecar(catalog, sidecar, folder, destination);
-    return true;
+    if (const int error = dbMoveCatItemToNewFolder(catalog, item, folder))
+        return fail(error, "moveToNewFolder failed: the catalog does not follow " + target,
+            Text::MovedOnDiskOnly(name), resultText(error));
+    QStringList leftBehind;
+    for (const QString &sidecar : sidecars) {
+        const Result error = moveSidecar(catalog, sidecar, folder, destination);
+        if (error && error != Result::Cancelled)
+            leftBehind << sidecar;
+    }
+    if (leftBehind.isEmpty())
+        return Result::Ok;
+    return fail(Result::SidecarLeftBehind, "moveToNewFolder left behind " + leftBehind.join(", "),
+        resultText(Result::SidecarLeftBehind), leftBehind.join('\n'));
 }

@@ -1,13 +1,20 @@
 #pragma once
 
+#include "core/base/results.h"
+
 #include <QString>
+
+struct Alert;
 
 // Moving a file or folder to another folder of its catalogue (0: the top), on disk and in the catalogue.
 
 // What can be told without the disk: the catalogue takes edits, neither lies in an archive, and the folder is
 // another one than the item's own and not inside it.
 bool canMoveItem(quint32 catalog, quint32 item, quint32 folder);
-// Asks for the medium and before it replaces something, and tells what goes wrong. Main thread.
-bool moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool withSidecars);
+// Asks for the medium and before it replaces something, on the main thread. `why` gets the words for a
+// failure, for the caller to show; none after Result::Cancelled, or Result::BadParameter for what
+// canMoveItem() refuses.
+Result moveItemWithFile(
+    quint32 catalog, quint32 item, quint32 folder, bool withSidecars, Alert *why = nullptr);
 
 bool mayReplace(const QString &name); // asks people

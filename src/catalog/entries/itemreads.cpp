@@ -8,11 +8,11 @@
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/results.h"
 
 #include <algorithm>
 
 namespace {
-constexpr int unknownCatalog = 13;
 
 tmMediaInfo mediaInfoOf(const ItemReader &item)
 {
@@ -59,11 +59,11 @@ bool hasGps(const ItemReader &item)
 
 int listingResult(const CatalogSnapshot &catalog)
 {
-    return catalog.catalog() ? catalog.result() : unknownCatalog;
+    return catalog.catalog() ? catalog.result() : Result::UnknownCatalog;
 }
 }
 
-quint64 itemNumber(const ItemReader &item, int selector)
+quint64 itemNumber(const ItemReader &item, ItemNumber::Code selector)
 {
     const ItemRecord &record = item.record();
     switch (selector) {
@@ -92,7 +92,7 @@ quint64 itemNumber(const ItemReader &item, int selector)
     }
 }
 
-bool itemAttribute(const ItemReader &item, int attribute)
+bool itemAttribute(const ItemReader &item, ItemAttribute::Code attribute)
 {
     using namespace ItemAttribute;
     switch (attribute) {
@@ -136,12 +136,12 @@ bool itemAttribute(const ItemReader &item, int attribute)
     }
 }
 
-quint64 dbGetCatItemIntegerData(quint32 catalog, quint32 item, int selector)
+quint64 dbGetCatItemIntegerData(quint32 catalog, quint32 item, ItemNumber::Code selector)
 {
     return itemNumber(ItemReader(catalog, item), selector);
 }
 
-bool dbGetCatItemAttribute(quint32 catalog, quint32 item, int attribute)
+bool dbGetCatItemAttribute(quint32 catalog, quint32 item, ItemAttribute::Code attribute)
 {
     return itemAttribute(ItemReader(catalog, item), attribute);
 }
@@ -196,7 +196,7 @@ quint32 dbGetLastUsedCatItemID(quint32 catalog)
     return snapshot.result() ? noID : data.count() ? data.recordAt(data.count() - 1)->id : 0;
 }
 
-QByteArray dbGetCatItemExtraNameData(quint32 catalog, quint32 item, quint32 field)
+QByteArray dbGetCatItemExtraNameData(quint32 catalog, quint32 item, ItemField::Code field)
 {
     const ItemReader reader(catalog, item);
     const QByteArrayView bytes = reader.field(field);
@@ -242,7 +242,7 @@ int dbGetAllCatItemsInFolderAndSubFolders(
     return listingResult(snapshot);
 }
 
-QByteArray dbGetBLOBForCatItem(quint32 catalog, quint32 item, quint32 type)
+QByteArray dbGetBLOBForCatItem(quint32 catalog, quint32 item, BlockType::Code type)
 {
     // The blocks of a deleted item stay in the file.
     QByteArray bytes;

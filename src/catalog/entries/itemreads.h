@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/records/exifrecord.h"
+#include "catalog/records/fieldcodes.h"
 #include "catalog/storage/snapshot.h"
 
 #include <QImage>
@@ -9,7 +10,7 @@
 // in memory. An item that is not there answers 0, false or null. For many items see ManyItemReads.
 
 namespace ItemNumber {
-enum {
+enum Code : int {
     Size = 15,
     Created = 16, // classic seconds
     Modified = 17,
@@ -23,7 +24,7 @@ enum {
 }
 
 namespace ItemAttribute {
-enum {
+enum Code : int {
     Folder = 13,
     InsideArchive = 14,
     ArchiveFile = 15, // a folder here, one file on disk
@@ -45,7 +46,7 @@ enum {
 }
 
 namespace ItemString {
-enum {
+enum Code : int {
     Name = 1,
     SizeWithBytes = 2,
     Comment = 3,
@@ -82,15 +83,15 @@ enum {
 };
 }
 
-quint64 dbGetCatItemIntegerData(quint32 catalog, quint32 item, int selector); // ItemNumber
-bool dbGetCatItemAttribute(quint32 catalog, quint32 item, int attribute); // ItemAttribute
-QString dbGetCatItemString(quint32 catalog, quint32 item, int selector); // ItemString
+quint64 dbGetCatItemIntegerData(quint32 catalog, quint32 item, ItemNumber::Code selector);
+bool dbGetCatItemAttribute(quint32 catalog, quint32 item, ItemAttribute::Code attribute);
+QString dbGetCatItemString(quint32 catalog, quint32 item, ItemString::Code selector);
 int dbGetCatItemLabel(quint32 catalog, quint32 item);
 
 // The same for who has a reader already.
-quint64 itemNumber(const ItemReader &item, int selector);
-bool itemAttribute(const ItemReader &item, int attribute);
-QString itemString(const ItemReader &item, int selector);
+quint64 itemNumber(const ItemReader &item, ItemNumber::Code selector);
+bool itemAttribute(const ItemReader &item, ItemAttribute::Code attribute);
+QString itemString(const ItemReader &item, ItemString::Code selector);
 
 struct CatItemShortInfo {
     quint32 catalog = 0;
@@ -111,7 +112,7 @@ int dbCopyCatItemInfoByIndex(quint32 catalog, quint64 index, ItemRecord *record)
 quint32 dbGetLastUsedCatItemID(quint32 catalog); // noID while the catalogue takes no new items
 
 // Copies of one ItemField; null when it is missing or empty.
-QByteArray dbGetCatItemExtraNameData(quint32 catalog, quint32 item, quint32 field);
+QByteArray dbGetCatItemExtraNameData(quint32 catalog, quint32 item, ItemField::Code field);
 // Texts, numbers, dates and tracks by their ItemDetail tags.
 ItemDetails dbGetCatItemDetails(quint32 catalog, quint32 item);
 bool dbCatItemGetMoreFlag(quint32 catalog, quint32 item, quint64 mask);
@@ -124,5 +125,5 @@ int dbGetAllCatItemsInFolderAndSubFolders(
     quint32 catalog, quint32 folder, std::vector<quint32> *items, bool filesOnly);
 
 // These read the catalogue's file. Null when there is none.
-QByteArray dbGetBLOBForCatItem(quint32 catalog, quint32 item, quint32 type); // BlockType
+QByteArray dbGetBLOBForCatItem(quint32 catalog, quint32 item, BlockType::Code type);
 QImage dbGetPreviewForCatItem(quint32 catalog, quint32 item);

@@ -10,13 +10,13 @@
 #include "catalog/storage/services.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/results.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 
 #include <QFileInfo>
 
 namespace {
-constexpr int noPath = -14;
 
 QString refusal(quint32 catalog, const ItemReader &item)
 {
@@ -79,14 +79,14 @@ QList<Sidecar> sidecarsOf(const QString &file)
     return sidecars;
 }
 
-void renameSidecar(const ItemReader &item, const Sidecar &sidecar, const QString &file)
+[[nodiscard]] bool renameSidecar(const ItemReader &item, const Sidecar &sidecar, const QString &file)
 {
     const quint32 catalog = item.snapshot().block().mCatID;
     const QString target = sidecar.isAppended ? file + '.' + sidecar.extension
                                               : feCreateSidecarFilePath(file, sidecar.extension);
-    if (const int error = target == sidecar.path ? 0 : feMoveItem(sidecar.path, target)) {
+    if (const int error = target == sidecar.path ? Result::Ok : feMoveItem(sidecar.path, target)) {
         TavLog(formatText("Error %@ renaming sidecar file %@", {QString::number(error), sidecar.path}));
-        return;
+        return false;
     }
     if (sidecar.extension == u"xmp")
         catalogServices().sidecarRenamed(target, file);
@@ -94,6 +94,7 @@ void renameSidecar(const ItemReader &item, const Sidecar &sidecar, const QString
     const quint32 entry = dbFindItemInFolder(catalog, item.parent(), shownName(sidecar.path));
     if (entry != noID && setBothNames(catalog, entry, shownName(target)) == Result::Ok)
         announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, entry));
+    return true;
 }
 
 int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
@@ -101,26 +102,27 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
     const ItemsAsSeen seen(catalog, {item.id()});
     const QString path = dbGetCatalogItemPath(catalog, item.id(), PathOption::All);
     if (path.isNull())
-        return noPath;
+        return Result::MediumMissing;
     if (!catalogServices().volumeIsCertain(catalog, true) || !seen.stillHold())
         return Result::Cancelled;
     const QString target = QFileInfo(path).path() + '/' + feCopyPathComponentString(name);
     const QList<Sidecar> sidecars = item.record().isFolder() ? QList<Sidecar>() : sidecarsOf(path);
-    if (const int error = target == path ? 0 : feRenameItem(path, name)) {
+    if (const int error = target == path ? Result::Ok : feRenameItem(path, name)) {
         TavLog(formatText("dbSetCatalogItemName failed with %i for %@ and the name %@", {error, path, name}));
         return error;
     }
     if (const int error = setBothNames(catalog, item.id(), feCopyDisplayName(name))) {
-        feMoveItem(target, path);
+        feMoveItem(target, path).logFailure("giving a file its old name back");
         return error;
     }
+    bool allFollowed = true;
     for (const Sidecar &sidecar : sidecars)
-        renameSidecar(item, sidecar, target);
-    return Result::Ok;
+        allFollowed &= renameSidecar(item, sidecar, target);
+    return allFollowed ? Result::Ok : Result::SidecarLeftBehind;
 }
 }
 
-int dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, bool renameFile)
+Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, bool renameFile)
 {
     const CatalogSnapshot snapshot(catalog);
     const ItemReader reader(snapshot, item);

@@ -4,7 +4,7 @@
 
 #include <map>
 
-// An update deals the IDs of a catalogue anew, and may end while people look at a question, or drag. Whoever
+// An update renumbers the items of a catalogue, and may end while people look at a question, or drag. Whoever
 // waits for people between choosing items and changing them makes one of these first, and asks it afterwards.
 // askAbout() and runOnItems() do that for commands. Copies cost nothing. Main thread.
 class ItemsAsSeen {

@@ -61,7 +61,7 @@ QString numberedName(Item item)
     return item.snapshot().isAudioCD() ? QString::number(item.id()) + ". " + item.name() : item.name();
 }
 
-QString ofCatalog(Item item, int selector)
+QString ofCatalog(Item item, CatalogString::Code selector)
 {
     return dbGetCatalogString(item.snapshot().block().mCatID, selector);
 }
@@ -92,13 +92,13 @@ QString checksum(Item item)
     return isStored && !isPlainFolder && !digest.isEmpty() ? csMakeStringFromChecksum(digest) : QString();
 }
 
-QString exifText(Item item, int index)
+QString exifText(Item item, ExifText::Code index)
 {
     QString text;
     return exifGetText(item.field(ItemField::Exif), index, &text) == 0 ? text : QString();
 }
 
-QString iptcText(Item item, int index)
+QString iptcText(Item item, IptcText::Code index)
 {
     QString text;
     return iptcGetText(item.field(ItemField::Iptc), index, &text) == 0 ? text : QString();
@@ -115,7 +115,7 @@ QString excerpt(Item item)
 enum Where { Everywhere, OnDiscs, NotOnDiscs }; // audio CDs
 
 const struct {
-    int selector;
+    ItemString::Code selector;
     Where where;
     QString (*text)(Item);
 } rows[] = {
@@ -160,7 +160,7 @@ const struct {
 };
 }
 
-QString itemString(const ItemReader &item, int selector)
+QString itemString(const ItemReader &item, ItemString::Code selector)
 {
     const Where excluded = item.snapshot().isAudioCD() ? NotOnDiscs : OnDiscs;
     for (const auto &row : rows) {
@@ -170,7 +170,7 @@ QString itemString(const ItemReader &item, int selector)
     return {};
 }
 
-QString dbGetCatItemString(quint32 catalog, quint32 item, int selector)
+QString dbGetCatItemString(quint32 catalog, quint32 item, ItemString::Code selector)
 {
     return itemString(ItemReader(catalog, item), selector);
 }

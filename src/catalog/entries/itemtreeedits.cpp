@@ -14,7 +14,7 @@ using TreeEdit = std::function<int(Catalog::Edit &, const CatalogSnapshot &befor
 
 int changeTree(quint32 catalog, const TreeEdit &change)
 {
-    return takesEdits(catalog) ? editTree(catalog, change) : int(Result::Failed);
+    return takesEdits(catalog) ? editTree(catalog, change) : Result::Failed;
 }
 
 bool isFolderOrTop(const CatalogSnapshot &catalog, quint32 folder)
@@ -123,7 +123,7 @@ int move(Catalog::Edit &edit, const CatalogSnapshot &before, quint32 item, quint
 }
 }
 
-int dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item, quint32 *id)
+Result dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item, quint32 *id)
 {
     ItemRecord record = {.parent = folder, .created = item.created, .modified = item.modified};
     record.flags = item.isFolder ? quint32(ItemFlag::Folder) : 0;
@@ -152,12 +152,12 @@ int dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item, qu
     return Result::Ok;
 }
 
-int dbDeleteCatalogItem(quint32 catalog, quint32 item)
+Result dbDeleteCatalogItem(quint32 catalog, quint32 item)
 {
     return dbDeleteCatalogItems(catalog, {item});
 }
 
-int dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items)
+Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items)
 {
     std::vector<quint32> removed;
     const int error = changeTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
@@ -174,11 +174,11 @@ int dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items)
         return error;
     for (quint32 item : removed)
         announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
-    lsSaveOneCatalog(catalog); // after a failure the periodic save tries again, and tells people
+    lsSaveOneCatalog(catalog).ignore("the periodic save tries again, and tells people");
     return Result::Ok;
 }
 
-int dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID)
+Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID)
 {
     NewIDs newIDs;
     bool isThere = false;

@@ -22,7 +22,7 @@ int editMetadata(quint32 catalog, quint32 item, const std::function<int(ItemEdit
 {
     if (const int error = editItem(catalog, item, change))
         return error;
-    dbUpdateDatesAndSizesForItem(catalog, item);
+    dbUpdateDatesAndSizesForItem(catalog, item).ignore("the file need not be at hand");
     if (!notification.isNull())
         announce(notification, dbGetCatItemToken(catalog, item));
     return Result::Ok;
@@ -145,7 +145,7 @@ QString valueOf(const Element &element, const ItemReader &item)
     case Source::DetailTakenOnly:
         return text;
     default:
-        return iptcGetText(iptc, element.written, &text) == 0 ? text : QString();
+        return iptcGetText(iptc, IptcText::Code(element.written), &text) == 0 ? text : QString();
     }
 }
 
@@ -171,7 +171,7 @@ void takeValue(const Element &element, const QString &value, iptcFullData &iptc,
 }
 }
 
-int dbChangeCatItemGPSCoordinates(
+Result dbChangeCatItemGPSCoordinates(
     quint32 catalog, quint32 item, double latitude, double longitude, double direction, double altitude)
 {
     if (!(std::abs(latitude) <= 90 && std::abs(longitude) <= 180))
@@ -186,13 +186,13 @@ int dbChangeCatItemGPSCoordinates(
     });
 }
 
-int dbChangeCatItemGPSViewDirection(quint32 catalog, quint32 item, double direction, double altitude)
+Result dbChangeCatItemGPSViewDirection(quint32 catalog, quint32 item, double direction, double altitude)
 {
     return editExif(catalog, item, Notify::CatalogDataChanged,
         [&](exifDataRecord &exif) { setView(exif, direction, altitude); });
 }
 
-int dbCatItemRemoveGPS(quint32 catalog, quint32 item)
+Result dbCatItemRemoveGPS(quint32 catalog, quint32 item)
 {
     if (const ItemReader reader(catalog, item); reader && reader.field(ItemField::Exif).isEmpty())
         return Result::Ok;
@@ -203,7 +203,7 @@ int dbCatItemRemoveGPS(quint32 catalog, quint32 item)
     });
 }
 
-int dbSetCatItemEXIFString(quint32 catalog, quint32 item, int slot, const QString &text)
+Result dbSetCatItemEXIFString(quint32 catalog, quint32 item, ExifText::Code slot, const QString &text)
 {
     if (slot < 0 || slot >= ExifText::StoredTexts)
         return Result::BadParameter;
@@ -211,7 +211,7 @@ int dbSetCatItemEXIFString(quint32 catalog, quint32 item, int slot, const QStrin
         [&](exifDataRecord &exif) { exif.exifStrings[size_t(slot)] = text; });
 }
 
-int dbSetCatItemEXIFCaptureDate(quint32 catalog, quint32 item, const QDateTime &date)
+Result dbSetCatItemEXIFCaptureDate(quint32 catalog, quint32 item, const QDateTime &date)
 {
     return editMetadata(catalog, item, [&](ItemEditor &editor) {
         const int error = changeExif(
@@ -225,23 +225,24 @@ int dbSetCatItemEXIFCaptureDate(quint32 catalog, quint32 item, const QDateTime &
     });
 }
 
-int dbSetCatItemRating(quint32 catalog, quint32 item, int rating)
+Result dbSetCatItemRating(quint32 catalog, quint32 item, int rating)
 {
     return editIptc(
         catalog, item, [&](iptcFullData &iptc) { iptc.rating = qBound(0, rating, highestRating); });
 }
 
-int dbSetCatItemIPTCDate(quint32 catalog, quint32 item, TMTime date)
+Result dbSetCatItemIPTCDate(quint32 catalog, quint32 item, TMTime date)
 {
     return editIptc(catalog, item, [&](iptcFullData &iptc) { iptc.dateCreated = date; });
 }
 
-int dbSetCatItemIPTCString(quint32 catalog, quint32 item, int index, const QString &text)
+Result dbSetCatItemIPTCString(quint32 catalog, quint32 item, IptcText::Code index, const QString &text)
 {
     return editIptc(catalog, item, [&](iptcFullData &iptc) { setText(iptc, index, text); });
 }
 
-int dbSetCatItemHKeywords(quint32 catalog, quint32 item, const QString &keywords, const QString &hierarchical)
+Result dbSetCatItemHKeywords(
+    quint32 catalog, quint32 item, const QString &keywords, const QString &hierarchical)
 {
     return editIptc(catalog, item, [&](iptcFullData &iptc) {
         iptc.texts[IptcText::Keywords] = keywords;
@@ -249,7 +250,7 @@ int dbSetCatItemHKeywords(quint32 catalog, quint32 item, const QString &keywords
     });
 }
 
-int gbSetCatItemXMPLocation(quint32 catalog, quint32 item, const QString &location, const QString &city,
+Result gbSetCatItemXMPLocation(quint32 catalog, quint32 item, const QString &location, const QString &city,
     const QString &state, const QString &country)
 {
     const std::pair<int, QString> texts[] = {{IptcText::SubLocation, location}, {IptcText::City, city},
@@ -275,7 +276,7 @@ QString dbCopyCatItemXMPValuesAsXML(quint32 catalog, quint32 item)
     return preset + "</XMPPreset>\n";
 }
 
-int dbChangeCatItemXMPValues(quint32 catalog, quint32 item, const QString &preset)
+Result dbChangeCatItemXMPValues(quint32 catalog, quint32 item, const QString &preset)
 {
     return editMetadata(catalog, item, [&](ItemEditor &editor) {
         return editor.editDetails([&](ItemDetails &details) {

@@ -208,14 +208,14 @@ int CatalogWriting::writeZone(int file) const
                        : copyOldZone(file);
 }
 
-int CatalogWriting::copyOldZone(int to) const
+Result CatalogWriting::copyOldZone(int to) const
 {
     const quint64 oldStart = m_old.header.zoneStart();
     const quint64 newStart = m_new.header.zoneStart();
     if (!m_zone)
         return feCopyFileData(m_oldFile, oldStart, m_old.header.mSizeOfBLOBZone, to, newStart);
     const QByteArray header = m_zone->encode();
-    const int error = feWriteToFile(to, newStart, quint64(header.size()), header.constData());
+    const Result error = feWriteToFile(to, newStart, quint64(header.size()), header.constData());
     return error ? error
                  : feCopyFileData(m_oldFile, m_oldIndexStart, m_old.header.extrasStart() - m_oldIndexStart,
                      to, m_zone->indexStart);

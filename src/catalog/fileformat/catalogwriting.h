@@ -3,6 +3,7 @@
 #include "catalog/contents/blockzone.h"
 #include "catalog/fileformat/savejournal.h"
 #include "catalog/fileformat/storedcatalog.h"
+#include "core/base/results.h"
 
 class SideFile;
 
@@ -22,7 +23,7 @@ public:
 
     // With `Blocks::Replace` the catalogue gets `newBlocks`, or none when that is null.
     enum class Blocks { Keep, Replace };
-    int write(const CatalogContents &contents, Blocks blocks, const BLOBWriterRef *newBlocks,
+    [[nodiscard]] int write(const CatalogContents &contents, Blocks blocks, const BLOBWriterRef *newBlocks,
         StoredCatalog *written);
 
 private:
@@ -35,7 +36,7 @@ private:
     int writeWhole();
     int writeZone(int file) const;
     int writeSections(int file) const;
-    int copyOldZone(int to) const;
+    Result copyOldZone(int to) const;
     int writeChanges();
     std::vector<SaveJournal::Piece> changedPieces() const;
 

@@ -83,7 +83,7 @@ int SaveJournal::write(int sideFile) const
         head.u64(piece.offset).u64(quint64(piece.bytes.size()));
     quint32 sum = checksum(0, head.result());
     quint64 offset = checkedFrom + quint64(head.size());
-    int error = feWriteToFile(sideFile, checkedFrom, quint64(head.size()), head.result().constData());
+    Result error = feWriteToFile(sideFile, checkedFrom, quint64(head.size()), head.result().constData());
     for (const Piece &piece : pieces) {
         if (error)
             return error;
@@ -109,7 +109,7 @@ int SaveJournal::grow(int catalog) const
     if (!error && fileSize > oldSize)
         error = platform::flushAsIfClosed(catalog);
     if (error)
-        feSetEOF(catalog, oldSize);
+        feSetEOF(catalog, oldSize).logFailure("taking back the growth of a catalog");
     return error;
 }
 
@@ -120,7 +120,7 @@ int SaveJournal::apply(int catalog) const
                 feWriteToFile(catalog, piece.offset, quint64(piece.bytes.size()), piece.bytes.constData()))
             return error;
     }
-    return feGetEOF(catalog) == fileSize ? 0 : feSetEOF(catalog, fileSize);
+    return feGetEOF(catalog) == fileSize ? Result::Ok : feSetEOF(catalog, fileSize);
 }
 
 bool SaveJournal::isJournal(int sideFile)

@@ -27,15 +27,15 @@ struct SaveJournal {
     std::vector<Piece> pieces;
     quint64 fileSize = 0;
 
-    int write(int sideFile) const;
+    [[nodiscard]] int write(int sideFile) const;
     // Writes what lies behind the catalogue's present end and is no part of it yet. A full disk shows here,
     // and leaves the file as it was.
-    int grow(int catalog) const;
-    int apply(int catalog) const; // all the rest
+    [[nodiscard]] int grow(int catalog) const;
+    [[nodiscard]] int apply(int catalog) const; // all the rest
 
     // Whether the file is a journal at all, complete or not; a new catalogue on its way is none.
     static bool isJournal(int sideFile);
     // Whether the journal is complete and the catalogue is as it was, or as it will be.
     static bool belongsTo(int sideFile, int catalog);
-    static int recover(int sideFile, int catalog); // finishes what the writer had begun
+    [[nodiscard]] static int recover(int sideFile, int catalog); // finishes what the writer had begun
 };

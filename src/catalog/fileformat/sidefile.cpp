@@ -91,7 +91,7 @@ int clear(const QByteArray &path, const QByteArray &catalog)
     const platform::FileLock lock = platform::lockFile(file);
     if (lock == platform::FileLock::HeldByOthers
         || (lock == platform::FileLock::Unknown && !isAbandoned(file))) {
-        error = EBUSY;
+        error = Result::Busy;
     } else if (leadsTo(path, file)) {
         if (catalog.isNull()) // a journal waits for the catalogue that it belongs to
             error = SaveJournal::isJournal(file) ? EEXIST : 0;
@@ -162,10 +162,10 @@ int SideFile::take(const QString &catalog)
         }
         feCloseFile(file);
     }
-    return EBUSY;
+    return Result::Busy;
 }
 
-int SideFile::replaceCatalog(bool replacesOld)
+Result SideFile::replaceCatalog(bool replacesOld)
 {
     int error = replacesOld ? platform::copyRights(m_catalog, m_file) : 0;
     if (!error)
@@ -180,7 +180,7 @@ int SideFile::replaceCatalog(bool replacesOld)
     return savingResult(platform::flushFolder(platform::folderOf(m_catalog)));
 }
 
-int SideFile::changeCatalog(const SaveJournal &journal, int catalog)
+Result SideFile::changeCatalog(const SaveJournal &journal, int catalog)
 {
     platform::FileId old;
     int error = platform::fileId(catalog, &old);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/fileformat/savejournal.h"
+#include "core/base/results.h"
 #include "platform/files.h"
 
 #include <QString>
@@ -16,17 +17,17 @@ public:
     ~SideFile(); // removes it
     SideFile(const SideFile &) = delete;
 
-    // 0, EBUSY while somebody else has it, or another result of the file engine.
+    // 0, Result::Busy while somebody else has it, or another result of the file engine.
     int take(const QString &catalog);
     int file() const { return m_file; }
 
     // Puts what was written to file() in the catalogue's place. Without an old catalogue, Result::FileExists
     // when something has that name.
-    int replaceCatalog(bool replacesOld);
+    Result replaceCatalog(bool replacesOld);
     // Changes the catalogue where it stands; the old or the new one is found whatever happens meanwhile.
-    int changeCatalog(const SaveJournal &journal, int catalog);
+    Result changeCatalog(const SaveJournal &journal, int catalog);
 
-    // For those who read the catalogue, before and after: 0, or EBUSY while its bytes are changing.
+    // For those who read the catalogue, before and after: 0, or Result::Busy while its bytes are changing.
     static int settle(const QString &catalog);
     // Half-written catalogues and spool files whose makers are gone, among what the folder holds.
     static void removeAbandoned(const QString &folder, const std::vector<platform::FolderItem> &items);

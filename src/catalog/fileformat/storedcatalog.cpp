@@ -165,9 +165,9 @@ int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *store
             error = readStoredCatalog(path, withItems, stored);
             if (!stored->exists() || (SideFile::settle(path) == 0 && isUnchanged(path, stored->file)))
                 return error;
-            error = EBUSY;
+            error = Result::Busy;
         }
-        if (error != EBUSY || deadline.hasExpired())
+        if (error != Result::Busy || deadline.hasExpired())
             return error;
         QThread::msleep(10);
     }

@@ -21,7 +21,7 @@ struct StoredCatalog {
 // its sections cannot be true. For whoever holds the catalogue's SideFile.
 int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored);
 // The same for everybody else: waits while somebody changes the file, and reads again what changed meanwhile.
-// EBUSY when that takes too long.
+// Result::Busy when that takes too long.
 int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *stored);
 
 bool isDamage(int result); // of reading: the bytes are wrong, not the way to them

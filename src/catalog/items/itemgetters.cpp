@@ -23,16 +23,25 @@ QString own(Item item, int)
     return (item.*getter)();
 }
 
-template <auto getter>
-QString family(Item item, int code)
+// A source that takes the codes of one family only.
+template <typename Code>
+struct Family {
+    QString (*text)(Item, int);
+};
+
+template <typename Code, QString (VextalItem::*getter)(Code) const>
+QString member(Item item, int code)
 {
-    return (item.*getter)(code);
+    return (item.*getter)(Code(code));
 }
-constexpr auto ofType = family<&VextalItem::stringForType>;
-constexpr auto id3 = family<&VextalItem::ID3Tag>;
-constexpr auto iptc = family<&VextalItem::iptcStringForType>;
-constexpr auto exif = family<&VextalItem::exifTag>;
-constexpr auto detail = family<&VextalItem::detailString>;
+template <typename Code, QString (VextalItem::*getter)(Code) const>
+constexpr Family<Code> family = {member<Code, getter>};
+constexpr auto ofType = family<StringType::Code, &VextalItem::stringForType>;
+constexpr auto id3 = family<Id3Text::Code, &VextalItem::ID3Tag>;
+constexpr auto iptc = family<IptcText::Code, &VextalItem::iptcStringForType>;
+constexpr auto exif = family<ExifText::Code, &VextalItem::exifTag>;
+constexpr auto besideExif = family<ExifTag::Code, &VextalItem::exifTag>;
+constexpr auto detail = family<ItemDetail::Code, &VextalItem::detailString>;
 
 template <auto getter>
 QString withCommas(Item item, int)
@@ -49,20 +58,22 @@ QString dateText(Item item, int)
 
 QString field(Item item, int code)
 {
-    return PMRStringFromUTF8(item.storedField(code));
+    return PMRStringFromUTF8(item.storedField(ItemField::Code(code)));
 }
 
 QString ofCatalog(Item item, int type)
 {
-    return RealItem(item).isCatalog() ? item.stringForType(type) : QString();
+    return RealItem(item).isCatalog() ? item.stringForType(StringType::Code(type)) : QString();
 }
 
-template <auto text>
+template <typename Code, QString (*text)(Code, const tmMediaInfo &)>
 QString media(Item item, int code)
 {
     const std::optional<tmMediaInfo> info = item.copyMediaInfoRecord();
-    return info ? text(code, *info) : QString();
+    return info ? text(Code(code), *info) : QString();
 }
+constexpr Family<AudioText::Code> ofAudio = {media<AudioText::Code, miGetAudioString>};
+constexpr Family<VideoText::Code> ofVideo = {media<VideoText::Code, miGetVideoString>};
 
 QString audioTracks(Item item, int inOneLine)
 {
@@ -176,6 +187,11 @@ struct ItemGetterTable {
     {
         return row(name, Kind::Text, nullptr, text, code);
     }
+    template <typename Code>
+    static constexpr ItemGetter row(const char *name, Family<Code> source, Code code)
+    {
+        return row(name, source.text, code);
+    }
 
     static std::span<const ItemGetter> rows();
 };
@@ -220,9 +236,9 @@ std::span<const ItemGetter> ItemGetterTable::rows()
         row("CATSerialNumber", ofCatalog, StringType::SerialNumber),
         row("CATLocation", ofCatalog, StringType::Location),
         row("CATExtra1", ofCatalog, StringType::Extra1),
-        row("CATExtra2", ofCatalog, StringType::Extra1 + 1),
-        row("CATExtra3", ofCatalog, StringType::Extra1 + 2),
-        row("CATExtra4", ofCatalog, StringType::Extra1 + 3),
+        row("CATExtra2", ofCatalog, StringType::Extra2),
+        row("CATExtra3", ofCatalog, StringType::Extra3),
+        row("CATExtra4", ofCatalog, StringType::Extra4),
         row("CATExtra5", ofCatalog, StringType::Extra5),
         row("CATNumFilesFolders", Kind::Number, numberOf<&V::CATNumFilesFoldersAsNumber>,
             grouped<numberOf<&V::CATNumFilesFoldersAsNumber>>),
@@ -235,7 +251,8 @@ std::span<const ItemGetter> ItemGetterTable::rows()
         row("CATLastUpdated", Kind::Date, seconds<&V::CATLastUpdated>),
         row("barcode", own<&V::barcode>),
 
-        row("mediaInfoSortObject", Kind::Number, known<&V::mediaSortValue>, ofType, StringType::MediaInfo),
+        row("mediaInfoSortObject", Kind::Number, known<&V::mediaSortValue>, ofType.text,
+            StringType::MediaInfo),
         row("mediaInfoType", Kind::Number, unlessZero<mediaType>),
         row("mediaWidth", Kind::Number, known<&V::mediaWidth>),
         row("mediaWidthString", Kind::Number, known<&V::mediaWidth>),
@@ -245,10 +262,10 @@ std::span<const ItemGetter> ItemGetterTable::rows()
         row("mediaDurationString", Kind::Number, known<&V::mediaDuration>, durationText),
         row("mediaFPS", Kind::Decimal, known<&V::mediaFPS>),
         row("dimensions", own<&V::dimensions>),
-        row("audioChannels", media<miGetAudioString>, AudioText::Channels),
-        row("audioBitrateString", media<miGetAudioString>, AudioText::BitRate),
-        row("audioSampleRate", media<miGetAudioString>, AudioText::SampleRate),
-        row("aspectRatioString", media<miGetVideoString>, VideoText::AspectRatio),
+        row("audioChannels", ofAudio, AudioText::Channels),
+        row("audioBitrateString", ofAudio, AudioText::BitRate),
+        row("audioSampleRate", ofAudio, AudioText::SampleRate),
+        row("aspectRatioString", ofVideo, VideoText::AspectRatio),
         row("downloadURL", detail, ItemDetail::DownloadUrl),
         row("VIDEOSubtitleInfo", own<&V::VIDEOSubtitleInfo>),
         row("VIDEOChaptersString", own<&V::VIDEOChaptersString>),
@@ -338,7 +355,7 @@ std::span<const ItemGetter> ItemGetterTable::rows()
         row("EXIFISOSpeed", exif, ExifText::IsoSpeed),
         row("EXIFFlash", exif, ExifText::Flash),
         row("EXIFGPS", exif, ExifText::PositionDecimal),
-        row("EXIFLensName", exif, ExifTag::LensName),
+        row("EXIFLensName", besideExif, ExifTag::LensName),
         row("EXIFSummary", own<&V::EXIFSummary>),
         row("EXIFCrDate", Kind::Date, seconds<&V::EXIFCrDate>),
         row("EXIFDateString", own<&V::EXIFDateString>),

@@ -23,18 +23,32 @@ public:
                         : isCatalog() && dbCatalogIsAudioCD(catID);
     }
 
-    bool attribute(int which) const { return isItem() && dbGetCatItemAttribute(catID, catItemID, which); }
-    QString string(int which) const
+    bool attribute(ItemAttribute::Code which) const
+    {
+        return isItem() && dbGetCatItemAttribute(catID, catItemID, which);
+    }
+    QString string(ItemString::Code which) const
     {
         return isItem() ? dbGetCatItemString(catID, catItemID, which) : QString();
     }
-    quint64 number(int which) const
+    quint64 number(ItemNumber::Code which) const
     {
         return isItem() ? dbGetCatItemIntegerData(catID, catItemID, which) : 0;
     }
-    QByteArray block(quint32 type) const
+    QByteArray block(BlockType::Code type) const
     {
         return isItem() ? dbGetBLOBForCatItem(catID, catItemID, type) : QByteArray();
     }
-    bool liesInCatalogWith(int feature) const { return isItem() && dbHasCatalogFeature(catID, feature); }
+    bool liesInCatalogWith(CatalogFeature::Code feature) const
+    {
+        return isItem() && dbHasCatalogFeature(catID, feature);
+    }
 };
+
+// The text of the catalogue behind StringType::SerialNumber to StringType::DiscYear.
+inline CatalogString::Code catalogStringOf(StringType::Code type)
+{
+    return type == StringType::DiscYear
+        ? CatalogString::Year
+        : CatalogString::Code(CatalogString::SerialNumber + (type - StringType::SerialNumber));
+}

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
+#include "catalog/records/fieldcodes.h"
 #include "catalog/storage/token.h"
+#include "core/base/results.h"
 
 #include <QDateTime>
 #include <QStringList>
@@ -16,7 +18,7 @@ struct tmMediaInfo;
 
 // What stringForType() answers and setString() changes. Scripts and stored settings know these numbers.
 namespace StringType {
-enum {
+enum Code : int {
     PlainName = 11, // without the number of an audio track
     Name = 12,
     Size = 13,
@@ -30,7 +32,10 @@ enum {
     SerialNumber = 21, // 21 to 28: of the item's catalogue
     Location = 22,
     Extra1 = 23,
-    Extra5 = 27,
+    Extra2,
+    Extra3,
+    Extra4,
+    Extra5,
     DiscYear = 28,
     Path = 29,
     Position = 31,
@@ -58,7 +63,23 @@ enum {
 
 // What exifTag() answers beside the texts of the record (ExifText).
 namespace ExifTag {
-enum { LensName = 128, Day, Month, Year, Hour, Minute };
+enum Code : int { LensName = 128, Day, Month, Year, Hour, Minute };
+}
+
+// What numberForType() answers. Dates are classic seconds, -1 for an item that has none.
+namespace NumberType {
+enum Code : int { Size = 1, Duration, Created, Modified };
+}
+
+// Declared here so that this header, which all include, needs none of the records.
+namespace ExifText {
+enum Code : int;
+}
+namespace Id3Text {
+enum Code : int;
+}
+namespace IptcText {
+enum Code : int;
 }
 
 // Everything that people can select: a file or folder in a catalogue, a catalogue, a catalogue folder, a hit.
@@ -119,7 +140,7 @@ public:
     bool isFoundCatalogItem() const;
     bool isFoundCatalog() const;
     bool isMetaCatalogItem() const;
-    bool canExpand() const { return m_canExpand; } // these two are fixed when the object is made
+    bool canExpand() const { return m_canExpand; } // fixed when the object is made, as itemIsFolder()
     bool itemIsFolder() const { return m_isFolder; }
     virtual bool isFolder() const; // a folder inside a catalogue, also behind a hit
     bool isPackage() const;
@@ -181,21 +202,21 @@ public:
     ItemRef findItemByName(const QString &name, quint32 loadClass = 0);
     ItemRef findParent(const VextalItem &item);
     ItemRef removeItemAndReturnParent(const VextalItem &item);
-    int removeChild(const VextalItem &item); // -1 cannot expand, -2 not loaded, -3 no such child
-    int addChild(const ItemRef &item); // at its place by name, unless it is there; -1 cannot expand
+    int removeChild(const VextalItem &item); // Result::CannotExpand, ChildrenNotLoaded, NoSuchChild
+    int addChild(const ItemRef &item); // at its place by name, unless it is there; Result::CannotExpand
 
     // References that outlive a run
     virtual QString persistentID() const;
     static ItemRef itemWithPersistentID(const QString &id); // null when it names nothing
     QString tavrolindBookmarkString() const;
     struct BookmarkError {
-        int code = 0; // -1984: no such catalogue, -1999: no such item
+        int code = 0; // Result::BookmarkCatalogNotFound or BookmarkItemNotFound
         QString description;
     };
     static ItemRef VextalItemForTavrolindBookmark(const QString &bookmark, BookmarkError *error = nullptr);
     virtual QString uniqueID() const; // for scripts, in this run
     static QString displayNameFromArray(const ItemList &items);
-    int writePromiseToPath(const QString &path) const; // copies the file; may ask for the medium
+    Result writePromiseToPath(const QString &path) const; // copies the file; may ask for the medium
 
     // Names and texts
     virtual QString name() const;
@@ -203,7 +224,7 @@ public:
     QString nameNoSuffix() const;
     QString fileNameSuffix() const; // in capitals
     QString catalogName() const;
-    virtual QString stringForType(int type) const; // StringType
+    virtual QString stringForType(StringType::Code type) const;
     QString comment() const;
     QString filekind() const { return stringForType(StringType::Kind); }
     QString mediaInfo() const { return stringForType(StringType::MediaInfo); }
@@ -222,7 +243,7 @@ public:
     QString fullItemPath() const; // Catalogue:folder:name
     QString pathInCatalog(bool leadingSlash, bool addVolumeName) const;
     QString itemPathInCatalog() const { return pathInCatalog(false, true); }
-    QString xmpSidecarFilePath() const; // these two only while the medium is there
+    QString xmpSidecarFilePath() const; // sidecars are found only while the medium is there
     QString phosSidecarFilePath() const;
 
     // Sizes and dates; dates are civil time in Qt::UTC
@@ -230,7 +251,7 @@ public:
     QString sizeInMB() const;
     virtual QDateTime creationDate() const;
     virtual QDateTime modificationDate() const;
-    qint64 numberForType(int type) const; // 1 size, 2 seconds; 3, 4 dates in classic seconds, -1: has none
+    qint64 numberForType(NumberType::Code type) const;
 
     // Of catalogues and catalogue folders
     std::optional<quint64> CATNumFilesFoldersAsNumber() const;
@@ -243,16 +264,16 @@ public:
     QString barcode() const;
 
     // What is stored with a file (ItemField), as copies; null when absent
-    virtual QByteArray storedField(quint32 code) const;
+    virtual QByteArray storedField(ItemField::Code code) const;
     QByteArray getID3DataPtr() const;
     QByteArray getXMPDataPtr() const;
     QByteArray getEXIFDataPtr() const;
     ItemDetails details() const;
-    QString detailString(quint16 tag) const; // ItemDetail
+    QString detailString(ItemDetail::Code tag) const;
 
-    // Media
+    // Media; numbers are 0 when not known
     std::optional<tmMediaInfo> copyMediaInfoRecord() const;
-    quint32 mediaWidth() const; // these four are 0 when not known
+    quint32 mediaWidth() const;
     quint32 mediaHeight() const;
     quint64 mediaDuration() const;
     double mediaFPS() const;
@@ -269,7 +290,7 @@ public:
     virtual QByteArray photoThumbnailData() const; // JPEG; reads the catalogue file
     QImage thumbnail() const; // decodes that, or the cover: better not on the main thread
     QImage customIcon() const; // the picture that people gave a catalogue or catalogue folder
-    virtual QString iconName() const; // a drawing of resources/icons, as the next two; null: none
+    virtual QString iconName() const; // icons and badges are drawings of resources/icons; null: none
     virtual QString badgeName() const;
     QString secondBadgeName() const;
     bool hasAudioPreview() const;
@@ -278,9 +299,9 @@ public:
     QString contentExcerpt() const;
 
     // Metadata
-    QString ID3Tag(int tag) const; // Id3Text
+    QString ID3Tag(Id3Text::Code tag) const;
     QString ID3DiskNumber() const;
-    QString iptcStringForType(int type) const; // IptcText, and StringType's CopyrightUrl and 1120 to 1131
+    QString iptcStringForType(IptcText::Code type) const;
     QDateTime iptcDate() const;
     QStringList iptcKeywords() const;
     QStringList xmpHierarchicalKeywordList() const;
@@ -292,7 +313,8 @@ public:
     int rating() const; // 0 to 5
     bool hasNoRating() const;
     QString starRatingString() const;
-    virtual QString exifTag(int field) const; // ExifText, ExifTag
+    virtual QString exifTag(ExifText::Code field) const;
+    QString exifTag(ExifTag::Code field) const;
     QString EXIFSummary() const;
     QDateTime EXIFCrDate() const;
     QString EXIFDateString() const;
@@ -307,15 +329,15 @@ public:
     QStringList Annotations() const; // names: the item's own, then the other ones of the database
     QVariantMap metaDataDictWithXMP(bool xmp, bool addEXIFDate, bool addGPS) const;
 
-    // Edits. They answer 0 or a result code, and announce what they changed.
-    int renameTo(const QString &name); // the file too, when people have chosen that
-    int renameTo(const QString &name, bool renameFile);
-    int setString(const QString &text, int type); // StringType
-    int setComment(const QString &text) { return setString(text, StringType::Comment); }
-    int setContentString(const QString &text);
-    int setLabelIndex(int label);
-    int pleaseDelete();
-    bool moveToNewFolder(quint32 folder, bool copySidecarFiles);
+    // Edits. They announce what they changed and show no failure: whoever asked for them tells people.
+    Result renameTo(const QString &name); // the file too, when people have chosen that
+    Result renameTo(const QString &name, bool renameFile);
+    Result setString(const QString &text, StringType::Code type);
+    Result setComment(const QString &text) { return setString(text, StringType::Comment); }
+    Result setContentString(const QString &text);
+    Result setLabelIndex(int label);
+    Result pleaseDelete();
+    [[nodiscard]] bool moveToNewFolder(quint32 folder, bool copySidecarFiles);
 
 protected:
     // New items with this one as their parent. Empty: not now, so the next question tries again.

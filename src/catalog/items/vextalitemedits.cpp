@@ -2,7 +2,6 @@
 
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemmoving.h"
-#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/folderactions.h"
@@ -10,8 +9,8 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/services.h"
+#include "core/base/results.h"
 #include "core/desktop/fileinfo.h"
-#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 
@@ -19,14 +18,14 @@
 // catalog/entries/metadataedits.h.
 namespace {
 
-int announced(int result, const QString &notification, const pmrToken &item)
+Result announced(Result result, const QString &notification, const pmrToken &item)
 {
-    if (result == Result::Ok)
+    if (result.tookEffect())
         announce(notification, item);
     return result;
 }
 
-int rename(const RealItem &real, const QString &name, bool renameFile)
+Result rename(const RealItem &real, const QString &name, bool renameFile)
 {
     if (real.isCatalogFolder())
         return dbSetCatalogFolderName(real.catID, name);
@@ -36,7 +35,7 @@ int rename(const RealItem &real, const QString &name, bool renameFile)
                          : Result::Failed;
 }
 
-int storeComment(const VextalItem &item, const QString &text)
+Result storeComment(const VextalItem &item, const QString &text)
 {
     const RealItem real(item);
     if (real.isCatalogFolder())
@@ -48,41 +47,36 @@ int storeComment(const VextalItem &item, const QString &text)
     const int error = dbSetCatalogItemComment(real.catID, real.catItemID, text);
     const QString path = error || item.fileIsInsideArchive() ? QString() : item.realFinderPath();
     if (!path.isNull() && feFileExists(path) && catalogServices().volumeIsCertain(real.catID, false))
-        feWriteFinderComment(path, text);
+        return feWriteFinderComment(path, text, false) ? Result::CommentNotInFile : Result::Ok;
     return error;
 }
 
-int storeLabel(const RealItem &real, int label)
+Result storeLabel(const RealItem &real, int label)
 {
     if (real.isCatalogFolder())
-        return dbGetCatFolderLocked(real.catID) ? int(Result::Failed)
-                                                : dbSetCatFolderLabel(real.catID, label);
+        return dbGetCatFolderLocked(real.catID) ? Result::Failed : dbSetCatFolderLabel(real.catID, label);
     if (real.isCatalog())
         return dbSetCatalogLabel(real.catID, label);
     return real.isItem() ? dbSetCatalogItemLabel(real.catID, real.catItemID, label) : Result::Failed;
 }
 }
 
-int VextalItem::renameTo(const QString &name)
+Result VextalItem::renameTo(const QString &name)
 {
     if (name.isEmpty() || name == u" ")
         return Result::Failed;
     return renameTo(name, VXPrefsManager::singleton().prefGetBOOL("RenameRealFile"));
 }
 
-int VextalItem::renameTo(const QString &name, bool renameFile)
+Result VextalItem::renameTo(const QString &name, bool renameFile)
 {
-    constexpr int emptyName = -3;
     if (name.isEmpty())
-        return emptyName;
+        return Result::EmptyName;
     const RealItem real(*this);
-    const int error = rename(real, name, renameFile);
-    if (error && error != Result::Cancelled)
-        ioErrorNameRef(Text::ToRenameItem, error, this->name());
-    return announced(error, Notify::ItemRenamed, real);
+    return announced(rename(real, name, renameFile), Notify::ItemRenamed, real);
 }
 
-int VextalItem::setString(const QString &text, int type)
+Result VextalItem::setString(const QString &text, StringType::Code type)
 {
     const RealItem real(*this);
     if (type == StringType::Name)
@@ -91,19 +85,16 @@ int VextalItem::setString(const QString &text, int type)
         return announced(storeComment(*this, text), Notify::CommentChanged, real);
     if (!real.isCatalog() || type < StringType::SerialNumber || type > StringType::DiscYear)
         return Result::Failed;
-    const int selector = type == StringType::DiscYear
-        ? int(CatalogString::Year)
-        : CatalogString::SerialNumber + (type - StringType::SerialNumber);
-    return dbSetCatalogString(real.catID, selector, text);
+    return dbSetCatalogString(real.catID, catalogStringOf(type), text);
 }
 
-int VextalItem::setContentString(const QString &text)
+Result VextalItem::setContentString(const QString &text)
 {
     return isCatalogItem() ? dbSetCatItemString(itemID(), itemSubID(), ItemString::TextExcerpt, text)
                            : Result::Failed;
 }
 
-int VextalItem::setLabelIndex(int label)
+Result VextalItem::setLabelIndex(int label)
 {
     constexpr int lastLabel = 15;
     const RealItem real(*this);
@@ -111,26 +102,23 @@ int VextalItem::setLabelIndex(int label)
         Notify::LabelChanged, real);
 }
 
-int VextalItem::pleaseDelete()
+Result VextalItem::pleaseDelete()
 {
-    constexpr int fileIsLocked = -2;
     const RealItem real(*this);
     if (real.isItem())
         return dbDeleteCatalogItem(real.catID, real.catItemID);
     if (real.isCatalog() && dbGetCatalogFileIsLocked(real.catID))
-        return fileIsLocked;
+        return Result::CatalogLocked;
     if (real.isCatalog())
-        return killCatalog(real.catID, true) ? Result::Ok : Result::Failed;
+        return trashCatalog(real.catID);
     if (!real.isCatalogFolder() || real.catID == 0)
         return Result::Failed;
-    const int error = lsKillCatFolder(real.catID);
-    if (error)
-        ioErrorNameRef(Text::ToDeleteCatalogFolder, error, name());
-    return error ? Result::Failed : Result::Ok;
+    return lsKillCatFolder(real.catID);
 }
 
 bool VextalItem::moveToNewFolder(quint32 folder, bool copySidecarFiles)
 {
     const RealItem real(*this);
-    return real.isItem() && moveItemWithFile(real.catID, real.catItemID, folder, copySidecarFiles);
+    return real.isItem()
+        && moveItemWithFile(real.catID, real.catItemID, folder, copySidecarFiles).tookEffect();
 }

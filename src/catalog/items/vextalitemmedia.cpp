@@ -11,7 +11,7 @@ static bool showsCoverOfDisc(const RealItem &real)
     return real.attribute(ItemAttribute::AudioTrack) && real.liesInCatalogWith(CatalogFeature::Icon);
 }
 
-QByteArray VextalItem::storedField(quint32 code) const
+QByteArray VextalItem::storedField(ItemField::Code code) const
 {
     const RealItem real(*this);
     return real.isItem() ? dbGetCatItemExtraNameData(real.catID, real.catItemID, code) : QByteArray();
@@ -22,7 +22,7 @@ ItemDetails VextalItem::details() const
     return ItemDetails::decode(storedField(ItemField::Details));
 }
 
-QString VextalItem::detailString(quint16 tag) const
+QString VextalItem::detailString(ItemDetail::Code tag) const
 {
     return details().text(tag);
 }

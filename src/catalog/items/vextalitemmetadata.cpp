@@ -12,22 +12,6 @@
 
 namespace {
 
-// 0: the type is a text of the IPTC record.
-quint16 detailOfType(int type)
-{
-    if (type >= StringType::ContactAddress && type < StringType::AltText)
-        return quint16(ItemDetail::ContactAddress + (type - StringType::ContactAddress));
-    constexpr std::pair<int, quint16> details[] = {
-        {StringType::CopyrightUrl, ItemDetail::CopyrightUrl},
-        {StringType::AltText, ItemDetail::AltText},
-        {StringType::ExtendedDescription, ItemDetail::ExtendedDescription},
-        {StringType::DigitalSource, ItemDetail::DigitalSourceType},
-        {StringType::DataMining, ItemDetail::DataMining},
-    };
-    const auto found = std::ranges::find(details, type, &std::pair<int, quint16>::first);
-    return found == std::end(details) ? 0 : found->second;
-}
-
 QString tagLines(const VextalItem &item)
 {
     return PMRStringFromUTF8(item.storedField(ItemField::FinderTags));
@@ -39,7 +23,7 @@ TMLongDateTime exactCaptureDate(const VextalItem &item)
     return item.details().number(ItemDetail::CaptureDate);
 }
 
-QString partOfDate(const QDateTime &date, int field)
+QString partOfDate(const QDateTime &date, ExifTag::Code field)
 {
     constexpr const char *formats[] = {"dd", "MM", "yyyy", "HH", "mm"};
     return QLocale::c().toString(date, QLatin1String(formats[field - ExifTag::Day]));
@@ -62,7 +46,7 @@ QByteArray VextalItem::getEXIFDataPtr() const
     return storedField(ItemField::Exif);
 }
 
-QString VextalItem::ID3Tag(int tag) const
+QString VextalItem::ID3Tag(Id3Text::Code tag) const
 {
     return mp3GetStringRef(getID3DataPtr(), tag);
 }
@@ -76,10 +60,8 @@ QString VextalItem::ID3DiskNumber() const
     return disc ? QString::number(disc) : QString();
 }
 
-QString VextalItem::iptcStringForType(int type) const
+QString VextalItem::iptcStringForType(IptcText::Code type) const
 {
-    if (const quint16 detail = detailOfType(type))
-        return detailString(detail);
     QString text;
     return iptcGetText(getXMPDataPtr(), type, &text) == Result::Ok ? text : QString();
 }
@@ -143,16 +125,18 @@ QString VextalItem::starRatingString() const
     return m_isFolder ? QString() : ratingString(rating());
 }
 
-QString VextalItem::exifTag(int field) const
+QString VextalItem::exifTag(ExifTag::Code field) const
 {
     if (field == ExifTag::LensName)
         return detailString(ItemDetail::LensName);
-    if (field >= ExifTag::Day && field <= ExifTag::Minute) {
-        if (!RealItem(*this).isItem())
-            return {};
-        const QDateTime captured = EXIFCrDate();
-        return partOfDate(captured.isValid() ? captured : creationDate(), field);
-    }
+    if (field < ExifTag::Day || field > ExifTag::Minute || !RealItem(*this).isItem())
+        return {};
+    const QDateTime captured = EXIFCrDate();
+    return partOfDate(captured.isValid() ? captured : creationDate(), field);
+}
+
+QString VextalItem::exifTag(ExifText::Code field) const
+{
     QString text;
     return exifGetText(getEXIFDataPtr(), field, &text) == Result::Ok ? text : QString();
 }

@@ -6,13 +6,11 @@
 
 namespace {
 
-enum FolderNumber { FolderCreated = 3, FolderModified = 4, FolderItems = 5, FolderFreeSpace = 6 };
-
 // The selector for each class of item, 0 where it has no such number.
 struct StoredNumber {
-    int ofCatalog;
-    int ofCatalogFolder = 0;
-    int ofItem = 0;
+    CatalogNumber::Code ofCatalog;
+    FolderNumber::Code ofCatalogFolder = {};
+    ItemNumber::Code ofItem = {};
 };
 
 std::optional<quint64> storedNumber(const VextalItem &item, const StoredNumber &number)
@@ -42,7 +40,7 @@ QDateTime dateOf(std::optional<quint64> seconds)
 
 std::optional<quint64> VextalItem::size() const
 {
-    return fileSystemNumber(*this, {CatalogNumber::UsedSize, 0, ItemNumber::Size});
+    return fileSystemNumber(*this, {CatalogNumber::UsedSize, {}, ItemNumber::Size});
 }
 
 QString VextalItem::sizeInMB() const
@@ -56,45 +54,46 @@ QString VextalItem::sizeInMB() const
 
 QDateTime VextalItem::creationDate() const
 {
-    return dateOf(fileSystemNumber(*this, {CatalogNumber::Created, FolderCreated, ItemNumber::Created}));
+    return dateOf(
+        fileSystemNumber(*this, {CatalogNumber::Created, FolderNumber::Created, ItemNumber::Created}));
 }
 
 QDateTime VextalItem::modificationDate() const
 {
-    return dateOf(fileSystemNumber(*this, {CatalogNumber::Modified, FolderModified, ItemNumber::Modified}));
+    return dateOf(
+        fileSystemNumber(*this, {CatalogNumber::Modified, FolderNumber::Modified, ItemNumber::Modified}));
 }
 
-qint64 VextalItem::numberForType(int type) const
+qint64 VextalItem::numberForType(NumberType::Code type) const
 {
-    enum { Size = 1, Duration, Created, Modified };
     const RealItem real(*this);
-    if (type == Size || type == Duration)
-        return qint64(real.number(type == Size ? ItemNumber::Size : ItemNumber::Duration));
-    if (type != Created && type != Modified)
+    if (type == NumberType::Size || type == NumberType::Duration)
+        return qint64(real.number(type == NumberType::Size ? ItemNumber::Size : ItemNumber::Duration));
+    if (type != NumberType::Created && type != NumberType::Modified)
         return 0;
     if (real.isCatalogFolder() || real.isOfAudioCD())
         return -1;
-    return convCFDateRefToMacTime(type == Created ? creationDate() : modificationDate());
+    return convCFDateRefToMacTime(type == NumberType::Created ? creationDate() : modificationDate());
 }
 
 std::optional<quint64> VextalItem::CATNumFilesFoldersAsNumber() const
 {
-    return storedNumber(*this, {CatalogNumber::Items, FolderItems});
+    return storedNumber(*this, {CatalogNumber::Items, FolderNumber::Items});
 }
 
 std::optional<quint64> VextalItem::catNumberOfFiles() const
 {
-    return storedNumber(*this, {CatalogNumber::Files, FolderItems});
+    return storedNumber(*this, {CatalogNumber::Files, FolderNumber::Items});
 }
 
 std::optional<quint64> VextalItem::catNumberOfFolders() const
 {
-    return storedNumber(*this, {CatalogNumber::Folders, FolderItems});
+    return storedNumber(*this, {CatalogNumber::Folders, FolderNumber::Items});
 }
 
 std::optional<quint64> VextalItem::CATFreeSpace() const
 {
-    return storedNumber(*this, {CatalogNumber::FreeSpace, FolderFreeSpace});
+    return storedNumber(*this, {CatalogNumber::FreeSpace, FolderNumber::FreeSpace});
 }
 
 std::optional<quint64> VextalItem::CATVolSize() const

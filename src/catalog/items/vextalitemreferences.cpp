@@ -8,6 +8,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/services.h"
 #include "core/base/format.h"
+#include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
@@ -120,7 +121,7 @@ ItemRef VextalItem::VextalItemForTavrolindBookmark(const QString &bookmark, Book
     if (result == Result::Ok)
         return item ? itemWithCatItem(catalog, item) : itemWithCatalog(catalog);
     if (error) {
-        const bool lacksCatalog = result == bookmarkCatalogNotFound;
+        const bool lacksCatalog = result == Result::BookmarkCatalogNotFound;
         const QString missing = XMLTagContent(bookmark, lacksCatalog ? "catName" : "iName");
         const QString fallback = lacksCatalog ? "Catalog not found" : "Catalog item not found";
         *error = {result, missing.isEmpty() ? fallback : missing};
@@ -152,7 +153,7 @@ QString VextalItem::displayNameFromArray(const ItemList &items)
     return names.join(", ");
 }
 
-int VextalItem::writePromiseToPath(const QString &path) const
+Result VextalItem::writePromiseToPath(const QString &path) const
 {
     if (fileIsInsideArchive()) // its path is that of the whole archive
         return Result::NoPath;
@@ -166,7 +167,7 @@ int VextalItem::writePromiseToPath(const QString &path) const
     if (!catalog)
         return copyItem(source, target);
     // Its file is saved in place, and only now and then. Of one that cannot be saved, a copy is worth most.
-    CatalogStorage::save(*catalog);
+    CatalogStorage::save(*catalog).ignore("the periodic save tries again, and tells people");
     const auto hold = CatalogStorage::lockFile(*catalog);
     return copyItem(source, target);
 }

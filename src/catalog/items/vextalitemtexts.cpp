@@ -15,25 +15,23 @@
 
 namespace {
 
-enum FolderString { FolderName = 1, FolderLabelName = 2, FolderComment = 3 };
-
 // Texts that are stored as they are shown: the selector for each class of item, 0 where it has none.
 struct StoredText {
-    int type;
-    int ofItem;
-    int ofCatalog = 0;
-    int ofCatalogFolder = 0;
+    StringType::Code type;
+    ItemString::Code ofItem;
+    CatalogString::Code ofCatalog = {};
+    FolderString::Code ofCatalogFolder = {};
 };
 constexpr StoredText storedTexts[] = {
     {StringType::Kind, ItemString::Kind, CatalogString::MediaType},
     {StringType::MediaInfo, ItemString::MediaInfo, CatalogString::MediaDescription},
-    {StringType::Comment, ItemString::Comment, CatalogString::Comment, FolderComment},
-    {StringType::Label, ItemString::LabelName, CatalogString::LabelName, FolderLabelName},
+    {StringType::Comment, ItemString::Comment, CatalogString::Comment, FolderString::Comment},
+    {StringType::Label, ItemString::LabelName, CatalogString::LabelName, FolderString::LabelName},
     {StringType::Position, ItemString::GpsPosition},
     {StringType::Checksum, ItemString::Checksum},
     {StringType::Lyrics, ItemString::Lyrics},
     {StringType::Excerpt, ItemString::TextExcerpt},
-    {StringType::CataloguedFolder, 0, CatalogString::FolderPath},
+    {StringType::CataloguedFolder, {}, CatalogString::FolderPath},
     {StringType::Version, ItemString::Version},
 };
 
@@ -47,28 +45,30 @@ QString storedText(const RealItem &real, const StoredText &text)
 }
 
 // The IPTC texts behind the string types from StringType::Caption on.
-constexpr int noText = -1;
-constexpr int iptcTexts[] = {IptcText::Caption, IptcText::City, IptcText::State, IptcText::Country,
-    IptcText::SubLocation, IptcText::ObjectName, IptcText::Headline, IptcText::CaptionWriter,
-    IptcText::Instructions, IptcText::Byline, IptcText::Credit, IptcText::Source, IptcText::CopyrightNotice,
-    IptcText::UsageTerms, IptcText::BylineTitle, noText, IptcText::TransmissionReference};
+constexpr std::optional<IptcText::Code> iptcTexts[] = {IptcText::Caption, IptcText::City, IptcText::State,
+    IptcText::Country, IptcText::SubLocation, IptcText::ObjectName, IptcText::Headline,
+    IptcText::CaptionWriter, IptcText::Instructions, IptcText::Byline, IptcText::Credit, IptcText::Source,
+    IptcText::CopyrightNotice, IptcText::UsageTerms, IptcText::BylineTitle, std::nullopt,
+    IptcText::TransmissionReference};
 static_assert(std::size(iptcTexts) == StringType::JobId - StringType::Caption + 1);
 
-int iptcTextOfType(int type)
+// 0 for a type that is no detail of the item.
+ItemDetail::Code detailOfType(StringType::Code type)
 {
-    if (type >= StringType::Caption && type <= StringType::JobId)
-        return iptcTexts[type - StringType::Caption];
-    const bool isDetail = type == StringType::CopyrightUrl
-        || (type >= StringType::ContactAddress && type <= StringType::DataMining);
-    return isDetail ? type : noText;
-}
-
-QString catalogField(const RealItem &real, int type)
-{
-    const int selector = type == StringType::DiscYear
-        ? CatalogString::Year
-        : CatalogString::SerialNumber + (type - StringType::SerialNumber);
-    return real.hasCatalog() ? dbGetCatalogString(real.catID, selector) : QString();
+    if (type >= StringType::ContactAddress && type < StringType::AltText)
+        return ItemDetail::Code(ItemDetail::ContactAddress + (type - StringType::ContactAddress));
+    constexpr std::pair<StringType::Code, ItemDetail::Code> details[] = {
+        {StringType::CopyrightUrl, ItemDetail::CopyrightUrl},
+        {StringType::AltText, ItemDetail::AltText},
+        {StringType::ExtendedDescription, ItemDetail::ExtendedDescription},
+        {StringType::DigitalSource, ItemDetail::DigitalSourceType},
+        {StringType::DataMining, ItemDetail::DataMining},
+    };
+    for (const auto &[itsType, detail] : details) {
+        if (itsType == type)
+            return detail;
+    }
+    return {};
 }
 
 QString sizeText(const VextalItem &item)
@@ -79,12 +79,11 @@ QString sizeText(const VextalItem &item)
     return bytes ? PMRStringMakeSizeString(*bytes) : QString();
 }
 
-QString dateText(const VextalItem &item, int type)
+QString dateText(const VextalItem &item, StringType::Code type)
 {
-    enum { Created = 3, Modified = 4 };
     const bool isModified = type == StringType::Modified || type == StringType::ModifiedDay;
     const bool withTime = type == StringType::Created || type == StringType::Modified;
-    const qint64 seconds = item.numberForType(isModified ? Modified : Created);
+    const qint64 seconds = item.numberForType(isModified ? NumberType::Modified : NumberType::Created);
     if (seconds <= 0)
         return seconds == 0 && withTime ? "-" : QString();
     return PMRStringMakeDateTimeString(MacSeconds(seconds), withTime, type != StringType::CreatedDayShort);
@@ -123,7 +122,7 @@ QString VextalItem::name() const
     case ItemClass::Catalog:
         return dbGetCatalogString(real.catID, CatalogString::Name);
     case ItemClass::CatalogFolder:
-        return real.catID ? dbGetCatalogFolderString(real.catID, FolderName) : Text::CatalogsGroup();
+        return real.catID ? dbGetCatalogFolderString(real.catID, FolderString::Name) : Text::CatalogsGroup();
     case ItemClass::SmartFoldersRoot:
         return Text::SmartFoldersGroup();
     case ItemClass::AlbumsRoot:
@@ -158,16 +157,20 @@ QString VextalItem::catalogName() const
     return catalog == noID ? QString() : dbGetCatalogString(catalog, CatalogString::Name);
 }
 
-QString VextalItem::stringForType(int type) const
+QString VextalItem::stringForType(StringType::Code type) const
 {
     const RealItem real(*this);
     if (const auto stored = std::ranges::find(storedTexts, type, &StoredText::type);
         stored != std::end(storedTexts))
         return storedText(real, *stored);
-    if (const int text = iptcTextOfType(type); text != noText)
-        return iptcStringForType(text);
+    if (type >= StringType::Caption && type <= StringType::JobId) {
+        const std::optional<IptcText::Code> iptc = iptcTexts[type - StringType::Caption];
+        return iptc ? iptcStringForType(*iptc) : QString();
+    }
+    if (const ItemDetail::Code detail = detailOfType(type))
+        return detailString(detail);
     if (type >= StringType::SerialNumber && type <= StringType::DiscYear)
-        return catalogField(real, type);
+        return real.hasCatalog() ? dbGetCatalogString(real.catID, catalogStringOf(type)) : QString();
 
     switch (type) {
     case StringType::PlainName:
@@ -193,8 +196,9 @@ QString VextalItem::stringForType(int type) const
     }
     case StringType::CatalogUuid:
         return real.isCatalog() ? dbGetCatalogUUID(real.catID) : QString();
+    default:
+        return {};
     }
-    return {};
 }
 
 QString VextalItem::comment() const

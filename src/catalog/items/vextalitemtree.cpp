@@ -4,6 +4,7 @@
 #include "catalog/database/database.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
+#include "core/base/results.h"
 #include "core/text/stringutils.h"
 
 #include <QSet>
@@ -247,15 +248,14 @@ ItemRef VextalItem::removeItemAndReturnParent(const VextalItem &item)
 
 int VextalItem::removeChild(const VextalItem &item)
 {
-    enum { CannotExpand = -1, NotLoaded = -2, NoSuchChild = -3 };
     if (!m_canExpand)
-        return CannotExpand;
+        return Result::CannotExpand;
     if (!m_subNodes)
-        return NotLoaded;
+        return Result::ChildrenNotLoaded;
     const auto child = std::ranges::find_if(
         *m_subNodes, [&](const ItemRef &one) { return sameToken(one->token(), item.token()); });
     if (child == m_subNodes->end())
-        return NoSuchChild;
+        return Result::NoSuchChild;
     m_subNodes->erase(child);
     return Result::Ok;
 }

@@ -59,12 +59,12 @@ int add(NewCatalog &catalog, const WaitForWriting &waitFor)
 }
 }
 
-int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id)
+Result lsAddNewCatalog(NewCatalog &&catalog, quint32 *id)
 {
     return lsAddNewCatalog(std::move(catalog), id, writeAtOnce);
 }
 
-int lsAddNewCatalog(NewCatalog &&catalog, quint32 *id, const WaitForWriting &waitFor)
+Result lsAddNewCatalog(NewCatalog &&catalog, quint32 *id, const WaitForWriting &waitFor)
 {
     dbmemCatBlock &block = catalog.block;
     CatalogFields &fields = catalog.fields;
@@ -125,12 +125,12 @@ static void keepOwnValues(const CatalogContents &old, NewCatalog &fresh)
     fresh.fields = fields;
 }
 
-int lsDoAnUpdate(NewCatalog &&catalog, quint32 id)
+Result lsDoAnUpdate(NewCatalog &&catalog, quint32 id)
 {
     return lsDoAnUpdate(std::move(catalog), id, writeAtOnce);
 }
 
-int lsDoAnUpdate(NewCatalog &&catalog, quint32 id, const WaitForWriting &waitFor)
+Result lsDoAnUpdate(NewCatalog &&catalog, quint32 id, const WaitForWriting &waitFor)
 {
     const CatalogRef old = CatalogList::singleton().find(id);
     if (!old)

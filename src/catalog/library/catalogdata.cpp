@@ -3,6 +3,7 @@
 #include "catalog/records/audiodisc.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
+#include "core/base/results.h"
 
 namespace {
 std::optional<dbmemCatBlock> blockOf(quint32 catalog)
@@ -26,7 +27,7 @@ quint64 discDuration(const Catalog &catalog, const dbmemCatBlock &block)
 }
 }
 
-quint64 dbGetCatalogIntegerData(quint32 catalog, int selector)
+quint64 dbGetCatalogIntegerData(quint32 catalog, CatalogNumber::Code selector)
 {
     const CatalogRef found = CatalogList::singleton().find(catalog);
     if (!found)
@@ -63,12 +64,13 @@ quint64 dbGetCatalogIntegerData(quint32 catalog, int selector)
     }
 }
 
-bool dbHasCatalogFeature(quint32 catalog, int feature)
+bool dbHasCatalogFeature(quint32 catalog, CatalogFeature::Code feature)
 {
     const std::optional<dbmemCatBlock> block = blockOf(catalog);
     if (!block)
         return false;
-    const auto has = [catalog](quint32 field) { return !dbCopyCatExtras(catalog, field).isEmpty(); };
+    const auto has = [catalog](
+                         CatalogField::Code field) { return !dbCopyCatExtras(catalog, field).isEmpty(); };
     using namespace CatalogFeature;
     switch (feature) {
     case Checksums:
@@ -92,7 +94,6 @@ bool dbHasCatalogFeature(quint32 catalog, int feature)
 
 int dbGetCatalogShortInfos(quint32 catalog, CatalogShortInfos *infos)
 {
-    constexpr int unknownCatalog = 13;
     const std::optional<dbmemCatBlock> block = blockOf(catalog);
     *infos = {block.value_or(dbmemCatBlock())};
     if (infos->mVolumeType == VolumeType::AudioCD) {
@@ -102,7 +103,7 @@ int dbGetCatalogShortInfos(quint32 catalog, CatalogShortInfos *infos)
     const CatalogFolders &folders = CatalogFolders::singleton();
     for (auto folder = folders.find(infos->mCatFolderID); folder; folder = folders.find(folder->parent))
         ++infos->depth;
-    return block ? 0 : unknownCatalog;
+    return block ? 0 : Result::UnknownCatalog;
 }
 
 int dbGetCatalogLabel(quint32 catalog)
@@ -142,7 +143,7 @@ bool dbIsCatalogLockedForUpdate(quint32 catalog)
     return lsCatalogIsBusy(catalog, CatalogUse::Update);
 }
 
-QByteArray dbCopyCatExtras(quint32 catalog, quint32 field)
+QByteArray dbCopyCatExtras(quint32 catalog, CatalogField::Code field)
 {
     const CatalogRef found = CatalogList::singleton().find(catalog);
     const QByteArray value = found ? found->field(field) : QByteArray();

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "catalog/records/fieldcodes.h"
 #include "catalog/storage/catalog.h"
+#include "core/base/results.h"
 
 #include <QImage>
 
@@ -8,7 +10,7 @@
 // not in the list answers 0, false or null, and Result::NotFound to a change.
 
 namespace CatalogString {
-enum {
+enum Code : int {
     Name = 1,
     MediaType = 2,
     FileSystem = 3,
@@ -60,7 +62,7 @@ enum {
 
 // Dates are classic seconds.
 namespace CatalogNumber {
-enum {
+enum Code : int {
     VolumeSize = 13,
     Created = 14,
     Modified = 15,
@@ -79,12 +81,12 @@ enum {
 constexpr quint32 storesChecksums = 1; // of dbmemCatBlock::mFeatureFlags1
 
 namespace CatalogFeature {
-enum { Checksums = 1, VolumeAlias, Icon, CurrentFormat, Backblaze, Dropbox, Canister };
+enum Code : int { Checksums = 1, VolumeAlias, Icon, CurrentFormat, Backblaze, Dropbox, Canister };
 }
 
-QString dbGetCatalogString(quint32 catalog, int selector); // CatalogString
-quint64 dbGetCatalogIntegerData(quint32 catalog, int selector); // CatalogNumber
-bool dbHasCatalogFeature(quint32 catalog, int feature); // CatalogFeature
+QString dbGetCatalogString(quint32 catalog, CatalogString::Code selector);
+quint64 dbGetCatalogIntegerData(quint32 catalog, CatalogNumber::Code selector);
+bool dbHasCatalogFeature(quint32 catalog, CatalogFeature::Code feature);
 QString dbCatalogGetMediaTypeString(quint32 catalog);
 
 // The header's values; those of a volume are 0 for an audio CD.
@@ -101,20 +103,21 @@ bool dbGetCatalogLocked(quint32 catalog); // also when a newer version made it, 
 bool dbGetCatalogFileIsLocked(quint32 catalog);
 bool dbIsCatalogLockedForUpdate(quint32 catalog); // while a CatalogInUse for CatalogUse::Update lives
 
-QByteArray dbCopyCatExtras(quint32 catalog, quint32 field); // CatalogField; null when missing or empty
-int dbStoreCatExtras(quint32 catalog, quint32 field, const QByteArray &data);
+QByteArray dbCopyCatExtras(
+    quint32 catalog, CatalogField::Code field); // CatalogField; null when missing or empty
+Result dbStoreCatExtras(quint32 catalog, CatalogField::Code field, const QByteArray &data);
 
 // A locked catalogue refuses all of these. Name and label are saved at once.
-int dbSetCatalogName(quint32 catalog, const QString &name); // renames its file too
-int dbSetCatalogComment(quint32 catalog, const QString &comment);
-int dbSetCatalogLabel(quint32 catalog, int label);
-int dbSetCatalogMediaType(quint32 catalog, quint32 type);
-int dbSetCatalogString(
-    quint32 catalog, int selector, const QString &text); // Genre to Extra5, MountInformation
+Result dbSetCatalogName(quint32 catalog, const QString &name); // renames its file too
+Result dbSetCatalogComment(quint32 catalog, const QString &comment);
+Result dbSetCatalogLabel(quint32 catalog, int label);
+Result dbSetCatalogMediaType(quint32 catalog, quint32 type);
+Result dbSetCatalogString(
+    quint32 catalog, CatalogString::Code selector, const QString &text); // Genre to Extra5, MountInformation
 
 // The catalogue's icon is the embedded one, else the program's image of that name.
 QImage dbGetEmbeddedCatalogIcon(quint32 catalog);
 QString dbGetCatalogIconName(quint32 catalog);
 bool dbCatalogHasChangedIcon(quint32 catalog);
-int dbCatalogChangeIconToData(quint32 catalog, const QByteArray &image);
-int dbCatalogRestoreOriginalIcon(quint32 catalog);
+Result dbCatalogChangeIconToData(quint32 catalog, const QByteArray &image);
+Result dbCatalogRestoreOriginalIcon(quint32 catalog);

@@ -11,7 +11,7 @@ constexpr int labelCount = 16;
 int change(quint32 catalog, const std::function<int(dbmemCatBlock &, CatalogFields &)> &edit)
 {
     const CatalogRef found = CatalogList::singleton().find(catalog);
-    return found ? found->editFields(edit) : int(Result::NotFound);
+    return found ? found->editFields(edit) : Result::NotFound;
 }
 
 int changeAndShow(quint32 catalog, const std::function<int(dbmemCatBlock &, CatalogFields &)> &edit)
@@ -53,7 +53,7 @@ bool hasChangedIcon(const dbmemCatBlock &block, const CatalogFields &fields)
 }
 }
 
-int dbStoreCatExtras(quint32 catalog, quint32 field, const QByteArray &data)
+Result dbStoreCatExtras(quint32 catalog, CatalogField::Code field, const QByteArray &data)
 {
     return change(catalog, [&](dbmemCatBlock &, CatalogFields &fields) {
         store(fields, field, data);
@@ -61,7 +61,7 @@ int dbStoreCatExtras(quint32 catalog, quint32 field, const QByteArray &data)
     });
 }
 
-int dbSetCatalogName(quint32 catalog, const QString &name)
+Result dbSetCatalogName(quint32 catalog, const QString &name)
 {
     constexpr qsizetype longestOldName = 255;
     const CatalogRef found = CatalogList::singleton().find(catalog);
@@ -71,7 +71,7 @@ int dbSetCatalogName(quint32 catalog, const QString &name)
         return Result::Ok;
     const std::optional<QByteArray> bytes =
         encoded(found->block(), found->usesUtf8() ? name : name.left(longestOldName));
-    int error = bytes ? lsRenameCatalog(catalog, name) : int(Result::BadParameter);
+    int error = bytes ? lsRenameCatalog(catalog, name) : Result::BadParameter;
     if (error)
         return error;
     error = found->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
@@ -81,11 +81,11 @@ int dbSetCatalogName(quint32 catalog, const QString &name)
         return int(Result::Ok);
     });
     if (!error)
-        lsSaveOneCatalog(catalog); // after a failure the periodic save tries again, and tells people
+        lsSaveOneCatalog(catalog).ignore("the periodic save tries again, and tells people");
     return error;
 }
 
-int dbSetCatalogComment(quint32 catalog, const QString &comment)
+Result dbSetCatalogComment(quint32 catalog, const QString &comment)
 {
     const bool isSame =
         dbGetCatalogString(catalog, CatalogString::Comment).compare(comment, Qt::CaseInsensitive) == 0;
@@ -97,25 +97,25 @@ int dbSetCatalogComment(quint32 catalog, const QString &comment)
     });
 }
 
-int dbSetCatalogLabel(quint32 catalog, int label)
+Result dbSetCatalogLabel(quint32 catalog, int label)
 {
     if (dbGetCatalogLocked(catalog))
         return Result::Failed;
     if (label == dbGetCatalogLabel(catalog))
         return Result::Ok;
     if (label < 0 || label >= labelCount)
-        return labelCount;
+        return Result::BadLabel;
     const int error = change(catalog, [label](dbmemCatBlock &block, CatalogFields &) {
         block.mTheLabel = quint16(label);
         block.mModificationVersionInfo = thisVersionInfo;
         return int(Result::Ok);
     });
     if (!error)
-        lsSaveOneCatalog(catalog);
+        lsSaveOneCatalog(catalog).ignore("the periodic save tries again, and tells people");
     return error;
 }
 
-int dbSetCatalogMediaType(quint32 catalog, quint32 type)
+Result dbSetCatalogMediaType(quint32 catalog, quint32 type)
 {
     if (!dbGetCatalogLocked(catalog) && dbGetCatalogMediaType(catalog) == type)
         return Result::Ok;
@@ -164,7 +164,7 @@ bool dbCatalogHasChangedIcon(quint32 catalog)
 }
 
 // The mark keeps a second icon from taking the place of the volume's own as the one to come back to.
-int dbCatalogChangeIconToData(quint32 catalog, const QByteArray &image)
+Result dbCatalogChangeIconToData(quint32 catalog, const QByteArray &image)
 {
     if (image.isEmpty())
         return Result::Failed;
@@ -177,7 +177,7 @@ int dbCatalogChangeIconToData(quint32 catalog, const QByteArray &image)
     });
 }
 
-int dbCatalogRestoreOriginalIcon(quint32 catalog)
+Result dbCatalogRestoreOriginalIcon(quint32 catalog)
 {
     return changeAndShow(catalog, [](dbmemCatBlock &block, CatalogFields &fields) {
         const QByteArray original = fields.take(CatalogField::OriginalIcon);

@@ -64,11 +64,13 @@ QString dbGetCatalogUUID(quint32 id)
         return {};
     if (catalog->field(CatalogField::Uuid).isEmpty()) {
         const QByteArray fresh = QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper().toLatin1();
-        catalog->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
-            if (fields.value(CatalogField::Uuid).isEmpty()) // nobody was faster
-                fields.insert(CatalogField::Uuid, fresh);
-            return int(Result::Ok);
-        });
+        catalog
+            ->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+                if (fields.value(CatalogField::Uuid).isEmpty()) // nobody was faster
+                    fields.insert(CatalogField::Uuid, fresh);
+                return int(Result::Ok);
+            })
+            .ignore("a locked catalog stays without one");
     }
     const QByteArray uuid = catalog->field(CatalogField::Uuid);
     return uuid.isEmpty() ? QString() : QString::fromUtf8(uuid);

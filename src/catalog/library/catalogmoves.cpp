@@ -15,40 +15,40 @@
 #include <QThread>
 #include <cerrno>
 
-int withCatalogFile(const CatalogRef &catalog, const std::function<int()> &work)
+Result withCatalogFile(const CatalogRef &catalog, const std::function<int()> &work)
 {
     constexpr int longestWait = 3000; // milliseconds
     const QDeadlineTimer deadline(longestWait);
     for (;;) {
         {
             const CatalogFileHold hold(catalog);
-            if (hold.result() != EBUSY)
+            if (hold.result() != Result::Busy)
                 return hold.result() ? hold.result() : work();
         }
         if (deadline.hasExpired())
-            return EBUSY;
+            return Result::Busy;
         QThread::msleep(20);
     }
 }
 
-int moveLink(const QString &from, const QString &to, const QString &target, bool replace)
+Result moveLink(const QString &from, const QString &to, const QString &target, bool replace)
 {
     const QByteArray oldPath = fileSystemPath(from), newPath = fileSystemPath(to);
     const QByteArray leadsTo = fileSystemPath(target);
     if (oldPath.isNull() || newPath.isNull() || leadsTo.isNull())
         return Result::NoPath;
-    const int error = platform::makeLink(leadsTo, newPath, replace);
+    const Result error = platform::makeLink(leadsTo, newPath, replace);
     return desktopResult(error ? error : feDeleteFileAtPath(from));
 }
 
-int renameBehindLink(const QString &link, const QString &target, const QString &newTarget)
+Result renameBehindLink(const QString &link, const QString &target, const QString &newTarget)
 {
     int error = feMoveItem(target, newTarget);
     if (error)
         return error;
     error = platform::makeLink(fileSystemPath(newTarget), fileSystemPath(link), true);
     if (error)
-        feMoveItem(newTarget, target);
+        feMoveItem(newTarget, target).logFailure("giving a linked catalog its old name back");
     return desktopResult(error);
 }
 
@@ -85,7 +85,7 @@ int copyFile(const QString &from, const QString &to)
     return error;
 }
 
-int moveFile(const QString &from, const QString &to, bool replace)
+Result moveFile(const QString &from, const QString &to, bool replace)
 {
     const QByteArray source = fileSystemPath(from), target = fileSystemPath(to);
     if (source.isNull() || target.isNull())
@@ -100,12 +100,12 @@ int moveFile(const QString &from, const QString &to, bool replace)
     // Onto another volume. The old file goes when the new one is complete.
     if (!replace && feFileExists(to))
         return Result::FileExistsAlready;
-    error = copyFile(from, to);
-    return desktopResult(error ? error : feDeleteFileAtPath(from));
+    const Result copied = copyFile(from, to);
+    return desktopResult(copied ? copied : feDeleteFileAtPath(from));
 }
 }
 
-int lsRenameCatalog(quint32 id, const QString &newName)
+Result lsRenameCatalog(quint32 id, const QString &newName)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog)
@@ -127,7 +127,7 @@ int lsRenameCatalog(quint32 id, const QString &newName)
     });
 }
 
-int lsMoveCatalog(quint32 id, quint32 targetFolder, NameClash clash)
+Result lsMoveCatalog(quint32 id, quint32 targetFolder, NameClash clash)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog)
@@ -152,7 +152,7 @@ int lsMoveCatalog(quint32 id, quint32 targetFolder, NameClash clash)
         return Result::FileExists;
 
     const QString target = QString::fromUtf8(catalog->field(CatalogField::FullPath)); // of a link
-    const auto move = [&] {
+    const auto move = [&]() -> Result {
         const QString to = folder + '/' + name;
         const bool replace = clash == NameClash::Replace;
         const int error =

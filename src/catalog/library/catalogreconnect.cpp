@@ -35,16 +35,15 @@ void takeVolume(const feVolumeInfoBlock &volume, const QString &path, dbmemCatBl
 }
 }
 
-int lsReconnectCatalog(quint32 id, const QString &path)
+Result lsReconnectCatalog(quint32 id, const QString &path)
 {
-    constexpr int noVolume = -13;
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog)
         return Result::NotFound;
     QString inside;
     const std::optional<platform::Volume> place = platform::volumeOf(path, &inside);
     if (!place)
-        return noVolume;
+        return Result::NoVolumeToReconnect;
     feVolumeInfoBlock volume;
     if (const int error = feGetVolumeInfo(path, &volume))
         return error;

@@ -43,7 +43,7 @@ QString mediaDescription(Of c)
         return type.isNull() ? Text::UnknownMedium() : type;
     }
     QString text = discDuration(c);
-    for (int selector : {CatalogString::Genre, CatalogString::Year}) {
+    for (CatalogString::Code selector : {CatalogString::Genre, CatalogString::Year}) {
         if (const QString more = dbGetCatalogString(c.mCatID, selector); !more.isEmpty())
             text += ", " + more;
     }
@@ -77,7 +77,7 @@ QString hasBlocks(Of c)
 enum Where { Everywhere, OnDiscs, NotOnDiscs }; // audio CDs
 
 const struct {
-    int selector;
+    CatalogString::Code selector;
     Where where;
     QString (*text)(Of);
 } madeTexts[] = {
@@ -124,8 +124,8 @@ const struct {
 
 // UTF-8 in every catalogue. Older programs wrote genre and year as MacRoman, which reads as well.
 constexpr struct StoredText {
-    int selector;
-    quint32 field;
+    CatalogString::Code selector;
+    CatalogField::Code field;
     bool isEditable = false;
     Where where = Everywhere;
 } storedTexts[] = {
@@ -135,10 +135,10 @@ constexpr struct StoredText {
     {CatalogString::SerialNumber, CatalogField::OwnSerialNumber, true},
     {CatalogString::Location, CatalogField::Location, true},
     {CatalogString::Extra1, CatalogField::Extra1, true},
-    {CatalogString::Extra2, CatalogField::Extra1 + 1, true},
-    {CatalogString::Extra3, CatalogField::Extra1 + 2, true},
-    {CatalogString::Extra4, CatalogField::Extra1 + 3, true},
-    {CatalogString::Extra5, CatalogField::Extra1 + 4, true},
+    {CatalogString::Extra2, CatalogField::Extra2, true},
+    {CatalogString::Extra3, CatalogField::Extra3, true},
+    {CatalogString::Extra4, CatalogField::Extra4, true},
+    {CatalogString::Extra5, CatalogField::Extra5, true},
     {CatalogString::MediaCatalogNumber, CatalogField::MediaCatalogNumber},
     {CatalogString::DiskId, CatalogField::DiskId},
     {CatalogString::BackblazeId, CatalogField::BackblazeId},
@@ -150,14 +150,14 @@ constexpr struct StoredText {
     {CatalogString::MusicDiscId, CatalogField::MusicDiscId},
 };
 
-const StoredText *storedText(int selector)
+const StoredText *storedText(CatalogString::Code selector)
 {
     const auto found = std::ranges::find(storedTexts, selector, &StoredText::selector);
     return found == std::end(storedTexts) ? nullptr : found;
 }
 }
 
-QString dbGetCatalogString(quint32 catalog, int selector)
+QString dbGetCatalogString(quint32 catalog, CatalogString::Code selector)
 {
     const CatalogRef found = CatalogList::singleton().find(catalog);
     if (!found)
@@ -177,7 +177,7 @@ QString dbCatalogGetMediaTypeString(quint32 catalog)
     return dbGetCatalogString(catalog, CatalogString::MediaDescription);
 }
 
-int dbSetCatalogString(quint32 catalog, int selector, const QString &text)
+Result dbSetCatalogString(quint32 catalog, CatalogString::Code selector, const QString &text)
 {
     const StoredText *stored = storedText(selector);
     if (!stored || !stored->isEditable)

@@ -87,8 +87,9 @@ int moveToTrash(const dbCatFolderRecord &folder)
 {
     for (const CatalogRef &catalog : catalogsBelow(folder.id)) {
         if (lsCatalogIsBusy(catalog->id(), CatalogUse::Update))
-            return EBUSY;
-        CatalogStorage::save(*catalog); // people may want it back
+            return Result::Busy;
+        CatalogStorage::save(*catalog).logFailure(
+            "saving a catalog for the Trash"); // people may want it back
     }
     const FolderHold hold(folder.id);
     return feMovePathToTrash(entryPath(folder));
@@ -155,7 +156,7 @@ void lsRemoveCatFolderData(quint32 id)
     announce(Notify::ItemDeleted, dbGetCatFolderToken(id));
 }
 
-int lsKillCatFolder(quint32 id)
+Result lsKillCatFolder(quint32 id)
 {
     if (id == 0)
         return Result::Ok;
@@ -170,7 +171,7 @@ int lsKillCatFolder(quint32 id)
     return error;
 }
 
-int lsRenameCatFolder(quint32 id, const QString &newName)
+Result lsRenameCatFolder(quint32 id, const QString &newName)
 {
     const std::optional<dbCatFolderRecord> folder = folders().find(id);
     const QString path = lsGetCatFolderPath(id);
@@ -196,7 +197,7 @@ int lsRenameCatFolder(quint32 id, const QString &newName)
     return Result::Ok;
 }
 
-int lsMoveCatFolder(quint32 id, quint32 target, NameClash clash)
+Result lsMoveCatFolder(quint32 id, quint32 target, NameClash clash)
 {
     const std::optional<dbCatFolderRecord> folder = folders().find(id);
     const QString targetPath = lsGetCatFolderPath(target);
@@ -217,7 +218,7 @@ int lsMoveCatFolder(quint32 id, quint32 target, NameClash clash)
     return Result::Ok;
 }
 
-int lsSaveCatFolderInfos(quint32 id)
+Result lsSaveCatFolderInfos(quint32 id)
 {
     const std::optional<dbCatFolderRecord> folder = folders().find(id);
     if (!folder)
@@ -227,7 +228,7 @@ int lsSaveCatFolderInfos(quint32 id)
     const QString path = lsGetCatFolderPath(id);
     const QString file = path + '/' + FolderInformation::fileName();
     const FolderInformation information = {folder->label, folder->infoExtraByte, folder->comment, id};
-    const int error = path.isNull() ? int(Result::NoPath) : feSaveFile(file, information.encode());
+    const int error = path.isNull() ? Result::NoPath : feSaveFile(file, information.encode());
     // What cannot be written now is not tried again before it changes.
     folders().edit(id, [&](dbCatFolderRecord &record) {
         record.infoSaved = true;
@@ -241,7 +242,7 @@ void lsSaveFolderInfos()
     for (const dbCatFolderRecord &folder : folders().all()) {
         if (!folder.infoSaved) {
             syncCheckFolderInfoFile(folder.id); // label and comment were saved when they were given here
-            lsSaveCatFolderInfos(folder.id);
+            lsSaveCatFolderInfos(folder.id).logFailure("saving the information of a catalog folder");
         }
     }
 }

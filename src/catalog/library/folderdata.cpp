@@ -16,7 +16,6 @@
 #include <QBuffer>
 
 namespace {
-constexpr int unknownFolder = 13;
 
 dbCatFolderRecord recordOf(quint32 folder)
 {
@@ -61,7 +60,7 @@ int removeIconFiles(const QString &folder)
 {
     for (const char *name : {"Icon\r", "folder.png"}) {
         const QString path = folder + '/' + name;
-        const int error = feFileExists(path) ? feDeleteFileAtPath(path) : 0;
+        const int error = feFileExists(path) ? feDeleteFileAtPath(path) : Result::Ok;
         if (error)
             return error;
     }
@@ -89,42 +88,42 @@ int dbGetCatFolderStatistics(quint32 folder, CatFolderStatistics *statistics)
     return Result::Ok;
 }
 
-QString dbGetCatalogFolderString(quint32 folder, int selector)
+QString dbGetCatalogFolderString(quint32 folder, FolderString::Code selector)
 {
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
         return {};
     switch (selector) {
-    case 1:
+    case FolderString::Name:
         return record->name;
-    case 2:
+    case FolderString::LabelName:
         return prefGetLabelName(record->label);
-    case 3:
+    case FolderString::Comment:
         return record->comment.isNull() ? QString() : fromMacRoman(record->comment);
-    case 4:
+    case FolderString::Catalogs:
         return QString::number(dbCountCatsInFolder(folder));
-    case 5:
+    case FolderString::Created:
         return PMRStringMakeDateTimeString(record->created, true, false);
-    case 6:
+    case FolderString::Modified:
         return PMRStringMakeDateTimeString(record->modified, true, false);
     default:
         return {};
     }
 }
 
-quint64 dbGetCatFolderIntegerData(quint32 folder, int selector)
+quint64 dbGetCatFolderIntegerData(quint32 folder, FolderNumber::Code selector)
 {
     CatFolderStatistics statistics;
-    if (folder != 0 && (selector == 5 || selector == 6))
+    if (folder != 0 && (selector == FolderNumber::Items || selector == FolderNumber::FreeSpace))
         dbGetCatFolderStatistics(folder, &statistics);
     switch (selector) {
-    case 3:
+    case FolderNumber::Created:
         return recordOf(folder).created;
-    case 4:
+    case FolderNumber::Modified:
         return recordOf(folder).modified;
-    case 5:
+    case FolderNumber::Items:
         return statistics.files + statistics.foldersInCatalogs;
-    case 6:
+    case FolderNumber::FreeSpace:
         return statistics.freeSpace;
     default:
         return 0;
@@ -203,7 +202,7 @@ quint32 dbCreateCatFolder(quint32 parent, const QString &name)
     return id ? id : noID;
 }
 
-int dbSetCatFolderLabel(quint32 folder, int label)
+Result dbSetCatFolderLabel(quint32 folder, int label)
 {
     syncCheckFolderInfoFile(folder);
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
@@ -215,26 +214,26 @@ int dbSetCatFolderLabel(quint32 folder, int label)
         record.label = qint16(label);
         record.infoSaved = false;
     });
-    lsSaveCatFolderInfos(folder);
+    lsSaveCatFolderInfos(folder).logFailure("saving the label of a catalog folder");
     return Result::Ok;
 }
 
-int dbSetCatalogFolderName(quint32 folder, const QString &name)
+Result dbSetCatalogFolderName(quint32 folder, const QString &name)
 {
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
-        return unknownFolder;
+        return Result::UnknownFolder;
     if (record->locked)
         return Result::Failed;
-    return record->name == name ? int(Result::Ok) : lsRenameCatFolder(folder, name);
+    return record->name == name ? Result::Ok : lsRenameCatFolder(folder, name);
 }
 
-int dbSetCatalogFolderComment(quint32 folder, const QString &comment)
+Result dbSetCatalogFolderComment(quint32 folder, const QString &comment)
 {
     syncCheckFolderInfoFile(folder);
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
-        return unknownFolder;
+        return Result::UnknownFolder;
     const std::optional<QByteArray> bytes = toMacRoman(comment);
     if (record->locked || !bytes)
         return Result::Failed;
@@ -245,7 +244,7 @@ int dbSetCatalogFolderComment(quint32 folder, const QString &comment)
     return lsSaveCatFolderInfos(folder);
 }
 
-int dbSetCatalogFolderIcon(quint32 folder, const QImage &icon)
+Result dbSetCatalogFolderIcon(quint32 folder, const QImage &icon)
 {
     const QString path = lsGetCatFolderPath(folder);
     if (path.isEmpty())
@@ -263,7 +262,7 @@ int dbSetCatalogFolderIcon(quint32 folder, const QImage &icon)
     return error;
 }
 
-int dbDeleteCatalogFolderIcon(quint32 folder)
+Result dbDeleteCatalogFolderIcon(quint32 folder)
 {
     if (recordOf(folder).icon.isNull())
         return Result::Ok;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/base/results.h"
+
 #include <QImage>
 #include <QString>
 #include <vector>
@@ -20,8 +22,14 @@ struct CatFolderStatistics {
 };
 int dbGetCatFolderStatistics(quint32 folder, CatFolderStatistics *statistics); // adds to what is there
 
-QString dbGetCatalogFolderString(quint32 folder, int selector);
-quint64 dbGetCatFolderIntegerData(quint32 folder, int selector);
+namespace FolderString {
+enum Code : int { Name = 1, LabelName, Comment, Catalogs, Created, Modified };
+}
+namespace FolderNumber {
+enum Code : int { Created = 3, Modified, Items, FreeSpace }; // dates are classic seconds
+}
+QString dbGetCatalogFolderString(quint32 folder, FolderString::Code selector);
+quint64 dbGetCatFolderIntegerData(quint32 folder, FolderNumber::Code selector);
 int dbGetCatFolderLabel(quint32 folder);
 bool dbGetCatFolderLocked(quint32 folder);
 QImage dbGetCatFolderIcon(quint32 folder); // null when it has none
@@ -30,14 +38,14 @@ std::vector<quint32> dbGetAllCatFoldersInFolder(quint32 folder);
 quint32 dbGetCatFolderIDFromName(quint32 parent, const QString &name);
 quint32 dbFindCatFolderByName(const QString &name);
 quint32 dbFindCatFolderFromFullPath(const QString &path);
-quint32 dbCountCatsInFolder(quint32 folder); // at every depth, as the next
-quint32 dbCountFoldersInFolder(quint32 folder);
+quint32 dbCountCatsInFolder(quint32 folder); // at every depth
+quint32 dbCountFoldersInFolder(quint32 folder); // at every depth
 // Catalogues and folders directly inside; with mode 13 also those of its folders that are shown open.
 int dbGetCatFolderAmount(quint32 folder, quint32 *count, int mode);
 
 quint32 dbCreateCatFolder(quint32 parent, const QString &name);
-int dbSetCatFolderLabel(quint32 folder, int label);
-int dbSetCatalogFolderName(quint32 folder, const QString &name);
-int dbSetCatalogFolderComment(quint32 folder, const QString &comment);
-int dbSetCatalogFolderIcon(quint32 folder, const QImage &icon);
-int dbDeleteCatalogFolderIcon(quint32 folder);
+Result dbSetCatFolderLabel(quint32 folder, int label);
+Result dbSetCatalogFolderName(quint32 folder, const QString &name);
+Result dbSetCatalogFolderComment(quint32 folder, const QString &comment);
+Result dbSetCatalogFolderIcon(quint32 folder, const QImage &icon);
+Result dbDeleteCatalogFolderIcon(quint32 folder);

@@ -7,6 +7,7 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
+#include "core/base/results.h"
 #include "core/base/runloop.h"
 
 #include <QHash>
@@ -90,17 +91,16 @@ int dbGetCatalogStats(quint32 catalog, tmCatalogStatsRecord *record)
     return Result::Ok;
 }
 
-int dbStoreCatalogStats(quint32 catalog, const tmCatalogStatsRecord &record)
+Result dbStoreCatalogStats(quint32 catalog, const tmCatalogStatsRecord &record)
 {
     return dbStoreCatExtras(catalog, CatalogField::Statistics, record.encode());
 }
 
-int dbCatalogGenerateStatistics(quint32 catalog, tmCatalogStatsRecord *record)
+Result dbCatalogGenerateStatistics(quint32 catalog, tmCatalogStatsRecord *record)
 {
-    constexpr int unknownCatalog = 13;
     const CatalogRef found = CatalogList::singleton().find(catalog);
     if (!found)
-        return unknownCatalog;
+        return Result::UnknownCatalog;
     if (dbGetCatalogStats(catalog, record) == Result::Ok)
         return Result::Ok;
     VXCatalogStatsGenerator &generator = VXCatalogStatsGenerator::singleton();

@@ -10,7 +10,7 @@ enum : quint32 {
     Jpeg = 1u << 0,
     Jpeg2000 = 1u << 1,
     CameraRaw = 1u << 2, // and HEIC, AVIF and their like
-    MetadataToolRaw = 1u << 3, // its preview comes from the external metadata tool
+    MetadataToolRaw = 1u << 3, // its preview comes from exiftool
     Photoshop = 1u << 4,
     Pdf = 1u << 5, // and Illustrator
     Eps = 1u << 6,

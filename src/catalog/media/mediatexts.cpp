@@ -18,7 +18,7 @@ const MediaFormat *findFormat(const tmMediaInfo &info)
     return nullptr;
 }
 
-std::optional<quint32> audioValue(int selector, const tmMediaInfo &info)
+std::optional<quint32> audioValue(AudioValue::Code selector, const tmMediaInfo &info)
 {
     const MediaFormat *format = findFormat(info);
     if (!format || !format->audioValues)
@@ -67,7 +67,7 @@ QString groupedSizeText(quint32 width, quint32 height)
         "%@ x %@", {PMRStringMakeGroupedNumberString(width), PMRStringMakeGroupedNumberString(height)});
 }
 
-QString miGetPhotoInfo(const tmMediaInfo &info, int kind)
+QString miGetPhotoInfo(const tmMediaInfo &info, PhotoText::Code kind)
 {
     const quint32 width = miGetWidth(info);
     const quint32 height = miGetHeight(info);
@@ -89,16 +89,16 @@ QString miGetPhotoInfo(const tmMediaInfo &info, int kind)
     }
 }
 
-int miGetAudioInfo(int selector, const tmMediaInfo &info, quint32 *value)
+int miGetAudioInfo(AudioValue::Code selector, const tmMediaInfo &info, quint32 *value)
 {
     const std::optional<quint32> found = audioValue(selector, info);
     *value = found.value_or(0);
     return found ? Result::Ok : Result::Failed;
 }
 
-QString miGetAudioString(int kind, const tmMediaInfo &info)
+QString miGetAudioString(AudioText::Code kind, const tmMediaInfo &info)
 {
-    const auto text = [&info](int selector, auto &&make) {
+    const auto text = [&info](AudioValue::Code selector, auto &&make) {
         const quint32 value = audioValue(selector, info).value_or(0);
         return value == 0 ? QString() : make(value);
     };

@@ -13,22 +13,29 @@ QString miGetMediaInfoStringRef(const tmMediaInfo &info, const ItemDetails &deta
 quint64 miGetDuration(const tmMediaInfo &info, const ItemDetails &details);
 
 namespace PhotoText {
-enum { PixelSize = 0, Format = 1, Resolution = 2 };
+enum Code : int { PixelSize = 0, Format = 1, Resolution = 2 };
 }
-QString miGetPhotoInfo(const tmMediaInfo &info, int kind);
+QString miGetPhotoInfo(const tmMediaInfo &info, PhotoText::Code kind);
 
 namespace AudioValue {
-enum { BitRate = 1, SampleRate = 2, BitsPerSample = 3, Channels = 4 }; // kbit/s, Hz
+enum Code : int { BitRate = 1, SampleRate = 2, BitsPerSample = 3, Channels = 4 }; // kbit/s, Hz
 }
-int miGetAudioInfo(int selector, const tmMediaInfo &info, quint32 *value);
+int miGetAudioInfo(AudioValue::Code selector, const tmMediaInfo &info, quint32 *value);
 
 namespace AudioText {
-enum { Duration = 1, BitRate = 2, SampleRate = 3, Channels = 4 };
+enum Code : int { Duration = 1, BitRate = 2, SampleRate = 3, Channels = 4 };
 }
-QString miGetAudioString(int kind, const tmMediaInfo &info);
+QString miGetAudioString(AudioText::Code kind, const tmMediaInfo &info);
 
 namespace VideoText {
-enum { Duration = 13, FrameSize = 14, Codec = 15, FrameRate = 16, Container = 17, AspectRatio = 18 };
+enum Code : int {
+    Duration = 13,
+    FrameSize = 14,
+    Codec = 15,
+    FrameRate = 16,
+    Container = 17,
+    AspectRatio = 18
+};
 }
-QString miGetVideoString(int selector, const tmMediaInfo &info);
+QString miGetVideoString(VideoText::Code selector, const tmMediaInfo &info);
 QString miVideoAspectRatioString(quint32 width, quint32 height);

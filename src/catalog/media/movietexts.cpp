@@ -82,7 +82,7 @@ QString miGetVideoMediaInfoString(const tmMediaInfo &info, const ItemDetails &de
     return parts.join(QStringLiteral(", "));
 }
 
-QString miGetVideoString(int selector, const tmMediaInfo &info)
+QString miGetVideoString(VideoText::Code selector, const tmMediaInfo &info)
 {
     const quint32 width = miGetWidth(info);
     const quint32 height = miGetHeight(info);

@@ -176,7 +176,7 @@ std::optional<exifDataRecord> exifDataRecord::decode(QByteArrayView packed)
 {
     std::optional<exifDataRecord> record = decodeNumbers(packed);
     for (int i = 0; record && i < ExifText::StoredTexts; ++i)
-        record->exifStrings[i] = PMRStringFromUTF8(exifStoredText(packed, i));
+        record->exifStrings[i] = PMRStringFromUTF8(exifStoredText(packed, ExifText::Code(i)));
     return record;
 }
 
@@ -200,7 +200,7 @@ std::array<QByteArrayView, ExifText::StoredTexts> exifStoredTexts(QByteArrayView
     return all;
 }
 
-QByteArrayView exifStoredText(QByteArrayView packed, int index)
+QByteArrayView exifStoredText(QByteArrayView packed, ExifText::Code index)
 {
     return index >= 0 && index < ExifText::StoredTexts ? exifStoredTexts(packed)[size_t(index)]
                                                        : QByteArrayView();

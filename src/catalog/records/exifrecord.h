@@ -31,9 +31,9 @@ struct ExifCoordinate {
     bool operator==(const ExifCoordinate &) const = default;
 };
 
-// What exifGetText() answers. The first eight are texts of the record, the rest is made of its numbers.
+// What exifGetText() answers. Up to ImageId they are texts of the record, the rest is made of its numbers.
 namespace ExifText {
-enum {
+enum Code : int {
     ImageDescription = 0,
     CameraMake,
     CameraModel,
@@ -117,11 +117,11 @@ struct exifDataRecord {
 bool exifCompressAndSaveData(const exifDataRecord &record, quint32 item, flexDynArray &fields);
 
 // One stored text without unpacking the others: UTF-8, empty when absent or when its length is wrong.
-QByteArrayView exifStoredText(QByteArrayView packed, int index);
+QByteArrayView exifStoredText(QByteArrayView packed, ExifText::Code index);
 std::array<QByteArrayView, ExifText::StoredTexts> exifStoredTexts(QByteArrayView packed);
 
 // 0, or a negative code for a missing record (-13) or value (-1).
-int exifGetText(QByteArrayView packed, int index, QString *text);
+int exifGetText(QByteArrayView packed, ExifText::Code index, QString *text);
 QString exifAllInfoString(QByteArrayView packed); // f8, 50mm, 1/250s, ISO100
 
 struct ExifPosition {

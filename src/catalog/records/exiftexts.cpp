@@ -146,7 +146,7 @@ QString tilt(const exifDataRecord &record)
 }
 
 struct TextMaker {
-    int index;
+    ExifText::Code index;
     QString (*make)(const exifDataRecord &);
     bool withoutExif = false; // also for records that hold nothing but a position
 };
@@ -181,7 +181,7 @@ constexpr TextMaker textMakers[] = {
         }},
 };
 
-QString makeText(const exifDataRecord &record, int index)
+QString makeText(const exifDataRecord &record, ExifText::Code index)
 {
     for (const TextMaker &maker : textMakers) {
         if (maker.index == index)
@@ -191,13 +191,12 @@ QString makeText(const exifDataRecord &record, int index)
 }
 }
 
-int exifGetText(QByteArrayView packed, int index, QString *text)
+int exifGetText(QByteArrayView packed, ExifText::Code index, QString *text)
 {
-    constexpr int noRecord = -13;
     *text = QString();
     const std::optional<exifDataRecord> record = exifDataRecord::decodeNumbers(packed);
     if (!record)
-        return noRecord;
+        return Result::NoExifRecord;
     *text = index < ExifText::StoredTexts ? PMRStringFromUTF8(exifStoredText(packed, index))
                                           : makeText(*record, index);
     return text->isEmpty() ? Result::Failed : Result::Ok;

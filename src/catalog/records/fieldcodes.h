@@ -4,7 +4,7 @@
 
 // Field types of a catalogue's items. Texts are UTF-8; 1 to 7 are MacRoman in old catalogues.
 namespace ItemField {
-enum : quint32 {
+enum Code : quint32 {
     Name = 1,
     Comment = 2,
     NameOnDisk = 4, // of an item renamed in the catalogue only
@@ -25,7 +25,7 @@ enum : quint32 {
 
 // Tags inside ItemField::Details.
 namespace ItemDetail {
-enum : quint16 {
+enum Code : quint16 {
     FramesPerSecond = 1, // float
     LensName = 2,
     Duration = 3, // u64 seconds
@@ -58,7 +58,7 @@ enum : quint16 {
     SidecarTranscription,
     SidecarAuthor,
     ShutterCount = 37, // u32
-    FurtherText1 = 38, // these two are searched, but written by no reader of ours
+    FurtherText1 = 38, // further texts are searched, but written by no reader of ours
     FurtherText2 = 39,
     AlbumArtist = 40,
     DiskNumber = 41, // u32
@@ -71,7 +71,7 @@ enum : quint16 {
 
 // Field types of a catalogue itself.
 namespace CatalogField {
-enum : quint32 {
+enum Code : quint32 {
     Name = 1,
     Comment = 2,
     VolumeName = 4,
@@ -86,7 +86,11 @@ enum : quint32 {
     FileName = 23, // always from the directory entry
     Location = 24,
     OwnSerialNumber = 25, // given by people
-    Extra1 = 26, // to 30: five free texts
+    Extra1 = 26, // free texts
+    Extra2,
+    Extra3,
+    Extra4,
+    Extra5,
     Uuid = 31,
     MediaCatalogNumber = 32,
     MusicDiscId = 34,
@@ -121,7 +125,7 @@ enum : quint32 {
 
 // What the data-block zone holds for an item: a four-character type, its first letter the most significant.
 namespace BlockType {
-enum : quint32 {
+enum Code : quint32 {
     Thumbnail = 0x6B617465, // JPEG
     AudioPreview = 0x6C75646F,
 };

@@ -19,7 +19,7 @@ constexpr size_t textCount = mp3CompressedTags::storedTexts;
 
 // In the order in which they are stored.
 constexpr struct {
-    int selector;
+    Id3Text::Code selector;
     QString mp3CompressedTags::*text;
 } id3Texts[textCount] = {
     {Id3Text::Title, &mp3CompressedTags::title},
@@ -46,17 +46,17 @@ std::array<quint16, textCount> lengthsOf(QByteArrayView packed)
         length = reader.u16();
     if (std::accumulate(lengths.begin(), lengths.end(), id3HeadSize) <= packed.size())
         return lengths;
-    // Some catalogues hold these two little-endian.
+    // Some catalogues hold the lengths of artist and composer little-endian.
     constexpr quint16 longestName = 1024;
     for (size_t i = 0; i < textCount; ++i) {
-        const int selector = id3Texts[i].selector;
+        const Id3Text::Code selector = id3Texts[i].selector;
         if ((selector == Id3Text::Artist || selector == Id3Text::Composer) && lengths[i] > longestName)
             lengths[i] = qbswap(lengths[i]);
     }
     return lengths;
 }
 
-QString id3Text(QByteArrayView packed, int selector)
+QString id3Text(QByteArrayView packed, Id3Text::Code selector)
 {
     const QByteArrayView bytes = mp3StoredText(packed, selector);
     return mp3TextsAreUtf8(packed) ? PMRStringFromUTF8(bytes) : PMRStringFromMacRoman(bytes);
@@ -164,7 +164,7 @@ std::array<QByteArrayView, textCount> mp3StoredTexts(QByteArrayView packed)
     return texts;
 }
 
-QByteArrayView mp3StoredText(QByteArrayView packed, int selector)
+QByteArrayView mp3StoredText(QByteArrayView packed, Id3Text::Code selector)
 {
     for (size_t i = 0; i < textCount; ++i) {
         if (id3Texts[i].selector == selector)
@@ -178,7 +178,7 @@ bool mp3TextsAreUtf8(QByteArrayView packed)
     return isPackedId3(packed) && qFromBigEndian<quint16>(packed.data() + encodingOffset) != 0;
 }
 
-QString mp3GetStringRef(QByteArrayView packed, int selector)
+QString mp3GetStringRef(QByteArrayView packed, Id3Text::Code selector)
 {
     const std::optional<mp3CompressedTags> tags = mp3CompressedTags::decodeNumbers(packed);
     if (!tags)

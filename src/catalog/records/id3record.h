@@ -5,9 +5,9 @@
 #include <array>
 #include <optional>
 
-// What mp3GetStringRef() answers. The first eight are texts of the record, the rest is made of it.
+// What mp3GetStringRef() answers. Artist to Lyrics are texts of the record, the rest is made of it.
 namespace Id3Text {
-enum {
+enum Code : int {
     Artist = 1,
     Album,
     Title,
@@ -62,8 +62,8 @@ struct mp3CompressedTags {
 
 // Stored texts without unpacking them: empty when absent or when their length is wrong. UTF-8 only when
 // mp3TextsAreUtf8() says so.
-QByteArrayView mp3StoredText(QByteArrayView packed, int selector); // Id3Text
+QByteArrayView mp3StoredText(QByteArrayView packed, Id3Text::Code selector);
 std::array<QByteArrayView, mp3CompressedTags::storedTexts> mp3StoredTexts(QByteArrayView packed);
 bool mp3TextsAreUtf8(QByteArrayView packed);
 
-QString mp3GetStringRef(QByteArrayView packed, int selector); // Id3Text; null when there is nothing to say
+QString mp3GetStringRef(QByteArrayView packed, Id3Text::Code selector); // null when there is nothing to say

@@ -22,7 +22,7 @@ constexpr int highestRating = 5;
 
 // The texts of the second table, in its order.
 constexpr struct {
-    int index;
+    IptcText::Code index;
     QString iptcFullData::*text;
 } moreTexts[] = {
     {IptcText::IccProfile, &iptcFullData::iccProfile},
@@ -120,7 +120,7 @@ std::optional<iptcFullData> iptcFullData::decode(QByteArrayView packed)
     if (!record)
         return record;
     for (int i = 0; i < IptcText::FirstTexts; ++i)
-        iptcGetText(packed, i, &record->texts[i]);
+        iptcGetText(packed, IptcText::Code(i), &record->texts[i]);
     for (const auto &row : moreTexts)
         iptcGetText(packed, row.index, &((*record).*row.text));
     return record;
@@ -139,7 +139,7 @@ bool iptcCompressAndSaveData(const iptcFullData &record, quint32 item, flexDynAr
         == Result::Ok;
 }
 
-QByteArrayView iptcStoredText(QByteArrayView packed, int index)
+QByteArrayView iptcStoredText(QByteArrayView packed, IptcText::Code index)
 {
     const int place = placeInTables(index);
     if (!isPackedIptc(packed) || place < 0)
@@ -164,8 +164,9 @@ std::array<IptcStoredText, IptcText::FirstTexts + std::size(moreTexts)> iptcStor
     ByteReader lengths(packed.sliced(iptcLengthsOffset), ByteReader::BigEndian);
     ByteReader texts(packed.sliced(iptcHeadSize));
     for (int place = 0; place < int(all.size()); ++place) {
-        const int index =
-            place < IptcText::FirstTexts ? place : moreTexts[place - IptcText::FirstTexts].index;
+        const IptcText::Code index = place < IptcText::FirstTexts
+            ? IptcText::Code(place)
+            : moreTexts[place - IptcText::FirstTexts].index;
         all[size_t(place)] = {index, texts.take(lengths.u16())};
     }
     return all;

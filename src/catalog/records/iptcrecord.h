@@ -7,10 +7,10 @@
 #include <array>
 #include <optional>
 
-// What iptcGetText() answers. The first sixteen and a few more are texts of the record, the rest is made
-// of them.
+// What iptcGetText() answers. Caption to CopyrightNotice (the "first texts") and the named members of
+// iptcFullData are texts of the record, the rest is made of them.
 namespace IptcText {
-enum {
+enum Code : int {
     Caption = 0,
     ObjectName,
     CaptionWriter,
@@ -91,10 +91,10 @@ QByteArray iptcGetEmptyData(); // a record without any value, for edits to begin
 bool iptcCompressAndSaveData(const iptcFullData &record, quint32 item, flexDynArray &fields);
 
 // One stored text without unpacking the others: empty when absent or when its length is wrong. The first
-// sixteen are UTF-8 only when iptcTextsAreUtf8() says so.
-QByteArrayView iptcStoredText(QByteArrayView packed, int index);
+// texts are UTF-8 only when iptcTextsAreUtf8() says so.
+QByteArrayView iptcStoredText(QByteArrayView packed, IptcText::Code index);
 struct IptcStoredText {
-    int index = 0;
+    IptcText::Code index = {};
     QByteArrayView bytes;
 };
 std::array<IptcStoredText, IptcText::FirstTexts + 6> iptcStoredTexts(
@@ -102,7 +102,7 @@ std::array<IptcStoredText, IptcText::FirstTexts + 6> iptcStoredTexts(
 bool iptcTextsAreUtf8(QByteArrayView packed);
 
 // 0, or a negative code for a missing record (-2) or value (-1 or -2).
-int iptcGetText(QByteArrayView packed, int index, QString *text);
+int iptcGetText(QByteArrayView packed, IptcText::Code index, QString *text);
 // The hierarchical keywords, each with all its levels, and those keywords that are no level of one.
 QStringList iptcGetMixedKeywordsArrayForDisplay(QByteArrayView packed);
 

@@ -10,7 +10,7 @@ namespace {
 
 constexpr QChar levelSeparator = u'|';
 
-QString storedText(QByteArrayView packed, int index)
+QString storedText(QByteArrayView packed, IptcText::Code index)
 {
     const QByteArrayView bytes = iptcStoredText(packed, index);
     const bool isFirstText = index < IptcText::FirstTexts;
@@ -59,18 +59,18 @@ QString location(QByteArrayView packed)
     return parts.join(QStringLiteral(", "));
 }
 
-QString inOneLine(QByteArrayView packed, int index)
+QString inOneLine(QByteArrayView packed, IptcText::Code index)
 {
     return stringByReplacingReturnsWith(storedText(packed, index), QStringLiteral(", "));
 }
 
-QString withoutReturns(QByteArrayView packed, int index, QChar replacement)
+QString withoutReturns(QByteArrayView packed, IptcText::Code index, QChar replacement)
 {
     return storedText(packed, index).replace(u'\r', replacement);
 }
 
 struct IptcTextMaker {
-    int index;
+    IptcText::Code index;
     QString (*make)(QByteArrayView packed);
 };
 
@@ -95,7 +95,7 @@ constexpr IptcTextMaker iptcTextMakers[] = {
         [](QByteArrayView packed) { return iptcGetMixedKeywordsArrayForDisplay(packed).join(", "); }},
 };
 
-QString makeText(QByteArrayView packed, int index)
+QString makeText(QByteArrayView packed, IptcText::Code index)
 {
     for (const IptcTextMaker &maker : iptcTextMakers) {
         if (maker.index == index)
@@ -111,7 +111,7 @@ bool isLevelOf(const QString &keyword, const QStringList &hierarchicalKeywords)
 }
 }
 
-int iptcGetText(QByteArrayView packed, int index, QString *text)
+int iptcGetText(QByteArrayView packed, IptcText::Code index, QString *text)
 {
     *text = QString();
     if (!iptcFullData::decodeNumbers(packed))

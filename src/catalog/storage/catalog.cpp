@@ -134,7 +134,7 @@ int Catalog::Private::apply(const std::function<int(Edit &)> &change)
     return Result::Ok;
 }
 
-int Catalog::edit(const std::function<int(Edit &)> &change)
+Result Catalog::edit(const std::function<int(Edit &)> &change)
 {
     for (;;) {
         if (block().mCatalogStatus != CatalogStatus::Writable)
@@ -147,7 +147,7 @@ int Catalog::edit(const std::function<int(Edit &)> &change)
     }
 }
 
-int Catalog::editFields(const std::function<int(dbmemCatBlock &, CatalogFields &)> &change)
+Result Catalog::editFields(const std::function<int(dbmemCatBlock &, CatalogFields &)> &change)
 {
     int result;
     {

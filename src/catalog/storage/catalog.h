@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/contents/catalogcontents.h"
+#include "core/base/results.h"
 #include "platform/files.h"
 
 #include <functional>
@@ -44,9 +45,9 @@ public:
         ItemData &data;
         bool treeChanged = false; // items came, went or moved
     };
-    int edit(const std::function<int(Edit &)> &change);
+    Result edit(const std::function<int(Edit &)> &change);
     // The same for the catalogue's own values; loads nothing.
-    int editFields(const std::function<int(dbmemCatBlock &, CatalogFields &)> &change);
+    Result editFields(const std::function<int(dbmemCatBlock &, CatalogFields &)> &change);
 
     bool needsSave() const;
 

@@ -50,7 +50,7 @@ int CatalogStorage::dbBlockIndexReadBlock(
         if (error)
             return error;
     }
-    return EBUSY;
+    return Result::Busy;
 }
 
 std::shared_ptr<BLOBWriterRef> CatalogStorage::newBlocks(const Catalog &catalog)
@@ -59,7 +59,7 @@ std::shared_ptr<BLOBWriterRef> CatalogStorage::newBlocks(const Catalog &catalog)
     return of(catalog).newBlocks;
 }
 
-int CatalogStorage::dbBlockIndexReplaceBlockData(
+Result CatalogStorage::dbBlockIndexReplaceBlockData(
     const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes)
 {
     Catalog::Private &d = of(*catalog);

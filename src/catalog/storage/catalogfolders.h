@@ -7,7 +7,7 @@
 
 // A folder of the database folder, in which people group catalogues. ID 0 is the database folder itself.
 struct dbCatFolderRecord {
-    quint32 id = 0; // handed out anew in every run
+    quint32 id = 0; // renumbered in every run
     quint32 parent = 0;
     MacSeconds created = 0;
     MacSeconds modified = 0; // when last synchronised

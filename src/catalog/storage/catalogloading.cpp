@@ -6,6 +6,7 @@
 #include "catalog/storage/memorybudget.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/text/strings.h"
 
@@ -14,7 +15,6 @@
 
 namespace {
 // Results of loading that callers tell apart.
-constexpr int notLoadable = 19;
 
 // What the file does not say, or says wrongly after it was renamed.
 void adopt(const CatalogContents &known, CatalogContents *fresh)
@@ -44,7 +44,7 @@ int CatalogStorage::lsLoadTamblorData(Catalog &catalog, ItemData *data)
     const std::lock_guard work(d.fileWork);
     if (!catalog.isLoaded()) {
         if (catalog.block().mMoreFlags & CatalogFlag::NotLoadable)
-            return notLoadable;
+            return Result::NotLoadable;
         const QString path = catalog.path();
         if (path.isNull())
             return Result::NoStorage;
@@ -119,7 +119,7 @@ int CatalogStorage::reload(Catalog &catalog, bool wait)
     if (wait)
         work.lock();
     else if (!work.try_lock())
-        return EBUSY;
+        return Result::Busy;
     const QString path = catalog.path();
     if (path.isNull())
         return Result::NoStorage;

@@ -7,6 +7,7 @@
 #include "catalog/storage/folderplace.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 
@@ -16,9 +17,6 @@
 
 namespace {
 // Results of saving that callers tell apart.
-constexpr int noFolder = -5;
-constexpr int newerVersion = -7;
-constexpr int noCatalog = -9;
 
 bool isRefusal(int result)
 {
@@ -35,7 +33,7 @@ bool canKeepBlocks(const CatalogContents &stored, const NewCatalog &fresh)
 }
 }
 
-int CatalogStorage::save(Catalog &catalog)
+Result CatalogStorage::save(Catalog &catalog)
 {
     Catalog::Private &d = of(catalog);
     const std::lock_guard work(d.fileWork);
@@ -46,7 +44,7 @@ int CatalogStorage::save(Catalog &catalog)
     // A new file must not land in the empty folder that an unmounted share has left.
     const bool isNew = !d.stored.exists() && catalog.field(CatalogField::FullPath).isEmpty();
     if (path.isNull())
-        return noFolder;
+        return Result::NoCatalogFolder;
     if (isNew && placeOf(block.mCatFolderID) != FolderPlace::There)
         return Result::FileNotFound;
     if (block.mCatalogStatus == CatalogStatus::Locked) { // edits from before it was
@@ -75,7 +73,7 @@ int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
     const int error = readStoredCatalog(path, catalog.isLoaded(), &fresh);
     if (isDamage(error)) {
         TavForceLog(formatText("damaged catalog file, not saved: %@", {path}));
-        return noCatalog;
+        return Result::CatalogRemoved;
     }
     if (error)
         return error;
@@ -83,7 +81,7 @@ int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
         return Result::FileNotFound;
     if (fresh.contents.block.mCatalogStatus == CatalogStatus::NewerVersion) {
         TavForceLog(formatText("cat file replaced by newer MajorFileVersion, can't save %@", {path}));
-        return newerVersion;
+        return Result::NewerVersion;
     }
     lsReloadTamblorCatalog(catalog, std::move(fresh));
     return Result::Ok;
@@ -97,7 +95,7 @@ int CatalogStorage::write(Catalog &catalog, const QString &path)
     if (!error)
         error = catchUp(catalog, path);
     if (!error && d.isDamaged())
-        error = noCatalog;
+        error = Result::CatalogRemoved;
     if (error)
         return error;
     CatalogContents contents;
@@ -156,7 +154,7 @@ void CatalogStorage::setStatus(Catalog &catalog, CatalogStatus status)
     d.now.block.mCatalogStatus = status;
 }
 
-int CatalogStorage::saveNew(
+Result CatalogStorage::saveNew(
     const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks)
 {
     Catalog::Private &d = of(*catalog);
@@ -172,15 +170,15 @@ int CatalogStorage::saveNew(
     return save(*catalog);
 }
 
-int CatalogStorage::replace(const CatalogRef &catalog, NewCatalog &&contents, const KeepValues &keep)
+Result CatalogStorage::replace(const CatalogRef &catalog, NewCatalog &&contents, const KeepValues &keep)
 {
     Catalog::Private &d = of(*catalog);
     const std::lock_guard work(d.fileWork);
     const QString path = catalog->path();
     if (path.isNull())
-        return noFolder;
+        return Result::NoCatalogFolder;
     if (catalog->block().mCatalogStatus == CatalogStatus::NewerVersion)
-        return newerVersion;
+        return Result::NewerVersion;
     SideFile side;
     int error = side.take(path);
     if (!error)

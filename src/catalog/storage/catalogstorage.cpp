@@ -4,14 +4,12 @@
 #include "catalog/storage/memorybudget.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "platform/memory.h"
 
 namespace {
 // Why a file of the database folder is no catalogue.
-constexpr int notRegular = -6;
-constexpr int hidden = -5;
-constexpr int tooShort = -8;
 constexpr quint64 smallestCatalog = 216;
 }
 
@@ -31,11 +29,11 @@ int CatalogStorage::openPossible(
     const QString &path, const platform::FileId &file, quint32 folder, CatalogRef *catalog, quint32 id)
 {
     if (!file.isRegular())
-        return notRegular;
+        return Result::NoRegularFile;
     if (path.sliced(path.lastIndexOf('/') + 1).startsWith('.'))
-        return hidden;
+        return Result::HiddenFile;
     if (file.size < smallestCatalog)
-        return tooShort;
+        return Result::FileTooShort;
     if (feFileDataIsMissing(path)) {
         TavLog(formatText("Catalog file %@ not locally available, ignored", {path}));
         return Result::Failed;
@@ -109,14 +107,13 @@ bool lsCatalogNeedsSave(quint32 id)
     return catalog && catalog->needsSave();
 }
 
-int lsSaveOneCatalog(quint32 id)
+Result lsSaveOneCatalog(quint32 id)
 {
-    constexpr int unknownCatalog = 13;
     const CatalogRef catalog = CatalogList::singleton().find(id);
-    return catalog ? CatalogStorage::save(*catalog) : unknownCatalog;
+    return catalog ? CatalogStorage::save(*catalog) : Result::UnknownCatalog;
 }
 
-int lsSaveCatalogs()
+Result lsSaveCatalogs()
 {
     int result = Result::Ok;
     for (const CatalogRef &catalog : CatalogList::singleton().all()) {

@@ -3,6 +3,7 @@
 #include "catalog/fileformat/catalogfile.h"
 #include "catalog/fileformat/sidefile.h"
 #include "catalog/storage/cataloglist.h"
+#include "core/base/results.h"
 
 // Catalogue files: read into the list, loaded, saved without ever leaving half a file, unloaded when the
 // loaded catalogues outgrow half of the computer's memory.
@@ -15,8 +16,8 @@ quint64 lsGetCatalogMemorySize(quint32 id);
 void lsMemoryQuotaCatalogLoaded(quint32 id); // its items did not come from the file: others make room
 void lsCleanUpMemory(quint64 bytesWanted); // 0 = everything that nobody uses
 bool lsCatalogNeedsSave(quint32 id);
-int lsSaveOneCatalog(quint32 id); // EBUSY: another computer is saving it, try again later
-int lsSaveCatalogs(); // all that need it; the first failure is answered when the rest has been saved
+Result lsSaveOneCatalog(quint32 id); // Result::Busy: another computer is saving it, try again later
+Result lsSaveCatalogs(); // all that need it; the first failure is answered when the rest has been saved
 // Takes in what somebody else has changed in the file; what is unsaved here stays.
 int lsRealodCatalogIfNeeded(quint32 id);
 
@@ -29,25 +30,25 @@ public:
     // Items and blocks of a new catalogue that stands in the list. It is written under the name and in the
     // folder it has there; when something has that name, it gets the next free one. After a failure it can be
     // used all the same, and every save tries anew.
-    static int saveNew(
+    static Result saveNew(
         const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks);
     // Puts other contents and blocks in the place of the old, or leaves everything as it was. `keep` chooses
     // what stays, when nobody else can change the file any more.
     using KeepValues = std::function<void(const CatalogContents &old, NewCatalog &fresh)>;
-    static int replace(const CatalogRef &catalog, NewCatalog &&contents, const KeepValues &keep = {});
+    static Result replace(const CatalogRef &catalog, NewCatalog &&contents, const KeepValues &keep = {});
     // A block of the same length or a shorter one, which is filled up with zeros.
-    static int dbBlockIndexReplaceBlockData(
+    static Result dbBlockIndexReplaceBlockData(
         const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes);
     // Null when there is none.
     static int dbBlockIndexReadBlock(
         const CatalogRef &catalog, quint32 item, quint32 type, QByteArray *bytes);
 
     static int lsLoadTamblorData(Catalog &catalog, ItemData *data);
-    static int save(Catalog &catalog);
+    static Result save(Catalog &catalog);
     // On a thread of its own; `done` is called on the main thread.
     static void saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done);
     // Takes in what others have changed in the file. Whoever shows the catalogue is told. Without waiting:
-    // EBUSY while the file is being read or written here.
+    // Result::Busy while the file is being read or written here.
     static int reload(Catalog &catalog, bool wait = true);
     // Waits for a running save. Nothing here touches the file while the answer lives.
     using FileLock = std::unique_lock<std::recursive_mutex>;
@@ -90,7 +91,7 @@ public:
     explicit CatalogFileHold(const CatalogRef &catalog);
     CatalogFileHold(const CatalogFileHold &) = delete;
 
-    int result() const { return m_result; } // EBUSY while another computer saves it
+    int result() const { return m_result; } // Result::Busy while another computer saves it
 
 private:
     CatalogRef m_catalog;

@@ -21,7 +21,7 @@ struct CatalogServices {
     std::function<void(quint32 catalog, quint32 oldID, quint32 newID)> itemRenumbered = [](auto...) {};
     // An XMP sidecar follows its file to a new name, and may say inside whose it is.
     std::function<void(const QString &sidecar, const QString &file)> sidecarRenamed = [](const auto &...) {};
-    // The external metadata tool.
+    // exiftool.
     std::function<bool(const QString &name)> metadataToolCanWrite = [](const QString &) { return false; };
     std::function<int(const QString &path)> captureMilliseconds = [](const QString &) { return 0; };
     std::function<quint32(const QString &name)> findAlbumByName = [](const QString &) {

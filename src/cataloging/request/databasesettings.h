@@ -28,6 +28,6 @@ struct DatabaseSettings {
     static DatabaseSettings decode(QByteArrayView propertyList); // what is missing or damaged is empty
 };
 
-// When a database opens, and when its settings were edited. Any thread, as the next.
+// When a database opens, and when its settings were edited. Any thread, as databaseSettings().
 void dbSettingsLoadSettings(const QString &databaseFolder);
 DatabaseSettings databaseSettings(); // of the open database

@@ -55,7 +55,7 @@ struct catSettingsBlock : ReaderSettings {
     bool quitAfterwards = false; // when no other run goes on
     bool extendedFormat = true; // an update keeps the format of its catalogue
     quint32 targetFolderID = 0; // folder of the database that receives the new catalogue
-    QString comment; // of the new catalogue, as the next two
+    QString comment; // of the new catalogue, as location and label
     QString location;
     quint16 label = 0;
 

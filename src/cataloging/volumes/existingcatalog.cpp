@@ -99,6 +99,6 @@ DuplicateAnswer caCheckDoubles(const catSettingsBlock &request, quint32 *catalog
     if (answer == DuplicateAnswer::UpdateExisting)
         *catalog = existing.id;
     if (answer == DuplicateAnswer::Eject)
-        feEjectVolume(request.volumePath, true);
+        feEjectVolume(request.volumePath, true).ignore("it ejects in the background");
     return answer;
 }

@@ -91,10 +91,12 @@ static bool peopleKnowVolume(quint32 id, const QString &path)
         return false;
     const QString diskID = soWriteOrGetDiskID(path);
     if (!diskID.isNull()) {
-        catalog->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
-            fields.insert(CatalogField::DiskId, diskID.toUtf8());
-            return 0;
-        });
+        catalog
+            ->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+                fields.insert(CatalogField::DiskId, diskID.toUtf8());
+                return 0;
+            })
+            .logFailure("storing the disk ID");
         soMountCacheRemoveCatalog(id);
     }
     return true;

@@ -33,7 +33,8 @@ private:
     void addNameOnly(const ItemRecord &record, QByteArrayView name);
     void commit(const MediaFile &file, const ReaderResult &found);
     void blocksHaveNoRoom();
-    ReaderAnswer readFile(FileReading &reading); // on the readers' threads, as the next two
+    ReaderAnswer readFile(
+        FileReading &reading); // on the readers' threads, as readFolder() and addFileCheck()
     ReaderAnswer readFolder(FileReading &reading);
     void addFileCheck(FileReading &reading);
 

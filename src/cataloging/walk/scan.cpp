@@ -16,7 +16,7 @@
 // held, saves can do what they like: none moves a block inside a file.
 static int catalogingPrepareQuickUpdate(Catalog &catalog, CatalogContents *previous, CatalogBuild &build)
 {
-    CatalogStorage::save(catalog);
+    CatalogStorage::save(catalog).ignore("the periodic save tries again, and tells people");
     int error = 0;
     for (int tries = 3; tries > 0; --tries) {
         CatalogStorage::reload(catalog);

@@ -48,8 +48,8 @@ VXPleaseInsert::VXPleaseInsert(quint32 catalog, QWidget *parent)
     };
     validate();
     connect(volumes, &VolumeList::itemSelectionChanged, this, validate);
-    connect(
-        eject, &QPushButton::clicked, this, [=] { feEjectVolume(volumes->selectedPaths().value(0), true); });
+    connect(eject, &QPushButton::clicked, this,
+        [=] { feEjectVolume(volumes->selectedPaths().value(0), true).ignore("it tells people itself"); });
     connect(use, &QPushButton::clicked, this, [=, this] { useVolume(volumes->selectedPaths().value(0)); });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     platform::watchVolumes(this, [this](const QStringList &, const QStringList &) { checkForVolume(); });
@@ -60,7 +60,7 @@ QLayout *VXPleaseInsert::facts() const
     auto *form = new QFormLayout;
     form->setLabelAlignment(Qt::AlignRight);
     form->setVerticalSpacing(4);
-    const auto add = [&](const QString &title, int selector) {
+    const auto add = [&](const QString &title, CatalogString::Code selector) {
         const QString value = dbGetCatalogString(m_catalog, selector).simplified();
         if (value.isEmpty())
             return;
@@ -76,7 +76,7 @@ QLayout *VXPleaseInsert::facts() const
     add(Text::SerialNumber(), CatalogString::SerialNumber);
     add(Text::Location(), CatalogString::Location);
     for (int extra = CatalogString::Extra1; extra <= CatalogString::Extra5; ++extra)
-        add(prefGetExtraFieldName(extra - CatalogString::Extra1 + 1), extra);
+        add(prefGetExtraFieldName(extra - CatalogString::Extra1 + 1), CatalogString::Code(extra));
     add(Text::Comment(), CatalogString::Comment);
     add(Text::Path(), CatalogString::FolderPath);
     return form;

@@ -1,48 +1,147 @@
 #pragma once
 
-// Results of the engine functions: 0 is success, a positive number below 1000 is the system's own
-// error number, and the rest are the names below. ioGetErrorStringID() tells which text explains one.
-namespace Result {
-enum : int {
-    Ok = 0,
-    Failed = -1,
-    Missing = -2,
-    NoStorage = -3,
-    NoVolumeSession = -3,
-    NoSource = -4,
-    DirectoryFull = -33,
-    DiskFull = -34,
-    NoSuchVolume = -35,
-    EndOfFile = -39,
-    FileNotFound = -43,
-    VolumeWriteProtected = -44,
-    VolumeLocked = -46,
-    FileLocked = -45,
-    FileExists = -48,
-    BadParameter = -50,
-    WritePermission = -61,
-    OutOfMemory = -108,
-    NoPath = -127,
-    Cancelled = -128,
+// What a function that saves, moves or changes something answers. It is a number, which scripts and logs
+// show: 0 is success, a positive one below 1000 is mostly the system's errno, and all others have their names
+// here. Several names may share a number; the function that answers tells which is meant. resultText()
+// (core/feedback/resulttext.h) has the words for people.
+//
+// Dropping a Result does not compile: pass it on, tell people, log it, or say why it does not matter. It
+// converts to and from int; only `?:` wants both sides alike, so write `Result error` and `Result::Ok` there.
+class [[nodiscard]] Result {
+public:
+    enum : int {
+        Ok = 0,
+        Failed = -1,
+        Missing = -2,
+        NoStorage = -3,
+        NoVolumeSession = -3,
+        NoSource = -4,
+        BadParameter = -50,
+        OutOfMemory = -108,
+        Cancelled = -128,
 
-    // File servers.
-    AccessDenied = -5000,
-    ServerDiskFull = -5008,
-    ServerVolumeLocked = -5031,
-    ServerItemLocked = -5032,
+        // Files and volumes.
+        DirectoryFull = -33,
+        DiskFull = -34,
+        NoSuchVolume = -35,
+        EndOfFile = -39,
+        FileNotFound = -43,
+        VolumeWriteProtected = -44,
+        FileLocked = -45,
+        VolumeLocked = -46,
+        FileExists = -48,
+        WritePermission = -61,
+        NoPath = -127,
+        OldWritePermission = 112, // of old file calls
+        OldDiskFull = -192, // of old file calls
+        Busy = 16, // EBUSY; of a catalogue: another computer is saving it, or it is being updated
 
-    // Moves, tags and the Trash answer with these.
-    NoSuchFile = 4,
-    NoWritePermission = 513,
-    FileExistsAlready = 516,
-    OutOfSpace = 640,
+        // File servers.
+        AccessDenied = -5000,
+        ServerDiskFull = -5008,
+        ServerVolumeLocked = -5031,
+        ServerItemLocked = -5032,
 
-    // Record stores.
-    DamagedChain = -403,
-    EmptyRecord = -404,
-    RepeatedField = -405,
-    StoreOutOfMemory = 22001,
-    NotFound = 22002,
-    BadPosition = 22003,
+        // Moves, tags and the Trash.
+        NoSuchFile = 4,
+        NoWritePermission = 513,
+        FileExistsAlready = 516,
+        OutOfSpace = 640,
+
+        // Record stores.
+        DamagedChain = -403,
+        EmptyRecord = -404,
+        RepeatedField = -405,
+        StoreOutOfMemory = 22001,
+        NotFound = 22002,
+        BadPosition = 22003,
+
+        // Opening and loading a catalogue.
+        HiddenFile = -5,
+        NoRegularFile = -6,
+        FileTooShort = -8,
+        NotLoadable = 19,
+
+        // Saving a catalogue.
+        NoCatalogFolder = -5,
+        NewerVersion = -7,
+        CatalogRemoved = -9,
+
+        // Catalogues and their folders in the list.
+        CatalogLocked = -2,
+        FolderNotMade = -7,
+        NoVolumeToReconnect = -13,
+        UnknownCatalog = 13,
+        UnknownFolder = 13,
+        BadLabel = 16,
+
+        // Updating a catalogue.
+        UpdateNoCatalog = -2,
+        UpdateLocked = -3, // or written by a newer version
+        UpdateAudioDisc = -4,
+        UpdateRunning = -5,
+        UpdateNotMounted = -6,
+        UpdateFolderMissing = -7, // unattended
+        UpdateNotReconnected = -8, // its folder is missing, and people named no other
+
+        // Items.
+        NoItem = -1,
+        ItemsCatalogUnknown = -2,
+        ItemsNotLoaded = -3,
+        ItemMissing = -4,
+        TextNotEditable = -5,
+        EmptyName = -3,
+        NoExifRecord = -13,
+        MediumMissing = -14,
+        CannotExpand = -1,
+        ChildrenNotLoaded = -2,
+        NoSuchChild = -3,
+        BookmarkCatalogNotFound = -1984,
+        BookmarkItemNotFound = -1999,
+
+        // The change was made, but something that belongs to it was not: see tookEffect().
+        SidecarLeftBehind = 23001,
+        CommentNotInFile = 23002,
+
+        // Reading media.
+        NothingFound = -1,
+        CannotOpenFile = -1,
+        CannotReadFile = -2,
+        NoManifest = -2,
+        CannotReadPicture = -13,
+
+        // Talking to Glintwick.
+        HelperStopped = -2, // it has ended, or people cancelled
+        HelperTimeOut = -5,
+        HelperNotRunning = -5,
+        HelperCannotWrite = -7,
+        ReplyDoesNotFit = -8,
+        NoReply = -9,
+        ReplyWithoutData = -10,
+        ReplyPartsMissing = -12,
+        ReplyTooLong = -13,
+
+        // Searching.
+        QueryFull = -1,
+        NoQueryText = -2,
+        NoSecondQueryText = -3,
+        FoundItemsFull = 2012,
+    };
+
+    constexpr Result(int number = Ok)
+        : m_number(number)
+    {
+    }
+    constexpr operator int() const { return m_number; }
+
+    constexpr bool tookEffect() const
+    {
+        return m_number == Ok || m_number == SidecarLeftBehind || m_number == CommentNotInFile;
+    }
+
+    void logFailure(const char *doing) const; // for what nobody waits for: "saving the cache failed (-34)"
+    constexpr void ignore(const char * /* why */) const { }
+
+private:
+    int m_number;
 };
-}

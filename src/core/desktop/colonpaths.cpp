@@ -18,7 +18,7 @@ QString feCopyDisplayName(const QString &fileSystemName)
     return QString(fileSystemName).replace(':', '/');
 }
 
-int feRenameItem(const QString &path, const QString &newName)
+Result feRenameItem(const QString &path, const QString &newName)
 {
     const QString name = feCopyPathComponentString(newName);
     const QString target = QFileInfo(path).path() + '/' + name;
@@ -32,7 +32,7 @@ int feRenameItem(const QString &path, const QString &newName)
     return error;
 }
 
-int feBuildPathForFolder(const QString &path, dynArray &bytes, bool withVolume)
+Result feBuildPathForFolder(const QString &path, dynArray &bytes, bool withVolume)
 {
     QString inside;
     const std::optional<platform::Volume> volume = platform::volumeOf(path, &inside);

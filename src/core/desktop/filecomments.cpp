@@ -30,21 +30,21 @@ QString feCopyFinderComment(const QString &path)
     return comment.isEmpty() ? QString() : comment;
 }
 
-int feWriteFinderComment(const QString &path, const QString &comment)
+Result feWriteFinderComment(const QString &path, const QString &comment, bool showErrors)
 {
     if (path.isEmpty())
         return Result::NoPath;
     const QByteArray bytes = fileSystemPath(path);
     const int error =
         bytes.isNull() ? ENOENT : platform::writeAttribute(bytes, commentAttribute, comment.toUtf8());
-    if (error == 0)
-        return 0;
+    if (error == 0 || !showErrors)
+        return desktopResult(error);
     runAlert({qt_error_string(error), Text::ErrorWithNumber(error, QFileInfo(path).fileName()), {},
         AlertStyle::Critical});
     return desktopResult(error);
 }
 
-int feClearQBitForExecutable(const QString &path)
+Result feClearQBitForExecutable(const QString &path)
 {
     const QByteArray bytes = fileSystemPath(path);
     if (bytes.isNull())

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/base/results.h"
 #include "core/stores/dynarray.h"
 
 #include <QString>
@@ -11,19 +12,19 @@
 // Comments and tags are those of the file manager here. A file that never had one here answers with what
 // a Mac left; an emptied one stays empty.
 QString feCopyFinderComment(const QString &path); // null when there is none
-int feWriteFinderComment(const QString &path, const QString &comment); // shows an alert when it fails
+Result feWriteFinderComment(const QString &path, const QString &comment, bool showErrors = true);
 QString feCopyItemTags(const QString &path, bool includeOlder); // joined by carriage returns
-int feWriteItemTags(const QString &path, const QString &tags);
+Result feWriteItemTags(const QString &path, const QString &tags);
 
 // A tag with a comma is refused (Result::BadParameter): the file manager would read two.
 namespace KVFileManager {
 QVariant valueForAttribute(const QString &name, const QString &path); // one of a Mac's attributes
-int appendFinderTags(const QStringList &tags, const QString &path);
-int writeFinderTags(const QStringList &tags, const QString &path);
-int removeFinderTags(const QStringList &tags, const QString &path);
+Result appendFinderTags(const QStringList &tags, const QString &path);
+Result writeFinderTags(const QStringList &tags, const QString &path);
+Result removeFinderTags(const QStringList &tags, const QString &path);
 }
 
-int feClearQBitForExecutable(const QString &path);
+Result feClearQBitForExecutable(const QString &path);
 
 namespace platform {
 struct Volume;
@@ -43,7 +44,7 @@ struct feVolumeInfoBlock {
 
 int feGetVolumeInfo(const QString &path, feVolumeInfoBlock *info);
 void feDescribeVolume(const platform::Volume &volume, feVolumeInfoBlock *info);
-int feEjectVolume(const QString &path, bool showErrors); // in the background; answers at once
+Result feEjectVolume(const QString &path, bool showErrors); // in the background; answers at once
 bool canEjectVolume(const QString &path);
 QString feGetVolumeName(const QString &path);
 QString feGetItemName(const QString &path);
@@ -56,6 +57,6 @@ QString feGetVolumeID(const QString &path);
 // Catalogues keep paths with ":" between the folders; a ":" inside a name stands there as "/".
 QString feCopyPathComponentString(const QString &displayName);
 QString feCopyDisplayName(const QString &fileSystemName);
-int feRenameItem(const QString &path, const QString &newName);
-int feBuildPathForFolder(const QString &path, dynArray &bytes, bool withVolume);
+Result feRenameItem(const QString &path, const QString &newName);
+Result feBuildPathForFolder(const QString &path, dynArray &bytes, bool withVolume);
 QString feFindFolderForPath(const QString &basePath, QByteArrayView storedPath); // null when it is not there

@@ -58,7 +58,7 @@ QString feCopyItemTags(const QString &path, bool includeOlder)
     return tags.isEmpty() ? QString() : tags.join('\r');
 }
 
-int feWriteItemTags(const QString &path, const QString &tags)
+Result feWriteItemTags(const QString &path, const QString &tags)
 {
     const QByteArray bytes = fileSystemPath(path);
     return bytes.isNull() ? int(Result::Failed) : writeTags(bytes, tags.split('\r'));
@@ -78,7 +78,7 @@ QVariant valueForAttribute(const QString &name, const QString &path)
     return isEmpty ? QVariant() : value;
 }
 
-int appendFinderTags(const QStringList &tags, const QString &path)
+Result appendFinderTags(const QStringList &tags, const QString &path)
 {
     const QByteArray bytes = fileSystemPath(path);
     if (bytes.isNull())
@@ -86,13 +86,13 @@ int appendFinderTags(const QStringList &tags, const QString &path)
     return writeTags(bytes, arrayWithNoDuplicateStrings(tagsOf(bytes) + tags));
 }
 
-int writeFinderTags(const QStringList &tags, const QString &path)
+Result writeFinderTags(const QStringList &tags, const QString &path)
 {
     const QByteArray bytes = fileSystemPath(path);
     return bytes.isNull() ? int(Result::FileNotFound) : writeTags(bytes, tags);
 }
 
-int removeFinderTags(const QStringList &tags, const QString &path)
+Result removeFinderTags(const QStringList &tags, const QString &path)
 {
     const QByteArray bytes = fileSystemPath(path);
     if (bytes.isNull())

@@ -138,7 +138,7 @@ int feGetVolumeInfo(const QString &path, feVolumeInfoBlock *info)
     return 0;
 }
 
-int feEjectVolume(const QString &path, bool showErrors)
+Result feEjectVolume(const QString &path, bool showErrors)
 {
     if (path.isEmpty())
         return Result::NoSuchVolume;

@@ -1,18 +1,14 @@
 #include "core/feedback/alerts.h"
 
 #include "core/base/log.h"
-#include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/feedback/feedback.texts.h"
+#include "core/feedback/resulttext.h"
 #include "core/text/common.texts.h"
 #include "core/text/texts.h"
 
 #include <QCoreApplication>
-#include <cerrno>
 #include <mutex>
-
-static constexpr quint32 operationTexts = 1005;
-static constexpr quint32 errorTexts = 1006;
 
 static std::mutex presenterMutex;
 static std::function<int(const Alert &)> presenter;
@@ -56,46 +52,11 @@ bool confirm(const QString &question, const QString &details, TextID action, Sta
     return runAlert({question, details, {Text::Cancel(), action()}, style}) == AlertAnswer::SecondButton;
 }
 
-quint32 ioGetErrorStringID(qint32 code)
-{
-    switch (code) {
-    case Result::FileNotFound:
-    case Result::NoSuchVolume:
-    case Result::NoSuchFile:
-        return 2;
-    case Result::WritePermission:
-    case Result::VolumeWriteProtected:
-    case Result::VolumeLocked:
-    case Result::AccessDenied:
-    case Result::ServerVolumeLocked:
-    case Result::ServerItemLocked:
-    case Result::NoWritePermission:
-    case 112: // of old file calls
-        return 3;
-    case Result::DiskFull:
-    case Result::DirectoryFull:
-    case Result::ServerDiskFull:
-    case Result::OutOfSpace:
-    case ENOSPC:
-    case -192: // of old file calls
-        return 4;
-    case Result::FileExistsAlready:
-        return 6;
-    case Result::Failed:
-        return 9;
-    case Result::FileLocked:
-        return 13;
-    default:
-        return 1;
-    }
-}
-
-static void tellFailure(const QString &operation, qint32 code, const QString &name)
+static void tellFailure(const QString &operation, qint32 code, const QString &name, TextID reason = {})
 {
     Alert alert;
     alert.message = Text::CouldNot(operation) + "\n\n" + name;
-    alert.information =
-        StringFromTable(errorTexts, ioGetErrorStringID(code)) + " (" + QString::number(code) + ')';
+    alert.information = (reason ? reason() : resultText(code)) + " (" + QString::number(code) + ')';
     alert.buttons = {Text::OK()};
     alert.style = AlertStyle::Critical;
     runAlert(alert);
@@ -106,19 +67,9 @@ void ioErrorNameRef(TextID operation, qint32 code, const QString &name)
     tellFailure(operation(), code, name);
 }
 
-void ioError(TextID operation, qint32 code)
+void ioError(TextID operation, qint32 code, TextID reason)
 {
-    ioErrorNameRef(operation, code, " ");
-}
-
-void ioErrorNameRef(quint32 operation, qint32 code, const QString &name)
-{
-    tellFailure(StringFromTable(operationTexts, operation), code, name);
-}
-
-void ioError(quint32 operation, qint32 code)
-{
-    ioErrorNameRef(operation, code, " ");
+    tellFailure(operation(), code, " ", reason);
 }
 
 void noteHandler(TextID note)

@@ -39,11 +39,10 @@ enum class Stakes {
 [[nodiscard]] bool confirm(
     const QString &question, const QString &details, TextID action, Stakes stakes = Stakes::Usual);
 
-quint32 ioGetErrorStringID(qint32 code);
-void ioErrorNameRef(quint32 operation, qint32 code, const QString &name);
-void ioError(quint32 operation, qint32 code);
+// New code tells a failed Result with ioErrorNameRef(), asks with confirm(), and uses runAlert() rather than
+// TavRunAlertPanel() for all else.
 void ioErrorNameRef(TextID operation, qint32 code, const QString &name); // "Could not <operation>."
-void ioError(TextID operation, qint32 code);
+void ioError(TextID operation, qint32 code, TextID reason = {}); // a reason stands for resultText()
 void noteHandler(TextID note);
 int displayMessage(const QString &message);
 void displayMessageAndInformation(const QString &message, const QString &information);

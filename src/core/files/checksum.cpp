@@ -1,5 +1,6 @@
 #include "core/files/checksum.h"
 
+#include "core/base/results.h"
 #include "core/files/fileengine.h"
 
 #include <QCryptographicHash>
@@ -11,13 +12,12 @@ static constexpr int md5Size = 16;
 
 static int addFile(QCryptographicHash &hash, int file, quint64 size, const std::function<void()> &progress)
 {
-    static constexpr int cannotRead = -2;
     QByteArray buffer(qsizetype(qMin(size, pieceSize)), Qt::Uninitialized);
     for (quint64 offset = 0; offset < size;) {
         const quint64 wanted = qMin(pieceSize, size - offset);
         quint64 read = 0;
         if (feReadFromFile(file, offset, wanted, buffer.data(), &read) != 0 || read < wanted)
-            return cannotRead;
+            return Result::CannotReadFile;
         hash.addData(QByteArrayView(buffer.constData(), qsizetype(read)));
         offset += read;
         if (progress && offset < size && offset % windowSize == 0)
@@ -28,11 +28,10 @@ static int addFile(QCryptographicHash &hash, int file, quint64 size, const std::
 
 int csGetCheckSum(const QString &path, QByteArray *digest, const std::function<void()> &progress)
 {
-    static constexpr int cannotOpen = -1;
     *digest = QByteArray(md5Size, '\0');
     int file = -1;
     if (feOpenExistingFilePath(path, &file, false) != 0)
-        return cannotOpen;
+        return Result::CannotOpenFile;
     QCryptographicHash hash(QCryptographicHash::Md5);
     const int result = addFile(hash, file, feGetEOF(file), progress);
     feCloseFile(file);

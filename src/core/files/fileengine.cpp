@@ -65,7 +65,7 @@ int feOpenExistingFilePath(const QString &path, int *file, bool write)
     return fileResult(error);
 }
 
-int feCreateFile(const QString &path)
+Result feCreateFile(const QString &path)
 {
     const QByteArray bytes = fileSystemPath(path);
     if (bytes.isNull())
@@ -77,14 +77,14 @@ int feCreateFile(const QString &path)
     return feCloseFile(file);
 }
 
-int feCreateAndOpenFile(const QString &path, int *file)
+Result feCreateAndOpenFile(const QString &path, int *file)
 {
     *file = -1;
     const int error = feCreateFile(path);
     return error ? error : feOpenExistingFilePath(path, file, true);
 }
 
-int feCreateAndOpenDataFileUnicode(const QString &folder, const QString &name, int *file)
+Result feCreateAndOpenDataFileUnicode(const QString &folder, const QString &name, int *file)
 {
     *file = -1;
     const QByteArray bytes = fileSystemPath(folder + '/' + name);
@@ -114,7 +114,7 @@ int feReadFromFile(int file, quint64 offset, quint64 length, void *buffer, quint
     return error;
 }
 
-int feWriteToFile(int file, quint64 offset, quint64 length, const void *data)
+Result feWriteToFile(int file, quint64 offset, quint64 length, const void *data)
 {
     if (!seek(file, offset))
         return Result::EndOfFile;
@@ -124,10 +124,10 @@ int feWriteToFile(int file, quint64 offset, quint64 length, const void *data)
     return error;
 }
 
-int feAppendToFile(int file, quint64 length, const void *data)
+Result feAppendToFile(int file, quint64 length, const void *data)
 {
     const off_t position = ::lseek(file, 0, SEEK_CUR);
-    return position < 0 ? errno : feWriteToFile(file, position, length, data);
+    return position < 0 ? Result(errno) : feWriteToFile(file, position, length, data);
 }
 
 int feSeekToEndOfFile(int file)
@@ -142,12 +142,12 @@ quint64 feGetEOF(int file)
     return platform::fileId(file, &id) == 0 ? id.size : 0;
 }
 
-int feSetEOF(int file, quint64 length)
+Result feSetEOF(int file, quint64 length)
 {
     return platform::fileLayer().ftruncate(file, off_t(length)) == 0 ? 0 : int(Result::Failed);
 }
 
-int feSetFileSize(const QString &path, quint64 length)
+Result feSetFileSize(const QString &path, quint64 length)
 {
     int file;
     if (const int error = feOpenExistingFilePath(path, &file, true))
@@ -157,7 +157,7 @@ int feSetFileSize(const QString &path, quint64 length)
     return error;
 }
 
-int feCopyFileData(int source, quint64 sourceOffset, quint64 length, int target, quint64 targetOffset)
+Result feCopyFileData(int source, quint64 sourceOffset, quint64 length, int target, quint64 targetOffset)
 {
     constexpr quint64 largestChunk = 4 << 20;
     const quint64 chunk = std::min(length, largestChunk);
@@ -183,7 +183,7 @@ int feCloseFile(int file)
     return platform::fileLayer().close(file) == 0 || errno == EINTR ? 0 : errno;
 }
 
-int feDeleteFileAtPath(const QString &path)
+Result feDeleteFileAtPath(const QString &path)
 {
     const QByteArray bytes = fileSystemPath(path);
     if (bytes.isNull())
@@ -191,7 +191,7 @@ int feDeleteFileAtPath(const QString &path)
     return platform::fileLayer().remove(bytes.constData()) == 0 ? 0 : errno;
 }
 
-int feMoveItem(const QString &from, const QString &to)
+Result feMoveItem(const QString &from, const QString &to)
 {
     const QByteArray source = fileSystemPath(from), target = fileSystemPath(to);
     if (source.isNull() || target.isNull())
@@ -199,7 +199,7 @@ int feMoveItem(const QString &from, const QString &to)
     return desktopResult(platform::renameNoReplace(source, target));
 }
 
-int feMovePathToTrash(const QString &path)
+Result feMovePathToTrash(const QString &path)
 {
     if (path.isEmpty())
         return Result::NoSuchVolume;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/base/results.h"
 #include "core/values/dates.h"
 
 #include <QByteArray>
@@ -20,31 +21,31 @@ int fileResult(int error); // errno as opening and saving answer it
 int desktopResult(int error); // errno as moves, tags and the Trash answer it: 4, 513, 516, 640
 
 int feOpenExistingFilePath(const QString &path, int *file, bool write);
-int feCreateFile(const QString &path);
-int feCreateAndOpenFile(const QString &path, int *file);
-int feCreateAndOpenDataFileUnicode(const QString &folder, const QString &name, int *file);
+Result feCreateFile(const QString &path);
+Result feCreateAndOpenFile(const QString &path, int *file);
+Result feCreateAndOpenDataFileUnicode(const QString &folder, const QString &name, int *file);
 // A file that ends early is no error: `done` tells how much was there.
 int feReadFromFile(int file, quint64 offset, quint64 length, void *buffer, quint64 *done = nullptr);
-int feWriteToFile(int file, quint64 offset, quint64 length, const void *data);
+Result feWriteToFile(int file, quint64 offset, quint64 length, const void *data);
 // Writes where the last call on this file ended.
-int feAppendToFile(int file, quint64 length, const void *data);
+Result feAppendToFile(int file, quint64 length, const void *data);
 int feSeekToEndOfFile(int file);
 quint64 feGetEOF(int file);
-int feSetEOF(int file, quint64 length);
-int feSetFileSize(const QString &path, quint64 length);
+Result feSetEOF(int file, quint64 length);
+Result feSetFileSize(const QString &path, quint64 length);
 // Result::EndOfFile when the source ends early; what it had is copied.
-int feCopyFileData(int source, quint64 sourceOffset, quint64 length, int target, quint64 targetOffset);
+Result feCopyFileData(int source, quint64 sourceOffset, quint64 length, int target, quint64 targetOffset);
 int feCloseFile(int file);
-int feDeleteFileAtPath(const QString &path);
+Result feDeleteFileAtPath(const QString &path);
 
 // The one way of saving a file: the content is written beside it, flushed, and renamed over it. The old
 // file stands until the new one is whole, which then has its rights, group and extended attributes. Of a
 // link, the file it leads to is saved. An error that `write` answers ends the saving and is passed on.
-int feSaveFile(const QString &path, QByteArrayView content);
-int feSaveFile(const QString &path, const std::function<int(int file)> &write);
+Result feSaveFile(const QString &path, QByteArrayView content);
+Result feSaveFile(const QString &path, const std::function<int(int file)> &write);
 // The same among files of others, where the name can be a link to anything: that is never followed. Unless it
 // may be replaced, an item that has the name stays (EEXIST).
-int feSaveFileItself(const QString &path, QByteArrayView content, bool replaces);
+Result feSaveFileItself(const QString &path, QByteArrayView content, bool replaces);
 // The whole file; fails with Result::OutOfMemory above the limit.
 int feLoadFile(const QString &path, QByteArray *content, quint64 limit = quint64(1) << 30);
 
@@ -76,7 +77,7 @@ QString feCopyOfficialTempFolder();
 // Null when it could not be made. The extension, when there is one, begins with its point.
 QString feCreateAndOpenUniqueTempFile(int *file, const QString &extension = {});
 void feDeleteAllTavrolindTempFiles(); // those of runs that have ended
-int feMovePathToTrash(const QString &path);
+Result feMovePathToTrash(const QString &path);
 
 // Moves one of people's files; an existing target is never overwritten (Result::FileExistsAlready).
-int feMoveItem(const QString &from, const QString &to);
+Result feMoveItem(const QString &from, const QString &to);

@@ -68,7 +68,7 @@ static int saveAs(const QByteArray &target, quint32 mode, const std::function<in
     return fileResult(platform::flushFolder(platform::folderOf(target)));
 }
 
-int feSaveFile(const QString &path, const std::function<int(int file)> &write)
+Result feSaveFile(const QString &path, const std::function<int(int file)> &write)
 {
     QByteArray target = fileSystemPath(path);
     if (target.isNull())
@@ -89,13 +89,13 @@ int feSaveFile(const QString &path, const std::function<int(int file)> &write)
     return saveAs(target, replaces ? 0600 : 0666, writeAll, renameOver);
 }
 
-int feSaveFile(const QString &path, QByteArrayView content)
+Result feSaveFile(const QString &path, QByteArrayView content)
 {
     return feSaveFile(
         path, [content](int file) { return feWriteToFile(file, 0, content.size(), content.data()); });
 }
 
-int feSaveFileItself(const QString &path, QByteArrayView content, bool replaces)
+Result feSaveFileItself(const QString &path, QByteArrayView content, bool replaces)
 {
     const QByteArray target = fileSystemPath(path);
     if (target.isNull())

@@ -14,7 +14,7 @@ QString PMRStringReadFromFile(const QString &path)
     return text.startsWith(QChar::ByteOrderMark) ? text.sliced(1) : text;
 }
 
-int PMRStringWriteToFile(const QString &s, const QString &path)
+Result PMRStringWriteToFile(const QString &s, const QString &path)
 {
     return feSaveFile(path, s.toUtf8());
 }

@@ -4,6 +4,9 @@
 #include <functional>
 
 // Plain scanning of small XML texts: what stands between the tags is returned as it stands.
+// New code reads XML with QXmlStreamReader. Only for our own stored forms, whose values stand unescaped, it
+// uses XMLTagContent() and its siblings; the PMRStringSimpleXMLParser functions, which take "Binary data" for
+// no value, are for exiftool's output and the formats that already use them.
 QString PMRStringSimpleXMLParserFindTag(const QString &text, const QString &prefix);
 QString PMRStringSimpleXMLParserFindData(const QString &text, const QString &tag);
 QString PMRStringSimpleXMLParserFindNthData(const QString &text, const QString &tag, int n);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/base/results.h"
+
 #include <QByteArray>
 #include <QList>
 #include <QString>
@@ -34,4 +36,4 @@ private:
 
 std::optional<QByteArray> readFileDataFromZip(zipFile &archive, const QString &name);
 // Packs a file, or what a folder holds, into a new archive; the original goes only when that is whole.
-int compressToZIPFile(const QString &source, const QString &target, bool deleteOriginal);
+Result compressToZIPFile(const QString &source, const QString &target, bool deleteOriginal);

@@ -109,7 +109,7 @@ int writeArchive(int file, const QList<Entry> &entries)
 
 }
 
-int compressToZIPFile(const QString &source, const QString &target, bool deleteOriginal)
+Result compressToZIPFile(const QString &source, const QString &target, bool deleteOriginal)
 {
     const std::optional<QList<Entry>> entries = entriesOf(source);
     if (!entries)

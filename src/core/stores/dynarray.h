@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/base/results.h"
 #include "core/stores/sharedblocks.h"
 
 #include <functional>
@@ -73,5 +74,5 @@ const T *memItem(const dynArray &array, quint64 index)
 
 // `file` is a descriptor of the file engine.
 int memGetFileContentsMMIO(int file, quint64 offset, quint64 count, quint32 itemSize, dynArray &array);
-int memAppendFileContentsMMIO(int file, const dynArray &array);
-int memWriteToFileContentsMMIO(int file, const dynArray &array, quint64 offset);
+Result memAppendFileContentsMMIO(int file, const dynArray &array);
+Result memWriteToFileContentsMMIO(int file, const dynArray &array, quint64 offset);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/base/results.h"
 #include "core/stores/dynarray.h"
 
 #include <iterator>
@@ -97,5 +98,6 @@ int memNewFlexFromChain(flexDynArray &store, QByteArrayView chain, bool bigEndia
 
 int memGetFileContentsFlexMMIO(
     int file, quint64 offset, quint64 length, flexDynArray &store, bool bigEndian = false);
-int memAppendFlexArrayToFileMMIO(int file, const flexDynArray &store, bool bigEndian = false);
-int memWriteFlexArrayToFileMMIO(int file, const flexDynArray &store, quint64 offset, bool bigEndian = false);
+Result memAppendFlexArrayToFileMMIO(int file, const flexDynArray &store, bool bigEndian = false);
+Result memWriteFlexArrayToFileMMIO(
+    int file, const flexDynArray &store, quint64 offset, bool bigEndian = false);

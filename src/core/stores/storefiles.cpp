@@ -104,12 +104,12 @@ int memGetFileContentsMMIO(int file, quint64 offset, quint64 count, quint32 item
     return result;
 }
 
-int memAppendFileContentsMMIO(int file, const dynArray &array)
+Result memAppendFileContentsMMIO(int file, const dynArray &array)
 {
     return appendBlocks(file, array.blocks, false);
 }
 
-int memWriteToFileContentsMMIO(int file, const dynArray &array, quint64 offset)
+Result memWriteToFileContentsMMIO(int file, const dynArray &array, quint64 offset)
 {
     return writeBlocksAt(file, offset, array.blocks, false);
 }
@@ -129,12 +129,12 @@ int memGetFileContentsFlexMMIO(int file, quint64 offset, quint64 length, flexDyn
     }
 }
 
-int memAppendFlexArrayToFileMMIO(int file, const flexDynArray &store, bool bigEndian)
+Result memAppendFlexArrayToFileMMIO(int file, const flexDynArray &store, bool bigEndian)
 {
     return appendBlocks(file, store.blocks, bigEndian);
 }
 
-int memWriteFlexArrayToFileMMIO(int file, const flexDynArray &store, quint64 offset, bool bigEndian)
+Result memWriteFlexArrayToFileMMIO(int file, const flexDynArray &store, quint64 offset, bool bigEndian)
 {
     return writeBlocksAt(file, offset, store.blocks, bigEndian);
 }

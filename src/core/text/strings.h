@@ -20,6 +20,8 @@ QByteArray PMRStringGetUTF8BytesMaxLength(const QString &s, qsizetype maximum);
 QByteArray cutUtf8(const QByteArray &utf8, qsizetype maximum); // at a whole character
 bool isValidUtf8(QByteArrayView bytes);
 
+// New code compares and searches what people wrote with these, and keys, suffixes and other literal text with
+// QString's own functions.
 // Non-literal: composed and decomposed letters compare equal. -1, 0 or 1; null before everything.
 int PMRStringCompare(const QString &a, const QString &b, bool caseSensitive);
 qsizetype PMRStringPosition(const QString &s, const QString &pattern, qsizetype start, bool caseSensitive);
@@ -35,7 +37,7 @@ bool PMRStringEndsWithEitherCString(const QString &s, const char *one, const cha
 QString PMRStringReplaceCharacter(const QString &s, char from, char to);
 
 // The number that outside text begins with: blanks, a sign, digits; empty when there is none. The locale
-// never counts. The PMR functions answer 0 instead.
+// never counts. New code uses leadingNumber() and leadingDouble(); the PMR functions answer 0 for none.
 std::optional<qint64> leadingNumber(QStringView text);
 std::optional<double> leadingDouble(QStringView text);
 qint32 PMRStringGetIntValue(const QString &s);

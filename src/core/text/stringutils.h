@@ -6,6 +6,8 @@
 #include <QStringList>
 
 // Text tests, searches and conversions of the class layer. Searches answer -1 for "not there".
+// For "begins with", "ends with" and "contains" new code uses PMRStringBeginsWith() and its siblings
+// (core/text/strings.h), which these call, and QString::startsWith() for stringBeginsWithExactlyFAST().
 bool stringBeginsWith(const QString &s, const QString &prefix, bool caseSensitive);
 bool stringBeginsWithExactlyFAST(const QString &s, const QString &prefix);
 bool stringContains(const QString &s, const QString &text, bool caseSensitive);

@@ -1,5 +1,6 @@
 #include "helper/documents/pdfproducers.h"
 
+#include "core/base/results.h"
 #include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "helper/documents/documentrecords.h"
@@ -72,7 +73,7 @@ int trThumbGetPDFFileInfos(const QString &path, const cgSimpleParam &param, cgSi
     if (wantsPicture) {
         const auto document = PdfDocument::open(path);
         if (!document)
-            return -1;
+            return Result::Failed;
         takeInfo(*document, Precedence::Document, xmp.iptc);
         readPages(*document, param.thumbSize, result);
     } else if (xmp.pages.width != 0) {

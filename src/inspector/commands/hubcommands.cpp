@@ -13,6 +13,7 @@
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
+#include "inspector/commands/itemchanges.h"
 #include "inspector/commands/itemdeleting.h"
 #include "inspector/commands/itemfiles.h"
 #include "inspector/commands/librarycommands.h"
@@ -113,7 +114,7 @@ void rename(Request request)
         return;
     if (fileToo)
         preferences.prefSetBOOL(fileToo->isChecked(), "RenameRealFile");
-    item->renameTo(dialog.name());
+    renameAndTell(*item, dialog.name());
 }
 
 void saveCopy(Request request)
@@ -197,7 +198,9 @@ const ItemCommand commands[] = {
     {"reconnectCatalog", Text::MenuReconnectCatalog, MenuPart::Catalogs, any<isCatalog>, reconnect,
         any<takesEdits>},
     {"ejectVolume", Text::MenuEject, MenuPart::Catalogs, one<canEject>,
-        [](Request r) { feEjectVolume(ejectableVolume(*r.items.first()), true); }},
+        [](Request r) {
+            feEjectVolume(ejectableVolume(*r.items.first()), true).ignore("it tells people itself");
+        }},
 
     {.name = "setLabel",
         .title = Text::MenuLabel,

@@ -6,11 +6,13 @@
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
+#include "catalog/library/library.texts.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/services.h"
 #include "core/base/bulkchange.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
@@ -136,7 +138,7 @@ std::vector<quint32> trashOriginals(
 {
     std::vector<quint32> done;
     for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
-        if (const int error = entry->original.isNull() ? 0 : feMovePathToTrash(entry->original)) {
+        if (const int error = entry->original.isNull() ? Result::Ok : feMovePathToTrash(entry->original)) {
             ioErrorNameRef(Text::ToDeleteItem, error, entry->original);
             *goOn = false;
             break;
@@ -159,6 +161,15 @@ bool volumesAreAsPlanned(const Plan &plan)
     });
 }
 
+bool deleteFromLibrary(VextalItem &item)
+{
+    const Result error = item.pleaseDelete();
+    if (error && error != Result::CatalogLocked)
+        ioErrorNameRef(
+            item.isCatalog() ? Text::ToTrashCatalog : Text::ToDeleteCatalogFolder, error, item.name());
+    return !error;
+}
+
 // Not runOnItems(): the entries of a catalogue go in one edit, and nothing is deleted after a failure.
 bool carryOut(const Plan &plan)
 {
@@ -174,14 +185,14 @@ bool carryOut(const Plan &plan)
         const std::vector<quint32> items = trashOriginals(entries, step, &goOn);
         if (!plan.seen.at(catalog).stillHold()) // the progress lets events in
             continue;
-        const int error = items.empty() ? 0 : dbDeleteCatalogItems(catalog, items);
+        const int error = items.empty() ? Result::Ok : dbDeleteCatalogItems(catalog, items);
         if (error)
             ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
         deletedAny |= !error && !items.empty();
     }
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
         const bool isGone = (*item)->isCatalogFolder() && lsGetCatFolderPath((*item)->itemID()).isNull();
-        deletedAny |= !isGone && (*item)->pleaseDelete() == Result::Ok;
+        deletedAny |= !isGone && deleteFromLibrary(**item);
         goOn = step();
     }
     return deletedAny;
@@ -204,7 +215,7 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
     ItemList deletable = items;
     deletable.removeIf([](const ItemRef &item) { return !canDeleteItem(*item); });
     if (deletable.isEmpty() && !items.isEmpty())
-        displayMessage(Text::ItemIsLocked());
+        displayMessage(resultText(Result::FileLocked));
     const Plan plan = planFor(deletable, withOriginals);
     const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
     return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)

@@ -113,11 +113,17 @@ void moveOnDisk(const ItemList &dragged, const ItemRef &target)
         moved << VextalItem::itemWithCatItem(catalog, item);
     const ItemJob job = {
         Text::Move, Text::ToMoveItem, ItemJob::Files::Changed, ItemJob::Thread::Main, Notify::ItemMoved};
-    runOnItems(moved, job, [&](const VextalItem &item, const QString &) {
-        // It tells what goes wrong, and passes over a sidecar that has gone ahead.
-        moveItemWithFile(catalog, RealItem(item).catItemID, folder, true);
-        return Result::Ok;
+    Alert why; // of a single item; the failures of many are gathered by the job
+    runOnItems(moved, job, [&](const VextalItem &item, const QString &) -> Result {
+        const bool isAlone = moved.size() == 1;
+        const Result result =
+            moveItemWithFile(catalog, RealItem(item).catItemID, folder, true, isAlone ? &why : nullptr);
+        // A sidecar that has gone ahead with its file, or an item that people would not replace.
+        const bool isPassedOver = result == Result::BadParameter || result == Result::Cancelled;
+        return isAlone || isPassedOver ? Result::Ok : result;
     });
+    if (!why.message.isEmpty())
+        runAlert(why);
 }
 
 std::optional<Drop> dropOnDisk(const ItemMimeData &dragged, const ItemRef &target)

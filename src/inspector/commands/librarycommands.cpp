@@ -16,9 +16,12 @@
 #include "catalog/storage/services.h"
 #include "cataloging/cataloging.h"
 #include "controls/dialogs/namedialog.h"
+#include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/resulttext.h"
+#include "core/feedback/resulttext.texts.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "inspector/commands/commands.texts.h"
@@ -48,22 +51,22 @@ int takeIn(const QString &copy, const QString &target, bool replaces, quint32 *c
         return Result::Cancelled;
     if (replaces && feFileExists(target)) {
         const quint32 old = lsGetCatalogIDFromFilePath(target);
-        if (old ? !killCatalog(old, true) : feMovePathToTrash(target) != Result::Ok)
-            return Result::FileLocked;
+        if (const int error = old ? trashCatalog(old) : feMovePathToTrash(target))
+            return error;
     }
-    const int error = feMoveItem(copy, target);
+    const Result error = feMoveItem(copy, target);
     return error ? error : database->addNewCatalogFile(target, catalog);
 }
 
 QString whyNotUpdated(int result)
 {
     switch (result) {
-    case UpdateResult::Locked:
+    case Result::UpdateLocked:
     case Result::AccessDenied:
-        return Text::ItemIsLocked();
-    case UpdateResult::AudioDisc:
+        return resultText(Result::FileLocked);
+    case Result::UpdateAudioDisc:
         return Text::AudioCDNeverChanges();
-    case UpdateResult::Running:
+    case Result::UpdateRunning:
         return Text::BeingUpdatedAlready();
     default:
         return {}; // people were asked, or have been told
@@ -98,11 +101,10 @@ std::optional<quint32> catalogFolderFor(const ItemRef &item)
 
 ItemRef newCatalogFolder(const ItemList &selection)
 {
-    constexpr int notMade = -7;
     const quint32 parent = selection.size() == 1 ? catalogFolderFor(selection.first()).value_or(0) : 0;
     if (const quint32 folder = lsCreateNewCatalogFolder(parent))
         return VextalItem::itemWithCatalogFolder(folder);
-    ioError(Text::ToCreateCatalogFolder, notMade);
+    ioError(Text::ToCreateCatalogFolder, Result::FolderNotMade, Text::DidNotSucceed);
     return nullptr;
 }
 
@@ -131,7 +133,7 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
                 const int error = copyError ? copyError : takeIn(copy, target, replaces, &catalog);
                 if (!error)
                     return done(VextalItem::itemWithCatalog(catalog));
-                feDeleteFileAtPath(copy);
+                feDeleteFileAtPath(copy).ignore("it may never have been made");
                 ioErrorNameRef(Text::ToImportCatalog, error, path);
             },
             false);
@@ -175,7 +177,7 @@ static QString nameOfNewFolder(const ItemRef &location)
         return {};
     if (isLocked || !feCanWrite(pathOfLocation(real))) {
         QApplication::beep();
-        displayMessage(Text::ItemIsLocked());
+        displayMessage(resultText(Result::FileLocked));
         return {};
     }
     const QString title = Text::NewFolder();

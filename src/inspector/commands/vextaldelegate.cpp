@@ -155,7 +155,7 @@ void VXVextalDelegate::setLabel(int label, const ItemList &items)
     const BulkChange bulk(Notify::LabelChanged, labelled.size() > mostOneByOne);
     Notifications::center().post(Notify::BulkStart);
     for (const ItemRef &item : labelled)
-        item->setLabelIndex(label);
+        item->setLabelIndex(label).ignore("what is locked keeps its label, for all to see");
     Notifications::center().post(Notify::BulkEnd);
 }
 

@@ -17,7 +17,7 @@ using Tag = VXInspectorFieldTag;
 namespace {
 struct CatalogRow {
     TextID title;
-    int selector; // CatalogString
+    CatalogString::Code selector;
 };
 
 constexpr CatalogRow discRows[] = {

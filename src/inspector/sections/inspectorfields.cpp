@@ -57,7 +57,7 @@ static constexpr InspectorField xmpTable[] = {
 
 static constexpr InspectorField contact(Tag tag, TextID title, const char *visibilityID, quint16 comparison)
 {
-    return {tag, title, int(tag), visibilityID, 1, comparison, true};
+    return {tag, title, StringType::Code(tag), visibilityID, 1, comparison, true};
 }
 
 static constexpr InspectorField contactTable[] = {

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "catalog/items/vextalitem.h"
 #include "core/text/textid.h"
 
 #include <QString>
 #include <optional>
 #include <span>
+#include <variant>
 
 // Which value a row holds. Up to 59 and from 1120 to 1131 these are the numbers of StringType.
 enum class VXInspectorFieldTag : quint32 {
@@ -88,7 +90,7 @@ enum class VXInspectorFieldTag : quint32 {
 struct InspectorField {
     VXInspectorFieldTag tag;
     TextID title; // none: people name it
-    std::optional<int> iptcNumber = {}; // for VextalItem::iptcStringForType()
+    std::variant<IptcText::Code, StringType::Code> source = {}; // of its text, in the XMP section
     const char *visibilityID = nullptr; // for sectionVisible(); null: always shown
     int lines = 1; // at least, while it is edited
     std::optional<quint16> findComparison = {}; // FindIptc

@@ -49,7 +49,7 @@ void InspectorSection::addText(const QString &title, const QString &text, VXInsp
 
 void InspectorSection::addField(VXInspectorFieldTag tag, const VextalItem &item)
 {
-    addText(titleOfField(*fieldWithTag(tag)), item.stringForType(int(tag)), tag);
+    addText(titleOfField(*fieldWithTag(tag)), item.stringForType(StringType::Code(tag)), tag);
 }
 
 void InspectorSection::addPassage(const QString &text, VXInspectorFieldTag tag)

@@ -94,7 +94,8 @@ static InspectorSection id3Section(const VextalItem &item)
 {
     InspectorSection section(SectionID::Audio, Text::Audio);
     const ItemDetails details = item.details();
-    const auto text = [record = item.getID3DataPtr()](int which) { return mp3GetStringRef(record, which); };
+    const auto text = [record = item.getID3DataPtr()](
+                          Id3Text::Code which) { return mp3GetStringRef(record, which); };
     section.addText(Text::Title, text(Id3Text::Title), Tag::SongTitle);
     section.addText(Text::Duration, itemText(item, u"mediaDurationString"));
     section.addText(Text::Artist, text(Id3Text::Artist), Tag::Artist);
@@ -156,16 +157,18 @@ static void addXmpField(InspectorSection &section, const VextalItem &item, const
 {
     if (!isShown(field))
         return;
-    const int number = *field.iptcNumber;
+    const auto *type = std::get_if<StringType::Code>(&field.source);
     if (field.tag == Tag::Keywords) {
         section.addTokens(field.tag, item.xmpMixedKeywordsForDisplay());
     } else if (field.tag == Tag::People) {
         section.addTokens(field.tag, item.xmpPersonsArray());
-    } else if (number == StringType::DigitalSource || number == StringType::DataMining) {
+    } else if (type && (*type == StringType::DigitalSource || *type == StringType::DataMining)) {
         // The address of a term in a vocabulary, which ends with the term.
-        section.addText(field.title, item.iptcStringForType(number).section('/', -1));
+        section.addText(field.title, item.stringForType(*type).section('/', -1));
     } else {
-        section.addText(field.title, item.iptcStringForType(number), field.tag);
+        section.addText(field.title,
+            type ? item.stringForType(*type) : item.iptcStringForType(std::get<IptcText::Code>(field.source)),
+            field.tag);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "catalog/library/folderdata.h"
 #include "catalog/storage/memorybudget.h"
 #include "controls/look/itemicons.h"
+#include "core/feedback/alerts.h"
 #include "core/formats/imagedata.h"
 #include "core/preferences/preferences.h"
 #include "inspector/sections/sections.texts.h"
@@ -21,6 +22,12 @@ static void copyIconCommand(const VextalItem &item)
         own.isNull() ? iconForItem(item).pixmap(iconWidth).toImage() : own);
 }
 
+static void tellIconFailure(Result error, const VextalItem &item)
+{
+    if (error)
+        ioErrorNameRef(Text::ToChangeIcon, error, item.name());
+}
+
 static void pasteIconCommand(const VextalItem &item)
 {
     const QImage image = QGuiApplication::clipboard()->image();
@@ -28,9 +35,9 @@ static void pasteIconCommand(const VextalItem &item)
         return;
     const pmrToken token = item.realToken();
     if (token.theClass == ItemClass::Catalog)
-        dbCatalogChangeIconToData(token.catID, icnsDataWithWidth(image, iconWidth));
+        tellIconFailure(dbCatalogChangeIconToData(token.catID, icnsDataWithWidth(image, iconWidth)), item);
     else if (token.theClass == ItemClass::CatalogFolder)
-        dbSetCatalogFolderIcon(token.catID, image);
+        tellIconFailure(dbSetCatalogFolderIcon(token.catID, image), item);
 }
 
 static void clearIconCommand(const VextalItem &item)
@@ -39,9 +46,9 @@ static void clearIconCommand(const VextalItem &item)
         return;
     const pmrToken token = item.realToken();
     if (token.theClass == ItemClass::Catalog)
-        dbCatalogRestoreOriginalIcon(token.catID);
+        tellIconFailure(dbCatalogRestoreOriginalIcon(token.catID), item);
     else if (token.theClass == ItemClass::CatalogFolder)
-        dbDeleteCatalogFolderIcon(token.catID);
+        tellIconFailure(dbDeleteCatalogFolderIcon(token.catID), item);
 }
 
 namespace {

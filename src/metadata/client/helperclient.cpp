@@ -3,19 +3,11 @@
 #include "catalog/media/filekinds.h"
 #include "core/base/bytes.h"
 #include "core/base/log.h"
+#include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "metadata/client/helperconnection.h"
 
 namespace {
-enum Failure {
-    NothingFound = -1,
-    DoesNotFit = -8,
-    NoReply = -9,
-    NoData = -10,
-    PartsMissing = -12,
-    TooMuchData = -13
-};
-
 constexpr quint32 largestPreview = 51'199'999;
 constexpr quint32 largestText = 12'582'912; // and everything else that is small
 constexpr int digestSize = 16;
@@ -43,30 +35,30 @@ int readReply(crashGuardBlock &guard, const SimpleRequest &request, Reply *reply
     constexpr int firstWord = 4;
     if (guard.waitForReply(head, firstWord, firstWait(guard, request.command)) != 0
         || guard.waitForReply(head + firstWord, sizeof head - firstWord, guard.timeOut()) != 0)
-        return NoReply;
+        return Result::NoReply;
     const auto decoded = HelperReplyHead::decode(QByteArrayView(head, sizeof head));
     if (!decoded || decoded->command != request.command) {
         guard.endHelper();
-        return NoReply;
+        return Result::NoReply;
     }
     if (decoded->dataSize == 0)
-        return NoReply;
+        return Result::NoReply;
     if (decoded->dataSize > request.largest) {
         guard.endHelper();
-        return request.command == HelperCommand::FileCheck ? TooMuchData : NoData;
+        return request.command == HelperCommand::FileCheck ? Result::ReplyTooLong : Result::ReplyWithoutData;
     }
     reply->mediaInfo = decoded->mediaInfo;
-    return guard.readDataNonBlocking(decoded->dataSize, &reply->data) ? NoData : 0;
+    return guard.readDataNonBlocking(decoded->dataSize, &reply->data) ? Result::ReplyWithoutData : 0;
 }
 
 int ask(crashGuardBlock &guard, const QString &path, const SimpleRequest &request, Reply *reply)
 {
     const QByteArray bytes = fileSystemPath(path);
     if (bytes.isNull())
-        return NoReply;
+        return Result::NoReply;
     const int error = guard.send(encodeHelperRequest(request.command, request.parameter, bytes));
     if (error)
-        return error == crashGuardBlock::NotRunning ? error : NoReply;
+        return error == Result::HelperNotRunning ? error : Result::NoReply;
     return readReply(guard, request, reply);
 }
 
@@ -83,19 +75,19 @@ int readRecords(crashGuardBlock &guard, cgSimpleResult *result)
     const int error = guard.waitForReply(word, sizeof word, guard.timeOut());
     const quint32 length = ByteReader(QByteArrayView(word, sizeof word)).u32();
     if (error || length == 0)
-        return error ? error : NothingFound;
+        return error ? error : Result::NothingFound;
 
     QByteArray bytes;
     if (length < cgSimpleResult::headSize || length > longestHelperRecords) {
         guard.endHelper();
-        return DoesNotFit;
+        return Result::ReplyDoesNotFit;
     }
     if (guard.readDataNonBlocking(length, &bytes) != 0)
-        return PartsMissing;
+        return Result::ReplyPartsMissing;
     auto decoded = cgSimpleResult::decode(bytes);
     if (!decoded) {
         guard.endHelper();
-        return DoesNotFit;
+        return Result::ReplyDoesNotFit;
     }
     *result = std::move(*decoded);
     return 0;
@@ -135,7 +127,7 @@ int crashGuardGetFileCheck(crashGuardBlock &guard, const QString &path, QByteArr
     if (error)
         return error;
     if (reply.data.size() < digestSize)
-        return NoData;
+        return Result::ReplyWithoutData;
     *digest = reply.data.first(digestSize);
     return 0;
 }
@@ -189,11 +181,11 @@ int crashGuardSimpleGetMetaData(
 {
     const QByteArray bytes = fileSystemPath(path);
     if (bytes.isNull())
-        return NothingFound;
+        return Result::NothingFound;
     if (const int error = guard.send(encodeRecordsRequest(param, bytes)))
         return error;
     if (const int error = readRecords(guard, result))
-        return error == NothingFound ? error : logged(error, "Multi Metadata", path);
+        return error == Result::NothingFound ? error : logged(error, "Multi Metadata", path);
     if (result->mediaInfo.tmmiType == 0) {
         if (fileKinds(path) & FileKind::Jpeg)
             result->mediaInfo.tmmiType = MediaType::Jpeg;

@@ -1,6 +1,7 @@
 #include "metadata/client/helperconnection.h"
 
 #include "core/base/log.h"
+#include "core/base/results.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/preferences.h"
 #include "metadata/client/client.texts.h"
@@ -72,11 +73,11 @@ bool crashGuardBlock::isReady()
 int crashGuardBlock::send(const QByteArray &request)
 {
     if (userDidCancel())
-        return Stopped;
+        return Result::HelperStopped;
     // A helper that wants no more requests has closed its input. Nothing was lost: the next one takes it.
     for (int tries = 2; tries > 0; --tries) {
         if (!isReady())
-            return NotRunning;
+            return Result::HelperNotRunning;
         const int error = m_helper->write(request, writeWithinMs);
         if (error == 0)
             return 0;
@@ -84,13 +85,13 @@ int crashGuardBlock::send(const QByteArray &request)
         if (error != EPIPE)
             break;
     }
-    return CannotWrite;
+    return Result::HelperCannotWrite;
 }
 
 int crashGuardBlock::waitForReply(char *bytes, qsizetype size, Seconds atMost)
 {
     if (!m_helper)
-        return Stopped;
+        return Result::HelperStopped;
     const QDeadlineTimer deadline(atMost);
     for (;;) {
         qsizetype done = 0;
@@ -121,12 +122,12 @@ int crashGuardBlock::fail(int error)
     switch (error) {
     case EPIPE:
         TavLog("Glintwick not running anymore!");
-        return Stopped;
+        return Result::HelperStopped;
     case ETIMEDOUT:
         TavLog("timout, quit Glintwick");
-        return TimeOut;
+        return Result::HelperTimeOut;
     case ECANCELED:
-        return Stopped;
+        return Result::HelperStopped;
     default:
         return error;
     }

@@ -16,8 +16,7 @@ QString crashGuardCopyHelperAppPath(); // null when it is missing
 // no file ever gets what belongs to the one before.
 class crashGuardBlock {
 public:
-    // What these answer besides 0 and errno. Stopped: the helper has ended, or people cancelled.
-    enum Failure { Stopped = -2, TimeOut = -5, NotRunning = -5, CannotWrite = -7 };
+    // Talking to it answers 0, errno, or one of the Result::Helper... names.
     using Seconds = std::chrono::seconds;
 
     explicit crashGuardBlock(std::function<bool()> userDidCancel);

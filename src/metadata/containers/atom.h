@@ -19,7 +19,7 @@ public:
 
     explicit operator bool() const { return m_file; }
     QByteArray type() const { return m_type; }
-    qint64 size() const { return m_size; } // of the content, as all below
+    qint64 size() const { return m_size; } // of the content, as every size and offset
 
     static constexpr qint64 usualLimit = 1 << 20;
     QByteArray bytes(qint64 limit = usualLimit) const; // no more than the first so many

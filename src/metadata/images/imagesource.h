@@ -11,7 +11,7 @@ public:
     static std::unique_ptr<ImageSource> open(const QString &path);
     static std::unique_ptr<ImageSource> open(const QByteArray &file, const QString &name = {});
 
-    // With what the external metadata tool knows, and the largest preview it finds: for formats and damaged
+    // With what exiftool knows, and the largest preview it finds: for formats and damaged
     // files that nothing else reads.
     static std::unique_ptr<ImageSource> openWithTool(const QString &path);
 

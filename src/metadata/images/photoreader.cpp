@@ -1,5 +1,6 @@
 #include "metadata/images/photoreader.h"
 
+#include "core/base/results.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/preferences.h"
 #include "core/text/strings.h"
@@ -113,7 +114,7 @@ int miCGImageReadThumbnailAndMetadata(
     ImageSource &source, const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     if (source.facts().size.isEmpty())
-        return -1;
+        return Result::NothingFound;
     result->mediaInfo = mediaInfoFor(source.facts(), path);
     PhotoRecords records;
     thumbCreateExifAndIPTCData(source.tags(), records);

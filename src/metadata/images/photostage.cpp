@@ -2,25 +2,26 @@
 
 #include "catalog/media/filekinds.h"
 #include "core/base/log.h"
+#include "core/base/results.h"
 #include "metadata/images/phaseonepackage.h"
 
 #include <QSet>
 
 namespace {
-constexpr int cannotRead = -13, noThumbnail = -1;
 
 using Reader = int (*)(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
 
 int readWithTool(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     const std::unique_ptr<ImageSource> source = ImageSource::openWithTool(path);
-    return source ? miCGImageReadThumbnailAndMetadata(*source, path, param, result) : cannotRead;
+    return source ? miCGImageReadThumbnailAndMetadata(*source, path, param, result)
+                  : Result::CannotReadPicture;
 }
 
 int readWithImageSource(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     const std::unique_ptr<ImageSource> source = ImageSource::open(path);
-    return source ? miCGImageReadThumbnailAndMetadata(*source, path, param, result) : noThumbnail;
+    return source ? miCGImageReadThumbnailAndMetadata(*source, path, param, result) : Result::NothingFound;
 }
 
 // One after the other is asked until one has succeeded, with a thumbnail when one is wanted.
@@ -69,8 +70,8 @@ int miGetLibRAWPhotoData(const QString &path, const cgSimpleParam &param, cgSimp
 {
     const std::unique_ptr<ImageSource> source = ImageSource::open(path);
     if (!source) {
-        TavLog("LibRAW error " + QString::number(cannotRead) + ", cannot open " + path);
-        return cannotRead;
+        TavLog("LibRAW error " + QString::number(Result::CannotReadPicture) + ", cannot open " + path);
+        return Result::CannotReadPicture;
     }
     const int error = miCGImageReadThumbnailAndMetadata(*source, path, param, result);
     result->mediaInfo.tmmiType = MediaType::CameraRaw;
@@ -85,7 +86,7 @@ int miGetGoProPhotoData(const QString &path, const cgSimpleParam &param, cgSimpl
     constexpr quint16 depth = 8;
     const std::unique_ptr<ImageSource> source = ImageSource::openWithTool(path);
     if (!source)
-        return cannotRead;
+        return Result::CannotReadPicture;
     const int error = miCGImageReadThumbnailAndMetadata(*source, path, param, result);
     result->mediaInfo.tmmiType = MediaType::GoPro;
     result->mediaInfo.tmmiSortValue1 = depth;
@@ -96,14 +97,14 @@ int miGetGoProPhotoData(const QString &path, const cgSimpleParam &param, cgSimpl
 
 int trThumbGetPhotoThumbAndMetaData(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
-    int error = noThumbnail;
+    int error = Result::NothingFound;
     for (const Reader read : readersFor(path)) {
         cgSimpleResult found;
         if (read(path, param, &found) == 0) {
             complete(result, std::move(found));
             error = 0;
         }
-        // Only camera files can have a preview that the tool finds and nothing else.
+        // Only camera files can have a preview that exiftool finds and nothing else.
         const bool isComplete =
             param.thumbSize == 0 || !result->visualThumbnail.isEmpty() || !miIsRAWSuffix(path);
         if (error == 0 && isComplete)

@@ -1,4 +1,5 @@
 #include "catalog/media/filekinds.h"
+#include "core/base/results.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/readers.h"
 
@@ -7,7 +8,6 @@ namespace {
 // Without a type no media information is kept.
 bool readPhoto(FileReading &reading, quint16 type, HelperReader reader)
 {
-    constexpr int nothingFound = -1;
     const bool withText = reader == HelperReader::Pdf && reading.settings.textPreviews;
     cgSimpleResult found;
     const int error = crashGuardGetMetadata(reading.helper, reading.path, reading.settings.photoThumbSize,
@@ -17,7 +17,7 @@ bool readPhoto(FileReading &reading, quint16 type, HelperReader reader)
         found.mediaInfo.tmmiType = type;
         reading.result.mediaInfo = type ? std::optional(found.mediaInfo) : std::nullopt;
     }
-    return error != nothingFound;
+    return error != Result::NothingFound;
 }
 
 ReaderAnswer miReadJPEGFileInfos(FileReading &reading)

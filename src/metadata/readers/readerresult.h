@@ -13,7 +13,7 @@ struct iptcFullData;
 // What the readers found out about one file. They run one after the other and add to it; nothing is stored
 // before commitItem(), so what several readers found never stands in a catalogue twice.
 struct ReaderResult {
-    ItemValues values; // ItemField, but for the next two
+    ItemValues values; // ItemField, but for mediaInfo and details
     std::optional<tmMediaInfo> mediaInfo; // the last reader's
     ItemDetails details; // the last reader's
     QByteArray thumbnail; // JPEG

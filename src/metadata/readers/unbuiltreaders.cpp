@@ -1,9 +1,8 @@
 #include "catalog/media/filekinds.h"
+#include "core/base/results.h"
 #include "metadata/readers/readers.h"
 
 // Readers that are still to be built. Whoever builds one takes its lines away.
-
-static constexpr int nothingRead = -1;
 
 static ReaderAnswer takeNothing(FileReading &)
 {
@@ -23,5 +22,5 @@ std::vector<MediaReader> movieReaders()
 
 int miSimpleReadVideoFileInfos(crashGuardBlock &, const QString &, const cgSimpleParam &, cgSimpleResult *)
 {
-    return nothingRead;
+    return Result::NothingFound;
 }

@@ -20,7 +20,7 @@ static QString installedProgram()
     return path;
 }
 
-// The tool would go through a whole folder, and wait for a pipe.
+// exiftool would go through a whole folder, and wait for a pipe.
 static bool isReadableFile(const QString &path)
 {
     int file;
@@ -58,7 +58,7 @@ bool ExifTool::send(const QByteArray &question)
     return m_tool && m_tool->write(question, m_longestAnswerMs) == 0;
 }
 
-// The tool's output comes first, then the question's number with the tool's status, then the number again.
+// exiftool's output comes first, then the question's number with exiftool's status, then the number again.
 ExifTool::Answer ExifTool::receive(const QByteArray &number)
 {
     const QByteArray statusMark = number + ':', end = "\n{ready" + number + "}\n";
@@ -85,7 +85,7 @@ ExifTool::Answer ExifTool::ask(const QStringList &options, const QString &path)
 {
     if (m_program.isNull() || !isReadableFile(path))
         return {};
-    // A whole path is never an option or a comment, and the tool may have started in another folder.
+    // A whole path is never an option or a comment, and exiftool may have started in another folder.
     const QString file = path.startsWith('/') ? path : QDir::currentPath() + '/' + path;
     // Arguments are lines: a name with a line break would bring some of its own.
     if (file.contains('\n') || file.contains('\r')) {

@@ -10,7 +10,7 @@ namespace platform {
 class ChildProcess;
 }
 
-// The external metadata tool, exiftool. It takes a tenth of a second to start, so one process answers all
+// Runs exiftool. It takes a tenth of a second to start, so one process answers all
 // questions of a run and ends with the program. Threads wait for each other.
 class ExifTool {
 public:
@@ -20,7 +20,7 @@ public:
     ~ExifTool();
 
     struct Answer {
-        int status = -1; // the tool's: 0 is success, -1 no answer
+        int status = -1; // exiftool's: 0 is success, -1 no answer
         QByteArray output;
     };
     // Options are one argument each, without line breaks.

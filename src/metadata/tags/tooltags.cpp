@@ -6,7 +6,7 @@
 #include <cmath>
 
 namespace {
-// The tool's name of a tag, and the one it has in PhotoTags.
+// exiftool's name of a tag, and the one it has in PhotoTags.
 struct TagName {
     const char *tool;
     const char *ours;

@@ -2,9 +2,9 @@
 
 #include "metadata/tags/phototags.h"
 
-// What the external metadata tool says of a file, for formats that nothing else reads.
+// What exiftool says of a file, for formats that nothing else reads.
 struct ToolTags {
-    QVariantMap values; // by the tool's own names; of a tag that several groups have, the first one counts
+    QVariantMap values; // by exiftool's own names; of a tag that several groups have, the first one counts
     QString largestPreview; // group and name of the tag that holds it; null without one
 
     PhotoTags photoTags() const; // in the words of the standards

@@ -5,10 +5,10 @@
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
 
-// The tool's XML: an element for each tag, named Group:Tag, binary values in Base64. Null without the tool.
+// exiftool's XML: an element for each tag, named Group:Tag, binary values in Base64. Null without exiftool.
 QString getEXIFToolMetaDataForFile(const QString &path);
 
-// For camera movies and other files that only the tool reads. What their XMP tells is in the records, too.
+// For camera movies and other files that only exiftool reads. What their XMP tells is in the records, too.
 // Answers the largest preview as it stands in the file, null without one.
 QByteArray processEXIFToolMetadataForFile(const QString &path, exifDataRecord *exif, iptcFullData *iptc,
     tmMediaInfo *mediaInfo, ItemDetails *details);

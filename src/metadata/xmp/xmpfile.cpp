@@ -65,7 +65,7 @@ bool XmpFile::canWrite(const XmpMeta &meta) const
     return isOpen() && xmp_files_can_put_xmp(m_file, meta.m_meta.get());
 }
 
-int XmpFile::write(const XmpMeta &meta)
+Result XmpFile::write(const XmpMeta &meta)
 {
     if (!isOpen())
         return Result::Failed;

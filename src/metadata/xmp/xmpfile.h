@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/base/results.h"
 #include "metadata/xmp/xmpmeta.h"
 
 struct _XmpFile;
@@ -17,7 +18,7 @@ public:
 
     // Writing ends the work with the file. The old one stands until the new one is whole.
     bool canWrite(const XmpMeta &meta) const;
-    int write(const XmpMeta &meta);
+    Result write(const XmpMeta &meta);
 
 private:
     bool isOpen() const;

@@ -59,7 +59,7 @@ QByteArray extractPhocusXMP(const QByteArray &file, QString *approval)
     return values.value(xmpKey).toString().toUtf8();
 }
 
-int writeXMPToPhocusFile(const QString &xmp, const QString &path)
+Result writeXMPToPhocusFile(const QString &xmp, const QString &path)
 {
     if (!feFileExists(path))
         return Result::Ok;
@@ -72,7 +72,7 @@ int writeXMPToPhocusFile(const QString &xmp, const QString &path)
     QVariantMap values = list.toMap();
     values.insert(xmpKey, xmp);
     const QByteArray changed = writePropertyList(values, file.startsWith("bplist"));
-    return changed.isEmpty() ? int(Result::Failed) : feSaveFile(path, changed);
+    return changed.isEmpty() ? Result::Failed : feSaveFile(path, changed);
 }
 
 static bool ownersCount()
@@ -117,7 +117,7 @@ void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
     adjust(XmpSchema::xmpMM, "PreservedFileName", nameOf(mediaFile));
     adjust(XmpSchema::photoshop, "SidecarForExtension", extensionOf(mediaFile));
     const QByteArray packet = isChanged ? meta.serialize() : QByteArray();
-    if (const int error = packet.isEmpty() ? 0 : feSaveFile(sidecar, packet))
+    if (const int error = packet.isEmpty() ? Result::Ok : feSaveFile(sidecar, packet))
         TavLog(formatText("Error %i writing the new file name into %@", {error, sidecar}));
 }
 

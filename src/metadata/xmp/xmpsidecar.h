@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/base/results.h"
+
 #include <QByteArrayView>
 #include <QString>
 
@@ -18,7 +20,7 @@ QByteArray readSidecar(const QString &path);
 // Red; without one it stays as it was.
 QByteArray extractPhocusXMP(const QByteArray &file, QString *approval = nullptr);
 // Puts other XMP into a .phos sidecar. 0 also when there is no such file.
-int writeXMPToPhocusFile(const QString &xmp, const QString &path);
+Result writeXMPToPhocusFile(const QString &xmp, const QString &path);
 
 // Cameras write IMG_1.CR2 and IMG_1.JPG, and both have the one sidecar IMG_1.xmp, which says whose it is.
 bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar);

@@ -86,7 +86,7 @@ void dbFoundItemsSearchDone()
 
 int dbFoundItemsAdd(FoundPart &&hits)
 {
-    return list().add(std::move(hits), mostFoundItems) ? int(Result::Ok) : foundItemsAreFull;
+    return list().add(std::move(hits), mostFoundItems) ? int(Result::Ok) : Result::FoundItemsFull;
 }
 
 int fdNewFound(quint32 catalog, quint32 item, float similarity)

@@ -18,7 +18,6 @@ void dbFoundItemsSearchStarted();
 void dbFoundItemsSearchDone();
 
 constexpr quint64 mostFoundItems = 3'000'000;
-constexpr int foundItemsAreFull = 2012;
 int dbFoundItemsAdd(FoundPart &&hits); // in one step
 // One hit. A repetition of the last one is left out.
 int fdNewFound(quint32 catalog, quint32 item, float similarity = 0);

@@ -54,7 +54,7 @@ constexpr struct {
 
 constexpr struct {
     quint16 comparison;
-    int text;
+    ExifText::Code text;
 } textConditions[] = {
     {FindExif::Maker, ExifText::CameraMake},
     {FindExif::Camera, ExifText::CameraModel},

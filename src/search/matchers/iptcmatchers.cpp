@@ -87,8 +87,9 @@ RowMatcherRef makeTextMatcher(const findQueryRow &row, const FieldPattern &patte
     if (std::optional<quint16> index = textOf(recordTexts, row.comparison)) {
         if (row.comparison == FindIptc::Keyword && row.value.contains('|'))
             index = IptcText::HierarchicalKeywords;
-        return makeIptcRecordMatcher(
-            [=](QByteArrayView packed) { return pattern.matches(iptcTextOf(packed, *index)); });
+        return makeIptcRecordMatcher([=](QByteArrayView packed) {
+            return pattern.matches(iptcTextOf(packed, IptcText::Code(*index)));
+        });
     }
     const std::optional<quint16> tag = textOf(iptcDetailTexts, row.comparison);
     return tag ? makeDetailMatcher(*tag, pattern) : nullptr;

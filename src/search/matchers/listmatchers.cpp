@@ -9,7 +9,7 @@
 namespace {
 constexpr char levelSeparator = '|';
 
-StoredText iptcList(const FindItem &item, int index)
+StoredText iptcList(const FindItem &item, IptcText::Code index)
 {
     return iptcTextOf(item.field(ItemField::Iptc), index);
 }

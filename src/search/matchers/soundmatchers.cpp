@@ -29,7 +29,7 @@ mp3CompressedTags tagsOf(const FindItem &item)
     return mp3CompressedTags::decodeNumbers(item.field(ItemField::Id3)).value_or(mp3CompressedTags());
 }
 
-template <int selector>
+template <AudioValue::Code selector>
 qint64 audioValue(const FindItem &item)
 {
     quint32 value = 0;
@@ -37,7 +37,7 @@ qint64 audioValue(const FindItem &item)
     return value;
 }
 
-template <int selector, quint32 mp3CompressedTags::*tag>
+template <AudioValue::Code selector, quint32 mp3CompressedTags::*tag>
 qint64 rate(const FindItem &item)
 {
     const quint32 ofTags = tagsOf(item).*tag;
@@ -78,13 +78,13 @@ constexpr NumberCondition soundConditions[] = {
 };
 
 // From FindMp3::Title on.
-constexpr int textSelectors[] = {Id3Text::Title, Id3Text::Artist, Id3Text::Album, Id3Text::Comment,
+constexpr Id3Text::Code textSelectors[] = {Id3Text::Title, Id3Text::Artist, Id3Text::Album, Id3Text::Comment,
     Id3Text::Encoder, Id3Text::Genre, Id3Text::Composer, Id3Text::Lyrics};
 
 // Of FindAmount, and of the years from FindMp3::YearIs on.
 constexpr Relation sameLessMore[] = {Relation::Is, Relation::Less, Relation::More};
 
-RowMatcherRef makeTagTextMatcher(int selector, const FieldPattern &pattern)
+RowMatcherRef makeTagTextMatcher(Id3Text::Code selector, const FieldPattern &pattern)
 {
     return makeMatcher([=](const FindItem &item) {
         if (selector == Id3Text::Title && isAudioCD(item.catalog()))

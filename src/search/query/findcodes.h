@@ -82,7 +82,7 @@ enum : quint16 {
 
 // How a row compares: each kind has numbers of its own.
 
-// AnyText, Name, Comment; the last two of Comment only.
+// AnyText, Name, Comment; HasComment and HasNoComment of Comment only.
 namespace FindText {
 enum : quint16 {
     Contains = 0,

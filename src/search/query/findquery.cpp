@@ -1,10 +1,7 @@
 #include "search/query/findquery.h"
 
 #include "core/base/format.h"
-
-static constexpr int full = -1;
-static constexpr int noText = -2;
-static constexpr int noSecondText = -3;
+#include "core/base/results.h"
 
 findQueryRecord findPrepareFindQuery(qint16 source, bool searchSpotlight, bool append, bool isAND)
 {
@@ -22,7 +19,7 @@ int findAddCatIDListToQuery(findQueryRecord &query, const std::vector<quint32> &
 static int addRow(findQueryRecord &query, findQueryRow &&row)
 {
     if (query.rows.size() >= findQueryRecord::mostRows)
-        return full;
+        return Result::QueryFull;
     query.rows.push_back(std::move(row));
     return 0;
 }
@@ -30,7 +27,7 @@ static int addRow(findQueryRecord &query, findQueryRow &&row)
 int findAddStringParamToQuery(findQueryRecord &query, quint16 kind, quint16 comparison, const QString &text)
 {
     if (text.isNull())
-        return noText;
+        return Result::NoQueryText;
     return addRow(
         query, {.kind = kind, .comparison = comparison, .valueClass = FindValue::String, .value = text});
 }
@@ -39,9 +36,9 @@ int findAddTwoStringParamToQuery(
     findQueryRecord &query, quint16 kind, quint16 comparison, const QString &text, const QString &text2)
 {
     if (text.isNull())
-        return noText;
+        return Result::NoQueryText;
     if (text2.isNull())
-        return noSecondText;
+        return Result::NoSecondQueryText;
     return addRow(query,
         {.kind = kind,
             .comparison = comparison,

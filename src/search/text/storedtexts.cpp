@@ -2,7 +2,6 @@
 
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/id3record.h"
-#include "catalog/records/iptcrecord.h"
 
 #include <algorithm>
 
@@ -11,7 +10,7 @@ static TextEncoding iptcEncoding(int index, bool firstAreUtf8)
     return firstAreUtf8 || index >= IptcText::FirstTexts ? TextEncoding::Utf8 : TextEncoding::MacRoman;
 }
 
-StoredText iptcTextOf(QByteArrayView packed, int index)
+StoredText iptcTextOf(QByteArrayView packed, IptcText::Code index)
 {
     return {iptcStoredText(packed, index), iptcEncoding(index, iptcTextsAreUtf8(packed))};
 }

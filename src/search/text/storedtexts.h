@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
 #include "search/text/textpattern.h"
 
@@ -8,7 +9,7 @@
 
 // The texts inside the packed records of an item, where they lie. A record that the item lacks has none.
 
-StoredText iptcTextOf(QByteArrayView packed, int index); // IptcText
+StoredText iptcTextOf(QByteArrayView packed, IptcText::Code index);
 
 // Texts that are not empty, gathered to be compared one by one.
 class StoredTexts {

@@ -47,7 +47,7 @@ int write(const Words &words)
     return list.empty() ? -1 : setComment(list.front(), words[1], words[2].toUtf8());
 }
 
-const std::map<QString, int (*)(const Words &)> commands = {
+const std::map<QString, std::function<int(const Words &)>> commands = {
     {"add", add},
     {"write", write},
     {"rename", [](const Words &w) { return dbSetCatalogName(catalog(w[1]), w[2]); }},
@@ -60,7 +60,10 @@ const std::map<QString, int (*)(const Words &)> commands = {
     {"comment folder", [](const Words &w) { return dbSetCatalogFolderComment(folder(w[1]), w[2]); }},
     {"delete folder", [](const Words &w) { return lsKillCatFolder(folder(w[1])); }},
     {"save", [](const Words &) { return VXCoreDatabase::instance()->saveChangedCatalogs(), 0; }},
-    {"may quit", [](const Words &) { return VXCoreDatabase::instance()->mayQuit() ? lsSaveCatalogs() : -1; }},
+    {"may quit",
+        [](const Words &) {
+            return VXCoreDatabase::instance()->mayQuit() ? lsSaveCatalogs() : Result::Failed;
+        }},
 };
 
 // "Folder/(comment)" and "Folder/Catalogue(comment of a,comment of b)"
@@ -97,7 +100,7 @@ int main(int argc, char **argv)
     QCoreApplication::setApplicationName("Tavrolind");
     VXPrefsManager::singleton().prefSetBOOL(true, "CoreSyncOn");
     VXCoreDatabase database;
-    database.initWithPath(argv[1], true);
+    database.initWithPath(argv[1], true).logFailure("initWithPath");
     while (!database.doneLoading())
         RunLoop::runFor(0.005);
     RunLoop::every(0.001, &database, [&] { database.sync()->runFolderSyncTask(); });

@@ -112,7 +112,7 @@ TEST(CatalogingWindows, MissingVolumeIsAskedFor)
 
     bench.volumes.write(twoOtherVolumes);
     inNextDialog([](QWidget &dialog) { button(dialog, "Cancel").click(); });
-    EXPECT_EQ(caDoUpdate(catalog->id(), false, false), UpdateResult::NotMounted);
+    EXPECT_EQ(caDoUpdate(catalog->id(), false, false), Result::UpdateNotMounted);
     inNextDialog([](QWidget &dialog) {
         dialog.findChild<QListWidget *>()->setCurrentRow(0);
         EXPECT_FALSE(button(dialog, "Eject").isEnabled());

@@ -1,0 +1,81 @@
+#include "core/feedback/resulttext.h"
+
+#include "core/feedback/resulttext.texts.h"
+
+#include <cerrno>
+
+quint32 ioGetErrorStringID(qint32 code)
+{
+    switch (code) {
+    case Result::FileNotFound:
+    case Result::NoSuchVolume:
+    case Result::NoSuchFile:
+        return 2;
+    case Result::WritePermission:
+    case Result::VolumeWriteProtected:
+    case Result::VolumeLocked:
+    case Result::AccessDenied:
+    case Result::ServerVolumeLocked:
+    case Result::ServerItemLocked:
+    case Result::NoWritePermission:
+    case Result::OldWritePermission:
+        return 3;
+    case Result::DiskFull:
+    case Result::DirectoryFull:
+    case Result::ServerDiskFull:
+    case Result::OutOfSpace:
+    case ENOSPC:
+    case Result::OldDiskFull:
+        return 4;
+    case Result::FileExistsAlready:
+        return 6;
+    case Result::Failed:
+        return 9;
+    case Result::FileLocked:
+        return 13;
+    default:
+        return 1;
+    }
+}
+
+QString resultText(Result result)
+{
+    static constexpr std::pair<int, TextID> byResult[] = {
+        {Result::Busy, Text::ReasonBusy},
+        {Result::NoCatalogFolder, Text::ReasonNoCatalogFolder},
+        {Result::NewerVersion, Text::ReasonNewerVersion},
+        {Result::MediumMissing, Text::ReasonMediumMissing},
+        {Result::SidecarLeftBehind, Text::ReasonSidecarLeftBehind},
+        {Result::CommentNotInFile, Text::ReasonCommentNotInFile},
+        {Result::BadParameter, Text::ReasonUnusable},
+        {Result::OutOfMemory, Text::ReasonOutOfMemory},
+        {Result::EndOfFile, Text::ReasonDamaged},
+        {Result::DamagedChain, Text::ReasonDamaged},
+        {Result::NotFound, Text::ReasonNotFound},
+        {Result::NoPath, Text::ReasonNotFound},
+        {Result::FileExists, Text::ReasonNameExists},
+        {ENOENT, Text::ReasonNotFound},
+        {EEXIST, Text::ReasonNameExists},
+        {EROFS, Text::ReasonWriteProtected},
+        {EDQUOT, Text::ReasonDiskFull},
+        {ENAMETOOLONG, Text::ReasonNameTooLong},
+        {EIO, Text::ReasonDiskFault},
+    };
+    static constexpr std::pair<quint32, TextID> byStringID[] = {
+        {2, Text::ReasonNotFound},
+        {3, Text::ReasonWriteProtected},
+        {4, Text::ReasonDiskFull},
+        {6, Text::ReasonNameExists},
+        {9, Text::DidNotSucceed},
+        {13, Text::ReasonLocked},
+    };
+    for (const auto &[number, text] : byResult) {
+        if (number == result)
+            return text();
+    }
+    for (const auto &[id, text] : byStringID) {
+        if (id == ioGetErrorStringID(result))
+            return text();
+    }
+    return Text::UnexpectedError();
+}

@@ -1,0 +1,25 @@
+#include "inspector/commands/itemchanges.h"
+
+#include "core/feedback/alerts.h"
+#include "core/feedback/resulttext.h"
+#include "inspector/commands/commands.texts.h"
+
+bool renameAndTell(VextalItem &item, const QString &name)
+{
+    if (name.isEmpty() || name == u" ")
+        return false;
+    const Result result = item.renameTo(name);
+    if (result == Result::SidecarLeftBehind)
+        displayMessageAndInformation(resultText(result), name);
+    else if (result && result != Result::Cancelled)
+        ioErrorNameRef(Text::ToRenameItem, result, item.name());
+    return result.tookEffect();
+}
+
+bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code type)
+{
+    const Result result = item.setString(text, type);
+    if (result && result != Result::Failed) // a plain refusal: the old text is back in its place
+        displayMessageAndInformation(resultText(result), item.name());
+    return result.tookEffect();
+}

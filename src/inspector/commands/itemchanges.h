@@ -1,0 +1,8 @@
+#pragma once
+
+#include "catalog/items/vextalitem.h"
+
+// One change of one item, for people who wait for it: these tell what goes wrong. True when the item has
+// changed. Main thread.
+bool renameAndTell(VextalItem &item, const QString &name);
+bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code type);
