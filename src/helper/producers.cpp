@@ -69,6 +69,12 @@ static QByteArray pictureOfAnyFile(const QString &path, quint32 size, tmMediaInf
     return HelperPicture{reducedTo(picture, side)}.encode();
 }
 
+static QByteArray recordsOfSidecar(const QString &path, quint32, tmMediaInfo *)
+{
+    cgSimpleResult result;
+    return readSidecarRecords(path, &result) == 0 ? result.encode() : QByteArray();
+}
+
 // Some documents are asked for as photos.
 static int recordsOfAnyPicture(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
@@ -89,6 +95,7 @@ Producers allProducers()
     all.song = readSongRecords;
     all.commands[HelperCommand::PhotoThumbnail] = thumbnailOfAnyFile;
     all.commands[HelperCommand::Picture] = pictureOfAnyFile;
+    all.commands[HelperCommand::Sidecar] = recordsOfSidecar;
     all.photo = recordsOfAnyPicture;
     all.commands[HelperCommand::PhotoRecords] = [photo = all.photo](auto &path, auto size, auto *info) {
         return pmrThumbGetPhotoThumbAndMetaData(photo, path, size, info);

@@ -10,11 +10,10 @@
 #include <QNetworkReply>
 #include <QTimer>
 
-static QUrl searchUrl(const QString &name)
+static QUrl searchUrl(const QString &name, const QString &account)
 {
     const VXPrefsManager &preferences = VXPrefsManager::singleton();
     const QString address = preferences.getStringForKey("geoNamesAddress");
-    const QString account = preferences.getStringForKey("geoNamesUserName");
     return QUrl((address.isEmpty() ? "https://secure.geonames.org" : address) + "/search?q="
         + QUrl::toPercentEncoding(name) + "&maxRows=1&username=" + QUrl::toPercentEncoding(account));
 }
@@ -35,8 +34,14 @@ static std::optional<PlacePosition> positionIn(QNetworkReply &reply)
 void gpsGetLocationForName(const QString &name, QObject *context,
     std::function<void(std::optional<PlacePosition>)> answered, int timeLimitMs)
 {
+    const QString account = VXPrefsManager::singleton().getStringForKey("geoNamesUserName").trimmed();
+    if (account.isEmpty()) {
+        TavLog("place search needs a GeoNames account in the setting geoNamesUserName");
+        QTimer::singleShot(0, context, [=] { answered(std::nullopt); });
+        return;
+    }
     auto *network = new QNetworkAccessManager(context);
-    QNetworkReply *reply = network->get(QNetworkRequest(searchUrl(name)));
+    QNetworkReply *reply = network->get(QNetworkRequest(searchUrl(name, account)));
     QTimer::singleShot(timeLimitMs, reply, &QNetworkReply::abort);
     QObject::connect(reply, &QNetworkReply::finished, context, [=] {
         network->deleteLater();

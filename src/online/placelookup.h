@@ -14,6 +14,6 @@ struct PlacePosition {
 
 // Asks the GeoNames service (preferences `geoNamesAddress` and `geoNamesUserName`) where a place lies,
 // without waiting for it. `answered` is called later, unless the context is gone by then; with nothing when
-// the service does not answer in time.
+// the service does not answer in time. Without an account nothing is sent.
 void gpsGetLocationForName(const QString &name, QObject *context,
     std::function<void(std::optional<PlacePosition>)> answered, int timeLimitMs = 10'000);

@@ -9,6 +9,7 @@
 #include <csignal>
 #include <gtest/gtest.h>
 #include <stdexcept>
+#include <sys/socket.h>
 #include <thread>
 #include <unistd.h>
 
@@ -47,7 +48,46 @@ TEST(Glintwick, KeepsRepliesApartFromWhatItSays)
     EXPECT_TRUE(result.errors.contains("connection to Tavrolind broken"));
 }
 
-// Both run in a process of their own.
+TEST(Glintwick, ShutsItselfInAtStart)
+{
+    using platform::ChildProcess;
+    const auto filtersOf = [](qint64 process) {
+        QFile status(QString("/proc/%1/status").arg(process));
+        EXPECT_TRUE(status.open(QFile::ReadOnly));
+        return QString(status.readAll()).section("Seccomp_filters:", 1).section('\n', 0, 0).toInt();
+    };
+    const auto helper = ChildProcess::start(QCoreApplication::applicationDirPath() + "/glintwick", {},
+        ChildProcess::Input | ChildProcess::Output | ChildProcess::NoErrors);
+    ASSERT_TRUE(helper);
+    char reply[HelperReplyHead::size];
+    qsizetype done = 0;
+    ASSERT_EQ(helper->write(encodeHelperRequest(99, 1, "/a"), 30'000), 0);
+    ASSERT_EQ(helper->read(reply, sizeof reply, &done, 30'000), 0);
+    EXPECT_EQ(filtersOf(helper->pid()), filtersOf(::getpid()) + 1);
+}
+
+// These run in a process of their own.
+TEST(HelperProcess, AndItsToolsRunWithoutTheNetwork)
+{
+    const auto faultsWithout = [] {
+        const auto toolEnds = [](const QString &name, const QStringList &arguments) {
+            return platform::runChild(name, arguments, 60'000).exitCode;
+        };
+        const QStringList makeSocket{"-e", "exit(socket(S, 2, 1, 0) ? 0 : 7)"}; // AF_INET, SOCK_STREAM
+        if (toolEnds("perl", makeSocket) != 0 || !denyNetwork())
+            return 1;
+        if (::socket(AF_INET, SOCK_STREAM, 0) >= 0 || ::socket(AF_INET6, SOCK_DGRAM, 0) >= 0)
+            return 2;
+        if (toolEnds("perl", makeSocket) != 7)
+            return 3;
+        return toolEnds("exiftool", {"-ver"}) || toolEnds("gs", {"--version"}) || toolEnds("7zz", {"i"})
+                || toolEnds("lsar", {"-v"})
+            ? 4
+            : 0;
+    };
+    EXPECT_EXIT(::_exit(faultsWithout()), testing::ExitedWithCode(0), "");
+}
+
 TEST(HelperProcess, EndsQuietlyOnFatalErrors)
 {
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)

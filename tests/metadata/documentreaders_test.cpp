@@ -1,4 +1,3 @@
-#include "catalog/records/iptcrecord.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/readers.h"
 #include "metadata/readers/readertable.h"
@@ -61,7 +60,7 @@ TEST_F(DocumentReaders, GivePicturesToWhatNoOtherReaderKnows)
     }
 }
 
-TEST_F(DocumentReaders, ReadTheSidecarOfDesigns)
+TEST_F(DocumentReaders, LeaveSidecarsToTheHelper)
 {
     QFile sidecar(m_folder.filePath("a.xmp"));
     ASSERT_TRUE(sidecar.open(QFile::WriteOnly));
@@ -69,12 +68,9 @@ TEST_F(DocumentReaders, ReadTheSidecarOfDesigns)
         xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about=""
         xmlns:photoshop="http://ns.adobe.com/photoshop/1.0/" photoshop:City="Rome"/></rdf:RDF></x:xmpmeta>)");
     sidecar.close();
-    for (const bool isDesign : {true, false}) {
-        FileReading reading = file(isDesign ? "a.afphoto" : "a.svg");
-        EXPECT_EQ(caHandleMetaInfo(reading), ReaderAnswer::Taken);
-        const auto iptc = iptcFullData::decode(reading.result.values.value(ItemField::Iptc));
-        EXPECT_EQ(iptc ? iptc->texts[IptcText::City] : QString(), isDesign ? "Rome" : "");
-    }
+    FileReading reading = file("a.afphoto");
+    EXPECT_EQ(caHandleMetaInfo(reading), ReaderAnswer::Taken);
+    EXPECT_FALSE(reading.result.values.contains(ItemField::Iptc));
 }
 
 TEST_F(DocumentReaders, TakeEveryFont)

@@ -5,6 +5,8 @@
 #include "support/fuzz.h"
 #include "xmpsamples.h"
 
+#include <QStringEncoder>
+
 // Each of these packets would end the program, or hold it up for hours.
 TEST(XmpPackets, AbsurdOnesAreRefusedAtOnce)
 {
@@ -19,17 +21,32 @@ TEST(XmpPackets, AbsurdOnesAreRefusedAtOnce)
     }
     const QByteArray open = "<dc:x rdf:parseType='Resource'>";
     const QByteArray deep = xmpPacket(repeated(open, 200'000) + repeated("</dc:x>", 200'000));
-    const QByteArray wide = [&] {
-        const auto text = QString::fromUtf8(deep);
-        return QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
-    }();
+    const auto wide = [](const QByteArray &text,
+                          QStringConverter::Encoding encoding = QStringConverter::Utf16LE) {
+        return QByteArray(QStringEncoder(encoding).encode(QString::fromUtf8(text)));
+    };
+    const auto deepAfter = [&](const QByteArray &text) {
+        return xmpPacket(text + repeated(open, 200'000) + repeated("</dc:x>", 200'000));
+    };
+    const QByteArray sound = xmpPacket("<xmp:Label>\u3F3C</xmp:Label>");
     const struct {
         const char *what;
         QByteArray packet;
         bool isTaken;
     } table[] = {
         {"deep", deep, false},
-        {"deep in UTF-16", wide, false},
+        {"deep in UTF-16", wide(deep), false},
+        {"behind a letter whose bytes are <?", wide(deepAfter("<xmp:Label>\u3F3C</xmp:Label>")), false},
+        {"the same big-endian", wide(deepAfter("<xmp:Label>\u3C3F</xmp:Label>"), QStringConverter::Utf16BE),
+            false},
+        {"UTF-16 inside UTF-16", wide(wide(deep.mid(deep.indexOf("<x:")))), false},
+        {"behind a comment that seems to end", deepAfter("<!--> <![CDATA[ -->"), false},
+        {"behind a zero in a comment", deepAfter(QByteArray("<!-- -\0-> <![CDATA[ -->", 23)), false},
+        {"behind a document type",
+            "<!DOCTYPE a [<!-- ' -->]>" + deep.mid(deep.indexOf("<x:")).replace('\'', '"'), false},
+        {"sound UTF-16", wide(sound), true},
+        {"declared UTF-16",
+            wide("\uFEFF<?xml version='1.0' encoding='UTF-16'?>" + sound, QStringConverter::Utf16BE), true},
         {"deep and cut off", xmpPacket(repeated(open, 200'000)), false},
         {"many properties", xmpPacket(properties), false},
         {"many descriptions",

@@ -13,6 +13,7 @@ struct PlaceService : QTcpServer {
     explicit PlaceService(const QByteArray &answer)
     {
         EXPECT_TRUE(listen(QHostAddress::LocalHost));
+        VXPrefsManager::singleton().setString("me", "geoNamesUserName");
         VXPrefsManager::singleton().setString(
             "http://127.0.0.1:" + QString::number(serverPort()), "geoNamesAddress");
         connect(this, &QTcpServer::newConnection, [=, this] {
@@ -43,7 +44,6 @@ struct PlaceService : QTcpServer {
 
 TEST(PlaceLookup, AsksForOnePlaceAndReadsItsPosition)
 {
-    VXPrefsManager::singleton().setString("me", "geoNamesUserName");
     PlaceService service("<geonames><geoname><lat>-33.9</lat><lng>18.4</lng></geoname></geonames>");
     const auto position = service.ask("Kap &+städt");
     ASSERT_TRUE(position);
@@ -59,4 +59,12 @@ TEST(PlaceLookup, NoPlaceDiffersFromNoAnswer)
     ASSERT_TRUE(nowhere);
     EXPECT_EQ(nowhere->latitude, 0);
     EXPECT_FALSE(PlaceService({}).ask("Anywhere", 100));
+}
+
+TEST(PlaceLookup, SendsNothingWithoutAnAccount)
+{
+    PlaceService service("<geonames></geonames>");
+    VXPrefsManager::singleton().setString("", "geoNamesUserName");
+    EXPECT_FALSE(service.ask("Secret"));
+    EXPECT_EQ(service.request, "");
 }

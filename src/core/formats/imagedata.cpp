@@ -8,6 +8,18 @@
 
 static constexpr int largestPicture = 2048; // megabytes; Qt's own limit refuses today's photographs
 
+bool isFormatOfPixels(const QByteArray &format)
+{
+    return !format.isEmpty() && !format.startsWith("svg");
+}
+
+bool isPictureOfPixels(const QByteArray &data)
+{
+    QBuffer buffer;
+    buffer.setData(data);
+    return isFormatOfPixels(QImageReader(&buffer).format());
+}
+
 QImage imageFromData(const QByteArray &data, int maximumSize)
 {
     static const bool limitIsSet = (QImageReader::setAllocationLimit(largestPicture), true);
@@ -15,6 +27,8 @@ QImage imageFromData(const QByteArray &data, int maximumSize)
     QBuffer buffer;
     buffer.setData(data);
     QImageReader reader(&buffer);
+    if (!isFormatOfPixels(reader.format()))
+        return {};
     reader.setAutoTransform(true);
     const QSize full = reader.size();
     if (qMax(full.width(), full.height()) > maximumSize)

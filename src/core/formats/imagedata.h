@@ -3,8 +3,12 @@
 #include <QByteArray>
 #include <QImage>
 
-// The first picture in the data, upright, with its longer side at most this long. Null when the data is no
-// picture.
+// Qt also takes SVG for a picture, and then draws whatever files it names.
+bool isPictureOfPixels(const QByteArray &data);
+bool isFormatOfPixels(const QByteArray &format); // as QImageReader tells it
+
+// The first picture of pixels in the data, upright, with its longer side at most this long. Null when the
+// data is no picture.
 QImage imageFromData(const QByteArray &data, int maximumSize);
 
 // The same in another format ("jpg", "png"). Transparent pictures stand on white.

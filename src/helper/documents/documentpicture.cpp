@@ -2,7 +2,9 @@
 
 #include "catalog/media/filekinds.h"
 #include "core/files/fileengine.h"
+#include "core/formats/imagedata.h"
 #include "core/formats/jpegdata.h"
+#include "helper/documents/closeddrawing.h"
 #include "helper/documents/fontpicture.h"
 #include "helper/documents/pdfdocument.h"
 #include "helper/documents/storedpreview.h"
@@ -16,7 +18,7 @@ static QImage drawingPicture(const QString &path, int longestSide)
     QByteArray content;
     if (feLoadFile(path, &content, largestDrawing) != 0)
         return {};
-    QSvgRenderer drawing(content);
+    QSvgRenderer drawing(closedDrawing(content));
     const QSizeF size =
         drawing.viewBoxF().isEmpty() ? QSizeF(drawing.defaultSize()) : drawing.viewBoxF().size();
     if (!drawing.isValid() || size.isEmpty())
@@ -43,10 +45,7 @@ static QImage previewPicture(const QString &path, int longestSide)
         const auto document = PdfDocument::read(preview);
         return document ? document->picture(PdfDocument::Art, longestSide) : QImage();
     }
-    const QImage picture = onWhite(QImage::fromData(preview));
-    const bool fits = qMax(picture.width(), picture.height()) <= longestSide;
-    return fits ? picture
-                : picture.scaled(longestSide, longestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    return onWhite(imageFromData(preview, longestSide));
 }
 
 QImage documentPicture(const QString &path, int longestSide)

@@ -1,5 +1,6 @@
 #include "helper/documents/documentrecords.h"
 
+#include "core/formats/imagedata.h"
 #include "core/preferences/preferences.h"
 #include "metadata/images/photoreader.h"
 
@@ -7,6 +8,7 @@
 
 DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details)
 {
+    constexpr int largestThumbnail = 4096;
     DocumentXmp xmp;
     XmpTargets targets;
     targets.iptc = &xmp.iptc;
@@ -17,7 +19,7 @@ DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details)
     if (VXPrefsManager::singleton().prefGetBOOL("ignoreXMPThumbnails"))
         xmp.thumbnail.clear();
     else
-        xmp.thumbnail = pmrThumbMakeJPGData(QImage::fromData(xmp.thumbnail));
+        xmp.thumbnail = pmrThumbMakeJPGData(imageFromData(xmp.thumbnail, largestThumbnail));
     return xmp;
 }
 

@@ -3,13 +3,11 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 #include "helper/documents/documentrecords.h"
 #include "helper/documents/pdfdocument.h"
 #include "helper/documents/pdfproducers.h"
 #include "platform/childprocess.h"
-
-#include <QTemporaryDir>
-#include <unistd.h>
 
 static QString ghostscript()
 {
@@ -40,8 +38,12 @@ QByteArray epsToPdf(const QString &path)
     if (ghostscript().isEmpty() || feLoadFile(path, &content, largestFile) != 0)
         return {};
     // Ghostscript leaves its own files behind when it is ended.
-    const QTemporaryDir folder(
-        feCopyOfficialTempFolder() + "/tavrolind-tmp-1-" + QString::number(::getpid()) + "-XXXXXX");
+    const TemporaryFolder folder;
+    if (folder.path()
+            .isEmpty()) { // it may touch all below its TMPDIR, and below an empty one lies everything
+        TavLog("Ghostscript is not run without a folder in " + feCopyOfficialTempFolder());
+        return {};
+    }
     // Through pipes, since a path may hold what Ghostscript takes for a format. What the file itself prints
     // must not get among the pages.
     const QStringList arguments{"TMPDIR=" + folder.path(), ghostscript(), "-q", "-P-", "-dSAFER", "-dEPSCrop",

@@ -18,6 +18,7 @@ static quint64 memoryLimit()
 int main(int argc, char **argv)
 {
     const ClientPipes client = ClientPipes::takeStandardFiles();
+    const bool isOffline = denyNetwork();
     endQuietlyOnFatalErrors();
     endWithReaderOf(client.output);
     platform::endUsFirstWhenMemoryIsShort();
@@ -28,6 +29,8 @@ int main(int argc, char **argv)
     QGuiApplication::setApplicationName("Glintwick");
     QLoggingCategory::setFilterRules("qt.gui.imageio*=false"); // damaged pictures are no news
     tavLogSetActive(true);
+    if (!isOffline)
+        TavLog("This system cannot keep Glintwick from the network");
     usePreferredTemporaryFolder();
     return CommandLoop(client, allProducers(), memoryLimit()).run();
 }

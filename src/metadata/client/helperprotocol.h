@@ -23,6 +23,7 @@ enum : quint32 {
     SoundDesigner = 28, // a tmMediaInfo
     Records = 55, // everything that is kept of one file
     Picture = 60, // parameter: longest side in pixels; a HelperPicture
+    Sidecar = 61, // what the XMP beside a file says; a cgSimpleResult
     ListArchive = 80, // these two answer in portions: archiveprotocol.h
     UnpackMembers = 81,
 };

@@ -120,11 +120,22 @@ int miCGImageReadThumbnailAndMetadata(
     thumbCreateExifAndIPTCData(source.tags(), records);
     source.complete(records.exif);
     readXmp(path, records, &result->textContentData);
+    fallBackOnDateOfLastEdit(source.tags(), records.exif);
     miReadVeridaneTaggerFile(path, records.details);
     pack(records, result);
     if (param.thumbSize)
         result->visualThumbnail = thumbnailOf(source, param);
     return 0;
+}
+
+int readSidecarRecords(const QString &path, cgSimpleResult *result)
+{
+    PhotoRecords records;
+    const int error =
+        catalogAddXMPDataFromPath(path, {.iptc = &records.iptc, .exif = &records.exif}, EmbeddedXmp::Ignore);
+    if (error == 0)
+        pack(records, result);
+    return error;
 }
 
 QByteArray caThumbnailFromFileMaxSize(ImageSource &source, int longestSide, quint32 mostBytes, double quality)

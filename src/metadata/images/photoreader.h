@@ -13,6 +13,9 @@ tmMediaInfo mediaInfoOf(const ImageFacts &facts); // without a type
 int miCGImageReadThumbnailAndMetadata(
     ImageSource &source, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
 
+// What the XMP sidecar says of a file that is itself not read. 0, or why there is nothing.
+int readSidecarRecords(const QString &path, cgSimpleResult *result);
+
 // With the longer side at most that long and as many bytes; quality goes first, then size.
 QByteArray caThumbnailFromFileMaxSize(
     ImageSource &source, int longestSide, quint32 mostBytes, double quality);

@@ -1,3 +1,4 @@
+#include "core/formats/imagedata.h"
 #include "metadata/images/imageheaders.h"
 #include "metadata/images/printcolors.h"
 
@@ -94,7 +95,7 @@ DecoderRef openWithQt(const ImageFile &file)
         return nullptr;
     QImageReader reader(device.get());
     reader.setDecideFormatFromContent(true);
-    if (!reader.canRead())
+    if (!reader.canRead() || !isFormatOfPixels(reader.format()))
         return nullptr;
     const QByteArray format = reader.format();
     return std::make_unique<QtDecoder>(std::move(device), format);

@@ -1,20 +1,13 @@
 #include "catalog/media/filekinds.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/mediareader.h"
-#include "metadata/xmp/xmpreading.h"
 
 namespace {
 void addSidecar(FileReading &reading)
 {
-    iptcFullData iptc;
-    exifDataRecord exif;
-    XmpTargets targets;
-    targets.iptc = &iptc;
-    targets.exif = &exif;
-    if (catalogAddXMPDataFromPath(reading.path, targets, EmbeddedXmp::Ignore) != 0)
-        return;
-    reading.result.add(iptc);
-    reading.result.add(exif);
+    const QByteArray reply = crashGuardGetInfo(reading.helper, HelperCommand::Sidecar, reading.path, 0);
+    if (const auto found = cgSimpleResult::decode(reply))
+        reading.result.add(*found);
 }
 
 bool addPicture(FileReading &reading, quint32 size)

@@ -89,11 +89,6 @@ void takeFile(const PhotoTags &tags, exifDataRecord &exif)
         return;
     for (const auto &row : texts)
         exif.exifStrings[row.index] = text(tags.tiff, row.name);
-    if (exif.exifDateTime == 0) {
-        exif.exifDateTime = exifConvGetDate(tags.tiff, "DateTime");
-        if (exif.exifDateTime)
-            exif.exifLongCaptureDateTime = exifConvGetLongDateTime(tags.tiff, "DateTime");
-    }
     if (exif.exifVersion == 0)
         exif.exifVersion = 1;
 }
@@ -161,4 +156,13 @@ void thumbCreateExifAndIPTCData(const PhotoTags &tags, PhotoRecords &records)
         records.details.setNumber(ItemDetail::ShutterCount, shots);
     if (records.exif.exifExposureBias != 0)
         records.details.setDecimal(ItemDetail::ExposureBias, records.exif.exifExposureBias);
+}
+
+void fallBackOnDateOfLastEdit(const PhotoTags &tags, exifDataRecord &exif)
+{
+    if (exif.exifDateTime)
+        return;
+    exif.exifDateTime = exifConvGetDate(tags.tiff, "DateTime");
+    if (exif.exifDateTime)
+        exif.exifLongCaptureDateTime = exifConvGetLongDateTime(tags.tiff, "DateTime");
 }

@@ -12,3 +12,5 @@ struct PhotoRecords {
     ItemDetails details;
 };
 void thumbCreateExifAndIPTCData(const PhotoTags &tags, PhotoRecords &records);
+// For a photo of which nothing else tells when it was taken, XMP neither: so this comes last.
+void fallBackOnDateOfLastEdit(const PhotoTags &tags, exifDataRecord &exif);

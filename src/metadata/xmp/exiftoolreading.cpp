@@ -51,11 +51,13 @@ QByteArray processEXIFToolMetadataForFile(const QString &path, exifDataRecord *e
 {
     const ToolTags tags = readToolTags(path);
     PhotoRecords records;
-    thumbCreateExifAndIPTCData(tags.photoTags(), records);
+    const PhotoTags photoTags = tags.photoTags();
+    thumbCreateExifAndIPTCData(photoTags, records);
     *exif = records.exif;
     readIptc(tags.values, *iptc);
     readMediaInfo(tags.values, *mediaInfo, *details);
     catalogAddXMPDataFromPath(path, {.iptc = iptc, .exif = exif, .details = details}, EmbeddedXmp::Ignore);
+    fallBackOnDateOfLastEdit(photoTags, *exif);
     return tags.largestPreview.isEmpty() ? QByteArray()
                                          : ExifTool::singleton().value(path, tags.largestPreview);
 }

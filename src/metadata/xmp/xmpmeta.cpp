@@ -73,9 +73,10 @@ int XmpMeta::parse(QByteArrayView packet)
 {
     if (!m_meta)
         return -XMPErr_Unavailable;
-    if (!isReasonableXmp(packet))
+    const std::optional<QByteArray> text = reasonableXmp(packet);
+    if (!text)
         return -XMPErr_BadXMP;
-    if (xmp_parse(m_meta.get(), packet.data(), size_t(packet.size())))
+    if (xmp_parse(m_meta.get(), text->constData(), size_t(text->size())))
         return 0;
     const int error = lastToolkitError();
     m_meta.reset(xmp_new_empty());

@@ -5,6 +5,7 @@
 #include "core/text/strings.h"
 
 #include <QList>
+#include <QStringDecoder>
 #include <memory>
 
 static constexpr char packetBegin[] = "<?xpacket begin=";
@@ -29,12 +30,17 @@ public:
             m_position = m_text.indexOf('<', m_position);
             if (m_position < 0)
                 return true;
+            // XMP has no use for a document type, whose entities could hold any number of elements.
+            if (startsWith("<!DOCTYPE"))
+                return false;
             readTag();
         }
         return false;
     }
 
 private:
+    static constexpr QByteArrayView commentBegin = "<!--";
+
     struct Element {
         qint64 properties = 0;
         bool isDescription = false; // one of several that describe the same thing
@@ -47,10 +53,16 @@ private:
         m_position = found < 0 ? m_text.size() : found + mark.size();
     }
 
+    void skipComment()
+    {
+        m_position += commentBegin.size(); // "<!-->" does not end it
+        skipPast("-->");
+    }
+
     void readTag()
     {
-        if (startsWith("<!--"))
-            skipPast("-->");
+        if (startsWith(commentBegin))
+            skipComment();
         else if (startsWith("<![CDATA["))
             skipPast("]]>");
         else if (startsWith("<?"))
@@ -121,20 +133,41 @@ private:
     QList<Element> m_inside;
     qint64 m_comparisons = 0;
 };
+
+// By the first bytes, as the toolkit tells it; empty for UTF-8.
+std::optional<QStringConverter::Encoding> wideEncoding(QByteArrayView packet)
+{
+    if (packet.size() < 4)
+        return {};
+    if (packet[0] == 0)
+        return packet[1] == 0 ? QStringConverter::Utf32BE : QStringConverter::Utf16BE;
+    if (packet.startsWith("\xFE\xFF"))
+        return QStringConverter::Utf16BE;
+    if (packet[1] == 0 || packet.startsWith("\xFF\xFE"))
+        return packet[2] == 0 && packet[3] == 0 ? QStringConverter::Utf32LE : QStringConverter::Utf16LE;
+    return {};
 }
 
-bool isReasonableXmp(QByteArrayView packet)
+QByteArray packetInUtf8(QByteArrayView packet)
+{
+    const auto encoding = wideEncoding(packet);
+    if (!encoding)
+        return packet.toByteArray();
+    const QByteArray text = QString(QStringDecoder(*encoding).decode(packet)).toUtf8();
+    // The declaration names the encoding that it no longer has.
+    const bool isDeclared = text.startsWith("<?xml") && text.size() > 5 && QChar::isSpace(uchar(text[5]));
+    return isDeclared ? text.mid(text.indexOf(instructionEnd) + 2) : text;
+}
+}
+
+std::optional<QByteArray> reasonableXmp(QByteArrayView packet)
 {
     if (packet.size() > largestPacket)
-        return false;
-    QByteArray narrow; // of UTF-16 and UTF-32
-    if (packet.contains('\0')) {
-        narrow = packet.toByteArray();
-        narrow.removeIf([](char c) { return c == 0; });
-        packet = narrow;
-    }
-    // XMP defines no entities, and those could hold any number of elements.
-    return !packet.contains("<!ENTITY") && ElementSizes(packet).areReasonable();
+        return {};
+    const QByteArray text = packetInUtf8(packet);
+    if (wideEncoding(text) || !ElementSizes(text).areReasonable())
+        return {};
+    return text;
 }
 
 namespace {

@@ -3,11 +3,13 @@
 #include <QByteArrayView>
 #include <QString>
 #include <functional>
+#include <optional>
 
 // Whether the toolkit can take this packet. It calls itself for every element inside another and compares
 // each element with all beside it, so that some megabytes made for it would end the program or hold it up
 // for hours.
-bool isReasonableXmp(QByteArrayView packet);
+// The answer is the packet in UTF-8, so that the toolkit gets the very text that was looked at.
+std::optional<QByteArray> reasonableXmp(QByteArrayView packet);
 
 // Reads the whole file and visits every complete packet, in order, until `visit` answers false. 0, or why
 // the file could not be opened; one that cannot be read further ends there.

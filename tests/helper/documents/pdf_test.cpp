@@ -1,3 +1,4 @@
+#include "core/files/fileengine.h"
 #include "helper/documents/pdfproducers.h"
 
 #include "catalog/records/iptcrecord.h"
@@ -164,6 +165,15 @@ TEST_F(Eps, BecomesAPictureOfItsBoundingBox)
     cgSimpleResult withoutPicture;
     EXPECT_EQ(pmrThumbMakeEPSThumbnail(m_folder.path("50%d.eps"), thumbnailOf(0), &withoutPicture), 0);
     EXPECT_TRUE(withoutPicture.visualThumbnail.isEmpty());
+}
+
+TEST_F(Eps, IsNotRunWithoutAPrivateFolder)
+{
+    const QString victim = m_folder.save("victim", "content"), usual = feCopyOfficialTempFolder();
+    setTemporaryFolder(QTemporaryDir().path()); // which is gone at once
+    EXPECT_EQ(epsToPdf(m_folder.save("a.eps", epsWith("(" + victim.toUtf8() + ") deletefile"))), "");
+    setTemporaryFolder(usual);
+    EXPECT_TRUE(QFile::exists(victim));
 }
 
 // A program in a picture may run for ever, and must not touch people's files.

@@ -1,5 +1,6 @@
 #include "helper/documents/documentpicture.h"
 #include "helper/documents/samples.h"
+#include "metadata/images/imagesource.h"
 
 #include <QBuffer>
 #include <QColor>
@@ -43,6 +44,41 @@ TEST(DocumentPicture, DrawingsStandOnWhite)
     EXPECT_EQ(image.pixelColor(199, 2), QColor(Qt::white));
     EXPECT_GT(darkPixels(image), 10'050); // red counts as dark, so the letter has some too
     EXPECT_TRUE(documentPicture(folder.save("b.svg", "<svg"), 200).isNull());
+}
+
+TEST(DocumentPicture, DrawingsShowNoOtherFile)
+{
+    const SampleFolder folder;
+    const QByteArray red = picture(Qt::red, 40, 30, "png"), secret = folder.save("secret.png", red).toUtf8();
+    const QByteArray styles = folder.save("secret.css", "rect { fill: red }").toUtf8();
+    const auto drawing = [](const QByteArray &content) -> QByteArray {
+        return "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
+               "width='10' height='10'>"
+            + content + "</svg>";
+    };
+    const auto showing = [&](const QByteArray &address) {
+        return drawing("<image width='10' height='10' xlink:href='" + address + "'/>");
+    };
+    const std::pair<QByteArray, bool> cases[] = {
+        {showing("data:image/png;base64," + red.toBase64()), true},
+        {drawing("<defs><rect id='a' width='10' height='10' fill='red'/></defs><use xlink:href='#a'/>"),
+            true},
+        {drawing("<style><![CDATA[svg > rect { fill: red }]]></style><rect width='10' height='10'/>"), true},
+        {showing(secret), false},
+        {"<!DOCTYPE svg [<!ENTITY e '" + secret + "'>]>" + showing("&e;"), false},
+        {showing("data:image/png;base64," + showing(secret).toBase64()), false},
+        {"<?xml-stylesheet type=\"text/css\" href=\"" + styles + "\"?>"
+                + drawing("<rect width='10' height='10'/>"),
+            false},
+    };
+    for (const auto &[content, isRed] : cases) {
+        const QImage image = documentPicture(folder.save("a.svg", content), 20);
+        EXPECT_FALSE(image.isNull()) << content.constData();
+        EXPECT_EQ(middleOf(image) == Qt::red, isRed) << content.constData();
+    }
+    // Nor does a drawing that passes for a picture of pixels.
+    EXPECT_FALSE(ImageSource::open(folder.save("a.png", showing(secret))));
+    EXPECT_TRUE(documentPicture(folder.archive("a.key", {{"preview.jpg", showing(secret)}}), 20).isNull());
 }
 
 TEST(DocumentPicture, FontsShowTheirLetters)

@@ -62,3 +62,20 @@ TEST(DocumentFolder, EveryDocumentHasItsPictureSizeAndText)
         EXPECT_EQ(found.values.value(ItemField::TextExcerpt).simplified(), c.text);
     }
 }
+
+TEST(DocumentFolder, DesignsHaveWhatTheirSidecarSays)
+{
+    const SampleFolder folder;
+    folder.save("a.xmp", R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF
+        xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about=""
+        xmlns:photoshop="http://ns.adobe.com/photoshop/1.0/" photoshop:City="Rome"/></rdf:RDF></x:xmpmeta>)");
+    QuietScan scan;
+    const CrashGuard helper = crashGuardSimpleInit();
+    for (const bool isDesign : {true, false}) {
+        const QString name = isDesign ? "a.afphoto" : "a.key";
+        FileReading reading{{folder.save(name, savedPicture()), name}, {}, scan, *helper};
+        caHandleMetaInfo(reading);
+        const auto iptc = iptcFullData::decode(reading.result.values.value(ItemField::Iptc));
+        EXPECT_EQ(iptc ? iptc->texts[IptcText::City] : QString(), isDesign ? "Rome" : "");
+    }
+}

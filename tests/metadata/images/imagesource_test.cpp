@@ -1,4 +1,5 @@
 #include "metadata/images/imagesource.h"
+#include "support/mediafiles.h"
 #include "support/pictures.h"
 
 #include <QTemporaryDir>
@@ -136,4 +137,19 @@ TEST(ImageSource, RefusesWhatIsNoPicture)
     }
     EXPECT_FALSE(ImageSource::open(folder.filePath("missing.jpg")));
     EXPECT_FALSE(ImageSource::open(folder.path()));
+}
+
+// Its comment passes for the signature of JPEG 2000, and FFmpeg left to itself would follow the manifest.
+TEST(ImageSource, FollowsNoManifestThatPassesForAPicture)
+{
+    const QTemporaryDir folder;
+    const QString film = madeByFfmpeg(folder.filePath("secret.mp4"),
+        "-f lavfi -i color=red:size=64x48:duration=0.2 -movflags frag_keyframe+empty_moov");
+    writeFile(folder.filePath("a.jpg"),
+        "<!--jP  --><MPD xmlns='urn:mpeg:dash:schema:mpd:2011' type='static' "
+        "mediaPresentationDuration='PT1S' "
+        "profiles='urn:mpeg:dash:profile:isoff-on-demand:2011'><Period><AdaptationSet mimeType='video/mp4'>"
+        "<Representation id='1' bandwidth='1'><BaseURL>file:"
+            + film.toUtf8() + "</BaseURL></Representation></AdaptationSet></Period></MPD>");
+    EXPECT_FALSE(ImageSource::open(folder.filePath("a.jpg")));
 }

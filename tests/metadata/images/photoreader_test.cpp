@@ -80,6 +80,21 @@ TEST_F(PhotoReader, KeepsWhatTheCameraWrote)
 }
 
 // The tool writes them in the old way, one byte a letter.
+TEST_F(PhotoReader, TakesTheDateOfTheLastEditOnlyWithoutAnother)
+{
+    const QString edited = "-EXIF:ModifyDate=2021:01:02 03:04:05",
+                  inXmp = "-XMP-exif:DateTimeOriginal=2019:01:02 03:04:05";
+    const std::pair<QStringList, int> cases[] = {{{edited}, 2021}, {{edited, inXmp}, 2019},
+        {{edited, inXmp, "-EXIF:DateTimeOriginal=2017:01:02 03:04:05"}, 2017}};
+    for (const auto &[tags, year] : cases) {
+        const Photo photo = readPhoto(made("a.jpg", quarteredPicture(8, 8), "jpg", tags), 0);
+        const TMTime taken = makeTamblorFullDateTime(year, 1, 2, 3, 4, 5);
+        EXPECT_EQ(photo.exif.exifDateTime, taken) << year;
+        const TMLongDateTime exact = photo.found.itemExtrasFDA.number(ItemDetail::CaptureDate);
+        EXPECT_TRUE(exact == 0 || convLongDateTimeToTMTime(exact) == taken) << year;
+    }
+}
+
 TEST_F(PhotoReader, KeepsWhatPeopleWrote)
 {
     const QString path = made("a.jpg", quarteredPicture(40, 30), "jpg",
