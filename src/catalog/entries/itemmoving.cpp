@@ -83,17 +83,17 @@ Result moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool with
     if (source.isNull() || !feFileExists(source)) {
         return fail(Result::FileNotFound,
             formatText("moveToNewFolder failed: item path %@\u00A0not found", {name}),
-            formatText("Can't move %@, item path not found.", {name}));
+            Text::CannotMoveMissingItem(name));
     }
     const QString destination = folder ? dbGetCatalogItemPath(catalog, folder) : catalogStartPath(catalog);
     if (destination.isNull() || !fePathIsFolder(destination)) {
         return fail(Result::FileNotFound, "moveToNewFolder failed: destination folder not found",
-            formatText("Can't move %@, destination folder not found.", {name}));
+            Text::CannotMoveToMissingFolder(name));
     }
     if (!feCanWrite(destination)) {
         return fail(Result::NoWritePermission,
             "moveToNewFolder failed: destination folder write protected " + destination,
-            formatText("Can't move %@, destination folder is write protected.", {name}), destination);
+            Text::CannotMoveToProtectedFolder(name), destination);
     }
     const QStringList sidecars =
         withSidecars && !fePathIsFolder(source) ? sidecarPathsOf(source) : QStringList();
@@ -108,7 +108,7 @@ Result moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool with
     if (const int error = feMoveItem(source, target)) {
         const QString reason = resultText(error);
         return fail(error, formatText("movetoNewFolder failed for %@ with error %@", {name, reason}),
-            formatText("Can't move %@ to '%@'", {name, destination}), reason);
+            Text::CannotMoveTo(name, destination), reason);
     }
     if (const int error = dbMoveCatItemToNewFolder(catalog, item, folder))
         return fail(error, "moveToNewFolder failed: the catalog does not follow " + target,

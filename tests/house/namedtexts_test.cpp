@@ -1,0 +1,39 @@
+#include "support/sourcefolder.h"
+
+#include <QDirIterator>
+#include <QFile>
+#include <QRegularExpression>
+#include <gtest/gtest.h>
+
+// Code names its texts and the answers of alerts, so that a reader sees what it shows and asks.
+TEST(House, TextsAndAnswersAreNoNumbers)
+{
+    const struct {
+        QRegularExpression form;
+        const char *advice;
+    } numbered[] = {
+        {QRegularExpression(
+             R"(\b(\w*StringFromTable\w*|PMRStringGetFromTable|uGetUnicodeString)\([^,"]*(, *[^" ]|\)))"),
+            "give the text a name (core/text/textid.h)"},
+        {QRegularExpression(R"("(##|!!|!#|\+#|\+\+|#XMP#|#XMP-Contact#|STR#)\d)"),
+            "a named text in place of the token"},
+        {QRegularExpression(R"(\b(?!First|Second|Third)\w*[bB]utton\w* = 100[0-2]\b)"
+                            R"(|(runAlert|RunAlertPanel|runModal)\([^;]*= 100\d\b)"),
+            "AlertAnswer, or confirm()"},
+    };
+    // What lies beneath the names.
+    const QRegularExpression beneath(
+        R"(/core/(text/(named)?texts\.|preferences/layouttexts\.)|/commands/translation\.h)");
+    int files = 0;
+    QDirIterator walk(sourceFolder() + "/src", {"*.h", "*.cpp"}, QDir::Files, QDirIterator::Subdirectories);
+    for (; walk.hasNext(); ++files) {
+        QFile file(walk.next());
+        ASSERT_TRUE(file.open(QFile::ReadOnly));
+        const QString code = file.fileName().contains(beneath) ? QString() : QString(file.readAll());
+        for (const auto &[form, advice] : numbered) {
+            for (const auto &match : form.globalMatch(code))
+                ADD_FAILURE() << qPrintable(file.fileName() + ": " + match.captured() + ": " + advice);
+        }
+    }
+    EXPECT_GT(files, 20);
+}
