@@ -2,18 +2,15 @@
 
 #include "app/app.texts.h"
 #include "app/busobject.h"
+#include "app/hooks.h"
 #include "app/mainmenu.h"
 #include "app/scripting.h"
 #include "app/tools.h"
 #include "browser/mainwindowcontroller.h"
-#include "browser/views/listcolumns.h"
 #include "catalog/database/database.h"
 #include "cataloging/cataloging.h"
-#include "cataloging/modelservices.h"
-#include "cataloging/request/neighbours.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "controls/commands/commands.h"
-#include "controls/dialogs/customalert.h"
 #include "controls/dialogs/progresswindow.h"
 #include "controls/look/appearance.h"
 #include "core/base/log.h"
@@ -21,14 +18,15 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
+#include "core/feedback/alerts.h"
 #include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
+#include "core/preferences/pref.h"
 #include "core/preferences/preferences.h"
 #include "core/preferences/textsetup.h"
 #include "core/text/common.texts.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
-#include "metadata/xmp/xmpsidecar.h"
 #include "platform/bus.h"
 #include "platform/childprocess.h"
 #include "platform/termination.h"
@@ -36,7 +34,6 @@
 #include "search/found/founditems.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QScopedValueRollback>
 #include <thread>
 
@@ -54,12 +51,11 @@ std::optional<int> AppDelegate::start(const Options &options)
 
     VXPrefsManager &preferences = VXPrefsManager::singleton();
     preferences.setupDefaults();
-    registerListColumnDefaults();
     prepareEngines();
     QApplication::setWindowIcon(KVAppearance::singleton().coloredImageNamed("tavrolind-open"));
     showProgressInWindows();
     if (!options.unattended)
-        prepareDialogs();
+        m_dialogHooks = std::make_unique<DialogHooks>(*this);
 
     m_tools = std::make_unique<Tools>();
     m_window = std::make_unique<VXMainWindowController>();
@@ -87,25 +83,10 @@ void AppDelegate::prepareEngines()
 {
     feInitialize();
     pmrStringInitString();
-    installSidecarOwnershipTest();
     m_database = std::make_unique<VXCoreDatabase>();
-    provideCatalogServices(this);
-    catalogingNeighbours().quit = [this] { RunLoop::after(0, this, [this] { terminate(); }); };
+    m_engineHooks = std::make_unique<EngineHooks>(*this);
     initFoundItemsEngine();
     initFindEngine();
-}
-
-void AppDelegate::prepareDialogs()
-{
-    showAlertsInWindows();
-    provideCatalogingWindows();
-    databaseFolderServices().chooseFolder = [this](const QString &message, const QString &button) {
-        QFileDialog dialog(m_window.get(), message);
-        dialog.setFileMode(QFileDialog::Directory);
-        dialog.setOption(QFileDialog::ShowDirsOnly);
-        dialog.setLabelText(QFileDialog::Accept, button);
-        return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
-    };
 }
 
 void AppDelegate::openBus(bool unattended)
@@ -145,11 +126,11 @@ void AppDelegate::offerCommands()
 
 void AppDelegate::firstContact()
 {
-    static const QString doneKey = "fcWinSetDone";
-    if (VXPrefsManager::singleton().prefGetBOOL(doneKey))
+    static const Pref<bool> isDone{"fcWinSetDone"};
+    if (isDone.get())
         return;
     m_window->enlargeWindowForScreen();
-    VXPrefsManager::singleton().prefSetBOOL(true, doneKey);
+    isDone.set(true);
 }
 
 ItemList AppDelegate::frontmostSelection() const
@@ -177,7 +158,8 @@ void AppDelegate::terminate()
 // This may run inside any nested event loop, so nothing is unwound or destroyed, and no thread is joined.
 void AppDelegate::terminateWithoutAsking()
 {
-    setAlertPresenter({});
+    struct OnlyLogged : AlertPresenter { };
+    const Installed<OnlyLogged> alerts;
     Notifications::center().post(Notify::Quitting); // windows write what is being typed; searches end
     caCancelAllRuns();
     RunLoop::stopWaiting();

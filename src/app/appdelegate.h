@@ -10,6 +10,8 @@ class BusObject;
 class MainMenu;
 class Tools;
 class VXCoreDatabase;
+struct DialogHooks;
+struct EngineHooks;
 
 // Brings the program up and takes it down, and is the one place that introduces its parts to each other.
 // It lives as long as the process.
@@ -37,7 +39,6 @@ public:
 
 private:
     void prepareEngines();
-    void prepareDialogs();
     void openBus(bool unattended);
     void offerCommands();
     void firstContact();
@@ -46,6 +47,8 @@ private:
     RequestQueue m_queue;
     std::unique_ptr<VXCoreDatabase> m_database;
     std::unique_ptr<Tools> m_tools;
+    std::unique_ptr<EngineHooks> m_engineHooks;
+    std::unique_ptr<DialogHooks> m_dialogHooks; // null when unattended
     std::unique_ptr<VXMainWindowController> m_window;
     MainMenu *m_menu = nullptr; // the window's
     std::unique_ptr<OutsideRequests> m_outside;

@@ -13,6 +13,7 @@
 #include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/preferences/pref.h"
 #include "core/preferences/preferences.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
@@ -207,12 +208,11 @@ static BusProperty listProperty(const AppDelegate &program, const QString &key)
             }};
 }
 
-static BusProperty columnSwitch(const QString &stem, const QString &preference)
+static BusProperty columnSwitch(const QString &stem, const Pref<bool> &preference)
 {
-    return {"show" + stem + "ColumnListView", "b",
-        [=] { return VXPrefsManager::singleton().prefGetBOOL(preference); },
+    return {"show" + stem + "ColumnListView", "b", [=] { return preference.get(); },
         [=](const QVariant &value, const BusCall &call) {
-            VXPrefsManager::singleton().prefSetBOOL(value.toBool(), preference);
+            preference.set(value.toBool());
             call.reply();
         }};
 }
@@ -236,7 +236,7 @@ static QList<BusProperty> properties(AppDelegate &program)
     };
     for (const ListColumn &column : listColumns()) {
         if (column.scriptStem)
-            all << columnSwitch(column.scriptStem, column.preferenceKey);
+            all << columnSwitch(column.scriptStem, column.preference());
     }
     return all;
 }

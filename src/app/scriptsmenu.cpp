@@ -5,7 +5,7 @@
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 #include "core/text/stringutils.h"
 #include "platform/desktop.h"
 
@@ -51,9 +51,8 @@ QString VXAppleScriptMenu::scriptsFolderPath()
 // Once: what people change or delete later stays so.
 void VXAppleScriptMenu::setupDefaultScripts()
 {
-    static const QString installedKey = "InstalledDefaultAppleScripts";
-    VXPrefsManager &preferences = VXPrefsManager::singleton();
-    if (preferences.prefGetNumber(installedKey) > 0)
+    static const Pref<int> installed{"InstalledDefaultAppleScripts"};
+    if (installed.get() > 0)
         return;
     const QString folder = scriptsFolderPath();
     if (folder.isNull())
@@ -65,7 +64,7 @@ void VXAppleScriptMenu::setupDefaultScripts()
             || !QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner))
             TavLog("setupDefaultAppleScripts: " + path);
     }
-    preferences.prefSetNumber(1, installedKey);
+    installed.set(1);
 }
 
 void VXAppleScriptMenu::addEntries(QMenu *menu, const QString &folder)

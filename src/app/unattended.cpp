@@ -16,7 +16,18 @@ struct Question {
 }
 static QList<Question *> openQuestions;
 
-static int askOnBus(BusObject &bus, const Alert &alert)
+namespace {
+struct AlertsOnBus : AlertPresenter {
+    explicit AlertsOnBus(BusObject &bus)
+        : bus(bus)
+    {
+    }
+    int present(const Alert &alert) override;
+    BusObject &bus;
+};
+}
+
+int AlertsOnBus::present(const Alert &alert)
 {
     if (const int answer = logAlert(alert); answer != AlertAnswer::NobodyThere)
         return answer;
@@ -52,7 +63,7 @@ static void runMenuCommand(const MainMenu &menu, const BusCall &call)
 
 void offerUnattendedUse(BusObject &bus, AppDelegate &program)
 {
-    setAlertPresenter(std::bind_front(askOnBus, std::ref(bus)));
+    static const Installed<AlertsOnBus> alerts(bus); // the bus lives as long as the process
     bus.add(QList<BusSignal>{{"AlertShown", {"s message", "s information", "as buttons"}}});
 
     VXMainWindowController &window = program.mainWindow();

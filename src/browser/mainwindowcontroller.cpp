@@ -5,6 +5,7 @@
 
 #include "browser/itemwindow/windowbars.h"
 #include "browser/itemwindow/windowpanes.h"
+#include "browser/navigation/browserprefs.h"
 #include "browser/quickfindfield.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "browser/views/itemviewcontroller.h"
@@ -16,7 +17,6 @@
 #include "core/base/notifications.h"
 #include "core/desktop/workspace.h"
 #include "core/feedback/multiprogress.h"
-#include "core/preferences/preferences.h"
 #include "importers/importmanager.h"
 #include "search/findengine.h"
 
@@ -27,9 +27,8 @@
 #include <QMimeData>
 #include <QScreen>
 
-static constexpr char frameKey[] = "mainWindowFrame";
-static constexpr char selectionKey[] = "contentSelection",
-                      remembersSelectionKey[] = "rememberSourceSelection";
+static const Pref<QString> mainWindowFrame{"mainWindowFrame"};
+static const Pref<QVariantList> lastContentSelection{"contentSelection"};
 
 VXMainWindowController::VXMainWindowController()
     : m_source(new VXSourceViewController)
@@ -54,7 +53,7 @@ VXMainWindowController::VXMainWindowController()
 VXMainWindowController::~VXMainWindowController()
 {
     disconnect(qApp, nullptr, this, nullptr);
-    findServices() = {};
+    m_searchSelection.reset();
     m_source->unloadVXView();
     delete m_source;
 }
@@ -107,7 +106,7 @@ void VXMainWindowController::enlargeWindowForScreen()
 // It may have been left on a larger screen than the one there is now.
 void VXMainWindowController::restoreFrame()
 {
-    const QString frame = VXPrefsManager::singleton().getStringForKey(frameKey);
+    const QString frame = mainWindowFrame.get();
     if (!restoreGeometry(QByteArray::fromHex(frame.toLatin1())) || windowState() != Qt::WindowNoState)
         return;
     if (size().boundedTo(screen()->availableVirtualSize()) != size())
@@ -122,14 +121,13 @@ void VXMainWindowController::closeEvent(QCloseEvent *event)
 
 void VXMainWindowController::saveState()
 {
-    VXPrefsManager::singleton().setString(saveGeometry().toHex(), frameKey);
+    mainWindowFrame.set(saveGeometry().toHex());
     saveSelection();
 }
 
 void VXMainWindowController::saveSelection()
 {
-    VXPrefsManager &preferences = VXPrefsManager::singleton();
-    if (!preferences.prefGetBOOL(remembersSelectionKey, true))
+    if (!Prefs::rememberSelection.get())
         return;
     constexpr int mostItems = 10'000; // a larger selection would make every start slow
     QVariantList ids;
@@ -137,17 +135,16 @@ void VXMainWindowController::saveSelection()
         if (const QString id = item->persistentID(); !id.isEmpty())
             ids.append(id);
     }
-    preferences.setValue(ids, selectionKey);
+    lastContentSelection.set(ids);
 }
 
 void VXMainWindowController::restoreSelection()
 {
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    if (!preferences.prefGetBOOL(remembersSelectionKey, true))
+    if (!Prefs::rememberSelection.get())
         return;
     showSourceSelection(); // whose report may still be on its way
     ItemList items;
-    for (const QVariant &id : preferences.copyArrayForKey(selectionKey)) {
+    for (const QVariant &id : lastContentSelection.get()) {
         const ItemRef item = VextalItem::itemWithPersistentID(id.toString());
         if (itemView()->indexOfTavrolindItem(item) != ItemViewController::noItem)
             items.append(item);

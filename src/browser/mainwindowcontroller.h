@@ -2,13 +2,14 @@
 
 #include "browser/itemwindow/itemwindowcontroller.h"
 #include "browser/quickfindquery.h"
+#include "search/query/searchselection.h"
 
 class QuickFindField;
 class VXSourceViewController;
 
 // The one window to live in: the library at the left, the content in the middle, the inspector at the right,
 // and a field that finds while one types. Make it before the database loads. It keeps its own size and place,
-// saves its state on Notify::Quitting, and fills in findServices().selection.
+// saves its state on Notify::Quitting, and answers for the SearchSelection.
 class VXMainWindowController : public ItemWindowController {
 public:
     VXMainWindowController();
@@ -54,6 +55,15 @@ private:
     // What there is to say about the found items, beside their number.
     enum class FindState { Idle, Searching, NoCatalogsSelected };
 
+    struct LibrarySelection : SearchSelection {
+        explicit LibrarySelection(VXSourceViewController &source)
+            : source(source)
+        {
+        }
+        std::vector<pmrToken> selection() override;
+        VXSourceViewController &source;
+    };
+
     void loadSourceList(QWidget *pane);
     void addLibraryControls();
     void observeProgram();
@@ -77,6 +87,7 @@ private:
     EmptyState emptyStateOfFoundItems() const;
 
     VXSourceViewController *m_source;
+    std::optional<Installed<LibrarySelection>> m_searchSelection;
     QuickFindField *m_quickFind = nullptr;
     ItemRef m_rootSourceItem;
     ItemList m_sourceSelection; // at its last report

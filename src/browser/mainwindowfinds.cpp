@@ -13,20 +13,24 @@
 #include "search/findsource.h"
 #include "search/found/founditems.h"
 #include "search/query/findqueryxml.h"
+#include "search/query/searchselection.h"
 
 static std::vector<quint32> catalogsOfSelection()
 {
-    return findBuildListOfCatalogs(FindSource::CurrentSelection, findServices().selection());
+    return findBuildListOfCatalogs(FindSource::CurrentSelection, ask<SearchSelection>()->selection());
+}
+
+std::vector<pmrToken> VXMainWindowController::LibrarySelection::selection()
+{
+    std::vector<pmrToken> tokens;
+    for (const ItemRef &item : source.copySelectedCatalogAndCatFolders())
+        tokens.push_back(item->token());
+    return tokens;
 }
 
 void VXMainWindowController::setupQuickFind()
 {
-    findServices().selection = [this] {
-        std::vector<pmrToken> tokens;
-        for (const ItemRef &item : m_source->copySelectedCatalogAndCatFolders())
-            tokens.push_back(item->token());
-        return tokens;
-    };
+    m_searchSelection.emplace(*m_source);
 
     m_quickFind = new QuickFindField([] { return int(catalogsOfSelection().size()); });
     m_quickFind->setMaximumWidth(340);

@@ -7,7 +7,7 @@
 #include "catalog/database/database.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/commands.h"
-#include "core/preferences/preferences.h"
+#include "inspector/commands/inspectorprefs.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
 
@@ -17,8 +17,8 @@
 #include <QComboBox>
 #include <QMenuBar>
 
-static constexpr char foldersKey[] = "shwFldersInCats", sortKey[] = "srtLIBRARY";
 static constexpr int orderByName = 14;
+static const Pref<int> librarySort{"srtLIBRARY", orderByName};
 
 static const struct LibraryOrder {
     int command; // preferences hold it
@@ -39,14 +39,13 @@ static CommandState stateOfLibraryOrder(int command)
     const LibraryOrder *order = libraryOrder(command);
     if (!order)
         return {.enabled = false};
-    return {.checked = command == VXPrefsManager::singleton().prefGetNumber(sortKey, orderByName),
-        .title = order->text()};
+    return {.checked = command == librarySort.get(), .title = order->text()};
 }
 
 void VXMainWindowController::loadSourceList(QWidget *pane)
 {
     const auto applyFoldersPreference = [this] {
-        m_source->setShowFoldersInCatalogs(VXPrefsManager::singleton().prefGetBOOL(foldersKey, true));
+        m_source->setShowFoldersInCatalogs(Prefs::showFoldersInCatalogs.get());
     };
     m_source->setCanEdit(true);
     m_source->setHasContextMenus(true);
@@ -55,14 +54,14 @@ void VXMainWindowController::loadSourceList(QWidget *pane)
     static_cast<QAbstractScrollArea *>(m_source->actualView())
         ->viewport()
         ->setBackgroundRole(QPalette::Window);
-    sortLibrary(VXPrefsManager::singleton().prefGetNumber(sortKey, orderByName));
-    UserDefaults::standard().observe(foldersKey, this, applyFoldersPreference);
+    sortLibrary(librarySort.get());
+    Prefs::showFoldersInCatalogs.observe(this, applyFoldersPreference);
 }
 
 void VXMainWindowController::sortLibrary(int command)
 {
     if (const LibraryOrder *order = libraryOrder(command)) {
-        VXPrefsManager::singleton().prefSetNumber(command, sortKey);
+        librarySort.set(command);
         m_source->setupNewSortOrder(order->sortCode);
     }
 }

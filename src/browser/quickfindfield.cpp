@@ -2,18 +2,20 @@
 
 #include "browser/browser.texts.h"
 #include "core/base/format.h"
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 #include "search/search.texts.h"
 
 #include <QActionGroup>
 #include <QMenu>
 
-static constexpr char kindKey[] = "qfFindType", scopeKey[] = "qfCatSel";
 static constexpr int allCatalogs = 13100, selectedCatalogs = 13101;
+static const Pref<int> quickFindKind{"qfFindType"};
+static const Pref<int> quickFindScope{"qfCatSel", allCatalogs};
+static const Pref<QStringList> recentQuickFinds{"qfRecentSearches"};
 static constexpr std::chrono::milliseconds typingPause(180);
 
 QuickFindField::QuickFindField(std::function<int()> numberOfSelectedCatalogs)
-    : SearchField(Text::Search(), "qfRecentSearches")
+    : SearchField(Text::Search(), recentQuickFinds)
     , m_numberOfSelectedCatalogs(std::move(numberOfSelectedCatalogs))
 {
     setOptions([this](QMenu *menu) { addOptions(menu); });
@@ -31,33 +33,33 @@ QuickFindField::QuickFindField(std::function<int()> numberOfSelectedCatalogs)
 
 QuickFindKind QuickFindField::kind() const
 {
-    return quickFindKindInfo(QuickFindKind(VXPrefsManager::singleton().prefGetNumber(kindKey))).kind;
+    return quickFindKindInfo(QuickFindKind(quickFindKind.get())).kind;
 }
 
 bool QuickFindField::searchesSelectedCatalogs() const
 {
-    return VXPrefsManager::singleton().prefGetNumber(scopeKey, allCatalogs) == selectedCatalogs;
+    return quickFindScope.get() == selectedCatalogs;
 }
 
 void QuickFindField::addOptions(QMenu *menu)
 {
-    const auto addChoice = [&](const QString &title, const char *key, int value, bool isChosen) {
-        QAction *action = menu->addAction(title, this, [this, key, value] { choose(key, value); });
+    const auto addChoice = [&](const QString &title, const Pref<int> &option, int value, bool isChosen) {
+        QAction *action = menu->addAction(title, this, [this, option, value] { choose(option, value); });
         action->setCheckable(true);
         action->setChecked(isChosen);
         (new QActionGroup(action))->addAction(action); // drawn as one of several
     };
     for (const QuickFindKindInfo &info : quickFindKinds())
-        addChoice(info.text(), kindKey, int(info.kind), info.kind == kind());
+        addChoice(info.text(), quickFindKind, int(info.kind), info.kind == kind());
     menu->addSeparator();
-    addChoice(Text::AllCatalogs(), scopeKey, allCatalogs, !searchesSelectedCatalogs());
-    addChoice(formatText("%@ (%i)", {Text::SelectedCatalogs(), m_numberOfSelectedCatalogs()}), scopeKey,
+    addChoice(Text::AllCatalogs(), quickFindScope, allCatalogs, !searchesSelectedCatalogs());
+    addChoice(formatText("%@ (%i)", {Text::SelectedCatalogs(), m_numberOfSelectedCatalogs()}), quickFindScope,
         selectedCatalogs, searchesSelectedCatalogs());
 }
 
-void QuickFindField::choose(const QString &key, int value)
+void QuickFindField::choose(const Pref<int> &option, int value)
 {
-    VXPrefsManager::singleton().prefSetNumber(value, key);
+    option.set(value);
     showKind();
     m_pause.start();
 }

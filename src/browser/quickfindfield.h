@@ -2,6 +2,7 @@
 
 #include "browser/quickfindquery.h"
 #include "controls/widgets/searchfield.h"
+#include "core/preferences/pref.h"
 
 #include <QTimer>
 
@@ -21,7 +22,7 @@ Q_SIGNALS:
 
 private:
     void addOptions(QMenu *menu);
-    void choose(const QString &key, int value);
+    void choose(const Pref<int> &option, int value);
     void showKind();
 
     const std::function<int()> m_numberOfSelectedCatalogs;

@@ -5,13 +5,15 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
 #include "cataloging/cataloging.texts.h"
-#include "cataloging/request/neighbours.h"
+#include "cataloging/request/audiodiscs.h"
+#include "cataloging/request/catalogingprefs.h"
+#include "cataloging/request/cloudcatalogs.h"
+#include "cataloging/request/questions.h"
 #include "cataloging/run.h"
 #include "cataloging/volumes/existingcatalog.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
-#include "core/preferences/preferences.h"
 #include "platform/volumes.h"
 
 static int checkTargetFolder(const catSettingsBlock &request)
@@ -81,7 +83,7 @@ static int startRun(catSettingsBlock request)
     if (const int error = readVolume(request))
         return error;
     if (request.volumeInfo.mediaType == VolumeType::AudioCD) {
-        if (const std::optional<int> result = catalogingNeighbours().catalogAudioDisc(request))
+        if (const std::optional<int> result = ask<AudioDiscs>()->catalogAudioDisc(request))
             return *result;
     }
     if (!request.isUpdate) {
@@ -92,8 +94,8 @@ static int startRun(catSettingsBlock request)
     }
     if (const int error = request.isUpdate ? prepareUpdate(request) : 0)
         return error;
-    if (request.interactive && VXPrefsManager::singleton().prefGetBOOL("catalogAskSettings")) {
-        if (!catalogingQuestions().editSettings(request))
+    if (request.interactive && Prefs::askSettings.get()) {
+        if (!ask<CatalogingQuestions>()->editSettings(request))
             return Result::Cancelled;
         if (const int refusal = request.isUpdate ? mayUpdate(request.catalogID) : 0) // time has passed
             return refusal;
@@ -144,7 +146,7 @@ Result caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards)
 {
     if (const int refusal = mayUpdate(catalog))
         return refusal;
-    if (const std::optional<int> result = catalogingNeighbours().updateCloudCatalog(catalog, unattended))
+    if (const std::optional<int> result = ask<CloudCatalogs>()->updateCloudCatalog(catalog, unattended))
         return *result;
     catSettingsBlock request;
     if (const int error = findSource(catalog, !unattended, &request.sourcePath))

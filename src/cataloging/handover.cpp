@@ -1,11 +1,12 @@
 #include "cataloging/handover.h"
 
 #include "catalog/contents/itemmerge.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.texts.h"
-#include "cataloging/request/neighbours.h"
+#include "cataloging/request/keywordlists.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -30,14 +31,13 @@ static int writeBehindPanel(const std::function<int()> &write)
 
 static void passOnMetadata(const ScanResult &scan, Progress &progress, quint32 id)
 {
-    const CatalogingNeighbours &neighbours = catalogingNeighbours();
     for (const flexRecord &sets : scan.catalogSets) {
         const QStringList groups = componentLines(QString::fromUtf8(sets.data));
         if (!groups.isEmpty())
-            neighbours.addToAlbumGroups(id, sets.id, groups);
+            ask<Albums>()->addToAlbumGroups(id, sets.id, groups);
     }
     progress.setItemName(Text::ProcessKeywordsAndPersons());
-    neighbours.addKeywordsFromCatalog(id);
+    ask<KeywordLists>()->addKeywordsFromCatalog(id);
 }
 
 Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)

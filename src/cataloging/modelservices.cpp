@@ -1,6 +1,8 @@
 #include "cataloging/modelservices.h"
 
-#include "catalog/storage/services.h"
+#include "catalog/hooks/metadatatool.h"
+#include "catalog/hooks/sharedsettings.h"
+#include "catalog/hooks/volumes.h"
 #include "cataloging/request/databasesettings.h"
 #include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/mountcache.h"
@@ -10,36 +12,57 @@
 #include "metadata/xmp/xmpsidecar.h"
 #include "platform/volumes.h"
 
-static QString pleaseInsertFromAnyThread(quint32 catalog)
-{
-    QString path;
-    RunLoop::onMain([&] { path = pleaseInsert(catalog); }, true);
-    return path;
-}
-
-static QString diskIDOfVolumeWith(const QString &path)
-{
-    const std::optional<platform::Volume> volume = platform::volumeOf(path);
-    return volume ? soWriteOrGetDiskID(volume->mountPath) : QString();
-}
-
-void provideCatalogServices(QObject *context)
-{
-    CatalogServices &services = catalogServices();
-    services.mountedPath = [](quint32 catalog) {
+namespace {
+class MountedVolumes : public Volumes {
+public:
+    QString mountedPath(quint32 catalog) override
+    {
         return soIsVolumeForCatalogOnline(catalog) ? soCheckForVolume(catalog) : QString();
-    };
-    services.pleaseInsert = pleaseInsertFromAnyThread;
-    services.volumeIsCertain = volumeIsCertain;
-    services.sidecarRenamed = xmpAdjustBelongsMetadata;
-    services.mountVolume = [](quint32 catalog) {
+    }
+    QString pleaseInsert(quint32 catalog) override
+    {
+        QString path;
+        RunLoop::onMain([&] { path = ::pleaseInsert(catalog); }, true);
+        return path;
+    }
+    void mountVolume(quint32 catalog) override
+    {
         RunLoop::onMain([catalog] { mountAVolumeFromCatalog(catalog); }, true);
-    };
-    services.metadataToolCanWrite = exifToolCanWrite;
-    services.captureMilliseconds = exifToolGetCaptureDateMilliseconds;
-    services.forgetMount = soMountCacheRemoveCatalog;
-    services.volumeDiskID = diskIDOfVolumeWith;
-    services.loadDatabaseSettings = dbSettingsLoadSettings;
-    platform::watchVolumes(
-        context, [](const QStringList &, const QStringList &) { soMountOrUnmountHappened(); });
+    }
+    bool volumeIsCertain(quint32 catalog, bool mayAsk) override { return ::volumeIsCertain(catalog, mayAsk); }
+    void forgetMount(quint32 catalog) override { soMountCacheRemoveCatalog(catalog); }
+    QString volumeDiskID(const QString &path) override
+    {
+        const std::optional<platform::Volume> volume = platform::volumeOf(path);
+        return volume ? soWriteOrGetDiskID(volume->mountPath) : QString();
+    }
+};
+
+class ExifToolAnswers : public MetadataTool {
+public:
+    bool canWrite(const QString &fileName) override { return exifToolCanWrite(fileName); }
+    int captureMilliseconds(const QString &path) override { return exifToolGetCaptureDateMilliseconds(path); }
+};
+
+class SettingsOfDatabase : public SharedSettings {
+public:
+    void load(const QString &databaseFolder) override { dbSettingsLoadSettings(databaseFolder); }
+};
 }
+
+struct ModelServices::Private {
+    Installed<MountedVolumes> volumes;
+    Installed<XmpSidecars> sidecars;
+    Installed<ExifToolAnswers> metadataTool;
+    Installed<SettingsOfDatabase> settings;
+    QObject watcher;
+};
+
+ModelServices::ModelServices()
+    : d(std::make_unique<Private>())
+{
+    platform::watchVolumes(
+        &d->watcher, [](const QStringList &, const QStringList &) { soMountOrUnmountHappened(); });
+}
+
+ModelServices::~ModelServices() = default;

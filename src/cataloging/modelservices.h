@@ -1,7 +1,15 @@
 #pragma once
 
-class QObject;
+#include <memory>
 
-// Answers what the model asks of cataloguing, and follows the volumes that come and go while the context
-// lives. Once, at start, on the main thread.
-void provideCatalogServices(QObject *context);
+// While it lives, it answers what the model asks about volumes, sidecars, exiftool and shared settings, and
+// follows the volumes that come and go. Made on the main thread.
+class ModelServices {
+public:
+    ModelServices();
+    ~ModelServices();
+
+private:
+    struct Private;
+    const std::unique_ptr<Private> d;
+};

@@ -5,7 +5,8 @@
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/handover.h"
-#include "cataloging/request/neighbours.h"
+#include "cataloging/request/programend.h"
+#include "cataloging/request/updaterlog.h"
 #include "cataloging/volumes/volumefacts.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -13,6 +14,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/sounds.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 
@@ -94,11 +96,11 @@ void CatalogingRun::finish()
     if (m_request.ejectAfterwards)
         feEjectVolume(m_request.volumePath, false).ignore("it ejects in the background");
     if (m_request.isUpdate && !m_request.interactive)
-        catalogingNeighbours().addUpdaterLogEntry(logEntry());
+        ask<UpdaterLog>()->addUpdaterLogEntry(logEntry());
     end();
     tellPeople(keeps && m_outcome.result != 0);
     if (m_request.quitAfterwards && catalogingProcessCount() == 0)
-        catalogingNeighbours().quit();
+        ask<ProgramEnd>()->quit();
 }
 
 bool CatalogingRun::keepsWhatWasFound()
@@ -147,7 +149,7 @@ void CatalogingRun::tellPeople(bool failedToSave) const
             ioErrorNameRef(failedToSave ? Text::ToSaveCatalog : Text::ToReadVolume, m_outcome.result, m_name);
         return;
     }
-    catalogingNeighbours().playShortSound();
+    ask<Sounds>()->playShortSound();
     const QString done = m_request.isUpdate ? Text::CatalogWasUpdated() : Text::CatalogWasCreated();
     if (!platform::notify(done, m_name))
         TavLog(done + ": " + m_name);

@@ -6,8 +6,8 @@
 #include "core/desktop/workspace.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
-#include "core/preferences/preferences.h"
 #include "importers/importers.texts.h"
+#include "importers/importersprefs.h"
 
 #include <QFileInfo>
 
@@ -109,8 +109,7 @@ void VXImportManager::import(const Request &request)
         return importer->canImportFile(request.path) && isSettledBy(*importer, false);
     };
     const bool isSettled = request.importer
-        ? isSettledBy(*request.importer,
-            VXPrefsManager::singleton().prefGetBOOL("ImporterIgnoreInvisibleItemsCheckbox"))
+        ? isSettledBy(*request.importer, Prefs::importIgnoresInvisibles.get())
         : std::any_of(m_importers.begin(), m_importers.end(), takesIt);
     if (!isSettled)
         displayMessage(Text::ImportFormatUnknown(QFileInfo(request.path).fileName()));

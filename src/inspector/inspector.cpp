@@ -1,21 +1,22 @@
 #include "inspector/inspector.h"
 
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/format.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
-#include "core/preferences/userdefaults.h"
+#include "core/preferences/coreprefs.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
+#include "inspector/commands/inspectorprefs.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/sections/descriptions.h"
 #include "inspector/sections/sectionactions.h"
 
 using Tag = VXInspectorFieldTag;
 
-static constexpr int extraFields = 5;
 static constexpr qsizetype sizesAtOnce = 2000; // more are added up in the background
 
 VXInspector::VXInspector(QWidget *parent)
@@ -66,13 +67,11 @@ void VXInspector::observeChanges()
 
 void VXInspector::observePreferences()
 {
-    QStringList keys{"inspShowIconOnlyInLists", "sortKeywords", "RenameRealFile"};
-    for (int i = 1; i <= extraFields; ++i)
-        keys.append("customField" + QString::number(i));
-    for (const QString &key : keys) {
-        UserDefaults::standard().observe(
-            key, this, [this] { QMetaObject::invokeMethod(this, [this] { refreshDisplay(); }); });
-    }
+    QList<AnyPref> shown{Prefs::inspectorIconOnlyInLists, Prefs::sortKeywords, Prefs::renameRealFile};
+    for (int field = 1; field <= Prefs::extraFieldCount; ++field)
+        shown.append(Prefs::extraFieldName(field));
+    for (const AnyPref &pref : shown)
+        pref.observe(this, [this] { QMetaObject::invokeMethod(this, [this] { refreshDisplay(); }); });
 }
 
 void VXInspector::mainChangeEvent(const pmrToken &changed, bool concernsOthers)

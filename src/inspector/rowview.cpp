@@ -79,7 +79,7 @@ QWidget *RowView::makeField()
     case Kind::Preview:
         return new PreviewView(this);
     case Kind::CheckBox:
-        return new PreferenceCheckBox(m_row.preference, this);
+        return new PreferenceCheckBox(*m_row.preference, this);
     case Kind::Button: {
         auto *button = new QPushButton(this);
         button->setFocusPolicy(Qt::TabFocus);

@@ -2,9 +2,9 @@
 
 #include "core/base/log.h"
 #include "core/formats/xmlscanning.h"
-#include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
+#include "online/onlineprefs.h"
 
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
@@ -12,9 +12,8 @@
 
 static QUrl searchUrl(const QString &name, const QString &account)
 {
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    const QString address = preferences.getStringForKey("geoNamesAddress");
-    return QUrl((address.isEmpty() ? "https://secure.geonames.org" : address) + "/search?q="
+    const QString address = Prefs::geoNamesAddress.get();
+    return QUrl((address.isEmpty() ? Prefs::geoNamesAddress.byDefault() : address) + "/search?q="
         + QUrl::toPercentEncoding(name) + "&maxRows=1&username=" + QUrl::toPercentEncoding(account));
 }
 
@@ -34,7 +33,7 @@ static std::optional<PlacePosition> positionIn(QNetworkReply &reply)
 void gpsGetLocationForName(const QString &name, QObject *context,
     std::function<void(std::optional<PlacePosition>)> answered, int timeLimitMs)
 {
-    const QString account = VXPrefsManager::singleton().getStringForKey("geoNamesUserName").trimmed();
+    const QString account = Prefs::geoNamesUserName.get().trimmed();
     if (account.isEmpty()) {
         TavLog("place search needs a GeoNames account in the setting geoNamesUserName");
         QTimer::singleShot(0, context, [=] { answered(std::nullopt); });

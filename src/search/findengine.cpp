@@ -1,7 +1,7 @@
 #include "search/findengine.h"
 
 #include "catalog/database/database.h"
-#include "catalog/storage/services.h"
+#include "catalog/hooks/searches.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -9,17 +9,25 @@
 #include "core/base/runloop.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
-#include "core/preferences/preferences.h"
+#include "core/feedback/sounds.h"
 #include "core/text/common.texts.h"
 #include "search/findrun.h"
 #include "search/findsource.h"
 #include "search/findworkers.h"
 #include "search/found/founditems.h"
 #include "search/query/findqueryxml.h"
+#include "search/query/searchprefs.h"
+#include "search/query/searchselection.h"
 #include "search/search.texts.h"
 
 namespace {
 std::atomic<bool> isRunning = false;
+
+class EngineSearches : public Searches {
+public:
+    bool findIsRunning() override { return ::findIsRunning(); }
+    void stopFinds() override { ::stopFinds(); }
+};
 
 class FindEngine : public QObject {
 public:
@@ -34,6 +42,7 @@ private:
     void search(const findQueryRecord &query, FindTest &&test);
     void waitForEnd(size_t catalogs, bool showProgress);
 
+    Installed<EngineSearches> m_forModel;
     FindWorkers m_workers;
     std::shared_ptr<FindRun> m_run; // while one is on its way
     std::optional<findQueryRecord> m_waiting; // the newest search, until it can run
@@ -48,15 +57,16 @@ bool isDatabaseLoading()
 
 int threadCount()
 {
-    constexpr int usualThreads = 8, mostThreads = 16;
-    return qBound(1, VXPrefsManager::singleton().prefGetNumber("numFindThreads", usualThreads), mostThreads);
+    constexpr int mostThreads = 16;
+    return qBound(1, Prefs::findThreads.get(), mostThreads);
 }
 
 std::vector<CatalogRef> catalogsOf(const findQueryRecord &query)
 {
     const bool isListed = query.source == FindSource::CurrentSelection && !query.catIDList.empty();
-    const std::vector<quint32> ids =
-        isListed ? query.catIDList : findBuildListOfCatalogs(query.source, findServices().selection());
+    const std::vector<quint32> ids = isListed
+        ? query.catIDList
+        : findBuildListOfCatalogs(query.source, ask<SearchSelection>()->selection());
     std::vector<CatalogRef> catalogs;
     for (quint32 id : ids) {
         if (CatalogRef catalog = CatalogList::singleton().find(id))
@@ -83,7 +93,7 @@ void FindEngine::run(const findQueryRecord &query, FindTest &&test)
     }
     dbFoundItemsSearchDone();
     if (!m_waiting)
-        findServices().playShortSound();
+        ask<Sounds>()->playShortSound();
 }
 
 void FindEngine::search(const findQueryRecord &query, FindTest &&test)
@@ -179,17 +189,9 @@ FindClaim::~FindClaim()
     RunLoop::onMain(runWaiting, false);
 }
 
-FindServices &findServices()
-{
-    static FindServices services;
-    return services;
-}
-
 void initFindEngine()
 {
     engine = std::make_unique<FindEngine>();
-    catalogServices().findIsRunning = findIsRunning;
-    catalogServices().stopFinds = stopFinds;
 }
 
 void disposeFindEngine()
@@ -208,7 +210,7 @@ int find(const findQueryRecord &query, bool showProgress)
         TavLog("cannot perform a Find operation while scanFolder is still running!");
         return Result::Failed;
     }
-    if (VXPrefsManager::singleton().prefGetBOOL("logQuery"))
+    if (Prefs::logQuery.get())
         TavLog("find query: " + findQueryAsXMLString(query));
     FindTest test;
     if (const int error = findPrepareParams(query, &test))

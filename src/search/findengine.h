@@ -1,10 +1,6 @@
 #pragma once
 
-#include "catalog/storage/token.h"
 #include "search/query/findquery.h"
-
-#include <functional>
-#include <vector>
 
 // Runs searches. What they find stands in the list of founditems.h; Notify::SearchStarted and SearchDone tell
 // the beginning and the end. All on the main thread, except where it says otherwise.
@@ -35,10 +31,3 @@ public:
 private:
     bool m_isMine;
 };
-
-// What the engine asks of the windows above it.
-struct FindServices {
-    std::function<std::vector<pmrToken>()> selection = [] { return std::vector<pmrToken>(); };
-    std::function<void()> playShortSound = [] {}; // when the newest search has ended
-};
-FindServices &findServices();

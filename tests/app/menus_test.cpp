@@ -10,6 +10,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "session.h"
+#include "support/alertanswers.h"
 
 #include <QDir>
 #include <QKeyEvent>
@@ -117,7 +118,8 @@ TEST(ScriptsMenu, TellsWhatWentWrong)
 {
     VXAppleScriptMenu menu;
     QStringList alerts;
-    setAlertPresenter([&](const Alert &alert) { return int(alerts.emplace_back(alert.message).size()); });
+    const Installed<AlertAnswers> answers(
+        [&](const Alert &alert) { return int(alerts.emplace_back(alert.message).size()); });
     const std::tuple<const char *, const char *, const char *> cases[] = {
         {"1 good; $(x).sh", "true", nullptr}, {"2 cancelled.sh", "exit 128", nullptr},
         {"3 bad.sh", "echo no luck >&2; exit 1", "no luck"}, {"4 foreign.scpt", "", "cannot be compiled"}};
@@ -131,7 +133,6 @@ TEST(ScriptsMenu, TellsWhatWentWrong)
         EXPECT_EQ(alerts.size(), complaint ? 1 : 0) << name;
         EXPECT_TRUE(alerts.join("").contains(complaint)) << name;
     }
-    setAlertPresenter({});
 }
 
 TEST(Keys, ThreeAreAnnounced)

@@ -72,10 +72,8 @@ class ShownTexts : public InspectedLibrary {
 protected:
     ShownTexts()
     {
-        registerListColumnDefaults();
         initFoundItemsEngine();
         initFindEngine();
-        showAlertsInWindows();
         window = std::make_unique<VXMainWindowController>();
         window->setMenuBar(new MainMenu(window.get()));
         window->showWindow();
@@ -85,7 +83,6 @@ protected:
     ~ShownTexts() override
     {
         window.reset();
-        setAlertPresenter({});
         disposeFindEngine();
         disposeFoundItemsEngine();
     }
@@ -127,6 +124,7 @@ protected:
 
     bool hasSeen(const QString &text) const { return seen.join('\n').remove('&').contains(text); }
 
+    const Installed<AlertsInWindows> alerts;
     std::unique_ptr<VXMainWindowController> window;
     QStringList seen;
 };

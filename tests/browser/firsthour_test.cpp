@@ -1,4 +1,3 @@
-#include "catalog/storage/services.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/volumes/mountcache.h"
 #include "controls/iconview/iconview.h"
@@ -31,7 +30,7 @@ protected:
         writeFile(photo("More/dunes.jpg"), savedAs(quarteredPicture(400, 300), "jpg"));
         setTags(photo("forest.jpg"), {"-IFD0:Make=Maker", "-IFD0:Model=Pinhole 9"});
         setTags(photo("More/dunes.jpg"), {"-XMP:Subject=sunset"});
-        provideCatalogServices(window.get());
+        m_services.emplace();
         soMountOrUnmountHappened();
 
         writeFile(m_volumes.path("xdg-open"), "#!/bin/sh\nprintf %s \"$1\" >\"$0.asked\"\n");
@@ -43,7 +42,7 @@ protected:
 
     ~FirstHour() override
     {
-        catalogServices() = {};
+        m_services.reset();
         qputenv("PATH", m_path);
         if (m_hadNoScreen)
             qunsetenv("DISPLAY");
@@ -114,6 +113,7 @@ protected:
 
 private:
     VolumeTable m_volumes;
+    std::optional<ModelServices> m_services;
     const QByteArray m_path = qgetenv("PATH");
     const bool m_hadNoScreen = !qEnvironmentVariableIsSet("DISPLAY");
 };

@@ -6,6 +6,7 @@
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
 #include "mainwindowfixture.h"
+#include "support/alertanswers.h"
 
 #include <QAccessible>
 #include <QClipboard>
@@ -182,7 +183,7 @@ TEST_F(MainWindow, DeletingKeepsThePlace)
 {
     show(library->add("Disk", {{"a"}, {"b"}, {"c"}, {"d"}}));
     bool agrees = false;
-    setAlertPresenter([&](const Alert &) { return agrees ? 1001 : 1000; });
+    const Installed<AlertAnswers> answers([&](const Alert &) { return agrees ? 1001 : 1000; });
     window->selectContentItemByName("b");
     EXPECT_TRUE(Commands::run("delete"));
     EXPECT_EQ(shown() + ": " + selected(), "a b c d: b");
@@ -191,7 +192,6 @@ TEST_F(MainWindow, DeletingKeepsThePlace)
     EXPECT_EQ(shown() + ": " + selected(), "a c d: c");
     press(Qt::Key_Delete);
     EXPECT_TRUE(eventually([&] { return shown() + ": " + selected() == "a d: d"; }));
-    setAlertPresenter({});
 }
 
 TEST_F(MainWindow, ComesBackAsItWasLeft)

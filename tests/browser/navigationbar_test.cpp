@@ -2,6 +2,7 @@
 
 #include "browser/navigation/sortcontrols.h"
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/items/itemgetters.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -54,7 +55,6 @@ protected:
     ~NavigationBar() override
     {
         bar.reset();
-        albumSortServices() = {};
         for (const char *key : {"sortPopupidx", "gSortDirection", "standInFilter", "dpFilterName",
                  "kDisplayFilterNameTypePrefsKey", "sortFoldersTogether", "label2"})
             UserDefaults::standard().remove(key);
@@ -198,9 +198,13 @@ TEST_F(NavigationBar, FollowsTheAnnotationFields)
 
 TEST_F(NavigationBar, AnAlbumHasItsOwnOrder)
 {
-    QHash<quint32, AlbumSortServices::Sort> stored = {{2, {"XMPContactPostal", true}}};
-    albumSortServices() = {[&](quint32 album) { return stored.value(album); },
-        [&](quint32 album, const AlbumSortServices::Sort &sort) { stored[album] = sort; }};
+    struct SortedAlbums : Albums {
+        Sort storedSort(quint32 album) override { return sorts.value(album); }
+        void storeSort(quint32 album, const Sort &sort) override { sorts[album] = sort; }
+        QHash<quint32, Sort> sorts = {{2, {"XMPContactPostal", true}}};
+    };
+    const Installed<SortedAlbums> albums;
+    auto &stored = albums->sorts;
     const ItemRef disk = library.add("Disk", {{"file"}});
     sortBy("Kind");
 

@@ -1,11 +1,11 @@
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/fixtures/standins.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
-#include "catalog/storage/services.h"
 #include "controls/lists/outlineview.h"
 #include "controls/lists/sourcecell.h"
 #include "controls/widgets/inlineeditor.h"
@@ -15,6 +15,7 @@
 #include "core/feedback/alerts.h"
 #include "core/preferences/preferences.h"
 #include "standinwindow.h"
+#include "support/alertanswers.h"
 
 #include <QAbstractItemModelTester>
 #include <QApplication>
@@ -54,7 +55,6 @@ protected:
     ~SourceList() override
     {
         list.unloadVXView();
-        setAlertPresenter({});
         forgetPreferences();
     }
 
@@ -327,11 +327,10 @@ TEST_F(SourceList, NeverDeletesTheFilesThemselves)
 {
     const QTemporaryDir volume;
     QDir(volume.path()).mkpath("A");
-    const auto before = std::exchange(catalogServices().mountedPath, [&](quint32) { return volume.path(); });
-    setAlertPresenter([](const Alert &) { return 1001; });
+    const Installed<MediumAt> medium(volume.path());
+    const Installed<AlertAnswers> answers([](const Alert &) { return 1001; });
     list.revealAndSelectItem(itemAt(disk10, "A"));
     QTest::keyClick(outline, Qt::Key_Delete, Qt::ShiftModifier);
-    catalogServices().mountedPath = before;
     EXPECT_EQ(rows(), "Disk2 Disk10 .B Shelf");
     EXPECT_TRUE(QFileInfo::exists(volume.filePath("A")));
 }

@@ -1,11 +1,11 @@
 #include "arrangeddatabase.h"
 
+#include "catalog/hooks/volumes.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/library/folderactions.h"
-#include "catalog/storage/services.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "support/faultydisk.h"
@@ -252,13 +252,15 @@ TEST_F(Catalogs, AreReconnectedToAFolderOrAVolume)
     volumes.makeFolder("disk/Work/Projects");
     ASSERT_TRUE(volumes.write(R"([{"mountPath": "DIR/disk", "name": "Backup", "totalBytes": 5000000}])"));
     ASSERT_EQ(dbStoreCatExtras(one->id(), CatalogField::VolumeAlias, "of the old volume"), 0);
-    quint32 forgotten = 0;
-    catalogServices().forgetMount = [&](quint32 id) { forgotten = id; };
-    catalogServices().volumeDiskID = [](const QString &) { return "DISK-7"; };
-    const auto restore = qScopeGuard([] { catalogServices() = {}; });
+    struct DiskSeven : Volumes {
+        void forgetMount(quint32 catalog) override { forgotten = catalog; }
+        QString volumeDiskID(const QString &) override { return "DISK-7"; }
+        quint32 forgotten = 0;
+    };
+    const Installed<DiskSeven> disk;
 
     ASSERT_EQ(lsReconnectCatalog(one->id(), volumes.path("disk/Work/Projects")), 0);
-    EXPECT_EQ(forgotten, one->id());
+    EXPECT_EQ(disk->forgotten, one->id());
     ASSERT_EQ(lsSaveOneCatalog(one->id()), 0);
     const CatalogRef saved = fromFile(one->path());
     EXPECT_EQ(saved->field(CatalogField::VolumeName), "Backup");

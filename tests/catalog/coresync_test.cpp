@@ -1,11 +1,11 @@
 #include "catalog/database/coresync.h"
+#include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/library/folderinformation.h"
-#include "catalog/storage/services.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 
@@ -284,11 +284,12 @@ TEST_F(Sync, WalksOneFolderAStepAndDeletesWhatIsQueued)
         return id;
     }();
     QFile::remove(test.path("new.tavrolind7"));
-    catalogServices().findIsRunning = [] { return true; };
-    sync->removeCatalog(unsaved);
-    sync->runDeletionTasks();
-    EXPECT_TRUE(CatalogList::singleton().find(unsaved));
-    catalogServices().findIsRunning = [] { return false; };
+    {
+        const Installed<RunningSearch> search;
+        sync->removeCatalog(unsaved);
+        sync->runDeletionTasks();
+        EXPECT_TRUE(CatalogList::singleton().find(unsaved));
+    }
     sync->runDeletionTasks();
     EXPECT_FALSE(CatalogList::singleton().find(unsaved));
 

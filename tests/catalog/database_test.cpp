@@ -1,15 +1,16 @@
 #include "catalog/database/quicklaunchcache.h"
 #include "catalog/fileformat/storedcatalog.h"
+#include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
-#include "catalog/storage/services.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "support/alertanswers.h"
 
 #include <QDir>
 #include <QFile>
@@ -31,16 +32,18 @@ QStringList names(const QStringList &contents)
 
 class Database : public testing::Test {
 protected:
-    ~Database() override { setAlertPresenter({}); }
     void answerWith(int button)
     {
-        setAlertPresenter([this, button](const Alert &alert) {
+        m_answers.emplace([this, button](const Alert &alert) {
             alerts << alert.message;
             return 1000 + button;
         });
     }
     TestDatabase test;
     QStringList alerts;
+
+private:
+    std::optional<Installed<AlertAnswers>> m_answers;
 };
 }
 
@@ -113,9 +116,10 @@ TEST_F(Database, OpensFromTheCacheWithoutLookingAtCatalogs)
     EXPECT_EQ(again->fields(), one->fields());
     EXPECT_EQ(again->block(), one->block());
     EXPECT_FALSE(again->needsSave());
-    catalogServices().findIsRunning = [] { return true; };
-    EXPECT_EQ(comment(again, "readme.txt"), "edited");
-    catalogServices().findIsRunning = [] { return false; };
+    {
+        const Installed<RunningSearch> search;
+        EXPECT_EQ(comment(again, "readme.txt"), "edited");
+    }
 
     Announcements announcements;
     test.sync();

@@ -5,6 +5,7 @@
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/metadataedits.h"
 #include "catalog/fixtures/samplevolume.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/statisticsgenerator.h"
 #include "catalog/records/iptcrecord.h"
@@ -204,8 +205,12 @@ TEST_F(ItemEdits, MovesAreAnnouncedAndRefusedIntoTheirOwnSubtreeOrAFile)
 {
     Announcements heard;
     const QString token = " cCiT " + QString::number(m_id);
-    std::vector<quint32> renumbered;
-    catalogServices().itemRenumbered = [&](quint32, quint32 from, quint32) { renumbered.push_back(from); };
+    struct FollowingAlbums : Albums {
+        void itemRenumbered(quint32, quint32 from, quint32) override { renumbered.push_back(from); }
+        std::vector<quint32> renumbered;
+    };
+    const Installed<FollowingAlbums> albums;
+    const std::vector<quint32> &renumbered = albums->renumbered;
     for (const char *target : {"2019", "2019/Rome/Forum", "old/a.txt"})
         EXPECT_EQ(dbMoveCatItemToNewFolder(m_id, id("2019"), id(target)), Result::Failed) << target;
     EXPECT_EQ(dbMoveCatItemToNewFolder(m_id, id("2019/Rome"), id("2019")), 0);

@@ -1,12 +1,12 @@
 #include "catalog/entries/itemreads.h"
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/fixtures/standins.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/mediatexts.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
-#include "catalog/storage/services.h"
 
 #include <future>
 #include <gtest/gtest.h>
@@ -235,9 +235,7 @@ TEST_F(DescribedItems, AnAudioCDHasNeitherSizesNorDates)
 // Also for items that are gone or never were.
 TEST_F(DescribedItems, AllAreReadOnAnyThreadAndNoneAsksForTheMedium)
 {
-    std::atomic<int> questions = 0;
-    const auto before =
-        std::exchange(catalogServices().pleaseInsert, [&](quint32) { return ++questions, QString(); });
+    const Installed<MediumAt> away;
     const ItemList items = {photo, song, movie, plain, disk, library.addFolder("Shelf"),
         VextalItem::itemWithCatItem(disk->itemID(), 999), VextalItem::itemWithCatalog(999),
         VextalItem::itemWithPMRToken({})};
@@ -255,6 +253,5 @@ TEST_F(DescribedItems, AllAreReadOnAnyThreadAndNoneAsksForTheMedium)
     const QStringList mine = readAll();
     for (auto &other : others)
         EXPECT_EQ(other.get(), mine);
-    EXPECT_EQ(questions, 0);
-    catalogServices().pleaseInsert = before;
+    EXPECT_EQ(away->timesAskedFor, 0);
 }

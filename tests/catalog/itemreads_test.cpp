@@ -6,6 +6,7 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/fixtures/samplevolume.h"
+#include "catalog/hooks/diskimagemounter.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/mediainfo.h"
 #include "catalog/storage/cataloglist.h"
@@ -116,7 +117,12 @@ TEST_F(ItemReads, PathsEndAtAnArchiveAndGoOnInAMountedImage)
     EXPECT_EQ(dbSetCatalogItemName(m_id, archive, "x.iso", false), 0);
     EXPECT_EQ(dbChangeCatItemExtraNameData(m_id, archive, ItemField::NameOnDisk, {}), 0);
     QDir().mkpath(m_disk.path("mounted/in"));
-    catalogServices().mountDiskImage = [&](const QString &) { return m_disk.path("mounted"); };
+    struct MountedImage : DiskImageMounter {
+        QString mountDiskImage(const QString &) override { return path; }
+        QString path;
+    };
+    const Installed<MountedImage> mounter;
+    mounter->path = m_disk.path("mounted");
     EXPECT_EQ(
         dbGetCatalogItemPath(m_id, member, PathOption::MountDiskImages), m_disk.path("mounted/in/b.pdf"));
 }

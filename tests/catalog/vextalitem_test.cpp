@@ -1,8 +1,9 @@
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/fixtures/standins.h"
+#include "catalog/hooks/metadatatool.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
-#include "catalog/storage/services.h"
 #include "core/preferences/preferences.h"
 
 #include <QDir>
@@ -28,15 +29,10 @@ ItemRef hitFor(const ItemRef &item)
 
 class Items : public testing::Test {
 protected:
-    ~Items() override { catalogServices() = m_services; }
-
     ItemRef at(const QString &path) const { return itemAt(disk, path); }
-    void mount()
-    {
-        catalogServices().mountedPath = [this](quint32) { return volume.path(); };
-    }
+    void mount() { medium->path = volume.path(); }
 
-    const CatalogServices m_services = catalogServices();
+    const Installed<MediumAt> medium;
     SampleLibrary library;
     const QTemporaryDir volume;
     const ItemRef disk = library.add(
@@ -160,7 +156,10 @@ TEST_F(Items, LoadedChildrenAreSearchedAndEdited)
 
 TEST_F(Items, WhatAFileTakesGoesByItsName)
 {
-    catalogServices().metadataToolCanWrite = [](const QString &name) { return !name.endsWith(".bmp"); };
+    struct AllButBitmaps : MetadataTool {
+        bool canWrite(const QString &name) override { return !name.endsWith(".bmp"); }
+    };
+    const Installed<AllButBitmaps> tool;
     const struct {
         const char *path;
         bool xmp, geotag;
@@ -253,8 +252,7 @@ TEST_F(Items, PathsInsideTheCatalogue)
 
 TEST_F(Items, OnlySomePathsAskForTheMedium)
 {
-    int questions = 0;
-    catalogServices().pleaseInsert = [&](quint32) { return ++questions, QString(); };
+    const std::atomic<int> &questions = medium->timesAskedFor;
     const ItemRef file = at("top.jpg");
     EXPECT_FALSE(file->isOnlineNow());
     EXPECT_TRUE(file->POSIXPathIfOnline().isNull() && file->realFinderPath().isNull());

@@ -1,11 +1,16 @@
 #include "workbench/workbench.h"
 
+#include "catalog/hooks/albums.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
-#include "cataloging/request/neighbours.h"
+#include "cataloging/request/archivelister.h"
+#include "cataloging/request/keywordlists.h"
+#include "cataloging/request/programend.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/update/foundfolder.h"
 #include "cataloging/volumes/diskid.h"
+#include "cataloging/workbench/answeredquestions.h"
+#include "cataloging/workbench/keptupdaterlog.h"
 #include "core/base/bytes.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -182,7 +187,8 @@ TEST(Cataloging, OnlyPeopleAreAskedForSettings)
     bench.prefer("catalogAskSettings", true);
     bench.write(".hidden");
     bool agrees = false;
-    catalogingQuestions().editSettings = [&](catSettingsBlock &settings) {
+    const Installed<AnsweredQuestions> people;
+    people->onEditSettings = [&](catSettingsBlock &settings) {
         settings.ignoreInvisibles = false;
         return agrees;
     };
@@ -204,12 +210,23 @@ TEST(Cataloging, TellsTheRestOfTheProgram)
     QObject observer;
     for (const QString &name : {Notify::CatalogCreated, Notify::CatalogWillUpdate, Notify::CatalogUpdated})
         Notifications::center().observe(name, &observer, [&, name](const std::any &) { told << name; });
-    catalogingNeighbours().addToAlbumGroups = [&](quint32, quint32 item, const QStringList &groups) {
-        told << QString::number(item) + ' ' + groups.join('+');
+    struct ToldAlbums : Albums {
+        void addToAlbumGroups(quint32, quint32 item, const QStringList &groups) override
+        {
+            *told << QString::number(item) + ' ' + groups.join('+');
+        }
+        QStringList *told = nullptr;
     };
-    catalogingNeighbours().addKeywordsFromCatalog = [&](quint32) { told << "keywords"; };
-    catalogingNeighbours().addUpdaterLogEntry = [&](const QString &line) { told << line.section(',', 0, 1); };
+    struct ToldKeywords : KeywordLists {
+        void addKeywordsFromCatalog(quint32) override { *told << "keywords"; }
+        QStringList *told = nullptr;
+    };
+    const Installed<ToldAlbums> albums;
+    const Installed<ToldKeywords> keywords;
+    albums->told = keywords->told = &told;
+    const Installed<KeptUpdaterLog> log(told);
     bench.update(bench.catalog());
+    told.last() = told.last().section(',', 0, 1);
     EXPECT_EQ(told,
         QStringList({"1 Holidays+Family", "keywords", "8", "catWillUpdate", "keywords", "catUpdated",
             "AutoUpdate completed for 'Disk'\n        (1 files, 0 folders"}));
@@ -218,13 +235,16 @@ TEST(Cataloging, TellsTheRestOfTheProgram)
 TEST(Cataloging, EjectsWhatCanBeEjectedAndQuitsAfterTheLastRun)
 {
     Workbench bench;
-    int quits = 0;
-    catalogingNeighbours().quit = [&] { quits += 1 + 10 * catalogingProcessCount(); };
+    struct CountedEnds : ProgramEnd {
+        void quit() override { quits += 1 + 10 * catalogingProcessCount(); }
+        int quits = 0;
+    };
+    const Installed<CountedEnds> program;
     catSettingsBlock request = bench.request();
     request.ejectAfterwards = request.quitAfterwards = true;
     ASSERT_EQ(caPBCatalog(request) | caPBCatalog(request), 0);
     EXPECT_EQ(bench.waitForEnd().result | bench.waitForEnd().result, 0);
-    EXPECT_EQ(quits, 1);
+    EXPECT_EQ(program->quits, 1);
     EXPECT_TRUE(catalogingIsSuitableVolume(bench.path()));
 
     bench.mount(R"(, "ejectable": true)");
@@ -270,10 +290,14 @@ TEST(Cataloging, PartOfACatalogueCanBeKept)
     for (int i = 100; i < 200; ++i)
         bench.write(QString("a/%1").arg(i), "12");
     bench.answer = 1000;
-    catalogingNeighbours().listArchive = [](CatalogBuilder &, const FoundFolder &, const FoundEntry &file) {
-        if (file.name == "120")
-            cancelEverything();
+    struct CancelsAtAFile : ArchiveLister {
+        void listArchive(CatalogBuilder &, const FoundFolder &, const FoundEntry &file) override
+        {
+            if (file.name == "120")
+                cancelEverything();
+        }
     };
+    const Installed<CancelsAtAFile> lister;
     catSettingsBlock request = bench.request();
     request.zipArchives = true;
     const CatalogingOutcome outcome = bench.run(request);

@@ -1,6 +1,7 @@
 #include "cataloging/volumes/existingcatalog.h"
 
 #include "cataloging/listedcatalog.h"
+#include "cataloging/workbench/answeredquestions.h"
 #include "support/volumetable.h"
 
 #include <gtest/gtest.h>
@@ -12,7 +13,6 @@ protected:
         table.makeFolder("stick/a:b/c");
         mount({});
     }
-    ~ExistingCatalogs() override { catalogingQuestions() = {}; }
 
     void mount(const QByteArray &more)
     {
@@ -90,7 +90,8 @@ TEST_F(ExistingCatalogs, AreAskedAbout)
     const ListedCatalog catalog("NO NAME", blockOf(0));
     std::vector<bool> exact;
     DuplicateAnswer answer = DuplicateAnswer::UpdateExisting;
-    catalogingQuestions().duplicate = [&](const DuplicateQuestion &question) {
+    const Installed<AnsweredQuestions> people;
+    people->onDuplicate = [&](const DuplicateQuestion &question) {
         EXPECT_EQ(question.catalog, catalog.id);
         EXPECT_EQ(question.folder, table.path("stick"));
         EXPECT_TRUE(question.canEject);

@@ -1,17 +1,20 @@
 #include "cataloging/volumes/reconnecting.h"
 
-#include "catalog/storage/services.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/storage/token.h"
 #include "cataloging/listedcatalog.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/mountcache.h"
+#include "cataloging/workbench/answeredquestions.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/preferences.h"
+#include "support/alertanswers.h"
+#include "support/chosenfolder.h"
 #include "support/volumetable.h"
 
 #include <gtest/gtest.h>
@@ -21,17 +24,12 @@ protected:
     Reconnecting()
     {
         table.makeFolder("stick");
-        setAlertPresenter([this](const Alert &alert) {
+        m_answers.emplace([this](const Alert &alert) {
             alerts.append(alert);
             return answer;
         });
     }
-    ~Reconnecting() override
-    {
-        setAlertPresenter({});
-        catalogingQuestions() = {};
-        soMountOrUnmountHappened();
-    }
+    ~Reconnecting() override { soMountOrUnmountHappened(); }
     void insertStick() const
     {
         EXPECT_TRUE(table.write(
@@ -42,6 +40,9 @@ protected:
     const ListedCatalog catalog{"NO NAME"};
     QList<Alert> alerts;
     int answer = 1000;
+
+private:
+    std::optional<Installed<AlertAnswers>> m_answers;
 };
 
 TEST_F(Reconnecting, AVolumeThatOnlyLooksRightIsAskedAboutOnce)
@@ -64,7 +65,8 @@ TEST_F(Reconnecting, PeopleBringAMissingVolume)
 {
     ASSERT_TRUE(table.write("[]"));
     int asked = 0;
-    catalogingQuestions().insertVolume = [&](quint32 wanted) {
+    const Installed<AnsweredQuestions> people;
+    people->onInsertVolume = [&](quint32 wanted) {
         EXPECT_EQ(wanted, catalog.id);
         if (++asked > 1)
             insertStick();
@@ -93,16 +95,14 @@ TEST_F(Reconnecting, PeopleChooseTheNewPlace)
         EXPECT_EQ(std::any_cast<pmrToken>(item).catID, catalog.id);
         ++reconnected;
     });
-    databaseFolderServices().chooseFolder = [&](const QString &message, const QString &) {
-        EXPECT_TRUE(message.contains("'My disk'")) << qPrintable(message);
-        return reconnected ? QString() : table.path("stick/photos");
-    };
+    const Installed<ChosenFolder> chosen(table.path("stick/photos"));
     soAskForReconnect(catalog.id);
     EXPECT_EQ(reconnected, 0); // "OK" leaves everything as it is
     answer = 1001;
     soAskForReconnect(catalog.id);
+    chosen->path = QString();
     soAskForReconnect(catalog.id); // and this time, nothing is chosen
-    databaseFolderServices().chooseFolder = {};
+    EXPECT_EQ(chosen->messages.filter("'My disk'").size(), 2);
     EXPECT_EQ(reconnected, 1);
     EXPECT_EQ(catalog.catalog()->field(CatalogField::FolderPath), "photos");
     EXPECT_TRUE(catalog.catalog()->field(CatalogField::DiskId).isNull()); // the new one has none
@@ -111,23 +111,18 @@ TEST_F(Reconnecting, PeopleChooseTheNewPlace)
 TEST_F(Reconnecting, TheModelHearsOfVolumes)
 {
     ASSERT_TRUE(table.write("[]"));
-    const CatalogServices before = catalogServices();
-    {
-        QObject program;
-        provideCatalogServices(&program);
-        int changes = 0;
-        Notifications::center().observe(
-            Notify::MountsChanged, &program, [&](const std::any &) { ++changes; });
-        EXPECT_TRUE(catalogServices().mountedPath(catalog.id).isNull());
-        insertStick();
-        for (int i = 0; i < 50 && changes == 0; ++i)
-            RunLoop::runFor(0.1);
-        EXPECT_EQ(changes, 1);
-        EXPECT_EQ(catalogServices().mountedPath(catalog.id), table.path("stick"));
-        table.makeFolder("stick/photos");
-        const QString diskID = catalogServices().volumeDiskID(table.path("stick/photos"));
-        EXPECT_FALSE(diskID.isNull());
-        EXPECT_EQ(diskID, soCopyDeviceIDString(table.path("stick")));
-    }
-    catalogServices() = before;
+    QObject program;
+    const ModelServices services;
+    int changes = 0;
+    Notifications::center().observe(Notify::MountsChanged, &program, [&](const std::any &) { ++changes; });
+    EXPECT_TRUE(ask<Volumes>()->mountedPath(catalog.id).isNull());
+    insertStick();
+    for (int i = 0; i < 50 && changes == 0; ++i)
+        RunLoop::runFor(0.1);
+    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(ask<Volumes>()->mountedPath(catalog.id), table.path("stick"));
+    table.makeFolder("stick/photos");
+    const QString diskID = ask<Volumes>()->volumeDiskID(table.path("stick/photos"));
+    EXPECT_FALSE(diskID.isNull());
+    EXPECT_EQ(diskID, soCopyDeviceIDString(table.path("stick")));
 }

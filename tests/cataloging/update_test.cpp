@@ -6,9 +6,11 @@
 #include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/mediainfo.h"
-#include "cataloging/request/neighbours.h"
 #include "cataloging/request/questions.h"
+#include "cataloging/workbench/answeredquestions.h"
+#include "cataloging/workbench/keptupdaterlog.h"
 #include "core/preferences/preferences.h"
+#include "support/chosenfolder.h"
 #include "support/pictures.h"
 #include "timezone.h"
 
@@ -295,12 +297,14 @@ TEST(Update, AnswersWhyItCannotStart)
     EXPECT_EQ(bench.update(catalog).result, -7);
     EXPECT_TRUE(bench.alerts.isEmpty());
     EXPECT_EQ(bench.update(catalog, false).result, -8);
-    databaseFolderServices().chooseFolder = [&](auto, auto) { return bench.path("elsewhere"); };
-    EXPECT_EQ(bench.update(catalog, false).result, 0);
-    databaseFolderServices() = {};
+    {
+        const Installed<ChosenFolder> chosen(bench.path("elsewhere"));
+        EXPECT_EQ(bench.update(catalog, false).result, 0);
+    }
 
     bench.volumes.write("[]");
-    catalogingQuestions().insertVolume = [&](quint32) { return bench.mount(), bench.path(); };
+    const Installed<AnsweredQuestions> people;
+    people->onInsertVolume = [&](quint32) { return bench.mount(), bench.path(); };
     EXPECT_EQ(bench.update(catalog).result, -6);
     EXPECT_EQ(bench.update(catalog, false).result, 0);
 
@@ -324,7 +328,7 @@ TEST(Update, ReadErrorKeepsTheOldCatalogueWhereANewOneGoesOn)
     annotate(catalog, "bad/file", 1); // not saved yet
     const QByteArray before = description(catalog);
     QStringList log;
-    catalogingNeighbours().addUpdaterLogEntry = [&](const QString &line) { log << line; };
+    const Installed<KeptUpdaterLog> kept(log);
     bench.beforeFolder([](const QString &folder) { return folder == "bad" ? EIO : 0; });
     EXPECT_EQ(bench.update(catalog).result, EIO);
     EXPECT_TRUE(bench.alerts.isEmpty());
@@ -344,7 +348,8 @@ TEST(Update, FolderThatIsExchangedBeforeTheRunBeginsIsNotTaken)
     bench.write("folder/file");
     const CatalogRef catalog = bench.catalog(bench.request("folder"));
     bench.prefer("catalogAskSettings", true);
-    catalogingQuestions().editSettings = [&](catSettingsBlock &) {
+    const Installed<AnsweredQuestions> people;
+    people->onEditSettings = [&](catSettingsBlock &) {
         bench.move("folder", "away");
         bench.write("folder/");
         return true;
@@ -376,7 +381,7 @@ TEST(Update, FailedSaveIsNoSuccess)
     const CatalogRef catalog = bench.catalog();
     bench.write("new");
     QStringList log;
-    catalogingNeighbours().addUpdaterLogEntry = [&](const QString &line) { log << line; };
+    const Installed<KeptUpdaterLog> kept(log);
     bench.isFull = true;
     EXPECT_NE(bench.update(catalog).result, 0);
     EXPECT_TRUE(log.value(0).startsWith("AutoUpdate failed"));

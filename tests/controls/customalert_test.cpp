@@ -31,7 +31,7 @@ TEST(CustomAlert, AnswersKeys)
         {{"Cancel", "Delete"}, 1000, 1000}, // Escape never deletes
         {{"Save", "Delete", "Cancel"}, 1000, 1002},
     };
-    showAlertsInWindows();
+    const Installed<AlertsInWindows> alerts;
     for (const auto &test : cases) {
         const Alert alert{"Message", "Information", test.buttons};
         pressSoon(Qt::Key_Return);
@@ -39,7 +39,6 @@ TEST(CustomAlert, AnswersKeys)
         pressSoon(Qt::Key_Escape);
         EXPECT_EQ(runAlert(alert), test.escapeKey) << qPrintable(test.buttons.join(", "));
     }
-    setAlertPresenter({});
 }
 
 TEST(CustomAlert, PlacesButtonsFromTheRight)

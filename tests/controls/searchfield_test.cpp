@@ -1,4 +1,5 @@
 #include "controls/widgets/searchfield.h"
+#include "core/preferences/pref.h"
 
 #include <QMenu>
 #include <QSignalSpy>
@@ -15,14 +16,14 @@ static QList<QAction *> choices(const SearchField &field)
 
 TEST(SearchField, RemembersWhatWasSearchedWithReturn)
 {
-    SearchField field("Search", "testRecentSearches");
+    SearchField field("Search", Pref<QStringList>("testRecentSearches"));
     for (const char *keys : {"sea\r", "rock & roll\r", "never finished", "  \r", "sea\r"}) {
         QTest::keyClicks(&field, keys);
         QTest::keyClick(&field, Qt::Key_Escape);
         EXPECT_EQ(field.text(), "");
     }
 
-    SearchField next("Search", "testRecentSearches");
+    SearchField next("Search", Pref<QStringList>("testRecentSearches"));
     const QSignalSpy searches(&next, &QLineEdit::returnPressed);
     ASSERT_EQ(choices(next).size(), 3);
     EXPECT_EQ(choices(next)[0]->text(), "sea");

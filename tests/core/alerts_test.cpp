@@ -3,6 +3,7 @@
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
 #include "metadata/client/client.texts.h"
+#include "support/alertanswers.h"
 
 #include <QCoreApplication>
 #include <QTimer>
@@ -14,16 +15,18 @@ class Alerts : public testing::Test {
 protected:
     void answerWith(int button)
     {
-        setAlertPresenter([this, button](const Alert &alert) {
+        m_answers.emplace([this, button](const Alert &alert) {
             EXPECT_TRUE(RunLoop::isMainThread());
             EXPECT_TRUE(RunLoop::isModal());
             shown = alert;
             return 1000 + button;
         });
     }
-    ~Alerts() override { setAlertPresenter({}); }
 
     Alert shown;
+
+private:
+    std::optional<Installed<AlertAnswers>> m_answers;
 };
 
 TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)

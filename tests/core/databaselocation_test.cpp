@@ -2,35 +2,40 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/preferences/opendatabase.h"
 #include "core/preferences/preferences.h"
+#include "support/alertanswers.h"
+#include "support/chosenfolder.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 #include <thread>
 
+struct MovedDatabase : OpenDatabase {
+    bool changePath(const QString &path) override
+    {
+        opened << path;
+        return !stays;
+    }
+    void saveEverything() override { std::fputs("saved everything", stderr); }
+
+    QStringList opened;
+    bool stays = false;
+};
+
 class DatabaseFolder : public testing::Test {
 protected:
     void SetUp() override
     {
         UserDefaults::standard().remove("dbFolderPath");
-        databaseFolderServices() = {[this](const QString &path) {
-                                        opened << path;
-                                        return !stays;
-                                    },
-            {}, {}};
         Notifications::center().observe(
             Notify::DatabaseFolderChanged, &observer, [this](const std::any &) { ++announced; });
         ASSERT_TRUE(volume.isValid());
     }
-    ~DatabaseFolder() override
-    {
-        databaseFolderServices() = {};
-        setAlertPresenter({});
-    }
     void answerWith(int button)
     {
-        setAlertPresenter([this, button](const Alert &alert) {
+        m_answers.emplace([this, button](const Alert &alert) {
             EXPECT_EQ(alert.buttons.size(), 3);
             EXPECT_TRUE(RunLoop::isMainThread());
             EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing()); // no second question meanwhile
@@ -44,10 +49,12 @@ protected:
     VXPrefsManager &prefs = VXPrefsManager::singleton();
     QTemporaryDir volume;
     QObject observer;
-    QStringList opened;
-    bool stays = false;
+    const Installed<MovedDatabase> database;
     int announced = 0;
     int questions = 0;
+
+private:
+    std::optional<Installed<AlertAnswers>> m_answers;
 };
 
 TEST_F(DatabaseFolder, IsTheDefaultOneAtFirstAndAskingOpensNothing)
@@ -59,7 +66,7 @@ TEST_F(DatabaseFolder, IsTheDefaultOneAtFirstAndAskingOpensNothing)
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), path);
     EXPECT_TRUE(UserDefaults::standard().hasStored("dbFolderPath"));
     EXPECT_EQ(announced, 1);
-    EXPECT_TRUE(opened.isEmpty());
+    EXPECT_TRUE(database->opened.isEmpty());
     EXPECT_EQ(questions, 0);
 }
 
@@ -69,16 +76,15 @@ TEST_F(DatabaseFolder, PeopleMayGoOnWithTheDefaultOrLocateIt)
     answerWith(0);
     loseFolder();
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
-    EXPECT_EQ(opened, QStringList(standard));
+    EXPECT_EQ(database->opened, QStringList(standard));
 
     answerWith(1);
     loseFolder();
-    databaseFolderServices().chooseFolder = [this](
-                                                const QString &, const QString &) { return volume.path(); };
+    const Installed<ChosenFolder> chosen(volume.path());
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), volume.path());
 
     loseFolder();
-    databaseFolderServices().chooseFolder = [](const QString &, const QString &) { return QString(); };
+    chosen->path = QString();
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
     EXPECT_EQ(questions, 3);
     EXPECT_EQ(announced, 3);
@@ -87,7 +93,7 @@ TEST_F(DatabaseFolder, PeopleMayGoOnWithTheDefaultOrLocateIt)
 TEST_F(DatabaseFolder, StaysWhenTheDatabaseCannotLeave)
 {
     prefs.prefSetDatabaseFolderPath(volume.path());
-    stays = true;
+    database->stays = true;
     prefs.prefSetDatabaseFolderPath(missing());
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), volume.path());
     EXPECT_EQ(announced, 1);
@@ -113,7 +119,7 @@ TEST_F(DatabaseFolder, WithNobodyToAskTheMissingFolderStays)
     loseFolder();
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
-    EXPECT_TRUE(opened.isEmpty());
+    EXPECT_TRUE(database->opened.isEmpty());
 }
 
 TEST_F(DatabaseFolder, QuittingSavesFirst)
@@ -122,7 +128,6 @@ TEST_F(DatabaseFolder, QuittingSavesFirst)
     const auto quit = [this] {
         answerWith(2);
         loseFolder();
-        databaseFolderServices().saveEverything = [] { std::fputs("saved everything", stderr); };
         prefs.prefGetDatabaseFolderPath();
     };
     EXPECT_EXIT(quit(), testing::ExitedWithCode(253), "saved everything");

@@ -3,6 +3,7 @@
 #include "core/desktop/workspace.h"
 #include "core/feedback/alerts.h"
 #include "platform/attributes.h"
+#include "support/alertanswers.h"
 #include "support/volumetable.h"
 
 #include <QTest>
@@ -122,7 +123,7 @@ TEST(Ejecting, TellsWhenItFails)
     table.makeFolder("stick");
     ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/disk", "ejectError": 16}, {"mountPath": "DIR/stick"}])"));
     QStringList alerts;
-    setAlertPresenter([&](const Alert &alert) {
+    const Installed<AlertAnswers> answers([&](const Alert &alert) {
         alerts.append(alert.message);
         return 1000;
     });
@@ -133,7 +134,6 @@ TEST(Ejecting, TellsWhenItFails)
     EXPECT_EQ(feEjectVolume(table.path("disk"), true), 0);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !alerts.isEmpty(); }));
     EXPECT_EQ(alerts, QStringList("Ejecting '" + table.path("disk") + "' failed"));
-    setAlertPresenter({});
 }
 
 static std::string storedPath(const QString &path, bool withVolume)

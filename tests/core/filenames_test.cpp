@@ -1,5 +1,6 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 
 #include <QDir>
 #include <QFile>
@@ -81,11 +82,13 @@ TEST_F(FileNames, AskWhoseASidecarIs)
 {
     create({"a.xmp", "a.jpg.xmp"});
     EXPECT_EQ(feCopySidecarPath(path("a.jpg"), "xmp", true), path("a.xmp")); // nobody to ask yet
-    setSidecarOwnershipTest([](const QString &, const QString &media) { return media.endsWith("cr2"); });
+    struct OfRawFiles : Sidecars {
+        bool belongsTo(const QString &, const QString &media) override { return media.endsWith("cr2"); }
+    };
+    const Installed<OfRawFiles> sidecars;
     EXPECT_EQ(feCopySidecarPath(path("a.cr2"), "xmp", true), path("a.xmp"));
     EXPECT_TRUE(feCopySidecarPath(path("a.jpg"), "xmp", true).isNull());
     EXPECT_EQ(feCopySidecarPath(path("a.jpg"), "xmp", false), path("a.xmp"));
-    setSidecarOwnershipTest({});
 }
 
 TEST_F(FileNames, AreFoundInFolders)

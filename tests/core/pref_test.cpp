@@ -26,6 +26,7 @@ TEST(Pref, AnswersItsDefaultUntilSomethingIsStored)
     expectKeptAcrossTheFile("aChoice", Side::Right, Side::Left);
     expectKeptAcrossTheFile("aFactor", 2.5, 0.125);
     expectKeptAcrossTheFile<QString>("aText", "usual", {});
+    expectKeptAcrossTheFile<QByteArray>("someBytes", {}, QByteArray("a\0\xff", 3));
     expectKeptAcrossTheFile<QStringList>("someTexts", {"a", "b"}, {"only"});
     expectKeptAcrossTheFile<QVariantList>("aList", {"a"}, {});
     expectKeptAcrossTheFile<QVariantMap>("aMap", {}, {{"name", "value"}});

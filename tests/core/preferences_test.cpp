@@ -1,6 +1,7 @@
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/preferences/coreprefs.h"
 #include "core/preferences/preferences.h"
 
 #include <QSet>
@@ -62,10 +63,12 @@ TEST_F(Preferences, NumbersOutsideTheirRangeGiveTheDefault)
 
 TEST_F(Preferences, HaveDefaultsThatArePresentButNotStored)
 {
-    EXPECT_TRUE(prefs.hasValueForKey("useColorLabels"));
-    EXPECT_TRUE(prefs.prefGetBOOL("useColorLabels"));
-    EXPECT_FALSE(prefs.prefGetBOOL("RenameRealFile", true));
-    EXPECT_FALSE(UserDefaults::standard().hasStored("useColorLabels"));
+    EXPECT_TRUE(prefs.hasValueForKey("showGlobalMenuBar"));
+    EXPECT_TRUE(prefs.prefGetBOOL("showGlobalMenuBar"));
+    EXPECT_FALSE(prefs.prefGetBOOL("NSShowFeedbackMenu", true));
+    EXPECT_FALSE(UserDefaults::standard().hasStored("showGlobalMenuBar"));
+    EXPECT_TRUE(Prefs::useColorLabels.get());
+    EXPECT_FALSE(Prefs::useColorLabels.isStored());
     EXPECT_EQ(prefGetExtraFieldName(5), "Extra field 5");
     EXPECT_EQ(prefs.prefGetNumber("QSRMCSNumRows"), 5);
 }

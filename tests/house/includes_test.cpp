@@ -1,7 +1,5 @@
-#include "support/sourcefolder.h"
+#include "house/sourcetexts.h"
 
-#include <QDirIterator>
-#include <QFile>
 #include <QHash>
 #include <QRegularExpression>
 #include <QSet>
@@ -44,20 +42,6 @@ static QString wrongInclude(const QString &from, const QString &to, bool isWindo
     if (floorOf[to] >= floorOf[from])
         return from + " includes " + to;
     return {};
-}
-
-// The text of every source file, by its path below src/.
-static QMap<QString, QString> sourceTexts()
-{
-    const QString root = sourceFolder() + "/src";
-    QMap<QString, QString> texts;
-    QDirIterator walk(root, {"*.h", "*.cpp", "CMakeLists.txt"}, QDir::Files, QDirIterator::Subdirectories);
-    while (walk.hasNext()) {
-        QFile file(walk.next());
-        EXPECT_TRUE(file.open(QFile::ReadOnly));
-        texts.insert(file.fileName().mid(root.size() + 1), file.readAll());
-    }
-    return texts;
 }
 
 static QStringList includesOf(const QString &text)

@@ -1,8 +1,8 @@
 #include "inspector/sections/descriptions.h"
 
+#include "catalog/fixtures/standins.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/cataloglist.h"
-#include "catalog/storage/services.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "inspector/fixtures/inspectedlibrary.h"
 
@@ -19,7 +19,7 @@ protected:
     {
         return describeItem(*item, style);
     }
-    void hide(const QString &id) { prefer(visibilityPreference(id), false); }
+    void hide(const QString &id) { prefer(visibilityPreference(id).key(), false); }
     void lockDisk() const
     {
         EXPECT_EQ(CatalogList::singleton()
@@ -160,8 +160,7 @@ TEST_F(Descriptions, AFileSaysWhereItLies)
         ElementsAre("Name: a.txt", "Label: Urgent", "Comment: Keep", "Tags: blue\nred", "Size: 20 bytes",
             StartsWith("Created: "), StartsWith("Kind: "), "Path: /big/a.txt"));
 
-    const auto unmount = qScopeGuard([before = catalogServices()] { catalogServices() = before; });
-    catalogServices().mountedPath = [](quint32) { return QString("/media/Disk"); };
+    const Installed<MediumAt> medium("/media/Disk");
     EXPECT_THAT(linesOf(of(file), SectionID::File), Contains("Path: /media/Disk/big/a.txt"));
     EXPECT_EQ(of(file)[0].commands, QList{InspectorCommand::RenameRealFile});
 
@@ -179,8 +178,7 @@ TEST_F(Descriptions, TheCatalogueOfAFolderSaysWhereThatIs)
         catalog.fields[CatalogField::FolderPath] = "Photos";
     });
     EXPECT_THAT(linesOf(of(photos), SectionID::Catalog), Contains("Path: Stick/Photos"));
-    const auto unmount = qScopeGuard([before = catalogServices()] { catalogServices() = before; });
-    catalogServices().mountedPath = [&](quint32) { return volume.path(); };
+    const Installed<MediumAt> medium(volume.path());
     EXPECT_THAT(linesOf(of(photos), SectionID::Catalog),
         Contains("Path: " + volume.filePath("Photos").toStdString()));
 }

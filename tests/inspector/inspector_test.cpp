@@ -1,7 +1,7 @@
 #include "inspector/inspector.h"
 
+#include "catalog/fixtures/standins.h"
 #include "catalog/storage/announce.h"
-#include "catalog/storage/services.h"
 #include "controls/widgets/sectionview.h"
 #include "controls/widgets/valuefield.h"
 #include "core/base/notifications.h"
@@ -298,8 +298,7 @@ TEST_F(Inspector, TheDatabaseFolderHasSwitchesAndAStatus)
 
 TEST_F(Inspector, TheGearOfAFileSwitchesWhetherRenamingReachesTheDisk)
 {
-    const auto unmount = qScopeGuard([before = catalogServices()] { catalogServices() = before; });
-    catalogServices().mountedPath = [](quint32) { return QString("/media/Disk"); };
+    const Installed<MediumAt> medium("/media/Disk");
     prefer("RenameRealFile", false);
     select({at("song.mp3")});
     const QMenu *menu = section(SectionID::File)->headerToolsButton()->menu();

@@ -4,6 +4,7 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itemmoving.h"
 #include "catalog/fixtures/samplevolume.h"
+#include "catalog/hooks/volumes.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/runloop.h"
@@ -13,6 +14,7 @@
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "metadata/xmp/xmpsidecar.h"
+#include "support/chosenfolder.h"
 #include "support/pictures.h"
 
 #include <QApplication>
@@ -33,14 +35,12 @@ class RealVolume : public testing::Test {
 protected:
     RealVolume()
     {
-        provideCatalogServices(&program);
         for (const char *file : {"Oslo/m.txt", "Rome/n.txt", "x.txt", "y.txt"})
             bench.write(file, file);
         bench.prefer("RenameRealFile", true);
         stored = bench.catalog();
         catalog = VextalItem::itemWithCatalog(stored->id());
     }
-    ~RealVolume() override { catalogServices() = servicesBefore; }
 
     ItemRef at(const QString &path) const { return itemAt(catalog, path); }
 
@@ -104,8 +104,8 @@ protected:
         EXPECT_TRUE(hub.runCommand(command, {item}));
     }
 
-    const CatalogServices servicesBefore = catalogServices();
     Workbench bench;
+    const ModelServices services;
     QObject program;
     AnsweredAlerts alerts;
     VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
@@ -145,9 +145,8 @@ TEST_F(RealVolume, UpdatingKeepsWhatPeopleWroteAndReconnectingFindsAMovedFolder)
     const ItemRef oslo = VextalItem::itemWithCatalog(bench.catalog(bench.request("Oslo"))->id());
     bench.move("Oslo", "North/Oslo 2019");
     EXPECT_TRUE(itemAt(oslo, "m.txt")->POSIXPathIfOnline().isNull());
-    databaseFolderServices().chooseFolder = [&](auto...) { return bench.path("North/Oslo 2019"); };
+    const Installed<ChosenFolder> chosen(bench.path("North/Oslo 2019"));
     EXPECT_TRUE(hub.runCommand("reconnectCatalog", {oslo}));
-    databaseFolderServices().chooseFolder = {};
     EXPECT_EQ(itemAt(oslo, "m.txt")->POSIXPathIfOnline(), bench.path("North/Oslo 2019/m.txt"));
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
@@ -262,7 +261,7 @@ TEST_F(RealVolume, ACardThatWasJustCataloguedIsKnown)
 {
     insertAnotherCard();
     catalog = VextalItem::itemWithCatalog(bench.catalog()->id());
-    EXPECT_TRUE(catalogServices().volumeIsCertain(catalog->itemID(), false));
+    EXPECT_TRUE(ask<Volumes>()->volumeIsCertain(catalog->itemID(), false));
     EXPECT_EQ(at("x.txt")->renameTo("w.txt", true), 0);
     EXPECT_TRUE(alerts.shown.isEmpty());
 }

@@ -3,6 +3,7 @@
 #include "core/feedback/alerts.h"
 #include "core/preferences/preferences.h"
 #include "metadata/client/helperconnection.h"
+#include "support/alertanswers.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -211,11 +212,10 @@ TEST_F(HelperClient, SaysOnceThatTheHelperIsMissing)
 {
     qputenv("TAVROLIND_HELPER", "/no/such/program");
     int alerts = 0;
-    setAlertPresenter([&](const Alert &) { return ++alerts; });
+    const Installed<AlertAnswers> answers([&](const Alert &) { return ++alerts; });
     const CrashGuard first = crashGuardSimpleInit(), second = crashGuardSimpleInit();
     cgSimpleResult result;
     EXPECT_EQ(crashGuardSimpleGetMetaData(*first, named("next"), {}, &result), -5);
-    setAlertPresenter({});
     EXPECT_EQ(alerts, 1);
     QCoreApplication::processEvents(); // the program would end here
 }

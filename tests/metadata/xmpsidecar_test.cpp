@@ -68,7 +68,7 @@ TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
         {"photo.jpg", "<photoshop:SidecarForExtension>CR2</photoshop:SidecarForExtension>", false},
         {"photo.jpg", "<crs:RawFileName></crs:RawFileName>", true},
     };
-    installSidecarOwnershipTest();
+    const Installed<XmpSidecars> sidecars;
     VXPrefsManager &preferences = VXPrefsManager::singleton();
     for (const auto &row : table) {
         const QString sidecar = file("photo.xmp", city("sidecar", row.owner));
@@ -79,7 +79,6 @@ TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
         EXPECT_TRUE(xmpSidecarBelongsToMediaFile(media, sidecar));
         preferences.prefSetNumber(1, "supportXMPOriginalNames");
     }
-    setSidecarOwnershipTest({});
 
     // What is inside the picture counts then, whether it was asked for or not.
     const QString picture = this->picture("photo.jpg", "jpg");

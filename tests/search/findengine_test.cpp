@@ -1,13 +1,14 @@
 #include "findcatalogs.h"
 
+#include "catalog/hooks/searches.h"
 #include "catalog/storage/catalogfolders.h"
-#include "catalog/storage/services.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "search/findsource.h"
 #include "search/found/founditems.h"
+#include "search/query/searchselection.h"
 
 #include <gtest/gtest.h>
 
@@ -61,9 +62,12 @@ TEST(FindEngine, LooksWhereItIsTold)
         return 0;
     }),
         0);
-    findServices().selection = [&] {
-        return std::vector<pmrToken>{dbGetCatFolderToken(folder), dbGetCatalogToken(below->id())};
+    struct Selected : SearchSelection {
+        std::vector<pmrToken> selection() override { return tokens; }
+        std::vector<pmrToken> tokens;
     };
+    const Installed<Selected> selected;
+    selected->tokens = {dbGetCatFolderToken(folder), dbGetCatalogToken(below->id())};
 
     findQueryRecord query = queryOf({textRow(FindKind::Name, FindText::Contains, "x ")});
     const auto found = [&](qint16 source) {
@@ -79,7 +83,6 @@ TEST(FindEngine, LooksWhereItIsTold)
     EXPECT_EQ(found(FindSource::CurrentSelection), "x below");
     query.catIDList = {red->id(), 12345};
     EXPECT_EQ(found(FindSource::CurrentSelection), "x in red");
-    findServices() = {};
     CatalogFolders::singleton().clear();
 }
 
@@ -128,7 +131,7 @@ TEST(FindEngine, TheNewestSearchCounts)
     QObject owner;
     int nested = 1;
     duringNextSearch(&owner, [&] {
-        EXPECT_TRUE(catalogServices().findIsRunning());
+        EXPECT_TRUE(ask<Searches>()->findIsRunning());
         findQueryRecord newest = queryOf({textRow(FindKind::Name, FindText::Contains, "l")});
         findByQuery(newest, false);
         newest.rows.front().value = "new";
@@ -149,7 +152,7 @@ TEST(FindEngine, StopsAndWaitsForOthers)
     QObject owner;
     duringNextSearch(&owner, [&] {
         findByQuery(query, false);
-        catalogServices().stopFinds(); // what waits as well
+        ask<Searches>()->stopFinds(); // what waits as well
     });
     find(query, false);
     EXPECT_FALSE(findIsRunning());

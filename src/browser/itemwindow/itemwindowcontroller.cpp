@@ -20,14 +20,14 @@
 #include "controls/widgets/segmentedcontrol.h"
 #include "core/base/format.h"
 #include "core/base/notifications.h"
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
 
 #include <QBoxLayout>
 #include <QMenu>
 
-static constexpr char inspectorKey[] = "mainWindowInspectorState";
+static const Pref<bool> showsInspector{"mainWindowInspectorState", true};
 
 ItemWindowController::~ItemWindowController()
 {
@@ -45,7 +45,7 @@ void ItemWindowController::setUp(QWidget *libraryPane)
     m_history = new KVNavigationButtonController(m_toolbar->backForward, this);
     connectControls();
     applyStartViewSettings();
-    showHideInspector(VXPrefsManager::singleton().prefGetBOOL(inspectorKey, true));
+    showHideInspector(showsInspector.get());
     observeModel();
     offerViewCommands();
     offerNavigationCommands();
@@ -104,7 +104,7 @@ void ItemWindowController::showWindow()
 
 void ItemWindowController::showHideInspector(bool show)
 {
-    VXPrefsManager::singleton().prefSetBOOL(show, inspectorKey);
+    showsInspector.set(show);
     m_panes->setShown(WindowPanes::Inspector, show);
 }
 

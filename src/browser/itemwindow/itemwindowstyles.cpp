@@ -9,22 +9,22 @@
 #include "controls/iconview/iconview.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/segmentedcontrol.h"
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
 
 #include <QLayout>
 
-static constexpr char styleKey[] = "kMWVS1", sizeKey[] = "kMWRS";
 static constexpr int smallestCells = QSRIconView::minimumCellWidth,
                      largestCells = QSRIconView::maximumCellWidth;
 static constexpr int firstCellSize = 140; // four to a row on a small screen
+static const Pref<int> lastCellSize{"kMWRS", firstCellSize, {smallestCells, largestCells}};
+static const Pref<VXViewStyle> lastViewStyle{"kMWVS1"};
 
 void ItemWindowController::applyStartViewSettings()
 {
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    m_rowSize = preferences.prefGetNumber(sizeKey, firstCellSize, smallestCells, largestCells);
-    const auto style = VXViewStyle(preferences.prefGetNumber(styleKey));
+    m_rowSize = lastCellSize.get();
+    const auto style = lastViewStyle.get();
     loadView(findViewStyle(style) ? style : viewStyles().front().style);
     m_view->reloadData();
 }
@@ -78,7 +78,7 @@ void ItemWindowController::loadView(VXViewStyle style)
         m_view->makeFirstResponder();
     orderTabStops();
 
-    VXPrefsManager::singleton().prefSetNumber(int(style), styleKey);
+    lastViewStyle.set(style);
     m_toolbar->viewStyles->segment(int(entry - viewStyles().data()))->setChecked(true);
     m_navBar->showSortPopup(m_view->showSortOrderMenu());
     setRowSize(m_rowSize);
@@ -92,7 +92,7 @@ void ItemWindowController::setRowSize(int size)
         return;
     m_rowSize = std::clamp(m_rowSize, m_view->minCellSize(), m_view->maxCellSize());
     m_view->setCellSize(m_rowSize);
-    VXPrefsManager::singleton().prefSetNumber(m_rowSize, sizeKey);
+    lastCellSize.set(m_rowSize);
     m_bottomBar->cellSize->showCellSize(m_rowSize, m_view->minCellSize(), m_view->maxCellSize());
 }
 

@@ -1,18 +1,18 @@
 #include "browser/itemwindow/windowpanes.h"
 
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 
 #include <QResizeEvent>
 
 static constexpr int narrowestContent = 100;
 
 static const struct {
-    const char *widthKey;
-    int usualWidth, narrowest, widest;
+    Pref<int> width;
+    int narrowest, widest;
     int windowWidthNeeded;
 } sides[] = {
-    {"mWSourceWidth", 220, 100, 800, 800},
-    {"mWInspWidth", 320, 200, 900, 600},
+    {Pref<int>{"mWSourceWidth", 220}, 100, 800, 800},
+    {Pref<int>{"mWInspWidth", 320}, 200, 900, 600},
 };
 
 WindowPanes::WindowPanes(QWidget *library, QWidget *content, QWidget *inspector)
@@ -65,7 +65,7 @@ void WindowPanes::restoreWidths()
     QList<int> widths(count(), narrowestContent); // the content takes what is left
     for (const Side side : {Library, Inspector}) {
         const auto &rule = sides[side];
-        const int stored = VXPrefsManager::singleton().prefGetNumber(rule.widthKey, rule.usualWidth);
+        const int stored = rule.width.get();
         if (m_sides[side])
             widths[indexOf(m_sides[side])] = std::clamp(stored, rule.narrowest, rule.widest);
     }
@@ -77,7 +77,7 @@ void WindowPanes::saveWinMetrics()
 {
     for (const Side side : {Library, Inspector}) {
         if (isShown(side))
-            VXPrefsManager::singleton().prefSetNumber(m_sides[side]->width(), sides[side].widthKey);
+            sides[side].width.set(m_sides[side]->width());
     }
 }
 

@@ -8,7 +8,7 @@
 #include "catalog/storage/snapshot.h"
 #include "core/base/bytes.h"
 #include "core/base/parallel.h"
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 #include "search/text/textpattern.h"
 
 #include <algorithm>
@@ -53,13 +53,13 @@ Settings Settings::decode(QByteArrayView bytes)
 void Settings::writeToPreferences(const QString &key) const
 {
     if (!key.isEmpty())
-        VXPrefsManager::singleton().setValue(encode(), key);
+        Pref<QByteArray>(key).set(encode());
 }
 
 Settings Settings::fromPreferences(const QString &key)
 {
-    const QVariant stored = UserDefaults::standard().value(key);
-    return stored.typeId() == QMetaType::QByteArray ? decode(stored.toByteArray()) : Settings();
+    const QByteArray stored = Pref<QByteArray>(key).get();
+    return stored.isEmpty() ? Settings() : decode(stored);
 }
 
 namespace {

@@ -10,6 +10,7 @@
 #include "core/base/format.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/preferences/pref.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
@@ -19,8 +20,9 @@
 namespace {
 using Rating = DisplayFilter::Rating;
 
-const QString textPreference = QStringLiteral("dpFilterName");
-const QString fieldPreference = QStringLiteral("kDisplayFilterNameTypePrefsKey");
+const Pref<QString> filterText{"dpFilterName"};
+const Pref<int> filterField{"kDisplayFilterNameTypePrefsKey", DisplayFilter::Name};
+const Pref<QStringList> recentFilters{"recentDisplayFilters"};
 constexpr int gap = 6, verticalMargin = 4;
 
 // From DisplayFilter::Name on.
@@ -65,7 +67,7 @@ DisplayFilterStrip::DisplayFilterStrip(
     : KVColorView(&KVAppearance::secondaryBackgroundColor, parent)
     , m_saveName(saveName)
     , m_changed(std::move(changed))
-    , m_text(new SearchField(Text::FilterItemsShown(), "recentDisplayFilters", this))
+    , m_text(new SearchField(Text::FilterItemsShown(), recentFilters, this))
     , m_options(new KVColorButton({}, Text::FilterByKindAndAttributes(), this))
     , m_ratings(new VXPopupButton({}, Text::FilterByRating(), this))
     , m_labels(new VXPopupButton({}, Text::FilterByLabel(), this))
@@ -90,9 +92,8 @@ DisplayFilterStrip::~DisplayFilterStrip()
 
 void DisplayFilterStrip::prepareTextField()
 {
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    m_filter.field = preferences.prefGetNumber(fieldPreference, DisplayFilter::Name);
-    m_filter.text = preferences.getStringForKey(textPreference);
+    m_filter.field = filterField.get();
+    m_filter.text = filterText.get();
     m_text->setObjectName("nameFilterField");
     m_text->setImage("filter");
     m_text->setText(m_filter.text);
@@ -105,7 +106,7 @@ void DisplayFilterStrip::prepareTextField()
 
 void DisplayFilterStrip::saveText() const
 {
-    VXPrefsManager::singleton().setString(m_filter.text.isNull() ? "" : m_filter.text, textPreference);
+    filterText.set(m_filter.text);
 }
 
 void DisplayFilterStrip::addFields(QMenu *menu)
@@ -113,7 +114,7 @@ void DisplayFilterStrip::addFields(QMenu *menu)
     for (int field = DisplayFilter::Name; field <= DisplayFilter::CameraModel; ++field) {
         addChoice(menu, fieldTitle(field), field == m_filter.field, [this, field] {
             m_filter.field = field;
-            VXPrefsManager::singleton().prefSetNumber(quint32(field), fieldPreference);
+            filterField.set(field);
             filterHasChanged();
         });
     }

@@ -2,13 +2,14 @@
 
 #include "browser/navigation/navigation.texts.h"
 #include "catalog/database/database.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/items/fields.texts.h"
+#include "catalog/records/catalogprefs.h"
 #include "controls/commands/menuchoice.h"
 #include "controls/look/tintedicon.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 
 #include <QHBoxLayout>
@@ -82,8 +83,8 @@ constexpr SortKey sortKeys[] = {
 };
 constexpr int firstAnnotation = std::size(sortKeys);
 
-const QString keyIndexPreference = QStringLiteral("sortPopupidx");
-const QString directionPreference = QStringLiteral("gSortDirection");
+const Pref<int> sortKeyIndex{"sortPopupidx", 0};
+const Pref<bool> sortsAscending{"gSortDirection", true};
 
 // What names no key sorts by name.
 const SortKey &keyAt(int index)
@@ -100,12 +101,6 @@ int getSortMenuIndexFromKey(const QString &getter)
     }
     return 0;
 }
-}
-
-AlbumSortServices &albumSortServices()
-{
-    static AlbumSortServices services;
-    return services;
 }
 
 SortControls::SortControls(std::function<void()> changed, QWidget *parent)
@@ -133,7 +128,7 @@ SortControls::SortControls(std::function<void()> changed, QWidget *parent)
     };
     for (const QString &name : {Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
         Notifications::center().observe(name, this, followNames);
-    UserDefaults::standard().observe("sortFoldersTogether", this, m_changed);
+    Prefs::sortFoldersTogether.observe(this, m_changed);
     takeStoredSort();
     readAnnotationNames();
 }
@@ -141,14 +136,13 @@ SortControls::SortControls(std::function<void()> changed, QWidget *parent)
 void SortControls::takeStoredSort()
 {
     if (m_album) {
-        const AlbumSortServices::Sort sort = albumSortServices().storedSort(*m_album);
+        const Albums::Sort sort = ask<Albums>()->storedSort(*m_album);
         m_keyIndex = sort.key.isEmpty() ? unsorted : getSortMenuIndexFromKey(sort.key);
         m_ascending = !sort.backwards;
         return;
     }
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    m_keyIndex = qMax(0, preferences.prefGetNumber(keyIndexPreference));
-    m_ascending = preferences.prefGetBOOL(directionPreference, true);
+    m_keyIndex = qMax(0, sortKeyIndex.get());
+    m_ascending = sortsAscending.get();
 }
 
 // The chosen field stays the same when others come or go.
@@ -161,7 +155,7 @@ void SortControls::readAnnotationNames()
     if (!chosen.isNull() && chosen != annotationAt(m_keyIndex)) {
         const qsizetype place = m_annotationNames.indexOf(chosen);
         m_keyIndex = place < 0 ? 0 : firstAnnotation + int(place);
-        VXPrefsManager::singleton().prefSetNumber(quint32(m_keyIndex), keyIndexPreference);
+        sortKeyIndex.set(m_keyIndex);
     }
     showChoice();
 }
@@ -239,15 +233,14 @@ void SortControls::addEntry(QMenu *menu, int keyIndex)
 
 void SortControls::choose(int keyIndex, bool ascending)
 {
-    VXPrefsManager &preferences = VXPrefsManager::singleton();
     if (ascending != m_ascending)
-        preferences.prefSetBOOL(ascending, directionPreference);
+        sortsAscending.set(ascending);
     else if (keyIndex != unsorted)
-        preferences.prefSetNumber(quint32(keyIndex), keyIndexPreference);
+        sortKeyIndex.set(keyIndex);
     m_keyIndex = keyIndex;
     m_ascending = ascending;
     if (m_album)
-        albumSortServices().storeSort(*m_album, {sortSelectorString(sortDescriptors()), !ascending});
+        ask<Albums>()->storeSort(*m_album, {sortSelectorString(sortDescriptors()), !ascending});
     showChoice();
     m_changed();
 }

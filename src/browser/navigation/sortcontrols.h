@@ -10,17 +10,6 @@ class KVColorButton;
 class QMenu;
 class VXPopupButton;
 
-// Where albums keep their order. Without these, an album is unsorted each time it is opened.
-struct AlbumSortServices {
-    struct Sort {
-        QString key; // empty: as people arranged it
-        bool backwards = false;
-    };
-    std::function<Sort(quint32 album)> storedSort = [](quint32) { return Sort(); };
-    std::function<void(quint32 album, const Sort &)> storeSort = [](quint32, const Sort &) {};
-};
-AlbumSortServices &albumSortServices();
-
 // The menu of what items can be sorted by, and the button for the direction. The choice is kept in the
 // preferences as its key index: its place in the table of keys, which the annotation fields follow.
 class SortControls : public QWidget {

@@ -2,6 +2,7 @@
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "cataloging/windows/windows.texts.h"
 
+#include "browser/navigation/browserprefs.h"
 #include "browser/sourcelist/sourcemodel.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/windowcontrollerprotocol.h"
@@ -9,14 +10,11 @@
 #include "controls/lists/sourcecell.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
-#include "core/preferences/preferences.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 
 #include <QApplication>
 #include <QHeaderView>
-
-static constexpr char textSizeKey[] = "gViewTextSize";
 
 VXSourceViewController::VXSourceViewController()
     : m_model(std::make_unique<SourceModel>())
@@ -56,7 +54,7 @@ QWidget *VXSourceViewController::makeView()
     connectCommands();
     connectDragAndDrop();
     applyFontSize();
-    UserDefaults::standard().observe(textSizeKey, m_view, [this] { applyFontSize(); });
+    Prefs::viewTextSize.observe(m_view, [this] { applyFontSize(); });
     return m_view;
 }
 
@@ -111,7 +109,7 @@ QWidget *VXSourceViewController::actualView() const
 void VXSourceViewController::applyFontSize()
 {
     constexpr int smallest = 13; // the library stays readable when the item views get tiny
-    m_view->setFontSize(std::max(VXPrefsManager::singleton().prefGetNumber(textSizeKey), smallest));
+    m_view->setFontSize(std::max(Prefs::viewTextSize.get(), smallest));
 }
 
 void VXSourceViewController::setShowFoldersInCatalogs(bool show)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "browser/views/itemviewcontroller.h"
+#include "core/preferences/pref.h"
 
 #include <QHash>
 #include <QStringList>
@@ -28,7 +29,7 @@ public:
     void setHasContextMenus(bool has) { m_hasContextMenus = has; }
     void setCanSelectCatFolders(bool can) { m_canSelectCatFolders = can; } // else only catalogues
     void setCanSelectMultipleItems(bool can) { m_canSelectMultipleItems = can; }
-    void setOpenFolderListPrefsKey(const QString &key) { m_openFolderListPrefsKey = key; }
+    void setOpenFolderListPrefsKey(const QString &key) { m_openFolders = Pref<QVariantList>(key); }
     bool showFoldersInCatalogs() const;
     // 0 name, 1 size, 3 modification date, 8 label, 64 free space, 65 volume size, 66 volume date, 67 serial
     // number; any other code changes nothing.
@@ -114,7 +115,7 @@ private:
 
     const std::unique_ptr<SourceModel> m_model;
     QPointer<KVOutlineView> m_view;
-    QString m_openFolderListPrefsKey = "srcViewOpenFolderPathsArray";
+    Pref<QVariantList> m_openFolders{"srcViewOpenFolderPathsArray"};
     QHash<quint32, QStringList> m_openBeforeUpdate; // bookmarks, by catalogue
     bool m_canEdit = false;
     bool m_hasContextMenus = false;

@@ -1,6 +1,7 @@
 // What the source list keeps in the preferences: what is open, and what is selected.
 #include "browser/sourcelist/sourceviewcontroller.h"
 
+#include "browser/navigation/browserprefs.h"
 #include "browser/sourcelist/sourcemodel.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/cataloglookups.h"
@@ -9,14 +10,9 @@
 #include "controls/lists/outlineview.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/preferences/preferences.h"
 
-static constexpr char libraryWasOpenKey[] = "LibraryWasOpen", selectionKey[] = "sourceSelection";
-
-static VXPrefsManager &preferences()
-{
-    return VXPrefsManager::singleton();
-}
+static const Pref<int> libraryWasOpen{"LibraryWasOpen", 1};
+static const Pref<QVariantList> lastSourceSelection{"sourceSelection"};
 
 static QString databasePrefix()
 {
@@ -26,12 +22,12 @@ static QString databasePrefix()
 void VXSourceViewController::rememberLibraryState(const QModelIndex &toggled)
 {
     if (!m_isArranging && toggled == m_model->libraryIndex())
-        preferences().prefSetNumber(m_view->isExpanded(toggled), libraryWasOpenKey);
+        libraryWasOpen.set(m_view->isExpanded(toggled));
 }
 
 void VXSourceViewController::restoreLibraryState()
 {
-    setExpanded(m_model->libraryIndex(), preferences().prefGetNumber(libraryWasOpenKey, 1) == 1);
+    setExpanded(m_model->libraryIndex(), libraryWasOpen.get() == 1);
 }
 
 ItemList VXSourceViewController::expandedItems() const
@@ -46,7 +42,7 @@ ItemList VXSourceViewController::expandedItems() const
 
 bool VXSourceViewController::remembersSelection() const
 {
-    return m_canEdit && preferences().prefGetBOOL("rememberSourceSelection", true);
+    return m_canEdit && Prefs::rememberSelection.get();
 }
 
 void VXSourceViewController::saveOpenFolderPaths()
@@ -61,7 +57,7 @@ void VXSourceViewController::saveOpenFolderPaths()
         if (path.startsWith(prefix) && path != prefix)
             paths << path.sliced(prefix.size());
     }
-    preferences().setValue(paths, m_openFolderListPrefsKey);
+    m_openFolders.set(paths);
 
     if (!remembersSelection())
         return;
@@ -70,12 +66,12 @@ void VXSourceViewController::saveOpenFolderPaths()
         if (const QString id = item->persistentID(); !id.isEmpty())
             ids << id;
     }
-    preferences().setValue(ids, selectionKey);
+    lastSourceSelection.set(ids);
 }
 
 void VXSourceViewController::openPreviouslyOpenFolders()
 {
-    for (const QVariant &path : preferences().copyArrayForKey(m_openFolderListPrefsKey)) {
+    for (const QVariant &path : m_openFolders.get()) {
         if (const quint32 folder = dbFindCatFolderFromFullPath(databasePrefix() + path.toString());
             folder != noID)
             setExpanded(m_model->find(*VextalItem::itemWithCatalogFolder(folder)), true);
@@ -88,7 +84,7 @@ void VXSourceViewController::restoreSelection()
         return;
     const ItemRef library = m_model->itemAt(m_model->libraryIndex());
     ItemList items;
-    for (const QVariant &id : preferences().copyArrayForKey(selectionKey)) {
+    for (const QVariant &id : lastSourceSelection.get()) {
         ItemRef item = VextalItem::itemWithPersistentID(id.toString());
         if (!item && id == library->persistentID())
             item = library;

@@ -5,6 +5,7 @@
 #include "browser/views/views.texts.h"
 #include "catalog/items/itemprefetch.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/commands/windowcontrollerprotocol.h"
@@ -12,7 +13,6 @@
 #include "controls/look/appearance.h"
 #include "controls/models/itemmodel.h"
 #include "core/base/runloop.h"
-#include "core/preferences/preferences.h"
 #include "core/text/stringutils.h"
 #include "inspector/commands/vextaldelegate.h"
 
@@ -38,7 +38,7 @@ QWidget *VXNewIconViewController::makeView()
     m_source = std::make_unique<IconViewSource>(*m_grid, *m_model);
     m_source->renamed = [this](const ItemRef &item) { keepInSight(item); };
     setCellSize(windowController()->rowSize());
-    UserDefaults::standard().observe("sortFoldersTogether", m_source.get(), [this] { updateSortOrder(); });
+    Prefs::sortFoldersTogether.observe(m_source.get(), [this] { updateSortOrder(); });
     return m_grid;
 }
 

@@ -1,7 +1,9 @@
 #include "browser/views/iconviewsource.h"
 
+#include "browser/navigation/browserprefs.h"
 #include "catalog/items/itemprefetch.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/iconview/iconview.h"
@@ -10,7 +12,6 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
-#include "core/preferences/preferences.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 
@@ -25,9 +26,10 @@ IconViewSource::IconViewSource(QSRIconView &grid, const VXItemModel &model)
     grid.setDataSource(this);
     followModel();
     applyPreferences();
-    for (const char *key : {"gViewTextSize", "showFilenameSuffix", "showIconViewRatings",
-             "showNameInIconView", "showIconViewGPSGeoTags", "markOnline", "skipIconViewThumbnailCache"})
-        UserDefaults::standard().observe(key, this, [this] { applyPreferences(); });
+    for (const AnyPref &pref :
+        std::initializer_list<AnyPref>{Prefs::viewTextSize, Prefs::showFilenameSuffix, Prefs::iconViewRatings,
+            Prefs::iconViewNames, Prefs::iconViewGeotags, Prefs::markOnline, Prefs::skipThumbnailCache})
+        pref.observe(this, [this] { applyPreferences(); });
     for (const QString &name :
         {Notify::IconViewSettingsChanged, Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
         Notifications::center().observe(name, this, [this](const std::any &) { applyPreferences(); });
@@ -41,15 +43,14 @@ IconViewSource::~IconViewSource()
 
 void IconViewSource::applyPreferences()
 {
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    m_showsSuffixes = preferences.prefGetBOOL("showFilenameSuffix", true);
-    m_drawsGeotags = preferences.prefGetBOOL("showIconViewGPSGeoTags", true);
-    m_skipsCache = preferences.prefGetBOOL("skipIconViewThumbnailCache");
+    m_showsSuffixes = Prefs::showFilenameSuffix.get();
+    m_drawsGeotags = Prefs::iconViewGeotags.get();
+    m_skipsCache = Prefs::skipThumbnailCache.get();
     m_annotations = iconAnnotations();
     m_grid->setNumberOfAnnotations(int(m_annotations.size()));
-    m_grid->setFontSize(preferences.prefGetNumber("gViewTextSize", 13, 6, 96));
-    m_grid->setShowRatings(preferences.prefGetBOOL("showIconViewRatings", true));
-    m_grid->setDrawName(preferences.prefGetBOOL("showNameInIconView", true));
+    m_grid->setFontSize(Prefs::viewTextSize.get());
+    m_grid->setShowRatings(Prefs::iconViewRatings.get());
+    m_grid->setDrawName(Prefs::iconViewNames.get());
 }
 
 void IconViewSource::followModel()

@@ -130,7 +130,7 @@ QString ListColumn::title() const
 
 bool ListColumn::isSwitchedOn() const
 {
-    return !preferenceKey || VXPrefsManager::singleton().prefGetBOOL(preferenceKey, isOnByDefault);
+    return !preferenceKey || preference().get();
 }
 
 bool ListColumn::suits(const VextalItem *root) const
@@ -144,18 +144,10 @@ bool ListColumn::suits(const VextalItem *root) const
                                  : root->isCatalogFolder() || rootClass == ItemClass::Library;
 }
 
-void registerListColumnDefaults()
-{
-    QVariantHash defaults;
-    for (const ListColumn &column : listColumns().subspan(1))
-        defaults.insert(column.preferenceKey, column.isOnByDefault);
-    UserDefaults::standard().registerDefaults(defaults);
-}
-
 void enableAllColumns(ListColumn::Group group, bool enable)
 {
     for (const ListColumn &column : listColumns().subspan(1)) {
         if (column.group == group)
-            VXPrefsManager::singleton().prefSetBOOL(enable, column.preferenceKey);
+            column.preference().set(enable);
     }
 }

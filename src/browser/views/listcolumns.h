@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/items/vextalitem.h"
+#include "core/preferences/pref.h"
 #include "core/text/textid.h"
 
 #include <QString>
@@ -25,6 +26,7 @@ struct ListColumn {
     StringType::Code editedString = {}; // what editing it sets; 0: nothing
 
     QString title() const;
+    Pref<bool> preference() const { return Pref<bool>(preferenceKey, isOnByDefault); }
     bool isSwitchedOn() const;
     bool suits(const VextalItem *root) const;
 };
@@ -32,5 +34,4 @@ struct ListColumn {
 std::span<const ListColumn> listColumns(); // the name first; in the order that they have at first
 int listColumnNamed(const QString &identifier); // -1 when there is none
 
-void registerListColumnDefaults(); // once, at start
 void enableAllColumns(ListColumn::Group group, bool enable);

@@ -6,25 +6,24 @@
 #include "browser/views/views.texts.h"
 #include "catalog/items/fields.texts.h"
 #include "catalog/items/itemgetters.h"
+#include "catalog/records/catalogprefs.h"
 #include "controls/lists/listcells.h"
 #include "controls/lists/outlineview.h"
-#include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 
 #include <QHeaderView>
 #include <QMenu>
 
-static constexpr char widthsKey[] = "listViewColumnWidths"; // by identifier
-static constexpr char orderKey[] = "listViewColumnOrder"; // identifiers, from the left
-static constexpr char sortKey[] = "listViewSortOrder"; // "+name", "-size": the latest click first
-static constexpr char foldersKey[] = "sortFoldersTogether";
+static const Pref<QVariantMap> columnWidths{"listViewColumnWidths"}; // by identifier
+static const Pref<QStringList> columnOrder{"listViewColumnOrder"}; // identifiers, from the left
+static const Pref<QStringList> columnSort{"listViewSortOrder"}; // "+name", "-size": the latest click first
 static constexpr int narrowestColumn = 36, widestColumn = 4000;
 static const SortDescriptor byName{"name"};
 
 static int storedWidth(int column)
 {
     const ListColumn &entry = listColumns()[column];
-    const int width = VXPrefsManager::singleton().dictForKey(widthsKey).value(entry.identifier).toInt();
+    const int width = columnWidths.get().value(entry.identifier).toInt();
     return width > 0 ? std::clamp(width, narrowestColumn, widestColumn) : entry.width;
 }
 
@@ -65,16 +64,15 @@ void ListHeader::setUpCells()
 
 void ListHeader::restore()
 {
-    const UserDefaults &stored = UserDefaults::standard();
     QHeaderView &header = *m_outline.header();
     for (int column = 0; column < header.count(); ++column)
         header.resizeSection(column, storedWidth(column));
     int place = ListModel::nameColumn + 1;
-    for (const QString &identifier : stored.value(orderKey).toStringList()) {
+    for (const QString &identifier : columnOrder.get()) {
         if (const int from = header.visualIndex(listColumnNamed(identifier)); from >= place)
             header.moveSection(from, place++);
     }
-    for (const QString &text : stored.value(sortKey).toStringList()) {
+    for (const QString &text : columnSort.get()) {
         if (listColumnNamed(text.mid(1)) >= 0)
             m_clicked.append({text.mid(1), text.startsWith('+')});
     }
@@ -100,10 +98,9 @@ void ListHeader::followPeople()
 
 void ListHeader::followPreferences()
 {
-    UserDefaults &defaults = UserDefaults::standard();
-    defaults.observe(foldersKey, this, [this] { Q_EMIT sortMayHaveChanged(); });
+    Prefs::sortFoldersTogether.observe(this, [this] { Q_EMIT sortMayHaveChanged(); });
     for (const ListColumn &column : listColumns().subspan(1)) {
-        defaults.observe(column.preferenceKey, this, [this, &column] {
+        column.preference().observe(this, [this, &column] {
             if (!column.isSwitchedOn() && !m_clicked.isEmpty()
                 && m_clicked.first().key == column.identifier) {
                 m_clicked.clear();
@@ -117,9 +114,9 @@ void ListHeader::followPreferences()
 
 void ListHeader::saveWidth(int column, int width) const
 {
-    QVariantMap widths = VXPrefsManager::singleton().dictForKey(widthsKey);
+    QVariantMap widths = columnWidths.get();
     widths.insert(listColumns()[column].identifier, width);
-    VXPrefsManager::singleton().setValue(widths, widthsKey);
+    columnWidths.set(widths);
 }
 
 void ListHeader::saveOrder() const
@@ -127,7 +124,7 @@ void ListHeader::saveOrder() const
     QStringList identifiers;
     for (int place = 0; place < m_outline.header()->count(); ++place)
         identifiers.append(listColumns()[m_outline.header()->logicalIndex(place)].identifier);
-    VXPrefsManager::singleton().setValue(identifiers, orderKey);
+    columnOrder.set(identifiers);
 }
 
 void ListHeader::saveSort() const
@@ -135,7 +132,7 @@ void ListHeader::saveSort() const
     QStringList entries;
     for (const SortDescriptor &step : m_clicked)
         entries.append((step.ascending ? '+' : '-') + step.key);
-    VXPrefsManager::singleton().setValue(entries, sortKey);
+    columnSort.set(entries);
 }
 
 void ListHeader::sortBy(int column)
@@ -188,7 +185,7 @@ SortDescriptors ListHeader::shownSort() const
 SortDescriptors ListHeader::sortDescriptors() const
 {
     SortDescriptors order = shownSort();
-    if (VXPrefsManager::singleton().prefGetBOOL(foldersKey))
+    if (Prefs::sortFoldersTogether.get())
         order.resize(1);
     // The name has the last word, so that equal items have a place to stay in; it leaves next to none equal.
     const auto name = std::ranges::find(order, byName.key, &SortDescriptor::key);
@@ -211,8 +208,8 @@ void ListHeader::prepareMenu(QMenu &menu) const
         for (const ListColumn &column : listColumns().subspan(1)) {
             if (column.group != group)
                 continue;
-            QAction *action = to.addAction(menuTitleOf(column),
-                [&column](bool on) { VXPrefsManager::singleton().prefSetBOOL(on, column.preferenceKey); });
+            QAction *action =
+                to.addAction(menuTitleOf(column), [&column](bool on) { column.preference().set(on); });
             action->setCheckable(true);
             action->setChecked(column.isSwitchedOn());
             action->setEnabled(column.suits(m_root.get()));

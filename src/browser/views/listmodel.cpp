@@ -1,9 +1,9 @@
 #include "browser/views/listmodel.h"
 
+#include "browser/navigation/browserprefs.h"
 #include "browser/views/listcolumns.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/vextalitem.h"
-#include "core/preferences/preferences.h"
 
 ListModel::ListModel(QObject *parent)
     : VXItemModel(parent)
@@ -15,16 +15,11 @@ ListModel::ListModel(QObject *parent)
         m_getters.push_back(ItemGetter::named(QString(column.identifier)));
 }
 
-static bool isOn(const QString &preference)
-{
-    return VXPrefsManager::singleton().prefGetBOOL(preference);
-}
-
 QVariant ListModel::valueOf(const VextalItem &item, int column) const
 {
     if (column == nameColumn) {
-        const bool isWhole = VXPrefsManager::singleton().prefGetBOOL("showFilenameSuffix", true)
-            || item.itemIsFolder() || item.canExpand() || item.isAudioTrack();
+        const bool isWhole =
+            Prefs::showFilenameSuffix.get() || item.itemIsFolder() || item.canExpand() || item.isAudioTrack();
         return isWhole ? item.name() : item.nameNoSuffix();
     }
     if (column == m_ratingColumn)
@@ -57,7 +52,7 @@ QVariant ListModel::data(const QModelIndex &index, int role) const
     if (role == Qt::TextAlignmentRole)
         return alignmentOf(column);
     if (role == Qt::BackgroundRole
-        && (column == m_labelColumn || (column == nameColumn && isOn("drawColorLabelOnName")))) {
+        && (column == m_labelColumn || (column == nameColumn && Prefs::colorLabelOnName.get()))) {
         const QColor color = item->labelColor();
         return color.isValid() ? color : QVariant();
     }

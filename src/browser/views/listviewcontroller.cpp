@@ -1,5 +1,6 @@
 #include "browser/views/listviewcontroller.h"
 
+#include "browser/navigation/browserprefs.h"
 #include "browser/views/listcolumns.h"
 #include "browser/views/listheader.h"
 #include "browser/views/listmodel.h"
@@ -9,7 +10,6 @@
 #include "controls/lists/outlineview.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/preferences/preferences.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 
@@ -71,14 +71,9 @@ void VXOutlineViewController::connectOutline()
 
 void VXOutlineViewController::followPreferences()
 {
-    const auto applyTextSize = [this] {
-        m_outline->setFontSize(VXPrefsManager::singleton().prefGetNumber("gViewTextSize", 13, 6, 96));
-    };
-    applyTextSize();
-    UserDefaults &defaults = UserDefaults::standard();
-    defaults.observe("gViewTextSize", this, applyTextSize);
-    for (const char *key : {"showFilenameSuffix", "drawColorLabelOnName"})
-        defaults.observe(key, this, [this] { m_outline->viewport()->update(); });
+    Prefs::viewTextSize.follow(this, [this](int size) { m_outline->setFontSize(size); });
+    for (const Pref<bool> &pref : {Prefs::showFilenameSuffix, Prefs::colorLabelOnName})
+        pref.observe(this, [this] { m_outline->viewport()->update(); });
 }
 
 void VXOutlineViewController::dropItems()

@@ -3,19 +3,18 @@
 #include "catalog/database/database.h"
 #include "catalog/database/database.texts.h"
 #include "catalog/database/foldersync.h"
+#include "catalog/hooks/searches.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/library/library.texts.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
-#include "catalog/storage/services.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
-#include "core/preferences/preferences.h"
 
 namespace {
-const QString preference = "CoreSyncOn";
 
 void tell(const QString &status)
 {
@@ -24,7 +23,7 @@ void tell(const QString &status)
 
 bool isOn()
 {
-    return VXPrefsManager::singleton().prefGetBOOL(preference, false);
+    return Prefs::coreSync.get();
 }
 
 // As lsGetNextFolderID(), also for a folder that has just been removed.
@@ -40,13 +39,13 @@ quint32 folderAfter(quint32 id)
 bool databaseIsIdle()
 {
     const VXCoreDatabase *database = VXCoreDatabase::instance();
-    return database && database->doneLoading() && !catalogServices().findIsRunning();
+    return database && database->doneLoading() && !ask<Searches>()->findIsRunning();
 }
 }
 
 VXCoreSync::VXCoreSync()
 {
-    UserDefaults::standard().observe(preference, this, [this] {
+    Prefs::coreSync.observe(this, [this] {
         RunLoop::after(0, this, [this] {
             if (isOn() != mFolderSyncRunning)
                 runFolderSync(isOn());

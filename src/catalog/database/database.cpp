@@ -4,10 +4,11 @@
 #include "catalog/database/databaseprivate.h"
 #include "catalog/database/databasescan.h"
 #include "catalog/database/quicklaunchcache.h"
+#include "catalog/hooks/searches.h"
+#include "catalog/hooks/sharedsettings.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/folderplace.h"
-#include "catalog/storage/services.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
@@ -38,8 +39,7 @@ VXCoreDatabase::VXCoreDatabase()
 VXCoreDatabase::~VXCoreDatabase()
 {
     stopScan();
-    databaseFolderServices().changePath = nullptr;
-    databaseFolderServices().saveEverything = nullptr;
+    d->asOpenDatabase.reset();
     theDatabase = nullptr;
 }
 
@@ -73,10 +73,7 @@ static bool openFromCache(const QString &path)
 Result VXCoreDatabase::initWithPath(const QString &path, bool sendStartNotification)
 {
     stopScan();
-    databaseFolderServices().changePath = [this](const QString &path) { return changePathTo(path) == 0; };
-    databaseFolderServices().saveEverything = [] {
-        lsSaveAll(false).logFailure("saving before the database folder changes");
-    };
+    d->asOpenDatabase.emplace(*this);
     if (sendStartNotification) {
         post(Notify::DatabaseWillLoad);
         post(Notify::DatabaseCleared);
@@ -89,7 +86,7 @@ Result VXCoreDatabase::initWithPath(const QString &path, bool sendStartNotificat
         CatalogFolders::singleton().setDatabase(path, folderAt(path));
         startScan(path);
     }
-    catalogServices().loadDatabaseSettings(path);
+    ask<SharedSettings>()->load(path);
     return Result::Ok;
 }
 
@@ -144,7 +141,7 @@ Result VXCoreDatabase::changePathTo(const QString &path)
     }
     if (!mayLeave(Text::Continue()))
         return Result::Cancelled;
-    catalogServices().stopFinds();
+    ask<Searches>()->stopFinds();
     d->sync.runFolderSync(false);
     stopScan();
     post(Notify::DatabaseWillLoad);

@@ -2,12 +2,30 @@
 
 #include "catalog/database/coresync.h"
 #include "catalog/database/database.h"
+#include "core/preferences/opendatabase.h"
 
 #include <atomic>
 #include <set>
 #include <thread>
 
 struct VXCoreDatabase::Private {
+    class ForPreferences : public OpenDatabase {
+    public:
+        explicit ForPreferences(VXCoreDatabase &database)
+            : m_database(database)
+        {
+        }
+        bool changePath(const QString &path) override { return m_database.changePathTo(path) == 0; }
+        void saveEverything() override
+        {
+            lsSaveAll(false).logFailure("saving before the database folder changes");
+        }
+
+    private:
+        VXCoreDatabase &m_database;
+    };
+    std::optional<Installed<ForPreferences>> asOpenDatabase; // from the first opening on
+
     bool loaded = false;
 
     // Scans are numbered, so that the result of one that was stopped is not taken for the newest.

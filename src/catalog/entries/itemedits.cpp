@@ -3,9 +3,9 @@
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
-#include "catalog/storage/services.h"
 #include "core/base/bytes.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
@@ -106,7 +106,7 @@ Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
     const QString path = itemAttribute(reader, ItemAttribute::InsideArchive)
         ? QString()
         : dbGetCatalogItemPath(catalog, item, PathOption::CheckExistence);
-    if (path.isNull() || !feFileExists(path) || !catalogServices().volumeIsCertain(catalog, false))
+    if (path.isNull() || !feFileExists(path) || !ask<Volumes>()->volumeIsCertain(catalog, false))
         return Result::Failed;
     const bool isFile = !fePathIsFolder(path) && !reader.record().isFolder();
     return setFacts(catalog, item,

@@ -7,7 +7,7 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/itemsasseen.h"
-#include "catalog/storage/services.h"
+#include "catalog/hooks/volumes.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
@@ -100,7 +100,7 @@ Result moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool with
     const QString target = inFolder(destination, source);
     // Never the folder that the item lies in.
     const bool replaces = feFileExists(target) && !source.startsWith(target + '/');
-    if ((replaces && !mayReplace(name)) || !catalogServices().volumeIsCertain(catalog, true)
+    if ((replaces && !mayReplace(name)) || !ask<Volumes>()->volumeIsCertain(catalog, true)
         || !seen.stillHold())
         return Result::Cancelled;
     if (replaces)

@@ -1,8 +1,9 @@
 #include "catalog/entries/itempaths.h"
 
+#include "catalog/hooks/diskimagemounter.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/media/mediainfo.h"
 #include "catalog/storage/cataloglist.h"
-#include "catalog/storage/services.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -14,14 +15,14 @@ constexpr quint32 diskImageKind = 9;
 
 QString volumePath(quint32 catalog, int options)
 {
-    const CatalogServices &services = catalogServices();
-    QString path = services.mountedPath(catalog);
+    const auto volumes = ask<Volumes>();
+    QString path = volumes->mountedPath(catalog);
     if (path.isNull() && (options & PathOption::MountAutomatically)) {
-        services.mountVolume(catalog);
-        path = services.mountedPath(catalog);
+        volumes->mountVolume(catalog);
+        path = volumes->mountedPath(catalog);
     }
     if (path.isNull() && (options & PathOption::AskForMedium))
-        path = services.pleaseInsert(catalog);
+        path = volumes->pleaseInsert(catalog);
     return path;
 }
 
@@ -55,7 +56,7 @@ QString pathBelow(QString path, const ItemReader &item, int options)
         if ((folder.record().flags & ItemFlag::ContainerKind) != diskImageKind)
             return path;
         if ((options & PathOption::MountDiskImages) && !fePathIsFolder(path))
-            path = catalogServices().mountDiskImage(path);
+            path = ask<DiskImageMounter>()->mountDiskImage(path);
     }
     return below(path, item.nameOnDisk());
 }

@@ -5,14 +5,15 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/itemsasseen.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/announce.h"
-#include "catalog/storage/services.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 
 #include <QFileInfo>
 
@@ -89,7 +90,7 @@ QList<Sidecar> sidecarsOf(const QString &file)
         return false;
     }
     if (sidecar.extension == u"xmp")
-        catalogServices().sidecarRenamed(target, file);
+        ask<Sidecars>()->renamed(target, file);
     const auto shownName = [](const QString &path) { return feCopyDisplayName(QFileInfo(path).fileName()); };
     const quint32 entry = dbFindItemInFolder(catalog, item.parent(), shownName(sidecar.path));
     if (entry != noID && setBothNames(catalog, entry, shownName(target)) == Result::Ok)
@@ -103,7 +104,7 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
     const QString path = dbGetCatalogItemPath(catalog, item.id(), PathOption::All);
     if (path.isNull())
         return Result::MediumMissing;
-    if (!catalogServices().volumeIsCertain(catalog, true) || !seen.stillHold())
+    if (!ask<Volumes>()->volumeIsCertain(catalog, true) || !seen.stillHold())
         return Result::Cancelled;
     const QString target = QFileInfo(path).path() + '/' + feCopyPathComponentString(name);
     const QList<Sidecar> sidecars = item.record().isFolder() ? QList<Sidecar>() : sidecarsOf(path);

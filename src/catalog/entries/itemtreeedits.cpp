@@ -2,9 +2,9 @@
 
 #include "catalog/contents/itemvalues.h"
 #include "catalog/entries/itemeditor.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
-#include "catalog/storage/services.h"
 
 #include <QHash>
 #include <algorithm>
@@ -194,7 +194,7 @@ Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, q
     if (error || isThere)
         return error;
     for (auto id = newIDs.begin(); id != newIDs.end(); ++id)
-        catalogServices().itemRenumbered(catalog, id.key(), id.value());
+        ask<Albums>()->itemRenumbered(catalog, id.key(), id.value());
     if (!newIDs.isEmpty())
         announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
     announce(Notify::ItemMoved, dbGetCatItemToken(catalog, newIDs.value(item, item)));

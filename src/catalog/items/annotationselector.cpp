@@ -3,7 +3,7 @@
 #include "catalog/database/database.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/vextalitem.h"
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 #include "core/text/strings.h"
 
 std::optional<AnnotationSelector> AnnotationSelector::named(const QString &name)
@@ -34,15 +34,12 @@ QString AnnotationSelector::helpTag(const VextalItem &item) const
 
 QList<AnnotationSelector> iconAnnotations()
 {
-    static constexpr struct {
-        const char *key, *byDefault;
-    } rows[] = {{"mfivsel751", "objectInfo"}, {"msecvsel751", ""}, {"mthrdvsel751", ""}, {"mthrdvsel4", ""},
-        {"mthrdvsel5", ""}, {"mthrdvsel6", ""}};
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
+    static const Pref<QString> rows[] = {Pref<QString>{"mfivsel751", "objectInfo"},
+        Pref<QString>{"msecvsel751"}, Pref<QString>{"mthrdvsel751"}, Pref<QString>{"mthrdvsel4"},
+        Pref<QString>{"mthrdvsel5"}, Pref<QString>{"mthrdvsel6"}};
     QList<AnnotationSelector> selectors;
-    for (const auto &[key, byDefault] : rows) {
-        const QString name = preferences.hasValueForKey(key) ? preferences.getStringForKey(key) : byDefault;
-        if (const auto selector = AnnotationSelector::named(name))
+    for (const Pref<QString> &row : rows) {
+        if (const auto selector = AnnotationSelector::named(row.get()))
             selectors << *selector;
     }
     return selectors;
@@ -50,5 +47,5 @@ QList<AnnotationSelector> iconAnnotations()
 
 int iconAnnotationLines(int row)
 {
-    return VXPrefsManager::singleton().prefGetNumber(QString("annNumLines%1").arg(row), 1, 1, 5);
+    return Pref<int>(QString("annNumLines%1").arg(row), 1, {1, 5}).get();
 }

@@ -1,17 +1,17 @@
 #include "catalog/items/filefinder.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/storage/services.h"
 
 #include <QRegularExpression>
 
 bool FileFinder::bringMedium(quint32 catalog)
 {
     if (!m_media.contains(catalog)) {
-        const CatalogServices &services = catalogServices();
+        const auto volumes = ask<Volumes>();
         m_media.insert(
-            catalog, !services.mountedPath(catalog).isNull() || !services.pleaseInsert(catalog).isNull());
+            catalog, !volumes->mountedPath(catalog).isNull() || !volumes->pleaseInsert(catalog).isNull());
     }
     return m_media.value(catalog);
 }

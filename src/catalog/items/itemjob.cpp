@@ -1,10 +1,10 @@
 #include "catalog/items/itemjob.h"
 
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
-#include "catalog/storage/services.h"
 #include "core/base/bulkchange.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
@@ -131,7 +131,7 @@ bool ItemJobRun::reachesFiles(quint32 catalog)
     if (catalog == 0 || m_job.files == ItemJob::Files::Untouched)
         return true;
     return m_finder.bringMedium(catalog)
-        && (m_job.files == ItemJob::Files::Read || catalogServices().volumeIsCertain(catalog, true));
+        && (m_job.files == ItemJob::Files::Read || ask<Volumes>()->volumeIsCertain(catalog, true));
 }
 
 // Handling events takes longer than most edits of a catalogue.

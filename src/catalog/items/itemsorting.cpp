@@ -2,9 +2,9 @@
 
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/parallel.h"
-#include "core/preferences/preferences.h"
 #include "core/text/stringutils.h"
 #include "platform/memory.h"
 
@@ -153,7 +153,7 @@ std::vector<quint32> sortedPlaces(const ItemList &items, const SortDescriptors &
 
 SortDescriptors withFoldersTogether(SortDescriptors order)
 {
-    const bool isWanted = VXPrefsManager::singleton().prefGetBOOL("sortFoldersTogether");
+    const bool isWanted = Prefs::sortFoldersTogether.get();
     if (isWanted && !order.isEmpty() && order.first().key != foldersKey)
         order.prepend({foldersKey, false});
     return order;

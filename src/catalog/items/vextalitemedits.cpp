@@ -2,17 +2,18 @@
 
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemmoving.h"
+#include "catalog/hooks/volumes.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
-#include "catalog/storage/services.h"
 #include "core/base/results.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
-#include "core/preferences/preferences.h"
 
 // Edits of metadata belong here too: they write into the file first, and then call
 // catalog/entries/metadataedits.h.
@@ -46,7 +47,7 @@ Result storeComment(const VextalItem &item, const QString &text)
         return Result::Failed;
     const int error = dbSetCatalogItemComment(real.catID, real.catItemID, text);
     const QString path = error || item.fileIsInsideArchive() ? QString() : item.realFinderPath();
-    if (!path.isNull() && feFileExists(path) && catalogServices().volumeIsCertain(real.catID, false))
+    if (!path.isNull() && feFileExists(path) && ask<Volumes>()->volumeIsCertain(real.catID, false))
         return feWriteFinderComment(path, text, false) ? Result::CommentNotInFile : Result::Ok;
     return error;
 }
@@ -65,7 +66,7 @@ Result VextalItem::renameTo(const QString &name)
 {
     if (name.isEmpty() || name == u" ")
         return Result::Failed;
-    return renameTo(name, VXPrefsManager::singleton().prefGetBOOL("RenameRealFile"));
+    return renameTo(name, Prefs::renameRealFile.get());
 }
 
 Result VextalItem::renameTo(const QString &name, bool renameFile)

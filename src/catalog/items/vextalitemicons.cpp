@@ -1,11 +1,11 @@
 // Which of the program's drawings stand for an item.
 #include "catalog/items/realitem.h"
 
+#include "catalog/hooks/volumes.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/media/kindtext.h"
-#include "catalog/storage/services.h"
-#include "core/preferences/preferences.h"
+#include "catalog/records/catalogprefs.h"
 
 #include <QHash>
 
@@ -104,12 +104,12 @@ QString VextalItem::secondBadgeName() const
     if (isCatalog()) {
         if (dbGetCatalogLocked(itemID()))
             return lockBadge;
-        return catalogServices().mountedPath(itemID()).isNull() ? QString() : onlineBadge;
+        return ask<Volumes>()->mountedPath(itemID()).isNull() ? QString() : onlineBadge;
     }
     const RealItem real(*this);
     if (!real.isItem())
         return {};
-    if (VXPrefsManager::singleton().prefGetBOOL("markOnline") && isOnlineNow())
+    if (Prefs::markOnline.get() && isOnlineNow())
         return onlineBadge;
     if (real.attribute(ItemAttribute::Alias))
         return "AliasBadge";

@@ -2,11 +2,12 @@
 #include "catalog/items/realitem.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/hooks/metadatatool.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/media/filekinds.h"
-#include "catalog/storage/services.h"
+#include "catalog/records/catalogprefs.h"
 #include "core/files/fileengine.h"
-#include "core/preferences/preferences.h"
 
 namespace {
 
@@ -184,7 +185,7 @@ bool VextalItem::isOnlineNow() const
     if (isCatalog() || isCatalogFolder() || itemClass() == ItemClass::Library)
         return true; // the catalogue itself is at hand, wherever its volume is
     const RealItem real(*this);
-    return real.hasCatalog() && !catalogServices().mountedPath(real.catID).isNull();
+    return real.hasCatalog() && !ask<Volumes>()->mountedPath(real.catID).isNull();
 }
 
 bool VextalItem::isWriteProtected() const
@@ -192,7 +193,7 @@ bool VextalItem::isWriteProtected() const
     const RealItem real(*this);
     if (!real.isItem())
         return false;
-    if (VXPrefsManager::singleton().prefGetBOOL("NoChangePlease"))
+    if (Prefs::forbidChanges.get())
         return true;
     const QString path = dbGetCatalogItemPath(real.catID, real.catItemID);
     return !path.isNull() && !feCanWrite(path);
@@ -226,7 +227,6 @@ bool VextalItem::canSetGeotag() const
     if (endsWithOneOf(file, {u".afdesign", u".afphoto", u".afpub", u".icns", u".insp"}))
         return false;
     const bool qualifies = fteIsPhotoSuffix(file) || endsWithOneOf(file, {u".mov"})
-        || (endsWithOneOf(file, {u".mp4", u".m4v"})
-            && VXPrefsManager::singleton().prefGetBOOL("catalogInternalMovieXMP"));
-    return qualifies && catalogServices().metadataToolCanWrite(file);
+        || (endsWithOneOf(file, {u".mp4", u".m4v"}) && Prefs::internalMovieXMP.get() != 0);
+    return qualifies && ask<MetadataTool>()->canWrite(file);
 }

@@ -2,9 +2,9 @@
 #include "catalog/items/realitem.h"
 
 #include "catalog/database/database.h"
+#include "catalog/hooks/metadatatool.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
-#include "catalog/storage/services.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/text/strings.h"
@@ -184,7 +184,7 @@ QString VextalItem::EXIFCaptureDateSecondsString() const
 QString VextalItem::EXIFCaptureDateMillisecondsString() const
 {
     const QString path = POSIXPathIfOnline();
-    const int milliseconds = path.isNull() ? 0 : catalogServices().captureMilliseconds(path);
+    const int milliseconds = path.isNull() ? 0 : ask<MetadataTool>()->captureMilliseconds(path);
     return milliseconds ? formatText("%02i", {milliseconds}) : QString();
 }
 

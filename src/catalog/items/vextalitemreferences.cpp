@@ -3,10 +3,10 @@
 #include "catalog/items/realitem.h"
 
 #include "catalog/entries/bookmarks.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/storage/catalogstorage.h"
-#include "catalog/storage/services.h"
 #include "core/base/format.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
@@ -40,7 +40,7 @@ pmrToken tokenOfPersistentID(const QString &id)
             return dbGetCatItemToken(catalog, quint32(PMRStringGetLongLongValue(words[1])));
     }
     if (const QString name = behind(albumPrefix, id); !name.isEmpty()) {
-        if (const quint32 album = catalogServices().findAlbumByName(name))
+        if (const quint32 album = ask<Albums>()->findAlbumByName(name))
             return {ItemClass::Album, album, 0};
     }
     if (const QString name = behind(folderPrefix, id); !name.isEmpty()) {

@@ -1,6 +1,6 @@
+#include "catalog/hooks/volumes.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/storage/catalogstorage.h"
-#include "catalog/storage/services.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
@@ -50,7 +50,7 @@ Result lsReconnectCatalog(quint32 id, const QString &path)
     const QString name = feGetVolumeName(path);
     const std::optional<QByteArray> volumeName = catalog->usesUtf8() ? name.toUtf8() : toMacRoman(name);
     const QString serial = feGetDiskSerialNumber(path);
-    const QString diskID = catalogServices().volumeDiskID(path);
+    const QString diskID = ask<Volumes>()->volumeDiskID(path);
     const QByteArray folder = inside.isEmpty() ? QByteArray("") : colonPath(path);
 
     const int result = catalog->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
@@ -76,6 +76,6 @@ Result lsReconnectCatalog(quint32 id, const QString &path)
         return int(Result::Ok);
     });
     if (!result)
-        catalogServices().forgetMount(id);
+        ask<Volumes>()->forgetMount(id);
     return result;
 }

@@ -1,6 +1,6 @@
+#include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/base/results.h"
-#include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 
@@ -20,7 +20,7 @@ QString storedText(QByteArrayView packed, IptcText::Code index)
 QStringList keywords(QByteArrayView packed)
 {
     QStringList lines = componentLines(storedText(packed, IptcText::Keywords));
-    if (VXPrefsManager::singleton().prefGetBOOL(QStringLiteral("sortKeywords"), true)) {
+    if (Prefs::sortKeywords.get()) {
         std::stable_sort(lines.begin(), lines.end(),
             [](const QString &a, const QString &b) { return PMRStringCompare(a, b, false) < 0; });
     }

@@ -1,7 +1,8 @@
 #pragma once
 
+#include "core/base/hook.h"
+
 #include <QString>
-#include <functional>
 
 struct catSettingsBlock;
 
@@ -15,15 +16,16 @@ struct DuplicateQuestion {
     bool canEject = false;
 };
 
-// What only people can decide. Windows fill it in (cataloging/windows), or a test; until then the answers are
-// those of nobody being there. Main thread.
-struct CatalogingQuestions {
+// What only people can decide. Windows answer (cataloging/windows); these are the answers of nobody being
+// there. Main thread.
+class CatalogingQuestions : public Hook<CatalogingQuestions> {
+public:
     // Returns when the volume of the catalogue is mounted, with its mount path, or null when people give up.
-    std::function<QString(quint32 catalog)> insertVolume = [](quint32) { return QString(); };
-    std::function<DuplicateAnswer(const DuplicateQuestion &)> duplicate = [](const DuplicateQuestion &) {
-        return DuplicateAnswer::Cancel;
-    };
+    virtual QString insertVolume(quint32 /*catalog*/) { return {}; }
+    virtual DuplicateAnswer duplicate(const DuplicateQuestion &) { return DuplicateAnswer::Cancel; }
     // Before a run, where the preferences ask for it: people may change its settings. False: they cancel.
-    std::function<bool(catSettingsBlock &)> editSettings = [](catSettingsBlock &) { return true; };
+    virtual bool editSettings(catSettingsBlock &) { return true; }
+
+protected:
+    CatalogingQuestions() = default;
 };
-CatalogingQuestions &catalogingQuestions();

@@ -1,9 +1,11 @@
 #include "cataloging/request/settings.h"
 
 #include "catalog/storage/cataloglist.h"
+#include "cataloging/request/catalogingprefs.h"
 #include "cataloging/request/databasesettings.h"
 #include "core/base/bytes.h"
 #include "core/preferences/preferences.h"
+#include "metadata/client/metadataprefs.h"
 #include "platform/volumes.h"
 
 #include <limits>
@@ -16,11 +18,9 @@ using Number = quint32 catSettingsBlock::*;
 
 struct Option {
     quint16 tag; // in what a catalogue keeps; 0: only the preferences know it
-    const char *preference;
+    std::variant<const Pref<bool> *, const Pref<int> *> preference;
     std::variant<Flag, Number> member;
-    qint32 byDefault = 0;
     qint32 inPlaceOfZero = 0;
-    qint32 maximum = std::numeric_limits<qint32>::max(); // above it, the default counts
 
     quint32 value(const catSettingsBlock &settings) const
     {
@@ -30,59 +30,54 @@ struct Option {
     {
         std::visit([&](auto member) { settings.*member = value; }, member);
     }
-    bool isFlag() const { return std::holds_alternative<Flag>(member); }
 };
 
 constexpr quint16 contactSheetTag = 31;
-constexpr int thumbnailSize = 640, smallestThumbnailSize = 128;
-constexpr int longestPreview = 120; // seconds
+constexpr int smallestThumbnailSize = 128;
 
 using Settings = catSettingsBlock;
 const Option options[] = {
-    {1, "catalogPhotoMeta", &Settings::photoMeta, true},
-    {2, "catalogNewThumbPhotoSize", &Settings::photoThumbSize, thumbnailSize, smallestThumbnailSize},
-    {3, "catalogVideoMeta", &Settings::videoMeta, true},
-    {4, "catalogNewThumbVideoSize", &Settings::videoThumbSize, thumbnailSize, smallestThumbnailSize},
-    {5, "catalogMusicMetaData", &Settings::audioMeta, true},
-    {6, "audioPreviewDuration7", &Settings::audioPreviewSeconds, 0, 0, longestPreview},
-    {7, "catalogTextPreviews", &Settings::textPreviews},
-    {8, "catalogFonts", &Settings::fonts},
-    {9, "catalogDepth", &Settings::depth},
-    {10, "catalogComments", &Settings::finderComments},
-    {11, "catalogFileCheck", &Settings::fileCheck},
-    {12, "catalogOpenMeta", &Settings::finderTags},
-    {14, "catalogDiskImages", &Settings::diskImages},
-    {15, "catalogZIP", &Settings::zipArchives},
-    {16, "catalogSuffIttt", &Settings::stuffItArchives},
-    {17, "catalogRAR", &Settings::rarArchives},
-    {18, "catalogTAR", &Settings::tarArchives},
-    {19, "catIgnoreInvisibles", &Settings::ignoreInvisibles, true},
-    {20, "catIgnoreAliases", &Settings::ignoreAliases, true},
-    {21, "catIgnorePackages", &Settings::ignorePackageContents, true},
-    {22, "catIgnoreLabels", &Settings::ignoreLabels},
-    {30, "catDetectFileSequences", &Settings::detectFileSequences},
-    {contactSheetTag, "videoMiniContactSheet", &Settings::videoContactSheet},
-    {0, "numBytesForTextFiles", &Settings::textPreviewBytes, 256, 256},
-    {0, "LogFileCheckPaths", &Settings::logFileCheckPaths},
-    {0, "JARisZIP", &Settings::jarIsZip, true},
-    {0, "LogMediaPaths", &Settings::logMediaPaths},
-    {0, "catalogALLFolderIcons", &Settings::allFolderIcons},
-    {0, "catalogFolderIcons", &Settings::folderIcons},
-    {0, "logStatusData", &Settings::logStatus, true},
-    {0, "getBundlesSizes", &Settings::bundleSizes},
-    {0, "useOnlyFinderLabels", &Settings::onlyFinderLabels},
-    {0, "tryAppleScriptForComments", &Settings::appleScriptComments},
-    {0, "readOpenMeta", &Settings::openMetaTags},
-    {0, "catalogFileTypeCreator", &Settings::typeCreator},
-    {0, "photoTransWarpSpeed", &Settings::photoFallbackDecode, true},
+    {1, &Prefs::catalogPhotoMeta, &Settings::photoMeta},
+    {2, &Prefs::catalogPhotoThumbSize, &Settings::photoThumbSize, smallestThumbnailSize},
+    {3, &Prefs::catalogVideoMeta, &Settings::videoMeta},
+    {4, &Prefs::catalogVideoThumbSize, &Settings::videoThumbSize, smallestThumbnailSize},
+    {5, &Prefs::catalogAudioMeta, &Settings::audioMeta},
+    {6, &Prefs::catalogAudioPreviewSeconds, &Settings::audioPreviewSeconds},
+    {7, &Prefs::catalogTextPreviews, &Settings::textPreviews},
+    {8, &Prefs::catalogFonts, &Settings::fonts},
+    {9, &Prefs::catalogDepth, &Settings::depth},
+    {10, &Prefs::catalogFinderComments, &Settings::finderComments},
+    {11, &Prefs::catalogFileCheck, &Settings::fileCheck},
+    {12, &Prefs::catalogFinderTags, &Settings::finderTags},
+    {14, &Prefs::catalogDiskImages, &Settings::diskImages},
+    {15, &Prefs::catalogZipArchives, &Settings::zipArchives},
+    {16, &Prefs::catalogStuffItArchives, &Settings::stuffItArchives},
+    {17, &Prefs::catalogRarArchives, &Settings::rarArchives},
+    {18, &Prefs::catalogTarArchives, &Settings::tarArchives},
+    {19, &Prefs::catalogIgnoreInvisibles, &Settings::ignoreInvisibles},
+    {20, &Prefs::catalogIgnoreAliases, &Settings::ignoreAliases},
+    {21, &Prefs::catalogIgnorePackageContents, &Settings::ignorePackageContents},
+    {22, &Prefs::catalogIgnoreLabels, &Settings::ignoreLabels},
+    {30, &Prefs::catalogDetectFileSequences, &Settings::detectFileSequences},
+    {contactSheetTag, &Prefs::catalogVideoContactSheet, &Settings::videoContactSheet},
+    {0, &Prefs::textPreviewBytes, &Settings::textPreviewBytes},
+    {0, &Prefs::catalogLogFileCheckPaths, &Settings::logFileCheckPaths},
+    {0, &Prefs::catalogJarIsZip, &Settings::jarIsZip},
+    {0, &Prefs::catalogLogMediaPaths, &Settings::logMediaPaths},
+    {0, &Prefs::catalogAllFolderIcons, &Settings::allFolderIcons},
+    {0, &Prefs::catalogFolderIcons, &Settings::folderIcons},
+    {0, &Prefs::catalogLogStatus, &Settings::logStatus},
+    {0, &Prefs::catalogBundleSizes, &Settings::bundleSizes},
+    {0, &Prefs::catalogOnlyFinderLabels, &Settings::onlyFinderLabels},
+    {0, &Prefs::catalogAppleScriptComments, &Settings::appleScriptComments},
+    {0, &Prefs::catalogOpenMetaTags, &Settings::openMetaTags},
+    {0, &Prefs::catalogTypeCreator, &Settings::typeCreator},
+    {0, &Prefs::catalogPhotoFallbackDecode, &Settings::photoFallbackDecode},
 };
 
 quint32 preferred(const Option &option)
 {
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    if (option.isFlag())
-        return preferences.prefGetBOOL(option.preference, option.byDefault);
-    const qint32 value = preferences.prefGetNumber(option.preference, option.byDefault, 0, option.maximum);
+    const qint32 value = std::visit([](auto pref) { return qint32(pref->get()); }, option.preference);
     return quint32(value == 0 ? option.inPlaceOfZero : value);
 }
 
@@ -123,7 +118,8 @@ QString catSettingsBlock::description() const
 {
     QStringList texts;
     for (const Option &option : options)
-        texts.append(QLatin1String(option.preference) + '=' + QString::number(option.value(*this)));
+        texts.append(std::visit([](auto pref) { return pref->key(); }, option.preference) + '='
+            + QString::number(option.value(*this)));
     return texts.join(", ");
 }
 
@@ -142,8 +138,7 @@ void setupCatalogingPrefs(catSettingsBlock &settings)
         return; // the request fails when it is started
     for (const Option &option : options)
         option.setValue(settings, preferred(option));
-    settings.sniffUnknownSuffixes =
-        !VXPrefsManager::singleton().prefGetBOOL("catalogOnlyKnownSuffixes", true);
+    settings.sniffUnknownSuffixes = !Prefs::onlyKnownSuffixes.get();
     const DatabaseSettings database = databaseSettings();
     settings.quickLookSuffixes = database.quickLookSuffixes;
     settings.textFileSuffixes = database.textFileSuffixes;
@@ -153,16 +148,11 @@ void setupCatalogingPrefs(catSettingsBlock &settings)
 
 void saveCatSettingsToDefaults(const catSettingsBlock &settings)
 {
-    VXPrefsManager &preferences = VXPrefsManager::singleton();
     for (const Option &option : options) {
-        if (option.tag == 0 || option.tag == contactSheetTag)
-            continue;
-        if (option.isFlag())
-            preferences.prefSetBOOL(option.value(settings), option.preference);
-        else
-            preferences.prefSetNumber(option.value(settings), option.preference);
+        if (option.tag != 0 && option.tag != contactSheetTag)
+            std::visit([&](auto pref) { pref->set(option.value(settings)); }, option.preference);
     }
-    preferences.savePrefs();
+    VXPrefsManager::singleton().savePrefs();
 }
 
 void overlaySettingsOfCatalog(quint32 catalog, catSettingsBlock &settings)

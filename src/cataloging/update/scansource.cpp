@@ -1,14 +1,14 @@
 #include "cataloging/update/scansource.h"
 
+#include "cataloging/request/catalogingprefs.h"
 #include "core/files/fileengine.h"
-#include "core/preferences/preferences.h"
 
 #include <QFileInfo>
 
 ScanSource::ScanSource(const catSettingsBlock &request)
     : settings(request)
     , database(databaseSettings())
-    , walker(VXPrefsManager::singleton().prefGetBOOL("useScanEngine9", true) ? Walker::Tree : Walker::List)
+    , walker(Prefs::walkAsTree.get() ? Walker::Tree : Walker::List)
     , path(fileSystemPath(QFileInfo(request.sourcePath).canonicalFilePath()))
     , root(request.sourceFile)
 {

@@ -1,8 +1,8 @@
 #include "cataloging/volumes/diskid.h"
 
+#include "cataloging/request/catalogingprefs.h"
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
-#include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
 #include "platform/files.h"
@@ -59,7 +59,7 @@ QString soWriteOrGetDiskID(const QString &volumePath)
     const Identity found = readIdentity(volumePath);
     if (found.state == Identity::Known || found.state == Identity::Unreadable)
         return found.id;
-    if (VXPrefsManager::singleton().prefGetBOOL("noDeviceIDFile"))
+    if (Prefs::noDeviceIDFile.get())
         return {};
     const QString id = PMRStringCreateUUID();
     const QByteArray content = QString(identityFile).arg(id, TAVROLIND_VERSION).toUtf8();

@@ -89,7 +89,7 @@ DuplicateAnswer caCheckDoubles(const catSettingsBlock &request, quint32 *catalog
         return DuplicateAnswer::MakeNew;
     DuplicateAnswer answer = DuplicateAnswer::Cancel;
     if (request.duplicateMode == DuplicateMode::Ask)
-        answer = catalogingQuestions().duplicate(
+        answer = ask<CatalogingQuestions>()->duplicate(
             {existing.id, request.sourcePath, existing.isExact, canEjectVolume(request.volumePath)});
     else if (request.updateExisting) // one volume's record is never replaced by a guess
         answer = existing.isCertain ? DuplicateAnswer::UpdateExisting : DuplicateAnswer::MakeNew;

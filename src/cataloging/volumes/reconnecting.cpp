@@ -4,6 +4,7 @@
 #include "catalog/library/catalogactions.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/token.h"
+#include "cataloging/request/catalogingprefs.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/mountcache.h"
@@ -13,7 +14,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
-#include "core/preferences/preferences.h"
+#include "core/feedback/folderchooser.h"
 #include "core/text/common.texts.h"
 #include "platform/volumes.h"
 
@@ -40,7 +41,7 @@ void mountAVolumeFromCatalog(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
     const QString address = catalog ? serverAddress(*catalog) : QString();
-    if (address.isEmpty() || VXPrefsManager::singleton().prefGetBOOL("ignoreAutoMount"))
+    if (address.isEmpty() || Prefs::ignoreAutoMount.get())
         return;
     if (const int error = platform::mountShare(address))
         TavLog(formatText(" error in mountAVolumeFromCatalog: %@", {qt_error_string(error)}));
@@ -54,7 +55,7 @@ static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)
         found = findVolumeOfCatalog(catalog);
     }
     if (found.path.isNull() && mayAsk) {
-        catalogingQuestions().insertVolume(catalog);
+        ask<CatalogingQuestions>()->insertVolume(catalog);
         found = findVolumeOfCatalog(catalog);
     }
     return found;
@@ -135,11 +136,11 @@ static void reconnectTo(const Catalog &catalog, const QString &path)
 void soReconnectCatalog(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
-    const auto &chooseFolder = databaseFolderServices().chooseFolder;
-    if (!catalog || isLocked(*catalog) || !chooseFolder)
+    if (!catalog || isLocked(*catalog))
         return;
     const QString reconnect = Text::Reconnect();
-    const QString path = chooseFolder(formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect);
+    const QString path =
+        ask<FolderChooser>()->chooseFolder(formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect);
     if (!path.isNull())
         reconnectTo(*catalog, path);
 }

@@ -1,6 +1,7 @@
 #include "cataloging/walk/folderwalk.h"
 
-#include "cataloging/request/neighbours.h"
+#include "cataloging/request/archivelister.h"
+#include "cataloging/request/updaterlog.h"
 #include "cataloging/walk/examinefolder.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -131,7 +132,7 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
 void FolderWalk::offerArchive(const FoundEntry &entry, const FoundFolder &folder)
 {
     if (entry.isPlainFile && entry.record.id && goesOn() && m_source.opensArchivesAt(folder.level))
-        catalogingNeighbours().listArchive(m_builder, folder, entry);
+        ask<ArchiveLister>()->listArchive(m_builder, folder, entry);
 }
 
 // Each backup has the files that did not change as further names of the one before.
@@ -202,5 +203,5 @@ void FolderWalk::checkSource()
 void FolderWalk::tellUpdater(const QString &line) const
 {
     if (m_source.settings.isUpdate && !m_source.settings.interactive)
-        RunLoop::onMain([line] { catalogingNeighbours().addUpdaterLogEntry(line); }, false);
+        RunLoop::onMain([line] { ask<UpdaterLog>()->addUpdaterLogEntry(line); }, false);
 }

@@ -7,7 +7,7 @@
 #include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/look/tintedicon.h"
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 #include "core/text/common.texts.h"
 #include "core/text/strings.h"
 
@@ -19,14 +19,14 @@
 #include <QLabel>
 #include <QPushButton>
 
-void provideCatalogingWindows()
+QString QuestionsInWindows::insertVolume(quint32 catalog)
 {
-    catalogingQuestions().insertVolume = [](quint32 catalog) {
-        return VXPleaseInsert(catalog, QApplication::activeWindow()).pleaseInsert();
-    };
-    catalogingQuestions().duplicate = [](const DuplicateQuestion &question) {
-        return VXCheckDoublesController(question, QApplication::activeWindow()).ask();
-    };
+    return VXPleaseInsert(catalog, QApplication::activeWindow()).pleaseInsert();
+}
+
+DuplicateAnswer QuestionsInWindows::duplicate(const DuplicateQuestion &question)
+{
+    return VXCheckDoublesController(question, QApplication::activeWindow()).ask();
 }
 
 namespace {
@@ -37,7 +37,7 @@ public:
     {
         m_folders->addItem(tintedIcon("CatalogFolder"), Text::Library(), 0);
         addFoldersIn(0, 1);
-        const QString last = VXPrefsManager::singleton().getStringForKey(lastChoiceKey);
+        const QString last = lastChoice.get();
         m_folders->setCurrentIndex(qMax(0, m_folders->findData(last, NameRole)));
         m_folders->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         auto *label = new QLabel(Text::PutInto());
@@ -50,12 +50,12 @@ public:
 
     quint32 takeChoice() const
     {
-        VXPrefsManager::singleton().setString(m_folders->currentData(NameRole).toString(), lastChoiceKey);
+        lastChoice.set(m_folders->currentData(NameRole).toString());
         return m_folders->currentData().toUInt();
     }
 
 private:
-    static constexpr char lastChoiceKey[] = "selectedFolderName";
+    static inline const Pref<QString> lastChoice{"selectedFolderName"};
     enum { NameRole = Qt::UserRole + 1 };
 
     void addFoldersIn(quint32 parent, int level)

@@ -1,11 +1,17 @@
 #pragma once
 
+#include "cataloging/request/questions.h"
+
 #include <QStringList>
 
 class QWidget;
 
-// Lets windows answer CatalogingQuestions. Once, at start, where people are in front of a screen.
-void provideCatalogingWindows();
+// Asks in windows; for where people are in front of a screen.
+class QuestionsInWindows : public CatalogingQuestions {
+public:
+    QString insertVolume(quint32 catalog) override;
+    DuplicateAnswer duplicate(const DuplicateQuestion &question) override;
+};
 
 // What people chose in one of the panels for new catalogues; no paths when they cancelled. The caller hands
 // each to VXImportManager::addPathForCataloging().

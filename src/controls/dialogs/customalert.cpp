@@ -176,15 +176,13 @@ void NSCustomAlert::reject()
     escapeButton()->click();
 }
 
-void showAlertsInWindows()
+int AlertsInWindows::present(const Alert &alert)
 {
-    setAlertPresenter([](const Alert &alert) {
-        NSCustomAlert window(windowToCover());
-        window.setMessageText(alert.message);
-        window.setInformativeText(alert.information);
-        window.setAlertStyle(alert.style);
-        for (const QString &button : alert.buttons)
-            window.addButtonWithTitle(button);
-        return window.runModal();
-    });
+    NSCustomAlert window(windowToCover());
+    window.setMessageText(alert.message);
+    window.setInformativeText(alert.information);
+    window.setAlertStyle(alert.style);
+    for (const QString &button : alert.buttons)
+        window.addButtonWithTitle(button);
+    return window.runModal();
 }

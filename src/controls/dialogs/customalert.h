@@ -46,5 +46,8 @@ private:
     bool m_showsSuppression = false;
 };
 
-// From now on, runAlert() asks people.
-void showAlertsInWindows();
+// While this is installed, runAlert() asks people.
+class AlertsInWindows : public AlertPresenter {
+public:
+    int present(const Alert &alert) override;
+};

@@ -1,6 +1,6 @@
 #include "controls/dialogs/windowposition.h"
 
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 
 #include <QApplication>
 #include <QWidget>
@@ -9,17 +9,14 @@ static constexpr QPoint placeToGrab(40, 10); // of the title bar
 
 void saveWindowPos(const QWidget *window, const QString &baseKey)
 {
-    VXPrefsManager &preferences = VXPrefsManager::singleton();
-    preferences.prefSetDouble(window->x(), baseKey + ".x");
-    preferences.prefSetDouble(window->y(), baseKey + ".y");
+    Pref<double>(baseKey + ".x").set(window->x());
+    Pref<double>(baseKey + ".y").set(window->y());
 }
 
 void restoreWindowPos(QWidget *window, const QString &baseKey)
 {
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
     const auto stored = [&](const char *axis) {
-        return int(
-            qBound<double>(-QWIDGETSIZE_MAX, preferences.prefGetDouble(baseKey + axis), QWIDGETSIZE_MAX));
+        return int(qBound<double>(-QWIDGETSIZE_MAX, Pref<double>(baseKey + axis).get(), QWIDGETSIZE_MAX));
     };
     const QPoint corner(stored(".x"), stored(".y"));
     if (!corner.isNull() && QGuiApplication::screenAt(corner + placeToGrab))

@@ -7,7 +7,7 @@
 #include "controls/iconview/iconviewkeys.h"
 #include "controls/iconview/iconviewmouse.h"
 #include "controls/look/colorscroller.h"
-#include "core/preferences/preferences.h"
+#include "controls/look/controlsprefs.h"
 
 #include <QDrag>
 #include <QMimeData>
@@ -22,7 +22,7 @@ QSRIconView::QSRIconView(QWidget *parent)
     , m_drops(std::make_unique<IconViewDrops>(*this))
     , m_editor(std::make_unique<IconNameEditor>(*this))
 {
-    m_style.allowsShadow = VXPrefsManager::singleton().prefGetBOOL("IconViewShadows", true);
+    m_style.allowsShadow = Prefs::iconViewShadows.get();
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent); // so that scrolling can move what is painted
     useColorScrollers(this);

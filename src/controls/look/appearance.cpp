@@ -1,11 +1,11 @@
 #include "controls/look/appearance.h"
 
+#include "controls/look/controlsprefs.h"
 #include "controls/look/schemestyle.h"
 #include "controls/look/tintedicon.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/preferences/preferences.h"
 #include "core/text/userlocale.h"
 #include "platform/darkmode.h"
 
@@ -15,8 +15,6 @@
 #include <QPalette>
 
 static constexpr int darkPrefsValue = 0, lightPrefsValue = 1;
-static constexpr char nameKey[] = "interfaceStyleName";
-static constexpr char oldKey[] = "interfaceStyle";
 static constexpr QColor lightIcons(232, 234, 237), darkIcons(60, 64, 70);
 static constexpr float disabledOpacity = 0.45F;
 
@@ -83,17 +81,16 @@ void KVAppearance::prepareAppearancesList()
     if (!start || !loadColorFile(start->path))
         return;
     m_currentName = start->name;
-    VXPrefsManager::singleton().setString(m_currentName, nameKey);
+    Prefs::colorScheme.set(m_currentName);
 }
 
 const KVAppearance::Scheme *KVAppearance::startScheme() const
 {
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    if (const Scheme *named = schemeNamed(preferences.getStringForKey(nameKey)))
+    if (const Scheme *named = schemeNamed(Prefs::colorScheme.get()))
         return named;
-    // The older form of the choice. Its registered default is nobody's choice.
-    if (UserDefaults::standard().hasStored(oldKey)) {
-        if (const Scheme *numbered = schemeFor(preferences.prefGetNumber(oldKey)))
+    // The older form of the choice. Its default is nobody's choice.
+    if (Prefs::colorSchemeNumber.isStored()) {
+        if (const Scheme *numbered = schemeFor(Prefs::colorSchemeNumber.get()))
             return numbered;
     }
     const Scheme *ofDesktop = schemeFor(isDesktopDark() ? darkPrefsValue : lightPrefsValue);
@@ -128,7 +125,7 @@ QStringList KVAppearance::localizedAppearanceNames() const
 
 void KVAppearance::newAppearanceSelected()
 {
-    const QString name = VXPrefsManager::singleton().getStringForKey(nameKey);
+    const QString name = Prefs::colorScheme.get();
     const Scheme *scheme = schemeNamed(name);
     if (!scheme) {
         TavLog("newAppearanceSelected NSNotFound " + name + " in " + localizedAppearanceNames().join(", "));
@@ -157,7 +154,7 @@ void KVAppearance::setWhiteModeAppearance()
 
 void KVAppearance::systemAppearanceHasChanged()
 {
-    if (!VXPrefsManager::singleton().prefGetBOOL("useSystemAppearance"))
+    if (!Prefs::useSystemAppearance.get())
         return;
     if (isDesktopDark())
         setDarkModeAppearance();

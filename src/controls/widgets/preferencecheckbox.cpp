@@ -1,25 +1,21 @@
 #include "controls/widgets/preferencecheckbox.h"
 
 #include "controls/look/appearance.h"
-#include "core/preferences/preferences.h"
 
 #include <QStyleOption>
 #include <QStylePainter>
 
 static constexpr int spaceBeforeText = 6, textFlags = Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap;
 
-PreferenceCheckBox::PreferenceCheckBox(const QString &preference, QWidget *parent)
+PreferenceCheckBox::PreferenceCheckBox(const Pref<bool> &preference, QWidget *parent)
     : QCheckBox(parent)
 {
     setFocusPolicy(Qt::TabFocus);
-    const auto showValue = [this, preference] {
+    preference.follow(this, [this](bool on) {
         const QSignalBlocker notByPeople(this);
-        setChecked(VXPrefsManager::singleton().prefGetBOOL(preference));
-    };
-    showValue();
-    UserDefaults::standard().observe(preference, this, showValue);
-    connect(this, &QCheckBox::toggled, this,
-        [preference](bool on) { VXPrefsManager::singleton().prefSetBOOL(on, preference); });
+        setChecked(on);
+    });
+    connect(this, &QCheckBox::toggled, this, [preference](bool on) { preference.set(on); });
 }
 
 QRect PreferenceCheckBox::textRect(int width) const

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "core/preferences/pref.h"
+
 #include <QCheckBox>
 
 // A check box that shows and switches a preference. Its text takes more lines where one is too short.
 class PreferenceCheckBox : public QCheckBox {
 public:
-    PreferenceCheckBox(const QString &preference, QWidget *parent);
+    PreferenceCheckBox(const Pref<bool> &preference, QWidget *parent);
 
     int heightForWidth(int width) const override;
 

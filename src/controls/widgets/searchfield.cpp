@@ -4,7 +4,6 @@
 #include "controls/look/tintedicon.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/widgets.texts.h"
-#include "core/preferences/preferences.h"
 
 #include <QKeyEvent>
 #include <QMenu>
@@ -13,9 +12,9 @@
 static constexpr int mostRecentSearches = 10;
 static constexpr int menuButtonWidth = 34, clearButtonWidth = 22, buttonInset = 3;
 
-SearchField::SearchField(const QString &name, const QString &recentSearchesKey, QWidget *parent)
+SearchField::SearchField(const QString &name, const Pref<QStringList> &recentSearches, QWidget *parent)
     : QLineEdit(parent)
-    , m_recentSearchesKey(recentSearchesKey)
+    , m_recentSearches(recentSearches)
     , m_menuButton(new VXPopupButton("magnifying-glass", Text::SearchOptions(), this))
     , m_clearButton(new KVColorButton("clear", Text::ClearSearch(), this))
 {
@@ -56,7 +55,7 @@ QMenu *SearchField::searchMenu() const
 
 QStringList SearchField::recentSearches() const
 {
-    return QVariant(VXPrefsManager::singleton().copyArrayForKey(m_recentSearchesKey)).toStringList();
+    return m_recentSearches.get();
 }
 
 void SearchField::noteRecentSearch()
@@ -66,8 +65,7 @@ void SearchField::noteRecentSearch()
     QStringList searches = recentSearches();
     searches.removeAll(text());
     searches.prepend(text());
-    VXPrefsManager::singleton().setValue(
-        QVariant(searches.mid(0, mostRecentSearches)).toList(), m_recentSearchesKey);
+    m_recentSearches.set(searches.mid(0, mostRecentSearches));
 }
 
 void SearchField::fillMenu()
@@ -91,8 +89,7 @@ void SearchField::fillMenu()
     if (searches.isEmpty())
         return;
     menu->addSeparator();
-    menu->addAction(Text::ClearRecentSearches(), this,
-        [this] { VXPrefsManager::singleton().setValue(QVariantList(), m_recentSearchesKey); });
+    menu->addAction(Text::ClearRecentSearches(), this, [this] { m_recentSearches.set({}); });
 }
 
 QSize SearchField::sizeHint() const

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/preferences/pref.h"
+
 #include <QLineEdit>
 #include <functional>
 
@@ -11,8 +13,8 @@ class QMenu;
 // recent search is chosen.
 class SearchField : public QLineEdit {
 public:
-    // The recent searches are kept in the preference `recentSearchesKey`; Return adds the text to them.
-    SearchField(const QString &name, const QString &recentSearchesKey, QWidget *parent = nullptr);
+    // Return adds the text to the recent searches.
+    SearchField(const QString &name, const Pref<QStringList> &recentSearches, QWidget *parent = nullptr);
 
     void setOptions(std::function<void(QMenu *)> addOptions); // asked each time the menu opens
     void setImage(const QString &imageName); // in place of the magnifying glass
@@ -30,7 +32,7 @@ private:
     QStringList recentSearches() const;
     void fillMenu();
 
-    QString m_recentSearchesKey;
+    const Pref<QStringList> m_recentSearches;
     std::function<void(QMenu *)> m_addOptions;
     KVColorButton *m_menuButton;
     KVColorButton *m_clearButton;

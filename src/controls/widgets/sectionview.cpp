@@ -3,7 +3,7 @@
 #include "controls/look/appearance.h"
 #include "controls/look/tintedicon.h"
 #include "controls/widgets/widgets.texts.h"
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -111,11 +111,16 @@ void KVSectionView::setSectionName(const QString &name)
     m_tools->setAccessibleName(m_tools->toolTip());
 }
 
+static Pref<bool> sectionIsOpen(const QString &autoSaveName)
+{
+    return Pref<bool>(autoSaveName, true);
+}
+
 void KVSectionView::setAutoSaveName(const QString &name)
 {
     m_autoSaveName = name;
     const QSignalBlocker notByPeople(m_header);
-    m_header->setChecked(name.isEmpty() || VXPrefsManager::singleton().prefGetBOOL(name, true));
+    m_header->setChecked(name.isEmpty() || sectionIsOpen(name).get());
     m_contents->setVisible(isOpen());
 }
 
@@ -144,7 +149,7 @@ QAbstractButton *KVSectionView::header() const
 void KVSectionView::headerPressed(bool open)
 {
     if (!m_autoSaveName.isEmpty())
-        VXPrefsManager::singleton().prefSetBOOL(open, m_autoSaveName);
+        sectionIsOpen(m_autoSaveName).set(open);
     m_contents->setVisible(open);
     updateGeometry();
     Q_EMIT sectionOpened(open);

@@ -8,16 +8,6 @@
 #include "core/text/texts.h"
 
 #include <QCoreApplication>
-#include <mutex>
-
-static std::mutex presenterMutex;
-static std::function<int(const Alert &)> presenter;
-
-void setAlertPresenter(std::function<int(const Alert &)> newPresenter)
-{
-    std::lock_guard lock(presenterMutex);
-    presenter = std::move(newPresenter);
-}
 
 int logAlert(const Alert &alert)
 {
@@ -25,15 +15,15 @@ int logAlert(const Alert &alert)
     return alert.buttons.size() > 1 ? AlertAnswer::NobodyThere : AlertAnswer::FirstButton;
 }
 
+int AlertPresenter::present(const Alert &alert)
+{
+    return logAlert(alert);
+}
+
 static int present(const Alert &alert)
 {
-    std::unique_lock lock(presenterMutex);
-    const auto show = presenter;
-    lock.unlock();
-    if (!show)
-        return logAlert(alert);
     const RunLoop::ModalScope scope;
-    return show(alert);
+    return ask<AlertPresenter>()->present(alert);
 }
 
 int runAlert(const Alert &alert)

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "core/base/hook.h"
 #include "core/text/textid.h"
 
 #include <QString>
 #include <QStringList>
-#include <functional>
 
 enum class AlertStyle { Informational = 1, Critical = 2 };
 
@@ -23,11 +23,19 @@ constexpr int SecondButton = 1001;
 constexpr int ThirdButton = 1002;
 }
 
-// Shows the alert on the main thread and gives its AlertAnswer. Whoever has a screen fills in the presenter;
-// without one, logAlert() answers.
+// Shows the alert on the main thread and gives its AlertAnswer. Whoever has a screen installs an
+// AlertPresenter; without one, logAlert() answers.
 int runAlert(const Alert &alert);
 int logAlert(const Alert &alert); // a question (two buttons or more) gets NobodyThere
-void setAlertPresenter(std::function<int(const Alert &)> presenter);
+
+// Main thread.
+class AlertPresenter : public Hook<AlertPresenter> {
+public:
+    virtual int present(const Alert &alert);
+
+protected:
+    AlertPresenter() = default;
+};
 
 enum class Stakes {
     Low, // Return goes ahead

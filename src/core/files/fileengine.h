@@ -68,8 +68,6 @@ QString feCopySidecarPath(const QString &path, const QString &extension, bool ch
 QString feGetFirstFilePathInFolderWithSuffix(const QString &folder, const QString &extension);
 QString feGetNthFileNameFromFolder(const QString &folder, int n);
 quint64 feGetFolderSize(const QString &folder, bool recursive);
-// Whether a sidecar belongs to a media file; the metadata readers fill it in. Until then: yes.
-void setSidecarOwnershipTest(std::function<bool(const QString &sidecar, const QString &media)> test);
 
 // At start, before there are other threads. What is no folder leaves the system's in place.
 void setTemporaryFolder(const QString &path);

@@ -1,5 +1,6 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 
 #include <QFileInfo>
 #include <filesystem>
@@ -55,13 +56,6 @@ QString feCreateSidecarFilePath(const QString &path, const QString &extension)
     return path.first(extensionStart(path)) + '.' + extension;
 }
 
-static std::function<bool(const QString &, const QString &)> sidecarBelongs;
-
-void setSidecarOwnershipTest(std::function<bool(const QString &sidecar, const QString &media)> test)
-{
-    sidecarBelongs = std::move(test);
-}
-
 QString feCopySidecarPath(const QString &path, const QString &extension, bool checkOwnership)
 {
     const QString appended = path + '.' + extension;
@@ -71,7 +65,7 @@ QString feCopySidecarPath(const QString &path, const QString &extension, bool ch
     for (const QString &spelling : {extension, extension.toUpper()}) {
         const QString sidecar = feCreateSidecarFilePath(path, spelling);
         if (feFileExists(sidecar))
-            return !checkOwnership || !sidecarBelongs || sidecarBelongs(sidecar, path) ? sidecar : QString();
+            return !checkOwnership || ask<Sidecars>()->belongsTo(sidecar, path) ? sidecar : QString();
     }
     for (const QString &candidate : {appended, path + '.' + extension.toUpper()}) {
         if (feFileExists(candidate))

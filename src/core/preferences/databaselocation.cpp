@@ -3,7 +3,10 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/folderchooser.h"
 #include "core/files/fileengine.h"
+#include "core/preferences/coreprefs.h"
+#include "core/preferences/opendatabase.h"
 #include "core/preferences/preferences.h"
 #include "core/preferences/preferences.texts.h"
 #include "core/text/common.texts.h"
@@ -14,7 +17,6 @@
 
 // Where the catalogues lie, and what to do when that place is gone.
 
-static const QString folderKey = "dbFolderPath";
 static constexpr int exitStatusWithoutFolder = -3;
 
 enum class Answer { None = AlertAnswer::NobodyThere, UseDefault = AlertAnswer::FirstButton, Locate, Quit };
@@ -33,12 +35,6 @@ static void forgetQuestion()
 {
     std::lock_guard lock(askedMutex);
     askedAbout.clear();
-}
-
-DatabaseFolderServices &databaseFolderServices()
-{
-    static auto *services = new DatabaseFolderServices;
-    return *services;
 }
 
 static void announceFolder()
@@ -60,11 +56,10 @@ void VXPrefsManager::prefSetDatabaseFolderPath(const QString &path)
 {
     if (path.isEmpty())
         return;
-    const QString before = getStringForKey(folderKey);
-    setString(path, folderKey);
-    const auto &changePath = databaseFolderServices().changePath;
-    if (changePath && !changePath(path)) {
-        setString(before, folderKey);
+    const QString before = Prefs::databaseFolder.get();
+    Prefs::databaseFolder.set(path);
+    if (!ask<OpenDatabase>()->changePath(path)) {
+        Prefs::databaseFolder.set(before);
         return;
     }
     savePrefs();
@@ -76,7 +71,7 @@ QString VXPrefsManager::beginWithDefaultFolder()
 {
     TavLog("using default database folder");
     const QString path = prefDefaultDatabaseFolderPath();
-    setString(path, folderKey);
+    Prefs::databaseFolder.set(path);
     savePrefs();
     announceFolder();
     return path;
@@ -84,7 +79,7 @@ QString VXPrefsManager::beginWithDefaultFolder()
 
 QString VXPrefsManager::prefGetDatabaseFolderPath()
 {
-    const QString path = getStringForKey(folderKey);
+    const QString path = Prefs::databaseFolder.get();
     if (path.isEmpty())
         return beginWithDefaultFolder();
     if (fePathIsFolder(path)) {
@@ -101,16 +96,14 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
 
 [[noreturn]] static void quitWithoutFolder()
 {
-    if (const auto &saveEverything = databaseFolderServices().saveEverything)
-        saveEverything();
+    ask<OpenDatabase>()->saveEverything();
     VXPrefsManager::singleton().savePrefs();
     std::_Exit(exitStatusWithoutFolder);
 }
 
 static QString locateFolder()
 {
-    const auto &chooseFolder = databaseFolderServices().chooseFolder;
-    return chooseFolder ? chooseFolder(Text::ChooseDatabaseFolder(), Text::Choose()) : QString();
+    return ask<FolderChooser>()->chooseFolder(Text::ChooseDatabaseFolder(), Text::Choose());
 }
 
 QString VXPrefsManager::askForDatabaseFolder()
@@ -133,5 +126,5 @@ QString VXPrefsManager::askForDatabaseFolder()
         if (fePathIsFolder(path))
             forgetQuestion();
     }
-    return getStringForKey(folderKey);
+    return Prefs::databaseFolder.get();
 }

@@ -63,6 +63,17 @@ void AnyPref::write(const QString &value) const
     manager().setString(value.isNull() ? QString("") : value, m_key);
 }
 
+QByteArray AnyPref::read(const QByteArray &byDefault) const
+{
+    const QVariant stored = UserDefaults::standard().value(m_key);
+    return stored.typeId() == QMetaType::QByteArray ? stored.toByteArray() : byDefault;
+}
+
+void AnyPref::write(const QByteArray &value) const
+{
+    manager().setValue(value, m_key);
+}
+
 QStringList AnyPref::read(const QStringList &byDefault) const
 {
     return manager().hasValueForKey(m_key) ? QVariant(manager().copyArrayForKey(m_key)).toStringList()

@@ -33,6 +33,8 @@ protected:
     void write(double value) const;
     QString read(const QString &byDefault) const;
     void write(const QString &value) const;
+    QByteArray read(const QByteArray &byDefault) const;
+    void write(const QByteArray &value) const;
     QStringList read(const QStringList &byDefault) const;
     void write(const QStringList &value) const;
     QVariantList read(const QVariantList &byDefault) const;

@@ -1,13 +1,9 @@
 #include "core/preferences/preferences.h"
 
+#include "core/preferences/coreprefs.h"
 #include "core/preferences/preferencevalues.h"
 
 #include <QStandardPaths>
-
-static const QString labelNameKey = "label";
-static const QString labelColorKey = "labelColor";
-static const QString extraFieldKey = "customField";
-static const QString nextSerialKey = "catalogNextSerial";
 
 static UserDefaults &defaults()
 {
@@ -136,27 +132,30 @@ void VXPrefsManager::prefSetColor(const RgbColor &color, const QString &key)
 
 QString VXPrefsManager::getLabelName(int index) const
 {
-    return index == 0 ? "-" : getStringForKey(labelNameKey + QString::number(index));
+    return index == 0 ? "-" : Prefs::labelName(index).get();
 }
 
 void VXPrefsManager::setLabelName(const QString &name, int index)
 {
-    setString(name, labelNameKey + QString::number(index));
+    if (!name.isNull())
+        Prefs::labelName(index).set(name);
 }
 
 std::optional<RgbColor> VXPrefsManager::labelColor(int index) const
 {
-    return prefGetColor(labelColorKey + QString::number(index));
+    if (index < 1 || index > Prefs::labelCount)
+        return {};
+    return Prefs::labelColor(index).get();
 }
 
 void VXPrefsManager::setLabelColor(const RgbColor &color, int index)
 {
-    prefSetColor(color, labelColorKey + QString::number(index));
+    Prefs::labelColor(index).set(color);
 }
 
 QColor VXPrefsManager::labelColorForIndex(int index) const
 {
-    if (!prefGetBOOL("useColorLabels"))
+    if (!Prefs::useColorLabels.get())
         return {};
     const std::optional<RgbColor> color = labelColor(index);
     return color ? color->toQColor() : QColor();
@@ -164,18 +163,17 @@ QColor VXPrefsManager::labelColorForIndex(int index) const
 
 QString VXPrefsManager::getExtraFieldName(int index) const
 {
-    return getStringForKey(extraFieldKey + QString::number(index));
+    return Prefs::extraFieldName(index).get();
 }
 
 QString VXPrefsManager::prefCopyNewCatalogSerialNumber()
 {
     std::lock_guard lock(m_serialNumbers);
-    const qint32 number = prefGetNumber(nextSerialKey);
+    const qint32 number = Prefs::nextSerial.get();
     if (number == 0)
         return "";
-    prefSetNumber(quint32(number) + 1, nextSerialKey);
-    return getStringForKeyNotNULL("catalogSerialPrefix") + QString::number(number)
-        + getStringForKeyNotNULL("catalogSerialSuffix");
+    Prefs::nextSerial.set(qint32(quint32(number) + 1));
+    return Prefs::serialPrefix.get() + QString::number(number) + Prefs::serialSuffix.get();
 }
 
 QString prefGetLabelName(int index)

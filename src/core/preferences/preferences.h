@@ -6,18 +6,18 @@
 #include <QString>
 #include <QStringList>
 #include <QVariant>
-#include <functional>
 #include <mutex>
 #include <optional>
 
-// The one object through which the program reads and writes its preferences. Safe on any thread.
+// What lies beneath every Pref (pref.h), which alone calls the functions that take a key; and the labels, the
+// database folder and the serial numbers. Safe on any thread.
 //
 // Written values come back as text, so every getter takes text too: the digits it begins with count
 // ("30 px" is 30), and "NO" is false. A value of another kind counts as absent.
 class VXPrefsManager {
 public:
     static VXPrefsManager &singleton();
-    void setupDefaults(); // registers every default; once, at start
+    void setupDefaults(); // once, at start
 
     bool hasValueForKey(const QString &key) const; // stored or registered
     void savePrefs();
@@ -68,19 +68,6 @@ private:
     QObject m_observer;
     std::mutex m_serialNumbers;
 };
-
-// What the preferences need of those above them to move the database folder. What nobody has filled in
-// is left out.
-struct DatabaseFolderServices {
-    // Opens the database at its new place; from the moment on that a database is open. False when it stays
-    // where it is.
-    std::function<bool(const QString &path)> changePath;
-    // Lets people choose a folder; null when they cancel.
-    std::function<QString(const QString &message, const QString &button)> chooseFolder;
-    // Before the program ends because people chose to quit.
-    std::function<void()> saveEverything;
-};
-DatabaseFolderServices &databaseFolderServices(); // on the main thread
 
 void usePreferredTemporaryFolder(); // every program, at start
 

@@ -1,10 +1,10 @@
 #include "core/preferences/textsetup.h"
 
-#include "core/preferences/preferences.h"
+#include "core/preferences/coreprefs.h"
 #include "core/text/textformats.h"
 #include "core/text/texts.h"
 
 void pmrStringInitString()
 {
-    setKiloIs1000(VXPrefsManager::singleton().prefGetBOOL("KiloIs1000", true));
+    setKiloIs1000(Prefs::kiloIs1000.get());
 }

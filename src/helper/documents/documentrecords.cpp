@@ -1,7 +1,7 @@
 #include "helper/documents/documentrecords.h"
 
 #include "core/formats/imagedata.h"
-#include "core/preferences/preferences.h"
+#include "metadata/client/metadataprefs.h"
 #include "metadata/images/photoreader.h"
 
 #include <cmath>
@@ -16,7 +16,7 @@ DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details)
     targets.thumbnail = &xmp.thumbnail;
     targets.pages = &xmp.pages;
     catalogAddXMPDataFromPath(path, targets, EmbeddedXmp::Read);
-    if (VXPrefsManager::singleton().prefGetBOOL("ignoreXMPThumbnails"))
+    if (Prefs::ignoreXMPThumbnails.get())
         xmp.thumbnail.clear();
     else
         xmp.thumbnail = pmrThumbMakeJPGData(imageFromData(xmp.thumbnail, largestThumbnail));
@@ -39,7 +39,6 @@ quint32 packedSize(QSizeF size)
 
 int longestToolTime()
 {
-    constexpr qint32 usualSeconds = 90;
-    const qint32 seconds = VXPrefsManager::singleton().prefGetNumber("crashGuardTimeout", usualSeconds);
-    return (seconds > 0 ? qMin(seconds, 5000) : usualSeconds) * 750;
+    const qint32 seconds = Prefs::helperTimeOut.get();
+    return (seconds > 0 ? qMin(seconds, 5000) : Prefs::helperTimeOut.byDefault()) * 750;
 }

@@ -1,10 +1,10 @@
 #include "helper/documents/pdfproducers.h"
 
 #include "core/base/results.h"
-#include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "helper/documents/documentrecords.h"
 #include "helper/documents/pdfdocument.h"
+#include "metadata/client/metadataprefs.h"
 #include "metadata/images/photoreader.h"
 
 namespace {
@@ -34,12 +34,8 @@ void takeNumbers(const PdfDocument &document, tmMediaInfo &info)
 
 QString contentOf(const PdfDocument &document)
 {
-    constexpr qint32 usualLength = 256;
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
-    if (!preferences.prefGetBOOL("catalogEntirePDFText")) {
-        const qint32 length = preferences.prefGetNumber("numBytesForTextFiles", usualLength);
-        return beginningOf(document.text(0), length > 0 ? length : usualLength);
-    }
+    if (!Prefs::entirePDFText.get())
+        return beginningOf(document.text(0), Prefs::textPreviewBytes.get());
     QString text;
     for (int page = 0; page < document.pages(); ++page)
         text += document.text(page);

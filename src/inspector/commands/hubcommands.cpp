@@ -1,6 +1,7 @@
 #include "inspector/commands/hubcommands.h"
 
 #include "catalog/items/realitem.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/catalogfolders.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "controls/commands/itemmimedata.h"
@@ -105,15 +106,13 @@ void rename(Request request)
 {
     const ItemRef item = request.items.first();
     const QString prompt = Text::NewNameFor(item->name());
-    VXPrefsManager &preferences = VXPrefsManager::singleton();
     NameDialog dialog(Text::Rename(), prompt, item->name());
-    const QCheckBox *fileToo = hasOwnFile(*item)
-        ? dialog.addOption(Text::AlsoRenameOnDisk(), preferences.prefGetBOOL("RenameRealFile"))
-        : nullptr;
+    const QCheckBox *fileToo =
+        hasOwnFile(*item) ? dialog.addOption(Text::AlsoRenameOnDisk(), Prefs::renameRealFile.get()) : nullptr;
     if (!askAbout(request.items, dialog))
         return;
     if (fileToo)
-        preferences.prefSetBOOL(fileToo->isChecked(), "RenameRealFile");
+        Prefs::renameRealFile.set(fileToo->isChecked());
     renameAndTell(*item, dialog.name());
 }
 

@@ -3,12 +3,12 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemsasseen.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/library.texts.h"
 #include "catalog/storage/catalogfolders.h"
-#include "catalog/storage/services.h"
 #include "core/base/bulkchange.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
@@ -155,7 +155,7 @@ bool volumesAreAsPlanned(const Plan &plan)
     return std::ranges::all_of(plan.startPaths, [](const auto &planned) {
         const auto &[catalog, path] = planned;
         if (catalogStartPath(catalog) == path)
-            return catalogServices().volumeIsCertain(catalog, true);
+            return ask<Volumes>()->volumeIsCertain(catalog, true);
         ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, path);
         return false;
     });

@@ -5,6 +5,7 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itemmoving.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
@@ -13,7 +14,6 @@
 #include "catalog/library/folderactions.h"
 #include "catalog/library/library.texts.h"
 #include "catalog/storage/catalogstorage.h"
-#include "catalog/storage/services.h"
 #include "cataloging/cataloging.h"
 #include "controls/dialogs/namedialog.h"
 #include "core/base/results.h"
@@ -164,7 +164,7 @@ void updateCatalogs(const ItemList &items)
 QString ejectableVolume(const VextalItem &item)
 {
     const RealItem real(item);
-    const QString path = real.isCatalog() ? catalogServices().mountedPath(real.catID) : QString();
+    const QString path = real.isCatalog() ? ask<Volumes>()->mountedPath(real.catID) : QString();
     return !path.isNull() && canEjectVolume(path) ? path : QString();
 }
 
@@ -185,7 +185,7 @@ static QString nameOfNewFolder(const ItemRef &location)
         (real.isCatalog() ? Text::NewFolderInCatalog : Text::NewFolderInFolder)(location->name());
     NameDialog dialog(title, prompt, title);
     const bool isWanted =
-        dialog.exec() == QDialog::Accepted && catalogServices().volumeIsCertain(real.catID, true);
+        dialog.exec() == QDialog::Accepted && ask<Volumes>()->volumeIsCertain(real.catID, true);
     return isWanted ? dialog.name() : QString();
 }
 

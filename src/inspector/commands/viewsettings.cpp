@@ -1,11 +1,11 @@
 #include "inspector/commands/viewsettings.h"
 
-#include "core/preferences/preferences.h"
+#include "core/preferences/pref.h"
 
 #include <QDateTime>
 
 namespace {
-const QString settingsKey = "sViewSettings";
+const Pref<QVariantMap> settingsOfRoots{"sViewSettings"};
 const QString styleKey = "style", sizeKey = "size", usedKey = "used";
 constexpr qsizetype mostRoots = 500;
 
@@ -24,7 +24,7 @@ void dropOldest(QVariantMap &all)
 
 std::optional<RootViewSettings> RootViewSettings::load(const QString &root)
 {
-    const QVariantMap record = VXPrefsManager::singleton().dictForKey(settingsKey).value(root).toMap();
+    const QVariantMap record = settingsOfRoots.get().value(root).toMap();
     if (record.isEmpty())
         return {};
     const RootViewSettings settings = {number(record, styleKey), number(record, sizeKey)};
@@ -40,11 +40,11 @@ void RootViewSettings::store(const QString &root) const
         record.insert(styleKey, *style);
     if (size)
         record.insert(sizeKey, *size);
-    QVariantMap all = VXPrefsManager::singleton().dictForKey(settingsKey);
+    QVariantMap all = settingsOfRoots.get();
     if (all.take(root).toMap() == record)
         return;
     while (all.size() >= mostRoots)
         dropOldest(all);
     all.insert(root, record);
-    VXPrefsManager::singleton().setValue(all, settingsKey);
+    settingsOfRoots.set(all);
 }

@@ -5,10 +5,12 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/folderdata.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/catalogfolders.h"
 #include "controls/look/itemicons.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
+#include "inspector/commands/inspectorprefs.h"
 #include "inspector/sections/sectionactions.h"
 #include "inspector/sections/sections.texts.h"
 
@@ -134,10 +136,10 @@ void addVolumesAndContents(InspectorSection &section, const CatFolderStatistics 
 void addDatabaseSettings(InspectorSection &section)
 {
     section.addHeading(Text::Synchronization());
-    section.addCheckBox(Text::WatchDatabaseFolder, "CoreSyncOn");
+    section.addCheckBox(Text::WatchDatabaseFolder, Prefs::coreSync);
     section.addText(Text::Status, "-", Tag::SyncStatus);
     section.addHeading(Text::SourceList());
-    section.addCheckBox(Text::ShowFoldersInCatalogs, "shwFldersInCats");
+    section.addCheckBox(Text::ShowFoldersInCatalogs, Prefs::showFoldersInCatalogs);
 }
 }
 

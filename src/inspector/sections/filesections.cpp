@@ -5,8 +5,8 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediatexts.h"
 #include "controls/commands/windowcontrollerprotocol.h"
-#include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
+#include "inspector/commands/inspectorprefs.h"
 #include "inspector/sections/sections.texts.h"
 
 using Tag = VXInspectorFieldTag;
@@ -14,7 +14,7 @@ using Tag = VXInspectorFieldTag;
 static bool showsPreviewBeside(VXViewStyle style)
 {
     return style == VXViewStyle::None || style == VXViewStyle::List || style == VXViewStyle::Columns
-        || !VXPrefsManager::singleton().prefGetBOOL("inspShowIconOnlyInLists");
+        || !Prefs::inspectorIconOnlyInLists.get();
 }
 
 static InspectorSection previewSection(const VextalItem &item, VXViewStyle viewStyle)

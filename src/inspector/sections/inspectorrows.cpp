@@ -1,6 +1,7 @@
 #include "inspector/sections/inspectorrows.h"
 
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
 #include "controls/look/tintedicon.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
@@ -9,14 +10,14 @@
 
 using Kind = InspectorRow::Kind;
 
-QString visibilityPreference(const QString &id)
+Pref<bool> visibilityPreference(const QString &id)
 {
-    return "InspectorSectionID-" + id;
+    return Pref<bool>("InspectorSectionID-" + id, true);
 }
 
 bool sectionVisible(const QString &id)
 {
-    return VXPrefsManager::singleton().prefGetBOOL(visibilityPreference(id), true);
+    return visibilityPreference(id).get();
 }
 
 QString exactSizeText(quint64 bytes)
@@ -64,7 +65,7 @@ void InspectorSection::addTokens(VXInspectorFieldTag tag, const QStringList &tok
     shown.removeAll(QString());
     if (shown.isEmpty())
         return;
-    if (tag != VXInspectorFieldTag::People && VXPrefsManager::singleton().prefGetBOOL("sortKeywords", true))
+    if (tag != VXInspectorFieldTag::People && Prefs::sortKeywords.get())
         shown.sort(Qt::CaseInsensitive);
     rows.append({.kind = Kind::Tokens,
         .title = titleOfField(*fieldWithTag(tag)),
@@ -88,9 +89,9 @@ void InspectorSection::addHeading(const QString &text)
     rows.append({.kind = Kind::Heading, .text = text});
 }
 
-void InspectorSection::addCheckBox(TextID text, const QString &preference)
+void InspectorSection::addCheckBox(TextID text, const Pref<bool> &preference)
 {
-    rows.append({.kind = Kind::CheckBox, .text = text(), .preference = preference});
+    rows.append({.kind = Kind::CheckBox, .text = text(), .preference = &preference});
 }
 
 void InspectorSection::addLockNote()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/preferences/pref.h"
 #include "core/text/textid.h"
 #include "inspector/sections/inspectorfields.h"
 
@@ -37,7 +38,7 @@ struct InspectorRow {
     QColor color;
     QIcon icon;
     QByteArray picture; // as it is stored, not decoded
-    QString preference;
+    const Pref<bool> *preference = nullptr;
     InspectorCommand command = InspectorCommand::None;
 };
 
@@ -62,7 +63,7 @@ inline const QString SeveralItems = "IID-MULTI-ITEMS";
 
 // Whether people want to see the section or the XMP field with that ID.
 bool sectionVisible(const QString &id);
-QString visibilityPreference(const QString &id);
+Pref<bool> visibilityPreference(const QString &id);
 
 QString exactSizeText(quint64 bytes); // "1.2 MB (1,234,567 bytes)", "31 bytes"
 
@@ -78,7 +79,7 @@ struct InspectorSection {
     void addTokens(VXInspectorFieldTag tag, const QStringList &tokens);
     void addLabel(int label);
     void addHeading(const QString &text);
-    void addCheckBox(TextID text, const QString &preference);
+    void addCheckBox(TextID text, const Pref<bool> &preference); // one of Prefs
     void addLockNote();
     void addPassage(const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None); // no title
 

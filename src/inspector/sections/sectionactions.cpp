@@ -3,11 +3,11 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/folderdata.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/memorybudget.h"
 #include "controls/look/itemicons.h"
 #include "core/feedback/alerts.h"
 #include "core/formats/imagedata.h"
-#include "core/preferences/preferences.h"
 #include "inspector/sections/sections.texts.h"
 
 #include <QClipboard>
@@ -56,7 +56,7 @@ struct Entry {
     InspectorCommand command;
     TextID title;
     void (*run)(const VextalItem &item);
-    const char *preference = nullptr; // which it switches instead
+    const Pref<bool> *preference = nullptr; // which it switches instead
 };
 
 constexpr Entry entries[] = {
@@ -64,7 +64,7 @@ constexpr Entry entries[] = {
     {InspectorCommand::PasteIcon, Text::PasteIcon, pasteIconCommand},
     {InspectorCommand::ClearIcon, Text::RestoreIcon, clearIconCommand},
     {InspectorCommand::ReleaseMemory, Text::FreeMemory, [](const VextalItem &) { MemoryBudget::release(0); }},
-    {InspectorCommand::RenameRealFile, Text::RenamingAlsoRenamesOnDisk, nullptr, "RenameRealFile"},
+    {InspectorCommand::RenameRealFile, Text::RenamingAlsoRenamesOnDisk, nullptr, &Prefs::renameRealFile},
 };
 
 const Entry *entryOf(InspectorCommand command)
@@ -85,14 +85,14 @@ std::optional<bool> isCommandChecked(InspectorCommand command)
     const Entry *entry = entryOf(command);
     if (!entry || !entry->preference)
         return {};
-    return VXPrefsManager::singleton().prefGetBOOL(entry->preference);
+    return entry->preference->get();
 }
 
 void runCommand(InspectorCommand command, const VextalItem &item)
 {
     const Entry *entry = entryOf(command);
     if (const std::optional<bool> isOn = isCommandChecked(command))
-        VXPrefsManager::singleton().prefSetBOOL(!*isOn, entry->preference);
+        entry->preference->set(!*isOn);
     else if (entry)
         entry->run(item);
 }

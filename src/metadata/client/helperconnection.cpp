@@ -3,8 +3,8 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/feedback/alerts.h"
-#include "core/preferences/preferences.h"
 #include "metadata/client/client.texts.h"
+#include "metadata/client/metadataprefs.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 
 static constexpr auto cancelEvery = 50ms; // how often people's wish to stop is looked at
 static constexpr int writeWithinMs = 5000; // the pipe holds any request, so this is never long
-static constexpr qint32 shortestTimeOut = 5, usualTimeOut = 90; // seconds
+static constexpr qint32 shortestTimeOut = 5; // seconds
 
 QString crashGuardCopyHelperAppPath()
 {
@@ -50,8 +50,8 @@ crashGuardBlock::crashGuardBlock(std::function<bool()> userDidCancel)
 void crashGuardBlock::launchHelperApp()
 {
     endHelper();
-    const qint32 seconds = VXPrefsManager::singleton().prefGetNumber("crashGuardTimeout", usualTimeOut);
-    m_timeOut = Seconds(seconds < shortestTimeOut ? usualTimeOut : seconds);
+    const qint32 seconds = Prefs::helperTimeOut.get();
+    m_timeOut = Seconds(seconds < shortestTimeOut ? Prefs::helperTimeOut.byDefault() : seconds);
     const QString path = crashGuardCopyHelperAppPath();
     if (path.isNull())
         return quitWithoutHelper();

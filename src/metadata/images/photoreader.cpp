@@ -2,8 +2,8 @@
 
 #include "core/base/results.h"
 #include "core/formats/jpegdata.h"
-#include "core/preferences/preferences.h"
 #include "core/text/strings.h"
+#include "metadata/client/metadataprefs.h"
 #include "metadata/readers/readers.h"
 #include "metadata/tags/photorecords.h"
 #include "metadata/xmp/xmpreading.h"
@@ -82,7 +82,7 @@ QByteArray thumbnailOf(ImageSource &source, const cgSimpleParam &param)
     const int size = int(std::min(param.thumbSize, quint32(largestSide)));
     if (param.thumbMaxBytes)
         return caThumbnailFromFileMaxSize(source, size, param.thumbMaxBytes, usualQuality);
-    const bool embedded = !VXPrefsManager::singleton().prefGetBOOL("ignoreEXIFTumbnails");
+    const bool embedded = !Prefs::ignoreEXIFThumbnails.get();
     return pmrThumbMakeJPGData(
         source.thumbnail(size, embedded ? ImageSource::EmbeddedOrFull : ImageSource::Full));
 }
@@ -100,8 +100,7 @@ tmMediaInfo mediaInfoOf(const ImageFacts &facts)
 
 double thumbnailQuality()
 {
-    static const double quality =
-        VXPrefsManager::singleton().prefGetNumber("ThumbnailQuality", 20, 1, 100) / 100.0;
+    static const double quality = Prefs::thumbnailQuality.get() / 100.0;
     return quality;
 }
 

@@ -4,19 +4,15 @@
 #include "catalog/records/iptcrecord.h"
 #include "core/preferences/preferences.h"
 #include "core/text/strings.h"
-
-static const VXPrefsManager &preferences()
-{
-    return VXPrefsManager::singleton();
-}
+#include "metadata/client/metadataprefs.h"
 
 static int labelNamed(const QString &name)
 {
     constexpr int lastLabel = 15;
-    if (name.isEmpty() || !preferences().prefGetBOOL("ReadColorLabels"))
+    if (name.isEmpty() || !Prefs::readColorLabels.get())
         return 0;
     for (int label = 1; label <= lastLabel; ++label) {
-        if (preferences().getLabelName(label).compare(name, Qt::CaseInsensitive) == 0)
+        if (prefGetLabelName(label).compare(name, Qt::CaseInsensitive) == 0)
             return label;
     }
     return 0;
@@ -56,7 +52,7 @@ void ReaderResult::add(const iptcFullData &iptc)
 
 void ReaderResult::addCatalogSets(const QString &sets)
 {
-    if (catalogSets.isEmpty() && !sets.isEmpty() && !preferences().prefGetBOOL("IgnoreCatalogSets"))
+    if (catalogSets.isEmpty() && !sets.isEmpty() && !Prefs::ignoreCatalogSets.get())
         catalogSets = sets;
 }
 

@@ -1,5 +1,7 @@
 #include "metadata/client/helperclient.h"
+#include "metadata/client/metadataprefs.h"
 #include "metadata/readers/mediareader.h"
+#include "metadata/readers/readers.h"
 
 static bool hasExcerptOrThumbnail(const ReaderResult &known)
 {
@@ -8,10 +10,9 @@ static bool hasExcerptOrThumbnail(const ReaderResult &known)
 
 static ReaderAnswer miReadFileContents(FileReading &reading)
 {
-    constexpr quint32 usualLength = 256;
     const quint32 length = reading.settings.textPreviewBytes;
-    reading.result.addText(
-        crashGuardGetTextPreview(reading.helper, reading.path, length ? length : usualLength));
+    reading.result.addText(crashGuardGetTextPreview(
+        reading.helper, reading.path, length ? length : quint32(Prefs::textPreviewBytes.byDefault())));
     return ReaderAnswer::NotTaken; // it may have a picture
 }
 

@@ -3,8 +3,8 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
-#include "core/preferences/preferences.h"
 #include "core/text/strings.h"
+#include "metadata/client/metadataprefs.h"
 #include "metadata/xmp/xmpfile.h"
 #include "metadata/xmp/xmppacket.h"
 #include "metadata/xmp/xmpsidecar.h"
@@ -69,7 +69,7 @@ int xmpReadWithScanner(const QString &path, Packet wanted, XmpMeta &meta)
 
 int readEmbedded(const QString &path, XmpMeta &meta)
 {
-    if (isPdf(path) && VXPrefsManager::singleton().prefGetNumber("xmpScanEntirePDF", 0) == 1) {
+    if (isPdf(path) && Prefs::scanEntirePDFForXMP.get() == 1) {
         // Those before it are of its pictures, and of earlier versions.
         const int result = xmpReadWithScanner(path, Packet::Last, meta);
         if (result != Result::Missing)

@@ -5,7 +5,7 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "core/formats/propertylist.h"
-#include "core/preferences/preferences.h"
+#include "metadata/client/metadataprefs.h"
 #include "metadata/xmp/xmpmeta.h"
 
 static constexpr quint64 largestSidecar = 64 << 20;
@@ -77,7 +77,7 @@ Result writeXMPToPhocusFile(const QString &xmp, const QString &path)
 
 static bool ownersCount()
 {
-    return VXPrefsManager::singleton().prefGetNumber("supportXMPOriginalNames", 1) == 1;
+    return Prefs::sidecarOwnersCount.get() == 1;
 }
 
 bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar)
@@ -119,11 +119,4 @@ void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
     const QByteArray packet = isChanged ? meta.serialize() : QByteArray();
     if (const int error = packet.isEmpty() ? Result::Ok : feSaveFile(sidecar, packet))
         TavLog(formatText("Error %i writing the new file name into %@", {error, sidecar}));
-}
-
-void installSidecarOwnershipTest()
-{
-    setSidecarOwnershipTest([](const QString &sidecar, const QString &media) {
-        return xmpSidecarBelongsToMediaFile(media, sidecar);
-    });
 }

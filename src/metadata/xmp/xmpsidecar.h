@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/base/results.h"
+#include "core/files/sidecars.h"
 
 #include <QByteArrayView>
 #include <QString>
@@ -27,5 +28,16 @@ bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar);
 bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidecar);
 // After the media file has got another name. A sidecar that names no owner is not written.
 void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile);
-// Lets the file engine ask, too. Once, at start.
-void installSidecarOwnershipTest();
+
+// Lets the file engine and the model ask, too.
+class XmpSidecars : public Sidecars {
+public:
+    bool belongsTo(const QString &sidecar, const QString &media) override
+    {
+        return xmpSidecarBelongsToMediaFile(media, sidecar);
+    }
+    void renamed(const QString &sidecar, const QString &media) override
+    {
+        xmpAdjustBelongsMetadata(sidecar, media);
+    }
+};

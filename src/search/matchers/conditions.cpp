@@ -1,7 +1,7 @@
 #include "search/matchers/conditions.h"
 
 #include "core/base/results.h"
-#include "core/preferences/preferences.h"
+#include "search/query/searchprefs.h"
 
 #include <algorithm>
 
@@ -76,10 +76,9 @@ int findPrepareParams(const findQueryRecord &query, FindTest *test)
         return Result::Failed;
     if (std::any_of(query.rows.begin(), query.rows.end(), lacksText))
         return Result::BadParameter;
-    const VXPrefsManager &preferences = VXPrefsManager::singleton();
     FindSettings settings;
-    settings.ignoreDiacritics = preferences.prefGetBOOL("ignoreDiacriticals");
-    settings.panoramaFactor = preferences.prefGetDouble("findPanoramaFactor", settings.panoramaFactor);
+    settings.ignoreDiacritics = Prefs::ignoreDiacritics.get();
+    settings.panoramaFactor = Prefs::panoramaFactor.get();
     settings.now = civilFromUnixTime(QDateTime::currentSecsSinceEpoch());
     *test = FindTest(query, settings);
     return Result::Ok;

@@ -4,6 +4,7 @@
 #include "catalog/records/itemdetails.h"
 #include "catalog/storage/catalog.h"
 #include "search/query/findquery.h"
+#include "search/query/searchprefs.h"
 #include "search/text/textpattern.h"
 
 #include <memory>
@@ -11,7 +12,7 @@
 // What all rows of a search are prepared with.
 struct FindSettings {
     bool ignoreDiacritics = false;
-    double panoramaFactor = 2; // from this width to height on, a photo is a panorama
+    double panoramaFactor = Prefs::panoramaFactor.byDefault();
     QDateTime now; // civil time
 
     LetterRules letters() const { return {true, ignoreDiacritics}; }

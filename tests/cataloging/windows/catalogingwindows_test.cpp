@@ -56,7 +56,7 @@ const QByteArray twoOtherVolumes = R"([{"mountPath": "DIR/copy", "name": "Copy",
 TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
 {
     Workbench bench;
-    provideCatalogingWindows();
+    const Installed<QuestionsInWindows> windows;
     bench.catalog();
     int shown = 0;
     QObject observer;
@@ -89,7 +89,7 @@ TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
 TEST(CatalogingWindows, MissingVolumeIsAskedFor)
 {
     Workbench bench;
-    provideCatalogingWindows();
+    const Installed<QuestionsInWindows> windows;
     bench.write("work/file");
     catSettingsBlock request = bench.request("work");
     request.location = "Attic, box 3";

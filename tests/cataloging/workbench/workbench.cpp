@@ -3,7 +3,6 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/library/cataloglookups.h"
 #include "cataloging/request/databasesettings.h"
-#include "cataloging/request/neighbours.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/notificationnames.h"
@@ -22,7 +21,7 @@ Workbench::Workbench()
     mount();
     database.open();
     platform::setFileLayer(this);
-    setAlertPresenter([this](const Alert &alert) {
+    m_answers.emplace([this](const Alert &alert) {
         alerts.append(alert);
         return answer;
     });
@@ -35,9 +34,6 @@ Workbench::~Workbench()
     caCancelAllRuns();
     RunLoop::runFor(0);
     platform::setFileLayer(nullptr);
-    setAlertPresenter({});
-    catalogingNeighbours() = {};
-    catalogingQuestions() = {};
     dbSettingsLoadSettings(path("nowhere"));
     soMountOrUnmountHappened();
     for (const QString &key : m_preferences)

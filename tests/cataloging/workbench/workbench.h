@@ -4,6 +4,7 @@
 #include "cataloging/cataloging.h"
 #include "core/feedback/alerts.h"
 #include "platform/filelayer.h"
+#include "support/alertanswers.h"
 #include "support/volumetable.h"
 
 #include <atomic>
@@ -45,6 +46,7 @@ private:
     int open(const char *path, int flags, mode_t mode) override;
     ssize_t pwrite(int file, const void *data, size_t length, off_t offset) override;
 
+    std::optional<Installed<AlertAnswers>> m_answers;
     QObject m_observer;
     QList<CatalogingOutcome> m_outcomes;
     QStringList m_preferences;

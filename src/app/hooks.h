@@ -1,0 +1,48 @@
+#pragma once
+
+#include "cataloging/modelservices.h"
+#include "cataloging/request/programend.h"
+#include "cataloging/windows/catalogingwindows.h"
+#include "controls/dialogs/customalert.h"
+#include "core/feedback/folderchooser.h"
+
+class AppDelegate;
+
+class EndOfApplication : public ProgramEnd {
+public:
+    explicit EndOfApplication(AppDelegate &program)
+        : m_program(program)
+    {
+    }
+    void quit() override;
+
+private:
+    AppDelegate &m_program;
+};
+
+class FolderDialog : public FolderChooser {
+public:
+    explicit FolderDialog(const AppDelegate &program)
+        : m_program(program)
+    {
+    }
+    QString chooseFolder(const QString &message, const QString &button) override;
+
+private:
+    const AppDelegate &m_program;
+};
+
+// Who answers the hooks of the floors below, for as long as the program runs.
+struct EngineHooks {
+    AppDelegate &program;
+    ModelServices model = {};
+    Installed<EndOfApplication> end{program};
+};
+
+// The same for those that ask people.
+struct DialogHooks {
+    AppDelegate &program;
+    Installed<AlertsInWindows> alerts = {};
+    Installed<QuestionsInWindows> cataloging = {};
+    Installed<FolderDialog> folders{program};
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/base/hook.h"
+
+#include <QString>
+
+// Where the medium of a catalogue is. Any thread, unless it says otherwise.
+class Volumes : public Hook<Volumes> {
+public:
+    virtual QString mountedPath(quint32 /*catalog*/) { return {}; } // null: not mounted
+    virtual QString pleaseInsert(quint32 /*catalog*/) { return {}; } // asks people
+    virtual void mountVolume(quint32 /*catalog*/) { } // a file server, without asking
+    // Whether files may be changed on what mountedPath() answers: cards of one make all look alike. With
+    // `mayAsk` on the main thread only.
+    virtual bool volumeIsCertain(quint32 /*catalog*/, bool /*mayAsk*/) { return true; }
+    virtual void forgetMount(quint32 /*catalog*/) { }
+    virtual QString volumeDiskID(const QString & /*path*/) { return {}; }
+
+protected:
+    Volumes() = default;
+};

@@ -1,7 +1,0 @@
-#include "catalog/storage/services.h"
-
-CatalogServices &catalogServices()
-{
-    static CatalogServices services;
-    return services;
-}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/base/hook.h"
+
+#include <QString>
+
+// What an XMP sidecar says inside about whose it is. Any thread.
+class Sidecars : public Hook<Sidecars> {
+public:
+    virtual bool belongsTo(const QString & /*sidecar*/, const QString & /*media*/) { return true; }
+    // The sidecar has followed its file to a new name.
+    virtual void renamed(const QString & /*sidecar*/, const QString & /*media*/) { }
+
+protected:
+    Sidecars() = default;
+};

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "core/preferences/pref.h"
+
+namespace Prefs {
+inline const Pref<bool> showFoldersInCatalogs{"shwFldersInCats", true}; // in the library
+inline const Pref<bool> inspectorIconOnlyInLists{"inspShowIconOnlyInLists", false};
+}
