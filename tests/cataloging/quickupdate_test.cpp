@@ -8,7 +8,9 @@
 namespace {
 void storeField(const CatalogRef &catalog, const QString &path, quint32 field, const QByteArray &value)
 {
-    ASSERT_EQ(dbChangeCatItemExtraNameData(catalog->id(), recordAt(catalog, path).id, field, value), 0);
+    ASSERT_EQ(dbChangeCatItemExtraNameData(
+                  catalog->id(), recordAt(catalog, path).id, ItemField::Code(field), value),
+        0);
 }
 
 void updateWith(
