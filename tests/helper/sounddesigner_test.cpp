@@ -2,7 +2,10 @@
 
 #include "core/base/bytes.h"
 #include "helper/resourcefork.h"
+#include "metadata/client/helperclient.h"
+#include "metadata/readers/readers.h"
 #include "support/fuzz.h"
+#include "support/quietscan.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -55,7 +58,11 @@ std::optional<tmMediaInfo> infoOf(const std::vector<Text> &texts, int size)
     companion.u32(resourceFork).u32(headSize).u32(quint32(fork.size())).bytes(fork);
     write(folder.filePath("._a.sd2"), companion.result());
     write(folder.filePath("a.sd2"), QByteArray(size, 'x'));
-    return tmMediaInfo::decode(pmrThumbGetSoundDesignerData(folder.filePath("a.sd2"), 0, nullptr));
+    QuietScan scan;
+    const CrashGuard helper = crashGuardSimpleInit();
+    FileReading reading{{folder.filePath("a.sd2"), "a.sd2"}, {}, scan, *helper};
+    EXPECT_EQ(caHandleMetaInfo(reading), ReaderAnswer::Taken);
+    return reading.result.mediaInfo;
 }
 }
 

@@ -4,6 +4,7 @@
 #include "metadata/containers/trackdecoder.h"
 
 #include <QBuffer>
+#include <algorithm>
 
 extern "C" {
 #include <libavutil/opt.h>
@@ -28,22 +29,37 @@ public:
     // Without this, channels that are added up can be louder than a sample holds.
     PreviewResampler() { av_opt_set_double(m_context.get(), "rematrix_maxval", 1, 0); }
 
+    bool hasFailed() const { return m_error < 0; }
+
     QList<float> convert(AVFrame *sound) // null: what it has held back
     {
-        if (sound && sound->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC)
-            av_channel_layout_default(&sound->ch_layout, sound->ch_layout.nb_channels);
         const AvFrame frame = previewFrame();
-        int error = swr_convert_frame(m_context.get(), frame.get(), sound);
-        if (error == AVERROR_INPUT_CHANGED) {
+        const auto hasNoLayout = [&] { return sound && sound->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC; };
+        if (hasNoLayout())
+            av_channel_layout_default(&sound->ch_layout, sound->ch_layout.nb_channels);
+        if (hasNoLayout() && !swr_is_initialized(m_context.get()))
+            mixEqually(*sound, *frame);
+        m_error = swr_convert_frame(m_context.get(), frame.get(), sound);
+        if (m_error == AVERROR_INPUT_CHANGED) {
             swr_close(m_context.get());
-            error = swr_convert_frame(m_context.get(), frame.get(), sound);
+            m_error = swr_convert_frame(m_context.get(), frame.get(), sound);
         }
         const auto *samples = reinterpret_cast<const float *>(frame->data[0]);
-        return error < 0 || !samples ? QList<float>() : QList<float>(samples, samples + frame->nb_samples);
+        return hasFailed() || !samples ? QList<float>() : QList<float>(samples, samples + frame->nb_samples);
     }
 
 private:
+    // A field recorder can have a number of tracks that fits no set of loudspeakers.
+    void mixEqually(const AVFrame &sound, const AVFrame &preview)
+    {
+        constexpr int mostChannels = 64; // of the resampler
+        const int channels = sound.ch_layout.nb_channels;
+        if (channels <= mostChannels && swr_config_frame(m_context.get(), &preview, &sound) == 0)
+            swr_set_matrix(m_context.get(), QList<double>(channels, 1.0 / channels).constData(), channels);
+    }
+
     const std::unique_ptr<SwrContext, AvRelease<swr_free>> m_context{swr_alloc()};
+    int m_error = 0;
 };
 
 // Encodes samples into a file in memory. After a failure it does nothing.
@@ -172,7 +188,7 @@ QByteArray miAudioConverter::convertAudioFile(const QString &path) const
     for (bool goesOn = true; goesOn && writer.samples() < wanted && !writer.hasFailed();) {
         const AvFrame sound = decoder.next();
         writer.add(resampler.convert(sound.get()).mid(0, wanted - writer.samples()));
-        goesOn = bool(sound);
+        goesOn = sound && !resampler.hasFailed();
     }
     return writer.samples() > 0 || writer.hasFailed() ? writer.finish() : QByteArray();
 }

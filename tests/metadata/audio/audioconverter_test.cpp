@@ -30,7 +30,8 @@ TEST(AudioPreview, IsTheBeginningAsSmallAac)
     } cases[] = {
         {"stereo.mp3", 4, {"-ac", "2"}, 3},
         {"surround.flac", 4, {"-ac", "6"}, 3},
-        {"short.wav", 1.5, {"-ar", "8000", "-c:a", "pcm_u8"}, 1.5},
+        {"recorder.wav", 4, {"-af", "pan=10C|c9=c0"}, 3},
+        {"short.wav", 1.5, {"-ac", "2", "-ar", "8000", "-c:a", "pcm_u8"}, 1.5},
     };
     const QTemporaryDir folder;
     const QString preview = folder.filePath("preview.mov");
