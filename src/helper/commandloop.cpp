@@ -88,7 +88,9 @@ std::optional<QByteArray> CommandLoop::handleSimpleCommand(quint32 command)
         return {};
     }
     const std::optional<QString> path = readThePath();
-    if (!path)
+    const bool isFrame = command == HelperCommand::MovieFrame;
+    const std::optional<quint32> milliseconds = path && isFrame ? readWord() : 0;
+    if (!path || !milliseconds)
         return {};
     if (m_producers.archives.contains(command))
         return handleArchiveCommand(command, *parameter, *path);
@@ -99,6 +101,8 @@ std::optional<QByteArray> CommandLoop::handleSimpleCommand(quint32 command)
         const auto produce = m_producers.commands.value(command);
         if (produce && !path->isEmpty())
             data = produce(*path, *parameter, &head.mediaInfo);
+        else if (isFrame && m_producers.movieFrame && !path->isEmpty())
+            data = m_producers.movieFrame(*path, *milliseconds / 1000.0, *parameter);
     } catch (...) {
         say("exception. boom");
     }

@@ -14,6 +14,7 @@
 #include "metadata/audio/songrecords.h"
 #include "metadata/client/helperpicture.h"
 #include "metadata/images/photostage.h"
+#include "metadata/movies/movieproducer.h"
 
 static QByteArray pmrThumbGetFileCheck(const QString &path, quint32, tmMediaInfo *)
 {
@@ -103,6 +104,11 @@ Producers allProducers()
     all.commands[HelperCommand::Text] = pmrThumbGetRTFContent;
     all.archives[HelperCommand::ListArchive] = listArchive;
     all.archives[HelperCommand::UnpackMembers] = unpackImageMembers;
+    all.movie = trThumbGetVideoThumbAndMetaData;
+    all.commands[HelperCommand::MovieProperties] = [](auto &path, auto, auto *) {
+        return movieProperties(path);
+    };
+    all.movieFrame = movieFrame;
     all.pdf = trThumbGetPDFFileInfos;
     all.pdfWithText = pmrThumbMakePDFThumbnailAndContent;
     all.eps = pmrThumbMakeEPSThumbnail;

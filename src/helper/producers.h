@@ -19,6 +19,7 @@ struct Producers {
 
     QHash<quint32, ForCommand> commands; // by HelperCommand
     QHash<quint32, ForArchives> archives; // the same
+    std::function<QByteArray(const QString &path, double seconds, quint32 longestSide)> movieFrame;
     ForRecords photo;
     ForRecords movie;
     ForRecords song;

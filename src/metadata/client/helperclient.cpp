@@ -16,6 +16,7 @@ struct SimpleRequest {
     quint32 command = 0;
     quint32 parameter = 0;
     quint32 largest = largestText;
+    quint32 milliseconds = 0; // of a frame
 };
 
 struct Reply {
@@ -56,7 +57,9 @@ int ask(crashGuardBlock &guard, const QString &path, const SimpleRequest &reques
     const QByteArray bytes = fileSystemPath(path);
     if (bytes.isNull())
         return Result::NoReply;
-    const int error = guard.send(encodeHelperRequest(request.command, request.parameter, bytes));
+    const int error = guard.send(request.command == HelperCommand::MovieFrame
+            ? encodeFrameRequest(request.parameter, bytes, request.milliseconds)
+            : encodeHelperRequest(request.command, request.parameter, bytes));
     if (error)
         return error == Result::HelperNotRunning ? error : Result::NoReply;
     return readReply(guard, request, reply);
@@ -146,6 +149,14 @@ QByteArray crashGuardGetInfo(
     return ask(guard, path, {command, parameter, largestReply ? largestReply : largestText}, &reply)
         ? QByteArray()
         : reply.data;
+}
+
+QByteArray crashGuardGetMovieFrame(crashGuardBlock &guard, const QString &path, double seconds, quint32 size)
+{
+    const auto milliseconds = quint32(qBound(0.0, seconds * 1000 + 0.5, double(~quint32(0))));
+    Reply reply;
+    const SimpleRequest request{HelperCommand::MovieFrame, size, largestPreview, milliseconds};
+    return ask(guard, path, request, &reply) ? QByteArray() : reply.data;
 }
 
 int crashGuardAddThumbnail(

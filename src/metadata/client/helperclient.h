@@ -29,6 +29,8 @@ int crashGuardGetFileCheck(crashGuardBlock &guard, const QString &path, QByteArr
 QString crashGuardGetTextPreview(crashGuardBlock &guard, const QString &path, quint32 characters);
 QByteArray crashGuardGetInfo(crashGuardBlock &guard, quint32 command, const QString &path, quint32 parameter,
     quint32 largestReply = 0); // in bytes; 0: that of a text
+// The frame that is shown at that time, as a JPEG of at most that longer side (0: its own).
+QByteArray crashGuardGetMovieFrame(crashGuardBlock &guard, const QString &path, double seconds, quint32 size);
 
 // A picture's longest side in pixels (0: 256), and seconds of sound (0: 10). They fill in visualThumbnail and
 // mediaInfo, or audioThumbnail; the rest of the result stays.

@@ -14,6 +14,11 @@ QByteArray encodeHelperRequest(quint32 command, quint32 parameter, const QByteAr
     return bigEndian(command) + bigEndian(parameter) + bigEndian(quint32(path.size())) + path;
 }
 
+QByteArray encodeFrameRequest(quint32 longestSide, const QByteArray &path, quint32 milliseconds)
+{
+    return encodeHelperRequest(HelperCommand::MovieFrame, longestSide, path) + bigEndian(milliseconds);
+}
+
 QByteArray encodeRecordsRequest(const cgSimpleParam &param, const QByteArray &path)
 {
     return bigEndian(HelperCommand::Records) + param.encode() + bigEndian(quint32(path.size())) + path;

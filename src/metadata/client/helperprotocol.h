@@ -24,6 +24,8 @@ enum : quint32 {
     Records = 55, // everything that is kept of one file
     Picture = 60, // parameter: longest side in pixels; a HelperPicture
     Sidecar = 61, // what the XMP beside a file says; a cgSimpleResult
+    MovieProperties = 70, // MovieFacts
+    MovieFrame = 71, // JPEG; parameter: longest side in pixels, 0 = its own
     ListArchive = 80, // these two answer in portions: archiveprotocol.h
     UnpackMembers = 81,
 };
@@ -45,6 +47,10 @@ inline constexpr quint32 longestHelperRecords = 256 << 20;
 //    4  u32  B  parameter
 //    8  u32  B  length of the path, which follows
 QByteArray encodeHelperRequest(quint32 command, quint32 parameter, const QByteArray &path);
+
+// That for HelperCommand::MovieFrame goes on behind the path:
+//       u32  B  the frame's time in milliseconds
+QByteArray encodeFrameRequest(quint32 longestSide, const QByteArray &path, quint32 milliseconds);
 
 // The head of a simple reply; the data follow it. A command that gives nothing has a reply too.
 //    0  u32  L  the command again

@@ -103,11 +103,16 @@ bool MediaContainer::headTellsAll() const
     });
 }
 
-// This decodes the first frames, and so takes longer than the still of a film.
 void MediaContainer::examineTracks()
 {
     if (!headTellsAll())
-        avformat_find_stream_info(m_format, nullptr);
+        examineCodecs();
+}
+
+// This decodes the first frames, and so takes longer than the still of a film.
+void MediaContainer::examineCodecs()
+{
+    avformat_find_stream_info(m_format, nullptr);
 }
 
 AVStream *MediaContainer::firstTrack(AVMediaType type) const

@@ -20,6 +20,7 @@ public:
 
     // Looks into the tracks for what the head of the file has left open. Before anything is asked or decoded.
     void examineTracks();
+    void examineCodecs(); // the same, but also when the head leaves open only what few ask, such as colours
 
     AVFormatContext &format() const { return *m_format; }
     bool isFormat(QByteArrayView name) const;

@@ -1,5 +1,7 @@
 #include "metadata/containers/trackdecoder.h"
 
+#include <utility>
+
 namespace {
 constexpr int64_t mostPixels = 512 << 20;
 // A track that gives nothing for so long gives nothing at all, and the file may be huge.
@@ -30,16 +32,32 @@ TrackDecoder::TrackDecoder(MediaContainer &container, AVStream &track)
 {
     for (AVStream *other : container.tracks())
         other->discard = other == &track ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    // Some formats tell where a track starts only by its first packet.
+    m_holdsPacket = m_codec && readPacket();
+    const double first = packetTime().value_or(0);
+    m_start = timeAt(track.start_time).value_or(first);
+    m_firstPacket = first - m_start;
 }
 
 bool TrackDecoder::readPacket()
 {
+    if (std::exchange(m_holdsPacket, false))
+        return true;
     do {
         av_packet_unref(m_packet.get());
         if (av_read_frame(&m_format, m_packet.get()) < 0)
             return false;
     } while (m_packet->stream_index != m_track.index);
     return true;
+}
+
+void TrackDecoder::sendPacket()
+{
+    const std::optional<double> time = timeAt(m_packet->pts);
+    const double length = double(m_packet->duration) * av_q2d(m_track.time_base);
+    const bool isUnwanted = m_hurriesUpTo > 0 && time && *time + length < m_hurriesUpTo;
+    m_codec->skip_frame = isUnwanted ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+    avcodec_send_packet(m_codec.get(), m_packet.get());
 }
 
 AvFrame TrackDecoder::decodedFrame()
@@ -57,48 +75,72 @@ AvFrame TrackDecoder::next()
             avcodec_send_packet(m_codec.get(), nullptr);
             return decodedFrame();
         }
-        avcodec_send_packet(m_codec.get(), m_packet.get());
+        sendPacket();
     }
     return nullptr;
 }
 
-AvFrame TrackDecoder::nextKeyFrame()
+AvFrame TrackDecoder::keyFrame()
 {
-    for (int packets = 0; m_codec && packets < mostFruitlessPackets && readPacket(); ++packets) {
-        if (!(m_packet->flags & AV_PKT_FLAG_KEY))
-            continue;
-        avcodec_send_packet(m_codec.get(), m_packet.get());
-        AvFrame frame = decodedFrame();
-        if (!frame) {
-            avcodec_send_packet(m_codec.get(), nullptr);
-            frame = decodedFrame();
-        }
-        avcodec_flush_buffers(m_codec.get());
+    if (!m_codec || !readPacket())
+        return nullptr;
+    sendPacket();
+    if (AvFrame frame = decodedFrame())
         return frame;
-    }
-    return nullptr;
-}
-
-double TrackDecoder::startTime() const
-{
-    return m_track.start_time == AV_NOPTS_VALUE ? 0 : double(m_track.start_time) * av_q2d(m_track.time_base);
+    avcodec_send_packet(m_codec.get(), nullptr);
+    return decodedFrame();
 }
 
 bool TrackDecoder::seek(double seconds)
 {
     constexpr double farthest = 1e18;
-    const double ticks = (startTime() + seconds) / av_q2d(m_track.time_base);
+    const double ticks = (m_start + seconds) / av_q2d(m_track.time_base);
     if (!m_codec || !(std::abs(ticks) < farthest))
         return false;
     if (av_seek_frame(&m_format, m_track.index, std::llround(ticks), AVSEEK_FLAG_BACKWARD) < 0)
         return false;
+    m_holdsPacket = false;
     avcodec_flush_buffers(m_codec.get());
     return true;
 }
 
+bool TrackDecoder::holdKeyPacket()
+{
+    for (int packets = 0; packets < mostFruitlessPackets && readPacket(); ++packets) {
+        if (m_packet->flags & AV_PKT_FLAG_KEY)
+            return m_holdsPacket = true;
+    }
+    return false;
+}
+
+std::optional<double> TrackDecoder::seekKeyFrame(double seconds)
+{
+    constexpr double sameTime = 0.001, farthestBack = 100;
+    for (double back = 0; back < std::min(seconds, farthestBack); back = back * 3 + 1) {
+        if (!seek(seconds - back) || !holdKeyPacket())
+            continue;
+        if (const std::optional<double> time = packetTime(); time && *time < seconds + sameTime)
+            return *time < m_firstPacket + sameTime ? 0 : *time;
+    }
+    // The first frame can be decoded before it is shown, so it may lie before the start.
+    if (!seek(-1) && !seek(0) && !seek(m_firstPacket))
+        return {};
+    return 0;
+}
+
+std::optional<double> TrackDecoder::timeAt(int64_t ticks) const
+{
+    if (ticks == AV_NOPTS_VALUE)
+        return {};
+    return double(ticks) * av_q2d(m_track.time_base) - m_start;
+}
+
+std::optional<double> TrackDecoder::packetTime() const
+{
+    return timeAt(m_packet->pts != AV_NOPTS_VALUE ? m_packet->pts : m_packet->dts);
+}
+
 std::optional<double> TrackDecoder::timeOf(const AVFrame &frame) const
 {
-    if (frame.best_effort_timestamp == AV_NOPTS_VALUE)
-        return {};
-    return double(frame.best_effort_timestamp) * av_q2d(m_track.time_base) - startTime();
+    return timeAt(frame.best_effort_timestamp);
 }

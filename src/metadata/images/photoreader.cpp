@@ -62,19 +62,11 @@ void readXmp(const QString &path, PhotoRecords &records, QByteArray *content)
     *content = PMRStringGetUTF8Bytes(text);
 }
 
-void pack(PhotoRecords &records, cgSimpleResult *result)
+void dropRepeatedDescription(PhotoRecords &records)
 {
     QString &description = records.exif.exifStrings[ExifText::ImageDescription];
     if (PMRStringCompare(description, records.iptc.texts[IptcText::Caption], false) == 0)
         description.clear();
-    records.details.setText(ItemDetail::LensName, records.exif.exifLensNameTemp);
-    records.details.setText(HelperDetail::CatalogSets, records.iptc.catalogSets);
-    records.details.setText(HelperDetail::Label, records.iptc.label);
-    result->compressedEXIFData = records.exif.encode();
-    if (records.exif.exifLongCaptureDateTime)
-        records.details.setNumber(ItemDetail::CaptureDate, records.exif.exifLongCaptureDateTime);
-    result->compressedIPTCData = records.iptc.encode();
-    result->itemExtrasFDA = records.details;
 }
 
 QByteArray thumbnailOf(ImageSource &source, const cgSimpleParam &param)
@@ -121,7 +113,8 @@ int miCGImageReadThumbnailAndMetadata(
     readXmp(path, records, &result->textContentData);
     fallBackOnDateOfLastEdit(source.tags(), records.exif);
     miReadVeridaneTaggerFile(path, records.details);
-    pack(records, result);
+    dropRepeatedDescription(records);
+    packRecords(records, result);
     if (param.thumbSize)
         result->visualThumbnail = thumbnailOf(source, param);
     return 0;

@@ -2,6 +2,7 @@
 
 #include "catalog/records/exifvalues.h"
 #include "core/text/strings.h"
+#include "metadata/client/helperprotocol.h"
 #include "metadata/tags/colorprofile.h"
 
 #include <cmath>
@@ -165,4 +166,17 @@ void fallBackOnDateOfLastEdit(const PhotoTags &tags, exifDataRecord &exif)
     exif.exifDateTime = exifConvGetDate(tags.tiff, "DateTime");
     if (exif.exifDateTime)
         exif.exifLongCaptureDateTime = exifConvGetLongDateTime(tags.tiff, "DateTime");
+}
+
+void packRecords(PhotoRecords records, cgSimpleResult *result)
+{
+    if (!records.exif.exifLensNameTemp.isEmpty())
+        records.details.setText(ItemDetail::LensName, records.exif.exifLensNameTemp);
+    records.details.setText(HelperDetail::CatalogSets, records.iptc.catalogSets);
+    records.details.setText(HelperDetail::Label, records.iptc.label);
+    result->compressedEXIFData = records.exif.encode();
+    if (records.exif.exifLongCaptureDateTime)
+        records.details.setNumber(ItemDetail::CaptureDate, records.exif.exifLongCaptureDateTime);
+    result->compressedIPTCData = records.iptc.encode();
+    result->itemExtrasFDA = records.details;
 }

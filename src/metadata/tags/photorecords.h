@@ -5,6 +5,8 @@
 #include "catalog/records/itemdetails.h"
 #include "metadata/tags/phototags.h"
 
+struct cgSimpleResult;
+
 // From the tags of a picture file to the records of a catalogue.
 struct PhotoRecords {
     exifDataRecord exif;
@@ -14,3 +16,5 @@ struct PhotoRecords {
 void thumbCreateExifAndIPTCData(const PhotoTags &tags, PhotoRecords &records);
 // For a photo of which nothing else tells when it was taken, XMP neither: so this comes last.
 void fallBackOnDateOfLastEdit(const PhotoTags &tags, exifDataRecord &exif);
+// For the reply of Glintwick: what the records only carry goes to the details.
+void packRecords(PhotoRecords records, cgSimpleResult *result);

@@ -1,0 +1,91 @@
+#include "metadata/movies/moviereading.h"
+
+#include "core/text/strings.h"
+#include "metadata/movies/makerdata.h"
+#include "metadata/movies/moviesidecars.h"
+#include "metadata/movies/movietracks.h"
+#include "metadata/tags/exiftool.h"
+
+#include <cmath>
+
+namespace {
+struct ContainerKey {
+    const char *key;
+    void (*take)(MovieRecords &, const QString &);
+};
+
+// A later row replaces what an earlier one gave.
+constexpr ContainerKey containerKeys[] = {
+    {"title", [](auto &records, auto &text) { records.iptc.texts[IptcText::ObjectName] = text; }},
+    {"comment", [](auto &records, auto &text) { records.iptc.texts[IptcText::Headline] = text; }},
+    {"synopsis", [](auto &records, auto &text) { records.iptc.texts[IptcText::Caption] = text; }},
+    {"iTunMOVI", [](auto &records, auto &text) { records.tags.comment = avProcessITunesPLIST(text); }},
+    {"genre", [](auto &records, auto &text) { records.tags.genre = text; }},
+    {"album_artist", [](auto &records, auto &text) { records.tags.artist = text; }},
+    {"artist", [](auto &records, auto &text) { records.tags.artist = text; }},
+    {"composer", [](auto &records, auto &text) { records.tags.composer = text; }},
+    {"creation_time", [](auto &records, auto &text) { setCaptureDate(records.exif, text); }},
+    {"date", [](auto &records, auto &text) { records.tags.year = text.left(4).toUShort(); }},
+    {"encoder", [](auto &records, auto &text) { records.exif.exifStrings[ExifText::Software] = text; }},
+};
+
+// The values of those of the tags that the file has, in that order.
+QStringList askExifTool(const QString &path, const QStringList &options)
+{
+    return ExifTool::isInstalled()
+        ? PMRStringFromUTF8(ExifTool::singleton().ask(options, path).output).split('\n')
+        : QStringList();
+}
+
+// Camcorders write it where FFmpeg does not look.
+TMTime dateOutsideKeys(const Movie &movie)
+{
+    // exiftool, which takes longer than all else, would find nothing but this in a Matroska file.
+    if (movie.container().isFormat("matroska")) {
+        exifDataRecord recorded;
+        setCaptureDate(recorded, movie.container().value("date_recorded"));
+        return recorded.exifDateTime;
+    }
+    for (const QString &text : askExifTool(movie.path(), {"-s3", "-DateTimeOriginal", "-CreateDate"})) {
+        if (const TMTime date = convConvertiViewDateTime(text))
+            return date;
+    }
+    return 0;
+}
+
+void readContainer(const Movie &movie, MovieRecords &records)
+{
+    const MediaContainer &container = movie.container();
+    readMovieTracks(movie, containerCodes, records);
+    double &rate = records.facts.frameRate;
+    rate = std::round(rate * 100) / 100;
+    records.wholeFrameRate = int(std::nearbyint(rate));
+    records.setBitRate(double(container.bitRate()) / 1000);
+    records.cover = container.cover();
+    for (const ContainerKey &row : containerKeys) {
+        if (const QString text = container.value(row.key); !text.isEmpty())
+            row.take(records, text);
+    }
+    if (records.exif.exifDateTime == 0 && records.tags.year == 0)
+        records.exif.exifDateTime = dateOutsideKeys(movie);
+    if (container.isFormat("mxf"))
+        processSonyXML(
+            askExifTool(movie.path(), {"-b", "-u", "-MXF:XMLDocumentText", "-MXF:MXF_0x8104"}).join('\n'),
+            records);
+}
+}
+
+void getContainerMetadata(const Movie *movie, const QString &path, MovieRecords &records)
+{
+    if (movie)
+        readContainer(*movie, records);
+    // What the sidecars say comes first.
+    const exifDataRecord own = std::exchange(records.exif, {});
+    miReadKYNOMetadata(path, records.iptc, records.exif);
+    const bool looksInside =
+        movie && movie->container().isFormat("avi") && Prefs::catalogInternalMovieXMP.get();
+    catalogAddXMPDataFromPath(
+        path, records.xmpTargets(), looksInside ? EmbeddedXmp::Read : EmbeddedXmp::Ignore);
+    completeExif(records.exif, readClipSidecar(path));
+    completeExif(records.exif, own);
+}

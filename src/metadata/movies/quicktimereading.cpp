@@ -1,0 +1,125 @@
+#include "metadata/movies/moviereading.h"
+
+#include "core/base/bytes.h"
+#include "metadata/movies/makerdata.h"
+#include "metadata/movies/moviesidecars.h"
+#include "metadata/movies/movietracks.h"
+#include "metadata/movies/quicktimekeys.h"
+
+#include <QFile>
+
+namespace {
+// The 'moov' of a film, and the file that it is read from. Empty for a film of another format.
+class MovieAtom {
+public:
+    explicit MovieAtom(const Movie &movie)
+        : m_file(movie.path())
+    {
+        if (movie.container().isFormat("mov") && m_file.open(QFile::ReadOnly))
+            m_atom = Atom::wholeFile(m_file).child("moov");
+    }
+    const Atom &operator*() const { return m_atom; }
+    const Atom *operator->() const { return &m_atom; }
+
+private:
+    QFile m_file;
+    Atom m_atom;
+};
+
+// 'tkhd' ends with width and height, 16.16 each.
+QSize sizeInTrackHeader(const Atom &moov, int track)
+{
+    constexpr int bothSides = 8;
+    QList<Atom> tracks = moov.children();
+    tracks.removeIf([](const Atom &atom) { return atom.type() != "trak"; });
+    const Atom header = tracks.value(track).child("tkhd");
+    const QByteArray sides = header.after(header.size() - bothSides).bytes();
+    ByteReader reader(sides, ByteReader::BigEndian);
+    const int width = int(reader.u32() >> 16);
+    return {width, int(reader.u32() >> 16)};
+}
+
+TMTime creationDateOf(const Atom &moov)
+{
+    constexpr qint64 secondsUpTo1970 = 2'082'844'800, latest = qint64(1) << 36;
+    const auto times = AtomTimes::decode(moov.child("mvhd").bytes());
+    if (!times || times->made == 0 || times->made > latest)
+        return 0;
+    return convDarwinTimeToTamblorTime(qint64(times->made) - secondsUpTo1970);
+}
+
+bool hasSuffix(const QString &path, const char *suffix)
+{
+    return path.endsWith(QLatin1String(suffix), Qt::CaseInsensitive);
+}
+
+void readXmpBesideItems(const QList<MovieItem> &items, const QString &path, MovieRecords &records)
+{
+    static const Pref<bool> alwaysWriteSidecarXMP{"alwaysWriteSidecarXMP", false};
+    const bool hasXmp =
+        std::ranges::any_of(items, [](const MovieItem &item) { return item.key() == "XMP_"; });
+    if (hasXmp && !alwaysWriteSidecarXMP.get())
+        return;
+    const bool looksInside =
+        Prefs::catalogInternalMovieXMP.get() && (hasSuffix(path, ".mp4") || hasSuffix(path, ".m4v"));
+    catalogAddXMPDataFromPath(
+        path, records.xmpTargets(), looksInside ? EmbeddedXmp::Read : EmbeddedXmp::Ignore);
+}
+
+void readQuickTimeTracks(const Movie &movie, MovieRecords &records)
+{
+    readMovieTracks(movie, quickTimeCodes, records);
+    records.wholeFrameRate = int(records.facts.frameRate);
+    // "00:57:36:15", or with a semicolon where frames are dropped
+    QString &timeCode = records.facts.timeCode;
+    if (const qsizetype last = std::max(timeCode.lastIndexOf(':'), timeCode.lastIndexOf(';')); last >= 0)
+        timeCode[last] = '.';
+}
+}
+
+bool hasQuickTimeFormat(const Movie &movie)
+{
+    return std::ranges::any_of(std::array{"mov", "mpeg", "mpegts", "mpegvideo", "dv"},
+        [&](const char *format) { return movie.container().isFormat(format); });
+}
+
+// A header that only repeats the coded size leaves the shape of the pixels to the sample description.
+void takeSizeOfTrackHeader(Movie &movie)
+{
+    const AVCodecParameters &coded = *movie.video().codecpar;
+    const QSize size = sizeInTrackHeader(*MovieAtom(movie), movie.video().index);
+    if (!size.isEmpty() && size != QSize(coded.width, coded.height))
+        movie.setNaturalSize(size);
+}
+
+void miReadAVFoundationMetadata(const Movie &movie, MovieRecords &records)
+{
+    const QString &path = movie.path();
+    readQuickTimeTracks(movie, records);
+    records.setBitRate(double(movie.video().codecpar->bit_rate) / 1000);
+
+    const MovieAtom moov(movie);
+    const QList<MovieItem> items = MovieItem::allOf(*moov);
+    if (items.isEmpty() && hasSuffix(path, ".mp4"))
+        miAVReadMoreMP4Metadata(path, records);
+    readQuickTimeItems(items, path, records);
+    readXmpBesideItems(items, path, records);
+    miReadKYNOMetadata(path, records.iptc, records.exif);
+    completeExif(records.exif, readClipSidecar(path));
+    if (records.exif.exifDateTime == 0)
+        records.exif.exifDateTime = creationDateOf(*moov);
+    if (records.iptc.iccProfile.isEmpty() && Prefs::readVideoProfileNames.get())
+        records.iptc.iccProfile = colorProfileName(*movie.video().codecpar);
+}
+
+void miSimpleReadBRAWVideoFileInfo(const QString &path, MovieRecords &records)
+{
+    catalogAddXMPDataFromPath(path, records.xmpTargets(), EmbeddedXmp::Ignore);
+    const std::unique_ptr<Movie> movie = Movie::open(path);
+    if (!movie)
+        return;
+    readMovieTracks(*movie, quickTimeCodes, records);
+    records.wholeFrameRate = int(records.facts.frameRate);
+    records.facts.videoCodec = 0; // it only tells the quality
+    readBlackmagicRawItems(MovieItem::allOf(*MovieAtom(*movie)), records);
+}
