@@ -11,6 +11,7 @@
 #include "cataloging/workbench/keptupdaterlog.h"
 #include "core/preferences/preferences.h"
 #include "support/chosenfolder.h"
+#include "support/mediafiles.h"
 #include "support/pictures.h"
 #include "timezone.h"
 
@@ -135,6 +136,31 @@ TEST(Update, ReadsWhatHasChangedOrWhoseSidecarHas)
     EXPECT_EQ(thumbnailAt(catalog, "folder/moved.jpg"), thumbnail);
     EXPECT_NE(fieldAt(catalog, "rated.jpg", ItemField::Iptc), rating);
     EXPECT_FALSE(pathsOf(catalog).contains("gone.txt"));
+}
+
+TEST(Update, ReadsFilmsThatHaveNoMediaInformationOrAnotherSidecar)
+{
+    Workbench bench;
+    QFile film(madeByFfmpeg(bench.path("same.mkv"), "-f lavfi -i testsrc=s=64x48:d=2 -c:v mpeg4"));
+    ASSERT_TRUE(film.open(QFile::ReadOnly));
+    const QByteArray bytes = film.readAll();
+    const QStringList films = {"clip.mts", "old.3gp", "rated.mpv", "same.mkv", "tagged.dv"};
+    for (const QString &name : films)
+        bench.write(name, name == "old.3gp" ? QByteArray(bytes.size(), 'x') : bytes);
+    const CatalogRef catalog = bench.catalog();
+    EXPECT_TRUE(fieldAt(catalog, "old.3gp", ItemField::MediaInfo).isEmpty());
+    EXPECT_EQ(QImage::fromData(thumbnailAt(catalog, "same.mkv")).size(), QSize(64, 48));
+
+    bench.write("old.3gp", bytes); // of the same size and date
+    bench.write("rated.xmp", sidecar(2));
+    bench.write("tagged.vtag", R"({"description": "A test card"})");
+    bench.write("clipM01.XML", "<a/>");
+    EXPECT_EQ(openedByUpdate(bench, catalog).filter(QRegularExpression("mts|3gp|mpv|mkv|dv")),
+        QStringList({"clip.mts", "old.3gp", "rated.mpv", "tagged.dv"}));
+    EXPECT_EQ(fieldAt(catalog, "old.3gp", ItemField::MediaInfo),
+        (tmMediaInfo{MediaType::Mobile3gp, 2, 64 << 16 | 48, 25, qbswap(fileCode("mp4v"))}.encode()));
+    EXPECT_FALSE(thumbnailAt(catalog, "same.mkv").isEmpty());
+    EXPECT_TRUE(fieldAt(catalog, "tagged.dv", ItemField::Details).contains("A test card"));
 }
 
 TEST(Update, NothingHasChangedAfterAJourney)

@@ -20,12 +20,12 @@ static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusi
     "cpmXMPUsageTerms", "cpmXMPJobID", "cpmXMPPersons", "cpmXMPAnnotations", "cpmXMPAlbums",
     "cpmXMPContactAuthor", "cpmXMPContactTitleAuthor", "cpmXMPContactAddress", "cpmXMPContactZIP",
     "cpmXMPContactCity", "cpmXMPContactState", "cpmXMPContactCountry", "cpmXMPContactPhone",
-    "cpmXMPContactEmail", "cpmXMPContactWebsite", "tryToPlayMXF"};
+    "cpmXMPContactEmail", "cpmXMPContactWebsite"};
 
 static const char *const switchedOff[] = {"usePathFinder", "playSound", "useFinderIcons", "auxWindowMapState",
     "expAddThumbnails", "saveCatPrefsAsDefaults", "tavCatServer", "expAddTextPreview", "useSatelliteMap",
     "inspShowFaces", "finderInfoInspectorFollower", "exifWriteAllDates", "writeXMPintoRAW",
-    "cpmEXIFCaptureDate", "ignoreVideoCoverArt", "NSShowFeedbackMenu"};
+    "cpmEXIFCaptureDate", "NSShowFeedbackMenu"};
 
 static QVariantHash registeredDefaults()
 {

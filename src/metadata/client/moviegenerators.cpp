@@ -2,21 +2,20 @@
 
 #include "catalog/media/codecnames.h"
 #include "core/base/log.h"
-#include "core/preferences/pref.h"
+#include "core/base/results.h"
 #include "metadata/client/client.texts.h"
+#include "metadata/client/movieprefs.h"
 
 bool TavMovieThumbnailGenerator::canOpenFileWithSuffix(const QString &suffix)
 {
-    static const Pref<bool> tryToPlayMXF{"tryToPlayMXF", true};
     static const QStringList suffixes = {"mp4", "mov", "m4v", "avi", "mts", "m2ts", "m2v", "mpg", "mpeg",
         "ts", "mkv", "flv", "divx", "wmv", "webm", "cine", "insv", "lrv", "braw", "r3d", "nev"};
     const QString lower = suffix.toLower();
-    return lower == "mxf" ? tryToPlayMXF.get() : suffixes.contains(lower);
+    return lower == "mxf" ? Prefs::tryToPlayMXF.get() : suffixes.contains(lower);
 }
 
 int TavMovieThumbnailGenerator::setupEngineForFile(const QString &path)
 {
-    constexpr int noVideoTrack = -13;
     m_helper = crashGuardSimpleInit();
     m_path = path;
     const auto facts =
@@ -25,7 +24,7 @@ int TavMovieThumbnailGenerator::setupEngineForFile(const QString &path)
     if (facts)
         return 0;
     TavLog("Cannot create Movie Contact Sheet. No video track in file " + path);
-    return noVideoTrack;
+    return Result::CannotReadPicture;
 }
 
 QString TavMovieThumbnailGenerator::videoCodecString() const

@@ -126,7 +126,7 @@ int readSidecarRecords(const QString &path, cgSimpleResult *result)
     const int error =
         catalogAddXMPDataFromPath(path, {.iptc = &records.iptc, .exif = &records.exif}, EmbeddedXmp::Ignore);
     if (error == 0)
-        pack(records, result);
+        packRecords(records, result);
     return error;
 }
 

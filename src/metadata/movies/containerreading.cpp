@@ -1,5 +1,6 @@
 #include "metadata/movies/moviereading.h"
 
+#include "catalog/records/catalogprefs.h"
 #include "core/text/strings.h"
 #include "metadata/movies/makerdata.h"
 #include "metadata/movies/moviesidecars.h"
@@ -83,7 +84,7 @@ void getContainerMetadata(const Movie *movie, const QString &path, MovieRecords 
     const exifDataRecord own = std::exchange(records.exif, {});
     miReadKYNOMetadata(path, records.iptc, records.exif);
     const bool looksInside =
-        movie && movie->container().isFormat("avi") && Prefs::catalogInternalMovieXMP.get();
+        movie && movie->container().isFormat("avi") && Prefs::internalMovieXMP.get() == 1;
     catalogAddXMPDataFromPath(
         path, records.xmpTargets(), looksInside ? EmbeddedXmp::Read : EmbeddedXmp::Ignore);
     completeExif(records.exif, readClipSidecar(path));

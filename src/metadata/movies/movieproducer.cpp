@@ -5,6 +5,7 @@
 #include "core/formats/jpegdata.h"
 #include "metadata/client/ffmpegconnector.h"
 #include "metadata/client/movieformats.h"
+#include "metadata/client/movieprefs.h"
 #include "metadata/movies/minicontactsheet.h"
 #include "metadata/movies/moviereading.h"
 #include "metadata/readers/readers.h"
@@ -66,12 +67,12 @@ QImage frameOfPeoplesFfmpeg(const Movie &movie)
 
 QImage stillFrameOf(const OpenFilm &film, int size)
 {
-    static const Pref<int> percent{"MovieStillFrame", 10, {0, 100}};
     constexpr double withoutPercent = 10; // seconds
     Movie &movie = *film.frames;
     const double duration = movie.container().duration();
-    double seconds = duration * percent.get() / 100;
-    if (percent.get() == 0 && film.way == MovieFormat::Container && duration > withoutPercent)
+    double seconds = duration * Prefs::movieStillPercent.get() / 100;
+    if (Prefs::movieStillPercent.get() == 0 && film.way == MovieFormat::Container
+        && duration > withoutPercent)
         seconds = withoutPercent;
     QImage still = movie.stillAt(seconds, size);
     if (still.isNull() && seconds > 0)
@@ -86,11 +87,10 @@ QImage stillFrameOf(const OpenFilm &film, int size)
 // A cover comes before a contact sheet in a QuickTime film, which has a sheet only in its full size.
 QImage pictureOf(const OpenFilm &film, const QByteArray &coverFile, int size, bool wantsSheet)
 {
-    static const Pref<bool> ignoreVideoCoverArt{"ignoreVideoCoverArt", false};
     if (!film.frames)
         return imageFromData(coverFile, size);
     const QImage cover =
-        coverFile.isEmpty() || ignoreVideoCoverArt.get() ? QImage() : imageFromData(coverFile, size);
+        coverFile.isEmpty() || Prefs::ignoreVideoCoverArt.get() ? QImage() : imageFromData(coverFile, size);
     if (film.way == MovieFormat::QuickTime && (!cover.isNull() || size < miniContactSheetWidth))
         wantsSheet = false;
     if (const QImage sheet = wantsSheet ? miAVGetMiniContactSheet(*film.frames) : QImage(); !sheet.isNull())

@@ -1,15 +1,9 @@
 #pragma once
 
-#include "core/preferences/pref.h"
 #include "metadata/movies/movie.h"
 #include "metadata/movies/movierecords.h"
 
 // The ways of reading a film (MovieFormat::Way), each with the sidecars that such a film may have.
-
-namespace Prefs {
-inline const Pref<bool> readVideoProfileNames{"readVideoProfileNames", false};
-inline const Pref<bool> catalogInternalMovieXMP{"catalogInternalMovieXMP", false};
-}
 
 // What the QuickTime way takes: a film of another format is read as a container, whatever its name.
 bool hasQuickTimeFormat(const Movie &movie);

@@ -1,8 +1,8 @@
 #include "metadata/movies/moviesidecars.h"
 
-#include "core/preferences/pref.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
+#include "metadata/client/movieprefs.h"
 #include "metadata/xmp/xmpsidecar.h"
 
 #include <QFileInfo>
@@ -101,8 +101,7 @@ void readClipPlace(const QXmlStreamAttributes &item, exifDataRecord &exif)
 
 void miReadKYNOMetadata(const QString &path, iptcFullData &iptc, exifDataRecord &exif)
 {
-    static const Pref<bool> readKYNO{"readKYNO", true};
-    if (!readKYNO.get())
+    if (!Prefs::readKynoSidecars.get())
         return;
     const QFileInfo film(path);
     const KynoTexts found =

@@ -1,6 +1,8 @@
 #include "metadata/movies/moviereading.h"
 
+#include "catalog/records/catalogprefs.h"
 #include "core/base/bytes.h"
+#include "metadata/client/movieprefs.h"
 #include "metadata/movies/makerdata.h"
 #include "metadata/movies/moviesidecars.h"
 #include "metadata/movies/movietracks.h"
@@ -55,13 +57,12 @@ bool hasSuffix(const QString &path, const char *suffix)
 
 void readXmpBesideItems(const QList<MovieItem> &items, const QString &path, MovieRecords &records)
 {
-    static const Pref<bool> alwaysWriteSidecarXMP{"alwaysWriteSidecarXMP", false};
     const bool hasXmp =
         std::ranges::any_of(items, [](const MovieItem &item) { return item.key() == "XMP_"; });
-    if (hasXmp && !alwaysWriteSidecarXMP.get())
+    if (hasXmp && !Prefs::alwaysWriteSidecarXMP.get())
         return;
     const bool looksInside =
-        Prefs::catalogInternalMovieXMP.get() && (hasSuffix(path, ".mp4") || hasSuffix(path, ".m4v"));
+        Prefs::internalMovieXMP.get() == 1 && (hasSuffix(path, ".mp4") || hasSuffix(path, ".m4v"));
     catalogAddXMPDataFromPath(
         path, records.xmpTargets(), looksInside ? EmbeddedXmp::Read : EmbeddedXmp::Ignore);
 }

@@ -2,7 +2,6 @@
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/mediareader.h"
 
-namespace {
 void addSidecar(FileReading &reading)
 {
     const QByteArray reply = crashGuardGetInfo(reading.helper, HelperCommand::Sidecar, reading.path, 0);
@@ -10,6 +9,7 @@ void addSidecar(FileReading &reading)
         reading.result.add(*found);
 }
 
+namespace {
 bool addPicture(FileReading &reading, quint32 size)
 {
     cgSimpleResult found;

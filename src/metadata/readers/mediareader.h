@@ -52,6 +52,8 @@ struct MediaReader {
     std::function<ReaderAnswer(FileReading &)> read;
 };
 
+void addSidecar(FileReading &reading); // what the XMP beside the file says; the file stays unopened
+
 // The families, each in its own file. Within a step, readers are asked in the order of their rows.
 std::vector<MediaReader> movieReaders();
 std::vector<MediaReader> songReaders();

@@ -1,0 +1,49 @@
+#include "core/base/results.h"
+#include "metadata/client/helperclient.h"
+#include "metadata/client/movieformats.h"
+#include "metadata/readers/mediareader.h"
+#include "metadata/readers/readers.h"
+
+static ReaderAnswer miReadMovieFileInfos(FileReading &reading)
+{
+    const ReaderSettings &wanted = reading.settings;
+    cgSimpleResult found;
+    if (crashGuardGetMetadata(reading.helper, reading.path, wanted.videoThumbSize, HelperReader::Movie,
+            qint32(wanted.videoContactSheet), &found)) {
+        addSidecar(reading); // the film has ended or stalled the helper, and is left alone
+        return ReaderAnswer::Taken;
+    }
+    reading.result.add(found);
+    return found.mediaInfo == tmMediaInfo() ? ReaderAnswer::NotTaken : ReaderAnswer::Taken;
+}
+
+// The formats differ only in Glintwick, and in what the log calls them.
+std::vector<MediaReader> movieReaders()
+{
+    std::vector<MediaReader> readers;
+    for (const MovieFormat &format : allMovieFormats()) {
+        if (readers.empty() || qstrcmp(readers.back().label, format.logLabel) != 0)
+            readers.push_back(
+                {.step = ReaderStep::Movie, .label = format.logLabel, .read = miReadMovieFileInfos});
+        readers.back().suffixes.append(format.suffix);
+    }
+    MediaReader &usual = readers.front();
+    usual.types = {fileCode("MooV"), fileCode("mpg4")};
+    usual.magic = {{4, "wide"}, {4, "moov"}};
+    usual.mediaType = MediaType::QuickTime;
+    usual.sidecars = {"M01.XML"};
+    return readers;
+}
+
+int miSimpleReadVideoFileInfos(
+    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
+{
+    constexpr int videoIsOff = -5019;
+    if (!param.wantVideo)
+        return videoIsOff;
+    cgSimpleParam movie = param;
+    movie.kind = cgSimpleParam::Movie;
+    if (const int error = crashGuardSimpleGetMetaData(helper, path, movie, result))
+        return error;
+    return result->mediaInfo == tmMediaInfo() ? Result::CannotReadPicture : Result::Ok;
+}
