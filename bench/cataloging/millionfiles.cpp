@@ -1,26 +1,18 @@
 // A tree of a million files becomes a saved catalogue and is updated, beside the time that `find` takes to
 // print their sizes and dates. The tree is made once, in the folder that is named on the command line or as
 // "million" in the temporary folder, and stays there.
-#include "catalog/database/database.h"
+#include "runs.h"
+
 #include "catalog/storage/catalogstorage.h"
-#include "cataloging/cataloging.h"
-#include "core/base/notificationnames.h"
-#include "core/base/notifications.h"
-#include "core/preferences/preferences.h"
 #include "platform/childprocess.h"
 #include "platform/memory.h"
 
-#include <QDir>
-#include <QElapsedTimer>
-#include <QEventLoop>
-#include <QGuiApplication>
-#include <QTemporaryDir>
 #include <cstdio>
 #include <random>
 #include <sys/resource.h>
 
 namespace {
-constexpr int folders = 10'000, filesInEach = 100, rounds = 5;
+constexpr int folders = 10'000, filesInEach = 100, files = folders * filesInEach;
 
 void makeTree(const QString &tree)
 {
@@ -43,54 +35,19 @@ void makeTree(const QString &tree)
     }
 }
 
-double secondsOf(const std::function<void()> &work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.nsecsElapsed()) / 1e9;
-}
-
-double bestOf(const std::function<void()> &work)
-{
-    double best = secondsOf(work);
-    for (int round = 1; round < rounds; ++round)
-        best = std::min(best, secondsOf(work));
-    return best;
-}
-
-quint32 waitForCatalog(int started)
-{
-    QEventLoop loop;
-    CatalogingOutcome outcome{{}, started};
-    Notifications::center().observe(Notify::CatalogingDone, &loop, [&](const std::any &object) {
-        outcome = std::any_cast<CatalogingOutcome>(object);
-        loop.quit();
-    });
-    if (started == 0)
-        loop.exec();
-    const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
-    if (outcome.result || catalog->needsSave() || catalog->block().mNumberOfFiles != folders * filesInEach)
-        qFatal("the run ended with %d, or the tree is not whole", outcome.result);
-    return outcome.catalog;
-}
-
 quint32 catalog(const QString &tree, bool readsMedia)
 {
-    catSettingsBlock request;
-    request.sourcePath = tree;
-    setupCatalogingPrefs(request);
-    request.duplicateMode = DuplicateMode::MakeNew;
+    catSettingsBlock request = requestFor(tree);
     if (!readsMedia)
         request.photoMeta = request.videoMeta = request.audioMeta = false;
-    return waitForCatalog(caPBCatalog(request));
+    return waitForCatalog(caPBCatalog(request), files);
 }
 
 double update(quint32 id)
 {
     return bestOf([=] {
         lsCleanUpMemory(0); // it is read from its file, too
-        waitForCatalog(caDoUpdate(id, true, false));
+        waitForCatalog(caDoUpdate(id, true, false), files);
     });
 }
 
@@ -119,21 +76,10 @@ void measure(const QString &tree)
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
-        qputenv(variable, home.path().toUtf8());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QGuiApplication application(argc, argv);
+    const BenchDatabase bench(argc, argv);
     const QString tree =
-        QDir(application.arguments().value(1, QDir::temp().filePath("million"))).absolutePath();
+        QDir(QCoreApplication::arguments().value(1, QDir::temp().filePath("million"))).absolutePath();
     if (!QDir(tree).exists())
         makeTree(tree);
-
-    VXPrefsManager::singleton().prefSetBOOL(true, "noDeviceIDFile");
-    QDir(home.path()).mkdir("database");
-    VXCoreDatabase database;
-    database.initWithPath(home.filePath("database"), false).logFailure("initWithPath");
-    while (!database.doneLoading())
-        application.processEvents(QEventLoop::WaitForMoreEvents);
     measure(tree);
 }

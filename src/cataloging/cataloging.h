@@ -35,6 +35,7 @@ struct CatalogingOutcome {
     quint32 catalog = 0; // 0: none was made
     bool isUpdate = false;
     quint64 leftOut = 0; // entries that could not be read; the log names them
+    quint64 unreadArchives = 0; // and disk images, wholly or in part; the same
 };
 
 // For quitting: stops every run, asks nobody, and returns when their helper processes and spool files are

@@ -3,6 +3,7 @@
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/sharedsettings.h"
 #include "catalog/hooks/volumes.h"
+#include "cataloging/archives/imagemounts.h"
 #include "cataloging/request/databasesettings.h"
 #include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/mountcache.h"
@@ -52,6 +53,7 @@ public:
 
 struct ModelServices::Private {
     Installed<MountedVolumes> volumes;
+    Installed<ImageMounts> diskImages;
     Installed<XmpSidecars> sidecars;
     Installed<ExifToolAnswers> metadataTool;
     Installed<SettingsOfDatabase> settings;

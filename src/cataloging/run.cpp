@@ -108,6 +108,7 @@ bool CatalogingRun::keepsWhatWasFound()
     const bool isCancelledLate = m_scan.result == 0 && m_progress->isCancelled();
     m_outcome.result = isCancelledLate ? Result::Cancelled : m_scan.result;
     m_outcome.leftOut = m_scan.leftOut;
+    m_outcome.unreadArchives = m_scan.unreadArchives;
     if (m_outcome.result != Result::Cancelled)
         return m_outcome.result == 0;
     TavLog(formatText("Cataloging canceled for '%@'", {m_name}));
@@ -153,12 +154,23 @@ void CatalogingRun::tellPeople(bool failedToSave) const
     const QString done = m_request.isUpdate ? Text::CatalogWasUpdated() : Text::CatalogWasCreated();
     if (!platform::notify(done, m_name))
         TavLog(done + ": " + m_name);
-    if (m_outcome.leftOut == 0)
+    tellWhatIsMissing();
+}
+
+void CatalogingRun::tellWhatIsMissing() const
+{
+    QStringList lines;
+    if (m_outcome.leftOut)
+        lines << Text::EntriesLeftOut(m_name, PMRStringMakeGroupedNumberString(m_outcome.leftOut));
+    if (m_outcome.unreadArchives)
+        lines << Text::ArchivesUnread(m_name, PMRStringMakeGroupedNumberString(m_outcome.unreadArchives));
+    for (const QString &line : lines)
+        TavForceLog(line);
+    if (lines.isEmpty() || !m_request.interactive)
         return;
-    const QString message = Text::EntriesLeftOut(m_name, PMRStringMakeGroupedNumberString(m_outcome.leftOut));
-    TavForceLog(message);
-    if (m_request.interactive)
-        displayMessageAndInformation(message, Text::LogNamesLeftOutEntries(tavLogFilePath()));
+    const QString log = tavLogFilePath();
+    displayMessageAndInformation(lines.join('\n'),
+        m_outcome.leftOut ? Text::LogNamesLeftOutEntries(log) : Text::LogNamesUnreadArchives(log));
 }
 
 QString CatalogingRun::logEntry() const

@@ -26,6 +26,7 @@ private:
     void release();
     void end();
     void tellPeople(bool failedToSave) const;
+    void tellWhatIsMissing() const;
     QString logEntry() const;
 
     const catSettingsBlock m_request;

@@ -116,15 +116,15 @@ TEST_F(ItemReads, PathsEndAtAnArchiveAndGoOnInAMountedImage)
     damage("Docs/x.zip/in", [](ItemRecord &record) { record.flags |= ItemFlag::Archive | 9; });
     EXPECT_EQ(dbSetCatalogItemName(m_id, archive, "x.iso", false), 0);
     EXPECT_EQ(dbChangeCatItemExtraNameData(m_id, archive, ItemField::NameOnDisk, {}), 0);
-    QDir().mkpath(m_disk.path("mounted/in"));
     struct MountedImage : DiskImageMounter {
-        QString mountDiskImage(const QString &) override { return path; }
-        QString path;
+        QString mountDiskImage(const QString &image, const QString &inside) override
+        {
+            return image + '|' + inside;
+        }
     };
     const Installed<MountedImage> mounter;
-    mounter->path = m_disk.path("mounted");
     EXPECT_EQ(
-        dbGetCatalogItemPath(m_id, member, PathOption::MountDiskImages), m_disk.path("mounted/in/b.pdf"));
+        dbGetCatalogItemPath(m_id, member, PathOption::MountDiskImages), m_disk.path("Docs/x.iso|in/b.pdf"));
 }
 
 TEST_F(ItemReads, PeopleAreAskedForTheMediumOnlyWhenThatIsWanted)

@@ -3,7 +3,6 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
-#include "cataloging/request/archivelister.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/request/questions.h"
@@ -288,25 +287,28 @@ TEST(Cataloging, PartOfACatalogueCanBeKept)
 {
     Workbench bench;
     for (int i = 100; i < 200; ++i)
-        bench.write(QString("a/%1").arg(i), "12");
+        bench.write(QString("a/%1/file").arg(i), "12");
     bench.answer = 1000;
-    struct CancelsAtAFile : ArchiveLister {
-        void listArchive(CatalogBuilder &, const FoundFolder &, const FoundEntry &file) override
-        {
-            if (file.name == "120")
-                cancelEverything();
-        }
-    };
-    const Installed<CancelsAtAFile> lister;
+    bench.write("a/120/m.zip", "1");
     catSettingsBlock request = bench.request();
     request.zipArchives = true;
-    const CatalogingOutcome outcome = bench.run(request);
+    // The walk waits for the listing, and this helper never answers.
+    const QTemporaryDir tools;
+    writeFile(tools.filePath("silent"), "#!/bin/sh\ntouch \"$0.started\"\nexec sleep 600\n");
+    QFile::setPermissions(tools.filePath("silent"), QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("TAVROLIND_HELPER", tools.filePath("silent").toUtf8());
+    ASSERT_EQ(caPBCatalog(request), 0);
+    while (!QFile::exists(tools.filePath("silent.started")) && catalogingProcessCount() > 0)
+        RunLoop::runFor(0.002);
+    qunsetenv("TAVROLIND_HELPER");
+    cancelEverything();
+    const CatalogingOutcome outcome = bench.waitForEnd();
     ASSERT_EQ(outcome.result, 0);
     const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
     const ItemRecord folder = recordAt(catalog, "a/");
-    EXPECT_TRUE(folder.type > 20 && folder.type < 100) << folder.type;
-    EXPECT_EQ(folder.type, quint32(pathsOf(catalog).filter("a/1").size()));
-    EXPECT_EQ(folder.size(), 2 * folder.type);
+    EXPECT_EQ(folder.type, 21u);
+    EXPECT_EQ(pathsOf(catalog).last(), "a/120/m.zip");
+    EXPECT_EQ(folder.size(), 2 * folder.type + 1);
 }
 
 TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)

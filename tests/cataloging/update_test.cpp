@@ -19,50 +19,10 @@
 #include <QDirIterator>
 #include <QRegularExpression>
 #include <gmock/gmock.h>
-#include <sys/inotify.h>
 #include <sys/mount.h>
 #include <unistd.h>
 
 namespace {
-// The names of the files that an update opens, in whatever process.
-QStringList openedByUpdate(Workbench &bench, const CatalogRef &catalog)
-{
-    const int watch = ::inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
-    for (QDirIterator at(bench.path(), QDir::Dirs | QDir::NoDotDot, QDirIterator::Subdirectories);
-         at.hasNext();)
-        ::inotify_add_watch(watch, at.next().toUtf8(), IN_OPEN);
-    EXPECT_EQ(bench.update(catalog).result, 0);
-    QStringList names;
-    alignas(inotify_event) char events[1 << 16];
-    const ssize_t size = ::read(watch, events, sizeof events);
-    for (const char *at = events; at < events + size;) {
-        const auto *event = reinterpret_cast<const inotify_event *>(at);
-        const char *name = at + sizeof(inotify_event);
-        if (!(event->mask & IN_ISDIR) && name[0] != '.') // the volume's identity is read
-            names << name;
-        at = name + event->len;
-    }
-    ::close(watch);
-    names.removeDuplicates();
-    names.sort();
-    return names;
-}
-
-void annotate(const CatalogRef &catalog, const QString &path, int label)
-{
-    const quint32 item = recordAt(catalog, path).id;
-    ASSERT_EQ(dbSetCatalogItemLabel(catalog->id(), item, label), 0);
-    ASSERT_EQ(dbSetCatalogItemComment(catalog->id(), item, "über " + QString::number(label)), 0);
-}
-
-// The label that annotate() gave; -1 when the comment is not the one that goes with it.
-int annotation(const CatalogRef &catalog, const QString &path)
-{
-    const quint32 label = labelAt(catalog, path);
-    const QByteArray expected = label ? "über " + QByteArray::number(label) : QByteArray();
-    return fieldAt(catalog, path, ItemField::Comment) == expected ? int(label) : -1;
-}
-
 QByteArray sidecar(int rating)
 {
     return R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">)"

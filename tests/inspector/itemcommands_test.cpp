@@ -1,5 +1,6 @@
 #include "hubwindow.h"
 
+#include "catalog/entries/itempaths.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/storage/catalogfolders.h"
 #include "controls/commands/itemcommands.h"

@@ -10,6 +10,8 @@
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 
+#include <QRegularExpression>
+
 namespace {
 constexpr quint32 diskImageKind = 9;
 
@@ -43,23 +45,51 @@ QString trackPath(const ItemReader &track, const QString &disc)
     return name.isEmpty() ? QString() : disc + '/' + name;
 }
 
+bool isArchiveFolder(const ItemReader &folder)
+{
+    return folder.hasFlag(ItemFlag::Archive)
+        && (folder.record().flags & ItemFlag::ContainerKind) != diskImageKind;
+}
+
 QString pathBelow(QString path, const ItemReader &item, int options)
 {
+    QString image; // that the path leads into, when members are to be unpacked
+    const auto reach = [&](const QString &place) {
+        return image.isNull() || place.isNull() ? place
+                                                : ask<DiskImageMounter>()->mountDiskImage(image,
+                                                    firstFrameOfSequence(place.sliced(image.size() + 1)));
+    };
     const std::vector<quint32> ancestors = item.snapshot().ancestors(item.id());
     for (auto id = ancestors.rbegin(); id != ancestors.rend(); ++id) {
         const ItemReader folder(item.snapshot(), *id);
         path = below(path, folder.nameOnDisk());
-        if (path.isNull() || ((options & PathOption::CheckExistence) && !feFileExists(path)))
+        if (path.isNull()
+            || ((options & PathOption::CheckExistence) && image.isNull() && !feFileExists(path)))
             return {};
-        if (!folder.hasFlag(ItemFlag::Archive))
+        if (isArchiveFolder(folder))
+            return reach(path);
+        if (!folder.hasFlag(ItemFlag::Archive) || !folder.hasFlag(ItemFlag::ArchiveFile))
             continue;
-        if ((folder.record().flags & ItemFlag::ContainerKind) != diskImageKind)
-            return path;
-        if ((options & PathOption::MountDiskImages) && !fePathIsFolder(path))
-            path = ask<DiskImageMounter>()->mountDiskImage(path);
+        if (options & PathOption::MountDiskImages)
+            image = path = reach(path);
+        else if (fePathIsFolder(path)) // a sparse bundle: its own files are not its members
+            return {};
     }
-    return below(path, item.nameOnDisk());
+    return reach(below(path, item.nameOnDisk()));
 }
+}
+
+bool answersPathOfArchive(const ItemReader &item)
+{
+    return std::ranges::any_of(item.snapshot().ancestors(item.id()),
+        [&](quint32 id) { return isArchiveFolder(ItemReader(item.snapshot(), id)); });
+}
+
+QString firstFrameOfSequence(const QString &path)
+{
+    static const QRegularExpression sequence(R"(^(.*/)?([^/\[]*)\[([^/]*)\.\.\.[^/]*\]([^/\]]*)\.sequence$)",
+        QRegularExpression::CaseInsensitiveOption);
+    return path.isNull() ? path : QString(path).replace(sequence, R"(\1\2\3\4)");
 }
 
 QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath)

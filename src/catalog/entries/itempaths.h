@@ -8,7 +8,7 @@ class ItemReader;
 
 namespace PathOption {
 enum {
-    MountDiskImages = 1,
+    MountDiskImages = 1, // what lies in one is unpacked, and answers the path of that copy
     AskForMedium = 2, // may open a dialog: never for every item of a list
     MountAutomatically = 4, // a file server; may take long
     CheckExistence = 8, // of the folders on the way, not of the item itself
@@ -18,6 +18,8 @@ enum {
 // Null when the volume is not there, or a stored name would lead out of its folder. What lies in an archive
 // answers the archive's path.
 QString dbGetCatalogItemPath(quint32 catalog, quint32 item, int options = 0);
+bool answersPathOfArchive(const ItemReader &item); // not what lies in disk images alone
+QString firstFrameOfSequence(const QString &path); // frame_[01...24].dpx.sequence; others stay as they are
 
 // The shown names from the top.
 QString dbGetCatItemPathRef(

@@ -4,8 +4,6 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/vextalitem.h"
 
-#include <QRegularExpression>
-
 bool FileFinder::bringMedium(quint32 catalog)
 {
     if (!m_media.contains(catalog)) {
@@ -25,11 +23,4 @@ QString FileFinder::path(const VextalItem &item)
         return {};
     const QString path = dbGetCatalogItemPath(real.catID, real.catItemID, PathOption::MountDiskImages);
     return item.isMetaCatalogItem() ? firstFrameOfSequence(path) : path;
-}
-
-QString firstFrameOfSequence(const QString &path)
-{
-    static const QRegularExpression sequence(R"(^(.*/)?([^/\[]*)\[([^/]*)\.\.\.[^/]*\]([^/\]]*)\.sequence$)",
-        QRegularExpression::CaseInsensitiveOption);
-    return path.isNull() ? path : QString(path).replace(sequence, R"(\1\2\3\4)");
 }

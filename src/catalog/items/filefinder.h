@@ -15,5 +15,3 @@ public:
 private:
     QHash<quint32, bool> m_media;
 };
-
-QString firstFrameOfSequence(const QString &path); // frame_[01...24].dpx.sequence; others stay as they are

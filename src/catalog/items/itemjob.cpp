@@ -147,6 +147,11 @@ void ItemJobRun::showProgress(const VextalItem &next)
 
 int ItemJobRun::workOn(const VextalItem &item)
 {
+    // Its path would be that of the whole archive, or of a copy that nobody keeps.
+    if (m_job.files == ItemJob::Files::Changed && item.fileIsInsideArchive()) {
+        m_failures.add(m_job.operation, Result::WritePermission, item.name());
+        return Result::WritePermission;
+    }
     const bool hasFile = m_job.files != ItemJob::Files::Untouched;
     const QString name = item.name(), path = hasFile ? m_finder.path(item) : QString();
     const int result = m_job.thread == ItemJob::Thread::Main

@@ -10,7 +10,8 @@ struct ItemJob {
     enum class Files {
         Untouched, // only the catalogue changes, and no medium is needed
         Read,
-        Changed, // so people are asked when it is not certain that this is the volume
+        Changed, // so people are asked when it is not certain that this is the volume; members of archives
+                 // fail
     };
     enum class Thread {
         Worker,

@@ -3,6 +3,7 @@
 #include "catalog/items/realitem.h"
 
 #include "catalog/entries/bookmarks.h"
+#include "catalog/entries/itempaths.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
@@ -52,7 +53,8 @@ pmrToken tokenOfPersistentID(const QString &id)
 
 // A folder stays writable for its owner, or nothing could be put into the copy of one from a disc. Not every
 // volume keeps rights and dates, which is no failure.
-void copyWithDates(const std::filesystem::path &source, const std::filesystem::path &target)
+void copyWithDates(
+    const std::filesystem::path &source, const std::filesystem::path &target, std::filesystem::perms added)
 {
     namespace fs = std::filesystem;
     const fs::file_status status = fs::symlink_status(source);
@@ -64,20 +66,21 @@ void copyWithDates(const std::filesystem::path &source, const std::filesystem::p
         fs::create_directory(target);
         fs::permissions(target, status.permissions() | fs::perms::owner_all, ignored);
         for (const fs::path &inside : fs::directory_iterator(source))
-            copyWithDates(inside, target / inside.filename());
+            copyWithDates(inside, target / inside.filename(), added);
     } else {
         fs::copy_file(source, target);
+        fs::permissions(target, added, fs::perm_options::add, ignored);
     }
     fs::last_write_time(target, modified, ignored);
 }
 
 // The copy gets its name when it is whole.
-int copyItem(const QByteArray &source, const QByteArray &target)
+int copyItem(const QByteArray &source, const QByteArray &target, std::filesystem::perms added = {})
 {
     const QByteArray copy = platform::folderOf(target) + "/.tavrolind-copy-" + PMRStringCreateUUID().toUtf8();
     int error = 0;
     try {
-        copyWithDates(source.constData(), copy.constData());
+        copyWithDates(source.constData(), copy.constData(), added);
         error = platform::renameNoReplace(copy, target);
     } catch (const std::filesystem::filesystem_error &failure) {
         error = failure.code().value();
@@ -155,14 +158,16 @@ QString VextalItem::displayNameFromArray(const ItemList &items)
 
 Result VextalItem::writePromiseToPath(const QString &path) const
 {
-    if (fileIsInsideArchive()) // its path is that of the whole archive
+    const RealItem real(*this);
+    if (real.isItem() && answersPathOfArchive(ItemReader(real.catID, real.catItemID)))
         return Result::NoPath;
     const QByteArray source = fileSystemPath(currentPath(true)), target = fileSystemPath(path);
     if (source.isNull() || target.isNull())
         return Result::NoPath;
     if (feFileExists(path))
         return Result::FileExistsAlready;
-    const RealItem real(*this);
+    if (fileIsInsideArchive()) // was unpacked read-only, which is no wish of its owner's
+        return copyItem(source, target, std::filesystem::perms::owner_write);
     const CatalogRef catalog = real.isCatalog() ? CatalogList::singleton().find(real.catID) : nullptr;
     if (!catalog)
         return copyItem(source, target);

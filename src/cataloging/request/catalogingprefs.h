@@ -8,6 +8,7 @@ namespace Prefs {
 inline const Pref<bool> askSettings{"catalogAskSettings", true};
 inline const Pref<bool> onlyKnownSuffixes{"catalogOnlyKnownSuffixes", true};
 inline const Pref<bool> walkAsTree{"useScanEngine9", true};
+inline const Pref<bool> cdrDiskImages{"catCDRDiskImages", false};
 inline const Pref<bool> noDeviceIDFile{"noDeviceIDFile", false};
 inline const Pref<bool> ignoreAutoMount{"ignoreAutoMount", false};
 

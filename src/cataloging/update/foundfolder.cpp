@@ -13,10 +13,16 @@ QByteArray FoundFolder::pathOf(QByteArrayView name) const
     return result.append(name);
 }
 
+quint64 FoundFolder::sizeOfSubfolder(QByteArrayView name) const
+{
+    return listed ? listed->sizeOfFolder(pathOf(name)) : feGetFolderSize(fileNameText(pathOf(name)), true);
+}
+
 std::shared_ptr<FoundFolder> FoundFolder::subfolder(QByteArrayView name) const
 {
     auto folder = std::make_shared<FoundFolder>();
     folder->path = pathOf(name);
+    folder->listed = listed;
     folder->level = level + 1;
     return folder;
 }

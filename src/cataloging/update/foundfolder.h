@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/contents/itemvalues.h"
+#include "metadata/client/archiveprotocol.h"
 
 #include <memory>
 #include <optional>
@@ -21,6 +22,12 @@ struct FoundEntry {
     bool wantsIcon = false;
     bool wasHidden = false;
 
+    ArchiveKind archiveKind = ArchiveKind::None; // as which it is wanted
+    quint32 previousArchive = 0; // what it was in the previous version, when it had members that count still
+    bool hasSameMembers = false; // as it had there
+
+    bool isToBeListed() const { return archiveKind != ArchiveKind::None && !hasSameMembers; }
+
     QByteArrayView catalogName() const
     {
         const auto own = values.constFind(ItemField::Name);
@@ -28,9 +35,31 @@ struct FoundEntry {
     }
 };
 
+// All that an archive holds. The parent in a record is the place of that folder in this list, from 1 and
+// before its own; 0 is the archive.
+struct FoundMembers {
+    std::vector<FoundEntry> entries;
+    quint32 count = 0; // as the archive's item tells it
+};
+
+// In the word that a folder keeps for us, of an archive's item: its members are older than the file, or only
+// a part of them, and the next update tries again.
+constexpr quint32 membersAreStale = fileCode("KVst");
+
+// Answers in place of the disk for folders that are only a listing, as those of a disk image are.
+class ListedFolders {
+public:
+    virtual bool holds(const QByteArray &path) const = 0;
+    virtual quint64 sizeOfFolder(const QByteArray &path) const = 0;
+
+protected:
+    ~ListedFolders() = default;
+};
+
 // A folder on its way into a catalogue.
 struct FoundFolder {
     QByteArray path;
+    const ListedFolders *listed = nullptr; // null: it lies on the disk
     quint32 level = 1; // of its entries
     bool ignoresInvisibles = false;
     bool isOutOfReach = false; // is not read: only the version that is being updated knows it
@@ -48,6 +77,7 @@ struct FoundFolder {
     std::vector<LeftOut> leftOut;
 
     QByteArray pathOf(QByteArrayView name) const;
+    quint64 sizeOfSubfolder(QByteArrayView name) const; // with all in it, which takes its time
     std::shared_ptr<FoundFolder> subfolder(QByteArrayView name) const;
 };
 

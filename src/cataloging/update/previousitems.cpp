@@ -38,6 +38,15 @@ PreviousItems::PreviousItems(const CatalogContents &contents)
     }
 }
 
+std::vector<quint32> PreviousItems::allBelow(quint32 folder) const
+{
+    std::vector<quint32> all(children(folder).begin(), children(folder).end());
+    for (size_t i = 0; i < all.size(); ++i)
+        std::ranges::copy(children(all[i]), std::back_inserter(all));
+    std::sort(all.begin(), all.end());
+    return all;
+}
+
 QByteArray PreviousItems::text(quint32 item, quint32 field) const
 {
     const QByteArrayView stored = fieldOfItem(m_data, item, field);
@@ -68,9 +77,9 @@ QByteArray PreviousItems::pathOf(const ItemRecord &item) const
     return path;
 }
 
-static quint32 hashOf(bool isFolder, const QByteArray &key, quint64 size, TMTime date)
+static quint32 hashOf(bool isFolder, const QByteArray &key, TMTime date)
 {
-    return quint32(qHashMulti(0, isFolder, key, size, date));
+    return quint32(qHashMulti(0, isFolder, key, date));
 }
 
 void PreviousItems::buildIndex() const
@@ -80,25 +89,29 @@ void PreviousItems::buildIndex() const
         const auto &item = *static_cast<const ItemRecord *>(entry);
         if (item.flags & ItemFlag::Archive && !(item.flags & ItemFlag::ArchiveFile))
             return true;
-        const quint32 hash = isFolderOnDisk(item) ? hashOf(true, nameKey(item), 0, item.created)
-                                                  : hashOf(false, nameKey(item), item.size(), item.modified);
-        m_index.push_back({hash, item.id});
+        const quint32 hash = isFolderOnDisk(item) ? hashOf(true, nameKey(item), item.created)
+                                                  : hashOf(false, nameKey(item), item.modified);
+        m_index.push_back({hash, isFolderOnDisk(item) ? 0 : item.sizeLow, item.id});
         return true;
     });
     std::sort(m_index.begin(), m_index.end());
 }
 
 std::vector<const ItemRecord *> PreviousItems::find(
-    bool isFolder, const QByteArray &key, quint64 size, TMTime date) const
+    bool isFolder, const QByteArray &key, std::optional<quint64> size, TMTime date) const
 {
     constexpr size_t most = 1000;
     std::call_once(m_isIndexed, [this] { buildIndex(); });
-    const quint32 hash = hashOf(isFolder, key, size, date);
+    const quint32 hash = hashOf(isFolder, key, date);
     std::vector<const ItemRecord *> found;
-    for (auto at = std::lower_bound(m_index.begin(), m_index.end(), Indexed{hash, 0});
-         at != m_index.end() && at->hash == hash && found.size() < most; ++at) {
+    for (auto at =
+             std::lower_bound(m_index.begin(), m_index.end(), Indexed{hash, quint32(size.value_or(0)), 0});
+         at != m_index.end() && at->hash == hash && (!size || at->size == quint32(*size))
+         && found.size() < most;
+         ++at) {
         const ItemRecord &item = *m_data.record(at->item);
-        const bool hasFacts = isFolder ? item.created == date : item.size() == size && item.modified == date;
+        const bool hasFacts = isFolder ? item.created == date
+                                       : item.size() == size.value_or(item.size()) && item.modified == date;
         if (isFolderOnDisk(item) == isFolder && hasFacts && nameKey(item) == key)
             found.push_back(&item);
     }
@@ -106,14 +119,14 @@ std::vector<const ItemRecord *> PreviousItems::find(
 }
 
 std::vector<const ItemRecord *> PreviousItems::files(
-    const QByteArray &nameKey, quint64 size, TMTime modified) const
+    const QByteArray &nameKey, std::optional<quint64> size, TMTime modified) const
 {
     return find(false, nameKey, size, modified);
 }
 
 std::vector<const ItemRecord *> PreviousItems::folders(const QByteArray &nameKey, TMTime created) const
 {
-    return find(true, nameKey, 0, created);
+    return find(true, nameKey, {}, created);
 }
 
 const ItemRecord *PreviousItems::sidecar(quint32 folder, const QByteArray &sidecarKey) const

@@ -1,6 +1,7 @@
 #include "cataloging/update/previousversion.h"
 
 #include "cataloging/update/scansource.h"
+#include "core/files/fileengine.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
 
@@ -101,15 +102,17 @@ void PreviousVersion::recognise(
         else if (entry.isOutOfReach)
             keepAsItWas(*before, entry, folder);
         else
-            takeOver(*before, entry, sidecars);
+            takeOver(*before, entry, folder, sidecars);
     }
     const Records missed = siblings.missedFolders();
     for (FoundEntry *entry : newcomers) {
         if (stop)
             return;
-        if (const ItemRecord *before =
-                entry->record.isFolder() ? movedFolder(*entry, folder, missed, stop) : movedFile(*entry))
-            takeOver(*before, *entry, sidecars);
+        const ItemRecord *before = entry->record.isFolder() ? movedPackage(*entry) : movedFile(*entry);
+        if (!before && entry->record.isFolder())
+            before = movedFolder(*entry, folder, missed, stop);
+        if (before)
+            takeOver(*before, *entry, folder, sidecars);
     }
 }
 
@@ -170,7 +173,26 @@ static constexpr size_t mostLooks = 32; // at the disk, for one entry
 
 const ItemRecord *PreviousVersion::movedFile(const FoundEntry &file) const
 {
-    const Records found = equals(nameKey(file.catalogName()), file.record);
+    return likeliestMoved(equals(nameKey(file.catalogName()), file.record));
+}
+
+// A folder that was catalogued as one file. Only a reader could tell its size now.
+const ItemRecord *PreviousVersion::movedPackage(const FoundEntry &folder) const
+{
+    Records found;
+    if (!folder.name.contains('.'))
+        return nullptr;
+    for (const TMTime date : m_shifts.earlierReadings(folder.record.modified)) {
+        for (const ItemRecord *item : m_items.files(nameKey(folder.catalogName()), {}, date)) {
+            if (isSameBirth(item->created, folder.record.created))
+                found.push_back(item);
+        }
+    }
+    return likeliestMoved(found);
+}
+
+const ItemRecord *PreviousVersion::likeliestMoved(const Records &found) const
+{
     if (found.size() <= 1)
         return found.empty() ? nullptr : found.front();
     std::vector<Absence> absences;
@@ -271,13 +293,92 @@ void PreviousVersion::keepFindings(
     }
 }
 
-void PreviousVersion::takeOver(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const
+// A change deep inside a package leaves the date of its top folder alone.
+bool PreviousVersion::hasSameSize(
+    const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const
 {
-    ItemRecord &record = entry.record;
+    if (!entry.record.isFolder() || (before.isFolder() && !(before.flags & ItemFlag::ArchiveFile)))
+        return true;
+    if (entry.archiveKind != ArchiveKind::None) // has been measured
+        return before.size() == entry.record.size();
+    // Some readers count only the files at its top.
+    return before.size() == folder.sizeOfSubfolder(entry.name)
+        || (!folder.listed
+            && before.size() == feGetFolderSize(fileNameText(folder.pathOf(entry.name)), false));
+}
+
+void PreviousVersion::takeOver(
+    const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder, const Sidecars &sidecars) const
+{
     if (entry.contents)
         entry.contents->previous = before.id;
-    if (isUnchanged(before, record) && !(record.flags & ItemFlag::Alias))
+    const bool isAlias = entry.record.flags & ItemFlag::Alias;
+    const bool isSame = !isAlias && isUnchanged(before, entry.record) && hasSameSize(before, entry, folder);
+    if (isSame)
         keepFindings(before, entry, sidecars);
+    if (before.flags & ItemFlag::ArchiveFile && !isAlias && !m_items.children(before.id).empty())
+        knowArchiveAgain(before, entry, isSame);
+    keepAnnotations(before, entry);
+}
+
+bool PreviousVersion::holdsAnnotations(quint32 archive) const
+{
+    return std::ranges::any_of(m_items.allBelow(archive), [&](quint32 id) {
+        return data().record(id)->flags & (ItemFlag::Label | ItemFlag::RenamedInCatalog)
+            || !fieldOfItem(data(), id, ItemField::Comment).isEmpty();
+    });
+}
+
+void PreviousVersion::knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const
+{
+    if (entry.archiveKind == ArchiveKind::None && !holdsAnnotations(before.id))
+        return;
+    const catSettingsBlock &settings = m_source.settings;
+    const bool wantsNewPictures = entry.archiveKind == ArchiveKind::DiskImage
+        && (settings.regeneratePhotoThumbs || settings.regenerateVideoThumbs);
+    entry.previousArchive = before.id;
+    entry.hasSameMembers = isSame && before.creator != membersAreStale && !wantsNewPictures;
+    entry.contents.reset(); // of a sparse bundle
+    if (entry.record.isFolder() && entry.record.size() == 0)
+        entry.record.setSize(before.size());
+}
+
+FoundMembers PreviousVersion::recallMembers(quint32 archive) const
+{
+    const std::vector<quint32> ids = m_items.allBelow(archive);
+    FoundMembers members;
+    members.entries.reserve(ids.size());
+    for (const quint32 id : ids) {
+        ItemRecord &record = members.entries.emplace_back(asItWas(*data().record(id))).record;
+        const auto folder = std::ranges::lower_bound(ids, record.parent);
+        record.parent = record.parent == archive ? 0 : quint32(folder - ids.begin()) + 1;
+    }
+    return members;
+}
+
+void PreviousVersion::recogniseMembers(quint32 archive, FoundMembers &members) const
+{
+    if (!holdsAnnotations(archive))
+        return;
+    // By their folder and name. An archive can hold one path several times: then they pair off in turn.
+    QHash<std::pair<quint32, QByteArray>, QList<const ItemRecord *>> before;
+    for (const quint32 id : m_items.allBelow(archive)) {
+        const ItemRecord *item = data().record(id);
+        before[{item->parent, m_items.nameKey(*item)}].append(item);
+    }
+    std::vector<quint32> formerIDs{archive}; // by their places; 0: new
+    for (FoundEntry &entry : members.entries) {
+        const auto found = before.find({formerIDs[entry.record.parent], nameKey(entry.catalogName())});
+        const ItemRecord *item = found == before.end() || found->isEmpty() ? nullptr : found->takeFirst();
+        formerIDs.push_back(item ? item->id : 0);
+        if (item)
+            keepAnnotations(*item, entry);
+    }
+}
+
+void PreviousVersion::keepAnnotations(const ItemRecord &before, FoundEntry &entry) const
+{
+    ItemRecord &record = entry.record;
     if (before.flags & ItemFlag::Label && !m_source.settings.onlyFinderLabels)
         record.flags = (record.flags & ~ItemFlag::Label) | (before.flags & ItemFlag::Label);
     if (const QByteArray comment = m_items.text(before.id, ItemField::Comment); !comment.isEmpty())
@@ -289,21 +390,27 @@ void PreviousVersion::takeOver(const ItemRecord &before, FoundEntry &entry, cons
     }
 }
 
-void PreviousVersion::keepAsItWas(
-    const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const
+FoundEntry PreviousVersion::asItWas(const ItemRecord &before) const
 {
-    entry.record = before;
-    entry.previousItem = before.id;
-    entry.values.clear();
+    FoundEntry entry{before, before.id, m_items.diskName(before)};
     for (const flexRecord &field : memGetFlexFields(data().fields, before.id)) {
         if (field.field <= ItemField::SecondVersion) // these may be in an old encoding
             entry.values.insert(field.field, m_items.text(before.id, field.field));
     }
+    if (before.isFolder() && !(before.flags & ItemFlag::ArchiveFile) && !m_items.children(before.id).empty())
+        entry.record.setSize(0); // is added up anew
+    return entry;
+}
+
+void PreviousVersion::keepAsItWas(
+    const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const
+{
+    const QByteArrayView name = entry.name;
+    entry = asItWas(before);
+    entry.name = name;
     if (!before.isFolder() || m_items.children(before.id).empty())
         return;
     entry.contents = folder.subfolder(entry.name);
     entry.contents->previous = before.id;
     entry.contents->isOutOfReach = true;
-    if (!(before.flags & ItemFlag::ArchiveFile))
-        entry.record.setSize(0); // is added up anew
 }

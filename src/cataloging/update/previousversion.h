@@ -22,6 +22,11 @@ public:
     // Gives a folder that cannot be read the entries that it had.
     void recall(FoundFolder &folder) const;
 
+    // Of an archive or disk image: all that it held, as it was; and for one that was listed anew, what people
+    // gave the members of the same paths.
+    FoundMembers recallMembers(quint32 archive) const;
+    void recogniseMembers(quint32 archive, FoundMembers &members) const;
+
 private:
     class Siblings;
     enum class Absence {
@@ -38,12 +43,20 @@ private:
     Absence absenceOf(const ItemRecord &item) const;
     Records equals(const QByteArray &key, const ItemRecord &now) const;
     const ItemRecord *movedFile(const FoundEntry &file) const;
+    const ItemRecord *movedPackage(const FoundEntry &folder) const;
+    const ItemRecord *likeliestMoved(const Records &found) const;
     const ItemRecord *movedFolder(const FoundEntry &entry, const FoundFolder &folder, const Records &missed,
         const std::atomic<bool> &stop) const;
     QHash<quint32, int> formerHomes(const QByteArray &path, const std::atomic<bool> &stop) const;
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
     void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
-    void takeOver(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
+    bool hasSameSize(const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const;
+    bool holdsAnnotations(quint32 archive) const;
+    void keepAnnotations(const ItemRecord &before, FoundEntry &entry) const;
+    void knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const;
+    void takeOver(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder,
+        const Sidecars &sidecars) const;
+    FoundEntry asItWas(const ItemRecord &before) const;
     void keepAsItWas(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const;
 
     const ScanSource &m_source;

@@ -9,6 +9,7 @@ ScanSource::ScanSource(const catSettingsBlock &request)
     : settings(request)
     , database(databaseSettings())
     , walker(Prefs::walkAsTree.get() ? Walker::Tree : Walker::List)
+    , opensCdrImages(Prefs::cdrDiskImages.get())
     , path(fileSystemPath(QFileInfo(request.sourcePath).canonicalFilePath()))
     , root(request.sourceFile)
 {

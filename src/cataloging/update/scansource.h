@@ -17,6 +17,7 @@ struct ScanSource {
     catSettingsBlock settings;
     DatabaseSettings database;
     Walker walker;
+    bool opensCdrImages; // the suffix is also that of drawings
     QByteArray path; // without links
     platform::FileId root;
     LocalMinutes minutes;

@@ -39,7 +39,7 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
 {
     entry.record.id = m_nextID++;
     entry.record.parent = parent;
-    if (!entry.isForReaders && entry.values.isEmpty() && m_underWay.empty()) {
+    if (!entry.isForReaders && !entry.previousItem && entry.values.isEmpty() && m_underWay.empty()) {
         addNameOnly(entry.record, entry.name);
         return entry.record.id;
     }
@@ -136,7 +136,7 @@ ReaderAnswer CatalogBuilder::readFolder(FileReading &reading)
         m_takenFolder = reading.record.id;
     const bool isClosed =
         isTaken || (reading.record.flags & ItemFlag::Package && settings.ignorePackageContents);
-    if (isClosed && settings.bundleSizes) {
+    if (isClosed && settings.bundleSizes && reading.record.size() == 0) { // else it has been measured
         m_progress.setItemName(reading.name, Progress::Shown::AtOnce);
         reading.record.setSize(feGetFolderSize(reading.path, true));
         showFileName({});
@@ -174,14 +174,34 @@ static quint64 sumUpFolders(dynArray &items)
             folder->size = 0;
         folders[sumOf(folder->record.parent)].size += folder->size;
         folder->record.setSize(folder->record.size() + folder->size);
-        folder->record.type = folder->children;
+        if (!(folder->record.flags & ItemFlag::Archive)) // those count in their own ways
+            folder->record.type = folder->children;
         memSetItem(items, folder->record.id - 1, &folder->record);
     }
     return folders.front().size;
 }
 
+void CatalogBuilder::applyMark(const ArchiveMark &mark)
+{
+    if (mark.item > m_build.data.count()) // was still with the readers when people cancelled
+        return;
+    ItemRecord record = *m_build.data.recordAt(mark.item - 1);
+    record.flags &= ~ItemFlag::Package;
+    record.flags |= ItemFlag::Folder | ItemFlag::Archive | ItemFlag::ArchiveFile | mark.kind;
+    record.type = mark.count;
+    record.creator = mark.isStale ? membersAreStale : 0;
+    if (!mark.comment.isEmpty() && !m_error) {
+        record.flags |= ItemFlag::HasComment;
+        m_error = memChangeFlexData(m_build.data.fields, mark.item, ItemField::Comment,
+            quint64(mark.comment.size()), mark.comment.constData());
+    }
+    memSetItem(m_build.data.items, mark.item - 1, &record);
+}
+
 quint64 CatalogBuilder::finish()
 {
     m_workers.finish();
+    for (const ArchiveMark &mark : m_archives)
+        applyMark(mark);
     return sumUpFolders(m_build.data.items);
 }

@@ -19,6 +19,17 @@ public:
     quint32 add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     quint32 count() const { return m_nextID - 1; }
     int error() const { return m_error; } // of the stores; nothing is added after one
+    void waitForReaders() { m_workers.finish(); } // unless people have cancelled
+
+    // An item that was added turns out to hold others.
+    struct ArchiveMark {
+        quint32 item;
+        quint32 kind;
+        quint32 count;
+        bool isStale; // see membersAreStale
+        QByteArray comment; // empty: its own stays
+    };
+    void markAsArchive(ArchiveMark mark) { m_archives.push_back(std::move(mark)); }
 
     // Waits for the readers, unless people have cancelled, and gives the folders their sizes. Answers the
     // size of everything.
@@ -33,6 +44,7 @@ private:
     void addNameOnly(const ItemRecord &record, QByteArrayView name);
     void commit(const MediaFile &file, const ReaderResult &found);
     void blocksHaveNoRoom();
+    void applyMark(const ArchiveMark &mark);
     ReaderAnswer readFile(
         FileReading &reading); // on the readers' threads, as readFolder() and addFileCheck()
     ReaderAnswer readFolder(FileReading &reading);
@@ -46,6 +58,7 @@ private:
     int m_error = 0;
     bool m_takesNoNewBlocks = false;
     std::deque<ItemValues> m_underWay; // what is known of the items that wait for their turn
+    std::vector<ArchiveMark> m_archives;
     std::atomic<quint32> m_takenFolder = 0;
     ReaderWorkers m_workers;
 };

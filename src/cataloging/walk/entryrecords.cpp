@@ -1,5 +1,6 @@
 #include "cataloging/walk/entryrecords.h"
 
+#include "cataloging/archives/archivekinds.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "metadata/readers/readers.h"
@@ -38,6 +39,8 @@ private:
     bool caIsFileInvisible() const;
     bool isFolderLeftOut() const;
     bool wantsFolderIcon() const;
+    ArchiveKind archiveKind() const;
+    void recordSparseBundle();
     void addLabel();
     void addCommentAndTags();
     void openFolder(bool ignoresInvisibles);
@@ -114,6 +117,8 @@ bool Recorder::caAddFile()
         m_found.wantsIcon = m_finder.flags & FinderFlag::CustomIcon;
     }
     m_found.isPlainFile = m_entry.kind == platform::FolderEntry::File;
+    if (!isAlias)
+        m_found.archiveKind = archiveKind();
     m_found.sharedInode = m_entry.hasOtherNames ? m_entry.inode : 0;
     m_found.isForReaders = !isAlias
         && (m_settings.fileCheck || m_found.wantsIcon || readersMayTake(m_entry.name, record, m_settings));
@@ -146,13 +151,21 @@ bool Recorder::caAddFolder()
     if ((isHidden() && m_folder.ignoresInvisibles && !isMusicPlayer) || isFolderLeftOut())
         return false;
     const bool hasSuffix = m_entry.name.contains('.');
-    const bool isPackage = hasSuffix && !m_entry.isMountPoint && platform::isPackage(path());
+    const bool isPackage = hasSuffix && !m_entry.isMountPoint
+        && (platform::isPackage(path())
+            || (m_folder.listed && m_folder.listed->holds(path() + "/Contents/Info.plist")));
     const bool isClosed = isPackage && m_settings.ignorePackageContents;
     m_found.record.flags = ItemFlag::Folder | (isPackage ? quint32(ItemFlag::Package) : 0);
     m_found.wasHidden = isHidden();
     if (m_entry.isMountPoint)
         return true;
 
+    if (isPackage && isSparseBundleName(m_entry.name))
+        recordSparseBundle();
+    if (m_found.archiveKind != ArchiveKind::None)
+        return true;
+    if (m_folder.listed && isClosed && m_settings.bundleSizes)
+        m_found.record.setSize(m_folder.sizeOfSubfolder(m_entry.name));
     m_found.wantsIcon = wantsFolderIcon();
     const bool readsBundles = m_settings.videoMeta || m_settings.photoMeta || m_settings.textPreviews;
     m_found.isForReaders =
@@ -161,6 +174,26 @@ bool Recorder::caAddFolder()
         openFolder(
             m_folder.ignoresInvisibles && !(isMusicPlayer && m_source.walker == ScanSource::Walker::List));
     return true;
+}
+
+ArchiveKind Recorder::archiveKind() const
+{
+    return m_source.opensArchivesAt(m_folder.level) ? caIsArchiveFile(m_entry.name, m_source)
+                                                    : ArchiveKind::None;
+}
+
+// As the one file that it is to people: what is written into it changes its bands, and not its top folder.
+void Recorder::recordSparseBundle()
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    ItemRecord &record = m_found.record;
+    m_found.archiveKind = archiveKind();
+    if (m_found.archiveKind != ArchiveKind::None)
+        record.setSize(m_folder.sizeOfSubfolder(m_entry.name));
+    std::vector<platform::FolderItem> bands;
+    platform::listFolder(path() + "/bands", &bands);
+    for (const platform::FolderItem &band : bands)
+        record.modified = qMax(record.modified, m_source.minutes(band.file.modified / nanoseconds));
 }
 
 void Recorder::openFolder(bool ignoresInvisibles)

@@ -40,6 +40,12 @@ void examineFolder(const ScanSource &source, const PreviousVersion *previous, Fo
             previous->recall(folder);
         return;
     }
+    examineListing(source, previous, folder, listing, stop);
+}
+
+void examineListing(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
+    platform::FolderListing &listing, const std::atomic<bool> &stop)
+{
     folder.names = std::move(listing.names);
     sortEntries(source, listing.entries);
     folder.entries.reserve(listing.entries.size());

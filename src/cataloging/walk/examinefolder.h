@@ -2,6 +2,7 @@
 
 #include "cataloging/update/foundfolder.h"
 #include "cataloging/update/scansource.h"
+#include "platform/folderreading.h"
 
 class PreviousVersion;
 
@@ -9,3 +10,6 @@ class PreviousVersion;
 // examined at once. `previous` is null for a new catalogue.
 void examineFolder(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
     const std::atomic<bool> &stop);
+// The same for a folder whose entries are known.
+void examineListing(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
+    platform::FolderListing &listing, const std::atomic<bool> &stop);

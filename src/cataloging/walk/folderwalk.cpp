@@ -1,6 +1,5 @@
 #include "cataloging/walk/folderwalk.h"
 
-#include "cataloging/request/archivelister.h"
 #include "cataloging/request/updaterlog.h"
 #include "cataloging/walk/examinefolder.h"
 #include "core/base/format.h"
@@ -47,15 +46,14 @@ FolderWalk::FolderWalk(
               examineFolder(source, previous, folder, stop);
           })
     , m_builder(source, progress, build)
+    , m_archives(
+          source, previous, progress, m_builder, [this](FoundFolder &top, quint32 item) { walk(top, item); })
 {
 }
 
 int FolderWalk::run()
 {
-    if (open(*m_top) && m_source.walker == ScanSource::Walker::Tree)
-        caFTSScanFolder(*m_top, 0);
-    else if (goesOn())
-        caScanFolder(*m_top, 0);
+    walk(*m_top, 0);
     if (m_result == 0 && m_top->error)
         m_result = Result::Failed;
     m_totalSize = m_builder.finish();
@@ -65,10 +63,18 @@ int FolderWalk::run()
     return m_builder.error() ? m_builder.error() : m_result;
 }
 
+void FolderWalk::walk(FoundFolder &folder, quint32 item)
+{
+    if (open(folder) && m_source.walker == ScanSource::Walker::Tree)
+        caFTSScanFolder(folder, item);
+    else if (goesOn())
+        caScanFolder(folder, item);
+}
+
 // False when it has no entries to give.
 bool FolderWalk::open(FoundFolder &folder)
 {
-    if (!m_readAhead.waitFor(folder, [this] { return m_builder.userDidCancel(); })) {
+    if (!folder.listed && !m_readAhead.waitFor(folder, [this] { return m_builder.userDidCancel(); })) {
         cancelAt(folder.path);
         return false;
     }
@@ -109,9 +115,8 @@ void FolderWalk::caScanFolder(FoundFolder &folder, quint32 item)
     }
 }
 
-void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
+void FolderWalk::meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent)
 {
-    constexpr quint32 itemsBetweenReports = 16;
     if (entry.record.isFolder()) {
         const bool knowsLevels = m_source.walker == ScanSource::Walker::Tree;
         m_disc.meetFolder(
@@ -119,6 +124,15 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
     } else {
         m_disc.meetFile(entry, folder);
     }
+}
+
+void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
+{
+    constexpr quint32 itemsBetweenReports = 16;
+    if (folder.listed)
+        m_archives.prepare(entry, folder);
+    else
+        meetOnDisc(entry, folder, parent);
     const bool reports =
         m_builder.add(entry, folder, parent) % itemsBetweenReports == 0 || entry.isForReaders;
     if (reports)
@@ -131,8 +145,11 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
 
 void FolderWalk::offerArchive(const FoundEntry &entry, const FoundFolder &folder)
 {
-    if (entry.isPlainFile && entry.record.id && goesOn() && m_source.opensArchivesAt(folder.level))
-        ask<ArchiveLister>()->listArchive(m_builder, folder, entry);
+    if ((entry.archiveKind == ArchiveKind::None && !entry.previousArchive) || !entry.record.id || !goesOn())
+        return;
+    m_archives.caOpenArchiveFile(entry, folder);
+    if (m_result == 0 && m_progress.isCancelled())
+        cancelAt(folder.pathOf(entry.name));
 }
 
 // Each backup has the files that did not change as further names of the one before.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cataloging/walk/archivewalk.h"
 #include "cataloging/walk/catalogbuilder.h"
 #include "cataloging/walk/discstructure.h"
 #include "cataloging/walk/readahead.h"
@@ -20,13 +21,16 @@ public:
 
     quint64 totalSize() const { return m_totalSize; }
     quint64 leftOut() const { return m_leftOut; }
+    quint64 unreadArchives() const { return m_archives.unread(); }
     const DiscStructure &disc() const { return m_disc; }
 
 private:
     bool open(FoundFolder &folder);
+    void walk(FoundFolder &folder, quint32 item);
     void caFTSScanFolder(FoundFolder &folder, quint32 item);
     void caScanFolder(FoundFolder &folder, quint32 item);
     void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
+    void meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void offerArchive(const FoundEntry &entry, const FoundFolder &folder);
     bool isRepeatedBackup(const FoundEntry &entry);
     bool caCatalogDataTooLarge();
@@ -42,6 +46,7 @@ private:
     const std::shared_ptr<FoundFolder> m_top;
     ReadAhead m_readAhead;
     CatalogBuilder m_builder; // ends first: its helpers do not wait for a folder that hangs
+    ArchiveWalk m_archives;
     DiscStructure m_disc;
     int m_result = 0;
     bool m_isFull = false;

@@ -92,6 +92,7 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     importerToolsAddNSImageAsIcon(scan.catalog.fields, icon);
     walk.disc().describe(scan.catalog.block);
     scan.leftOut = walk.leftOut();
+    scan.unreadArchives = walk.unreadArchives();
     scan.catalogSets = build.catalogSets;
     scan.catalog.data = build.data;
     scan.catalog.blocks = std::move(build.blocks);

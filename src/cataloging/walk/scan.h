@@ -12,6 +12,7 @@ struct ScanResult {
     flexDynArray catalogSets; // by item ID: the album groups that its metadata names, one a line
     CatalogContents previous; // of an update: the catalogue as it was when the run began
     quint64 leftOut = 0;
+    quint64 unreadArchives = 0;
 };
 
 // The long part of a run, for a thread of its own. No helper process outlives it.

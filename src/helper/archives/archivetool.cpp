@@ -11,8 +11,9 @@ std::optional<int> ArchiveTool::run(const std::function<bool(QByteArrayView)> &t
     const QString path = platform::findProgram(program);
     if (path.isNull())
         return {};
+    const QStringList zone = livesInUtc ? QStringList{"TZ=UTC0"} : QStringList();
     const auto child = Child::start(platform::findProgram("env"),
-        QStringList{"TZ=UTC0", "LC_ALL=C.UTF-8", path} + arguments, Child::Output | Child::NoErrors, folder);
+        zone + QStringList{"LC_ALL=C.UTF-8", path} + arguments, Child::Output | Child::NoErrors, folder);
     if (!child)
         return {};
     QByteArray output(256 << 10, Qt::Uninitialized);

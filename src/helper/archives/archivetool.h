@@ -5,13 +5,14 @@
 #include <QStringList>
 #include <functional>
 
-// A program that reads archives for us. It has no input, speaks UTF-8 and tells times in UTC. Nothing limits
+// A program that reads archives for us. It has no input and speaks UTF-8. Nothing limits
 // how long it runs: the client ends Glintwick, and the program with it, when it hears nothing.
 struct ArchiveTool {
     QString program;
     QString package; // that brings it
     QStringList arguments;
     QString folder; // in which it runs
+    bool livesInUtc = true; // for listings: the tools apply today's summer time to all dates
 
     // These answer its exit code, and nothing when it is not installed. `take` ends it with false.
     std::optional<int> run(const std::function<bool(QByteArrayView output)> &take) const;

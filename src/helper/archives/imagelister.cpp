@@ -203,7 +203,8 @@ void makeUnpackedSafe(const QString &folder)
         if (fs::is_directory(status))
             fs::permissions(item->path(), fs::perms::owner_all, ignored);
         else if (fs::is_regular_file(status))
-            fs::permissions(item->path(), fs::perms::owner_read, ignored);
+            fs::permissions(item->path(),
+                fs::perms::owner_read | fs::perms::group_read | fs::perms::others_read, ignored);
         else
             strange.push_back(item->path());
     }
@@ -247,6 +248,7 @@ ArchiveOutcome unpackImageMembers(const QString &volume, const ArchiveOrder &ord
     ArchiveTool tool = sevenZip(
         {"x", "-snl-", "-sns-", "-aos", "-bsp1", "-scsUTF-8", "-i@" + list.fileName()}, volume, order.format);
     tool.folder = order.folder;
+    tool.livesInUtc = false;
     bool hasRoom = true;
     const std::optional<int> exitCode = tool.run([&](QByteArrayView) {
         reply.getsOn();

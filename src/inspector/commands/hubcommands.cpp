@@ -1,8 +1,10 @@
 #include "inspector/commands/hubcommands.h"
 
+#include "catalog/entries/itempaths.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/snapshot.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/commands/popupmenus.h"
@@ -63,7 +65,10 @@ bool hasOwnFile(Item item)
 }
 bool canBeCopied(Item item)
 {
-    return isCatalog(item) || (hasOwnFile(item) && !item.isMetaCatalogItem());
+    if (!isFile(item) || item.isMetaCatalogItem())
+        return isCatalog(item);
+    const RealItem real(item);
+    return !answersPathOfArchive(ItemReader(real.catID, real.catItemID));
 }
 bool canEject(Item item)
 {

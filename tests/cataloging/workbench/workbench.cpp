@@ -1,6 +1,7 @@
 #include "workbench.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/entries/itemedits.h"
 #include "catalog/library/cataloglookups.h"
 #include "cataloging/request/databasesettings.h"
 #include "cataloging/request/questions.h"
@@ -12,8 +13,11 @@
 #include "core/preferences/preferences.h"
 #include "support/pictures.h"
 
+#include <QDirIterator>
 #include <fcntl.h>
+#include <sys/inotify.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 Workbench::Workbench()
 {
@@ -192,6 +196,43 @@ QByteArray thumbnailAt(const CatalogRef &catalog, const QString &path)
 quint32 labelAt(const CatalogRef &catalog, const QString &path)
 {
     return (recordAt(catalog, path).flags & ItemFlag::Label) >> ItemFlag::LabelShift;
+}
+
+QStringList openedByUpdate(Workbench &bench, const CatalogRef &catalog)
+{
+    const int watch = ::inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+    for (QDirIterator at(bench.path(), QDir::Dirs | QDir::NoDotDot, QDirIterator::Subdirectories);
+         at.hasNext();)
+        ::inotify_add_watch(watch, at.next().toUtf8(), IN_OPEN);
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    QStringList names;
+    alignas(inotify_event) char events[1 << 16];
+    const ssize_t size = ::read(watch, events, sizeof events);
+    for (const char *at = events; at < events + size;) {
+        const auto *event = reinterpret_cast<const inotify_event *>(at);
+        const char *name = at + sizeof(inotify_event);
+        if (!(event->mask & IN_ISDIR) && name[0] != '.') // the volume's identity is read
+            names << name;
+        at = name + event->len;
+    }
+    ::close(watch);
+    names.removeDuplicates();
+    names.sort();
+    return names;
+}
+
+void annotate(const CatalogRef &catalog, const QString &path, int label)
+{
+    const quint32 item = recordAt(catalog, path).id;
+    ASSERT_EQ(dbSetCatalogItemLabel(catalog->id(), item, label), 0);
+    ASSERT_EQ(dbSetCatalogItemComment(catalog->id(), item, "über " + QString::number(label)), 0);
+}
+
+int annotation(const CatalogRef &catalog, const QString &path)
+{
+    const quint32 label = labelAt(catalog, path);
+    const QByteArray expected = label ? "über " + QByteArray::number(label) : QByteArray();
+    return fieldAt(catalog, path, ItemField::Comment) == expected ? int(label) : -1;
 }
 
 void cancelEverything()

@@ -60,6 +60,10 @@ ItemRecord recordAt(const CatalogRef &catalog, const QString &path); // all 0 wh
 QByteArray fieldAt(const CatalogRef &catalog, const QString &path, quint32 field);
 QByteArray thumbnailAt(const CatalogRef &catalog, const QString &path);
 quint32 labelAt(const CatalogRef &catalog, const QString &path);
+void annotate(const CatalogRef &catalog, const QString &path, int label); // and a comment that goes with it
+int annotation(const CatalogRef &catalog, const QString &path); // that label; -1: the comment is another
+// The names of the files that an update opens, in whatever process.
+QStringList openedByUpdate(Workbench &bench, const CatalogRef &catalog);
 void cancelEverything(); // as people do with the buttons
 
 inline void PrintTo(const QString &text, std::ostream *stream)

@@ -1,0 +1,435 @@
+#include "workbench/workbench.h"
+
+#include "catalog/contents/itemvalues.h"
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/items/itemjob.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/cataloglookups.h"
+#include "cataloging/archives/foldercache.h"
+#include "cataloging/modelservices.h"
+#include "cataloging/request/questions.h"
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
+#include "helper/archives/fixtures/samplearchives.h"
+#include "support/pictures.h"
+
+#include <QCryptographicHash>
+#include <QDirIterator>
+#include <gmock/gmock.h>
+
+namespace {
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+constexpr quint32 archiveItem = ItemFlag::Folder | ItemFlag::Archive | ItemFlag::ArchiveFile;
+
+// A run that wants all kinds, and a temporary folder of the test's own.
+class Archives : public testing::Test {
+protected:
+    Archives()
+    {
+        setTemporaryFolder(m_temporary.path());
+        QFile::remove(tavLogFilePath());
+    }
+    ~Archives() override { setTemporaryFolder(m_usualTemporary); }
+
+    catSettingsBlock request() const
+    {
+        catSettingsBlock all = bench.request();
+        all.zipArchives = all.tarArchives = all.rarArchives = all.stuffItArchives = all.diskImages = true;
+        return all;
+    }
+    CatalogingOutcome updateWith(const CatalogRef &catalog, std::function<void(catSettingsBlock &)> change)
+    {
+        struct Changing : CatalogingQuestions {
+            std::function<void(catSettingsBlock &)> change;
+            bool editSettings(catSettingsBlock &settings) override { return change(settings), true; }
+        };
+        const Installed<Changing> changing;
+        changing->change = std::move(change);
+        bench.prefer("catalogAskSettings", true);
+        return bench.update(catalog, false);
+    }
+    QStringList temporaryFiles() const
+    {
+        return QDir(m_temporary.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    }
+    static std::string logged()
+    {
+        QByteArray log;
+        EXPECT_EQ(feLoadFile(tavLogFilePath(), &log), 0);
+        return log.toStdString();
+    }
+
+    const QString m_usualTemporary = feCopyOfficialTempFolder();
+    const QTemporaryDir m_temporary;
+    Workbench bench;
+};
+
+QByteArray smallPhoto(int width = 64)
+{
+    return savedAs(quarteredPicture(width, 48), "jpg");
+}
+
+QByteArray ratingSidecar()
+{
+    return R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">)"
+           R"(<rdf:Description xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmp:Rating="4"/></rdf:RDF></x:xmpmeta>)";
+}
+
+TEST(FolderCache, MakesEachFolderOnceAndAfterThoseAroundIt)
+{
+    QStringList made;
+    folderCache2 cache('\\', 7, [&](QByteArrayView, QByteArrayView name, quint32 parent) {
+        made << QString::fromUtf8(name) + " in " + QString::number(parent);
+        return quint32(9 + made.size());
+    });
+    cache.folderCache2AddFolder(8, "own");
+    EXPECT_EQ(cache.folderCache2GetParentIDAndCreate(""), 7u);
+    EXPECT_EQ(cache.folderCache2GetParentIDAndCreate("a\\b\\c"), 12u);
+    EXPECT_EQ(cache.folderCache2GetParentIDAndCreate("a\\b"), 11u);
+    EXPECT_EQ(cache.folderCache2GetParentIDAndCreate("own\\a/b"), 13u);
+    EXPECT_EQ(cache.folderCache2GetItemID("A"), std::nullopt);
+    EXPECT_THAT(made, ElementsAre("a in 7", "b in 10", "c in 11", "a/b in 8"));
+}
+
+TEST_F(Archives, BecomeFoldersOfTheirMembers)
+{
+    const PackedFiles files = {{"a/b/c.txt", "123"}, {"a/d.txt", "12"}, {"e", "1"}};
+    const struct {
+        QString name;
+        QByteArray bytes;
+        quint32 kind, count, countOfA;
+    } cases[] = {
+        {"x.ZIP", zipOf(files, "said"), 4, 3, 2},
+        {"x.cbr", rar5Of(files), 10, 3, 2},
+        {"x.rar", rar4Of(files), 10, 3, 2},
+        {"x.tar", tarOf(PackedFiles{{"./"}, {"./a/b/"}} + files + PackedFiles{{"/a/"}}), 8, 2, 3},
+    };
+    for (const auto &row : cases)
+        bench.write("in/" + row.name, row.bytes);
+    bench.write("x.sit", stuffItOf({{"one/two", "1"}}));
+    bench.write("x.Zip", zipOf(files));
+    for (const bool walksAsTree : {true, false}) {
+        bench.prefer("useScanEngine9", walksAsTree);
+        const CatalogRef catalog = bench.catalog(request());
+        quint64 onDisk = 0;
+        for (const auto &row : cases) {
+            SCOPED_TRACE(qPrintable(row.name));
+            const QString top = "in/" + row.name + '/';
+            EXPECT_THAT(pathsOf(catalog).filter(top).replaceInStrings(top, ""),
+                ElementsAre("", "a/", "a/b/", "a/b/c.txt", "a/d.txt", "e"));
+            const ItemRecord archive = recordAt(catalog, top), folder = recordAt(catalog, top + "a/"),
+                             file = recordAt(catalog, top + "a/b/c.txt");
+            EXPECT_EQ(archive.flags & ~ItemFlag::HasComment, archiveItem | row.kind);
+            EXPECT_EQ(archive.size(), quint64(row.bytes.size()));
+            EXPECT_EQ(archive.type, row.count);
+            EXPECT_EQ(folder.flags, ItemFlag::Folder | ItemFlag::Archive | row.kind);
+            EXPECT_EQ(folder.size(), 5u);
+            EXPECT_EQ(folder.type, row.countOfA);
+            EXPECT_EQ(file.flags, ItemFlag::Archive | row.kind);
+            EXPECT_EQ(file.modified, makeTamblorFullDateTime(2021, 7, 3, 14, 25, 0));
+            onDisk += archive.size();
+        }
+        EXPECT_EQ(recordAt(catalog, "in/").size(), onDisk);
+        EXPECT_EQ(fieldAt(catalog, "in/x.ZIP/", ItemField::Comment), "said");
+        EXPECT_EQ(recordAt(catalog, "x.sit/one/two").type, fileCode("TEXT"));
+        EXPECT_EQ(recordAt(catalog, "x.Zip").flags, 0u);
+    }
+}
+
+TEST_F(Archives, StayFilesWhereTheSettingsSaySo)
+{
+    for (const char *name : {"a.jar", "b.zip", "deep/c.zip", "d.tar", "e.cdr"})
+        bench.write(name, zipOf({{"m", "1"}}));
+    catSettingsBlock some = request();
+    some.jarIsZip = some.tarArchives = false;
+    some.depth = 2;
+    EXPECT_THAT(pathsOf(bench.catalog(some)),
+        ElementsAre("deep/", "deep/c.zip", "a.jar", "b.zip/", "b.zip/m", "d.tar", "e.cdr"));
+}
+
+TEST_F(Archives, ADiskImageIsWalkedLikeAFolder)
+{
+    const QString photo = bench.path("tagged.jpg");
+    bench.writePhoto("tagged.jpg");
+    setTags(photo, {"-IFD0:Make=Maker"});
+    QByteArray tagged;
+    ASSERT_EQ(feLoadFile(photo, &tagged), 0);
+    QFile::remove(photo);
+    const QByteArray iso = isoOf({{"pics/a.jpg", tagged}, {"pics/a.XMP", ratingSidecar()}, {".hidden", "1"},
+        {"link.jpg", "->/etc/passwd"}, {"Tool.thing/Contents/Info.plist", "123"},
+        {"in.zip", zipOf({{"m", "1"}})}});
+    bench.write("x.iso", iso);
+    writePacked(bench.path("y.sparsebundle"), sparseBundleOf(iso));
+    for (const bool walksAsTree : {true, false}) {
+        bench.prefer("useScanEngine9", walksAsTree);
+        catSettingsBlock all = request();
+        all.fileCheck = all.bundleSizes = true;
+        const CatalogRef catalog = bench.catalog(all);
+        for (const QString top : {"x.iso/", "y.sparsebundle/"}) {
+            SCOPED_TRACE(qPrintable(top));
+            EXPECT_THAT(pathsOf(catalog).filter(top).replaceInStrings(top, ""),
+                UnorderedElementsAre(
+                    "", "Tool.thing/", "pics/", "pics/a.XMP", "pics/a.jpg", "in.zip/", "in.zip/m"));
+            EXPECT_EQ(recordAt(catalog, top).flags, archiveItem | 9);
+            EXPECT_EQ(recordAt(catalog, top + "Tool.thing/").size(), 3u);
+            const QString inside = top + "pics/a.jpg";
+            EXPECT_FALSE(recordAt(catalog, inside).flags & (ItemFlag::Archive | ItemFlag::ContainerKind));
+            EXPECT_EQ(recordAt(catalog, inside).modified, makeTamblorFullDateTime(2021, 7, 3, 14, 25, 0));
+            EXPECT_EQ(quarterColors(QImage::fromData(thumbnailAt(catalog, inside))), "rgbw");
+            EXPECT_TRUE(fieldAt(catalog, inside, ItemField::Exif).contains("Maker"));
+            EXPECT_EQ(VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, inside).id)->rating(), 4);
+            EXPECT_EQ(fieldAt(catalog, inside, ItemField::Checksum),
+                QCryptographicHash::hash(tagged, QCryptographicHash::Md5));
+        }
+        EXPECT_EQ(recordAt(catalog, "x.iso/").size(), quint64(iso.size()));
+        EXPECT_THAT(temporaryFiles(), IsEmpty());
+    }
+}
+
+TEST_F(Archives, AnUpdateLeavesUnchangedOnesShutAndKeepsAllOfThem)
+{
+    const QByteArray fat = fatOf({{"a/p.jpg", smallPhoto()}});
+    bench.write("x.zip", zipOf({{"z", "1"}, {"a/p.jpg", "12"}}, "said"));
+    bench.write("x.img", fat);
+    writePacked(bench.path("x.sparsebundle"), sparseBundleOf(fat));
+    bench.setModified("x.sparsebundle", 1'600'000'000);
+    const CatalogRef catalog = bench.catalog(request());
+    const QStringList names = {"x.zip", "x.img", "x.sparsebundle"};
+    for (const QString &name : names) {
+        annotate(catalog, name + '/', 1);
+        annotate(catalog, name + "/a/p.jpg", 2);
+    }
+    // What no lister of ours gives a member.
+    const quint32 member = recordAt(catalog, "x.zip/z").id;
+    ASSERT_EQ(dbChangeCatItemExtraNameData(catalog->id(), member, ItemField::MoreText, "more"), 0);
+    const QStringList paths = pathsOf(catalog);
+    const QByteArray thumbnail = thumbnailAt(catalog, "x.img/a/p.jpg");
+    ASSERT_FALSE(thumbnail.isEmpty());
+    EXPECT_THAT(openedByUpdate(bench, catalog), IsEmpty());
+    EXPECT_EQ(pathsOf(catalog), paths);
+
+    for (const QString &name : names)
+        bench.move(name, "moved/" + name);
+    EXPECT_THAT(openedByUpdate(bench, catalog), IsEmpty());
+    for (const QString &name : names) {
+        EXPECT_EQ(annotation(catalog, "moved/" + name + '/'), 1) << qPrintable(name);
+        EXPECT_EQ(annotation(catalog, "moved/" + name + "/a/p.jpg"), 2) << qPrintable(name);
+    }
+    EXPECT_EQ(fieldAt(catalog, "moved/x.zip/z", ItemField::MoreText), "more");
+    EXPECT_EQ(recordAt(catalog, "moved/x.zip/").type, 2u);
+    EXPECT_EQ(recordAt(catalog, "moved/x.zip/a/").size(), 2u);
+    EXPECT_EQ(thumbnailAt(catalog, "moved/x.sparsebundle/a/p.jpg"), thumbnail);
+
+    updateWith(catalog, [](catSettingsBlock &settings) {
+        settings.regeneratePhotoThumbs = true;
+        settings.photoThumbSize = 32;
+    });
+    EXPECT_EQ(QImage::fromData(thumbnailAt(catalog, "moved/x.img/a/p.jpg")).width(), 32);
+    EXPECT_EQ(annotation(catalog, "moved/x.img/a/p.jpg"), 2);
+
+    bench.move("moved/x.sparsebundle", "x.sparsebundle");
+    updateWith(catalog, [](catSettingsBlock &settings) { settings.diskImages = false; });
+    EXPECT_EQ(annotation(catalog, "x.sparsebundle/a/p.jpg"), 2);
+}
+
+TEST_F(Archives, InAChangedOneMembersKeepWhatPeopleGaveThem)
+{
+    const auto writeAll = [&](const PackedFiles &files, qint64 time) {
+        const QByteArray fat = fatOf(files);
+        bench.write("x.zip", zipOf(files));
+        bench.write("x.img", fat);
+        writePacked(bench.path("x.sparsebundle"), sparseBundleOf(fat)); // in place, and as large as before
+        for (const char *name : {"x.zip", "x.img", "x.sparsebundle/bands/0"})
+            bench.setModified(name, time);
+    };
+    const QStringList tops = {"x.zip/", "x.img/", "x.sparsebundle/"};
+    writeAll({{"a/one", "1"}, {"b/one", "1"}, {"gone", "1"}}, 1'900'000'000);
+    const CatalogRef catalog = bench.catalog(request());
+    for (const QString &top : tops) {
+        annotate(catalog, top + "a/one", 3);
+        ASSERT_EQ(dbSetCatalogItemName(catalog->id(), recordAt(catalog, top + "a/").id, "mine", false), 0);
+    }
+    writeAll({{"new", "1"}, {"b/one", "12"}, {"a/one", "123"}}, 1'900'000'100);
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    for (const QString &top : tops) {
+        SCOPED_TRACE(qPrintable(top));
+        EXPECT_THAT(pathsOf(catalog).filter(top).replaceInStrings(top, ""),
+            UnorderedElementsAre("", "new", "b/", "b/one", "mine/", "mine/one"));
+        EXPECT_EQ(annotation(catalog, top + "mine/one"), 3);
+        EXPECT_EQ(recordAt(catalog, top + "mine/one").size(), 3u);
+        EXPECT_EQ(annotation(catalog, top + "b/one"), 0);
+    }
+}
+
+TEST_F(Archives, OldContentsStayWhileNewOnesCannotBeHad)
+{
+    bench.write("dear.zip", zipOf({{"old", "1"}}));
+    bench.write("plain.zip", zipOf({{"old", "1"}}));
+    bench.write("x.img", fatOf({{"old", "1"}}));
+    const CatalogRef catalog = bench.catalog(request());
+    const QStringList paths = pathsOf(catalog);
+    annotate(catalog, "dear.zip/old", 4);
+    bench.write("plain.zip", "damaged");
+    bench.write("x.img", "damaged");
+    EXPECT_EQ(bench.update(catalog).unreadArchives, 2u);
+    EXPECT_EQ(pathsOf(catalog), paths);
+
+    bench.write("dear.zip", zipOf({{"old", "1"}, {"new", "1"}}));
+    updateWith(
+        catalog, [](catSettingsBlock &settings) { settings.zipArchives = settings.diskImages = false; });
+    EXPECT_THAT(pathsOf(catalog), ElementsAre("dear.zip/", "dear.zip/old", "plain.zip", "x.img"));
+
+    // It has not changed since the last update, but since it was listed.
+    updateWith(catalog, [](catSettingsBlock &settings) { settings.zipArchives = true; });
+    EXPECT_THAT(pathsOf(catalog).filter("dear"), ElementsAre("dear.zip/", "dear.zip/old", "dear.zip/new"));
+    EXPECT_EQ(annotation(catalog, "dear.zip/old"), 4);
+}
+
+TEST_F(Archives, APackageThatIsOneFileIsKnownAgainByItsSizeToo)
+{
+    const QStringList names = {"same.pxd", "grown.pxd"};
+    for (const QString &name : names)
+        bench.write(name + "/deep/data", "123");
+    const CatalogRef catalog = bench.catalog();
+    for (const QString &name : names) {
+        annotate(catalog, name + '/', 5);
+        const quint32 id = recordAt(catalog, name + '/').id;
+        ASSERT_EQ(dbChangeCatItemExtraNameData(catalog->id(), id, ItemField::MoreText, "more"), 0);
+        const auto makeFile = [](ItemEditor &editor) {
+            editor.record.flags &= ~ItemFlag::Folder;
+            editor.record.setSize(3);
+            editor.edit.treeChanged = true;
+            return 0;
+        };
+        ASSERT_EQ(editItem(catalog->id(), id, makeFile), 0);
+        bench.move(name, "moved/" + name);
+    }
+    bench.write("moved/grown.pxd/deep/data", "1234");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    for (const QString &name : names) {
+        const QString path = pathsOf(catalog).filter(name).value(0);
+        EXPECT_EQ(annotation(catalog, path), 5) << qPrintable(name);
+        EXPECT_EQ(fieldAt(catalog, path, ItemField::MoreText) == "more", name == "same.pxd");
+    }
+}
+
+TEST_F(Archives, HostileOnesAreCutDownLoggedAndCounted)
+{
+    QByteArray nested = fatOf({{"core", "1"}}).first(8192);
+    for (int depth = 0; depth < 4; ++depth)
+        nested = isoOf({{"in.iso", nested}}, {"-R", "-no-pad"});
+    bench.write("nested.iso", nested);
+    bench.write("deep.zip", zipOf({{QByteArray("d/").repeated(30'000) + "f"}, {"../../up"}, {"/etc/./abs"}}));
+    bench.write("cut.tar", tarOf({{"first", "1"}, {"second", "2"}}).first(1100));
+    bench.write("locked.dmg", "encrcdsa");
+    catSettingsBlock asked = request();
+    asked.interactive = true;
+    const CatalogingOutcome outcome = bench.run(asked);
+    ASSERT_EQ(outcome.result, 0);
+    EXPECT_THAT(pathsOf(CatalogList::singleton().find(outcome.catalog)),
+        ElementsAre("cut.tar/", "cut.tar/first", "deep.zip/", "deep.zip/up", "deep.zip/etc/",
+            "deep.zip/etc/abs", "locked.dmg/", "nested.iso/", "nested.iso/in.iso/",
+            "nested.iso/in.iso/in.iso/", "nested.iso/in.iso/in.iso/in.iso/",
+            "nested.iso/in.iso/in.iso/in.iso/in.iso"));
+    for (const char *line : {"cut.tar could not be read: it is damaged", "deep.zip: members deeper than 256",
+             "locked.dmg could not be read: it is encrypted",
+             "nested.iso/in.iso/in.iso/in.iso/in.iso was not opened"})
+        EXPECT_THAT(logged(), HasSubstr(line));
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_THAT(bench.alerts.first().message.toStdString(), testing::EndsWith("'Disk': 4"));
+    EXPECT_THAT(temporaryFiles(), IsEmpty());
+}
+
+TEST_F(Archives, ManyFilesOfAnImageAreUnpackedInTurns)
+{
+    PackedFiles files;
+    for (int i = 0; i < 4200; ++i)
+        files.append({QByteArray::number(i % 10) + '/' + QByteArray::number(i), QByteArray::number(i)});
+    bench.write("x.iso", isoOf(files));
+    catSettingsBlock all = request();
+    all.fileCheck = true;
+    ItemData data;
+    ASSERT_EQ(bench.catalog(all)->load(&data), 0);
+    int checked = 0;
+    for (quint32 id = 1; id <= data.count(); ++id) {
+        checked += fieldOfItem(data, id, ItemField::Checksum)
+            == QCryptographicHash::hash(itemName(data, id), QCryptographicHash::Md5);
+    }
+    EXPECT_EQ(checked, 4200);
+}
+
+TEST_F(Archives, ACancelLeavesNothingInTheTemporaryFolder)
+{
+    bench.write("x.sparseimage", sparseImageOf(isoOf({{"a.jpg", smallPhoto()}})));
+    catSettingsBlock all = request();
+    ASSERT_EQ(caPBCatalog(all), 0);
+    bool wasSeen = false;
+    while (!wasSeen && catalogingProcessCount() > 0) {
+        RunLoop::runFor(0.001);
+        wasSeen = QDirIterator(m_temporary.path(), QDir::Files, QDirIterator::Subdirectories).hasNext();
+    }
+    cancelEverything();
+    bench.waitForEnd();
+    EXPECT_THAT(temporaryFiles(), IsEmpty());
+}
+
+TEST_F(Archives, AMemberOfAnImageIsUnpackedForThoseWhoWantItsFile)
+{
+    const ModelServices services;
+    const QByteArray inner = fatOf({{"a/one", "inner"}});
+    const QByteArray iso =
+        isoOf({{"a/one", "outer"}, {"a/two", "2"}, {"in.img", inner}, {"in.zip", zipOf({{"m"}})}});
+    writePacked(bench.path("x.sparsebundle"), sparseBundleOf(iso));
+    const CatalogRef catalog = bench.catalog(request());
+    const auto item = [&](const QString &path) {
+        return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "x.sparsebundle/" + path).id);
+    };
+    const auto contentOf = [](const QString &path) {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : "missing";
+    };
+    const QString one = item("a/one")->currentPath(true);
+    EXPECT_EQ(contentOf(one), "outer");
+    EXPECT_FALSE(QFile::permissions(one) & QFile::WriteOwner);
+    EXPECT_THAT(QFileInfo(one).dir().entryList(QDir::Files), ElementsAre("one"));
+    EXPECT_EQ(contentOf(item("a/")->currentPath(true) + "/two"), "2");
+    EXPECT_EQ(contentOf(item("in.img/a/one")->currentPath(true)), "inner");
+    EXPECT_EQ(contentOf(item("in.zip/m")->currentPath(true)), zipOf({{"m"}}));
+
+    EXPECT_EQ(item("in.img/a/one")->writePromiseToPath(bench.path("copy")), 0);
+    EXPECT_EQ(contentOf(bench.path("copy")), "inner");
+    EXPECT_TRUE(QFile::permissions(bench.path("copy")) & QFile::WriteOwner);
+    EXPECT_EQ(item("in.zip/m")->writePromiseToPath(bench.path("other")), Result::NoPath);
+
+    Notifications::center().post(Notify::Quitting, {});
+    EXPECT_THAT(temporaryFiles(), IsEmpty());
+}
+
+TEST_F(Archives, NoJobChangesOneForTheSakeOfAMember)
+{
+    const ModelServices services;
+    bench.write("x.zip", zipOf({{"m", "1"}}));
+    bench.write("x.img", fatOf({{"m", "1"}}));
+    const CatalogRef catalog = bench.catalog(request());
+    ItemList members;
+    for (const char *path : {"x.zip/m", "x.img/m"})
+        members << VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id);
+    QStringList handedOut;
+    EXPECT_FALSE(runOnItems(members, {Text::Stop, Text::Stop, ItemJob::Files::Changed, ItemJob::Thread::Main},
+        [&](const VextalItem &, const QString &path) { return handedOut << path, Result::Ok; }));
+    EXPECT_THAT(handedOut, IsEmpty());
+    for (const ItemRef &member : members)
+        EXPECT_EQ(dbSetCatalogItemName(catalog->id(), member->itemSubID(), "other", true), 0);
+    EXPECT_THAT(QDir(bench.path()).entryList(QDir::Files), ElementsAre("x.img", "x.zip"));
+    EXPECT_THAT(pathsOf(catalog), ElementsAre("x.img/", "x.img/other", "x.zip/", "x.zip/other"));
+}
+}
