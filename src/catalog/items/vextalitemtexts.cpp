@@ -105,8 +105,10 @@ std::optional<QString> mediaSummary(const VextalItem &item, const tmMediaInfo &i
             return pixelsText(exposure, info);
         return miGetWidth(info) && miGetHeight(info) ? pixelsText({}, info) : QString();
     }
-    if (miIsVideoMediaInfo(info))
-        return pixelsText(PMRStringMakeDurationString(quint32(item.mediaDuration())), info);
+    if (miIsVideoMediaInfo(info)) {
+        const auto seconds = quint32(item.mediaDuration()); // bare streams and some cameras' clips tell none
+        return pixelsText(seconds ? PMRStringMakeDurationString(seconds) : QString(), info);
+    }
     const QString text = miGetMediaInfoStringRef(info, item.details());
     return text.isEmpty() ? std::nullopt : std::optional(text);
 }

@@ -42,7 +42,7 @@ static InspectorSection videoSection(const VextalItem &item, const tmMediaInfo &
     InspectorSection section(SectionID::Video, Text::Video);
     const ItemDetails details = item.details();
     const QString exactRate = frameRateText(details.decimal(ItemDetail::FramesPerSecond));
-    section.addText(Text::Duration, miGetVideoString(VideoText::Duration, media));
+    section.addText(Text::Duration, itemText(item, u"mediaDurationString"));
     section.addText(Text::Size, miGetVideoString(VideoText::FrameSize, media));
     section.addText(Text::AspectRatio, miGetVideoString(VideoText::AspectRatio, media));
     section.addText(Text::Format, miGetVideoString(VideoText::Container, media));
@@ -97,7 +97,8 @@ static InspectorSection id3Section(const VextalItem &item)
     const auto text = [record = item.getID3DataPtr()](
                           Id3Text::Code which) { return mp3GetStringRef(record, which); };
     section.addText(Text::Title, text(Id3Text::Title), Tag::SongTitle);
-    section.addText(Text::Duration, itemText(item, u"mediaDurationString"));
+    if (!miIsVideoMediaInfo(item.copyMediaInfoRecord().value_or(tmMediaInfo()))) // a film's stands above
+        section.addText(Text::Duration, itemText(item, u"mediaDurationString"));
     section.addText(Text::Artist, text(Id3Text::Artist), Tag::Artist);
     section.addText(Text::AlbumArtist, details.text(ItemDetail::AlbumArtist));
     section.addText(Text::Composer, text(Id3Text::Composer), Tag::Composer);
