@@ -1,5 +1,6 @@
 #include "metadata/containers/trackdecoder.h"
 
+#include <cmath>
 #include <utility>
 
 namespace {
@@ -93,11 +94,13 @@ AvFrame TrackDecoder::keyFrame()
 
 bool TrackDecoder::seek(double seconds)
 {
-    constexpr double farthest = 1e18;
+    constexpr double farthest = 1e18, roundingError = 1e-6;
     const double ticks = (m_start + seconds) / av_q2d(m_track.time_base);
     if (!m_codec || !(std::abs(ticks) < farthest))
         return false;
-    if (av_seek_frame(&m_format, m_track.index, std::llround(ticks), AVSEEK_FLAG_BACKWARD) < 0)
+    if (av_seek_frame(
+            &m_format, m_track.index, int64_t(std::floor(ticks + roundingError)), AVSEEK_FLAG_BACKWARD)
+        < 0)
         return false;
     m_holdsPacket = false;
     avcodec_flush_buffers(m_codec.get());

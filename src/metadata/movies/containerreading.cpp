@@ -61,7 +61,7 @@ void readContainer(const Movie &movie, MovieRecords &records)
     double &rate = records.facts.frameRate;
     rate = std::round(rate * 100) / 100;
     records.wholeFrameRate = int(std::nearbyint(rate));
-    records.setBitRate(double(container.bitRate()) / 1000);
+    records.setBitRate(double(bitRateOfFile(movie)) / 1000);
     records.cover = container.cover();
     for (const ContainerKey &row : containerKeys) {
         if (const QString text = container.value(row.key); !text.isEmpty())

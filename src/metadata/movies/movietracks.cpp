@@ -1,9 +1,10 @@
 #include "metadata/movies/movietracks.h"
 
 #include <QtEndian>
-#include <span>
 
 namespace {
+constexpr qint64 variableBitRate = 0x3FFFF * 400; // MPEG-1's word for it, which FFmpeg takes for a rate
+
 struct CodecOfId {
     AVCodecID id;
     const char *code;
@@ -118,6 +119,25 @@ void readMovieTracks(const Movie &movie, const CodecCodes &codes, MovieRecords &
         .firstSound = sounds.value(0),
         .timeCode = movie.container().value("timecode"),
     };
+}
+
+qint64 bitRateOfFile(const Movie &movie)
+{
+    const bool isGuessed =
+        movie.container().format().duration_estimation_method == AVFMT_DURATION_FROM_BITRATE;
+    return isGuessed && movie.video().codecpar->bit_rate == variableBitRate ? 0 : movie.container().bitRate();
+}
+
+qint64 bitRateOfVideo(const Movie &movie)
+{
+    if (const qint64 told = movie.video().codecpar->bit_rate; told > 0 && told != variableBitRate)
+        return told;
+    qint64 rest = bitRateOfFile(movie);
+    for (const AVStream *track : movie.container().tracks()) {
+        if (track != &movie.video())
+            rest -= std::clamp<qint64>(track->codecpar->bit_rate, 0, rest);
+    }
+    return rest;
 }
 
 QString colorProfileName(const AVCodecParameters &video)

@@ -97,7 +97,7 @@ void miReadAVFoundationMetadata(const Movie &movie, MovieRecords &records)
 {
     const QString &path = movie.path();
     readQuickTimeTracks(movie, records);
-    records.setBitRate(double(movie.video().codecpar->bit_rate) / 1000);
+    records.setBitRate(double(bitRateOfVideo(movie)) / 1000);
 
     const MovieAtom moov(movie);
     const QList<MovieItem> items = MovieItem::allOf(*moov);

@@ -58,6 +58,9 @@ TEST_F(Films, OfEverySuffixHaveTheirValuesAndAStill)
         EXPECT_FALSE(read.details.has(ItemDetail::FramesPerSecond));
         EXPECT_EQ(lettersOf(read.info.tmmiValue2), row.video);
         EXPECT_EQ(quarterColors(read.still), "rgbw");
+        if (row.type != MediaType::Dv) {
+            EXPECT_LT(read.details.number(ItemDetail::VideoBitRate), 5000);
+        }
         if (row.sound) {
             const AudioTrack sound = read.details.audioTracks().value(0);
             EXPECT_EQ(lettersOf(sound.codec), row.sound);

@@ -49,16 +49,22 @@ TEST_F(Films, AStillMayBeTheKeyFrameBeforeItsTimeButNotTheFirst)
     prefer("MovieStillFrame", 50);
     EXPECT_NEAR(timeShownBy(ReadFilm(oneKey).still), 3, 0.15);
     EXPECT_NEAR(timeShownBy(ReadFilm(manyKeys).still), 2, 0.15);
+    prefer("MovieStillFrame", 41); // between two frames, of which each is a key frame
+    EXPECT_NEAR(timeShownBy(ReadFilm(film("all.avi", clock() + "-c:v mjpeg")).still), 2.44, 0.15);
     prefer("MovieStillFrame", 150);
     EXPECT_NEAR(timeShownBy(ReadFilm(oneKey).still), 0.6, 0.15);
 }
 
 TEST_F(Films, FramesAreThoseOfTheirTimeInEveryContainer)
 {
-    const char *const suffixes[] = {"mp4", "mkv", "ts", "flv", "avi", "mpg", "m2v", "wmv", "mxf"};
+    const char *const suffixes[] = {"mp4", "mkv", "ts", "flv", "avi", "mpg", "m2v", "wmv", "mxf", "dv"};
     QString outputs;
     for (int i = 0; const char *suffix : suffixes)
-        outputs += QString("%1 -g 60 %2.%3 ").arg(i++ < 4 ? "-c:v libx264" : "-q:v 2", path("a"), suffix);
+        outputs += QString("%1 -g 60 %2.%3 ")
+                       .arg(i++ < 4                      ? "-c:v libx264"
+                               : suffix == QString("dv") ? "-s 720x576"
+                                                         : "-q:v 2",
+                           path("a"), suffix);
     madeByFfmpeg("-", clock() + outputs + "-f null");
     for (const char *suffix : suffixes) {
         for (const double time : {0.0, 1.0, 2.3, 3.5, 5.9}) {
