@@ -171,15 +171,17 @@ TEST_F(ItemEdits, TotalsAndThumbnailsSurviveAnyOrderOfAddsMovesAndDeletes)
     for (int step = 0; step < 400 && !HasFailure(); ++step) {
         const std::vector<quint32> all = CatalogSnapshot(m_id).descendants(0);
         const auto any = [&] { return all.empty() || random() % 8 == 0 ? 0 : all[random() % all.size()]; };
-        if (step % 40 == 39)
-            EXPECT_EQ(dbDeleteCatalogItems(m_id, {any(), any()}), 0);
+        const quint32 item = any();
+        const bool isFolder = item == 0 || dbGetCatItemAttribute(m_id, item, ItemAttribute::Folder);
+        if (step % 40 == 39 && item != 0)
+            EXPECT_EQ(dbDeleteCatalogItems(m_id, {item, all[random() % all.size()]}), 0);
         else if (step % 4 == 0)
-            EXPECT_EQ(dbCatItemAddItem(m_id, any(), {"added", random() % 2 == 0, random() % 1000}), 0);
-        else if (const quint32 file = any();
-                 step % 4 == 1 && !dbGetCatItemAttribute(m_id, file, ItemAttribute::Folder))
-            EXPECT_EQ(dbChangeCatItemAttributes(m_id, file, 0, 0, random() % 1000), 0);
+            EXPECT_EQ(
+                dbCatItemAddItem(m_id, item, {"added", random() % 2 == 0, random() % 1000}) == 0, isFolder);
+        else if (step % 4 == 1 && !isFolder)
+            EXPECT_EQ(dbChangeCatItemAttributes(m_id, item, 0, 0, random() % 1000), 0);
         else
-            dbMoveCatItemToNewFolder(m_id, any(), any()).ignore("many random moves are impossible");
+            dbMoveCatItemToNewFolder(m_id, item, any()).ignore("many random moves are impossible");
         expectTrueTotals();
         for (quint32 file : AllItemsToList(m_id, 0, FileClass::All)) {
             const QString name = dbGetCatItemString(m_id, file, ItemString::Name);
