@@ -1,6 +1,7 @@
 #include "cataloging/update/previousversion.h"
 
 #include "cataloging/update/scansource.h"
+#include "core/base/ascii.h"
 #include "core/files/fileengine.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
@@ -393,8 +394,12 @@ void PreviousVersion::keepAnnotations(const ItemRecord &before, FoundEntry &entr
 FoundEntry PreviousVersion::asItWas(const ItemRecord &before) const
 {
     FoundEntry entry{before, before.id, m_items.diskName(before)};
-    for (const flexRecord &field : memGetFlexFields(data().fields, before.id)) {
-        if (field.field <= ItemField::SecondVersion) // these may be in an old encoding
+    const std::vector<flexRecord> fields = memGetFlexFields(data().fields, before.id);
+    if (fields.size() == 1 && fields.front().field == ItemField::Name && isAscii(entry.name)
+        && !(before.flags & ItemFlag::HasBlocks))
+        entry.previousItem = 0; // as most members of archives: there is nothing to take over
+    for (const flexRecord &field : fields) {
+        if (entry.previousItem && field.field <= ItemField::SecondVersion) // these may be in an old encoding
             entry.values.insert(field.field, m_items.text(before.id, field.field));
     }
     if (before.isFolder() && !(before.flags & ItemFlag::ArchiveFile) && !m_items.children(before.id).empty())
@@ -407,6 +412,7 @@ void PreviousVersion::keepAsItWas(
 {
     const QByteArrayView name = entry.name;
     entry = asItWas(before);
+    entry.values.insert(ItemField::Name, m_items.text(before.id, ItemField::Name));
     entry.name = name;
     if (!before.isFolder() || m_items.children(before.id).empty())
         return;

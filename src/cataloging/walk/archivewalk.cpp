@@ -131,7 +131,7 @@ void ArchiveWalk::catalogDiskImage(
     const FoundEntry &entry, const FoundFolder &folder, const QString &shownPath)
 {
     DiskImage image;
-    ArchiveOutcome outcome =
+    const ArchiveOutcome outcome =
         image.open(helper(), fileNameText(folder.pathOf(entry.name)), progressOf(entry, image.tree()));
     if (outcome.error && entry.previousArchive) {
         report(outcome, nullptr, shownPath);
@@ -148,11 +148,16 @@ void ArchiveWalk::catalogDiskImage(
     m_images.push_back({folders, shownPath});
     m_walkFolder(top, entry.record.id);
     m_builder.waitForReaders();
-    const bool isStale = outcome.isPassing() || m_progress.isCancelled();
-    if (!outcome.error)
-        outcome = m_images.back().unpacking;
+    const ArchiveOutcome unpacking = m_images.back().unpacking;
     m_images.pop_back();
     report(outcome, &image.tree(), shownPath);
+    if (unpacking.error && !outcome.error && !m_progress.isCancelled()) {
+        TavForceLog(
+            formatText("Archive %@: some files could not be unpacked, and have only name, size and dates: %@",
+                {shownPath, unpacking.reason()}));
+        m_unread += image.tree().tooDeep() == 0; // else it has been counted
+    }
+    const bool isStale = outcome.isPassing() || m_progress.isCancelled();
     m_builder.markAsArchive({entry.record.id, quint32(ArchiveKind::DiskImage), 0, isStale});
 }
 

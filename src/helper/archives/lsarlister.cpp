@@ -4,6 +4,7 @@
 
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QRegularExpression>
 #include <QtEndian>
 
 namespace {
@@ -42,13 +43,11 @@ ArchiveOutcome outcomeOfLsar(int exitCode, std::optional<int> error)
     return {error || exitCode ? ArchiveOutcome::Damaged : ArchiveOutcome::None};
 }
 
-// Its JSON is taken apart by the indentation, since the whole is not needed, may be cut short, and grows with
-// the square of the members of a solid archive.
-ArchiveOutcome listWithLsar(
-    const QString &path, const QStringList &options, ArchiveReply &reply, const TakeLsarEntry &take)
+// Its JSON is taken apart by the indentation, so that entries go out as they come, also when it is cut short.
+ArchiveOutcome listWithLsar(const QString &path, ArchiveReply &reply, const TakeLsarEntry &take)
 {
     constexpr QByteArrayView errorKey = "  \"lsarError\": ";
-    const ArchiveTool lsar{"lsar", "unar", options + QStringList{"-json", "-no-recursion", path}};
+    const ArchiveTool lsar{"lsar", "unar", {"-json", "-no-recursion", path}};
     QByteArrayList values;
     std::optional<int> error;
     const std::optional<int> exitCode = lsar.runByLines([&](QByteArrayView line) {
@@ -70,18 +69,32 @@ ArchiveOutcome listWithLsar(
 }
 }
 
+// From its table. In its JSON every member of a solid archive tells of all others, which takes hours for ten
+// thousand.
 ArchiveOutcome olderRarEnter(const QString &path, ArchiveReply &reply)
 {
-    return listWithLsar(path, {"-encoding", "cp850"}, reply, [&](const ArchiveEntry &entry, bool) {
-        if (entry.type == ArchiveEntry::File)
-            addRarFile({entry.path, entry.type, entry.size, 0, entry.modified}, reply);
+    // "  7. --L--     12  -125%  Bs29  2001-01-01 00:00  name -> target"; folders have a D first.
+    static const QRegularExpression fileRow(R"(^ *\d+\. -.(.).. +(\d+) .*? ([\d-]{10} [\d:-]{5})  (.+)$)");
+    const ArchiveTool lsar{"lsar", "unar", {"-long", "-no-recursion", "-encoding", "cp850", path}};
+    std::optional<int> error;
+    const std::optional<int> exitCode = lsar.runByLines([&](QByteArrayView line) {
+        if (const auto row = fileRow.match(QString::fromUtf8(line)); row.hasMatch()) {
+            const QString name =
+                row.captured(1) == u"L" ? row.captured(4).section(" -> ", 0, 0) : row.captured(4);
+            addRarFile({name.toUtf8(), ArchiveEntry::File, row.captured(2).toULongLong(), 0,
+                           timeInListing(row.captured(3).toLatin1())},
+                reply);
+        } else if (line.endsWith("Couldn't recognize the archive format.")) {
+            error = 0;
+        }
     });
+    return exitCode ? outcomeOfLsar(*exitCode, error) : lsar.missing();
 }
 
 ArchiveOutcome stuffit5Enter(const QString &path, ArchiveReply &reply)
 {
     std::optional<ArchiveEntry> fork; // waits for the other one of its file
-    const ArchiveOutcome outcome = listWithLsar(path, {}, reply, [&](ArchiveEntry entry, bool isFork) {
+    const ArchiveOutcome outcome = listWithLsar(path, reply, [&](ArchiveEntry entry, bool isFork) {
         if (fork && !isFork && fork->path == entry.path)
             entry.size += fork->size;
         else if (fork)
@@ -100,7 +113,7 @@ ArchiveOutcome stuffit5Enter(const QString &path, ArchiveReply &reply)
 ArchiveOutcome stuffitDeluxeEnter(const QString &path, ArchiveReply &reply)
 {
     QByteArray before;
-    return listWithLsar(path, {}, reply, [&](const ArchiveEntry &entry, bool) {
+    return listWithLsar(path, reply, [&](const ArchiveEntry &entry, bool) {
         if (std::exchange(before, entry.path) != entry.path) // not once for each fork
             reply.add({entry.path.sliced(entry.path.lastIndexOf('/') + 1)});
     });

@@ -148,6 +148,8 @@ TEST_F(ArchiveListers, SayWhyTheyFailAndKeepWhatTheyRead)
         {"cut ZIP", Kind::Zip, zip.chopped(30), ArchiveOutcome::Damaged},
         {"broken ZIP", Kind::Zip, brokenZip, ArchiveOutcome::Damaged, 3},
         {"cut TAR", Kind::Tar, tarOf(someFiles).first(1700), ArchiveOutcome::Damaged, 2},
+        {"cut RAR", Kind::Rar, rar4Of(someFiles).chopped(20), ArchiveOutcome::Damaged, 2},
+        {"no RAR", Kind::Rar, "text", ArchiveOutcome::UnknownFormat},
         {"locked RAR", Kind::Rar, rar4Of(someFiles, true), ArchiveOutcome::Encrypted},
         {"locked image", Kind::DiskImage, "encrcdsa" + iso, ArchiveOutcome::Encrypted},
         {"ring of indexes", Kind::DiskImage, ring, ArchiveOutcome::Damaged},
