@@ -45,7 +45,7 @@ private:
 struct Word {
     const char *word;
     quint16 comparison;
-    bool isDate = false;
+    quint16 valueClass = FindValue::String;
 };
 }
 
@@ -95,10 +95,14 @@ static std::optional<findQueryRecord> queryOfFirst(
             continue;
         query = emptyQuery();
         const QString text = parameters.text(word.word);
-        if (!word.isDate)
+        if (word.valueClass == FindValue::String) {
             findAddStringParamToQuery(*query, kind, word.comparison, text);
-        else if (const QDateTime date = scanDate(text, "yyyy-MM-d HH:mm:ss"); date.isValid())
+        } else if (word.valueClass == FindValue::Number) {
+            if (const auto number = leadingNumber(text))
+                findAddIntegerParamToQuery(*query, kind, word.comparison, *number);
+        } else if (const QDateTime date = scanDate(text, "yyyy-MM-d HH:mm:ss"); date.isValid()) {
             findAddDateParamToQuery(*query, kind, word.comparison, date);
+        }
         if (!query->rows.empty())
             break;
     }
@@ -244,9 +248,10 @@ static FindRequest parseIptc(const Parameters &parameters)
     static const Word words[] = {{"any", AnyContains}, {"caption", Caption}, {"writer", CaptionWriter},
         {"headline", Headline}, {"objectname", ObjectName}, {"keyword", Keyword}, {"category", Category},
         {"author", Author}, {"title", AuthorTitle}, {"credit", Credit}, {"source", Source},
-        {"instructions", Instructions}, {"date", DateIs, true}, {"dateanyear", DateIsAnyYear, true},
-        {"dateafter", DateAfter, true}, {"datebefore", DateBefore, true}, {"city", City}, {"state", State},
-        {"country", Country}, {"reference", Reference}, {"copyright", Copyright}, {"priority", PriorityIs},
+        {"instructions", Instructions}, {"date", DateIs, FindValue::Date},
+        {"dateanyear", DateIsAnyYear, FindValue::Date}, {"dateafter", DateAfter, FindValue::Date},
+        {"datebefore", DateBefore, FindValue::Date}, {"city", City}, {"state", State}, {"country", Country},
+        {"reference", Reference}, {"copyright", Copyright}, {"priority", PriorityIs, FindValue::Number},
         {"hasiptc", HasIptc}};
     const auto query = queryOfFirst(parameters, FindKind::Iptc, words);
     return query ? *query : FindRequest();

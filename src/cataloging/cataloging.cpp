@@ -90,6 +90,8 @@ static int startRun(catSettingsBlock request)
         const DuplicateAnswer answer = caCheckDoubles(request, &request.catalogID);
         if (answer == DuplicateAnswer::Cancel || answer == DuplicateAnswer::Eject)
             return answer == DuplicateAnswer::Cancel ? Result::Cancelled : 0;
+        if (answer == DuplicateAnswer::NotSure)
+            return Result::UpdateNotMounted;
         request.isUpdate = answer == DuplicateAnswer::UpdateExisting;
     }
     if (const int error = request.isUpdate ? prepareUpdate(request) : 0)

@@ -13,7 +13,7 @@
 //   Result::AccessDenied   it, or the catalogue to update, cannot be written
 //   Result::NoSuchVolume   there is no such folder, or the path is not absolute
 //   Result::Cancelled      a catalogue exists and the request allows no second, or people did not want it
-//   Result::Update...      the catalogue that exists cannot be updated
+//   Result::Update...      the catalogue that exists cannot be updated, or may be that of another volume
 //   a positive number      the thread could not be started
 // and after 0 when people chose to eject the volume instead. Only interactive requests show alerts.
 Result caPBCatalog(catSettingsBlock &request);
@@ -28,12 +28,14 @@ Result doCatalog(const QString &path, quint32 targetFolder, bool eject = false, 
 Result caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards);
 
 // What Notify::CatalogingDone carries. It is posted on the main thread, when the catalogue is saved and the
-// run no longer counted.
+// run no longer counted. An unattended update that finds nothing where the catalogue has items changes
+// nothing and ends with Result::UpdateFolderMissing.
 struct CatalogingOutcome {
     QString sourcePath;
     int result = 0; // Result::Cancelled when it was stopped and nothing was kept
     quint32 catalog = 0; // 0: none was made
     bool isUpdate = false;
+    int thumbnailError = 0; // why a new catalogue lacks thumbnails, which its next update makes
     quint64 leftOut = 0; // entries that could not be read; the log names them
     quint64 unreadArchives = 0; // and disk images, wholly or in part; the same
 };

@@ -14,6 +14,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/resulttext.h"
 #include "core/feedback/sounds.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
@@ -98,7 +99,7 @@ void CatalogingRun::finish()
     if (m_request.isUpdate && !m_request.interactive)
         ask<UpdaterLog>()->addUpdaterLogEntry(logEntry());
     end();
-    tellPeople(keeps && m_outcome.result != 0);
+    tellPeople(keeps || m_outcome.result == Result::DiskFull);
     if (m_request.quitAfterwards && catalogingProcessCount() == 0)
         ask<ProgramEnd>()->quit();
 }
@@ -109,10 +110,27 @@ bool CatalogingRun::keepsWhatWasFound()
     m_outcome.result = isCancelledLate ? Result::Cancelled : m_scan.result;
     m_outcome.leftOut = m_scan.leftOut;
     m_outcome.unreadArchives = m_scan.unreadArchives;
+    m_outcome.thumbnailError = m_scan.thumbnailError;
+    if (m_outcome.result == 0 && m_scan.catalog.data.count() == 0 && m_scan.previous.data.count() > 0)
+        m_outcome.result = mayEmptyCatalog();
     if (m_outcome.result != Result::Cancelled)
         return m_outcome.result == 0;
     TavLog(formatText("Cataloging canceled for '%@'", {m_name}));
     return !m_request.isUpdate && askToKeepPartialCatalog(m_name);
+}
+
+// A mount point without its disk, or a cloud folder that was reset, looks like a folder that people emptied.
+Result CatalogingRun::mayEmptyCatalog() const
+{
+    const QString found = Text::SourceIsEmpty(
+        m_request.sourcePath, m_name, PMRStringMakeGroupedNumberString(m_scan.previous.data.count()));
+    if (!m_request.interactive) {
+        TavForceLog(found + ' ' + Text::CatalogWasKept());
+        return Result::UpdateFolderMissing;
+    }
+    const Alert question{Text::EmptyCatalogQuestion(m_name), found + "\n\n" + Text::EmptyingLosesEverything(),
+        {Text::Keep(), Text::EmptyCatalog()}, AlertStyle::Critical};
+    return runAlert(question) == AlertAnswer::SecondButton ? Result::Ok : Result::Cancelled;
 }
 
 int CatalogingRun::save()
@@ -141,19 +159,21 @@ void CatalogingRun::end()
     Notifications::center().post(Notify::CatalogingDone, m_outcome);
 }
 
-void CatalogingRun::tellPeople(bool failedToSave) const
+void CatalogingRun::tellPeople(bool wasSaving) const
 {
     if (m_outcome.result == Result::Cancelled)
         return;
     if (m_outcome.result != 0) {
         if (m_request.interactive)
-            ioErrorNameRef(failedToSave ? Text::ToSaveCatalog : Text::ToReadVolume, m_outcome.result, m_name);
+            ioErrorNameRef(wasSaving ? Text::ToSaveCatalog : Text::ToReadVolume, m_outcome.result, m_name);
         return;
     }
     ask<Sounds>()->playShortSound();
     const QString done = m_request.isUpdate ? Text::CatalogWasUpdated() : Text::CatalogWasCreated();
     if (!platform::notify(done, m_name))
         TavLog(done + ": " + m_name);
+    if (m_outcome.thumbnailError)
+        tellOfMissingThumbnails();
     tellWhatIsMissing();
 }
 
@@ -171,6 +191,17 @@ void CatalogingRun::tellWhatIsMissing() const
     const QString log = tavLogFilePath();
     displayMessageAndInformation(lines.join('\n'),
         m_outcome.leftOut ? Text::LogNamesLeftOutEntries(log) : Text::LogNamesUnreadArchives(log));
+}
+
+void CatalogingRun::tellOfMissingThumbnails() const
+{
+    const QString message = Text::ThumbnailsMissing(m_name);
+    const QString details = resultText(m_outcome.thumbnailError) + ' ' + Text::UpdateMakesThumbnails();
+    TavForceLog(message + ' ' + details);
+    if (m_request.interactive)
+        displayMessageAndInformation(message, details);
+    else
+        platform::notify(message, details);
 }
 
 QString CatalogingRun::logEntry() const

@@ -22,10 +22,12 @@ private:
     void caCatalogThread();
     void finish();
     bool keepsWhatWasFound();
+    Result mayEmptyCatalog() const;
     [[nodiscard]] int save();
     void release();
     void end();
-    void tellPeople(bool failedToSave) const;
+    void tellPeople(bool wasSaving) const;
+    void tellOfMissingThumbnails() const;
     void tellWhatIsMissing() const;
     QString logEntry() const;
 

@@ -89,6 +89,8 @@ FindRun::Stretch FindRun::takeStretch()
 
 void FindRun::open(const CatalogRef &catalog)
 {
+    // What others have changed in the file is taken in first, unless it is just being written here.
+    CatalogStorage::reload(*catalog, false);
     FoundPart found;
     const CatalogContents contents = catalog->contents();
     if (m_test.matchesCatalog(contents))
@@ -104,9 +106,6 @@ void FindRun::open(const CatalogRef &catalog)
 
 FindRun::OpenRef FindRun::load(const CatalogRef &catalog) const
 {
-    // What others have changed in the file is taken in first, unless it is just being written here.
-    if (catalog->isLoaded())
-        CatalogStorage::reload(*catalog, false);
     ItemData data;
     if (const int error = catalog->load(&data)) {
         TavLog(formatText("Find failure (2): Cannot load catalog '%@', error %i", {catalog->name(), error}));

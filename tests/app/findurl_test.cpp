@@ -63,6 +63,8 @@ TEST(FindUrl, LinksBecomeSearches)
         {"audio/&year=1984", "9 24 1984"},
         {"iptc/&country=CH&keyword=lake", "11 6 lake"},
         {"iptc/&date=2020-01-15%2010:00:00&dateafter=2021-01-01%2000:00:00", "11 21 2021-01-1 00:00:00"},
+        {"iptc/&priority=03", "11 29 3"},
+        {"iptc/&priority=high", ""},
         {"iptc/&hasiptc", "11 31 "},
         {"iptc/&nothing=1", "nothing"},
         {"unknown/&name=x", "nothing"},

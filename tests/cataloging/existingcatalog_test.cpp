@@ -75,7 +75,7 @@ TEST_F(ExistingCatalogs, AreOnlyUpdatedUnaskedWhenTheVolumeIsCertain)
     const ListedCatalog catalog("NO NAME", blockOf(0));
     catSettingsBlock request = requestFor("stick");
     request.updateExisting = true;
-    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew); // sticks of one make look the same
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::NotSure); // sticks of one make look the same
     mount(R"(, "readOnly": true)");
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting);
     EXPECT_EQ(found, catalog.id);

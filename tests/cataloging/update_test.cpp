@@ -369,12 +369,99 @@ TEST(Update, FailedSaveIsNoSuccess)
     QStringList log;
     const Installed<KeptUpdaterLog> kept(log);
     bench.isFull = true;
-    EXPECT_NE(bench.update(catalog).result, 0);
+    EXPECT_EQ(bench.update(catalog).result, Result::DiskFull);
     EXPECT_TRUE(log.value(0).startsWith("AutoUpdate failed"));
     bench.writePhoto("photo.jpg"); // it ends as soon as a thumbnail has no room
-    EXPECT_NE(bench.update(catalog, false).result, 0);
+    EXPECT_EQ(bench.update(catalog, false).result, Result::DiskFull);
     EXPECT_EQ(bench.alerts.size(), 1);
     EXPECT_EQ(pathsOf(catalog), QStringList("file"));
+}
+
+TEST(Update, MakesTheThumbnailsThatHadNoRoom)
+{
+    Workbench bench;
+    const QStringList photos{"a.jpg", "b.jpg", "z/c.jpg"};
+    for (const QString &photo : photos)
+        bench.writePhoto(photo);
+    catSettingsBlock request = bench.request();
+    request.interactive = true;
+    bench.roomlessWrites = 1;
+    const CatalogingOutcome outcome = bench.run(request);
+    ASSERT_EQ(outcome.result, 0);
+    EXPECT_EQ(outcome.thumbnailError, Result::DiskFull);
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.contains("full"));
+    const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
+    EXPECT_EQ(thumbnailAt(catalog, "a.jpg"), "");
+
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    for (const QString &photo : photos)
+        EXPECT_NE(thumbnailAt(catalog, photo), "") << qPrintable(photo);
+}
+
+TEST(Update, EmptiesACatalogueOnlyWhenPeopleSaySo)
+{
+    Workbench bench;
+    bench.write("Photos/file");
+    const CatalogRef catalog = bench.catalog(bench.request("Photos"));
+    bench.move("Photos", "Elsewhere");
+    bench.write("Photos/.hidden");
+    EXPECT_EQ(bench.update(catalog).result, Result::UpdateFolderMissing);
+    EXPECT_EQ(bench.alerts.size(), 0);
+    bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(bench.update(catalog, false).result, Result::Cancelled);
+    EXPECT_EQ(pathsOf(catalog), QStringList("file"));
+
+    bench.answer = AlertAnswer::SecondButton;
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+    EXPECT_EQ(pathsOf(catalog), QStringList());
+    EXPECT_EQ(bench.update(catalog).result, 0); // nothing is left to lose
+    EXPECT_EQ(bench.alerts.size(), 2);
+}
+
+TEST(Update, LabelOfPeopleStaysUntilThatOfTheFileChanges)
+{
+    Workbench bench;
+    bench.prefer("ReadColorLabels", true);
+    const auto writeLabel = [&](int label, const QByteArray &padding) {
+        const QByteArray attribute = "xmp:Label=\"" + prefGetLabelName(label).toUtf8() + "\" xmp:Rating";
+        bench.write("photo.xmp", sidecar(1).replace("xmp:Rating", attribute) + padding);
+    };
+    bench.writePhoto("photo.jpg");
+    writeLabel(2, "");
+    const CatalogRef catalog = bench.catalog();
+    ASSERT_EQ(labelAt(catalog, "photo.jpg"), 2u);
+    annotate(catalog, "photo.jpg", 5);
+
+    for (const int width : {64, 200, 300}) {
+        bench.writePhoto("photo.jpg", width);
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(labelAt(catalog, "photo.jpg"), 5u) << width;
+    }
+    writeLabel(3, "          ");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(labelAt(catalog, "photo.jpg"), 3u);
+}
+
+TEST(Update, SecondRequestNeverMakesASecondCatalogueOfAVolumeWithoutID)
+{
+    Workbench bench;
+    bench.prefer("noDeviceIDFile", true);
+    bench.write("file");
+    const auto updateOrMake = [&] {
+        catSettingsBlock request = bench.request();
+        request.updateExisting = true;
+        return bench.run(request).result;
+    };
+    for (const char *rule : {"CET-1", "JST-9", "EST5"}) {
+        const TimeZone zone(rule);
+        EXPECT_EQ(updateOrMake(), 0) << rule;
+        EXPECT_EQ(CatalogList::singleton().all().size(), 1u) << rule;
+    }
+    bench.mount(R"(, "name": "NO NAME", "birth": 0, "ejectable": true)");
+    EXPECT_EQ(updateOrMake(), 0);
+    EXPECT_EQ(updateOrMake(), Result::UpdateNotMounted); // sticks of one make look the same
+    EXPECT_EQ(CatalogList::singleton().all().size(), 2u);
 }
 
 // Runs itself once more, in a world of mounts of its own.

@@ -1,7 +1,9 @@
 #include "findcatalogs.h"
 
 #include "catalog/hooks/searches.h"
+#include "catalog/library/cataloglookups.h"
 #include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/catalogstorage.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -107,6 +109,36 @@ TEST(FindEngine, FindsCatalogues)
     EXPECT_EQ(catalogs.find(query), QStringList({"Holidays"}));
     query.rows.push_back(textRow(FindKind::Content, FindContent::HasContent, {}));
     EXPECT_EQ(catalogs.find(query), QStringList());
+}
+
+TEST(FindEngine, KnowsACatalogueWhoseNameIsStoredDecomposed)
+{
+    FindCatalogs catalogs;
+    const CatalogRef disk = catalogs.add(u"Zu\u0308rich"_qs, {{"file"}});
+    EXPECT_EQ(dbGetCatalogIDFromName(u"z\u00FCrich"_qs), disk->id());
+    EXPECT_EQ(
+        catalogs.find(queryOf({textRow(FindKind::AnyText, FindText::Contains, u"z\u00FCrich"_qs)})).size(),
+        1);
+}
+
+TEST(FindEngine, TakesInAChangedFileBeforeItLooksAtTheCatalogue)
+{
+    for (const qint16 source : {FindSource::All, FindSource::CatalogMetadata}) {
+        FindCatalogs catalogs;
+        const CatalogRef disk = catalogs.add("Disk", {{"file"}});
+        CatalogRef elsewhere;
+        ASSERT_EQ(CatalogStorage::open(disk->path(), 0, &elsewhere), 0);
+        elsewhere->setPlace(0, "Disk.tavrolind7", disk->path());
+        const auto comment = [](dbmemCatBlock &, CatalogFields &fields) {
+            fields.insert(CatalogField::Comment, "in the attic");
+            return 0;
+        };
+        ASSERT_EQ(elsewhere->editFields(comment), 0);
+        ASSERT_EQ(CatalogStorage::save(*elsewhere), 0);
+        findQueryRecord query = queryOf({textRow(FindKind::Comment, FindText::Contains, "attic")});
+        query.source = source;
+        EXPECT_EQ(catalogs.find(query), QStringList("Disk")) << source;
+    }
 }
 
 TEST(FindEngine, HitsOfACatalogueKeepTheirOrder)

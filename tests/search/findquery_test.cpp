@@ -2,6 +2,7 @@
 #include "search/query/findvocabulary.h"
 
 #include "catalog/fixtures/samplecatalog.h"
+#include "catalog/library/cataloglookups.h"
 
 #include <gtest/gtest.h>
 
@@ -111,6 +112,9 @@ TEST(FindQuery, CataloguesAreStoredByTheirUuids)
     CatalogList::singleton().remove(other);
     EXPECT_EQ(findNewQueryFromXMLString(text)->catIDList, std::vector<quint32>{one});
     CatalogList::singleton().clear();
+    // Never an empty list, which would search what people have selected.
+    EXPECT_EQ(findNewQueryFromXMLString(text)->catIDList, std::vector<quint32>{noID});
+    EXPECT_EQ(findNewQueryFromXMLString(findQueryAsXMLString(query))->catIDList, std::vector<quint32>{noID});
 }
 
 TEST(FindQuery, ConditionsWithoutANameAreNotOfferedToBeStored)

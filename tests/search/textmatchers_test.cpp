@@ -144,8 +144,8 @@ TEST(TextMatchers, IptcAndTagger)
         .usageTerms = "terms",
         .subLocation = "harbour",
         .hierarchicalKeywords = "numbers|one"};
-    QByteArray macRoman =
-        iptc({{IptcText::City, "Zxrich Nord"}}, {.dateCreated = minutes(civil(1999, 5, 17))});
+    QByteArray macRoman = iptc({{IptcText::City, "Zxrich Nord"}, {IptcText::Keywords, "this|that"}},
+        {.dateCreated = minutes(civil(1999, 5, 17))});
     macRoman.replace('x', '\x9F')[67] = 0;
     const QMap<quint16, QString> details = {{ItemDetail::AltText, "alternative"},
         {ItemDetail::ExtendedDescription, "extended"}, {ItemDetail::ContactEmail, "a@example.org"},
@@ -168,6 +168,7 @@ TEST(TextMatchers, IptcAndTagger)
         {row(ObjectName, "object"), "full"},
         {row(Keyword, "two"), "full"},
         {row(Keyword, "numbers|one"), "full"},
+        {row(Keyword, "this|that"), "old"},
         {row(Category, "category"), "full"},
         {row(Author, "author"), "full"},
         {row(AuthorTitle, "doctor"), "full"},

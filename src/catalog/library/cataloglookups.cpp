@@ -42,8 +42,11 @@ int dbGetCatIDFromCatIndex(quint32 index, quint32 *id)
 
 quint32 dbGetCatalogIDFromName(const QString &name)
 {
-    return idOr(
-        firstCatalog([&](const CatalogRef &catalog) { return isSameText(catalog->name(), name); }), noID);
+    const QString wanted = name.normalized(QString::NormalizationForm_C);
+    const auto hasName = [&](const CatalogRef &catalog) {
+        return isSameText(catalog->name().normalized(QString::NormalizationForm_C), wanted);
+    };
+    return idOr(firstCatalog(hasName), noID);
 }
 
 QString dbPathForCatalogFileName(const QString &fileName, quint32 *folder)

@@ -6,8 +6,9 @@
 
 struct catSettingsBlock;
 
-// What to do when a new catalogue is asked for and there is one already.
-enum class DuplicateAnswer { Cancel = 1, MakeNew, UpdateExisting, Eject };
+// What to do when a new catalogue is asked for and there is one already. NotSure: it is to be updated,
+// but may be that of another volume, and nobody can be asked.
+enum class DuplicateAnswer { Cancel = 1, MakeNew, UpdateExisting, Eject, NotSure };
 
 struct DuplicateQuestion {
     quint32 catalog = 0; // the one there is

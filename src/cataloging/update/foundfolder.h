@@ -16,6 +16,7 @@ struct FoundEntry {
     ItemValues values; // its fields; the name only where that is not the one on disk
     std::shared_ptr<FoundFolder> contents; // null for what is not walked
     quint64 sharedInode = 0; // of a file with several names
+    quint32 labelledItem = 0; // in the version that is being updated, when the label is that one's
     bool isPlainFile = false; // a file on disk that could be looked at
     bool isOutOfReach = false; // the disk tells its name at most
     bool isForReaders = false;

@@ -380,8 +380,10 @@ void PreviousVersion::recogniseMembers(quint32 archive, FoundMembers &members) c
 void PreviousVersion::keepAnnotations(const ItemRecord &before, FoundEntry &entry) const
 {
     ItemRecord &record = entry.record;
-    if (before.flags & ItemFlag::Label && !m_source.settings.onlyFinderLabels)
+    if (before.flags & ItemFlag::Label && !m_source.settings.onlyFinderLabels) {
         record.flags = (record.flags & ~ItemFlag::Label) | (before.flags & ItemFlag::Label);
+        entry.labelledItem = before.id;
+    }
     if (const QByteArray comment = m_items.text(before.id, ItemField::Comment); !comment.isEmpty())
         entry.values.insert(ItemField::Comment, comment);
     if (before.flags & ItemFlag::RenamedInCatalog) {

@@ -52,8 +52,9 @@ bool isSameVolume(Likeness likeness, const VolumeIdentity &catalog, const Source
 {
     if (likeness == Likeness::DiskID)
         return source.folderPaths.isEmpty();
-    return likeness >= Likeness::Date
-        || (likeness == Likeness::Size && catalog.created == source.volume.created);
+    // Two dates that differ with this likeness are one moment in two time zones.
+    const bool hasDateAsBefore = (catalog.created != 0) == (source.volume.created != 0);
+    return likeness >= Likeness::Date || (likeness == Likeness::Size && hasDateAsBefore);
 }
 
 bool isUnchanged(const dbmemCatBlock &block, const feVolumeInfoBlock &volume)
@@ -92,7 +93,7 @@ DuplicateAnswer caCheckDoubles(const catSettingsBlock &request, quint32 *catalog
         answer = ask<CatalogingQuestions>()->duplicate(
             {existing.id, request.sourcePath, existing.isExact, canEjectVolume(request.volumePath)});
     else if (request.updateExisting) // one volume's record is never replaced by a guess
-        answer = existing.isCertain ? DuplicateAnswer::UpdateExisting : DuplicateAnswer::MakeNew;
+        answer = existing.isCertain ? DuplicateAnswer::UpdateExisting : DuplicateAnswer::NotSure;
     else if (request.duplicateMode == DuplicateMode::MakeNew)
         answer = DuplicateAnswer::MakeNew;
 

@@ -43,7 +43,7 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
         addNameOnly(entry.record, entry.name);
         return entry.record.id;
     }
-    ItemValues &known = m_underWay.emplace_back(entry.values);
+    ItemValues &known = m_underWay.emplace_back(Known{entry.values, entry.labelledItem}).values;
     known.insert(ItemField::Name, entry.catalogName().toByteArray());
     MediaFile file{{}, {}, entry.record, entry.previousItem, entry.wantsIcon};
     if (entry.isForReaders) {
@@ -74,7 +74,8 @@ void CatalogBuilder::addNameOnly(const ItemRecord &record, QByteArrayView name)
 void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
 {
     ReaderResult all = found;
-    all.values.insert(m_underWay.front());
+    all.values.insert(m_underWay.front().values);
+    weighLabel(all, m_underWay.front().labelledItem);
     m_underWay.pop_front();
     if (m_takesNoNewBlocks)
         all.thumbnail = all.audioPreview = {};
@@ -82,6 +83,19 @@ void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
         m_error = commitItem(file.record, all, m_build);
     if (m_build.blockError)
         blocksHaveNoRoom();
+}
+
+// The label that people gave stays until the file names another than it did, which the details remember.
+void CatalogBuilder::weighLabel(ReaderResult &found, quint32 labelledItem) const
+{
+    if (found.labelName.isEmpty())
+        return;
+    found.details.setText(HelperDetail::Label, found.labelName);
+    if (!labelledItem)
+        return;
+    const QByteArray before = fieldOfItem(*m_build.previous, labelledItem, ItemField::Details).toByteArray();
+    if (ItemDetails::decode(before).text(HelperDetail::Label) == found.labelName)
+        found.label = 0;
 }
 
 // That must not cost a catalogue the thumbnails and metadata that it has.
@@ -189,7 +203,8 @@ void CatalogBuilder::applyMark(const ArchiveMark &mark)
     record.flags &= ~ItemFlag::Package;
     record.flags |= ItemFlag::Folder | ItemFlag::Archive | ItemFlag::ArchiveFile | mark.kind;
     record.type = mark.count;
-    record.creator = mark.isStale ? membersAreStale : 0;
+    const bool mayLackThumbnails = m_build.blockError && mark.kind == quint32(ArchiveKind::DiskImage);
+    record.creator = mark.isStale || mayLackThumbnails ? membersAreStale : 0;
     if (!mark.comment.isEmpty() && !m_error) {
         record.flags |= ItemFlag::HasComment;
         m_error = memChangeFlexData(m_build.data.fields, mark.item, ItemField::Comment,

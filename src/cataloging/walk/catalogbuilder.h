@@ -37,12 +37,18 @@ public:
     bool userDidCancel() const override;
 
 private:
+    struct Known {
+        ItemValues values;
+        quint32 labelledItem;
+    };
+
     void showFileName(const QString &name) override;
     void showPicture(const QByteArray &jpeg) override;
     const ItemData *previousVersion() const override { return m_build.previous; }
 
     void addNameOnly(const ItemRecord &record, QByteArrayView name);
     void commit(const MediaFile &file, const ReaderResult &found);
+    void weighLabel(ReaderResult &found, quint32 labelledItem) const;
     void blocksHaveNoRoom();
     void applyMark(const ArchiveMark &mark);
     ReaderAnswer readFile(
@@ -57,7 +63,7 @@ private:
     quint32 m_nextID = 1;
     int m_error = 0;
     bool m_takesNoNewBlocks = false;
-    std::deque<ItemValues> m_underWay; // what is known of the items that wait for their turn
+    std::deque<Known> m_underWay; // what is known of the items that wait for their turn
     std::vector<ArchiveMark> m_archives;
     std::atomic<quint32> m_takenFolder = 0;
     ReaderWorkers m_workers;

@@ -9,8 +9,15 @@
 #include "core/feedback/progress.h"
 #include "core/formats/imagedata.h"
 #include "metadata/client/helperclient.h"
+#include "platform/volumes.h"
 
 #include <QFileInfo>
+#include <cerrno>
+
+static int withNamedFullDisk(int error)
+{
+    return error == ENOSPC || error == EDQUOT ? Result::DiskFull : error;
+}
 
 // A save in between may put another file in the place of the one whose blocks the items name. Once that is
 // held, saves can do what they like: none moves a block inside a file.
@@ -44,8 +51,11 @@ static int catalogingPreFlight(const catSettingsBlock &request, ScanResult &scan
         return Result::FileNotFound;
     const QString folder = old ? QFileInfo(old->path()).path() : lsGetCatFolderPath(request.targetFolderID);
     build.blocks = BLOBWriterRef::dbBlockStoreOpen(folder, request.extendedFormat);
-    if (!build.blocks)
-        return Result::AccessDenied;
+    if (!build.blocks) {
+        const std::optional<platform::Volume> volume = platform::volumeOf(folder);
+        return volume && !volume->readOnly && volume->freeBytes == 0 ? Result::DiskFull
+                                                                     : Result::AccessDenied;
+    }
     return old ? catalogingPrepareQuickUpdate(*old, &scan.previous, build) : 0;
 }
 
@@ -93,6 +103,7 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     walk.disc().describe(scan.catalog.block);
     scan.leftOut = walk.leftOut();
     scan.unreadArchives = walk.unreadArchives();
+    scan.thumbnailError = withNamedFullDisk(build.blockError);
     scan.catalogSets = build.catalogSets;
     scan.catalog.data = build.data;
     scan.catalog.blocks = std::move(build.blocks);
@@ -106,7 +117,7 @@ ScanResult scanSource(const catSettingsBlock &request, Progress &progress)
 {
     ScanResult scan;
     try {
-        scan.result = scanInto(request, progress, scan);
+        scan.result = withNamedFullDisk(scanInto(request, progress, scan));
     } catch (const std::bad_alloc &) {
         scan.result = Result::OutOfMemory;
     } catch (const std::system_error &error) { // no more threads

@@ -11,6 +11,7 @@ struct ScanResult {
     NewCatalog catalog;
     flexDynArray catalogSets; // by item ID: the album groups that its metadata names, one a line
     CatalogContents previous; // of an update: the catalogue as it was when the run began
+    int thumbnailError = 0;
     quint64 leftOut = 0;
     quint64 unreadArchives = 0;
 };

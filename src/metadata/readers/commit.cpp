@@ -57,6 +57,16 @@ int storeBlocks(quint32 item, const ReaderResult &found, CatalogBuild &build)
     return 0;
 }
 
+// An update would take the file for one that has been read, and never make the blocks that it lacks.
+void leaveUnread(ItemValues &values)
+{
+    values.removeIf([](const auto &value) {
+        const quint32 field = value.key();
+        return field > ItemField::SecondVersion && field != ItemField::FinderTags
+            && field != ItemField::Checksum;
+    });
+}
+
 void tellThatBlocksEnd(int error)
 {
     if (error == ENOSPC)
@@ -68,8 +78,6 @@ void tellThatBlocksEnd(int error)
 
 int commitItem(ItemRecord record, const ReaderResult &found, CatalogBuild &build)
 {
-    const ItemValues values = allValues(found);
-    record.flags |= flagsFor(values);
     if (found.label)
         record.flags = (record.flags & ~ItemFlag::Label) | quint32(found.label) << ItemFlag::LabelShift;
     if (found.isDocument) {
@@ -86,6 +94,10 @@ int commitItem(ItemRecord record, const ReaderResult &found, CatalogBuild &build
             record.flags |= ItemFlag::HasBlocks;
     }
 
+    ItemValues values = allValues(found);
+    if (build.blockError && !build.previous && !(found.thumbnail.isEmpty() && found.audioPreview.isEmpty()))
+        leaveUnread(values);
+    record.flags |= flagsFor(values);
     if (const int error = memAppendItem(build.data.items, &record))
         return error;
     for (auto value = values.begin(); value != values.end(); ++value) {

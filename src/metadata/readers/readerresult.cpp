@@ -58,7 +58,10 @@ void ReaderResult::addCatalogSets(const QString &sets)
 
 void ReaderResult::addLabel(const QString &name)
 {
-    if (const int found = labelNamed(name))
+    const int found = labelNamed(name);
+    if (found || labelName.isEmpty())
+        labelName = name;
+    if (found)
         label = found;
 }
 

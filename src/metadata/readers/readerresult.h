@@ -20,6 +20,7 @@ struct ReaderResult {
     QByteArray audioPreview;
     std::vector<BLOBReaderRef::Entry> keptBlocks; // the previous version's; a new one of their type wins
     QString catalogSets; // one a line
+    QString labelName; // as the file has it
     int label = 0; // 1 to 15; 0: none found
     // Of a folder that is one document to people.
     bool isDocument = false;
@@ -55,5 +56,6 @@ struct CatalogBuild {
 };
 
 // Writes an item with everything that was found about it, each thing once. Items come in the order of their
-// IDs. A block that cannot be stored is no reason to lose the item.
+// IDs. A block that cannot be stored is no reason to lose the item; in a new catalogue it is then left for
+// the next update to read.
 int commitItem(ItemRecord record, const ReaderResult &found, CatalogBuild &build);

@@ -84,9 +84,13 @@ RowMatcherRef makeAnyMatcher(const FieldPattern &pattern)
 
 RowMatcherRef makeTextMatcher(const findQueryRow &row, const FieldPattern &pattern)
 {
-    if (std::optional<quint16> index = textOf(recordTexts, row.comparison)) {
-        if (row.comparison == FindIptc::Keyword && row.value.contains('|'))
-            index = IptcText::HierarchicalKeywords;
+    if (row.comparison == FindIptc::Keyword && row.value.contains('|')) {
+        return makeIptcRecordMatcher([=](QByteArrayView packed) {
+            return pattern.matches(iptcTextOf(packed, IptcText::HierarchicalKeywords))
+                || pattern.matches(iptcTextOf(packed, IptcText::Keywords));
+        });
+    }
+    if (const std::optional<quint16> index = textOf(recordTexts, row.comparison)) {
         return makeIptcRecordMatcher([=](QByteArrayView packed) {
             return pattern.matches(iptcTextOf(packed, IptcText::Code(*index)));
         });

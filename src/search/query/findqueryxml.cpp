@@ -7,6 +7,7 @@
 #include "core/text/textformats.h"
 #include "search/query/findvocabulary.h"
 
+#include <QUuid>
 #include <algorithm>
 
 static const QString dateFormat =
@@ -57,11 +58,14 @@ QString findQueryGetSecondValueString(const findQueryRecord &query, size_t index
 
 void findQueryAppendCatalogsToQuery(QString &text, const std::vector<quint32> &catalogs)
 {
+    const qsizetype before = text.size();
     for (quint32 id : catalogs) {
         const QString uuid = dbGetCatalogUUID(id);
         if (!uuid.isNull())
             PMRStringAppendXMLTag(text, uuid, "catID");
     }
+    if (!catalogs.empty() && text.size() == before) // an empty list stands for what people have selected
+        PMRStringAppendXMLTag(text, QUuid().toString(QUuid::WithoutBraces), "catID");
 }
 
 static void appendRow(QString &text, const findQueryRecord &query, size_t index)
@@ -99,10 +103,10 @@ QString findQueryAsXMLString(const findQueryRecord &query)
 std::vector<quint32> findQueryGetCatIDsFromString(const QString &catIDList)
 {
     std::vector<quint32> catalogs;
-    PMRStringSimpleXMLParserForEachItem(catIDList, "catID", [&](const QString &uuid) {
-        if (const quint32 id = dbGetCatIDFromUUID(uuid); id != noID)
-            catalogs.push_back(id);
-    });
+    PMRStringSimpleXMLParserForEachItem(
+        catIDList, "catID", [&](const QString &uuid) { catalogs.push_back(dbGetCatIDFromUUID(uuid)); });
+    if (std::erase(catalogs, noID) > 0 && catalogs.empty())
+        catalogs.push_back(noID); // all are gone, which is not the same as none named
     return catalogs;
 }
 

@@ -148,8 +148,9 @@ int Workbench::open(const char *opened, int flags, mode_t mode)
 
 ssize_t Workbench::pwrite(int file, const void *data, size_t length, off_t offset)
 {
+    const bool fails = isFull || (::gettid() != ::getpid() && roomlessWrites > 0 && roomlessWrites-- > 0);
     errno = ENOSPC;
-    return isFull ? -1 : FileLayer::pwrite(file, data, length, offset);
+    return fails ? -1 : FileLayer::pwrite(file, data, length, offset);
 }
 
 static ItemData dataOf(const CatalogRef &catalog)

@@ -41,6 +41,7 @@ public:
     QList<Alert> alerts;
     int answer = 1001; // to every alert
     std::atomic<bool> isFull = false; // nothing can be written
+    std::atomic<int> roomlessWrites = 0; // so many of the next writes of a run's threads find the disk full
 
 private:
     int open(const char *path, int flags, mode_t mode) override;
