@@ -6,6 +6,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "core/preferences/preferences.h"
 #include "core/text/strings.h"
+#include "support/quietsettings.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -81,6 +82,7 @@ int main(int argc, char **argv)
     const QTemporaryDir home;
     for (const char *name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
         qputenv(name, home.filePath(name).toUtf8());
+    writeQuietSettings();
     qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // or the person's own program would answer
     if (!qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "offscreen");

@@ -2,7 +2,7 @@
 
 #include "controls/look/appearance.h"
 #include "controls/look/itempainting.h"
-#include "controls/widgets/preferencecheckbox.h"
+#include "controls/settings/preferencecheckbox.h"
 #include "controls/widgets/valuefield.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/previewview.h"

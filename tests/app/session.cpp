@@ -1,5 +1,7 @@
 #include "session.h"
 
+#include "support/quietsettings.h"
+
 #include "app/busobject.h"
 
 #include <QCoreApplication>
@@ -28,8 +30,7 @@ static void write(const QString &path, const QByteArray &content)
 Session::Session()
     : m_bus("none")
 {
-    // Or the volume on which the tests run would be given an identity file.
-    write(path("config/Tavrolind/Tavrolind.ini"), "[General]\nnoDeviceIDFile=true\n");
+    writeQuietSettings(path("config"));
     // Without the services of the machine, which would be started into it.
     write(path("bus.conf"),
         "<busconfig><type>session</type><listen>unix:path=" + path("session-bus").toUtf8()

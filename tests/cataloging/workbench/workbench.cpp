@@ -3,6 +3,7 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/library/cataloglookups.h"
+#include "cataloging/request/catalogingprefs.h"
 #include "cataloging/request/databasesettings.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/mountcache.h"
@@ -12,6 +13,7 @@
 #include "core/feedback/multiprogress.h"
 #include "core/preferences/preferences.h"
 #include "support/pictures.h"
+#include "support/quietsettings.h"
 
 #include <QDirIterator>
 #include <fcntl.h>
@@ -21,6 +23,10 @@
 
 Workbench::Workbench()
 {
+    for (const auto &[key, value] : quietSettings().toStdMap()) {
+        if (key != Prefs::noDeviceIDFile.key()) // its volumes are its own
+            prefer(key, value);
+    }
     volumes.makeFolder("disk");
     mount();
     database.open();

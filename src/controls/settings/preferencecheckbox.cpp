@@ -1,6 +1,7 @@
-#include "controls/widgets/preferencecheckbox.h"
+#include "controls/settings/preferencecheckbox.h"
 
 #include "controls/look/appearance.h"
+#include "controls/settings/bindings.h"
 
 #include <QStyleOption>
 #include <QStylePainter>
@@ -11,11 +12,7 @@ PreferenceCheckBox::PreferenceCheckBox(const Pref<bool> &preference, QWidget *pa
     : QCheckBox(parent)
 {
     setFocusPolicy(Qt::TabFocus);
-    preference.follow(this, [this](bool on) {
-        const QSignalBlocker notByPeople(this);
-        setChecked(on);
-    });
-    connect(this, &QCheckBox::toggled, this, [preference](bool on) { preference.set(on); });
+    bound(this, preference);
 }
 
 QRect PreferenceCheckBox::textRect(int width) const

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QAbstractButton>
+
+// A patch of colour; a click or the space bar lets people choose another one. Its accessible name is the
+// title of that dialog.
+class TavColorWell : public QAbstractButton {
+    Q_OBJECT
+public:
+    explicit TavColorWell(QWidget *parent = nullptr);
+
+    QColor color() const { return m_color; }
+    void setColor(const QColor &color);
+    QSize sizeHint() const override;
+
+Q_SIGNALS:
+    void colorChosen(const QColor &color); // by people
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    void choose();
+
+    QColor m_color = Qt::black;
+};
