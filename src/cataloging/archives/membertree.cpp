@@ -42,6 +42,8 @@ ArchiveOutcome MemberTree::list(crashGuardBlock &helper, const QString &path, Ar
 
 void MemberTree::add(ArchiveEntry entry)
 {
+    if (const qsizetype end = entry.path.indexOf('\0'); end >= 0)
+        entry.path.truncate(end);
     entry.path = plainPath(entry.path);
     if (entry.path.isEmpty())
         return;

@@ -92,6 +92,7 @@ TEST_F(ArchiveListers, TellNamesSizesAndDates)
         {"TGZ", Kind::Tar, platform::runChild("gzip", {}, 60'000, 1 << 20, tarOf(someFiles)).output,
             oneFolder},
         {"RAR", Kind::Rar, rar4Of(dosFiles + PackedFiles{{"z/empty"}}), files + std::string(", z/")},
+        {"RAR in Unicode", Kind::Rar, rar4Of({{QByteArray("__\0\x04\x50\x14\x30", 7), "1"}}), "Да 1"},
         {"RAR 5", Kind::Rar, rar5Of(someFiles + PackedFiles{{"empty"}}), files},
         {"StuffIt", Kind::StuffIt, stuffItOf({{"both", "123", "45"}, {"fork", "", "1"}, {"plain", "1234"}}),
             "both 5, fork 1, plain 4"},
