@@ -1,9 +1,13 @@
 #include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
 #include "core/preferences/userdefaults.h"
 
 #include <QDir>
 #include <QSettings>
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <thread>
 
 static UserDefaults &defaults = UserDefaults::standard();
@@ -87,6 +91,38 @@ TEST(UserDefaults, ADeletedFileIsWrittenAgainWhole)
     EXPECT_EQ(defaults.value("old"), "1");
     defaults.synchronize();
     EXPECT_EQ(QSettings(UserDefaults::filePath(), QSettings::IniFormat).value("old"), "1");
+}
+
+TEST(UserDefaults, TheOldFileStandsWhenTheNewOneIsCutShort)
+{
+    defaults.set("long", QString(3000, 'x'));
+    defaults.synchronize();
+    QByteArray before, after;
+    ASSERT_EQ(feLoadFile(UserDefaults::filePath(), &before), 0);
+
+    rlimit usual = {};
+    ::getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit little = {1000, usual.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    ASSERT_EQ(::setrlimit(RLIMIT_FSIZE, &little), 0);
+    for (const int tries : {1, 2}) {
+        defaults.set("tries", tries);
+        defaults.synchronize();
+    }
+    ::setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+    ASSERT_EQ(feLoadFile(UserDefaults::filePath(), &after), 0);
+    EXPECT_EQ(after, before);
+
+    struct Counter : AlertPresenter {
+        int present(const Alert &) override { return ++told, AlertAnswer::FirstButton; }
+        int told = 0;
+    };
+    Installed<Counter> people;
+    RunLoop::runFor(0.05);
+    EXPECT_EQ(people->told, 1);
+    defaults.synchronize();
+    EXPECT_EQ(QSettings(UserDefaults::filePath(), QSettings::IniFormat).value("tries").toInt(), 2);
 }
 
 TEST(UserDefaults, ThreadsReadAndWriteTogether)

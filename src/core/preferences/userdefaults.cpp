@@ -1,15 +1,21 @@
 #include "core/preferences/userdefaults.h"
 
+#include "core/base/log.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/resulttext.h"
+#include "core/preferences/preferences.texts.h"
+#include "core/preferences/settingsfile.h"
+#include "platform/desktop.h"
 
 #include <QCoreApplication>
 #include <QFile>
-#include <QSettings>
 #include <QStandardPaths>
 #include <QThreadPool>
 #include <chrono>
 #include <sys/stat.h>
+#include <utility>
 
 static constexpr qint64 lookEveryMs = 20;
 static constexpr double writeAfterSeconds = 3;
@@ -129,21 +135,15 @@ void UserDefaults::readWhenChanged() const
     const QByteArray stamp = stampOf(filePath());
     if (stamp.isEmpty() || stamp == m_fileStamp)
         return;
-    QSettings file(filePath(), QSettings::IniFormat);
-    QVariantHash stored;
-    for (const QString &key : file.allKeys()) {
-        const QVariant value = file.value(key);
-        stored.insert(key, value.isValid() ? value : QVariantList()); // so an empty list comes back
-    }
-    if (file.status() == QSettings::AccessError)
+    std::optional<QVariantHash> stored = readSettingsFile(filePath());
+    if (!stored)
         return; // keep what we know; the next look tries again
-    for (auto change = m_unwritten.begin(); change != m_unwritten.end(); ++change) {
-        if (change->value)
-            stored.insert(change.key(), *change->value);
-        else
-            stored.remove(change.key());
+    for (QVariant &value : *stored) {
+        if (!value.isValid() || value.typeId() == QMetaType::QStringList)
+            value = value.toList(); // lists come back as they were set, empty ones too
     }
-    m_stored = stored;
+    apply(m_unwritten, *stored);
+    m_stored = *stored;
     m_fileStamp = stamp;
 }
 
@@ -157,20 +157,25 @@ QHash<QString, UserDefaults::Change> UserDefaults::changesToWrite() const
     return everything;
 }
 
-// The file is written beside the old one and renamed over it, under a lock that other programs heed; what
-// they wrote meanwhile stays.
-template <typename Changes>
-static bool writeSettings(const Changes &changes)
+void UserDefaults::apply(const QHash<QString, Change> &changes, QVariantHash &values)
 {
-    QSettings file(UserDefaults::filePath(), QSettings::IniFormat);
-    for (auto change = changes.begin(); change != changes.end(); ++change) {
-        if (change->value)
-            file.setValue(change.key(), *change->value);
+    for (const auto &[key, change] : changes.asKeyValueRange()) {
+        if (change.value)
+            values.insert(key, *change.value);
         else
-            file.remove(change.key());
+            values.remove(key);
     }
-    file.sync();
-    return file.status() == QSettings::NoError;
+}
+
+// The desktop's message outlasts a program that is just ending.
+static void tellSettingsAreNotSaved(Result error)
+{
+    const QString reason = resultText(error);
+    TavForceLog(Text::SettingsNotSaved() + ' ' + reason);
+    QCoreApplication *application = QCoreApplication::instance();
+    if (application && !platform::notify(Text::SettingsNotSaved(), reason))
+        RunLoop::after(
+            0, application, [=] { displayMessageAndInformation(Text::SettingsNotSaved(), reason); });
 }
 
 void UserDefaults::synchronize()
@@ -179,9 +184,12 @@ void UserDefaults::synchronize()
     std::unique_lock lock(m_mutex);
     const QHash<QString, Change> changes = changesToWrite();
     lock.unlock();
-    const bool isWritten = changes.isEmpty() || writeSettings(changes);
+    const auto change = [&](QVariantHash &values) { apply(changes, values); };
+    const Result error = changes.isEmpty() ? Result() : changeSettingsFile(filePath(), change);
+    if (!std::exchange(m_isFailing, error != Result::Ok) && error)
+        tellSettingsAreNotSaved(error);
     lock.lock();
-    if (isWritten) {
+    if (!error) {
         m_unwritten.removeIf([&](auto change) { // unless it changed again
             return changes.value(change.key()).number == change->number;
         });

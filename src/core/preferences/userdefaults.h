@@ -27,7 +27,8 @@ public:
     void observe(const QString &key, QObject *owner, std::function<void()> changed);
 
     // Writes what was set, at once; what is not written this way follows after some seconds. Also takes
-    // in at once what another program wrote, which readers otherwise see a moment later.
+    // in at once what another program wrote, which readers otherwise see a moment later. People are told
+    // when writing begins to fail; the changes then wait for the next time.
     void synchronize();
 
 private:
@@ -39,6 +40,7 @@ private:
     UserDefaults() = default;
     void change(const QString &key, const std::optional<QVariant> &value);
     void writeLater();
+    static void apply(const QHash<QString, Change> &changes, QVariantHash &values);
     // With the mutex held.
     QVariant current(const QString &key) const;
     void readWhenChanged() const;
@@ -53,4 +55,5 @@ private:
     quint64 m_changeCount = 0;
     std::atomic<bool> m_willWrite = false;
     std::mutex m_writing; // one writer at a time, while others read
+    bool m_isFailing = false; // and people know; under m_writing
 };

@@ -1,0 +1,67 @@
+#include "core/preferences/settingsfile.h"
+
+#include "core/files/fileengine.h"
+#include "platform/filelock.h"
+#include "platform/files.h"
+
+#include <QDir>
+#include <QLockFile>
+#include <QSettings>
+#include <QTemporaryDir>
+#include <algorithm>
+
+std::optional<QVariantHash> readSettingsFile(const QString &path)
+{
+    const QSettings file(path, QSettings::IniFormat);
+    QVariantHash values;
+    for (const QString &key : file.allKeys())
+        values.insert(key, file.value(key));
+    return file.status() == QSettings::AccessError ? std::nullopt : std::optional(values);
+}
+
+static bool holdsAllValues(const QByteArray &text, qsizetype count)
+{
+    const auto isValue = [](const QByteArray &line) { return !line.isEmpty() && !line.startsWith('['); };
+    return (text.isEmpty() || text.endsWith('\n'))
+        && std::ranges::count_if(text.split('\n'), isValue) == count;
+}
+
+// QSettings writes only into files, and takes one that a full disk has cut short for whole.
+static Result encodeSettings(const QVariantHash &values, const QString &folder, QByteArray *text)
+{
+    const QTemporaryDir drafts(folder + "/.draft-XXXXXX");
+    if (!drafts.isValid())
+        return feCanWrite(folder) ? Result::DiskFull : Result::AccessDenied;
+    QSettings draft(drafts.filePath("settings"), QSettings::IniFormat);
+    for (const auto &[key, value] : values.asKeyValueRange())
+        draft.setValue(key, value);
+    draft.sync();
+    feLoadFile(draft.fileName(), text); // after a failure the values are missing
+    return holdsAllValues(*text, draft.allKeys().size()) ? Result::Ok : Result::DiskFull;
+}
+
+Result changeSettingsFile(const QString &path, const std::function<void(QVariantHash &values)> &change)
+{
+    const QString folder = QFileInfo(path).path();
+    QDir().mkpath(folder);
+    QLockFile lock(path + ".lock");
+    if (!lock.lock())
+        return lock.error() == QLockFile::PermissionError ? Result::AccessDenied : Result::DiskFull;
+    std::optional<QVariantHash> values = readSettingsFile(path);
+    if (!values)
+        return Result::AccessDenied;
+    change(*values);
+    QByteArray text;
+    if (const Result error = encodeSettings(*values, folder, &text))
+        return error;
+
+    // QSettings reads a file again only when its size or the millisecond of its date is another.
+    constexpr qint64 millisecond = 1'000'000;
+    platform::FileId old;
+    platform::fileId(fileSystemPath(path), &old, true);
+    return feSaveFile(path, [&](int file) {
+        const Result error = feWriteToFile(file, 0, quint64(text.size()), text.constData());
+        platform::renewDate(file, old.modified + millisecond);
+        return error;
+    });
+}
