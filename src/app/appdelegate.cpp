@@ -155,6 +155,8 @@ void AppDelegate::terminate()
         terminateWithoutAsking();
 }
 
+static constexpr int exitWithUnsavedChanges = 3;
+
 // This may run inside any nested event loop, so nothing is unwound or destroyed, and no thread is joined.
 void AppDelegate::terminateWithoutAsking()
 {
@@ -164,11 +166,10 @@ void AppDelegate::terminateWithoutAsking()
     caCancelAllRuns();
     RunLoop::stopWaiting();
     VXVextalDelegate::sharedDelegate().appWillQuit();
-    if (const int error = lsSaveAll(true))
-        TavForceLog("catalogs could not be saved at quit: " + QString::number(error));
+    const bool isAllSaved = m_database->saveForQuitting();
     VXPrefsManager::singleton().savePrefs();
     platform::ChildProcess::endAll();
     m_instance.release();
     std::fflush(nullptr);
-    std::_Exit(EXIT_SUCCESS);
+    std::_Exit(isAllSaved ? EXIT_SUCCESS : exitWithUnsavedChanges);
 }

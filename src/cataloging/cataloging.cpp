@@ -1,5 +1,6 @@
 #include "cataloging/cataloging.h"
 
+#include "catalog/database/catalogidentity.h"
 #include "catalog/database/database.texts.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/storage/catalogfolders.h"
@@ -66,6 +67,12 @@ static int prepareUpdate(catSettingsBlock &request)
     if (const int refusal = mayUpdate(request.catalogID))
         return refusal;
     const CatalogRef catalog = CatalogList::singleton().find(request.catalogID);
+    // Others may have renamed its file, or copied another catalogue over it.
+    if (catalog->file().inode != 0 && followCatalogFile(*catalog) == CatalogFileIs::Gone) {
+        if (request.interactive)
+            ioErrorNameRef(Text::ToSaveCatalog, Result::FileNotFound, catalog->name());
+        return Result::UpdateNoCatalog;
+    }
     if (!feCanWrite(catalog->path())) {
         if (request.interactive)
             ioErrorNameRef(Text::ToSaveCatalog, Result::AccessDenied, catalog->name());

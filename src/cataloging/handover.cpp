@@ -1,6 +1,6 @@
 #include "cataloging/handover.h"
 
-#include "catalog/contents/itemmerge.h"
+#include "catalog/database/catalogupdate.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/storage/announce.h"
@@ -8,8 +8,6 @@
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/volumes/mountcache.h"
-#include "core/base/format.h"
-#include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
@@ -50,27 +48,10 @@ Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)
     return 0;
 }
 
-static void keepEditsSince(const CatalogContents &before, Catalog &catalog, ItemData &fresh)
-{
-    CatalogStorage::reload(catalog);
-    const CatalogContents now = catalog.contents();
-    const bool isUntouched = now.data.items.blocks.isCopyOf(before.data.items.blocks)
-        && now.data.fields.blocks.isCopyOf(before.data.fields.blocks);
-    // After another computer's update, IDs no longer tell what was edited.
-    if (isUntouched || !now.itemsLoaded || now.block.mCatalogUpdated != before.block.mCatalogUpdated)
-        return;
-    QStringList lost;
-    fresh = ItemMerge(before.data, now.data, fresh, true, &lost).run();
-    for (const QString &line : lost)
-        TavForceLog(formatText("updating '%@': %@", {catalog.name(), line}));
-}
-
 Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id)
 {
     announce(Notify::CatalogWillUpdate, dbGetCatalogToken(id));
-    if (const CatalogRef catalog = CatalogList::singleton().find(id))
-        keepEditsSince(scan.previous, *catalog, scan.catalog.data);
-    if (const int error = lsDoAnUpdate(std::move(scan.catalog), id, writeBehindPanel))
+    if (const int error = lsDoAnUpdate(std::move(scan.catalog), id, scan.previous, writeBehindPanel))
         return error;
     soMountCacheRemoveCatalog(id);
     passOnMetadata(scan, progress, id);

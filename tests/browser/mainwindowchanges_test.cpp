@@ -1,5 +1,5 @@
+#include "catalog/database/catalogupdate.h"
 #include "catalog/entries/itemedits.h"
-#include "catalog/library/catalogadding.h"
 #include "catalog/storage/announce.h"
 #include "controls/commands/commands.h"
 #include "controls/iconview/iconview.h"

@@ -32,7 +32,7 @@ TEST(Blocks, AreFoundInWhateverOrderTheyWereAdded)
     EXPECT_EQ(bytes, "three");
     EXPECT_EQ(fresh.blocks->dbBlockStoreReadBlock(2, BlockType::Thumbnail, &bytes), -1);
     EXPECT_EQ(fresh.blocks->dbBlockStoreGetZoneSize(), 16436u + 4 * 12 + 14 + 5 + 3);
-    ASSERT_EQ(CatalogStorage::replace(catalog, std::move(fresh)), 0);
+    ASSERT_EQ(CatalogStorage::replace(catalog, fresh), 0);
 
     const auto expectAll = [](const CatalogRef &reader) {
         EXPECT_EQ(read(reader, 1), "one");
@@ -80,7 +80,7 @@ TEST(Blocks, AreTakenOverFromACatalogThatIsReplacedMeanwhile)
     EXPECT_EQ(late->takeOver(1, old.blocks.entryAt(0), old.blocks, shared.path(name)), -1);
 
     NewCatalog fresh = {catalog->block(), catalog->fields(), sampleItems(filesWithBlocks), std::move(blocks)};
-    ASSERT_EQ(CatalogStorage::replace(catalog, std::move(fresh)), 0);
+    ASSERT_EQ(CatalogStorage::replace(catalog, fresh), 0);
     EXPECT_EQ(read(catalog, 1), sampleThumbnail(3));
     EXPECT_EQ(read(catalog, 2), "new");
     EXPECT_EQ(read(catalog, 3), sampleThumbnail(2));

@@ -215,3 +215,33 @@ TEST(CatalogFile, FieldsAreFoundAtTheFilesEnd)
     EXPECT_EQ(comment(shared.open("a.tavrolind7"), "one"), "edited");
     EXPECT_GE(getFile(shared.path("a.tavrolind7")).size(), bytes.size());
 }
+
+TEST(CatalogFile, ACopyThatIsStillArrivingIsDamaged)
+{
+    SharedFolder shared;
+    for (const QString name : {"a.tavrolind7", "a.tavrolind"}) {
+        shared.create(name, sampleItems({{"one", 1}, {"two", 2}}), true);
+        const QByteArray whole = getFile(shared.path(name));
+        // Most of the landing area is like the rest of it.
+        for (qsizetype size = 0; size < whole.size(); size += size < 500 || size > 16'000 ? 1 : 997) {
+            putFile(shared.path("copy"), whole.first(size));
+            ASSERT_FALSE(shared.open("copy")) << size;
+        }
+        putFile(shared.path("copy"), whole.first(whole.size() / 2).leftJustified(whole.size(), '\0'));
+        EXPECT_FALSE(shared.open("copy")); // some programs take all the room first
+    }
+}
+
+TEST(CatalogFile, GigabytesOfOwnFieldsAreNotRead)
+{
+    SharedFolder shared;
+    CatalogHeader header;
+    header.mSizeOfCatExtras = 3'000'000'000;
+    EXPECT_FALSE(header.fits());
+    const QByteArray oneHugeField = ByteWriter().u32(1).u32(header.mSizeOfCatExtras - 12).u32(1).result();
+    putFile(shared.path("sparse"), header.encode() + oneHugeField);
+    ASSERT_EQ(feSetFileSize(shared.path("sparse"), header.fileSize()), 0);
+    int result = 0;
+    shared.open("sparse", &result);
+    EXPECT_EQ(result, Result::DamagedChain);
+}

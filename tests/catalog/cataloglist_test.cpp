@@ -1,5 +1,6 @@
 #include "arrangeddatabase.h"
 
+#include "catalog/database/catalogupdate.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"

@@ -161,10 +161,10 @@ TEST_P(BothFormats, AnUpdateReplacesItemsAndBlocksOrNothing)
 
     {
         const CatalogFileHold otherComputer(m_shared.open(GetParam()));
-        EXPECT_EQ(CatalogStorage::replace(catalog, std::move(fresh)), EBUSY);
+        EXPECT_EQ(CatalogStorage::replace(catalog, fresh), EBUSY);
     }
     EXPECT_EQ(description(catalog), before);
-    EXPECT_EQ(CatalogStorage::replace(catalog, std::move(fresh)), 0);
+    EXPECT_EQ(CatalogStorage::replace(catalog, fresh), 0);
     EXPECT_TRUE(description(catalog).contains("/only.jpg size 5"));
     EXPECT_TRUE(description(catalog).contains("thumbnail new"));
     EXPECT_EQ(description(m_shared.open(GetParam())), description(catalog));

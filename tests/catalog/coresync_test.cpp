@@ -1,4 +1,5 @@
 #include "catalog/database/coresync.h"
+#include "catalog/database/foldersync.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/catalogactions.h"
@@ -170,6 +171,41 @@ TEST_F(Sync, CopiesAndReusedNodesAreNewCatalogs)
     EXPECT_FALSE(CatalogList::singleton().find(two->id()));
     EXPECT_NE(test.id("Disks/new.tavrolind7"), 0u);
     EXPECT_NE(test.id("Disks/new.tavrolind7"), two->id());
+}
+
+TEST_F(Sync, ACatalogThatAnotherWasCopiedOverLeavesItsFileAlone)
+{
+    QByteArray restored, after;
+    test.make("../backup.tavrolind7");
+    ASSERT_EQ(feLoadFile(test.path("../backup.tavrolind7"), &restored), 0);
+    for (const CatalogRef &catalog : {one, two}) {
+        QFile file(catalog->path()); // keeps its node, as with cp
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(restored) > 0);
+    }
+    EXPECT_EQ(lsRenameCatalog(one->id(), "uno"), Result::FileNotFound);
+    EXPECT_EQ(lsMoveCatalog(one->id(), two->block().mCatFolderID, NameClash::Refuse), Result::FileNotFound);
+    EXPECT_EQ(trashCatalog(one->id()), 0);
+    ASSERT_EQ(feLoadFile(test.path("one.tavrolind7"), &after), 0);
+    EXPECT_EQ(after, restored);
+
+    // For a while both are listed, also in the cache.
+    FolderSync::followMoves();
+    const quint32 ghost = two->id();
+    test.quit();
+    test.open();
+    test.sync();
+    EXPECT_FALSE(CatalogList::singleton().find(ghost));
+    EXPECT_EQ(test.database->numCatalogs(), 4);
+}
+
+TEST_F(Sync, ACatalogThatWasMovedAndLinkedIsSavedWhereItLies)
+{
+    ASSERT_EQ(setComment(one, "readme.txt", "unsaved"), 0);
+    move("one.tavrolind7", "../outside.tavrolind7");
+    ASSERT_TRUE(QFile::link("../outside.tavrolind7", test.path("one.tavrolind7")));
+    EXPECT_TRUE(test.database->saveForQuitting());
+    EXPECT_TRUE(QFileInfo(test.path("one.tavrolind7")).isSymLink());
+    EXPECT_EQ(test.database->numCatalogs(), 4);
 }
 
 TEST_F(Sync, NamesThatDifferInCaseAreTwo)

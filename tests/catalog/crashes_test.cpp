@@ -8,6 +8,7 @@
 #include <QFileInfo>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -50,7 +51,7 @@ int update(const CatalogRef &catalog)
     if (!fresh.blocks)
         return -1;
     fresh.blocks->dbBlockStoreAddBlock(1, BlockType::Thumbnail, sampleThumbnail(1));
-    return CatalogStorage::replace(catalog, std::move(fresh));
+    return CatalogStorage::replace(catalog, fresh);
 }
 
 int changeThumbnail(const CatalogRef &catalog)
@@ -226,15 +227,76 @@ TEST(SideFile, MayBeCutAtAnyByte)
     EXPECT_FALSE(feFileExists(shared.path(sideName)));
 }
 
-TEST(SideFile, ThatCannotBeRemovedEndsTheSave)
+static QString sidePathOf(const SharedFolder &shared)
 {
-    SharedFolder shared;
-    const CatalogRef catalog = shared.create(name, sampleItems(manyFiles()), false);
     SideFile side;
-    ASSERT_EQ(side.take(shared.path(name)), 0);
-    const QString path = sideFileIn(shared);
-    ASSERT_TRUE(QFile::remove(path) && QFile::link("nowhere", path));
-    EXPECT_EQ(changeInPlace(catalog), EBUSY);
+    EXPECT_EQ(side.take(shared.path(name)), 0);
+    return sideFileIn(shared);
+}
+
+TEST(SideFile, WhatElseHasItsNameStopsNeitherReadingNorSaving)
+{
+    const std::function<bool(const QString &)> intruders[] = {
+        [](const QString &path) { return QFile::link("nowhere", path); },
+        [](const QString &path) { return QFile::link("bystander", path); },
+        [](const QString &path) { return ::mkfifo(qPrintable(path), 0666) == 0; },
+        [](const QString &path) { return QDir().mkdir(path); },
+        [](const QString &path) { return QDir().mkpath(path + "/inside"); },
+    };
+    for (const auto &intrude : intruders) {
+        SCOPED_TRACE(&intrude - intruders);
+        SharedFolder shared;
+        shared.create(name, sampleItems(manyFiles()), false);
+        writeFile(shared.path("bystander"), "untouched");
+        ASSERT_TRUE(intrude(sidePathOf(shared)));
+        const CatalogRef catalog = shared.open(name);
+        ASSERT_TRUE(catalog);
+        EXPECT_EQ(changeInPlace(catalog), 0);
+        EXPECT_EQ(description(shared.open(name)), description(catalog));
+        EXPECT_EQ(fileBytes(shared.path("bystander")), "untouched");
+    }
+}
+
+TEST(SideFile, IsAppliedOnlyToTheCatalogThatLiesBesideIt)
+{
+    SharedFolder elsewhere;
+    elsewhere.create(name, sampleItems(manyFiles()), false);
+    const QByteArray catalog = fileBytes(elsewhere.path(name)), header = catalog.first(200);
+    const QByteArray letter(500, 'x');
+    const struct {
+        QByteArray victim;
+        bool isLinked;
+        QByteArray before, after;
+    } cases[] = {
+        {letter, true, {}, {}},
+        {letter, false, {}, {}},
+        {letter, false, letter.first(200), header},
+        {catalog, false, header, letter.first(200)},
+        {catalog, true, header, header},
+    };
+    for (const auto &one : cases) {
+        SharedFolder shared;
+        const QString victim = one.isLinked ? elsewhere.path("victim") : shared.path(name);
+        writeFile(victim, one.victim);
+        ASSERT_TRUE(!one.isLinked || QFile::link(victim, shared.path(name)));
+        const SaveJournal journal = {one.before, one.after, {{0, "overwritten"}}, 11};
+        ASSERT_EQ(feSaveFile(sidePathOf(shared), [&](int file) { return journal.write(file); }), 0);
+        shared.open(name);
+        EXPECT_EQ(fileBytes(victim), one.victim) << &one - cases;
+    }
+}
+
+TEST(SideFile, NoSaveFollowsALinkThatHasTakenTheCatalogsPlace)
+{
+    SharedFolder shared, elsewhere;
+    const CatalogRef catalog = shared.create(name, sampleItems(manyFiles()), true);
+    const QByteArray before = fileBytes(shared.path(name));
+    ASSERT_TRUE(QFile::rename(shared.path(name), elsewhere.path(name)));
+    ASSERT_TRUE(QFile::link(elsewhere.path(name), shared.path(name)));
+    EXPECT_EQ(changeInPlace(catalog), Result::FileNotFound);
+    const quint32 item = itemAt(catalog, "Folder 0/file 0.jpg");
+    EXPECT_NE(CatalogStorage::dbBlockIndexReplaceBlockData(catalog, item, BlockType::Thumbnail, "x"), 0);
+    EXPECT_EQ(fileBytes(elsewhere.path(name)), before);
 }
 
 // A process that is killed in the middle of one save after another.

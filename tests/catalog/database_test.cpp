@@ -4,6 +4,7 @@
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
+#include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
@@ -14,8 +15,10 @@
 
 #include <QDir>
 #include <QFile>
+#include <QTest>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -217,6 +220,51 @@ TEST_F(Database, TellsOfFailedSavesOnceAndAsksBeforeTheyAreLost)
     alerts.clear();
     EXPECT_TRUE(test.database->mayQuit());
     EXPECT_THAT(alerts, IsEmpty());
+}
+
+TEST_F(Database, TellsOfACatalogThatSomebodyHoldsForLong)
+{
+    test.make("one.tavrolind7");
+    test.open();
+    const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(setComment(one, "readme.txt", "waiting"), 0);
+    SideFile held;
+    ASSERT_EQ(held.take(one->path()), 0);
+    answerWith(0);
+    int saves = 0;
+    const auto isTold = [&] {
+        ++saves;
+        test.database->saveChangedCatalogs();
+        return !alerts.isEmpty();
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isTold, 60'000));
+    EXPECT_GT(saves, 3);
+}
+
+TEST_F(Database, IsNotHeldUpOrLedAstrayByWhatOthersPutIntoIt)
+{
+    test.make("Disks/one.tavrolind7");
+    test.makeFolder("Shared.Database.Information");
+    ASSERT_EQ(::mkfifo(qPrintable(test.path("Disks/folder.png")), 0666), 0);
+    const QString victim = test.path("../letter");
+    ASSERT_EQ(feSaveFile(victim, "untouched"), 0);
+    for (const QString name :
+        {"Disks/Pellimor Folder Info", "Shared.Database.Information/XMPAnnotationFieldNames.xml"})
+        ASSERT_TRUE(QFile::link(victim, test.path(name)));
+    ASSERT_EQ(feSaveFile(test.path("half.tavrolind7"), QByteArray(1000, '\0')), 0);
+    test.open();
+    test.quit();
+    test.open(); // from the cache
+    test.sync();
+    EXPECT_EQ(test.database->numCatalogs(), 1);
+
+    EXPECT_EQ(dbSetCatalogFolderComment(dbFindCatFolderByName("Disks"), "note"), 0);
+    test.database->setAnnotationFieldNames({"field"});
+    QByteArray bytes;
+    ASSERT_EQ(feLoadFile(victim, &bytes), 0);
+    EXPECT_EQ(bytes, "untouched");
+    ASSERT_EQ(feLoadFile(tavLogFilePath(), &bytes), 0);
+    EXPECT_EQ(bytes.count("damaged catalog file (2): " + test.path("half.tavrolind7").toUtf8()), 1);
 }
 
 TEST_F(Database, KeepsTheNamesOfAnnotationFields)

@@ -137,7 +137,7 @@ TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPlace)
     NewCatalog fresh = {theirs->block(), theirs->fields(), ItemData(), nullptr};
     fresh.block.mCatalogUpdated = KVGetDateTime();
     fresh.data = sampleItems({{"a new one", 1}, {"Work/Old/draft.txt", 50}, {"photo.jpg", 1}, {"zebra", 5}});
-    ASSERT_EQ(CatalogStorage::replace(theirs, std::move(fresh)), 0);
+    ASSERT_EQ(CatalogStorage::replace(theirs, fresh), 0);
     QObject window;
     int updates = 0;
     Notifications::center().observe(Notify::CatalogUpdated, &window, [&](const std::any &) { ++updates; });
@@ -147,6 +147,31 @@ TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPlace)
     EXPECT_EQ(comment(found, "Work/Old/draft.txt"), "ours");
     EXPECT_FALSE(description(found).contains("no%20place"));
     EXPECT_EQ(itemAt(found, "notes.txt"), 0u);
+}
+
+TEST(Merge, KnowsAnUpdateThatHasTheSameDate)
+{
+    // Files that differ in nothing but their names.
+    const auto alike = [](const std::vector<SampleFile> &files) {
+        ItemData data = sampleItems(files);
+        for (quint64 i = 0; i < data.count(); ++i) {
+            ItemRecord record = *data.recordAt(i);
+            record.created = record.modified = 1;
+            EXPECT_EQ(memSetItem(data.items, i, &record), 0);
+        }
+        return data;
+    };
+    SharedFolder shared;
+    shared.create("a.tavrolind7", alike({{"c"}, {"d"}, {"e"}, {"f"}}), false);
+    const CatalogRef theirs = shared.open("a.tavrolind7");
+    const CatalogRef ours = shared.open("a.tavrolind7");
+    ASSERT_EQ(setComment(ours, "d", "ours"), 0);
+    const ItemData grown = alike({{"a"}, {"b"}, {"c"}, {"d"}, {"e"}, {"f"}});
+    ASSERT_EQ(CatalogStorage::replace(theirs, {theirs->block(), theirs->fields(), grown, nullptr}), 0);
+    ASSERT_EQ(CatalogStorage::save(*ours), 0);
+    const CatalogRef found = shared.open("a.tavrolind7");
+    EXPECT_EQ(comment(found, "d"), "ours");
+    EXPECT_EQ(description(found).count("ours"), 1);
 }
 
 TEST(Merge, KeepsEveryValueInsideARecord)

@@ -1,8 +1,8 @@
+#include "catalog/database/catalogupdate.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/library/catalogactions.h"
-#include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "core/preferences/preferences.h"
 

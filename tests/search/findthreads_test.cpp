@@ -42,7 +42,7 @@ TEST(FindThreads, SearchesWhileCataloguesChange)
     });
     repeat([&](int) {
         NewCatalog fresh = {updated->block(), updated->fields(), findableItems(items), {}};
-        CatalogStorage::replace(updated, std::move(fresh)).ignore("others may be busy with it");
+        CatalogStorage::replace(updated, fresh).ignore("others may be busy with it");
     });
 
     const findQueryRecord query = queryOf({textRow(FindKind::Name, FindText::Contains, "STAYS"),

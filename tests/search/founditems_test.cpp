@@ -87,7 +87,7 @@ TEST_F(FoundItems, RepetitionsAreLeftOutAndTheListEnds)
     EXPECT_EQ(fdNewFound(disk->itemID(), 99), Result::NotFound);
 
     FoundList small;
-    EXPECT_FALSE(small.add({1, 0, {{1, 0}, {2, 1}, {3, 2}}, "xyz"}, 2));
+    EXPECT_FALSE(small.add({1, {}, {{1, 0}, {2, 1}, {3, 2}}, "xyz"}, 2));
     EXPECT_EQ(small.count(), 2u);
     EXPECT_EQ(small.partOf(2)->name(2), "y");
 }

@@ -20,3 +20,8 @@ quint32 ItemData::nextItemID() const
     const quint32 highest = count() ? memGetItemID(items, count() - 1) : 0;
     return qMax(highest, blocks.highestItemID()) + 1;
 }
+
+bool ItemData::isCopyOf(const ItemData &other) const
+{
+    return items.blocks.isCopyOf(other.items.blocks) && fields.blocks.isCopyOf(other.fields.blocks);
+}

@@ -73,6 +73,7 @@ struct ItemData {
     const ItemRecord *recordAt(quint64 index) const;
     quint64 count() const { return memGetItemCount(items); }
     quint32 nextItemID() const; // above every item and every block, so no new item finds an old thumbnail
+    bool isCopyOf(const ItemData &other) const; // no item was edited in between
 };
 
 // A catalogue at one moment, a value as well.

@@ -35,14 +35,19 @@ quint32 ItemFinder::find(quint32 item)
     return m_found.value(item);
 }
 
+QByteArray ItemFinder::nameIn(const ItemData &data, quint32 item) const
+{
+    return m_updated ? itemNameOnDisk(data, item) : itemName(data, item);
+}
+
 quint32 ItemFinder::look(quint32 item)
 {
     const ItemRecord *before = m_before.record(item);
     if (!before)
         return 0;
     const ItemRecord *now = m_now.record(item);
-    const QByteArray name = itemName(m_before, item);
-    const bool sameName = now && itemName(m_now, item) == name;
+    const QByteArray name = nameIn(m_before, item);
+    const bool sameName = now && nameIn(m_now, item) == name;
     const quint32 folder = m_found.value(before->parent);
     if (folder != 0 || before->parent == 0) {
         if (sameName && now->parent == folder)
@@ -63,7 +68,7 @@ quint32 ItemFinder::findByName(quint32 folder, const QByteArray &name)
     if (names == m_names.end()) {
         names = m_names.insert(folder, {});
         for (quint32 child : m_children.children(folder))
-            names->insert(itemName(m_now, child), child);
+            names->insert(nameIn(m_now, child), child);
     }
     return names->value(name);
 }

@@ -10,12 +10,14 @@
 // moved there.
 class ItemFinder {
 public:
-    // `updated`: the catalogue was made anew from its volume, and no ID means anything any more.
+    // `updated`: the catalogue was made anew from its volume, and no ID means anything any more: an item is
+    // then known by its path on that volume alone.
     ItemFinder(const ItemData &before, const ItemData &now, bool updated);
 
     quint32 find(quint32 item); // its ID now, 0 when it is gone
 
 private:
+    QByteArray nameIn(const ItemData &data, quint32 item) const;
     quint32 look(quint32 item);
     quint32 findByName(quint32 folder, const QByteArray &name);
     quint32 findRenumbered(quint32 item);

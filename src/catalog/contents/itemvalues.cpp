@@ -52,6 +52,12 @@ QByteArray itemName(const ItemData &data, quint32 item)
         : QByteArray();
 }
 
+QByteArray itemNameOnDisk(const ItemData &data, quint32 item)
+{
+    const QByteArrayView kept = fieldOfItem(data, item, ItemField::NameOnDisk);
+    return kept.isEmpty() ? itemName(data, item) : kept.toByteArray();
+}
+
 quint32 blocksOfItem(const ItemData &data, quint32 item)
 {
     quint64 length;

@@ -1,10 +1,13 @@
 #include "catalog/database/catalogidentity.h"
 
+#include "catalog/database/foldersync.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/folderplace.h"
 #include "core/files/fileengine.h"
 
+#include <QDeadlineTimer>
+#include <QThread>
 #include <cerrno>
 
 bool isCatalogFileGone(const Catalog &catalog)
@@ -14,11 +17,12 @@ bool isCatalogFileGone(const Catalog &catalog)
     const int error = path.isNull() ? ENOENT : platform::fileId(fileSystemPath(path), &file, true);
     if (error == ENOENT)
         return placeOf(catalog.block().mCatFolderID) != FolderPlace::Away;
-    if (error || file.sameFile(catalog.file()))
+    if (error || isSameState(file, catalog.file()))
         return false;
     CatalogRef other;
-    return CatalogStorage::open(path, 0, &other) == 0
-        && !isSameCatalog(other->contents(), catalog.contents());
+    const int opened = CatalogStorage::open(path, 0, &other);
+    return opened == 0 ? !CatalogStorage::isSameAs(catalog, other->contents())
+                       : opened == Result::FileNotFound;
 }
 
 CatalogRef syncFindCatFile(const Catalog &found)
@@ -30,9 +34,35 @@ CatalogRef syncFindCatFile(const Catalog &found)
             CatalogList::singleton().findByFile(found.file().device, found.file().inode))
         candidates.insert(candidates.begin(), sameNode);
     for (const CatalogRef &candidate : candidates) {
-        if (candidate->file().inode != 0 && isSameCatalog(candidate->contents(), contents)
+        if (candidate->file().inode != 0 && CatalogStorage::isSameAs(*candidate, contents)
             && isCatalogFileGone(*candidate))
             return candidate;
     }
     return nullptr;
+}
+
+// A link in its place is not the file: saving follows none.
+static bool isInItsPlace(const Catalog &catalog)
+{
+    platform::FileId file;
+    return platform::fileId(fileSystemPath(catalog.path()), &file) == 0 && file.isRegular()
+        && !isCatalogFileGone(catalog);
+}
+
+CatalogFileIs followCatalogFile(const Catalog &catalog)
+{
+    constexpr int longestWait = 5000; // milliseconds
+    const QDeadlineTimer deadline(longestWait);
+    while (!isInItsPlace(catalog)) {
+        const QString before = catalog.path();
+        const bool sure = FolderSync::followMoves();
+        if (isInItsPlace(catalog))
+            break;
+        if (sure && catalog.path() == before)
+            return isCatalogFileGone(catalog) ? CatalogFileIs::Gone : CatalogFileIs::OutOfSight;
+        if (deadline.hasExpired())
+            return CatalogFileIs::OutOfSight;
+        QThread::msleep(50);
+    }
+    return CatalogFileIs::There;
 }

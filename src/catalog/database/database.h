@@ -46,9 +46,11 @@ public:
 
     VXCoreSync *sync() const;
     void saveChangedCatalogs(); // in the background
-    // Saves everything. When something cannot be saved, people are asked; false when they want to stay. At
-    // the very end, lsSaveAll(true) follows.
+    // Saves everything. When something cannot be saved, people are asked; false when they want to stay.
     bool mayQuit();
+    // The last step of every way of ending: saves as mayQuit() does, but logs what is lost instead of asking,
+    // and then answers false.
+    [[nodiscard]] bool saveForQuitting();
 
 private:
     void startScan(const QString &path);

@@ -49,8 +49,9 @@ QString VXCoreDatabase::annotationFieldNamesFilePath()
 
 QStringList VXCoreDatabase::annoationsFieldNames()
 {
+    constexpr quint64 largestFile = 1 << 20;
     QByteArray text;
-    if (feLoadFile(sharedDatabaseInfoFolder(false) + "/XMPAnnotationFieldNames.xml", &text) != 0)
+    if (feLoadFile(sharedDatabaseInfoFolder(false) + "/XMPAnnotationFieldNames.xml", &text, largestFile) != 0)
         return {};
     QStringList names;
     PMRStringSimpleXMLParserForEachItem(
@@ -65,7 +66,7 @@ void VXCoreDatabase::setAnnotationFieldNames(const QStringList &names)
     for (const QString &name : names)
         text += "<name>" + name + "</name>\n";
     text += "</annoationFieldNames>\n</xml>\n";
-    if (const int error = feSaveFile(annotationFieldNamesFilePath(), text.toUtf8()))
+    if (const int error = feSaveFileItself(annotationFieldNamesFilePath(), text.toUtf8(), true))
         TavLog(formatText("setAnnotationFieldNames failed: %@", {error}));
 }
 

@@ -5,6 +5,7 @@
 #include "core/preferences/opendatabase.h"
 
 #include <atomic>
+#include <map>
 #include <set>
 #include <thread>
 
@@ -36,6 +37,7 @@ struct VXCoreDatabase::Private {
 
     std::set<quint32> saving; // on their way to the disk
     std::set<quint32> failing; // could not be saved, and people know
+    std::map<quint32, int> keptWaiting; // how many saves in a row have found the file taken
 
     VXCoreSync sync;
 };

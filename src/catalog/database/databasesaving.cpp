@@ -4,6 +4,8 @@
 #include "catalog/database/quicklaunchcache.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/storage/catalogstorage.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
@@ -11,6 +13,7 @@
 #include <QDeadlineTimer>
 #include <QPointer>
 #include <QThread>
+#include <algorithm>
 #include <cerrno>
 
 static std::vector<CatalogRef> unsavedCatalogs()
@@ -69,30 +72,50 @@ void VXCoreDatabase::saveInBackground(const CatalogRef &catalog)
 // People are told when saving begins to fail, not every minute.
 void VXCoreDatabase::saved(const CatalogRef &catalog, int result)
 {
-    if (result == Result::Busy) // another computer is saving it
+    // Another computer is saving it, which is nothing to speak of unless it never ends.
+    constexpr int patientSaves = 3;
+    if (result != Result::Busy)
+        d->keptWaiting.erase(catalog->id());
+    else if (++d->keptWaiting[catalog->id()] <= patientSaves)
         return;
     if (!result) {
         d->failing.erase(catalog->id());
         return;
     }
     const bool known = !d->failing.empty();
-    d->failing.insert(catalog->id());
+    if (d->failing.insert(catalog->id()).second)
+        TavForceLog(formatText("catalog could not be saved (%i): %@", {result, catalog->name()}));
     if (!known)
         ioErrorNameRef(Text::ToSaveCatalog, result, catalog->name());
 }
 
-// Another computer may be saving the same catalogue just now, or have given it another place.
+// Another computer may be saving the same catalogue just now, or have given it another place. Answers whether
+// there is hope for what is left.
+static bool saveWhatCanBeSaved()
+{
+    bool isBusy = false;
+    std::vector<std::pair<CatalogRef, QString>> missed;
+    for (const CatalogRef &catalog : unsavedCatalogs()) {
+        const Result result = CatalogStorage::save(*catalog);
+        isBusy = isBusy || result == Result::Busy;
+        if (result == Result::FileNotFound)
+            missed.emplace_back(catalog, catalog->path());
+    }
+    if (missed.empty())
+        return isBusy;
+    const bool sure = FolderSync::followMoves();
+    const auto hasMoved = [](const auto &one) { return one.first->path() != one.second; };
+    return isBusy || !sure || std::ranges::any_of(missed, hasMoved);
+}
+
 static void saveBeforeLeaving()
 {
     constexpr int longestWait = 5000; // milliseconds
+    if (lsSaveAll(false) == Result::Ok)
+        return;
     const QDeadlineTimer deadline(longestWait);
-    while (lsSaveAll(false) != Result::Ok) {
-        const bool sure = FolderSync::followMoves();
-        const int result = lsSaveCatalogs();
-        if (!result || (sure && result != Result::Busy) || deadline.hasExpired())
-            return;
-        QThread::msleep(50);
-    }
+    while (saveWhatCanBeSaved() && !deadline.hasExpired())
+        QThread::msleep(20);
 }
 
 bool VXCoreDatabase::mayLeave(const QString &leaveButton)
@@ -111,4 +134,15 @@ bool VXCoreDatabase::mayLeave(const QString &leaveButton)
 bool VXCoreDatabase::mayQuit()
 {
     return mayLeave(Text::Quit());
+}
+
+bool VXCoreDatabase::saveForQuitting()
+{
+    saveBeforeLeaving();
+    const Result result = lsSaveAll(true);
+    const std::vector<CatalogRef> unsaved = unsavedCatalogs();
+    for (const CatalogRef &catalog : unsaved)
+        TavForceLog(
+            formatText("changes could not be saved at quit (%i): %@", {int(result), catalog->name()}));
+    return unsaved.empty();
 }

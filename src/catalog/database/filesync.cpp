@@ -9,6 +9,7 @@
 
 #include <QFileInfo>
 #include <QThreadPool>
+#include <algorithm>
 #include <cerrno>
 
 // Reading the items of a large catalogue again takes a while.
@@ -22,28 +23,33 @@ static void syncCheckCatalogFileForModification(const CatalogRef &catalog)
 
 void FolderSync::takeInFile(const QString &name, const platform::FolderItem &item)
 {
-    const CatalogRef known = m_catalogs.value(name);
-    const bool isUpdating = known && lsCatalogIsBusy(known->id(), CatalogUse::Update);
-    if (known && (isUpdating || isSameState(known->file(), item.file))) {
-        m_catalogs.remove(name);
-        return;
-    }
     const QString target = item.isLink ? QFileInfo(m_path + '/' + name).canonicalFilePath() : QString();
     const QString path = item.isLink ? target : m_path + '/' + name;
+    const QList<CatalogRef> namesakes = m_catalogs.values(name);
+    for (const CatalogRef &known : namesakes) {
+        const bool isUpdating = lsCatalogIsBusy(known->id(), CatalogUse::Update);
+        if (known->path() == path && (isUpdating || isSameState(known->file(), item.file))) {
+            m_catalogs.remove(name, known);
+            return;
+        }
+    }
     CatalogRef found;
     const bool isChanging = SideFile::settle(path) == Result::Busy; // readers would wait for it
     const int error =
         isChanging ? Result::Busy : CatalogStorage::openPossible(path, item.file, m_folder, &found);
     if (error) {
         m_lookAgain = m_lookAgain || error == Result::Busy || error == Result::FileNotFound; // on its way
+        m_sawHalfAFile = m_sawHalfAFile || error == Result::DamagedChain;
         m_catalogs.remove(name); // damaged or not readable now: what is known of it stays
         if (error == Result::Failed)
             explainMacAlias(path);
         return;
     }
-    if (known && isSameCatalog(known->contents(), found->contents())) {
-        m_catalogs.remove(name);
-        syncCheckCatalogFileForModification(known);
+    const auto isFound = [&](const CatalogRef &known) {
+        return CatalogStorage::isSameAs(*known, found->contents());
+    };
+    if (const auto known = std::ranges::find_if(namesakes, isFound); known != namesakes.end()) {
+        takeInMoved(*known, name, target); // a link may lead elsewhere now
     } else if (const CatalogRef moved = syncFindCatFile(*found)) {
         takeInMoved(moved, name, target);
     } else {
@@ -56,7 +62,7 @@ void FolderSync::syncReadPossibleNewCatalogFile(
 {
     // It is our own when the first save has been running on another thread.
     const CatalogRef own = CatalogList::singleton().findByPath(m_path + '/' + name);
-    if (own && isSameCatalog(own->contents(), found->contents()))
+    if (own && CatalogStorage::isSameAs(*own, found->contents()))
         return;
     found->setPlace(m_folder, name, linkTarget);
     CatalogList::singleton().add(found);
@@ -67,8 +73,11 @@ void FolderSync::takeInMoved(const CatalogRef &catalog, const QString &name, con
 {
     const quint32 oldFolder = catalog->block().mCatFolderID;
     if (oldFolder == m_folder)
-        m_catalogs.remove(lsGetCatFileNameCFString(catalog->id()));
-    catalog->setPlace(m_folder, name, linkTarget);
+        m_catalogs.remove(lsGetCatFileNameCFString(catalog->id()), catalog);
+    const bool isInPlace = oldFolder == m_folder && lsGetCatFileNameCFString(catalog->id()) == name
+        && catalog->field(CatalogField::FullPath) == linkTarget.toUtf8();
+    if (!isInPlace) // this waits for a running save
+        catalog->setPlace(m_folder, name, linkTarget);
     if (oldFolder != m_folder)
         announce(Notify::ItemMoved, dbGetCatalogToken(catalog->id()));
     syncCheckCatalogFileForModification(catalog);

@@ -39,11 +39,12 @@ static bool mayHaveChangedSince(qint64 moment, const platform::FileId &file)
 }
 
 // Folders are looked at one after the other, so a file that is being moved about can be in none of them.
-// Unsaved edits are given up only when nothing has stirred for the whole look.
+// Unsaved edits and updates give their file up only when nothing has stirred for the whole look.
 static bool unsavedMayBeOnItsWay(const std::vector<quint32> &lookedAt, qint64 began)
 {
     const auto isMissed = [](const CatalogRef &catalog) {
-        return catalog->needsSave() && isCatalogFileGone(*catalog);
+        return (catalog->needsSave() || lsCatalogIsBusy(catalog->id(), CatalogUse::Update))
+            && isCatalogFileGone(*catalog);
     };
     const auto hasStirred = [began](quint32 folder) {
         platform::FileId file;
@@ -137,7 +138,7 @@ void FolderSync::rememberVisit() const
     folders().edit(m_folder, [&](dbCatFolderRecord &folder) {
         folder.file = m_file;
         folder.modified = feGetFileModificationDate(m_path);
-        folder.needsSync = m_lookAgain || mayHaveChangedSince(nowInNanoseconds(), m_file);
+        folder.needsSync = m_lookAgain || m_sawHalfAFile || mayHaveChangedSince(nowInNanoseconds(), m_file);
     });
 }
 
@@ -237,8 +238,11 @@ void FolderSync::takeInIcon() const
 
 void FolderSync::removeMissing() const
 {
-    for (const CatalogRef &catalog : m_catalogs) {
-        if (catalog->block().mCatFolderID != m_folder || !isCatalogFileGone(*catalog))
+    for (const auto &[name, catalog] : m_catalogs.asKeyValueRange()) {
+        // What was just found elsewhere may have moved on again.
+        const bool wasFound =
+            catalog->block().mCatFolderID != m_folder || lsGetCatFileNameCFString(catalog->id()) != name;
+        if (wasFound || !isCatalogFileGone(*catalog))
             continue;
         if (catalog->needsSave())
             TavForceLog(formatText("deleted by somebody else, with unsaved changes: %@", {catalog->name()}));

@@ -180,6 +180,8 @@ bool isPlausible(const CatalogHeader &header, quint32 itemSize)
 
 bool CatalogHeader::fits() const
 {
+    if (mSizeOfCatExtras > largestFields)
+        return false;
     return block.mCatalogIs64
         || (mSizeOfItemNames <= memoryLimit && mSizeOfBLOBZone <= memoryLimit && itemsSize() <= memoryLimit);
 }
@@ -232,11 +234,11 @@ std::optional<CatalogFields> decodeCatalogFields(QByteArrayView chain, bool bigE
     CatalogFields fields;
     ByteReader reader(chain, bigEndian ? ByteReader::BigEndian : ByteReader::LittleEndian);
     while (reader.left() >= headSize) {
-        reader.skip(4);
+        const quint32 id = reader.u32();
         const quint32 length = reader.u32();
         const quint32 code = reader.u32();
         const QByteArrayView data = reader.take(length);
-        if (!reader.ok())
+        if (!reader.ok() || (id == 0 && length == 0 && code == 0))
             return {};
         if (code != CatalogField::FullPath && !fields.contains(code))
             fields.insert(code, QByteArray(data.data(), data.size()));

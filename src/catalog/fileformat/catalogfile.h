@@ -46,6 +46,7 @@
 struct CatalogHeader {
     static constexpr quint32 currentSize = 200;
     static constexpr quint32 olderSize = 144;
+    static constexpr quint32 largestFields = 64 << 20; // those of every catalogue are read at start
 
     dbmemCatBlock block;
     quint32 mSizeOfHeader = currentSize;
@@ -69,6 +70,7 @@ struct CatalogHeader {
     static std::optional<CatalogHeader> decode(QByteArrayView bytes);
 };
 
-// The chain of a catalogue's own fields. What lies in memory only is neither written nor taken.
+// The chain of a catalogue's own fields. What lies in memory only is neither written nor taken. Zeros,
+// which a copy has where its bytes have not arrived, are no chain.
 QByteArray encodeCatalogFields(const CatalogFields &fields, bool bigEndian);
 std::optional<CatalogFields> decodeCatalogFields(QByteArrayView chain, bool bigEndian);

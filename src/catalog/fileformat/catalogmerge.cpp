@@ -1,6 +1,7 @@
 #include "catalog/fileformat/catalogmerge.h"
 
 #include "catalog/contents/itemmerge.h"
+#include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/itemsections.h"
 #include "catalog/records/valuemerge.h"
 #include "core/base/bytes.h"
@@ -66,13 +67,9 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
         setContentSize(merged.fields,
             addChange(contentSize(base.fields), contentSize(mine.fields), contentSize(theirs.fields)));
 
-    const bool itemsChanged = mine.itemsLoaded
-        && !(mine.data.items.blocks.isCopyOf(base.data.items.blocks)
-            && mine.data.fields.blocks.isCopyOf(base.data.fields.blocks));
-    if (itemsChanged) {
-        // The older format does not say when a catalogue was updated.
-        const bool updated =
-            !theirs.block.mCatalogIs64 || theirs.block.mCatalogUpdated != base.block.mCatalogUpdated;
+    if (mine.itemsLoaded && !mine.data.isCopyOf(base.data)) {
+        // In the older format, other versions leave no sign of an update.
+        const bool updated = !theirs.block.mCatalogIs64 || UpdateMark::of(theirs) != UpdateMark::of(base);
         merged.data = ItemMerge(base.data, mine.data, theirs.data, updated, lost).run();
         countItems(merged.data.items, &merged.block);
     }

@@ -73,7 +73,10 @@ int CatalogWriting::write(
 
 int CatalogWriting::openOld()
 {
-    return m_old.exists() ? feOpenExistingFilePath(m_path, &m_oldFile, true) : Result::Ok;
+    if (!m_old.exists())
+        return Result::Ok;
+    const int error = openStoredCatalog(m_path, m_old, &m_oldFile);
+    return error ? error : platform::currentFileId(m_oldFile, &m_oldState);
 }
 
 void CatalogWriting::prepareHeader()
@@ -170,6 +173,9 @@ int CatalogWriting::writeWhole()
     int error = writeSections(file);
     if (!error)
         error = writeZone(file);
+    // Writing takes long, and whoever moves or copies files by hand heeds no side file.
+    if (!error && m_old.exists() && !isUnchanged(m_path, m_oldState))
+        error = Result::Busy;
     if (!error)
         error = m_side->replaceCatalog(m_old.exists());
     if (!error)

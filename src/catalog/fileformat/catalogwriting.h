@@ -44,6 +44,7 @@ private:
     QString m_path;
     const StoredCatalog &m_old;
     int m_oldFile = -1;
+    platform::FileId m_oldState; // when it was opened
     StoredCatalog m_new;
     Blocks m_blocks = Blocks::Keep;
     const BLOBWriterRef *m_newBlocks = nullptr;

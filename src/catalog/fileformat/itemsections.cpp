@@ -108,8 +108,16 @@ void countItems(const dynArray &items, dbmemCatBlock *block)
 
 int ItemSections::settleByteOrder()
 {
+    constexpr quint64 enoughToMeetAFolder = 1 << 20;
+    if (!mayBeFlaggedWrongly(*m_header))
+        return Result::Ok;
     dynArray items;
-    return mayBeFlaggedWrongly(*m_header) ? readItems(&items) : Result::Ok;
+    const quint64 count = qMin(m_header->block.mNumberOfItems(), enoughToMeetAFolder);
+    const int error =
+        memGetFileContentsMMIO(m_file, m_header->itemsStart(), count, sizeof(ItemRecord), items);
+    if (!error && isFlaggedWrongly(*m_header, items))
+        m_header->block.mMoreFlags &= ~CatalogFlag::BigEndianItems;
+    return error;
 }
 
 int ItemSections::readItems(dynArray *items)

@@ -1,5 +1,6 @@
 #include "catalog/fileformat/savejournal.h"
 
+#include "catalog/fileformat/catalogfile.h"
 #include "core/base/bytes.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
@@ -12,6 +13,7 @@ constexpr quint64 magic = 0x5441565341564531; // "TAVSAVE1"
 constexpr quint64 checkedFrom = 12;
 constexpr quint64 headSize = 32;
 constexpr quint64 pieceSize = 16;
+constexpr quint64 mostPieces = 1 << 22; // each is a block of a store
 constexpr quint64 chunk = 1 << 20;
 
 quint32 checksum(quint32 sum, QByteArrayView bytes)
@@ -46,19 +48,25 @@ std::optional<Head> readHead(int sideFile)
     if (reader.u64() != magic)
         return {};
     const Head head = {reader.u32(), reader.u32(), reader.u64(), reader.u64()};
-    const quint64 size = feGetEOF(sideFile);
-    if (head.headerSize > size || head.pieceCount > size / pieceSize || head.dataStart() > size)
+    const bool isHeaderSize =
+        head.headerSize == CatalogHeader::currentSize || head.headerSize == CatalogHeader::olderSize;
+    if (!isHeaderSize || head.pieceCount > mostPieces || head.dataStart() > feGetEOF(sideFile))
         return {};
     return head;
 }
 
+// A sparse file can claim any size. No catalogue has more blank bytes than fit into its own fields.
 bool isComplete(int sideFile, const Head &head)
 {
+    quint64 blank = 0;
     quint32 sum = 0;
     QByteArray bytes;
     const quint64 size = feGetEOF(sideFile);
     for (quint64 offset = checkedFrom; offset < size; offset += quint64(bytes.size())) {
         if (readExactly(sideFile, offset, qMin(chunk, size - offset), &bytes) != 0)
+            return false;
+        blank += bytes.count('\0') == bytes.size() ? chunk : 0;
+        if (blank > CatalogHeader::largestFields)
             return false;
         sum = checksum(sum, bytes);
     }
@@ -71,6 +79,7 @@ bool hasOneOfTheHeaders(int catalog, int sideFile, const Head &head)
     return readExactly(catalog, 0, head.headerSize, &present) == 0
         && readExactly(sideFile, headSize, head.headerSize, &before) == 0
         && readExactly(sideFile, headSize + head.headerSize, head.headerSize, &after) == 0
+        && CatalogHeader::decode(before) && CatalogHeader::decode(after)
         && (present == before || present == after);
 }
 }
@@ -134,7 +143,7 @@ bool SaveJournal::isJournal(int sideFile)
 bool SaveJournal::belongsTo(int sideFile, int catalog)
 {
     const std::optional<Head> head = readHead(sideFile);
-    return head && isComplete(sideFile, *head) && hasOneOfTheHeaders(catalog, sideFile, *head);
+    return head && hasOneOfTheHeaders(catalog, sideFile, *head) && isComplete(sideFile, *head);
 }
 
 int SaveJournal::recover(int sideFile, int catalog)

@@ -35,7 +35,7 @@ struct SaveJournal {
 
     // Whether the file is a journal at all, complete or not; a new catalogue on its way is none.
     static bool isJournal(int sideFile);
-    // Whether the journal is complete and the catalogue is as it was, or as it will be.
+    // Whether the journal is complete, both its headers are a catalogue's, and the file has one of them.
     static bool belongsTo(int sideFile, int catalog);
     [[nodiscard]] static int recover(int sideFile, int catalog); // finishes what the writer had begun
 };

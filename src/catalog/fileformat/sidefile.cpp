@@ -43,11 +43,16 @@ bool isAbandoned(int file)
         && QDateTime::currentMSecsSinceEpoch() * 1'000'000 - id.modified > tenMinutes;
 }
 
+bool isNoRegularFile(int errorOfOpening)
+{
+    return errorOfOpening == EINVAL || errorOfOpening == ELOOP;
+}
+
 int finishWork(int sideFile, const QByteArray &catalog)
 {
     int file;
-    int error = platform::openRegularFile(catalog, true, &file);
-    if (error == ENOENT)
+    int error = platform::openRegularFile(catalog, true, &file, false);
+    if (error == ENOENT || isNoRegularFile(error))
         return 0;
     if (error)
         return error;
@@ -67,18 +72,27 @@ int finishWork(int sideFile, const QByteArray &catalog)
 // Some shares lock only what can be written; but reading is enough to finish the work of another user.
 int openSideFile(const QByteArray &path, int *file)
 {
-    const int error = platform::openRegularFile(path, true, file);
-    return error == EACCES ? platform::openRegularFile(path, false, file) : error;
+    const int error = platform::openRegularFile(path, true, file, false);
+    return error == EACCES ? platform::openRegularFile(path, false, file, false) : error;
 }
 
 int isJournal(const QByteArray &path, bool *journal)
 {
     int file;
-    if (const int error = platform::openRegularFile(path, false, &file))
+    if (const int error = platform::openRegularFile(path, false, &file, false))
         return error;
     *journal = SaveJournal::isJournal(file);
     feCloseFile(file);
     return 0;
+}
+
+// A link, pipe or folder under the side file's name is nobody's lock. A folder keeps what it holds.
+int putOutOfTheWay(const QByteArray &path)
+{
+    if (platform::fileLayer().remove(path.constData()) == 0 || errno == ENOENT)
+        return 0;
+    const QByteArray aside = path + ' ' + QByteArray::number(QDateTime::currentMSecsSinceEpoch());
+    return platform::renameNoReplace(path, aside);
 }
 
 // 0 when the side file is gone afterwards.
@@ -86,6 +100,8 @@ int clear(const QByteArray &path, const QByteArray &catalog)
 {
     int file;
     int error = openSideFile(path, &file);
+    if (isNoRegularFile(error))
+        return putOutOfTheWay(path);
     if (error)
         return error == ENOENT ? 0 : error;
     const platform::FileLock lock = platform::lockFile(file);
@@ -170,6 +186,10 @@ Result SideFile::replaceCatalog(bool replacesOld)
     int error = replacesOld ? platform::copyRights(m_catalog, m_file) : 0;
     if (!error)
         error = platform::flushAsIfClosed(m_file);
+    if (!error && !leadsTo(m_path, m_file)) {
+        m_keep = true; // what has its name now is somebody else's
+        return Result::Busy;
+    }
     if (!error && replacesOld)
         error = platform::fileLayer().rename(m_path.constData(), m_catalog.constData(), 0) == 0 ? 0 : errno;
     else if (!error)
@@ -216,7 +236,7 @@ int SideFile::settle(const QString &catalog)
     const QByteArray side = sidePath(path);
     bool journal;
     if (const int error = isJournal(side, &journal))
-        return error == ENOENT ? 0 : fileResult(error);
+        return error == ENOENT || isNoRegularFile(error) ? 0 : fileResult(error);
     // While a whole new catalogue is written, the old one can be read in peace.
     return journal ? fileResult(clear(side, path)) : 0;
 }

@@ -10,7 +10,8 @@ int savingResult(int error); // errno as saving a catalogue answers it
 
 // Stands beside a catalogue file while somebody writes, renames or removes it. It is the lock for everybody
 // who shares the folder, and holds what will change: the whole new catalogue or a SaveJournal. Whoever finds
-// one whose owner is gone finishes the work or removes it.
+// one whose owner is gone finishes the work or removes it. Everybody who shares the folder can put anything
+// under either name, so no link is followed and only regular files are opened.
 class SideFile {
 public:
     SideFile() = default;

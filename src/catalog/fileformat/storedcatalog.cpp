@@ -11,6 +11,7 @@
 #include <QDeadlineTimer>
 #include <QThread>
 #include <cerrno>
+#include <utility>
 
 namespace {
 QByteArray readSome(int file, quint64 offset, quint64 length)
@@ -33,13 +34,21 @@ std::optional<CatalogFields> readFieldsAt(int file, quint64 offset, const Catalo
     return decodeCatalogFields(chain, bigEndian);
 }
 
+// The last bytes of a file that was cut off can be anything.
+bool areWholeFields(const CatalogFields &fields, const CatalogHeader &header)
+{
+    return (fields.contains(CatalogField::Name) || fields.contains(CatalogField::FileName))
+        && encodeCatalogFields(fields, false).size() == qsizetype(header.mSizeOfCatExtras);
+}
+
 // The fields end the file. When they are not where the sizes of the sections say, a size before them is
 // wrong, and what lies between is taken for the data-block zone.
 int lsReadTamblorCatExtras(int file, const QString &path, StoredCatalog *stored)
 {
     CatalogHeader &header = stored->header;
     const quint64 size = stored->file.size;
-    if (header.zoneStart() > size || header.mSizeOfCatExtras > size - header.zoneStart())
+    if (header.zoneStart() > size || header.mSizeOfCatExtras > size - header.zoneStart()
+        || header.mSizeOfCatExtras > CatalogHeader::largestFields)
         return Result::DamagedChain;
     std::optional<CatalogFields> fields;
     if (header.extrasStart() <= size && header.mSizeOfCatExtras <= size - header.extrasStart())
@@ -48,9 +57,9 @@ int lsReadTamblorCatExtras(int file, const QString &path, StoredCatalog *stored)
         TavLog(formatText("lsReadTamblorCatExtras possible damaged catalog file at %@", {path}));
         header.mSizeOfBLOBZone = size - header.mSizeOfCatExtras - header.zoneStart();
         fields = readFieldsAt(file, header.extrasStart(), header);
+        if (!fields || !areWholeFields(*fields, header))
+            return Result::DamagedChain;
     }
-    if (!fields)
-        return Result::DamagedChain;
     stored->contents.fields = *fields;
     return Result::Ok;
 }
@@ -153,6 +162,19 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
     if (status == CatalogStatus::Writable && isWriteProtected(path))
         status = CatalogStatus::Locked;
     return error;
+}
+
+Result openStoredCatalog(const QString &path, const StoredCatalog &stored, int *file)
+{
+    const int error = platform::openRegularFile(fileSystemPath(path), true, file, false);
+    if (error)
+        return error == EINVAL || error == ELOOP ? int(Result::FileNotFound) : savingResult(error);
+    platform::FileId id;
+    if (platform::fileId(*file, &id) == 0 && id.sameFile(stored.file)
+        && readSome(*file, 0, quint64(stored.headerBytes.size())) == stored.headerBytes)
+        return Result::Ok;
+    feCloseFile(std::exchange(*file, -1));
+    return Result::Busy;
 }
 
 int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *stored)

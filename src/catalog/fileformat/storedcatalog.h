@@ -23,6 +23,9 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
 // The same for everybody else: waits while somebody changes the file, and reads again what changed meanwhile.
 // Result::Busy when that takes too long.
 int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *stored);
+// For writing, and only the very file that `stored` was read from: Result::FileNotFound for a link,
+// Result::Busy when another file has taken its place since.
+Result openStoredCatalog(const QString &path, const StoredCatalog &stored, int *file);
 
 bool isDamage(int result); // of reading: the bytes are wrong, not the way to them
 

@@ -5,12 +5,9 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/folderplace.h"
-#include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
-#include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
-#include "core/text/macroman.h"
 #include "core/text/strings.h"
 
 #include <QUuid>
@@ -23,16 +20,11 @@ QString nameOf(const NewCatalog &catalog)
     return catalog.block.mMoreFlags & CatalogFlag::Utf8 ? PMRStringFromUTF8(name)
                                                         : PMRStringFromMacRoman(name);
 }
-
-QByteArray newUuid()
-{
-    return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper().toLatin1();
 }
 
-void takeField(CatalogFields &fields, quint32 field, const CatalogFields &fresh)
+QByteArray newCatalogUuid()
 {
-    if (!fresh.value(field).isEmpty())
-        fields.insert(field, fresh.value(field));
+    return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper().toLatin1();
 }
 
 int writeAtOnce(const std::function<int()> &write)
@@ -40,9 +32,7 @@ int writeAtOnce(const std::function<int()> &write)
     return write();
 }
 
-// The list and the disk get it at once. After a failure the catalogue can be used all the same, and every
-// save tries anew.
-int add(NewCatalog &catalog, const WaitForWriting &waitFor)
+Result listAndSaveCatalog(NewCatalog &catalog, const WaitForWriting &waitFor)
 {
     dbmemCatBlock &block = catalog.block;
     // Somebody may have removed the folder while the catalogue was made, which can take hours.
@@ -56,12 +46,6 @@ int add(NewCatalog &catalog, const WaitForWriting &waitFor)
         waitFor([&] { return CatalogStorage::saveNew(added, catalog.data, std::move(catalog.blocks)); });
     lsMemoryQuotaCatalogLoaded(block.mCatID);
     return error;
-}
-}
-
-Result lsAddNewCatalog(NewCatalog &&catalog, quint32 *id)
-{
-    return lsAddNewCatalog(std::move(catalog), id, writeAtOnce);
 }
 
 Result lsAddNewCatalog(NewCatalog &&catalog, quint32 *id, const WaitForWriting &waitFor)
@@ -78,73 +62,8 @@ Result lsAddNewCatalog(NewCatalog &&catalog, quint32 *id, const WaitForWriting &
         fields.insert(CatalogField::Name, Text::Untitled().toUtf8());
     }
     if (fields.value(CatalogField::Uuid).isEmpty())
-        fields.insert(CatalogField::Uuid, newUuid());
-    const int error = add(catalog, waitFor);
+        fields.insert(CatalogField::Uuid, newCatalogUuid());
+    const int error = listAndSaveCatalog(catalog, waitFor);
     announce(Notify::ItemAdded, dbGetCatalogToken(block.mCatID));
     return error;
-}
-
-// One flag tells how the texts of the items are written and how these are.
-static void convertTexts(CatalogFields &fields, bool toUtf8)
-{
-    for (quint32 field : {CatalogField::Name, CatalogField::Comment, CatalogField::VolumeName}) {
-        const auto text = fields.find(field);
-        if (text != fields.end())
-            *text =
-                toUtf8 ? fromMacRoman(*text).toUtf8() : toMacRoman(QString::fromUtf8(*text)).value_or(*text);
-    }
-}
-
-// What people have written about the catalogue stays; what tells of the disk is new.
-static void keepOwnValues(const CatalogContents &old, NewCatalog &fresh)
-{
-    const dbmemCatBlock &before = old.block;
-    dbmemCatBlock &block = fresh.block;
-    block.mCatID = before.mCatID;
-    block.mCatFolderID = before.mCatFolderID;
-    block.mCreationVersionInfo = before.mCreationVersionInfo;
-    block.mCatalogCreated = before.mCatalogCreated;
-    block.mTheLabel = before.mTheLabel;
-    block.mLoadCatDataAtStartup = before.mLoadCatDataAtStartup;
-    block.mVolumeType = before.mVolumeType;
-    block.mCatalogIs64 = before.mCatalogIs64;
-
-    CatalogFields fields = old.fields;
-    if ((before.mMoreFlags ^ block.mMoreFlags) & CatalogFlag::Utf8)
-        convertTexts(fields, block.mMoreFlags & CatalogFlag::Utf8);
-    if (!fields.contains(CatalogField::Icon))
-        takeField(fields, CatalogField::Icon, fresh.fields);
-    for (quint32 field : {CatalogField::ContentSize, CatalogField::Settings, CatalogField::Statistics})
-        takeField(fields, field, fresh.fields);
-    if (fields.value(CatalogField::Uuid).isEmpty())
-        fields.insert(CatalogField::Uuid, newUuid());
-    if (fields.value(CatalogField::Name).isEmpty()) {
-        TavLog(formatText("updating catalog %i: item has no name! Default is set", {before.mCatID}));
-        fields.insert(CatalogField::Name, "no name");
-    }
-    fresh.fields = fields;
-}
-
-Result lsDoAnUpdate(NewCatalog &&catalog, quint32 id)
-{
-    return lsDoAnUpdate(std::move(catalog), id, writeAtOnce);
-}
-
-Result lsDoAnUpdate(NewCatalog &&catalog, quint32 id, const WaitForWriting &waitFor)
-{
-    const CatalogRef old = CatalogList::singleton().find(id);
-    if (!old)
-        return Result::FileNotFound;
-    const int error =
-        waitFor([&] { return CatalogStorage::replace(old, std::move(catalog), keepOwnValues); });
-    if (!error)
-        lsMemoryQuotaCatalogLoaded(id);
-    const bool isGone =
-        error && !feFileExists(old->path()) && placeOf(old->block().mCatFolderID) != FolderPlace::Away;
-    if (!isGone)
-        return error;
-    // Somebody has deleted the file during the update.
-    keepOwnValues(old->contents(), catalog);
-    CatalogList::singleton().remove(id);
-    return add(catalog, waitFor);
 }

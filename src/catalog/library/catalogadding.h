@@ -3,12 +3,15 @@
 #include "catalog/storage/cataloglist.h"
 #include "core/base/results.h"
 
-Result lsAddNewCatalog(NewCatalog &&catalog, quint32 *id = nullptr);
-Result lsDoAnUpdate(NewCatalog &&catalog, quint32 id);
-
-// Calls `write`, on whatever thread, and answers its result.
+// For whoever has something to do while gigabytes go into a file: calls `write`, on whatever thread, and
+// answers its result. All else happens on the calling thread.
 using WaitForWriting = std::function<int(const std::function<int()> &write)>;
+int writeAtOnce(const std::function<int()> &write);
 
-// For whoever has something to do while gigabytes go into the file. All else happens on the calling thread.
-Result lsAddNewCatalog(NewCatalog &&catalog, quint32 *id, const WaitForWriting &waitFor);
-Result lsDoAnUpdate(NewCatalog &&catalog, quint32 id, const WaitForWriting &waitFor);
+Result lsAddNewCatalog(
+    NewCatalog &&catalog, quint32 *id = nullptr, const WaitForWriting &waitFor = writeAtOnce);
+
+// The same for a catalogue that has its ID, name and UUID, and of which nobody is told. After a failure it
+// can be used all the same, and every save tries anew.
+Result listAndSaveCatalog(NewCatalog &catalog, const WaitForWriting &waitFor);
+QByteArray newCatalogUuid();

@@ -1,10 +1,10 @@
 #include "catalog/library/cataloglookups.h"
 
+#include "catalog/library/catalogadding.h"
 #include "catalog/records/audiodisc.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/results.h"
 
-#include <QUuid>
 #include <atomic>
 
 static bool isSameText(const QString &a, const QString &b)
@@ -66,7 +66,7 @@ QString dbGetCatalogUUID(quint32 id)
     if (!catalog)
         return {};
     if (catalog->field(CatalogField::Uuid).isEmpty()) {
-        const QByteArray fresh = QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper().toLatin1();
+        const QByteArray fresh = newCatalogUuid();
         catalog
             ->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
                 if (fields.value(CatalogField::Uuid).isEmpty()) // nobody was faster

@@ -100,7 +100,8 @@ Result moveFile(const QString &from, const QString &to, bool replace)
     // Onto another volume. The old file goes when the new one is complete.
     if (!replace && feFileExists(to))
         return Result::FileExistsAlready;
-    const Result copied = copyFile(from, to);
+    const Result unlinked = QFileInfo(to).isSymLink() ? feDeleteFileAtPath(to) : Result(); // never followed
+    const Result copied = unlinked ? unlinked : Result(copyFile(from, to));
     return desktopResult(copied ? copied : feDeleteFileAtPath(from));
 }
 }

@@ -4,7 +4,8 @@
 #include "core/base/results.h"
 
 // Does something to a catalogue's file while nobody reads or writes it. Waits a moment for another computer
-// that is saving it; then the answer is Result::Busy.
+// that is saving it; then the answer is Result::Busy. Result::FileNotFound when another catalogue has taken
+// its place.
 Result withCatalogFile(const CatalogRef &catalog, const std::function<int()> &work);
 
 // Links in the database folder lead anywhere. To another place goes the link, not what it leads to; when that

@@ -18,7 +18,8 @@ static int moveToTrash(const CatalogRef &catalog)
         return placeOf(catalog->block().mCatFolderID) == FolderPlace::Away ? int(Result::FileNotFound)
                                                                            : int(Result::Ok);
     CatalogStorage::save(*catalog).logFailure("saving a catalog for the Trash"); // people may want it back
-    return withCatalogFile(catalog, [&] { return feMovePathToTrash(path); });
+    const int error = withCatalogFile(catalog, [&] { return feMovePathToTrash(path); });
+    return error == Result::FileNotFound ? int(Result::Ok) : error; // what has its name now stays
 }
 
 static Result removeCatalog(quint32 id, bool moveFileToTrash)

@@ -228,7 +228,7 @@ Result lsSaveCatFolderInfos(quint32 id)
     const QString path = lsGetCatFolderPath(id);
     const QString file = path + '/' + FolderInformation::fileName();
     const FolderInformation information = {folder->label, folder->infoExtraByte, folder->comment, id};
-    const int error = path.isNull() ? Result::NoPath : feSaveFile(file, information.encode());
+    const int error = path.isNull() ? Result::NoPath : feSaveFileItself(file, information.encode(), true);
     // What cannot be written now is not tried again before it changes.
     folders().edit(id, [&](dbCatFolderRecord &record) {
         record.infoSaved = true;

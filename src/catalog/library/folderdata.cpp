@@ -254,7 +254,7 @@ Result dbSetCatalogFolderIcon(quint32 folder, const QImage &icon)
     if (!icon.save(&png, "PNG"))
         return Result::Failed;
     // The old one stays until the new one is written.
-    int error = feSaveFile(path + "/folder.png", png.data());
+    int error = feSaveFileItself(path + "/folder.png", png.data(), true);
     if (!error && feFileExists(path + "/Icon\r"))
         error = feDeleteFileAtPath(path + "/Icon\r");
     if (!error)

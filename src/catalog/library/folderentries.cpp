@@ -57,7 +57,9 @@ bool isIconFile(const QString &name)
 
 QImage readFolderIcon(const QString &folder)
 {
-    return QImage(folder + "/folder.png");
+    constexpr quint64 largestIcon = 32 << 20;
+    QByteArray bytes;
+    return feLoadFile(folder + "/folder.png", &bytes, largestIcon) == 0 ? QImage::fromData(bytes) : QImage();
 }
 
 bool takeFolderInformation(const QString &folder, const QString &fileName, dbCatFolderRecord *record)

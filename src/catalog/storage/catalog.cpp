@@ -124,9 +124,8 @@ int Catalog::Private::apply(const std::function<int(Edit &)> &change)
         now = before;
         return error;
     }
-    const bool changed = now.block != before.block || now.fields != before.fields
-        || !now.data.items.blocks.isCopyOf(before.data.items.blocks)
-        || !now.data.fields.blocks.isCopyOf(before.data.fields.blocks);
+    const bool changed =
+        now.block != before.block || now.fields != before.fields || !now.data.isCopyOf(before.data);
     if (changed)
         ++edits;
     if (edit.treeChanged)

@@ -89,7 +89,7 @@ int CatalogStorage::changeBlock(Catalog &catalog, SideFile &side, const SaveJour
 {
     Catalog::Private &d = of(catalog);
     int file;
-    if (const int error = feOpenExistingFilePath(catalog.path(), &file, true))
+    if (const int error = openStoredCatalog(catalog.path(), d.stored, &file))
         return error;
     d.changesInPlace = true;
     platform::FileId id;

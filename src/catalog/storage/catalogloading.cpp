@@ -1,6 +1,7 @@
 #include "catalog/storage/catalogprivate.h"
 #include "catalog/storage/catalogstorage.h"
 
+#include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/memorybudget.h"
@@ -70,7 +71,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
 {
     Catalog::Private &d = of(catalog);
     const bool changed = !isSameState(fresh.file, d.stored.file);
-    const bool isUpdated = fresh.contents.block.mCatalogUpdated != d.stored.contents.block.mCatalogUpdated;
+    const bool isUpdated = UpdateMark::of(fresh.contents) != UpdateMark::of(d.stored.contents);
     QStringList lost;
     for (;;) {
         CatalogContents mine;
@@ -97,8 +98,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
         d.children.reset();
         break;
     }
-    for (const QString &name : lost)
-        TavLog(formatText("changed by somebody else meanwhile, no place for the edit of: %@", {name}));
+    logLostEdits(catalog, lost);
     CatalogList::singleton().refresh(catalog.id());
     if (changed)
         announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));
@@ -110,6 +110,21 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
         };
         RunLoop::after(0, QCoreApplication::instance(), tell, RunLoop::During::Always);
     }
+}
+
+void CatalogStorage::logLostEdits(const Catalog &catalog, const QStringList &items)
+{
+    for (const QString &item : items) {
+        TavForceLog(formatText(
+            "'%@' has changed meanwhile, no place is left for the edit of: %@", {catalog.name(), item}));
+    }
+}
+
+bool CatalogStorage::isSameAs(const Catalog &catalog, const CatalogContents &found)
+{
+    const Catalog::Private &d = of(catalog);
+    const std::lock_guard lock(d.mutex);
+    return isSameCatalog(d.stored.exists() ? d.stored.contents : d.now, found);
 }
 
 int CatalogStorage::reload(Catalog &catalog, bool wait)
@@ -137,10 +152,7 @@ int CatalogStorage::reload(Catalog &catalog, bool wait)
 int CatalogStorage::open(const QString &path, quint32 folder, CatalogRef *catalog, quint32 id)
 {
     StoredCatalog stored;
-    const int error = readSettledCatalog(path, false, &stored);
-    if (error == Result::DamagedChain)
-        TavLog(formatText("damaged catalog file (2): %@", {path}));
-    if (error)
+    if (const int error = readSettledCatalog(path, false, &stored))
         return error;
     dbmemCatBlock &block = stored.contents.block;
     CatalogFields &fields = stored.contents.fields;

@@ -2,6 +2,7 @@
 #include "catalog/storage/catalogprivate.h"
 #include "catalog/storage/catalogstorage.h"
 
+#include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/fileformat/catalogwriting.h"
 #include "catalog/storage/folderplace.h"
@@ -170,7 +171,7 @@ Result CatalogStorage::saveNew(
     return save(*catalog);
 }
 
-Result CatalogStorage::replace(const CatalogRef &catalog, NewCatalog &&contents, const KeepValues &keep)
+Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &contents, const KeepValues &keep)
 {
     Catalog::Private &d = of(*catalog);
     const std::lock_guard work(d.fileWork);
@@ -186,11 +187,12 @@ Result CatalogStorage::replace(const CatalogRef &catalog, NewCatalog &&contents,
     if (error)
         return savingResult(error);
     const CatalogContents before = catalog->contents();
-    if (keep)
-        keep(before, contents);
+    CatalogContents now = {contents.block, contents.fields, contents.data, true};
+    if (const Result refusal = keep ? keep(before, now) : Result())
+        return refusal;
+    UpdateMark::renew(now.fields);
 
     using Blocks = CatalogWriting::Blocks;
-    CatalogContents now = {contents.block, contents.fields, contents.data, true};
     const bool keepsBlocks = !d.newBlocks && canKeepBlocks(d.stored.contents, contents);
     if (keepsBlocks)
         now.data.blocks = d.stored.contents.data.blocks;
@@ -210,19 +212,20 @@ void CatalogStorage::finishReplacing(Catalog &catalog, const CatalogContents &be
 {
     Catalog::Private &d = of(catalog);
     quint64 saved;
+    QStringList lost;
     {
         const std::lock_guard lock(d.mutex);
-        CatalogContents own = d.now;
-        own.itemsLoaded = false; // the old items are past editing
+        const CatalogContents own = d.now;
         saved = ++d.edits;
         d.now = written.contents;
-        if (own.block != before.block || own.fields != before.fields) {
-            d.now = mergeCatalogs(before, own, written.contents, nullptr);
+        if (own.block != before.block || own.fields != before.fields || !own.data.isCopyOf(before.data)) {
+            d.now = mergeCatalogs(before, own, written.contents, &lost);
             ++d.edits;
         }
         d.children.reset();
     }
     finish(catalog, std::move(written), saved);
+    logLostEdits(catalog, lost);
 }
 
 void CatalogStorage::saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done)

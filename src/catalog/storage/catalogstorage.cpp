@@ -8,6 +8,9 @@
 #include "core/files/fileengine.h"
 #include "platform/memory.h"
 
+#include <QHash>
+#include <utility>
+
 namespace {
 // Why a file of the database folder is no catalogue.
 constexpr quint64 smallestCatalog = 216;
@@ -25,6 +28,23 @@ bool lsIsValidCatalogFile(const QString &path)
     return CatalogHeader::decode(header.first(qsizetype(done))).has_value();
 }
 
+// Of what is a catalogue by its header or by its name. The synchronisation meets it again in every pass.
+static void logLeftOut(const QString &path, const platform::FileId &file, int error)
+{
+    static std::mutex mutex;
+    static auto *logged =
+        new QHash<QString, platform::FileId>; // threads may still read while the program ends
+    const bool isCatalog =
+        error == Result::DamagedChain || path.endsWith(".tavrolind7") || path.endsWith(".tavrolind");
+    const std::lock_guard lock(mutex);
+    if (!isCatalog || error == Result::FileNotFound
+        || isSameState(std::exchange((*logged)[path], file), file))
+        return;
+    TavForceLog(isDamage(error) || error == Result::FileTooShort
+            ? formatText("damaged catalog file (2): %@", {path})
+            : formatText("catalog file cannot be read (%i), ignored: %@", {error, path}));
+}
+
 int CatalogStorage::openPossible(
     const QString &path, const platform::FileId &file, quint32 folder, CatalogRef *catalog, quint32 id)
 {
@@ -32,15 +52,16 @@ int CatalogStorage::openPossible(
         return Result::NoRegularFile;
     if (path.sliced(path.lastIndexOf('/') + 1).startsWith('.'))
         return Result::HiddenFile;
-    if (file.size < smallestCatalog)
-        return Result::FileTooShort;
-    if (feFileDataIsMissing(path)) {
+    if (file.size >= smallestCatalog && feFileDataIsMissing(path)) {
         TavLog(formatText("Catalog file %@ not locally available, ignored", {path}));
         return Result::Failed;
     }
-    const int error = open(path, folder, catalog, id);
+    const int error =
+        file.size < smallestCatalog ? int(Result::FileTooShort) : open(path, folder, catalog, id);
     if (error == Result::AccessDenied)
         TavLog(formatText("Catalog file 'read protected', ignored: %@", {path}));
+    else if (error)
+        logLeftOut(path, file, error);
     return error;
 }
 
@@ -135,11 +156,21 @@ CatalogStorage::FileLock CatalogStorage::lockFile(const Catalog &catalog)
     return FileLock(of(catalog).fileWork);
 }
 
+// A damaged file is taken for its own: people must be able to put that away.
+static bool holdsAnotherCatalog(const QString &path, const Catalog &catalog)
+{
+    StoredCatalog found;
+    return !isUnchanged(path, catalog.file()) && readStoredCatalog(path, false, &found) == 0
+        && !CatalogStorage::isSameAs(catalog, found.contents);
+}
+
 CatalogFileHold::CatalogFileHold(const CatalogRef &catalog)
     : m_catalog(catalog)
     , m_lock(CatalogStorage::lockFile(*catalog))
     , m_result(m_side.take(catalog->path()))
 {
+    if (!m_result && holdsAnotherCatalog(catalog->path(), *catalog))
+        m_result = Result::FileNotFound;
 }
 
 CatalogInUse::CatalogInUse(const CatalogRef &catalog, CatalogUse use)

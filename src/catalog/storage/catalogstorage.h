@@ -33,9 +33,10 @@ public:
     static Result saveNew(
         const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks);
     // Puts other contents and blocks in the place of the old, or leaves everything as it was. `keep` chooses
-    // what stays, when nobody else can change the file any more.
-    using KeepValues = std::function<void(const CatalogContents &old, NewCatalog &fresh)>;
-    static Result replace(const CatalogRef &catalog, NewCatalog &&contents, const KeepValues &keep = {});
+    // what stays, when nobody else can change the file any more, or refuses. After a failure `contents` can
+    // be offered again.
+    using KeepValues = std::function<Result(const CatalogContents &old, CatalogContents &fresh)>;
+    static Result replace(const CatalogRef &catalog, const NewCatalog &contents, const KeepValues &keep = {});
     // A block of the same length or a shorter one, which is filled up with zeros.
     static Result dbBlockIndexReplaceBlockData(
         const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes);
@@ -66,6 +67,9 @@ public:
     // last nanosecond, nothing is read again.
     static CatalogRef restore(
         const CatalogHeader &header, const CatalogFields &fields, const platform::FileId &file);
+    // Whether a file holds this catalogue. A UUID that was given here and is not saved yet does not count.
+    static bool isSameAs(const Catalog &catalog, const CatalogContents &found);
+    static void logLostEdits(const Catalog &catalog, const QStringList &items);
     static CatalogHeader header(const Catalog &catalog); // of the file as it was last read or saved
 
 private:
@@ -91,7 +95,8 @@ public:
     explicit CatalogFileHold(const CatalogRef &catalog);
     CatalogFileHold(const CatalogFileHold &) = delete;
 
-    int result() const { return m_result; } // Result::Busy while another computer saves it
+    // Result::Busy while another computer saves it, Result::FileNotFound when its file holds another one now.
+    int result() const { return m_result; }
 
 private:
     CatalogRef m_catalog;

@@ -83,6 +83,7 @@ public:
         UpdateNotMounted = -6,
         UpdateFolderMissing = -7, // unattended
         UpdateNotReconnected = -8, // its folder is missing, and people named no other
+        UpdateOvertaken = 23010, // somebody else's update ended first, and holds
 
         // Items.
         NoItem = -1,

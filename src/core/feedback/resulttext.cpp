@@ -44,6 +44,7 @@ QString resultText(Result result)
         {Result::Busy, Text::ReasonBusy},
         {Result::NoCatalogFolder, Text::ReasonNoCatalogFolder},
         {Result::NewerVersion, Text::ReasonNewerVersion},
+        {Result::UpdateOvertaken, Text::ReasonUpdateOvertaken},
         {Result::MediumMissing, Text::ReasonMediumMissing},
         {Result::SidecarLeftBehind, Text::ReasonSidecarLeftBehind},
         {Result::CommentNotInFile, Text::ReasonCommentNotInFile},

@@ -68,17 +68,11 @@ static int saveAs(const QByteArray &target, quint32 mode, const std::function<in
     return fileResult(platform::flushFolder(platform::folderOf(target)));
 }
 
-Result feSaveFile(const QString &path, const std::function<int(int file)> &write)
+// Where a link has the name, the link is replaced.
+static int saveOver(const QByteArray &target, const std::function<int(int file)> &write)
 {
-    QByteArray target = fileSystemPath(path);
-    if (target.isNull())
-        return Result::NoPath;
-    if (const int error = followLinks(&target))
-        return fileResult(error);
     platform::FileId old;
-    const bool replaces = platform::fileId(target, &old) == 0;
-    if (replaces && !old.isRegular())
-        return Result::Failed;
+    const bool replaces = platform::fileId(target, &old) == 0 && old.isRegular();
     if (replaces && platform::isLocked(target))
         return Result::AccessDenied;
 
@@ -87,6 +81,19 @@ Result feSaveFile(const QString &path, const std::function<int(int file)> &write
         return error ? error : write(file);
     };
     return saveAs(target, replaces ? 0600 : 0666, writeAll, renameOver);
+}
+
+Result feSaveFile(const QString &path, const std::function<int(int file)> &write)
+{
+    QByteArray target = fileSystemPath(path);
+    if (target.isNull())
+        return Result::NoPath;
+    if (const int error = followLinks(&target))
+        return fileResult(error);
+    platform::FileId old;
+    if (platform::fileId(target, &old) == 0 && !old.isRegular())
+        return Result::Failed;
+    return saveOver(target, write);
 }
 
 Result feSaveFile(const QString &path, QByteArrayView content)
@@ -101,8 +108,7 @@ Result feSaveFileItself(const QString &path, QByteArrayView content, bool replac
     if (target.isNull())
         return Result::NoPath;
     const auto write = [content](int file) { return feWriteToFile(file, 0, content.size(), content.data()); };
-    return replaces ? saveAs(target, 0666, write, renameOver)
-                    : saveAs(target, 0666, write, platform::renameNoReplace);
+    return replaces ? saveOver(target, write) : saveAs(target, 0666, write, platform::renameNoReplace);
 }
 
 int feLoadFile(const QString &path, QByteArray *content, quint64 limit)

@@ -27,8 +27,7 @@ bool dropVanished(const ListedPart &part, const CatalogRef &catalog)
     const bool isOfItems = part.hit(part.firstID()).item != 0;
     if (catalog && !isOfItems)
         return false;
-    const bool idsHold =
-        catalog && convMacTime2TamblorTime(catalog->block().mCatalogUpdated) == part.catalogUpdated();
+    const bool idsHold = catalog && UpdateMark::of(catalog->contents()) == part.catalogUpdated();
     if (idsHold && catalog->load(&items) != Result::Ok)
         return false;
     bool any = false;

@@ -1,14 +1,13 @@
 #pragma once
 
+#include "catalog/contents/updatemark.h"
 #include "catalog/storage/token.h"
-#include "core/values/dates.h"
 
 #include <QByteArray>
 #include <atomic>
 #include <vector>
 
 class FindItem;
-struct CatalogContents;
 
 // One hit of a search. What else there is to say about it, its catalogue says.
 struct FoundHit {
@@ -22,7 +21,7 @@ struct FoundHit {
 // collects and hands over at once.
 struct FoundPart {
     quint32 catalog = 0;
-    TMTime catalogUpdated = 0; // after the next update the IDs of its items mean others
+    UpdateMark catalogUpdated; // after the next update the IDs of its items mean others
     std::vector<FoundHit> hits;
     QByteArray names; // UTF-8
 
@@ -36,7 +35,7 @@ public:
     ListedPart(FoundPart &&found, quint32 firstID); // with at least one hit
 
     quint32 catalog() const { return m_found.catalog; }
-    TMTime catalogUpdated() const { return m_found.catalogUpdated; }
+    UpdateMark catalogUpdated() const { return m_found.catalogUpdated; }
     // Its hits have the IDs from the one to just before the other.
     quint32 firstID() const { return m_firstID; }
     quint32 endID() const { return m_firstID + quint32(m_found.hits.size()); }

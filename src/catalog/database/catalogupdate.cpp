@@ -1,0 +1,151 @@
+#include "catalog/database/catalogupdate.h"
+
+#include "catalog/contents/itemmerge.h"
+#include "catalog/contents/itemvalues.h"
+#include "catalog/contents/updatemark.h"
+#include "catalog/database/catalogidentity.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/files/fileengine.h"
+#include "core/text/macroman.h"
+
+#include <QDeadlineTimer>
+#include <QThread>
+
+static void takeField(CatalogFields &fields, quint32 field, const CatalogFields &fresh)
+{
+    if (!fresh.value(field).isEmpty())
+        fields.insert(field, fresh.value(field));
+}
+
+// One flag tells how the texts of the items are written and how these are.
+static void convertTexts(CatalogFields &fields, bool toUtf8)
+{
+    for (quint32 field : {CatalogField::Name, CatalogField::Comment, CatalogField::VolumeName}) {
+        const auto text = fields.find(field);
+        if (text != fields.end())
+            *text =
+                toUtf8 ? fromMacRoman(*text).toUtf8() : toMacRoman(QString::fromUtf8(*text)).value_or(*text);
+    }
+}
+
+// What people have written about the catalogue stays; what tells of the disk is new.
+static void keepOwnValues(const CatalogContents &old, CatalogContents &fresh)
+{
+    const dbmemCatBlock &before = old.block;
+    dbmemCatBlock &block = fresh.block;
+    block.mCatID = before.mCatID;
+    block.mCatFolderID = before.mCatFolderID;
+    block.mCreationVersionInfo = before.mCreationVersionInfo;
+    block.mCatalogCreated = before.mCatalogCreated;
+    block.mTheLabel = before.mTheLabel;
+    block.mLoadCatDataAtStartup = before.mLoadCatDataAtStartup;
+    block.mVolumeType = before.mVolumeType;
+    block.mCatalogIs64 = before.mCatalogIs64;
+
+    CatalogFields fields = old.fields;
+    if ((before.mMoreFlags ^ block.mMoreFlags) & CatalogFlag::Utf8)
+        convertTexts(fields, block.mMoreFlags & CatalogFlag::Utf8);
+    if (!fields.contains(CatalogField::Icon))
+        takeField(fields, CatalogField::Icon, fresh.fields);
+    for (quint32 field : {CatalogField::ContentSize, CatalogField::Settings, CatalogField::Statistics})
+        takeField(fields, field, fresh.fields);
+    if (fields.value(CatalogField::Uuid).isEmpty())
+        fields.insert(CatalogField::Uuid, newCatalogUuid());
+    if (fields.value(CatalogField::Name).isEmpty()) {
+        TavLog(formatText("updating catalog %i: item has no name! Default is set", {before.mCatID}));
+        fields.insert(CatalogField::Name, "no name");
+    }
+    fresh.fields = fields;
+}
+
+static bool hasOtherFilesUnderItsIDs(const ItemData &before, const ItemData &now)
+{
+    for (quint64 i = 0; i < before.count(); ++i) {
+        const quint32 id = before.recordAt(i)->id;
+        if (now.record(id) && itemNameOnDisk(now, id) != itemNameOnDisk(before, id))
+            return true;
+    }
+    return false;
+}
+
+static Result keepEditsSince(
+    const CatalogContents &before, const CatalogContents &now, ItemData &fresh, QStringList *lost)
+{
+    if (!before.itemsLoaded)
+        return Result::Ok;
+    if (UpdateMark::of(now) != UpdateMark::of(before))
+        return Result::UpdateOvertaken;
+    if (!now.itemsLoaded || now.data.isCopyOf(before.data))
+        return Result::Ok;
+    // In the older format, other versions leave no sign of an update.
+    if (!now.block.mCatalogIs64 && hasOtherFilesUnderItsIDs(before.data, now.data))
+        return Result::UpdateOvertaken;
+    fresh = ItemMerge(before.data, now.data, fresh, true, lost).run();
+    return Result::Ok;
+}
+
+// Hours of cataloguing are not given up because another computer is saving just now.
+static Result replaceWhenFree(
+    const CatalogRef &old, const NewCatalog &catalog, const CatalogStorage::KeepValues &keep)
+{
+    constexpr int longestWait = 120'000; // milliseconds
+    const QDeadlineTimer deadline(longestWait);
+    Result result;
+    while ((result = CatalogStorage::replace(old, catalog, keep)) == Result::Busy && !deadline.hasExpired())
+        QThread::msleep(20);
+    return result;
+}
+
+static Result putBack(const Catalog &deleted, NewCatalog &catalog, const CatalogStorage::KeepValues &keep,
+    const WaitForWriting &waitFor)
+{
+    CatalogContents fresh = {catalog.block, catalog.fields, catalog.data, true};
+    if (const Result refusal = keep(deleted.contents(), fresh))
+        return refusal;
+    UpdateMark::renew(fresh.fields);
+    catalog = {fresh.block, fresh.fields, fresh.data, std::move(catalog.blocks)};
+    CatalogList::singleton().remove(deleted.id());
+    return listAndSaveCatalog(catalog, waitFor);
+}
+
+static Result replaceWhereverItIs(const CatalogRef &old, NewCatalog &catalog,
+    const CatalogStorage::KeepValues &keep, const WaitForWriting &waitFor)
+{
+    constexpr int mostMoves = 20;
+    for (int moves = 0; moves < mostMoves; ++moves) {
+        const Result result = waitFor([&] { return replaceWhenFree(old, catalog, keep); });
+        if (result != Result::FileNotFound)
+            return result;
+        const CatalogFileIs file = followCatalogFile(*old);
+        if (file == CatalogFileIs::Gone && !feFileExists(old->path()))
+            return putBack(*old, catalog, keep, waitFor);
+        if (file != CatalogFileIs::There)
+            break;
+    }
+    return Result::FileNotFound;
+}
+
+Result lsDoAnUpdate(
+    NewCatalog &&catalog, quint32 id, const CatalogContents &startedFrom, const WaitForWriting &waitFor)
+{
+    const CatalogRef old = CatalogList::singleton().find(id);
+    if (!old)
+        return Result::FileNotFound;
+    QStringList lost;
+    const auto keep = [&](const CatalogContents &now, CatalogContents &fresh) {
+        lost.clear();
+        keepOwnValues(now, fresh);
+        return keepEditsSince(startedFrom, now, fresh.data, &lost);
+    };
+    const Result result = replaceWhereverItIs(old, catalog, keep, waitFor);
+    if (result == Result::UpdateOvertaken)
+        TavForceLog(
+            formatText("updated by somebody else meanwhile, this update is dropped: %@", {old->name()}));
+    if (result)
+        return result;
+    CatalogStorage::logLostEdits(*old, lost);
+    lsMemoryQuotaCatalogLoaded(id);
+    return Result::Ok;
+}
