@@ -112,7 +112,7 @@ void Session::signalProgram(int signal)
 
 int Session::waitForEnd()
 {
-    const bool ended = eventually([this] { return m_program.state() == QProcess::NotRunning; });
+    const bool ended = eventually([this] { return hasEnded(); });
     return ended && m_program.exitStatus() == QProcess::NormalExit ? m_program.exitCode() : -1;
 }
 
@@ -169,13 +169,20 @@ QStringList Session::names(const QStringList &ids) const
     return list;
 }
 
+std::optional<QVariantList> Session::heardSignal(const QString &name)
+{
+    const auto heard = std::ranges::find(m_heard, name, &QDBusMessage::member);
+    if (heard == m_heard.end())
+        return {};
+    return m_heard.takeAt(heard - m_heard.begin()).arguments();
+}
+
 QVariantList Session::nextSignal(const QString &name)
 {
-    const auto heard = [&] { return std::ranges::find(m_heard, name, &QDBusMessage::member); };
-    if (eventually([&] { return heard() != m_heard.end(); }))
-        return m_heard.takeAt(heard() - m_heard.begin()).arguments();
-    ADD_FAILURE() << "no signal " << qPrintable(name);
-    return {};
+    std::optional<QVariantList> arguments;
+    if (!eventually([&] { return arguments || (arguments = heardSignal(name)); }))
+        ADD_FAILURE() << "no signal " << qPrintable(name);
+    return arguments.value_or(QVariantList());
 }
 
 QString Session::catalog(const QString &folder)

@@ -7,6 +7,7 @@
 #include <QDBusPendingCall>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <optional>
 
 // A person's login session with a home folder and a bus of its own, in which the real program is started and
 // asked like a script would.
@@ -27,6 +28,7 @@ public:
         const QProcessEnvironment &changes = {}) const;
     void signalProgram(int signal);
     int waitForEnd(); // its status; -1 when it crashed or stays
+    bool hasEnded() const { return m_program.state() == QProcess::NotRunning; }
     QList<qint64> processes() const; // the program and all it has started, wherever they belong by now
 
     QDBusPendingCall ask(const QString &method, const QVariantList &arguments = {}) const;
@@ -40,6 +42,7 @@ public:
     QStringList elements(const QString &id, const QString &key, uint first = 0, uint count = 1000) const;
     QStringList names(const QStringList &ids) const; // sorted
     QVariantList nextSignal(const QString &name); // waits for it
+    std::optional<QVariantList> heardSignal(const QString &name); // the same without waiting
     QString catalog(const QString &folder); // waits for the end; its unique ID
 
 private Q_SLOTS:
