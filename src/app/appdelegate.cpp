@@ -106,13 +106,20 @@ static void catalog(const NewCatalogChoice &choice)
         VXImportManager::singleton().addPathForCataloging(path, choice.targetFolder);
 }
 
+static CommandState stateOfStep(TextID title, const QString &step)
+{
+    return step.isNull() ? CommandState{false} : CommandState{.title = title(step)};
+}
+
 void AppDelegate::offerCommands()
 {
     UndoManager &history = UndoManager::singleton();
     Commands::offer(
-        this, "undo", [&] { history.undo(); }, [&] { return history.canUndo(); });
+        this, "undo", [&](int) { history.undo(); },
+        [&](int) { return stateOfStep(Text::UndoStep, history.undoName()); });
     Commands::offer(
-        this, "redo", [&] { history.redo(); }, [&] { return history.canRedo(); });
+        this, "redo", [&](int) { history.redo(); },
+        [&](int) { return stateOfStep(Text::RedoStep, history.redoName()); });
     Commands::offer(
         this, "newCatalogFromDiskAction", [this] { catalog(chooseDisksToCatalog(m_window.get())); });
     Commands::offer(

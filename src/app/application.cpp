@@ -38,12 +38,17 @@ bool announceKey(const QKeyEvent &key)
     return true;
 }
 
+void nameTheProgram()
+{
+    QCoreApplication::setApplicationName("Tavrolind");
+    QCoreApplication::setApplicationVersion(TAVROLIND_VERSION);
+}
+
 VXApplication::VXApplication(int &argc, char **argv)
     : QApplication(argc, argv)
 {
     std::set_terminate(logAndAbort);
-    setApplicationName("Tavrolind");
-    setApplicationVersion(TAVROLIND_VERSION);
+    nameTheProgram();
     setDesktopFileName("de.kestrovel.tavrolind");
     setQuitOnLastWindowClosed(false);
     connect(this, &QGuiApplication::applicationStateChanged, [](Qt::ApplicationState state) {

@@ -25,3 +25,5 @@ private:
 
 // Posts Notify::TabKeyHit, CommandPlus or CommandMinus; true when no window shall get the key.
 bool announceKey(const QKeyEvent &key);
+
+void nameTheProgram(); // for Qt, with its version; VXApplication does it by itself

@@ -26,7 +26,7 @@ public:
         : m_program(program)
     {
     }
-    QString chooseFolder(const QString &message, const QString &button) override;
+    QString chooseFolder(const QString &message, const QString &button, const QString &start) override;
 
 private:
     const AppDelegate &m_program;

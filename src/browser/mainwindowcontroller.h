@@ -45,6 +45,7 @@ public:
 protected:
     VextalViewControllerProtocol *activeView() const override;
     EmptyState emptyState() const override;
+    QString heading() const override;
     QString itemCountText() const override;
 
     void closeEvent(QCloseEvent *event) override;
@@ -78,7 +79,7 @@ private:
 
     void setupQuickFind();
     void quickFind(const QString &text, bool canParse, bool whileTyping);
-    void startFind(const findQueryRecord &query, bool whileTyping);
+    void startFind(const findQueryRecord &query, const QString &words, bool whileTyping);
     void switchToFoundItems();
     bool showsFoundItems() const;
     void reloadFoundItems();
@@ -94,5 +95,7 @@ private:
     bool m_sourceHadFocusLast = false; // of the two lists
     bool m_sourceWasActive = false; // when the focus moved last
     FindState m_findState = FindState::Idle;
+    QString m_searchedWords; // null after a search that was not for words
+    bool m_awaitsOwnFind = false; // scripts start finds too
     bool m_findsWhileTyping = false;
 };

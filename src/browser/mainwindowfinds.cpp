@@ -44,6 +44,8 @@ void VXMainWindowController::setupQuickFind()
 
     Notifications &center = Notifications::center();
     center.observe(Notify::SearchStarted, this, [this](const std::any &) {
+        if (!std::exchange(m_awaitsOwnFind, false))
+            m_searchedWords.clear();
         m_findState = FindState::Searching;
         switchToFoundItems();
     });
@@ -65,7 +67,7 @@ void VXMainWindowController::mainWindowSearchForString(
     if (useQuickFindOptions)
         quickFind(text, canParse, false);
     else
-        runQuery(query);
+        startFind(query, text, false);
 }
 
 void VXMainWindowController::quickFind(const QString &text, bool canParse, bool whileTyping)
@@ -78,17 +80,18 @@ void VXMainWindowController::quickFind(const QString &text, bool canParse, bool 
         findAddCatIDListToQuery(query, catalogsOfSelection());
         if (query.catIDList.empty()) {
             m_findState = FindState::NoCatalogsSelected;
+            m_searchedWords.clear();
             dbFoundItemsDeleteAll();
             switchToFoundItems();
             return;
         }
     }
-    startFind(query, whileTyping);
+    startFind(query, text, whileTyping);
 }
 
 void VXMainWindowController::runQuery(const findQueryRecord &query)
 {
-    startFind(query, false);
+    startFind(query, {}, false);
 }
 
 void VXMainWindowController::runQueryString(const QString &xml)
@@ -97,11 +100,13 @@ void VXMainWindowController::runQueryString(const QString &xml)
         runQuery(*query);
 }
 
-void VXMainWindowController::startFind(const findQueryRecord &query, bool whileTyping)
+void VXMainWindowController::startFind(const findQueryRecord &query, const QString &words, bool whileTyping)
 {
     m_findsWhileTyping = whileTyping;
     m_findState = FindState::Idle;
     dbFoundItemsDeleteAll();
+    m_searchedWords = words.simplified();
+    m_awaitsOwnFind = true;
     switchToFoundItems();
     findByQuery(query, !whileTyping); // a progress panel would take the keys away from the field
 }
@@ -151,6 +156,13 @@ void VXMainWindowController::searchDone()
         itemView()->makeFirstResponder();
 }
 
+QString VXMainWindowController::heading() const
+{
+    const QString name = ItemWindowController::heading();
+    return showsFoundItems() && !m_searchedWords.isEmpty() ? Text::HeadingWithWords(name, m_searchedWords)
+                                                           : name;
+}
+
 QString VXMainWindowController::itemCountText() const
 {
     const QString count = ItemWindowController::itemCountText();
@@ -169,5 +181,7 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
         return state(Text::NoCatalogsSelected(), Text::SelectCatalogsAdvice());
     const bool isNarrowed =
         m_quickFind->kind() != QuickFindKind::Everything || m_quickFind->searchesSelectedCatalogs();
-    return state(Text::NothingFound(), isNarrowed ? Text::SearchIsLimited() : Text::TryFewerWords());
+    const QString title =
+        m_searchedWords.isEmpty() ? Text::NothingFound() : Text::NothingFoundFor(m_searchedWords);
+    return state(title, isNarrowed ? Text::SearchIsLimited() : Text::TryFewerWords());
 }

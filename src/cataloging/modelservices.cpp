@@ -26,6 +26,12 @@ public:
         RunLoop::onMain([&] { path = ::pleaseInsert(catalog); }, true);
         return path;
     }
+    bool offerToReconnect(quint32 catalog) override
+    {
+        bool wasTold = false;
+        RunLoop::onMain([&] { wasTold = soAskForReconnect(catalog); }, true);
+        return wasTold;
+    }
     void mountVolume(quint32 catalog) override
     {
         RunLoop::onMain([catalog] { mountAVolumeFromCatalog(catalog); }, true);

@@ -15,6 +15,8 @@
 #include "inspector/sections/descriptions.h"
 #include "inspector/sections/sectionactions.h"
 
+#include <QApplication>
+
 using Tag = VXInspectorFieldTag;
 
 static constexpr qsizetype sizesAtOnce = 2000; // more are added up in the background
@@ -102,6 +104,10 @@ void VXInspector::newSelection(const ItemList &items)
     m_lateTexts.remove(Tag::FolderContents);
     m_lateTexts.remove(Tag::TotalSize);
     refreshDisplay();
+    // The click that opens a context menu also selects, and "later" waits until the menu has closed.
+    const QWidget *menu = QApplication::activePopupWidget();
+    if (menu && !isAncestorOf(menu->parentWidget()) && m_updatesEnabled && isVisible())
+        display();
 }
 
 void VXInspector::refreshDisplay()
@@ -134,7 +140,7 @@ void VXInspector::displayLater()
         return;
     RunLoop::after(0, this, [this] {
         m_displayIsDue = false;
-        if (m_updatesEnabled && isVisible())
+        if (m_isStale && m_updatesEnabled && isVisible())
             display();
     });
 }

@@ -199,6 +199,7 @@ TEST_F(ShownTexts, OfDialogsAndAlerts)
         readOpenedBy([&] { hub.deleteItems(items, false); });
     readOpenedBy([&] { hub.runCommand("renameItem", {at("photo.jpg")}, window.get()); });
     readOpenedBy([] { ioErrorNameRef(Text::ToRenameItem, ENOSPC, "name"); });
-    for (const char *text : {"Insert volume", "Already cataloged", "Delete 2 items?", "The disk is full."})
+    for (const char *text :
+        {"Insert volume", "Already cataloged", "Remove 2 items from the catalog?", "The disk is full."})
         EXPECT_TRUE(hasSeen(text)) << text;
 }

@@ -1,5 +1,6 @@
 #include "cataloging/modelservices.h"
 #include "cataloging/volumes/mountcache.h"
+#include "controls/commands/commands.h"
 #include "controls/iconview/iconview.h"
 #include "inspector/rowview.h"
 #include "mainwindowfixture.h"
@@ -156,4 +157,40 @@ TEST_F(FirstHour, FromAFolderOfPhotosToAnOpenedHit)
     const auto *source = qobject_cast<QTreeView *>(window->sourceList()->actualView());
     click(inWindow(source->viewport(), source->visualRect(source->currentIndex()).center()));
     EXPECT_EQ(title(), "Holidays  (filtered)") << "the catalogue that is still selected leads back";
+}
+
+TEST_F(FirstHour, ANameWithColonsIsFoundAndTheSearchIsNamed)
+{
+    writeFile(photo("12:30:45.txt"), "noon");
+    dropOnWindow(photo({}));
+    ASSERT_TRUE(eventually([&] { return shown().starts_with("12:30:45.txt "); })) << shown();
+    click(placeOf("beach.jpg"));
+    click(placeOf("beach.jpg"), Qt::ControlModifier);
+    EXPECT_EQ(view().numSelected(), 0);
+    EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
+
+    find<ContentPane>()->findChild<QLineEdit *>()->setText("12/30");
+    EXPECT_TRUE(eventually([&] { return shown() == "12:30:45.txt"; })) << shown();
+    find<ContentPane>()->findChild<QLineEdit *>()->clear();
+
+    window->mainWindowSearchForString("12:30", true, true, true, 0);
+    EXPECT_TRUE(eventually([&] { return shown() == "12:30:45.txt"; })) << shown();
+    EXPECT_TRUE(title().ends_with(" for “12:30”")) << title();
+    window->mainWindowSearchForString("yeti", true, true, true, 0);
+    find<QuickFindField>()->clear();
+    EXPECT_TRUE(eventually([&] { return emptyState() == "Nothing was found for “yeti”."; })) << emptyState();
+}
+
+TEST_F(FirstHour, TheInspectorShowsTheItemOfAnOpenContextMenu)
+{
+    dropOnWindow(photo({}));
+    ASSERT_TRUE(eventually([&] { return shown().starts_with("beach.jpg"); })) << shown();
+    click(placeOf("beach.jpg"));
+    QWidget *viewport = dynamic_cast<QSRIconView *>(view().actualView())->viewport();
+    const QPoint point = viewport->mapFrom(window.get(), placeOf("city.jpg"));
+    QContextMenuEvent event(QContextMenuEvent::Mouse, point, viewport->mapToGlobal(point));
+    QApplication::sendEvent(viewport, &event);
+    EXPECT_TRUE(inspectorShows("city.jpg"));
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QApplication::activePopupWidget()->close();
 }

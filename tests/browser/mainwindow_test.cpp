@@ -37,7 +37,7 @@ TEST_F(MainWindow, SaysWhyThereIsNothingToSee)
     EXPECT_EQ(emptyState(), "Nothing in here");
 
     window->mainWindowSearchForString("unicorn", true, true, true, 0);
-    ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing was found."; }));
+    ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing was found for “unicorn”."; }));
 
     show(disk);
     Commands::run("activateDisplayFilter");

@@ -138,12 +138,18 @@ TEST_F(NavigationBar, ShowsLessWhereThereIsLessRoom)
         return bar->findChild<QWidget *>(name)->isVisible();
     };
     for (const auto &[name, width] :
-        {std::pair{"navBarControl", 360}, {"navSortDirectionButton", 200}, {"navSortPopupMenu", 180}}) {
+        {std::pair{"navBarControl", 240}, {"navSortDirectionButton", 200}, {"navSortPopupMenu", 180}}) {
         EXPECT_TRUE(isShownAt(name, width)) << name;
         EXPECT_FALSE(isShownAt(name, width - 1)) << name;
     }
-    EXPECT_FALSE(isShownAt("ratingsPopup", 240) || isShownAt("labelsPopup", 240));
-    EXPECT_TRUE(isShownAt("ratingsPopup", 500) && isShownAt("labelsPopup", 500));
+    for (const char *name : {"ratingsPopup", "labelsPopup"}) {
+        const auto *popup = bar->findChild<QAbstractButton *>(name);
+        for (const int width : {260, 600}) {
+            EXPECT_TRUE(isShownAt(name, width) && popup->geometry().right() < width) << name;
+            EXPECT_EQ(popup->width(), popup->sizeHint().width()) << name; // never "..."
+            EXPECT_EQ(popup->icon().isNull(), width == 600) << name;
+        }
+    }
 
     bar->showSortPopup(false);
     EXPECT_FALSE(isShownAt("navSortPopupMenu", 900) || isShownAt("navSortDirectionButton", 900));

@@ -145,7 +145,7 @@ TEST(Cataloging, CatalogueOfAFolderKnowsItsPathSizeAndServer)
     bench.mount(R"(, "network": true, "server": "nas", "remountUrl": "smb://nas/disk")");
     bench.write("work/a:b/sub/file", "12345");
     const CatalogRef catalog = bench.catalog(bench.request("work/a:b/"));
-    EXPECT_EQ(catalog->name(), "a/b");
+    EXPECT_EQ(catalog->name(), "a:b");
     EXPECT_EQ(catalog->block().mMoreFlags, 0x9000u);
     EXPECT_EQ(catalog->field(CatalogField::FolderPath), "work:a/b");
     EXPECT_EQ(catalog->field(CatalogField::ContentSize), ByteWriter().u64(5).u64(0).result());

@@ -95,7 +95,7 @@ TEST_F(ExistingCatalogs, AreAskedAbout)
         EXPECT_EQ(question.catalog, catalog.id);
         EXPECT_EQ(question.folder, table.path("stick"));
         EXPECT_TRUE(question.canEject);
-        exact.push_back(question.isExact);
+        exact.push_back(question.isExact.value());
         return answer;
     };
     catSettingsBlock request = requestFor("stick");

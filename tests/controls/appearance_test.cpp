@@ -1,4 +1,5 @@
 #include "controls/look/appearance.h"
+#include "controls/look/controlsprefs.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -54,7 +55,7 @@ TEST(Appearance, BeginsAsTheDesktopIsAndKeepsWhatIsChosen)
     KVAppearance &appearance = KVAppearance::singleton();
     EXPECT_EQ(appearance.localizedAppearanceNames(), QStringList({"Dark", "Light", "", "Forest"}));
     EXPECT_EQ(appearance.currentAppearanceLocalizedName(), "Light");
-    EXPECT_EQ(preferences.getStringForKey("interfaceStyleName"), "Light");
+    EXPECT_FALSE(Prefs::colorScheme.isStored());
     EXPECT_TRUE(appearance.isWhite());
 
     QObject watcher;

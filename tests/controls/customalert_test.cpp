@@ -8,6 +8,8 @@
 #include <QTimer>
 #include <gtest/gtest.h>
 
+#include "controls/look/schemestyle.h"
+
 // Presses a key in the alert that opens next.
 static void pressSoon(int key)
 {
@@ -56,7 +58,7 @@ TEST(CustomAlert, PlacesButtonsFromTheRight)
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&alert));
     EXPECT_GT(first->x(), second->x());
     EXPECT_GT(second->x(), third->x());
-    EXPECT_EQ(first->text(), "Save && quit");
+    EXPECT_EQ(first->text(), "&Save && quit");
     EXPECT_EQ(alert.findChild<QTextEdit *>()->toPlainText(), "<b>R&D</b>");
     EXPECT_TRUE(alert.suppressionButton()->isVisible());
     third->click();
@@ -78,4 +80,22 @@ TEST(CustomAlert, ShowsLongTextsWhole)
         alert.reject();
     });
     EXPECT_EQ(alert.runModal(), 1000);
+}
+
+TEST(CustomAlert, TheActionIsRightmostWhicheverIsTheDefault)
+{
+    useSchemeStyle();
+    for (const bool cancelIsDefault : {false, true}) {
+        QWidget window;
+        window.show();
+        NSCustomAlert alert;
+        QPushButton *cancel = cancelIsDefault ? alert.addButtonWithTitle("Cancel") : nullptr;
+        const QPushButton *action = alert.addButtonWithTitle("Copy");
+        cancel = cancel ? cancel : alert.addButtonWithTitle("Cancel");
+        alert.beginSheetModalForWindow(&window, [](int) {});
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&alert));
+        EXPECT_GT(action->x(), cancel->x());
+        EXPECT_EQ(cancel->isDefault(), cancelIsDefault);
+        EXPECT_EQ(action->text() + cancel->text(), cancelIsDefault ? "C&opy&Cancel" : "&CopyC&ancel");
+    }
 }

@@ -13,13 +13,12 @@ TEST(ListCells, ADateSaysAsMuchAsItsColumnHasRoomFor)
     const KVDateTableCell cell;
     const QFont font;
     const QDateTime date = civilDateTime(2021, 9, 29, 14, 5);
-    const char *const texts[] = {"Wednesday, September 29, 2021, 2:05 PM", "September 29, 2021, 2:05 PM",
-        "Sep 29, 2021, 2:05 PM", "9/29/21, 2:05 PM", "9/29/21"};
+    const char *const texts[] = {"Wed Sep 29, 2021 2:05 PM", "Wed Sep 29, 2021", "9/29/21"};
     for (int level = 0; level < KVDateTableCell::levelCount; ++level) {
         const int width = cell.widthOfLevel(level, font);
         EXPECT_EQ(cell.textToDraw(date, font, width).simplified(), texts[level]);
         EXPECT_LE(QFontMetrics(font).horizontalAdvance(texts[level]), width - 2 * KVDateTableCell::margin);
-        EXPECT_EQ(cell.textToDraw(date, font, width - 1).simplified(), texts[std::min(level + 1, 4)]);
+        EXPECT_EQ(cell.textToDraw(date, font, width - 1).simplified(), texts[std::min(level + 1, 2)]);
     }
     for (const QVariant &other : {QVariant(), QVariant("2021-09-29"), QVariant(7), QVariant(QDateTime())})
         EXPECT_EQ(cell.textToDraw(other, font, 500), "-");

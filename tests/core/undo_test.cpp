@@ -10,7 +10,7 @@ struct Number : QObject {
     }
     void set(int newValue)
     {
-        history.registerUndo(this, [this, old = value] { set(old); });
+        history.registerUndo(this, "Value", [this, old = value] { set(old); });
         value = newValue;
     }
     UndoManager &history;

@@ -158,7 +158,8 @@ TEST_F(Descriptions, AFileSaysWhereItLies)
     prefer("label2", "Urgent");
     EXPECT_THAT(linesOf(of(file), SectionID::File),
         ElementsAre("Name: a.txt", "Label: Urgent", "Comment: Keep", "Tags: blue\nred", "Size: 20 bytes",
-            StartsWith("Created: "), StartsWith("Kind: "), "Path: /big/a.txt"));
+            StartsWith("Created: "), StartsWith("Kind: "), "In catalog: Disk › big › a.txt",
+            "Status: Offline: 'Disk' is not connected"));
 
     const Installed<MediumAt> medium("/media/Disk");
     EXPECT_THAT(linesOf(of(file), SectionID::File), Contains("Path: /media/Disk/big/a.txt"));

@@ -96,7 +96,7 @@ protected:
 TEST_F(Inspector, FollowsTheSelection)
 {
     select({at("big/a.txt")});
-    EXPECT_EQ(text("Path"), "/big/a.txt");
+    EXPECT_EQ(text("In catalog"), "Disk › big › a.txt");
     EXPECT_EQ(displaysAfter([&] { inspector.newSelection({at("big/a.txt")}); }), 0);
 
     select({at("big/a.txt"), at("photo.jpg")});
@@ -143,7 +143,7 @@ TEST_F(Inspector, HeedsOnlyWhatMayConcernItsItem)
     EXPECT_EQ(displaysAfter([&] { announce(RatingChanged, parent); }), 0);
     storeField(at("big"), ItemField::Name, "huge");
     displaysAfter([&] { announce(ItemRenamed, parent); });
-    EXPECT_EQ(text("Path"), "/huge/a.txt");
+    EXPECT_EQ(text("In catalog"), "Disk › huge › a.txt");
 
     EXPECT_EQ(displaysAfter([&] { prefer("label3", "Later"); }), 1);
     EXPECT_EQ(displaysAfter([&] { prefer("customField1", "Owner"); }), 1);

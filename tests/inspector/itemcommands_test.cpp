@@ -9,6 +9,7 @@
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
+#include "inspector/commands/itemchanges.h"
 #include "inspector/commands/itemfiles.h"
 #include "inspector/commands/librarycommands.h"
 #include "inspector/commands/quicklookpanel.h"
@@ -18,6 +19,7 @@
 #include "support/pictures.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QClipboard>
 #include <QDir>
 #include <QLineEdit>
@@ -119,7 +121,7 @@ TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)
     EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
     selection = {disk.catalog};
     EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
-    EXPECT_EQ(Commands::state("delete").title, "Move to Trash...");
+    EXPECT_EQ(Commands::state("delete").title, "Move Catalog to Trash...");
     EXPECT_FALSE(Commands::run("deleteFromCatalogANDDisk"));
     EXPECT_FALSE(hub.validateMenuItem("noSuchCommand", selection).enabled);
 }
@@ -184,6 +186,18 @@ TEST_F(ItemCommands, RenamingFollowsThePreferenceAndReachesHits)
     disposeFoundItemsEngine();
 }
 
+TEST_F(ItemCommands, TheTickOfTheRenameDialogHoldsOnce)
+{
+    selection = items({"1.txt"});
+    RunLoop::after(
+        0, &window, [] { QApplication::activeModalWidget()->findChild<QCheckBox *>()->setChecked(true); },
+        RunLoop::During::Always);
+    typeIntoNextDialog("one.txt");
+    EXPECT_TRUE(Commands::run("renameItem"));
+    EXPECT_TRUE(renameAndTell(*selection.first(), "uno.txt"));
+    EXPECT_THAT(disk.filesOnDisk(), Contains("one.txt"));
+}
+
 TEST_F(ItemCommands, NewFoldersAppearInTheLibraryOrOnDisk)
 {
     const ItemRef shelf = library.addFolder("Shelf");
@@ -201,7 +215,7 @@ TEST_F(ItemCommands, NewFoldersAppearInTheLibraryOrOnDisk)
     EXPECT_EQ(alerts.shown.size(), 3);
 
     const NameDialog dialog("", "", "a:b");
-    EXPECT_FALSE(dialog.findChild<QPushButton *>()->isEnabled());
+    EXPECT_TRUE(dialog.findChild<QPushButton *>()->isEnabled());
 }
 
 TEST_F(ItemCommands, OpeningAsksForTheMediumOnceAndBeforeManyFiles)

@@ -16,7 +16,7 @@ using testing::Not;
 namespace {
 class Deleting : public HubWindow {
 protected:
-    Deleting() { alerts.button = "Delete"; }
+    Deleting() { alerts.button = "Move to Trash"; }
 
     std::string question() const
     {
@@ -36,7 +36,7 @@ TEST_F(Deleting, CancelIsTheDefaultAndChangesNothing)
     for (bool originals : {false, true})
         EXPECT_EQ(hub.deleteItems(items({"Rome", "1.txt"}), originals), -1);
     EXPECT_EQ(alerts.shown.size(), 2);
-    EXPECT_THAT(alerts.shown.last().buttons, ElementsAre("Cancel", "Delete"));
+    EXPECT_THAT(alerts.shown.last().buttons, ElementsAre("Cancel", "Move to Trash"));
     EXPECT_EQ(hub.deleteItems({}, false), -1);
     EXPECT_EQ(alerts.shown.size(), 2);
     EXPECT_EQ(disk.filesOnDisk(), allFiles);
@@ -46,9 +46,11 @@ TEST_F(Deleting, CancelIsTheDefaultAndChangesNothing)
 TEST_F(Deleting, WithoutOriginalsTheDiskStays)
 {
     listenTo({Notify::ItemDeleted, Notify::StopUpdates});
+    alerts.button = "Remove";
     selection = items({"Rome", "Rome/a.jpg", "1.txt"});
     EXPECT_TRUE(Commands::run("delete"));
-    EXPECT_THAT(question(), HasSubstr("Delete 2 items? They are removed from the catalog only."));
+    EXPECT_THAT(
+        question(), HasSubstr("Remove 2 items from the catalog? They are removed from the catalog only."));
     EXPECT_THAT(heard, ElementsAre("4", "4"));
     EXPECT_THAT(
         disk.filesInCatalog(), ElementsAre("2.txt", "3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
@@ -96,6 +98,7 @@ TEST_F(Deleting, AnUpdateThatBeginsDuringTheQuestionKeepsTheOriginals)
 TEST_F(Deleting, MoreThanFiveItemsAreOneBulkChange)
 {
     listenTo({Notify::ItemDeleted, Notify::StopUpdates, Notify::BulkChangeDone});
+    alerts.button = "Remove";
     hub.deleteItems(items({"Rome/a.jpg", "Rome/b.jpg", "Oslo", "1.txt", "2.txt", "3.txt"}), false);
     EXPECT_EQ(heard.join(' '), "stopUpdates 4 4 4 4 4 4 muCompl");
 }
@@ -104,6 +107,10 @@ TEST_F(Deleting, CatalogsGoToTheTrashAndNeverTakeTheirVolumeAlong)
 {
     const ItemRef shelf = library.addFolder("Shelf"), inner = library.addFolder("Inner", shelf);
     library.add("Other", {{"a"}}, inner);
+    EXPECT_EQ(hub.deleteItems({disk.catalog}, false), -1);
+    EXPECT_THAT(question(), HasSubstr("Move only the catalog file of 'Disk' to the Trash?"));
+    alerts.shown.clear();
+    alerts.button = "Delete";
     EXPECT_EQ(hub.deleteItems({shelf, inner, disk.catalog}, true), 0);
     EXPECT_EQ(alerts.shown.size(), 1);
     EXPECT_THAT(question(), HasSubstr("2 catalogs go to the Trash"));
@@ -119,6 +126,7 @@ TEST_F(Deleting, AHitGoesWithItsItemOrAlone)
         fdNewFound(disk.id(), disk.id(path));
     const ItemList hits = fdFoundItemsVextalItemList();
     EXPECT_TRUE(hub.runCommand("deleteFromFoundItemsOnly", {hits[0]}));
+    alerts.button = "Remove";
     EXPECT_EQ(hub.deleteItems({hits[1]}, false), 0);
     EXPECT_THAT(namesOf(fdFoundItemsVextalItemList()), ElementsAre("3.txt"));
     EXPECT_THAT(disk.filesInCatalog(), testing::AllOf(Contains("1.txt"), Not(Contains("2.txt"))));

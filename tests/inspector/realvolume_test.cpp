@@ -5,13 +5,18 @@
 #include "catalog/entries/itemmoving.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/hooks/volumes.h"
+#include "catalog/items/filefinder.h"
+#include "catalog/library/folderdata.h"
 #include "cataloging/modelservices.h"
+#include "cataloging/request/questions.h"
+#include "cataloging/volumes/existingcatalog.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/runloop.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "inspector/commands/itemchanges.h"
+#include "inspector/commands/itemfiles.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "metadata/xmp/xmpsidecar.h"
 #include "support/chosenfolder.h"
@@ -151,6 +156,68 @@ TEST_F(RealVolume, UpdatingKeepsWhatPeopleWroteAndReconnectingFindsAMovedFolder)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(RealVolume, AFolderThatHasMovedIsOfflineAndOffersToReconnect)
+{
+    bench.write("North/Bergen/b.txt");
+    const ItemRef bergen = VextalItem::itemWithCatalog(bench.catalog(bench.request("North/Bergen"))->id());
+    EXPECT_TRUE(whyOffline(bergen->itemID()).isNull());
+    bench.move("North/Bergen", "West/Bergen");
+    EXPECT_EQ(whyOffline(bergen->itemID()), "Offline: the folder 'Bergen' was not found");
+
+    const Installed<ChosenFolder> chosen(bench.path("West/Bergen"));
+    alerts.button = "Reconnect";
+    EXPECT_EQ(FileFinder().path(*itemAt(bergen, "b.txt")), bench.path("West/Bergen/b.txt"));
+    EXPECT_EQ(alerts.shown.size(), 1);
+    EXPECT_THAT(chosen->starts, ElementsAre(bench.path("North")));
+}
+
+TEST_F(RealVolume, NamesHaveTheirColonsAndAreStoredWithSlashes)
+{
+    bench.write("9:00/1:2/12:30.txt");
+    const CatalogRef nine = bench.catalog(bench.request("9:00"));
+    const ItemRef top = VextalItem::itemWithCatalog(nine->id()),
+                  file = top->subNodes().first()->subNodes().first();
+    ASSERT_TRUE(file);
+    EXPECT_EQ(top->name(), "9:00");
+    EXPECT_EQ(file->name(), "12:30.txt");
+    EXPECT_TRUE(file->itemPathInCatalog().endsWith("/9:00/1:2/12:30.txt"));
+    EXPECT_EQ(file->fullItemPath(), "9/00:1/2:12/30.txt");
+    EXPECT_TRUE(file->tavrolindBookmarkString().contains("12/30.txt"));
+    EXPECT_TRUE(VextalItem::VextalItemForTavrolindBookmark(file->tavrolindBookmarkString())->sameItem(*file));
+    for (const auto &[name, fileToo, onDisk] :
+        {std::tuple{"1:00.txt", false, "12:30.txt"}, {"2:00.txt", true, "2:00.txt"}}) {
+        EXPECT_EQ(file->renameTo(name, fileToo), 0);
+        EXPECT_EQ(file->name(), name);
+        EXPECT_EQ(file->storedField(ItemField::Name), QByteArray(name).replace(':', '/'));
+        EXPECT_EQ(file->POSIXPathIfOnline(), bench.path("9:00/1:2/") + onDisk);
+    }
+}
+
+TEST_F(RealVolume, FoldersOfOneVolumeCountItOnceAndClaimNoChange)
+{
+    for (const char *folder : {"Oslo", "Rome"})
+        bench.catalog(bench.request(folder));
+    CatFolderStatistics sums;
+    EXPECT_EQ(dbGetCatFolderStatistics(0, &sums), 0);
+    EXPECT_EQ(sums.catalogs, 3u);
+    EXPECT_EQ(sums.sizeOfVolumes, stored->block().mSizeOfVolume);
+
+    struct People : CatalogingQuestions {
+        DuplicateAnswer duplicate(const DuplicateQuestion &question) override
+        {
+            isExact = question.isExact;
+            return DuplicateAnswer::Cancel;
+        }
+        std::optional<bool> isExact = true;
+    };
+    const Installed<People> people;
+    catSettingsBlock again = bench.request("Oslo");
+    again.duplicateMode = DuplicateMode::Ask;
+    quint32 existing = 0;
+    caCheckDoubles(again, &existing);
+    EXPECT_EQ(people->isExact, std::nullopt);
+}
+
 TEST_F(RealVolume, TheDesktopGetsTheFileToOpenAndTheFolderToReveal)
 {
     const QString opener = bench.volumes.path("bin/xdg-open");
@@ -185,8 +252,8 @@ TEST_F(RealVolume, TheDesktopGetsTheFileToOpenAndTheFolderToReveal)
 TEST_F(RealVolume, AnUpdateBehindAQuestionNeverTurnsTheCommandOnOtherItems)
 {
     const auto update = [this] { updateWithNewIDs(); };
-    alerts.button = "Delete";
     for (bool originals : {false, true}) {
+        alerts.button = originals ? "Move to Trash" : "Remove";
         alerts.meanwhile = update;
         EXPECT_EQ(hub.deleteItems({at("y.txt")}, originals), -1);
         expectNothingChangedSinceTheUpdate("delete");
@@ -222,7 +289,7 @@ TEST_F(RealVolume, AnUpdateBehindAQuestionNeverTurnsTheCommandOnOtherItems)
 
 TEST_F(RealVolume, WhatLeavesTheItemsAloneStopsNoCommand)
 {
-    alerts.button = "Delete";
+    alerts.button = "Move to Trash";
     alerts.meanwhile = [&] {
         EXPECT_EQ(at("x.txt")->setComment("Note"), 0);
         bench.update(stored);
@@ -234,7 +301,7 @@ TEST_F(RealVolume, WhatLeavesTheItemsAloneStopsNoCommand)
 TEST_F(RealVolume, AVolumeThatOnlyLooksTheSameIsNotChangedUnlessPeopleKnowIt)
 {
     const QStringList before = onDisk(), paths = pathsOf(stored);
-    alerts.button = "Delete";
+    alerts.button = "Move to Trash";
     alerts.meanwhile = [&] { insertAnotherCard(); };
     EXPECT_EQ(hub.deleteItems({at("x.txt")}, true), -1);
     EXPECT_EQ(hub.deleteItems({at("x.txt")}, true), -1);

@@ -153,3 +153,23 @@ TEST(TextPattern, FoldsEveryLetterAsTheTableOfUnicodeSays)
         }
     }
 }
+
+TEST(NamePattern, TakesColonAndSlashForEachOther)
+{
+    const struct {
+        QByteArray name;
+        quint16 comparison;
+        QString sought;
+        bool found;
+    } cases[] = {
+        {"12/30/45.jpg", FindText::Contains, "12:30", true},
+        {"12/30/45.jpg", FindText::Is, "12:30/45.JPG", true},
+        {"12/30/45.jpg", FindText::DoesntContain, "12:30", false},
+        {"12/30/45.jpg", FindText::Regex, "^(?:12):[[:digit:]]+", true},
+        {"12:30:45.jpg", FindText::Regex, "12/30", true},
+        {"Live: AC/DC", FindText::BeginsWith, "live/ ac:", true},
+        {"12-30.jpg", FindText::Contains, "12:30", false},
+    };
+    for (const auto &[name, comparison, sought, found] : cases)
+        EXPECT_EQ(NamePattern(sought, comparison).matches(QByteArrayView(name)), found) << shown(sought);
+}

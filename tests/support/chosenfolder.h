@@ -10,12 +10,13 @@ struct ChosenFolder : FolderChooser {
         : path(path)
     {
     }
-    QString chooseFolder(const QString &message, const QString &) override
+    QString chooseFolder(const QString &message, const QString &, const QString &start) override
     {
         messages << message;
+        starts << start;
         return path;
     }
 
     QString path;
-    QStringList messages;
+    QStringList messages, starts;
 };

@@ -9,6 +9,7 @@ static AppDelegate::Options readCommandLine()
 {
     const QCommandLineOption unattended("unattended", Text::HelpOnUnattended());
     QCommandLineParser parser;
+    parser.setApplicationDescription(Text::HelpOnProgram());
     parser.addHelpOption();
     parser.addVersionOption();
     parser.addOption(unattended);
@@ -21,8 +22,23 @@ static AppDelegate::Options readCommandLine()
     return options;
 }
 
+static bool asksForHelpOrVersion(int argc, char **argv)
+{
+    const QByteArrayList questions = {"-h", "--help", "--help-all", "-v", "--version"};
+    for (int i = 1; i < argc && qstrcmp(argv[i], "--") != 0; ++i) {
+        if (questions.contains(argv[i]))
+            return true;
+    }
+    return false;
+}
+
 int main(int argc, char **argv)
 {
+    if (asksForHelpOrVersion(argc, argv)) {
+        const QCoreApplication withoutDisplay(argc, argv);
+        nameTheProgram();
+        readCommandLine(); // answers, and ends the process
+    }
     platform::prepareToReturnMemory();
     VXApplication application(argc, argv);
     const AppDelegate::Options options = readCommandLine();

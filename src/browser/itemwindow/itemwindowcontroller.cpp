@@ -174,7 +174,7 @@ void ItemWindowController::inspectSelection()
 
 void ItemWindowController::showStatus()
 {
-    QString title = m_root ? m_root->name() : QString();
+    QString title = heading();
     if (m_root && m_navBar->displayFilterActive())
         title = formatText("%@  (%@)", {title, Text::Filtered()});
     m_content->setHeader(title, m_root ? iconForItem(*m_root) : QIcon());
@@ -183,6 +183,11 @@ void ItemWindowController::showStatus()
     m_bottomBar->setOffersCellSize(m_root && m_view->canChangeCellSize());
     m_bottomBar->itemCount->setText(itemCountText());
     m_toolbar->commands->setEnabled(activeView()->numSelected() > 0);
+}
+
+QString ItemWindowController::heading() const
+{
+    return m_root ? m_root->name() : QString();
 }
 
 QString ItemWindowController::itemCountText() const

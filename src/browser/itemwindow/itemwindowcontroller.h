@@ -58,6 +58,7 @@ protected:
     void offerItemCommands(ItemWindowCalls calls);
     virtual VextalViewControllerProtocol *activeView() const; // whose selection commands act on
     virtual EmptyState emptyState() const; // while the view has no items
+    virtual QString heading() const;
     virtual QString itemCountText() const;
 
     ItemViewController *itemView() const { return m_view; }

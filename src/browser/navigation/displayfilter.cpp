@@ -78,8 +78,10 @@ public:
         else
             m_test = hasSign ? Test::Is : Test::Contains;
         m_isNegated = m_test == Test::IsEmpty ? text == "@@" : hasSign && text.startsWith('!');
-        m_pattern = hasSign ? TextPattern(text.sliced(signSize), FindText::Is)
-                            : TextPattern(text, FindText::Contains);
+        const QString sought = hasSign ? text.sliced(signSize) : text;
+        const quint16 comparison = hasSign ? FindText::Is : FindText::Contains;
+        m_pattern = TextPattern(sought, comparison);
+        m_name = NamePattern(sought, comparison);
     }
 
     bool passes(const VextalItem &item) const { return m_test == Test::None || holds(item) != m_isNegated; }
@@ -89,6 +91,8 @@ private:
 
     bool holds(const VextalItem &item) const
     {
+        if (m_field == DisplayFilter::Name)
+            return m_name.matches(item.name());
         if (m_field != DisplayFilter::Keywords && m_field != DisplayFilter::Persons)
             return holds(textOf(item));
         const QStringList list =
@@ -125,6 +129,7 @@ private:
     Test m_test = Test::None;
     bool m_isNegated = false;
     TextPattern m_pattern;
+    NamePattern m_name;
 };
 
 // An item can be of several kinds; one that is hidden hides it.

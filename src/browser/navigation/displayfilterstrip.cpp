@@ -5,6 +5,7 @@
 #include "catalog/items/fields.texts.h"
 #include "controls/commands/menuchoice.h"
 #include "controls/commands/popupmenus.h"
+#include "controls/look/tintedicon.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/searchfield.h"
 #include "core/base/format.h"
@@ -222,22 +223,37 @@ void DisplayFilterStrip::resizeEvent(QResizeEvent *)
     layOut();
 }
 
+// Where the titles do not fit, buttons that filter nothing become drawings, from the right. The others go on
+// saying what they filter by.
 void DisplayFilterStrip::layOut()
 {
-    constexpr int shortestText = 110, longestText = 260, narrowestPopup = 36;
+    constexpr int shortestText = 90, longestText = 260;
+    const struct {
+        KVColorButton *button;
+        const char *drawing;
+        bool filters;
+    } parts[] = {
+        {m_labels, "FilterLabel", m_filter.label != DisplayFilter::AnyLabel},
+        {m_ratings, "FilterRating", m_filter.rating != Rating::Any},
+        {m_options, "gear", !m_filter.settings.showsAll()},
+    };
+    const int room = width() - 5 * gap;
+    const auto buttonsWidth = [this] {
+        return m_options->sizeHint().width() + m_ratings->sizeHint().width() + m_labels->sizeHint().width();
+    };
+    for (const auto &part : parts)
+        part.button->setIcon({});
+    for (const auto &[button, drawing, filters] : parts) {
+        if (!filters && shortestText + buttonsWidth() > room)
+            button->setIcon(tintedIcon(drawing));
+    }
     int right = 0;
     const auto place = [&](QWidget *control, int controlWidth) {
         control->setGeometry(right + gap, verticalMargin, controlWidth, height() - 2 * verticalMargin);
         right += gap + controlWidth;
     };
-    const int buttons =
-        m_options->sizeHint().width() + m_ratings->sizeHint().width() + m_labels->sizeHint().width();
-    place(m_text, qBound(shortestText, width() - buttons - 5 * gap, longestText));
-    place(m_options, qMin(m_options->sizeHint().width(), width() - right - 2 * gap));
-    const int half = (width() - right - 3 * gap) / 2;
-    const bool bothFit = m_ratings->sizeHint().width() + m_labels->sizeHint().width() <= 2 * half + 1;
-    for (VXPopupButton *popup : {m_ratings, m_labels}) {
-        popup->setVisible(half >= narrowestPopup);
-        place(popup, bothFit ? popup->sizeHint().width() : qMin(half, popup->sizeHint().width()));
-    }
+    place(m_text, qBound(shortestText, room - buttonsWidth(), longestText));
+    const double share = qBound(0.0, double(room - shortestText) / buttonsWidth(), 1.0);
+    for (QWidget *button : std::initializer_list<QWidget *>{m_options, m_ratings, m_labels})
+        place(button, int(button->sizeHint().width() * share));
 }

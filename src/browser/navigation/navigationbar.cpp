@@ -93,7 +93,7 @@ void VXNavigationBarController::resizeEvent(QResizeEvent *)
 
 void VXNavigationBarController::layOut()
 {
-    constexpr int widthForPath = 360, widthForDirection = 200, widthForSort = 180;
+    constexpr int widthForPath = 240, widthForDirection = 200, widthForSort = 180;
     m_path->setVisible(width() >= widthForPath);
     m_sort->setRoomForDirection(width() >= widthForDirection);
     m_sort->setVisible(m_showsSort && width() >= widthForSort);

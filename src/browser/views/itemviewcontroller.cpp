@@ -1,6 +1,7 @@
 #include "browser/views/itemviewcontroller.h"
 
 #include "browser/navigation/navigationbar.h"
+#include "browser/views/views.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/dialogs/tableprinting.h"
@@ -212,7 +213,7 @@ void ItemViewController::offerToSelectAgain(const ItemList &items)
     UndoManager &history = UndoManager::singleton();
     if (items.size() > largeSelection && !history.isUndoingOrRedoing())
         history.removeAllActions(this);
-    history.registerUndo(this, [this, items] {
+    history.registerUndo(this, Text::ChangeOfSelection(), [this, items] {
         offerToSelectAgain(getSelection());
         replaceSelection(items);
         m_reportedSelection.clear(); // so that its report adds no step

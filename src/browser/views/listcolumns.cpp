@@ -9,7 +9,7 @@
 using enum ListColumn::Group;
 using enum ListColumn::Roots;
 static constexpr bool on = true, off = false;
-static constexpr int dateWidth = 156;
+static constexpr int dateWidth = 210;
 
 static constexpr ListColumn columns[] = {
     {"name", nullptr, nullptr, General, Text::Name, 250, on},

@@ -11,6 +11,11 @@
 
 static const QString topFolder = QStringLiteral("/");
 
+static QString referenceName(const ItemReader &item)
+{
+    return item.snapshot().storedName(item.nameOnDisk());
+}
+
 QString copyXMLPersistentDataForCatItem(quint32 catalog, quint32 item)
 {
     const QString uuid = dbGetCatalogUUID(catalog);
@@ -23,9 +28,9 @@ QString copyXMLPersistentDataForCatItem(quint32 catalog, quint32 item)
     if (item != 0) {
         const ItemReader file(catalog, item);
         const ItemReader folder(file.snapshot(), file.parent());
-        PMRStringAppendXMLTag(text, file.nameOnDisk(), "iName");
+        PMRStringAppendXMLTag(text, referenceName(file), "iName");
         PMRStringAppendXMLTagUInt64(text, file.record().created, "iCrRWDate");
-        PMRStringAppendXMLTag(text, folder ? folder.nameOnDisk() : topFolder, "iPFolder");
+        PMRStringAppendXMLTag(text, folder ? referenceName(folder) : topFolder, "iPFolder");
     }
     return text + "</item>\n";
 }
@@ -44,7 +49,7 @@ int findCatItemForPersistentXMLData(const QString &reference, quint32 *catalog, 
     if (*item == 0)
         return Result::Ok;
     const QString name = XMLTagContent(reference, "iName");
-    if (const ItemReader file(*catalog, *item); file && file.nameOnDisk() == name)
+    if (const ItemReader file(*catalog, *item); file && referenceName(file) == name)
         return Result::Ok;
     const QString folder = XMLTagContent(reference, "iPFolder");
     *item = dbFindCatalogItem(*catalog, name, folder == topFolder ? QString() : folder, number("iCrRWDate"));

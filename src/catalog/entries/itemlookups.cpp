@@ -14,8 +14,8 @@ class WantedName {
 public:
     WantedName(const CatalogSnapshot &catalog, const QString &name)
         : m_catalog(catalog)
-        , m_text(name)
-        , m_utf8(name.toUtf8())
+        , m_text(catalog.storedName(name))
+        , m_utf8(m_text.toUtf8())
     {
     }
 
@@ -113,7 +113,7 @@ quint32 dbFindCatItemByFinderPath(quint32 catalog, const QString &path)
     const CatalogSnapshot snapshot(catalog);
     quint32 item = 0;
     for (const QString &name : path.sliced(start.size()).split('/', Qt::SkipEmptyParts)) {
-        item = findChild(snapshot, item, feCopyDisplayName(name), true);
+        item = findChild(snapshot, item, name, true);
         if (item == noID)
             break;
     }

@@ -138,9 +138,13 @@ QString pathInCatalog(const ItemReader &item, QChar separator, bool withOwnName,
         names.append(item.name());
     for (quint32 folder : catalog.ancestors(item.id()))
         names.prepend(ItemReader(catalog, folder).name());
+    if (separator == u':')
+        names.replaceInStrings(":", "/");
     const QString path = names.join(separator);
-    return withCatalogName ? catalog.text(catalog.fields().value(CatalogField::Name)) + separator + path
-                           : path;
+    if (!withCatalogName)
+        return path;
+    const QString title = catalog.text(catalog.fields().value(CatalogField::Name));
+    return (separator == u':' ? catalog.storedName(title) : title) + separator + path;
 }
 
 QString dbGetCatItemPathRef(

@@ -44,7 +44,8 @@ int storeName(ItemEditor &editor, const QByteArray &name, const QByteArray &onDi
 
 int setBothNames(quint32 catalog, quint32 item, const QString &name)
 {
-    return editItem(catalog, item, [&](ItemEditor &editor) { return storeName(editor, name.toUtf8(), {}); });
+    const QByteArray stored = feCopyDisplayName(name).toUtf8();
+    return editItem(catalog, item, [&](ItemEditor &editor) { return storeName(editor, stored, {}); });
 }
 
 int renameInCatalog(quint32 catalog, quint32 item, const QString &name)
@@ -91,7 +92,7 @@ QList<Sidecar> sidecarsOf(const QString &file)
     }
     if (sidecar.extension == u"xmp")
         ask<Sidecars>()->renamed(target, file);
-    const auto shownName = [](const QString &path) { return feCopyDisplayName(QFileInfo(path).fileName()); };
+    const auto shownName = [](const QString &path) { return QFileInfo(path).fileName(); };
     const quint32 entry = dbFindItemInFolder(catalog, item.parent(), shownName(sidecar.path));
     if (entry != noID && setBothNames(catalog, entry, shownName(target)) == Result::Ok)
         announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, entry));
@@ -112,7 +113,7 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
         TavLog(formatText("dbSetCatalogItemName failed with %i for %@ and the name %@", {error, path, name}));
         return error;
     }
-    if (const int error = setBothNames(catalog, item.id(), feCopyDisplayName(name))) {
+    if (const int error = setBothNames(catalog, item.id(), name)) {
         feMoveItem(target, path).logFailure("giving a file its old name back");
         return error;
     }
@@ -131,9 +132,9 @@ Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, 
         TavLog("dbSetCatalogItemName error: " + why);
         return Result::Failed;
     }
-    if (name.isEmpty() || name == reader.name())
+    if (name.isEmpty() || snapshot.shownName(name) == reader.name())
         return name.isEmpty() ? Result::BadParameter : Result::Ok;
     const bool hasOwnFile = snapshot.usesUtf8() && !itemAttribute(reader, ItemAttribute::InsideArchive);
     return renameFile && hasOwnFile ? renameWithFile(catalog, reader, name)
-                                    : renameInCatalog(catalog, item, name);
+                                    : renameInCatalog(catalog, item, snapshot.storedName(name));
 }

@@ -131,7 +131,7 @@ Result dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item,
     const int error = changeTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
         record.id = edit.data.nextItemID();
         ItemEditor editor(edit, record);
-        const std::optional<QByteArray> name = editor.encoded(item.name);
+        const std::optional<QByteArray> name = editor.encoded(before.storedName(item.name));
         if (!isFolderOrTop(before, folder) || !name || record.id == 0
             || record.id == std::numeric_limits<quint32>::max())
             return int(name ? Result::Failed : Result::BadParameter);

@@ -9,6 +9,8 @@ class Volumes : public Hook<Volumes> {
 public:
     virtual QString mountedPath(quint32 /*catalog*/) { return {}; } // null: not mounted
     virtual QString pleaseInsert(quint32 /*catalog*/) { return {}; } // asks people
+    // The volume is there and the catalogued folder is not. False when nobody was told of it.
+    virtual bool offerToReconnect(quint32 /*catalog*/) { return false; }
     virtual void mountVolume(quint32 /*catalog*/) { } // a file server, without asking
     // Whether files may be changed on what mountedPath() answers: cards of one make all look alike. With
     // `mayAsk` on the main thread only.

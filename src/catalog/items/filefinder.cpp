@@ -4,13 +4,21 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/vextalitem.h"
 
+static bool reachesCatalogedFiles(quint32 catalog)
+{
+    const auto volumes = ask<Volumes>();
+    if (volumes->mountedPath(catalog).isNull() && volumes->pleaseInsert(catalog).isNull())
+        return false;
+    // Where nobody could be told, each file is missed by itself.
+    if (!catalogStartPath(catalog).isNull() || !volumes->offerToReconnect(catalog))
+        return true;
+    return !catalogStartPath(catalog).isNull();
+}
+
 bool FileFinder::bringMedium(quint32 catalog)
 {
-    if (!m_media.contains(catalog)) {
-        const auto volumes = ask<Volumes>();
-        m_media.insert(
-            catalog, !volumes->mountedPath(catalog).isNull() || !volumes->pleaseInsert(catalog).isNull());
-    }
+    if (!m_media.contains(catalog))
+        m_media.insert(catalog, reachesCatalogedFiles(catalog));
     return m_media.value(catalog);
 }
 

@@ -5,7 +5,8 @@
 #include <QHash>
 #include <QString>
 
-// Finds the files of many items, and asks for a medium that is missing only once. Main thread.
+// Finds the files of many items, and asks for a medium that is missing, or a catalogued folder that has
+// moved, only once. Main thread.
 class FileFinder {
 public:
     bool bringMedium(quint32 catalog); // false when it is not there, even now

@@ -62,7 +62,8 @@ QString usedSpace(Of c)
 
 QString folderPath(Of c)
 {
-    const QString path = feCopyDisplayName(PMRStringFromUTF8(c.catalog.field(CatalogField::FolderPath)));
+    QStringList names = PMRStringFromUTF8(c.catalog.field(CatalogField::FolderPath)).split(':');
+    const QString path = names.replaceInStrings("/", ":").join('/');
     if (!c.isFolder() || path.isEmpty())
         return {};
     const QString volume = c.text(CatalogField::VolumeName);

@@ -14,6 +14,7 @@
 #include "core/text/macroman.h"
 
 #include <QBuffer>
+#include <set>
 
 namespace {
 
@@ -26,14 +27,41 @@ void addCatalog(const Catalog &catalog, CatFolderStatistics *sum)
 {
     const dbmemCatBlock block = catalog.block();
     ++sum->catalogs;
-    sum->sizeOfVolumes += block.mSizeOfVolume;
-    sum->freeSpace += block.mFreeSpaceOnVolume;
     sum->files += block.mNumberOfFiles;
     sum->foldersInCatalogs += block.mNumberOfFolders;
     sum->catalogFileSizes += catalog.file().size;
     sum->loadedCatalogs += catalog.isLoaded();
     sum->loadedBytes += MemoryBudget::memoryOf(catalog);
     sum->usedSizes += dbGetCatalogIntegerData(catalog.id(), CatalogNumber::UsedSize);
+}
+
+// What the catalogues of one volume have in common. Cards of one make share name and size, so a whole volume
+// with neither disk ID nor date stands for itself.
+QByteArray volumeKey(const Catalog &catalog)
+{
+    const dbmemCatBlock block = catalog.block();
+    const QByteArray diskID = catalog.field(CatalogField::DiskId);
+    if (diskID.isEmpty() && block.mVolumeCreated == 0 && !(block.mMoreFlags & CatalogFlag::FolderCatalog))
+        return QByteArray::number(catalog.id());
+    const QByteArray nameAndDate =
+        catalog.field(CatalogField::VolumeName) + '/' + QByteArray::number(block.mVolumeCreated);
+    return (diskID.isEmpty() ? nameAndDate : diskID) + '/' + QByteArray::number(block.mSizeOfVolume);
+}
+
+// Each volume once, as it was seen last.
+void addVolumes(std::vector<CatalogRef> catalogs, CatFolderStatistics *sum)
+{
+    std::ranges::stable_sort(catalogs, std::greater(), [](const CatalogRef &catalog) {
+        const dbmemCatBlock block = catalog->block();
+        return std::max(block.mCatalogCreated, block.mCatalogUpdated);
+    });
+    std::set<QByteArray> counted;
+    for (const CatalogRef &catalog : catalogs) {
+        if (!counted.insert(volumeKey(*catalog)).second)
+            continue;
+        sum->sizeOfVolumes += catalog->block().mSizeOfVolume;
+        sum->freeSpace += catalog->block().mFreeSpaceOnVolume;
+    }
 }
 
 // Every folder below, however deep.
@@ -76,15 +104,19 @@ void showIcon(quint32 folder, const QImage &icon)
 
 int dbGetCatFolderStatistics(quint32 folder, CatFolderStatistics *statistics)
 {
+    std::vector<CatalogRef> catalogs;
     const auto addFolder = [&](quint32 id) {
-        for (const CatalogRef &catalog : CatalogList::singleton().inFolder(id))
+        for (const CatalogRef &catalog : CatalogList::singleton().inFolder(id)) {
             addCatalog(*catalog, statistics);
+            catalogs.push_back(catalog);
+        }
     };
     addFolder(folder);
     visitFoldersBelow(folder, [&](quint32 id) {
         ++statistics->folders;
         addFolder(id);
     });
+    addVolumes(std::move(catalogs), statistics);
     return Result::Ok;
 }
 

@@ -148,7 +148,7 @@ QString ItemReader::text(quint32 code) const
 QString ItemReader::nameOnDisk() const
 {
     const QString kept = text(ItemField::NameOnDisk);
-    return kept.isEmpty() ? name() : kept;
+    return kept.isEmpty() ? name() : m_snapshot->shownName(kept);
 }
 
 ItemDetails ItemReader::details() const

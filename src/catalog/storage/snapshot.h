@@ -21,6 +21,10 @@ public:
     const ItemData &data() const { return m_contents.data; }
     bool usesUtf8() const { return block().mMoreFlags & CatalogFlag::Utf8; }
     bool isAudioCD() const { return block().mVolumeType == VolumeType::AudioCD; }
+    // A name is stored with "/" for ":", which joins the names of stored paths; people and scripts know it as
+    // Linux does. The titles of audio CD tracks are no file names, and stay as they are.
+    QString shownName(QString stored) const { return isAudioCD() ? stored : stored.replace('/', ':'); }
+    QString storedName(QString shown) const { return isAudioCD() ? shown : shown.replace(':', '/'); }
     QString text(QByteArrayView bytes) const; // in the catalogue's encoding; null for no bytes
 
     // IDs in ascending order; holds while the snapshot lives. Folder 0 is the top.
@@ -78,7 +82,7 @@ public:
 
     QByteArrayView field(quint32 code) const; // ItemField; empty when absent
     QString text(quint32 code) const; // in the encoding that this field has; null when absent or empty
-    QString name() const { return text(ItemField::Name); }
+    QString name() const { return m_snapshot->shownName(text(ItemField::Name)); }
     QString nameOnDisk() const;
     ItemDetails details() const;
 

@@ -3,6 +3,7 @@
 #include "core/base/hook.h"
 
 #include <QString>
+#include <optional>
 
 struct catSettingsBlock;
 
@@ -13,7 +14,7 @@ enum class DuplicateAnswer { Cancel = 1, MakeNew, UpdateExisting, Eject, NotSure
 struct DuplicateQuestion {
     quint32 catalog = 0; // the one there is
     QString folder; // what is to be catalogued; null: nothing on a disk
-    bool isExact = true; // nothing has changed since
+    std::optional<bool> isExact = true; // nothing has changed since; empty: not known
     bool canEject = false;
 };
 

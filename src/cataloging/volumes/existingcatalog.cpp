@@ -16,7 +16,7 @@ struct Existing {
     quint32 id = 0;
     Likeness likeness = Likeness::None;
     bool isCertain = false; // may be updated without a question
-    bool isExact = false;
+    std::optional<bool> isExact = false;
 };
 
 Source sourceOf(const catSettingsBlock &request)
@@ -57,8 +57,11 @@ bool isSameVolume(Likeness likeness, const VolumeIdentity &catalog, const Source
     return likeness >= Likeness::Date || (likeness == Likeness::Size && hasDateAsBefore);
 }
 
-bool isUnchanged(const dbmemCatBlock &block, const feVolumeInfoBlock &volume)
+// Date and free space of a volume say nothing about one of its folders.
+std::optional<bool> isUnchanged(const dbmemCatBlock &block, const feVolumeInfoBlock &volume)
 {
+    if (block.mMoreFlags & CatalogFlag::FolderCatalog)
+        return {};
     const bool sameDate = block.mVolumeModified == convRemoveSecondsFromMacDate(volume.modificationDate);
     return (block.mSizeOfVolume == 0 || sameDate) && block.mFreeSpaceOnVolume == volume.availableCapacity;
 }

@@ -1,6 +1,7 @@
 #include "cataloging/volumes/reconnecting.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/token.h"
@@ -13,6 +14,7 @@
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/folderchooser.h"
 #include "core/text/common.texts.h"
@@ -111,11 +113,11 @@ QString volumeForUpdate(quint32 catalog, bool mayAsk)
     return counts ? found.path : QString();
 }
 
-void soAskForReconnect(quint32 id)
+bool soAskForReconnect(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog || isLocked(*catalog))
-        return;
+        return false;
     Alert alert;
     alert.message = Text::VolumeOfCatalogNotFound(catalog->name());
     alert.information = Text::ReconnectAdvice();
@@ -123,6 +125,19 @@ void soAskForReconnect(quint32 id)
     alert.style = AlertStyle::Critical;
     if (runAlert(alert) == AlertAnswer::SecondButton)
         soReconnectCatalog(id);
+    return true;
+}
+
+// The deepest folder of its old path that is still there; null while its volume is away.
+static QString nearOldPlace(const Catalog &catalog)
+{
+    const QString volume = ask<Volumes>()->mountedPath(catalog.id());
+    QByteArray path = volume.isNull() ? QByteArray() : catalog.field(CatalogField::FolderPath);
+    for (; !path.isEmpty(); path.truncate(qMax(0, path.lastIndexOf(':')))) {
+        if (const QString folder = feFindFolderForPath(volume, path); !folder.isNull())
+            return folder;
+    }
+    return volume;
 }
 
 static void reconnectTo(const Catalog &catalog, const QString &path)
@@ -139,8 +154,8 @@ void soReconnectCatalog(quint32 id)
     if (!catalog || isLocked(*catalog))
         return;
     const QString reconnect = Text::Reconnect();
-    const QString path =
-        ask<FolderChooser>()->chooseFolder(formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect);
+    const QString path = ask<FolderChooser>()->chooseFolder(
+        formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect, nearOldPlace(*catalog));
     if (!path.isNull())
         reconnectTo(*catalog, path);
 }

@@ -17,7 +17,7 @@ QString volumeForUpdate(quint32 catalog, bool mayAsk);
 // volumes change. Without `mayAsk` on any thread.
 bool volumeIsCertain(quint32 catalog, bool mayAsk);
 
-void soAskForReconnect(quint32 catalog); // after its folder was not found
+bool soAskForReconnect(quint32 catalog); // after its folder was not found; false: it cannot be reconnected
 void soReconnectCatalog(quint32 catalog); // people choose the new place
 // People say that this is its volume. The catalogue of a folder stays one where the volume has that folder.
 void reconnectCatalogToVolume(quint32 catalog, const QString &mountPath);

@@ -23,7 +23,7 @@ static QString volumeName(const catSettingsBlock &request)
 QString sourceName(const catSettingsBlock &request)
 {
     const QFileInfo folder(QFileInfo(request.sourcePath).canonicalFilePath());
-    return feCopyDisplayName(request.sourceIsVolumeRoot ? volumeName(request) : folder.fileName());
+    return request.sourceIsVolumeRoot ? volumeName(request) : folder.fileName();
 }
 
 // It lies in the resource fork of a file in the folder, behind its length.

@@ -48,7 +48,7 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
     MediaFile file{{}, {}, entry.record, entry.previousItem, entry.wantsIcon};
     if (entry.isForReaders) {
         file.path = fileNameText(folder.pathOf(entry.name));
-        file.name = feCopyDisplayName(fileNameText(entry.name.toByteArray()));
+        file.name = fileNameText(entry.name.toByteArray());
     }
     if (fileSystemPath(file.path).isNull()) { // also for names that no reader could open
         m_workers.add(file,

@@ -6,6 +6,7 @@
 #include "cataloging/windows/volumelist.h"
 #include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/folderdialog.h"
 #include "controls/look/tintedicon.h"
 #include "core/preferences/pref.h"
 #include "core/text/common.texts.h"
@@ -116,9 +117,8 @@ NewCatalogChoice chooseDisksToCatalog(QWidget *parent)
 NewCatalogChoice chooseFoldersToCatalog(QWidget *parent)
 {
     QFileDialog panel(parent, Text::ChooseFoldersToCatalog());
-    panel.setOptions(QFileDialog::DontUseNativeDialog | QFileDialog::ShowDirsOnly | QFileDialog::ReadOnly);
+    panel.setOptions(QFileDialog::DontUseNativeDialog | QFileDialog::ReadOnly);
     panel.setFileMode(QFileDialog::Directory);
-    panel.setLabelText(QFileDialog::Accept, catalogButtonText());
     for (const char *name : {"listView", "treeView"}) {
         if (auto *view = panel.findChild<QAbstractItemView *>(name))
             view->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -128,7 +128,8 @@ NewCatalogChoice chooseFoldersToCatalog(QWidget *parent)
         grid->addWidget(target, grid->rowCount(), 0, 1, grid->columnCount());
     else
         panel.layout()->addWidget(target);
-    if (panel.exec() != QDialog::Accepted)
+    const QStringList folders = askForFolders(panel, catalogButtonText());
+    if (folders.isEmpty())
         return {};
-    return {panel.selectedFiles(), target->takeChoice()};
+    return {folders, target->takeChoice()};
 }

@@ -40,7 +40,9 @@ VXCheckDoublesController::VXCheckDoublesController(const DuplicateQuestion &ques
     column->setSpacing(16);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(dialogHeading(iconForItem(*VextalItem::itemWithCatalog(question.catalog)), name,
-        question.isExact ? Text::CatalogedAndUnchanged() : Text::CatalogedButChanged()));
+        !question.isExact       ? Text::FolderIsCataloged()
+            : *question.isExact ? Text::CatalogedAndUnchanged()
+                                : Text::CatalogedButChanged()));
     column->addWidget(buttons);
     update->setDefault(true);
     update->setFocus();

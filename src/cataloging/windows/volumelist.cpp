@@ -17,6 +17,12 @@ VolumeList::VolumeList(QWidget *parent)
     platform::watchVolumes(this, [this](const QStringList &, const QStringList &) { refill(); });
 }
 
+// A list would make its first row the current one, which looks selected without being so.
+void VolumeList::focusInEvent(QFocusEvent *event)
+{
+    QAbstractScrollArea::focusInEvent(event);
+}
+
 void VolumeList::refill()
 {
     const QStringList selected = selectedPaths();

@@ -10,6 +10,9 @@ public:
     QStringList selectedPaths() const; // mount paths, in the order of the list
     bool canEjectSelection() const;
 
+protected:
+    void focusInEvent(QFocusEvent *event) override;
+
 private:
     void refill();
 };

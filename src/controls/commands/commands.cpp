@@ -9,6 +9,8 @@
 #include <QTextEdit>
 #include <optional>
 
+#include "controls/commands/commandicons.h"
+
 namespace {
 struct Offer {
     QPointer<QObject> owner;
@@ -149,6 +151,14 @@ bool Commands::run(const QString &name, int tag)
     return true;
 }
 
+// A title that goes on from the usual one keeps its mnemonic.
+static QString menuText(const QString &usual, QString title)
+{
+    const QString plain = QString(usual).remove('&');
+    title.replace("&", "&&");
+    return title.startsWith(plain) ? usual + title.sliced(plain.size()) : title;
+}
+
 QAction *Commands::addTo(QMenu *menu, const QString &title, const QString &name, int tag)
 {
     QAction *action = menu->addAction(title);
@@ -160,8 +170,8 @@ QAction *Commands::addTo(QMenu *menu, const QString &title, const QString &name,
         action->setEnabled(now.enabled);
         action->setCheckable(now.checked);
         action->setChecked(now.checked);
-        action->setText(now.title.isNull() ? title : QString(now.title).replace("&", "&&"));
-        action->setIcon(now.icon);
+        action->setText(now.title.isNull() ? title : menuText(title, now.title));
+        action->setIcon(now.icon.isNull() ? iconOfCommand(name) : now.icon);
     });
     QObject::connect(menu, &QMenu::aboutToHide, action, [=] { action->setEnabled(true); });
     return action;

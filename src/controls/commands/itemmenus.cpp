@@ -1,5 +1,6 @@
 #include "controls/commands/itemmenus.h"
 
+#include "controls/commands/commandicons.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 
@@ -29,7 +30,7 @@ void addCommand(QMenu *menu, const ItemCommand &command, const ItemRequest &requ
     });
     action->setObjectName(command.name);
     action->setData(request.tag);
-    action->setIcon(state.icon);
+    action->setIcon(state.icon.isNull() ? iconOfCommand(command.name) : state.icon);
     action->setEnabled(state.enabled);
     action->setCheckable(state.checked);
     action->setChecked(state.checked);

@@ -65,6 +65,8 @@ QPushButton *NSCustomAlert::addButtonWithTitle(const QString &title)
     const int result = AlertAnswer::FirstButton + int(m_buttons.size());
     connect(button, &QPushButton::clicked, this, [this, result] { done(result); });
     m_buttons.append(button);
+    if (title == Text::Cancel())
+        m_cancel = button;
     return button;
 }
 
@@ -135,9 +137,14 @@ void NSCustomAlert::addButtons(QVBoxLayout *column)
 {
     auto *row = new QHBoxLayout;
     row->addStretch();
-    for (qsizetype i = 0; i < m_buttons.size(); ++i) {
-        const bool standsApart = m_buttons.size() == 3 && i == 2;
-        row->insertWidget(standsApart ? 0 : 1, m_buttons[i]); // the first is the rightmost
+    // As in every dialog, the action is the rightmost and "Cancel" stands beside it, whichever is the
+    // default.
+    QList<QPushButton *> fromRight = m_buttons;
+    if (m_cancel && fromRight.size() > 1)
+        fromRight.move(fromRight.indexOf(m_cancel), 1);
+    for (qsizetype i = 0; i < fromRight.size(); ++i) {
+        const bool standsApart = fromRight.size() == 3 && i == 2;
+        row->insertWidget(standsApart ? 0 : 1, fromRight[i]);
     }
     column->addLayout(row);
     m_buttons.first()->setDefault(true);
@@ -163,12 +170,7 @@ void NSCustomAlert::beginSheetModalForWindow(QWidget *window, std::function<void
 // A question whose second button deletes or quits has "Cancel" as its first.
 QPushButton *NSCustomAlert::escapeButton() const
 {
-    const QString cancel = Text::Cancel();
-    for (QPushButton *button : m_buttons) {
-        if (button->text() == cancel)
-            return button;
-    }
-    return m_buttons.value(1, m_buttons.first());
+    return m_cancel ? m_cancel : m_buttons.value(1, m_buttons.first());
 }
 
 void NSCustomAlert::reject()

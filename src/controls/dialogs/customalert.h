@@ -42,6 +42,7 @@ private:
     AlertStyle m_style = AlertStyle::Informational;
     QIcon m_icon;
     QList<QPushButton *> m_buttons;
+    QPushButton *m_cancel = nullptr;
     QCheckBox *m_suppression = nullptr;
     bool m_showsSuppression = false;
 };

@@ -30,7 +30,7 @@ NameDialog::NameDialog(const QString &title, const QString &prompt, const QStrin
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(m_field, &QLineEdit::textChanged, ok,
-        [ok](const QString &text) { ok->setEnabled(!text.trimmed().isEmpty() && !text.contains(':')); });
+        [ok](const QString &text) { ok->setEnabled(!text.trimmed().isEmpty()); });
     m_field->setText(name);
     const qsizetype suffix = pathExtension(name).size();
     m_field->setSelection(0, int(suffix ? name.size() - suffix - 1 : name.size()));

@@ -5,7 +5,7 @@
 class QCheckBox;
 class QLineEdit;
 
-// Asks for the name of an item or a new folder. A ":" cannot be confirmed: it separates the names of a path.
+// Asks for the name of an item or a new folder.
 class NameDialog : public QDialog {
 public:
     NameDialog(const QString &title, const QString &prompt, const QString &name);

@@ -1,17 +1,61 @@
 #include "controls/dialogs/progressview.h"
 
 #include "controls/dialogs/dialogs.texts.h"
+#include "controls/look/itempainting.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/text/common.texts.h"
 #include "core/text/userlocale.h"
 
+#include <QBasicTimer>
+#include <QElapsedTimer>
 #include <QGridLayout>
 #include <QLabel>
+#include <QPainter>
 #include <QProgressBar>
 #include <QPushButton>
+#include <cmath>
+#include <numbers>
 
 static constexpr int previewSide = 64;
 static constexpr int barHeight = 10;
+
+namespace {
+// The style stripes the whole length of a bar that has no range, which looks like work that is done.
+class BusyBar : public QProgressBar {
+public:
+    using QProgressBar::QProgressBar;
+
+protected:
+    void paintEvent(QPaintEvent *event) override
+    {
+        constexpr int frameMilliseconds = 33, sweepMilliseconds = 1400;
+        if (maximum() > 0)
+            return QProgressBar::paintEvent(event);
+        if (!m_clock.isValid())
+            m_clock.start();
+        const double radius = height() / 2.0, length = width() / 5.0;
+        const double place = (1 - std::cos(std::numbers::pi * m_clock.elapsed() / sweepMilliseconds)) / 2;
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(withAlpha(palette().color(QPalette::WindowText), 0.12));
+        painter.drawRoundedRect(rect(), radius, radius);
+        painter.setBrush(palette().color(QPalette::Active, QPalette::Highlight));
+        painter.drawRoundedRect(QRectF(place * (width() - length), 0, length, height()), radius, radius);
+        m_nextFrame.start(frameMilliseconds, this);
+    }
+
+    void timerEvent(QTimerEvent *) override
+    {
+        m_nextFrame.stop();
+        update();
+    }
+
+private:
+    QElapsedTimer m_clock;
+    QBasicTimer m_nextFrame;
+};
+}
 
 ProgressView::ProgressView(Title title, QWidget *parent)
     : QWidget(parent)
@@ -21,7 +65,7 @@ ProgressView::ProgressView(Title title, QWidget *parent)
     , m_prompt(new ElidedLabel(this))
     , m_subPrompt(new ElidedLabel(this))
     , m_number(new QLabel(this))
-    , m_bar(new QProgressBar(this))
+    , m_bar(new BusyBar(this))
     , m_pause(new QPushButton(this))
     , m_stop(new QPushButton(this))
 {
@@ -97,7 +141,8 @@ void ProgressView::show(const ProgressState &state)
 void ProgressView::showNumber(const ProgressState &state)
 {
     const QString number = userLocale().toString(state.number);
-    m_number->setText(state.isNumberRest ? Text::NumberLeft(number) : number);
+    const TextID counted = state.number == 1 ? Text::OneItemDone : Text::ItemsDone;
+    m_number->setText(state.isNumberRest ? Text::NumberLeft(number) : counted(number));
     // Nothing was counted yet.
     m_number->setVisible(state.isNumberShown && (state.isNumberRest || state.number > 0));
 }

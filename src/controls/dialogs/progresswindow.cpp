@@ -63,10 +63,8 @@ void ProgressWindow::refresh()
         ProgressView *view = m_views.contains(state.id) ? m_views[state.id] : addView(state.id);
         view->show(state);
     }
-    const bool hasFewer = ids.size() < m_views.size();
     removeViewsExcept(ids);
-    if (hasNew || hasFewer)
-        fitToViews();
+    fitToViews(); // a view also grows, by its first picture or name
     if (ids.isEmpty()) {
         hide();
     } else if (hasNew) {

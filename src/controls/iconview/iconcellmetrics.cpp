@@ -7,10 +7,10 @@
 static constexpr int lineGap = 6; // between the lines of one annotation
 static constexpr int annotationGap = 4;
 static constexpr int footHeight = 3; // keeps the last line off the edge
-static constexpr int ratingRowHeight = 22;
-static constexpr int starHeight = 14;
-static constexpr int largestBadge = 16, smallestBadge = 5, badgeMargin = 4;
-static constexpr int widestPictureMargin = 10, narrowestPictureMargin = 5;
+static constexpr int starHeight = 12;
+static constexpr int largestBadge = 16, smallestBadge = 5;
+static constexpr int markInset = 5; // of stars and badges, from the edge of the picture
+static constexpr int pictureMargin = 4;
 
 int IconCellMetrics::nameHeight() const
 {
@@ -32,15 +32,13 @@ int IconCellMetrics::objectInfoHeight() const
 
 QRect IconCellMetrics::iconRect(const QRect &cell) const
 {
-    const int below = nameHeight() + objectInfoHeight() + footHeight + (showsRatings ? ratingRowHeight : 0);
+    const int below = nameHeight() + objectInfoHeight() + footHeight;
     return cell.adjusted(1, 1, -1, -1 - below);
 }
 
-// The row of the stars is margin enough below it.
 QRect IconCellMetrics::pictureRect(const QRect &cell) const
 {
-    const int margin = std::clamp(cell.height() / 22, narrowestPictureMargin, widestPictureMargin);
-    return iconRect(cell).adjusted(margin, margin, -margin, showsRatings ? 0 : -margin);
+    return iconRect(cell).adjusted(pictureMargin, pictureMargin, -pictureMargin, -pictureMargin);
 }
 
 int IconCellMetrics::leastCellHeight(int width) const
@@ -50,24 +48,30 @@ int IconCellMetrics::leastCellHeight(int width) const
     return width - room.height() + room.width() * 3 / 4;
 }
 
-QRect IconCellMetrics::ratingRect(const QRect &cell) const
+// A tiny picture would vanish under its marks, so they stand around it.
+static QRect markedArea(const QRect &room, const QRect &picture)
 {
-    const int height = std::min(starHeight, cell.width() / 10); // leaves the badges their corners
-    const int width = int(std::ceil(ratingWidth(height)));
-    const int y = iconRect(cell).bottom() + 2 + (ratingRowHeight - height) / 2;
-    return {cell.x() + (cell.width() - width) / 2, y, width, height};
+    constexpr QSize smallest(64, 64);
+    QRect area({}, picture.size().expandedTo(smallest).boundedTo(room.size()));
+    area.moveCenter(room.center());
+    return area.adjusted(markInset, markInset, -markInset, -markInset);
 }
 
-// Beside the stars, whatever the shape of the picture, so that the badges of a row stand in one line.
-QRect IconCellMetrics::badgeRect(const QRect &cell, Qt::Alignment side) const
+QRect IconCellMetrics::ratingRect(const QRect &cell, const QRect &picture) const
 {
-    const QRect icon = iconRect(cell);
+    const QRect area = markedArea(pictureRect(cell), picture);
+    const int height = std::min(starHeight, cell.width() / 10);
+    const int width = int(std::ceil(ratingWidth(height)));
+    return {cell.x() + (cell.width() - width) / 2, area.bottom() + 1 - height, width, height};
+}
+
+QRect IconCellMetrics::badgeRect(const QRect &cell, const QRect &picture, Qt::Alignment side) const
+{
+    const QRect icon = iconRect(cell), area = markedArea(pictureRect(cell), picture);
     const int size = std::min(largestBadge, std::min(icon.width(), icon.height()) / 7);
     if (size < smallestBadge)
         return {};
-    const int x = side == Qt::AlignLeft ? icon.left() + badgeMargin : icon.right() + 1 - badgeMargin - size;
-    const int y = showsRatings ? icon.bottom() + 2 + (ratingRowHeight - size) / 2 : icon.bottom() + 1 - size;
-    return {x, y, size, size};
+    return {side == Qt::AlignLeft ? area.left() : area.right() + 1 - size, area.top(), size, size};
 }
 
 QRect IconCellMetrics::nameRect(const QRect &cell) const

@@ -20,8 +20,7 @@ QFont IconCellStyle::nameFont() const
 QFont IconCellStyle::annotationFont() const
 {
     QFont result = font;
-    result.setPixelSize(std::max(metrics.fontSize, 9));
-    result.setStretch(QFont::Condensed);
+    result.setPixelSize(std::max(metrics.fontSize - 2, 9));
     return result;
 }
 
@@ -44,15 +43,13 @@ void IconCellPainter::drawItem(int index, const QRect &cell, const IconCellState
     const QColor label = m_delegate ? m_delegate->getLabelColorForItemAtIndex(index) : QColor();
     const bool standsOut = state.selection != IconCellState::Selection::None || label.isValid();
     drawGround(cell, state);
-    if (!m_metrics.drawsName && label.isValid())
-        drawLabelDot(m_painter, QRect(cell.right() - 14, cell.y() + 5, 10, 10), label);
-    else if (m_metrics.drawsName && !state.isBeingRenamed)
+    if (m_metrics.drawsName && !state.isBeingRenamed)
         drawName(index, cell, label);
     drawAnnotations(index, cell, standsOut ? m_style.textColor : m_style.textAuxColor);
-    drawPicture(index, cell);
-    drawBadges(index, cell);
-    if (const int rating = m_metrics.showsRatings ? m_source.ratingForItemAt(index) : 0; rating > 0)
-        drawRating(m_painter, rating, m_metrics.ratingRect(cell));
+    drawMarks(index, cell, drawPicture(index, cell));
+    if (!m_metrics.drawsName && label.isValid())
+        drawLabelDot(
+            m_painter, QRect(cell.right() - 14, m_metrics.iconRect(cell).bottom() - 14, 10, 10), label);
     if (state.showsQuickEdit)
         drawQuickEditAnchor(m_metrics.quickEditRect(cell));
 }
@@ -90,16 +87,16 @@ static void drawElided(QPainter &painter, const QRect &rect, const QString &text
         room, Qt::AlignCenter | Qt::TextDontClip, painter.fontMetrics().elidedText(text, mode, room.width()));
 }
 
-QString withoutMiddleValues(const QString &text, const QFontMetrics &metrics, int width)
+QString withoutLastValues(const QString &text, const QFontMetrics &metrics, int width)
 {
     constexpr qsizetype mostValues = 20; // each try is measured, and keywords come by the hundred
     static const QString separator = ", ";
     const QStringList values = text.split(separator);
     QString shown = text;
-    for (qsizetype kept = std::min(values.size() - 2, mostValues);
+    for (qsizetype kept = std::min(values.size() - 1, mostValues);
          kept > 0 && metrics.horizontalAdvance(shown) > width; --kept)
-        shown = values.first(kept).join(separator) + " … " + values.last();
-    return metrics.horizontalAdvance(shown) > width && values.size() > 2 ? "… " + values.last() : shown;
+        shown = values.first(kept).join(separator) + " …";
+    return shown;
 }
 
 // What does not fit into the lines is cut off at the end of the last.
@@ -141,26 +138,27 @@ void IconCellPainter::drawAnnotations(int index, const QRect &cell, const QColor
             drawWrapped(m_painter, rect, text, lines);
         else
             drawElided(m_painter, rect,
-                withoutMiddleValues(text, m_painter.fontMetrics(), rect.width() - 2 * textMargin),
-                Qt::ElideMiddle);
+                withoutLastValues(text, m_painter.fontMetrics(), rect.width() - 2 * textMargin),
+                Qt::ElideRight);
     }
 }
 
-void IconCellPainter::drawPicture(int index, const QRect &cell)
+QRect IconCellPainter::drawPicture(int index, const QRect &cell)
 {
     const QRect room = m_metrics.pictureRect(cell);
     if (room.isEmpty())
-        return;
+        return room;
     const auto [pixmap, isPhoto] = m_source.iconOfItemAtIndex(index, room.size(), m_scale);
     if (pixmap.isNull())
-        return;
+        return room;
 
-    // A picture that was made for this room is copied pixel for pixel: that is sharp, and fast.
+    // A picture that was made for this room is copied pixel for pixel: that is sharp, and fast. None is
+    // enlarged.
     const QSizeF natural = pixmap.deviceIndependentSize();
     const QSizeF fitted = natural.scaled(room.size(), Qt::KeepAspectRatio);
     const double growth =
         std::max(fitted.width(), fitted.height()) - std::max(natural.width(), natural.height());
-    QRectF rect(QPointF(), growth >= -1 && (growth <= 1 || !isPhoto) ? natural : fitted);
+    QRectF rect(QPointF(), growth >= -1 ? natural : fitted);
     rect.moveCenter(QRectF(room).center());
     rect.moveTopLeft(QPointF((rect.topLeft() * m_scale).toPoint()) / m_scale);
 
@@ -169,6 +167,7 @@ void IconCellPainter::drawPicture(int index, const QRect &cell)
     if (isRaised)
         drawShadow(rect);
     m_painter.drawPixmap(rect, pixmap, pixmap.rect());
+    return rect.toRect();
 }
 
 // Rings that fade outwards; the innermost is the hairline that parts a white picture from a white ground.
@@ -187,11 +186,27 @@ void IconCellPainter::drawShadow(const QRectF &picture)
     }
 }
 
-void IconCellPainter::drawBadges(int index, const QRect &cell)
+// Each on a ground of its own, since a picture can have any colour.
+void IconCellPainter::drawMarks(int index, const QRect &cell, const QRect &picture)
 {
-    if (const QRect right = m_metrics.badgeRect(cell, Qt::AlignRight); !right.isEmpty()) {
-        m_source.badgeForItemAtIndex(index).paint(&m_painter, right);
-        m_source.secondBadgeForItemAtIndex(index).paint(&m_painter, m_metrics.badgeRect(cell, Qt::AlignLeft));
+    const auto drawPlate = [this](const QRect &mark) {
+        const QRect plate = mark.adjusted(-2, -2, 2, 2);
+        m_painter.setPen(Qt::NoPen);
+        m_painter.setBrush(withAlpha(KVAppearance::singleton().windowBackgroundColor(), 0.85));
+        m_painter.drawRoundedRect(plate, plate.height() / 2.0, plate.height() / 2.0);
+    };
+    const auto drawBadge = [&](const QIcon &badge, Qt::Alignment side) {
+        if (const QRect rect = m_metrics.badgeRect(cell, picture, side); !badge.isNull() && !rect.isEmpty()) {
+            drawPlate(rect);
+            badge.paint(&m_painter, rect);
+        }
+    };
+    drawBadge(m_source.badgeForItemAtIndex(index), Qt::AlignRight);
+    drawBadge(m_source.secondBadgeForItemAtIndex(index), Qt::AlignLeft);
+    if (const int rating = m_metrics.showsRatings ? m_source.ratingForItemAt(index) : 0; rating > 0) {
+        const QRect stars = m_metrics.ratingRect(cell, picture);
+        drawPlate(stars);
+        drawRating(m_painter, rating, stars);
     }
 }
 

@@ -33,7 +33,7 @@ struct IconCellState {
 
 // Shortens a list such as "f5.6, 107mm, 1/80s, ISO400" by whole values: one cut in two would be another
 // number.
-QString withoutMiddleValues(const QString &text, const QFontMetrics &metrics, int width);
+QString withoutLastValues(const QString &text, const QFontMetrics &metrics, int width);
 
 // Paints cells: on the screen, into the picture of a drag, and on paper.
 class IconCellPainter {
@@ -48,9 +48,9 @@ private:
     void drawGround(const QRect &cell, const IconCellState &state);
     void drawName(int index, const QRect &cell, const QColor &label);
     void drawAnnotations(int index, const QRect &cell, const QColor &color);
-    void drawPicture(int index, const QRect &cell);
+    QRect drawPicture(int index, const QRect &cell); // answers where
     void drawShadow(const QRectF &picture);
-    void drawBadges(int index, const QRect &cell);
+    void drawMarks(int index, const QRect &cell, const QRect &picture);
     void drawQuickEditAnchor(const QRect &rect);
 
     QPainter &m_painter;

@@ -154,8 +154,7 @@ QString KVDateTableCell::textToDraw(const QVariant &value, const QFont &font, in
 
 QString KVDateTableCell::displayText(const QVariant &value, const QLocale &) const
 {
-    constexpr int inDigits = 3;
-    return isDate(value) ? dateWithDetail(value.toDateTime(), inDigits) : QString();
+    return wholeText(value);
 }
 
 QString KVDateTableCell::wholeText(const QVariant &value) const

@@ -50,7 +50,7 @@ class KVDateTableCell : public QSRPlainTextCell {
 public:
     using QSRPlainTextCell::QSRPlainTextCell;
 
-    static constexpr int levelCount = 5; // 0 says the most
+    static constexpr int levelCount = 3; // 0 says the most
     int widthOfLevel(int level, const QFont &font) const; // of the cell
     QString textToDraw(const QVariant &value, const QFont &font, int cellWidth) const override;
     QString displayText(const QVariant &value, const QLocale &) const override; // for paper

@@ -80,8 +80,7 @@ void KVAppearance::prepareAppearancesList()
     const Scheme *start = startScheme();
     if (!start || !loadColorFile(start->path))
         return;
-    m_currentName = start->name;
-    Prefs::colorScheme.set(m_currentName);
+    m_currentName = start->name; // not stored: until people choose, every start follows the desktop
 }
 
 const KVAppearance::Scheme *KVAppearance::startScheme() const

@@ -3,12 +3,48 @@
 #include "controls/look/appearance.h"
 
 #include <QApplication>
+#include <QCheckBox>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLabel>
 #include <QPainter>
 #include <QProxyStyle>
+#include <QPushButton>
 #include <QStyleOption>
 
 namespace {
-// Fusion makes its lines by darkening the background.
+QChar mnemonicOf(const QString &text)
+{
+    const qsizetype mark = QString(text).replace("&&", "  ").indexOf('&');
+    return mark < 0 || mark + 1 == text.size() ? QChar() : text[mark + 1].toLower();
+}
+
+// Each button without one gets the first of its letters that is free; the default button chooses first.
+void giveMnemonics(const QWidget &dialog)
+{
+    QList<QAbstractButton *> buttons;
+    for (QPushButton *button : dialog.findChildren<QPushButton *>())
+        buttons.insert(button->isDefault() ? 0 : buttons.size(), button);
+    for (QCheckBox *box : dialog.findChildren<QCheckBox *>())
+        buttons.append(box);
+    QString taken;
+    for (const QLabel *label : dialog.findChildren<QLabel *>())
+        taken += label->buddy() ? mnemonicOf(label->text()) : QChar();
+    for (const QAbstractButton *button : buttons)
+        taken += mnemonicOf(button->text());
+    for (QAbstractButton *button : buttons) {
+        QString text = button->text();
+        const auto free = std::find_if(text.cbegin(), text.cend(),
+            [&](QChar letter) { return letter.isLetter() && !taken.contains(letter.toLower()); });
+        if (free == text.cend() || !mnemonicOf(text).isNull())
+            continue;
+        taken += free->toLower();
+        button->setText(text.insert(free - text.cbegin(), '&'));
+    }
+}
+
+// Fusion makes its lines by darkening the background. The buttons of all dialogs have one order, and
+// mnemonics.
 class SchemeStyle : public QProxyStyle {
 public:
     SchemeStyle()
@@ -19,7 +55,26 @@ public:
     int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
         QStyleHintReturn *data) const override
     {
-        return hint == SH_EtchDisabledText ? 0 : QProxyStyle::styleHint(hint, option, widget, data);
+        if (hint == SH_DialogButtonLayout)
+            return QDialogButtonBox::GnomeLayout; // that of our alerts
+        if (hint == SH_EtchDisabledText || hint == SH_DialogButtonBox_ButtonsHaveIcons)
+            return 0;
+        return QProxyStyle::styleHint(hint, option, widget, data);
+    }
+
+    using QProxyStyle::polish;
+    void polish(QWidget *widget) override
+    {
+        QProxyStyle::polish(widget);
+        if (qobject_cast<QDialog *>(widget))
+            widget->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (const auto *dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(watched) : nullptr)
+            giveMnemonics(*dialog);
+        return QProxyStyle::eventFilter(watched, event);
     }
 
     void drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,

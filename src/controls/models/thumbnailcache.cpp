@@ -34,7 +34,8 @@ QImage ThumbnailCache::decode(const VextalItem &item, const QSize &room, double 
     QImage image = item.thumbnail();
     if (image.isNull())
         return image;
-    const QSize pixels = image.size().scaled(room * scale, Qt::KeepAspectRatio).expandedTo({1, 1});
+    const QSize pixels =
+        image.size().scaled(room.boundedTo(image.size()) * scale, Qt::KeepAspectRatio).expandedTo({1, 1});
     image = image.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     image.setDevicePixelRatio(scale);
     return image;
@@ -78,8 +79,9 @@ bool ThumbnailCache::isUpToDate(const pmrToken &item) const
     // A picture that touches two sides of the room is right for it, however the other two have moved.
     const QPixmap &pixmap = picture->pixmap;
     const QSize spare = m_room * m_scale - pixmap.size();
+    const int least = std::min(spare.width(), spare.height());
     return pixmap.isNull()
-        || (pixmap.devicePixelRatio() == m_scale && std::min(spare.width(), spare.height()) == 0);
+        || (pixmap.devicePixelRatio() == m_scale && (least == 0 || (least > 0 && picture->isWhole)));
 }
 
 void ThumbnailCache::want(ItemList items)
@@ -108,20 +110,21 @@ void ThumbnailCache::startDecoding()
                 QMetaObject::invokeMethod(
                     this,
                     [=, this, image = decode(*item, room, scale)]() mutable {
-                        take(token, job, std::move(image));
+                        take(token, job, room * scale, std::move(image));
                     },
                     Qt::QueuedConnection);
             });
     }
 }
 
-void ThumbnailCache::take(const pmrToken &item, quint64 job, QImage image)
+void ThumbnailCache::take(const pmrToken &item, quint64 job, const QSize &roomPixels, QImage image)
 {
     --m_running;
     if (m_jobs.value(item) == job) {
         m_jobs.remove(item);
         const qsizetype cost = costOf(image.size());
-        m_pictures.insert(item, new Picture{QPixmap::fromImage(std::move(image))}, cost);
+        const bool isWhole = image.width() < roomPixels.width() && image.height() < roomPixels.height();
+        m_pictures.insert(item, new Picture{QPixmap::fromImage(std::move(image)), isWhole}, cost);
         if (!isUpToDate(item)) // the room has changed meanwhile
             m_nextWanted = 0;
         m_arrived(item);

@@ -39,12 +39,13 @@ public:
 private:
     struct Picture {
         QPixmap pixmap;
+        bool isWhole; // smaller than the room it was made for, and not enlarged
         bool isOutdated = false;
     };
 
     void keepOnlyWanted();
     void startDecoding();
-    void take(const pmrToken &item, quint64 job, QImage image);
+    void take(const pmrToken &item, quint64 job, const QSize &roomPixels, QImage image);
 
     const std::function<void(const pmrToken &)> m_arrived;
     const qsizetype m_byteLimit;

@@ -9,12 +9,12 @@ UndoManager &UndoManager::singleton()
     return *manager;
 }
 
-void UndoManager::registerUndo(QObject *context, std::function<void()> reverse)
+void UndoManager::registerUndo(QObject *context, const QString &name, std::function<void()> reverse)
 {
     if (!m_receiver)
         m_redo.clear();
     Steps &steps = m_receiver ? *m_receiver : m_undo;
-    steps.push_back({context, std::move(reverse)});
+    steps.push_back({context, name, std::move(reverse)});
     if (steps.size() > depth)
         steps.pop_front();
 }
@@ -25,9 +25,11 @@ void UndoManager::removeAllActions(const QObject *context)
         std::erase_if(*steps, [&](const Step &step) { return step.context == context; });
 }
 
-bool UndoManager::holdsStep(const Steps &steps)
+const UndoManager::Step *UndoManager::lastOf(const Steps &steps)
 {
-    return std::ranges::any_of(steps, [](const Step &step) { return !step.context.isNull(); });
+    const auto last =
+        std::find_if(steps.rbegin(), steps.rend(), [](const Step &step) { return !step.context.isNull(); });
+    return last == steps.rend() ? nullptr : &*last;
 }
 
 void UndoManager::runLast(Steps &from, Steps &receiver)

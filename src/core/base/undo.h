@@ -13,12 +13,14 @@ public:
 
     static UndoManager &singleton();
 
-    // The step goes with its context.
-    void registerUndo(QObject *context, std::function<void()> reverse);
+    // The step goes with its context. Its name completes "Undo" and "Redo" in the menu.
+    void registerUndo(QObject *context, const QString &name, std::function<void()> reverse);
     void removeAllActions(const QObject *context);
 
-    bool canUndo() const { return holdsStep(m_undo); }
-    bool canRedo() const { return holdsStep(m_redo); }
+    bool canUndo() const { return lastOf(m_undo); }
+    bool canRedo() const { return lastOf(m_redo); }
+    QString undoName() const { return canUndo() ? lastOf(m_undo)->name : QString(); }
+    QString redoName() const { return canRedo() ? lastOf(m_redo)->name : QString(); }
     void undo() { runLast(m_undo, m_redo); }
     void redo() { runLast(m_redo, m_undo); }
     bool isUndoingOrRedoing() const { return m_receiver; }
@@ -26,11 +28,12 @@ public:
 private:
     struct Step {
         QPointer<QObject> context;
+        QString name;
         std::function<void()> reverse;
     };
     using Steps = std::deque<Step>;
 
-    static bool holdsStep(const Steps &steps);
+    static const Step *lastOf(const Steps &steps); // whose context lives; null: none
     void runLast(Steps &from, Steps &receiver);
 
     Steps m_undo;

@@ -103,7 +103,7 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
 
 static QString locateFolder()
 {
-    return ask<FolderChooser>()->chooseFolder(Text::ChooseDatabaseFolder(), Text::Choose());
+    return ask<FolderChooser>()->chooseFolder(Text::ChooseDatabaseFolder(), Text::Choose(), {});
 }
 
 QString VXPrefsManager::askForDatabaseFolder()

@@ -2,6 +2,5 @@
 
 #include <QDateTime>
 
-// A date for a column of some width: 0 with weekday, month's name and time; 1 without the weekday; 2 with the
-// month's short name; 3 in digits; 4 in digits and without the time.
+// A date for a column of some width: 0 as everywhere in the window; 1 without the time; 2 the day in digits.
 QString dateWithDetail(const QDateTime &date, int level);

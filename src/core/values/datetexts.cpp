@@ -159,13 +159,8 @@ QString PMRStringMakeLongCFDateTimeString(const QDateTime &date)
 
 QString dateWithDetail(const QDateTime &date, int level)
 {
+    if (level < 2)
+        return PMRStringMakeCFDateTimeString(date, level == 0, true);
     const QLocale locale = userLocale();
-    const QString digits = locale.dateFormat(QLocale::ShortFormat);
-    if (level >= 4)
-        return locale.toString(date, digits);
-    const QString day = level == 0 ? locale.dateFormat(QLocale::LongFormat)
-        : level == 1               ? longDay(locale)
-        : level == 2               ? mediumDay(locale)
-                                   : digits;
-    return locale.toString(date, day + ", " + timeOfDay(locale, QLocale::ShortFormat));
+    return locale.toString(date, locale.dateFormat(QLocale::ShortFormat));
 }

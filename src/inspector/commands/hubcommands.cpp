@@ -10,6 +10,7 @@
 #include "controls/commands/popupmenus.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/dialogs/folderdialog.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/namedialog.h"
 #include "core/desktop/fileinfo.h"
@@ -25,7 +26,6 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
-#include <QFileDialog>
 
 namespace {
 using Request = const ItemRequest &;
@@ -114,11 +114,8 @@ void rename(Request request)
     NameDialog dialog(Text::Rename(), prompt, item->name());
     const QCheckBox *fileToo =
         hasOwnFile(*item) ? dialog.addOption(Text::AlsoRenameOnDisk(), Prefs::renameRealFile.get()) : nullptr;
-    if (!askAbout(request.items, dialog))
-        return;
-    if (fileToo)
-        Prefs::renameRealFile.set(fileToo->isChecked());
-    renameAndTell(*item, dialog.name());
+    if (askAbout(request.items, dialog))
+        renameAndTell(*item, dialog.name(), fileToo && fileToo->isChecked());
 }
 
 void saveCopy(Request request)
@@ -127,8 +124,7 @@ void saveCopy(Request request)
     items.removeIf([](const ItemRef &item) { return !canBeCopied(*item); });
     QString folder;
     const auto chooseFolder = [&] {
-        folder = QFileDialog::getExistingDirectory(request.window.widget, Text::ChooseFolderForCopies(),
-            VXPrefsManager::singleton().usersDocumentsFolder());
+        folder = askForFolder(request.window.widget, Text::ChooseFolderForCopies(), Text::Choose());
         return !folder.isEmpty();
     };
     if (askAbout(items, chooseFolder))
@@ -166,16 +162,25 @@ void describeNewFolder(Request, CommandState &state)
     state.enabled = !CatalogFolders::singleton().databasePath().isNull();
 }
 
+// While nothing is selected, the catalogue that is shown.
+ItemList itemsToUpdate(Request request)
+{
+    const bool asksWindow = request.items.isEmpty() && request.window.widget && request.window.controller;
+    const ItemRef root = asksWindow ? request.window.controller->rootItem() : nullptr;
+    return root && RealItem(*root).hasCatalog() ? ItemList{root} : request.items;
+}
+
 // From the menu bar, a file stands for its catalogue.
 void describeUpdate(Request request, CommandState &state)
 {
-    state.enabled |= any<isFile>(request) && any<takesEdits>(request);
+    const ItemRequest meant = {itemsToUpdate(request), request.window};
+    state.enabled = (any<isFile>(meant) || any<isUpdated>(meant)) && any<takesEdits>(meant);
 }
 
 void describeDelete(Request request, CommandState &state)
 {
     if (any<isInLibrary>(request))
-        state.title = Text::MenuMoveToTrash();
+        state.title = any<isCatalog>(request) ? Text::MenuMoveCatalogToTrash() : Text::MenuMoveToTrash();
 }
 
 const ItemCommand commands[] = {
@@ -198,7 +203,7 @@ const ItemCommand commands[] = {
         [](Request r) { r.window.calls.searchTheseItems(r.items); }},
 
     {"updateCatalogsAction", Text::MenuUpdateCatalog, MenuPart::Catalogs, any<isUpdated>,
-        [](Request r) { updateCatalogs(r.items); }, any<takesEdits>, describeUpdate},
+        [](Request r) { updateCatalogs(itemsToUpdate(r)); }, any<takesEdits>, describeUpdate},
     {"reconnectCatalog", Text::MenuReconnectCatalog, MenuPart::Catalogs, any<isCatalog>, reconnect,
         any<takesEdits>},
     {"ejectVolume", Text::MenuEject, MenuPart::Catalogs, one<canEject>,

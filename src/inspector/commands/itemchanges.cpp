@@ -1,14 +1,20 @@
 #include "inspector/commands/itemchanges.h"
 
+#include "catalog/records/catalogprefs.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "inspector/commands/commands.texts.h"
 
 bool renameAndTell(VextalItem &item, const QString &name)
 {
+    return renameAndTell(item, name, Prefs::renameRealFile.get());
+}
+
+bool renameAndTell(VextalItem &item, const QString &name, bool renameFile)
+{
     if (name.isEmpty() || name == u" ")
         return false;
-    const Result result = item.renameTo(name);
+    const Result result = item.renameTo(name, renameFile);
     if (result == Result::SidecarLeftBehind)
         displayMessageAndInformation(resultText(result), name);
     else if (result && result != Result::Cancelled)

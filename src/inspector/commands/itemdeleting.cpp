@@ -117,6 +117,23 @@ QString countText(quint64 count, TextID one, TextID other)
     return count == 1 ? one() : other(count);
 }
 
+struct Wording {
+    TextID ofOne, ofSeveral, button;
+};
+
+// The question and its button alone must tell what goes where.
+Wording wordingOf(const Plan &plan, bool withOriginals)
+{
+    const auto isCatalog = [](const ItemRef &item) { return item->isCatalog(); };
+    if (plan.libraryItems.isEmpty() && withOriginals)
+        return {Text::TrashOriginalQuestion, Text::TrashOriginalsQuestion, Text::MoveToTrash};
+    if (plan.libraryItems.isEmpty())
+        return {Text::RemoveItemQuestion, Text::RemoveItemsQuestion, Text::RemoveButton};
+    if (plan.entries.empty() && std::ranges::all_of(plan.libraryItems, isCatalog))
+        return {Text::TrashCatalogQuestion, Text::TrashCatalogsQuestion, Text::MoveCatalogToTrash};
+    return {Text::DeleteCatalogFolderQuestion, Text::DeleteItemsQuestion, Text::Delete};
+}
+
 bool peopleAgree(const Plan &plan, bool withOriginals)
 {
     const auto catalogs = quint64(VextalItem::catalogListFromItemList(plan.libraryItems).size());
@@ -127,9 +144,10 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
         consequences << (withOriginals
                 ? countText(plan.filesOnDisk, Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash)
                 : countText(quint64(plan.count), Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly));
-    const QString question = plan.count == 1 ? Text::DeleteItemQuestion(plan.first->name())
-                                             : Text::DeleteItemsQuestion(plan.count);
-    return confirm(question, consequences.join('\n'), Text::Delete, Stakes::High);
+    const Wording wording = wordingOf(plan, withOriginals);
+    const QString question =
+        plan.count == 1 ? wording.ofOne(plan.first->name()) : wording.ofSeveral(plan.count);
+    return confirm(question, consequences.join('\n'), wording.button, Stakes::High);
 }
 
 // Answers the entries that may go now: after a failure, or when people stop it, the rest stays.

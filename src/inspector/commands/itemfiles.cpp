@@ -1,9 +1,12 @@
 #include "inspector/commands/itemfiles.h"
 
+#include "catalog/entries/itempaths.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
@@ -74,6 +77,16 @@ QString freePath(const QString &folder, const QString &source)
                 ? feGetUniqueFolderName(folder, file.fileName())
                 : feGetUniqueFileName(folder, file.completeBaseName(), file.suffix()));
 }
+}
+
+QString whyOffline(quint32 catalog)
+{
+    if (!catalogStartPath(catalog).isNull())
+        return {};
+    if (!ask<Volumes>()->mountedPath(catalog).isNull())
+        return Text::FolderIsAway(dbGetCatalogString(catalog, CatalogString::FolderPath).section('/', -1));
+    const QString volume = dbGetCatalogString(catalog, CatalogString::VolumeName);
+    return Text::MediumIsAway(volume.isEmpty() ? dbGetCatalogString(catalog, CatalogString::Name) : volume);
 }
 
 bool VXWorkspace::canOpen(const VextalItem &item)

@@ -20,3 +20,6 @@ void openFilesWithSelectApp(const ItemList &items);
 // Into a folder, under free names. False when one of them is not there afterwards.
 bool copyFiles(const ItemList &items, const QString &folder);
 }
+
+// Tells people which medium or folder of a catalogue is away; null while its files can be reached.
+QString whyOffline(quint32 catalog);

@@ -213,7 +213,7 @@ bool createFolder(const QString &name, const VextalItem &location)
         error = Result::WritePermission;
     std::optional<quint32> folder = real.isItem() ? real.catItemID : 0;
     for (auto part = names.begin(); !error && part != names.end(); ++part) {
-        folder = addFolderEntry(real.catID, *folder, feCopyDisplayName(*part));
+        folder = addFolderEntry(real.catID, *folder, *part);
         error = folder ? Result::Ok : Result::Failed;
     }
     if (error)

@@ -6,6 +6,7 @@
 #include "controls/widgets/elidedlabel.h"
 #include "core/formats/jpegdata.h"
 #include "inspector/commands/commands.texts.h"
+#include "inspector/commands/itemfiles.h"
 #include "metadata/client/helperpicture.h"
 
 #include <QApplication>
@@ -51,9 +52,7 @@ private:
 
     void paintPicture(QPainter &painter)
     {
-        constexpr int mostEnlargement = 3; // beyond it, a thumbnail is only a blur
-        const QSize shown =
-            picture.size().scaled(size().boundedTo(picture.size() * mostEnlargement), Qt::KeepAspectRatio);
+        const QSize shown = picture.size().scaled(size().boundedTo(picture.size()), Qt::KeepAspectRatio);
         const QSize pixels = shown * devicePixelRatioF();
         if (m_scaled.size() != pixels)
             m_scaled =
@@ -68,9 +67,11 @@ private:
 
 static QString captionOf(const VextalItem &item)
 {
-    QStringList parts = {item.filekind(), item.dimensions(), item.stringForType(StringType::Size)};
-    if (item.realToken().theClass == ItemClass::Item && !item.isOnlineNow())
-        parts << Text::OfflineOnCatalog(item.catalogName());
+    const QString offline =
+        item.realToken().theClass == ItemClass::Item ? whyOffline(item.catalogID()) : QString();
+    QStringList parts = {offline, item.filekind(), item.dimensions(), item.stringForType(StringType::Size)};
+    if (!offline.isNull() && item.hasPhotoThumbnail())
+        parts = {offline, Text::OnlyThumbnail()}; // the original's size is not that of the picture
     parts.removeAll(QString());
     return parts.join(u"  ·  ");
 }

@@ -11,6 +11,7 @@
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 #include "inspector/commands/inspectorprefs.h"
+#include "inspector/commands/itemfiles.h"
 #include "inspector/sections/sectionactions.h"
 #include "inspector/sections/sections.texts.h"
 
@@ -151,6 +152,7 @@ InspectorSection catalogSection(const VextalItem &catalog)
         return section;
     addIconAndName(section, catalog);
     addFolderPath(section, catalog);
+    section.addText(Text::Status, whyOffline(id));
     addLabelAndComment(section, catalog);
     if (dbCatalogIsAudioCD(id))
         addRows(section, id, discRows);

@@ -7,6 +7,7 @@
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/inspectorprefs.h"
+#include "inspector/commands/itemfiles.h"
 #include "inspector/sections/sections.texts.h"
 
 using Tag = VXInspectorFieldTag;
@@ -65,6 +66,21 @@ static void addSizeAndDates(InspectorSection &section, const VextalItem &item)
         Text::Modified, PMRStringMakeCFDateTimeString(item.modificationDate(), true, true), Tag::Modified);
 }
 
+// What is no path on this computer must not look like one.
+static void addPlace(InspectorSection &section, const VextalItem &item)
+{
+    const bool hasPath = !item.isAudioTrack() && !item.isMetaCatalogItem();
+    if (const QString path = hasPath ? item.realFinderPath(false) : QString(); !path.isEmpty())
+        return section.addText(Text::Path, path);
+    QStringList names = {item.name()};
+    for (ItemRef above = item.parentInScope(); above && above->isCatalogItem();
+         above = above->parentInScope())
+        names.prepend(above->name());
+    names.prepend(item.catalogName());
+    section.addText(Text::PlaceInCatalog, names.join(u" › "));
+    section.addText(Text::Status, whyOffline(item.catalogID()));
+}
+
 static InspectorSection fileSection(const VextalItem &item)
 {
     InspectorSection section(SectionID::File, Text::General);
@@ -80,8 +96,7 @@ static InspectorSection fileSection(const VextalItem &item)
         section.addText(Text::Kind, itemString(reader, ItemString::Kind));
         section.addText(Text::ISRC, itemString(reader, ItemString::Isrc), Tag::Isrc);
     }
-    const QString path = isOnline ? item.realFinderPath(false) : QString();
-    section.addText(Text::Path, path.isEmpty() ? item.pathInCatalog(false, false) : path);
+    addPlace(section, item);
     section.addText(Text::FileCheck, itemString(reader, ItemString::Checksum), Tag::Checksum);
     section.addText(Text::Archive, itemString(reader, ItemString::ContainerKind));
     if (const auto media = item.copyMediaInfoRecord(); media && miIsAudioMediaInfo(*media))

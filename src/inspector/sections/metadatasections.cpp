@@ -9,6 +9,7 @@
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/text/common.texts.h"
+#include "core/values/dates.h"
 
 using Tag = VXInspectorFieldTag;
 
@@ -138,7 +139,9 @@ static InspectorSection exifSection(const VextalItem &item)
     section.addText(Text::FocalLength, item.exifTag(ExifText::FocalLength));
     section.addText(Text::ISO, item.exifTag(ExifText::IsoSpeed));
     section.addText(Text::Version, item.exifTag(ExifText::Version));
-    section.addText(Text::CaptureDate, item.EXIFDateString(), Tag::ExifDate);
+    if (const QDateTime date = item.EXIFCrDate(); date.isValid())
+        section.addText(Text::CaptureDate,
+            PMRStringMakeCFDateTimeString(date, date.time() != QTime(0, 0), true), Tag::ExifDate);
     if (const auto record = exifDataRecord::decodeNumbers(item.getEXIFDataPtr()); record && record->exifFlash)
         section.addText(Text::Flash, item.exifTag(ExifText::Flash));
     section.addText(Text::GPSPosition, item.exifTag(ExifText::PositionDecimal), Tag::Position);

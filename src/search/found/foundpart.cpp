@@ -61,5 +61,9 @@ QString ListedPart::name(quint32 id) const
                                : dbGetCatItemString(catalog(), found.item, ItemString::Name);
     }
     const qsizetype end = id + 1 < endID() ? hit(id + 1).nameStart : m_found.names.size();
-    return PMRStringFromUTF8(QByteArrayView(m_found.names).sliced(found.nameStart, end - found.nameStart));
+    QString name =
+        PMRStringFromUTF8(QByteArrayView(m_found.names).sliced(found.nameStart, end - found.nameStart));
+    // As CatalogSnapshot::shownName(), which would load the catalogue.
+    const bool hasColon = found.item != 0 && name.contains('/') && !dbCatalogIsAudioCD(catalog());
+    return hasColon ? name.replace('/', ':') : name;
 }

@@ -21,6 +21,7 @@ public:
     AnyTextMatcher(const QString &text, quint16 comparison, LetterRules rules)
         : m_comparison(comparison)
         , m_pattern(text, positiveComparison(comparison), rules)
+        , m_name(text, positiveComparison(comparison), rules)
         , m_wanted(positiveComparison(comparison) == comparison)
     {
         const quint16 test = positiveComparison(comparison);
@@ -42,11 +43,11 @@ public:
             if (const auto field = catalog.fields.constFind(code); field != catalog.fields.constEnd())
                 texts.add({*field, encoding});
         };
-        add(CatalogField::Name, textEncoding(catalog));
         add(CatalogField::Comment, textEncoding(catalog));
         for (const quint32 code : catalogTexts)
             add(code, TextEncoding::Utf8);
-        return texts.anyMatches(m_pattern) == m_wanted;
+        const bool hasName = m_name.matches(catalog.fields.value(CatalogField::Name), textEncoding(catalog));
+        return (hasName || texts.anyMatches(m_pattern)) == m_wanted;
     }
 
 private:
@@ -55,6 +56,7 @@ private:
         StoredTexts texts(m_lists);
         switch (field.field) {
         case ItemField::Name:
+            return m_name.matches(field.data, item.encodingOf(field.field));
         case ItemField::Comment:
         case ItemField::Version:
         case ItemField::TextExcerpt:
@@ -81,6 +83,7 @@ private:
 
     quint16 m_comparison;
     TextPattern m_pattern;
+    NamePattern m_name;
     bool m_wanted;
     StoredTexts::Lists m_lists;
 };

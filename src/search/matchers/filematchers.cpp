@@ -2,16 +2,20 @@
 
 namespace {
 // A text of the item that it has by itself, not inside a record.
+template <class Pattern>
 class FieldMatcher : public RowMatcher {
 public:
-    FieldMatcher(quint32 field, TextPattern pattern, quint32 catalogField = 0)
+    FieldMatcher(quint32 field, Pattern pattern, quint32 catalogField = 0)
         : m_field(field)
         , m_catalogField(catalogField)
         , m_pattern(std::move(pattern))
     {
     }
 
-    bool matches(const FindItem &item) const override { return item.matches(m_field, m_pattern); }
+    bool matches(const FindItem &item) const override
+    {
+        return m_pattern.matches(item.field(m_field), item.encodingOf(m_field));
+    }
     bool matchesCatalog(const CatalogContents &catalog, const ItemRecord &) const override
     {
         return m_pattern.matches(catalog.fields.value(m_catalogField), textEncoding(catalog));
@@ -20,7 +24,7 @@ public:
 private:
     quint32 m_field;
     quint32 m_catalogField; // 0: catalogues have no such text
-    TextPattern m_pattern;
+    Pattern m_pattern;
 };
 
 class HasFlag : public RecordMatcher {
@@ -76,13 +80,14 @@ private:
     qint64 m_label;
 };
 
+template <class Pattern>
 RowMatcherRef makeTextMatcher(
     quint32 field, quint32 catalogField, const findQueryRow &row, const FindSettings &settings)
 {
     if (row.comparison > FindText::Regex)
         return nullptr;
-    TextPattern pattern(row.value, row.comparison, settings.letters());
-    return std::make_unique<FieldMatcher>(field, std::move(pattern), catalogField);
+    Pattern pattern(row.value, row.comparison, settings.letters());
+    return std::make_unique<FieldMatcher<Pattern>>(field, std::move(pattern), catalogField);
 }
 }
 
@@ -93,20 +98,20 @@ RowMatcherRef makeFlagMatcher(quint32 flag, bool wanted)
 
 RowMatcherRef makeNameMatcher(const findQueryRow &row, const FindSettings &settings)
 {
-    return makeTextMatcher(ItemField::Name, CatalogField::Name, row, settings);
+    return makeTextMatcher<NamePattern>(ItemField::Name, CatalogField::Name, row, settings);
 }
 
 RowMatcherRef makeCommentMatcher(const findQueryRow &row, const FindSettings &settings)
 {
     if (row.comparison == FindText::HasComment || row.comparison == FindText::HasNoComment)
         return makeFlagMatcher(ItemFlag::HasComment, row.comparison == FindText::HasComment);
-    return makeTextMatcher(ItemField::Comment, CatalogField::Comment, row, settings);
+    return makeTextMatcher<TextPattern>(ItemField::Comment, CatalogField::Comment, row, settings);
 }
 
 RowMatcherRef makeContentMatcher(const findQueryRow &row, const FindSettings &settings)
 {
     const auto compare = [&](quint16 comparison) {
-        return std::make_unique<FieldMatcher>(
+        return std::make_unique<FieldMatcher<TextPattern>>(
             ItemField::TextExcerpt, TextPattern(row.value, comparison, settings.letters()));
     };
     switch (row.comparison) {

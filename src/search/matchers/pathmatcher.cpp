@@ -25,7 +25,7 @@ private:
 
 class PathMatcher : public RowMatcher {
 public:
-    PathMatcher(quint16 comparison, qint64 depth, TextPattern name)
+    PathMatcher(quint16 comparison, qint64 depth, NamePattern name)
         : m_comparison(comparison)
         , m_depth(depth)
         , m_name(std::move(name))
@@ -40,7 +40,7 @@ private:
 
     quint16 m_comparison;
     qint64 m_depth;
-    TextPattern m_name;
+    NamePattern m_name;
 };
 
 // Folders come behind those that hold them, so one pass goes down the whole tree.
@@ -67,6 +67,9 @@ RowMatcherRef PathMatcher::forCatalog(const CatalogContents &catalog) const
 
 bool PathMatcher::isWanted(const FindItem &folder, const FolderSet &wanted, qint64 depth) const
 {
+    const auto hasName = [&] {
+        return m_name.matches(folder.field(ItemField::Name), folder.encodingOf(ItemField::Name));
+    };
     switch (m_comparison) {
     case FindPath::DepthIs:
         return depth == m_depth;
@@ -75,11 +78,11 @@ bool PathMatcher::isWanted(const FindItem &folder, const FolderSet &wanted, qint
     case FindPath::DepthIsMore:
         return depth > m_depth;
     case FindPath::Contains:
-        return wanted.contains(folder.record().parent) || folder.matches(ItemField::Name, m_name);
+        return wanted.contains(folder.record().parent) || hasName();
     case FindPath::DoesntContain:
-        return wanted.contains(folder.record().parent) && folder.matches(ItemField::Name, m_name);
+        return wanted.contains(folder.record().parent) && hasName();
     default:
-        return folder.matches(ItemField::Name, m_name);
+        return hasName();
     }
 }
 }
@@ -89,7 +92,7 @@ RowMatcherRef makePathMatcher(const findQueryRow &row, const FindSettings &setti
     const auto compare = [&](quint16 comparison, bool ignoreCase) {
         const LetterRules letters = {ignoreCase, settings.ignoreDiacritics};
         return std::make_unique<PathMatcher>(
-            row.comparison, row.number, TextPattern(row.value, comparison, letters));
+            row.comparison, row.number, NamePattern(row.value, comparison, letters));
     };
     switch (row.comparison) {
     case FindPath::Contains:
@@ -107,7 +110,7 @@ RowMatcherRef makePathMatcher(const findQueryRow &row, const FindSettings &setti
     case FindPath::DepthIs:
     case FindPath::DepthIsLess:
     case FindPath::DepthIsMore:
-        return std::make_unique<PathMatcher>(row.comparison, row.number, TextPattern());
+        return std::make_unique<PathMatcher>(row.comparison, row.number, NamePattern());
     default:
         return nullptr;
     }

@@ -41,6 +41,30 @@ private:
     QRegularExpression m_expression;
 };
 
+// The same for names, in which ":" and "/" match each other: catalogues store the one for the other. A text
+// that has neither costs what a TextPattern does.
+class NamePattern {
+public:
+    NamePattern() = default;
+    NamePattern(const QString &text, quint16 comparison, LetterRules rules = {});
+
+    bool matches(QByteArrayView name, TextEncoding encoding = TextEncoding::Utf8) const
+    {
+        return m_hasDivider ? matchesEitherDivider(name, encoding) : m_pattern.matches(name, encoding);
+    }
+    bool matches(QStringView name) const
+    {
+        return m_hasDivider ? matches(QByteArrayView(name.toUtf8())) : m_pattern.matches(name);
+    }
+
+private:
+    bool matchesEitherDivider(QByteArrayView name, TextEncoding encoding) const;
+
+    bool m_hasDivider = false;
+    bool m_isExpression = false;
+    TextPattern m_pattern;
+};
+
 // What people look for in a field that many files don't have (sound, IPTC and EXIF texts): "##" for an empty
 // one, "@@" for one that says anything, "==text" or "!=text" for one that is or is not this text, "!!text"
 // for one that doesn't contain it. Anything else must be contained.

@@ -34,7 +34,7 @@ void inNextDialog(std::function<void(QWidget &)> act)
 QPushButton &button(QWidget &dialog, const QString &title)
 {
     for (QPushButton *button : dialog.findChildren<QPushButton *>()) {
-        if (button->text() == title)
+        if (button->text().remove('&') == title)
             return *button;
     }
     qFatal("no button %s", qPrintable(title));

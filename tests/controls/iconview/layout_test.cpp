@@ -13,28 +13,27 @@ TEST(IconCellMetrics, TextsTakeWhatTheyNeedAndThePictureTheRest)
     IconCellMetrics metrics{.drawsName = false};
     EXPECT_EQ(metrics.iconRect(cell), QRect(101, 201, 126, 223));
     metrics.showsRatings = true;
-    EXPECT_EQ(metrics.iconRect(cell).height(), 201);
+    EXPECT_EQ(metrics.iconRect(cell).height(), 223);
 
     metrics.drawsName = true;
     metrics.annotationLines = {1, 3};
     EXPECT_EQ(metrics.objectInfoHeight(), 65);
     EXPECT_EQ(metrics.nameRect(cell), QRect(105, 344, 118, 15));
     EXPECT_EQ(metrics.annotationRect(cell, 1), QRect(101, 376, 126, 46));
-    EXPECT_LT(metrics.pictureRect(cell).bottom(), metrics.ratingRect(cell).top());
-    EXPECT_LT(metrics.ratingRect(cell).bottom(), metrics.nameRect(cell).top());
+    EXPECT_LT(metrics.pictureRect(cell).bottom(), metrics.nameRect(cell).top());
 }
 
-TEST(IconCellMetrics, BadgesStandBesideTheStars)
+TEST(IconCellMetrics, BadgesAndStarsLieOnThePicture)
 {
     const IconCellMetrics metrics{.showsRatings = true, .annotationLines = {1}};
     for (const int width : {90, 140, 400}) {
         const QRect cell(10, 20, width, metrics.leastCellHeight(width));
-        const QRect left = metrics.badgeRect(cell, Qt::AlignLeft), stars = metrics.ratingRect(cell),
-                    right = metrics.badgeRect(cell, Qt::AlignRight);
-        EXPECT_TRUE(cell.contains(left) && cell.contains(right)) << width;
-        EXPECT_LT(left.right(), stars.left()) << width;
-        EXPECT_LT(stars.right(), right.left()) << width;
-        EXPECT_NEAR(right.center().y(), stars.center().y(), 1) << width;
+        const QRect picture = metrics.pictureRect(cell).adjusted(5, 0, -5, 0);
+        const QRect left = metrics.badgeRect(cell, picture, Qt::AlignLeft),
+                    stars = metrics.ratingRect(cell, picture),
+                    right = metrics.badgeRect(cell, picture, Qt::AlignRight);
+        EXPECT_TRUE(picture.contains(left) && picture.contains(right) && picture.contains(stars)) << width;
+        EXPECT_FALSE(left.intersects(right) || left.intersects(stars) || right.intersects(stars)) << width;
     }
 }
 

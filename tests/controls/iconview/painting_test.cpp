@@ -52,9 +52,8 @@ TEST(IconViewPainting, AnnotationsLoseWholeValues)
 {
     const QFontMetrics metrics{QFont()};
     for (const QString shown :
-        {"f5.6, 107mm, 1/80s, ISO400", "f5.6, 107mm … ISO400", "f5.6 … ISO400", "… ISO400"})
-        EXPECT_EQ(
-            withoutMiddleValues("f5.6, 107mm, 1/80s, ISO400", metrics, metrics.horizontalAdvance(shown)),
+        {"f5.6, 107mm, 1/80s, ISO400", "f5.6, 107mm, 1/80s …", "f5.6, 107mm …", "f5.6 …"})
+        EXPECT_EQ(withoutLastValues("f5.6, 107mm, 1/80s, ISO400", metrics, metrics.horizontalAdvance(shown)),
             shown);
 }
 

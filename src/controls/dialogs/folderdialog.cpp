@@ -1,0 +1,54 @@
+#include "controls/dialogs/folderdialog.h"
+
+#include "core/preferences/pref.h"
+#include "core/text/common.texts.h"
+#include "platform/volumes.h"
+
+#include <QFileDialog>
+#include <QSplitter>
+#include <QStandardPaths>
+
+static const Pref<QString> lastBrowsedFolder{"lastBrowsedFolder"};
+
+static QList<QUrl> usualPlaces()
+{
+    QStringList paths = {
+        QDir::homePath(), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)};
+    paths.removeIf([](const QString &path) { return !QFileInfo(path).isDir(); });
+    for (const platform::Volume &volume : platform::mountedVolumes()) {
+        if (volume.browsable)
+            paths << volume.mountPath;
+    }
+    paths.removeDuplicates();
+    QList<QUrl> places;
+    for (const QString &path : std::as_const(paths))
+        places << QUrl::fromLocalFile(path);
+    return places;
+}
+
+QStringList askForFolders(QFileDialog &panel, const QString &button, const QString &start)
+{
+    constexpr int placesWidth = 150, foldersWidth = 450;
+    const QString first = start.isNull() ? lastBrowsedFolder.get() : start;
+    if (panel.fileMode() != QFileDialog::Directory) // setting it again would end a selection of several
+        panel.setFileMode(QFileDialog::Directory);
+    panel.setOption(QFileDialog::ShowDirsOnly);
+    // The desktop's panel would show the ampersand.
+    const bool isOurs = panel.testOption(QFileDialog::DontUseNativeDialog);
+    panel.setLabelText(QFileDialog::Accept, isOurs ? '&' + button : button);
+    panel.setLabelText(QFileDialog::Reject, Text::Cancel());
+    panel.setDirectory(QFileInfo(first).isDir() ? first : QDir::homePath());
+    panel.setSidebarUrls(usualPlaces());
+    if (auto *splitter = panel.findChild<QSplitter *>())
+        splitter->setSizes({placesWidth, foldersWidth});
+    const QStringList chosen = panel.exec() == QDialog::Accepted ? panel.selectedFiles() : QStringList();
+    if (!chosen.isEmpty())
+        lastBrowsedFolder.set(QFileInfo(chosen.first()).path());
+    return chosen;
+}
+
+QString askForFolder(QWidget *parent, const QString &title, const QString &button, const QString &start)
+{
+    QFileDialog panel(parent, title);
+    return askForFolders(panel, button, start).value(0);
+}

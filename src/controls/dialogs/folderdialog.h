@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QStringList>
+
+class QFileDialog;
+class QWidget;
+
+// The desktop's own panel for one folder. Without `start` it opens where people chose last. Null when they
+// cancel.
+QString askForFolder(QWidget *parent, const QString &title, const QString &button, const QString &start = {});
+
+// The same with a panel that the caller has prepared. Qt's own gets home, Pictures and the volumes as places.
+QStringList askForFolders(QFileDialog &panel, const QString &button, const QString &start = {});
