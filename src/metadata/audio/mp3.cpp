@@ -3,8 +3,11 @@
 #include "metadata/audio/songparsers.h"
 
 namespace {
+constexpr quint32 bytesPerKilobit = 125;
+
 // The first four bytes of a frame of MPEG audio, from the highest bit down:
-//   11 ones, 2 version, 2 layer, 1 protection, 4 bit rate, 2 sample rate, 2 others, 2 channel mode, 6 others
+//   11 ones, 2 version, 2 layer, 1 protection, 4 bit rate, 2 sample rate, 1 padding, 1 other,
+//   2 channel mode, 6 others
 struct MpegFrameHeader {
     enum Version : quint8 { Mpeg25, NoVersion, Mpeg2, Mpeg1 };
     enum Layer : quint8 { NoLayer, Layer3, Layer2, Layer1 };
@@ -15,6 +18,7 @@ struct MpegFrameHeader {
     quint8 layer() const { return word >> 17 & 3; }
     quint8 bitRateIndex() const { return word >> 12 & 15; }
     quint8 sampleRateIndex() const { return word >> 10 & 3; }
+    quint8 padding() const { return word >> 9 & 1; }
     quint8 channelMode() const { return word >> 6 & 3; }
 
     bool isValid() const
@@ -35,14 +39,13 @@ struct MpegFrameHeader {
         return (version() != Mpeg1 ? ofMpeg2 : layer() == Layer3 ? ofLayer3 : ofLayer2)[bitRateIndex() - 1];
     }
     quint32 samples() const { return version() != Mpeg1 && layer() == Layer3 ? 576 : 1152; }
+    quint32 frameSize() const { return samples() * bytesPerKilobit * bitRate() / sampleRate() + padding(); }
     quint64 xingOffset() const
     {
         const bool isMono = channelMode() == mp3CompressedTags::Mono;
         return version() == Mpeg1 ? (isMono ? 21 : 36) : (isMono ? 13 : 21);
     }
 };
-
-constexpr quint32 bytesPerKilobit = 125;
 
 // Files of a variable bit rate count their frames in the first one; 0 in others.
 quint32 xingFrameCount(SongFile &file, quint64 position)
@@ -53,9 +56,24 @@ quint32 xingFrameCount(SongFile &file, quint64 position)
     return xing.take(4) == "Xing" && xing.u32() & hasFrameCount ? xing.u32() : 0;
 }
 
+MpegFrameHeader mpegHeaderAt(SongFile &file, quint64 position)
+{
+    return {ByteReader(file.read(position, 4), ByteReader::BigEndian).u32()};
+}
+
+// A file of a constant bit rate may begin with a silent frame that describes it, at a bit rate of its own.
+quint64 behindInfoFrame(SongFile &file, quint64 position)
+{
+    const MpegFrameHeader header = mpegHeaderAt(file, position);
+    if (!header.isValid() || file.read(position + header.xingOffset(), 4) != "Info")
+        return position;
+    const quint64 next = position + header.frameSize();
+    return mpegHeaderAt(file, next).isValid() ? next : position;
+}
+
 void readMpegStream(SongFile &file, quint64 position, Song &song)
 {
-    const MpegFrameHeader header{ByteReader(file.read(position, 4), ByteReader::BigEndian).u32()};
+    const MpegFrameHeader header = mpegHeaderAt(file, position);
     if (!header.isValid())
         return;
     mp3TagsData &tags = song.tags;
@@ -89,7 +107,7 @@ std::optional<Song> mp3GetFileInfo(SongFile &file)
         mp3ReadV2Tags(file, 0, tags), [](quint32 word) { return MpegFrameHeader{word}.isValid(); });
     if (!firstFrame)
         return {};
-    readMpegStream(file, *firstFrame, song);
+    readMpegStream(file, behindInfoFrame(file, *firstFrame), song);
     if (tags.title.isEmpty() && tags.artist.isEmpty() && tags.album.isEmpty() && tags.comment.isEmpty())
         mp3ReadV1Tags(file, tags);
     return song;

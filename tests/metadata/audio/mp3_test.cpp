@@ -31,6 +31,8 @@ TEST(Mp3, TellsItsStream)
         {"variable, mono", variable(0xFFFB94C0, 21, 500, 96'000), {1, 11, 64, 48000, 1}},
         {"variable, MPEG 2", variable(0xFFF39440, 21, 500, 96'000), {1, 11, 64, 24000, 1}},
         {"variable, MPEG 2 mono", variable(0xFFF394C0, 13, 500, 96'000), {1, 11, 64, 24000, 1}},
+        {"behind a slower frame that describes it",
+            mpegSound(208, 0xFFFB5040).replace(36, 4, "Info") + mpegSound(48'000), {1, 3, 128, 44100, 0}},
         {"no frames counted", variable(0xFFFB9440, 36, 0, 96'000), {1, 6, 128, 48000, 0}},
     };
     for (const auto &c : cases)
