@@ -5,8 +5,8 @@
 #include "core/files/checksum.h"
 #include "helper/archives/imagelister.h"
 #include "helper/archives/listers.h"
+#include "helper/documentproducers.h"
 #include "helper/documents/documentpicture.h"
-#include "helper/documents/documenttext.h"
 #include "helper/documents/epsproducer.h"
 #include "helper/documents/pdfproducers.h"
 #include "helper/sounddesigner.h"
@@ -101,7 +101,7 @@ Producers allProducers()
     all.commands[HelperCommand::PhotoRecords] = [photo = all.photo](auto &path, auto size, auto *info) {
         return pmrThumbGetPhotoThumbAndMetaData(photo, path, size, info);
     };
-    all.commands[HelperCommand::Text] = pmrThumbGetRTFContent;
+    addDocumentProducers(all);
     all.archives[HelperCommand::ListArchive] = listArchive;
     all.archives[HelperCommand::UnpackMembers] = unpackImageMembers;
     all.movie = trThumbGetVideoThumbAndMetaData;

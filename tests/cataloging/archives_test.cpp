@@ -301,16 +301,9 @@ TEST_F(Archives, APackageThatIsOneFileIsKnownAgainByItsSizeToo)
         bench.write(name + "/deep/data", "123");
     const CatalogRef catalog = bench.catalog();
     for (const QString &name : names) {
-        annotate(catalog, name + '/', 5);
-        const quint32 id = recordAt(catalog, name + '/').id;
+        annotate(catalog, name, 5);
+        const quint32 id = recordAt(catalog, name).id;
         ASSERT_EQ(dbChangeCatItemExtraNameData(catalog->id(), id, ItemField::MoreText, "more"), 0);
-        const auto makeFile = [](ItemEditor &editor) {
-            editor.record.flags &= ~ItemFlag::Folder;
-            editor.record.setSize(3);
-            editor.edit.treeChanged = true;
-            return 0;
-        };
-        ASSERT_EQ(editItem(catalog->id(), id, makeFile), 0);
         bench.move(name, "moved/" + name);
     }
     bench.write("moved/grown.pxd/deep/data", "1234");

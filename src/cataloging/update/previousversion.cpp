@@ -302,10 +302,9 @@ bool PreviousVersion::hasSameSize(
         return true;
     if (entry.archiveKind != ArchiveKind::None) // has been measured
         return before.size() == entry.record.size();
-    // Some readers count only the files at its top.
-    return before.size() == folder.sizeOfSubfolder(entry.name)
-        || (!folder.listed
-            && before.size() == feGetFolderSize(fileNameText(folder.pathOf(entry.name)), false));
+    const QString path = fileNameText(folder.pathOf(entry.name));
+    const bool countsAll = folder.listed || !packageSizeIsOfTopFiles(path);
+    return before.size() == (countsAll ? folder.sizeOfSubfolder(entry.name) : feGetFolderSize(path, false));
 }
 
 void PreviousVersion::takeOver(

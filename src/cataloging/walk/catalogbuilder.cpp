@@ -56,7 +56,7 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
         return entry.record.id;
     }
     m_workers.add(file, m_wanted);
-    if (entry.contents && m_workers.finish() && m_takenFolder == entry.record.id)
+    if (entry.contents && m_workers.finish() && m_lastDocument == entry.record.id)
         entry.contents.reset();
     return entry.record.id;
 }
@@ -77,6 +77,8 @@ void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
     all.values.insert(m_underWay.front().values);
     weighLabel(all, m_underWay.front().labelledItem);
     m_underWay.pop_front();
+    if (found.isDocument)
+        m_lastDocument = file.record.id;
     if (m_takesNoNewBlocks)
         all.thumbnail = all.audioPreview = {};
     if (!m_error)
@@ -146,8 +148,6 @@ ReaderAnswer CatalogBuilder::readFolder(FileReading &reading)
 {
     const catSettingsBlock &settings = m_source.settings;
     const bool isTaken = readBundle(reading) == ReaderAnswer::Taken;
-    if (isTaken)
-        m_takenFolder = reading.record.id;
     const bool isClosed =
         isTaken || (reading.record.flags & ItemFlag::Package && settings.ignorePackageContents);
     if (isClosed && settings.bundleSizes && reading.record.size() == 0) { // else it has been measured

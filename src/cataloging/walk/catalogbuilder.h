@@ -65,6 +65,6 @@ private:
     bool m_takesNoNewBlocks = false;
     std::deque<Known> m_underWay; // what is known of the items that wait for their turn
     std::vector<ArchiveMark> m_archives;
-    std::atomic<quint32> m_takenFolder = 0;
+    quint32 m_lastDocument = 0; // of the folders that became one file, the last that was stored
     ReaderWorkers m_workers;
 };

@@ -1,6 +1,8 @@
 #include "helper/documents/documentrecords.h"
 
+#include "core/files/fileengine.h"
 #include "core/formats/imagedata.h"
+#include "core/formats/propertylist.h"
 #include "metadata/client/metadataprefs.h"
 #include "metadata/images/photoreader.h"
 
@@ -21,6 +23,13 @@ DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details)
     else
         xmp.thumbnail = pmrThumbMakeJPGData(imageFromData(xmp.thumbnail, largestThumbnail));
     return xmp;
+}
+
+QVariantMap dictionaryInFile(const QString &path)
+{
+    constexpr quint64 largestList = 64 << 20; // clippings hold pictures too
+    QByteArray content;
+    return feLoadFile(path, &content, largestList) == 0 ? readPropertyList(content).toMap() : QVariantMap();
 }
 
 QString beginningOf(const QString &text, qsizetype characters)

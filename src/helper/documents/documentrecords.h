@@ -4,6 +4,7 @@
 #include "metadata/xmp/xmpreading.h"
 
 #include <QSizeF>
+#include <QVariantMap>
 
 // What the XMP of a document tells, whatever kind it is of.
 struct DocumentXmp {
@@ -12,6 +13,8 @@ struct DocumentXmp {
     xmpExtrasRecord pages;
 };
 DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details);
+
+QVariantMap dictionaryInFile(const QString &path); // a property list; empty when the file is none
 
 QString beginningOf(const QString &text, qsizetype characters); // never half a character
 quint32 packedSize(QSizeF size); // width in the high half, height in the low one

@@ -6,40 +6,35 @@
 #include "helper/documents/documentrecords.h"
 #include "helper/documents/officetext.h"
 #include "helper/documents/rtftext.h"
+#include "metadata/readers/plaintext.h"
 #include "platform/childprocess.h"
 
-static QByteArray firstBytes(const QString &path)
-{
-    constexpr int enough = 8;
-    QByteArray bytes(enough, '\0');
-    int file = -1;
-    if (feOpenExistingFilePath(path, &file, false) != 0)
-        return {};
-    feReadFromFile(file, 0, enough, bytes.data());
-    feCloseFile(file);
-    return bytes;
-}
+#include <QHash>
+#include <QRegularExpression>
 
-// The binary format of old word processors.
-static QString oldWordText(const QString &path)
+// Of a tool that prints it; null when that is missing or fails.
+static QString textByTool(const char *name, const QStringList &arguments)
 {
-    const QString catdoc = platform::findProgram("catdoc");
-    if (catdoc.isEmpty())
+    const QString tool = platform::findProgram(name);
+    if (tool.isEmpty())
         return {};
-    const auto result = platform::runChild(catdoc, {"-w", "-dutf-8", path}, longestToolTime());
+    const auto result = platform::runChild(tool, arguments, longestToolTime());
     return result.exitCode == 0 ? QString::fromUtf8(result.output) : QString();
 }
+
+static constexpr QByteArrayView compoundFileMark = "\xD0\xCF\x11\xE0"; // of the old, binary office formats
 
 static QString documentText(const QString &path, qsizetype limit)
 {
     constexpr quint64 largestFile = 256 << 20;
-    const QByteArray beginning = firstBytes(path);
+    constexpr quint32 longestMark = 8;
+    const QByteArray beginning = firstBytesOf(path, longestMark);
     if (beginning.startsWith("{\\rtf")) {
         QByteArray content;
         return feLoadFile(path, &content, largestFile) == 0 ? rtfText(content, limit) : QString();
     }
-    if (beginning.startsWith("\xD0\xCF\x11\xE0"))
-        return oldWordText(path);
+    if (beginning.startsWith(compoundFileMark))
+        return textByTool("catdoc", {"-w", "-dutf-8", path});
     const auto archive = beginning.startsWith("PK") ? zipFile::open(path) : nullptr;
     return archive ? officeText(*archive, limit) : QString();
 }
@@ -47,4 +42,28 @@ static QString documentText(const QString &path, qsizetype limit)
 QByteArray pmrThumbGetRTFContent(const QString &path, quint32 limit, tmMediaInfo *)
 {
     return PMRStringGetUTF8Bytes(beginningOf(documentText(path, limit), limit));
+}
+
+// Tables are mostly empty cells.
+static QString withoutBlankRuns(QString text)
+{
+    static const QRegularExpression lineEnds(R"([ \t]?[\f\r\n]\s*)"), tabs(R"(\t{2,})");
+    return text.replace(tabs, "\t").replace(lineEnds, "\n").trimmed();
+}
+
+static QString wholeOfficeText(const QString &path, qsizetype limit)
+{
+    static const QHash<QString, const char *> tools = {
+        {"pages", "pages2text"}, {"numbers", "numbers2text"}, {"key", "key2text"}};
+    if (const char *tool = tools.value(path.section('.', -1).toLower()))
+        return textByTool(tool, {path});
+    if (firstBytesOf(path, compoundFileMark.size()) == compoundFileMark)
+        return textByTool("xls2csv", {"-dutf-8", "-q0", "-c\t", "-b\n", path});
+    const auto archive = zipFile::open(path);
+    return archive ? officeText(*archive, limit) : QString();
+}
+
+QString officeDocumentText(const QString &path, quint32 limit)
+{
+    return beginningOf(withoutBlankRuns(wholeOfficeText(path, limit)), limit);
 }

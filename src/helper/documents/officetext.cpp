@@ -1,8 +1,10 @@
 #include "helper/documents/officetext.h"
 
 #include "core/formats/zipfile.h"
+#include "core/text/strings.h"
 
 #include <QHash>
+#include <QMultiMap>
 #include <QSet>
 #include <QXmlStreamReader>
 
@@ -28,6 +30,21 @@ const TextRules &openDocumentRules()
     static const TextRules rules{{"text:p", "text:h"},
         {{"text:tab", "\t"}, {"text:line-break", "\n"}, {"text:s", " "}},
         {{"text:p", "\n"}, {"text:h", "\n"}}, {"office:annotation", "text:tracked-changes", "text:note"}};
+    return rules;
+}
+
+// The words of a workbook; its numbers stand elsewhere.
+const TextRules &workbookRules()
+{
+    static const TextRules rules{{"t", "x:t"}, {},
+        {{"si", "\n"}, {"x:si", "\n"}, {"is", "\n"}, {"x:is", "\n"}},
+        {"rPh", "x:rPh"}}; // how to pronounce it
+    return rules;
+}
+
+const TextRules &slideRules()
+{
+    static const TextRules rules{{"a:t"}, {{"a:br", "\n"}}, {{"a:p", "\n"}}, {"mc:Fallback"}};
     return rules;
 }
 
@@ -57,16 +74,39 @@ QString textOf(const QByteArray &content, const TextRules &rules, qsizetype limi
     }
     return text.left(limit);
 }
+
+// Those named BEGINNING1.xml, BEGINNING2.xml and so on, in the order of their numbers; none counts as 0.
+QStringList numberedParts(const QList<zipFile::Member> &members, const QString &beginning)
+{
+    QMultiMap<qint64, QString> parts;
+    for (const zipFile::Member &member : members) {
+        if (member.name.startsWith(beginning) && member.name.endsWith(".xml"))
+            parts.insert(leadingNumber(member.name.sliced(beginning.size())).value_or(0), member.name);
+    }
+    return parts.values();
+}
 }
 
 QString officeText(zipFile &document, qsizetype limit)
 {
-    for (const zipFile::Member &member : document.members()) {
-        const bool isWord = member.name.startsWith("word/document") && member.name.endsWith(".xml");
-        if (!isWord && member.name != "content.xml")
-            continue;
-        const auto content = document.read(member.name);
-        return content ? textOf(*content, isWord ? wordRules() : openDocumentRules(), limit) : QString();
+    // The first that gives a text.
+    const struct {
+        const char *parts;
+        const TextRules &rules;
+    } formats[] = {
+        {"word/document", wordRules()}, {"content", openDocumentRules()}, {"ppt/slides/slide", slideRules()},
+        {"xl/sharedStrings", workbookRules()},
+        {"xl/worksheets/sheet", workbookRules()}, // some programs write the words into the cells
+    };
+    const QList<zipFile::Member> members = document.members();
+    QString text;
+    for (const auto &format : formats) {
+        for (const QString &part : numberedParts(members, format.parts)) {
+            if (text.size() < limit)
+                text += textOf(document.read(part).value_or(QByteArray()), format.rules, limit - text.size());
+        }
+        if (!text.isEmpty())
+            break;
     }
-    return {};
+    return text;
 }

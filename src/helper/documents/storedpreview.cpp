@@ -2,7 +2,8 @@
 
 #include "core/files/fileengine.h"
 #include "core/formats/zipfile.h"
-#include "helper/documents/bookcover.h"
+#include "helper/documents/book.h"
+#include "metadata/readers/plaintext.h"
 
 static constexpr quint64 largestPreview = 64 << 20;
 
@@ -57,10 +58,23 @@ static QByteArray lastPngIn(const QString &path)
     return start < 0 ? QByteArray() : document.sliced(start);
 }
 
+// A PowerCADD drawing has a PDF document near its beginning.
+static QByteArray miPCGetThumbnail(const QString &path)
+{
+    constexpr qsizetype lastStart = 199;
+    constexpr QByteArrayView endMark = "%%EOF";
+    const QByteArray drawing = firstBytesOf(path, largestPreview);
+    const qsizetype start = drawing.indexOf("%PDF-1");
+    const qsizetype end = start < 0 || start > lastStart ? -1 : drawing.indexOf(endMark, start);
+    return end < 0 ? QByteArray() : drawing.sliced(start, end + endMark.size() - start);
+}
+
 QByteArray storedPreview(const QString &path)
 {
     if (fePathIsFolder(path))
         return previewInFolder(path);
+    if (path.endsWith(".pc9", Qt::CaseInsensitive))
+        return miPCGetThumbnail(path);
     if (const auto archive = zipFile::open(path))
         return previewInArchive(*archive);
     static const QStringList withPng{"afdesign", "afphoto", "afpub", "af"};

@@ -28,6 +28,24 @@ enum : quint32 {
     MovieFrame = 71, // JPEG; parameter: longest side in pixels, 0 = its own
     ListArchive = 80, // these two answer in portions: archiveprotocol.h
     UnpackMembers = 81,
+    // Texts, in UTF-8; parameter: number of characters, where the kind is cut at all
+    OfficeText = 90,
+    HtmlText = 91,
+    MailText = 92,
+    WebLocation = 93,
+    InternetShortcut = 94,
+    Clipping = 95,
+    StorePackageText = 96,
+    BookText = 97,
+    BookPackageText = 98,
+    // A cgSimpleResult each
+    Book = 100,
+    InDesign = 101,
+    Recording = 102, // of its bundle
+    FilmLibrary = 103,
+    Dpx = 104, // parameter, for these three: longest side in pixels
+    Fits = 105,
+    FinderIcon = 106,
 };
 }
 
@@ -132,7 +150,7 @@ struct cgSimpleResult {
     QByteArray visualThumbnail; // JPEG
     QByteArray audioThumbnail; // never part of this reply
     QByteArray textContentData; // UTF-8
-    QCborMap extraDataDictionary; // "content": a text; "isrc": a song's code
+    QCborMap extraDataDictionary; // "content", "comment": texts; "isrc": a song's code
 
     QByteArray encode() const; // without the length before it
     // Empty when the parts do not make up exactly what is there.

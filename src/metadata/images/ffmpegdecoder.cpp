@@ -40,7 +40,8 @@ private:
 
 DecoderRef openWithFfmpeg(const ImageFile &file)
 {
-    const auto container = MediaContainer::open(file.device(), "psd_pipe,j2k_pipe,jpegxl_pipe,exr_pipe");
+    const auto container =
+        MediaContainer::open(file.device(), "psd_pipe,j2k_pipe,jpegxl_pipe,exr_pipe,dpx_pipe,fits");
     AVStream *picture = container ? container->firstTrack(AVMEDIA_TYPE_VIDEO) : nullptr;
     AvFrame frame = picture ? TrackDecoder(*container, *picture).next() : nullptr;
     return frame ? std::make_unique<FfmpegDecoder>(std::move(frame)) : nullptr;

@@ -45,7 +45,7 @@ using DecoderRef = std::unique_ptr<ImageDecoder>;
 DecoderRef openWithQt(const ImageFile &); // JPEG, PNG, TIFF, GIF, BMP, WebP, ICNS, TGA
 DecoderRef openHeif(const ImageFile &); // HEIC, AVIF
 DecoderRef openRaw(const ImageFile &); // cameras' own formats, DNG
-DecoderRef openWithFfmpeg(const ImageFile &); // Photoshop, JPEG 2000, JPEG XL, OpenEXR
+DecoderRef openWithFfmpeg(const ImageFile &); // Photoshop, JPEG 2000, JPEG XL, OpenEXR, DPX, FITS
 DecoderRef openRadiance(const ImageFile &);
 
 // For decoders that cannot do it while they decode.

@@ -25,6 +25,9 @@ constexpr Signature signatures[] = {
     {4, "JXL ", openWithFfmpeg},
     {0, "\xFF\x0A", openWithFfmpeg},
     {0, "\x76\x2F\x31\x01", openWithFfmpeg},
+    {0, "SDPX", openWithFfmpeg},
+    {0, "XPDS", openWithFfmpeg},
+    {0, "SIMPLE  =", openWithFfmpeg},
     {0, "#?R", openRadiance},
 };
 

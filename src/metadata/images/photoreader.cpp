@@ -101,6 +101,12 @@ QByteArray pmrThumbMakeJPGData(const QImage &image)
     return jpegData(image, thumbnailQuality());
 }
 
+QByteArray thumbnailData(ImageSource &source, quint32 longestSide)
+{
+    return pmrThumbMakeJPGData(
+        source.thumbnail(int(std::min(longestSide, quint32(largestSide))), ImageSource::Full));
+}
+
 int miCGImageReadThumbnailAndMetadata(
     ImageSource &source, const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {

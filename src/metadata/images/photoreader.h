@@ -6,6 +6,7 @@
 // Quality of stored thumbnails, as people set it; 0.2 when they did not.
 double thumbnailQuality();
 QByteArray pmrThumbMakeJPGData(const QImage &image);
+QByteArray thumbnailData(ImageSource &source, quint32 longestSide); // of the picture itself, in that quality
 
 tmMediaInfo mediaInfoOf(const ImageFacts &facts); // without a type
 

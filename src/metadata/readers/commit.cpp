@@ -81,7 +81,7 @@ int commitItem(ItemRecord record, const ReaderResult &found, CatalogBuild &build
     if (found.label)
         record.flags = (record.flags & ~ItemFlag::Label) | quint32(found.label) << ItemFlag::LabelShift;
     if (found.isDocument) {
-        record.flags &= ~ItemFlag::Folder;
+        record.flags = (record.flags & ~ItemFlag::Folder) | ItemFlag::HasMetadata;
         record.setSize(found.documentSize);
     }
 

@@ -1,5 +1,5 @@
 #include "core/base/log.h"
-#include "core/files/fileengine.h"
+#include "metadata/readers/plaintext.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
 #include "metadata/readers/readertable.h"
@@ -7,19 +7,6 @@
 #include <algorithm>
 
 namespace {
-QByteArray firstBytes(const QString &path)
-{
-    constexpr int enough = 256;
-    QByteArray bytes(enough, '\0');
-    int file;
-    quint64 done = 0;
-    if (feOpenExistingFilePath(path, &file, false) != 0)
-        return {};
-    feReadFromFile(file, 0, enough, bytes.data(), &done);
-    feCloseFile(file);
-    return bytes.first(qsizetype(done));
-}
-
 // The way of one file or folder through the readers.
 class Passage {
 public:
@@ -101,11 +88,12 @@ ReaderAnswer Passage::firstOf(ReaderStep step)
 ReaderAnswer Passage::ask(const MediaReader &reader)
 {
     if (m_update.spares(reader)) {
+        if (!reader.takesFile)
+            return ReaderAnswer::NotTaken;
         const ReaderResult &known = m_update.known();
         m_reading.result.isDocument = known.isDocument && reader.step != ReaderStep::LastResort;
         m_reading.result.documentSize = known.documentSize;
-        const bool staysFolder = m_reading.record.isFolder() && !known.isDocument;
-        return staysFolder ? ReaderAnswer::NotTaken : ReaderAnswer::Taken;
+        return ReaderAnswer::Taken;
     }
     if (m_reading.context.userDidCancel())
         return ReaderAnswer::Cancelled;
@@ -127,7 +115,8 @@ ReaderAnswer Passage::sniff()
 {
     if (m_update.sparesSniffing())
         return ReaderAnswer::Taken;
-    const QByteArray bytes = firstBytes(m_reading.path);
+    constexpr quint32 enough = 256;
+    const QByteArray bytes = firstBytesOf(m_reading.path, enough);
     const auto isThere = [&](const MediaReader::Magic &magic) {
         return bytes.mid(magic.offset).startsWith(magic.bytes);
     };

@@ -1,29 +1,38 @@
 #include "catalog/media/filekinds.h"
 #include "metadata/client/helperclient.h"
-#include "metadata/readers/mediareader.h"
-
-void addSidecar(FileReading &reading)
-{
-    const QByteArray reply = crashGuardGetInfo(reading.helper, HelperCommand::Sidecar, reading.path, 0);
-    if (const auto found = cgSimpleResult::decode(reply))
-        reading.result.add(*found);
-}
+#include "metadata/readers/readers.h"
 
 namespace {
-bool addPicture(FileReading &reading, quint32 size)
+ReaderAnswer takenIf(bool isRead)
 {
-    cgSimpleResult found;
-    if (crashGuardAddThumbnail(reading.helper, reading.path, size, false, &found) != 0)
-        return false;
-    reading.result.thumbnail = found.visualThumbnail;
-    return true;
+    return isRead ? ReaderAnswer::Taken : ReaderAnswer::NotTaken;
+}
+
+ReaderAnswer miReadInDesignStuff(FileReading &reading)
+{
+    return takenIf(addRecords(reading, HelperCommand::InDesign, reading.path));
+}
+
+ReaderAnswer miReadPowerCADDFile(FileReading &reading)
+{
+    return takenIf(addPicture(reading, reading.path, reading.settings.photoThumbSize));
+}
+
+ReaderAnswer miReadDPXFile(FileReading &reading)
+{
+    return takenIf(addRecords(reading, HelperCommand::Dpx, reading.path, reading.settings.photoThumbSize));
+}
+
+ReaderAnswer miReadFITS(FileReading &reading)
+{
+    addRecords(reading, HelperCommand::Fits, reading.path, reading.settings.photoThumbSize);
+    return takenIf(reading.result.mediaInfo.has_value());
 }
 
 ReaderAnswer miReadQuickLookThumbnail(FileReading &reading)
 {
     const bool isSidecar = reading.name.endsWith(".xmp", Qt::CaseInsensitive); // may have its file's creator
-    return !isSidecar && addPicture(reading, reading.settings.photoThumbSize) ? ReaderAnswer::Taken
-                                                                              : ReaderAnswer::NotTaken;
+    return takenIf(!isSidecar && addPicture(reading, reading.path, reading.settings.photoThumbSize));
 }
 
 ReaderAnswer readDesign(FileReading &reading)
@@ -35,15 +44,41 @@ ReaderAnswer readDesign(FileReading &reading)
 ReaderAnswer miReadFontInfos(FileReading &reading)
 {
     constexpr quint32 size = 256;
-    addPicture(reading, size);
+    addPicture(reading, reading.path, size);
     return ReaderAnswer::Taken;
 }
+}
+
+ReaderAnswer miReadFileFinderIcon(FileReading &reading)
+{
+    const quint32 size = reading.settings.photoThumbSize;
+    return takenIf(size && addRecords(reading, HelperCommand::FinderIcon, reading.path, size));
 }
 
 std::vector<MediaReader> documentReaders()
 {
     const auto hasPicture = [](const ReaderResult &known) { return known.hasThumbnail(); };
+    const auto wasRead = [](const ReaderResult &known) { return known.mediaInfo.has_value(); };
     return {
+        {.step = ReaderStep::Photo,
+            .suffixes = {".indd", ".inx"},
+            .isKnown = wasRead,
+            .read = miReadInDesignStuff},
+        {.step = ReaderStep::Photo,
+            .label = "PowerCADD Meta Data:",
+            .suffixes = {".pc9"},
+            .isKnown = hasPicture,
+            .read = miReadPowerCADDFile},
+        {.step = ReaderStep::Photo,
+            .label = "DPX meta data:",
+            .suffixes = {".dpx"},
+            .isKnown = wasRead,
+            .read = miReadDPXFile},
+        {.step = ReaderStep::Photo,
+            .label = "Read FITS ",
+            .suffixes = {".fits", ".fit"},
+            .isKnown = wasRead,
+            .read = miReadFITS},
         {.step = ReaderStep::Font, .kinds = FileKind::Font, .isKnown = hasPicture, .read = miReadFontInfos},
         {.step = ReaderStep::LastResort,
             .label = "QuickLook thumb for",

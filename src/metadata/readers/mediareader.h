@@ -49,10 +49,15 @@ struct MediaReader {
     QStringList sidecars;
     // Asked of what the catalogue has of an unchanged file: true leaves the file unopened.
     bool (*isKnown)(const ReaderResult &known) = hasMediaInfo;
+    bool takesFile = true; // false: `read` never does, so further readers are asked of a known file too
     std::function<ReaderAnswer(FileReading &)> read;
 };
 
+// What several readers ask of Glintwick, and add to the result. False when it gave nothing.
+bool addRecords(FileReading &reading, quint32 command, const QString &path, quint32 parameter = 0);
+bool addPicture(FileReading &reading, const QString &path, quint32 size);
 void addSidecar(FileReading &reading); // what the XMP beside the file says; the file stays unopened
+quint32 excerptLength(const ReaderSettings &wanted);
 
 // The families, each in its own file. Within a step, readers are asked in the order of their rows.
 std::vector<MediaReader> movieReaders();
@@ -60,3 +65,4 @@ std::vector<MediaReader> songReaders();
 std::vector<MediaReader> photoReaders();
 std::vector<MediaReader> textReaders();
 std::vector<MediaReader> documentReaders();
+std::vector<MediaReader> packageReaders();

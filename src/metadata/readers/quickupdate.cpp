@@ -82,13 +82,15 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
         return;
     known.isDocument = reading.record.isFolder() && !before->isFolder();
     known.documentSize = before->size();
+    m_wasFolder = m_isMadeAnew = reading.record.isFolder() && !known.isDocument;
     m_known = std::move(known);
     m_isUnchanged = true;
 }
 
 bool QuickUpdate::spares(const MediaReader &reader) const
 {
-    return m_isUnchanged && !makesThumbnailsAnew(reader.step, m_wanted) && reader.isKnown(m_known);
+    return m_isUnchanged && !m_wasFolder && !makesThumbnailsAnew(reader.step, m_wanted)
+        && reader.isKnown(m_known);
 }
 
 bool QuickUpdate::sparesSniffing() const

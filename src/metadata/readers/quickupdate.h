@@ -26,5 +26,7 @@ private:
     const ReaderSettings &m_wanted;
     ReaderResult m_known;
     bool m_isUnchanged = false;
+    // The catalogue has no size by which a change deep inside would show, so such a package is always read.
+    bool m_wasFolder = false;
     bool m_isMadeAnew = false; // what was read this time comes first
 };

@@ -81,3 +81,8 @@ bool hasMediaInfoOrThumbnail(const ReaderResult &result)
 {
     return hasMediaInfo(result) || result.hasThumbnail();
 }
+
+bool hasExcerpt(const ReaderResult &result)
+{
+    return result.values.contains(ItemField::TextExcerpt);
+}

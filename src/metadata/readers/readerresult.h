@@ -42,6 +42,7 @@ struct ReaderResult {
 
 bool hasMediaInfo(const ReaderResult &result); // more than a type
 bool hasMediaInfoOrThumbnail(const ReaderResult &result);
+bool hasExcerpt(const ReaderResult &result);
 
 // A catalogue in the making.
 struct CatalogBuild {

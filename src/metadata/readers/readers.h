@@ -19,6 +19,9 @@ bool isSidecarName(QByteArrayView name); // in any case; quick enough for millio
 // Of a name in lower case, and in lower case themselves.
 QByteArrayList sidecarNames(const QByteArray &name, const ItemRecord &record, const ReaderSettings &wanted);
 
+// Of a folder that is catalogued as one file: true when its size leaves out the folders in it.
+bool packageSizeIsOfTopFiles(const QString &name);
+
 ReaderAnswer miReadFileFinderIcon(FileReading &); // for what has an icon of its own, and no other picture
 
 // Read one file outside of cataloguing: for items on disk, and to refresh an item. 0, or a negative code.

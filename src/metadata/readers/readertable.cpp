@@ -32,7 +32,8 @@ struct ReaderTable {
 
 ReaderTable::ReaderTable()
 {
-    for (const auto family : {movieReaders, songReaders, photoReaders, textReaders, documentReaders})
+    for (const auto family :
+        {movieReaders, songReaders, photoReaders, textReaders, documentReaders, packageReaders})
         std::ranges::move(family(), std::back_inserter(rows));
     for (const MediaReader &reader : rows) {
         for (const QString &suffix : reader.suffixes)

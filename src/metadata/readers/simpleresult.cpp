@@ -10,6 +10,7 @@ void ReaderResult::add(const cgSimpleResult &found)
     add(ItemField::Id3, found.compressedID3Tags);
     add(ItemField::TextExcerpt, found.textContentData);
     addText(found.extraDataDictionary.value(QLatin1String("content")).toString());
+    add(ItemField::Comment, found.extraDataDictionary.value(QLatin1String("comment")).toString().toUtf8());
     add(ItemField::Isrc, found.extraDataDictionary.value(QLatin1String("isrc")).toString().toUtf8());
     if (found.mediaInfo != tmMediaInfo())
         mediaInfo = found.mediaInfo;

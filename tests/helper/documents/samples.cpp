@@ -40,7 +40,7 @@ QByteArray epsWith(const QByteArray &program)
 }
 
 // A file system in a file: its head, the table of sectors, the folder, and the only stream.
-QByteArray oldWordDocument(const QByteArray &text)
+static QByteArray compoundFile(const QString &streamName, const QByteArray &stream)
 {
     constexpr quint32 none = 0xFFFFFFFF, end = none - 1, isTable = none - 2;
     constexpr int sector = 512, tableEntries = sector / 4, streamSize = 8 * sector;
@@ -65,14 +65,30 @@ QByteArray oldWordDocument(const QByteArray &text)
         folder.zeros(36).u32(start).u64(size);
     };
     entry("Root Entry", 5, 1, end, 0);
-    entry("WordDocument", 2, none, 2, streamSize);
+    entry(streamName, 2, none, 2, streamSize);
+    return head.result() + table.result() + folder.zeros(sector - folder.size()).result()
+        + stream.leftJustified(streamSize, '\0');
+}
 
+QByteArray oldWordDocument(const QByteArray &text)
+{
     constexpr quint32 textStart = 0x200;
     ByteWriter stream;
     stream.u16(0xA5EC).u16(0xC1).zeros(2).u16(0x409).zeros(16).u32(textStart);
     stream.u32(textStart + quint32(text.size())).zeros(textStart - 32).bytes(text);
-    return head.result() + table.result() + folder.zeros(sector - folder.size()).result()
-        + stream.zeros(streamSize - stream.size()).result();
+    return compoundFile("WordDocument", stream.result());
+}
+
+// Records of a type and a length: the book's own, and those of one sheet.
+QByteArray oldWorkbook(const QByteArray &cell)
+{
+    constexpr quint16 begin = 0x809, end = 0x0A, label = 0x204, version = 0x600, book = 5, sheet = 0x10;
+    const auto size = quint16(cell.size());
+    ByteWriter stream;
+    stream.u16(begin).u16(16).u16(version).u16(book).zeros(12).u16(end).u16(0);
+    stream.u16(begin).u16(16).u16(version).u16(sheet).zeros(12);
+    stream.u16(label).u16(9 + size).zeros(6).u16(size).u8(0).bytes(cell).u16(end).u16(0);
+    return compoundFile("Workbook", stream.result());
 }
 
 QString SampleFolder::save(const QString &name, const QByteArray &content) const

@@ -19,6 +19,7 @@ QByteArray pdfWith(const PdfPage &page);
 QByteArray epsWith(
     const QByteArray &program = "1 0 0 setrgbcolor 100 200 150 50 rectfill"); // 300 x 100 points
 QByteArray oldWordDocument(const QByteArray &text); // binary, in Windows-1252
+QByteArray oldWorkbook(const QByteArray &cell); // binary too
 
 class SampleFolder {
 public:

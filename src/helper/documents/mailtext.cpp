@@ -1,0 +1,135 @@
+#include "helper/documents/mailtext.h"
+
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+#include "helper/documents/documentrecords.h"
+#include "helper/documents/htmltext.h"
+#include "metadata/readers/plaintext.h"
+#include "metadata/tags/phototags.h"
+
+#include <QRegularExpression>
+#include <gmime/gmime.h>
+#include <memory>
+
+namespace {
+struct ReleaseGObject {
+    void operator()(void *object) const { g_object_unref(object); }
+};
+template <typename T>
+using GObjectRef = std::unique_ptr<T, ReleaseGObject>;
+using GText = std::unique_ptr<char, decltype(&g_free)>;
+
+// Of the file that is to be a message. An .emlx has its length in a line before it, and a property list
+// behind it.
+std::pair<qint64, qint64> messageBounds(const QString &path)
+{
+    constexpr quint32 longestLengthLine = 32;
+    constexpr qint64 endOfFile = -1;
+    const QByteArray head = firstBytesOf(path, longestLengthLine);
+    const qint64 start = head.indexOf('\n') + 1;
+    const qint64 length = leadingNumber(QString::fromLatin1(head)).value_or(0);
+    if (!path.endsWith(".emlx", Qt::CaseInsensitive) || start == 0 || length <= 0)
+        return {0, endOfFile};
+    return {start, quint64(length) < feGetFileSize(path) ? start + length : endOfFile};
+}
+
+// The parts stay in the file until they are asked for.
+GObjectRef<GMimeMessage> openMessage(const QString &path)
+{
+    [[maybe_unused]] static const bool isReady = (g_mime_init(), true);
+    int file;
+    if (feOpenExistingFilePath(path, &file, false) != 0)
+        return nullptr;
+    const auto [start, end] = messageBounds(path);
+    const GObjectRef<GMimeStream> stream(g_mime_stream_fs_new_with_bounds(file, start, end)); // closes it
+    const GObjectRef<GMimeParser> parser(g_mime_parser_new_with_stream(stream.get()));
+    return GObjectRef<GMimeMessage>(g_mime_parser_construct_message(parser.get(), nullptr));
+}
+
+// Some programs leave out the "=" that fill up a word in Base64, and GMime would lose its end.
+QString decodeMailSubject(const char *rawValue)
+{
+    static const QRegularExpression word(R"((=\?[^?\s]+\?[bB]\?)([A-Za-z0-9+/]+)(?=\?=))");
+    const GText unfolded(g_mime_utils_header_unfold(rawValue), g_free);
+    const QString value = QString::fromLatin1(unfolded.get());
+    QString padded;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch &match : word.globalMatch(value)) {
+        padded += value.sliced(done, match.capturedEnd() - done) + QString(-match.capturedLength(2) & 3, '=');
+        done = match.capturedEnd();
+    }
+    padded += value.sliced(done);
+    return QString::fromUtf8(
+        GText(g_mime_utils_header_decode_text(nullptr, padded.toLatin1()), g_free).get());
+}
+
+// The text parts from the first on, until they say something.
+struct MailBody {
+    void add(GMimeObject *part);
+    void addText(GMimeTextPart *part, bool isHtml);
+
+    QString text;
+    bool isComplete = false;
+    bool hasParts = false;
+};
+
+void MailBody::add(GMimeObject *part)
+{
+    if (isComplete)
+        return;
+    GMimeContentType *type = g_mime_object_get_content_type(part);
+    const auto is = [&](const char *subtype) { return g_mime_content_type_is_type(type, "text", subtype); };
+    if (QByteArray(g_mime_content_type_get_media_subtype(type)).toLower().contains("encrypted")) {
+        text += "Content-Type: " + QString::fromUtf8(g_mime_object_get_header(part, "Content-Type"));
+        isComplete = true;
+    } else if (GMIME_IS_MULTIPART(part)) {
+        hasParts = true;
+    } else if (GMIME_IS_TEXT_PART(part) && (!hasParts || is("plain") || is("html"))) {
+        addText(GMIME_TEXT_PART(part), is("html"));
+    }
+}
+
+void MailBody::addText(GMimeTextPart *part, bool isHtml)
+{
+    constexpr qsizetype enough = 50;
+    const GText bytes(g_mime_text_part_get_text(part), g_free);
+    const QString words = textOfUnknownEncoding(QByteArrayView(bytes.get())).remove('\r');
+    if (words.isEmpty())
+        return;
+    text += isHtml ? extractTextFromHTML(words) : words;
+    if (!text.isEmpty() && !text.endsWith('\n'))
+        text += '\n';
+    const bool isBase64 = g_mime_part_get_content_encoding(GMIME_PART(part)) == GMIME_CONTENT_ENCODING_BASE64;
+    isComplete = isBase64 || text.size() > enough;
+}
+
+QString bodyOf(GMimeMessage *message)
+{
+    MailBody body;
+    if (g_mime_message_get_mime_part(message)) {
+        g_mime_message_foreach(
+            message,
+            [](GMimeObject *, GMimeObject *part, void *to) { static_cast<MailBody *>(to)->add(part); },
+            &body);
+    }
+    return body.text;
+}
+}
+
+QString miReadAppleMailFiles(const QString &path, quint32 limit)
+{
+    const GObjectRef<GMimeMessage> message = openMessage(path);
+    QString text;
+    if (!message)
+        return text;
+    GMimeHeaderList *headers = g_mime_object_get_header_list(GMIME_OBJECT(message.get()));
+    for (const char *name : {"From", "To", "Cc", "Bcc", "Subject"}) {
+        if (GMimeHeader *header = g_mime_header_list_get_header(headers, name))
+            text +=
+                QLatin1String(name) + ": " + decodeMailSubject(g_mime_header_get_raw_value(header)) + '\n';
+    }
+    const QString body = bodyOf(message.get());
+    if (!body.isEmpty() && !text.isEmpty())
+        text += '\n';
+    return text + (limit ? beginningOf(body, limit) : body);
+}

@@ -1,0 +1,39 @@
+#include "metadata/readers/plaintext.h"
+
+#include "core/files/fileengine.h"
+#include "core/files/readcache.h"
+
+#include <QStringDecoder>
+
+QByteArray firstBytesOf(const QString &path, quint32 count)
+{
+    int file;
+    if (feOpenExistingFilePath(path, &file, false) != 0)
+        return {};
+    QByteArray bytes(qsizetype(std::min<quint64>(count, feGetEOF(file))), '\0');
+    quint64 done = 0;
+    feReadFromFile(file, 0, quint64(bytes.size()), bytes.data(), &done);
+    feCloseFile(file);
+    return done ? bytes.first(qsizetype(done)) : QByteArray("");
+}
+
+QString decodedPlainText(QByteArrayView bytes, bool isCut)
+{
+    if (bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF")) {
+        const QString text = QStringDecoder(QStringDecoder::Utf16)(bytes);
+        return !text.isEmpty() && text.back().isHighSurrogate() ? text.chopped(1) : text;
+    }
+    // With a state, the decoder keeps half a character to itself.
+    QStringDecoder utf8(
+        QStringDecoder::Utf8, isCut ? QStringDecoder::Flag::Default : QStringDecoder::Flag::Stateless);
+    const QString text = utf8(bytes);
+    return utf8.hasError() ? decodedText(bytes, TextEncoding::Windows1252) : text;
+}
+
+std::optional<QString> plainTextOf(const QString &path, quint32 bytes)
+{
+    const QByteArray beginning = firstBytesOf(path, bytes);
+    if (beginning.isNull())
+        return {};
+    return decodedPlainText(beginning, feGetFileSize(path) > quint64(beginning.size()));
+}
