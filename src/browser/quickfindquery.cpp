@@ -1,7 +1,7 @@
 #include "browser/quickfindquery.h"
 
 #include "browser/browser.texts.h"
-#include "browser/navigation/navigation.texts.h"
+#include "controls/displays/displays.texts.h"
 #include "core/text/stringutils.h"
 
 #include <algorithm>

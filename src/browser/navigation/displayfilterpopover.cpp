@@ -2,6 +2,7 @@
 
 #include "browser/navigation/navigation.texts.h"
 #include "catalog/items/fields.texts.h"
+#include "controls/displays/displays.texts.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/text/common.texts.h"
 #include "inspector/sections/sections.texts.h"

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QWidget>
+
+// A rounded panel that floats over a view, dark and translucent unless told otherwise.
+class TavColorRoundView : public QWidget {
+public:
+    explicit TavColorRoundView(QWidget *parent);
+
+    void setBgColor(const QColor &color);
+    void setCanDrag(bool canDrag) { m_canDrag = canDrag; } // within its parent
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+
+private:
+    QColor m_color = QColor::fromRgbF(0.3f, 0.3f, 0.3f, 0.8f);
+    bool m_canDrag = false;
+    QPoint m_grip;
+};

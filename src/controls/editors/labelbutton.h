@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QAbstractButton>
+#include <functional>
+
+class QMenu;
+
+// The label of a field that has commands. It shows that under the pointer and with the focus; without any
+// command it stays a plain label.
+class KVLabelButtonWithMenu : public QAbstractButton {
+public:
+    using AddMenuCommands = std::function<void(QMenu &)>;
+
+    explicit KVLabelButtonWithMenu(const QString &title, QWidget *parent = nullptr);
+
+    void setMenuDelegate(AddMenuCommands addMenuCommands); // asked once, when people first come near
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    bool canActivate();
+    void showMenu();
+
+    AddMenuCommands m_addMenuCommands;
+    QMenu *m_menu = nullptr;
+};

@@ -1,0 +1,144 @@
+#include "controls/editors/textfield.h"
+
+#include "controls/editors/fieldparts.h"
+
+#include <QMimeData>
+#include <QRegularExpression>
+#include <QTextDocumentFragment>
+#include <QtMath>
+#include <memory>
+
+// With the margin of the document, the text stands where that of a QLineEdit does.
+static constexpr int textInset = 2, textInsetAbove = 3;
+
+KVTextField::KVTextField(QWidget *parent)
+    : QTextEdit(parent)
+{
+    setAcceptRichText(false);
+    setTabChangesFocus(true);
+    setFrameShape(QFrame::NoFrame);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setViewportMargins(textInset, textInsetAbove, textInset, textInsetAbove);
+    document()->setDocumentMargin(1);
+    viewport()->setAutoFillBackground(false);
+    setAllowAutoResize(false);
+    connect(this, &QTextEdit::textChanged, this, [this] {
+        m_grownHeight = hasFocus() && isEditing() ? height() : 0;
+        updateGeometry();
+    });
+}
+
+void KVTextField::setAllowAutoResize(bool allow)
+{
+    setLineWrapMode(allow ? WidgetWidth : NoWrap);
+    QSizePolicy policy(QSizePolicy::Expanding, allow ? QSizePolicy::Preferred : QSizePolicy::Fixed);
+    policy.setHeightForWidth(allow);
+    setSizePolicy(policy);
+}
+
+void KVTextField::setStringValue(const QString &text)
+{
+    setPlainText(text);
+    // As the document gives it back: that changes "\r\n" and blanks that do not break.
+    m_initial = m_beforeEdit = stringValue();
+    m_grownHeight = 0;
+}
+
+void KVTextField::endEditing()
+{
+    m_grownHeight = 0;
+    updateGeometry();
+    if (!isEditing())
+        return;
+    m_beforeEdit = stringValue();
+    if (const auto tell = edited)
+        tell();
+}
+
+QSize KVTextField::sizeHint() const
+{
+    return {fontMetrics().averageCharWidth() * 20, fieldHeight(*this)};
+}
+
+QSize KVTextField::minimumSizeHint() const
+{
+    return {fontMetrics().maxWidth(), fieldHeight(*this)};
+}
+
+int KVTextField::heightForWidth(int width) const
+{
+    const std::unique_ptr<QTextDocument> trial(document()->clone());
+    trial->setTextWidth(width - 2 * textInset);
+    return std::max({qCeil(trial->size().height()) + 2 * textInsetAbove, fieldHeight(*this), m_grownHeight});
+}
+
+bool KVTextField::event(QEvent *event)
+{
+    if (event->type() != QEvent::Paint)
+        return QTextEdit::event(event);
+    drawFieldPanel(*this, hasFocus());
+    return true;
+}
+
+void KVTextField::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape && isEditing()) {
+        setPlainText(m_beforeEdit);
+        selectAll();
+    } else if (!isReturnKey(*event) || isReadOnly()) {
+        QTextEdit::keyPressEvent(event);
+    } else if (m_allowsReturns && !event->modifiers().testFlag(Qt::ControlModifier)) {
+        insertPlainText("\n");
+    } else {
+        event->ignore(); // goes on to the default button of a dialog
+        endEditing();
+    }
+}
+
+void KVTextField::focusInEvent(QFocusEvent *event)
+{
+    QTextEdit::focusInEvent(event);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+        selectAll();
+    update();
+}
+
+void KVTextField::focusOutEvent(QFocusEvent *event)
+{
+    QTextEdit::focusOutEvent(event);
+    update();
+    if (!endsEditing(*event))
+        return;
+    moveCursor(QTextCursor::Start);
+    endEditing();
+}
+
+void KVTextField::dropEvent(QDropEvent *event)
+{
+    if (event->source() == this || event->source() == viewport())
+        return QTextEdit::dropEvent(event);
+    QDragLeaveEvent leave; // takes the drop's caret away
+    dragLeaveEvent(&leave);
+    if (isReadOnly() || event->mimeData()->text().isEmpty())
+        return event->ignore();
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+    selectAll();
+    insertFromMimeData(event->mimeData());
+    endEditing();
+}
+
+void KVTextField::insertFromMimeData(const QMimeData *data)
+{
+    static const QRegularExpression lineBreaks("[\r\n]+");
+    insertPlainText(m_allowsReturns ? data->text() : data->text().replace(lineBreaks, " "));
+}
+
+// Plain text: the colours of this scheme would be pasted along otherwise.
+QMimeData *KVTextField::createMimeDataFromSelection() const
+{
+    auto *data = new QMimeData;
+    data->setText(textCursor().selection().toPlainText());
+    return data;
+}

@@ -1,0 +1,277 @@
+#include "controls/editors/tokenfield.h"
+
+#include "catalog/records/catalogprefs.h"
+#include "controls/editors/fieldparts.h"
+#include "controls/look/appearance.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QMenu>
+#include <QMimeData>
+#include <QPainter>
+#include <QRegularExpression>
+
+static constexpr int tokenGap = 3, tokenPadding = 6, tokenRadius = 5, shortestLine = 24;
+
+QMimeData *VextalTokenField::dragOf(const QString &type, const QStringList &names)
+{
+    auto *drag = new QMimeData;
+    drag->setData(type, QJsonDocument(QJsonArray::fromStringList(names)).toJson(QJsonDocument::Compact));
+    drag->setText(names.join(", "));
+    return drag;
+}
+
+QStringList VextalTokenField::namesIn(const QMimeData &drag, const QString &type)
+{
+    QStringList names;
+    if (!drag.hasFormat(type))
+        names << drag.text().simplified();
+    for (const QJsonValue name : QJsonDocument::fromJson(drag.data(type)).array())
+        names << name.toString().simplified();
+    names.removeAll(QString());
+    return names;
+}
+
+VextalTokenField::VextalTokenField(
+    const QString &dragType, KVItemPickerTextField::Suggestions suggestions, QWidget *parent)
+    : QWidget(parent)
+    , m_dragType(dragType)
+    , m_line(new KVItemPickerTextField(std::move(suggestions), this))
+{
+    QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+    setAcceptDrops(true);
+    setFocusPolicy(Qt::StrongFocus);
+    setFocusProxy(m_line);
+    m_line->setFrame(false);
+    m_line->setAcceptDrops(false);
+    m_line->installEventFilter(this);
+    m_line->suggestionChosen = [this] { endEditing(); };
+    connect(m_line, &QLineEdit::textEdited, this, &VextalTokenField::takeCompletedNames);
+}
+
+void VextalTokenField::setTokens(const QStringList &tokens)
+{
+    const QString selected = m_tokens.value(m_selected);
+    m_tokens = tokens;
+    m_tokens.removeAll(QString());
+    m_line->setAccessibleDescription(m_tokens.join(", "));
+    select(int(m_tokens.indexOf(selected)));
+    arrange();
+}
+
+QStringList VextalTokenField::tokensWith(const QStringList &names) const
+{
+    QStringList tokens = m_tokens;
+    for (const QString &name : names) {
+        const QString token = name.trimmed();
+        if (!token.isEmpty() && !tokens.contains(token, Qt::CaseInsensitive))
+            tokens << token;
+    }
+    return tokens;
+}
+
+void VextalTokenField::change(const QStringList &tokens)
+{
+    if (tokens == m_tokens)
+        return arrange();
+    setTokens(tokens);
+    if (const auto tell = tagsDidChange)
+        tell();
+}
+
+void VextalTokenField::endEditing()
+{
+    const QString typed = m_line->text();
+    m_line->clear();
+    change(tokensWith({typed}));
+}
+
+void VextalTokenField::takeCompletedNames()
+{
+    static const QRegularExpression separator("[,\r\n]");
+    QStringList names = m_line->text().split(separator);
+    const QString open = names.takeLast();
+    if (!names.isEmpty())
+        m_line->setText(open);
+    select(none);
+    change(tokensWith(names));
+}
+
+void VextalTokenField::select(int index)
+{
+    m_selected = index < m_tokens.size() ? index : none;
+    update();
+}
+
+bool VextalTokenField::handleKey(const QKeyEvent &key)
+{
+    const bool isTyping = !m_line->text().isEmpty(), hasSelection = m_selected != none;
+    const int last = int(m_tokens.size()) - 1;
+    if (isReturnKey(key) && isTyping) {
+        endEditing();
+    } else if (key.key() == Qt::Key_Escape && (isTyping || hasSelection)) {
+        m_line->clear();
+        select(none);
+        arrange();
+    } else if (key.key() == Qt::Key_Left && m_line->cursorPosition() == 0) {
+        select(hasSelection ? qMax(0, m_selected - 1) : last);
+    } else if (key.key() == Qt::Key_Right && hasSelection) {
+        select(m_selected + 1);
+    } else if (key.key() == Qt::Key_Down && hasSelection) {
+        showTokenMenu();
+    } else if (key.matches(QKeySequence::Copy) && hasSelection) {
+        QGuiApplication::clipboard()->setText(m_tokens[m_selected]);
+    } else if ((key.key() == Qt::Key_Backspace && (hasSelection || !isTyping))
+        || (key.key() == Qt::Key_Delete && hasSelection)) {
+        // A key held down to clear the line must not run on through the tokens, which are written at once.
+        if (last >= 0 && !key.isAutoRepeat()) {
+            QStringList tokens = m_tokens;
+            tokens.removeAt(hasSelection ? m_selected : last);
+            change(tokens);
+        }
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool VextalTokenField::eventFilter(QObject *, QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::KeyPress:
+        return handleKey(*static_cast<QKeyEvent *>(event));
+    case QEvent::ContextMenu:
+        showTokenMenu();
+        return m_selected != none;
+    case QEvent::MouseButtonPress:
+        select(none);
+        break;
+    case QEvent::FocusIn:
+        m_line->setAccessibleName(accessibleName());
+        update();
+        break;
+    case QEvent::FocusOut:
+        update();
+        if (endsEditing(*static_cast<QFocusEvent *>(event))) {
+            select(none);
+            endEditing();
+        }
+        break;
+    default:
+        break;
+    }
+    return false;
+}
+
+void VextalTokenField::showTokenMenu()
+{
+    if (!addMenuCommands || m_selected == none)
+        return;
+    auto *menu = new QMenu(this);
+    addMenuCommands(*menu, m_tokens[m_selected]);
+    if (menu->isEmpty())
+        return menu->deleteLater();
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(mapToGlobal(tokenRect(m_selected).bottomLeft() + QPoint(0, tokenGap)));
+}
+
+QList<QRect> VextalTokenField::places(int width) const
+{
+    const int lineHeight = fieldHeight(*this) - 2 * tokenGap, room = qMax(1, width - 2 * tokenGap);
+    QList<QRect> places;
+    QPoint next(tokenGap, tokenGap);
+    const auto place = [&](int wanted) {
+        if (next.x() > tokenGap && next.x() + wanted > tokenGap + room)
+            next = {tokenGap, next.y() + lineHeight + tokenGap};
+        places << QRect(next, QSize(qMin(wanted, room), lineHeight));
+        next.rx() += wanted + tokenGap;
+    };
+    for (const QString &token : m_tokens)
+        place(fontMetrics().horizontalAdvance(token) + 1 + 2 * tokenPadding);
+    place(fontMetrics().horizontalAdvance(m_line->text()) + shortestLine);
+    places.last().setRight(tokenGap + room - 1);
+    return places;
+}
+
+void VextalTokenField::arrange()
+{
+    m_line->setGeometry(places(width()).last());
+    updateGeometry();
+    update();
+}
+
+QSize VextalTokenField::sizeHint() const
+{
+    return {m_line->sizeHint().width(), fieldHeight(*this)};
+}
+
+int VextalTokenField::heightForWidth(int width) const
+{
+    return places(width).last().bottom() + 1 + tokenGap;
+}
+
+void VextalTokenField::resizeEvent(QResizeEvent *)
+{
+    m_line->setGeometry(places(width()).last());
+}
+
+void VextalTokenField::paintEvent(QPaintEvent *)
+{
+    drawFieldPanel(*this, m_line->hasFocus() || m_isDropTarget);
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QList<QRect> plates = places(width());
+    for (int i = 0; i < m_tokens.size(); ++i) {
+        const bool isSelected = i == m_selected;
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(isSelected ? palette().color(QPalette::Highlight)
+                                    : KVAppearance::singleton().controlTrackingBackgroundColor());
+        painter.drawRoundedRect(plates[i], tokenRadius, tokenRadius);
+        painter.setPen(palette().color(isSelected ? QPalette::HighlightedText : QPalette::Text));
+        painter.drawText(plates[i], Qt::AlignCenter,
+            fontMetrics().elidedText(m_tokens[i], Qt::ElideMiddle, plates[i].width() - 2 * tokenPadding));
+    }
+}
+
+void VextalTokenField::mousePressEvent(QMouseEvent *event)
+{
+    m_line->setFocus(Qt::MouseFocusReason);
+    const QList<QRect> plates = places(width());
+    const auto hit = std::find_if(plates.begin(), plates.end(),
+        [&](const QRect &plate) { return plate.contains(event->position().toPoint()); });
+    const int index = int(hit - plates.begin());
+    // The first click only selects, so that Backspace can follow.
+    const bool opensMenu = index == m_selected || event->button() == Qt::RightButton;
+    select(index);
+    if (opensMenu)
+        showTokenMenu();
+}
+
+void VextalTokenField::dragEnterEvent(QDragEnterEvent *event)
+{
+    m_isDropTarget = event->mimeData()->hasFormat(m_dragType) || event->mimeData()->hasText();
+    event->setDropAction(Qt::CopyAction);
+    event->setAccepted(m_isDropTarget);
+    update();
+}
+
+void VextalTokenField::dragLeaveEvent(QDragLeaveEvent *)
+{
+    m_isDropTarget = false;
+    update();
+}
+
+void VextalTokenField::dropEvent(QDropEvent *event)
+{
+    m_isDropTarget = false;
+    QStringList tokens = tokensWith(namesIn(*event->mimeData(), m_dragType));
+    if (tokens != m_tokens && Prefs::sortKeywords.get())
+        tokens.sort(Qt::CaseInsensitive);
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+    change(tokens);
+}

@@ -1,0 +1,189 @@
+#include "catalog/records/catalogprefs.h"
+#include "controls/drops.h"
+#include "controls/editors/datepicker.h"
+#include "controls/editors/labelbutton.h"
+#include "controls/editors/starrating.h"
+#include "controls/editors/textfield.h"
+#include "controls/editors/tokenfield.h"
+
+#include <QApplication>
+#include <QMenu>
+#include <QTest>
+#include <QVBoxLayout>
+#include <gtest/gtest.h>
+
+namespace {
+// A window in which the editor has the focus, and keys go where the desktop would send them.
+class Editors : public testing::Test {
+protected:
+    template <typename Editor>
+    Editor *shown(Editor *editor)
+    {
+        auto *layout = new QVBoxLayout(&window);
+        layout->addWidget(editor);
+        layout->addWidget(new QLineEdit);
+        layout->addStretch();
+        window.resize(260, 400);
+        window.show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+        editor->setFocus();
+        return editor;
+    }
+
+    void press(Qt::Key key) { QTest::keyClick(window.windowHandle(), key, {}, 1); }
+    void type(const QByteArray &keys)
+    {
+        for (const char key : keys)
+            QTest::keyClick(window.windowHandle(), key, {}, 1);
+        QCoreApplication::processEvents();
+    }
+
+    int changes = 0;
+    const std::function<void()> count = [this] { ++changes; };
+    QWidget window;
+};
+
+QStringList seaWords(const QString &typed)
+{
+    return typed.startsWith("se") ? QStringList{"Sea", "North Sea"} : QStringList();
+}
+}
+
+TEST_F(Editors, TextIsToldOnceAndOnlyWhenChanged)
+{
+    auto *field = shown(new KVTextField);
+    field->edited = count;
+    field->setStringValue("old");
+    type("\rx");
+    EXPECT_TRUE(field->contentHasChanged());
+    press(Qt::Key_Escape);
+    EXPECT_FALSE(field->contentHasChanged());
+    EXPECT_EQ(changes, 0);
+    type("new\r\t");
+    EXPECT_EQ(field->stringValue(), "new");
+    EXPECT_EQ(changes, 1);
+
+    field->setStringValue("old");
+    QMimeData text;
+    text.setText("two\nlines");
+    EXPECT_TRUE(dropData(field->viewport(), text));
+    EXPECT_EQ(field->stringValue(), "two lines");
+    EXPECT_TRUE(field->contentHasChanged());
+    EXPECT_EQ(changes, 2);
+}
+
+TEST_F(Editors, TextGrowsAndShrinksOnlyAfterTheEdit)
+{
+    auto *field = shown(new KVTextField);
+    field->setAllowAutoResize(true);
+    field->setAllowReturnsInText(true);
+    const int oneLine = field->height();
+    type("a\rb\rc");
+    EXPECT_EQ(field->stringValue(), "a\nb\nc");
+    const int threeLines = field->height();
+    EXPECT_GT(threeLines, 2 * oneLine);
+    type("\b\b\b\b");
+    EXPECT_EQ(field->height(), threeLines);
+    type("\t");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return field->height() == oneLine; }));
+}
+
+TEST_F(Editors, TokensAreTypedCompletedAndRemoved)
+{
+    auto *field = shown(new VextalTokenField(VextalTokenField::keywordsType, seaWords));
+    field->tagsDidChange = count;
+    EXPECT_TRUE(field->needsSave());
+    field->didSave();
+    type("beach, old town\rBEACH,,se");
+    EXPECT_EQ(field->tokens(), QStringList({"beach", "old town"}));
+    EXPECT_TRUE(field->needsSave());
+    press(Qt::Key_Down);
+    press(Qt::Key_Down);
+    type("\rsel\r");
+    EXPECT_EQ(field->tokens(), QStringList({"beach", "old town", "North Sea", "sel"}));
+    type("\b");
+    press(Qt::Key_Left);
+    press(Qt::Key_Left);
+    press(Qt::Key_Delete);
+    type("no");
+    press(Qt::Key_Escape);
+    type("du");
+    field->setTokens(field->tokens());
+    type("ne\t");
+    EXPECT_EQ(field->tokens(), QStringList({"beach", "North Sea", "dune"}));
+    EXPECT_EQ(changes, 7);
+
+    QString asked;
+    field->addMenuCommands = [&](QMenu &, const QString &token) { asked = token; };
+    QTest::mouseClick(field, Qt::RightButton, {}, field->tokenRect(1).center());
+    EXPECT_EQ(asked, "North Sea");
+}
+
+TEST_F(Editors, DroppedNamesAreMerged)
+{
+    auto *field = shown(new VextalTokenField(VextalTokenField::keywordsType));
+    field->setTokens({"beach"});
+    const std::unique_ptr<QMimeData> names(
+        VextalTokenField::dragOf(VextalTokenField::keywordsType, {"Beach", "Sea", "", "Alps"}));
+    EXPECT_TRUE(dropData(field, *names));
+    EXPECT_EQ(field->tokens(), QStringList({"Alps", "beach", "Sea"}));
+
+    Prefs::sortKeywords.set(false);
+    QMimeData text;
+    text.setText("autumn sun");
+    EXPECT_TRUE(dropData(field, text));
+    EXPECT_EQ(field->tokens().last(), "autumn sun");
+    Prefs::sortKeywords.reset();
+    EXPECT_FALSE(dropData(field, QMimeData()));
+}
+
+TEST_F(Editors, ADateIsWholeOrNone)
+{
+    auto *field = shown(new DatePickerControl);
+    field->dateChanged = count;
+    const std::pair<const char *, const char *> cases[] = {{"2024-03-31 02:30\r", "2024-03-31 02:30:00"},
+        {"2024-05-1\r", "2024-03-31 02:30:00"}, {"2023-02-29\r", "2024-03-31 02:30:00"}, {"\b\r", ""},
+        {"1999-12-24 18:00:05\r", "1999-12-24 18:00:05"}};
+    for (const auto &[keys, date] : cases) {
+        field->selectAll();
+        type(keys);
+        EXPECT_EQ(field->text(), date) << keys;
+    }
+    EXPECT_EQ(changes, 3);
+    press(Qt::Key_Down);
+    press(Qt::Key_Right);
+    press(Qt::Key_Return);
+    EXPECT_EQ(field->stringValue(), "1999-12-25 18:00:05");
+    EXPECT_EQ(changes, 4);
+    EXPECT_FALSE(field->actions().first()->icon().isNull());
+    field->setStringValue("(null)");
+    EXPECT_FALSE(field->dateValueCanBeNULL().isValid());
+}
+
+TEST_F(Editors, StarsFollowKeysAndClicks)
+{
+    auto *stars = shown(new StarRatingControl);
+    QList<int> chosen;
+    stars->ratingChosen = [&](int rating) { chosen << rating; };
+    type("4++9-");
+    QTest::mouseClick(stars, Qt::LeftButton, {}, stars->starsRect().center().toPoint());
+    QTest::mouseClick(stars, Qt::LeftButton, {}, {3, 8});
+    EXPECT_EQ(chosen, QList<int>({4, 5, 4, 3, 0}));
+}
+
+TEST_F(Editors, ALabelAsksOnceForItsCommands)
+{
+    auto *label = shown(new KVLabelButtonWithMenu("Caption"));
+    int asked = 0;
+    label->setMenuDelegate([&](QMenu &) { ++asked; });
+    QTest::mouseClick(label, Qt::LeftButton);
+    type(" ");
+    EXPECT_EQ(asked, 1);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+
+    label->setMenuDelegate([&](QMenu &menu) { menu.addAction("Find", count); });
+    press(Qt::Key_Down);
+    press(Qt::Key_Down);
+    press(Qt::Key_Return);
+    EXPECT_EQ(changes, 1);
+}
