@@ -3,6 +3,7 @@
 #include "app/app.texts.h"
 #include "app/scriptsmenu.h"
 #include "browser/browser.texts.h"
+#include "cataloging/windows/ejectmenu.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemmenus.h"
 #include "inspector/commands/commands.texts.h"
@@ -37,6 +38,7 @@ static const Menu menus[] = {
         {
             {Text::MenuNewCatalogFromFolder, "newCatalogFromFolderAction", "Ctrl+N"},
             {Text::MenuNewCatalogFromDisk, "newCatalogFromDiskAction", "Ctrl+D"},
+            {Text::MenuBatchCataloging, "openBatchCataloging", "Ctrl+B"},
             {Text::MenuNewCatalogFolder, "newFolderAction", "Ctrl+Shift+N"},
             separator,
             {Text::MenuUpdateCatalog, "updateCatalogsAction", "Ctrl+U"},
@@ -64,6 +66,9 @@ static const Menu menus[] = {
             separator,
             {Text::MenuFind, "activateQuickFind", "Ctrl+F"},
             {Text::MenuFilter, "activateDisplayFilter", "Ctrl+Shift+F"},
+            separator,
+            {Text::MenuPreferences, "openPreferences", "Ctrl+,"},
+            {Text::MenuExpertSettings, "openExpertPreferences"},
         }},
     {Text::ViewMenu,
         {
@@ -140,6 +145,7 @@ MainMenu::MainMenu(QWidget *parent)
     m_windowMenu = addMenu(Text::WindowMenu());
     Commands::addTo(m_windowMenu, Text::MenuMainWindow(), "showMainWindow")
         ->setShortcut(QKeySequence("Ctrl+0"));
+    addMenu(new VXEjectMenuController(this));
 
     connect(
         qApp, &QApplication::focusWindowChanged, this,

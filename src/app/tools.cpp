@@ -1,5 +1,9 @@
 #include "app/tools.h"
 
+#include "app/settings/expertwindow.h"
+#include "app/settings/preferenceswindow.h"
+#include "cataloging/windows/batchwindow.h"
+
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
@@ -9,7 +13,11 @@ static std::vector<std::span<const ItemCommand>> commandsOfTools()
 // In the order of the Window menu, in which they also come back at start.
 static std::vector<ToolWindowList::Row> windowsOfTools()
 {
-    return {};
+    return {
+        ToolWindowList::row<VXPreferencesWindowContoller>("openPreferences"),
+        ToolWindowList::row<TavExpertPrefsController>("openExpertPreferences"),
+        ToolWindowList::row<CBatchCatalogController>("openBatchCataloging"),
+    };
 }
 
 Tools::Tools()

@@ -2,6 +2,7 @@
 #include "platform/childprocess.h"
 #include "platform/desktopmounts.h"
 #include "platform/mountinfo.h"
+#include "platform/opticaldrives.h"
 #include "platform/volumes.h"
 #include "platform/volumetable.h"
 
@@ -10,11 +11,8 @@
 #include <QDir>
 #include <QFile>
 #include <cerrno>
-#include <fcntl.h>
-#include <linux/cdrom.h>
-#include <sys/ioctl.h>
 #include <sys/mount.h>
-#include <unistd.h>
+#include <tuple>
 
 namespace platform {
 namespace {
@@ -123,15 +121,6 @@ int ejectThrough(const DiskService &disks, QString block)
     return 0;
 }
 
-void openTray(const QByteArray &node)
-{
-    const int file = open(node.constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-    if (file < 0)
-        return;
-    ioctl(file, CDROMEJECT);
-    close(file);
-}
-
 int ejectWithoutService(const Mount &mount)
 {
     if (umount2(mount.path.constData(), UMOUNT_NOFOLLOW) != 0) {
@@ -142,7 +131,7 @@ int ejectWithoutService(const Mount &mount)
             return error;
     }
     if (QFileInfo(QFile::decodeName(mount.source)).fileName().startsWith("sr"))
-        openTray(mount.source);
+        std::ignore = openTray(QFile::decodeName(mount.source)); // unmounted it is in any case
     return 0;
 }
 }

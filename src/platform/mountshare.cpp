@@ -10,7 +10,7 @@ int mountShare(const QString &url)
 {
     constexpr int patienceMs = 15000;
     if (!volumeTablePath().isEmpty())
-        return ENODEV;
+        return mountInTable(url);
     const QString program = findProgram("gio");
     if (program.isNull())
         return ENOSYS;

@@ -86,26 +86,54 @@ std::optional<QList<Volume>> volumeTable()
         return {};
     QList<Volume> volumes;
     for (const QJsonValue &entry : entries()) {
-        if (!entry["mountPath"].toString().isEmpty())
+        if (!entry["mountPath"].toString().isEmpty() && entry["mounted"].toBool(true))
             volumes.append(volumeFromJson(entry.toObject()));
     }
     return volumes;
 }
 
-int ejectFromTable(const QString &mountPath)
+QList<OpticalDrive> emptyDrivesOfTable()
+{
+    QList<OpticalDrive> drives;
+    for (const QJsonValue &entry : entries()) {
+        if (entry["emptyDrive"].isString())
+            drives.append({entry["emptyDrive"].toString(), entry["model"].toString()});
+    }
+    return drives;
+}
+
+static int writeTable(const QJsonArray &table)
+{
+    QSaveFile file(volumeTablePath());
+    const bool isWritten = file.open(QFile::WriteOnly) && file.write(QJsonDocument(table).toJson()) > 0;
+    return isWritten && file.commit() ? 0 : EIO;
+}
+
+int ejectFromTable(const QString &mountPathOrDrive)
 {
     QJsonArray table = entries();
     for (qsizetype i = 0; i < table.size(); ++i) {
         const QJsonObject entry = table[i].toObject();
-        if (QDir::cleanPath(entry["mountPath"].toString()) != mountPath)
+        if (QDir::cleanPath(entry["mountPath"].toString(entry["emptyDrive"].toString())) != mountPathOrDrive)
             continue;
         if (const int error = entry["ejectError"].toInt())
             return error;
         table.removeAt(i);
-        QSaveFile file(volumeTablePath());
-        const bool isWritten = file.open(QFile::WriteOnly) && file.write(QJsonDocument(table).toJson()) > 0;
-        return isWritten && file.commit() ? 0 : EIO;
+        return writeTable(table);
     }
     return EINVAL;
+}
+
+int mountInTable(const QString &url)
+{
+    QJsonArray table = entries();
+    for (QJsonValueRef row : table) {
+        QJsonObject entry = row.toObject();
+        if (entry.value("remountUrl") != url || entry.take("mounted").toBool(true))
+            continue;
+        row = entry;
+        return writeTable(table);
+    }
+    return ENODEV;
 }
 }

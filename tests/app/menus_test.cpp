@@ -1,6 +1,7 @@
 #include "app/application.h"
 #include "app/mainmenu.h"
 #include "app/scriptsmenu.h"
+#include "app/tools.h"
 #include "browser/mainwindowcontroller.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemmenus.h"
@@ -38,6 +39,7 @@ TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
 {
     const QStringList ofProgramOrFields = {"undo", "redo", "cut", "paste", "newCatalogFromDiskAction",
         "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate"};
+    const Tools tools;
     const VXMainWindowController window;
     const MainMenu bar;
     QSet<QKeySequence> shortcuts;

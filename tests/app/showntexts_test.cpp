@@ -1,7 +1,11 @@
 #include "app/mainmenu.h"
+#include "app/settings/expertwindow.h"
+#include "app/settings/ignorelisteditor.h"
+#include "app/settings/preferenceswindow.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/navigation/displayfilterpopover.h"
 #include "browser/views/listcolumns.h"
+#include "cataloging/windows/batchwindow.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "cataloging/windows/checkdoubles.h"
 #include "cataloging/windows/pleaseinsert.h"
@@ -14,6 +18,7 @@
 #include "inspector/inspector.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
+#include "support/dialogs.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -184,6 +189,28 @@ TEST_F(ShownTexts, OfEveryKindOfItem)
         read(&menu);
     }
     for (const char *text : {"Top shelf", "Camera maker", "Beats per minute", "Frame rate", "Copy Name"})
+        EXPECT_TRUE(hasSeen(text)) << text;
+}
+
+TEST_F(ShownTexts, OfSettings)
+{
+    VXPreferencesWindowContoller preferences;
+    for (const char *pane : {"Labels", "Cataloging"})
+        control(preferences, pane).click();
+    TavExpertPrefsController expert;
+    IgnoreListEditor lists;
+    CBatchCatalogController batch;
+    for (QWidget *tool : std::initializer_list<QWidget *>{&preferences, &expert, &lists, &batch})
+        read(tool);
+    readOpenedBy([&] {
+        VXInspector inspector;
+        inspector.show();
+        inspector.newSelection({disk});
+        ASSERT_TRUE(
+            QTest::qWaitFor([&] { return findControl(inspector, "Cataloging settings..."); }, 60'000));
+        control(inspector, "Cataloging settings...").click();
+    });
+    for (const char *text : {"Name of label 15", "640 pixels", "Image sequences", "from its next update on"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

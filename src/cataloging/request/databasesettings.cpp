@@ -3,8 +3,10 @@
 #include "core/files/fileengine.h"
 #include "core/formats/propertylist.h"
 #include "core/text/strings.h"
+#include "platform/files.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <mutex>
 
 static const struct {
@@ -83,6 +85,50 @@ bool DatabaseSettings::dbSettingsIsTextFile(const QString &name) const
     return endsWithOneOf(name, textFileSuffixes);
 }
 
+static constexpr quint64 largestSettingsFile = 16 << 20;
+
+static Result loadDictionary(const QString &databaseFolder, QVariantMap *root)
+{
+    if (databaseFolder.isEmpty())
+        return Result::NoPath;
+    const QString path = databaseFolder + '/' + databaseSettingsFileName;
+    if (platform::FileId file; platform::fileId(fileSystemPath(path), &file) == ENOENT)
+        return Result::Ok;
+    QByteArray content;
+    if (const int error = feLoadFile(path, &content, largestSettingsFile))
+        return error;
+    const QVariant value = readPropertyList(content);
+    *root = value.toMap();
+    return value.typeId() == QMetaType::QVariantMap ? Result::Ok : Result::EndOfFile;
+}
+
+Result dbSettingsRead(const QString &databaseFolder, DatabaseSettings *settings)
+{
+    QVariantMap root;
+    const Result error = loadDictionary(databaseFolder, &root);
+    for (const auto &[key, list] : lists) {
+        (settings->*list).clear();
+        for (const QVariant &entry : root.value(QLatin1String(key)).toList()) {
+            if (entry.typeId() == QMetaType::QString)
+                (settings->*list).append(entry.toString());
+        }
+    }
+    return error;
+}
+
+Result dbSettingsWrite(const QString &databaseFolder, const DatabaseSettings &settings)
+{
+    QVariantMap root;
+    if (const Result error = loadDictionary(databaseFolder, &root))
+        return error;
+    for (const auto &[key, list] : lists)
+        root.insert(QLatin1String(key), QVariant(settings.*list).toList());
+    const QByteArray content = writePropertyList(root, false);
+    if (content.isEmpty())
+        return Result::BadParameter;
+    return feSaveFile(databaseFolder + '/' + databaseSettingsFileName, content);
+}
+
 static std::mutex mutex;
 static DatabaseSettings &loadedSettings()
 {
@@ -92,9 +138,8 @@ static DatabaseSettings &loadedSettings()
 
 void dbSettingsLoadSettings(const QString &databaseFolder)
 {
-    constexpr quint64 largestFile = 16 << 20;
     QByteArray content;
-    feLoadFile(databaseFolder + "/DatabaseSettings.xml", &content, largestFile);
+    feLoadFile(databaseFolder + '/' + databaseSettingsFileName, &content, largestSettingsFile);
     const DatabaseSettings settings = DatabaseSettings::decode(content);
     const std::lock_guard lock(mutex);
     loadedSettings() = settings;

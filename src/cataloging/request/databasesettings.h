@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/base/results.h"
+
 #include <QString>
 #include <QStringList>
 
@@ -27,6 +29,13 @@ struct DatabaseSettings {
 
     static DatabaseSettings decode(QByteArrayView propertyList); // what is missing or damaged is empty
 };
+
+inline const QString databaseSettingsFileName = "DatabaseSettings.xml";
+
+// For editing. A missing file has empty lists; one that cannot be read is an error, and is never written
+// over.
+Result dbSettingsRead(const QString &databaseFolder, DatabaseSettings *settings);
+Result dbSettingsWrite(const QString &databaseFolder, const DatabaseSettings &settings); // other keys stay
 
 // When a database opens, and when its settings were edited. Any thread, as databaseSettings().
 void dbSettingsLoadSettings(const QString &databaseFolder);

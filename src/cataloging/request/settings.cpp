@@ -32,7 +32,6 @@ struct Option {
     }
 };
 
-constexpr quint16 contactSheetTag = 31;
 constexpr int smallestThumbnailSize = 128;
 
 using Settings = catSettingsBlock;
@@ -59,7 +58,7 @@ const Option options[] = {
     {21, &Prefs::catalogIgnorePackageContents, &Settings::ignorePackageContents},
     {22, &Prefs::catalogIgnoreLabels, &Settings::ignoreLabels},
     {30, &Prefs::catalogDetectFileSequences, &Settings::detectFileSequences},
-    {contactSheetTag, &Prefs::catalogVideoContactSheet, &Settings::videoContactSheet},
+    {31, &Prefs::catalogVideoContactSheet, &Settings::videoContactSheet},
     {0, &Prefs::textPreviewBytes, &Settings::textPreviewBytes},
     {0, &Prefs::catalogLogFileCheckPaths, &Settings::logFileCheckPaths},
     {0, &Prefs::catalogJarIsZip, &Settings::jarIsZip},
@@ -149,7 +148,7 @@ void setupCatalogingPrefs(catSettingsBlock &settings)
 void saveCatSettingsToDefaults(const catSettingsBlock &settings)
 {
     for (const Option &option : options) {
-        if (option.tag != 0 && option.tag != contactSheetTag)
+        if (option.tag != 0)
             std::visit([&](auto pref) { pref->set(option.value(settings)); }, option.preference);
     }
     VXPrefsManager::singleton().savePrefs();

@@ -20,6 +20,8 @@
 #include "core/text/common.texts.h"
 #include "platform/volumes.h"
 
+#include <QDeadlineTimer>
+#include <QHash>
 #include <QUrl>
 
 static bool isLocked(const Catalog &catalog)
@@ -39,6 +41,20 @@ static QString serverAddress(const Catalog &catalog)
     return {};
 }
 
+// The desktop tells of a share some moments after it has mounted it.
+static QHash<QString, QDeadlineTimer> sharesJustMounted;
+
+static QString shareKey(const QString &address)
+{
+    return QUrl(address).toString(QUrl::RemoveUserInfo | QUrl::StripTrailingSlash).toLower();
+}
+
+bool wasJustMountedForACatalog(const QString &mountPath)
+{
+    const std::optional<platform::Volume> volume = platform::volumeOf(mountPath);
+    return volume && !sharesJustMounted.value(shareKey(volume->remountUrl)).hasExpired();
+}
+
 void mountAVolumeFromCatalog(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
@@ -47,6 +63,8 @@ void mountAVolumeFromCatalog(quint32 id)
         return;
     if (const int error = platform::mountShare(address))
         TavLog(formatText(" error in mountAVolumeFromCatalog: %@", {qt_error_string(error)}));
+    else
+        sharesJustMounted.insert(shareKey(address), QDeadlineTimer(std::chrono::minutes(1)));
 }
 
 static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)

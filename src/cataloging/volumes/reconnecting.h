@@ -6,6 +6,7 @@
 
 // A file server whose address the catalogue knows, unless `ignoreAutoMount` forbids it.
 void mountAVolumeFromCatalog(quint32 catalog);
+bool wasJustMountedForACatalog(const QString &mountPath); // by that function, and not by people
 
 // Where the catalogue's volume is mounted, by now; null when people did not bring it.
 QString pleaseInsert(quint32 catalog);

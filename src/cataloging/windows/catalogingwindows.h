@@ -11,6 +11,7 @@ class QuestionsInWindows : public CatalogingQuestions {
 public:
     QString insertVolume(quint32 catalog) override;
     DuplicateAnswer duplicate(const DuplicateQuestion &question) override;
+    bool editSettings(catSettingsBlock &request) override;
 };
 
 // What people chose in one of the panels for new catalogues; no paths when they cancelled. The caller hands

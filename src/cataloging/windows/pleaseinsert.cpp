@@ -5,12 +5,11 @@
 #include "catalog/library/catalogdata.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
-#include "cataloging/windows/volumelist.h"
+#include "cataloging/windows/volumemenu.h"
 #include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/elidedlabel.h"
-#include "core/desktop/fileinfo.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 #include "platform/volumes.h"
@@ -23,7 +22,7 @@ VXPleaseInsert::VXPleaseInsert(quint32 catalog, QWidget *parent)
     , m_catalog(catalog)
 {
     setWindowTitle(Text::InsertVolume());
-    auto *volumes = new VolumeList;
+    auto *volumes = new CVolumeMenu;
     volumes->setAccessibleName(Text::MountedNow());
     auto *buttons = new QDialogButtonBox;
     QPushButton *eject = addDialogButton(buttons, Text::Eject, QDialogButtonBox::ResetRole);
@@ -47,9 +46,8 @@ VXPleaseInsert::VXPleaseInsert(quint32 catalog, QWidget *parent)
         use->setEnabled(!volumes->selectedPaths().isEmpty());
     };
     validate();
-    connect(volumes, &VolumeList::itemSelectionChanged, this, validate);
-    connect(eject, &QPushButton::clicked, this,
-        [=] { feEjectVolume(volumes->selectedPaths().value(0), true).ignore("it tells people itself"); });
+    connect(volumes, &CVolumeMenu::itemSelectionChanged, this, validate);
+    connect(eject, &QPushButton::clicked, volumes, &CVolumeMenu::doEject);
     connect(use, &QPushButton::clicked, this, [=, this] { useVolume(volumes->selectedPaths().value(0)); });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     platform::watchVolumes(this, [this](const QStringList &, const QStringList &) { checkForVolume(); });

@@ -19,6 +19,7 @@ QIcon iconOfCommand(const QString &name)
         {"activateQuickFind", "magnifying-glass"},
         {"searchTheseItems", "magnifying-glass"},
         {"activateDisplayFilter", "filter"},
+        {"openPreferences", "PaneGeneral"},
         {"goBack", "ToolbarButtonArrowLeft"},
         {"goForward", "ToolbarButtonArrowRight"},
         {"goOneLevelUp", "MenuUp"},

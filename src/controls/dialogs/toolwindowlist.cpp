@@ -14,8 +14,10 @@ ToolWindowList::ToolWindowList(std::vector<Row> rows)
 
 void ToolWindowList::addTo(QMenu *menu) const
 {
-    for (const Row &row : m_rows)
-        Commands::addTo(menu, row.title(), row.command)->setShortcut(QKeySequence(row.shortcut));
+    for (const Row &row : m_rows) {
+        if (row.title)
+            Commands::addTo(menu, row.title(), row.command)->setShortcut(QKeySequence(row.shortcut));
+    }
 }
 
 void ToolWindowList::reOpen()

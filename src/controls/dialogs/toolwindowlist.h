@@ -13,7 +13,7 @@ class ToolWindowList : public QObject {
 public:
     struct Row {
         const char *command;
-        TextID title; // in the Window menu
+        TextID title; // in the Window menu; none: the command has its line in another menu
         const char *shortcut;
         ToolWindow::Keys keys;
         std::unique_ptr<ToolWindow> (*make)();
@@ -21,7 +21,7 @@ public:
 
     // For a subclass of ToolWindow with a default constructor and `static constexpr Keys keys`.
     template <typename Window>
-    static Row row(const char *command, TextID title, const char *shortcut = nullptr)
+    static Row row(const char *command, TextID title = {}, const char *shortcut = nullptr)
     {
         return {command, title, shortcut, Window::keys,
             []() -> std::unique_ptr<ToolWindow> { return std::make_unique<Window>(); }};

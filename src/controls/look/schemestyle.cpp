@@ -43,6 +43,22 @@ void giveMnemonics(const QWidget &dialog)
     }
 }
 
+void drawOutline(QPainter &painter, const QRect &rect, double radius)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(KVAppearance::singleton().buttonBorderColor());
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRoundedRect(QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    painter.restore();
+}
+
+void outlineDarkField(QPainter &painter, const QStyleOption &field, const QRect &frame)
+{
+    if (KVAppearance::singleton().useDarkMode() && !(field.state & QStyle::State_HasFocus))
+        drawOutline(painter, frame, 2);
+}
+
 // Fusion makes its lines by darkening the background. The buttons of all dialogs have one order, and
 // mnemonics.
 class SchemeStyle : public QProxyStyle {
@@ -94,19 +110,23 @@ public:
         const QWidget *widget) const override
     {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
+        if (element == PE_FrameLineEdit)
+            outlineDarkField(*painter, *option, option->rect);
         const bool isRound = element == PE_IndicatorRadioButton;
         const bool hasOutline =
             isRound || element == PE_IndicatorCheckBox || element == PE_PanelMenu || element == PE_FrameMenu;
         const bool showsFocus = option->state & State_HasFocus && option->state & State_KeyboardFocusChange;
         if (!hasOutline || showsFocus || !KVAppearance::singleton().useDarkMode())
             return;
-        painter->save();
-        painter->setRenderHint(QPainter::Antialiasing);
-        painter->setPen(KVAppearance::singleton().buttonBorderColor());
-        painter->setBrush(Qt::NoBrush);
-        const QRectF outline = QRectF(option->rect).adjusted(0.5, 0.5, -0.5, -0.5);
-        isRound ? painter->drawEllipse(outline) : painter->drawRect(outline);
-        painter->restore();
+        drawOutline(*painter, option->rect, isRound ? option->rect.height() / 2.0 : 0);
+    }
+
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex *option, QPainter *painter,
+        const QWidget *widget) const override
+    {
+        QProxyStyle::drawComplexControl(control, option, painter, widget);
+        if (const auto *box = qstyleoption_cast<const QStyleOptionSpinBox *>(option); box && box->frame)
+            outlineDarkField(*painter, *option, option->rect.adjusted(0, 1, 0, 0));
     }
 };
 }

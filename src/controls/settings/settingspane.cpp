@@ -150,15 +150,26 @@ QWidget *settingsPane(const std::vector<SettingsColumn> &columns)
     return pane;
 }
 
-QWidget *sideBySide(std::initializer_list<QWidget *> controls)
+static QWidget *inOneLine(
+    QBoxLayout::Direction direction, int spacing, std::initializer_list<QWidget *> parts)
 {
     auto *all = new QWidget;
-    auto *line = new QHBoxLayout(all);
+    auto *line = new QBoxLayout(direction, all);
     line->setContentsMargins({});
-    line->setSpacing(betweenControls);
-    for (QWidget *control : controls)
-        line->addWidget(control);
+    line->setSpacing(spacing);
+    for (QWidget *part : parts)
+        line->addWidget(part);
     return all;
+}
+
+QWidget *oneBelowAnother(std::initializer_list<QWidget *> panes)
+{
+    return inOneLine(QBoxLayout::TopToBottom, betweenGroups, panes);
+}
+
+QWidget *sideBySide(std::initializer_list<QWidget *> controls)
+{
+    return inOneLine(QBoxLayout::LeftToRight, betweenControls, controls);
 }
 
 QWidget *smallPrint(const QString &text)

@@ -36,5 +36,6 @@ using SettingsColumn = std::vector<SettingGroup>;
 //     settingsPane({{{Text::Views, {SettingRow::number(Text::TextSize, Prefs::viewTextSize)}}}});
 QWidget *settingsPane(const std::vector<SettingsColumn> &columns);
 
+QWidget *oneBelowAnother(std::initializer_list<QWidget *> panes);
 QWidget *sideBySide(std::initializer_list<QWidget *> controls); // where a row has several
 QWidget *smallPrint(const QString &text); // in the scheme's secondary colour; it wraps

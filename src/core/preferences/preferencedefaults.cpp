@@ -9,23 +9,21 @@
 // here.
 
 static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusicBrainz", "catAudioReadISRC",
-    "SmartFolderWasOpen", "VextalAlbumsWasOpen", "batchEjectAfterwards", "mainWindowMapState",
-    "catAudioCoverArt", "findDupSize", "findDupCrDate", "findDupModDate", "largeCatalogs7",
-    "importKeywordsAppend", "expAddFileCheck", "expAddRating", "expAddAnnotations", "placesAutoAdd",
-    "personsAutoAdd", "inspUseXMPTaggerCache", "ContactSheetShowNameInIconView", "autoUpdaterRunParallel",
-    "enableIVQuickEdit", "cpmLabel", "cpmFinderTags", "cpmComment", "cpmGeoTag", "cpmXMPRating",
-    "cpmXMPKeywords", "cpmXMPCaption", "cpmXMPAltText", "cpmXMPExtDescription", "cpmXMPObjectName",
-    "cpmXMPCaptionWriter", "cpmXMPHeadline", "cpmXMPInstructions", "cpmXMPCredit", "cpmXMPSource",
-    "cpmXMPLocation", "cpmXMPCity", "cpmXMPState", "cpmXMPCountry", "cpmXMPDateCreated", "cpmXMPCopyright",
-    "cpmXMPUsageTerms", "cpmXMPJobID", "cpmXMPPersons", "cpmXMPAnnotations", "cpmXMPAlbums",
-    "cpmXMPContactAuthor", "cpmXMPContactTitleAuthor", "cpmXMPContactAddress", "cpmXMPContactZIP",
-    "cpmXMPContactCity", "cpmXMPContactState", "cpmXMPContactCountry", "cpmXMPContactPhone",
-    "cpmXMPContactEmail", "cpmXMPContactWebsite"};
+    "SmartFolderWasOpen", "VextalAlbumsWasOpen", "mainWindowMapState", "catAudioCoverArt", "findDupSize",
+    "findDupCrDate", "findDupModDate", "largeCatalogs7", "importKeywordsAppend", "expAddFileCheck",
+    "expAddRating", "expAddAnnotations", "placesAutoAdd", "personsAutoAdd", "inspUseXMPTaggerCache",
+    "ContactSheetShowNameInIconView", "autoUpdaterRunParallel", "enableIVQuickEdit", "cpmLabel",
+    "cpmFinderTags", "cpmComment", "cpmGeoTag", "cpmXMPRating", "cpmXMPKeywords", "cpmXMPCaption",
+    "cpmXMPAltText", "cpmXMPExtDescription", "cpmXMPObjectName", "cpmXMPCaptionWriter", "cpmXMPHeadline",
+    "cpmXMPInstructions", "cpmXMPCredit", "cpmXMPSource", "cpmXMPLocation", "cpmXMPCity", "cpmXMPState",
+    "cpmXMPCountry", "cpmXMPDateCreated", "cpmXMPCopyright", "cpmXMPUsageTerms", "cpmXMPJobID",
+    "cpmXMPPersons", "cpmXMPAnnotations", "cpmXMPAlbums", "cpmXMPContactAuthor", "cpmXMPContactTitleAuthor",
+    "cpmXMPContactAddress", "cpmXMPContactZIP", "cpmXMPContactCity", "cpmXMPContactState",
+    "cpmXMPContactCountry", "cpmXMPContactPhone", "cpmXMPContactEmail", "cpmXMPContactWebsite"};
 
-static const char *const switchedOff[] = {"usePathFinder", "playSound", "useFinderIcons", "auxWindowMapState",
-    "expAddThumbnails", "saveCatPrefsAsDefaults", "tavCatServer", "expAddTextPreview", "useSatelliteMap",
-    "inspShowFaces", "finderInfoInspectorFollower", "exifWriteAllDates", "writeXMPintoRAW",
-    "cpmEXIFCaptureDate", "NSShowFeedbackMenu"};
+static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
+    "expAddThumbnails", "tavCatServer", "expAddTextPreview", "useSatelliteMap", "inspShowFaces",
+    "finderInfoInspectorFollower", "cpmEXIFCaptureDate", "NSShowFeedbackMenu"};
 
 static QVariantHash registeredDefaults()
 {

@@ -68,6 +68,12 @@ void addRows(InspectorSection &section, quint32 catalog, std::span<const Catalog
         section.addText(title, dbGetCatalogString(catalog, selector));
 }
 
+void addButton(InspectorSection &section, InspectorCommand command)
+{
+    section.rows.append(
+        {.kind = InspectorRow::Kind::Button, .text = titleOfCommand(command), .command = command});
+}
+
 void addIconAndName(InspectorSection &section, const VextalItem &item)
 {
     section.rows.append({.kind = InspectorRow::Kind::Identity,
@@ -113,11 +119,8 @@ void addCatalogFiles(InspectorSection &section, const CatFolderStatistics &sums,
     if (sums.loadedBytes != 0)
         loaded += '\n' + exactSizeText(sums.loadedBytes);
     section.addText(Text::InMemory, loaded);
-    if (sums.loadedBytes != 0 && canRelease) {
-        section.rows.append({.kind = InspectorRow::Kind::Button,
-            .text = titleOfCommand(InspectorCommand::ReleaseMemory),
-            .command = InspectorCommand::ReleaseMemory});
-    }
+    if (sums.loadedBytes != 0 && canRelease)
+        addButton(section, InspectorCommand::ReleaseMemory);
 }
 
 void addVolumesAndContents(InspectorSection &section, const CatFolderStatistics &sums)
@@ -168,6 +171,8 @@ InspectorSection catalogSection(const VextalItem &catalog)
         section.addText(Text::AutomaticMounting, yes);
     section.addText(Text::FileCheck, dbHasCatalogFeature(id, CatalogFeature::Checksums) ? yes : no);
     addCatalogTexts(section, catalog);
+    if (!dbCatalogIsAudioCD(id))
+        addButton(section, InspectorCommand::EditCatalogingPrefs);
     return section;
 }
 

@@ -13,7 +13,15 @@ class VextalItem;
 
 // What the inspector shows, said without widgets. Plain values: nothing in them points into a catalogue.
 
-enum class InspectorCommand { None, CopyIcon, PasteIcon, ClearIcon, ReleaseMemory, RenameRealFile };
+enum class InspectorCommand {
+    None,
+    CopyIcon,
+    PasteIcon,
+    ClearIcon,
+    ReleaseMemory,
+    RenameRealFile,
+    EditCatalogingPrefs
+};
 
 struct InspectorRow {
     enum class Kind {

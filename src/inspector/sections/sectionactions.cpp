@@ -5,6 +5,7 @@
 #include "catalog/library/folderdata.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/memorybudget.h"
+#include "cataloging/windows/catalogingsettings.h"
 #include "controls/look/itemicons.h"
 #include "core/feedback/alerts.h"
 #include "core/formats/imagedata.h"
@@ -51,6 +52,11 @@ static void clearIconCommand(const VextalItem &item)
         tellIconFailure(dbDeleteCatalogFolderIcon(token.catID), item);
 }
 
+static void editCatalogingPrefs(const VextalItem &catalog)
+{
+    editSavedCatalogingPreferencesForCatalog(catalog.itemID());
+}
+
 namespace {
 struct Entry {
     InspectorCommand command;
@@ -65,6 +71,7 @@ constexpr Entry entries[] = {
     {InspectorCommand::ClearIcon, Text::RestoreIcon, clearIconCommand},
     {InspectorCommand::ReleaseMemory, Text::FreeMemory, [](const VextalItem &) { MemoryBudget::release(0); }},
     {InspectorCommand::RenameRealFile, Text::RenamingAlsoRenamesOnDisk, nullptr, &Prefs::renameRealFile},
+    {InspectorCommand::EditCatalogingPrefs, Text::EditCatalogingSettings, editCatalogingPrefs},
 };
 
 const Entry *entryOf(InspectorCommand command)

@@ -8,6 +8,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "platform/volumes.h"
+#include "support/dialogs.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -17,29 +18,8 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QTest>
-#include <QTimer>
 
 namespace {
-// What people do in the dialog that opens next.
-void inNextDialog(std::function<void(QWidget &)> act)
-{
-    QTimer::singleShot(0, [act] {
-        if (QWidget *dialog = QApplication::activeModalWidget())
-            act(*dialog);
-        else
-            inNextDialog(act);
-    });
-}
-
-QPushButton &button(QWidget &dialog, const QString &title)
-{
-    for (QPushButton *button : dialog.findChildren<QPushButton *>()) {
-        if (button->text().remove('&') == title)
-            return *button;
-    }
-    qFatal("no button %s", qPrintable(title));
-}
-
 QString textsOf(QWidget &dialog)
 {
     QString texts;
@@ -64,8 +44,8 @@ TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
     inNextDialog([](QWidget &dialog) {
         EXPECT_TRUE(
             textsOf(dialog).contains("Disk\nThis volume or folder is already cataloged, and nothing"));
-        EXPECT_FALSE(button(dialog, "Eject").isEnabled());
-        button(dialog, "Show catalog").click();
+        EXPECT_FALSE(control(dialog, "Eject").isEnabled());
+        control(dialog, "Show catalog").click();
         EXPECT_TRUE(dialog.isVisible());
         QTest::keyClick(&dialog, Qt::Key_Escape);
     });
@@ -75,12 +55,12 @@ TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
     inNextDialog([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
     ASSERT_EQ(doCatalog(bench.path(), 0), 0);
     EXPECT_TRUE(bench.waitForEnd().isUpdate);
-    inNextDialog([](QWidget &dialog) { button(dialog, "New catalog").click(); });
+    inNextDialog([](QWidget &dialog) { control(dialog, "New catalog").click(); });
     ASSERT_EQ(doCatalog(bench.path(), 0), 0);
     EXPECT_FALSE(bench.waitForEnd().isUpdate);
 
     bench.mount(R"(, "ejectable": true)");
-    inNextDialog([](QWidget &dialog) { button(dialog, "Eject").click(); });
+    inNextDialog([](QWidget &dialog) { control(dialog, "Eject").click(); });
     EXPECT_EQ(doCatalog(bench.path(), 0), 0);
     EXPECT_EQ(catalogingProcessCount(), 0);
     EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
@@ -100,10 +80,10 @@ TEST(CatalogingWindows, MissingVolumeIsAskedFor)
 
     inNextDialog([&](QWidget &dialog) {
         EXPECT_TRUE(textsOf(dialog).contains("Attic, box 3"));
-        EXPECT_FALSE(button(dialog, "Use this volume").isEnabled());
+        EXPECT_FALSE(control(dialog, "Use this volume").isEnabled());
         auto *volumes = dialog.findChild<QListWidget *>();
         volumes->setCurrentRow(1);
-        button(dialog, "Eject").click();
+        control(dialog, "Eject").click();
         EXPECT_TRUE(QTest::qWaitFor([=] { return volumes->count() == 1; }, 60'000));
         EXPECT_TRUE(dialog.isVisible());
         bench.mount();
@@ -111,12 +91,12 @@ TEST(CatalogingWindows, MissingVolumeIsAskedFor)
     EXPECT_EQ(pleaseInsert(catalog->id()), bench.path());
 
     bench.volumes.write(twoOtherVolumes);
-    inNextDialog([](QWidget &dialog) { button(dialog, "Cancel").click(); });
+    inNextDialog([](QWidget &dialog) { control(dialog, "Cancel").click(); });
     EXPECT_EQ(caDoUpdate(catalog->id(), false, false), Result::UpdateNotMounted);
     inNextDialog([](QWidget &dialog) {
         dialog.findChild<QListWidget *>()->setCurrentRow(0);
-        EXPECT_FALSE(button(dialog, "Eject").isEnabled());
-        button(dialog, "Use this volume").click();
+        EXPECT_FALSE(control(dialog, "Eject").isEnabled());
+        control(dialog, "Use this volume").click();
     });
     EXPECT_EQ(pleaseInsert(catalog->id()), bench.volumes.path("copy"));
     EXPECT_EQ(catalog->field(CatalogField::FolderPath), "work");
@@ -132,10 +112,10 @@ TEST(CatalogingWindows, PanelsAnswerPathsAndRememberTheTargetFolder)
     const quint32 holidays = lsCreateNewCatalogFolder(lsCreateNewCatalogFolder(0, "private"), "Holidays");
     bench.volumes.write(twoOtherVolumes);
     inNextDialog([](QWidget &dialog) {
-        EXPECT_FALSE(button(dialog, "Catalog").isEnabled());
+        EXPECT_FALSE(control(dialog, "Catalog").isEnabled());
         dialog.findChild<QListWidget *>()->selectAll();
-        dialog.findChild<QComboBox *>()->setCurrentIndex(2);
-        button(dialog, "Catalog").click();
+        dialog.findChild<QComboBox *>()->setCurrentIndex(3);
+        control(dialog, "Catalog").click();
     });
     NewCatalogChoice choice = chooseDisksToCatalog(nullptr);
     EXPECT_EQ(choice.paths, QStringList({bench.volumes.path("copy"), bench.volumes.path("stick")}));
@@ -146,7 +126,7 @@ TEST(CatalogingWindows, PanelsAnswerPathsAndRememberTheTargetFolder)
         auto *view = dialog.findChild<QAbstractItemView *>("listView");
         EXPECT_TRUE(QTest::qWaitFor([=] { return view->model()->rowCount(view->rootIndex()) == 2; }, 60'000));
         view->selectAll();
-        button(dialog, "Catalog").click();
+        control(dialog, "Catalog").click();
     });
     choice = chooseFoldersToCatalog(nullptr);
     choice.paths.sort();

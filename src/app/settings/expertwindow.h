@@ -1,0 +1,21 @@
+#pragma once
+
+#include "controls/dialogs/toolwindow.h"
+
+class IgnoreListEditor;
+
+// The settings that few people change.
+class TavExpertPrefsController : public ToolWindow {
+public:
+    static constexpr Keys keys = {"expertWinPos"};
+
+    TavExpertPrefsController();
+
+protected:
+    void hideEvent(QHideEvent *event) override;
+
+private:
+    void showIgnoreFilesAndFoldersSettingsWindow();
+
+    IgnoreListEditor *m_ignoreLists = nullptr; // until it is wanted
+};

@@ -1,0 +1,137 @@
+#include "app/settings/ignorelisteditor.h"
+
+#include "app/settings/settings.texts.h"
+#include "app/settings/textlisteditor.h"
+#include "catalog/storage/catalogfolders.h"
+#include "cataloging/request/databasesettings.h"
+#include "controls/dialogs/dialogparts.h"
+#include "controls/settings/settingspane.h"
+#include "controls/settings/settingswindow.h"
+#include "core/base/log.h"
+#include "core/feedback/alerts.h"
+#include "core/text/common.texts.h"
+
+#include <QBoxLayout>
+#include <QCloseEvent>
+#include <QListWidget>
+#include <QPushButton>
+#include <QStackedWidget>
+
+static const struct {
+    QStringList DatabaseSettings::*list;
+    TextID title, note;
+    TextID newRow; // or else
+    const char *newSuffix = nullptr;
+} editedLists[] = {
+    {&DatabaseSettings::ignoredFolders, Text::ListOfFolderNames, Text::ListOfFolderNamesNote,
+        Text::NewFolderNameRow},
+    {&DatabaseSettings::ignoredFolderSuffixes, Text::ListOfFolderSuffixes, Text::ListOfFolderSuffixesNote,
+        Text::NewFolderSuffixRow},
+    {&DatabaseSettings::ignoredFileSuffixes, Text::ListOfSkippedFiles, Text::ListOfSkippedFilesNote, {},
+        ".gif"},
+    {&DatabaseSettings::unreadFileSuffixes, Text::ListOfUnreadFiles, Text::ListOfUnreadFilesNote,
+        Text::NewFileSuffixRow},
+    {&DatabaseSettings::sequenceFileSuffixes, Text::ListOfSequences, Text::ListOfSequencesNote, {}, ".ari"},
+    {&DatabaseSettings::quickLookSuffixes, Text::ListOfQuickLookFiles, Text::ListOfQuickLookFilesNote, {},
+        ".band"},
+    {&DatabaseSettings::textFileSuffixes, Text::ListOfTextFiles, Text::ListOfTextFilesNote, {}, ".text"},
+};
+
+IgnoreListEditor::IgnoreListEditor(QWidget *parent)
+    : ToolWindow({}, parent)
+{
+    setWindowTitle(Text::IgnoreListsTitle());
+    auto *titles = new QListWidget;
+    titles->setAccessibleName(Text::IgnoreListsTitle());
+    titles->setFrameShape(QFrame::NoFrame);
+    titles->viewport()->setAutoFillBackground(false);
+    auto *pages = new QStackedWidget;
+    for (const auto &row : editedLists) {
+        (new QListWidgetItem(row.title(), titles))->setSizeHint({0, fontMetrics().height() + 12});
+        m_lists.append(new TextListEditor(row.title, row.note, row.newRow ? row.newRow() : row.newSuffix));
+        pages->addWidget(m_lists.last());
+    }
+    titles->setFixedWidth(24 * fontMetrics().horizontalAdvance('0'));
+    connect(titles, &QListWidget::currentRowChanged, pages, &QStackedWidget::setCurrentIndex);
+    titles->setCurrentRow(0);
+
+    auto *across = new QHBoxLayout;
+    across->setSpacing(16);
+    across->addWidget(titles);
+    across->addWidget(pages, 1);
+    auto *buttons = new QDialogButtonBox;
+    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
+    addDialogButton(buttons, Text::Save, QDialogButtonBox::AcceptRole);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+        if (saveIgnoreFilesAndFoldersSettings())
+            hide();
+    });
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(settingsMargin, 16, settingsMargin, 16);
+    column->setSpacing(12);
+    column->addWidget(smallPrint(Text::IgnoreListsNote()));
+    column->addLayout(across, 1);
+    column->addLayout(buttonLine({helpButton(HelpTopic::IgnoreLists)}, {buttons}));
+    resize(76 * fontMetrics().horizontalAdvance('0'), 26 * fontMetrics().height());
+}
+
+void IgnoreListEditor::open()
+{
+    const bool wasOpen = isVisible();
+    showGUI();
+    if (!wasOpen)
+        setupDatabaseSettings();
+}
+
+void IgnoreListEditor::setupDatabaseSettings()
+{
+    m_databaseFolder = CatalogFolders::singleton().databasePath();
+    DatabaseSettings settings;
+    const Result error = dbSettingsRead(m_databaseFolder, &settings);
+    m_wasRead = !error;
+    for (qsizetype index = 0; index < m_lists.size(); ++index)
+        m_lists[index]->setTexts(settings.*editedLists[index].list);
+    if (error)
+        ioErrorNameRef(Text::ToReadLists, error, databaseSettingsFileName);
+}
+
+void IgnoreListEditor::databaseLoaded()
+{
+    if (isVisible() && m_databaseFolder != CatalogFolders::singleton().databasePath())
+        setupDatabaseSettings();
+}
+
+bool IgnoreListEditor::saveIgnoreFilesAndFoldersSettings()
+{
+    // What people never saw here, since the file could not be read then, they have not deleted.
+    DatabaseSettings settings;
+    Result error = m_wasRead ? Result(Result::Ok) : dbSettingsRead(m_databaseFolder, &settings);
+    for (qsizetype index = 0; index < m_lists.size(); ++index)
+        settings.*editedLists[index].list += m_lists[index]->finishedTexts();
+    if (!error)
+        error = dbSettingsWrite(m_databaseFolder, settings);
+    if (error) {
+        TavLog("Writing DatabaseSettings.xml failed, sorry");
+        ioErrorNameRef(Text::ToSaveLists, error, databaseSettingsFileName);
+        return false;
+    }
+    dbSettingsLoadSettings(CatalogFolders::singleton().databasePath());
+    return true;
+}
+
+void IgnoreListEditor::closeEvent(QCloseEvent *event)
+{
+    if (!isVisible())
+        return;
+    const int answer = runAlert({Text::SaveListsQuestion(), {}, {Text::Save(), Text::DoNotSaveLists()}});
+    event->setAccepted(answer != AlertAnswer::FirstButton || saveIgnoreFilesAndFoldersSettings());
+}
+
+void IgnoreListEditor::keyPressEvent(QKeyEvent *event)
+{
+    if (event->matches(QKeySequence::Cancel))
+        close();
+    else
+        ToolWindow::keyPressEvent(event);
+}

@@ -1,0 +1,104 @@
+#include "app/settings/panes.h"
+
+#include "app/settings/labelfile.h"
+#include "app/settings/settings.texts.h"
+#include "controls/fields/colorwell.h"
+#include "controls/settings/bindings.h"
+#include "controls/settings/settingspane.h"
+#include "controls/settings/settingswindow.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/coreprefs.h"
+#include "core/text/common.texts.h"
+#include "metadata/client/metadataprefs.h"
+
+#include <QFileDialog>
+#include <QGridLayout>
+#include <QLineEdit>
+#include <QPushButton>
+
+void saveLabelsToXML(const QString &path)
+{
+    if (const Result error = feSaveFile(path, LabelFile::ofPreferences().encode()))
+        ioErrorNameRef(Text::ToSaveLabels, error, QFileInfo(path).fileName());
+}
+
+void loadLabelsFromXML(const QString &path)
+{
+    constexpr quint64 largestFile = 1 << 20;
+    const QString name = QFileInfo(path).fileName();
+    QByteArray bytes;
+    if (const int error = feLoadFile(path, &bytes, largestFile); error && error != Result::OutOfMemory)
+        return ioErrorNameRef(Text::ToReadLabels, error, name);
+    const LabelFile file = LabelFile::decode(bytes);
+    file.storeInPreferences();
+    if (file.labels.isEmpty())
+        runAlert({Text::NoLabelFile(name), {}, {}});
+    else if (file.labels.size() < Prefs::labelCount)
+        runAlert({Text::LabelFileIsShort(name, file.labels.size(), Prefs::labelCount),
+            Text::OtherLabelsStay(), {}});
+}
+
+static void withChosenLabelFile(QWidget *parent, QFileDialog::AcceptMode mode, void (*use)(const QString &))
+{
+    QFileDialog panel(parent, Text::LabelsPane(), QDir::homePath(), Text::LabelFileFilter());
+    panel.setAcceptMode(mode);
+    if (mode == QFileDialog::AcceptSave) {
+        panel.setDefaultSuffix("xml");
+        panel.setLabelText(QFileDialog::Accept, Text::Save());
+        panel.selectFile("labels.xml");
+    } else {
+        panel.setFileMode(QFileDialog::ExistingFile);
+    }
+    if (panel.exec() == QDialog::Accepted)
+        use(panel.selectedFiles().value(0));
+}
+
+static void setDefaultLabels()
+{
+    for (int label = 1; label <= Prefs::labelCount; ++label) {
+        Prefs::labelName(label).reset();
+        Prefs::labelColor(label).reset();
+    }
+}
+
+static QWidget *labelFields()
+{
+    constexpr int labelsInColumn = 5;
+    auto *fields = new QWidget;
+    auto *grid = new QGridLayout(fields);
+    grid->setContentsMargins(0, 4, 0, 4);
+    grid->setHorizontalSpacing(20);
+    grid->setVerticalSpacing(8);
+    for (int label = 1; label <= Prefs::labelCount; ++label) {
+        TavColorWell *color = bound(new TavColorWell, Prefs::labelColor(label));
+        color->setAccessibleName(Text::ColorOfLabel(label));
+        QLineEdit *name = bound(new QLineEdit, Prefs::labelName(label));
+        name->setAccessibleName(Text::NameOfLabel(label));
+        grid->addWidget(
+            sideBySide({color, name}), (label - 1) % labelsInColumn, (label - 1) / labelsInColumn);
+    }
+    return fields;
+}
+
+PreferencesPane labelsPane()
+{
+    QWidget *pane = settingsPane({{
+        {Text::LabelsGroup, {{labelFields()}}},
+        {Text::LabelOptionsGroup,
+            {
+                SettingRow::checkBox(Text::UseColorLabels, Prefs::useColorLabels),
+                SettingRow::checkBox(Text::ReadColorLabels, Prefs::readColorLabels)
+                    .withNote(Text::ReadColorLabelsNote),
+            }},
+    }});
+    pane->setFocusProxy(pane->findChild<QLineEdit *>());
+    return {pane,
+        {
+            plainButton(Text::ImportLabels.withEllipsis(),
+                [pane] { withChosenLabelFile(pane, QFileDialog::AcceptOpen, loadLabelsFromXML); }),
+            plainButton(Text::ExportLabels.withEllipsis(),
+                [pane] { withChosenLabelFile(pane, QFileDialog::AcceptSave, saveLabelsToXML); }),
+            plainButton(Text::RestoreDefaults(), setDefaultLabels),
+        }};
+}

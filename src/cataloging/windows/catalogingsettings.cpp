@@ -1,0 +1,145 @@
+#include "cataloging/windows/catalogingsettings.h"
+
+#include "catalog/database/database.texts.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/storage/cataloglist.h"
+#include "cataloging/windows/catalogingoptions.h"
+#include "cataloging/windows/volumemenu.h"
+#include "cataloging/windows/windows.texts.h"
+#include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/windowposition.h"
+#include "controls/look/appearance.h"
+#include "controls/look/itemicons.h"
+#include "controls/settings/settingswindow.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
+#include "core/text/common.texts.h"
+#include "platform/volumes.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QDialog>
+#include <QDir>
+#include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+
+namespace {
+using OptionsUse = CatalogingPreferencesController::Use;
+
+// It asks for all the room of its contents, and scrolls only on a screen that is too small.
+class RoomyScrollArea : public QScrollArea {
+public:
+    explicit RoomyScrollArea(QWidget *contents)
+    {
+        setFrameShape(NoFrame);
+        setFocusPolicy(Qt::NoFocus);
+        setWidgetResizable(true);
+        setWidget(contents);
+    }
+
+    QSize sizeHint() const override
+    {
+        const int width = qMax(widget()->sizeHint().width(), 84 * fontMetrics().horizontalAdvance('0'));
+        return {width,
+            widget()->hasHeightForWidth() ? widget()->heightForWidth(width) : widget()->sizeHint().height()};
+    }
+};
+
+class CatalogingSettings : public QDialog {
+public:
+    CatalogingSettings(OptionsUse use, QLayout *heading, const QList<QWidget *> &switches)
+        : QDialog(windowToCover())
+        , m_options(new CatalogingPreferencesController(use))
+    {
+        setWindowTitle(Text::CatalogingSettingsTitle());
+        auto *buttons = new QDialogButtonBox;
+        addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
+        QPushButton *ok = addDialogButton(buttons, Text::OK, QDialogButtonBox::AcceptRole);
+        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+        auto *column = new QVBoxLayout(this);
+        column->setContentsMargins(settingsMargin, 14, settingsMargin, 16);
+        column->setSpacing(12);
+        column->addLayout(heading);
+        column->addWidget(new RoomyScrollArea(m_options), 1);
+        if (!switches.isEmpty()) {
+            QLayout *line = buttonLine(switches, {});
+            line->setSpacing(settingsMargin);
+            column->addLayout(line);
+        }
+        column->addLayout(
+            buttonLine({helpButton(HelpTopic::CatalogingSettings), m_options->makeToolsButton()}, {buttons}));
+        ok->setDefault(true);
+        ok->setFocus();
+        constexpr QSize frameAndAir(20, 50);
+        resize(sizeHint().boundedTo(screen()->availableSize() - frameAndAir));
+    }
+
+    bool edit(catSettingsBlock &settings)
+    {
+        m_options->setupFromSettings(settings);
+        if (exec() != Accepted)
+            return false;
+        m_options->saveToSettings(settings);
+        return true;
+    }
+
+private:
+    CatalogingPreferencesController *const m_options;
+};
+
+QLayout *headingOfRequest(const catSettingsBlock &request)
+{
+    const std::optional<platform::Volume> volume = platform::volumeOf(request.sourcePath);
+    const QIcon icon = volume && request.sourceIsVolumeRoot ? iconOfVolume(*volume)
+                                                            : KVAppearance::singleton().plainFolder();
+    return dialogHeading(icon, feGetItemName(QDir::cleanPath(request.sourcePath)),
+        request.isUpdate ? Text::ChooseWhatUpdateRecords() : Text::ChooseWhatCatalogRecords());
+}
+}
+
+bool catalogingSettings(catSettingsBlock &request)
+{
+    static const Pref<bool> savedAsDefaults{"saveCatPrefsAsDefaults", false};
+    auto *eject = new QCheckBox(Text::EjectAfterwards());
+    eject->setChecked(request.ejectAfterwards);
+    eject->setEnabled(request.volumeInfo.ejectable);
+    auto *asDefaults = new QCheckBox(Text::SaveAsDefaults());
+    CatalogingSettings dialog(request.isUpdate ? OptionsUse::Update : OptionsUse::NewCatalog,
+        headingOfRequest(request), {eject, asDefaults});
+
+    const bool isAccepted = dialog.edit(request);
+    savedAsDefaults.set(isAccepted && asDefaults->isChecked());
+    if (isAccepted)
+        request.ejectAfterwards = eject->isEnabled() && eject->isChecked();
+    if (savedAsDefaults.get()) {
+        saveCatSettingsToDefaults(request);
+        Notifications::center().post(Notify::CatalogingDefaultsChanged);
+    }
+    return isAccepted;
+}
+
+void editSavedCatalogingPreferencesForCatalog(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return;
+    catSettingsBlock settings;
+    getCatSettingsFromCatalog(id, settings);
+    CatalogingSettings dialog(OptionsUse::StoredSettings,
+        dialogHeading(
+            iconForItem(*VextalItem::itemWithCatalog(id)), catalog->name(), Text::ChooseWhatUpdatesRecord()),
+        {});
+    if (!dialog.edit(settings))
+        return;
+    // Behind the dialog the database may have been loaded again, which deals IDs anew.
+    const Result error = CatalogList::singleton().find(id) == catalog
+        ? dbStoreCatExtras(id, CatalogField::Settings, settings.encode())
+        : Result(Result::NotFound);
+    if (error)
+        ioErrorNameRef(Text::ToSaveCatalog, error, catalog->name());
+}
