@@ -47,6 +47,7 @@ static QComboBox *appearanceMenu()
     menu->setFixedWidth(15 * menu->fontMetrics().horizontalAdvance('0'));
     for (const QString &name : appearance.localizedAppearanceNames())
         name.isEmpty() ? menu->insertSeparator(menu->count()) : menu->addItem(name);
+    menu->setCurrentText(appearance.currentAppearanceLocalizedName());
     Prefs::colorScheme.follow(menu, [menu](const QString &name) { menu->setCurrentText(name); });
     QObject::connect(menu, &QComboBox::textActivated, menu, [&appearance](const QString &name) {
         if (name == appearance.currentAppearanceLocalizedName())
