@@ -3,11 +3,12 @@
 #include "app/settings/expertwindow.h"
 #include "app/settings/preferenceswindow.h"
 #include "cataloging/windows/batchwindow.h"
+#include "organize/windows/filecheckcommands.h"
 
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {};
+    return {fileCheckCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

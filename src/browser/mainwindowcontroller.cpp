@@ -45,6 +45,7 @@ VXMainWindowController::VXMainWindowController()
     addLibraryControls();
     setupQuickFind();
     observeProgram();
+    followFileChecks();
     offerLibraryCommands();
     orderTabStops();
     m_quickFind->setFocus();

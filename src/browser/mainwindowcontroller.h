@@ -77,6 +77,8 @@ private:
     void saveSelection();
     void restoreSelection();
 
+    void followFileChecks();
+
     void setupQuickFind();
     void quickFind(const QString &text, bool canParse, bool whileTyping);
     void startFind(const findQueryRecord &query, const QString &words, bool whileTyping);

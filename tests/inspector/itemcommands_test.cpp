@@ -259,14 +259,6 @@ TEST_F(ItemCommands, OpenWithOffersTheApplicationsOfTheKindAndPassesPathsWhole)
         QTest::qWaitFor([&] { return contentOf(disk.path("Oslo/$(a) b; %f.jpg")) == "Rome/a.jpg"; }, 60'000));
 }
 
-TEST_F(ItemCommands, CopiesNeverOverwrite)
-{
-    EXPECT_TRUE(VXWorkspace::copyFiles(items({"Rome/Forum", "Oslo/d.jpg"}), disk.path("Oslo")));
-    EXPECT_EQ(contentOf(disk.path("Oslo/Forum/c.jpg")), "Rome/Forum/c.jpg");
-    EXPECT_EQ(contentOf(disk.path("Oslo/d 1.jpg")), "Oslo/d.jpg");
-    EXPECT_FALSE(VXWorkspace::copyFiles(items({"Rome"}), disk.path("Rome/Forum")));
-}
-
 TEST_F(ItemCommands, TheQuickLookShowsTheFileAndLabelsOnlyWhatItShows)
 {
     writeFile(disk.path("Rome/b.jpg"), savedAs(quarteredPicture(400, 300), "jpg"));

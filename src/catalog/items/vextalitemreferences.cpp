@@ -5,17 +5,15 @@
 #include "catalog/entries/bookmarks.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/hooks/albums.h"
+#include "catalog/items/copysource.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
-#include "catalog/storage/catalogstorage.h"
 #include "core/base/format.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
-
-#include <filesystem>
 
 namespace {
 
@@ -49,46 +47,6 @@ pmrToken tokenOfPersistentID(const QString &id)
             return dbGetCatFolderToken(folder);
     }
     return {};
-}
-
-// A folder stays writable for its owner, or nothing could be put into the copy of one from a disc. Not every
-// volume keeps rights and dates, which is no failure.
-void copyWithDates(
-    const std::filesystem::path &source, const std::filesystem::path &target, std::filesystem::perms added)
-{
-    namespace fs = std::filesystem;
-    const fs::file_status status = fs::symlink_status(source);
-    if (fs::is_symlink(status))
-        return fs::copy_symlink(source, target);
-    const fs::file_time_type modified = fs::last_write_time(source);
-    std::error_code ignored;
-    if (fs::is_directory(status)) {
-        fs::create_directory(target);
-        fs::permissions(target, status.permissions() | fs::perms::owner_all, ignored);
-        for (const fs::path &inside : fs::directory_iterator(source))
-            copyWithDates(inside, target / inside.filename(), added);
-    } else {
-        fs::copy_file(source, target);
-        fs::permissions(target, added, fs::perm_options::add, ignored);
-    }
-    fs::last_write_time(target, modified, ignored);
-}
-
-// The copy gets its name when it is whole.
-int copyItem(const QByteArray &source, const QByteArray &target, std::filesystem::perms added = {})
-{
-    const QByteArray copy = platform::folderOf(target) + "/.tavrolind-copy-" + PMRStringCreateUUID().toUtf8();
-    int error = 0;
-    try {
-        copyWithDates(source.constData(), copy.constData(), added);
-        error = platform::renameNoReplace(copy, target);
-    } catch (const std::filesystem::filesystem_error &failure) {
-        error = failure.code().value();
-    }
-    std::error_code ignored;
-    if (error)
-        std::filesystem::remove_all(copy.constData(), ignored);
-    return desktopResult(error);
 }
 
 }
@@ -161,18 +119,9 @@ Result VextalItem::writePromiseToPath(const QString &path) const
     const RealItem real(*this);
     if (real.isItem() && answersPathOfArchive(ItemReader(real.catID, real.catItemID)))
         return Result::NoPath;
-    const QByteArray source = fileSystemPath(currentPath(true)), target = fileSystemPath(path);
-    if (source.isNull() || target.isNull())
-        return Result::NoPath;
-    if (feFileExists(path))
+    const QString source = currentPath(true);
+    if (!source.isNull() && feFileExists(path))
         return Result::FileExistsAlready;
-    if (fileIsInsideArchive()) // was unpacked read-only, which is no wish of its owner's
-        return copyItem(source, target, std::filesystem::perms::owner_write);
-    const CatalogRef catalog = real.isCatalog() ? CatalogList::singleton().find(real.catID) : nullptr;
-    if (!catalog)
-        return copyItem(source, target);
-    // Its file is saved in place, and only now and then. Of one that cannot be saved, a copy is worth most.
-    CatalogStorage::save(*catalog).ignore("the periodic save tries again, and tells people");
-    const auto hold = CatalogStorage::lockFile(*catalog);
-    return copyItem(source, target);
+    platform::CopyObserver nobody;
+    return CopySource(*this, source).copyTo(path, false, nobody);
 }

@@ -22,6 +22,7 @@
 #include "inspector/commands/itemfiles.h"
 #include "inspector/commands/librarycommands.h"
 #include "inspector/commands/vextaldelegate.h"
+#include "organize/copying/filecopymanager.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -128,7 +129,7 @@ void saveCopy(Request request)
         return !folder.isEmpty();
     };
     if (askAbout(items, chooseFolder))
-        VXWorkspace::copyFiles(items, folder);
+        TavFileCopyManager::singleton().copyFiles(items, folder);
 }
 
 void newFolderInLibrary(Request request)

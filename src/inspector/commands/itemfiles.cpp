@@ -3,7 +3,6 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
-#include "catalog/items/itemjob.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
@@ -65,17 +64,6 @@ bool mayOpen(qsizetype files)
 void tellNoApplication(const QString &path)
 {
     displayMessageAndInformation(Text::NoApplicationOpensThis(), path);
-}
-
-QString freePath(const QString &folder, const QString &source)
-{
-    const QFileInfo file(source);
-    if (!feFileExists(folder + '/' + file.fileName()))
-        return folder + '/' + file.fileName();
-    return folder + '/'
-        + (file.isDir() || file.suffix().isEmpty()
-                ? feGetUniqueFolderName(folder, file.fileName())
-                : feGetUniqueFileName(folder, file.completeBaseName(), file.suffix()));
 }
 }
 
@@ -139,15 +127,4 @@ void VXWorkspace::openFilesWithSelectApp(const ItemList &items)
         openFiles(items, *application);
     else
         displayMessageAndInformation(Text::NotAnApplication(), path);
-}
-
-bool VXWorkspace::copyFiles(const ItemList &items, const QString &folder)
-{
-    return runOnItems(items, {Text::WritingFiles, Text::ToWriteExportedFile},
-        [&](const VextalItem &item, const QString &source) -> int {
-            if (source.isNull() || !feFileExists(source))
-                return Result::FileNotFound;
-            const bool isIntoItself = (folder + '/').startsWith(source + '/');
-            return isIntoItself ? Result::BadParameter : item.writePromiseToPath(freePath(folder, source));
-        });
 }

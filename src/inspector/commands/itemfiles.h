@@ -17,8 +17,6 @@ void revealVXItemInFinder(const VextalItem &item);
 void openFiles(const ItemList &items); // each with its own application; many only after a question
 void openFiles(const ItemList &items, const platform::Application &application);
 void openFilesWithSelectApp(const ItemList &items);
-// Into a folder, under free names. False when one of them is not there afterwards.
-bool copyFiles(const ItemList &items, const QString &folder);
 }
 
 // Tells people which medium or folder of a catalogue is away; null while its files can be reached.

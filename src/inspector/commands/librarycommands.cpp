@@ -25,37 +25,28 @@
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "inspector/commands/commands.texts.h"
+#include "organize/copying/copyfileasync.h"
 
 #include <QApplication>
 #include <QDir>
-#include <QThreadPool>
 
 namespace {
 
-int copyFile(const QString &from, const QString &to)
+Result trashReplacedCatalog(const QString &path)
 {
-    int source;
-    if (const int error = feOpenExistingFilePath(from, &source, false))
-        return error;
-    const int error =
-        feSaveFile(to, [&](int file) { return feCopyFileData(source, 0, feGetEOF(source), file, 0); });
-    feCloseFile(source);
-    return error;
+    const quint32 old = lsGetCatalogIDFromFilePath(path);
+    return old ? trashCatalog(old) : feMovePathToTrash(path);
 }
 
-// What is replaced goes to the Trash, and only now that the copy is whole.
-int takeIn(const QString &copy, const QString &target, bool replaces, quint32 *catalog)
+void didFinishCopy(const TavCopyFileAsync &copy, const std::function<void(const ItemRef &)> &done)
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
     if (!database)
-        return Result::Cancelled;
-    if (replaces && feFileExists(target)) {
-        const quint32 old = lsGetCatalogIDFromFilePath(target);
-        if (const int error = old ? trashCatalog(old) : feMovePathToTrash(target))
-            return error;
-    }
-    const Result error = feMoveItem(copy, target);
-    return error ? error : database->addNewCatalogFile(target, catalog);
+        return;
+    quint32 catalog = 0;
+    if (const Result error = database->addNewCatalogFile(copy.targetPath(), &catalog))
+        return ioErrorNameRef(Text::ToImportCatalog, error, copy.sourcePath());
+    done(VextalItem::itemWithCatalog(catalog));
 }
 
 QString whyNotUpdated(int result)
@@ -123,21 +114,10 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
     const bool replaces = feFileExists(target);
     if (replaces && !mayReplace(file.fileName()))
         return;
-    // Hidden, so that nobody takes half a file for a catalogue.
-    const QString copy = folderPath + "/.tavrolind-copy-" + PMRStringCreateUUID();
-    QThreadPool::globalInstance()->start([=] {
-        const int copyError = copyFile(path, copy);
-        RunLoop::onMain(
-            [=] {
-                quint32 catalog = 0;
-                const int error = copyError ? copyError : takeIn(copy, target, replaces, &catalog);
-                if (!error)
-                    return done(VextalItem::itemWithCatalog(catalog));
-                feDeleteFileAtPath(copy).ignore("it may never have been made");
-                ioErrorNameRef(Text::ToImportCatalog, error, path);
-            },
-            false);
-    });
+    const auto copier = std::make_shared<TavCopyFileAsync>(
+        folder, [done](const TavCopyFileAsync &copy) { didFinishCopy(copy, done); });
+    copier->copyFileAtPath(
+        path, target, Text::CopyingCatalog(), replaces ? trashReplacedCatalog : TavCopyFileAsync::MakeRoom());
 }
 
 void updateCatalogs(const ItemList &items)

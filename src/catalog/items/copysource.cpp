@@ -1,0 +1,39 @@
+#include "catalog/items/copysource.h"
+
+#include "catalog/items/realitem.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/files/fileengine.h"
+
+#include <cerrno>
+
+CopySource::CopySource(const VextalItem &item, const QString &path)
+    : m_path(path)
+    , m_isUnpacked(item.fileIsInsideArchive())
+    , m_catalog(RealItem(item).isCatalog() ? CatalogList::singleton().find(item.catalogID()) : nullptr)
+{
+    // Its file is saved in place, and only now and then. Of one that cannot be saved, a copy is worth most.
+    if (m_catalog)
+        CatalogStorage::save(*m_catalog).ignore("the periodic save tries again, and tells people");
+}
+
+CopySource CopySource::sidecar(const QString &path) const
+{
+    CopySource beside = *this;
+    beside.m_path = path;
+    beside.m_catalog = nullptr;
+    return beside;
+}
+
+Result CopySource::copyTo(const QString &target, bool replaces, platform::CopyObserver &observer) const
+{
+    const QByteArray from = fileSystemPath(m_path), to = fileSystemPath(target);
+    if (from.isNull() || to.isNull())
+        return Result::NoPath;
+    // Members of disk images are unpacked read-only, which is no wish of their owner's.
+    using Rights = platform::CopyOptions::Rights;
+    const Rights rights = m_isUnpacked ? Rights::KeptButWritable : Rights::Kept;
+    const auto hold = m_catalog ? CatalogStorage::lockFile(*m_catalog) : CatalogStorage::FileLock();
+    const int error = platform::copyItem(from, to, {.rights = rights, .replaces = replaces}, observer);
+    return error == ECANCELED ? int(Result::Cancelled) : desktopResult(error);
+}

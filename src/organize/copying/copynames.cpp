@@ -1,0 +1,49 @@
+#include "organize/copying/copynames.h"
+
+#include "core/files/fileengine.h"
+#include "metadata/client/writingprefs.h"
+
+static qsizetype endOfStem(const QString &name)
+{
+    const qsizetype point = name.lastIndexOf('.');
+    return point > 0 ? point : name.size();
+}
+
+QString lastNameOf(const QString &path)
+{
+    return path.sliced(path.lastIndexOf('/') + 1);
+}
+
+QStringList sidecarsToCopy(const QString &source)
+{
+    if (!Prefs::copySidecarFiles.get())
+        return {};
+    QStringList sidecars = {feCopySidecarPath(source, "xmp", true), feCopySidecarPath(source, "phos", false),
+        feCopySidecarPath(source, "vtag", false)};
+    sidecars.removeIf([&](const QString &path) { return path.isEmpty() || path == source; });
+    return sidecars;
+}
+
+QString nameOfCopiedSidecar(const QString &sidecar, const QString &source, const QString &nameOfCopy)
+{
+    if (nameOfCopy == lastNameOf(source))
+        return lastNameOf(sidecar);
+    const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
+    const bool isAppended = sidecar == source + extension; // photo.jpg.xmp
+    return (isAppended ? nameOfCopy : nameOfCopy.first(endOfStem(nameOfCopy))) + extension;
+}
+
+QString nameForKeepingBoth(const QString &source, const QString &folder)
+{
+    const QString name = lastNameOf(source);
+    const qsizetype place = fePathIsFolder(source) ? name.size() : endOfStem(name);
+    const QStringList sidecars = sidecarsToCopy(source);
+    for (int number = 1;; ++number) {
+        const QString numbered = QString(name).insert(place, ' ' + QString::number(number));
+        const auto isTaken = [&](const QString &sidecar) {
+            return feFileExists(folder + '/' + nameOfCopiedSidecar(sidecar, source, numbered));
+        };
+        if (!feFileExists(folder + '/' + numbered) && std::ranges::none_of(sidecars, isTaken))
+            return numbered;
+    }
+}

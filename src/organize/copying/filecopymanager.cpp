@@ -1,0 +1,315 @@
+#include "organize/copying/filecopymanager.h"
+
+#include "catalog/entries/entries.texts.h"
+#include "catalog/items/copysource.h"
+#include "catalog/items/filefinder.h"
+#include "catalog/items/realitem.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/resulttext.h"
+#include "core/feedback/resulttext.texts.h"
+#include "core/feedback/sounds.h"
+#include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
+#include "core/text/common.texts.h"
+#include "organize/copying/copying.texts.h"
+#include "organize/copying/copynames.h"
+#include "organize/copying/copyprogress.h"
+
+#include <QFileInfo>
+#include <QSet>
+#include <cerrno>
+#include <mutex>
+
+namespace {
+// Each is logged. People hear of them at the end, unless an alert has told them of every one. Any thread.
+class FilesNotCopied {
+public:
+    enum class Told { Already, AtTheEnd };
+
+    void add(const QString &path, const QString &reason, Told told = Told::AtTheEnd)
+    {
+        TavForceLog(formatText("not copied: %@  (%@)", {path, reason}));
+        const std::lock_guard lock(m_mutex);
+        ++m_count;
+        if (told == Told::AtTheEnd && m_firstUntold.isNull())
+            m_firstUntold = path + '\n' + reason;
+    }
+
+    std::optional<Alert> closingAlert() const // when the copying has ended
+    {
+        if (m_firstUntold.isNull())
+            return {};
+        if (m_count == 1)
+            return Alert{Text::OneFileNotCopied(), m_firstUntold, {}};
+        return Alert{
+            Text::FilesNotCopied(m_count), m_firstUntold + "\n\n" + Text::LogNamesFilesNotCopied(), {}};
+    }
+
+private:
+    std::mutex m_mutex;
+    qsizetype m_count = 0;
+    QString m_firstUntold;
+};
+
+QString whyNotCopied(Result error)
+{
+    return error == ENOTSUP ? Text::PipeOrDevice() : resultText(error);
+}
+}
+
+// While a job is being copied, the main thread leaves `copiedSidecars` alone.
+struct TavFileCopyManager::Run : CopyProgress {
+    bool mayLeaveOut(const QByteArray &path, int error) override
+    {
+        notCopied.add(fileNameText(path), whyNotCopied(desktopResult(error)));
+        return true;
+    }
+
+    Result copyWithSidecars(const fileCopyJob &job, const CopySource &source);
+    Result noteFailure(const QString &path, Result result);
+
+    FileFinder finder;
+    FilesNotCopied notCopied;
+    QSet<std::pair<QString, QString>> copiedSidecars; // source, and the folder it went to
+    bool hasToldOfMissingFile = false;
+};
+
+Result TavFileCopyManager::Run::noteFailure(const QString &path, Result result)
+{
+    using Told = FilesNotCopied::Told;
+    if (result != Result::Ok && result != Result::Cancelled) {
+        notCopied.add(path,
+            result == EINVAL && fePathIsFolder(path) ? Text::FolderIntoItself() : whyNotCopied(result),
+            result == Result::OutOfSpace ? Told::Already : Told::AtTheEnd);
+    }
+    return result;
+}
+
+Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const CopySource &source)
+{
+    const QString &folder = job.destinationFolderPath;
+    const QString name = job.altName.isEmpty() ? lastNameOf(source.path()) : job.altName;
+    if (const Result error = source.copyTo(folder + '/' + name, job.replaces, *this))
+        return noteFailure(source.path(), error);
+    for (const QString &sidecar : sidecarsToCopy(source.path())) {
+        const QString target = folder + '/' + nameOfCopiedSidecar(sidecar, source.path(), name);
+        if (feFileExists(target))
+            continue;
+        platform::CopyObserver unstoppable; // a photo that has arrived does not stay without its sidecars
+        const Result error = noteFailure(sidecar, source.sidecar(sidecar).copyTo(target, false, unstoppable));
+        if (error == Result::OutOfSpace)
+            return error;
+        if (error)
+            continue;
+        copiedSidecars.insert({sidecar, folder});
+        // Through a link, the original would be changed.
+        if (!job.altName.isEmpty() && target.endsWith(u".xmp", Qt::CaseInsensitive)
+            && !QFileInfo(target).isSymLink())
+            ask<Sidecars>()->renamed(target, folder + '/' + name);
+    }
+    return Result::Ok;
+}
+
+TavFileCopyManager &TavFileCopyManager::singleton()
+{
+    static auto *const manager = new TavFileCopyManager;
+    return *manager;
+}
+
+TavFileCopyManager::TavFileCopyManager()
+{
+    Notifications &center = Notifications::center();
+    for (const QString &name : {Notify::ItemDeleted, Notify::CatalogUpdated}) {
+        center.observe(name, &m_observer, [this](const std::any &object) {
+            const auto *item = std::any_cast<pmrToken>(&object);
+            if (item && item->theClass == ItemClass::Catalog)
+                removeAllJobsFromCatalog(item->catID);
+        });
+    }
+    center.observe(Notify::DatabaseWillLoad, &m_observer, [this](const std::any &) {
+        for (const QString &name : removeJobs([](const fileCopyJob &) { return true; }))
+            m_run->notCopied.add(name, Text::CatalogChangedBeforeCopy());
+    });
+    center.observe(Notify::Quitting, &m_observer, [this](const std::any &) { stopAndWait(); });
+}
+
+TavFileCopyManager::~TavFileCopyManager() = default;
+
+quint32 TavFileCopyManager::progressID() const
+{
+    return m_run ? m_run->id() : 0;
+}
+
+void TavFileCopyManager::copyFiles(const ItemList &items, const QString &folder)
+{
+    quint64 bytes = 0;
+    {
+        const ManyItemReads reads;
+        for (const ItemRef &item : items) {
+            m_openJobWorklist.push_back({.sourceItem = item->realCatItem(),
+                .destinationFolderPath = folder,
+                .name = item->name(),
+                .catalog = item->catalogID(),
+                .size = RealItem(*item).isCatalog() ? feGetFileSize(item->currentPath(false))
+                                                    : item->size().value_or(0)});
+            bytes += m_openJobWorklist.back().size;
+        }
+    }
+    m_waitingBytes += bytes;
+    if (m_run)
+        return m_run->changeRest(qint64(bytes), items.size());
+    m_run = std::make_unique<Run>();
+    checkForNextFile();
+}
+
+QStringList TavFileCopyManager::removeJobs(const std::function<bool(const fileCopyJob &)> &which)
+{
+    QStringList names;
+    std::erase_if(m_openJobWorklist, [&](const fileCopyJob &job) {
+        if (!which(job))
+            return false;
+        names << job.name;
+        m_waitingBytes -= job.size;
+        m_run->changeRest(-qint64(job.size), -1);
+        return true;
+    });
+    return names;
+}
+
+void TavFileCopyManager::removeAllJobsForTargetFolder(const QString &folder)
+{
+    const auto goesThere = [&](const fileCopyJob &job) { return job.destinationFolderPath == folder; };
+    for (const QString &name : removeJobs(goesThere))
+        m_run->notCopied.add(name, folder, FilesNotCopied::Told::Already);
+}
+
+void TavFileCopyManager::removeAllJobsFromCatalog(quint32 catalog)
+{
+    for (const QString &name : removeJobs([=](const fileCopyJob &job) { return job.catalog == catalog; }))
+        m_run->notCopied.add(name, Text::CatalogChangedBeforeCopy());
+}
+
+// Behind every question, jobs may come and go. So a job leaves the list before anything is asked about it.
+void TavFileCopyManager::checkForNextFile()
+{
+    while (!m_openJobWorklist.empty() && !m_run->isCancelled()) {
+        if (!canWriteInto(m_openJobWorklist.front()))
+            continue;
+        // The item stays in the list while its medium is asked for, so that an update takes it away.
+        const ItemRef next = m_openJobWorklist.front().sourceItem;
+        if (RealItem(*next).isItem())
+            m_run->finder.bringMedium(next->catalogID());
+        if (m_openJobWorklist.empty() || m_openJobWorklist.front().sourceItem != next)
+            continue;
+
+        fileCopyJob job = std::move(m_openJobWorklist.front());
+        m_openJobWorklist.pop_front();
+        m_waitingBytes -= job.size;
+        const QString path = findSource(job);
+        if (path.isNull())
+            continue;
+        const CopySource source(*job.sourceItem, path);
+        if (settleName(job, path))
+            return copyOneFile(job, source);
+    }
+    clearProgress();
+}
+
+bool TavFileCopyManager::canWriteInto(const fileCopyJob &job)
+{
+    const QString folder = job.destinationFolderPath;
+    const bool exists = QFileInfo(folder).isDir();
+    if (exists && feCanWrite(folder))
+        return true;
+    giveUpFolder(folder, exists ? Text::FolderTakesNoFiles() : Text::FolderDoesNotExist(folder));
+    return false;
+}
+
+// Only the first that is missing stops the copying with an alert: thousands may follow.
+QString TavFileCopyManager::findSource(const fileCopyJob &job)
+{
+    const QString path = m_run->finder.path(*job.sourceItem);
+    if (feFileExists(path))
+        return path;
+    if (path.isNull()) {
+        m_run->notCopied.add(job.name, Text::MediumNotThere());
+    } else if (std::exchange(m_run->hasToldOfMissingFile, true)) {
+        m_run->notCopied.add(path, Text::ReasonNotFound());
+    } else {
+        m_run->notCopied.add(path, Text::ReasonNotFound(), FilesNotCopied::Told::Already);
+        displayMessageAndInformation(Text::ReasonNotFound(), path);
+    }
+    return {};
+}
+
+// False when there is nothing to copy.
+bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
+{
+    const QString &folder = job.destinationFolderPath;
+    const QString target = folder + '/' + lastNameOf(source);
+    if (m_run->copiedSidecars.contains({source, folder}))
+        return false;
+    if (!feFileExists(target))
+        return true;
+    if (platform::isCopyOntoItself(fileSystemPath(source), fileSystemPath(target)))
+        return false;
+    Alert question = {Text::ItemNamedExists(job.name), folder, {Text::KeepExisting(), Text::KeepBoth()}};
+    if (!fePathIsFolder(source) && !fePathIsFolder(target))
+        question.buttons << Text::Replace();
+    const int answer = runAlert(question);
+    if (answer == AlertAnswer::SecondButton)
+        job.altName = nameForKeepingBoth(source, folder);
+    job.replaces = answer == AlertAnswer::ThirdButton;
+    return job.replaces || !job.altName.isEmpty();
+}
+
+void TavFileCopyManager::copyOneFile(const fileCopyJob &job, const CopySource &source)
+{
+    m_run->open(Text::CopyTitle(), {}, Text::Stop); // not before, or it would cover the first questions
+    m_run->setRest(m_waitingBytes + job.size, m_openJobWorklist.size() + 1);
+    m_worker.start([this, job, source] {
+        const bool isFull = m_run->copyWithSidecars(job, source) == Result::OutOfSpace;
+        RunLoop::onMain(
+            [this, isFull, folder = job.destinationFolderPath] {
+                if (isFull)
+                    errDestinationFull(folder);
+                checkForNextFile();
+            },
+            false);
+    });
+}
+
+void TavFileCopyManager::errDestinationFull(const QString &folder)
+{
+    ask<Sounds>()->playShortSound();
+    giveUpFolder(folder, Text::ReasonDiskFull());
+}
+
+void TavFileCopyManager::giveUpFolder(const QString &folder, const QString &message)
+{
+    removeAllJobsForTargetFolder(folder);
+    displayMessageAndInformation(message, folder);
+}
+
+// The copy that is under way clears itself away.
+void TavFileCopyManager::stopAndWait()
+{
+    if (m_run)
+        m_run->cancel();
+    m_worker.waitForDone();
+}
+
+void TavFileCopyManager::clearProgress()
+{
+    m_openJobWorklist.clear();
+    m_waitingBytes = 0;
+    const std::optional<Alert> alert = m_run->notCopied.closingAlert();
+    m_run.reset();
+    if (alert)
+        runAlert(*alert);
+}

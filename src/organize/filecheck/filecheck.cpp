@@ -1,0 +1,90 @@
+#include "organize/filecheck/filecheck.h"
+
+#include "catalog/entries/itempaths.h"
+#include "catalog/entries/itemreads.h"
+#include "catalog/hooks/volumes.h"
+#include "core/base/parallel.h"
+#include "core/desktop/fileinfo.h"
+#include "core/feedback/progress.h"
+#include "core/files/checksum.h"
+#include "core/files/fileengine.h"
+#include "platform/files.h"
+
+#include <QThread>
+
+namespace {
+// The folder where a volume was mounted outlasts it, and the news that it has gone comes late.
+class VolumeUnderCheck {
+public:
+    explicit VolumeUnderCheck(quint32 catalog)
+        : m_catalog(catalog)
+        , m_path(ask<Volumes>()->mountedPath(catalog))
+    {
+        platform::currentFileId(fileSystemPath(m_path), &m_top);
+    }
+
+    bool isStillThere() const
+    {
+        platform::FileId top;
+        return !ask<Volumes>()->mountedPath(m_catalog).isNull()
+            && platform::currentFileId(fileSystemPath(m_path), &top) == 0 && top.sameFile(m_top);
+    }
+
+    size_t readersAtOnce() const
+    {
+        constexpr int mostReaders = 8;
+        return feBSDDeviceIsSSD(m_path) ? std::min(QThread::idealThreadCount(), mostReaders) : 1;
+    }
+
+private:
+    const quint32 m_catalog;
+    const QString m_path;
+    platform::FileId m_top;
+};
+}
+
+FileCheck FileCheck::of(quint32 catalog, const std::vector<quint32> &items)
+{
+    const CatalogSnapshot snapshot(catalog);
+    const bool isWhole = std::ranges::find(items, 0u) != items.end();
+    FileCheck check = {catalog, {}};
+    const auto add = [&](quint32 id) {
+        const ItemReader item(snapshot, id);
+        if (!item.field(ItemField::Checksum).isEmpty() && !answersPathOfArchive(item))
+            check.files.push_back(id);
+    };
+    for (const quint32 item : isWhole ? std::vector<quint32>{0} : snapshot.outermost(items)) {
+        if (item != 0)
+            add(item);
+        if (!snapshot.children(item).empty())
+            std::ranges::for_each(snapshot.descendants(item), add);
+    }
+    return check;
+}
+
+Result FileCheck::run(
+    Progress &progress, quint64 doneBefore, const std::function<void(quint32 file)> &failed) const
+{
+    const VolumeUnderCheck volume(catalog);
+    std::atomic<size_t> next = 0;
+    std::atomic<quint64> done = doneBefore;
+    std::atomic<bool> hasVanished = false;
+    const auto goesOn = [&] { return !hasVanished && !progress.isCancelled(); };
+    runInParallel(std::clamp<size_t>(files.size(), 1, volume.readersAtOnce()), [&](size_t) {
+        const ManyItemReads reads;
+        for (size_t index; goesOn() && (index = next++) < files.size();) {
+            const ItemReader item(catalog, files[index]);
+            progress.setItemName(item.name());
+            const QString path = dbGetCatalogItemPath(catalog, files[index], PathOption::MountDiskImages);
+            const int result = csVerifyChecksumForFile(path, itemString(item, ItemString::Checksum), goesOn);
+            if (result == Result::Cancelled)
+                return;
+            if (result != Result::Ok && !volume.isStillThere())
+                hasVanished = true;
+            else if (result != Result::Ok)
+                failed(files[index]);
+            progress.setDone(++done);
+        }
+    });
+    return hasVanished ? Result::NoSuchVolume : progress.isCancelled() ? Result::Cancelled : Result::Ok;
+}

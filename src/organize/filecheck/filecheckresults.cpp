@@ -1,0 +1,222 @@
+#include "organize/filecheck/filecheckresults.h"
+
+#include "catalog/items/filefinder.h"
+#include "catalog/items/realitem.h"
+#include "core/base/format.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/feedback.texts.h"
+#include "core/feedback/job.h"
+#include "core/feedback/panelprogress.h"
+#include "organize/filecheck/filecheck.h"
+#include "organize/filecheck/filecheck.texts.h"
+
+#include <map>
+#include <mutex>
+
+namespace {
+class FileCheckResultList : public VextalItem {
+public:
+    FileCheckResultList(const pmrToken &token, const ItemRef &parent)
+        : VextalItem(token, parent)
+    {
+        setCanExpand(true);
+    }
+
+    QString name() const override
+    {
+        const quint32 catalog = VXFileCheckResultManager::singleton().catID();
+        const QString catalogName = dbGetCatalogString(catalog, CatalogString::Name);
+        return catalogName.isEmpty() ? Text::FileCheckResults()
+                                     : formatText("%@ - %@", {Text::FileCheckResults(), catalogName});
+    }
+
+    QString iconName() const override { return "caution"; }
+
+    void appendNewSubNodes() override
+    {
+        if (ItemList *children = loadedSubNodes())
+            *children += takeNewResults();
+        else
+            subNodes();
+    }
+
+protected:
+    std::optional<ItemList> loadSubNodes() override
+    {
+        m_taken = 0;
+        return takeNewResults();
+    }
+
+private:
+    ItemList takeNewResults()
+    {
+        const ItemList &results = VXFileCheckResultManager::singleton().items();
+        const ManyItemReads reads;
+        ItemList children;
+        for (const ItemRef &result : results.mid(std::exchange(m_taken, results.size()))) {
+            if (ItemReader(result->itemID(), result->itemSubID())) // else people have removed it since
+                children << result->copyWithParent(shared_from_this());
+        }
+        return children;
+    }
+
+    qsizetype m_taken = 0;
+};
+
+// One for each catalogue that has something to check.
+std::vector<FileCheck> fileChecksOf(const ItemList &items)
+{
+    std::map<quint32, std::vector<quint32>> chosen;
+    for (const ItemRef &item : items) {
+        if (const RealItem real(*item); real.hasCatalog())
+            chosen[real.catID].push_back(real.isItem() ? real.catItemID : 0);
+    }
+    std::vector<FileCheck> checks;
+    for (const auto &[catalog, ids] : chosen) {
+        if (FileCheck check = FileCheck::of(catalog, ids); !check.files.empty())
+            checks.push_back(std::move(check));
+    }
+    return checks;
+}
+}
+
+struct VXFileCheckResultManager::Ending {
+    bool isComplete = false;
+    bool hasFailures = false;
+    QString whyNotComplete; // null when that is what people chose
+};
+
+VXFileCheckResultManager &VXFileCheckResultManager::singleton()
+{
+    static auto *const manager = new VXFileCheckResultManager;
+    return *manager;
+}
+
+VXFileCheckResultManager::VXFileCheckResultManager()
+{
+    VextalItem::registerKind(
+        ItemClass::FileCheckResults, [](const pmrToken &token, const ItemRef &parent) -> ItemRef {
+            return std::make_shared<FileCheckResultList>(token, parent);
+        });
+    Notifications &center = Notifications::center();
+    for (const QString &name : {Notify::CatalogUpdated, Notify::ItemDeleted}) {
+        center.observe(name, &m_observer, [this](const std::any &object) {
+            const auto *item = std::any_cast<pmrToken>(&object);
+            if (item && item->theClass == ItemClass::Catalog)
+                catalogHasChanged(item->catID);
+        });
+    }
+    center.observe(Notify::DatabaseWillLoad, &m_observer, [this](const std::any &) {
+        m_catID = 0;
+        m_unchangedCatalogs.clear();
+        dropResults();
+    });
+}
+
+ItemRef VXFileCheckResultManager::results() const
+{
+    constexpr quint32 baseID = 12;
+    return VextalItem::itemCreateMetaItem(ItemClass::FileCheckResults, baseID);
+}
+
+void VXFileCheckResultManager::runFileCheckVerificationForCatalog(const ItemRef &catalog)
+{
+    runFileCheckVerificationForFiles({catalog});
+}
+
+void VXFileCheckResultManager::runFileCheckVerificationForFiles(const ItemList &items)
+{
+    if (items.isEmpty())
+        return;
+    const QString names = VextalItem::displayNameFromArray(items);
+    const bool isOneFile = items.size() == 1 && RealItem(*items[0]).isItem() && !items[0]->isFolder();
+    const std::vector<FileCheck> checks = fileChecksOf(items);
+    m_catID = items[0]->catalogID();
+    dropResults();
+    if (checks.empty())
+        return displayMessageAndInformation(Text::NothingWasChecked(), Text::NoChecksumsStored(names));
+
+    const Ending ending = verify(checks, !isOneFile);
+    if (!ending.whyNotComplete.isNull())
+        displayMessageAndInformation(Text::FileCheckEndedEarly(), ending.whyNotComplete);
+    else if (ending.isComplete && !ending.hasFailures)
+        displayMessageAndInformation(Text::FileCheckFoundNoChanges(), names);
+    else if (ending.hasFailures && isOneFile)
+        displayMessageAndInformation(Text::FileHasChanged(), names);
+}
+
+VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
+    const std::vector<FileCheck> &checks, bool listsFailures)
+{
+    quint64 total = 0, done = 0;
+    m_unchangedCatalogs.clear();
+    for (const FileCheck &check : checks) {
+        total += check.files.size();
+        m_unchangedCatalogs << check.catalog;
+    }
+    PanelProgress progress({Text::FileCheckTitle(), Text::Processing, total});
+    Ending ending;
+    for (const FileCheck &check : checks) {
+        const QString name = dbGetCatalogString(check.catalog, CatalogString::Name);
+        if (!FileFinder().bringMedium(check.catalog))
+            return ending;
+
+        std::mutex mutex;
+        std::vector<quint32> failed;
+        const auto noteFailure = [&](quint32 file) {
+            const std::lock_guard lock(mutex);
+            failed.push_back(file);
+        };
+        const auto takeFailures = [&] {
+            if (!m_unchangedCatalogs.contains(check.catalog)) // the IDs are those of other items now
+                return progress.cancel();
+            std::unique_lock lock(mutex);
+            const std::vector<quint32> files = std::exchange(failed, {});
+            lock.unlock();
+            ending.hasFailures |= !files.empty();
+            if (listsFailures)
+                addResults(check.catalog, files);
+        };
+        const auto work = [&](Progress &shown) -> int { return check.run(shown, done, noteFailure); };
+        const int result = runJob(progress, work, {.watch = takeFailures});
+        takeFailures();
+
+        if (!m_unchangedCatalogs.contains(check.catalog))
+            ending.whyNotComplete = Text::CatalogChangedDuringCheck(name);
+        else if (result == Result::NoSuchVolume)
+            ending.whyNotComplete = Text::VolumeHasVanished(name);
+        if (result != Result::Ok || !ending.whyNotComplete.isNull())
+            return ending;
+        done += check.files.size();
+    }
+    ending.isComplete = true;
+    return ending;
+}
+
+// All are in the list before the first is announced, so that a view takes them in at once.
+void VXFileCheckResultManager::addResults(quint32 catalog, const std::vector<quint32> &files)
+{
+    ItemList added;
+    for (const quint32 file : files)
+        added << VextalItem::itemWithCatItem(catalog, file);
+    if (m_resultItems.isEmpty() && !added.isEmpty())
+        m_catID = catalog;
+    m_resultItems += added;
+    for (const ItemRef &item : added)
+        Notifications::center().post(Notify::NewFileCheckResult, item->token());
+}
+
+void VXFileCheckResultManager::catalogHasChanged(quint32 catalog)
+{
+    m_unchangedCatalogs.remove(catalog);
+    if (m_resultItems.removeIf([=](const ItemRef &item) { return item->itemID() == catalog; }) > 0)
+        Notifications::center().post(Notify::FileCheckResultsDropped);
+}
+
+void VXFileCheckResultManager::dropResults()
+{
+    m_resultItems.clear();
+    Notifications::center().post(Notify::FileCheckResultsDropped);
+}

@@ -1,0 +1,143 @@
+#include "cataloguedvolume.h"
+
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/feedback/multiprogress.h"
+#include "core/files/fileengine.h"
+#include "organize/copying/copyfileasync.h"
+#include "organize/copying/filecopymanager.h"
+#include "platform/attributes.h"
+#include "support/faultydisk.h"
+
+#include <QTest>
+#include <sys/stat.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+class Copiers : public OnCataloguedVolume {
+protected:
+    Copiers() { catalogue({"a.jpg", "a.xmp", "a.jpg.phos", "b.txt", "c.txt", "Rome/d.txt"}); }
+
+    static void waitUntilIdle()
+    {
+        EXPECT_TRUE(QTest::qWaitFor([] { return multiProgressGetProcessCount() == 0; }, 60'000));
+    }
+
+    void copy(const QStringList &paths)
+    {
+        manager.copyFiles(items(paths), target.path());
+        waitUntilIdle();
+    }
+
+    void put(const QString &name) { EXPECT_EQ(feSaveFile(target.filePath(name), "old"), 0); }
+
+    QStringList arrived() const // "name=content"
+    {
+        QStringList files;
+        for (const QString &name :
+            QDir(target.path())
+                .entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name)) {
+            QByteArray content;
+            feLoadFile(target.filePath(name), &content);
+            files << name + '=' + content;
+        }
+        return files;
+    }
+
+    TavFileCopyManager &manager = TavFileCopyManager::singleton();
+    const QTemporaryDir target;
+};
+}
+
+TEST_F(Copiers, APhotoBringsItsSidecarsOnceAndItsAttributes)
+{
+    const bool hasAttributes = platform::writeAttribute(bench.path("a.jpg").toUtf8(), "user.tag", "red") == 0;
+    copy({"a.jpg", "a.xmp"});
+    EXPECT_THAT(arrived(), ElementsAre("a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.xmp=a.xmp"));
+    EXPECT_THAT(messages(), IsEmpty());
+    EXPECT_EQ(platform::readAttribute(target.filePath("a.jpg").toUtf8(), "user.tag") == "red", hasAttributes);
+}
+
+TEST_F(Copiers, ATakenNameIsAskedAbout)
+{
+    put("a.jpg");
+    put("a 1.xmp");
+    bench.answer = AlertAnswer::FirstButton;
+    copy({"a.jpg"});
+    EXPECT_THAT(arrived(), ElementsAre("a 1.xmp=old", "a.jpg=old"));
+
+    bench.answer = AlertAnswer::SecondButton;
+    copy({"a.jpg"});
+    EXPECT_THAT(arrived(),
+        ElementsAre("a 1.xmp=old", "a 2.jpg=a.jpg", "a 2.jpg.phos=a.jpg.phos", "a 2.xmp=a.xmp", "a.jpg=old"));
+
+    bench.answer = AlertAnswer::ThirdButton;
+    bench.prefer("copySidecarFiles", false);
+    copy({"a.jpg"});
+    EXPECT_EQ(arrived().mid(4), QStringList("a.jpg=a.jpg"));
+
+    put("Rome");
+    bench.answer = AlertAnswer::FirstButton;
+    copy({"Rome"});
+    EXPECT_THAT(bench.alerts.last().buttons, ElementsAre("Keep existing", "Keep both"));
+}
+
+TEST_F(Copiers, WhatWasNotCopiedIsToldOnce)
+{
+    manager.copyFiles(items({"b.txt", "c.txt"}), target.filePath("gone"));
+    EXPECT_THAT(messages(), ElementsAre("The folder '" + target.filePath("gone") + "' does not exist."));
+    {
+        FaultyDisk disk;
+        disk.failAt = 1;
+        disk.dies = true;
+        disk.error = EDQUOT;
+        copy({"b.txt", "c.txt"});
+    }
+    EXPECT_THAT(messages(), ElementsAre("The disk is full."));
+    EXPECT_THAT(arrived(), IsEmpty());
+
+    ASSERT_EQ(::mkfifo(bench.path("Rome/pipe").toUtf8(), 0644), 0);
+    manager.copyFiles(items({"Rome", "b.txt", "c.txt"}), target.path());
+    Notifications::center().post(Notify::CatalogUpdated, catalog->token());
+    waitUntilIdle();
+    EXPECT_THAT(messages(), ElementsAre("3 files were not copied."));
+    EXPECT_TRUE(feFileExists(target.filePath("Rome/d.txt")));
+}
+
+TEST_F(Copiers, NothingIsCopiedOntoOrIntoItself)
+{
+    manager.copyFiles(items({"Rome/d.txt", "Rome"}), bench.path("Rome"));
+    waitUntilIdle();
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.endsWith("A folder cannot be copied into itself."));
+    EXPECT_THAT(
+        QDir(bench.path("Rome")).entryList(QDir::AllEntries | QDir::Hidden), ElementsAre(".", "..", "d.txt"));
+}
+
+TEST_F(Copiers, StopDropsTheJobsThatWait)
+{
+    manager.copyFiles(items({"b.txt", "c.txt"}), target.path());
+    multiProgressStopProgress(manager.progressID());
+    waitUntilIdle();
+    EXPECT_FALSE(feFileExists(target.filePath("c.txt")));
+    EXPECT_THAT(messages(), IsEmpty());
+    EXPECT_EQ(manager.sumOfAllJobSizes(), 0u);
+}
+
+TEST_F(Copiers, ASingleFileReplacesAnotherOnlyWhenItIsWholeAndWanted)
+{
+    put("new");
+    int finished = 0;
+    for (const bool cancels : {true, false}) {
+        std::make_shared<TavCopyFileAsync>(7, [&](const TavCopyFileAsync &copier) {
+            finished += copier.targetFolderID() == 7;
+        })->copyFileAtPath(bench.path("b.txt"), target.filePath("new"), "Copy", feDeleteFileAtPath);
+        if (cancels)
+            cancelEverything();
+        waitUntilIdle();
+        EXPECT_THAT(arrived(), ElementsAre(cancels ? "new=old" : "new=b.txt"));
+        EXPECT_EQ(finished, cancels ? 0 : 1);
+    }
+}

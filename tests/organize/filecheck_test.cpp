@@ -1,0 +1,100 @@
+#include "cataloguedvolume.h"
+
+#include "core/base/notifications.h"
+#include "core/feedback/progress.h"
+#include "organize/filecheck/filecheck.h"
+#include "organize/filecheck/filecheckresults.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace {
+class FileChecks : public OnCataloguedVolume {
+protected:
+    FileChecks()
+    {
+        bench.mount(R"(, "solidState": true)");
+        catalogue({"Rome/changed", "Rome/same", "missing", "same"}, true);
+    }
+
+    void damage() const
+    {
+        bench.write("Rome/changed", "Rome/CHANGED"); // of the same size and day
+        QFile::remove(bench.path("missing"));
+    }
+
+    QStringList listed() const
+    {
+        QStringList names;
+        for (const ItemRef &item : checks.results()->subNodes())
+            names << item->name();
+        return names;
+    }
+
+    VXFileCheckResultManager &checks = VXFileCheckResultManager::singleton();
+};
+}
+
+TEST_F(FileChecks, ListExactlyWhatDiffersUntilTheNextCheckOrAnUpdate)
+{
+    checks.runFileCheckVerificationForCatalog(catalog);
+    EXPECT_THAT(messages(), ElementsAre("The file check found no changes."));
+
+    damage();
+    int posted = 0;
+    QObject observer;
+    Notifications::center().observe(
+        Notify::NewFileCheckResult, &observer, [&](const std::any &) { ++posted; });
+    checks.runFileCheckVerificationForCatalog(catalog);
+    EXPECT_THAT(listed(), UnorderedElementsAre("changed", "missing"));
+    EXPECT_EQ(posted, 2);
+
+    checks.runFileCheckVerificationForFiles(items({"Rome", "Rome/changed", "same"}));
+    EXPECT_THAT(listed(), ElementsAre("changed"));
+    EXPECT_EQ(checks.results()->name(), "File check - Disk");
+    EXPECT_THAT(messages(), IsEmpty());
+
+    ASSERT_EQ(bench.update(stored).result, 0);
+    EXPECT_THAT(listed(), IsEmpty());
+}
+
+TEST_F(FileChecks, OneFileIsToldInAnAlert)
+{
+    damage();
+    checks.runFileCheckVerificationForFiles(items({"Rome/changed"}));
+    EXPECT_THAT(
+        messages(), ElementsAre("The file has changed since it was cataloged, or it cannot be read."));
+    EXPECT_THAT(listed(), IsEmpty());
+}
+
+TEST_F(FileChecks, WithoutChecksumsNothingIsCalledUnchanged)
+{
+    catalogue({});
+    checks.runFileCheckVerificationForCatalog(catalog);
+    checks.runFileCheckVerificationForFiles(items({"same", "Rome/same"}));
+    EXPECT_THAT(messages(), ElementsAre("Nothing was checked.", "Nothing was checked."));
+}
+
+TEST_F(FileChecks, StopActsInsideAHugeFile)
+{
+    ASSERT_TRUE(QFile::resize(bench.path("same"), qint64(1) << 40));
+    struct StopsSoon : UnseenProgress {
+        bool isCancelled() const override { return ++asked > 3; }
+        mutable std::atomic<int> asked = 0;
+    } progress;
+    const FileCheck check = FileCheck::of(stored->id(), {items({"same"})[0]->itemSubID()});
+    EXPECT_EQ(check.run(progress, 0, [](quint32) { ADD_FAILURE(); }), Result::Cancelled);
+}
+
+TEST_F(FileChecks, AVolumeThatVanishesFailsNoFile)
+{
+    bench.mount();
+    struct PullsOut : UnseenProgress {
+        void setDone(quint64) override { QDir(volume).removeRecursively(); }
+        QString volume;
+    } progress;
+    progress.volume = bench.path();
+    const FileCheck check = FileCheck::of(stored->id(), {0});
+    EXPECT_EQ(check.run(progress, 0, [](quint32) { ADD_FAILURE(); }), Result::NoSuchVolume);
+}
