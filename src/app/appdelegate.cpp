@@ -27,6 +27,7 @@
 #include "core/text/common.texts.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
+#include "inspector/finderinfocontroller.h"
 #include "platform/bus.h"
 #include "platform/childprocess.h"
 #include "platform/termination.h"
@@ -124,6 +125,8 @@ void AppDelegate::offerCommands()
         this, "newCatalogFromDiskAction", [this] { catalog(chooseDisksToCatalog(m_window.get())); });
     Commands::offer(
         this, "newCatalogFromFolderAction", [this] { catalog(chooseFoldersToCatalog(m_window.get())); });
+    Commands::offer(this, "openTavMoreFinderInfo",
+        [] { KVFinderInfoController::sharedController().showFinderInspectorForFile({}); });
     Commands::offer(this, "showMainWindow", [this] { m_window->showWindow(); });
     Commands::offer(
         this, "performClose", [] { QApplication::activeWindow()->close(); },

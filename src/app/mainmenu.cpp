@@ -46,6 +46,8 @@ static const Menu menus[] = {
             {Text::MenuEject, "ejectVolume", "Ctrl+E"},
             {Text::MenuReloadDatabase, "relodDatabase"},
             separator,
+            {Text::MenuFileInformation, "openTavMoreFinderInfo"},
+            separator,
             {Text::MenuPageSetup, "runPageLayout"},
             {Text::MenuPrint, "printWindow", "Ctrl+P"},
             separator,

@@ -1,11 +1,10 @@
 #include "app/outsiderequests.h"
 
-#include "app/app.texts.h"
 #include "browser/mainwindowcontroller.h"
-#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
+#include "inspector/finderinfocontroller.h"
 
 #include <QDir>
 #include <QUrl>
@@ -86,8 +85,7 @@ void OutsideRequests::openNow(const QString &path)
     else if (imports.canImportFile(path))
         imports.importFile(path, 0);
     else
-        displayMessageAndInformation(
-            Text::CannotBeOpened(QFileInfo(path).fileName()), Text::WhatCanBeOpened());
+        KVFinderInfoController::sharedController().showFinderInspectorForFile(path);
 }
 
 bool OutsideRequests::runService(const QString &name, const QStringList &pathsOrText)
@@ -96,6 +94,9 @@ bool OutsideRequests::runService(const QString &name, const QStringList &pathsOr
     if (name == "serviceCatalogFolder") {
         if (QDir::isAbsolutePath(first) && fePathIsFolder(first))
             openFile(first);
+    } else if (name == "serviceShowFinderInspector") {
+        if (QDir::isAbsolutePath(first))
+            KVFinderInfoController::sharedController().showFinderInspectorForFile(first);
     } else if (name == "serviceFindFile") {
         findText(QFileInfo(first).completeBaseName(), false);
     } else if (name == "serviceFindText") {

@@ -3,6 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/models/itemtreemodel.h"
 #include "core/base/format.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -14,6 +15,9 @@
 #include "inspector/inspector.texts.h"
 #include "inspector/sections/descriptions.h"
 #include "inspector/sections/sectionactions.h"
+#include "metadata/ondisk/finderitem.h"
+
+#include <QUrl>
 
 #include <QApplication>
 
@@ -58,6 +62,8 @@ void VXInspector::observeChanges()
              MountsChanged, BulkChangeDone, DatabaseLoaded})
         center.observe(name, this, [this](const std::any &) { refreshDisplay(); });
     center.observe(DatabaseWillLoad, this, [this](const std::any &) {
+        if (m_items.size() == 1 && m_items.first()->isFinderVextalItem())
+            return;
         m_shownItem.reset();
         newSelection({});
     });
@@ -83,7 +89,7 @@ void VXInspector::mainChangeEvent(const pmrToken &changed, bool concernsOthers)
             refreshDisplay();
         return;
     }
-    const pmrToken shown = m_items.first()->realToken();
+    const pmrToken shown = identityOf(*m_items.first());
     const auto isOfCatalog = [](const pmrToken &token) {
         return token.theClass == ItemClass::Catalog || token.theClass == ItemClass::Item;
     };
@@ -101,6 +107,8 @@ void VXInspector::newSelection(const ItemList &items)
     m_items = items;
     m_folderInfoMaker.stopProcessing();
     m_sizeAdder.stop();
+    m_fileReader.stop();
+    m_readFile.reset();
     m_lateTexts.remove(Tag::FolderContents);
     m_lateTexts.remove(Tag::TotalSize);
     refreshDisplay();
@@ -149,7 +157,9 @@ void VXInspector::display()
 {
     m_isStale = false;
     m_shownItem = m_items.size() == 1 ? m_items.first() : nullptr;
-    if (m_shownItem) {
+    if (m_shownItem && m_shownItem->isLooseFile()) {
+        displayLooseFile();
+    } else if (m_shownItem) {
         showWithLateTexts(describeItem(*m_shownItem, m_currentViewKind()));
         if (hasRow(Tag::FolderContents))
             countFolder(m_shownItem->realToken());
@@ -159,6 +169,22 @@ void VXInspector::display()
         addUpSizes();
         showWithLateTexts(describeSeveralItems(m_items.size()));
     }
+}
+
+// What the disk tells shows at once, and what is inside the file when Glintwick has read it.
+void VXInspector::displayLooseFile()
+{
+    if (!m_readFile && (m_shownItem->isFinderVextalItem() || m_shownItem->hasPhotoThumbnail())) {
+        m_fileReader.start([this, path = m_shownItem->realFinderPath()](const LatestJob::IsWanted &isWanted) {
+            return [this, file = VextalFinderItem::itemWithURL(QUrl::fromLocalFile(path), isWanted)] {
+                m_readFile = file;
+                refreshDisplay();
+            };
+        });
+    }
+    if (!m_readFile)
+        m_readFile = m_shownItem;
+    showWithLateTexts(describeLooseFile(*m_shownItem, *m_readFile, m_currentViewKind()));
 }
 
 void VXInspector::countFolder(const pmrToken &folder)

@@ -30,6 +30,7 @@ private:
     void mainChangeEvent(const pmrToken &changed, bool concernsOthers);
     void displayLater();
     void display();
+    void displayLooseFile();
     void countFolder(const pmrToken &folder);
     void addUpSizes();
     bool hasRow(VXInspectorFieldTag tag) const;
@@ -45,4 +46,6 @@ private:
     QMap<VXInspectorFieldTag, QString> m_lateTexts; // of the rows whose values come by themselves
     QSRFolderInfoAsync m_folderInfoMaker;
     LatestJob m_sizeAdder;
+    ItemRef m_readFile; // of a file without a catalogue: itself until its metadata has come
+    LatestJob m_fileReader;
 };

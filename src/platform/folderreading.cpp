@@ -46,7 +46,7 @@ static FolderEntry::Kind kindOf(mode_t mode)
     return S_ISREG(mode) ? FolderEntry::File : FolderEntry::Other;
 }
 
-static int readNames(int folder, const std::atomic<bool> &stop, FolderListing *listing)
+static int readNames(int folder, const std::atomic<bool> &stop, FolderListing *listing, bool *knowsKinds)
 {
     alignas(dirent64) char buffer[32 << 10];
     for (ssize_t size; (size = ::getdents64(folder, buffer, sizeof buffer)) != 0;) {
@@ -61,6 +61,7 @@ static int readNames(int folder, const std::atomic<bool> &stop, FolderListing *l
             listing->names.insert(listing->names.end(), name.data(), name.data() + name.size() + 1);
             FolderEntry &entry = listing->entries.emplace_back();
             entry.inode = found->d_ino;
+            *knowsKinds &= found->d_type != DT_UNKNOWN;
             entry.kind = found->d_type == DT_UNKNOWN ? FolderEntry::File : kindOf(DTTOIF(found->d_type));
         }
     }
@@ -140,8 +141,8 @@ static void findCompanions(std::vector<FolderEntry> &entries)
         entry.hasAttributes = owners.contains(entry.name.data());
 }
 
-int readFolder(
-    const QByteArray &path, const FileId &root, const std::atomic<bool> &stop, FolderListing *listing)
+int readFolder(const QByteArray &path, const FileId &root, const std::atomic<bool> &stop,
+    FolderListing *listing, const FolderSieve &sieve)
 {
     const int folder = openFolder(path);
     if (folder < 0)
@@ -152,9 +153,12 @@ int readFolder(
         return error;
     if (!liesOn(root, id.mount, id.device))
         return ENOENT;
-    if (const int error = readNames(folder, stop, listing))
+    bool knowsKinds = true;
+    if (const int error = readNames(folder, stop, listing, &knowsKinds))
         return error;
     findCompanions(listing->entries);
+    if (sieve && knowsKinds)
+        sieve(listing->entries);
 
     // In the order in which a disk has them, so that its head does not jump to and fro.
     std::vector<FolderEntry *> entries;

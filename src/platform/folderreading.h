@@ -3,6 +3,7 @@
 #include "platform/files.h"
 
 #include <atomic>
+#include <functional>
 
 // Everything about the entries of one folder at once, for whoever walks a whole volume. Links are never
 // followed, and nothing but the folder is opened.
@@ -28,10 +29,14 @@ struct FolderListing {
     std::vector<FolderEntry> entries; // in the order of the file system
 };
 
+// Removes entries that are of no interest while only their names and kinds are known, which is far quicker
+// than learning the rest. It is not called where the file system does not tell the kinds with the names.
+using FolderSieve = std::function<void(std::vector<FolderEntry> &entries)>;
+
 // Of a path of any length. ENOENT also when the folder no longer lies on the mounted volume of `root`;
 // ECANCELED as soon as `stop` is set.
-int readFolder(
-    const QByteArray &path, const FileId &root, const std::atomic<bool> &stop, FolderListing *listing);
+int readFolder(const QByteArray &path, const FileId &root, const std::atomic<bool> &stop,
+    FolderListing *listing, const FolderSieve &sieve = {});
 
 // A folder that is one thing to people, such as a Mac's application.
 bool isPackage(const QByteArray &path);

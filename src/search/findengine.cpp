@@ -15,6 +15,7 @@
 #include "search/findsource.h"
 #include "search/findworkers.h"
 #include "search/found/founditems.h"
+#include "search/live/livesearch.h"
 #include "search/query/findqueryxml.h"
 #include "search/query/searchprefs.h"
 #include "search/query/searchselection.h"
@@ -40,11 +41,13 @@ public:
 
 private:
     void search(const findQueryRecord &query, FindTest &&test);
+    void cancelRun();
     void waitForEnd(size_t catalogs, bool showProgress);
 
     Installed<EngineSearches> m_forModel;
     FindWorkers m_workers;
     std::shared_ptr<FindRun> m_run; // while one is on its way
+    std::shared_ptr<LiveSearch> m_liveRun; // when that looks through the disks as well
     std::optional<findQueryRecord> m_waiting; // the newest search, until it can run
 };
 std::unique_ptr<FindEngine> engine;
@@ -75,6 +78,17 @@ std::vector<CatalogRef> catalogsOf(const findQueryRecord &query)
     return catalogs;
 }
 
+std::shared_ptr<LiveSearch> findStartSpotlightSearch(
+    const findQueryRecord &query, LiveSearch::Collector collect)
+{
+    if (!query.searchSpotlight || query.source == FindSource::CatalogMetadata)
+        return nullptr;
+    LiveTest test(query, currentFindSettings());
+    return test.canMatch()
+        ? std::make_shared<LiveSearch>(liveSearchPlaces(), std::move(test), std::move(collect))
+        : nullptr;
+}
+
 FindEngine::FindEngine()
     : m_workers(threadCount())
 {
@@ -103,19 +117,32 @@ void FindEngine::search(const findQueryRecord &query, FindTest &&test)
     const bool withItems = query.source != FindSource::CatalogMetadata;
     const auto collect = [](FoundPart &&found) { return dbFoundItemsAdd(std::move(found)) == 0; };
     m_run = std::make_shared<FindRun>(std::move(catalogs), withItems, std::move(test), collect);
+    m_liveRun = findStartSpotlightSearch(query, collect);
     dbFoundItemsSearchStarted(); // whoever is told may stop it
-    m_workers.start([run = m_run] { run->work(); });
+    m_workers.start([run = m_run, liveRun = m_liveRun] {
+        run->work();
+        if (liveRun)
+            liveRun->work();
+    });
     constexpr size_t manyCatalogs = 3;
-    waitForEnd(count, query.showProgress && withItems && count >= manyCatalogs);
+    waitForEnd(count, query.showProgress && (m_liveRun || (withItems && count >= manyCatalogs)));
     m_run.reset();
+    m_liveRun.reset();
+}
+
+void FindEngine::cancelRun()
+{
+    if (m_run)
+        m_run->cancel();
+    if (m_liveRun)
+        m_liveRun->cancel();
 }
 
 void FindEngine::runNewest(const findQueryRecord &query)
 {
     if (isRunning || isDatabaseLoading()) {
         m_waiting = query;
-        if (m_run)
-            m_run->cancel();
+        cancelRun();
         return;
     }
     find(query, query.showProgress);
@@ -135,8 +162,7 @@ void FindEngine::runWaiting()
 void FindEngine::stop()
 {
     m_waiting.reset();
-    if (m_run)
-        m_run->cancel();
+    cancelRun();
     m_workers.wait();
 }
 
@@ -164,9 +190,12 @@ void FindEngine::waitForEnd(size_t catalogs, bool showProgress)
         return Result::Ok;
     };
     const auto watch = [&] {
-        showCatalogsLeft(*progress, m_run->catalogsLeft(), catalogs);
+        const size_t left = m_run->catalogsLeft();
+        if (m_liveRun && left == 0)
+            progress->setCaption(Text::SearchingDisks());
+        showCatalogsLeft(*progress, left, catalogs);
         if (progress->isCancelled())
-            m_run->cancel();
+            cancelRun();
     };
     std::ignore = runJob(*progress, outlastWorkers, {.watch = watch});
 }

@@ -14,6 +14,7 @@
 #include "core/feedback/alerts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/vextaldelegate.h"
+#include "inspector/finderinfocontroller.h"
 #include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/inspector.h"
 #include "search/findengine.h"
@@ -22,6 +23,7 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QDir>
 #include <QHeaderView>
 #include <QLabel>
 #include <QMetaProperty>
@@ -212,6 +214,15 @@ TEST_F(ShownTexts, OfSettings)
     });
     for (const char *text : {"Name of label 15", "640 pixels", "Image sequences", "from its next update on"})
         EXPECT_TRUE(hasSeen(text)) << text;
+}
+
+TEST_F(ShownTexts, OfTheInformationWindow)
+{
+    KVFinderInfoController information;
+    information.showFinderInspectorForFile(QDir::tempPath());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return textsBelow(&information).contains(QDir::tempPath()); }, 60'000));
+    read(&information);
+    EXPECT_TRUE(hasSeen("Modified"));
 }
 
 TEST_F(ShownTexts, OfDialogsAndAlerts)

@@ -128,6 +128,10 @@ TEST_F(NavigationBar, ShowsThePathAndLeadsUp)
     EXPECT_EQ(path(), window.root->name());
     bar->setNewItem(window.root->subNodeAtIndex(0));
     EXPECT_EQ(path(), "Shelf/Disk/b/R&D");
+    fdAddFinderItem("/media/stick/file");
+    window.root->appendNewSubNodes();
+    bar->setNewItem(window.root->subNodeAtIndex(1));
+    EXPECT_EQ(path(), "media/stick/file");
     disposeFoundItemsEngine();
 }
 

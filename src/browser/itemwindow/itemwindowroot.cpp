@@ -66,7 +66,7 @@ void ItemWindowController::contentViewItemsDoubleClicked(const ItemList &items)
     ItemList files;
     for (const ItemRef &item : items) {
         const ItemRef real = itemBehind(item);
-        if (real->isFolder() || real->isCatalog() || real->isCatalogFolder())
+        if ((real->isFolder() && !real->isLooseFile()) || real->isCatalog() || real->isCatalogFolder())
             container = real;
         else if (!real->isOnBackblaze() && !real->isOnDropbox())
             files.append(real);

@@ -8,8 +8,11 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "inspector/commands/itemfiles.h"
+#include "metadata/ondisk/finderitem.h"
 
 #include <QBoxLayout>
+#include <QUrl>
 
 VXNavigationBarController::VXNavigationBarController(VextalWindowControllerProtocol *window, QWidget *parent)
     : QWidget(parent)
@@ -67,19 +70,34 @@ void VXNavigationBarController::setNewItem(const ItemRef &item)
     const ItemRef root = m_window->rootItem();
     const bool isInAlbum = root && root->isAlbum();
     m_sort->setAlbum(isInAlbum ? std::optional(root->itemID()) : std::nullopt);
-    m_lastShown = item && item->isFoundItem() ? VextalItem::itemWithPMRToken(item->realToken()) : item;
-    if (m_lastShown && !m_lastShown->canExpand() && !isInAlbum)
+    const bool isLoose = item && item->isLooseFile();
+    m_lastShown =
+        item && item->isFoundItem() && !isLoose ? VextalItem::itemWithPMRToken(item->realToken()) : item;
+    if (m_lastShown && !m_lastShown->canExpand() && !isInAlbum && !isLoose)
         m_lastShown = m_lastShown->parentInScope();
     showPath();
 }
 
+static ItemList stepsOnDisk(const QString &path)
+{
+    ItemList steps;
+    QString step;
+    for (const QString &name : path.split('/', Qt::SkipEmptyParts))
+        steps << VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(step += '/' + name));
+    return steps;
+}
+
 void VXNavigationBarController::showPath()
 {
+    if (m_lastShown && m_lastShown->isLooseFile())
+        return m_path->setPath(stepsOnDisk(m_lastShown->realFinderPath()));
     m_path->setPath(m_lastShown ? m_lastShown->parents() << m_lastShown : ItemList());
 }
 
 void VXNavigationBarController::navBarItemClicked(const ItemRef &item)
 {
+    if (item->isLooseFile())
+        return VXWorkspace::revealVXItemInFinder(*item);
     if (!item->canExpand())
         return;
     m_window->setNewRootItem(item);

@@ -90,9 +90,9 @@ enum Code : int;
 // the main thread. "None" is a null text, an invalid date or an empty optional.
 //
 // Other kinds of item are subclasses. Every value here goes by realToken(), so a hit overrides little else;
-// a file outside any catalogue overrides storedField() and gets all metadata getters with it. Values that
-// differ only by a code have no method each: ask their family (ID3Tag, iptcStringForType, exifTag,
-// detailString, stringForType) or ask by name (catalog/items/itemgetters.h).
+// a file outside any catalogue (DiskItem) overrides storedField() and gets all metadata getters with it.
+// Values that differ only by a code have no method each: ask their family (ID3Tag, iptcStringForType,
+// exifTag, detailString, stringForType) or ask by name (catalog/items/itemgetters.h).
 class VextalItem : public std::enable_shared_from_this<VextalItem> {
 public:
     explicit VextalItem(const pmrToken &token, const ItemRef &parent = {});
@@ -139,11 +139,14 @@ public:
     bool isFoundSet() const { return isSmartFolder() || itemClass() == ItemClass::FoundSet; }
     bool isFoundCatalogItem() const;
     bool isFoundCatalog() const;
+    virtual bool isRealFinderFoundItem() const { return false; } // a hit of a live search
+    virtual bool isFinderVextalItem() const { return false; } // VextalFinderItem
+    bool isLooseFile() const { return isRealFinderFoundItem() || isFinderVextalItem(); } // has no catalogue
     bool isMetaCatalogItem() const;
     bool canExpand() const { return m_canExpand; } // fixed when the object is made, as itemIsFolder()
     bool itemIsFolder() const { return m_isFolder; }
     virtual bool isFolder() const; // a folder inside a catalogue, also behind a hit
-    bool isPackage() const;
+    virtual bool isPackage() const;
     bool isPhoto() const;
     bool isSong() const;
     bool isMovie() const;
@@ -223,7 +226,7 @@ public:
     virtual QString fileName() const; // on disk
     QString nameNoSuffix() const;
     QString fileNameSuffix() const; // in capitals
-    QString catalogName() const;
+    virtual QString catalogName() const;
     virtual QString stringForType(StringType::Code type) const;
     QString comment() const;
     QString filekind() const { return stringForType(StringType::Kind); }
@@ -331,11 +334,11 @@ public:
 
     // Edits. They announce what they changed and show no failure: whoever asked for them tells people.
     Result renameTo(const QString &name); // the file too, when people have chosen that
-    Result renameTo(const QString &name, bool renameFile);
-    Result setString(const QString &text, StringType::Code type);
+    virtual Result renameTo(const QString &name, bool renameFile);
+    virtual Result setString(const QString &text, StringType::Code type);
     Result setComment(const QString &text) { return setString(text, StringType::Comment); }
     Result setContentString(const QString &text);
-    Result setLabelIndex(int label);
+    virtual Result setLabelIndex(int label);
     Result pleaseDelete();
     [[nodiscard]] bool moveToNewFolder(quint32 folder, bool copySidecarFiles);
 

@@ -129,12 +129,14 @@ bool VextalItem::hasID3() const
 
 bool VextalItem::hasKeywordsOrTags() const
 {
-    return RealItem(*this).attribute(ItemAttribute::HasKeywordsOrTags);
+    return isLooseFile() ? !keywords().isEmpty()
+                         : RealItem(*this).attribute(ItemAttribute::HasKeywordsOrTags);
 }
 
 bool VextalItem::hasMediaInfo() const
 {
-    return RealItem(*this).attribute(ItemAttribute::HasMetadata);
+    return isLooseFile() ? copyMediaInfoRecord().has_value()
+                         : RealItem(*this).attribute(ItemAttribute::HasMetadata);
 }
 
 std::optional<float> VextalItem::similarity() const

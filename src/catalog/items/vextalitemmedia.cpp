@@ -141,10 +141,11 @@ QByteArray VextalItem::audioPreview() const
 
 bool VextalItem::hasContentExcerpt() const
 {
-    return RealItem(*this).attribute(ItemAttribute::HasTextExcerpt);
+    return isLooseFile() ? !contentExcerpt().isEmpty()
+                         : RealItem(*this).attribute(ItemAttribute::HasTextExcerpt);
 }
 
 QString VextalItem::contentExcerpt() const
 {
-    return RealItem(*this).string(ItemString::TextExcerpt);
+    return stringForType(StringType::Excerpt);
 }

@@ -67,8 +67,10 @@ QDateTime VextalItem::modificationDate() const
 qint64 VextalItem::numberForType(NumberType::Code type) const
 {
     const RealItem real(*this);
-    if (type == NumberType::Size || type == NumberType::Duration)
-        return qint64(real.number(type == NumberType::Size ? ItemNumber::Size : ItemNumber::Duration));
+    if (type == NumberType::Size)
+        return qint64(isLooseFile() ? size().value_or(0) : real.number(ItemNumber::Size));
+    if (type == NumberType::Duration)
+        return qint64(isLooseFile() ? mediaDuration() : real.number(ItemNumber::Duration));
     if (type != NumberType::Created && type != NumberType::Modified)
         return 0;
     if (real.isCatalogFolder() || real.isOfAudioCD())

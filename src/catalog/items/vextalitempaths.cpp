@@ -31,11 +31,15 @@ QString VextalItem::currentPath(bool mount, int *error) const
 
 QString VextalItem::POSIXPath() const
 {
+    if (isLooseFile())
+        return currentPath(false);
     return pathOfFile(RealItem(*this), PathOption::AskForMedium | PathOption::CheckExistence);
 }
 
 QString VextalItem::POSIXPathIfOnline() const
 {
+    if (isLooseFile())
+        return currentPath(false);
     return isOnlineNow() ? pathOfFile(RealItem(*this), PathOption::CheckExistence) : QString();
 }
 
@@ -56,7 +60,7 @@ QString VextalItem::pathInCatalog(bool leadingSlash, bool addVolumeName) const
 {
     const RealItem real(*this);
     if (!real.isItem())
-        return {};
+        return isLooseFile() ? currentPath(false) : QString();
     const ItemReader item(real.catID, real.catItemID);
     QString path = fileName();
     for (const quint32 folder : item.snapshot().ancestors(item.id())) {

@@ -38,7 +38,7 @@ QVariantList urlsOf(const ItemList &items)
 
 bool isDraggedFile(const ItemRef &item)
 {
-    return RealItem(*item).isItem();
+    return RealItem(*item).isItem() || item->isLooseFile();
 }
 }
 

@@ -48,6 +48,18 @@ bool isStored(Item item)
 {
     return isFile(item) || isInLibrary(item);
 }
+bool canBeLookedAt(Item item)
+{
+    return isFile(item) || item.isLooseFile();
+}
+bool isNamed(Item item)
+{
+    return isStored(item) || item.isRealFinderFoundItem();
+}
+bool isHitInCatalog(Item item)
+{
+    return item.isFoundItem() && !item.isRealFinderFoundItem();
+}
 bool isHit(Item item)
 {
     return item.isFoundItem();
@@ -58,7 +70,7 @@ bool canReveal(Item item)
 }
 bool holdsItems(Item item)
 {
-    return isInLibrary(item) || item.isFolder();
+    return isInLibrary(item) || (item.isFolder() && !item.isLooseFile());
 }
 bool hasOwnFile(Item item)
 {
@@ -84,6 +96,11 @@ bool takesEdits(Item item)
 {
     const RealItem real(item);
     return item.isEditable() && !(real.hasCatalog() && dbIsCatalogLockedForUpdate(real.catID));
+}
+
+bool takesLabel(Item item)
+{
+    return takesEdits(item) || item.isRealFinderFoundItem();
 }
 
 bool isFolderOnDisk(Item item)
@@ -193,11 +210,11 @@ const ItemCommand commands[] = {
         .applies = any<VXWorkspace::canOpen>,
         .run = [](Request r) { VXWorkspace::openFilesWithSelectApp(r.items); },
         .fillSubmenu = fillOpenWithMenu},
-    {"quickLookSelection", Text::MenuQuickLook, MenuPart::Opening, any<isFile>, quickLook},
+    {"quickLookSelection", Text::MenuQuickLook, MenuPart::Opening, any<canBeLookedAt>, quickLook},
     {"vxRevealInFinder", Text::MenuShowInFileManager, MenuPart::Opening, one<canReveal>,
         [](Request r) { VXWorkspace::revealVXItemInFinder(*r.items.first()); }},
     {"showItemInCatalog", Text::MenuShowInCatalog, MenuPart::Opening,
-        [](Request r) { return r.window.calls.showItemInCatalog && one<isHit>(r); },
+        [](Request r) { return r.window.calls.showItemInCatalog && one<isHitInCatalog>(r); },
         [](Request r) { r.window.calls.showItemInCatalog(r.items.first()); }},
     {"searchTheseItems", Text::MenuFindInSelection, MenuPart::Opening,
         [](Request r) { return r.window.calls.searchTheseItems && any<holdsItems>(r); },
@@ -215,14 +232,14 @@ const ItemCommand commands[] = {
     {.name = "setLabel",
         .title = Text::MenuLabel,
         .place = MenuPart::Editing,
-        .applies = any<isStored>,
+        .applies = any<isNamed>,
         .run = [](Request r) { hub().setLabel(r.tag, r.items); },
-        .isPossible = any<takesEdits>,
+        .isPossible = any<takesLabel>,
         .describe = describeLabel,
         .variants = labelVariants,
         .fillSubmenu = fillLabelMenu},
     {"renameItem", Text::MenuRename, MenuPart::Editing, one<isStored>, rename, one<takesEdits>},
-    {"copy", Text::MenuCopyName, MenuPart::Editing, any<isStored>,
+    {"copy", Text::MenuCopyName, MenuPart::Editing, any<isNamed>,
         [](Request r) { QApplication::clipboard()->setText(namesOfItems(r.items)); }},
     {"saveCopyAs", Text::MenuSaveCopy, MenuPart::Editing, any<canBeCopied>, saveCopy},
 

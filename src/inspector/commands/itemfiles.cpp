@@ -43,7 +43,7 @@ QStringList existingPaths(const ItemList &items)
     QStringList paths;
     bool wasTold = false;
     for (const ItemRef &item : items) {
-        if (!finder.bringMedium(item->catalogID()))
+        if (!item->isLooseFile() && !finder.bringMedium(item->catalogID()))
             continue;
         const QString path = finder.path(*item);
         if (wasTold ? feFileExists(path) : isThere(*item, path))
@@ -79,6 +79,8 @@ QString whyOffline(quint32 catalog)
 
 bool VXWorkspace::canOpen(const VextalItem &item)
 {
+    if (item.isLooseFile()) // a folder in the file manager
+        return true;
     return item.realToken().theClass == ItemClass::Item && (!item.isFolder() || item.isPackage());
 }
 

@@ -161,7 +161,14 @@ void VXVextalDelegate::setLabel(int label, const ItemList &items)
 
 int VXVextalDelegate::deleteItems(const ItemList &items, bool deleteOriginals)
 {
-    return askAndDeleteItems(items, deleteOriginals) ? Result::Ok : Result::Failed;
+    ItemList liveHits, others;
+    for (const ItemRef &item : items)
+        (item->isRealFinderFoundItem() ? liveHits : others) << item;
+    if ((liveHits.isEmpty() || !others.isEmpty()) && !askAndDeleteItems(others, deleteOriginals))
+        return Result::Failed;
+    if (!liveHits.isEmpty())
+        removeFromFoundItems(liveHits); // their files are never touched
+    return Result::Ok;
 }
 
 void VXVextalDelegate::addExternalCatalogFile(const QString &path, quint32 targetFolder)

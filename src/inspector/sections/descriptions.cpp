@@ -13,6 +13,8 @@ static InspectorSections withoutEmpty(InspectorSections sections)
 
 InspectorSections describeItem(const VextalItem &item, VXViewStyle viewStyle)
 {
+    if (item.isLooseFile())
+        return describeLooseFile(item, item, viewStyle);
     // A hit knows the name that its item had when it was found.
     const ItemRef real = VextalItem::itemWithPMRToken(item.realToken());
     switch (real->itemClass()) {
@@ -25,6 +27,11 @@ InspectorSections describeItem(const VextalItem &item, VXViewStyle viewStyle)
     default:
         return {};
     }
+}
+
+InspectorSections describeLooseFile(const VextalItem &item, const VextalItem &read, VXViewStyle viewStyle)
+{
+    return withoutEmpty(looseFileSections(item, read, viewStyle));
 }
 
 InspectorSections describeSeveralItems(qsizetype count)

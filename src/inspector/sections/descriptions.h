@@ -8,10 +8,13 @@ enum class VXViewStyle;
 
 // None for what has no details, such as the found set. A window without view styles passes None.
 InspectorSections describeItem(const VextalItem &item, VXViewStyle viewStyle);
+// Of a file that is in no catalogue; `read` is the same file with its metadata, or else the item itself.
+InspectorSections describeLooseFile(const VextalItem &item, const VextalItem &read, VXViewStyle viewStyle);
 InspectorSections describeSeveralItems(qsizetype count);
 
 // The parts of describeItem(), which drops those without rows.
 InspectorSections fileSections(const VextalItem &item, VXViewStyle viewStyle);
+InspectorSections looseFileSections(const VextalItem &item, const VextalItem &read, VXViewStyle viewStyle);
 InspectorSections metadataSections(const VextalItem &item);
 InspectorSection catalogSection(const VextalItem &catalog);
 InspectorSection catalogFolderSection(const VextalItem &folder);

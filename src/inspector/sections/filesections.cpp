@@ -53,6 +53,14 @@ static void addWhatPeopleWrote(InspectorSection &section, const VextalItem &item
     section.addTokens(Tag::FinderTags, item.finderTags());
 }
 
+static void addDates(InspectorSection &section, const VextalItem &item)
+{
+    section.addText(
+        Text::Created, PMRStringMakeCFDateTimeString(item.creationDate(), true, true), Tag::Created);
+    section.addText(
+        Text::Modified, PMRStringMakeCFDateTimeString(item.modificationDate(), true, true), Tag::Modified);
+}
+
 static void addSizeAndDates(InspectorSection &section, const VextalItem &item)
 {
     if (item.isAudioTrack())
@@ -60,10 +68,7 @@ static void addSizeAndDates(InspectorSection &section, const VextalItem &item)
     section.addText(Text::Size, exactSizeText(item.size().value_or(0)), Tag::Size);
     if (item.isFolder())
         section.addText(Text::Contents, Text::CountingContents.withEllipsis(), Tag::FolderContents);
-    section.addText(
-        Text::Created, PMRStringMakeCFDateTimeString(item.creationDate(), true, true), Tag::Created);
-    section.addText(
-        Text::Modified, PMRStringMakeCFDateTimeString(item.modificationDate(), true, true), Tag::Modified);
+    addDates(section, item);
 }
 
 // What is no path on this computer must not look like one.
@@ -131,19 +136,50 @@ static InspectorSections withoutHidden(InspectorSections sections)
     return sections;
 }
 
+static InspectorSections sectionsOfContents(const VextalItem &item)
+{
+    const ItemDetails details = item.details();
+    return withoutHidden(metadataSections(item)) + InspectorSections{taggerSection(details)}
+    + withoutHidden({
+        passageSection(SectionID::Content, Text::TextContent, item.contentExcerpt(), Tag::Excerpt),
+        passageSection(
+            SectionID::AutomaticTags, Text::AutomaticTags, details.text(ItemDetail::AutomaticTags)),
+    });
+}
+
 InspectorSections fileSections(const VextalItem &item, VXViewStyle viewStyle)
 {
     if (!ItemReader(item.itemID(), item.itemSubID()))
         return {};
-    const ItemDetails details = item.details();
-    InspectorSections sections{previewSection(item, viewStyle)};
-    sections += withoutHidden(InspectorSections{fileSection(item)} + metadataSections(item));
-    sections += taggerSection(details);
-    sections += withoutHidden({
-        passageSection(SectionID::Content, Text::TextContent, item.contentExcerpt(), Tag::Excerpt),
-        passageSection(
-            SectionID::AutomaticTags, Text::AutomaticTags, details.text(ItemDetail::AutomaticTags)),
-        catalogExcerptSection(*VextalItem::itemWithCatalog(item.catalogID())),
-    });
-    return sections;
+    return InspectorSections{previewSection(item, viewStyle)} + withoutHidden({fileSection(item)})
+        + sectionsOfContents(item)
+        + withoutHidden({catalogExcerptSection(*VextalItem::itemWithCatalog(item.catalogID()))});
+}
+
+static InspectorSection looseFileSection(const VextalItem &item)
+{
+    const bool isHit = item.isRealFinderFoundItem();
+    InspectorSection section(isHit ? SectionID::LiveHit : SectionID::File, Text::General);
+    section.addText(Text::Name, item.name(), Tag::Name);
+    section.addText(Text::Kind, isHit ? Text::FileOnDisk() : item.filekind());
+    if (item.allowsLabel())
+        section.addLabel(item.currentLabelIndex());
+    section.addField(Tag::Comment, item);
+    section.addTokens(Tag::FinderTags, item.finderTags());
+    if (const std::optional<quint64> size = item.size())
+        section.addText(Text::Size, exactSizeText(*size), Tag::Size);
+    addDates(section, item);
+    section.addText(Text::Path, item.realFinderPath());
+    return section;
+}
+
+InspectorSections looseFileSections(const VextalItem &item, const VextalItem &read, VXViewStyle viewStyle)
+{
+    InspectorSections sections{looseFileSection(item)};
+    if (!read.isFinderVextalItem()) // a hit would make its picture now
+        return sections;
+    InspectorSections contents = sectionsOfContents(read);
+    if (item.isRealFinderFoundItem())
+        contents.removeIf([](const InspectorSection &section) { return section.id != SectionID::Exif; });
+    return InspectorSections{previewSection(read, viewStyle)} + sections + contents;
 }

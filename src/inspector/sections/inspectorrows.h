@@ -54,6 +54,7 @@ struct InspectorRow {
 namespace SectionID {
 inline const QString Preview = "IID-PREVIEW";
 inline const QString File = "IID-FILE";
+inline const QString LiveHit = "IID-REALFINDER";
 inline const QString Content = "IID-CONTENT";
 inline const QString Exif = "IID-EXIF";
 inline const QString Xmp = "IID-IPTC";

@@ -6,40 +6,6 @@
 #include <cerrno>
 
 namespace {
-// Everything that lies in the field store, in the order of the field types.
-ItemValues allValues(const ReaderResult &found)
-{
-    ItemValues values = found.values;
-    if (found.mediaInfo)
-        values.insert(ItemField::MediaInfo, found.mediaInfo->encode());
-    const QByteArray details = found.details.encode();
-    if (!details.isEmpty())
-        values.insert(ItemField::Details, details);
-    return values;
-}
-
-quint32 flagsFor(const ItemValues &values)
-{
-    static constexpr struct {
-        quint32 field;
-        quint32 flag;
-    } table[] = {
-        {ItemField::MediaInfo, ItemFlag::HasMetadata},
-        {ItemField::Exif, ItemFlag::HasMetadata},
-        {ItemField::Iptc, ItemFlag::HasMetadata},
-        {ItemField::Id3, ItemFlag::HasMetadata},
-        {ItemField::TextExcerpt, ItemFlag::HasTextExcerpt},
-        {ItemField::Details, ItemFlag::HasDetails},
-        {ItemField::Comment, ItemFlag::HasComment},
-    };
-    quint32 flags = 0;
-    for (const auto &row : table) {
-        if (values.contains(row.field))
-            flags |= row.flag;
-    }
-    return flags;
-}
-
 int storeBlocks(quint32 item, const ReaderResult &found, CatalogBuild &build)
 {
     for (const BLOBReaderRef::Entry &block : found.keptBlocks) {
@@ -94,10 +60,10 @@ int commitItem(ItemRecord record, const ReaderResult &found, CatalogBuild &build
             record.flags |= ItemFlag::HasBlocks;
     }
 
-    ItemValues values = allValues(found);
+    ItemValues values = found.allValues();
     if (build.blockError && !build.previous && !(found.thumbnail.isEmpty() && found.audioPreview.isEmpty()))
         leaveUnread(values);
-    record.flags |= flagsFor(values);
+    record.flags |= flagsOfValues(values);
     if (const int error = memAppendItem(build.data.items, &record))
         return error;
     for (auto value = values.begin(); value != values.end(); ++value) {

@@ -72,6 +72,38 @@ bool ReaderResult::hasThumbnail() const
     });
 }
 
+ItemValues ReaderResult::allValues() const
+{
+    ItemValues all = values;
+    if (mediaInfo)
+        all.insert(ItemField::MediaInfo, mediaInfo->encode());
+    if (const QByteArray packed = details.encode(); !packed.isEmpty())
+        all.insert(ItemField::Details, packed);
+    return all;
+}
+
+quint32 flagsOfValues(const ItemValues &values)
+{
+    static constexpr struct {
+        quint32 field;
+        quint32 flag;
+    } table[] = {
+        {ItemField::MediaInfo, ItemFlag::HasMetadata},
+        {ItemField::Exif, ItemFlag::HasMetadata},
+        {ItemField::Iptc, ItemFlag::HasMetadata},
+        {ItemField::Id3, ItemFlag::HasMetadata},
+        {ItemField::TextExcerpt, ItemFlag::HasTextExcerpt},
+        {ItemField::Details, ItemFlag::HasDetails},
+        {ItemField::Comment, ItemFlag::HasComment},
+    };
+    quint32 flags = 0;
+    for (const auto &row : table) {
+        if (values.contains(row.field))
+            flags |= row.flag;
+    }
+    return flags;
+}
+
 bool hasMediaInfo(const ReaderResult &result)
 {
     return result.mediaInfo && *result.mediaInfo != tmMediaInfo{result.mediaInfo->tmmiType};

@@ -38,8 +38,10 @@ struct ReaderResult {
     void addLabel(const QString &name);
 
     bool hasThumbnail() const;
+    ItemValues allValues() const; // as they lie in the field store
 };
 
+quint32 flagsOfValues(const ItemValues &values); // the ItemFlags that tell which of them an item has
 bool hasMediaInfo(const ReaderResult &result); // more than a type
 bool hasMediaInfoOrThumbnail(const ReaderResult &result);
 bool hasExcerpt(const ReaderResult &result);

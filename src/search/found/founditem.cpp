@@ -1,6 +1,14 @@
 #include "search/found/founditem.h"
 
 #include "search/found/foundlist.h"
+#include "search/found/livehit.h"
+
+static ItemRef itemOfHit(const FoundList::PartRef &part, quint32 hit, const ItemRef &parent)
+{
+    if (part && part->isLive())
+        return std::make_shared<VextalItemLiveHit>(part->liveFile(hit), hit, parent);
+    return std::make_shared<VextalItemFoundItem>(part, hit, parent);
+}
 
 VextalItemFoundItem::VextalItemFoundItem(
     std::shared_ptr<const ListedPart> part, quint32 hit, const ItemRef &parent)
@@ -12,7 +20,7 @@ VextalItemFoundItem::VextalItemFoundItem(
 
 ItemRef VextalItemFoundItem::itemWithFoundItemItemID(quint32 hit, const ItemRef &parent)
 {
-    return std::make_shared<VextalItemFoundItem>(FoundList::singleton().partOf(hit), hit, parent);
+    return itemOfHit(FoundList::singleton().partOf(hit), hit, parent);
 }
 
 ItemRef VextalItemFoundItem::copyWithParent(const ItemRef &parent) const
@@ -64,8 +72,7 @@ ItemList fdFoundItemsVextalItemList(const ItemRef &parent, quint32 after)
     ItemList items;
     if (after == 0)
         items.reserve(qsizetype(list.count()));
-    list.forEachHit(after, [&](const FoundList::PartRef &part, quint32 hit) {
-        items.append(std::make_shared<VextalItemFoundItem>(part, hit, parent));
-    });
+    list.forEachHit(after,
+        [&](const FoundList::PartRef &part, quint32 hit) { items.append(itemOfHit(part, hit, parent)); });
     return items;
 }

@@ -4,9 +4,10 @@
 
 class ListedPart;
 
-// One hit of the last search. It knows its name and what stands behind it, also while the search runs and
-// after it has left the list; all other values are those of the catalogue or item behind it.
-// After initFoundItemsEngine() the factories of VextalItem make hits and found sets from their tokens.
+// One hit of the last search in the catalogues (livehit.h has those on the disks). It knows its name and what
+// stands behind it, also while the search runs and after it has left the list; all other values are those of
+// the catalogue or item behind it. After initFoundItemsEngine() the factories of VextalItem make hits and
+// found sets from their tokens.
 class VextalItemFoundItem : public VextalItem {
 public:
     VextalItemFoundItem(std::shared_ptr<const ListedPart> part, quint32 hit, const ItemRef &parent);

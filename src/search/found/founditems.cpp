@@ -6,6 +6,7 @@
 #include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
+#include "metadata/ondisk/diskfile.h"
 #include "search/found/founditem.h"
 #include "search/found/founditemsengine.h"
 #include "search/found/foundlist.h"
@@ -114,6 +115,13 @@ int fdAddOneCatalog(quint32 catalog)
         return Result::NotFound;
     FoundPart part;
     part.add(found->contents());
+    return dbFoundItemsAdd(std::move(part));
+}
+
+int fdAddFinderItem(const QString &path)
+{
+    FoundPart part;
+    part.add(DiskFile::at(path));
     return dbFoundItemsAdd(std::move(part));
 }
 

@@ -121,7 +121,7 @@ void VXFoundItemsEngine::dropVanishedHits()
     bool any = false;
     for (const FoundList::Entry &entry : FoundList::singleton().entries()) {
         const CatalogRef catalog = CatalogList::singleton().find(entry.part->catalog());
-        if (!catalog || changed.contains(catalog->id()))
+        if (catalog ? changed.contains(catalog->id()) : !entry.part->isLive())
             any |= dropVanished(*entry.part, catalog);
     }
     if (any)

@@ -2,8 +2,10 @@
 
 #include "catalog/entries/itemreads.h"
 #include "catalog/library/catalogdata.h"
+#include "catalog/library/cataloglookups.h"
 #include "core/text/macroman.h"
 #include "core/text/strings.h"
+#include "search/found/livehit.h"
 #include "search/matchers/rowmatcher.h"
 
 #include <algorithm>
@@ -33,6 +35,13 @@ void FoundPart::add(const CatalogContents &contents)
     addHit(*this, {}, contents.fields.value(CatalogField::Name), contents);
 }
 
+void FoundPart::add(DiskFile file)
+{
+    catalog = noID;
+    hits.push_back({.isFolder = file.record.isFolder()});
+    files.push_back(std::make_shared<LiveFile>(std::move(file)));
+}
+
 ListedPart::ListedPart(FoundPart &&found, quint32 firstID)
     : m_found(std::move(found))
     , m_firstID(firstID)
@@ -49,6 +58,8 @@ quint32 ListedPart::hitOf(quint32 item) const
 
 pmrToken ListedPart::realToken(quint32 id) const
 {
+    if (isLive())
+        return {};
     const quint32 item = hit(id).item;
     return {item == 0 ? ItemClass::Catalog : ItemClass::Item, catalog(), item};
 }

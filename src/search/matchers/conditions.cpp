@@ -70,16 +70,21 @@ static bool lacksText(const findQueryRow &row)
     }
 }
 
+FindSettings currentFindSettings()
+{
+    FindSettings settings;
+    settings.ignoreDiacritics = Prefs::ignoreDiacritics.get();
+    settings.panoramaFactor = Prefs::panoramaFactor.get();
+    settings.now = civilFromUnixTime(QDateTime::currentSecsSinceEpoch());
+    return settings;
+}
+
 int findPrepareParams(const findQueryRecord &query, FindTest *test)
 {
     if (query.rows.empty())
         return Result::Failed;
     if (std::any_of(query.rows.begin(), query.rows.end(), lacksText))
         return Result::BadParameter;
-    FindSettings settings;
-    settings.ignoreDiacritics = Prefs::ignoreDiacritics.get();
-    settings.panoramaFactor = Prefs::panoramaFactor.get();
-    settings.now = civilFromUnixTime(QDateTime::currentSecsSinceEpoch());
-    *test = FindTest(query, settings);
+    *test = FindTest(query, currentFindSettings());
     return Result::Ok;
 }

@@ -22,5 +22,7 @@ private:
     std::vector<std::shared_ptr<const RowMatcher>> m_rows;
 };
 
+FindSettings currentFindSettings(); // the preferences and the clock
+
 // -1 for a search without conditions, -50 for a condition that lacks its text.
 int findPrepareParams(const findQueryRecord &query, FindTest *test);

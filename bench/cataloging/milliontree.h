@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QDir>
+#include <random>
+
+// A tree of a million files. It is made once, in the folder that is named on the command line or as "million"
+// in the temporary folder, and stays there.
+namespace MillionTree {
+constexpr int folders = 10'000, filesInEach = 100, files = folders * filesInEach;
+
+inline void make(const QString &tree)
+{
+    const char *const suffixes[] = {"dat", "log", "txt", "cpp", "html"};
+    std::mt19937 random(1);
+    for (int folder = 0; folder < folders; ++folder) {
+        const QString path = tree
+            + QString::asprintf(
+                "/Department %02d/Project %02d/Folder %02d", folder / 500, folder / 20 % 25, folder % 20);
+        QDir().mkpath(path);
+        for (int number = 0; number < filesInEach; ++number) {
+            QFile file(path
+                + QString::asprintf(
+                    "/Document %06d-%02d.%s", int(random() % 1'000'000), number, suffixes[number % 5]));
+            if (file.open(QFile::WriteOnly) && file.resize(qint64(random() % 5'000'000))) // takes no room
+                file.setFileTime(
+                    QDateTime::fromSecsSinceEpoch(1'300'000'000 + qint64(random() % 400'000'000)),
+                    QFile::FileModificationTime);
+        }
+    }
+}
+
+inline QString path()
+{
+    const QString tree =
+        QDir(QCoreApplication::arguments().value(1, QDir::temp().filePath("million"))).absolutePath();
+    if (!QDir(tree).exists())
+        make(tree);
+    return tree;
+}
+}

@@ -1,0 +1,72 @@
+#include "inspector/finderinfocontroller.h"
+
+#include "catalog/items/items.texts.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "inspector/inspector.h"
+#include "inspector/inspector.texts.h"
+#include "metadata/ondisk/finderitem.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QDropEvent>
+#include <QFileDialog>
+#include <QMimeData>
+
+static QString firstLocalFile(const QMimeData &data)
+{
+    return data.urls().value(0).toLocalFile();
+}
+
+KVFinderInfoController::KVFinderInfoController()
+    : ToolWindow({"finderInfoFrame"})
+    , m_inspector(new VXInspector)
+{
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->addWidget(m_inspector);
+    setAcceptDrops(true);
+    setMinimumSize(260, 200);
+    resize(380, 720);
+}
+
+KVFinderInfoController &KVFinderInfoController::sharedController()
+{
+    static auto *const shared = new KVFinderInfoController;
+    return *shared;
+}
+
+void KVFinderInfoController::showFinderInspectorForFile(const QString &path)
+{
+    if (path.isNull()) {
+        const QString chosen = QFileDialog::getOpenFileName(QApplication::activeWindow(),
+            Text::ChooseFileToInspect(), m_path.isNull() ? QDir::homePath() : QFileInfo(m_path).path());
+        if (!chosen.isEmpty())
+            showFinderInspectorForFile(chosen);
+        return;
+    }
+    if (!feFileExists(path))
+        return ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, path);
+    m_path = path;
+    const ItemRef file = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
+    setWindowTitle(Text::InformationOnFile(file->name().isEmpty() ? path : file->name()));
+    m_inspector->newSelection({}); // the same file may have changed
+    m_inspector->newSelection({file});
+    showGUI();
+}
+
+void KVFinderInfoController::dragEnterEvent(QDragEnterEvent *event)
+{
+    if (firstLocalFile(*event->mimeData()).isEmpty())
+        return;
+    event->setDropAction(Qt::CopyAction); // after a move, its source would delete the file
+    event->accept();
+}
+
+void KVFinderInfoController::dropEvent(QDropEvent *event)
+{
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+    if (const QString path = firstLocalFile(*event->mimeData()); !path.isEmpty())
+        showFinderInspectorForFile(path);
+}

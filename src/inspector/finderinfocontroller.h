@@ -1,0 +1,23 @@
+#pragma once
+
+#include "controls/dialogs/toolwindow.h"
+
+class VXInspector;
+
+// The information window: the inspector for any file or folder, whether or not a catalogue has it. It takes
+// another one that is dropped on it.
+class KVFinderInfoController : public ToolWindow {
+public:
+    KVFinderInfoController();
+    static KVFinderInfoController &sharedController();
+
+    void showFinderInspectorForFile(const QString &path); // null: people choose a file
+
+protected:
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+
+private:
+    VXInspector *const m_inspector;
+    QString m_path;
+};

@@ -1,0 +1,74 @@
+#include "metadata/ondisk/diskfile.h"
+
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+#include "metadata/readers/readers.h"
+#include "platform/files.h"
+#include "platform/folderreading.h"
+
+namespace {
+class LoneReading : public ReaderContext {
+public:
+    explicit LoneReading(const std::function<bool()> &isWanted)
+        : m_isWanted(isWanted)
+    {
+    }
+
+    bool userDidCancel() const override { return m_isWanted && !m_isWanted(); }
+    void showFileName(const QString &) override { }
+    void showPicture(const QByteArray &) override { }
+    const ItemData *previousVersion() const override { return nullptr; }
+
+private:
+    const std::function<bool()> &m_isWanted;
+};
+
+TMTime minutesOf(qint64 nanoseconds)
+{
+    return nanoseconds ? convDarwinTimeToTamblorTime(nanoseconds / 1'000'000'000) : 0;
+}
+
+// Whoever opens a pipe waits for ever.
+bool canBeRead(const QString &path)
+{
+    platform::FileId id;
+    return platform::fileId(fileSystemPath(path), &id, true) == 0 && (id.isRegular() || id.isFolder());
+}
+}
+
+DiskFile DiskFile::at(const QString &path)
+{
+    DiskFile file{path};
+    platform::FileId id;
+    if (platform::fileId(fileSystemPath(path), &id, true) != 0)
+        return file;
+    file.record.created = minutesOf(id.birth);
+    file.record.modified = minutesOf(id.modified);
+    if (!id.isFolder())
+        file.record.setSize(id.size);
+    else
+        file.record.flags =
+            ItemFlag::Folder | (platform::isPackage(fileSystemPath(path)) ? ItemFlag::Package : 0u);
+    if (const QString comment = feCopyFinderComment(path); !comment.isEmpty())
+        file.values.insert(ItemField::Comment, comment.toUtf8());
+    if (const QString tags = feCopyItemTags(path, false); !tags.isEmpty())
+        file.values.insert(ItemField::FinderTags, tags.toUtf8());
+    return file;
+}
+
+QByteArray DiskFile::read(
+    const ReaderSettings &wanted, crashGuardBlock &helper, const std::function<bool()> &isWanted)
+{
+    if (!canBeRead(path))
+        return {};
+    LoneReading context(isWanted);
+    FileReading reading{{path, feCopyDisplayName(name()), record}, wanted, context, helper, {}};
+    if (record.isFolder())
+        readBundle(reading);
+    else
+        caHandleMetaInfo(reading);
+    reading.result.values.insert(values);
+    values = reading.result.allValues();
+    record.flags |= flagsOfValues(values);
+    return reading.result.thumbnail;
+}

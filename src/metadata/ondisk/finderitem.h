@@ -1,0 +1,56 @@
+#pragma once
+
+#include "metadata/ondisk/diskitem.h"
+
+class QUrl;
+
+// Any file or folder of a mounted disk as an item, whether or not a catalogue has it. It answers what the
+// file said when it was read, and edits go straight into the file. All have one token, so compare them with
+// sameItem(). While it is edited or read again, no other thread may ask it.
+class VextalFinderItem : public DiskItem {
+public:
+    using Ref = std::shared_ptr<VextalFinderItem>;
+    using IsWanted = std::function<bool()>;
+
+    explicit VextalFinderItem(DiskFile file);
+    // Waits for Glintwick, so better not on the main thread.
+    static Ref itemWithURL(const QUrl &url, const IsWanted &isWanted = {});
+    static Ref itemWithURLNoMetadata(const QUrl &url); // opens nothing, and is not editable
+    ItemRef copyWithParent(const ItemRef &parent) const override;
+
+    void loadMetadata(const IsWanted &isWanted = {});
+    void reloadMetadataFromFile() { loadMetadata(); }
+
+    bool isFinderVextalItem() const override { return true; }
+    bool sameItem(const VextalItem &other) const override;
+    QString description() const override { return "VextalFinderItem " + m_file.path; }
+    QString uniqueID() const override { return {}; }
+    QString persistentID() const override { return {}; }
+    pmrToken parentToken() const override { return {}; }
+
+    bool isEditable() const override { return m_isEditable; }
+    bool isWriteProtected() const override { return !m_isEditable; }
+    bool allowsLabel() const override { return false; }
+    bool canDelete() const override { return false; }
+    bool hasPhotoThumbnail() const override { return !m_thumbnail.isEmpty(); }
+    QByteArray photoThumbnailData() const override { return m_thumbnail; }
+
+    using VextalItem::renameTo;
+    Result renameTo(const QString &name, bool renameFile) override; // always the file
+    Result setString(const QString &text, StringType::Code type) override;
+
+    // Nothing here writes XMP yet.
+    Result setIPTCString(const QString &, IptcText::Code, int /*format*/) { return Result::Failed; }
+    Result xmpSetPersonListTo(const QStringList &) { return Result::Failed; }
+    Result setKeywordListToIPTC(const QStringList &) { return Result::Failed; }
+    Result setRating(int) { return Result::Failed; }
+    Result xmpSetCustomField(const QString & /*field*/, const QString & /*value*/) { return Result::Failed; }
+    Result setBatchXMPAndMetadata(const QVariantMap &) { return Result::Failed; }
+
+private:
+    const DiskFile &file() const override { return m_file; }
+
+    DiskFile m_file;
+    QByteArray m_thumbnail;
+    bool m_isEditable = false;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "search/live/liverows.h"
+#include "search/matchers/rowmatcher.h"
+
+// The conditions of a search for files on disk, prepared for every worker. The matchers are those of the
+// catalogues, and are shown a file as an item with as much as is known of it so far.
+class LiveTest {
+public:
+    LiveTest(const findQueryRecord &query, const FindSettings &settings);
+
+    struct Verdict {
+        std::optional<bool> isHit; // empty: the next stage must tell
+        std::vector<ReaderStep> readers = {}; // that it needs, from LiveStage::Facts on
+    };
+
+    bool canMatch() const { return !m_rows.empty(); }
+    bool asksForHidden() const { return m_asksForHidden; }
+    bool allowsPath(QByteArrayView path) const;
+    Verdict judge(FindItem &item, LiveStage known) const;
+
+private:
+    struct Row : LiveRow {
+        RowMatcherRef matcher;
+        bool isOnArchives = false;
+
+        bool matches(FindItem &item) const;
+        std::optional<bool> answer(FindItem &item, LiveStage known) const;
+    };
+
+    const bool m_isAND;
+    bool m_asksForHidden = false;
+    std::vector<Row> m_rows;
+    std::vector<TextPattern> m_paths;
+};

@@ -1,0 +1,143 @@
+#include "inspector/hubwindow.h"
+
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "core/desktop/fileinfo.h"
+#include "inspector/finderinfocontroller.h"
+#include "inspector/inspector.h"
+#include "metadata/ondisk/finderitem.h"
+#include "search/found/founditem.h"
+#include "search/found/founditems.h"
+#include "support/pictures.h"
+
+#include <QApplication>
+#include <QDropEvent>
+#include <QMimeData>
+#include <QTest>
+
+namespace {
+class LooseFiles : public HubWindow {
+protected:
+    LooseFiles()
+    {
+        initFoundItemsEngine();
+        writeFile(photo, savedAs(quarteredPicture(2000, 1000), "jpg"));
+        writeFile(other, "other");
+    }
+    ~LooseFiles() override { disposeFoundItemsEngine(); }
+
+    void tagPhoto() const { setTags(photo, {"-EXIF:Model=Box", "-XMP:Rating=4", "-XMP:City=Rome"}); }
+
+    static bool comesToShow(const VXInspector &inspector, const QStringList &sections, const QString &text)
+    {
+        const auto shows = [&] {
+            QStringList ids, texts;
+            for (const InspectorSection &section : inspector.sections()) {
+                ids << section.id;
+                for (const InspectorRow &row : section.rows)
+                    texts << row.text;
+            }
+            return ids == sections && texts.contains(text);
+        };
+        return QTest::qWaitFor(shows, 30'000);
+    }
+
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("photo.jpg"), other = folder.filePath("other.dat");
+};
+}
+
+TEST_F(LooseFiles, AnswerWhatIsInThem)
+{
+    tagPhoto();
+    ASSERT_EQ(feWriteItemTags(photo, "red\rold"), 0);
+    const auto unread = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(photo));
+    EXPECT_FALSE(unread->isEditable() || unread->hasEXIF() || unread->hasPhotoThumbnail());
+    EXPECT_EQ(unread->finderTags(), QStringList({"red", "old"}));
+
+    const auto item = VextalFinderItem::itemWithURL(QUrl::fromLocalFile(photo));
+    EXPECT_TRUE(item->isEditable() && item->isPhoto() && item->canXMP());
+    EXPECT_EQ(item->exifTag(ExifText::CameraModel), "Box");
+    EXPECT_EQ(item->rating(), 4);
+    EXPECT_EQ(item->dimensions(), "2000 x 1000");
+    EXPECT_EQ(item->thumbnail().size(), QSize(1024, 512));
+    EXPECT_TRUE(item->sameItem(*unread));
+
+    const auto around = VextalFinderItem::itemWithURL(QUrl::fromLocalFile(folder.path() + '/'));
+    EXPECT_TRUE(around->isFolder() && !around->canExpand() && !around->size());
+    EXPECT_FALSE(item->sameItem(*around) || disk.at("1.txt")->sameItem(*item));
+}
+
+TEST_F(LooseFiles, EditsGoIntoTheFileWhateverItIsCalledByNow)
+{
+    const auto item = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(photo));
+    EXPECT_NE(item->setString("other.dat", StringType::Name), 0);
+    EXPECT_EQ(item->setString("new.jpg", StringType::Name), 0);
+    writeFile(photo, "another one in its place");
+    EXPECT_EQ(item->setComment("mine"), 0);
+    EXPECT_EQ(item->name(), "new.jpg");
+    EXPECT_EQ(item->comment(), "mine");
+    EXPECT_EQ(feCopyFinderComment(folder.filePath("new.jpg")), "mine");
+    EXPECT_EQ(feCopyFinderComment(photo), "");
+
+    ASSERT_TRUE(QFile::remove(item->POSIXPath()));
+    EXPECT_NE(item->setComment("lost"), 0);
+    EXPECT_EQ(item->comment(), "mine");
+}
+
+TEST_F(LooseFiles, ShowInTheInformationWindow)
+{
+    using namespace SectionID;
+    tagPhoto();
+    KVFinderInfoController information;
+    information.showFinderInspectorForFile(folder.filePath("missing"));
+    EXPECT_TRUE(!information.isVisible() && alerts.shown.size() == 1);
+    information.showFinderInspectorForFile(photo);
+    const VXInspector &inspector = *information.findChild<VXInspector *>();
+    EXPECT_TRUE(comesToShow(inspector, {Preview, File, Photo, Exif, Xmp}, "Rome"));
+
+    QMimeData dragged;
+    dragged.setUrls({QUrl::fromLocalFile(folder.path())});
+    QDragEnterEvent enter(
+        {9, 9}, Qt::MoveAction | Qt::CopyAction, &dragged, Qt::LeftButton, Qt::ShiftModifier);
+    QDropEvent drop({9, 9}, Qt::MoveAction | Qt::CopyAction, &dragged, Qt::LeftButton, Qt::ShiftModifier);
+    QApplication::sendEvent(&information, &enter);
+    QApplication::sendEvent(&information, &drop);
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
+    EXPECT_TRUE(comesToShow(inspector, {File}, folder.path()));
+}
+
+TEST_F(LooseFiles, AsHitsHaveTheirOwnSection)
+{
+    using namespace SectionID;
+    tagPhoto();
+    fdAddFinderItem(photo);
+    fdAddFinderItem(other);
+    const ItemList hits = fdFoundItemsVextalItemList();
+    VXInspector inspector;
+    inspector.show();
+    inspector.newSelection({hits[0]});
+    EXPECT_TRUE(comesToShow(inspector, {Preview, LiveHit, Exif}, "Box"));
+    inspector.newSelection({hits[1]});
+    EXPECT_TRUE(comesToShow(inspector, {LiveHit}, other));
+}
+
+TEST_F(LooseFiles, AsHitsLeaveTheListAndNeverTheDisk)
+{
+    fdAddFinderItem(photo);
+    fdAddFinderItem(other);
+    const ItemList hits = fdFoundItemsVextalItemList();
+    for (const char *command :
+        {"openFiles", "vxRevealInFinder", "quickLookSelection", "deleteFromFoundItemsOnly"})
+        EXPECT_TRUE(hub.validateMenuItem(command, {hits[0]}, nullptr).enabled) << command;
+    for (const char *command : {"showItemInCatalog", "renameItem", "delete", "deleteFromCatalogANDDisk"})
+        EXPECT_FALSE(hub.validateMenuItem(command, {hits[0]}, nullptr).enabled) << command;
+    const std::unique_ptr<QMimeData> dragged(hub.writeItems(hits));
+    EXPECT_EQ(dragged->urls().size(), 2);
+    EXPECT_EQ(hub.dragActions(*dragged), Qt::CopyAction);
+
+    EXPECT_EQ(hub.deleteItems({hits[0]}, true), 0);
+    EXPECT_EQ(alerts.shown.size(), 0);
+    EXPECT_NE(hub.deleteItems({hits[1], disk.at("1.txt")}, false), 0); // people cancel
+    EXPECT_EQ(dbGetAllFoundItems(), std::vector<quint32>{hits[1]->itemSubID()});
+    EXPECT_TRUE(QFile::exists(photo) && QFile::exists(other));
+}
