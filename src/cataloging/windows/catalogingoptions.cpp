@@ -169,6 +169,11 @@ CatalogingPreferencesController::CatalogingPreferencesController(Use use)
     SettingsColumn right = {ignoreGroup(), record};
     if (use == Use::Preferences || use == Use::NewCatalog)
         right.push_back(newCatalogsGroup());
+    if (use == Use::Update) {
+        right.push_back({Text::OnlyThisUpdate,
+            {flagRow(Text::OptionNewPhotoThumbnails, &Options::regeneratePhotoThumbs),
+                flagRow(Text::OptionNewVideoThumbnails, &Options::regenerateVideoThumbs)}});
+    }
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(settingsPane({{mediaGroup(), archivesGroup()}, right}));
@@ -194,7 +199,7 @@ SettingRow CatalogingPreferencesController::flagRow(TextID text, Flag flag, QCom
 
 SettingGroup CatalogingPreferencesController::mediaGroup()
 {
-    std::vector<SettingRow> rows = {
+    const std::vector<SettingRow> rows = {
         flagRow(Text::OptionPhotos, &Options::photoMeta, m_photoSize),
         flagRow(Text::OptionVideos, &Options::videoMeta, m_videoSize),
         flagRow(Text::OptionAudio, &Options::audioMeta, m_audioDuration),
@@ -202,10 +207,6 @@ SettingGroup CatalogingPreferencesController::mediaGroup()
         flagRow(Text::OptionFonts, &Options::fonts),
         flagRow(Text::OptionSequences, &Options::detectFileSequences),
     };
-    if (m_use == Use::Update) {
-        rows.push_back(flagRow(Text::OptionNewPhotoThumbnails, &Options::regeneratePhotoThumbs));
-        rows.push_back(flagRow(Text::OptionNewVideoThumbnails, &Options::regenerateVideoThumbs));
-    }
     return {Text::MetadataAndPreviews, rows};
 }
 
