@@ -31,6 +31,9 @@ TEST(CustomAlert, AnswersKeys)
         {{"Keep", "Cancel"}, 1000, 1001},
         {{"Keep existing", "Keep both", "Replace"}, 1000, 1001},
         {{"Cancel", "Delete"}, 1000, 1000}, // Escape never deletes
+        {{"Keep", "Empty the Catalog"}, 1000, 1000},
+        {{"Keep existing", "Replace"}, 1000, 1000},
+        {{"OK", "Reconnect"}, 1000, 1000},
         {{"Save", "Delete", "Cancel"}, 1000, 1002},
     };
     const Installed<AlertsInWindows> alerts;

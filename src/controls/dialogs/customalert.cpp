@@ -1,5 +1,6 @@
 #include "controls/dialogs/customalert.h"
 
+#include "catalog/entries/entries.texts.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/windowposition.h"
 #include "controls/look/appearance.h"
@@ -92,10 +93,17 @@ QPixmap NSCustomAlert::alertIcon() const
     return caution;
 }
 
+static bool leavesAllAsItIs(const QString &title)
+{
+    return title == Text::OK() || title == Text::Keep() || title == Text::KeepExisting();
+}
+
 void NSCustomAlert::prepareLayout()
 {
     if (m_buttons.isEmpty())
         addButtonWithTitle(Text::OK());
+    if (!m_cancel && m_buttons.size() == 2 && leavesAllAsItIs(m_buttons.first()->text()))
+        m_cancel = m_buttons.first();
     setAccessibleName(m_message);
     setAccessibleDescription(m_information);
 
@@ -167,7 +175,8 @@ void NSCustomAlert::beginSheetModalForWindow(QWidget *window, std::function<void
     open();
 }
 
-// A question whose second button deletes or quits has "Cancel" as its first.
+// A question whose second button deletes, replaces or quits has as its first "Cancel", or one that stands for
+// it.
 QPushButton *NSCustomAlert::escapeButton() const
 {
     return m_cancel ? m_cancel : m_buttons.value(1, m_buttons.first());
