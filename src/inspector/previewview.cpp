@@ -50,6 +50,7 @@ PreviewView::PreviewView(QWidget *parent)
     : QWidget(parent)
     , m_geotag(new GeotagBadge(this))
 {
+    m_geotag->hide();
 }
 
 void PreviewView::setPicture(const QByteArray &data)
@@ -79,8 +80,10 @@ void PreviewView::setHasGeotag(bool has)
 // Never higher than wide, and never enlarged.
 int PreviewView::heightForWidth(int width) const
 {
-    return m_size.isEmpty() ? 0
-                            : m_size.scaled(m_size.boundedTo({width, width}), Qt::KeepAspectRatio).height();
+    if (m_size.isEmpty())
+        return 0;
+    const int height = m_size.scaled(m_size.boundedTo({width, width}), Qt::KeepAspectRatio).height();
+    return m_geotag->isHidden() ? height : qMax(height, badgeSize);
 }
 
 QRect PreviewView::pictureRect() const
@@ -88,14 +91,17 @@ QRect PreviewView::pictureRect() const
     if (m_size.isEmpty())
         return {};
     const QSize shown = m_size.scaled(m_size.boundedTo({width(), width()}), Qt::KeepAspectRatio);
-    return {QPoint((width() - shown.width()) / 2, 0), shown};
+    return {QPoint((width() - shown.width()) / 2, qMax(0, height() - shown.height()) / 2), shown};
 }
 
+// On a corner of the picture, or beside one that it would hide.
 void PreviewView::placeGeotag()
 {
-    const QPoint corner =
-        pictureRect().bottomRight() - QPoint(badgeSize + badgeMargin, badgeSize + badgeMargin);
-    m_geotag->move(qMax(0, corner.x()), qMax(0, corner.y()));
+    constexpr int inset = badgeSize + badgeMargin;
+    const QRect picture = pictureRect();
+    const bool isTiny = qMin(picture.width(), picture.height()) < 2 * inset;
+    const int x = isTiny ? qMin(picture.right() + badgeMargin, width() - badgeSize) : picture.right() - inset;
+    m_geotag->move(qMax(0, x), qMax(0, picture.bottom() - inset));
 }
 
 void PreviewView::resizeEvent(QResizeEvent *)

@@ -6,6 +6,7 @@
 #include "controls/widgets/valuefield.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/formats/jpegdata.h"
 #include "core/preferences/preferences.h"
 #include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/previewview.h"
@@ -187,6 +188,22 @@ TEST_F(Inspector, ThePreviewHasItsPlaceBeforeItIsDecoded)
 
     preview.setPicture("no picture");
     EXPECT_EQ(preview.heightForWidth(300), 0);
+}
+
+TEST_F(Inspector, ThePinOfAPreviewIsWholeAndHidesNoTinyPicture)
+{
+    for (const QSize size : {QSize(8, 8), QSize(16, 200), QSize(600, 10), QSize(600, 400)}) {
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        PreviewView preview;
+        preview.setPicture(jpegData(picture, 50));
+        preview.setHasGeotag(true);
+        preview.resize(300, preview.heightForWidth(300));
+        preview.show();
+        const QRect pin = preview.findChild<QWidget *>()->geometry();
+        EXPECT_TRUE(preview.rect().contains(pin)) << size.width();
+        EXPECT_GT(pin.left(), 150 + 8) << size.width();
+    }
 }
 
 TEST_F(Inspector, SectionsCloseAndStayClosed)
