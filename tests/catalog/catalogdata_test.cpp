@@ -4,12 +4,17 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderentries.h"
 #include "catalog/library/statisticsgenerator.h"
 #include "catalog/storage/cataloglist.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/files/fileengine.h"
+#include "core/formats/imagedata.h"
+#include "core/formats/jpegdata.h"
 #include "core/text/textformats.h"
 
+#include <QTemporaryDir>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -78,6 +83,23 @@ TEST(CatalogData, TheFirstIconComesBackAfterSeveralOthers)
     EXPECT_EQ(dbCatalogRestoreOriginalIcon(id), 0);
     EXPECT_EQ(dbCopyCatExtras(id, CatalogField::Icon), "first");
     EXPECT_FALSE(dbCatalogHasChangedIcon(id));
+}
+
+// A drawing can name any file of this computer, also a pipe that never answers.
+TEST(CatalogData, IconsAreOfPixelsOnly)
+{
+    const SampleLibrary library;
+    const quint32 id = library.add("Disk", {})->itemID();
+    const QTemporaryDir folder;
+    QImage red(128, 128, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    const QByteArray drawing = R"(<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>)";
+    for (const QByteArray &icon : {icnsDataWithWidth(red, 128), jpegData(red, 50), drawing}) {
+        ASSERT_EQ(dbCatalogChangeIconToData(id, icon), 0);
+        ASSERT_EQ(feSaveFile(folder.filePath("folder.png"), icon), 0);
+        EXPECT_EQ(dbGetEmbeddedCatalogIcon(id).isNull(), icon == drawing);
+        EXPECT_EQ(readFolderIcon(folder.path()).isNull(), icon == drawing);
+    }
 }
 
 TEST(CatalogData, StatisticsOfALargeCatalogComeLaterAndFollowEditsMadeMeanwhile)

@@ -9,6 +9,7 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
+#include "core/formats/imagedata.h"
 
 #include <algorithm>
 
@@ -255,7 +256,7 @@ QImage dbGetPreviewForCatItem(quint32 catalog, quint32 item)
     const QByteArray bytes = dbGetBLOBForCatItem(catalog, item, BlockType::Thumbnail);
     if (bytes.isEmpty())
         return {};
-    const QImage image = QImage::fromData(bytes);
+    const QImage image = storedPicture(bytes);
     if (image.isNull()) {
         TavDebugLog(formatText("dbGetPreviewForCatItem invalid JPG data for '%@',  data size: %i",
             {ItemReader(catalog, item).name(), int(bytes.size())}));

@@ -4,6 +4,7 @@
 #include "catalog/media/codecnames.h"
 #include "catalog/media/mediatexts.h"
 #include "core/base/format.h"
+#include "core/formats/imagedata.h"
 #include "core/text/strings.h"
 
 static bool showsCoverOfDisc(const RealItem &real)
@@ -124,7 +125,7 @@ QImage VextalItem::thumbnail() const
 {
     const RealItem real(*this);
     if (!real.isItem())
-        return QImage::fromData(photoThumbnailData());
+        return storedPicture(photoThumbnailData());
     const QImage stored = dbGetPreviewForCatItem(real.catID, real.catItemID);
     return stored.isNull() && showsCoverOfDisc(real) ? dbGetEmbeddedCatalogIcon(real.catID) : stored;
 }

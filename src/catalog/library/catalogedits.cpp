@@ -3,6 +3,7 @@
 #include "catalog/library/catalogactions.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
+#include "core/formats/imagedata.h"
 #include "core/text/macroman.h"
 
 namespace {
@@ -128,8 +129,7 @@ Result dbSetCatalogMediaType(quint32 catalog, quint32 type)
 
 QImage dbGetEmbeddedCatalogIcon(quint32 catalog)
 {
-    const QByteArray bytes = dbCopyCatExtras(catalog, CatalogField::Icon);
-    return bytes.isEmpty() ? QImage() : QImage::fromData(bytes);
+    return storedPicture(dbCopyCatExtras(catalog, CatalogField::Icon));
 }
 
 QString dbGetCatalogIconName(quint32 catalog)

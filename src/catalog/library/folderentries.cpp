@@ -6,6 +6,7 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/formats/imagedata.h"
 
 #include <QFileInfo>
 #include <atomic>
@@ -59,7 +60,7 @@ QImage readFolderIcon(const QString &folder)
 {
     constexpr quint64 largestIcon = 32 << 20;
     QByteArray bytes;
-    return feLoadFile(folder + "/folder.png", &bytes, largestIcon) == 0 ? QImage::fromData(bytes) : QImage();
+    return feLoadFile(folder + "/folder.png", &bytes, largestIcon) == 0 ? storedPicture(bytes) : QImage();
 }
 
 bool takeFolderInformation(const QString &folder, const QString &fileName, dbCatFolderRecord *record)

@@ -20,6 +20,14 @@ bool isPictureOfPixels(const QByteArray &data)
     return isFormatOfPixels(QImageReader(&buffer).format());
 }
 
+QImage storedPicture(const QByteArray &data)
+{
+    QBuffer buffer;
+    buffer.setData(data);
+    QImageReader reader(&buffer);
+    return isFormatOfPixels(reader.format()) ? reader.read() : QImage();
+}
+
 QImage imageFromData(const QByteArray &data, int maximumSize)
 {
     static const bool limitIsSet = (QImageReader::setAllocationLimit(largestPicture), true);

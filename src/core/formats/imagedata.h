@@ -7,6 +7,9 @@
 bool isPictureOfPixels(const QByteArray &data);
 bool isFormatOfPixels(const QByteArray &format); // as QImageReader tells it
 
+// A thumbnail or icon of the database, which others may have written, as it is. Null for all but pixels.
+QImage storedPicture(const QByteArray &data);
+
 // The first picture of pixels in the data, upright, with its longer side at most this long. Null when the
 // data is no picture.
 QImage imageFromData(const QByteArray &data, int maximumSize);
