@@ -281,6 +281,22 @@ TEST_F(ItemCommands, TheQuickLookShowsTheFileAndLabelsOnlyWhatItShows)
     EXPECT_FALSE(hub.quickLookIsOpen());
 }
 
+TEST_F(ItemCommands, WhatKeepsItsLabelIsToldOnceAndTheRestIsLabelled)
+{
+    const ItemRef shelf = library.addFolder("Shelf");
+    const auto lock = [](dbmemCatBlock &block, CatalogFields &) {
+        block.mCatalogStatus = CatalogStatus::Locked;
+        return 0;
+    };
+    ASSERT_EQ(CatalogList::singleton().find(disk.catalog->itemID())->editFields(lock), 0);
+    hub.setLabel(2, items({"1.txt", "2.txt"}) + ItemList{shelf});
+    EXPECT_EQ(disk.at("1.txt")->currentLabelIndex(), 0);
+    EXPECT_EQ(shelf->currentLabelIndex(), 2);
+    ASSERT_EQ(alerts.shown.size(), 1);
+    const std::string told = (alerts.shown[0].message + alerts.shown[0].information).toStdString();
+    EXPECT_THAT(told, testing::AllOf(HasSubstr("set the label"), HasSubstr("1.txt"), HasSubstr("locked")));
+}
+
 TEST_F(ItemCommands, EachRootRemembersItsViewSettings)
 {
     int style = 0, size = 0;

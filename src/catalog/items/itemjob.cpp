@@ -89,7 +89,7 @@ public:
 private:
     bool reachesFiles(quint32 catalog);
     void showProgress(const VextalItem &next);
-    int workOn(const VextalItem &item);
+    int workOn(VextalItem &item);
 
     const ItemJob &m_job;
     const ItemWork &m_work;
@@ -145,7 +145,7 @@ void ItemJobRun::showProgress(const VextalItem &next)
     m_nextReport.setRemainingTime(betweenReports);
 }
 
-int ItemJobRun::workOn(const VextalItem &item)
+int ItemJobRun::workOn(VextalItem &item)
 {
     // Its path would be that of the whole archive, or of a copy that nobody keeps.
     if (m_job.files == ItemJob::Files::Changed && item.fileIsInsideArchive()) {
@@ -168,8 +168,7 @@ int ItemJobRun::workOn(const VextalItem &item)
 
 qsizetype runBatches(const ItemList &items, const ItemJob &job, const ItemWork &work, JobFailures &failures)
 {
-    constexpr qsizetype mostOneByOne = 5;
-    const BulkChange bulk(job.notification, !job.notification.isEmpty() && items.size() > mostOneByOne);
+    const BulkChange bulk(job.notification, !job.notification.isEmpty() && items.size() > job.mostOneByOne);
     ItemJobRun run(job, work, items.size(), failures);
     for (const CatalogBatch &batch : batchesOf(items)) {
         if (!run.run(batch))

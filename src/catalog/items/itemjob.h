@@ -23,11 +23,12 @@ struct ItemJob {
     Files files = Files::Read;
     Thread thread = Thread::Worker;
     QString notification = {}; // that the work posts for each item; many of them become one BulkChange
+    qsizetype mostOneByOne = 5; // more are many
 };
 
 // Answers a result code and shows no alert. The path is null for Files::Untouched; its file may be missing.
 // Result::Cancelled ends the job without a message.
-using ItemWork = std::function<int(const VextalItem &item, const QString &path)>;
+using ItemWork = std::function<int(VextalItem &item, const QString &path)>;
 
 // Does the work behind the panel, one catalogue after the other, so that one drive serves many discs. Each
 // missing medium is asked for once, and its items are passed over when it does not come. Stop ends the job,

@@ -62,20 +62,21 @@ bool movesInLibrary(const VextalItem &item, quint32 folder)
     return item.parentToken().catID != folder;
 }
 
+void moveInLibrary(const ItemList &items, quint32 folder)
+{
+    runOnItems(items, {Text::Move, Text::ToMoveItem, ItemJob::Files::Untouched, ItemJob::Thread::Main},
+        [folder](const VextalItem &item, const QString &) {
+            return item.isCatalog() ? lsMoveCatalog(item.itemID(), folder, NameClash::NewName)
+                                    : lsMoveCatFolder(item.itemID(), folder, NameClash::NewName);
+        });
+}
+
 std::optional<Drop> dropInLibrary(ItemList items, quint32 folder)
 {
     items.removeIf([folder](const ItemRef &item) { return !movesInLibrary(*item, folder); });
     if (items.isEmpty())
         return {};
-    return Drop{Qt::MoveAction, [=] {
-                    for (const ItemRef &item : items) {
-                        const int error = item->isCatalog()
-                            ? lsMoveCatalog(item->itemID(), folder, NameClash::NewName)
-                            : lsMoveCatFolder(item->itemID(), folder, NameClash::NewName);
-                        if (error)
-                            return ioErrorNameRef(Text::ToMoveItem, error, item->name());
-                    }
-                }};
+    return Drop{Qt::MoveAction, [=] { moveInLibrary(items, folder); }};
 }
 
 bool movesOnDisk(const VextalItem &item, const RealItem &target)

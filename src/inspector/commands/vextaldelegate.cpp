@@ -1,12 +1,15 @@
 #include "inspector/commands/vextaldelegate.h"
 
+#include "catalog/items/itemjob.h"
+#include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/itemmenus.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/commands/viewcontrollerprotocol.h"
-#include "core/base/bulkchange.h"
+#include "core/base/notificationnames.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
+#include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/hubcommands.h"
@@ -151,11 +154,18 @@ void VXVextalDelegate::setLabel(int label, const ItemList &items)
     const ItemRef seen = quickLookIsOpen() ? d->panel->currentItem() : nullptr;
     const bool isAmongThem =
         seen && std::ranges::any_of(items, [&](const ItemRef &item) { return item->sameItem(*seen); });
-    const ItemList labelled = isAmongThem ? ItemList{seen} : items;
-    const BulkChange bulk(Notify::LabelChanged, labelled.size() > mostOneByOne);
+    ItemList labelled = isAmongThem ? ItemList{seen} : items;
+    labelled.removeIf([](const ItemRef &item) {
+        const RealItem real(*item);
+        return !real.hasCatalog() && !(real.isCatalogFolder() && real.catID != 0);
+    });
+    const ItemJob job = {Text::Label, Text::ToSetLabel, ItemJob::Files::Untouched, ItemJob::Thread::Main,
+        Notify::LabelChanged, mostOneByOne};
     Notifications::center().post(Notify::BulkStart);
-    for (const ItemRef &item : labelled)
-        item->setLabelIndex(label).ignore("what is locked keeps its label, for all to see");
+    runOnItems(labelled, job, [label](VextalItem &item, const QString &) -> Result {
+        const Result result = item.setLabelIndex(label);
+        return result && !item.isEditable() ? Result(Result::FileLocked) : result;
+    });
     Notifications::center().post(Notify::BulkEnd);
 }
 
