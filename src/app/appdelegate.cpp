@@ -5,6 +5,10 @@
 #include "app/hooks.h"
 #include "app/mainmenu.h"
 #include "app/scripting.h"
+#include "app/shell/agreement.h"
+#include "app/shell/bundledfiles.h"
+#include "app/shell/helpcommands.h"
+#include "app/shell/whatsnew.h"
 #include "app/tools.h"
 #include "browser/mainwindowcontroller.h"
 #include "catalog/database/database.h"
@@ -70,10 +74,15 @@ std::optional<int> AppDelegate::start(const Options &options)
     firstContact();
     m_window->showWindow();
 
-    m_database->initWithPath(preferences.prefGetDatabaseFolderPath(), true)
-        .logFailure("opening the database");
+    const QString databaseFolder = preferences.prefGetDatabaseFolderPath();
+    installSampleCatalog(databaseFolder);
+    m_database->initWithPath(databaseFolder, true).logFailure("opening the database");
     m_tools->windows().reOpen();
+    while (!options.unattended && !QSRLicenseAgreementController::showLicenseAgreementWindow(m_window.get()))
+        terminate();
     Notifications::center().post(Notify::Launched);
+    if (!options.unattended)
+        VXWhatsNewWindowController::appDidLaunch();
     for (const QString &address : options.addresses)
         m_outside->open(address);
     std::thread(feDeleteAllTavrolindTempFiles).detach();
@@ -132,6 +141,7 @@ void AppDelegate::offerCommands()
         this, "performClose", [] { QApplication::activeWindow()->close(); },
         [] { return QApplication::activeWindow() != nullptr; });
     Commands::offer(this, "terminate", [this] { terminate(); });
+    offerHelpCommands(this);
 }
 
 void AppDelegate::firstContact()

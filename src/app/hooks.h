@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/shell/shortsound.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/windows/catalogingwindows.h"
@@ -37,6 +38,7 @@ struct EngineHooks {
     AppDelegate &program;
     ModelServices model = {};
     Installed<EndOfApplication> end{program};
+    Installed<ShortSound> sound = {};
 };
 
 // The same for those that ask people.

@@ -2,6 +2,8 @@
 
 #include "app/app.texts.h"
 #include "app/scriptsmenu.h"
+#include "app/shell/helpcommands.h"
+#include "app/shell/shell.texts.h"
 #include "browser/browser.texts.h"
 #include "cataloging/windows/ejectmenu.h"
 #include "controls/commands/commands.h"
@@ -119,6 +121,17 @@ static const Menu menus[] = {
         }},
 };
 
+static const Item helpItems[] = {
+    {.addSeveral = addLinksForLearning},
+    separator,
+    {.addSeveral = addLinksToPeople},
+    {Text::MenuSendFeedback, "sendFeedback"},
+    separator,
+    {.addSeveral = addUpdateCheck},
+    {Text::MenuWhatsNew, "openWhatsNewWindow"},
+    {Text::MenuAbout, "showAbout"},
+};
+
 static void addItem(QMenu *menu, const Item &item)
 {
     const QString title = item.text();
@@ -148,6 +161,9 @@ MainMenu::MainMenu(QWidget *parent)
     Commands::addTo(m_windowMenu, Text::MenuMainWindow(), "showMainWindow")
         ->setShortcut(QKeySequence("Ctrl+0"));
     addMenu(new VXEjectMenuController(this));
+    QMenu *help = addMenu(Text::HelpMenu());
+    for (const Item &item : helpItems)
+        addItem(help, item);
 
     connect(
         qApp, &QApplication::focusWindowChanged, this,

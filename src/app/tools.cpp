@@ -2,6 +2,10 @@
 
 #include "app/settings/expertwindow.h"
 #include "app/settings/preferenceswindow.h"
+#include "app/shell/aboutwindow.h"
+#include "app/shell/logconsole.h"
+#include "app/shell/shell.texts.h"
+#include "app/shell/whatsnew.h"
 #include "cataloging/windows/batchwindow.h"
 #include "organize/windows/filecheckcommands.h"
 
@@ -18,6 +22,9 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::row<VXPreferencesWindowContoller>("openPreferences"),
         ToolWindowList::row<TavExpertPrefsController>("openExpertPreferences"),
         ToolWindowList::row<CBatchCatalogController>("openBatchCataloging"),
+        ToolWindowList::row<TavLogConsole>("openConsole", Text::MenuConsole),
+        ToolWindowList::row<QSRAboutController>("showAbout"),
+        ToolWindowList::row<VXWhatsNewWindowController>(VXWhatsNewWindowController::command),
     };
 }
 

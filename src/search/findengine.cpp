@@ -40,6 +40,7 @@ public:
     void stop();
 
 private:
+    void runTyped(const findQueryRecord &query);
     void search(const findQueryRecord &query, FindTest &&test);
     void cancelRun();
     void waitForEnd(size_t catalogs, bool showProgress);
@@ -49,6 +50,7 @@ private:
     std::shared_ptr<FindRun> m_run; // while one is on its way
     std::shared_ptr<LiveSearch> m_liveRun; // when that looks through the disks as well
     std::optional<findQueryRecord> m_waiting; // the newest search, until it can run
+    bool m_isSilent = false;
 };
 std::unique_ptr<FindEngine> engine;
 
@@ -106,7 +108,7 @@ void FindEngine::run(const findQueryRecord &query, FindTest &&test)
         search(query, std::move(test));
     }
     dbFoundItemsSearchDone();
-    if (!m_waiting)
+    if (!m_waiting && !m_isSilent)
         ask<Sounds>()->playShortSound();
 }
 
@@ -138,6 +140,13 @@ void FindEngine::cancelRun()
         m_liveRun->cancel();
 }
 
+void FindEngine::runTyped(const findQueryRecord &query)
+{
+    m_isSilent = !query.showProgress;
+    find(query, query.showProgress);
+    m_isSilent = false;
+}
+
 void FindEngine::runNewest(const findQueryRecord &query)
 {
     if (isRunning || isDatabaseLoading()) {
@@ -145,7 +154,7 @@ void FindEngine::runNewest(const findQueryRecord &query)
         cancelRun();
         return;
     }
-    find(query, query.showProgress);
+    runTyped(query);
     runWaiting();
 }
 
@@ -155,7 +164,7 @@ void FindEngine::runWaiting()
         const findQueryRecord query = std::move(*m_waiting);
         m_waiting.reset();
         dbFoundItemsDeleteAll();
-        find(query, query.showProgress);
+        runTyped(query);
     }
 }
 

@@ -14,7 +14,7 @@ void disposeFindEngine(); // ends the threads
 int find(const findQueryRecord &query, bool showProgress);
 // What people type: the newest search counts. One that runs is stopped, and this one follows as soon as it
 // has ended, on an emptied list; the caller then does not wait for it. While the catalogues are still being
-// read, it waits for them. Always 0.
+// read, it waits for them. Without progress, as while people still type, it ends without a sound. Always 0.
 int findByQuery(const findQueryRecord &query, bool showProgress);
 
 bool findIsRunning(); // any thread

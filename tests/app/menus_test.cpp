@@ -1,6 +1,7 @@
 #include "app/application.h"
 #include "app/mainmenu.h"
 #include "app/scriptsmenu.h"
+#include "app/shell/helpcommands.h"
 #include "app/tools.h"
 #include "browser/mainwindowcontroller.h"
 #include "controls/commands/commands.h"
@@ -41,6 +42,8 @@ TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
         "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate"};
     const Tools tools;
     const VXMainWindowController window;
+    QObject program;
+    offerHelpCommands(&program);
     const MainMenu bar;
     QSet<QKeySequence> shortcuts;
     for (const QAction *top : bar.actions()) {

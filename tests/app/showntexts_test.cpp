@@ -2,6 +2,10 @@
 #include "app/settings/expertwindow.h"
 #include "app/settings/ignorelisteditor.h"
 #include "app/settings/preferenceswindow.h"
+#include "app/shell/aboutwindow.h"
+#include "app/shell/agreement.h"
+#include "app/shell/logconsole.h"
+#include "app/shell/whatsnew.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/navigation/displayfilterpopover.h"
 #include "browser/views/listcolumns.h"
@@ -12,6 +16,7 @@
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/dialogs/customalert.h"
 #include "core/feedback/alerts.h"
+#include "core/preferences/pref.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
@@ -171,6 +176,18 @@ TEST_F(ShownTexts, OfTheMainWindowAndItsMenus)
     window->mainWindowSearchForString("no such name", false, true, true, 0);
     readWindowWith("Nothing was found");
     for (const char *text : {"Invert Selection", "Contact website", "Selected catalogs", "Landscape"})
+        EXPECT_TRUE(hasSeen(text)) << text;
+}
+
+TEST_F(ShownTexts, OfTheWindowsAboutTheProgram)
+{
+    read(std::make_unique<QSRAboutController>().get());
+    read(std::make_unique<VXWhatsNewWindowController>().get());
+    read(std::make_unique<TavLogConsole>().get());
+    Pref<int>("LAShownV").reset();
+    readOpenedBy(
+        [&] { std::ignore = QSRLicenseAgreementController::showLicenseAgreementWindow(window.get()); });
+    for (const char *text : {"LibRaw", "Find as you type", "Write all messages", "no warranty"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

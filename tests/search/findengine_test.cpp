@@ -8,6 +8,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
+#include "core/feedback/sounds.h"
 #include "search/findsource.h"
 #include "search/found/founditems.h"
 #include "search/query/searchselection.h"
@@ -174,6 +175,28 @@ TEST(FindEngine, TheNewestSearchCounts)
     EXPECT_EQ(catalogs.find(old), QStringList({"new"}));
     EXPECT_EQ(nested, -1);
     EXPECT_FALSE(findIsRunning());
+}
+
+TEST(FindEngine, EndsWithASoundUnlessPeopleAreStillTyping)
+{
+    struct Listener : Sounds {
+        explicit Listener(int &count)
+            : count(count)
+        {
+        }
+        void playShortSound() override { ++count; }
+        int &count;
+    };
+    FindCatalogs catalogs;
+    catalogs.add("Disk", manyItems(3, "file "));
+    int sounds = 0;
+    const Installed<Listener> listener(sounds);
+    const findQueryRecord query = queryOf({textRow(FindKind::Name, FindText::Contains, "file")});
+    findByQuery(query, false);
+    EXPECT_EQ(sounds, 0);
+    find(query, false);
+    findByQuery(query, true);
+    EXPECT_EQ(sounds, 2);
 }
 
 TEST(FindEngine, StopsAndWaitsForOthers)

@@ -1,0 +1,111 @@
+#include "app/shell/logconsole.h"
+
+#include "app/shell/shell.texts.h"
+#include "controls/look/colorview.h"
+#include "controls/settings/bindings.h"
+#include "controls/settings/settingswindow.h"
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/preferences/coreprefs.h"
+#include "platform/desktop.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QFile>
+#include <QFontDatabase>
+#include <QPlainTextEdit>
+#include <QPointer>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QStringDecoder>
+#include <atomic>
+
+// Without the characters that are cut in two at either end.
+static QString endOfLog(QFile &file)
+{
+    constexpr qint64 mostBytes = 256'000;
+    file.seek(qMax<qint64>(0, file.size() - mostBytes));
+    const QByteArray bytes = file.read(mostBytes);
+    const auto start = std::ranges::find_if(bytes, [](char byte) { return (byte & 0xC0) != 0x80; });
+    return QStringDecoder(QStringDecoder::Utf8).decode(QByteArrayView(start, bytes.end()));
+}
+
+TavLogConsole::TavLogConsole()
+    : ToolWindow(keys)
+    , m_logView(new QPlainTextEdit)
+{
+    using namespace std::chrono_literals;
+    setWindowTitle(Text::ConsoleTitle());
+    m_logView->setReadOnly(true);
+    m_logView->setFrameShape(QFrame::NoFrame);
+    m_logView->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    m_logView->setPlaceholderText(Text::LogIsEmpty());
+    m_logView->document()->setDocumentMargin(12);
+
+    QLayout *buttons = buttonLine({bound(new QCheckBox(Text::WriteAllMessagesToLog()), Prefs::loggerActive)},
+        {plainButton(Text::RevealLog(), [] { platform::revealFiles({tavLogFilePath()}); }),
+            plainButton(Text::ClearLog(), [this] { clearLog(); })});
+    buttons->setContentsMargins(12, 10, 12, 10);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(m_logView, 1);
+    column->addWidget(KVColorView::horizontalLine());
+    column->addLayout(buttons);
+    resize(760, 440);
+
+    m_reloadSoon.setSingleShot(true);
+    m_reloadSoon.setTimerType(Qt::PreciseTimer);
+    m_reloadSoon.setInterval(100ms);
+    m_reloadSoon.callOnTimeout(this, &TavLogConsole::loadLogFile);
+    m_refreshTimer.setInterval(10s);
+    m_refreshTimer.callOnTimeout(this, [this] {
+        if (tavLogFileSize() != m_lastLogFileSize)
+            loadLogFile();
+    });
+    followOwnLines();
+}
+
+// Any thread logs, and a flood of lines must not become a flood of events.
+void TavLogConsole::followOwnLines()
+{
+    const auto isOnItsWay = std::make_shared<std::atomic<bool>>(false);
+    const auto logFileChanged = [isOnItsWay, console = QPointer(this)] {
+        *isOnItsWay = false;
+        if (console && console->isVisible() && !console->m_reloadSoon.isActive())
+            console->m_reloadSoon.start();
+    };
+    Notifications::center().observe(Notify::LogWritten, this, [=](const std::any &) {
+        if (!isOnItsWay->exchange(true))
+            RunLoop::onMain(logFileChanged, false);
+    });
+}
+
+void TavLogConsole::showEvent(QShowEvent *)
+{
+    loadLogFile();
+    m_refreshTimer.start();
+}
+
+void TavLogConsole::hideEvent(QHideEvent *)
+{
+    m_refreshTimer.stop();
+}
+
+void TavLogConsole::loadLogFile()
+{
+    QFile file(tavLogFilePath());
+    m_lastLogFileSize = quint64(file.size());
+    m_logView->setPlainText(file.open(QFile::ReadOnly) ? endOfLog(file) : QString());
+    m_logView->moveCursor(QTextCursor::End);
+    m_logView->verticalScrollBar()->triggerAction(QScrollBar::SliderToMaximum);
+}
+
+void TavLogConsole::clearLog()
+{
+    if (QFile file(tavLogFilePath()); !file.resize(0))
+        TavLog("Could not truncate log file: " + file.errorString());
+    loadLogFile();
+}

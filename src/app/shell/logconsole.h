@@ -1,0 +1,29 @@
+#pragma once
+
+#include "controls/dialogs/toolwindow.h"
+
+#include <QTimer>
+
+class QPlainTextEdit;
+
+// Shows the end of the log file, and follows it while it grows.
+class TavLogConsole : public ToolWindow {
+public:
+    static constexpr Keys keys = {"consoleFrame", "consoleWO"};
+
+    TavLogConsole();
+
+protected:
+    void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+
+private:
+    void followOwnLines();
+    void loadLogFile();
+    void clearLog();
+
+    QPlainTextEdit *m_logView;
+    QTimer m_reloadSoon; // many lines make one reload
+    QTimer m_refreshTimer; // for the lines of other processes
+    quint64 m_lastLogFileSize = 0;
+};

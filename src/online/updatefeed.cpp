@@ -1,0 +1,82 @@
+#include "online/updatefeed.h"
+
+#include "core/preferences/pref.h"
+
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QTimer>
+#include <QXmlStreamReader>
+
+QString updateFeedAddress()
+{
+    static const Pref<QString> address{"updateFeedAddress", TAVROLIND_UPDATE_FEED};
+    return address.get().trimmed();
+}
+
+static bool isVersionName(QStringView qualifiedName)
+{
+    return qualifiedName == u"version" || qualifiedName.endsWith(u":version");
+}
+
+// The desktop would open a file or run a program just as readily.
+static QString webPageIn(const QString &text)
+{
+    const QUrl url(text.trimmed(), QUrl::StrictMode);
+    const bool isWebPage = (url.scheme() == "https" || url.scheme() == "http") && !url.host().isEmpty();
+    return isWebPage ? url.toString(QUrl::FullyEncoded) : QString();
+}
+
+static Release readFeedItem(QXmlStreamReader &xml)
+{
+    Release release;
+    const auto weigh = [&](const QString &text) {
+        release.version = std::max(release.version, QVersionNumber::fromString(text.trimmed()));
+    };
+    while (xml.readNextStartElement()) {
+        const QString name = xml.qualifiedName().toString();
+        const QXmlStreamAttributes attributes = xml.attributes();
+        const QString text = xml.readElementText(QXmlStreamReader::SkipChildElements);
+        if (name == "link")
+            release.link = webPageIn(text);
+        else if (isVersionName(name))
+            weigh(text);
+        for (const QXmlStreamAttribute &attribute : attributes) {
+            if (name == "enclosure" && isVersionName(attribute.qualifiedName()))
+                weigh(attribute.value().toString());
+        }
+    }
+    return release;
+}
+
+std::optional<Release> newestRelease(const QByteArray &feed)
+{
+    QXmlStreamReader xml(feed);
+    xml.setNamespaceProcessing(false);
+    Release newest;
+    while (!xml.atEnd()) {
+        if (xml.readNext() != QXmlStreamReader::StartElement || xml.qualifiedName() != u"item")
+            continue;
+        if (const Release release = readFeedItem(xml); release.version > newest.version)
+            newest = release;
+    }
+    return xml.hasError() || newest.version.isNull() ? std::nullopt : std::optional(newest);
+}
+
+void askUpdateFeed(const QString &address, QObject *context, std::function<void(const FeedAnswer &)> answered)
+{
+    constexpr std::chrono::seconds patience(20);
+    constexpr qint64 largestFeed = 4 << 20;
+    auto *network = new QNetworkAccessManager(context);
+    QNetworkReply *reply = network->get(QNetworkRequest(QUrl(address)));
+    QTimer::singleShot(patience, reply, &QNetworkReply::abort);
+    QObject::connect(reply, &QNetworkReply::downloadProgress, reply, [reply](qint64 received) {
+        if (received > largestFeed)
+            reply->abort();
+    });
+    QObject::connect(reply, &QNetworkReply::finished, context, [=] {
+        network->deleteLater();
+        const bool hasCome = reply->error() == QNetworkReply::NoError;
+        answered(
+            hasCome ? FeedAnswer{newestRelease(reply->readAll())} : FeedAnswer{{}, reply->errorString()});
+    });
+}
