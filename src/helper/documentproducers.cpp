@@ -44,7 +44,7 @@ Producers::ForCommand producerOf(Answer (*read)(const QString &))
 
 QString webPageText(const QString &path, quint32 limit)
 {
-    return beginningOf(extractTextFromHTML(miGetContentOfHTML(path)), limit);
+    return beginningOf(extractTextFromHTML(miGetContentOfHTML(path), limit), limit);
 }
 
 QString bookPackageText(const QString &path)

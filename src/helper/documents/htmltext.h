@@ -6,4 +6,5 @@
 QString miGetContentOfHTML(const QString &path);
 
 // The words of its first 256 KiB. No picture, style sheet or anything else that it names is loaded.
-QString extractTextFromHTML(const QString &html);
+// With a `limit`, only that many characters are sure to be right.
+QString extractTextFromHTML(const QString &html, quint32 limit = 0);

@@ -68,6 +68,7 @@ struct MailBody {
     void add(GMimeObject *part);
     void addText(GMimeTextPart *part, bool isHtml);
 
+    quint32 limit; // 0: none
     QString text;
     bool isComplete = false;
     bool hasParts = false;
@@ -91,21 +92,21 @@ void MailBody::add(GMimeObject *part)
 
 void MailBody::addText(GMimeTextPart *part, bool isHtml)
 {
-    constexpr qsizetype enough = 50;
+    constexpr quint32 enough = 50;
     const GText bytes(g_mime_text_part_get_text(part), g_free);
     const QString words = textOfUnknownEncoding(QByteArrayView(bytes.get())).remove('\r');
     if (words.isEmpty())
         return;
-    text += isHtml ? extractTextFromHTML(words) : words;
+    text += isHtml ? extractTextFromHTML(words, limit ? qMax(limit, enough) : 0) : words;
     if (!text.isEmpty() && !text.endsWith('\n'))
         text += '\n';
     const bool isBase64 = g_mime_part_get_content_encoding(GMIME_PART(part)) == GMIME_CONTENT_ENCODING_BASE64;
     isComplete = isBase64 || text.size() > enough;
 }
 
-QString bodyOf(GMimeMessage *message)
+QString bodyOf(GMimeMessage *message, quint32 limit)
 {
-    MailBody body;
+    MailBody body{limit};
     if (g_mime_message_get_mime_part(message)) {
         g_mime_message_foreach(
             message,
@@ -128,7 +129,7 @@ QString miReadAppleMailFiles(const QString &path, quint32 limit)
             text +=
                 QLatin1String(name) + ": " + decodeMailSubject(g_mime_header_get_raw_value(header)) + '\n';
     }
-    const QString body = bodyOf(message.get());
+    const QString body = bodyOf(message.get(), limit);
     if (!body.isEmpty() && !text.isEmpty())
         text += '\n';
     return text + (limit ? beginningOf(body, limit) : body);

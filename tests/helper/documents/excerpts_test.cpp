@@ -84,6 +84,10 @@ TEST(Excerpts, ComeOfEveryKindInTheCatalogueAndOutsideOfIt)
             "höron and\nmore"},
         {folder.save("a.htm", "<meta charset=koi8-r><body bgcolor=\"red\">\xC4\xC1"), "да"},
         {folder.save("b.htm", "no body"), ""},
+        {folder.save("c.htm",
+             "<body><!-- <script><p> --><SCRIPT>a('<p>no')</script><p>eider <script>for "
+             "(;i<n;);</script>duck"),
+            "eider duck"},
         {folder.save("metadata.xml", store), "Provider:\nP\n\nTitle:\nT & U\n\n\n\n" + store},
         {folder.archive("a.pages", {{"index.xml", iWorkDocument("document", "sl", iWorkText("pelican"))}}),
             "pelican"},
@@ -220,6 +224,21 @@ TEST(Excerpts, LoadNothingThatAPageOrMailNames)
     firstBytesOf(named, 1);
     EXPECT_GT(read(watch, events, sizeof events), 0);
     close(watch);
+}
+
+TEST(Excerpts, NeedOnlyTheBeginningOfALongPage)
+{
+    const SampleFolder folder;
+    const QByteArray unclosed = "<body>" + QByteArray("<div>a").repeated(40'000);
+    EXPECT_EQ(textOfFile(folder.save("a.html", unclosed), 5), "a\na\na");
+    EXPECT_EQ(textOfFile(folder.save("a.eml", "Content-Type: text/html\n\n" + unclosed), 5), "a\na\na");
+    EXPECT_EQ(miGetContentOfHTML(folder.save("b.html", QByteArray("<body a=\"").repeated(200'000))), "");
+    // Wherever a portion ends: in a tag or an entity.
+    const QString markup = "<script>if (a<b) c()</script><!-- d > e --><a href='f>g'>&ouml;</a>";
+    for (int shift = 0; shift < markup.size(); ++shift) {
+        const QString page = "<i></i>" + QString(4040 + shift, ' ') + markup.repeated(50);
+        EXPECT_EQ(extractTextFromHTML(page, 3).left(3), "ööö") << shift;
+    }
 }
 
 TEST(Excerpts, OfDamagedMailsAndPagesKeepTheirLimit)
