@@ -294,6 +294,19 @@ TEST_F(Archives, OldContentsStayWhileNewOnesCannotBeHad)
     EXPECT_EQ(annotation(catalog, "dear.zip/old"), 4);
 }
 
+TEST_F(Archives, AFolderThatTakesThePlaceOfOneIsWalked)
+{
+    bench.write("x.zip", zipOf({{"a/old", "1"}, {"gone", "1"}}));
+    const CatalogRef catalog = bench.catalog(request());
+    annotate(catalog, "x.zip/a/old", 4);
+    ASSERT_TRUE(QFile::remove(bench.path("x.zip")));
+    bench.write("x.zip/a/old");
+    bench.write("x.zip/new");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_THAT(pathsOf(catalog), ElementsAre("x.zip/", "x.zip/a/", "x.zip/a/old", "x.zip/new"));
+    EXPECT_EQ(annotation(catalog, "x.zip/a/old"), 4);
+}
+
 TEST_F(Archives, APackageThatIsOneFileIsKnownAgainByItsSizeToo)
 {
     const QStringList names = {"same.pxd", "grown.pxd"};
@@ -312,6 +325,32 @@ TEST_F(Archives, APackageThatIsOneFileIsKnownAgainByItsSizeToo)
         const QString path = pathsOf(catalog).filter(name).value(0);
         EXPECT_EQ(annotation(catalog, path), 5) << qPrintable(name);
         EXPECT_EQ(fieldAt(catalog, path, ItemField::MoreText) == "more", name == "same.pxd");
+    }
+}
+
+TEST_F(Archives, AWalkedPackageStaysAFolderWhileItHoldsWhatPeopleGave)
+{
+    for (const bool walksAsTree : {true, false}) {
+        bench.prefer("useScanEngine9", walksAsTree);
+        bench.write("dear.lmnr/deep/data");
+        bench.write("plain.lmnr/deep/data");
+        catSettingsBlock withoutPhotos = request();
+        withoutPhotos.photoMeta = false;
+        const CatalogRef catalog = bench.catalog(withoutPhotos);
+        annotate(catalog, "dear.lmnr/deep/data", 6);
+        updateWith(catalog, [](catSettingsBlock &settings) { settings.photoMeta = true; });
+        EXPECT_THAT(pathsOf(catalog),
+            UnorderedElementsAre("dear.lmnr/", "dear.lmnr/deep/", "dear.lmnr/deep/data", "plain.lmnr"));
+
+        bench.move("dear.lmnr", "moved/dear.lmnr");
+        ASSERT_EQ(bench.update(catalog, false).result, 0);
+        EXPECT_EQ(annotation(catalog, "moved/dear.lmnr/deep/data"), 6);
+
+        ASSERT_TRUE(QFile::remove(bench.path("moved/dear.lmnr/deep/data")));
+        for (int updates = 0; updates < 2; ++updates) // the first finds it gone
+            ASSERT_EQ(bench.update(catalog, false).result, 0);
+        EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("moved/", "moved/dear.lmnr", "plain.lmnr"));
+        ASSERT_TRUE(QDir(bench.path("moved")).removeRecursively());
     }
 }
 

@@ -1,10 +1,12 @@
 #include "cataloging/update/previousversion.h"
 
+#include "cataloging/archives/archivekinds.h"
 #include "cataloging/update/scansource.h"
 #include "core/base/ascii.h"
 #include "core/files/fileengine.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
+#include "metadata/readers/readertable.h"
 
 #include <algorithm>
 
@@ -307,6 +309,15 @@ bool PreviousVersion::hasSameSize(
     return before.size() == (countsAll ? folder.sizeOfSubfolder(entry.name) : feGetFolderSize(path, false));
 }
 
+static bool wouldBecomeOneFile(const FoundEntry &folder, const ReaderSettings &wanted)
+{
+    return std::ranges::any_of(readersOfFile(fileNameText(folder.name.toByteArray()), folder.record, wanted),
+        [&](const MediaReader *reader) {
+            return reader->of == MediaReader::Of::Folders && reader->takesFile
+                && isSwitchedOn(reader->step, wanted);
+        });
+}
+
 void PreviousVersion::takeOver(
     const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder, const Sidecars &sidecars) const
 {
@@ -318,12 +329,15 @@ void PreviousVersion::takeOver(
         keepFindings(before, entry, sidecars);
     if (before.flags & ItemFlag::ArchiveFile && !isAlias && !m_items.children(before.id).empty())
         knowArchiveAgain(before, entry, isSame);
+    if (entry.contents && entry.isForReaders && wouldBecomeOneFile(entry, m_source.settings)
+        && holdsAnnotations(before.id))
+        entry.isForReaders = false;
     keepAnnotations(before, entry);
 }
 
-bool PreviousVersion::holdsAnnotations(quint32 archive) const
+bool PreviousVersion::holdsAnnotations(quint32 folder) const
 {
-    return std::ranges::any_of(m_items.allBelow(archive), [&](quint32 id) {
+    return std::ranges::any_of(m_items.allBelow(folder), [&](quint32 id) {
         return data().record(id)->flags & (ItemFlag::Label | ItemFlag::RenamedInCatalog)
             || !fieldOfItem(data(), id, ItemField::Comment).isEmpty();
     });
@@ -331,6 +345,8 @@ bool PreviousVersion::holdsAnnotations(quint32 archive) const
 
 void PreviousVersion::knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const
 {
+    if (entry.record.isFolder() && !isSparseBundleName(entry.name)) // it was unpacked under its own name
+        return;
     if (entry.archiveKind == ArchiveKind::None && !holdsAnnotations(before.id))
         return;
     const catSettingsBlock &settings = m_source.settings;

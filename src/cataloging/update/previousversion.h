@@ -10,7 +10,8 @@
 //   - whatever has its name in the same folder, also when that folder was renamed or moved,
 //   - else a file of the same name, size and dates anywhere: first one that is no longer where it was.
 // What the readers found stays while the size and the dates do, and those of the file's sidecars. What is
-// there but cannot be looked at stays as it was, with everything in it.
+// there but cannot be looked at stays as it was, with everything in it. A package that was walked as a
+// folder stays one while something in it has what people gave.
 class PreviousVersion {
 public:
     PreviousVersion(const CatalogContents &contents, const ScanSource &source);
@@ -51,7 +52,7 @@ private:
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
     void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
     bool hasSameSize(const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const;
-    bool holdsAnnotations(quint32 archive) const;
+    bool holdsAnnotations(quint32 folder) const;
     void keepAnnotations(const ItemRecord &before, FoundEntry &entry) const;
     void knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const;
     void takeOver(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder,
