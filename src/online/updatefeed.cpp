@@ -30,7 +30,10 @@ static Release readFeedItem(QXmlStreamReader &xml)
 {
     Release release;
     const auto weigh = [&](const QString &text) {
-        release.version = std::max(release.version, QVersionNumber::fromString(text.trimmed()));
+        constexpr qsizetype mostParts = 8; // it is shown in an alert
+        if (const auto version = QVersionNumber::fromString(text.trimmed());
+            version.segmentCount() <= mostParts)
+            release.version = std::max(release.version, version);
     };
     while (xml.readNextStartElement()) {
         const QString name = xml.qualifiedName().toString();
@@ -54,7 +57,9 @@ std::optional<Release> newestRelease(const QByteArray &feed)
     xml.setNamespaceProcessing(false);
     Release newest;
     while (!xml.atEnd()) {
-        if (xml.readNext() != QXmlStreamReader::StartElement || xml.qualifiedName() != u"item")
+        if (xml.readNext() == QXmlStreamReader::DTD && !xml.entityDeclarations().isEmpty())
+            return {}; // a small feed could unfold into gigabytes
+        if (!xml.isStartElement() || xml.qualifiedName() != u"item")
             continue;
         if (const Release release = readFeedItem(xml); release.version > newest.version)
             newest = release;
@@ -66,6 +71,7 @@ void askUpdateFeed(const QString &address, QObject *context, std::function<void(
 {
     constexpr std::chrono::seconds patience(20);
     constexpr qint64 largestFeed = 4 << 20;
+    constexpr qsizetype longestReason = 300; // it quotes the server
     auto *network = new QNetworkAccessManager(context);
     QNetworkReply *reply = network->get(QNetworkRequest(QUrl(address)));
     QTimer::singleShot(patience, reply, &QNetworkReply::abort);
@@ -76,7 +82,7 @@ void askUpdateFeed(const QString &address, QObject *context, std::function<void(
     QObject::connect(reply, &QNetworkReply::finished, context, [=] {
         network->deleteLater();
         const bool hasCome = reply->error() == QNetworkReply::NoError;
-        answered(
-            hasCome ? FeedAnswer{newestRelease(reply->readAll())} : FeedAnswer{{}, reply->errorString()});
+        answered(hasCome ? FeedAnswer{newestRelease(reply->readAll())}
+                         : FeedAnswer{{}, reply->errorString().left(longestReason)});
     });
 }

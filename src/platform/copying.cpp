@@ -6,6 +6,7 @@
 
 #include <QScopeGuard>
 #include <QUuid>
+#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <dirent.h>
@@ -86,6 +87,8 @@ private:
     const CopyOptions m_options;
     CopyObserver &m_observer;
     std::map<std::pair<dev_t, ino_t>, QByteArray> m_copiesOfHardLinks;
+    Status m_top = {}; // of the copy, when that is a folder
+    bool m_hasMetItself = false;
     bool m_kernelCopies = true;
     QByteArray m_buffer;
     QByteArray m_attributeNames{XATTR_LIST_MAX, Qt::Uninitialized};
@@ -106,16 +109,22 @@ int TreeCopy::copy(const QByteArray &from, const QByteArray &to)
 
 int TreeCopy::copyFolder(const QByteArray &from, const QByteArray &to, const Status &source)
 {
+    // A folder that is mounted a second time shows by no path that it lies in the source.
+    m_hasMetItself = m_top.st_mode != 0 && source.st_dev == m_top.st_dev && source.st_ino == m_top.st_ino;
+    if (m_hasMetItself)
+        return EINVAL;
     QByteArrayList names;
     if (const int error = namesInFolder(from, &names))
         return error;
     if (::mkdir(to.constData(), keepsFacts() ? S_IRWXU : ACCESSPERMS) != 0)
         return errno;
+    if (m_top.st_mode == 0 && ::lstat(to.constData(), &m_top) != 0)
+        return errno;
     for (const QByteArray &name : names) {
         const int error = copy(from + '/' + name, to + '/' + name);
         if (error == 0)
             continue;
-        if (error == ECANCELED || error == ENOSPC || error == EDQUOT
+        if (m_hasMetItself || error == ECANCELED || error == ENOSPC || error == EDQUOT
             || !m_observer.mayLeaveOut(from + '/' + name, error))
             return error;
     }
@@ -187,7 +196,11 @@ int TreeCopy::copyContent(int from, int to, const Status &source)
             return ECANCELED;
         offset = start + off_t(done);
     }
-    return hasHoles && fileLayer().ftruncate(to, source.st_size) != 0 ? errno : 0;
+    if (!hasHoles)
+        return 0;
+    if (::lseek(from, 0, SEEK_END) < source.st_size)
+        return EIO; // what was cut off meanwhile has passed for a hole
+    return fileLayer().ftruncate(to, source.st_size) != 0 ? errno : 0;
 }
 
 // Whatever the kernel refuses is tried the plain way, which then tells the true reason.
@@ -220,8 +233,10 @@ void TreeCopy::keepFacts(const QByteArray &from, int to, const Status &source)
         mode &= ~mode_t(S_ISUID | S_ISGID); // it would run with the rights of who copied it
     }
     const ssize_t size = ::llistxattr(from.constData(), m_attributeNames.data(), m_attributeNames.size());
-    for (const QByteArray &name :
-        size > 0 ? m_attributeNames.first(size - 1).split('\0') : QByteArrayList()) {
+    QByteArrayList names = size > 0 ? m_attributeNames.first(size - 1).split('\0') : QByteArrayList();
+    // An access list may take away the right to write the others.
+    std::ranges::partition(names, [](const QByteArray &name) { return !name.startsWith("system."); });
+    for (const QByteArray &name : std::as_const(names)) {
         if (const std::optional<QByteArray> value = readAttribute(from, name))
             ::fsetxattr(to, name.constData(), value->constData(), value->size(), 0);
     }

@@ -17,6 +17,7 @@ TEST(UpdateFeed, TheHighestVersionWinsWithItsOwnLink)
         {"<item><version>11</version><link>/home/program.desktop</link></item>", "11 "},
         {"<item><title version='12'/><x:minimumSystemVersion>12</x:minimumSystemVersion></item>", "none"},
         {"<version>12</version><item><version>soon</version></item>", "none"},
+        {"<item><version>12.1.1.1.1.1.1.1.1</version></item>", "none"},
         {"<item><version>12</version></item><item><version>13", "none"},
     };
     for (const auto &[items, expected] : cases) {
@@ -25,4 +26,11 @@ TEST(UpdateFeed, TheHighestVersionWinsWithItsOwnLink)
         EXPECT_EQ(newest ? (newest->version.toString() + ' ' + newest->link).toStdString() : "none", expected)
             << items;
     }
+}
+
+TEST(UpdateFeed, EntitiesOfItsOwnAreNotUnfolded)
+{
+    const QByteArray feed = "<rss><item><version>12</version></item></rss>";
+    EXPECT_TRUE(newestRelease("<!DOCTYPE rss>" + feed));
+    EXPECT_FALSE(newestRelease("<!DOCTYPE rss [<!ENTITY many 'words'>]>" + feed));
 }

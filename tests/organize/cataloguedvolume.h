@@ -5,7 +5,9 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/vextalitem.h"
 #include "cataloging/modelservices.h"
+#include "core/files/fileengine.h"
 
+#include <QProcess>
 #include <gmock/gmock.h>
 
 // A volume that is really catalogued.
@@ -17,8 +19,17 @@ protected:
             bench.write(file, file.toUtf8());
         catSettingsBlock request = bench.request();
         request.fileCheck = withChecksums;
+        request.diskImages = true;
         stored = bench.catalog(request);
         catalog = VextalItem::itemWithCatalog(stored->id());
+    }
+
+    void writeDiskImage(const QString &name, const QStringList &members)
+    {
+        const QTemporaryDir tree;
+        for (const QString &member : members)
+            ASSERT_EQ(feSaveFile(tree.filePath(member), member.toUtf8()), 0);
+        ASSERT_EQ(QProcess::execute("genisoimage", {"-quiet", "-R", "-o", bench.path(name), tree.path()}), 0);
     }
 
     ItemList items(const QStringList &paths) const

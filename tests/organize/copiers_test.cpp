@@ -5,6 +5,7 @@
 #include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
 #include "organize/copying/copyfileasync.h"
+#include "organize/copying/copynames.h"
 #include "organize/copying/filecopymanager.h"
 #include "platform/attributes.h"
 #include "support/faultydisk.h"
@@ -140,4 +141,35 @@ TEST_F(Copiers, ASingleFileReplacesAnotherOnlyWhenItIsWholeAndWanted)
         EXPECT_THAT(arrived(), ElementsAre(cancels ? "new=old" : "new=b.txt"));
         EXPECT_EQ(finished, cancels ? 0 : 1);
     }
+}
+
+TEST_F(Copiers, PeopleHearWhenAPhotoArrivesBesideAnotherSidecar)
+{
+    put("a.xmp");
+    copy({"a.jpg"});
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.startsWith(bench.path("a.xmp")));
+    EXPECT_THAT(messages(), ElementsAre("One file was not copied."));
+    EXPECT_THAT(arrived(), testing::Contains("a.xmp=old"));
+
+    bench.answer = AlertAnswer::ThirdButton;
+    copy({"a.jpg", "a.xmp"});
+    EXPECT_EQ(messages().size(), 2); // the two questions
+    EXPECT_THAT(arrived(), ElementsAre("a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.xmp=a.xmp"));
+}
+
+TEST_F(Copiers, TheLongestNamesMakeRoomForTheirNumber)
+{
+    const QString stem(246, 'x');
+    bench.write(stem + ".jpg", "photo");
+    bench.write(stem + ".jpg.phos", "sidecar");
+    EXPECT_EQ(nameForKeepingBoth(bench.path(stem + ".jpg"), target.path()), stem.chopped(2) + " 1.jpg");
+}
+
+TEST_F(Copiers, APhotoInADiskImageBringsItsSidecarToo)
+{
+    writeDiskImage("disc.iso", {"e.raw", "e.xmp", "f.xmp"});
+    catalogue({});
+    copy({"disc.iso/e.raw"});
+    EXPECT_THAT(arrived(), ElementsAre("e.raw=e.raw", "e.xmp=e.xmp"));
 }

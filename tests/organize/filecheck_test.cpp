@@ -98,3 +98,13 @@ TEST_F(FileChecks, AVolumeThatVanishesFailsNoFile)
     const FileCheck check = FileCheck::of(stored->id(), {0});
     EXPECT_EQ(check.run(progress, 0, [](quint32) { ADD_FAILURE(); }), Result::NoSuchVolume);
 }
+
+TEST_F(FileChecks, ADiskImageAnswersForItsMembersUnlessOnlyTheyAreChosen)
+{
+    writeDiskImage("disc.iso", {"one", "two"});
+    catalogue({}, true);
+    EXPECT_EQ(FileCheck::of(stored->id(), {0}).files.size(), 5u);
+    messages();
+    checks.runFileCheckVerificationForFiles(items({"disc.iso/one", "disc.iso/two"}));
+    EXPECT_THAT(messages(), ElementsAre("The file check found no changes."));
+}

@@ -27,11 +27,18 @@ protected:
     }
 
     bool goesOnAfter(quint64 bytes) override { return (copied += bytes) < stopAt; }
+    void beginsFile(const QByteArray &, quint64) override
+    {
+        if (!meanwhile.isEmpty())
+            shell(std::exchange(meanwhile, {}));
+    }
+
     bool mayLeaveOut(const QByteArray &, int) override { return ++leftOut; }
 
     const QTemporaryDir folder;
     quint64 copied = 0, stopAt = ~0ull;
     int leftOut = 0;
+    QString meanwhile; // runs before the first file
 };
 }
 
@@ -87,4 +94,21 @@ TEST_F(CopyRoutine, NoStopAndNoFailureLeavesAStumpOrHarmsTheOldFile)
         EXPECT_EQ(copy("tree/large", "file", true), ENOSPC) << call;
     }
     EXPECT_EQ(shell("ls -AR; cat file"), before);
+}
+
+// Mounting needs privileges; a target that is moved there shows in the source in the same way.
+TEST_F(CopyRoutine, AFolderThatMeetsItsOwnCopyIsRefused)
+{
+    shell("mkdir -p tree/a tree/b out; echo x > tree/a/file; echo x > tree/b/file");
+    meanwhile = "later=tree/$(ls -U tree | tail -n 1); mv out $later; ln -s $later/out out";
+    EXPECT_EQ(copy("tree", "out/tree"), EINVAL);
+    EXPECT_EQ(shell("ls -A out/"), "");
+}
+
+TEST_F(CopyRoutine, AFileThatIsCutMeanwhileIsNotFilledUpWithZeros)
+{
+    shell("truncate -s 20M holes; echo end >> holes");
+    meanwhile = ": > holes";
+    EXPECT_EQ(copy("holes", "copy"), EIO);
+    EXPECT_EQ(shell("ls -A"), "holes\n");
 }

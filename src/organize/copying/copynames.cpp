@@ -3,6 +3,8 @@
 #include "core/files/fileengine.h"
 #include "metadata/client/writingprefs.h"
 
+#include <climits>
+
 static qsizetype endOfStem(const QString &name)
 {
     const qsizetype point = name.lastIndexOf('.');
@@ -24,6 +26,17 @@ QStringList sidecarsToCopy(const QString &source)
     return sidecars;
 }
 
+bool mayBeSidecarToCopy(const QString &name, const QString &ownersName)
+{
+    const qsizetype point = endOfStem(name);
+    const QStringView stem = QStringView(name).first(point);
+    if (stem != ownersName && stem != QStringView(ownersName).first(endOfStem(ownersName)))
+        return false;
+    const QString extension = name.sliced(point).toLower();
+    return Prefs::copySidecarFiles.get()
+        && (extension == ".xmp" || extension == ".phos" || extension == ".vtag");
+}
+
 QString nameOfCopiedSidecar(const QString &sidecar, const QString &source, const QString &nameOfCopy)
 {
     if (nameOfCopy == lastNameOf(source))
@@ -38,8 +51,19 @@ QString nameForKeepingBoth(const QString &source, const QString &folder)
     const QString name = lastNameOf(source);
     const qsizetype place = fePathIsFolder(source) ? name.size() : endOfStem(name);
     const QStringList sidecars = sidecarsToCopy(source);
+    const auto fits = [&](const QString &numbered) {
+        const auto isShort = [](const QString &one) { return one.toUtf8().size() <= NAME_MAX; };
+        return numbered.isValidUtf16() && isShort(numbered)
+            && std::ranges::all_of(sidecars, [&](const QString &sidecar) {
+                   return isShort(nameOfCopiedSidecar(sidecar, source, numbered));
+               });
+    };
     for (int number = 1;; ++number) {
-        const QString numbered = QString(name).insert(place, ' ' + QString::number(number));
+        const QString end = ' ' + QString::number(number) + name.sliced(place);
+        qsizetype kept = place;
+        while (kept > 1 && !fits(name.first(kept) + end))
+            --kept;
+        const QString numbered = name.first(kept) + end;
         const auto isTaken = [&](const QString &sidecar) {
             return feFileExists(folder + '/' + nameOfCopiedSidecar(sidecar, source, numbered));
         };

@@ -1,6 +1,7 @@
 #include "organize/copying/filecopymanager.h"
 
 #include "catalog/entries/entries.texts.h"
+#include "catalog/entries/itempaths.h"
 #include "catalog/items/copysource.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
@@ -13,6 +14,7 @@
 #include "core/feedback/resulttext.h"
 #include "core/feedback/resulttext.texts.h"
 #include "core/feedback/sounds.h"
+#include "core/files/checksum.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
 #include "core/text/common.texts.h"
@@ -56,17 +58,45 @@ private:
     QString m_firstUntold;
 };
 
-QString whyNotCopied(Result error)
+QString whyNotCopied(const QString &source, Result error)
 {
+    if (error == EINVAL && fePathIsFolder(source))
+        return Text::FolderIntoItself();
+    if (error == Result::NoWritePermission && !feCanReadFileContents(source))
+        return Text::MayNotBeRead();
     return error == ENOTSUP ? Text::PipeOrDevice() : resultText(error);
+}
+
+bool haveSameContent(const QString &one, const QString &other)
+{
+    QByteArray first, second;
+    return csGetCheckSum(one, &first, {}) == 0 && csGetCheckSum(other, &second, {}) == 0 && first == second;
+}
+
+// What lies in a disk image is there only once it has been asked for.
+void unpackSidecars(const VextalItem &member)
+{
+    const RealItem real(member);
+    const ItemReader file(real.catID, real.catItemID);
+    if (!file)
+        return;
+    const QString name = file.nameOnDisk();
+    std::vector<quint32> sidecars;
+    for (const quint32 id : file.snapshot().children(file.parent())) {
+        if (mayBeSidecarToCopy(ItemReader(file.snapshot(), id).nameOnDisk(), name))
+            sidecars.push_back(id);
+    }
+    for (const quint32 id : sidecars)
+        dbGetCatalogItemPath(real.catID, id, PathOption::MountDiskImages);
 }
 }
 
-// While a job is being copied, the main thread leaves `copiedSidecars` alone.
+// While a job is being copied, the main thread leaves the sets alone.
 struct TavFileCopyManager::Run : CopyProgress {
     bool mayLeaveOut(const QByteArray &path, int error) override
     {
-        notCopied.add(fileNameText(path), whyNotCopied(desktopResult(error)));
+        const QString source = fileNameText(path);
+        notCopied.add(source, whyNotCopied(source, desktopResult(error)));
         return true;
     }
 
@@ -76,6 +106,9 @@ struct TavFileCopyManager::Run : CopyProgress {
     FileFinder finder;
     FilesNotCopied notCopied;
     QSet<std::pair<QString, QString>> copiedSidecars; // source, and the folder it went to
+    // In the same way: sidecars that found another one in their place, and files that people were asked
+    // about.
+    QSet<std::pair<QString, QString>> displacedSidecars, askedAbout;
     bool hasToldOfMissingFile = false;
 };
 
@@ -83,9 +116,8 @@ Result TavFileCopyManager::Run::noteFailure(const QString &path, Result result)
 {
     using Told = FilesNotCopied::Told;
     if (result != Result::Ok && result != Result::Cancelled) {
-        notCopied.add(path,
-            result == EINVAL && fePathIsFolder(path) ? Text::FolderIntoItself() : whyNotCopied(result),
-            result == Result::OutOfSpace ? Told::Already : Told::AtTheEnd);
+        notCopied.add(
+            path, whyNotCopied(path, result), result == Result::OutOfSpace ? Told::Already : Told::AtTheEnd);
     }
     return result;
 }
@@ -98,8 +130,11 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
         return noteFailure(source.path(), error);
     for (const QString &sidecar : sidecarsToCopy(source.path())) {
         const QString target = folder + '/' + nameOfCopiedSidecar(sidecar, source.path(), name);
-        if (feFileExists(target))
+        if (feFileExists(target)) {
+            if (!haveSameContent(sidecar, target))
+                displacedSidecars.insert({sidecar, folder});
             continue;
+        }
         platform::CopyObserver unstoppable; // a photo that has arrived does not stay without its sidecars
         const Result error = noteFailure(sidecar, source.sidecar(sidecar).copyTo(target, false, unstoppable));
         if (error == Result::OutOfSpace)
@@ -214,6 +249,8 @@ void TavFileCopyManager::checkForNextFile()
         if (path.isNull())
             continue;
         const CopySource source(*job.sourceItem, path);
+        if (job.sourceItem->fileIsInsideArchive())
+            unpackSidecars(*job.sourceItem);
         if (settleName(job, path))
             return copyOneFile(job, source);
     }
@@ -261,6 +298,7 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
     Alert question = {Text::ItemNamedExists(job.name), folder, {Text::KeepExisting(), Text::KeepBoth()}};
     if (!fePathIsFolder(source) && !fePathIsFolder(target))
         question.buttons << Text::Replace();
+    m_run->askedAbout.insert({source, folder});
     const int answer = runAlert(question);
     if (answer == AlertAnswer::SecondButton)
         job.altName = nameForKeepingBoth(source, folder);
@@ -308,6 +346,8 @@ void TavFileCopyManager::clearProgress()
 {
     m_openJobWorklist.clear();
     m_waitingBytes = 0;
+    for (const auto &[sidecar, folder] : m_run->displacedSidecars - m_run->askedAbout - m_run->copiedSidecars)
+        m_run->notCopied.add(sidecar, Text::OtherSidecarStays());
     const std::optional<Alert> alert = m_run->notCopied.closingAlert();
     m_run.reset();
     if (alert)

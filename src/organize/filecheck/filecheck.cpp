@@ -10,6 +10,7 @@
 #include "core/files/fileengine.h"
 #include "platform/files.h"
 
+#include <QSet>
 #include <QThread>
 
 namespace {
@@ -48,10 +49,21 @@ FileCheck FileCheck::of(quint32 catalog, const std::vector<quint32> &items)
     const CatalogSnapshot snapshot(catalog);
     const bool isWhole = std::ranges::find(items, 0u) != items.end();
     FileCheck check = {catalog, {}};
+    // A disk image that is checked answers for all in it, which would else be unpacked into the temporary
+    // folder.
+    QSet<quint32> images;
+    const auto liesInCheckedImage = [&](quint32 id) {
+        return !images.isEmpty() && std::ranges::any_of(snapshot.ancestors(id), [&](quint32 above) {
+            return images.contains(above);
+        });
+    };
     const auto add = [&](quint32 id) {
         const ItemReader item(snapshot, id);
-        if (!item.field(ItemField::Checksum).isEmpty() && !answersPathOfArchive(item))
-            check.files.push_back(id);
+        if (item.field(ItemField::Checksum).isEmpty() || answersPathOfArchive(item))
+            return;
+        check.files.push_back(id);
+        if (item.hasFlag(ItemFlag::ArchiveFile))
+            images << id;
     };
     for (const quint32 item : isWhole ? std::vector<quint32>{0} : snapshot.outermost(items)) {
         if (item != 0)
@@ -59,6 +71,7 @@ FileCheck FileCheck::of(quint32 catalog, const std::vector<quint32> &items)
         if (!snapshot.children(item).empty())
             std::ranges::for_each(snapshot.descendants(item), add);
     }
+    std::erase_if(check.files, liesInCheckedImage);
     return check;
 }
 
