@@ -110,6 +110,7 @@ public:
         CannotReadFile = -2,
         NoManifest = -2,
         CannotReadPicture = -13,
+        VideoIsOff = -5019,
 
         // Talking to Glintwick.
         HelperStopped = -2, // it has ended, or people cancelled

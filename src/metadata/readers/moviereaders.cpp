@@ -38,9 +38,8 @@ std::vector<MediaReader> movieReaders()
 int miSimpleReadVideoFileInfos(
     crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
-    constexpr int videoIsOff = -5019;
     if (!param.wantVideo)
-        return videoIsOff;
+        return Result::VideoIsOff;
     cgSimpleParam movie = param;
     movie.kind = cgSimpleParam::Movie;
     if (const int error = crashGuardSimpleGetMetaData(helper, path, movie, result))
