@@ -91,9 +91,8 @@ ItemRef itemOf(const QString &uniqueID)
         return itemInCatalog(number(1), 0);
     if (match.captured(2) == "CatITEM")
         return itemInCatalog(number(3), number(4));
-    if (dbFoundItemsGetItemRealToken(number(4)).isNull())
-        return {};
-    return VextalItem::itemWithFoundItem(number(3), number(4));
+    const ItemRef hit = VextalItem::itemWithFoundItem(number(3), number(4));
+    return hit->isLooseFile() || !hit->realToken().isNull() ? hit : nullptr;
 }
 
 static std::optional<VXAnnotation> annotationOf(const QString &uniqueID)

@@ -2,6 +2,7 @@
 
 #include "app/busobject.h"
 #include "support/sourcefolder.h"
+#include "support/volumetable.h"
 
 #include <QDBusArgument>
 #include <QDBusVariant>
@@ -126,6 +127,26 @@ TEST(Scripting, ItemsAnswerAndChangeTheirValues)
     EXPECT_EQ(value(file, "comment"), QVariant("Zürich"));
     EXPECT_EQ(value(catalog, "name"), QVariant("Play"));
     EXPECT_EQ(value(catalog, "labelIndexNumber"), QVariant(3LL));
+}
+
+TEST(Scripting, HitsOnTheDisksAnswerAndLeaveTheirFilesAlone)
+{
+    const VolumeTable volumes;
+    volumes.write(R"([{"mountPath": "/"}])");
+    Session session;
+    session.start();
+    const QString path = session.makeFolder("Loose", {"lake.txt"}) + "/lake.txt";
+    session.call("RunQuery",
+        {"<VextalQuery><numParams>1</numParams><searchSpotlight>1</searchSpotlight><source>all</source><row>"
+         "<kind>Name</kind><operator>contains</operator><valueClass>string</valueClass><value>lake</value></"
+         "row></VextalQuery>"});
+    const QString hit = session.elements("", "foundItemList").value(0);
+    EXPECT_EQ(session.call("GetValue", {hit, "POSIXPath"}), QVariant(path));
+    EXPECT_EQ(session.call("GetValue", {hit + "00", "name"}), invalidArguments);
+    for (const char *key : {"allFiles", "subNodes", "Annotations"})
+        EXPECT_EQ(session.elements(hit, key), QStringList()) << key;
+    EXPECT_NE(session.call("SetValue", {hit, "name", boxed("other.txt")}), nothing);
+    EXPECT_TRUE(QFile::exists(path));
 }
 
 TEST(Scripting, PropertiesAreDescribedReadAndWritten)

@@ -2,6 +2,7 @@
 
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "core/desktop/fileinfo.h"
+#include "inspector/commands/quicklookpanel.h"
 #include "inspector/finderinfocontroller.h"
 #include "inspector/inspector.h"
 #include "metadata/ondisk/finderitem.h"
@@ -119,6 +120,15 @@ TEST_F(LooseFiles, AsHitsHaveTheirOwnSection)
     EXPECT_TRUE(comesToShow(inspector, {Preview, LiveHit, Exif}, "Box"));
     inspector.newSelection({hits[1]});
     EXPECT_TRUE(comesToShow(inspector, {LiveHit}, other));
+}
+
+TEST_F(LooseFiles, AsHitsDoNotMakeTheQuickLookWait)
+{
+    fdAddFinderItem(photo);
+    QuickLookPanel panel(nullptr);
+    panel.showItems(fdFoundItemsVextalItemList(), nullptr);
+    EXPECT_TRUE(panel.picture().isNull());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !panel.picture().isNull(); }, 30'000));
 }
 
 TEST_F(LooseFiles, AsHitsLeaveTheListAndNeverTheDisk)

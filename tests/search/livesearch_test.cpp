@@ -1,6 +1,7 @@
 #include "findcatalogs.h"
 
 #include "catalog/storage/announce.h"
+#include "cataloging/request/databasesettings.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/desktop/fileinfo.h"
@@ -130,6 +131,16 @@ TEST_F(LiveFind, RowsMeanWhatTheyMeanInACatalogue)
     EXPECT_EQ(
         found({named("old"), textRow(FindKind::Mp3Info, FindMp3::Artist, "bach")}, false), "old song.mp3");
     EXPECT_EQ(found({named("l"), textRow(FindKind::Path, FindPath::Contains, "/trips/")}, false), "tall.jpg");
+}
+
+TEST_F(LiveFind, ReadsWhatPeopleHaveListedAsPlainText)
+{
+    for (const char *path : {"home/a.txt", "home/b.log", "home/c.dat"})
+        write(path, QByteArray(3000, 'a') + " regards");
+    ASSERT_EQ(dbSettingsWrite(volumes.path("boot"), {.textFileSuffixes = {".log"}}), 0);
+    dbSettingsLoadSettings(volumes.path("boot"));
+    EXPECT_EQ(found({textRow(FindKind::AnyText, FindText::Contains, "regards")}), "a.txt b.log");
+    dbSettingsLoadSettings(volumes.path("share")); // has no lists
 }
 
 TEST_F(LiveFind, OpensOnlyFilesThatCouldFulfilAnUndecidedRow)

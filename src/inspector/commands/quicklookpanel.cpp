@@ -148,7 +148,9 @@ void QuickLookPanel::showItem(qsizetype index)
     m_previous->setVisible(count > 1);
     m_next->setVisible(count > 1);
     m_stage->setAccessibleName(item->name());
-    m_stage->present(item->thumbnail(), item->contentExcerpt(), iconForItem(*item));
+    // A live hit would make its thumbnail now, and the window would wait for Glintwick.
+    const QImage stored = item->isRealFinderFoundItem() ? QImage() : item->thumbnail();
+    m_stage->present(stored, item->contentExcerpt(), iconForItem(*item));
     decodePicture(item);
 }
 

@@ -55,7 +55,7 @@ catSettingsBlock rulesOfLiveSearch()
     return rules;
 }
 
-ReaderSettings settingsForSteps(const std::vector<ReaderStep> &steps)
+ReaderSettings settingsForSteps(const std::vector<ReaderStep> &steps, const QStringList &textFileSuffixes)
 {
     constexpr quint32 longestText = 1 << 20;
     const auto has = [&](ReaderStep step) { return std::ranges::count(steps, step) > 0; };
@@ -65,7 +65,8 @@ ReaderSettings settingsForSteps(const std::vector<ReaderStep> &steps)
         .videoThumbSize = 0,
         .audioMeta = has(ReaderStep::Song),
         .textPreviews = has(ReaderStep::Text),
-        .textPreviewBytes = longestText};
+        .textPreviewBytes = longestText,
+        .textFileSuffixes = textFileSuffixes};
 }
 
 quint32 hiddenFlag(QByteArrayView name)
@@ -216,7 +217,8 @@ LiveSearch::Harvest LiveSearch::examine(Candidate candidate, CrashGuard &helper)
     if (!helper)
         helper = crashGuardInit([this] { return m_cancelled.load(); });
     DiskFile read = candidate.file; // the hit does not keep all that was read
-    read.read(settingsForSteps(candidate.readers), *helper, [this] { return !m_cancelled; });
+    read.read(settingsForSteps(candidate.readers, m_test.textFileSuffixes()), *helper,
+        [this] { return !m_cancelled; });
     Specimens specimen(1);
     specimen.add(read.record, feCopyDisplayName(read.name()).toUtf8(), read.values);
     Harvest harvest;

@@ -1,5 +1,6 @@
 #include "search/live/livetest.h"
 
+#include "cataloging/request/databasesettings.h"
 #include "metadata/client/archiveprotocol.h"
 #include "metadata/readers/readertable.h"
 
@@ -23,18 +24,19 @@ quint32 flagsOfOpenedArchive(QByteArrayView name)
     return 0;
 }
 
-bool hasReaderAmong(const FindItem &item, const std::vector<ReaderStep> &steps)
+bool hasReaderAmong(const FindItem &item, const std::vector<ReaderStep> &steps, const ReaderSettings &chosen)
 {
     if (item.record().flags & ItemFlag::Alias)
         return false;
     return std::ranges::any_of(
-        readersOfFile(QString::fromUtf8(item.field(ItemField::Name)), item.record(), {}),
+        readersOfFile(QString::fromUtf8(item.field(ItemField::Name)), item.record(), chosen),
         [&](const MediaReader *reader) { return std::ranges::count(steps, reader->step) > 0; });
 }
 }
 
 LiveTest::LiveTest(const findQueryRecord &query, const FindSettings &settings)
     : m_isAND(query.isAND)
+    , m_chosen{.textFileSuffixes = databaseSettings().textFileSuffixes}
 {
     for (const findQueryRow &row : query.rows) {
         if (row.kind == FindKind::Path && row.comparison <= FindPath::DoesntContain) {
@@ -75,9 +77,9 @@ bool LiveTest::Row::matches(FindItem &item) const
     return result;
 }
 
-std::optional<bool> LiveTest::Row::answer(FindItem &item, LiveStage known) const
+std::optional<bool> LiveTest::Row::answer(FindItem &item, LiveStage known, const ReaderSettings &chosen) const
 {
-    if (known >= stage || (known == LiveStage::Facts && !hasReaderAmong(item, readers)))
+    if (known >= stage || (known == LiveStage::Facts && !hasReaderAmong(item, readers, chosen)))
         return matches(item);
     return finalAnswer && matches(item) == *finalAnswer ? finalAnswer : std::nullopt;
 }
@@ -86,7 +88,7 @@ LiveTest::Verdict LiveTest::judge(FindItem &item, LiveStage known) const
 {
     Verdict verdict{m_isAND};
     for (const Row &row : m_rows) {
-        const std::optional<bool> answer = row.answer(item, known);
+        const std::optional<bool> answer = row.answer(item, known, m_chosen);
         if (answer && *answer != m_isAND)
             return {answer};
         if (answer)

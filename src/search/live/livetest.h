@@ -16,6 +16,7 @@ public:
 
     bool canMatch() const { return !m_rows.empty(); }
     bool asksForHidden() const { return m_asksForHidden; }
+    const QStringList &textFileSuffixes() const { return m_chosen.textFileSuffixes; }
     bool allowsPath(QByteArrayView path) const;
     Verdict judge(FindItem &item, LiveStage known) const;
 
@@ -25,10 +26,11 @@ private:
         bool isOnArchives = false;
 
         bool matches(FindItem &item) const;
-        std::optional<bool> answer(FindItem &item, LiveStage known) const;
+        std::optional<bool> answer(FindItem &item, LiveStage known, const ReaderSettings &chosen) const;
     };
 
     const bool m_isAND;
+    const ReaderSettings m_chosen; // with the suffixes that people have listed for the database
     bool m_asksForHidden = false;
     std::vector<Row> m_rows;
     std::vector<TextPattern> m_paths;
