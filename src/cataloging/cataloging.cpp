@@ -13,6 +13,8 @@
 #include "cataloging/run.h"
 #include "cataloging/volumes/existingcatalog.h"
 #include "cataloging/volumes/reconnecting.h"
+#include "cataloging/volumes/volumefacts.h"
+#include "cataloging/volumes/watchedvolume.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "platform/volumes.h"
@@ -93,6 +95,8 @@ static int startRun(catSettingsBlock request)
         if (const std::optional<int> result = ask<AudioDiscs>()->catalogAudioDisc(request))
             return *result;
     }
+    const WatchedVolume volume(request);
+    const QString name = sourceName(request);
     if (!request.isUpdate) {
         const DuplicateAnswer answer = caCheckDoubles(request, &request.catalogID);
         if (answer == DuplicateAnswer::Cancel || answer == DuplicateAnswer::Eject)
@@ -108,6 +112,10 @@ static int startRun(catSettingsBlock request)
             return Result::Cancelled;
         if (const int refusal = request.isUpdate ? mayUpdate(request.catalogID) : 0) // time has passed
             return refusal;
+    }
+    if (request.interactive && !volume.isStillThere()) {
+        ioErrorNameRef(Text::ToReadVolume, Result::NoSuchVolume, name);
+        return Result::NoSuchVolume;
     }
     return CatalogingRun::start(request);
 }

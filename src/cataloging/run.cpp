@@ -60,6 +60,7 @@ void CatalogingRun::begin()
         m_name = old->name();
         estimate = old->block().mNumberOfItems();
     }
+    m_volume.emplace(m_request);
     CatalogingProcess(true);
     runs().push_back(shared_from_this());
     const TextID caption = m_request.isUpdate ? Text::UpdatingCatalog : Text::Cataloging;
@@ -94,7 +95,7 @@ void CatalogingRun::finish()
         return;
     m_scan = ScanResult();
     m_awake.reset();
-    if (m_request.ejectAfterwards)
+    if (m_request.ejectAfterwards && m_volume->isStillThere())
         feEjectVolume(m_request.volumePath, false).ignore("it ejects in the background");
     if (m_request.isUpdate && !m_request.interactive)
         ask<UpdaterLog>()->addUpdaterLogEntry(logEntry());
@@ -138,7 +139,9 @@ int CatalogingRun::save()
     ScanResult scan = std::move(m_scan); // people may quit while it is being written
     if (m_request.isUpdate)
         return catalogDoAnUpdate(scan, *m_progress, m_request.catalogID);
-    giveIdentity(m_request, scan.catalog);
+    giveSerialNumber(scan.catalog);
+    if (m_volume->isStillThere()) // a part of a catalogue can be kept after its volume has gone
+        bindToVolume(m_request, scan.catalog);
     return catalogAddNewCatalog(scan, *m_progress, &m_outcome.catalog);
 }
 
@@ -146,6 +149,7 @@ void CatalogingRun::release()
 {
     m_hasEnded = true;
     m_beingUpdated.reset();
+    m_volume.reset();
     CatalogingProcess(false);
     std::erase(runs(), shared_from_this());
     m_progress->remove();

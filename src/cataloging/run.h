@@ -2,6 +2,7 @@
 
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.h"
+#include "cataloging/volumes/watchedvolume.h"
 #include "cataloging/walk/scan.h"
 #include "core/feedback/listedprogress.h"
 #include "platform/desktop.h"
@@ -36,6 +37,7 @@ private:
     QString m_name; // of the catalogue
     std::optional<ListedProgress> m_progress; // from begin() on
     std::optional<CatalogInUse> m_beingUpdated;
+    std::optional<WatchedVolume> m_volume; // from begin() to release()
     CatalogingOutcome m_outcome;
     bool m_hasEnded = false;
 

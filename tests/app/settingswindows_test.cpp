@@ -197,3 +197,17 @@ TEST_F(SettingsWindows, IgnoreListsThatCannotBeReadOrWrittenStay)
     control(editor, "Save").click();
     EXPECT_EQ(databaseSettings().ignoredFolders, QStringList({"old", "new"}));
 }
+
+// Whoever shares the database folder can put a link there.
+TEST_F(SettingsWindows, IgnoreListsAreNotSavedThroughALink)
+{
+    const QByteArray foreign = writePropertyList(QVariantMap{{"other", "tool"}}, false);
+    bench.write("foreign.plist", foreign);
+    ASSERT_TRUE(QFile::link(bench.path("foreign.plist"), listsPath()));
+    IgnoreListEditor editor;
+    editor.open();
+    addEntry(editor, "new");
+    control(editor, "Save").click();
+    EXPECT_EQ(contentOf(bench.path("foreign.plist")), foreign);
+    EXPECT_EQ(databaseSettings().ignoredFolders, QStringList{"new"});
+}

@@ -49,7 +49,7 @@ static QWidget *expertPane()
     const SettingGroup cataloging = {Text::ExpertCatalogingGroup,
         {
             Row::checkBox(Text::ExpertOpenMeta, Prefs::catalogOpenMetaTags),
-            Row::checkBox(Text::ExpertProtectedImages, readProtectedImages),
+            Row::checkBox(Text::ExpertProtectedImages, readProtectedImages).withNote(Text::ExpertHasNoEffect),
             Row::checkBox(Text::ExpertJarIsZip, Prefs::catalogJarIsZip),
             Row::checkBox(Text::ExpertFolderIcons, Prefs::catalogFolderIcons),
             Row::checkBox(Text::ExpertApplicationIcons, Prefs::catalogAllFolderIcons),
@@ -76,8 +76,8 @@ static QWidget *expertPane()
         {
             Row::checkBox(Text::ExpertForbidChanges, Prefs::forbidChanges),
             Row::checkBox(Text::ExpertAlwaysSidecar, Prefs::alwaysWriteSidecarXMP),
-            Row::checkBox(Text::ExpertXMPIntoRaw, Prefs::writeXMPintoRAW),
-            Row::checkBox(Text::ExpertAllDates, Prefs::exifWriteAllDates),
+            Row::checkBox(Text::ExpertXMPIntoRaw, Prefs::writeXMPintoRAW).withNote(Text::ExpertHasNoEffect),
+            Row::checkBox(Text::ExpertAllDates, Prefs::exifWriteAllDates).withNote(Text::ExpertHasNoEffect),
             Row::checkBox(Text::ExpertCopySidecars, Prefs::copySidecarFiles),
         }};
     return settingsPane({{cataloging, files}, {previews, showing}});

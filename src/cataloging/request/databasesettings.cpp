@@ -126,7 +126,7 @@ Result dbSettingsWrite(const QString &databaseFolder, const DatabaseSettings &se
     const QByteArray content = writePropertyList(root, false);
     if (content.isEmpty())
         return Result::BadParameter;
-    return feSaveFile(databaseFolder + '/' + databaseSettingsFileName, content);
+    return feSaveFileItself(databaseFolder + '/' + databaseSettingsFileName, content, true);
 }
 
 static std::mutex mutex;

@@ -102,10 +102,13 @@ void describeContents(const catSettingsBlock &request, quint64 totalSize, NewCat
     catalog.fields.insert(CatalogField::ContentSize, ByteWriter().u64(totalSize).u64(0).result());
 }
 
-void giveIdentity(const catSettingsBlock &request, NewCatalog &catalog)
+void giveSerialNumber(NewCatalog &catalog)
 {
     importerToolsAddCFString(prefCopyNewCatalogSerialNumber(), CatalogField::OwnSerialNumber, catalog.fields);
-    // A part of a catalogue can be kept after its volume has gone.
+}
+
+void bindToVolume(const catSettingsBlock &request, NewCatalog &catalog)
+{
     const std::optional<platform::Volume> volume = platform::volumeOf(request.volumePath);
     if (!volume || volume->mountPath != request.volumePath)
         return;

@@ -13,5 +13,6 @@ QImage caIconForCatalogingProcess(const catSettingsBlock &request);
 
 void describeSource(const catSettingsBlock &request, NewCatalog &catalog);
 void describeContents(const catSettingsBlock &request, quint64 totalSize, NewCatalog &catalog);
-// For a new catalogue that is going to be kept: takes a serial number, and may write to the volume.
-void giveIdentity(const catSettingsBlock &request, NewCatalog &catalog);
+// For a new catalogue that is going to be kept: one uses up a number, the other may write to the volume.
+void giveSerialNumber(NewCatalog &catalog);
+void bindToVolume(const catSettingsBlock &request, NewCatalog &catalog);

@@ -4,6 +4,7 @@
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
+#include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "cataloging/windows/ejectmenu.h"
@@ -18,6 +19,7 @@
 
 #include <QLineEdit>
 #include <QTest>
+#include <QThreadPool>
 
 namespace {
 class Batch : public testing::Test {
@@ -114,6 +116,56 @@ TEST_F(Batch, VolumesWaitForTheDialogOfTheOneBefore)
     waitUntil([] { return catalogNames().size() == 2 && catalogingProcessCount() == 0; });
     EXPECT_EQ(catalogNames(), QStringList({"one", "two"}));
     EXPECT_EQ(platform::mountedVolumes().size(), 2);
+}
+
+TEST_F(Batch, ACardChangedBehindTheDialogGetsItsOwnRequest)
+{
+    bench.prefer("catalogAskSettings", true);
+    bench.prefer("batchEjectAfterwards", false);
+    const QByteArray first = card("camera"), second = QByteArray(first).replace("9000", "5000");
+    struct Questions : CatalogingQuestions {
+        bool editSettings(catSettingsBlock &request) override
+        {
+            const RunLoop::ModalScope dialog;
+            request.comment = QString::number(request.volumeInfo.totalCapacity);
+            if (const auto act = std::exchange(meanwhile, {}))
+                act();
+            return true;
+        }
+        std::function<void()> meanwhile;
+    };
+    Installed<Questions> questions;
+    questions->meanwhile = [&] {
+        mount({});
+        mount({second});
+    };
+    CBatchCatalogController window;
+    window.showGUI();
+    mount({first});
+    waitUntil([] { return !catalogNames().isEmpty() && catalogingProcessCount() == 0; });
+    ASSERT_EQ(catalogNames(), QStringList{"camera"});
+    EXPECT_EQ(
+        dbGetCatalogString(CatalogList::singleton().all().front()->id(), CatalogString::Comment), "5000");
+    EXPECT_EQ(bench.alerts.size(), 1);
+}
+
+TEST_F(Batch, TheNextCardIsNeitherMarkedNorEjectedInPlaceOfThePulledOne)
+{
+    bench.prefer("noDeviceIDFile", false);
+    mount({card("camera")});
+    const Installed<AlertAnswers> keepsThePart([&](const Alert &alert) {
+        mount({});
+        mount({card("camera")});
+        return AlertAnswer::FirstButton + int(alert.buttons.indexOf("Keep"));
+    });
+    EXPECT_EQ(doCatalog(bench.volumes.path("camera"), 0, true, 0, {}, {}), 0);
+    cancelEverything();
+    bench.waitForEnd();
+    QThreadPool::globalInstance()->waitForDone();
+    RunLoop::runFor(0.2);
+    EXPECT_EQ(catalogNames(), QStringList{"camera"});
+    EXPECT_TRUE(soCopyDeviceIDString(bench.volumes.path("camera")).isNull());
+    EXPECT_EQ(platform::mountedVolumes().size(), 1);
 }
 
 TEST_F(Batch, LeavesAloneWhatTheProgramMounted)
