@@ -24,7 +24,7 @@ protected:
         QList<QPushButton *> found;
         for (QWidget *widget : QApplication::allWidgets()) {
             auto *button = qobject_cast<QPushButton *>(widget);
-            if (button && button->isVisible() && button->text() == text)
+            if (button && button->isVisible() && button->text().remove('&') == text)
                 found.append(button);
         }
         return found;
@@ -104,10 +104,11 @@ TEST_F(ProgressWindows, KeysTypedOnDoNotStopTheWork)
     quint32 work = 0;
     VXModalProgress &progress = VXModalProgress::sharedProgress();
     const auto type = [] {
-        QWidget *window = buttons("Stop").value(0)->window();
+        ASSERT_EQ(buttons("Stop").size(), 1);
+        QWidget *window = buttons("Stop")[0]->window();
         window->activateWindow();
         ASSERT_TRUE(QTest::qWaitForWindowActive(window));
-        for (const int key : {Qt::Key_Space, Qt::Key_Return})
+        for (const int key : {Qt::Key_Space, Qt::Key_Return, Qt::Key_S})
             QTest::keyClick(window->windowHandle(), Qt::Key(key));
     };
     multiProgressCreate("Photos", Text::Cataloging, Text::Stop, 0, &work);

@@ -37,7 +37,7 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
         const char *information;
     } errors[] = {
         {-43, "The file, folder or volume was not found. (-43)"},
-        {-46, "You may not change this item, or it is write-protected. (-46)"},
+        {-46, "You have no permission for this item, or it is write-protected. (-46)"},
         {-34, "The disk is full. (-34)"},
         {28, "The disk is full. (28)"},
         {516, "An item with this name already exists. (516)"},
