@@ -5,6 +5,7 @@
 #include "app/settings/preferenceswindow.h"
 #include "cataloging/request/databasesettings.h"
 #include "cataloging/workbench/workbench.h"
+#include "controls/dialogs/customalert.h"
 #include "controls/look/appearance.h"
 #include "controls/look/controlsprefs.h"
 #include "core/base/notificationnames.h"
@@ -209,5 +210,18 @@ TEST_F(SettingsWindows, IgnoreListsAreNotSavedThroughALink)
     addEntry(editor, "new");
     control(editor, "Save").click();
     EXPECT_EQ(contentOf(bench.path("foreign.plist")), foreign);
+    EXPECT_EQ(databaseSettings().ignoredFolders, QStringList{"new"});
+}
+
+TEST_F(SettingsWindows, EscapeTwiceLosesNoEntryOfTheIgnoreLists)
+{
+    const Installed<AlertsInWindows> alerts;
+    IgnoreListEditor editor;
+    editor.open();
+    addEntry(editor, "new");
+    inNextDialog([](QWidget &question) { QTest::keyClick(&question, Qt::Key_Escape); });
+    QTest::keyClick(&editor, Qt::Key_Escape);
+    ASSERT_TRUE(editor.isVisible());
+    control(editor, "Save").click();
     EXPECT_EQ(databaseSettings().ignoredFolders, QStringList{"new"});
 }

@@ -124,8 +124,12 @@ void IgnoreListEditor::closeEvent(QCloseEvent *event)
 {
     if (!isVisible())
         return;
-    const int answer = runAlert({Text::SaveListsQuestion(), {}, {Text::Save(), Text::DoNotSaveLists()}});
-    event->setAccepted(answer != AlertAnswer::FirstButton || saveIgnoreFilesAndFoldersSettings());
+    const int answer =
+        runAlert({Text::SaveListsQuestion(), {}, {Text::Save(), Text::DoNotSaveLists(), Text::Cancel()}});
+    if (answer == AlertAnswer::FirstButton)
+        event->setAccepted(saveIgnoreFilesAndFoldersSettings());
+    else
+        event->setAccepted(answer != AlertAnswer::ThirdButton);
 }
 
 void IgnoreListEditor::keyPressEvent(QKeyEvent *event)
