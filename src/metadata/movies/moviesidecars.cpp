@@ -51,8 +51,10 @@ KynoTexts readKynoTexts(const QByteArray &sidecar)
     for (QXmlStreamReader xml(sidecar); !xml.atEnd();) {
         xml.readNext();
         const QString name = xml.name().toString().toLower();
-        if (xml.isEndElement() && name == "marker" && marker)
-            film.markers += markerNote(*std::exchange(marker, {}));
+        if (xml.isEndElement() && name == "marker" && marker) {
+            film.markers += markerNote(*marker);
+            marker.reset();
+        }
         if (!xml.isStartElement())
             continue;
         KynoTexts &owner = marker ? *marker : film;
