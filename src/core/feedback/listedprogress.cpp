@@ -63,7 +63,24 @@ void ListedProgress::setPictureData(const QByteArray &data)
 
 void ListedProgress::setFinalCount(quint64 count)
 {
-    multiProgressSetBarOnlyNumberString(m_id, count);
+    setNumber(count);
+}
+
+void ListedProgress::hidePictureAndNumber()
+{
+    multiProgressShowHidePreview(m_id, false);
+    multiProgressShowNumberField(m_id, false);
+}
+
+void ListedProgress::setBar(quint64 done, quint64 total)
+{
+    multiProgressSetBarOnlyMax(m_id, total);
+    multiProgressSetBarOnlyValue(m_id, done);
+}
+
+void ListedProgress::setNumber(quint64 number)
+{
+    multiProgressSetBarOnlyNumberString(m_id, number);
 }
 
 void ListedProgress::showItemName(const QString &name, Shown shown)

@@ -21,6 +21,13 @@ public:
     void setPictureData(const QByteArray &data) override;
     void setFinalCount(quint64 count); // in place of what is left
 
+    // For work whose bar and number count different things, such as bytes and files.
+    void hidePictureAndNumber();
+    void setBar(quint64 done, quint64 total);
+    void setNumber(quint64 number);
+
+    quint32 id() const { return m_id; } // of its row
+
 private:
     void showItemName(const QString &name, Shown shown) override;
 

@@ -1,33 +1,27 @@
 #include "organize/copying/copyprogress.h"
 
-#include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
 #include "core/text/textformats.h"
 #include "organize/copying/copying.texts.h"
 
 void CopyProgress::open(const QString &title, TextID prompt, TextID stopButton)
 {
-    if (m_id != 0)
+    if (m_row)
         return;
-    multiProgressCreate(title, prompt, stopButton, 0, &m_id);
-    multiProgressShowHidePreview(m_id, false);
-    multiProgressShowNumberField(m_id, false);
-    multiProgressSetSubPromptForce(m_id, Text::PreparingCopy());
-}
-
-CopyProgress::~CopyProgress()
-{
-    multiProgressRemoveProgress(m_id);
+    m_row.emplace(ProgressLook{title, prompt, 0, stopButton}, ListedProgress::Pause::Impossible);
+    m_row->hidePictureAndNumber();
+    m_row->setItemName(Text::PreparingCopy(), Progress::Shown::AtOnce);
 }
 
 bool CopyProgress::isCancelled() const
 {
-    return m_id != 0 && multiProgressUserDidCancel(m_id);
+    return m_row && m_row->isCancelled();
 }
 
 void CopyProgress::cancel()
 {
-    multiProgressStopProgress(m_id);
+    if (m_row)
+        m_row->cancel();
 }
 
 void CopyProgress::setRest(quint64 bytes, quint64 files)
@@ -62,14 +56,14 @@ bool CopyProgress::goesOnAfter(quint64 moreBytes)
 void CopyProgress::show()
 {
     constexpr std::chrono::milliseconds betweenShowings(100);
-    if (!m_nextShowing.hasExpired())
+    if (!m_row || !m_nextShowing.hasExpired())
         return;
     m_nextShowing.setRemainingTime(betweenShowings);
-    multiProgressSetPromptForce(m_id, fileNameText(m_file.sliced(m_file.lastIndexOf('/') + 1)));
-    multiProgressSetSubPromptForce(m_id,
-        Text::BytesOfBytes(PMRStringMakeSizeString(m_copiedOfFile), PMRStringMakeSizeString(m_fileSize)));
-    multiProgressSetBarOnlyMax(m_id, m_total);
-    multiProgressSetBarOnlyValue(m_id, m_copied);
+    m_row->setCaption(fileNameText(m_file.sliced(m_file.lastIndexOf('/') + 1)));
+    m_row->setItemName(
+        Text::BytesOfBytes(PMRStringMakeSizeString(m_copiedOfFile), PMRStringMakeSizeString(m_fileSize)),
+        Progress::Shown::AtOnce);
+    m_row->setBar(m_copied, m_total);
     if (m_filesLeft > 0)
-        multiProgressSetBarOnlyNumberString(m_id, m_filesLeft);
+        m_row->setNumber(m_filesLeft);
 }

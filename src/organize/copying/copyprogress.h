@@ -1,22 +1,19 @@
 #pragma once
 
-#include "core/text/textid.h"
+#include "core/feedback/listedprogress.h"
 #include "platform/copying.h"
 
 #include <QDeadlineTimer>
 #include <atomic>
+#include <optional>
 
 // The row of a copier in the list of running work: its bar tells bytes, its number files. What the main
 // thread sets is shown by the thread that copies, since showing it there would handle events in the copier's
 // midst.
 class CopyProgress : public platform::CopyObserver {
 public:
-    CopyProgress() = default;
-    ~CopyProgress() override;
-    CopyProgress(const CopyProgress &) = delete;
-
     void open(const QString &title, TextID prompt, TextID stopButton); // unless it is open
-    quint32 id() const { return m_id; }
+    quint32 id() const { return m_row ? m_row->id() : 0; }
     bool isCancelled() const;
     void cancel();
     void setRest(quint64 bytes, quint64 files); // between two copies; no files: no number
@@ -28,7 +25,7 @@ public:
 private:
     void show();
 
-    quint32 m_id = 0;
+    std::optional<ListedProgress> m_row;
     std::atomic<quint64> m_total = 0, m_filesLeft = 0;
     quint64 m_copied = 0;
     QByteArray m_file;
