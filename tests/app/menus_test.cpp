@@ -39,7 +39,7 @@ static void addScript(const QString &name, const QByteArray &commands, bool exec
 TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
 {
     const QStringList ofProgramOrFields = {"undo", "redo", "cut", "paste", "newCatalogFromDiskAction",
-        "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate"};
+        "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate", "openTavMoreFinderInfo"};
     const Tools tools;
     const VXMainWindowController window;
     QObject program;
