@@ -5,6 +5,7 @@
 #include "cataloging/request/databasesettings.h"
 #include "cataloging/update/localminutes.h"
 #include "core/formats/imagedata.h"
+#include "core/preferences/preferences.texts.h"
 #include "metadata/client/helperconnection.h"
 #include "platform/attributes.h"
 #include "support/pictures.h"
@@ -207,6 +208,8 @@ TEST(FolderWalk, OddFolderBecomesACompleteCatalogueAndSaysWhatIsMissing)
         EXPECT_EQ(outcome.leftOut, 4u);
         for (const char *name : {"/pipe.jpg", "/socket", "/closed", "/going"})
             EXPECT_THAT(log, HasSubstr(name));
+        // The settings file is root's, and is due to be written when the test lasts some seconds.
+        bench.alerts.removeIf([](const Alert &alert) { return alert.message == Text::SettingsNotSaved(); });
         ASSERT_EQ(bench.alerts.size(), 1);
         EXPECT_TRUE(bench.alerts[0].message.endsWith(": 4"));
     }

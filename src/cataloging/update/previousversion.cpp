@@ -1,6 +1,6 @@
 #include "cataloging/update/previousversion.h"
 
-#include "cataloging/archives/archivekinds.h"
+#include "cataloging/update/archivekinds.h"
 #include "cataloging/update/scansource.h"
 #include "core/base/ascii.h"
 #include "core/files/fileengine.h"

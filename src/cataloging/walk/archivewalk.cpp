@@ -1,8 +1,8 @@
 #include "cataloging/walk/archivewalk.h"
 
-#include "cataloging/archives/archivekinds.h"
 #include "cataloging/archives/archives.texts.h"
 #include "cataloging/archives/memberitems.h"
+#include "cataloging/update/archivekinds.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/imagefolders.h"
 #include "core/base/format.h"

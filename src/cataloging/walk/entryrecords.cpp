@@ -1,6 +1,6 @@
 #include "cataloging/walk/entryrecords.h"
 
-#include "cataloging/archives/archivekinds.h"
+#include "cataloging/update/archivekinds.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "metadata/readers/readers.h"

@@ -1,4 +1,4 @@
-#include "cataloging/archives/archivekinds.h"
+#include "cataloging/update/archivekinds.h"
 
 #include "cataloging/update/scansource.h"
 #include "core/files/fileengine.h"
