@@ -4,6 +4,7 @@
 #include "platform/filelayer.h"
 #include "platform/files.h"
 
+#include <QByteArrayList>
 #include <QScopeGuard>
 #include <QUuid>
 #include <algorithm>

@@ -6,6 +6,7 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/media/filekinds.h"
+#include "catalog/media/mediainfo.h"
 #include "catalog/records/catalogprefs.h"
 #include "core/files/fileengine.h"
 

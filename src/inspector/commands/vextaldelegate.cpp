@@ -7,6 +7,7 @@
 #include "controls/commands/itemmimedata.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/text/common.texts.h"
