@@ -1,5 +1,6 @@
 #include "inspector/hubwindow.h"
 
+#include "catalog/records/exifrecord.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "core/desktop/fileinfo.h"
 #include "inspector/commands/quicklookpanel.h"

@@ -2,6 +2,7 @@
 
 #include "catalog/media/mediainfo.h"
 #include "catalog/records/id3record.h"
+#include "catalog/storage/token.h"
 #include "core/base/bytes.h"
 
 #include <QSize>
