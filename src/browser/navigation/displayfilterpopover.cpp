@@ -1,7 +1,7 @@
 #include "browser/navigation/displayfilterpopover.h"
 
 #include "browser/navigation/navigation.texts.h"
-#include "catalog/items/fields.texts.h"
+#include "catalog/records/fields.texts.h"
 #include "controls/displays/displays.texts.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/text/common.texts.h"

@@ -2,7 +2,7 @@
 
 #include "browser/navigation/displayfilterpopover.h"
 #include "browser/navigation/navigation.texts.h"
-#include "catalog/items/fields.texts.h"
+#include "catalog/records/fields.texts.h"
 #include "controls/commands/menuchoice.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/look/tintedicon.h"

@@ -1,7 +1,7 @@
 #include "browser/views/listcolumns.h"
 
-#include "catalog/items/fields.texts.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/fields.texts.h"
 #include "core/preferences/preferences.h"
 #include "core/preferences/preferences.texts.h"
 #include "core/text/common.texts.h"

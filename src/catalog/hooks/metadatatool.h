@@ -1,14 +1,22 @@
 #pragma once
 
+#include "catalog/records/metadatachange.h"
 #include "core/base/hook.h"
+#include "core/base/results.h"
 
 #include <QString>
 
-// What exiftool can do with the files on a volume. Any thread.
+// What can be done with the metadata in files on a volume. Any thread.
 class MetadataTool : public Hook<MetadataTool> {
 public:
-    virtual bool canWrite(const QString & /*fileName*/) { return false; }
+    virtual bool canWrite(const QString & /*fileName*/) { return false; } // EXIF values and positions
     virtual int captureMilliseconds(const QString & /*path*/) { return 0; }
+    // Puts all of it into the file or its sidecar, or nothing. It asks only whether that can be written; what
+    // people may change is the model's business.
+    virtual MetadataWritten write(const QString & /*path*/, const MetadataChange &)
+    {
+        return {.error = Result::WritePermission};
+    }
 
 protected:
     MetadataTool() = default;

@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemref.h"
 #include "catalog/records/fieldcodes.h"
+#include "catalog/records/stringtypes.h"
 #include "catalog/storage/token.h"
 #include "core/base/results.h"
 
@@ -14,52 +15,8 @@ class ItemDetails;
 class QColor;
 class QImage;
 struct ExifPosition;
+struct ItemChange;
 struct tmMediaInfo;
-
-// What stringForType() answers and setString() changes. Scripts and stored settings know these numbers.
-namespace StringType {
-enum Code : int {
-    PlainName = 11, // without the number of an audio track
-    Name = 12,
-    Size = 13,
-    PathWithMounting = 14, // may ask people for the medium: never in a loop over items
-    Created = 15,
-    Modified = 16,
-    Kind = 17,
-    MediaInfo = 18,
-    Comment = 19,
-    Label = 20,
-    SerialNumber = 21, // 21 to 28: of the item's catalogue
-    Location = 22,
-    Extra1 = 23,
-    Extra2,
-    Extra3,
-    Extra4,
-    Extra5,
-    DiscYear = 28,
-    Path = 29,
-    Position = 31,
-    Checksum = 32,
-    Lyrics = 33,
-    Excerpt = 34,
-    CreatedDay = 35,
-    CreatedDayShort = 36,
-    CataloguedFolder = 37,
-    ObjectInfo = 38,
-    Caption = 40, // up to 56: texts of the IPTC record
-    JobId = 56,
-    CopyrightUrl = 59,
-    BestPath = 80, // on disk, else inside the catalogue
-    CatalogUuid = 81,
-    Version = 82,
-    ModifiedDay = 83,
-    ContactAddress = 1120, // to 1127: city, state, postal code, country, phone, e-mail, web site
-    AltText = 1128,
-    ExtendedDescription = 1129,
-    DigitalSource = 1130,
-    DataMining = 1131,
-};
-}
 
 // What exifTag() answers beside the texts of the record (ExifText).
 namespace ExifTag {

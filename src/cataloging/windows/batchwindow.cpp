@@ -1,7 +1,7 @@
 #include "cataloging/windows/batchwindow.h"
 
 #include "catalog/database/database.h"
-#include "catalog/items/fields.texts.h"
+#include "catalog/records/fields.texts.h"
 #include "cataloging/cataloging.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/windows/foldermenu.h"

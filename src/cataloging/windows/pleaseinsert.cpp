@@ -1,8 +1,8 @@
 #include "cataloging/windows/pleaseinsert.h"
 
-#include "catalog/items/fields.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
+#include "catalog/records/fields.texts.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/windows/volumemenu.h"

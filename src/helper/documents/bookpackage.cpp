@@ -1,6 +1,6 @@
 #include "helper/documents/bookpackage.h"
 
-#include "catalog/items/fields.texts.h"
+#include "catalog/records/fields.texts.h"
 #include "core/values/datedetail.h"
 #include "core/values/dates.h"
 #include "core/values/datescanner.h"

@@ -1,6 +1,6 @@
 #include "helper/documents/recording.h"
 
-#include "catalog/items/fields.texts.h"
+#include "catalog/records/fields.texts.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/text/strings.h"
 #include "helper/documents/documentrecords.h"

@@ -1,11 +1,11 @@
 #include "inspector/sections/descriptions.h"
 
 #include "catalog/entries/itempaths.h"
-#include "catalog/items/fields.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/records/catalogprefs.h"
+#include "catalog/records/fields.texts.h"
 #include "catalog/storage/catalogfolders.h"
 #include "controls/look/itemicons.h"
 #include "core/text/common.texts.h"

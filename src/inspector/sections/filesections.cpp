@@ -1,9 +1,9 @@
 #include "inspector/sections/descriptions.h"
 
 #include "catalog/entries/itemreads.h"
-#include "catalog/items/fields.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediatexts.h"
+#include "catalog/records/fields.texts.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/inspectorprefs.h"

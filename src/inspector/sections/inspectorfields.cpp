@@ -1,7 +1,7 @@
 #include "inspector/sections/inspectorfields.h"
 
-#include "catalog/items/fields.texts.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/fields.texts.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"

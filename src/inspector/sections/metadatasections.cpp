@@ -1,11 +1,11 @@
 #include "inspector/sections/descriptions.h"
 
 #include "catalog/database/database.h"
-#include "catalog/items/fields.texts.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediatexts.h"
 #include "catalog/records/exifrecord.h"
+#include "catalog/records/fields.texts.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/text/common.texts.h"

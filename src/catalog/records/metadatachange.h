@@ -1,0 +1,51 @@
+#pragma once
+
+#include "catalog/records/exifrecord.h"
+
+#include <QMap>
+#include <QStringList>
+
+// How a list is changed: entries are taken out first, and what is new comes at the end.
+struct ListChange {
+    bool replaces = false; // the whole list, by `add`
+    QStringList add = {};
+    QStringList remove = {};
+
+    bool isEmpty() const { return !replaces && add.isEmpty() && remove.isEmpty(); }
+};
+
+// How a picture is turned before it is shown: only its orientation changes.
+enum class Turn { None, Left, Right, UpsideDown, MirrorHorizontally, MirrorVertically };
+
+// What people change about a file in one go, be it one field of the inspector or a whole preset. All of it
+// goes into the file with one write, and only what the file took is stored in the catalogue. What is not
+// named here stays as it is.
+struct MetadataChange {
+    QMap<int, QString> texts = {}; // by MetadataField::code; an empty one removes the value
+    ListChange keywords = {}; // levels are separated by "|"
+    ListChange people = {};
+    ListChange albums = {}; // group, sub-group and album joined by "|"
+    QMap<QString, QString> annotations = {}; // by their names; an empty one removes the value
+    std::optional<int> rating = {}; // 0 to 5
+    std::optional<QString> label = {}; // its name, as other programs read it
+    std::optional<QDateTime> dateCreated = {}; // civil time in Qt::UTC, as all dates here; invalid removes it
+    std::optional<QDateTime> captureDate = {};
+    QMap<ExifText::Code, QString> exifTexts = {};
+    std::optional<QString> lens = {};
+    std::optional<ExifPosition> position = {}; // an altitude or direction of 0 leaves the file's alone
+    bool keepsPlace = false; // of `position` only the altitude and the direction count
+    bool removesPosition = false;
+    Turn turn = Turn::None;
+
+    bool isEmpty() const;
+};
+
+// What a file holds after a change. Lists are those that it has now, with what other programs had added.
+struct MetadataWritten {
+    int error = 0; // a Result; the file is as it was unless this is 0
+    bool wroteFile = false; // false also when the file had all that before
+    std::optional<QStringList> keywords = {};
+    std::optional<QStringList> hierarchicalKeywords = {};
+    std::optional<QStringList> people = {};
+    std::optional<QString> annotations = {}; // lines of a name, "=" and a value
+};
