@@ -5,11 +5,13 @@
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
 #include "controls/editors/tokenfield.h"
+#include "controls/editors/vocabularypopup.h"
 
 #include <QApplication>
 #include <QMenu>
 #include <QTest>
 #include <QVBoxLayout>
+#include <QWheelEvent>
 #include <gtest/gtest.h>
 
 namespace {
@@ -186,4 +188,25 @@ TEST_F(Editors, ALabelAsksOnceForItsCommands)
     press(Qt::Key_Down);
     press(Qt::Key_Return);
     EXPECT_EQ(changes, 1);
+}
+
+TEST_F(Editors, AValueOfAPublishedListIsToldOnceAndAnUnknownOneStays)
+{
+    auto *popup = shown(new TavDigitalSourcePopupButton);
+    QStringList chosen;
+    popup->valueChosen = [&](const QString &address) { chosen << address; };
+    popup->setValue("urn:own value");
+    EXPECT_EQ(popup->currentText(), "urn:own value");
+    press(Qt::Key_Home);
+    press(Qt::Key_Home);
+    EXPECT_EQ(popup->value(), "");
+    press(Qt::Key_Down);
+    EXPECT_EQ(chosen, QStringList({"", "http://cv.iptc.org/newscodes/digitalsourcetype/digitalCapture"}));
+
+    popup->setValue({}); // nullopt: the items differ
+    EXPECT_TRUE(popup->differs());
+    EXPECT_EQ(popup->findText("urn:own value"), -1);
+    QWheelEvent scroll({5, 5}, popup->mapToGlobal(QPointF(5, 5)), {}, {0, -120}, {}, {}, {}, false);
+    QCoreApplication::sendEvent(popup, &scroll);
+    EXPECT_TRUE(popup->differs());
 }
