@@ -6,6 +6,7 @@
 #include "cataloging/windows/catalogingwindows.h"
 #include "controls/dialogs/customalert.h"
 #include "core/feedback/folderchooser.h"
+#include "organize/words/wordservices.h"
 
 class AppDelegate;
 
@@ -37,6 +38,7 @@ private:
 struct EngineHooks {
     AppDelegate &program;
     ModelServices model = {};
+    WordServices words = {};
     Installed<EndOfApplication> end{program};
     Installed<ShortSound> sound = {};
 };

@@ -10,8 +10,8 @@
 
 static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusicBrainz", "catAudioReadISRC",
     "SmartFolderWasOpen", "VextalAlbumsWasOpen", "mainWindowMapState", "catAudioCoverArt", "findDupSize",
-    "findDupCrDate", "findDupModDate", "largeCatalogs7", "importKeywordsAppend", "expAddFileCheck",
-    "expAddRating", "expAddAnnotations", "placesAutoAdd", "personsAutoAdd", "inspUseXMPTaggerCache",
+    "findDupCrDate", "findDupModDate", "largeCatalogs7", "expAddFileCheck",
+    "expAddRating", "expAddAnnotations", "placesAutoAdd", "inspUseXMPTaggerCache",
     "ContactSheetShowNameInIconView", "autoUpdaterRunParallel", "enableIVQuickEdit", "cpmLabel",
     "cpmFinderTags", "cpmComment", "cpmGeoTag", "cpmXMPRating", "cpmXMPKeywords", "cpmXMPCaption",
     "cpmXMPAltText", "cpmXMPExtDescription", "cpmXMPObjectName", "cpmXMPCaptionWriter", "cpmXMPHeadline",
@@ -34,7 +34,6 @@ static QVariantHash registeredDefaults()
         {"QSRMCSNumColumns", "3"},
         {"QSRMCSNumRows", "5"},
         {"exifDateEditorPlusMinus3", "+"},
-        {"txtReplacementsDelimiterChar", "*"},
         {"photoContactSheetBGColor", RgbColor{1, 1, 1}.toText()},
     };
     for (const char *key : switchedOn)

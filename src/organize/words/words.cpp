@@ -1,0 +1,234 @@
+#include "organize/words/words.h"
+
+#include "core/text/strings.h"
+
+#include <QSet>
+#include <QStringTokenizer>
+#include <algorithm>
+
+static constexpr QChar levelEnd(1); // sorts before whatever a longer word goes on with
+
+std::optional<Words> Words::decode(QByteArrayView file, Levels levels)
+{
+    if (!isValidUtf8(file) || file.contains('\0') || file.count('\n') > most)
+        return {};
+    QStringList lines = QString::fromUtf8(file).split('\n', Qt::SkipEmptyParts);
+    if (std::ranges::any_of(lines, [](const QString &line) { return line.size() > longest; }))
+        return {};
+    Words words(levels);
+    words.add(lines);
+    return words;
+}
+
+QByteArray Words::encode() const
+{
+    QByteArray file;
+    for (const Entry &entry : m_entries)
+        file += entry.word.toUtf8() + '\n';
+    return file;
+}
+
+QString Words::cleaned(const QString &word) const
+{
+    QString text;
+    text.reserve(word.size());
+    QChar between; // what separates the next character from the text so far
+    for (const QChar c : word) {
+        if (c == '|' && m_levels == Levels::Many) {
+            between = c;
+        } else if (c == '|' || c.isSpace() || c.category() == QChar::Other_Control) {
+            if (between.isNull())
+                between = ' ';
+        } else {
+            if (!between.isNull() && !text.isEmpty())
+                text += between;
+            between = {};
+            text += c;
+        }
+    }
+    return text;
+}
+
+QString Words::folded(const QString &word) const
+{
+    return word.normalized(QString::NormalizationForm_C).toCaseFolded().replace('|', levelEnd);
+}
+
+Words::Range Words::range(const QString &folded) const
+{
+    const auto begin = std::ranges::lower_bound(m_entries, folded, {}, &Entry::folded);
+    const auto isBelow = [&](const Entry &entry) {
+        return entry.folded == folded
+            || (entry.folded.startsWith(folded) && entry.folded[folded.size()] == levelEnd);
+    };
+    const auto end = std::partition_point(begin, m_entries.end(), isBelow);
+    return {begin - m_entries.begin(), end - m_entries.begin()};
+}
+
+void Words::arrange()
+{
+    if (!std::ranges::is_sorted(m_entries, {}, &Entry::folded))
+        std::ranges::stable_sort(m_entries, {}, &Entry::folded);
+    const auto repeated = std::ranges::unique(m_entries, {}, &Entry::folded);
+    m_entries.erase(repeated.begin(), repeated.end());
+
+    qsizetype length = 1;
+    for (const Entry &entry : m_entries)
+        length += entry.folded.size() + 1;
+    m_text.clear();
+    m_text.reserve(length);
+    m_text += '\n';
+    m_starts.clear();
+    m_starts.reserve(m_entries.size());
+    for (const Entry &entry : m_entries) {
+        m_starts.push_back(m_text.size());
+        m_text += entry.folded;
+        m_text += '\n';
+    }
+}
+
+bool Words::add(const QStringList &words)
+{
+    const size_t before = m_entries.size();
+    m_entries.reserve(before + size_t(words.size()));
+    for (const QString &word : words) {
+        const QString text = cleaned(word);
+        if (!text.isEmpty() && text.size() <= longest)
+            m_entries.push_back({text, folded(text)});
+    }
+    arrange();
+    return m_entries.size() != before;
+}
+
+bool Words::has(const QStringList &words) const
+{
+    return std::ranges::all_of(words, [&](const QString &word) {
+        return std::ranges::binary_search(m_entries, folded(cleaned(word)), {}, &Entry::folded);
+    });
+}
+
+bool Words::addUnknown(const QStringList &words)
+{
+    QStringList paths, single;
+    for (const QString &word : words)
+        (word.contains('|') ? paths : single) << word;
+    const bool hasNewPaths = add(paths);
+    constexpr qsizetype few = 20; // that are looked for one by one in less time
+    if (single.size() <= few) {
+        single.removeIf([&](const QString &word) { return contains(word); });
+    } else {
+        QSet<QString> levels;
+        for (const Entry &entry : m_entries) {
+            for (const QStringView level : QStringTokenizer(entry.folded, levelEnd))
+                levels.insert(level.toString());
+        }
+        single.removeIf([&](const QString &word) { return levels.contains(folded(cleaned(word))); });
+    }
+    return add(single) || hasNewPaths;
+}
+
+void Words::remove(const QString &word)
+{
+    const Range gone = range(folded(word));
+    m_entries.erase(m_entries.begin() + gone.begin, m_entries.begin() + gone.end);
+    const QString parent = word.section('|', 0, -2);
+    if (!parent.isEmpty()) // it may have been there only for the sake of this one
+        add({parent});
+    else
+        arrange();
+}
+
+void Words::rename(const QString &from, const QString &to)
+{
+    const Range renamed = range(folded(from));
+    const auto levels = from.count('|') + 1;
+    QStringList words;
+    for (qsizetype i = renamed.begin; i < renamed.end; ++i) {
+        const QString below = m_entries[size_t(i)].word.section('|', int(levels));
+        words << (below.isEmpty() ? to : to + '|' + below);
+    }
+    m_entries.erase(m_entries.begin() + renamed.begin, m_entries.begin() + renamed.end);
+    add(words);
+}
+
+size_t Words::entryAt(qsizetype place) const
+{
+    return size_t(std::ranges::upper_bound(m_starts, place) - m_starts.begin() - 1);
+}
+
+// `use` is called with each place in the text, and answers where to go on.
+template <typename Use>
+void Words::forEachPlace(const QString &folded, const Use &use) const
+{
+    if (folded.isEmpty() || folded.contains('\n'))
+        return;
+    qsizetype place = m_text.indexOf(folded);
+    while (place >= 0)
+        place = m_text.indexOf(folded, use(place));
+}
+
+bool Words::contains(const QString &word) const
+{
+    const QString wanted = folded(cleaned(word));
+    const bool isPath = wanted.contains(levelEnd);
+    const auto endsLevel = [](QChar c) { return c == '\n' || c == levelEnd; };
+    bool isThere = false;
+    forEachPlace(wanted, [&](qsizetype place) {
+        const QChar before = m_text[place - 1];
+        isThere = (isPath ? before == '\n' : endsLevel(before)) && endsLevel(m_text[place + wanted.size()]);
+        return isThere ? m_text.size() : place + 1;
+    });
+    return isThere;
+}
+
+QStringList Words::suggestions(const QString &typed, qsizetype atMost) const
+{
+    const QString wanted = folded(typed.simplified());
+    if (wanted.isEmpty())
+        return {};
+    QStringList found;
+    for (auto entry = std::ranges::lower_bound(m_entries, wanted, {}, &Entry::folded);
+         entry != m_entries.end() && found.size() < atMost && entry->folded.startsWith(wanted); ++entry)
+        found << entry->word;
+    forEachPlace(wanted, [&](qsizetype place) {
+        if (found.size() >= atMost)
+            return m_text.size();
+        const QChar before = m_text[place - 1];
+        if (before.isLetterOrNumber() || before.isMark())
+            return place + 1;
+        const Entry &entry = m_entries[entryAt(place)];
+        if (!entry.folded.startsWith(wanted))
+            found << entry.word;
+        return m_text.indexOf('\n', place);
+    });
+    return found;
+}
+
+Words Words::containing(const QString &text) const
+{
+    Words found(m_levels);
+    forEachPlace(folded(text.trimmed()), [&](qsizetype place) {
+        found.m_entries.push_back(m_entries[entryAt(place)]);
+        return m_text.indexOf('\n', place);
+    });
+    found.arrange();
+    return found;
+}
+
+std::vector<Words::Child> Words::children(const QString &parent) const
+{
+    const int level = parent.isEmpty() ? 0 : int(parent.count('|')) + 1;
+    const Range all = parent.isEmpty() ? Range{0, count()} : range(folded(parent));
+    std::vector<Child> children;
+    qsizetype at = all.begin;
+    if (!parent.isEmpty() && at < all.end && m_entries[size_t(at)].folded == folded(parent))
+        ++at;
+    while (at < all.end) {
+        const QString path = m_entries[size_t(at)].word.section('|', 0, level);
+        const qsizetype next = range(folded(path)).end;
+        const bool isWord = path.size() == m_entries[size_t(at)].word.size();
+        children.push_back({path, next - at > 1 || !isWord});
+        at = next;
+    }
+    return children;
+}

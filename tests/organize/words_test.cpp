@@ -1,0 +1,135 @@
+#include "catalog/fixtures/testdatabase.h"
+
+#include "core/files/fileengine.h"
+#include "organize/words/textreplacements.h"
+#include "organize/words/wordlist.h"
+#include "organize/words/wordservices.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+static Words wordsOf(const QStringList &lines)
+{
+    Words words;
+    words.add(lines);
+    return words;
+}
+
+static QStringList paths(const Words &words, const QString &parent = {})
+{
+    QStringList paths;
+    for (const Words::Child &child : words.children(parent))
+        paths << child.path + (child.hasChildren ? "|" : "");
+    return paths;
+}
+
+TEST(Words, AreSuggestedFromTheBeginningOfAnyLevelOrWord)
+{
+    const Words words =
+        wordsOf({"Animals|Birds|Snowy Owl", "Owls", "Bowling", "Café au lait", "owls", "Straße"});
+    const struct {
+        const char *typed;
+        QStringList suggestions;
+    } cases[] = {
+        {"OW", {"Owls", "Animals|Birds|Snowy Owl"}},
+        {"bir", {"Animals|Birds|Snowy Owl"}},
+        {"animals|bi", {"Animals|Birds|Snowy Owl"}},
+        {"cafe\u0301", {"Café au lait"}},
+        {"STRA", {"Straße"}},
+        {"ling", {}},
+        {"", {}},
+        {"\n", {}},
+    };
+    for (const auto &[typed, suggestions] : cases)
+        EXPECT_EQ(words.suggestions(typed, 50), suggestions) << typed;
+    EXPECT_EQ(words.suggestions("o", 1), QStringList("Owls"));
+}
+
+TEST(Words, KeepTheirLevelsWhenTheyAreRenamedAndRemoved)
+{
+    Words words =
+        wordsOf({"Animals|Birds|Owl", "Animals|Birds", "Animal", "Animals Of Rome", "Animals|Cats"});
+    EXPECT_THAT(paths(words), ElementsAre("Animal", "Animals|", "Animals Of Rome"));
+    words.rename("Animals|Birds", "Zoo|Aves");
+    EXPECT_THAT(paths(words), ElementsAre("Animal", "Animals|", "Animals Of Rome", "Zoo|"));
+    EXPECT_THAT(paths(words, "Zoo|Aves"), ElementsAre("Zoo|Aves|Owl"));
+    words.remove("Animals|Cats"); // the level above stays, although the file never named it
+    EXPECT_THAT(paths(words), ElementsAre("Animal", "Animals", "Animals Of Rome", "Zoo|"));
+    words.remove("Zoo");
+    EXPECT_EQ(words.encode(), "Animal\nAnimals\nAnimals Of Rome\n");
+}
+
+TEST(Words, AreKnownAsAWholeALevelOrABeginning)
+{
+    const Words words = wordsOf({"Animals|Snowy Owl"});
+    for (const char *known : {"animals", "Snowy Owl", "Animals|Snowy owl", "Animals"})
+        EXPECT_TRUE(words.contains(known)) << known;
+    for (const char *unknown : {"Owl", "Snowy", "Snowy Owl|Animals", "Animals|Snowy", ""})
+        EXPECT_FALSE(words.contains(unknown)) << unknown;
+    Words more = words;
+    EXPECT_FALSE(more.addUnknown({"Animals", "snowy owl"}));
+    EXPECT_TRUE(more.addUnknown({"Rome", "Animals|Cats", "Cats"}));
+    EXPECT_THAT(paths(more), ElementsAre("Animals|", "Rome"));
+}
+
+TEST(Words, ReadOnlyWhatIsAListOfWords)
+{
+    const auto decode = [](const QByteArray &file) { return Words::decode(file, Words::Levels::Many); };
+    const auto read = decode("\xEF\xBB\xBFRome\r\n\n || \n  Two   words |\t| x\n");
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->encode(), "Rome\nTwo words|x\n");
+    for (const QByteArray &file : {QByteArray("Rom\xE9\n"), QByteArray("a\0b", 3), QByteArray(5000, 'x'),
+             QByteArray("\n").repeated(Words::most + 1)})
+        EXPECT_FALSE(decode(file));
+}
+
+namespace {
+class SharedLists : public testing::Test {
+protected:
+    SharedLists() { database.open(); }
+
+    QString path(const QString &name) { return database.path("Shared.Database.Information/" + name); }
+    void write(const QString &name, const QByteArray &content)
+    {
+        database.makeFolder("Shared.Database.Information");
+        ASSERT_EQ(feSaveFile(path(name), content), 0);
+    }
+    QByteArray content(const QString &name)
+    {
+        QByteArray content;
+        feLoadFile(path(name), &content);
+        return content;
+    }
+
+    TestDatabase database;
+    WordServices services;
+    std::shared_ptr<WordLists> lists = ask<WordLists>();
+    WordList &keywords = WordList::of(WordList::Kind::Keywords);
+};
+}
+
+TEST_F(SharedLists, TakeInWhatOthersHaveChanged)
+{
+    lists->wereGiven(WordLists::Kind::Keywords, {"Rome"});
+    EXPECT_EQ(content("Keywords.txt"), "Rome\n");
+    write("Keywords.txt", "Oslo\nRome\n");
+    EXPECT_THAT(lists->suggestions(WordLists::Kind::Keywords, "os"), ElementsAre("Oslo"));
+    write("Keywords.txt", "Paris\n");
+    lists->wereGiven(WordLists::Kind::Keywords, {"Berlin"});
+    EXPECT_EQ(content("Keywords.txt"), "Berlin\nParis\n");
+    EXPECT_THAT(keywords.recents().mid(0, 2), ElementsAre("Berlin", "Rome"));
+}
+
+TEST_F(SharedLists, LeaveAFileAloneThatTheyCannotRead)
+{
+    const QByteArray damaged("Rom\xE9\n");
+    write("Keywords.txt", damaged);
+    write("TextReplacements.xml", damaged);
+    EXPECT_NE(keywords.change([](Words &words) { return words.add({"x"}); }), 0);
+    EXPECT_NE(TextReplacements::singleton().change([](auto &texts) { texts.insert("a", "b"); }), 0);
+    EXPECT_THAT(lists->suggestions(WordLists::Kind::Keywords, "ro"), IsEmpty());
+    EXPECT_EQ(content("Keywords.txt"), damaged);
+    EXPECT_EQ(content("TextReplacements.xml"), damaged);
+}
