@@ -277,6 +277,17 @@ static bool take(int file, QByteArray *bytes)
     return count > 0 || (count < 0 && (errno == EAGAIN || errno == EINTR));
 }
 
+int ChildProcess::readBoth(QByteArray *output, QByteArray *errors, int timeoutMs)
+{
+    pollfd pipes[] = {{m_out, POLLIN, 0}, {m_errors, POLLIN, 0}};
+    const int ready = ::poll(pipes, 2, timeoutMs);
+    if (ready <= 0)
+        return ready == 0 ? ETIMEDOUT : errno == EINTR ? 0 : errno;
+    const bool outputGoesOn = !pipes[0].revents || take(m_out, output);
+    const bool errorsGoOn = !pipes[1].revents || take(m_errors, errors);
+    return outputGoesOn && errorsGoOn ? 0 : EPIPE;
+}
+
 ChildResult ChildProcess::finish(const QByteArray &input, int timeoutMs, qsizetype outputLimit)
 {
     constexpr int lookEvery = 50;

@@ -37,6 +37,8 @@ public:
     // What `done` counts has been moved in any case.
     int write(QByteArrayView data, int timeoutMs, qsizetype *done = nullptr);
     int read(char *data, qsizetype size, qsizetype *done, int timeoutMs);
+    // Appends what has come of its output and its errors, and waits when that is nothing.
+    int readBoth(QByteArray *output, QByteArray *errors, int timeoutMs);
     void closeInput();
 
     // Writes all of the input and collects what the child says until it ends. Of its errors the first

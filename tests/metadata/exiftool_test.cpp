@@ -72,30 +72,71 @@ TEST_F(ExifToolTest, NamesAreNeverArguments)
     EXPECT_EQ(descriptionOf(sound), "sound");
 }
 
-// Answers with the file's path, and too late for a file that is named slow.
-TEST_F(ExifToolTest, ALateAnswerIsNeverTakenForTheNextOne)
+// Speaks like exiftool: says which process answers for which file, and is late for one that is named slow.
+static QString standInTool(const QTemporaryDir &folder)
 {
-    const QString tool = m_folder.filePath("tool");
-    ASSERT_EQ(feSaveFile(tool, R"(#!/bin/sh
+    const QString tool = folder.filePath("tool");
+    EXPECT_EQ(feSaveFile(tool, R"(#!/bin/sh
 while read -r line; do
     case "$line" in
     /*) path=$line ;;
     *:*) mark=${line%%:*} ;;
     -execute*)
         case "$path" in *slow) sleep 4 ;; esac
-        printf '%s%s:0\n{ready%s}\n' "$path" "$mark" "${line#-execute}" ;;
+        case "$path" in *waits) sleep 0.5 ;; esac
+        echo "$mark" >&2
+        printf '%s %s%s:0\n{ready%s}\n' $$ "$path" "$mark" "${line#-execute}" ;;
     esac
 done
 )"),
         0);
-    ASSERT_TRUE(QFile::setPermissions(tool, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+    EXPECT_TRUE(QFile::setPermissions(tool, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
+    return tool;
+}
+
+TEST_F(ExifToolTest, ALateAnswerIsNeverTakenForTheNextOne)
+{
     const QString slow = m_folder.filePath("slow"), quick = m_folder.filePath("quick");
     ASSERT_EQ(feCreateFile(slow), 0);
     ASSERT_EQ(feCreateFile(quick), 0);
-    ExifTool impatient(tool, 1500);
-    EXPECT_EQ(impatient.ask({"-b"}, quick).output, quick.toUtf8());
+    ExifTool impatient(standInTool(m_folder), 1500);
+    EXPECT_TRUE(impatient.ask({"-b"}, quick).output.endsWith(' ' + quick.toUtf8()));
     EXPECT_EQ(impatient.ask({"-b"}, slow).status, -1);
-    EXPECT_EQ(impatient.ask({"-b"}, quick).output, quick.toUtf8());
+    EXPECT_TRUE(impatient.ask({"-b"}, quick).output.endsWith(' ' + quick.toUtf8()));
+}
+
+TEST_F(ExifToolTest, StartsAnotherProcessOnlyWhenAllAreBusy)
+{
+    if (std::thread::hardware_concurrency() < 2)
+        GTEST_SKIP() << "a single core answers one question at a time";
+    const QString waits = m_folder.filePath("waits");
+    ASSERT_EQ(feCreateFile(waits), 0);
+    ExifTool tool(standInTool(m_folder), 10'000);
+    const QByteArray first = tool.ask({"-b"}, waits).output;
+    EXPECT_EQ(tool.ask({"-b"}, waits).output, first);
+    QByteArray together[2];
+    std::thread other([&] { together[1] = tool.ask({"-b"}, waits).output; });
+    together[0] = tool.ask({"-b"}, waits).output;
+    other.join();
+    EXPECT_NE(together[0], together[1]);
+    EXPECT_TRUE(together[0] == first || together[1] == first);
+}
+
+TEST_F(ExifToolTest, WritesValuesAndNamesAsTheyAre)
+{
+    const QString path = picture("50%f.jpg", "text");
+    const QString copy = m_folder.filePath("copy.jpg");
+    const QString value = "  -a=b $x @y &amp; %f\n# \r\u65e5\u672c \U0001f600 ";
+    const ExifToolPath source(path);
+    ExifTool &tool = ExifTool::singleton();
+    const ExifTool::Answer written = tool.ask(
+        {"-E", "-TagsFromFile", source.path(), "-IFD0:ImageDescription",
+            "-XMP-dc:Title=" + exifToolEntities(value), "-XMP-plus:DataMining=none", "-overwrite_original"},
+        picture("copy.jpg", ""));
+    EXPECT_EQ(written.status, 0) << written.errors.constData();
+    EXPECT_EQ(QString::fromUtf8(tool.value(copy, "XMP-dc:Title")), value);
+    EXPECT_EQ(tool.value(copy, "XMP-plus:DataMining"), "none");
+    EXPECT_EQ(descriptionOf(copy), "text");
 }
 
 TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
@@ -113,6 +154,9 @@ TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
     const QString empty = m_folder.filePath("empty.jpg");
     ASSERT_EQ(feCreateFile(empty), 0);
     EXPECT_EQ(tool.ask({"-json"}, empty).status, 1);
+    const ExifTool::Answer refused = tool.ask({"-Make=x", "-overwrite_original"}, empty);
+    EXPECT_EQ(refused.status, 1);
+    EXPECT_TRUE(refused.errors.contains("Error: ")) << refused.errors.constData();
 }
 
 TEST_F(ExifToolTest, FillsTheRecordsOfFilesThatOnlyItReads)

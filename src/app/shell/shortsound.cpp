@@ -1,8 +1,8 @@
 #include "app/shell/shortsound.h"
 
-#include "app/shell/bundledfiles.h"
 #include "controls/look/controlsprefs.h"
 #include "core/base/log.h"
+#include "core/files/bundledfile.h"
 
 void ShortSound::playShortSound()
 {

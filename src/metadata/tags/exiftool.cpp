@@ -1,14 +1,17 @@
 #include "metadata/tags/exiftool.h"
 
+#include "core/files/bundledfile.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "platform/childprocess.h"
+#include "platform/files.h"
 
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QRandomGenerator>
+#include <thread>
 
 using platform::ChildProcess;
 
@@ -25,6 +28,21 @@ static bool isReadableFile(const QString &path)
 {
     int file;
     return feOpenExistingFilePath(path, &file, false) == 0 && feCloseFile(file) == 0;
+}
+
+static QStringList commonOptions()
+{
+    static const QString config = bundledFilePath("exiftool.config");
+    return config.isNull() ? QStringList() : QStringList{"-config", config}; // it must come first
+}
+
+// How long exiftool may need for a file on a slow share, which it reads and writes.
+static int extraTimeFor(const QByteArray &file)
+{
+    constexpr quint64 bytesEachMs = 5000;
+    constexpr quint64 longestMs = 24 * 3600 * 1000;
+    platform::FileId id;
+    return platform::fileId(file, &id, true) == 0 ? int(qMin(id.size / bytesEachMs, longestMs)) : 0;
 }
 
 // Answers end with a number that no file can know.
@@ -49,36 +67,52 @@ bool ExifTool::isInstalled()
     return !installedProgram().isNull();
 }
 
-bool ExifTool::send(const QByteArray &question)
+// Waits for its turn; null when exiftool does not start.
+ExifTool::Process ExifTool::takeProcess()
 {
-    if (!m_tool || !m_tool->running()) {
-        m_tool = ChildProcess::start(m_program, {"-stay_open", "True", "-@", "-"},
-            ChildProcess::Input | ChildProcess::Output | ChildProcess::NoErrors);
+    static const size_t most = std::max(1u, std::thread::hardware_concurrency());
+    std::unique_lock lock(m_mutex);
+    m_oneIsFree.wait(lock, [this] { return m_busy < most; });
+    ++m_busy;
+    while (!m_idle.empty()) {
+        Process process = std::move(m_idle.back());
+        m_idle.pop_back();
+        if (process->running())
+            return process;
     }
-    return m_tool && m_tool->write(question, m_longestAnswerMs) == 0;
+    lock.unlock();
+    return ChildProcess::start(m_program, commonOptions() + QStringList{"-stay_open", "True", "-@", "-"},
+        ChildProcess::Input | ChildProcess::Output | ChildProcess::Errors);
+}
+
+void ExifTool::giveBack(Process process)
+{
+    const std::lock_guard lock(m_mutex);
+    --m_busy;
+    if (process)
+        m_idle.push_back(std::move(process));
+    m_oneIsFree.notify_one();
 }
 
 // exiftool's output comes first, then the question's number with exiftool's status, then the number again.
-ExifTool::Answer ExifTool::receive(const QByteArray &number)
+// Its errors end with that number.
+static ExifTool::Answer receive(ChildProcess &tool, const QByteArray &number, const QDeadlineTimer &deadline)
 {
-    const QByteArray statusMark = number + ':', end = "\n{ready" + number + "}\n";
-    const QDeadlineTimer deadline(m_longestAnswerMs);
-    QByteArray bytes, buffer(64 << 10, Qt::Uninitialized);
-    while (!bytes.endsWith(end)) {
-        // Waits for one byte, and takes all that have come with it.
-        qsizetype first = 0, more = 0;
-        const int error = m_tool->read(buffer.data(), 1, &first, int(deadline.remainingTime()));
-        if (error || bytes.size() > largestAnswer)
+    const QByteArray statusMark = number + ':', end = "\n{ready" + number + "}\n", errorsEnd = number + '\n';
+    ExifTool::Answer answer;
+    while (!answer.output.endsWith(end) || !answer.errors.endsWith(errorsEnd)) {
+        if (tool.readBoth(&answer.output, &answer.errors, int(deadline.remainingTime()))
+            || answer.output.size() + answer.errors.size() > largestAnswer)
             return {};
-        m_tool->read(buffer.data() + 1, buffer.size() - 1, &more, 0);
-        bytes.append(buffer.constData(), first + more);
     }
-    bytes.chop(end.size());
-    const qsizetype mark = bytes.lastIndexOf(statusMark);
-    if (mark < 0)
+    answer.errors.chop(errorsEnd.size());
+    const qsizetype mark = answer.output.lastIndexOf(statusMark);
+    const auto status = leadingNumber(QString::fromLatin1(answer.output.mid(mark + statusMark.size(), 10)));
+    if (mark < 0 || !status)
         return {};
-    const auto status = leadingNumber(QString::fromLatin1(bytes.sliced(mark + statusMark.size())));
-    return {int(status.value_or(-1)), bytes.first(mark)};
+    answer.status = int(*status);
+    answer.output.truncate(mark);
+    return answer;
 }
 
 ExifTool::Answer ExifTool::ask(const QStringList &options, const QString &path)
@@ -87,28 +121,32 @@ ExifTool::Answer ExifTool::ask(const QStringList &options, const QString &path)
         return {};
     // A whole path is never an option or a comment, and exiftool may have started in another folder.
     const QString file = path.startsWith('/') ? path : QDir::currentPath() + '/' + path;
+    const QStringList allOptions = QStringList{"-api", "largefilesupport=1"} + options;
+    const int longestMs = m_longestAnswerMs + extraTimeFor(fileSystemPath(file));
     // Arguments are lines: a name with a line break would bring some of its own.
     if (file.contains('\n') || file.contains('\r')) {
-        const platform::ChildResult result =
-            platform::runChild(m_program, options + QStringList{file}, m_longestAnswerMs, largestAnswer);
-        return {result.exitCode, result.output};
+        const platform::ChildResult result = platform::runChild(
+            m_program, commonOptions() + allOptions + QStringList{file}, longestMs, largestAnswer);
+        return {result.exitCode, result.output, result.errors};
     }
-    const std::lock_guard lock(m_mutex);
+    Process tool = takeProcess();
     const QByteArray number = QByteArray::number(++m_question);
-    const QByteArray question = options.join('\n').toUtf8() + '\n' + fileSystemPath(file) + "\n-echo3\n"
-        + number + ":${status}\n-execute" + number + '\n';
+    const QByteArray question = allOptions.join('\n').toUtf8() + '\n' + fileSystemPath(file) + "\n-echo3\n"
+        + number + ":${status}\n-echo4\n" + number + "\n-execute" + number + '\n';
+    const QDeadlineTimer deadline(longestMs);
     Answer answer;
-    if (send(question))
-        answer = receive(number);
+    if (tool && tool->write(question, longestMs) == 0)
+        answer = receive(*tool, number, deadline);
     // What is left of an answer that came late or not whole would be taken for the next one.
     if (answer.status < 0)
-        m_tool.reset();
+        tool.reset();
+    giveBack(std::move(tool));
     return answer;
 }
 
 QJsonObject ExifTool::tags(const QString &path)
 {
-    const QByteArray json = ask({"-json", "-n", "-G1", "-m", "-api", "largefilesupport=1"}, path).output;
+    const QByteArray json = ask({"-json", "-n", "-G1", "-m"}, path).output;
     return QJsonDocument::fromJson(json).array().at(0).toObject();
 }
 
@@ -116,4 +154,28 @@ QByteArray ExifTool::value(const QString &path, const QString &tag)
 {
     const QByteArray value = ask({"-b", "-m", '-' + tag}, path).output;
     return value.isEmpty() ? QByteArray() : value;
+}
+
+QString exifToolEntities(const QString &value)
+{
+    QString entities;
+    for (const char32_t sign : value.toUcs4()) {
+        const bool isPlain =
+            sign < 128 && (std::isalnum(int(sign)) || sign == '.' || sign == ':' || sign == '/');
+        entities += isPlain ? QString(QChar(char16_t(sign))) : "&#" + QString::number(sign) + ';';
+    }
+    return entities;
+}
+
+ExifToolPath::ExifToolPath(const QString &path)
+{
+    if (!path.contains('%') && !path.contains('\n') && !path.contains('\r')) {
+        m_path = path;
+        return;
+    }
+    m_folder.emplace();
+    const QString link = m_folder->path() + "/link";
+    const QString target = QFileInfo(path).absoluteFilePath();
+    if (!m_folder->path().isNull() && platform::makeLink(fileSystemPath(target), fileSystemPath(link)) == 0)
+        m_path = link;
 }

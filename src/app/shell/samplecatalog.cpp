@@ -1,21 +1,8 @@
-#include "app/shell/bundledfiles.h"
+#include "app/shell/samplecatalog.h"
 
+#include "core/files/bundledfile.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
-
-#include <QCoreApplication>
-#include <QDir>
-
-QString bundledFilePath(const QString &name)
-{
-    const QDir programs(QCoreApplication::applicationDirPath());
-    for (const char *folder : {".", TAVROLIND_DATA_FOLDER, TAVROLIND_MODULE_FOLDER}) {
-        const QString path = QDir::cleanPath(programs.filePath(folder + ('/' + name)));
-        if (QFileInfo(path).isFile())
-            return path;
-    }
-    return {};
-}
 
 void installSampleCatalog(const QString &databaseFolder)
 {
