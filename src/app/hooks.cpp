@@ -14,3 +14,14 @@ QString FolderDialog::chooseFolder(const QString &message, const QString &button
 {
     return askForFolder(&m_program.mainWindow(), message, button, start);
 }
+
+ItemList ProgramWindows::frontmostSelection()
+{
+    return m_program.frontmostSelection();
+}
+
+void ProgramWindows::runQuery(const findQueryRecord &query)
+{
+    m_program.mainWindow().showWindow();
+    m_program.mainWindow().runQuery(query);
+}

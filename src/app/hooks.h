@@ -4,6 +4,7 @@
 #include "cataloging/modelservices.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/windows/catalogingwindows.h"
+#include "controls/commands/itemwindows.h"
 #include "controls/dialogs/customalert.h"
 #include "core/feedback/folderchooser.h"
 #include "organize/words/wordservices.h"
@@ -34,6 +35,19 @@ private:
     const AppDelegate &m_program;
 };
 
+class ProgramWindows : public ItemWindows {
+public:
+    explicit ProgramWindows(const AppDelegate &program)
+        : m_program(program)
+    {
+    }
+    ItemList frontmostSelection() override;
+    void runQuery(const findQueryRecord &query) override;
+
+private:
+    const AppDelegate &m_program;
+};
+
 // Who answers the hooks of the floors below, for as long as the program runs.
 struct EngineHooks {
     AppDelegate &program;
@@ -41,6 +55,7 @@ struct EngineHooks {
     WordServices words = {};
     Installed<EndOfApplication> end{program};
     Installed<ShortSound> sound = {};
+    Installed<ProgramWindows> windows{program};
 };
 
 // The same for those that ask people.

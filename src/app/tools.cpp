@@ -7,6 +7,8 @@
 #include "app/shell/shell.texts.h"
 #include "app/shell/whatsnew.h"
 #include "cataloging/windows/batchwindow.h"
+#include "inspector/inspector.texts.h"
+#include "inspector/inspectorsettings.h"
 #include "organize/windows/filecheckcommands.h"
 
 // The rows of each tool, in the order in which the menus show them.
@@ -22,6 +24,8 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::row<VXPreferencesWindowContoller>("openPreferences"),
         ToolWindowList::row<TavExpertPrefsController>("openExpertPreferences"),
         ToolWindowList::row<CBatchCatalogController>("openBatchCataloging"),
+        ToolWindowList::row<VXInspectorSettingsController>(
+            "openInspectorSettings", Text::MenuInspectorSettings),
         ToolWindowList::row<TavLogConsole>("openConsole", Text::MenuConsole),
         ToolWindowList::row<QSRAboutController>("showAbout"),
         ToolWindowList::row<VXWhatsNewWindowController>(VXWhatsNewWindowController::command),

@@ -22,6 +22,7 @@
 #include "inspector/finderinfocontroller.h"
 #include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/inspector.h"
+#include "inspector/inspectorsettings.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 #include "support/dialogs.h"
@@ -219,7 +220,8 @@ TEST_F(ShownTexts, OfSettings)
     TavExpertPrefsController expert;
     IgnoreListEditor lists;
     CBatchCatalogController batch;
-    for (QWidget *tool : std::initializer_list<QWidget *>{&preferences, &expert, &lists, &batch})
+    VXInspectorSettingsController inspected;
+    for (QWidget *tool : std::initializer_list<QWidget *>{&preferences, &expert, &lists, &batch, &inspected})
         read(tool);
     readOpenedBy([&] {
         VXInspector inspector;

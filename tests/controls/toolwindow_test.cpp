@@ -91,3 +91,13 @@ TEST_F(ToolWindows, AreOneEachAndHearOfReloadingAndQuitting)
     EXPECT_TRUE(window->isVisible());
     EXPECT_EQ(window->heard, "unload loaded quit ");
 }
+
+TEST_F(ToolWindows, CanBeClosedByTheirOwnCommand)
+{
+    list.emplace(std::vector{ToolWindowList::toggle<SampleTool>("toggleSample", Text::Files)});
+    for (const bool isOpen : {true, false, true}) {
+        ASSERT_TRUE(Commands::run("toggleSample"));
+        EXPECT_EQ(window->isVisible(), isOpen);
+        EXPECT_EQ(Commands::state("toggleSample").checked, isOpen);
+    }
+}

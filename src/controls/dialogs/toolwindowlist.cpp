@@ -8,8 +8,22 @@ ToolWindowList::ToolWindowList(std::vector<Row> rows)
     : m_rows(std::move(rows))
     , m_windows(m_rows.size())
 {
-    for (size_t index = 0; index < m_rows.size(); ++index)
-        Commands::offer(this, m_rows[index].command, [this, index] { open(index); });
+    for (size_t index = 0; index < m_rows.size(); ++index) {
+        const bool toggles = m_rows[index].toggles;
+        const auto run = [=, this](int) {
+            if (toggles && isOpen(index))
+                m_windows[index]->close();
+            else
+                open(index);
+        };
+        const auto state = [=, this](int) { return CommandState{.checked = toggles && isOpen(index)}; };
+        Commands::offer(this, m_rows[index].command, run, state);
+    }
+}
+
+bool ToolWindowList::isOpen(size_t index) const
+{
+    return m_windows[index] && m_windows[index]->isVisible();
 }
 
 void ToolWindowList::addTo(QMenu *menu) const

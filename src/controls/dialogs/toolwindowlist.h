@@ -17,6 +17,7 @@ public:
         const char *shortcut;
         ToolWindow::Keys keys;
         std::unique_ptr<ToolWindow> (*make)();
+        bool toggles = false; // the command also hides it
     };
 
     // For a subclass of ToolWindow with a default constructor and `static constexpr Keys keys`.
@@ -26,6 +27,13 @@ public:
         return {command, title, shortcut, Window::keys,
             []() -> std::unique_ptr<ToolWindow> { return std::make_unique<Window>(); }};
     }
+    template <typename Window>
+    static Row toggle(const char *command, TextID title = {}, const char *shortcut = nullptr)
+    {
+        Row toggled = row<Window>(command, title, shortcut);
+        toggled.toggles = true;
+        return toggled;
+    }
 
     explicit ToolWindowList(std::vector<Row> rows);
 
@@ -33,6 +41,7 @@ public:
     void reOpen(); // those that were open at the last quit
 
 private:
+    bool isOpen(size_t index) const;
     void open(size_t index);
 
     const std::vector<Row> m_rows;
