@@ -3,6 +3,7 @@
 #include "app/shell/agreement.h"
 #include "app/shell/helpcommands.h"
 #include "app/shell/logconsole.h"
+#include "app/shell/samplecatalog.h"
 #include "controls/settings/settingswindow.h"
 #include "core/base/log.h"
 #include "core/files/bundledfile.h"
