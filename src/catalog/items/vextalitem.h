@@ -296,7 +296,7 @@ public:
     Result setComment(const QString &text) { return setString(text, StringType::Comment); }
     Result setContentString(const QString &text);
     virtual Result setLabelIndex(int label);
-    Result pleaseDelete();
+    virtual Result pleaseDelete();
     [[nodiscard]] bool moveToNewFolder(quint32 folder, bool copySidecarFiles);
 
 protected:

@@ -34,6 +34,12 @@ inline const QString ClearedFounds = "clearedFounds"; // nothing
 inline const QString ItemCountShown = "NiiVc"; // nothing: a view shows another number of items
 inline const QString BulkStart = "bulkStart"; // nothing: the labels of several items will be changed
 inline const QString BulkEnd = "bulkEnd"; // nothing
+// These two carry an item that the library selects, with the folders above it open.
+inline const QString RenameInLibrary = "editName"; // its name is edited at once
+inline const QString RevealInLibrary = "8a";
+inline const QString AlbumsLoaded = "almsrldd"; // nothing: all albums have other IDs
+inline const QString AlbumItemsChanged = "albumItemsChanged"; // item: an album
+inline const QString AlbumItemsAdded = "albumItemsAdded"; // item: an album, after AlbumItemsChanged
 inline const QString SourceSelectionRestored =
     "vxAppRestoreSoureSel"; // nothing: the library is as it was left
 inline const QString StopUpdates = "stopUpdates"; // nothing: a bulk change begins

@@ -1,0 +1,255 @@
+#include "catalog/filetrees/filetree.h"
+
+#include "catalog/filetrees/filetreeitem.h"
+#include "catalog/library/folderentries.h"
+#include "catalog/storage/announce.h"
+#include "core/base/notifications.h"
+#include "core/files/fileengine.h"
+#include "core/text/stringutils.h"
+
+namespace {
+
+// By the classes of their items. Written at start.
+QHash<quint32, FileTree *> &trees()
+{
+    static QHash<quint32, FileTree *> byClass;
+    return byClass;
+}
+
+ItemRef makeItem(const pmrToken &token, const ItemRef &parent)
+{
+    return std::make_shared<FileTreeItem>(token, parent);
+}
+
+}
+
+FileTree::FileTree(const FileTreeKind &kind)
+    : m_kind(kind)
+{
+    for (const quint32 itemClass : {kind.rootClass, kind.groupClass, kind.fileClass}) {
+        trees().insert(itemClass, this);
+        VextalItem::registerKind(itemClass, makeItem);
+    }
+    Notifications::center().observe(Notify::DatabaseLoaded, this, [this](const std::any &) { load(); });
+}
+
+FileTree::~FileTree()
+{
+    for (const quint32 itemClass : {m_kind.rootClass, m_kind.groupClass, m_kind.fileClass}) {
+        trees().remove(itemClass);
+        VextalItem::registerKind(itemClass, nullptr);
+    }
+}
+
+FileTree *FileTree::of(quint32 itemClass)
+{
+    return trees().value(itemClass);
+}
+
+void FileTree::load()
+{
+    willLoad();
+    m_baseFolder = baseFolder(false);
+    {
+        const std::lock_guard lock(m_mutex);
+        m_entries.clear();
+    }
+    readFolder(0, false);
+    Notifications::center().post(m_kind.loaded);
+}
+
+void FileTree::refresh()
+{
+    readFolder(0, true);
+}
+
+QHash<QString, FileTree::Entry> FileTree::entriesIn(quint32 group) const
+{
+    QHash<QString, Entry> entries;
+    const std::lock_guard lock(m_mutex);
+    for (const Entry &entry : m_entries) {
+        if (entry.parent == group)
+            entries.insert(entry.fileName, entry);
+    }
+    return entries;
+}
+
+// Links are passed over: they may lead anywhere, also back.
+void FileTree::readFolder(quint32 group, bool announces)
+{
+    const QString folder = pathOfGroup(group);
+    std::vector<platform::FolderItem> items;
+    if (folder.isNull() || platform::listFolder(fileSystemPath(folder), &items) != 0)
+        return; // it may come back
+    QHash<QString, Entry> known = entriesIn(group);
+    std::vector<quint32> groups;
+    for (const platform::FolderItem &item : items) {
+        const QString name = entryName(item);
+        const bool isGroup = item.file.isFolder();
+        if (name.isNull() || item.isLink || !(isGroup || (item.file.isRegular() && isOurFile(name))))
+            continue;
+        Entry entry = {.parent = group, .isGroup = isGroup, .fileName = name};
+        if (const auto old = known.constFind(name); old != known.constEnd() && old->isGroup == isGroup)
+            entry = known.take(name);
+        takeFile(entry, item.file, announces);
+        if (isGroup)
+            groups.push_back(entry.id);
+    }
+    for (const Entry &gone : std::as_const(known)) {
+        forget(gone);
+        announce(Notify::ItemDeleted, tokenOf(gone));
+    }
+    for (const quint32 inner : groups)
+        readFolder(inner, announces);
+}
+
+void FileTree::takeFile(Entry &entry, const platform::FileId &file, bool announces)
+{
+    const bool isNew = entry.id == 0, hasChanged = !entry.isGroup && entry.file != file;
+    const int labelBefore = entry.label;
+    if (isNew)
+        entry.id = ++m_lastID;
+    entry.file = file;
+    if (hasChanged)
+        entry.label = readLabel(pathOf(entry));
+    store(entry);
+    if (hasChanged)
+        fileHasChanged(entry);
+    if (announces && isNew)
+        announce(Notify::ItemAdded, tokenOf(entry));
+    else if (announces && entry.label != labelBefore)
+        announce(Notify::LabelChanged, tokenOf(entry));
+}
+
+void FileTree::store(const Entry &entry)
+{
+    const std::lock_guard lock(m_mutex);
+    m_entries.insert(entry.id, entry);
+}
+
+void FileTree::forget(const Entry &entry)
+{
+    std::vector<Entry> entries = entry.isGroup ? below(entry.id) : std::vector<Entry>();
+    entries.push_back(entry);
+    {
+        const std::lock_guard lock(m_mutex);
+        for (const Entry &one : entries)
+            m_entries.remove(one.id);
+    }
+    for (const Entry &one : entries)
+        wasForgotten(one);
+}
+
+pmrToken FileTree::tokenOf(const Entry &entry) const
+{
+    return {entry.isGroup ? m_kind.groupClass : m_kind.fileClass, entry.id, 0};
+}
+
+std::optional<FileTree::Entry> FileTree::find(const pmrToken &item) const
+{
+    const std::lock_guard lock(m_mutex);
+    const auto entry = m_entries.constFind(item.catID);
+    if (entry == m_entries.constEnd() || tokenOf(*entry) != item)
+        return {};
+    return *entry;
+}
+
+QString FileTree::nameOf(const Entry &entry) const
+{
+    const QString &name = entry.fileName;
+    return feDisplayStringForColonName(entry.isGroup ? name : name.first(name.lastIndexOf('.')));
+}
+
+QString FileTree::name(const pmrToken &item) const
+{
+    const std::optional<Entry> entry = find(item);
+    return entry ? nameOf(*entry) : QString();
+}
+
+QString FileTree::pathOfGroup(quint32 group) const
+{
+    return path(group ? pmrToken{m_kind.groupClass, group, 0} : pmrToken{m_kind.rootClass, 0, 0});
+}
+
+QString FileTree::pathOf(const Entry &entry) const
+{
+    const QString folder = pathOfGroup(entry.parent);
+    return folder.isNull() ? QString() : folder + '/' + entry.fileName;
+}
+
+QString FileTree::path(const pmrToken &item) const
+{
+    if (item.theClass == m_kind.rootClass)
+        return m_baseFolder;
+    const std::optional<Entry> entry = find(item);
+    return entry ? pathOf(*entry) : QString();
+}
+
+pmrToken FileTree::parent(const pmrToken &item) const
+{
+    const std::optional<Entry> entry = find(item);
+    if (!entry)
+        return {};
+    return entry->parent ? pmrToken{m_kind.groupClass, entry->parent, 0} : pmrToken{m_kind.rootClass, 0, 0};
+}
+
+ItemList FileTree::children(const ItemRef &group) const
+{
+    std::vector<std::pair<QString, pmrToken>> children;
+    for (const Entry &entry : entriesIn(group->itemID()))
+        children.emplace_back(nameOf(entry), tokenOf(entry));
+    std::ranges::sort(children, [](const auto &a, const auto &b) {
+        const int order = compareNaturalOrder(a.first, b.first);
+        return order ? order < 0 : a.second.catID < b.second.catID;
+    });
+    ItemList items;
+    for (const auto &[name, token] : children)
+        items << VextalItem::itemWithPMRToken(token, group);
+    return items;
+}
+
+std::vector<FileTree::Entry> FileTree::below(quint32 group) const
+{
+    std::vector<Entry> found;
+    for (const Entry &entry : entriesIn(group)) {
+        found.push_back(entry);
+        if (entry.isGroup)
+            std::ranges::move(below(entry.id), std::back_inserter(found));
+    }
+    return found;
+}
+
+quint32 FileTree::findFile(const QString &name) const
+{
+    quint32 found = 0; // of several, always the same one
+    const std::lock_guard lock(m_mutex);
+    for (const Entry &entry : m_entries) {
+        if (!entry.isGroup && (found == 0 || entry.id < found)
+            && nameOf(entry).compare(name, Qt::CaseInsensitive) == 0)
+            found = entry.id;
+    }
+    return found;
+}
+
+bool FileTree::isOurFile(const QString &path) const
+{
+    return path.endsWith('.' + QLatin1StringView(m_kind.extension), Qt::CaseInsensitive)
+        && path.lastIndexOf('/') + 1 < path.lastIndexOf('.');
+}
+
+// Of a large file only the beginning, where its values stand.
+int FileTree::readLabel(const QString &path) const
+{
+    constexpr quint64 headSize = 1 << 16;
+    constexpr int lastLabel = 15;
+    int file = -1;
+    if (feOpenExistingFilePath(path, &file, false) != 0)
+        return 0;
+    QByteArray head(headSize, Qt::Uninitialized);
+    quint64 size = 0;
+    const int error = feReadFromFile(file, 0, headSize, head.data(), &size);
+    feCloseFile(file);
+    const int label =
+        error ? 0 : m_kind.values.find(QByteArrayView(head).first(qsizetype(size)), labelTag).toInt();
+    return label < 0 || label > lastLabel ? 0 : label;
+}

@@ -1,0 +1,141 @@
+// What people change about a tree of files.
+#include "catalog/filetrees/filetree.h"
+
+#include "catalog/storage/announce.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+#include "core/text/stringutils.h"
+
+#include <QDir>
+
+// Names come from people, from files and from the metadata of photos. None may hide a file, lead out of its
+// folder, or be too long to be numbered.
+QString FileTree::diskName(const QString &name, bool isGroup) const
+{
+    constexpr qsizetype longestFileName = 255, longestNumber = 5;
+    const qsizetype room = longestFileName - longestNumber - qsizetype(strlen(m_kind.extension)) - 1;
+    QString safe = name;
+    safe.removeIf([](QChar c) { return c.category() == QChar::Other_Control; });
+    safe = feColonNameForString(safe.replace(':', ';')).trimmed();
+    safe = QString::fromUtf8(cutUtf8(safe.toUtf8(), room));
+    if (safe.startsWith('.'))
+        safe.front() = '-';
+    return safe.isEmpty() ? (isGroup ? m_kind.newGroup : m_kind.newFile)() : safe;
+}
+
+Result FileTree::finishAdding(Result result, const QString &path, Entry entry, pmrToken *added)
+{
+    platform::FileId file;
+    if (!result)
+        result = fileResult(platform::fileId(fileSystemPath(path), &file));
+    if (result)
+        return result;
+    entry.fileName = path.sliced(path.lastIndexOf('/') + 1);
+    takeFile(entry, file, true);
+    *added = tokenOf(entry);
+    return Result::Ok;
+}
+
+Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
+{
+    m_baseFolder = baseFolder(true);
+    const QString folder = pathOfGroup(group);
+    if (folder.isNull())
+        return Result::NoPath;
+    const QString path = folder + '/' + feGetUniqueFolderName(folder, diskName(name, true));
+    const Result result = QDir().mkdir(path) ? Result::Ok : Result::WritePermission;
+    return finishAdding(result, path, {.parent = group, .isGroup = true}, added);
+}
+
+Result FileTree::addFile(const QString &name, QByteArrayView content, quint32 group, pmrToken *added)
+{
+    m_baseFolder = baseFolder(true);
+    const QString folder = pathOfGroup(group);
+    if (folder.isNull())
+        return Result::NoPath;
+    const QString path = folder + '/' + feGetUniqueFileName(folder, diskName(name, false), m_kind.extension);
+    return finishAdding(feSaveFileItself(path, content, false), path, {.parent = group}, added);
+}
+
+Result FileTree::rename(const pmrToken &item, const QString &newName)
+{
+    std::optional<Entry> entry = find(item);
+    if (!entry)
+        return Result::Failed;
+    const QString path = pathOf(*entry), oldName = entry->fileName;
+    const QString extension = entry->isGroup ? QString() : oldName.sliced(oldName.lastIndexOf('.'));
+    entry->fileName = diskName(newName, entry->isGroup) + extension;
+    if (entry->fileName == oldName)
+        return Result::Ok;
+    if (const Result error = feMoveItem(path, pathOf(*entry)))
+        return error;
+    store(*entry);
+    announce(Notify::ItemRenamed, item);
+    return Result::Ok;
+}
+
+bool FileTree::canMove(const pmrToken &item, quint32 group) const
+{
+    const std::optional<Entry> entry = find(item);
+    if (!entry || entry->parent == group || pathOfGroup(group).isNull())
+        return false;
+    for (quint32 at = group; entry->isGroup && at != 0; at = parent({m_kind.groupClass, at, 0}).catID) {
+        if (at == entry->id)
+            return false;
+    }
+    return true;
+}
+
+Result FileTree::move(const pmrToken &item, quint32 group)
+{
+    if (!canMove(item, group))
+        return Result::BadParameter;
+    Entry entry = *find(item);
+    const QString path = pathOf(entry);
+    entry.parent = group;
+    if (const Result error = feMoveItem(path, pathOf(entry)))
+        return error;
+    store(entry);
+    announce(Notify::ItemMoved, item);
+    return Result::Ok;
+}
+
+Result FileTree::remove(const pmrToken &item)
+{
+    const std::optional<Entry> entry = find(item);
+    if (!entry)
+        return Result::Failed;
+    if (const Result error = feMovePathToTrash(pathOf(*entry)))
+        return error;
+    forget(*entry);
+    announce(Notify::ItemDeleted, item);
+    return Result::Ok;
+}
+
+Result FileTree::setLabel(const pmrToken &file, int label)
+{
+    return setValue(file, labelTag, label ? QByteArray::number(label) : QByteArray());
+}
+
+Result FileTree::setValue(const pmrToken &file, const char *tag, const QByteArray &value)
+{
+    std::optional<Entry> entry = find(file);
+    if (!entry || entry->isGroup)
+        return Result::Failed;
+    const QString path = pathOf(*entry);
+    QByteArray text;
+    if (const int error = feLoadFile(path, &text, largestFile))
+        return error;
+    if (m_kind.values.find(text, tag) == value)
+        return Result::Ok;
+    const QByteArray changed = m_kind.values.replaced(text, tag, value);
+    if (changed.isNull())
+        return Result::CannotReadFile; // whatever it is, it stays as it is
+    if (const Result error = feSaveFileItself(path, changed, true))
+        return error;
+    platform::FileId written;
+    if (const int error = platform::fileId(fileSystemPath(path), &written))
+        return fileResult(error);
+    takeFile(*entry, written, false);
+    return Result::Ok;
+}

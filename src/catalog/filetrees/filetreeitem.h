@@ -1,0 +1,32 @@
+#pragma once
+
+#include "catalog/items/vextalitem.h"
+
+// A root, a group or a file of a FileTree, which answers for it.
+class FileTreeItem : public VextalItem {
+public:
+    FileTreeItem(const pmrToken &token, const ItemRef &parent);
+
+    QString name() const override;
+    QString description() const override;
+    QString iconName() const override;
+    pmrToken parentToken() const override;
+    QString currentPath(bool mount, int *error = nullptr) const override;
+    int currentLabelIndex() const override;
+    bool allowsLabel() const override;
+    bool isEditable() const override { return !isRoot(); }
+    bool canDelete() const override { return !isRoot(); }
+    bool canRevealInFinder() const override { return true; }
+    bool isOnlineNow() const override { return false; }
+
+    using VextalItem::renameTo;
+    Result renameTo(const QString &name, bool renameFile) override;
+    Result setLabelIndex(int label) override;
+    Result pleaseDelete() override;
+
+protected:
+    std::optional<ItemList> loadSubNodes() override;
+
+private:
+    bool isRoot() const { return itemID() == 0; }
+};
