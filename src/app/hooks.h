@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/shell/shortsound.h"
+#include "browser/sourcelist/catalogselector.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/windows/catalogingwindows.h"
@@ -64,4 +65,5 @@ struct DialogHooks {
     Installed<AlertsInWindows> alerts = {};
     Installed<QuestionsInWindows> cataloging = {};
     Installed<FolderDialog> folders{program};
+    Installed<CatalogSelectorWindow> catalogs = {};
 };

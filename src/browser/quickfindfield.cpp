@@ -1,9 +1,9 @@
 #include "browser/quickfindfield.h"
 
 #include "browser/browser.texts.h"
-#include "core/base/format.h"
 #include "core/preferences/pref.h"
 #include "search/search.texts.h"
+#include "search/windows/windows.texts.h"
 
 #include <QActionGroup>
 #include <QMenu>
@@ -53,8 +53,8 @@ void QuickFindField::addOptions(QMenu *menu)
         addChoice(info.text(), quickFindKind, int(info.kind), info.kind == kind());
     menu->addSeparator();
     addChoice(Text::AllCatalogs(), quickFindScope, allCatalogs, !searchesSelectedCatalogs());
-    addChoice(formatText("%@ (%i)", {Text::SelectedCatalogs(), m_numberOfSelectedCatalogs()}), quickFindScope,
-        selectedCatalogs, searchesSelectedCatalogs());
+    addChoice(Text::SelectedCatalogsCount(m_numberOfSelectedCatalogs()), quickFindScope, selectedCatalogs,
+        searchesSelectedCatalogs());
 }
 
 void QuickFindField::choose(const Pref<int> &option, int value)

@@ -121,7 +121,8 @@ void VXSourceViewController::valuesChanged(const pmrToken &item)
 
 void VXSourceViewController::catalogCreated(const pmrToken &catalog)
 {
-    RunLoop::after(0, m_view, [this, catalog] { selectItemByToken(catalog); });
+    if (m_canEdit)
+        RunLoop::after(0, m_view, [this, catalog] { selectItemByToken(catalog); });
 }
 
 // The update gives the folders other IDs, so they are remembered by bookmarks.

@@ -25,7 +25,9 @@ public:
 
     // Before or after loading. The setCanSelect...() switches begin on, all others off.
     void setShowFoldersInCatalogs(bool show);
-    void setCanEdit(bool can); // renaming, dragging, dropping, and remembering the selection
+    // Renaming, dragging, dropping, choosing what is new, and remembering what is selected and whether the
+    // library is open.
+    void setCanEdit(bool can);
     void setHasContextMenus(bool has) { m_hasContextMenus = has; }
     void setCanSelectCatFolders(bool can) { m_canSelectCatFolders = can; } // else only catalogues
     void setCanSelectMultipleItems(bool can) { m_canSelectMultipleItems = can; }
@@ -40,11 +42,13 @@ public:
     // Opens the folders above it. Of what has no row, the nearest folder or catalogue that has one is taken.
     void revealAndSelectItem(const ItemRef &item) override;
     void showAsSelected(const ItemRef &item); // the same, for a window that has changed its root already
+    void revealAndSelectItems(const ItemList &items); // those that have a row
     void revealAndSelectItemByName(const QString &name);
     void selectAndStartEditingNameOfItem(const ItemRef &item);
     void expandOneItem(const ItemRef &item);
     void openLIBRARY(); // with all its catalogue folders
     void showHideLIBRARY();
+    void saveOpenFolderPaths(); // which also happens when the program quits and the database reloads
     ItemList copySelectedCatalogAndCatFolders() const; // a folder inside a catalogue stands for that
     int numberOfSelectedCatalogs() const;
 
@@ -107,7 +111,6 @@ private:
 
     void rememberLibraryState(const QModelIndex &toggled);
     void restoreLibraryState();
-    void saveOpenFolderPaths();
     void openPreviouslyOpenFolders();
     bool remembersSelection() const;
     void restoreSelection();

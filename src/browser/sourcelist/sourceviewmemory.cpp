@@ -21,13 +21,13 @@ static QString databasePrefix()
 
 void VXSourceViewController::rememberLibraryState(const QModelIndex &toggled)
 {
-    if (!m_isArranging && toggled == m_model->libraryIndex())
+    if (m_canEdit && !m_isArranging && toggled == m_model->libraryIndex())
         libraryWasOpen.set(m_view->isExpanded(toggled));
 }
 
 void VXSourceViewController::restoreLibraryState()
 {
-    setExpanded(m_model->libraryIndex(), libraryWasOpen.get() == 1);
+    setExpanded(m_model->libraryIndex(), !m_canEdit || libraryWasOpen.get() == 1);
 }
 
 ItemList VXSourceViewController::expandedItems() const

@@ -146,6 +146,14 @@ void VXSourceViewController::showAsSelected(const ItemRef &item)
     m_forcesNextReport = false;
 }
 
+void VXSourceViewController::revealAndSelectItems(const ItemList &items)
+{
+    for (const ItemRef &item : items)
+        reveal(m_model->find(*item));
+    selectItems(items);
+    scrollItemAtIndexToVisible(indexOfFirstSelectedItem());
+}
+
 void VXSourceViewController::revealAndSelectItemByName(const QString &name)
 {
     revealAndSelect(m_model->findByName(name));
