@@ -82,6 +82,25 @@ TEST_F(ItemEdits, EveryKindOfEditOutlastsARestart)
     m_disk.isMounted = false;
     const quint32 photo = id("2019/Rome/IMG_1.JPG");
     const QDateTime taken = civilDateTime(2019, 7, 28, 14, 3, 59);
+    const MetadataChange everyValue = {
+        .texts = {{IptcText::SubLocation, "Forum"}, {IptcText::City, "Rome"}, {IptcText::State, "Lazio"},
+            {IptcText::Country, "Italy"}, {StringType::AltText, "Round"}},
+        .keywords = {.add = {"Italy|Rome", "Europe"}},
+        .people = {.add = {"Ann", "Bo"}},
+        .annotations = {{"Film", "Agfa"}, {"Roll", "7"}},
+        .rating = 9,
+        .dateCreated = convTMTimeToNSDate(31'000'020),
+        .captureDate = taken,
+        .exifTexts = {{ExifText::CameraModel, "Box"}},
+        .lens = "50 mm",
+        .position = ExifPosition{-41.5, 12.25, -20.9, 90.7}};
+    const MetadataChange furtherValues = {
+        .texts = {{IptcText::City, "Roma"}, {IptcText::State, ""}, {IptcText::Caption, "A dome"}},
+        .keywords = {.remove = {"Europe"}},
+        .people = {.remove = {"Bo"}},
+        .annotations = {{"Film", "Kodak\n5"}, {"Roll", ""}},
+        .position = ExifPosition{.azimuth = 180},
+        .keepsPlace = true};
     const int results[] = {
         dbSetCatalogItemLabel(m_id, photo, 7),
         dbSetCatalogItemComment(m_id, photo, "Früh"),
@@ -92,27 +111,16 @@ TEST_F(ItemEdits, EveryKindOfEditOutlastsARestart)
         dbChangeCatItemAttributes(m_id, photo, 0, 31'000'000, 150),
         dbChangeCatItemExtraNameData(m_id, photo, ItemField::MoreText, "more"),
         dbChangeCatItemDetailsData(m_id, photo, ItemDetail::AnalysisCache, "bytes"),
-        dbReplaceCatItemDetailsString(m_id, photo, ItemDetail::LensName, "50 mm"),
         dbReplaceCatItemDetailsString(m_id, photo, ItemDetail::TimeCode, "gone"),
         dbDeleteCatItemDetail(m_id, photo, ItemDetail::TimeCode),
         dbChangeCatItemDetailsUInt32(m_id, photo, ItemDetail::ShutterCount, 4711),
         dbCatItemWriteTMLongDateTime(m_id, id("2019/notes.txt"), ItemDetail::CaptureDate, 1ull << 40),
         dbCatItemSetMoreFlag(m_id, photo, 5, true),
         dbCatItemSetMoreFlag(m_id, photo, 1, false),
-        dbChangeCatItemGPSCoordinates(m_id, photo, -41.5, 12.25, 90.7, -20.9),
-        dbChangeCatItemGPSViewDirection(m_id, photo, 180, 0),
-        dbChangeCatItemGPSCoordinates(m_id, id("2020/Oslo/fjord.jpg"), 1, 1, 0, 0),
-        dbCatItemRemoveGPS(m_id, id("2020/Oslo/fjord.jpg")),
-        dbSetCatItemEXIFString(m_id, photo, ExifText::CameraModel, "Box"),
-        dbSetCatItemEXIFCaptureDate(m_id, photo, taken),
-        dbSetCatItemRating(m_id, photo, 9),
-        dbSetCatItemIPTCDate(m_id, photo, 31'000'020),
-        dbSetCatItemHKeywords(m_id, photo, "Rome\nItaly", "Italy|Rome"),
-        gbSetCatItemXMPLocation(m_id, photo, "Forum", "Rome", "Lazio", "Italy"),
-        gbSetCatItemXMPLocation(m_id, photo, {}, "Roma", "", {}),
-        dbSetCatItemIPTCString(m_id, photo, IptcText::Persons, "Ann"),
-        dbChangeCatItemXMPValues(
-            m_id, photo, "<xmpCaption>A dome</xmpCaption><xmpAltText>Round</xmpAltText>"),
+        dbChangeCatItemMetadata(m_id, photo, everyValue),
+        dbChangeCatItemMetadata(m_id, photo, furtherValues),
+        dbChangeCatItemMetadata(m_id, id("2020/Oslo/fjord.jpg"), {.position = ExifPosition{1, 1}}),
+        dbChangeCatItemMetadata(m_id, id("2020/Oslo/fjord.jpg"), {.removesPosition = true}),
         dbUpdateCatItemBLOB(m_id, id("2020/Oslo/fjord.jpg"), BlockType::Thumbnail, "A THUMBNAIL OF OSLO"),
         dbCatItemAddItem(m_id, id("2019/Rome/Forum"), {"new.jpg", false, 1000, 5, 6}),
         dbMoveCatItemToNewFolder(m_id, id("2019/Rome"), id("2020/Oslo")),
@@ -162,6 +170,7 @@ TEST_F(ItemEdits, EveryKindOfEditOutlastsARestart)
     EXPECT_THAT(item->xmpMixedKeywordsForDisplay(), ElementsAre("Italy|Rome"));
     EXPECT_EQ(item->iptcStringForType(IptcText::Location), "Forum, Roma, Italy");
     EXPECT_THAT(item->xmpPersonsArray(), ElementsAre("Ann"));
+    EXPECT_EQ(item->iptcStringForType(IptcText::CustomFields), "Film=Kodak 5");
     EXPECT_EQ(text(dome, ItemString::Caption) + item->detailString(ItemDetail::AltText), "A domeRound");
 }
 
@@ -255,7 +264,7 @@ TEST_F(ItemEdits, WhatChangesNothingLeavesNothingToSaveAndFailuresAreAnswered)
     EXPECT_EQ(dbDeleteCatalogItems(m_id, {item, 999}), Result::Failed);
     EXPECT_NE(dbUpdateCatItemBLOB(m_id, item, BlockType::Thumbnail, QByteArray(500, 'x')), 0);
     EXPECT_NE(dbUpdateCatItemBLOB(m_id, item, BlockType::AudioPreview, "x"), 0);
-    EXPECT_EQ(dbSetCatItemRating(m_id, 999, 1), Result::NotFound);
+    EXPECT_EQ(dbChangeCatItemMetadata(m_id, 999, {.rating = 1}), Result::NotFound);
     EXPECT_EQ(dbSetCatItemString(m_id, item, ItemString::Name, "x"), -5);
     EXPECT_FALSE(lsCatalogNeedsSave(m_id));
     EXPECT_EQ(text("old/a.txt", ItemString::Comment), "Keep");
@@ -266,7 +275,7 @@ TEST_F(ItemEdits, AMetadataEditTakesTheFilesNewSizeUpToTheTop)
     const QString path = "2019/Rome/Forum/arch.jpg";
     EXPECT_EQ(dbChangeCatItemExtraNameData(m_id, id(path), ItemField::Checksum, QByteArray(16, 'c')), 0);
     EXPECT_EQ(feSetFileSize(m_disk.path(path), 5000), 0);
-    ASSERT_EQ(dbSetCatItemRating(m_id, id(path), 3), 0);
+    ASSERT_EQ(dbChangeCatItemMetadata(m_id, id(path), {.rating = 3}), 0);
     EXPECT_EQ(size(path), 5000u);
     EXPECT_TRUE(dbGetCatItemExtraNameData(m_id, id(path), ItemField::Checksum).isNull());
     ASSERT_EQ(dbUpdateDatesAndSizesForItem(m_id, id("2019")), 0); // a folder keeps the size of what it holds
@@ -288,25 +297,6 @@ TEST_F(ItemEdits, StoredStatisticsGoWhenItemsComeOrGo)
     EXPECT_EQ(photos(), 4u);
     EXPECT_EQ(dbDeleteCatalogItem(m_id, id("2019")), 0);
     EXPECT_EQ(photos(), 2u);
-}
-
-TEST_F(ItemEdits, APresetCarriesValuesToAnotherItem)
-{
-    const quint32 from = id("2020/Oslo/fjord.jpg"), to = id("old/a.txt");
-    EXPECT_TRUE(dbCopyCatItemXMPValuesAsXML(m_id, from).isNull());
-    EXPECT_EQ(
-        dbChangeCatItemXMPValues(m_id, from,
-            "<xmpContactCity>Oslo</xmpContactCity><xmpRating>7</xmpRating><xmpKeywords>sea, ice</xmpKeywords>"
-            "<xmpPersons>Ann, Bo</xmpPersons><xmpCity>Bergen</xmpCity>"),
-        0);
-    const QString preset = dbCopyCatItemXMPValuesAsXML(m_id, from);
-    EXPECT_EQ(preset.toStdString(),
-        "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<XMPPreset>\n<xmpCity>Bergen</xmpCity>\n"
-        "<xmpKeywords>sea, ice</xmpKeywords>\n<xmpPersons>Ann, Bo</xmpPersons>\n<xmpRating>5</xmpRating>\n"
-        "<xmpContactCity>Oslo</xmpContactCity>\n</XMPPreset>\n");
-    EXPECT_EQ(dbChangeCatItemXMPValues(m_id, to, preset), 0);
-    EXPECT_EQ(dbCopyCatItemXMPValuesAsXML(m_id, to), preset);
-    EXPECT_EQ(text("old/a.txt", ItemString::Keywords), "sea\nice");
 }
 
 TEST_F(ItemEdits, RenamingTheFileTakesItsSidecarsAlong)

@@ -2,6 +2,7 @@
 
 #include "app/settings/labelfile.h"
 #include "app/settings/settings.texts.h"
+#include "catalog/records/catalogprefs.h"
 #include "controls/fields/colorwell.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settingspane.h"
@@ -10,7 +11,6 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/coreprefs.h"
 #include "core/text/common.texts.h"
-#include "metadata/client/metadataprefs.h"
 
 #include <QFileDialog>
 #include <QGridLayout>

@@ -24,7 +24,8 @@ enum class ChangeWhere {
     FileOnly,
 };
 
-// Changes one item and announces it; shows no failure. It waits for the file, so long changes are jobs.
+// Changes one item and announces it; shows no failure. It waits for the file, without handling events: what
+// may take long is a job, also for one item. A change of the position can be taken back.
 // Refused are locked catalogues, files that people may not change, and values that the item cannot take.
 // A change that changes nothing writes nothing. Main thread.
 Result changeItem(
@@ -42,5 +43,9 @@ bool changeItems(const ItemList &items, const ItemChangeJob &job,
     const std::function<ItemChange(VextalItem &)> &changeFor);
 
 // A preset is a text that holds values by their elements (MetadataField::preset).
-ItemChange changeOfPreset(const QString &preset);
-QString presetOfItem(const VextalItem &item); // with all that can be copied to another item
+enum class PresetFor {
+    KeepingAsPreset, // what many files may share
+    Copying, // also tags, comment, label, capture date and position
+};
+ItemChange changeOfPreset(const QString &preset); // what the preset lacks stays
+QString presetOfItem(const VextalItem &item, PresetFor use = PresetFor::Copying); // null without any value

@@ -7,7 +7,9 @@
 #include "catalog/items/realitem.h"
 #include "core/base/bulkchange.h"
 #include "core/base/log.h"
+#include "core/base/parallel.h"
 #include "core/base/results.h"
+#include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
@@ -15,6 +17,7 @@
 
 #include <QDeadlineTimer>
 #include <QSet>
+#include <QThread>
 
 namespace {
 struct CatalogBatch {
@@ -73,9 +76,8 @@ private:
 
 class ItemJobRun {
 public:
-    ItemJobRun(const ItemJob &job, const ItemWork &work, qsizetype total, JobFailures &failures)
+    ItemJobRun(const ItemJob &job, qsizetype total, JobFailures &failures)
         : m_job(job)
-        , m_work(work)
         , m_failures(failures)
         , m_progress({.title = job.title(), .total = quint64(total)})
     {
@@ -83,16 +85,24 @@ public:
             [this](const std::any &catalog) { m_updated << std::any_cast<pmrToken>(catalog).catID; });
     }
 
-    bool run(const CatalogBatch &batch); // false: the job ends here
+    // False: the job ends here.
+    bool run(const CatalogBatch &batch, const ItemWork &work);
+    bool run(const CatalogBatch &batch, const FileWorkFor &workFor);
     qsizetype succeeded() const { return m_succeeded; }
 
 private:
+    friend class FilesAtOnce;
+
+    enum class Beginning { Works, PassesOver, EndsJob };
+    Beginning begin(const CatalogBatch &batch);
     bool reachesFiles(quint32 catalog);
+    bool toldOfUpdate(quint32 catalog) const;
     void showProgress(const VextalItem &next);
-    int workOn(VextalItem &item);
+    bool isOutOfReach(const VextalItem &item); // and counts as a failure
+    int workOn(VextalItem &item, const ItemWork &work);
+    void count(const VextalItem &item, const QString &path, int result);
 
     const ItemJob &m_job;
-    const ItemWork &m_work;
     JobFailures &m_failures;
     PanelProgress m_progress;
     FileFinder m_finder;
@@ -103,26 +113,36 @@ private:
     QObject m_observer;
 };
 
-bool ItemJobRun::run(const CatalogBatch &batch)
+ItemJobRun::Beginning ItemJobRun::begin(const CatalogBatch &batch)
 {
     if (m_progress.isCancelled())
-        return false;
+        return Beginning::EndsJob;
     if (!reachesFiles(batch.catalog)) {
         m_passed += quint64(batch.items.size());
-        return true;
+        return Beginning::PassesOver;
     }
-    if (!batch.seen.stillHold())
-        return false;
+    return batch.seen.stillHold() ? Beginning::Works : Beginning::EndsJob;
+}
+
+bool ItemJobRun::run(const CatalogBatch &batch, const ItemWork &work)
+{
+    if (const Beginning beginning = begin(batch); beginning != Beginning::Works)
+        return beginning == Beginning::PassesOver;
     for (const ItemRef &item : batch.items) {
         showProgress(*item);
-        if (m_updated.contains(batch.catalog)) {
-            tellCatalogHasChanged(dbGetCatalogString(batch.catalog, CatalogString::Name));
-            return false;
-        }
-        if (m_progress.isCancelled() || workOn(*item) == Result::Cancelled)
+        if (toldOfUpdate(batch.catalog) || m_progress.isCancelled()
+            || workOn(*item, work) == Result::Cancelled)
             return false;
         ++m_passed;
     }
+    return true;
+}
+
+bool ItemJobRun::toldOfUpdate(quint32 catalog) const
+{
+    if (!m_updated.contains(catalog))
+        return false;
+    tellCatalogHasChanged(dbGetCatalogString(catalog, CatalogString::Name));
     return true;
 }
 
@@ -145,43 +165,172 @@ void ItemJobRun::showProgress(const VextalItem &next)
     m_nextReport.setRemainingTime(betweenReports);
 }
 
-int ItemJobRun::workOn(VextalItem &item)
+// What lies in an archive has the path of the whole archive, or of a copy that nobody keeps.
+bool ItemJobRun::isOutOfReach(const VextalItem &item)
 {
-    // Its path would be that of the whole archive, or of a copy that nobody keeps.
-    if (m_job.files == ItemJob::Files::Changed && item.fileIsInsideArchive()) {
-        m_failures.add(m_job.operation, Result::WritePermission, item.name());
+    if (m_job.files != ItemJob::Files::Changed || !item.fileIsInsideArchive())
+        return false;
+    m_failures.add(m_job.operation, Result::WritePermission, item.name());
+    return true;
+}
+
+int ItemJobRun::workOn(VextalItem &item, const ItemWork &work)
+{
+    if (isOutOfReach(item))
         return Result::WritePermission;
-    }
-    const bool hasFile = m_job.files != ItemJob::Files::Untouched;
-    const QString name = item.name(), path = hasFile ? m_finder.path(item) : QString();
+    const QString path = m_job.files == ItemJob::Files::Untouched ? QString() : m_finder.path(item);
     const int result = m_job.thread == ItemJob::Thread::Main
-        ? m_work(item, path)
-        : runJob(m_progress, [&](Progress &) { return m_work(item, path); });
-    if (result == Result::Ok)
-        ++m_succeeded;
-    else if (result == Result::FileNotFound && hasFile && !feFileExists(path))
-        m_failures.add(Text::ToFindOriginal, result, path.isNull() ? name : path);
-    else if (result != Result::Cancelled)
-        m_failures.add(m_job.operation, result, name);
+        ? work(item, path)
+        : runJob(m_progress, [&](Progress &) { return work(item, path); });
+    count(item, path, result);
     return result;
 }
 
-qsizetype runBatches(const ItemList &items, const ItemJob &job, const ItemWork &work, JobFailures &failures)
+void ItemJobRun::count(const VextalItem &item, const QString &path, int result)
 {
-    const BulkChange bulk(job.notification, !job.notification.isEmpty() && items.size() > job.mostOneByOne);
-    ItemJobRun run(job, work, items.size(), failures);
-    for (const CatalogBatch &batch : batchesOf(items)) {
-        if (!run.run(batch))
-            break;
+    const bool hasFile = m_job.files != ItemJob::Files::Untouched;
+    if (result == Result::Ok)
+        ++m_succeeded;
+    else if (result == Result::FileNotFound && hasFile && !feFileExists(path))
+        m_failures.add(Text::ToFindOriginal, result, path.isNull() ? item.name() : path);
+    else if (result != Result::Cancelled)
+        m_failures.add(m_job.operation, result, item.name());
+}
+
+// The threads that change the files of a batch ask the main thread, which waits for them, what is next.
+class FilesAtOnce {
+public:
+    FilesAtOnce(ItemJobRun &run, const CatalogBatch &batch, const FileWorkFor &workFor)
+        : m_run(run)
+        , m_batch(batch)
+        , m_workFor(workFor)
+    {
     }
-    return run.succeeded();
+
+    void changeFiles(); // on a thread of its own
+    bool wereAllTaken() const { return !m_isOver; }
+
+private:
+    struct Task {
+        ItemRef item;
+        QString path;
+        FileWork work;
+        quint64 place = 0;
+    };
+
+    std::optional<Task> next(const std::optional<Task> &done);
+    std::optional<Task> begin(const ItemRef &item, const QString &path);
+    void finish(const Task &task);
+    static QString turnOf(const QString &path);
+
+    ItemJobRun &m_run;
+    const CatalogBatch &m_batch;
+    const FileWorkFor &m_workFor;
+    qsizetype m_taken = 0;
+    QHash<QString, ItemList> m_waiting; // for a file that is being changed, by the turn they share
+    bool m_isOver = false;
+};
+
+void FilesAtOnce::changeFiles()
+{
+    std::optional<Task> task;
+    while (RunLoop::onMain([&] { task = next(task); }, true) && task) {
+        m_run.m_progress.setItemName(task->item->name());
+        m_run.m_progress.setDone(task->place);
+        if (task->work.change)
+            task->work.change();
+    }
+}
+
+std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &done)
+{
+    if (done)
+        finish(*done);
+    m_isOver |= m_run.m_progress.isCancelled() || m_run.m_updated.contains(m_batch.catalog);
+    if (m_isOver)
+        return {};
+    if (done) {
+        const auto waiting = m_waiting.find(turnOf(done->path));
+        if (!waiting->isEmpty())
+            return begin(waiting->takeFirst(), {});
+        m_waiting.erase(waiting);
+    }
+    while (m_taken < m_batch.items.size()) {
+        const ItemRef &item = m_batch.items[m_taken++];
+        if (m_run.isOutOfReach(*item))
+            continue;
+        const QString path = m_run.m_finder.path(*item), turn = turnOf(path);
+        if (const auto waiting = m_waiting.find(turn); waiting != m_waiting.end()) {
+            waiting->append(item);
+            continue;
+        }
+        m_waiting.insert(turn, {});
+        return begin(item, path);
+    }
+    return {};
+}
+
+std::optional<FilesAtOnce::Task> FilesAtOnce::begin(const ItemRef &item, const QString &knownPath)
+{
+    const QString path = knownPath.isNull() ? m_run.m_finder.path(*item) : knownPath;
+    return Task{item, path, m_workFor(*item, path), m_run.m_passed++};
+}
+
+void FilesAtOnce::finish(const Task &task)
+{
+    if (m_run.m_updated.contains(m_batch.catalog))
+        return;
+    const int result = task.work.finish ? task.work.finish() : Result::Ok;
+    m_run.count(*task.item, task.path, result);
+    m_isOver |= result == Result::Cancelled;
+}
+
+QString FilesAtOnce::turnOf(const QString &path)
+{
+    const qsizetype name = path.lastIndexOf('/') + 1, suffix = path.lastIndexOf('.');
+    return path.first(suffix > name ? suffix : path.size()).toCaseFolded();
+}
+
+bool ItemJobRun::run(const CatalogBatch &batch, const FileWorkFor &workFor)
+{
+    if (const Beginning beginning = begin(batch); beginning != Beginning::Works)
+        return beginning == Beginning::PassesOver;
+    // More than there are cores, since most of them wait for the disk.
+    const size_t threads = size_t(qBound(1, int(batch.items.size()), 2 * QThread::idealThreadCount()));
+    FilesAtOnce files(*this, batch, workFor);
+    const int result = runJob(m_progress, [&](Progress &) {
+        runInParallel(threads, [&files](size_t) { files.changeFiles(); });
+        return Result::Ok;
+    });
+    return result == Result::Ok && !toldOfUpdate(batch.catalog) && files.wereAllTaken();
+}
+
+template <typename Work>
+bool runBatches(const ItemList &items, const ItemJob &job, const Work &work)
+{
+    JobFailures failures;
+    qsizetype succeeded = 0;
+    {
+        const BulkChange bulk(
+            job.notification, !job.notification.isEmpty() && items.size() > job.mostOneByOne);
+        ItemJobRun run(job, items.size(), failures);
+        for (const CatalogBatch &batch : batchesOf(items)) {
+            if (!run.run(batch, work))
+                break;
+        }
+        succeeded = run.succeeded();
+    }
+    failures.tell(); // the panel is gone, and the views show what was done
+    return succeeded == items.size();
 }
 }
 
 bool runOnItems(const ItemList &items, const ItemJob &job, const ItemWork &work)
 {
-    JobFailures failures;
-    const qsizetype succeeded = runBatches(items, job, work, failures);
-    failures.tell(); // the panel is gone, and the views show what was done
-    return succeeded == items.size();
+    return runBatches(items, job, work);
+}
+
+bool runOnFiles(const ItemList &items, const ItemJob &job, const FileWorkFor &workFor)
+{
+    return runBatches(items, job, workFor);
 }

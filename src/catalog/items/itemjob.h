@@ -35,3 +35,15 @@ using ItemWork = std::function<int(VextalItem &item, const QString &path)>;
 // and so does an update, after which the IDs are those of other items. A failure does not: people hear of all
 // of them in one message at the end. True when every item was done. Main thread.
 bool runOnItems(const ItemList &items, const ItemJob &job, const ItemWork &work);
+
+// What is done about one of many files that are changed several at once.
+struct FileWork {
+    std::function<void()> change = {}; // any thread; none: the file is left alone
+    std::function<int()> finish = {}; // afterwards, on the main thread; answers the result code
+};
+using FileWorkFor = std::function<FileWork(VextalItem &item, const QString &path)>;
+
+// The same for work that waits long for each file. What to do is asked on the main thread just before. Files
+// whose names differ only by their suffix may share a sidecar, and are changed in turn. Stop lets those end
+// that are under way; after an update theirs are not finished, for the items are others by then.
+bool runOnFiles(const ItemList &items, const ItemJob &job, const FileWorkFor &workFor);

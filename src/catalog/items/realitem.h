@@ -3,6 +3,7 @@
 #include "catalog/entries/itemreads.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
+#include "catalog/records/iptcrecord.h"
 
 // For the files that make up VextalItem: what stands behind an item, asked as a file or as a catalogue. What
 // is neither answers 0, false or null.
@@ -51,4 +52,17 @@ inline CatalogString::Code catalogStringOf(StringType::Code type)
     return type == StringType::DiscYear
         ? CatalogString::Year
         : CatalogString::Code(CatalogString::SerialNumber + (type - StringType::SerialNumber));
+}
+
+// The text of the IPTC record behind StringType::Caption to StringType::JobId.
+inline std::optional<IptcText::Code> iptcTextOf(StringType::Code type)
+{
+    constexpr std::optional<IptcText::Code> texts[] = {IptcText::Caption, IptcText::City, IptcText::State,
+        IptcText::Country, IptcText::SubLocation, IptcText::ObjectName, IptcText::Headline,
+        IptcText::CaptionWriter, IptcText::Instructions, IptcText::Byline, IptcText::Credit, IptcText::Source,
+        IptcText::CopyrightNotice, IptcText::UsageTerms, IptcText::BylineTitle, std::nullopt,
+        IptcText::TransmissionReference};
+    static_assert(std::size(texts) == StringType::JobId - StringType::Caption + 1);
+    const bool isAmongThem = type >= StringType::Caption && type <= StringType::JobId;
+    return isAmongThem ? texts[type - StringType::Caption] : std::nullopt;
 }

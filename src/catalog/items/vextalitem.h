@@ -132,6 +132,7 @@ public:
     bool canXMP() const;
     bool canHaveRating() const;
     bool canSetGeotag() const;
+    bool canTurn() const; // by the orientation in its file
 
     // Upwards
     virtual pmrToken parentToken() const;
@@ -290,12 +291,14 @@ public:
     QVariantMap metaDataDictWithXMP(bool xmp, bool addEXIFDate, bool addGPS) const;
 
     // Edits. They announce what they changed and show no failure: whoever asked for them tells people.
+    // Metadata is changed by changeItem() and changeItems() (catalog/items/itemchange.h).
     Result renameTo(const QString &name); // the file too, when people have chosen that
     virtual Result renameTo(const QString &name, bool renameFile);
     virtual Result setString(const QString &text, StringType::Code type);
     Result setComment(const QString &text) { return setString(text, StringType::Comment); }
     Result setContentString(const QString &text);
-    virtual Result setLabelIndex(int label);
+    virtual Result setLabelIndex(int label); // its name goes into the file, when people have chosen that
+    virtual void reloadMetadataFromFile() { } // after a change, by what knows nothing but its file
     virtual Result pleaseDelete();
     [[nodiscard]] bool moveToNewFolder(quint32 folder, bool copySidecarFiles);
 

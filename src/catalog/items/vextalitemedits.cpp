@@ -3,6 +3,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemmoving.h"
 #include "catalog/hooks/volumes.h"
+#include "catalog/items/itemchange.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/catalogactions.h"
@@ -15,8 +16,6 @@
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 
-// Edits of metadata belong here too: they write into the file first, and then call
-// catalog/entries/metadataedits.h.
 namespace {
 
 Result announced(Result result, const QString &notification, const pmrToken &item)
@@ -52,13 +51,23 @@ Result storeComment(const VextalItem &item, const QString &text)
     return error;
 }
 
+// Places, headlines and the later texts are edited as metadata only.
+std::optional<int> editableFieldOf(StringType::Code type)
+{
+    constexpr IptcText::Code editedElsewhere[] = {
+        IptcText::City, IptcText::State, IptcText::Country, IptcText::SubLocation, IptcText::Headline};
+    if (type >= StringType::ContactAddress && type <= StringType::ContactWebsite)
+        return type;
+    const std::optional<IptcText::Code> text = iptcTextOf(type);
+    return text && std::ranges::find(editedElsewhere, *text) == std::end(editedElsewhere) ? text
+                                                                                          : std::nullopt;
+}
+
 Result storeLabel(const RealItem &real, int label)
 {
     if (real.isCatalogFolder())
         return dbGetCatFolderLocked(real.catID) ? Result::Failed : dbSetCatFolderLabel(real.catID, label);
-    if (real.isCatalog())
-        return dbSetCatalogLabel(real.catID, label);
-    return real.isItem() ? dbSetCatalogItemLabel(real.catID, real.catItemID, label) : Result::Failed;
+    return real.isCatalog() ? dbSetCatalogLabel(real.catID, label) : Result(Result::Failed);
 }
 }
 
@@ -84,9 +93,14 @@ Result VextalItem::setString(const QString &text, StringType::Code type)
         return renameTo(text);
     if (type == StringType::Comment)
         return announced(storeComment(*this, text), Notify::CommentChanged, real);
-    if (!real.isCatalog() || type < StringType::SerialNumber || type > StringType::DiscYear)
+    if (real.isCatalog() && type >= StringType::SerialNumber && type <= StringType::DiscYear)
+        return dbSetCatalogString(real.catID, catalogStringOf(type), text);
+    const std::optional<int> field = editableFieldOf(type);
+    if (!field || real.isCatalog() || real.isCatalogFolder())
         return Result::Failed;
-    return dbSetCatalogString(real.catID, catalogStringOf(type), text);
+    ItemChange change;
+    change.texts = {{*field, text}};
+    return changeItem(*this, change);
 }
 
 Result VextalItem::setContentString(const QString &text)
@@ -99,8 +113,13 @@ Result VextalItem::setLabelIndex(int label)
 {
     constexpr int lastLabel = 15;
     const RealItem real(*this);
-    return announced(label < 0 || label > lastLabel ? Result::Failed : storeLabel(real, label),
-        Notify::LabelChanged, real);
+    if (label < 0 || label > lastLabel)
+        return Result::Failed;
+    if (!real.isItem())
+        return announced(storeLabel(real, label), Notify::LabelChanged, real);
+    ItemChange change;
+    change.labelIndex = label;
+    return changeItem(*this, change);
 }
 
 Result VextalItem::pleaseDelete()

@@ -233,3 +233,13 @@ bool VextalItem::canSetGeotag() const
         || (endsWithOneOf(file, {u".mp4", u".m4v"}) && Prefs::internalMovieXMP.get() != 0);
     return qualifies && ask<MetadataTool>()->canWrite(file);
 }
+
+bool VextalItem::canTurn() const
+{
+    const QString file = nameOfFile(*this);
+    const bool qualifies = fileKinds(file) & (FileKind::Jpeg | FileKind::Tiff | FileKind::MetadataToolRaw)
+        || (miIsRAWSuffix(file)
+            && !endsWithOneOf(file, {u".heic", u".heif", u".hif", u".avif", u".hdr", u".exr"}));
+    return qualifies && !endsWithOneOf(file, {u".jxl"}) && canHaveRating()
+        && ask<MetadataTool>()->canWrite(file);
+}

@@ -8,6 +8,7 @@
 #include "catalog/media/mediatexts.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
+#include "catalog/records/metadatafields.h"
 #include "core/preferences/preferences.h"
 #include "core/text/textformats.h"
 
@@ -42,33 +43,6 @@ QString storedText(const RealItem &real, const StoredText &text)
     if (real.isCatalogFolder() && text.ofCatalogFolder)
         return dbGetCatalogFolderString(real.catID, text.ofCatalogFolder);
     return text.ofItem ? real.string(text.ofItem) : QString();
-}
-
-// The IPTC texts behind the string types from StringType::Caption on.
-constexpr std::optional<IptcText::Code> iptcTexts[] = {IptcText::Caption, IptcText::City, IptcText::State,
-    IptcText::Country, IptcText::SubLocation, IptcText::ObjectName, IptcText::Headline,
-    IptcText::CaptionWriter, IptcText::Instructions, IptcText::Byline, IptcText::Credit, IptcText::Source,
-    IptcText::CopyrightNotice, IptcText::UsageTerms, IptcText::BylineTitle, std::nullopt,
-    IptcText::TransmissionReference};
-static_assert(std::size(iptcTexts) == StringType::JobId - StringType::Caption + 1);
-
-// 0 for a type that is no detail of the item.
-ItemDetail::Code detailOfType(StringType::Code type)
-{
-    if (type >= StringType::ContactAddress && type < StringType::AltText)
-        return ItemDetail::Code(ItemDetail::ContactAddress + (type - StringType::ContactAddress));
-    constexpr std::pair<StringType::Code, ItemDetail::Code> details[] = {
-        {StringType::CopyrightUrl, ItemDetail::CopyrightUrl},
-        {StringType::AltText, ItemDetail::AltText},
-        {StringType::ExtendedDescription, ItemDetail::ExtendedDescription},
-        {StringType::DigitalSource, ItemDetail::DigitalSourceType},
-        {StringType::DataMining, ItemDetail::DataMining},
-    };
-    for (const auto &[itsType, detail] : details) {
-        if (itsType == type)
-            return detail;
-    }
-    return {};
 }
 
 QString sizeText(const VextalItem &item)
@@ -165,12 +139,10 @@ QString VextalItem::stringForType(StringType::Code type) const
     if (const auto stored = std::ranges::find(storedTexts, type, &StoredText::type);
         stored != std::end(storedTexts))
         return storedText(real, *stored);
-    if (type >= StringType::Caption && type <= StringType::JobId) {
-        const std::optional<IptcText::Code> iptc = iptcTexts[type - StringType::Caption];
-        return iptc ? iptcStringForType(*iptc) : QString();
-    }
-    if (const ItemDetail::Code detail = detailOfType(type))
-        return detailString(detail);
+    if (const std::optional<IptcText::Code> iptc = iptcTextOf(type))
+        return iptcStringForType(*iptc);
+    if (const MetadataField *field = metadataField(type); field && field->detail)
+        return detailString(*field->detail);
     if (type >= StringType::SerialNumber && type <= StringType::DiscYear)
         return real.hasCatalog() ? dbGetCatalogString(real.catID, catalogStringOf(type)) : QString();
 

@@ -1,5 +1,78 @@
 #include "catalog/records/metadatachange.h"
 
+#include "core/text/stringutils.h"
+
+#include <algorithm>
+
+static constexpr QChar levelMark = '|';
+
+QStringList changedList(QStringList list, const ListChange &change)
+{
+    if (change.replaces)
+        list.clear();
+    list.removeIf([&](const QString &entry) { return change.remove.contains(entry); });
+    list += change.add;
+    list.removeAll(QString());
+    list.removeDuplicates();
+    return list;
+}
+
+QString presetList(const QStringList &list)
+{
+    const bool needsLines =
+        std::ranges::any_of(list, [](const QString &entry) { return entry.contains(','); });
+    return needsLines ? list.join('\n') + '\n' : list.join(", ");
+}
+
+QStringList listOfPreset(const QString &text)
+{
+    if (text.contains('\n') || text.contains('\r'))
+        return componentLines(text);
+    QStringList list;
+    for (const QString &entry : text.split(',')) {
+        if (const QString trimmed = entry.trimmed(); !trimmed.isEmpty())
+            list << trimmed;
+    }
+    return list;
+}
+
+void KeywordsAndPaths::change(const ListChange &change)
+{
+    const auto levelsOf = [](const QStringList &keywords) {
+        QStringList levels;
+        for (const QString &keyword : keywords)
+            levels += keyword.split(levelMark, Qt::SkipEmptyParts);
+        return levels;
+    };
+    const auto isPath = [](const QString &keyword) { return keyword.contains(levelMark); };
+    const auto pathsAmong = [&](QStringList keywords) {
+        keywords.removeIf([&](const QString &keyword) { return !isPath(keyword); });
+        return keywords;
+    };
+    // A path of one level is a plain keyword for everybody, so it goes with that.
+    paths = changedList(paths, {change.replaces, pathsAmong(change.add), change.remove});
+    QStringList removed = levelsOf(change.remove);
+    removed.removeIf([used = levelsOf(paths)](const QString &level) { return used.contains(level); });
+    plain = changedList(plain, {change.replaces, levelsOf(change.add), removed});
+}
+
+QString changedAnnotations(const QString &lines, const QMap<QString, QString> &values)
+{
+    QStringList kept = componentLines(lines);
+    for (const auto &[name, value] : values.asKeyValueRange()) {
+        const QString line = name + '=' + QString(value).replace('\r', ' ').replace('\n', ' ');
+        const auto old = std::ranges::find_if(
+            kept, [&](const QString &entry) { return annotationFieldName(entry) == name; });
+        if (value.isEmpty() && old != kept.end())
+            kept.erase(old);
+        else if (old != kept.end())
+            *old = line;
+        else if (!value.isEmpty())
+            kept << line;
+    }
+    return kept.join('\n');
+}
+
 bool MetadataChange::isEmpty() const
 {
     return texts.isEmpty() && keywords.isEmpty() && people.isEmpty() && albums.isEmpty()

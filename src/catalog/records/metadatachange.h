@@ -14,6 +14,24 @@ struct ListChange {
     bool isEmpty() const { return !replaces && add.isEmpty() && remove.isEmpty(); }
 };
 
+QStringList changedList(QStringList list, const ListChange &change);
+
+// A list as presets hold it: in one line, or an entry a line when one of them holds a comma.
+QString presetList(const QStringList &list);
+QStringList listOfPreset(const QString &text);
+
+// Keywords as files and catalogues keep them: paths of levels separated by "|", and the plain ones, among
+// which each level of a path stands too. Removing a path removes the levels that no other one uses.
+struct KeywordsAndPaths {
+    QStringList plain = {};
+    QStringList paths = {};
+
+    void change(const ListChange &change);
+};
+
+// Annotations are lines of a name, "=" and a value.
+QString changedAnnotations(const QString &lines, const QMap<QString, QString> &values);
+
 // How a picture is turned before it is shown: only its orientation changes.
 enum class Turn { None, Left, Right, UpsideDown, MirrorHorizontally, MirrorVertically };
 
@@ -47,5 +65,5 @@ struct MetadataWritten {
     std::optional<QStringList> keywords = {};
     std::optional<QStringList> hierarchicalKeywords = {};
     std::optional<QStringList> people = {};
-    std::optional<QString> annotations = {}; // lines of a name, "=" and a value
+    std::optional<QString> annotations = {}; // lines, as changedAnnotations() answers them
 };

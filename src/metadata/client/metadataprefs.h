@@ -13,6 +13,5 @@ inline const Pref<int> textPreviewBytes{"numBytesForTextFiles", 256, {1, INT_MAX
 inline const Pref<bool> entirePDFText{"catalogEntirePDFText", false};
 inline const Pref<int> scanEntirePDFForXMP{"xmpScanEntirePDF", 0}; // on: 1
 inline const Pref<int> sidecarOwnersCount{"supportXMPOriginalNames", 1}; // on: 1
-inline const Pref<bool> readColorLabels{"ReadColorLabels", false};
 inline const Pref<bool> ignoreCatalogSets{"IgnoreCatalogSets", false};
 }

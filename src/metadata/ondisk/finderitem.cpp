@@ -73,7 +73,7 @@ Result VextalFinderItem::setString(const QString &text, StringType::Code type)
     if (type == StringType::Name)
         return renameTo(text);
     if (type != StringType::Comment)
-        return Result::Failed;
+        return VextalItem::setString(text, type);
     if (const Result error = feWriteFinderComment(m_file.path, text, false))
         return error;
     m_file.values.insert(ItemField::Comment, text.toUtf8());

@@ -19,7 +19,6 @@ public:
     ItemRef copyWithParent(const ItemRef &parent) const override;
 
     void loadMetadata(const IsWanted &isWanted = {});
-    void reloadMetadataFromFile() { loadMetadata(); }
 
     bool isFinderVextalItem() const override { return true; }
     bool sameItem(const VextalItem &other) const override;
@@ -38,14 +37,7 @@ public:
     using VextalItem::renameTo;
     Result renameTo(const QString &name, bool renameFile) override; // always the file
     Result setString(const QString &text, StringType::Code type) override;
-
-    // Nothing here writes XMP yet.
-    Result setIPTCString(const QString &, IptcText::Code, int /*format*/) { return Result::Failed; }
-    Result xmpSetPersonListTo(const QStringList &) { return Result::Failed; }
-    Result setKeywordListToIPTC(const QStringList &) { return Result::Failed; }
-    Result setRating(int) { return Result::Failed; }
-    Result xmpSetCustomField(const QString & /*field*/, const QString & /*value*/) { return Result::Failed; }
-    Result setBatchXMPAndMetadata(const QVariantMap &) { return Result::Failed; }
+    void reloadMetadataFromFile() override { loadMetadata(); }
 
 private:
     const DiskFile &file() const override { return m_file; }

@@ -1,5 +1,6 @@
 #include "metadata/readers/readerresult.h"
 
+#include "catalog/records/catalogprefs.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/preferences/preferences.h"

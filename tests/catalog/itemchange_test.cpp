@@ -1,0 +1,286 @@
+#include "catalog/items/itemchange.h"
+
+#include "catalog/fixtures/samplevolume.h"
+#include "catalog/hooks/albums.h"
+#include "catalog/hooks/metadatatool.h"
+#include "catalog/items/itemgetters.h"
+#include "catalog/items/items.texts.h"
+#include "catalog/media/filekinds.h"
+#include "catalog/records/catalogprefs.h"
+#include "catalog/records/iptcrecord.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/base/undo.h"
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
+#include "core/text/common.texts.h"
+
+#include <QFile>
+#include <QThread>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+// Files are written by somebody who only keeps what was to be written.
+struct NotedWrites : MetadataTool {
+    bool canWrite(const QString &fileName) override { return fteIsPhotoSuffix(fileName); }
+    MetadataWritten write(const QString &path, const MetadataChange &change) override
+    {
+        const std::lock_guard lock(mutex);
+        writes.append({path, change});
+        return answer;
+    }
+
+    std::mutex mutex;
+    QList<std::pair<QString, MetadataChange>> writes;
+    MetadataWritten answer{.wroteFile = true};
+};
+
+class ItemChanges : public testing::Test {
+protected:
+    ItemChanges()
+    {
+        for (const QString &name : {Notify::KeywordsChanged, Notify::MetadataChanged,
+                 Notify::CaptureDateChanged, Notify::RatingChanged, Notify::LabelChanged})
+            Notifications::center().observe(
+                name, &m_observer, [=, this](const std::any &) { heard << name; });
+    }
+    static ItemChange rated(int stars)
+    {
+        ItemChange change;
+        change.rating = stars;
+        return change;
+    }
+    static ItemChange withText(int code, const QString &text)
+    {
+        ItemChange change;
+        change.texts = {{code, text}};
+        return change;
+    }
+
+    SampleLibrary library;
+    SampleVolume disk{
+        library, {{"a.jpg", 10}, {"b.jpg", 10}, {"a.jpeg", 10}, {"notes.txt", 10}, {"scan.exr", 10}}};
+    Installed<NotedWrites> tool;
+    const ItemRef photo = disk.at("a.jpg");
+    QStringList heard;
+
+private:
+    QObject m_observer;
+};
+}
+
+TEST_F(ItemChanges, GoIntoTheFileThenTheCatalogAndAreAnnounced)
+{
+    tool->answer.keywords = {{"from elsewhere", "Italy", "Rome"}};
+    tool->answer.hierarchicalKeywords = {{"Italy|Rome"}};
+    ItemChange change = rated(4);
+    change.texts = {{IptcText::City, "Rome"}, {StringType::ContactCity, "Oslo"}};
+    change.keywords.add = {"Italy|Rome"};
+    change.tags.add = {"red"};
+    change.captureDate = civilDateTime(2020, 1, 2, 3, 4, 5);
+    ASSERT_EQ(changeItem(*photo, change), 0);
+    ASSERT_EQ(tool->writes.size(), 1);
+    EXPECT_EQ(tool->writes[0].first, disk.path("a.jpg"));
+    EXPECT_EQ(photo->rating(), 4);
+    EXPECT_EQ(itemText(*photo, u"XMPContactCity") + photo->iptcStringForType(IptcText::City), "OsloRome");
+    EXPECT_THAT(photo->xmpMixedKeywordsForDisplay(), ElementsAre("Italy|Rome", "from elsewhere"));
+    EXPECT_THAT(photo->finderTags(), ElementsAre("red"));
+    EXPECT_EQ(feCopyItemTags(disk.path("a.jpg"), false), "red");
+    EXPECT_EQ(photo->EXIFCrDate(), change.captureDate);
+    const QStringList told = std::exchange(heard, {});
+    EXPECT_THAT(told, ElementsAre("9a", "12c", "11exifdate", "13r"));
+
+    EXPECT_EQ(changeItem(*photo, withText(IptcText::City, "Rome")), 0);
+    EXPECT_EQ(changeItem(*photo, withText(IptcText::Headline, "")), 0);
+    EXPECT_EQ(tool->writes.size(), 1);
+    EXPECT_TRUE(heard.isEmpty());
+}
+
+TEST_F(ItemChanges, WhatTheFileDoesNotTakeIsNotInTheCatalog)
+{
+    tool->answer.error = Result::DiskFull;
+    EXPECT_EQ(changeItem(*photo, rated(3)), Result::DiskFull);
+    EXPECT_EQ(photo->rating(), 0);
+    EXPECT_TRUE(heard.isEmpty());
+    EXPECT_EQ(changeItem(*photo, rated(3), ChangeWhere::CatalogOnly), 0);
+    EXPECT_EQ(photo->rating(), 3);
+    tool->answer.error = 0;
+    EXPECT_EQ(changeItem(*photo, rated(5), ChangeWhere::FileOnly), 0);
+    EXPECT_EQ(photo->rating(), 3);
+}
+
+TEST_F(ItemChanges, AreRefusedBeforeAnythingIsTouched)
+{
+    ItemChange position, turn, tagged, badId;
+    position.position = ExifPosition{41.9, 12.5};
+    turn.turn = Turn::Left;
+    tagged.tags.add = {"red"};
+    badId.exifTexts = {{ExifText::ImageId, "short"}};
+    const struct {
+        const char *file;
+        ItemChange change;
+        int result;
+    } cases[] = {
+        {"notes.txt", withText(IptcText::Caption, "x"), Result::Failed},
+        {"notes.txt", rated(3), Result::Ok}, // passed over
+        {"notes.txt", position, Result::Failed},
+        {"notes.txt", turn, Result::Failed},
+        {"scan.exr", withText(IptcText::Caption, "x"), Result::Failed},
+        {"a.jpg", badId, Result::BadParameter},
+    };
+    for (const auto &test : cases)
+        EXPECT_EQ(changeItem(*disk.at(test.file), test.change), test.result) << test.file;
+    EXPECT_EQ(changeItem(*disk.catalog, tagged), Result::Failed);
+
+    Prefs::forbidChanges.set(true);
+    EXPECT_EQ(changeItem(*photo, rated(3)), Result::AccessDenied);
+    EXPECT_EQ(changeItem(*photo, tagged), Result::AccessDenied);
+    Prefs::forbidChanges.reset();
+    ASSERT_TRUE(QFile::remove(disk.path("a.jpg")));
+    EXPECT_EQ(changeItem(*photo, rated(3)), Result::FileNotFound);
+    disk.isMounted = false;
+    EXPECT_EQ(changeItem(*disk.at("b.jpg"), rated(3)), Result::FileNotFound);
+    EXPECT_TRUE(tool->writes.isEmpty());
+    EXPECT_TRUE(photo->finderTags().isEmpty());
+    EXPECT_TRUE(heard.isEmpty());
+}
+
+TEST_F(ItemChanges, ALabelNeedsNoFileButItsNameGoesThereWhenPeopleWantThat)
+{
+    EXPECT_EQ(photo->setLabelIndex(2), 0);
+    EXPECT_TRUE(tool->writes.isEmpty());
+    Prefs::readColorLabels.set(true);
+    EXPECT_EQ(photo->setLabelIndex(3), 0);
+    EXPECT_EQ(photo->setLabelIndex(0), 0);
+    ASSERT_EQ(tool->writes.size(), 2);
+    EXPECT_EQ(tool->writes[0].second.label, prefGetLabelName(3));
+    EXPECT_EQ(tool->writes[1].second.label, "None");
+    tool->answer.error = Result::DiskFull;
+    EXPECT_EQ(photo->setLabelIndex(4), 0);
+    disk.isMounted = false;
+    EXPECT_EQ(photo->setLabelIndex(5), 0);
+    Prefs::readColorLabels.reset();
+    EXPECT_EQ(photo->currentLabelIndex(), 5);
+    EXPECT_EQ(heard.size(), 5);
+}
+
+TEST_F(ItemChanges, APresetCarriesValuesToAnotherItem)
+{
+    struct NotedAlbums : Albums {
+        void addToAlbumGroups(quint32, quint32, const QStringList &groups) override { added = groups; }
+        QStringList added;
+    };
+    const Installed<NotedAlbums> albums;
+    ItemChange change =
+        changeOfPreset("<xmpContactCity>Oslo</xmpContactCity><xmpRating>7</xmpRating>"
+                       "<xmpKeywords>sea, ice</xmpKeywords><xmpPersons>Doe, Jane\n</xmpPersons>"
+                       "<xmpCity>Bergen</xmpCity><xmpAltText>Round</xmpAltText>"
+                       "<xmpCatalogSet>Trips|North\nBest</xmpCatalogSet>"
+                       "<xmpAllAnnotations>Film=Agfa</xmpAllAnnotations>");
+    change.comment = "Früh";
+    change.tags.add = {"red"};
+    change.labelIndex = 2;
+    change.captureDate = civilDateTime(2020, 1, 2, 3, 4, 5);
+    change.position = ExifPosition{.latitude = -41.5, .longitude = 12.25, .azimuth = 90};
+    ASSERT_EQ(changeItem(*photo, change), 0);
+    EXPECT_THAT(albums->added, ElementsAre("Trips|North", "Best"));
+    EXPECT_EQ(presetOfItem(*photo, PresetFor::KeepingAsPreset).toStdString(),
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<XMPPreset>\n<xmpCity>Bergen</xmpCity>\n"
+        "<xmpKeywords>sea, ice</xmpKeywords>\n<xmpPersons>Doe, "
+        "Jane\n</xmpPersons>\n<xmpRating>5</xmpRating>\n"
+        "<xmpLabelName>"
+            + prefGetLabelName(2).toStdString()
+            + "</xmpLabelName>\n<xmpAllAnnotations>Film=Agfa</xmpAllAnnotations>\n"
+              "<xmpContactCity>Oslo</xmpContactCity>\n<xmpAltText>Round</xmpAltText>\n</XMPPreset>\n");
+
+    const QString copied = presetOfItem(*photo);
+    const ItemRef other = disk.at("b.jpg");
+    ASSERT_EQ(changeItem(*other, changeOfPreset(copied)), 0);
+    EXPECT_EQ(presetOfItem(*other), copied);
+    EXPECT_EQ(other->geotag()->latitude, -41.5);
+    EXPECT_TRUE(presetOfItem(*disk.at("notes.txt")).isNull());
+}
+
+TEST_F(ItemChanges, OfManyItemsGoIntoSeveralFilesAtOnceAndIntoEachOnlyOnce)
+{
+    struct SlowWrites : NotedWrites {
+        MetadataWritten write(const QString &path, const MetadataChange &change) override
+        {
+            mostAtOnce = std::max(mostAtOnce.load(), ++atOnce);
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            --atOnce;
+            return NotedWrites::write(path, change);
+        }
+        std::atomic<int> atOnce = 0, mostAtOnce = 0;
+    };
+    const Installed<SlowWrites> slow;
+    int told = 0;
+    QObject observer;
+    Notifications::center().observe(
+        Notify::ItemsMetadataChanged, &observer, [&](const std::any &) { ++told; });
+    ItemChange turn;
+    turn.turn = Turn::Left;
+    const ItemList items{photo, disk.at("b.jpg"), disk.at("a.jpg"), disk.at("a.jpeg"), disk.at("notes.txt")};
+    EXPECT_TRUE(changeItems({items[0], items[1], items[2]}, {Text::Rating, Text::ToWriteMetadata},
+        [&](const VextalItem &) { return turn; }));
+    EXPECT_EQ(slow->writes.size(), 2);
+    EXPECT_EQ(slow->mostAtOnce, std::min(2, 2 * QThread::idealThreadCount()));
+    EXPECT_EQ(told, 1);
+    // These two may share a sidecar.
+    slow->mostAtOnce = 0;
+    EXPECT_TRUE(changeItems({items[0], items[3]}, {Text::Rating, Text::ToWriteMetadata},
+        [](const VextalItem &) { return rated(3); }));
+    EXPECT_EQ(slow->mostAtOnce, 1);
+    EXPECT_EQ(items[3]->rating(), 3);
+}
+
+TEST_F(ItemChanges, OfManyItemsTellOfFailuresOnce)
+{
+    const AnsweredAlerts people;
+    EXPECT_FALSE(
+        changeItems({photo, disk.at("notes.txt"), disk.at("scan.exr")}, {Text::Rating, Text::ToWriteMetadata},
+            [](const VextalItem &) { return withText(IptcText::Caption, "x"); }));
+    EXPECT_EQ(people.shown.size(), 1);
+    EXPECT_EQ(photo->iptcStringForType(IptcText::Caption), "x");
+}
+
+TEST_F(ItemChanges, EndWithAnUpdateSoThatNoValueLandsOnAnotherItem)
+{
+    struct UpdateMeanwhile : NotedWrites {
+        MetadataWritten write(const QString &path, const MetadataChange &change) override
+        {
+            RunLoop::onMain([&] { Notifications::center().post(Notify::CatalogUpdated, catalog); }, true);
+            return NotedWrites::write(path, change);
+        }
+        pmrToken catalog;
+    };
+    const Installed<UpdateMeanwhile> update;
+    update->catalog = disk.catalog->token();
+    const AnsweredAlerts people;
+    EXPECT_FALSE(changeItems(
+        {photo}, {Text::Rating, Text::ToWriteMetadata}, [](const VextalItem &) { return rated(3); }));
+    EXPECT_EQ(people.shown.size(), 1);
+    EXPECT_EQ(photo->rating(), 0);
+}
+
+TEST_F(ItemChanges, APositionCanBeTakenBackInOneStep)
+{
+    const ItemRef other = disk.at("b.jpg");
+    ItemChange change;
+    change.position = ExifPosition{10, 20};
+    ASSERT_EQ(changeItem(*photo, change), 0);
+    change.position = ExifPosition{30, 40};
+    ASSERT_TRUE(changeItems({photo, other}, {Text::WritingPositions, Text::ToWriteGeotag},
+        [&](const VextalItem &) { return change; }));
+    UndoManager::singleton().undo();
+    EXPECT_EQ(photo->geotag()->latitude, 10);
+    EXPECT_FALSE(other->hasGeotag());
+    EXPECT_TRUE(tool->writes.last().second.removesPosition || tool->writes.at(3).second.removesPosition);
+    UndoManager::singleton().redo();
+    EXPECT_EQ(other->geotag()->latitude, 30);
+    UndoManager::singleton().removeAllActions(qApp);
+}
