@@ -225,14 +225,14 @@ TEST_F(ItemChanges, OfManyItemsGoIntoSeveralFilesAtOnceAndIntoEachOnlyOnce)
     ItemChange turn;
     turn.turn = Turn::Left;
     const ItemList items{photo, disk.at("b.jpg"), disk.at("a.jpg"), disk.at("a.jpeg"), disk.at("notes.txt")};
-    EXPECT_TRUE(changeItems({items[0], items[1], items[2]}, {Text::Rating, Text::ToWriteMetadata},
+    EXPECT_TRUE(changeItems({items[0], items[1], items[2]}, {Text::Rating, Text::ToWriteGeotag},
         [&](const VextalItem &) { return turn; }));
     EXPECT_EQ(slow->writes.size(), 2);
     EXPECT_EQ(slow->mostAtOnce, std::min(2, 2 * QThread::idealThreadCount()));
     EXPECT_EQ(told, 1);
     // These two may share a sidecar.
     slow->mostAtOnce = 0;
-    EXPECT_TRUE(changeItems({items[0], items[3]}, {Text::Rating, Text::ToWriteMetadata},
+    EXPECT_TRUE(changeItems({items[0], items[3]}, {Text::Rating, Text::ToWriteGeotag},
         [](const VextalItem &) { return rated(3); }));
     EXPECT_EQ(slow->mostAtOnce, 1);
     EXPECT_EQ(items[3]->rating(), 3);
@@ -242,7 +242,7 @@ TEST_F(ItemChanges, OfManyItemsTellOfFailuresOnce)
 {
     const AnsweredAlerts people;
     EXPECT_FALSE(
-        changeItems({photo, disk.at("notes.txt"), disk.at("scan.exr")}, {Text::Rating, Text::ToWriteMetadata},
+        changeItems({photo, disk.at("notes.txt"), disk.at("scan.exr")}, {Text::Rating, Text::ToWriteGeotag},
             [](const VextalItem &) { return withText(IptcText::Caption, "x"); }));
     EXPECT_EQ(people.shown.size(), 1);
     EXPECT_EQ(photo->iptcStringForType(IptcText::Caption), "x");
@@ -262,7 +262,7 @@ TEST_F(ItemChanges, EndWithAnUpdateSoThatNoValueLandsOnAnotherItem)
     update->catalog = disk.catalog->token();
     const AnsweredAlerts people;
     EXPECT_FALSE(changeItems(
-        {photo}, {Text::Rating, Text::ToWriteMetadata}, [](const VextalItem &) { return rated(3); }));
+        {photo}, {Text::Rating, Text::ToWriteGeotag}, [](const VextalItem &) { return rated(3); }));
     EXPECT_EQ(people.shown.size(), 1);
     EXPECT_EQ(photo->rating(), 0);
 }
