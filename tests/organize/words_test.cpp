@@ -133,3 +133,26 @@ TEST_F(SharedLists, LeaveAFileAloneThatTheyCannotRead)
     EXPECT_EQ(content("Keywords.txt"), damaged);
     EXPECT_EQ(content("TextReplacements.xml"), damaged);
 }
+
+TEST_F(SharedLists, LoseNothingWhenSeveralProgramsChangeThemAtOnce)
+{
+    constexpr int programs = 4, changes = 25;
+    std::vector<std::thread> threads;
+    for (int program = 0; program < programs; ++program) {
+        threads.emplace_back([program] {
+            SharedFile file("Numbers.txt", 1 << 20);
+            QByteArray content;
+            const auto take = [&](const QByteArray &read) {
+                content = read;
+                return true;
+            };
+            for (int i = 0; i < changes; ++i) {
+                const QByteArray line = QByteArray::number(program * changes + i) + '\n';
+                EXPECT_EQ(file.change(take, [&] { return content += line; }), 0);
+            }
+        });
+    }
+    for (std::thread &thread : threads)
+        thread.join();
+    EXPECT_EQ(content("Numbers.txt").count("\n"), programs * changes);
+}

@@ -28,6 +28,11 @@ QByteArray Words::encode() const
     return file;
 }
 
+bool Words::operator==(const Words &other) const
+{
+    return std::ranges::equal(m_entries, other.m_entries, {}, &Entry::word, &Entry::word);
+}
+
 QString Words::cleaned(const QString &word) const
 {
     QString text;
@@ -215,19 +220,33 @@ Words Words::containing(const QString &text) const
     return found;
 }
 
+static QString firstLevels(const QString &path, QChar separator, int count)
+{
+    qsizetype end = -1;
+    for (int level = 0; level < count; ++level) {
+        end = path.indexOf(separator, end + 1);
+        if (end < 0)
+            return path;
+    }
+    return path.first(end);
+}
+
 std::vector<Words::Child> Words::children(const QString &parent) const
 {
-    const int level = parent.isEmpty() ? 0 : int(parent.count('|')) + 1;
+    const int levels = parent.isEmpty() ? 1 : int(parent.count('|')) + 2;
     const Range all = parent.isEmpty() ? Range{0, count()} : range(folded(parent));
     std::vector<Child> children;
     qsizetype at = all.begin;
     if (!parent.isEmpty() && at < all.end && m_entries[size_t(at)].folded == folded(parent))
         ++at;
     while (at < all.end) {
-        const QString path = m_entries[size_t(at)].word.section('|', 0, level);
-        const qsizetype next = range(folded(path)).end;
-        const bool isWord = path.size() == m_entries[size_t(at)].word.size();
-        children.push_back({path, next - at > 1 || !isWord});
+        const Entry &first = m_entries[size_t(at)];
+        const QString child = firstLevels(first.folded, levelEnd, levels);
+        qsizetype next = at + 1;
+        if (next < all.end && m_entries[size_t(next)].folded.startsWith(child))
+            next = range(child).end;
+        const bool isWord = child.size() == first.folded.size();
+        children.push_back({firstLevels(first.word, '|', levels), next - at > 1 || !isWord});
         at = next;
     }
     return children;

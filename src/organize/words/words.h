@@ -24,11 +24,13 @@ public:
     // As Words stores it, without empty levels and control characters; null when nothing is left.
     QString cleaned(const QString &word) const;
 
+    bool operator==(const Words &other) const;
     qsizetype count() const { return qsizetype(m_entries.size()); }
     bool add(const QStringList &words); // false: they were all there
     bool addUnknown(const QStringList &words); // but none that is a level of a keyword already
     bool has(const QStringList &words) const; // all of them, and not only as levels
     void remove(const QString &word); // with all below it
+    void clear() { *this = Words(m_levels); }
     void rename(const QString &from, const QString &to); // with all below it
     // Whole words only, but also a level alone ("Birds") and the beginning of a path ("Animals|Birds").
     bool contains(const QString &word) const;

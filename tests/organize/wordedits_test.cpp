@@ -1,0 +1,112 @@
+#include "catalog/fixtures/samplevolume.h"
+
+#include "catalog/hooks/metadatatool.h"
+#include "catalog/items/itemchange.h"
+#include "organize/words/wordedits.h"
+#include "organize/words/wordlist.h"
+#include "organize/words/wordprefs.h"
+#include "organize/words/wordservices.h"
+
+#include <QMutex>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+using Kind = WordLists::Kind;
+
+namespace {
+// Files that hold what the catalogue knows of them.
+struct FilesWithWords : MetadataTool {
+    bool canWrite(const QString &) override { return true; }
+    MetadataWritten write(const QString &path, const MetadataChange &change) override
+    {
+        const QMutexLocker lock(&mutex);
+        changes.insert(QFileInfo(path).fileName(), change);
+        return {.wroteFile = true};
+    }
+    QMutex mutex;
+    QMap<QString, MetadataChange> changes;
+};
+
+class WordEdits : public testing::Test {
+protected:
+    WordEdits()
+    {
+        give("a.jpg", {"Rome", "Animals|Birds"});
+        give("b.jpg", {"rome"});
+        give("c.jpg", {"Romeo", "Animals|Birds|Owl"});
+    }
+    ~WordEdits() override { Prefs::keywordDestination.reset(); }
+
+    void give(const QString &name, const QStringList &keywords) const
+    {
+        ItemChange change;
+        change.keywords.add = keywords;
+        ASSERT_EQ(changeItem(*disk.at(name), change, ChangeWhere::CatalogOnly), 0);
+    }
+    QStringList changed() { return std::exchange(files->changes, {}).keys(); }
+
+    SampleLibrary library;
+    SampleVolume disk{library, {{"a.jpg"}, {"b.jpg"}, {"c.jpg"}, {"notes.zip"}}};
+    AnsweredAlerts alerts;
+    Installed<FilesWithWords> files;
+    WordServices services;
+};
+}
+
+TEST_F(WordEdits, RenamingFollowsALevelIntoTheListAndAllItems)
+{
+    WordList &keywords = WordList::of(Kind::Keywords);
+    ASSERT_EQ(keywords.change([](Words &words) { return words.add({"Animals|Birds|Owl"}); }), 0);
+    alerts.button = "Catalogs Only";
+    EXPECT_TRUE(renameWord(Kind::Keywords, "Animals|Birds", "Animals|Aves"));
+    EXPECT_EQ(keywords.words().encode(), "Animals|Aves|Owl\n");
+    EXPECT_THAT(disk.at("a.jpg")->xmpMixedKeywordsForDisplay(), UnorderedElementsAre("Animals|Aves", "Rome"));
+    EXPECT_THAT(
+        disk.at("c.jpg")->xmpMixedKeywordsForDisplay(), UnorderedElementsAre("Animals|Aves|Owl", "Romeo"));
+    EXPECT_THAT(changed(), IsEmpty());
+
+    alerts.button = "Cancel";
+    EXPECT_FALSE(renameWord(Kind::Keywords, "Animals", "Zoo"));
+    EXPECT_EQ(keywords.words().encode(), "Animals|Aves|Owl\n");
+}
+
+TEST_F(WordEdits, RemovingTakesExactlyTheWordAndCountsFilesThatAreAway)
+{
+    alerts.button = "Catalogs and Files";
+    EXPECT_TRUE(bulkRemoveKeyword("ROME"));
+    EXPECT_EQ(files->changes.value("b.jpg").keywords.remove, QStringList("rome"));
+    EXPECT_THAT(changed(), ElementsAre("a.jpg", "b.jpg"));
+
+    disk.isMounted = false;
+    EXPECT_TRUE(bulkRemoveKeyword("Romeo"));
+    EXPECT_EQ(alerts.shown.last().message, "One item stays as it was.");
+    EXPECT_TRUE(disk.at("c.jpg")->iptcKeywords().contains("Romeo"));
+    EXPECT_EQ(disk.timesAskedFor, 0);
+}
+
+TEST_F(WordEdits, GivenKeywordsBecomeWhatPeoplePrefer)
+{
+    const ItemList items = {disk.at("a.jpg"), disk.at("notes.zip")};
+    const struct {
+        KeywordDestination destination;
+        bool toKeywords, toTags;
+    } cases[] = {
+        {KeywordDestination::Keywords, true, false},
+        {KeywordDestination::Tags, false, true},
+        {KeywordDestination::Both, true, true},
+    };
+    for (const auto &[destination, toKeywords, toTags] : cases) {
+        Prefs::keywordDestination.set(destination);
+        const QString word = "word" + QString::number(int(destination));
+        giveWords(Kind::Keywords, {word}, items);
+        EXPECT_EQ(files->changes.value("a.jpg").keywords.add.contains(word), toKeywords);
+        EXPECT_EQ(disk.at("a.jpg")->finderTags().contains(word), toTags);
+        EXPECT_EQ(WordList::of(Kind::Keywords).recents().value(0), word);
+        changed();
+    }
+    Prefs::keywordDestination.reset();
+    giveWords(Kind::People, {"Ada"}, {disk.at("notes.zip")});
+    EXPECT_EQ(alerts.shown.last().message, "Nothing was added.");
+}
