@@ -10,6 +10,10 @@
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
 #include "organize/windows/filecheckcommands.h"
+#include "organize/windows/quickwords.h"
+#include "organize/windows/replacementswindow.h"
+#include "organize/windows/windows.texts.h"
+#include "organize/windows/wordwindow.h"
 
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
@@ -24,6 +28,12 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::row<VXPreferencesWindowContoller>("openPreferences"),
         ToolWindowList::row<TavExpertPrefsController>("openExpertPreferences"),
         ToolWindowList::row<CBatchCatalogController>("openBatchCataloging"),
+        ToolWindowList::toggle<QSRKeywordsController>("showKeywords", Text::MenuKeywords),
+        ToolWindowList::toggle<QSRPeopleController>("showPersonList", Text::MenuPeople),
+        ToolWindowList::row<VXTextReplacementsController>(
+            "showTextReplacementsEditor", Text::MenuTextReplacements),
+        ToolWindowList::toggle<TavQuickTagController>("showQuickTags", Text::MenuQuickTags),
+        ToolWindowList::toggle<TavQuickPersonController>("showQuickPersons", Text::MenuQuickPersons),
         ToolWindowList::row<VXInspectorSettingsController>(
             "openInspectorSettings", Text::MenuInspectorSettings),
         ToolWindowList::row<TavLogConsole>("openConsole", Text::MenuConsole),

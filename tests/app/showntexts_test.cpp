@@ -23,6 +23,9 @@
 #include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/inspector.h"
 #include "inspector/inspectorsettings.h"
+#include "organize/windows/quickwords.h"
+#include "organize/windows/replacementswindow.h"
+#include "organize/windows/wordwindow.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 #include "support/dialogs.h"
@@ -232,6 +235,22 @@ TEST_F(ShownTexts, OfSettings)
         control(inspector, "Cataloging settings...").click();
     });
     for (const char *text : {"Name of label 15", "640 pixels", "Image sequences", "from its next update on"})
+        EXPECT_TRUE(hasSeen(text)) << text;
+}
+
+TEST_F(ShownTexts, OfTheListsOfWords)
+{
+    const auto readTool = [&](ToolWindow &&tool) {
+        tool.showGUI();
+        read(&tool);
+    };
+    readTool(QSRKeywordsController());
+    readTool(QSRPeopleController());
+    readTool(TavQuickTagController());
+    readTool(TavQuickPersonController());
+    readTool(VXTextReplacementsController());
+    for (const char *text :
+        {"As keywords and tags", "Allow only people", "Importing Adds", "Nothing yet", "Code"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "controls/dialogs/toolwindow.h"
+#include "organize/words/textreplacements.h"
+
+class EmptyStateView;
+class QTableWidget;
+
+// The codes that are replaced by longer texts while people type, and what stands before and after a code.
+class VXTextReplacementsController : public ToolWindow {
+public:
+    static constexpr Keys keys = {"textReplacementsFrame", "txtPeplacementsWO"};
+
+    VXTextReplacementsController();
+
+protected:
+    bool event(QEvent *event) override;
+    void databaseLoaded() override { showTexts(); }
+
+private:
+    QWidget *options();
+    void showTexts();
+    void addRow(const QString &code, const QString &text);
+    void addReplacement();
+    void removeReplacements();
+    void rowWasEdited(int row);
+    void change(const std::function<void(TextReplacements::Texts &)> &edit);
+    void showAsStored();
+    void setDelimiter(const QString &text);
+
+    QTableWidget *const m_table;
+    EmptyStateView *const m_nothing;
+    TextReplacements::Texts m_shown;
+};
