@@ -80,6 +80,7 @@ QTreeWidgetItem *VXInspectorSettingsController::addChoice(
 {
     auto *choice = new QTreeWidgetItem(parent, {title});
     choice->setData(0, idRole, id);
+    choice->setSizeHint(0, {0, fontMetrics().height() + 6});
     choice->setCheckState(0, sectionVisible(id) ? Qt::Checked : Qt::Unchecked);
     return choice;
 }

@@ -1,7 +1,10 @@
 #include "hubwindow.h"
 
+#include "controls/commands/itemwindows.h"
+#include "controls/editors/tokenfield.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
+#include "organize/words/wordprefs.h"
 
 #include <QMimeData>
 #include <QTest>
@@ -110,4 +113,29 @@ TEST_F(Dragging, ACatalogFileIsCopiedInOrSelected)
     EXPECT_THAT(namesOf(shown->subNodes()), ElementsAre("theirs.txt"));
     EXPECT_EQ(library.contents().size(), 1);
     EXPECT_TRUE(feFileExists(elsewhere.path("Disk.tavrolind7")));
+}
+
+TEST_F(Dragging, KeywordsGoToAPhotoOrToTheSelectionThatItIsIn)
+{
+    struct Selected : ItemWindows {
+        explicit Selected(const ItemList &items)
+            : items(items)
+        {
+        }
+        ItemList frontmostSelection() override { return items; }
+        const ItemList &items;
+    };
+    const Installed<Selected> front(selection);
+    selection = items({"Rome/a.jpg", "1.txt", "Rome/b.jpg"});
+    Prefs::keywordDestination.set(KeywordDestination::Tags);
+    const std::unique_ptr<QMimeData> words(
+        VextalTokenField::dragOf(VextalTokenField::keywordsType, {"Italy"}));
+    for (const ItemRef &target : {disk.catalog, disk.at("Rome"), disk.at("1.txt"), ItemRef()})
+        EXPECT_EQ(hub.validateDrop(*words, target), Qt::IgnoreAction);
+    drop(*words, disk.at("Oslo/d.jpg"));
+    EXPECT_TRUE(disk.at("Rome/a.jpg")->finderTags().isEmpty());
+    drop(*words, disk.at("Rome/b.jpg"));
+    for (const ItemRef &tagged : selection + items({"Oslo/d.jpg"}))
+        EXPECT_THAT(tagged->finderTags(), ElementsAre("Italy"));
+    Prefs::keywordDestination.reset();
 }

@@ -14,6 +14,7 @@
 #include "core/base/runloop.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
+#include "inspector/commands/worddrops.h"
 
 #include <QApplication>
 #include <QDropEvent>
@@ -244,7 +245,7 @@ Qt::DropAction IconViewSource::validateDrop(const QDropEvent &event, int *index)
 {
     const VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
     const ItemRef item = itemAt(*index);
-    if (item && takesDrops(*item)) {
+    if (item && (takesDrops(*item) || isDragOfWords(*event.mimeData()))) {
         if (const Qt::DropAction action = hub.validateDrop(*event.mimeData(), item);
             action != Qt::IgnoreAction)
             return action;

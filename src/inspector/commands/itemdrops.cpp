@@ -16,6 +16,7 @@
 #include "importers/importmanager.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/librarycommands.h"
+#include "inspector/commands/worddrops.h"
 
 #include <QUrl>
 
@@ -145,6 +146,8 @@ std::optional<Drop> dropOnDisk(const ItemMimeData &dragged, const ItemRef &targe
 
 std::optional<Drop> dropOn(const QMimeData &data, const ItemRef &target, const AddCatalogFile &addCatalogFile)
 {
+    if (isDragOfWords(data))
+        return dropOfWords(data, target);
     const ItemMimeData *dragged = ItemMimeData::of(data);
     if (dragged && RealItem(*dragged->items().first()).isItem())
         return target ? dropOnDisk(*dragged, target) : std::nullopt;

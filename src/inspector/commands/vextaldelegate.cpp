@@ -20,6 +20,7 @@
 #include "inspector/commands/librarycommands.h"
 #include "inspector/commands/quicklookpanel.h"
 #include "inspector/commands/viewsettings.h"
+#include "inspector/commands/worddrops.h"
 
 #include <QApplication>
 
@@ -221,7 +222,7 @@ Qt::DropActions VXVextalDelegate::dragActions(const QMimeData &data)
 
 QStringList VXVextalDelegate::dropTypes()
 {
-    return {ItemMimeData::itemsType, "text/uri-list"};
+    return QStringList{ItemMimeData::itemsType, "text/uri-list"} + typesOfWords();
 }
 
 Qt::DropAction VXVextalDelegate::validateDrop(const QMimeData &data, const ItemRef &target) const
