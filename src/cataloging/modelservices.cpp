@@ -9,6 +9,7 @@
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "core/base/runloop.h"
+#include "metadata/writing/metadatawriter.h"
 #include "metadata/xmp/exiftoolreading.h"
 #include "metadata/xmp/xmpsidecar.h"
 #include "platform/volumes.h"
@@ -49,6 +50,10 @@ class ExifToolAnswers : public MetadataTool {
 public:
     bool canWrite(const QString &fileName) override { return exifToolCanWrite(fileName); }
     int captureMilliseconds(const QString &path) override { return exifToolGetCaptureDateMilliseconds(path); }
+    MetadataWritten write(const QString &path, const MetadataChange &change) override
+    {
+        return writeMetadata(path, change);
+    }
 };
 
 class SettingsOfDatabase : public SharedSettings {

@@ -47,7 +47,7 @@ static constexpr MetadataField table[] = {
     {IptcText::DateIso, Form::Date, Text::DateCreated, "XMPDate", "xmpDate", "cpmXMPDateCreated", 0,
         "photoshop:DateCreated", "XMP-photoshop:DateCreated", "IPTC:DateCreated"},
     {IptcText::Persons, Form::People, Text::People, "IPTCPersons", "xmpPersons", "cpmXMPPersons", 34,
-        "Iptc4xmpExt:PersonInImage", "XMP-iptcExt:PersonInImage"},
+        "Iptc4xmpExt:PersonInImage", "XMP-iptcExt:PersonInImage", "IPTC:Contact"},
     {IptcText::Rating, Form::Rating, Text::Rating, "rating", "xmpRating", "cpmXMPRating", 0, "xmp:Rating",
         "XMP-xmp:Rating"},
     {StringType::Label, Form::Label, Text::Label, "label", "xmpLabelName", "cpmLabel", 31, "xmp:Label",

@@ -161,9 +161,10 @@ int XmpMeta::setProperty(const char *schema, const QByteArray &path, const QStri
     return m_meta && xmp_set_property(m_meta.get(), schema, path, value.toUtf8(), 0) ? 0 : lastToolkitError();
 }
 
-int XmpMeta::setLocalizedText(const char *schema, const char *name, const QString &value)
+int XmpMeta::setLocalizedText(
+    const char *schema, const char *name, const QString &value, const char *language)
 {
-    return m_meta && xmp_set_localized_text(m_meta.get(), schema, name, "", "x-default", value.toUtf8(), 0)
+    return m_meta && xmp_set_localized_text(m_meta.get(), schema, name, "", language, value.toUtf8(), 0)
         ? 0
         : lastToolkitError();
 }

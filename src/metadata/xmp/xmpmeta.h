@@ -45,7 +45,8 @@ public:
 
     // 0, or the toolkit's error number. Steps that are missing are made.
     int setProperty(const char *schema, const QByteArray &path, const QString &value);
-    int setLocalizedText(const char *schema, const char *name, const QString &value);
+    int setLocalizedText(
+        const char *schema, const char *name, const QString &value, const char *language = "x-default");
     enum class ItemOrder { Any, Kept };
     int setItems(const char *schema, const char *name, const QStringList &items, ItemOrder order);
     void remove(const char *schema, const QByteArray &path);

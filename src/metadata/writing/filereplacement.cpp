@@ -1,0 +1,129 @@
+#include "metadata/writing/filereplacement.h"
+
+#include "core/base/bytes.h"
+#include "core/files/fileengine.h"
+#include "platform/attributes.h"
+#include "platform/copying.h"
+#include "platform/filelayer.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <QUuid>
+#include <cerrno>
+
+static constexpr char copyPrefix[] = ".tavrolind-edit-";
+
+namespace {
+// What a crash or a power cut has left. Whoever works on such a copy now has written it today.
+void removeOldCopies(const QByteArray &folder)
+{
+    constexpr qint64 day = 24ll * 3600 * 1'000'000'000;
+    const qint64 now = QDateTime::currentMSecsSinceEpoch() * 1'000'000;
+    std::vector<platform::FolderItem> items;
+    if (platform::listFolder(folder, &items) != 0)
+        return;
+    for (const platform::FolderItem &item : items) {
+        if (item.name.startsWith(copyPrefix) && !item.isLink && item.file.isRegular()
+            && item.file.modified < now - day)
+            platform::fileLayer().remove((folder + '/' + item.name).constData());
+    }
+}
+
+// A folder is looked through once a run: it may hold a hundred thousand files.
+void removeOldCopiesOnce(const QByteArray &folder)
+{
+    static std::mutex mutex;
+    static QSet<QByteArray> known;
+    {
+        const std::lock_guard lock(mutex);
+        if (known.contains(folder))
+            return;
+        known.insert(folder);
+    }
+    removeOldCopies(folder);
+}
+
+// A file system without attributes makes the date new.
+void keepCreationDate(const QByteArray &original, const platform::FileId &before, const QByteArray &copy)
+{
+    if (before.birth == 0 || platform::readAttribute(original, creationDateAttribute))
+        return;
+    const QByteArray date = ByteWriter().u64(quint64(before.birth / 1000)).result();
+    (void)platform::writeAttribute(copy, creationDateAttribute, date);
+}
+}
+
+FileReplacement::FileReplacement(const QString &path)
+    : m_path(path)
+{
+}
+
+FileReplacement::~FileReplacement()
+{
+    if (const QByteArray copy = fileSystemPath(m_copy); !copy.isNull())
+        platform::fileLayer().remove(copy.constData());
+}
+
+Result FileReplacement::begin()
+{
+    constexpr quint32 anybodyWrites = 0222;
+    const QString original = QFileInfo(m_path).canonicalFilePath();
+    const QByteArray bytes = fileSystemPath(original);
+    if (bytes.isNull() || platform::fileId(bytes, &m_before) != 0)
+        return Result::FileNotFound;
+    if (!m_before.isRegular())
+        return Result::Failed;
+    // Nothing hinders the superuser, who may have marked the file all the same.
+    if (platform::isLocked(bytes) || !(m_before.mode & anybodyWrites))
+        return Result::AccessDenied;
+    const QByteArray folder = platform::folderOf(bytes);
+    if (platform::isLocked(folder))
+        return Result::WritePermission;
+    removeOldCopiesOnce(folder);
+    m_original = original;
+    const QString suffix = QFileInfo(original).suffix();
+    m_copy = fileNameText(folder) + '/' + copyPrefix + QUuid::createUuid().toString(QUuid::Id128)
+        + (suffix.isEmpty() ? QString() : '.' + suffix);
+    return Result::Ok;
+}
+
+Result FileReplacement::copyOriginal()
+{
+    platform::CopyObserver observer;
+    return fileResult(platform::copyItem(fileSystemPath(m_original), fileSystemPath(m_copy),
+        {.rights = platform::CopyOptions::Rights::AsNew}, observer));
+}
+
+Result FileReplacement::writeCopy(QByteArrayView content)
+{
+    int file;
+    if (const int error = platform::createFile(fileSystemPath(m_copy), 0600, &file))
+        return fileResult(error);
+    const Result error = feWriteToFile(file, 0, quint64(content.size()), content.data());
+    const Result closing = feCloseFile(file);
+    return error ? error : closing;
+}
+
+Result FileReplacement::finish()
+{
+    const QByteArray original = fileSystemPath(m_original), copy = fileSystemPath(m_copy);
+    int file;
+    if (const int error = platform::openRegularFile(copy, true, &file, false))
+        return fileResult(error);
+    int error = platform::copyRights(original, file);
+    if (!error) {
+        keepCreationDate(original, m_before, copy);
+        error = platform::flushFile(file);
+    }
+    const Result closing = feCloseFile(file);
+    if (error || closing)
+        return error ? fileResult(error) : int(closing);
+
+    platform::FileId now;
+    if (platform::currentFileId(original, &now) != 0 || now != m_before)
+        return Result::Busy;
+    if (platform::fileLayer().rename(copy.constData(), original.constData(), 0) != 0)
+        return fileResult(errno);
+    m_copy.clear();
+    return fileResult(platform::flushFolder(platform::folderOf(original)));
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/base/results.h"
+#include "core/files/fileengine.h"
+#include "platform/files.h"
+
+#include <QString>
+
+// Changes one of people's files without ever writing into it. A tool makes a changed copy, which has a hidden
+// name in the same folder; only when it is whole and on the disk it takes the file's name. So whatever
+// happens, the name leads to the old file or to the new one, and a failure leaves everything as it was.
+//
+// Of a link, what it leads to is replaced. Of a file with several names, only this one gets the new content.
+class FileReplacement {
+public:
+    explicit FileReplacement(const QString &path);
+    ~FileReplacement(); // the copy goes, unless finish() has made it the file
+    FileReplacement(const FileReplacement &) = delete;
+
+    // Whether the file is there and may be changed. Then original() and copy() are known.
+    Result begin();
+    const QString &original() const { return m_original; }
+    const QString &copy() const { return m_copy; } // no such file yet; it has the original's suffix
+
+    bool hasCopy() const { return feFileExists(m_copy); }
+
+    Result copyOriginal(); // for a tool that works on a whole file
+    Result writeCopy(QByteArrayView content);
+
+    // Gives the copy what belongs to the file beside its content, and puts it in the file's place. Fails when
+    // the file has changed since begin().
+    Result finish();
+
+private:
+    QString m_path, m_original, m_copy;
+    platform::FileId m_before;
+};
+
+// An edit makes a new file, which is born now. When the old one was made stands in this attribute of it:
+// microseconds since 1970, 64 bits, little-endian.
+inline constexpr char creationDateAttribute[] = "user.crtime_usec";

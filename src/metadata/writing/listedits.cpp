@@ -1,0 +1,133 @@
+#include "metadata/writing/listedits.h"
+
+#include "metadata/writing/xmpedit.h"
+#include "metadata/xmp/xmplists.h"
+
+using namespace XmpSchema;
+
+namespace {
+constexpr QChar levelSeparator = '|';
+
+void appendOnce(QStringList &list, const QString &entry, Qt::CaseSensitivity sensitivity)
+{
+    if (!entry.isEmpty() && !list.contains(entry, sensitivity))
+        list.append(entry);
+}
+
+void addKeyword(KeywordLists &lists, const QString &keyword)
+{
+    const QStringList levels = keyword.split(levelSeparator, Qt::SkipEmptyParts);
+    if (levels.size() > 1)
+        appendOnce(lists.hierarchical, levels.join(levelSeparator), Qt::CaseSensitive);
+    for (const QString &level : levels)
+        appendOnce(lists.plain, level, Qt::CaseSensitive);
+}
+
+void removePlainKeyword(KeywordLists &lists, const QString &keyword)
+{
+    lists.plain.removeAll(keyword);
+    lists.hierarchical.removeIf(
+        [&](const QString &path) { return path == keyword || path.endsWith(levelSeparator + keyword); });
+}
+
+void removePath(KeywordLists &lists, const QString &path)
+{
+    if (lists.hierarchical.removeAll(path) == 0)
+        return;
+    const QStringList levelsInUse = lists.hierarchical.join(levelSeparator).split(levelSeparator);
+    for (const QString &level : path.split(levelSeparator)) {
+        if (!levelsInUse.contains(level))
+            lists.plain.removeAll(level);
+    }
+}
+
+QStringList withoutThese(QStringList list, const QStringList &removed)
+{
+    list.removeIf([&](const QString &entry) { return removed.contains(entry, Qt::CaseInsensitive); });
+    return list;
+}
+
+void removeFrom(
+    const XmpMeta &meta, const char *schema, const char *name, const QStringList &removed, XmpEdit &edit)
+{
+    const QStringList old = meta.items(schema, name), kept = withoutThese(old, removed);
+    if (kept != old)
+        edit.setList(schema, name, kept);
+}
+}
+
+KeywordLists editedKeywords(KeywordLists lists, const ListChange &change)
+{
+    if (change.replaces) {
+        // Some programs also keep keywords of one level among the paths.
+        const QStringList old = lists.hierarchical;
+        lists = {};
+        for (const QString &keyword : change.add) {
+            addKeyword(lists, keyword);
+            if (old.contains(keyword))
+                appendOnce(lists.hierarchical, keyword, Qt::CaseSensitive);
+        }
+        return lists;
+    }
+    for (const QString &keyword : change.remove)
+        keyword.contains(levelSeparator) ? removePath(lists, keyword) : removePlainKeyword(lists, keyword);
+    for (const QString &keyword : change.add)
+        addKeyword(lists, keyword);
+    return lists;
+}
+
+QStringList editedList(const QStringList &list, const ListChange &change)
+{
+    QStringList edited = change.replaces ? QStringList() : withoutThese(list, change.remove);
+    for (const QString &entry : change.add)
+        appendOnce(edited, entry, Qt::CaseInsensitive);
+    return edited;
+}
+
+void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange &change, XmpEdit &edit)
+{
+    const QStringList people = editedList(shown, change);
+    if (people == shown)
+        return;
+    const QStringList removed = withoutThese(shown, people);
+    // Whom only other places name stays there.
+    const QStringList own = meta.items(iptcExtension, "PersonInImage");
+    const QStringList elsewhere = withoutThese(xmpGetPersonsList(meta), own);
+    edit.setList(iptcExtension, "PersonInImage", change.replaces ? people : withoutThese(people, elsewhere));
+    removeFrom(meta, expressionMedia, "People", removed, edit);
+    removeFrom(meta, mediaPro, "People", removed, edit);
+    edit.removeFaceNames(removed);
+}
+
+void editAlbums(const XmpMeta &meta, const ListChange &change, XmpEdit &edit)
+{
+    const QStringList old = xmpGetCatalogSetList(meta), albums = editedList(old, change);
+    if (albums == old)
+        return;
+    edit.setList(expressionMedia, "CatalogSets", albums);
+    removeFrom(meta, mediaPro, "CatalogSets", withoutThese(old, albums), edit);
+}
+
+void editAnnotations(const XmpMeta &meta, const QMap<QString, QString> &annotations, XmpEdit &edit)
+{
+    QStringList own = meta.items(expressionMedia, "UserFields"), replaced;
+    const QStringList others = meta.items(mediaPro, "UserFields");
+    for (const auto &[name, value] : annotations.asKeyValueRange()) {
+        const auto isOfThisName = [beginning = name + '='](const QString &line) {
+            return line.startsWith(beginning, Qt::CaseInsensitive);
+        };
+        const QString line = name + '=' + QString(value).replace('\r', ' ').replace('\n', ' ');
+        const auto old = std::ranges::find_if(own, isOfThisName);
+        if (old != own.end() && !value.isEmpty())
+            *old = line;
+        else if (!value.isEmpty())
+            own.append(line);
+        own.removeIf([&](const QString &entry) { return isOfThisName(entry) && entry != line; });
+        std::ranges::copy_if(others, std::back_inserter(replaced), isOfThisName);
+        if (name.compare("Event", Qt::CaseInsensitive) == 0)
+            edit.removeEvents();
+    }
+    if (own != meta.items(expressionMedia, "UserFields"))
+        edit.setList(expressionMedia, "UserFields", own);
+    removeFrom(meta, mediaPro, "UserFields", replaced, edit);
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "catalog/records/metadatachange.h"
+
+#include <QStringList>
+
+class XmpEdit;
+class XmpMeta;
+
+// The keywords of a file: with levels separated by "|", and all levels by themselves.
+struct KeywordLists {
+    QStringList plain;
+    QStringList hierarchical;
+};
+// Removing "A|B" also removes those of its levels that no other path has; removing "B" also the paths that
+// end with it.
+KeywordLists editedKeywords(KeywordLists lists, const ListChange &change);
+
+// Entries that differ only in their letter case are the same.
+QStringList editedList(const QStringList &list, const ListChange &change);
+
+// Programs keep these lists in different places of their XMP. What is new goes to one of them; what is
+// removed, from all. `shown` is the list as readers show it.
+void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange &change, XmpEdit &edit);
+void editAlbums(const XmpMeta &meta, const ListChange &change, XmpEdit &edit);
+void editAnnotations(const XmpMeta &meta, const QMap<QString, QString> &annotations, XmpEdit &edit);

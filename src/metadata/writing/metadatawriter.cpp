@@ -1,0 +1,222 @@
+#include "metadata/writing/metadatawriter.h"
+
+#include "catalog/records/metadatafields.h"
+#include "catalog/records/stringtypes.h"
+#include "core/base/log.h"
+#include "core/files/fileengine.h"
+#include "metadata/tags/exiftool.h"
+#include "metadata/writing/filereplacement.h"
+#include "metadata/writing/listedits.h"
+#include "metadata/writing/tooledit.h"
+#include "metadata/writing/toolfile.h"
+#include "metadata/writing/xmpedit.h"
+#include "metadata/writing/xmpplace.h"
+#include "metadata/xmp/xmplists.h"
+#include "metadata/xmp/xmpsidecar.h"
+
+#include <QFileInfo>
+
+namespace {
+// One change on its way into one file.
+class MetadataEdit {
+public:
+    MetadataEdit(const QString &path, const MetadataChange &change)
+        : m_path(path)
+        , m_change(change)
+        , m_media(path)
+    {
+    }
+    MetadataWritten write();
+
+private:
+    Result findXmp();
+    Result editValues();
+    void editLists(XmpEdit &xmp);
+    void editKeywords(XmpEdit &xmp);
+    void setText(XmpEdit &xmp, const MetadataField &field, const QString &text);
+    void setTwins(const MetadataField &field, const QString &oldText, const QStringList &values);
+    QStringList iptcOptions() const;
+    Result save();
+    Result changeCopy(const QStringList &arguments);
+    Result saveSidecar();
+
+    const QString m_path;
+    const MetadataChange &m_change;
+    FileReplacement m_media;
+    ToolFile m_file;
+    XmpPlace m_place;
+    XmpMeta m_meta; // what the reader takes
+    std::optional<XmpEdit> m_xmp;
+    ToolEdit m_tags;
+    MetadataWritten m_written;
+};
+
+MetadataWritten MetadataEdit::write()
+{
+    Result error = m_media.begin();
+    if (!error)
+        error = findXmp();
+    if (!error)
+        error = editValues();
+    const bool isChanged = !error && (!m_xmp->isEmpty() || !m_tags.isEmpty());
+    if (isChanged)
+        error = save();
+    if (error)
+        return {.error = error};
+    m_written.wroteFile = isChanged;
+    return m_written;
+}
+
+Result MetadataEdit::findXmp()
+{
+    m_file = ToolFile::read(m_path);
+    if (m_file.error)
+        return m_file.error;
+    m_place = findXmpPlace(m_path, m_file);
+    if (m_place.packet.isEmpty())
+        m_meta = std::move(m_file.xmp); // a new sidecar hides what the file has, so it begins with that
+    else if (m_meta.parse(m_place.packet) != 0)
+        return Result::Failed;
+    if (m_place.kind == XmpPlace::NewSidecar)
+        m_meta.setProperty(XmpSchema::photoshop, "SidecarForExtension", QFileInfo(m_path).suffix());
+    return Result::Ok;
+}
+
+Result MetadataEdit::editValues()
+{
+    // Films say the same in keys of their own, which their readers ask first.
+    const bool isPicture = m_place.isInside() && !m_file.isMovie;
+    XmpEdit &xmp = m_xmp.emplace(m_meta, isPicture ? XmpEdit::Emptied::Removed : XmpEdit::Emptied::Kept);
+    for (const auto &[code, text] : m_change.texts.asKeyValueRange()) {
+        const MetadataField *field = metadataField(code);
+        if (!field)
+            return Result::Failed;
+        setText(xmp, *field, text);
+    }
+    if (m_change.rating)
+        setText(xmp, *metadataField(IptcText::Rating), QString::number(qBound(0, *m_change.rating, 5)));
+    if (m_change.label)
+        setText(xmp, *metadataField(StringType::Label), *m_change.label);
+    editLists(xmp);
+    return Result::Ok;
+}
+
+void MetadataEdit::editKeywords(XmpEdit &xmp)
+{
+    const MetadataField &field = *metadataField(IptcText::Keywords);
+    KeywordLists lists = {xmpGetKeywords(m_meta), xmpGetHierarchicalKeywords(m_meta)};
+    if (!m_meta.has(XmpSchema::dc, "subject"))
+        lists.plain = m_file.tags.value(field.iptcTwin);
+    const KeywordLists edited = editedKeywords(lists, m_change.keywords);
+    m_written.keywords = edited.plain;
+    m_written.hierarchicalKeywords = edited.hierarchical;
+    if (edited.plain != lists.plain) {
+        xmp.setList(XmpSchema::dc, "subject", edited.plain);
+        setTwins(field, {}, edited.plain);
+    }
+    if (edited.hierarchical != lists.hierarchical)
+        xmp.setList(XmpSchema::lightroom, "hierarchicalSubject", edited.hierarchical);
+}
+
+void MetadataEdit::editLists(XmpEdit &xmp)
+{
+    if (!m_change.keywords.isEmpty())
+        editKeywords(xmp);
+    if (!m_change.people.isEmpty()) {
+        const MetadataField &field = *metadataField(IptcText::Persons);
+        QStringList shown = xmpGetPersonsList(m_meta);
+        if (shown.isEmpty())
+            shown = m_file.tags.value(field.iptcTwin);
+        editPeople(m_meta, shown, m_change.people, xmp);
+        m_written.people = editedList(shown, m_change.people);
+        if (m_written.people != shown)
+            setTwins(field, {}, *m_written.people);
+    }
+    if (!m_change.albums.isEmpty())
+        editAlbums(m_meta, m_change.albums, xmp);
+    if (!m_change.annotations.isEmpty()) {
+        editAnnotations(m_meta, m_change.annotations, xmp);
+        m_written.annotations = xmpGetCustomFieldsList(m_meta).join('\n');
+    }
+}
+
+void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QString &text)
+{
+    const QString old = xmp.text(field);
+    xmp.setText(field, text);
+    setTwins(field, old, text.isEmpty() ? QStringList() : QStringList{text});
+}
+
+// A sidecar hides them, and the file stays as it is. EXIF texts are values of their own as long as they say
+// something else.
+void MetadataEdit::setTwins(const MetadataField &field, const QString &oldText, const QStringList &values)
+{
+    if (!m_place.isInside())
+        return;
+    if (field.iptcTwin && m_file.tags.contains(field.iptcTwin) && m_file.tags.value(field.iptcTwin) != values)
+        m_tags.set(field.iptcTwin, values);
+    if (field.exifTwin && !oldText.isEmpty() && m_file.value(field.exifTwin).trimmed() == oldText.trimmed()
+        && values != QStringList{oldText})
+        m_tags.set(field.exifTwin, values);
+}
+
+Result MetadataEdit::save()
+{
+    QStringList arguments = m_tags.arguments();
+    if (m_place.kind == XmpPlace::InsideByExifTool)
+        arguments += m_xmp->toolArguments();
+    if (m_place.isInside() || !m_tags.isEmpty()) {
+        if (const Result error = changeCopy(arguments))
+            return error;
+    }
+    if (!m_place.isInside()) {
+        if (const Result error = saveSidecar())
+            return error;
+    }
+    return m_media.hasCopy() ? m_media.finish() : Result::Ok;
+}
+
+// exiftool reads the original, and writes the changed copy.
+Result MetadataEdit::changeCopy(const QStringList &arguments)
+{
+    const QFileInfo copy(m_media.copy());
+    const ExifToolPath folder(copy.path());
+    if (folder.path().isNull())
+        return Result::Failed;
+    const ExifTool::Answer answer = ExifTool::singleton().ask(
+        QStringList{"-E", "-n"} + arguments + QStringList{"-o", folder.path() + '/' + copy.fileName()},
+        m_media.original());
+    if (answer.status != 0) {
+        TavForceLog("exiftool cannot write into " + m_path + ": " + QString::fromUtf8(answer.errors));
+        return Result::Failed;
+    }
+    const ToolFile written = ToolFile::read(m_media.copy());
+    const bool hasAll = !written.error && m_tags.isIn(written)
+        && (m_place.kind != XmpPlace::InsideByExifTool || m_xmp->isIn(written.xmp));
+    if (!hasAll)
+        TavForceLog("The new values are not in the copy of " + m_path);
+    return hasAll ? Result::Ok : Result::Failed;
+}
+
+Result MetadataEdit::saveSidecar()
+{
+    const QByteArray packet = m_meta.serialize();
+    XmpMeta written;
+    if (packet.isEmpty() || written.parse(packet) != 0 || !m_xmp->isIn(written))
+        return Result::Failed;
+    if (m_place.kind == XmpPlace::NewSidecar)
+        return feSaveFileItself(m_place.sidecar, packet, false);
+    if (m_place.kind == XmpPlace::PhocusSidecar)
+        return writeXMPToPhocusFile(QString::fromUtf8(packet), m_place.sidecar);
+    FileReplacement sidecar(m_place.sidecar);
+    Result error = sidecar.begin();
+    if (!error)
+        error = sidecar.writeCopy(packet);
+    return error ? error : sidecar.finish();
+}
+}
+
+MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
+{
+    return change.isEmpty() ? MetadataWritten() : MetadataEdit(path, change).write();
+}

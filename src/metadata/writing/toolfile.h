@@ -1,0 +1,18 @@
+#pragma once
+
+#include "metadata/xmp/xmpmeta.h"
+
+#include <QHash>
+#include <QStringList>
+
+// What exiftool finds of those values in a media file that an edit may concern.
+struct ToolFile {
+    int error = 0; // a Result
+    QHash<QString, QStringList> tags = {}; // "IPTC:Keywords" with its values; IPTC, and of EXIF the twins
+    bool isMovie = false;
+    bool hasXmp = false;
+    XmpMeta xmp = {};
+
+    static ToolFile read(const QString &path);
+    QString value(const QString &tag) const { return tags.value(tag).value(0); }
+};

@@ -1,0 +1,259 @@
+#include "metadata/writing/xmpedit.h"
+
+#include "metadata/tags/exiftool.h"
+
+namespace {
+constexpr char defaultLanguage[] = "x-default";
+
+struct Language {
+    QString code, text;
+    bool operator==(const Language &) const = default;
+};
+
+QList<Language> languagesOf(const XmpMeta &meta, const QByteArray &schema, const QByteArray &name)
+{
+    QList<Language> languages;
+    const int count = meta.itemCount(schema, name);
+    for (int index = 1; index <= count; ++index) {
+        const QByteArray item = name + '[' + QByteArray::number(index) + ']';
+        if (const auto code = meta.property(schema, item + "/?xml:lang"))
+            languages.append({*code, meta.property(schema, item).value_or(QString())});
+    }
+    return languages;
+}
+
+// Writers order them and spell their codes in their own ways.
+QMap<QString, QString> sorted(const QList<Language> &languages)
+{
+    QMap<QString, QString> texts;
+    for (const Language &language : languages)
+        texts.insert(language.code.toLower(), language.text);
+    return texts;
+}
+
+struct Place {
+    QByteArray schema, path;
+};
+
+Place placeOf(const MetadataField &field)
+{
+    const QByteArray property = field.property;
+    const qsizetype colon = property.indexOf(':');
+    return {xmpSchemaForPrefix(property.first(colon)), property.sliced(colon + 1)};
+}
+
+// XML has no other control characters, and would turn the line ends of other systems into these.
+QString textForXmp(QString text)
+{
+    text.replace("\r\n", "\n").replace('\r', '\n');
+    text.removeIf([](QChar sign) { return sign < u' ' && sign != '\n' && sign != '\t'; });
+    return text;
+}
+
+// What exiftool calls the lists, which are no fields of their own.
+QString toolTagOf(const char *schema, const QByteArray &name)
+{
+    static constexpr struct {
+        const char *schema;
+        const char *group;
+    } table[] = {
+        {XmpSchema::dc, "XMP-dc:"},
+        {XmpSchema::lightroom, "XMP-lr:"},
+        {XmpSchema::iptcExtension, "XMP-iptcExt:"},
+        {XmpSchema::expressionMedia, "XMP-expressionmedia:"},
+        {XmpSchema::mediaPro, "XMP-mediapro:"},
+    };
+    const auto row =
+        std::ranges::find_if(table, [&](const auto &row) { return !strcmp(row.schema, schema); });
+    return row->group + name.first(1).toUpper() + name.sliced(1);
+}
+
+QString faceName(int index)
+{
+    return "mwg-rs:Regions/mwg-rs:RegionList[" + QString::number(index) + "]/mwg-rs:Name";
+}
+}
+
+XmpEdit::XmpEdit(XmpMeta &meta, Emptied emptied)
+    : m_meta(meta)
+    , m_emptied(emptied)
+{
+}
+
+// "-TAG=" removes a value, "-TAG^=" leaves an empty one.
+QString XmpEdit::toolAssignment(const QString &tag, const QString &value) const
+{
+    const bool staysEmpty = value.isEmpty() && m_emptied == Emptied::Kept;
+    return '-' + tag + (staysEmpty ? "^=" : "=") + exifToolEntities(value);
+}
+
+QString XmpEdit::text(const MetadataField &field) const
+{
+    const auto [schema, path] = placeOf(field);
+    if (field.form == MetadataField::Form::LocalizedText)
+        return m_meta.localizedText(schema, path).value_or(QString());
+    if (field.form == MetadataField::Form::FirstOfList)
+        return m_meta.items(schema, path).value(0);
+    return m_meta.property(schema, path).value_or(QString());
+}
+
+void XmpEdit::setText(const MetadataField &field, const QString &value)
+{
+    const QString text = textForXmp(value);
+    const auto [schema, path] = placeOf(field);
+    if (field.form == MetadataField::Form::LocalizedText) {
+        setLocalized(schema, path, field.exifToolTag, text);
+    } else if (field.form == MetadataField::Form::FirstOfList) {
+        QStringList items = m_meta.items(schema, path);
+        if (!items.isEmpty())
+            items.removeFirst();
+        if (!text.isEmpty())
+            items.prepend(text);
+        setList(schema, path, items);
+    } else {
+        setPlainText(schema, path, field.exifToolTag, text);
+    }
+}
+
+void XmpEdit::setPlainText(
+    const QByteArray &schema, const QByteArray &path, const QString &tag, const QString &text)
+{
+    const std::optional<QString> old = m_meta.property(schema, path);
+    const bool staysEmpty = text.isEmpty() && m_emptied == Emptied::Kept;
+    if (old ? *old == text && (!text.isEmpty() || staysEmpty) : text.isEmpty() && !staysEmpty)
+        return;
+    m_meta.remove(schema, path); // it could be of another kind
+    if (!text.isEmpty() || staysEmpty)
+        m_meta.setProperty(schema, path, text);
+    m_changes.push_back({Form::Text, schema, path, {toolAssignment(tag, text)}});
+}
+
+// Languages that say the same as the default one go with it.
+void XmpEdit::setLocalized(
+    const QByteArray &schema, const QByteArray &name, const QString &tag, const QString &text)
+{
+    const QList<Language> old = languagesOf(m_meta, schema, name);
+    const auto isDefault = [](const Language &language) { return language.code == defaultLanguage; };
+    const auto oldDefault = std::ranges::find_if(old, isDefault);
+    const QString oldText = oldDefault == old.end() ? QString() : oldDefault->text;
+    QList<Language> languages = old;
+    languages.removeIf([&](const Language &language) {
+        return isDefault(language) || (text.isEmpty() && language.text == oldText);
+    });
+    // Without a default one, readers would show the next best.
+    if (!text.isEmpty() || !languages.isEmpty() || m_emptied == Emptied::Kept)
+        languages.prepend({defaultLanguage, text});
+    for (Language &language : languages) {
+        if (!oldText.isEmpty() && language.text == oldText)
+            language.text = text;
+    }
+    if (languages == old)
+        return;
+
+    m_meta.remove(schema, name);
+    QStringList arguments;
+    if (languages.isEmpty())
+        arguments.append('-' + tag + '=');
+    for (const Language &language : std::as_const(languages)) {
+        m_meta.setLocalizedText(schema, name, language.text, language.code.toUtf8());
+        const QString translated = tag + '-' + language.code;
+        if (!old.contains(language))
+            arguments.append('-' + translated + "^=" + exifToolEntities(language.text));
+    }
+    for (const Language &language : old) {
+        const auto isSame = [&](const Language &other) { return other.code == language.code; };
+        if (!languages.isEmpty() && std::ranges::none_of(languages, isSame))
+            arguments.append('-' + tag + '-' + language.code + '=');
+    }
+    m_changes.push_back({Form::Localized, schema, name, arguments});
+}
+
+void XmpEdit::setList(const char *schema, const char *name, const QStringList &wanted)
+{
+    QStringList items;
+    for (const QString &item : wanted)
+        items.append(textForXmp(item));
+    items.removeAll(QString());
+    const bool staysEmpty = items.isEmpty() && m_emptied == Emptied::Kept;
+    if (m_meta.items(schema, name) == items && (!staysEmpty || m_meta.has(schema, name)))
+        return;
+    const bool isOrdered = !strcmp(name, "creator");
+    const auto order = isOrdered ? XmpMeta::ItemOrder::Kept : XmpMeta::ItemOrder::Any;
+    m_meta.setItems(schema, name, staysEmpty ? QStringList{"-"} : items, order);
+    if (staysEmpty)
+        m_meta.remove(schema, name + QByteArray("[1]")); // which leaves the list
+    const QString tag = toolTagOf(schema, name);
+    QStringList arguments;
+    for (const QString &item : std::as_const(items))
+        arguments.append(toolAssignment(tag, item));
+    if (items.isEmpty())
+        arguments.append(toolAssignment(tag, {}));
+    m_changes.push_back({Form::List, schema, name, arguments});
+}
+
+void XmpEdit::removeFaceNames(const QStringList &names)
+{
+    constexpr char faces[] = "mwg-rs:Regions/mwg-rs:RegionList";
+    QStringList arguments;
+    const int count = m_meta.itemCount(XmpSchema::regions, faces);
+    for (int face = 1; face <= count; ++face) {
+        const QByteArray path = faceName(face).toLatin1();
+        const std::optional<QString> name = m_meta.property(XmpSchema::regions, path);
+        if (!name || !names.contains(*name, Qt::CaseInsensitive))
+            continue;
+        m_meta.remove(XmpSchema::regions, path);
+        arguments.append("-XMP-mwg-rs:RegionName-=" + exifToolEntities(*name));
+    }
+    arguments.removeDuplicates();
+    if (!arguments.isEmpty())
+        m_changes.push_back({Form::Faces, XmpSchema::regions, faces, arguments});
+}
+
+void XmpEdit::removeEvents()
+{
+    for (const char *schema : {XmpSchema::expressionMedia, XmpSchema::mediaPro}) {
+        if (m_meta.has(schema, "Event"))
+            setPlainText(schema, "Event", toolTagOf(schema, "Event"), {});
+    }
+    if (m_meta.has(XmpSchema::iptcExtension, "Event"))
+        setLocalized(XmpSchema::iptcExtension, "Event", "XMP-iptcExt:Event", {});
+}
+
+QStringList XmpEdit::toolArguments() const
+{
+    QStringList arguments;
+    for (const Change &change : m_changes)
+        arguments += change.toolArguments;
+    return arguments;
+}
+
+bool XmpEdit::isIn(const XmpMeta &other) const
+{
+    return std::ranges::all_of(
+        m_changes, [&](const Change &change) { return isSame(change, m_meta, other); });
+}
+
+bool XmpEdit::isSame(const Change &change, const XmpMeta &a, const XmpMeta &b)
+{
+    const auto text = [&](const XmpMeta &meta) {
+        return meta.property(change.schema, change.path).value_or(QString());
+    };
+    const auto names = [&](const XmpMeta &meta) {
+        QStringList names;
+        for (int face = 1; face <= meta.itemCount(change.schema, change.path); ++face)
+            names.append(meta.property(change.schema, faceName(face).toLatin1()).value_or(QString()));
+        return names;
+    };
+    switch (change.form) {
+    case Form::Text:
+        return text(a) == text(b);
+    case Form::Localized:
+        return sorted(languagesOf(a, change.schema, change.path))
+            == sorted(languagesOf(b, change.schema, change.path));
+    case Form::List:
+        return a.items(change.schema, change.path) == b.items(change.schema, change.path);
+    case Form::Faces:
+        return names(a) == names(b);
+    }
+    return false;
+}

@@ -1,0 +1,86 @@
+#include "metadata/writing/xmpplace.h"
+
+#include "catalog/media/filekinds.h"
+#include "catalog/records/catalogprefs.h"
+#include "core/files/fileengine.h"
+#include "metadata/client/metadataprefs.h"
+#include "metadata/client/movieprefs.h"
+#include "metadata/client/writingprefs.h"
+#include "metadata/writing/toolfile.h"
+#include "metadata/xmp/xmpsidecar.h"
+
+namespace {
+bool hasOneOf(const QString &path, std::initializer_list<const char *> suffixes)
+{
+    return std::ranges::any_of(suffixes,
+        [&](const char *suffix) { return path.endsWith(QLatin1String(suffix), Qt::CaseInsensitive); });
+}
+
+bool isWav(const QString &path)
+{
+    return hasOneOf(path, {".wav", ".wave", ".bwf"});
+}
+
+bool isQuickTime(const QString &path)
+{
+    return hasOneOf(path, {".mov", ".mp4", ".m4v"});
+}
+
+// Whether readers look inside such a file, and people let us write there.
+bool mayWriteInside(const QString &path)
+{
+    if (isQuickTime(path) || hasOneOf(path, {".avi"}))
+        return Prefs::internalMovieXMP.get() == 1;
+    if (hasOneOf(path,
+            {".jpg", ".jpeg", ".jps", ".mpo", ".tif", ".tiff", ".png", ".psd", ".webp", ".heic", ".heif",
+                ".hif", ".avif"}))
+        return true;
+    return miIsRAWSuffix(path) && !hasOneOf(path, {".hdr", ".exr"}) && Prefs::writeXMPintoRAW.get();
+}
+
+// The one that readers take; they look at no other, even when it turns out to be another file's.
+XmpPlace existingSidecar(const QString &path)
+{
+    const QString phocus = sidecarFilePathPhocusAppend(path);
+    if (const QByteArray packet = extractPhocusXMP(readSidecar(phocus)); !packet.isEmpty())
+        return {XmpPlace::PhocusSidecar, phocus, packet};
+    for (const QString &sidecar :
+        {sidecarFilePathAppend(path), sidecarFilePath(path), sidecarFilePathUPPER(path)}) {
+        const QByteArray packet = sidecar.isNull() ? QByteArray() : readSidecar(sidecar);
+        if (!packet.isEmpty())
+            return {XmpPlace::Sidecar, sidecar, packet};
+    }
+    return {};
+}
+
+// One that cannot be read tells of no other owner.
+bool belongsTo(const QString &path, const XmpPlace &sidecar)
+{
+    XmpMeta meta;
+    meta.parse(sidecar.packet);
+    return xmpSidecarBelongs(path, meta);
+}
+
+// IMG_1.CR2 and IMG_1.JPG would both take IMG_1.xmp, unless it tells whose it is.
+QString newSidecarPath(const QString &path)
+{
+    const QString plain = sidecarFilePath(path);
+    const bool isFree = !plain.isNull() && !feFileExists(plain) && !feFileExists(sidecarFilePathUPPER(path));
+    return isFree && Prefs::sidecarOwnersCount.get() == 1 ? plain : sidecarFilePathAppend(path);
+}
+}
+
+XmpPlace findXmpPlace(const QString &path, const ToolFile &file)
+{
+    const bool hasOwnXmp = isQuickTime(path) && file.hasXmp;
+    if (isWav(path))
+        return {XmpPlace::InsideByToolkit};
+    if (hasOwnXmp && !Prefs::alwaysWriteSidecarXMP.get())
+        return {XmpPlace::InsideByExifTool};
+    const XmpPlace sidecar = existingSidecar(path);
+    if (!sidecar.sidecar.isNull() && belongsTo(path, sidecar))
+        return sidecar;
+    if (!Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(path))
+        return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideByToolkit : XmpPlace::InsideByExifTool};
+    return {XmpPlace::NewSidecar, newSidecarPath(path)};
+}

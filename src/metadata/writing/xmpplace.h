@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QString>
+
+struct ToolFile;
+
+// Where the XMP of a media file is written: where its reader looks, or the next update would undo the edit.
+struct XmpPlace {
+    enum Kind { InsideByExifTool, InsideByToolkit, Sidecar, PhocusSidecar, NewSidecar };
+    Kind kind = InsideByExifTool;
+    QString sidecar = {};
+    QByteArray packet = {}; // of a sidecar that is there
+
+    bool isInside() const { return kind == InsideByExifTool || kind == InsideByToolkit; }
+};
+XmpPlace findXmpPlace(const QString &path, const ToolFile &file);
