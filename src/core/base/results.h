@@ -104,6 +104,13 @@ public:
         SidecarLeftBehind = 23001,
         CommentNotInFile = 23002,
 
+        // Writing metadata into files, which stay as they were.
+        ToolMissing = 23021, // exiftool
+        ToolFailed = 23022, // the file may be damaged, or exiftool hangs
+        CannotHoldValue = 23023, // not this kind of file
+        ChangedMeanwhile = 23024,
+        UnreadableSidecar = 23025,
+
         // Reading media.
         NothingFound = -1,
         CannotOpenFile = -1,

@@ -121,7 +121,7 @@ Result FileReplacement::finish()
 
     platform::FileId now;
     if (platform::currentFileId(original, &now) != 0 || now != m_before)
-        return Result::Busy;
+        return Result::ChangedMeanwhile;
     if (platform::fileLayer().rename(copy.constData(), original.constData(), 0) != 0)
         return fileResult(errno);
     m_copy.clear();

@@ -5,6 +5,7 @@
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
 #include "metadata/tags/exiftool.h"
+#include "metadata/writing/exifedits.h"
 #include "metadata/writing/filereplacement.h"
 #include "metadata/writing/listedits.h"
 #include "metadata/writing/tooledit.h"
@@ -17,6 +18,20 @@
 #include <QFileInfo>
 
 namespace {
+// Old IPTC does not always say how it is encoded. All of it becomes UTF-8 as soon as that makes a difference.
+QStringList iptcOptions(const ToolFile &file, const QStringList &changedTags)
+{
+    static constexpr char digest[] = "Photoshop:IPTCDigest";
+    QStringList options = {"-charset", file.hasLatinIptc ? "iptc=Latin" : "iptc=UTF8"};
+    options += {"-TagsFromFile", "@", "-IPTC:all"};
+    for (const QString &tag : changedTags)
+        options.append("--" + tag);
+    options.append("-IPTC:CodedCharacterSet=UTF8");
+    if (file.tags.contains(digest)) // by it other programs see whether IPTC is newer than XMP
+        options.append(QString("-%1=new").arg(digest));
+    return options;
+}
+
 // One change on its way into one file.
 class MetadataEdit {
 public:
@@ -31,11 +46,11 @@ public:
 private:
     Result findXmp();
     Result editValues();
+    void setDateCreated(XmpEdit &xmp);
     void editLists(XmpEdit &xmp);
     void editKeywords(XmpEdit &xmp);
     void setText(XmpEdit &xmp, const MetadataField &field, const QString &text);
     void setTwins(const MetadataField &field, const QString &oldText, const QStringList &values);
-    QStringList iptcOptions() const;
     Result save();
     Result changeCopy(const QStringList &arguments);
     Result saveSidecar();
@@ -47,7 +62,7 @@ private:
     XmpPlace m_place;
     XmpMeta m_meta; // what the reader takes
     std::optional<XmpEdit> m_xmp;
-    ToolEdit m_tags;
+    ToolEdit m_tags{m_file};
     MetadataWritten m_written;
 };
 
@@ -76,7 +91,7 @@ Result MetadataEdit::findXmp()
     if (m_place.packet.isEmpty())
         m_meta = std::move(m_file.xmp); // a new sidecar hides what the file has, so it begins with that
     else if (m_meta.parse(m_place.packet) != 0)
-        return Result::Failed;
+        return Result::UnreadableSidecar;
     if (m_place.kind == XmpPlace::NewSidecar)
         m_meta.setProperty(XmpSchema::photoshop, "SidecarForExtension", QFileInfo(m_path).suffix());
     return Result::Ok;
@@ -97,8 +112,24 @@ Result MetadataEdit::editValues()
         setText(xmp, *metadataField(IptcText::Rating), QString::number(qBound(0, *m_change.rating, 5)));
     if (m_change.label)
         setText(xmp, *metadataField(StringType::Label), *m_change.label);
+    if (m_change.dateCreated)
+        setDateCreated(xmp);
     editLists(xmp);
-    return Result::Ok;
+    return editExif(m_path, m_change, m_file, m_tags);
+}
+
+void MetadataEdit::setDateCreated(XmpEdit &xmp)
+{
+    const QDateTime &date = *m_change.dateCreated;
+    const MetadataField &field = *metadataField(IptcText::DateIso);
+    static constexpr char iptcTime[] = "IPTC:TimeCreated";
+    xmp.setText(field, date.toString("yyyy-MM-ddTHH:mm:ss"));
+    const auto parts = [&](const char *format) {
+        return date.isValid() ? QStringList{date.toString(format)} : QStringList();
+    };
+    setTwins(field, {}, parts("yyyy:MM:dd"));
+    if (m_place.isInside() && m_file.tags.contains(iptcTime))
+        m_tags.set(iptcTime, parts("HH:mm:ss+00:00"));
 }
 
 void MetadataEdit::editKeywords(XmpEdit &xmp)
@@ -162,14 +193,16 @@ void MetadataEdit::setTwins(const MetadataField &field, const QString &oldText, 
 
 Result MetadataEdit::save()
 {
-    QStringList arguments = m_tags.arguments();
+    const QStringList iptcTags = m_tags.changedTags("IPTC:");
+    QStringList arguments = iptcTags.isEmpty() ? QStringList() : iptcOptions(m_file, iptcTags);
+    arguments += m_tags.arguments();
     if (m_place.kind == XmpPlace::InsideByExifTool)
         arguments += m_xmp->toolArguments();
     if (m_place.isInside() || !m_tags.isEmpty()) {
         if (const Result error = changeCopy(arguments))
             return error;
     }
-    if (!m_place.isInside()) {
+    if (!m_place.isInside() && !m_xmp->isEmpty()) {
         if (const Result error = saveSidecar())
             return error;
     }
@@ -188,14 +221,14 @@ Result MetadataEdit::changeCopy(const QStringList &arguments)
         m_media.original());
     if (answer.status != 0) {
         TavForceLog("exiftool cannot write into " + m_path + ": " + QString::fromUtf8(answer.errors));
-        return Result::Failed;
+        return Result::ToolFailed;
     }
     const ToolFile written = ToolFile::read(m_media.copy());
     const bool hasAll = !written.error && m_tags.isIn(written)
         && (m_place.kind != XmpPlace::InsideByExifTool || m_xmp->isIn(written.xmp));
     if (!hasAll)
         TavForceLog("The new values are not in the copy of " + m_path);
-    return hasAll ? Result::Ok : Result::Failed;
+    return hasAll ? Result::Ok : Result::ToolFailed;
 }
 
 Result MetadataEdit::saveSidecar()

@@ -5,7 +5,18 @@
 
 void ToolEdit::set(const QString &tag, const QStringList &values)
 {
-    m_changes.append({tag, values});
+    if (const Change change = {tag, values}; !isIn(m_file, change))
+        m_changes.append(change);
+}
+
+QStringList ToolEdit::changedTags(const char *group) const
+{
+    QStringList tags;
+    for (const Change &change : m_changes) {
+        if (change.tag.startsWith(group))
+            tags.append(change.tag);
+    }
+    return tags;
 }
 
 QStringList ToolEdit::arguments() const
@@ -31,12 +42,14 @@ static bool isSameValue(const QString &wanted, const QString &written, bool mayB
     return isNumber && isOther && std::abs(a - b) <= rounding * std::max(1.0, std::abs(a));
 }
 
+bool ToolEdit::isIn(const ToolFile &file, const Change &change)
+{
+    const bool mayBeCut = change.tag.startsWith("IPTC:");
+    return std::ranges::equal(change.values, file.tags.value(change.tag),
+        [&](const QString &a, const QString &b) { return isSameValue(a, b, mayBeCut); });
+}
+
 bool ToolEdit::isIn(const ToolFile &file) const
 {
-    return std::ranges::all_of(m_changes, [&](const Change &change) {
-        const QStringList written = file.tags.value(change.tag);
-        const bool mayBeCut = change.tag.startsWith("IPTC:");
-        return std::ranges::equal(change.values, written,
-            [&](const QString &a, const QString &b) { return isSameValue(a, b, mayBeCut); });
-    });
+    return std::ranges::all_of(m_changes, [&](const Change &change) { return isIn(file, change); });
 }

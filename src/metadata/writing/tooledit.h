@@ -7,9 +7,14 @@ struct ToolFile;
 // Changes of single tags of a media file other than XMP, made by exiftool.
 class ToolEdit {
 public:
-    void set(const QString &tag, const QStringList &values); // none: the tag goes
+    explicit ToolEdit(const ToolFile &file)
+        : m_file(file)
+    {
+    }
+    void set(const QString &tag, const QStringList &values); // none: the tag goes; as it is: nothing
 
     bool isEmpty() const { return m_changes.isEmpty(); }
+    QStringList changedTags(const char *group) const;
     QStringList arguments() const; // for exiftool with "-E" and "-n"
     bool isIn(const ToolFile &file) const; // what exiftool has really written
 
@@ -18,5 +23,8 @@ private:
         QString tag;
         QStringList values;
     };
+    static bool isIn(const ToolFile &file, const Change &change);
+
+    const ToolFile &m_file;
     QList<Change> m_changes;
 };

@@ -3,13 +3,13 @@
 #include "catalog/media/filekinds.h"
 #include "core/base/results.h"
 #include "metadata/tags/exiftool.h"
+#include "metadata/tags/phototags.h"
 
 #include <QXmlStreamReader>
 
 // Elements are called Group:Tag. Of several values each stands in an <rdf:li>.
-static std::optional<QHash<QString, QStringList>> toolTagsFromXml(const QByteArray &text)
+static bool readToolXml(const QByteArray &text, ToolFile &file)
 {
-    QHash<QString, QStringList> tags;
     QXmlStreamReader xml(text);
     QString tag;
     while (!xml.atEnd()) {
@@ -27,27 +27,35 @@ static std::optional<QHash<QString, QStringList>> toolTagsFromXml(const QByteArr
             value += xml.text();
         if (xml.isStartElement()) // the list that holds the values
             continue;
-        tags[tag].append(isBinary ? QString::fromUtf8(QByteArray::fromBase64(value.toLatin1())) : value);
+        if (isBinary) {
+            const QByteArray bytes = QByteArray::fromBase64(value.toLatin1());
+            value = textOfUnknownEncoding(bytes);
+            file.hasLatinIptc |= tag.startsWith("IPTC:") && !bytes.isValidUtf8();
+        }
+        file.tags[tag].append(value);
     }
-    return xml.hasError() ? std::nullopt : std::optional(tags);
+    return !xml.hasError();
 }
 
 ToolFile ToolFile::read(const QString &path)
 {
     if (!ExifTool::isInstalled())
-        return {.error = Result::NoStorage};
-    const ExifTool::Answer answer = ExifTool::singleton().ask(
-        {"-X", "-b", "-n", "-G1", "-XMP", "-IPTC:all", "-Photoshop:IPTCDigest", "-IFD0:Orientation",
-            "-IFD0:ImageDescription", "-IFD0:Artist", "-IFD0:Copyright"},
-        path);
-    const auto tags = toolTagsFromXml(answer.output);
-    if (answer.status != 0 || !tags)
-        return {.error = Result::Failed};
-    ToolFile file = {.tags = *tags};
+        return {.error = Result::ToolMissing};
+    static const QStringList wanted = {"-X", "-b", "-n", "-G1", "-charset", "iptc=UTF8", "-XMP", "-IPTC:all",
+        "-Photoshop:IPTCDigest", "-IFD0:ImageDescription", "-IFD0:Artist", "-IFD0:Copyright", "-IFD0:Make",
+        "-IFD0:Model", "-IFD0:Software", "-IFD0:Orientation", "-IFD0:ModifyDate", "-ExifIFD:UserComment",
+        "-ExifIFD:ImageUniqueID", "-ExifIFD:LensModel", "-ExifIFD:DateTimeOriginal", "-ExifIFD:CreateDate",
+        "-GPS:all", "-XMP-exif:GPS*", "-XMP-tiff:Orientation", "-QuickTime:CreateDate",
+        "-QuickTime:ModifyDate", "-Keys:Make", "-Keys:Model", "-Keys:Software", "-Keys:CreationDate",
+        "-Keys:GPSCoordinates", "-UserData:GPSCoordinates", "-ItemList:GPSCoordinates"};
+    const ExifTool::Answer answer = ExifTool::singleton().ask(wanted, path);
+    ToolFile file;
+    if (answer.status != 0 || !readToolXml(answer.output, file))
+        return {.error = Result::ToolFailed};
     file.isMovie = fteIsMovieSuffix(path);
     const QString packet = file.value("XMP:XMP");
     file.hasXmp = !packet.isEmpty();
     if (file.hasXmp && file.xmp.parse(packet.toUtf8()) != 0)
-        file.error = Result::Failed;
+        file.error = Result::ToolFailed;
     return file;
 }

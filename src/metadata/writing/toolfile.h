@@ -10,6 +10,7 @@ struct ToolFile {
     int error = 0; // a Result
     QHash<QString, QStringList> tags = {}; // "IPTC:Keywords" with its values; IPTC, and of EXIF the twins
     bool isMovie = false;
+    bool hasLatinIptc = false; // its texts are no UTF-8, and it does not say so
     bool hasXmp = false;
     XmpMeta xmp = {};
 

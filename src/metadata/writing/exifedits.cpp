@@ -1,0 +1,182 @@
+#include "metadata/writing/exifedits.h"
+
+#include "catalog/media/filekinds.h"
+#include "metadata/client/writingprefs.h"
+#include "metadata/writing/tooledit.h"
+#include "metadata/writing/toolfile.h"
+
+#include <QFileInfo>
+
+namespace {
+QStringList valueOrNone(const QString &value)
+{
+    return value.isEmpty() ? QStringList() : QStringList{value};
+}
+
+const char *exifTagOf(ExifText::Code text, bool isMovie)
+{
+    static constexpr struct {
+        ExifText::Code text;
+        const char *tag;
+        const char *movieTag = nullptr;
+    } table[] = {
+        {ExifText::ImageDescription, "IFD0:ImageDescription"},
+        {ExifText::CameraMake, "IFD0:Make", "Keys:Make"},
+        {ExifText::CameraModel, "IFD0:Model", "Keys:Model"},
+        {ExifText::Software, "IFD0:Software", "Keys:Software"},
+        {ExifText::Artist, "IFD0:Artist"},
+        {ExifText::Copyright, "IFD0:Copyright"},
+        {ExifText::UserComment, "ExifIFD:UserComment"},
+        {ExifText::ImageId, "ExifIFD:ImageUniqueID"},
+    };
+    const auto row = std::ranges::find_if(table, [=](const auto &row) { return row.text == text; });
+    return row == std::end(table) ? nullptr : isMovie ? row->movieTag : row->tag;
+}
+
+// Others have a property of their own for it.
+bool canTurn(const QString &path)
+{
+    static const QStringList others = {"heic", "heif", "hif", "avif", "hdr", "exr", "jxl"};
+    return fileKinds(path) & (FileKind::Jpeg | FileKind::Tiff | FileKind::CameraRaw)
+        && !others.contains(QFileInfo(path).suffix().toLower());
+}
+
+void setCaptureDateTags(const QDateTime &date, const ToolFile &file, ToolEdit &edit)
+{
+    const QStringList value = valueOrNone(date.toString("yyyy:MM:dd HH:mm:ss"));
+    edit.set(file.isMovie ? "Keys:CreationDate" : "ExifIFD:DateTimeOriginal", value);
+    if (!Prefs::exifWriteAllDates.get() || value.isEmpty())
+        return;
+    edit.set(file.isMovie ? "QuickTime:CreateDate" : "ExifIFD:CreateDate", value);
+    edit.set(file.isMovie ? "QuickTime:ModifyDate" : "IFD0:ModifyDate", value);
+}
+
+QString decimal(double value)
+{
+    return QString::number(value, 'f', 8);
+}
+
+// Programs keep a film's position in either place, and readers take what they find last.
+void setMoviePosition(const ExifPosition *position, const ToolFile &file, ToolEdit &edit)
+{
+    static constexpr char ownTag[] = "Keys:GPSCoordinates";
+    for (const char *tag : {ownTag, "UserData:GPSCoordinates", "ItemList:GPSCoordinates"}) {
+        if (!file.tags.contains(tag) && (!position || tag != ownTag))
+            continue;
+        QStringList numbers = file.value(tag).split(' ', Qt::SkipEmptyParts);
+        if (position) {
+            numbers.resize(position->altitude != 0 ? 3 : numbers.size());
+            numbers.resize(qMax(qsizetype(2), numbers.size()));
+            numbers[0] = decimal(position->latitude);
+            numbers[1] = decimal(position->longitude);
+            if (position->altitude != 0)
+                numbers[2] = decimal(position->altitude);
+        }
+        edit.set(tag, position ? QStringList{numbers.join(' ')} : QStringList());
+    }
+}
+
+// A letter or a number says on which side of zero an EXIF value lies.
+void setPhotoPosition(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
+{
+    const ExifPosition &position = *change.position;
+    const auto set = [&](const QString &tag, const QString &value) { edit.set("GPS:" + tag, {value}); };
+    if (!change.keepsPlace) {
+        set("GPSLatitude", decimal(std::abs(position.latitude)));
+        set("GPSLatitudeRef", position.latitude < 0 ? "S" : "N");
+        set("GPSLongitude", decimal(std::abs(position.longitude)));
+        set("GPSLongitudeRef", position.longitude < 0 ? "W" : "E");
+    }
+    if (position.altitude != 0) {
+        set("GPSAltitude", decimal(std::abs(position.altitude)));
+        set("GPSAltitudeRef", position.altitude < 0 ? "1" : "0");
+    }
+    if (position.azimuth != 0) {
+        set("GPSImgDirection", decimal(position.azimuth));
+        if (!file.tags.contains("GPS:GPSImgDirectionRef"))
+            set("GPSImgDirectionRef", "T"); // from true north
+    }
+}
+
+void removePosition(const ToolFile &file, ToolEdit &edit)
+{
+    for (const QString &tag : file.tags.keys()) {
+        if (tag.startsWith("GPS:") || tag.startsWith("XMP-exif:GPS"))
+            edit.set(tag, {});
+    }
+}
+
+// A copy of the position among the XMP, which other programs ask first.
+void setXmpPosition(const ExifPosition &position, const ToolFile &file, ToolEdit &edit)
+{
+    if (file.tags.contains("XMP-exif:GPSLatitude"))
+        edit.set("XMP-exif:GPSLatitude", {decimal(position.latitude)});
+    if (file.tags.contains("XMP-exif:GPSLongitude"))
+        edit.set("XMP-exif:GPSLongitude", {decimal(position.longitude)});
+}
+
+void editPosition(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
+{
+    if (change.removesPosition)
+        removePosition(file, edit);
+    else if (change.position && !change.keepsPlace)
+        setXmpPosition(*change.position, file, edit);
+    if (file.isMovie && (change.removesPosition || (change.position && !change.keepsPlace)))
+        setMoviePosition(change.removesPosition ? nullptr : &*change.position, file, edit);
+    else if (!file.isMovie && change.position && !change.removesPosition)
+        setPhotoPosition(change, file, edit);
+}
+}
+
+int turnedOrientation(int orientation, Turn turn)
+{
+    // Each row is turned to the right from one to the next; the second one is mirrored before that.
+    static constexpr int orientations[2][4] = {{1, 6, 3, 8}, {2, 7, 4, 5}};
+    int mirrored = 0, quarters = 0;
+    for (int row = 0; row < 2; ++row) {
+        for (int column = 0; column < 4; ++column) {
+            if (orientations[row][column] == orientation) {
+                mirrored = row;
+                quarters = column;
+            }
+        }
+    }
+    const bool mirrors = turn == Turn::MirrorHorizontally || turn == Turn::MirrorVertically;
+    if (mirrors) {
+        mirrored = 1 - mirrored;
+        quarters = 4 - quarters;
+    }
+    if (turn == Turn::Right)
+        quarters += 1;
+    else if (turn == Turn::UpsideDown || turn == Turn::MirrorVertically)
+        quarters += 2;
+    else if (turn == Turn::Left)
+        quarters += 3;
+    return orientations[mirrored][quarters % 4];
+}
+
+Result editExif(const QString &path, const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
+{
+    for (const auto &[text, value] : change.exifTexts.asKeyValueRange()) {
+        const char *tag = exifTagOf(text, file.isMovie);
+        if (!tag)
+            return Result::CannotHoldValue;
+        edit.set(tag, valueOrNone(value));
+    }
+    if (change.lens && file.isMovie)
+        return Result::CannotHoldValue;
+    if (change.lens)
+        edit.set("ExifIFD:LensModel", valueOrNone(*change.lens));
+    if (change.captureDate)
+        setCaptureDateTags(*change.captureDate, file, edit);
+    editPosition(change, file, edit);
+    if (change.turn != Turn::None) {
+        if (!canTurn(path))
+            return Result::CannotHoldValue;
+        const int turned = turnedOrientation(file.value("IFD0:Orientation").toInt(), change.turn);
+        edit.set("IFD0:Orientation", {QString::number(turned)});
+        if (file.tags.contains("XMP-tiff:Orientation"))
+            edit.set("XMP-tiff:Orientation", {QString::number(turned)});
+    }
+    return Result::Ok;
+}

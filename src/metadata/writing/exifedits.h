@@ -1,0 +1,13 @@
+#pragma once
+
+#include "catalog/records/metadatachange.h"
+#include "core/base/results.h"
+
+class ToolEdit;
+struct ToolFile;
+
+// The part of a change that always goes into the media file itself: what cameras write there.
+// Result::CannotHoldValue when this kind of file has no place for one of the values.
+Result editExif(const QString &path, const MetadataChange &change, const ToolFile &file, ToolEdit &edit);
+
+int turnedOrientation(int orientation, Turn turn); // 1 to 8, as EXIF counts
