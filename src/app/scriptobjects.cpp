@@ -1,6 +1,8 @@
 #include "app/scriptobjects.h"
 
+#include "catalog/items/itemchange.h"
 #include "catalog/items/itemgetters.h"
+#include "catalog/items/itemsetters.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
@@ -150,6 +152,11 @@ std::optional<QVariant> valueOf(const QString &uniqueID, const QString &key)
 std::optional<int> setValue(const QString &uniqueID, const QString &key, const QVariant &value)
 {
     constexpr uint labels = 16;
+    if (const auto annotation = annotationOf(uniqueID); annotation && key == "content") {
+        ItemChange change;
+        change.annotations = {{annotation->name, value.toString()}};
+        return changeItem(*annotation->item, change);
+    }
     const ItemRef item = itemOf(uniqueID);
     if (!item)
         return {};
@@ -163,7 +170,8 @@ std::optional<int> setValue(const QString &uniqueID, const QString &key, const Q
     const quint64 label = value.toULongLong(&isNumber);
     if (key == "labelIndexNumber" && isNumber)
         return label < labels ? item->setLabelIndex(int(label)) : Result::Ok;
-    return {};
+    const std::optional<Result> result = setItemValue(*item, key, value);
+    return result ? std::optional<int>(*result) : std::nullopt;
 }
 
 // Only what is on the page is ever made.

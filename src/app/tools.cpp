@@ -7,6 +7,7 @@
 #include "app/shell/shell.texts.h"
 #include "app/shell/whatsnew.h"
 #include "cataloging/windows/batchwindow.h"
+#include "editing/commands/metadatacommands.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
 #include "organize/windows/filecheckcommands.h"
@@ -18,7 +19,7 @@
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {fileCheckCommands()};
+    return {metadataCommands(), fileCheckCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

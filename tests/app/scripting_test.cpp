@@ -124,6 +124,7 @@ TEST(Scripting, ItemsAnswerAndChangeTheirValues)
     EXPECT_EQ(session.call("SetValue", {catalog, "labelIndexNumber", boxed(3)}), nothing);
     EXPECT_EQ(session.call("SetValue", {catalog, "labelIndexNumber", boxed(16)}), nothing);
     EXPECT_EQ(session.call("SetValue", {catalog, "size", boxed(1)}), invalidArguments);
+    EXPECT_NE(session.call("SetValue", {file, "IPTCCaption", boxed("x")}), nothing); // a text file has none
     EXPECT_EQ(value(file, "comment"), QVariant("Zürich"));
     EXPECT_EQ(value(catalog, "name"), QVariant("Play"));
     EXPECT_EQ(value(catalog, "labelIndexNumber"), QVariant(3LL));

@@ -150,7 +150,10 @@ TEST_F(OutlineView, TurnsKeysIntoTheCommandsThatAreFilledIn)
     const auto note = [&](const char *what) { return [&heard, what] { heard = what; }; };
     view.keys = {[&](bool shift) { heard = shift ? "back" : "tab"; }, note("look"), note("viewer"),
         note("delete"), note("originals"), note("open"),
-        [&](int rating) { heard = QString::number(rating); }};
+        [&](int rating) {
+            heard = QString::number(rating);
+            return true;
+        }};
     const struct {
         Qt::Key key;
         Qt::KeyboardModifiers modifiers;
@@ -169,7 +172,10 @@ TEST_F(OutlineView, TurnsKeysIntoTheCommandsThatAreFilledIn)
 
 TEST_F(OutlineView, FindsTheNameThatIsTypedThoughItHasDigits)
 {
-    view.keys.changeRating = [](int) { FAIL(); };
+    view.keys.changeRating = [](int) {
+        ADD_FAILURE();
+        return true;
+    };
     QTest::keyClicks(&view, "F0152");
     EXPECT_EQ(selected(), "f0152");
 }

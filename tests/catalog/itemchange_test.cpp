@@ -1,10 +1,12 @@
 #include "catalog/items/itemchange.h"
 
 #include "catalog/fixtures/samplevolume.h"
+#include "catalog/fixtures/standins.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/items.texts.h"
+#include "catalog/items/itemsetters.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
@@ -24,21 +26,6 @@
 using testing::ElementsAre;
 
 namespace {
-// Files are written by somebody who only keeps what was to be written.
-struct NotedWrites : MetadataTool {
-    bool canWrite(const QString &fileName) override { return fteIsPhotoSuffix(fileName); }
-    MetadataWritten write(const QString &path, const MetadataChange &change) override
-    {
-        const std::lock_guard lock(mutex);
-        writes.append({path, change});
-        return answer;
-    }
-
-    std::mutex mutex;
-    QList<std::pair<QString, MetadataChange>> writes;
-    MetadataWritten answer{.wroteFile = true};
-};
-
 class ItemChanges : public testing::Test {
 protected:
     ItemChanges()
@@ -283,4 +270,32 @@ TEST_F(ItemChanges, APositionCanBeTakenBackInOneStep)
     UndoManager::singleton().redo();
     EXPECT_EQ(other->geotag()->latitude, 30);
     UndoManager::singleton().removeAllActions(qApp);
+}
+
+TEST_F(ItemChanges, AreKnownToScriptsByName)
+{
+    const struct {
+        const char *name;
+        QVariant value;
+        std::optional<Result> result;
+    } cases[] = {
+        {"IPTCCaption", "A dome", Result(Result::Ok)},
+        {"XMPContactCity", "Oslo", Result(Result::Ok)},
+        {"rating", 4, Result(Result::Ok)},
+        {"rating", 6, Result(Result::BadParameter)},
+        {"IPTCPersons", "Ann, Bo", Result(Result::Ok)},
+        {"EXIFCrDate", "2024-05-17T09:30:00", Result(Result::Ok)},
+        {"EXIFCaptureDateISO", "yesterday", Result(Result::BadParameter)},
+        {"EXIFImageID", "short", Result(Result::BadParameter)},
+        {"geoTagFromXMLString", "<XMLGeoTag></XMLGeoTag>", Result(Result::BadParameter)},
+        {"GPSValueString", "41.5, -12.25", Result(Result::Ok)},
+        {"size", 7, std::nullopt},
+    };
+    for (const auto &[name, value, result] : cases)
+        EXPECT_EQ(setItemValue(*photo, name, value), result) << name;
+    EXPECT_EQ(itemText(*photo, u"IPTCCaption") + itemText(*photo, u"XMPContactCity"), "A domeOslo");
+    EXPECT_EQ(photo->rating(), 4);
+    EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Ann", "Bo"));
+    EXPECT_EQ(photo->EXIFCrDate(), civilDateTime(2024, 5, 17, 9, 30, 0));
+    EXPECT_EQ(photo->geotag()->longitude, -12.25);
 }

@@ -48,6 +48,7 @@ public:
     {
         return ItemViewController::deleteSelectedItemsANDOriginalFiles();
     }
+    bool changeRating(int rating) override { return ItemViewController::changeRating(rating); }
     void tabKeyPressed(bool shift) override { ItemViewController::tabKeyPressed(shift); }
 
 private:

@@ -291,6 +291,11 @@ int ItemViewController::deleteSelectedItemsANDOriginalFiles()
     return deleteSelection(true);
 }
 
+bool ItemViewController::changeRating(int rating)
+{
+    return hub().runCommand("setStarRating", getSelection(), m_window, rating);
+}
+
 int ItemViewController::deleteSelection(bool withOriginals)
 {
     const int place = indexOfFirstSelectedItem();

@@ -51,6 +51,7 @@ void VXOutlineViewController::connectOutline()
         .deleteSelectedItems = [this] { deleteSelectedItems(); },
         .deleteSelectedItemsANDOriginalFiles = [this] { deleteSelectedItemsANDOriginalFiles(); },
         .openItems = [this] { openItems(); },
+        .changeRating = [this](int rating) { return changeRating(rating); },
     };
     offerDragAndDrop(*m_outline, *m_model);
     offerContextMenu(*m_outline, windowController());

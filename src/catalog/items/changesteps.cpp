@@ -138,6 +138,9 @@ void ChangeSteps::writeFile()
         m_written = ask<MetadataTool>()->write(m_path, m_change);
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();
+    const pmrToken real = m_item.realToken();
+    if (!m_written.error && m_change.turn != Turn::None && real.theClass == ItemClass::Item)
+        m_storeAgain = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, m_path);
 }
 
 void ChangeSteps::writeTags()
@@ -171,6 +174,8 @@ Result ChangeSteps::storeInCatalog() const
         if (const Result error = dbChangeCatItemMetadata(real.catID, real.catItemID, m_change, m_written))
             return error;
     }
+    if (m_storeAgain)
+        m_storeAgain().logFailure("reading a turned picture again");
     if (!m_change.albums.add.isEmpty())
         ask<Albums>()->addToAlbumGroups(real.catID, real.catItemID, m_change.albums.add);
     if (m_change.tags.isEmpty())

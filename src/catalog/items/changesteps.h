@@ -1,7 +1,6 @@
 #pragma once
 
 #include "catalog/items/itemchange.h"
-#include "catalog/records/exifrecord.h"
 
 // A change of one item in its steps, of which only the second waits for the file. The item outlives it.
 class ChangeSteps {
@@ -37,4 +36,5 @@ private:
     bool m_onlyLabelName = false; // it is written when that can be done, and nobody minds otherwise
     MetadataWritten m_written;
     std::optional<QString> m_tags; // as the file has them now
+    std::function<Result()> m_storeAgain; // of a turned picture, whose size and thumbnail are others now
 };

@@ -298,6 +298,8 @@ public:
     Result setComment(const QString &text) { return setString(text, StringType::Comment); }
     Result setContentString(const QString &text);
     virtual Result setLabelIndex(int label); // its name goes into the file, when people have chosen that
+    Result setBatchXMPAndMetadata(const QString &preset);
+    Result setMetaDataFromDict(const QVariantMap &values); // of metaDataDictWithXMP()
     virtual void reloadMetadataFromFile() { } // after a change, by what knows nothing but its file
     virtual Result pleaseDelete();
     [[nodiscard]] bool moveToNewFolder(quint32 folder, bool copySidecarFiles);

@@ -16,3 +16,19 @@ QVariantMap VextalItem::metaDataDictWithXMP(bool xmp, bool addEXIFDate, bool add
         values.insert("mddGPSGeoTag", GeotagText{.position = *position}.ofPosition());
     return values;
 }
+
+Result VextalItem::setBatchXMPAndMetadata(const QString &preset)
+{
+    return changeItem(*this, changeOfPreset(preset));
+}
+
+Result VextalItem::setMetaDataFromDict(const QVariantMap &values)
+{
+    ItemChange change = changeOfPreset(values.value("mddXMPData").toString());
+    if (const QDateTime date = values.value("mddEXIFDate").toDateTime(); date.isValid())
+        change.captureDate = date;
+    const auto geotag = GeotagText::read(values.value("mddGPSGeoTag").toString());
+    if (geotag && geotag->hasPosition())
+        change.position = geotag->position;
+    return changeItem(*this, change);
+}

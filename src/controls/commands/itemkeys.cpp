@@ -32,6 +32,6 @@ bool ItemKeyCommands::handleKey(const QKeyEvent &event) const
         return (event.modifiers() & Qt::ControlModifier) && run(openItems);
     default:
         const int digit = event.key() - Qt::Key_0;
-        return digit >= 0 && digit <= maximumRating && run(changeRating, digit);
+        return digit >= 0 && digit <= maximumRating && changeRating && changeRating(digit);
     }
 }

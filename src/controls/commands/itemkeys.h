@@ -13,7 +13,7 @@ struct ItemKeyCommands {
     std::function<void()> deleteSelectedItems; // Delete, Backspace
     std::function<void()> deleteSelectedItemsANDOriginalFiles; // Shift+Delete
     std::function<void()> openItems; // Ctrl+Down
-    std::function<void(int rating)> changeRating; // 0 to 5
+    std::function<bool(int rating)> changeRating; // 0 to 5; false: the digit is typed for a name
 
     // False when the key is left to the widget. The command may have deleted the widget, and this with it.
     bool handleKey(const QKeyEvent &event) const;

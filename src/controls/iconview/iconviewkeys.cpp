@@ -17,7 +17,7 @@ IconViewKeys::IconViewKeys(QSRIconView &view)
           .deleteSelectedItemsANDOriginalFiles =
               [&view] { view.delegate().deleteSelectedItemsANDOriginalFiles(); },
           .openItems = [&view] { view.delegate().openItems(); },
-          .changeRating = [&view](int rating) { view.delegate().changeRating(rating); },
+          .changeRating = [&view](int rating) { return view.delegate().changeRating(rating); },
       }
 {
 }

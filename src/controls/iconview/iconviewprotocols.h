@@ -71,7 +71,7 @@ public:
     virtual void openItems() { } // also a double click
     virtual void deleteSelectedItems() { }
     virtual int deleteSelectedItemsANDOriginalFiles() { return 0; }
-    virtual void changeRating(int /*rating*/) { }
+    virtual bool changeRating(int /*rating*/) { return false; } // whether it did
     virtual void tabKeyPressed(bool /*shift*/) { }
     virtual void toggleQuickLook(bool /*wasSpaceKey*/) { }
     virtual void showTavQuickLook() { }

@@ -10,20 +10,13 @@
 
 static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusicBrainz", "catAudioReadISRC",
     "SmartFolderWasOpen", "VextalAlbumsWasOpen", "mainWindowMapState", "catAudioCoverArt", "findDupSize",
-    "findDupCrDate", "findDupModDate", "largeCatalogs7", "expAddFileCheck",
-    "expAddRating", "expAddAnnotations", "placesAutoAdd", "inspUseXMPTaggerCache",
-    "ContactSheetShowNameInIconView", "autoUpdaterRunParallel", "enableIVQuickEdit", "cpmLabel",
-    "cpmFinderTags", "cpmComment", "cpmGeoTag", "cpmXMPRating", "cpmXMPKeywords", "cpmXMPCaption",
-    "cpmXMPAltText", "cpmXMPExtDescription", "cpmXMPObjectName", "cpmXMPCaptionWriter", "cpmXMPHeadline",
-    "cpmXMPInstructions", "cpmXMPCredit", "cpmXMPSource", "cpmXMPLocation", "cpmXMPCity", "cpmXMPState",
-    "cpmXMPCountry", "cpmXMPDateCreated", "cpmXMPCopyright", "cpmXMPUsageTerms", "cpmXMPJobID",
-    "cpmXMPPersons", "cpmXMPAnnotations", "cpmXMPAlbums", "cpmXMPContactAuthor", "cpmXMPContactTitleAuthor",
-    "cpmXMPContactAddress", "cpmXMPContactZIP", "cpmXMPContactCity", "cpmXMPContactState",
-    "cpmXMPContactCountry", "cpmXMPContactPhone", "cpmXMPContactEmail", "cpmXMPContactWebsite"};
+    "findDupCrDate", "findDupModDate", "largeCatalogs7", "expAddFileCheck", "expAddRating",
+    "expAddAnnotations", "placesAutoAdd", "inspUseXMPTaggerCache", "ContactSheetShowNameInIconView",
+    "autoUpdaterRunParallel", "enableIVQuickEdit"};
 
 static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
     "expAddThumbnails", "tavCatServer", "expAddTextPreview", "useSatelliteMap", "inspShowFaces",
-    "finderInfoInspectorFollower", "cpmEXIFCaptureDate", "NSShowFeedbackMenu"};
+    "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
 
 static QVariantHash registeredDefaults()
 {

@@ -117,7 +117,11 @@ private:
         told << "delete originals";
         return 0;
     }
-    void changeRating(int rating) override { tell("rate", rating); }
+    bool changeRating(int rating) override
+    {
+        tell("rate", rating);
+        return true;
+    }
     void tabKeyPressed(bool shift) override { tell("tab", shift); }
     void toggleQuickLook(bool) override { told << "quick look"; }
     void showTavQuickLook() override { told << "viewer"; }

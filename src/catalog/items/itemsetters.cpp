@@ -1,0 +1,118 @@
+#include "catalog/items/itemsetters.h"
+
+#include "catalog/items/itemchange.h"
+#include "catalog/records/geotagtext.h"
+#include "catalog/records/metadatafields.h"
+#include "core/text/stringutils.h"
+#include "core/values/dates.h"
+
+namespace {
+// Take the value into the change; false when the text is none.
+using TakeValue = bool (*)(const QString &text, ItemChange &change);
+
+bool takeRating(const QString &text, ItemChange &change)
+{
+    constexpr int mostStars = 5;
+    bool isNumber = false;
+    const int stars = text.toInt(&isNumber);
+    change.rating = stars;
+    return isNumber && stars >= 0 && stars <= mostStars;
+}
+
+// As scripts read dates, or with a blank between day and time.
+QDateTime dateOfText(const QString &text)
+{
+    return convISODateStringToNSDate(QString(text).replace('T', ' '));
+}
+
+bool takeDateCreated(const QString &text, ItemChange &change)
+{
+    change.dateCreated = dateOfText(text);
+    return change.dateCreated->isValid() || text.isEmpty();
+}
+
+bool takeCaptureDate(const QString &text, ItemChange &change)
+{
+    change.captureDate = dateOfText(text);
+    return change.captureDate->isValid();
+}
+
+template <ExifText::Code slot>
+bool takeExifText(const QString &text, ItemChange &change)
+{
+    change.exifTexts = {{slot, text}};
+    return true;
+}
+
+template <auto list>
+bool takeList(const QString &text, ItemChange &change)
+{
+    change.*list = {.replaces = true, .add = listOfPreset(text)};
+    return true;
+}
+
+bool takeGeotag(const QString &text, ItemChange &change)
+{
+    const std::optional<GeotagText> geotag = GeotagText::read(text);
+    if (geotag && geotag->hasPosition())
+        change.position = geotag->position;
+    return change.position.has_value();
+}
+
+bool takeCoordinates(const QString &text, ItemChange &change)
+{
+    if (isGPSGeotagString(text))
+        change.position = ExifPosition{.latitude = getGPSLatitude(text), .longitude = getGPSLongitude(text)};
+    return change.position.has_value();
+}
+
+bool takePreset(const QString &text, ItemChange &change)
+{
+    change = changeOfPreset(text);
+    return true;
+}
+
+// Beside the texts of metadataFields().
+constexpr std::pair<const char *, TakeValue> valueSetters[] = {
+    {"rating", takeRating},
+    {"xmpRating", takeRating},
+    {"IPTCKeywordsWithComma", takeList<&ItemChange::keywords>},
+    {"IPTCPersons", takeList<&ItemChange::people>},
+    {"finderTagsWithComma", takeList<&ItemChange::tags>},
+    {"IPTCDate", takeDateCreated},
+    {"XMPDate", takeDateCreated},
+    {"EXIFCrDate", takeCaptureDate},
+    {"EXIFCaptureDateISO", takeCaptureDate},
+    {"EXIFImageDescription", takeExifText<ExifText::ImageDescription>},
+    {"EXIFSoftware", takeExifText<ExifText::Software>},
+    {"EXIFArtist", takeExifText<ExifText::Artist>},
+    {"EXIFCopyright", takeExifText<ExifText::Copyright>},
+    {"EXIFComment", takeExifText<ExifText::UserComment>},
+    {"EXIFImageID", takeExifText<ExifText::ImageId>},
+    {"geoTagFromXMLString", takeGeotag},
+    {"GPSValueString", takeCoordinates},
+    {"batchXMPAndMetadata", takePreset},
+};
+
+bool isText(const MetadataField &field)
+{
+    using Form = MetadataField::Form;
+    return field.form == Form::Text || field.form == Form::LocalizedText || field.form == Form::FirstOfList;
+}
+}
+
+std::optional<Result> setItemValue(VextalItem &item, const QString &name, const QVariant &value)
+{
+    ItemChange change;
+    for (const auto &[setter, take] : valueSetters) {
+        if (name == setter)
+            return take(value.toString(), change) ? changeItem(item, change) : Result(Result::BadParameter);
+    }
+    for (const MetadataField &field : metadataFields()) {
+        if (isText(field) && name == field.getter) {
+            change.texts = {{field.code, value.toString()}};
+            return changeItem(item, change);
+        }
+    }
+    return {};
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/base/results.h"
+
+#include <QVariant>
+#include <optional>
+
+class VextalItem;
+
+// Sets one value of an item by the name that scripts know it by: "rating", "IPTCCaption", "EXIFCrDate" ... It
+// goes into the file too, as with changeItem(). Lists have an entry a line, or commas. Empty: there is no
+// such name.
+std::optional<Result> setItemValue(VextalItem &item, const QString &name, const QVariant &value);

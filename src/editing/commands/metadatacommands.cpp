@@ -1,0 +1,365 @@
+#include "editing/commands/metadatacommands.h"
+
+#include "catalog/database/database.h"
+#include "catalog/hooks/metadatatool.h"
+#include "catalog/items/itemchange.h"
+#include "catalog/items/items.texts.h"
+#include "catalog/items/realitem.h"
+#include "catalog/records/catalogprefs.h"
+#include "controls/dialogs/itemdialog.h"
+#include "core/feedback/alerts.h"
+#include "core/text/common.texts.h"
+#include "core/text/stringutils.h"
+#include "core/values/dates.h"
+#include "editing/commands/clipboardvalues.h"
+#include "editing/commands/commands.texts.h"
+#include "editing/panels/locationdialog.h"
+#include "editing/panels/panels.texts.h"
+#include "editing/panels/pastemetadatadialog.h"
+
+#include <QUuid>
+
+namespace {
+using Values = const ItemRequest &;
+using Holder = const VextalItem &;
+
+constexpr int mostStars = 5;
+
+// Copied is the first of several items.
+template <bool (*test)(Holder)>
+bool first(Values request)
+{
+    return !request.items.isEmpty() && test(*request.items.first());
+}
+
+// Whether its file is protected costs a look at the disk, which only a single item is worth.
+bool takesValues(Values request)
+{
+    const auto isEditable = [](const ItemRef &item) { return item->isEditable(); };
+    return !Prefs::forbidChanges.get() && std::ranges::any_of(request.sample(), isEditable)
+        && !(request.items.size() == 1 && request.items.first()->isWriteProtected());
+}
+bool holdsXmp(Holder item)
+{
+    return item.canHaveRating(); // what takes XMP, and is in no cloud
+}
+bool holdsTagsOrXmp(Holder item)
+{
+    return RealItem(item).isItem() && !item.fileIsInsideArchive();
+}
+bool holdsExifValues(Holder item)
+{
+    return holdsXmp(item) && ask<MetadataTool>()->canWrite(item.fileName());
+}
+bool takesGeotag(Holder item)
+{
+    return holdsXmp(item) && item.canSetGeotag();
+}
+bool canBeTurned(Holder item)
+{
+    return item.canTurn();
+}
+bool hasCaptureDate(Holder item)
+{
+    return item.EXIFCrDate().isValid();
+}
+bool isGeotagged(Holder item)
+{
+    return item.hasGeotag();
+}
+bool isAnnotated(Holder item)
+{
+    return !item.iptcStringForType(IptcText::CustomFields).isEmpty();
+}
+bool hasValues(Holder item)
+{
+    return holdsTagsOrXmp(item) && !item.isFolder();
+}
+
+GeotagText placeOf(Holder item)
+{
+    return {.location = item.iptcStringForType(IptcText::SubLocation),
+        .city = item.iptcStringForType(IptcText::City),
+        .state = item.iptcStringForType(IptcText::State),
+        .country = item.iptcStringForType(IptcText::Country)};
+}
+bool hasPlace(Holder item)
+{
+    return !item.iptcStringForType(IptcText::Location).isEmpty();
+}
+
+ItemList thoseThat(bool (*test)(Holder), const ItemList &items)
+{
+    ItemList found;
+    std::ranges::copy_if(items, std::back_inserter(found), [&](const ItemRef &item) { return test(*item); });
+    return found;
+}
+
+using ChangeFor = std::function<ItemChange(VextalItem &)>;
+
+void write(const ItemList &items, const ChangeFor &changeFor)
+{
+    changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata}, changeFor);
+}
+
+void rate(Values request)
+{
+    write(thoseThat(holdsXmp, request.items), [stars = request.tag](const VextalItem &) {
+        ItemChange change;
+        change.rating = stars;
+        return change;
+    });
+}
+
+void describeRating(Values request, CommandState &state)
+{
+    const QString digit = '\t' + QString::number(request.tag); // the views take it without the menu
+    state.title = (request.tag == 0 ? Text::NoRating() : ratingString(request.tag)) + digit;
+    state.checked = state.enabled && std::ranges::any_of(request.sample(), [&](const ItemRef &item) {
+        return holdsXmp(*item) && item->rating() == request.tag;
+    });
+}
+
+template <Turn turn>
+void turnItems(Values request)
+{
+    write(thoseThat(canBeTurned, request.items), [](const VextalItem &) {
+        ItemChange change;
+        change.turn = turn;
+        return change;
+    });
+}
+
+void copyMetadata(Values request)
+{
+    const VextalItem &item = *request.items.first();
+    const QString caption = item.iptcStringForType(IptcText::Caption);
+    ClipboardValues::copy(
+        ClipboardValues::Metadata, presetOfItem(item), caption.isEmpty() ? item.name() : caption);
+}
+
+ItemChange whatItTakes(const VextalItem &item, ItemChange change)
+{
+    if (!item.canXMP()) {
+        const ItemChange all = std::exchange(change, {});
+        change.tags = all.tags;
+        change.comment = all.comment;
+        change.labelIndex = all.labelIndex;
+    }
+    if (!holdsExifValues(item))
+        change.captureDate.reset();
+    if (!takesGeotag(item))
+        change.position.reset();
+    return change;
+}
+
+void pasteMetadata(Values request)
+{
+    const ItemChange copied = changeOfPreset(ClipboardValues::value(ClipboardValues::Metadata));
+    PasteMetadataDialog dialog(copied);
+    if (!askAbout(request.items, dialog))
+        return;
+    const ItemChange chosen = PasteMetadataDialog::chosenOf(copied);
+    write(thoseThat(holdsTagsOrXmp, request.items),
+        [&chosen](const VextalItem &item) { return whatItTakes(item, chosen); });
+}
+
+void copyAnnotations(Values request)
+{
+    const QString lines = request.items.first()->iptcStringForType(IptcText::CustomFields);
+    ClipboardValues::copy(ClipboardValues::Annotations, lines, lines);
+}
+
+// Only under names that people use now.
+void pasteAnnotations(Values request)
+{
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    const QStringList names = database ? database->annoationsFieldNames() : QStringList();
+    ItemChange change;
+    for (const QString &line : componentLines(ClipboardValues::value(ClipboardValues::Annotations))) {
+        if (const QString name = annotationFieldName(line); names.contains(name))
+            change.annotations.insert(name, annotationFieldValue(line));
+    }
+    write(thoseThat(holdsXmp, request.items), [&change](const VextalItem &) { return change; });
+}
+
+void copyCaptureDate(Values request)
+{
+    const QString date = request.items.first()->EXIFCaptureDateISO();
+    ClipboardValues::copy(ClipboardValues::CaptureDate, date, date);
+}
+
+void pasteCaptureDate(Values request)
+{
+    ItemChange change;
+    change.captureDate = convISODateStringToNSDate(ClipboardValues::value(ClipboardValues::CaptureDate));
+    if (change.captureDate->isValid())
+        write(thoseThat(holdsExifValues, request.items), [&change](const VextalItem &) { return change; });
+}
+
+void addImageIds(Values request)
+{
+    ItemList items = thoseThat(holdsExifValues, request.items);
+    items.removeIf([](const ItemRef &item) { return !item->exifTag(ExifText::ImageId).isEmpty(); });
+    const auto question = [&] {
+        return confirm(Text::AddImageIdsQuestion(), Text::AddImageIdsNote(), Text::Add);
+    };
+    if (items.isEmpty())
+        displayMessage(Text::AllHaveImageIds());
+    else if (askAbout(items, question))
+        write(items, [](const VextalItem &) {
+            ItemChange change;
+            change.exifTexts = {{ExifText::ImageId, QUuid::createUuid().toString(QUuid::Id128)}};
+            return change;
+        });
+}
+
+// What the files have besides stays in them.
+ItemChange valuesForFile(const VextalItem &item)
+{
+    ItemChange change = changeOfPreset(presetOfItem(item, PresetFor::KeepingAsPreset));
+    change.keywords.replaces = change.people.replaces = false;
+    if (!Prefs::readColorLabels.get())
+        change.label.reset();
+    return change;
+}
+
+void writeBack(Values request)
+{
+    changeItems(thoseThat(holdsXmp, request.items),
+        {Text::WritingMetadata, Text::ToWriteMetadata, ChangeWhere::FileOnly}, valuesForFile);
+}
+
+void copyGeotag(Values request)
+{
+    const VextalItem &item = *request.items.first();
+    const GeotagText geotag{.position = item.geotag().value_or(ExifPosition())};
+    ClipboardValues::copy(ClipboardValues::Geotag, geotag.ofPosition(), item.GPSValueString());
+}
+
+void removeGeotags(Values request)
+{
+    const ItemList items = thoseThat(isGeotagged, thoseThat(takesGeotag, request.items));
+    const auto question = [&] { return confirm(Text::RemovePositionsQuestion(), {}, Text::RemovePosition); };
+    if (!askAbout(items, question))
+        return;
+    changeItems(items, {Text::WritingPositions, Text::ToWriteGeotag}, [](const VextalItem &) {
+        ItemChange change;
+        change.removesPosition = true;
+        return change;
+    });
+}
+
+void copyLocation(Values request)
+{
+    const VextalItem &item = *request.items.first();
+    GeotagText place = placeOf(item);
+    place.position = item.geotag().value_or(ExifPosition());
+    ClipboardValues::copy(
+        ClipboardValues::Location, place.ofPlace(), item.iptcStringForType(IptcText::Location));
+}
+
+template <const QString &type>
+bool canPaste(Values request)
+{
+    return ClipboardValues::has(type) && takesValues(request);
+}
+
+const ItemCommand metadataRows[] = {
+    {.name = "setStarRating",
+        .title = Text::MenuRating,
+        .place = MenuPart::Tools,
+        .applies = any<holdsXmp>,
+        .run = rate,
+        .isPossible = takesValues,
+        .describe = describeRating,
+        .variants = {0, mostStars}},
+
+    {"rotateLeft", Text::MenuRotateLeft, MenuPlace(Text::RotateMenu), any<canBeTurned>, turnItems<Turn::Left>,
+        takesValues},
+    {"rotateRight", Text::MenuRotateRight, MenuPlace(Text::RotateMenu), any<canBeTurned>,
+        turnItems<Turn::Right>, takesValues},
+    {"flipImageHorizontal", Text::MenuFlipHorizontally, MenuPlace(Text::RotateMenu), any<canBeTurned>,
+        turnItems<Turn::MirrorHorizontally>, takesValues},
+    {"flipImageVertical", Text::MenuFlipVertically, MenuPlace(Text::RotateMenu), any<canBeTurned>,
+        turnItems<Turn::MirrorVertically>, takesValues},
+
+    {"copyMetadata", Text::MenuCopyMetadata, MenuPlace(Text::MetadataMenu), any<hasValues>, copyMetadata,
+        first<hasValues>},
+    {"pasteMetadata", Text::MenuPasteMetadata, MenuPlace(Text::MetadataMenu), any<holdsTagsOrXmp>,
+        pasteMetadata, canPaste<ClipboardValues::Metadata>},
+    {"copyAnnotations", Text::MenuCopyAnnotations, MenuPlace(Text::MetadataMenu), any<holdsXmp>,
+        copyAnnotations, first<isAnnotated>},
+    {"pasteAnnotations", Text::MenuPasteAnnotations, MenuPlace(Text::MetadataMenu), any<holdsXmp>,
+        pasteAnnotations, canPaste<ClipboardValues::Annotations>},
+    {"copyEXIFDate", Text::MenuCopyCaptureDate, MenuPlace(Text::MetadataMenu), any<holdsExifValues>,
+        copyCaptureDate, first<hasCaptureDate>},
+    {"pasteEXIFDate", Text::MenuPasteCaptureDate, MenuPlace(Text::MetadataMenu), any<holdsExifValues>,
+        pasteCaptureDate, canPaste<ClipboardValues::CaptureDate>},
+    {"addImageID", Text::MenuAddImageIds, MenuPlace(Text::MetadataMenu), any<holdsExifValues>, addImageIds,
+        takesValues},
+    {"writeMetadataBackToFile", Text::MenuWriteMetadataBack, MenuPlace(Text::MetadataMenu), any<holdsXmp>,
+        writeBack, takesValues},
+
+    {"copyGPSGeotag", Text::MenuCopyPosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>, copyGeotag,
+        first<isGeotagged>},
+    {"pasteGPSGeotag", Text::MenuPastePosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>,
+        [](Values r) { writePositionInto(r.items, ClipboardValues::geotag().value_or(ExifPosition())); },
+        [](Values r) { return ClipboardValues::geotag() && takesValues(r); }},
+    {"deleteGeotag", Text::MenuRemovePosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>, removeGeotags,
+        [](Values r) { return any<isGeotagged>(r) && takesValues(r); }},
+    {"copyXMPLocation", Text::MenuCopyLocation, MenuPlace(Text::PlaceMenu), any<holdsXmp>, copyLocation,
+        first<hasPlace>},
+    {"pasteXMPLocation", Text::MenuPasteLocation, MenuPlace(Text::PlaceMenu), any<holdsXmp>,
+        [](Values r) {
+            const QString text = ClipboardValues::value(ClipboardValues::Location);
+            pasteLocationInto(r.items, GeotagText::read(text).value_or(GeotagText()));
+        },
+        canPaste<ClipboardValues::Location>},
+};
+}
+
+std::span<const ItemCommand> metadataCommands()
+{
+    return metadataRows;
+}
+
+void writePositionInto(const ItemList &items, const ExifPosition &position)
+{
+    const ItemList takers = thoseThat(takesGeotag, items);
+    const QString place = GeotagText{.position = position}.hasPosition()
+        ? QString("%1, %2").arg(position.latitude).arg(position.longitude)
+        : QString();
+    const auto question = [&] {
+        return confirm(Text::WritePositionQuestion(), place, Text::Write, Stakes::Low);
+    };
+    if (place.isNull() || takers.isEmpty() || !askAbout(takers, question))
+        return;
+    changeItems(takers, {Text::WritingPositions, Text::ToWriteGeotag}, [&position](const VextalItem &) {
+        ItemChange change;
+        change.position = position;
+        return change;
+    });
+}
+
+void pasteLocationInto(const ItemList &items, const GeotagText &place)
+{
+    LocationDialog dialog(place);
+    const ItemList takers = thoseThat(holdsXmp, items);
+    if (takers.isEmpty() || !askAbout(takers, dialog))
+        return;
+    const GeotagText confirmed = dialog.place();
+    write(takers, [&confirmed](const VextalItem &item) {
+        ItemChange change;
+        const std::pair<IptcText::Code, QString> names[] = {{IptcText::SubLocation, confirmed.location},
+            {IptcText::City, confirmed.city}, {IptcText::State, confirmed.state},
+            {IptcText::Country, confirmed.country}};
+        for (const auto &[code, name] : names) {
+            if (!name.isEmpty())
+                change.texts.insert(code, name);
+        }
+        if (confirmed.hasPosition() && !item.hasGeotag() && takesGeotag(item))
+            change.position = confirmed.position;
+        return change;
+    });
+}

@@ -1,0 +1,62 @@
+#include "editing/panels/locationdialog.h"
+
+#include "catalog/records/fields.texts.h"
+#include "core/text/common.texts.h"
+#include "editing/panels/panels.texts.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+LocationDialog::LocationDialog(const GeotagText &place)
+    : QDialog(QApplication::activeWindow())
+    , m_position(place.position)
+    , m_takesPosition(new QCheckBox(Text::PositionForItemsWithoutOne()))
+{
+    setWindowTitle(Text::PasteLocationTitle());
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(20, 18, 20, 16);
+    layout->setSpacing(12);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    layout->addWidget(new QLabel(Text::WritePlaceQuestion()));
+
+    auto *form = new QFormLayout;
+    const std::pair<TextID, QString GeotagText::*> names[] = {{Text::Location, &GeotagText::location},
+        {Text::City, &GeotagText::city}, {Text::StateOrProvince, &GeotagText::state},
+        {Text::Country, &GeotagText::country}};
+    for (const auto &[title, name] : names) {
+        auto *field = new QLineEdit(place.*name);
+        field->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
+        form->addRow(Text::WithColon(title()), field);
+        m_rows.append({name, field});
+    }
+    m_takesPosition->setVisible(place.hasPosition());
+    m_takesPosition->setChecked(place.hasPosition());
+    form->addRow(QString(), m_takesPosition);
+    layout->addLayout(form);
+    auto *note = new QLabel(Text::EmptyFieldsStay());
+    note->setEnabled(false);
+    layout->addWidget(note);
+
+    auto *buttons = new QDialogButtonBox;
+    QPushButton *write = buttons->addButton(Text::Write(), QDialogButtonBox::AcceptRole);
+    buttons->addButton(Text::Cancel(), QDialogButtonBox::RejectRole);
+    write->setDefault(true);
+    layout->addWidget(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+GeotagText LocationDialog::place() const
+{
+    GeotagText place;
+    for (const Row &row : m_rows)
+        place.*row.name = row.field->text().trimmed();
+    if (m_takesPosition->isChecked())
+        place.position = m_position;
+    return place;
+}

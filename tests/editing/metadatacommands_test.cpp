@@ -1,0 +1,154 @@
+#include "editing/commands/metadatacommands.h"
+
+#include "catalog/fixtures/samplevolume.h"
+#include "catalog/fixtures/standins.h"
+#include "catalog/items/itemchange.h"
+#include "catalog/records/catalogprefs.h"
+#include "catalog/records/iptcrecord.h"
+#include "editing/commands/clipboardvalues.h"
+#include "editing/panels/locationdialog.h"
+#include "editing/panels/pastemetadatadialog.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QLineEdit>
+#include <QTimer>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+class MetadataCommands : public testing::Test {
+protected:
+    static CommandState state(const char *command, const ItemList &items, int tag = 0)
+    {
+        return itemCommandNamed(command)->state({items, {}, tag});
+    }
+    static void run(const char *command, const ItemList &items, int tag = 0)
+    {
+        ASSERT_TRUE(state(command, items, tag).enabled) << command;
+        itemCommandNamed(command)->run({items, {}, tag});
+    }
+    // People look at the next dialog, and press its first button.
+    template <typename Dialog>
+    static void acceptNext(const std::function<void(Dialog &)> &change = {})
+    {
+        QTimer::singleShot(0, qApp, [change] {
+            auto *dialog = dynamic_cast<Dialog *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            if (change)
+                change(*dialog);
+            dialog->accept();
+        });
+    }
+
+    SampleLibrary library;
+    SampleVolume disk{library, {{"a.jpg"}, {"b.jpg"}, {"c.nef"}, {"notes.txt"}}};
+    const Installed<NotedWrites> tool;
+    const ItemCommandRows rows{metadataCommands()};
+    const ItemRef first = disk.at("a.jpg"), second = disk.at("b.jpg"), text = disk.at("notes.txt");
+    const AnsweredAlerts people;
+};
+}
+
+TEST_F(MetadataCommands, AreGreyedOutWhereTheyCannotApply)
+{
+    for (const char *command :
+        {"setStarRating", "rotateLeft", "addImageID", "deleteGeotag", "copyAnnotations"})
+        EXPECT_FALSE(state(command, {text}).enabled) << command;
+    EXPECT_TRUE(state("setStarRating", {text, first}).enabled);
+    EXPECT_FALSE(state("deleteGeotag", {first}).enabled);
+    QApplication::clipboard()->clear();
+    for (const char *command :
+        {"pasteMetadata", "pasteAnnotations", "pasteEXIFDate", "pasteGPSGeotag", "pasteXMPLocation"})
+        EXPECT_FALSE(state(command, {first}).enabled) << command;
+    Prefs::forbidChanges.set(true);
+    EXPECT_FALSE(state("setStarRating", {first}).enabled);
+    Prefs::forbidChanges.reset();
+}
+
+TEST_F(MetadataCommands, RateAndTurnWhatCanBe)
+{
+    run("setStarRating", {first, text, second}, 4);
+    EXPECT_EQ(first->rating() + second->rating() + text->rating(), 8);
+    EXPECT_TRUE(state("setStarRating", {first}, 4).checked);
+    EXPECT_FALSE(state("setStarRating", {first}, 3).checked);
+    tool->writes.clear();
+    run("rotateRight", {disk.at("c.nef"), text});
+    ASSERT_EQ(tool->writes.size(), 1);
+    EXPECT_EQ(tool->writes[0].second.turn, Turn::Right);
+    EXPECT_TRUE(people.shown.isEmpty());
+}
+
+TEST_F(MetadataCommands, PasteTheValuesThatPeopleChoose)
+{
+    ItemChange change =
+        changeOfPreset("<xmpCaption>A dome</xmpCaption><xmpCity>Rome</xmpCity>"
+                       "<xmpCopyright>Ann</xmpCopyright><xmpCopyrightURL>a.example</xmpCopyrightURL>");
+    change.rating = 3;
+    ASSERT_EQ(changeItem(*first, change), 0);
+    run("copyMetadata", {first});
+    acceptNext<PasteMetadataDialog>([](PasteMetadataDialog &dialog) {
+        for (QCheckBox *box : dialog.findChildren<QCheckBox *>()) {
+            if (box->text() == "City" || box->text() == "Copyright")
+                box->click();
+            if (box->text() == "Headline" || box->text() == "Caption")
+                EXPECT_EQ(box->isEnabled(), box->text() == "Caption"); // greyed out: not copied
+        }
+    });
+    run("pasteMetadata", {second, text});
+    EXPECT_EQ(second->iptcStringForType(IptcText::Caption), "A dome");
+    EXPECT_EQ(second->rating(), 3);
+    EXPECT_TRUE(second->iptcStringForType(IptcText::City).isEmpty());
+    EXPECT_TRUE(second->stringForType(StringType::CopyrightUrl).isEmpty());
+}
+
+TEST_F(MetadataCommands, CarryPlacesAndPositions)
+{
+    QApplication::clipboard()->setText("41.5, -12.25");
+    {
+        const AnsweredAlerts refusing("Cancel");
+        run("pasteGPSGeotag", {first});
+        EXPECT_FALSE(first->hasGeotag());
+    }
+    run("pasteGPSGeotag", {first});
+    EXPECT_EQ(first->geotag()->longitude, -12.25);
+
+    ItemChange rome;
+    rome.texts = {{IptcText::City, "Rome"}, {IptcText::Country, "Italy"}};
+    ASSERT_EQ(changeItem(*first, rome), 0);
+    rome.texts = {{IptcText::State, "Lazio"}};
+    ASSERT_EQ(changeItem(*second, rome), 0);
+    run("copyXMPLocation", {first});
+    acceptNext<LocationDialog>(
+        [](LocationDialog &dialog) { dialog.findChildren<QLineEdit *>().at(1)->setText("Roma"); });
+    run("pasteXMPLocation", {second});
+    EXPECT_EQ(second->iptcStringForType(IptcText::Location), "Roma, Lazio, Italy");
+    EXPECT_EQ(second->geotag()->latitude, 41.5);
+}
+
+TEST_F(MetadataCommands, GiveIdsToPhotosThatHaveNone)
+{
+    const AnsweredAlerts agreeing("Add");
+    run("addImageID", {first});
+    const QString id = first->exifTag(ExifText::ImageId);
+    EXPECT_THAT(id.toStdString(), testing::MatchesRegex("[0-9a-f]{32}"));
+    run("addImageID", {first, second});
+    EXPECT_EQ(first->exifTag(ExifText::ImageId), id);
+    EXPECT_EQ(second->exifTag(ExifText::ImageId).size(), 32);
+}
+
+TEST_F(MetadataCommands, WriteBackWhatTheCatalogHas)
+{
+    ItemChange change;
+    change.texts = {{IptcText::City, "Rome"}};
+    change.keywords.add = {"dome"};
+    ASSERT_EQ(changeItem(*first, change, ChangeWhere::CatalogOnly), 0);
+    run("writeMetadataBackToFile", {first});
+    ASSERT_EQ(tool->writes.size(), 1);
+    const MetadataChange written = tool->writes[0].second;
+    EXPECT_EQ(written.texts, change.texts);
+    EXPECT_THAT(written.keywords.add, ElementsAre("dome"));
+    EXPECT_FALSE(written.keywords.replaces);
+}
