@@ -1,8 +1,10 @@
 #include "inspector/commands/vextaldelegate.h"
 
+#include "catalog/items/itemchange.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
 #include "controls/commands/itemmenus.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/commands/viewcontrollerprotocol.h"
@@ -10,6 +12,7 @@
 #include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
+#include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 #include "inspector/commands/commands.texts.h"
@@ -149,6 +152,28 @@ void VXVextalDelegate::openItems(const ItemList &items)
     VXWorkspace::openFiles(items);
 }
 
+// Files take longer, so theirs follow together.
+static Result labelInCatalog(VextalItem &item, int label)
+{
+    if (!RealItem(item).isItem())
+        return item.setLabelIndex(label);
+    ItemChange change;
+    change.labelIndex = label;
+    return changeItem(item, change, ChangeWhere::CatalogOnly);
+}
+
+static void writeLabelNames(ItemList items, int label)
+{
+    items.removeIf([](const ItemRef &item) {
+        return !RealItem(*item).isItem() || !item->isEditable() || !item->isOnlineNow() || !item->canXMP();
+    });
+    changeItems(items, {Text::Label, Text::ToSetLabel, ChangeWhere::FileOnly}, [label](const VextalItem &) {
+        ItemChange change;
+        change.label = label ? prefGetLabelName(label) : "None";
+        return change;
+    });
+}
+
 void VXVextalDelegate::setLabel(int label, const ItemList &items)
 {
     constexpr qsizetype mostOneByOne = 200;
@@ -165,10 +190,12 @@ void VXVextalDelegate::setLabel(int label, const ItemList &items)
         Notify::LabelChanged, mostOneByOne};
     Notifications::center().post(Notify::BulkStart);
     runOnItems(labelled, job, [label](VextalItem &item, const QString &) -> Result {
-        const Result result = item.setLabelIndex(label);
+        const Result result = labelInCatalog(item, label);
         return result && !item.isEditable() ? Result(Result::FileLocked) : result;
     });
     Notifications::center().post(Notify::BulkEnd);
+    if (Prefs::readColorLabels.get() && !Prefs::forbidChanges.get())
+        writeLabelNames(labelled, label);
 }
 
 int VXVextalDelegate::deleteItems(const ItemList &items, bool deleteOriginals)
