@@ -90,12 +90,13 @@ TEST_F(MetadataCommands, PasteTheValuesThatPeopleChoose)
     ASSERT_EQ(changeItem(*first, change), 0);
     run("copyMetadata", {first});
     acceptNext<PasteMetadataDialog>([](PasteMetadataDialog &dialog) {
-        for (QCheckBox *box : dialog.findChildren<QCheckBox *>()) {
-            if (box->text() == "City" || box->text() == "Copyright")
-                box->click();
-            if (box->text() == "Headline" || box->text() == "Caption")
-                EXPECT_EQ(box->isEnabled(), box->text() == "Caption"); // greyed out: not copied
-        }
+        QMap<QString, QCheckBox *> boxes;
+        for (QCheckBox *box : dialog.findChildren<QCheckBox *>())
+            boxes.insert(box->text(), box);
+        EXPECT_TRUE(boxes["Caption"]->isEnabled());
+        EXPECT_FALSE(boxes["Headline"]->isEnabled()); // it was not copied
+        boxes["City"]->click();
+        boxes["Copyright"]->click();
     });
     run("pasteMetadata", {second, text});
     EXPECT_EQ(second->iptcStringForType(IptcText::Caption), "A dome");
