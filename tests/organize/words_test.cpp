@@ -2,6 +2,7 @@
 
 #include "core/files/fileengine.h"
 #include "organize/words/textreplacements.h"
+#include "organize/words/wordimport.h"
 #include "organize/words/wordlist.h"
 #include "organize/words/wordservices.h"
 
@@ -83,6 +84,19 @@ TEST(Words, ReadOnlyWhatIsAListOfWords)
     for (const QByteArray &file : {QByteArray("Rom\xE9\n"), QByteArray("a\0b", 3), QByteArray(5000, 'x'),
              QByteArray("\n").repeated(Words::most + 1)})
         EXPECT_FALSE(decode(file));
+}
+
+TEST(Words, AreImportedWithLevelsByLinesOrTabs)
+{
+    const auto imported = [](const QByteArray &file) { return wordsOfTextFile(file).join(", "); };
+    EXPECT_EQ(imported("Animals\r\n\tBirds\r\n\t\tOwl\r\n\tCats\r\nRome\r\n"),
+        "Animals, Animals|Birds, Animals|Birds|Owl, Animals|Cats, Rome");
+    EXPECT_EQ(imported("\t\tOwl\nAnimals|Birds\nZoo\tCats \n\n"), "Owl, Animals|Birds, Zoo|Cats");
+    EXPECT_EQ(imported(QByteArray("\xFF\xFE"
+                                  "A\0\n\0"
+                                  "B\0",
+                  8)),
+        "A, B");
 }
 
 namespace {

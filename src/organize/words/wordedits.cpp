@@ -82,40 +82,49 @@ struct WordInItems {
         found.removeIf([this](const QString &other) { return !isIt(other); });
         return found;
     }
-    std::vector<pmrToken> items(Progress &progress) const;
+};
+
+struct FoundWords {
+    std::vector<pmrToken> items;
+    int error = Result::Ok; // of the first catalogue that could not be looked through
+    QString unreadCatalog;
 };
 }
 
-std::vector<pmrToken> WordInItems::items(Progress &progress) const
+static FoundWords findInAllCatalogs(const WordInItems &word, Progress &progress)
 {
-    std::vector<pmrToken> items;
+    FoundWords found;
     for (const CatalogRef &catalog : CatalogList::singleton().all()) {
-        progress.setItemName(catalog->name());
-        const CatalogSnapshot snapshot(catalog);
-        for (const flexRecord &record : snapshot.data().fields) {
-            if (record.field == ItemField::Iptc && !among(wordsOf(kind, record.data)).isEmpty())
-                items.push_back({ItemClass::Item, catalog->id(), record.id});
-        }
         if (progress.isCancelled())
             break;
+        progress.setItemName(catalog->name());
+        const CatalogSnapshot snapshot(catalog);
+        if (snapshot.result() && !found.error) {
+            found.error = snapshot.result();
+            found.unreadCatalog = catalog->name();
+        }
+        for (const flexRecord &record : snapshot.data().fields) {
+            if (record.field == ItemField::Iptc && !word.among(wordsOf(word.kind, record.data)).isEmpty())
+                found.items.push_back({ItemClass::Item, catalog->id(), record.id});
+        }
     }
-    return items;
+    return found;
 }
 
 // Items whose files are away stay as they are, and are counted.
 static void changeEverywhere(const WordInItems &word, ChangeWhere where, const ItemChangeJob &look,
     const std::function<void(ListChange &, const QStringList &)> &changeFor)
 {
-    std::vector<pmrToken> found;
+    FoundWords found;
     const auto find = [&](Progress &progress) {
-        found = word.items(progress);
+        found = findInAllCatalogs(word, progress);
         return progress.isCancelled() ? Result::Cancelled : Result::Ok;
     };
     if (runJob(ProgressLook{.title = look.title(), .caption = Text::LookingForWord}, find) != Result::Ok)
         return;
     ItemList items;
     quint64 away = 0;
-    for (const pmrToken &token : found) {
+    for (const pmrToken &token : found.items) {
         ItemRef item = VextalItem::itemWithCatItem(token.catID, token.catItemID);
         if (where == ChangeWhere::CatalogOnly || item->isOnlineNow())
             items << std::move(item);
@@ -130,10 +139,12 @@ static void changeEverywhere(const WordInItems &word, ChangeWhere where, const I
         return change;
     };
     const bool isDone = items.isEmpty() || changeItems(items, job, change);
+    if (found.error)
+        ioErrorNameRef(look.operation, found.error, found.unreadCatalog);
     if (away > 0)
         displayMessageAndInformation(
             away == 1 ? Text::OneItemIsAway() : Text::ItemsAreAway(away), Text::ItemsAwayStayUnchanged());
-    else if (isDone)
+    else if (isDone && !found.error)
         displayMessage(
             items.size() == 1 ? Text::ChangedOneItem() : Text::ChangedItems(quint64(items.size())));
 }
