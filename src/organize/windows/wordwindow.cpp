@@ -61,6 +61,7 @@ WordWindow::WordWindow(Keys keys, Kind kind, const Look &look)
     m_model->renamed = [this](const QString &from, const QString &to) {
         if (renameWord(m_kind, from, to))
             select(to);
+        comeBack();
     };
     addCommands();
 
@@ -85,6 +86,10 @@ WordWindow::WordWindow(Keys keys, Kind kind, const Look &look)
     connect(m_tree, &QTreeView::customContextMenuRequested, this,
         [this](const QPoint &point) { m_commands->popup(m_tree->viewport()->mapToGlobal(point)); });
     connect(m_tree, &QTreeView::activated, this, &WordWindow::giveToSelection);
+    connect(m_tree, &QTreeView::expanded, this,
+        [this](const QModelIndex &index) { m_unfolded << m_model->word(index); });
+    connect(m_tree, &QTreeView::collapsed, this,
+        [this](const QModelIndex &index) { m_unfolded.remove(m_model->word(index)); });
     Notifications::center().observe(Notify::WordListChanged, this, [this](const std::any &) { showWords(); });
 }
 
@@ -276,6 +281,14 @@ void WordWindow::deleteWords()
 void WordWindow::removeFromAllItems()
 {
     bulkRemoveWord(m_kind, selectedWord());
+    comeBack();
+}
+
+// A message at the end of long work brings the main window to the front.
+void WordWindow::comeBack()
+{
+    if (isVisible() && !isActiveWindow())
+        showGUI();
 }
 
 void WordWindow::giveToSelection()

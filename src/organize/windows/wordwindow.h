@@ -48,6 +48,7 @@ private:
     void editName();
     void deleteWords();
     void removeFromAllItems();
+    void comeBack();
     void giveToSelection();
     void findItems();
     void importWords();

@@ -70,6 +70,8 @@ TEST_F(WordWindows, EditFilterAndFindByKeyboard)
     filter.clear();
 
     tree.setFocus();
+    QTest::keyClick(&tree, Qt::Key_Home);
+    QTest::keyClick(&tree, Qt::Key_Right);
     QTest::keyClick(&tree, Qt::Key_End);
     ASSERT_TRUE(Commands::run("renameItem"));
     QWidget *editor = QApplication::focusWidget();
@@ -78,6 +80,7 @@ TEST_F(WordWindows, EditFilterAndFindByKeyboard)
     QTest::keyClick(editor, Qt::Key_Return);
     EXPECT_TRUE(QTest::qWaitFor([&] { return stored().contains("Roma\n"); }));
     EXPECT_FALSE(stored().contains("Rome"));
+    EXPECT_THAT(shownBelow(tree), ElementsAre("Animals", "Birds", "Cats", "Äpfel", "Roma"));
 
     write("Animals|Birds|Owl\nOslo\n"); // by another computer
     alerts.button = "Delete";
