@@ -86,10 +86,17 @@ WordWindow::WordWindow(Keys keys, Kind kind, const Look &look)
     connect(m_tree, &QTreeView::customContextMenuRequested, this,
         [this](const QPoint &point) { m_commands->popup(m_tree->viewport()->mapToGlobal(point)); });
     connect(m_tree, &QTreeView::activated, this, &WordWindow::giveToSelection);
-    connect(m_tree, &QTreeView::expanded, this,
-        [this](const QModelIndex &index) { m_unfolded << m_model->word(index); });
-    connect(m_tree, &QTreeView::collapsed, this,
-        [this](const QModelIndex &index) { m_unfolded.remove(m_model->word(index)); });
+    const auto noteUnfolded = [this](const QModelIndex &index, bool isUnfolded) {
+        if (!m_filter->text().trimmed().isEmpty())
+            return;
+        if (isUnfolded)
+            m_unfolded << m_model->word(index);
+        else
+            m_unfolded.remove(m_model->word(index));
+    };
+    connect(m_tree, &QTreeView::expanded, this, [=](const QModelIndex &index) { noteUnfolded(index, true); });
+    connect(
+        m_tree, &QTreeView::collapsed, this, [=](const QModelIndex &index) { noteUnfolded(index, false); });
     Notifications::center().observe(Notify::WordListChanged, this, [this](const std::any &) { showWords(); });
 }
 
@@ -207,15 +214,13 @@ void WordWindow::show(const Words &words)
     if (words == m_shown)
         return;
     const QString selected = selectedWord();
-    const QSet<QString> unfolded = m_unfolded;
     m_shown = words;
     m_model->setWords(words);
     constexpr qsizetype mostUnfolded = 500;
     if (!m_filter->text().trimmed().isEmpty() && words.count() <= mostUnfolded) {
         m_tree->expandAll();
-        m_unfolded = unfolded;
     } else {
-        for (const QString &word : unfolded) {
+        for (const QSet<QString> unfolded = m_unfolded; const QString &word : unfolded) {
             const QModelIndex index = m_model->indexOf(word);
             m_tree->setExpanded(index, m_model->word(index) == word);
         }

@@ -67,11 +67,9 @@ TEST_F(WordWindows, EditFilterAndFindByKeyboard)
     auto &filter = *window.findChild<QLineEdit *>();
     QTest::keyClicks(&filter, "owl");
     EXPECT_THAT(shownBelow(tree), ElementsAre("Animals", "Birds", "Owl"));
-    filter.clear();
+    filter.clear(); // what was found stays in sight
 
     tree.setFocus();
-    QTest::keyClick(&tree, Qt::Key_Home);
-    QTest::keyClick(&tree, Qt::Key_Right);
     QTest::keyClick(&tree, Qt::Key_End);
     ASSERT_TRUE(Commands::run("renameItem"));
     QWidget *editor = QApplication::focusWidget();
@@ -80,7 +78,7 @@ TEST_F(WordWindows, EditFilterAndFindByKeyboard)
     QTest::keyClick(editor, Qt::Key_Return);
     EXPECT_TRUE(QTest::qWaitFor([&] { return stored().contains("Roma\n"); }));
     EXPECT_FALSE(stored().contains("Rome"));
-    EXPECT_THAT(shownBelow(tree), ElementsAre("Animals", "Birds", "Cats", "Äpfel", "Roma"));
+    EXPECT_THAT(shownBelow(tree), ElementsAre("Animals", "Birds", "Owl", "Cats", "Äpfel", "Roma"));
 
     write("Animals|Birds|Owl\nOslo\n"); // by another computer
     alerts.button = "Delete";
