@@ -69,6 +69,8 @@ static const Menu menus[] = {
             {Text::MenuInvertSelection, "invertSelection", "Ctrl+Shift+I"},
             separator,
             {Text::MenuFind, "activateQuickFind", "Ctrl+F"},
+            {Text::MenuFindEditor, "ShowFindEditor", "Ctrl+Alt+F"},
+            {Text::MenuFindInSelection, "searchTheseItems"},
             {Text::MenuFilter, "activateDisplayFilter", "Ctrl+Shift+F"},
             separator,
             {Text::MenuPreferences, "openPreferences", "Ctrl+,"},

@@ -43,6 +43,7 @@ VXMainWindowController::VXMainWindowController()
     loadSourceList(libraryPane);
     setUp(libraryPane);
     addLibraryControls();
+    setupFindEditor();
     setupQuickFind();
     observeProgram();
     followFileChecks();
@@ -83,6 +84,7 @@ void VXMainWindowController::observeProgram()
     center.observe(Notify::Quitting, this, [this](const std::any &) { saveState(); });
     center.observe(Notify::SourceSelectionRestored, this, [this](const std::any &) { restoreSelection(); });
     center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) {
+        setFindEditorVisibility(false);
         if (rootItem()) // else the program is starting, with the selection of its last run
             saveSelection();
     });
@@ -123,6 +125,7 @@ void VXMainWindowController::closeEvent(QCloseEvent *event)
 void VXMainWindowController::saveState()
 {
     mainWindowFrame.set(saveGeometry().toHex());
+    saveCurrentQuery();
     saveSelection();
 }
 

@@ -4,7 +4,9 @@
 #include "browser/quickfindquery.h"
 #include "search/query/searchselection.h"
 
+class KVColorButton;
 class QuickFindField;
+class VXFindParamViewController;
 class VXSourceViewController;
 
 // The one window to live in: the library at the left, the content in the middle, the inspector at the right,
@@ -36,6 +38,15 @@ public:
     void runQuery(const findQueryRecord &query);
     void runQueryString(const QString &xml);
 
+    // The editor for searches of several conditions, above the found items.
+    void ShowFindEditor(); // or hides it
+    void setFindEditorVisibility(bool visible);
+    bool findEditorVisible() const { return m_findEditor; }
+    void searchTheseItems(const ItemList &items); // opens it for these catalogues and catalogue folders
+
+    using ItemWindowController::setNewRootItem;
+    void setNewRootItem(const ItemRef &item) override;
+
     // For those who drive the window from outside.
     void selectSourceItemByName(const QString &name);
     void selectContentItemByName(const QString &name);
@@ -54,7 +65,7 @@ protected:
 
 private:
     // What there is to say about the found items, beside their number.
-    enum class FindState { Idle, Searching, NoCatalogsSelected };
+    enum class FindState { Idle, Searching, NoCatalogsSelected, NotYetSearched };
 
     struct LibrarySelection : SearchSelection {
         explicit LibrarySelection(VXSourceViewController &source)
@@ -82,7 +93,14 @@ private:
     void setupQuickFind();
     void quickFind(const QString &text, bool canParse, bool whileTyping);
     void startFind(const findQueryRecord &query, const QString &words, bool whileTyping);
-    void switchToFoundItems();
+    void runFind(const findQueryRecord &query, bool whileTyping, bool newRoot);
+
+    void setupFindEditor();
+    void updateFindEditorButtons();
+    void saveCurrentQuery();
+    void buttonHitFind();
+
+    void switchToFoundItems(bool newRoot); // else a smart folder stays the root, for its own hits
     bool showsFoundItems() const;
     void reloadFoundItems();
     void appendFoundItems(bool resort);
@@ -92,6 +110,9 @@ private:
     VXSourceViewController *m_source;
     std::optional<Installed<LibrarySelection>> m_searchSelection;
     QuickFindField *m_quickFind = nullptr;
+    VXFindParamViewController *m_findEditor = nullptr; // while it is shown
+    KVColorButton *m_contentHeaderButton = nullptr;
+    KVColorButton *m_findEditorButton = nullptr;
     ItemRef m_rootSourceItem;
     ItemList m_sourceSelection; // at its last report
     bool m_sourceHadFocusLast = false; // of the two lists

@@ -47,7 +47,7 @@ void VXMainWindowController::setupQuickFind()
         if (!std::exchange(m_awaitsOwnFind, false))
             m_searchedWords.clear();
         m_findState = FindState::Searching;
-        switchToFoundItems();
+        switchToFoundItems(false);
     });
     center.observe(Notify::NewFounds, this, [this](const std::any &) { appendFoundItems(false); });
     center.observe(Notify::SearchDone, this, [this](const std::any &) { searchDone(); });
@@ -82,7 +82,7 @@ void VXMainWindowController::quickFind(const QString &text, bool canParse, bool 
             m_findState = FindState::NoCatalogsSelected;
             m_searchedWords.clear();
             dbFoundItemsDeleteAll();
-            switchToFoundItems();
+            switchToFoundItems(true);
             return;
         }
     }
@@ -102,12 +102,18 @@ void VXMainWindowController::runQueryString(const QString &xml)
 
 void VXMainWindowController::startFind(const findQueryRecord &query, const QString &words, bool whileTyping)
 {
+    setFindEditorVisibility(false);
+    m_searchedWords = words.simplified();
+    runFind(query, whileTyping, true);
+}
+
+void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyping, bool newRoot)
+{
     m_findsWhileTyping = whileTyping;
     m_findState = FindState::Idle;
     dbFoundItemsDeleteAll();
-    m_searchedWords = words.simplified();
     m_awaitsOwnFind = true;
-    switchToFoundItems();
+    switchToFoundItems(newRoot);
     findByQuery(query, !whileTyping); // a progress panel would take the keys away from the field
 }
 
@@ -116,9 +122,9 @@ bool VXMainWindowController::showsFoundItems() const
     return rootItem() && rootItem()->isFoundSet();
 }
 
-void VXMainWindowController::switchToFoundItems()
+void VXMainWindowController::switchToFoundItems(bool newRoot)
 {
-    if (showsFoundItems())
+    if (showsFoundItems() && !(newRoot && rootItem()->isSmartFolder()))
         reloadFoundItems();
     else
         setNewRootItem(VextalItem::itemWithFoundSet(0));
@@ -179,6 +185,10 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
         return state(Text::Searching(), {});
     if (m_findState == FindState::NoCatalogsSelected)
         return state(Text::NoCatalogsSelected(), Text::SelectCatalogsAdvice());
+    if (m_findState == FindState::NotYetSearched)
+        return state(Text::BuildASearch(), Text::BuildASearchAdvice());
+    if (findEditorVisible())
+        return state(Text::NothingFound(), Text::ChangeConditions());
     const bool isNarrowed =
         m_quickFind->kind() != QuickFindKind::Everything || m_quickFind->searchesSelectedCatalogs();
     const QString title =

@@ -70,6 +70,7 @@ void VXMainWindowController::offerLibraryCommands()
 {
     offerItemCommands({
         .showItemInCatalog = [this](const ItemRef &hit) { showItemInCatalog(hit); },
+        .searchTheseItems = [this](const ItemList &items) { searchTheseItems(items); },
         .selectInLibrary = [this](const ItemRef &item) { selectSourceItemFor(item, true); },
         .renameInLibrary =
             [this](const ItemRef &item) {

@@ -179,6 +179,8 @@ TEST_F(ShownTexts, OfTheMainWindowAndItsMenus)
     });
     window->mainWindowSearchForString("no such name", false, true, true, 0);
     readWindowWith("Nothing was found");
+    window->ShowFindEditor();
+    readWindowWith("All conditions");
     for (const char *text : {"Invert Selection", "Contact website", "Selected catalogs", "Landscape"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }

@@ -2,6 +2,7 @@
 
 #include "controls/look/colorview.h"
 #include "controls/widgets/elidedlabel.h"
+#include "search/windows/findparamview.h"
 
 #include <QBoxLayout>
 #include <QPainter>
@@ -60,4 +61,30 @@ void ContentPane::setHeader(const QString &title, const QIcon &icon)
 QString ContentPane::title() const
 {
     return m_header->title->text();
+}
+
+void ContentPane::addToHeader(QWidget *control)
+{
+    m_header->layout()->addWidget(control);
+}
+
+void ContentPane::setFindEditor(VXFindParamViewController *editor)
+{
+    if (m_findEditor) {
+        m_findEditor->hide();
+        m_findEditor->deleteLater(); // one of its buttons may have been pressed
+    }
+    m_findEditor = editor;
+    if (!editor)
+        return;
+    auto *column = static_cast<QVBoxLayout *>(layout());
+    column->insertWidget(column->indexOf(m_viewContainer), editor);
+    editor->setMostHeight(height() / 2);
+}
+
+void ContentPane::resizeEvent(QResizeEvent *event)
+{
+    QWidget::resizeEvent(event);
+    if (m_findEditor)
+        m_findEditor->setMostHeight(height() / 2);
 }

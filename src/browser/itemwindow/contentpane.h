@@ -4,7 +4,10 @@
 
 #include <QIcon>
 
-// The middle of a window: a header with the root's name, the item view, and the navigation bar.
+class VXFindParamViewController;
+
+// The middle of a window: a header with the root's name, perhaps the find editor, the item view, and the
+// navigation bar.
 class ContentPane : public QWidget {
 public:
     explicit ContentPane(QWidget *navigationBar);
@@ -12,8 +15,15 @@ public:
     QWidget *viewContainer() const { return m_viewContainer; }
     void setHeader(const QString &title, const QIcon &icon); // no title: no header
     QString title() const;
+    void addToHeader(QWidget *control); // at its end
+    // Between header and view; it leaves at least half of the pane to the hits. Null: none; the pane deletes
+    // it.
+    void setFindEditor(VXFindParamViewController *editor);
     void setEmptyState(const EmptyState &state) { m_emptyState->setState(state); }
     const EmptyState &emptyState() const { return m_emptyState->state(); }
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
     class Header;
@@ -21,4 +31,5 @@ private:
     Header *m_header;
     QWidget *m_viewContainer;
     EmptyStateView *m_emptyState;
+    VXFindParamViewController *m_findEditor = nullptr;
 };

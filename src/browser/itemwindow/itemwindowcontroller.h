@@ -62,6 +62,7 @@ protected:
     virtual QString itemCountText() const;
 
     ItemViewController *itemView() const { return m_view; }
+    ContentPane *contentPane() const { return m_content; }
     WindowPanes *panes() const { return m_panes; }
     WindowToolbar *toolbar() const { return m_toolbar; }
     WindowStatusBar *bottomBar() const { return m_bottomBar; }

@@ -68,10 +68,6 @@ bool canReveal(Item item)
 {
     return item.canRevealInFinder();
 }
-bool holdsItems(Item item)
-{
-    return isInLibrary(item) || (item.isFolder() && !item.isLooseFile());
-}
 bool hasOwnFile(Item item)
 {
     return isFile(item) && !item.fileIsInsideArchive();
@@ -217,7 +213,7 @@ const ItemCommand commands[] = {
         [](Request r) { return r.window.calls.showItemInCatalog && one<isHitInCatalog>(r); },
         [](Request r) { r.window.calls.showItemInCatalog(r.items.first()); }},
     {"searchTheseItems", Text::MenuFindInSelection, MenuPart::Opening,
-        [](Request r) { return r.window.calls.searchTheseItems && any<holdsItems>(r); },
+        [](Request r) { return r.window.calls.searchTheseItems && any<isInLibrary>(r); },
         [](Request r) { r.window.calls.searchTheseItems(r.items); }},
 
     {"updateCatalogsAction", Text::MenuUpdateCatalog, MenuPart::Catalogs, any<isUpdated>,

@@ -8,6 +8,14 @@ findQueryRecord findPrepareFindQuery(qint16 source, bool searchSpotlight, bool a
     return {.source = source, .searchSpotlight = searchSpotlight, .append = append, .isAND = isAND};
 }
 
+findQueryRecord findDefaultQuery()
+{
+    findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
+    findAddKindParamToQuery(query, FindKind::Kind, FindChoice::Is, FindFileKind::Photo);
+    findAddStringParamToQuery(query, FindKind::AnyText, FindText::Contains, "");
+    return query;
+}
+
 int findAddCatIDListToQuery(findQueryRecord &query, const std::vector<quint32> &catalogs)
 {
     if (query.source != FindSource::CurrentSelection)

@@ -3,6 +3,7 @@
 #include "core/values/dates.h"
 #include "search/query/findcodes.h"
 
+#include <QStringList>
 #include <QVariant>
 #include <vector>
 
@@ -35,9 +36,12 @@ struct findQueryRecord {
     bool isAND = false; // all conditions, else any of them
     bool showProgress = false;
     std::vector<quint32> catIDList; // what to search, with CurrentSelection only; empty: what is selected
+    QStringList missingCatalogs; // the UUIDs of those that this library lacks, kept for storing it again
     std::vector<findQueryRow> rows;
 };
 
+// What people begin with: photos that contain a text they have still to type.
+findQueryRecord findDefaultQuery();
 findQueryRecord findPrepareFindQuery(qint16 source, bool searchSpotlight, bool append, bool isAND);
 // -1 unless the source is CurrentSelection.
 int findAddCatIDListToQuery(findQueryRecord &query, const std::vector<quint32> &catalogs);

@@ -56,7 +56,8 @@ QString findQueryGetSecondValueString(const findQueryRecord &query, size_t index
     return date.isValid() ? date.toString(dateFormat) : QString();
 }
 
-void findQueryAppendCatalogsToQuery(QString &text, const std::vector<quint32> &catalogs)
+void findQueryAppendCatalogsToQuery(
+    QString &text, const std::vector<quint32> &catalogs, const QStringList &missing)
 {
     const qsizetype before = text.size();
     for (quint32 id : catalogs) {
@@ -64,6 +65,8 @@ void findQueryAppendCatalogsToQuery(QString &text, const std::vector<quint32> &c
         if (!uuid.isNull())
             PMRStringAppendXMLTag(text, uuid, "catID");
     }
+    for (const QString &uuid : missing)
+        PMRStringAppendXMLTag(text, uuid, "catID");
     if (!catalogs.empty() && text.size() == before) // an empty list stands for what people have selected
         PMRStringAppendXMLTag(text, QUuid().toString(QUuid::WithoutBraces), "catID");
 }
@@ -92,7 +95,7 @@ QString findQueryAsXMLString(const findQueryRecord &query)
     PMRStringAppendXMLTag(text, findQueryGetSourceSeletionAsString(query.source), "source");
     if (query.source == FindSource::CurrentSelection) {
         text += "<catIDList>\n";
-        findQueryAppendCatalogsToQuery(text, query.catIDList);
+        findQueryAppendCatalogsToQuery(text, query.catIDList, query.missingCatalogs);
         text += "</catIDList>\n";
     }
     for (size_t i = 0; i < query.rows.size(); ++i)
@@ -100,11 +103,14 @@ QString findQueryAsXMLString(const findQueryRecord &query)
     return text + "</VextalQuery>\n";
 }
 
-std::vector<quint32> findQueryGetCatIDsFromString(const QString &catIDList)
+std::vector<quint32> findQueryGetCatIDsFromString(const QString &catIDList, QStringList *missing)
 {
     std::vector<quint32> catalogs;
-    PMRStringSimpleXMLParserForEachItem(
-        catIDList, "catID", [&](const QString &uuid) { catalogs.push_back(dbGetCatIDFromUUID(uuid)); });
+    PMRStringSimpleXMLParserForEachItem(catIDList, "catID", [&](const QString &uuid) {
+        catalogs.push_back(dbGetCatIDFromUUID(uuid));
+        if (missing && catalogs.back() == noID)
+            missing->append(uuid);
+    });
     if (std::erase(catalogs, noID) > 0 && catalogs.empty())
         catalogs.push_back(noID); // all are gone, which is not the same as none named
     return catalogs;
@@ -197,7 +203,7 @@ std::optional<findQueryRecord> findNewQueryFromXMLString(const QString &xml)
     const auto number = [&](const char *tag) { return PMRStringGetIntValue(part(tag)); };
     findQueryRecord query = findPrepareFindQuery(findQueryGetSelectionFromString(part("source")),
         number("searchSpotlight") != 0, number("append") != 0, number("isAND") != 0);
-    findAddCatIDListToQuery(query, findQueryGetCatIDsFromString(part("catIDList")));
+    findAddCatIDListToQuery(query, findQueryGetCatIDsFromString(part("catIDList"), &query.missingCatalogs));
     int rowsLeft = number("numParams");
     PMRStringSimpleXMLParserForEachItem(text, "row", [&](const QString &row) {
         if (rowsLeft-- > 0)

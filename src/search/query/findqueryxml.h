@@ -17,5 +17,7 @@ bool findQueryCanBeStored(const findQueryRecord &query);
 QString findQueryGetValueString(const findQueryRecord &query, size_t row);
 QString findQueryGetSecondValueString(const findQueryRecord &query, size_t row);
 
-void findQueryAppendCatalogsToQuery(QString &text, const std::vector<quint32> &catalogs);
-std::vector<quint32> findQueryGetCatIDsFromString(const QString &catIDList); // those that still exist
+void findQueryAppendCatalogsToQuery(
+    QString &text, const std::vector<quint32> &catalogs, const QStringList &missing = {});
+// Those that exist; the UUIDs of the others join `missing`.
+std::vector<quint32> findQueryGetCatIDsFromString(const QString &catIDList, QStringList *missing = nullptr);

@@ -2,8 +2,10 @@
 
 #include "catalog/items/storedcatalogs.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/library/cataloglookups.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/catalogchoice.h"
+#include "controls/widgets/wraplayout.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -12,7 +14,6 @@
 #include "search/windows/windows.texts.h"
 
 #include <QApplication>
-#include <QBoxLayout>
 #include <QComboBox>
 #include <QPushButton>
 
@@ -27,12 +28,13 @@ SearchScope::SearchScope(Offers offers, QWidget *parent)
     m_popUp->setAccessibleName(Text::WhereToSearch());
     m_popUp->setToolTip(Text::WhereToSearch());
     m_popUp->setSizeAdjustPolicy(QComboBox::AdjustToContents);
-    m_popUp->setMinimumContentsLength(12); // then it gives way in a narrow window
+    m_popUp->setMinimumContentsLength(20); // where it is narrow
     m_popUp->setMaxVisibleItems(24);
     m_button->setAutoDefault(false);
-    auto *row = new QHBoxLayout(this);
+    auto *row = new WrapLayout(this);
     row->setContentsMargins({});
-    row->addWidget(m_popUp, 1);
+    row->setSpacing(6);
+    row->addWidget(m_popUp);
     row->addWidget(m_button);
     fill();
 
@@ -92,6 +94,31 @@ void SearchScope::setSelectedCatalogs(const QStringList &uuids)
 {
     m_selected = uuids;
     showSelection();
+}
+
+void SearchScope::showQuery(const findQueryRecord &query)
+{
+    QStringList uuids;
+    for (const quint32 catalog : query.catIDList)
+        uuids << dbGetCatalogUUID(catalog);
+    uuids.removeAll(QString()); // one is gone
+    setSelectedCatalogs(uuids + query.missingCatalogs);
+    setSource(query.source);
+}
+
+void SearchScope::addTo(findQueryRecord &query) const
+{
+    query.source = source();
+    if (query.source != FindSource::CurrentSelection)
+        return;
+    for (const QString &uuid : m_selected) {
+        if (const quint32 catalog = dbGetCatIDFromUUID(uuid); catalog != noID)
+            query.catIDList.push_back(catalog);
+        else
+            query.missingCatalogs << uuid;
+    }
+    if (query.catIDList.empty() && !m_selected.isEmpty())
+        query.catIDList = {noID}; // none would stand for what is selected in the library
 }
 
 void SearchScope::showSelection()

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
-#include "search/query/findcodes.h"
+#include "search/query/findquery.h"
 
 #include <QStringList>
 #include <QWidget>
@@ -30,6 +30,9 @@ public:
     // people choose others.
     QStringList selectedCatalogs() const { return m_selected; }
     void setSelectedCatalogs(const QStringList &uuids);
+
+    void showQuery(const findQueryRecord &query);
+    void addTo(findQueryRecord &query) const;
 
     std::vector<quint32> catalogs() const; // all that the search would look at, whatever the source
     // False, with a beep and the selector open, while no catalogue is selected that is to be searched.

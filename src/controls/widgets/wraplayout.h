@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QLayout>
+
+// A line of controls that goes on in a second one where its widget is narrow. Those that can expand share
+// what is left of a line. Before a third line is needed, the controls give up some of their usual width.
+class WrapLayout : public QLayout {
+public:
+    explicit WrapLayout(QWidget *parent = nullptr);
+    ~WrapLayout() override;
+
+    void addItem(QLayoutItem *item) override;
+    int count() const override { return int(m_items.size()); }
+    QLayoutItem *itemAt(int index) const override { return m_items.value(index); }
+    QLayoutItem *takeAt(int index) override;
+
+    Qt::Orientations expandingDirections() const override { return Qt::Horizontal; }
+    bool hasHeightForWidth() const override { return true; }
+    int heightForWidth(int width) const override;
+    QSize sizeHint() const override;
+    QSize minimumSize() const override;
+    void setGeometry(const QRect &rect) override;
+
+private:
+    using Line = QList<QLayoutItem *>;
+
+    QList<Line> linesFor(int width) const;
+    QList<Line> wrapped(int width, int (*neededWidth)(const QLayoutItem &)) const;
+    QList<int> widthsOf(const Line &line, int width) const;
+    QSize withMargins(const QSize &size) const;
+
+    QList<QLayoutItem *> m_items;
+};

@@ -1,0 +1,96 @@
+#include "controls/commands/commands.h"
+#include "mainwindowfixture.h"
+#include "search/windows/findparamview.h"
+#include "support/alertanswers.h"
+
+#include <QComboBox>
+
+namespace {
+class FindEditor : public MainWindowFixture {
+protected:
+    FindEditor() { UserDefaults::standard().remove("mainWindowQuery"); }
+    ~FindEditor() override { UserDefaults::standard().remove("mainWindowQuery"); }
+
+    void toggle()
+    {
+        Commands::run("ShowFindEditor");
+        settle();
+    }
+    std::string conditions() const
+    {
+        QStringList values;
+        for (const findQueryRow &row : find<VXFindParamViewController>()->currentQuery().rows)
+            values << row.value;
+        return values.join(' ').toStdString();
+    }
+
+    const ItemRef disk = library->add("Disk", {{"sea.txt"}, {"hill.txt"}}),
+                  tape = library->add("Tape", {{"sea.doc"}});
+};
+}
+
+TEST_F(FindEditor, BuildsAndRunsASearchFromTheKeyboard)
+{
+    show(disk);
+    toggle();
+    EXPECT_EQ(emptyState(), "Build a search");
+    type("sea"); // the text is where people go on
+    press(Qt::Key_Tab);
+    press(Qt::Key_Tab); // over the button that removes the row
+    press(Qt::Key_Return); // on the one that adds one
+    type("doc");
+    EXPECT_EQ(conditions(), " sea doc");
+    press(Qt::Key_Return);
+    ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing was found."; })); // no photo
+
+    toggle();
+    EXPECT_FALSE(window->findEditorVisible());
+    toggle();
+    EXPECT_EQ(conditions(), " sea doc");
+    for (int stop = 0; stop < 60 && window->focusWidget()->accessibleName() != "What to compare"; ++stop)
+        press(Qt::Key_Backtab);
+    while (dynamic_cast<QComboBox *>(window->focusWidget())->currentText() != "Name")
+        press(Qt::Key_Down);
+    EXPECT_EQ(window->focusWidget()->accessibleName(), "What to compare");
+}
+
+TEST_F(FindEditor, FindsInTheChosenCatalogs)
+{
+    show(disk);
+    window->searchTheseItems({tape});
+    settle();
+    EXPECT_EQ(title(), "Found items");
+    clickButton("Remove this condition (Ctrl and -)"); // of the kind
+    EXPECT_EQ(find<VXFindParamViewController>()->currentQuery().catIDList, std::vector{tape->itemID()});
+    type("sea");
+    press(Qt::Key_Return);
+    ASSERT_TRUE(eventually([&] { return shown() == "sea.doc"; }));
+    EXPECT_TRUE(window->findEditorVisible());
+}
+
+TEST_F(FindEditor, LeavesWithTheFoundItemsAndKeepsItsSearch)
+{
+    toggle();
+    type("hill");
+    show(tape);
+    EXPECT_FALSE(window->findEditorVisible());
+    toggle();
+    EXPECT_EQ(conditions(), " hill");
+
+    window->mainWindowSearchForString("sea", true, true, false, 0);
+    ASSERT_TRUE(eventually([&] { return shown() == "sea.doc sea.txt"; }));
+    EXPECT_FALSE(window->findEditorVisible());
+}
+
+TEST_F(FindEditor, RefusesToSearchForNothing)
+{
+    std::string told;
+    const Installed<AlertAnswers> alerts([&](const Alert &alert) {
+        told = alert.message.toStdString();
+        return AlertAnswer::FirstButton;
+    });
+    toggle();
+    clickButton("Remove this condition (Ctrl and -)"); // of the kind; the other one has no text
+    press(Qt::Key_Return);
+    EXPECT_EQ(told, "There is nothing to search for. Please enter at least one criterion.");
+}
