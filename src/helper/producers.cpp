@@ -15,6 +15,8 @@
 #include "metadata/client/helperpicture.h"
 #include "metadata/images/photostage.h"
 #include "metadata/movies/movieproducer.h"
+#include "metadata/writing/toolkitwriting.h"
+#include "metadata/xmp/xmpfile.h"
 
 static QByteArray pmrThumbGetFileCheck(const QString &path, quint32, tmMediaInfo *)
 {
@@ -97,6 +99,13 @@ Producers allProducers()
     all.commands[HelperCommand::PhotoThumbnail] = thumbnailOfAnyFile;
     all.commands[HelperCommand::Picture] = pictureOfAnyFile;
     all.commands[HelperCommand::Sidecar] = recordsOfSidecar;
+    all.commands[HelperCommand::ReadXmp] = [](auto &path, auto, auto *) {
+        XmpMeta meta;
+        return XmpFile(path).readForWriting(&meta) ? meta.serialize() : QByteArray();
+    };
+    all.commands[HelperCommand::WriteXmp] = [](auto &copy, auto, auto *) {
+        return QByteArray(takeXmpBeside(copy) ? "done" : "");
+    };
     all.photo = recordsOfAnyPicture;
     all.commands[HelperCommand::PhotoRecords] = [photo = all.photo](auto &path, auto size, auto *info) {
         return pmrThumbGetPhotoThumbAndMetaData(photo, path, size, info);

@@ -256,9 +256,24 @@ bool isCopyOntoItself(const QByteArray &source, const QByteArray &target)
             || (fileId(source, &item, true) == 0 && item.sameFile(old)));
 }
 
-QByteArray hiddenNameBeside(const QByteArray &path)
+static const char *prefixOf(Unfinished kind)
 {
-    return folderOf(path) + "/.tavrolind-copy-" + QUuid::createUuid().toByteArray(QUuid::Id128);
+    return kind == Unfinished::Copy ? ".tavrolind-copy-" : ".tavrolind-edit-";
+}
+
+QByteArray hiddenNameBeside(const QByteArray &path, Unfinished kind)
+{
+    return folderOf(path) + '/' + prefixOf(kind) + QUuid::createUuid().toByteArray(QUuid::Id128);
+}
+
+bool isUnfinishedFile(QByteArrayView name, Unfinished kind)
+{
+    return name.startsWith(prefixOf(kind));
+}
+
+bool isUnfinishedFile(QByteArrayView name)
+{
+    return isUnfinishedFile(name, Unfinished::Copy) || isUnfinishedFile(name, Unfinished::Edit);
 }
 
 int copyItem(

@@ -3,6 +3,7 @@
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/entryrecords.h"
 #include "cataloging/walk/sequences.h"
+#include "platform/copying.h"
 
 #include <cerrno>
 #include <cstring>
@@ -50,7 +51,8 @@ void examineListing(const ScanSource &source, const PreviousVersion *previous, F
     sortEntries(source, listing.entries);
     folder.entries.reserve(listing.entries.size());
     for (const FolderEntry &entry : listing.entries) {
-        if (folder.ignoresInvisibles && entry.name.startsWith('.'))
+        if ((folder.ignoresInvisibles && entry.name.startsWith('.'))
+            || platform::isUnfinishedFile(entry.name))
             continue;
         // What people may not look at has a name at least.
         if (entry.kind == FolderEntry::Other || (entry.error && entry.error != EACCES)) {

@@ -8,10 +8,7 @@
 
 #include <QDateTime>
 #include <QFileInfo>
-#include <QUuid>
 #include <cerrno>
-
-static constexpr char copyPrefix[] = ".tavrolind-edit-";
 
 namespace {
 // What a crash or a power cut has left. Whoever works on such a copy now has written it today.
@@ -23,8 +20,8 @@ void removeOldCopies(const QByteArray &folder)
     if (platform::listFolder(folder, &items) != 0)
         return;
     for (const platform::FolderItem &item : items) {
-        if (item.name.startsWith(copyPrefix) && !item.isLink && item.file.isRegular()
-            && item.file.modified < now - day)
+        if (platform::isUnfinishedFile(item.name, platform::Unfinished::Edit) && !item.isLink
+            && item.file.isRegular() && item.file.modified < now - day)
             platform::fileLayer().remove((folder + '/' + item.name).constData());
     }
 }
@@ -82,7 +79,7 @@ Result FileReplacement::begin()
     removeOldCopiesOnce(folder);
     m_original = original;
     const QString suffix = QFileInfo(original).suffix();
-    m_copy = fileNameText(folder) + '/' + copyPrefix + QUuid::createUuid().toString(QUuid::Id128)
+    m_copy = fileNameText(platform::hiddenNameBeside(bytes, platform::Unfinished::Edit))
         + (suffix.isEmpty() ? QString() : '.' + suffix);
     return Result::Ok;
 }
@@ -104,7 +101,7 @@ Result FileReplacement::writeCopy(QByteArrayView content)
     return error ? error : closing;
 }
 
-Result FileReplacement::finish()
+Result FileReplacement::prepare()
 {
     const QByteArray original = fileSystemPath(m_original), copy = fileSystemPath(m_copy);
     int file;
@@ -116,14 +113,19 @@ Result FileReplacement::finish()
         error = platform::flushFile(file);
     }
     const Result closing = feCloseFile(file);
-    if (error || closing)
-        return error ? fileResult(error) : int(closing);
+    return error ? Result(fileResult(error)) : closing;
+}
 
+Result FileReplacement::finish()
+{
+    const QByteArray original = fileSystemPath(m_original), copy = fileSystemPath(m_copy);
     platform::FileId now;
     if (platform::currentFileId(original, &now) != 0 || now != m_before)
         return Result::ChangedMeanwhile;
     if (platform::fileLayer().rename(copy.constData(), original.constData(), 0) != 0)
         return fileResult(errno);
     m_copy.clear();
-    return fileResult(platform::flushFolder(platform::folderOf(original)));
+    // Whatever the disk says now, the name leads to the new file.
+    Result(fileResult(platform::flushFolder(platform::folderOf(original)))).logFailure("flushing a folder");
+    return Result::Ok;
 }

@@ -22,13 +22,12 @@ public:
     const QString &original() const { return m_original; }
     const QString &copy() const { return m_copy; } // no such file yet; it has the original's suffix
 
-    bool hasCopy() const { return feFileExists(m_copy); }
-
     Result copyOriginal(); // for a tool that works on a whole file
     Result writeCopy(QByteArrayView content);
 
-    // Gives the copy what belongs to the file beside its content, and puts it in the file's place. Fails when
-    // the file has changed since begin().
+    // Gives the copy what belongs to the file beside its content, and has it on the disk.
+    Result prepare();
+    // Puts it in the file's place, unless the file has changed since begin().
     Result finish();
 
 private:

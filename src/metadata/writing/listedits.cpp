@@ -6,41 +6,6 @@
 using namespace XmpSchema;
 
 namespace {
-constexpr QChar levelSeparator = '|';
-
-void appendOnce(QStringList &list, const QString &entry, Qt::CaseSensitivity sensitivity)
-{
-    if (!entry.isEmpty() && !list.contains(entry, sensitivity))
-        list.append(entry);
-}
-
-void addKeyword(KeywordLists &lists, const QString &keyword)
-{
-    const QStringList levels = keyword.split(levelSeparator, Qt::SkipEmptyParts);
-    if (levels.size() > 1)
-        appendOnce(lists.hierarchical, levels.join(levelSeparator), Qt::CaseSensitive);
-    for (const QString &level : levels)
-        appendOnce(lists.plain, level, Qt::CaseSensitive);
-}
-
-void removePlainKeyword(KeywordLists &lists, const QString &keyword)
-{
-    lists.plain.removeAll(keyword);
-    lists.hierarchical.removeIf(
-        [&](const QString &path) { return path == keyword || path.endsWith(levelSeparator + keyword); });
-}
-
-void removePath(KeywordLists &lists, const QString &path)
-{
-    if (lists.hierarchical.removeAll(path) == 0)
-        return;
-    const QStringList levelsInUse = lists.hierarchical.join(levelSeparator).split(levelSeparator);
-    for (const QString &level : path.split(levelSeparator)) {
-        if (!levelsInUse.contains(level))
-            lists.plain.removeAll(level);
-    }
-}
-
 QStringList withoutThese(QStringList list, const QStringList &removed)
 {
     list.removeIf([&](const QString &entry) { return removed.contains(entry, Qt::CaseInsensitive); });
@@ -56,31 +21,12 @@ void removeFrom(
 }
 }
 
-KeywordLists editedKeywords(KeywordLists lists, const ListChange &change)
-{
-    if (change.replaces) {
-        // Some programs also keep keywords of one level among the paths.
-        const QStringList old = lists.hierarchical;
-        lists = {};
-        for (const QString &keyword : change.add) {
-            addKeyword(lists, keyword);
-            if (old.contains(keyword))
-                appendOnce(lists.hierarchical, keyword, Qt::CaseSensitive);
-        }
-        return lists;
-    }
-    for (const QString &keyword : change.remove)
-        keyword.contains(levelSeparator) ? removePath(lists, keyword) : removePlainKeyword(lists, keyword);
-    for (const QString &keyword : change.add)
-        addKeyword(lists, keyword);
-    return lists;
-}
-
 QStringList editedList(const QStringList &list, const ListChange &change)
 {
     QStringList edited = change.replaces ? QStringList() : withoutThese(list, change.remove);
     for (const QString &entry : change.add)
-        appendOnce(edited, entry, Qt::CaseInsensitive);
+        if (!entry.isEmpty() && !edited.contains(entry, Qt::CaseInsensitive))
+            edited.append(entry);
     return edited;
 }
 

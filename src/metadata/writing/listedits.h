@@ -7,15 +7,6 @@
 class XmpEdit;
 class XmpMeta;
 
-// The keywords of a file: with levels separated by "|", and all levels by themselves.
-struct KeywordLists {
-    QStringList plain;
-    QStringList hierarchical;
-};
-// Removing "A|B" also removes those of its levels that no other path has; removing "B" also the paths that
-// end with it.
-KeywordLists editedKeywords(KeywordLists lists, const ListChange &change);
-
 // Entries that differ only in their letter case are the same.
 QStringList editedList(const QStringList &list, const ListChange &change);
 

@@ -4,12 +4,12 @@
 #include "catalog/records/stringtypes.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
-#include "metadata/tags/exiftool.h"
 #include "metadata/writing/exifedits.h"
-#include "metadata/writing/filereplacement.h"
 #include "metadata/writing/listedits.h"
+#include "metadata/writing/toolcopy.h"
 #include "metadata/writing/tooledit.h"
 #include "metadata/writing/toolfile.h"
+#include "metadata/writing/toolkitwriting.h"
 #include "metadata/writing/xmpedit.h"
 #include "metadata/writing/xmpplace.h"
 #include "metadata/xmp/xmplists.h"
@@ -52,8 +52,10 @@ private:
     void setText(XmpEdit &xmp, const MetadataField &field, const QString &text);
     void setTwins(const MetadataField &field, const QString &oldText, const QStringList &values);
     Result save();
-    Result changeCopy(const QStringList &arguments);
+    Result changeCopy();
+    QStringList toolArguments() const;
     Result saveSidecar();
+    Result takeBackSidecar();
 
     const QString m_path;
     const MetadataChange &m_change;
@@ -88,6 +90,8 @@ Result MetadataEdit::findXmp()
     if (m_file.error)
         return m_file.error;
     m_place = findXmpPlace(m_path, m_file);
+    if (m_place.kind == XmpPlace::InsideByToolkit)
+        return readXmpOfToolkit(m_path, m_meta);
     if (m_place.packet.isEmpty())
         m_meta = std::move(m_file.xmp); // a new sidecar hides what the file has, so it begins with that
     else if (m_meta.parse(m_place.packet) != 0)
@@ -135,18 +139,19 @@ void MetadataEdit::setDateCreated(XmpEdit &xmp)
 void MetadataEdit::editKeywords(XmpEdit &xmp)
 {
     const MetadataField &field = *metadataField(IptcText::Keywords);
-    KeywordLists lists = {xmpGetKeywords(m_meta), xmpGetHierarchicalKeywords(m_meta)};
+    KeywordsAndPaths lists = {xmpGetKeywords(m_meta), xmpGetHierarchicalKeywords(m_meta)};
     if (!m_meta.has(XmpSchema::dc, "subject"))
         lists.plain = m_file.tags.value(field.iptcTwin);
-    const KeywordLists edited = editedKeywords(lists, m_change.keywords);
+    KeywordsAndPaths edited = lists;
+    edited.change(m_change.keywords);
     m_written.keywords = edited.plain;
-    m_written.hierarchicalKeywords = edited.hierarchical;
+    m_written.hierarchicalKeywords = edited.paths;
     if (edited.plain != lists.plain) {
         xmp.setList(XmpSchema::dc, "subject", edited.plain);
         setTwins(field, {}, edited.plain);
     }
-    if (edited.hierarchical != lists.hierarchical)
-        xmp.setList(XmpSchema::lightroom, "hierarchicalSubject", edited.hierarchical);
+    if (edited.paths != lists.paths)
+        xmp.setList(XmpSchema::lightroom, "hierarchicalSubject", edited.paths);
 }
 
 void MetadataEdit::editLists(XmpEdit &xmp)
@@ -191,44 +196,66 @@ void MetadataEdit::setTwins(const MetadataField &field, const QString &oldText, 
         m_tags.set(field.exifTwin, values);
 }
 
-Result MetadataEdit::save()
+QStringList MetadataEdit::toolArguments() const
 {
     const QStringList iptcTags = m_tags.changedTags("IPTC:");
     QStringList arguments = iptcTags.isEmpty() ? QStringList() : iptcOptions(m_file, iptcTags);
     arguments += m_tags.arguments();
-    if (m_place.kind == XmpPlace::InsideByExifTool)
+    if (m_place.isInside())
         arguments += m_xmp->toolArguments();
-    if (m_place.isInside() || !m_tags.isEmpty()) {
-        if (const Result error = changeCopy(arguments))
+    return arguments;
+}
+
+// A sidecar is saved when the file's copy is ready: nothing but a name is left to be changed then.
+Result MetadataEdit::save()
+{
+    const bool changesMedia = m_place.isInside() || !m_tags.isEmpty();
+    if (changesMedia) {
+        Result error = changeCopy();
+        if (!error)
+            error = m_media.prepare();
+        if (error)
             return error;
     }
     if (!m_place.isInside() && !m_xmp->isEmpty()) {
         if (const Result error = saveSidecar())
             return error;
     }
-    return m_media.hasCopy() ? m_media.finish() : Result::Ok;
+    const Result error = changesMedia ? m_media.finish() : Result::Ok;
+    if (error && !m_place.isInside() && !m_xmp->isEmpty())
+        takeBackSidecar().logFailure("taking a sidecar back");
+    return error;
 }
 
-// exiftool reads the original, and writes the changed copy.
-Result MetadataEdit::changeCopy(const QStringList &arguments)
+Result MetadataEdit::takeBackSidecar()
 {
-    const QFileInfo copy(m_media.copy());
-    const ExifToolPath folder(copy.path());
-    if (folder.path().isNull())
-        return Result::Failed;
-    const ExifTool::Answer answer = ExifTool::singleton().ask(
-        QStringList{"-E", "-n"} + arguments + QStringList{"-o", folder.path() + '/' + copy.fileName()},
-        m_media.original());
-    if (answer.status != 0) {
-        TavForceLog("exiftool cannot write into " + m_path + ": " + QString::fromUtf8(answer.errors));
-        return Result::ToolFailed;
+    if (m_place.kind == XmpPlace::NewSidecar)
+        return feDeleteFileAtPath(m_place.sidecar);
+    if (m_place.kind == XmpPlace::PhocusSidecar)
+        return writeXMPToPhocusFile(QString::fromUtf8(m_place.packet), m_place.sidecar);
+    return feSaveFile(m_place.sidecar, m_place.packet);
+}
+
+Result MetadataEdit::changeCopy()
+{
+    Result error = Result::Ok;
+    if (m_place.kind == XmpPlace::InsideByToolkit) {
+        // exiftool writes no such file.
+        if (!m_tags.isEmpty())
+            return Result::CannotHoldValue;
+        error = m_media.copyOriginal();
+        if (!error)
+            error = putXmpIntoCopy(m_media.copy(), m_meta.serialize());
+    } else {
+        error = makeToolCopy(m_media, QStringList{"-E", "-n"} + toolArguments());
     }
+    if (error)
+        return error;
     const ToolFile written = ToolFile::read(m_media.copy());
-    const bool hasAll = !written.error && m_tags.isIn(written)
-        && (m_place.kind != XmpPlace::InsideByExifTool || m_xmp->isIn(written.xmp));
-    if (!hasAll)
-        TavForceLog("The new values are not in the copy of " + m_path);
-    return hasAll ? Result::Ok : Result::ToolFailed;
+    if (!written.error && m_tags.isIn(written) && (!m_place.isInside() || m_xmp->isIn(written.xmp)))
+        return Result::Ok;
+    TavForceLog("The new values are not in the copy of " + m_path);
+    return Result::ToolFailed;
 }
 
 Result MetadataEdit::saveSidecar()
@@ -241,10 +268,15 @@ Result MetadataEdit::saveSidecar()
         return feSaveFileItself(m_place.sidecar, packet, false);
     if (m_place.kind == XmpPlace::PhocusSidecar)
         return writeXMPToPhocusFile(QString::fromUtf8(packet), m_place.sidecar);
+    // The toolkit would lose translations and what it does not know.
     FileReplacement sidecar(m_place.sidecar);
     Result error = sidecar.begin();
     if (!error)
-        error = sidecar.writeCopy(packet);
+        error = makeToolCopy(sidecar, QStringList{"-E", "-n"} + m_xmp->toolArguments());
+    if (!error && (written.parse(readSidecar(sidecar.copy())) != 0 || !m_xmp->isIn(written)))
+        error = Result::ToolFailed;
+    if (!error)
+        error = sidecar.prepare();
     return error ? error : sidecar.finish();
 }
 }

@@ -37,15 +37,26 @@ static bool readToolXml(const QByteArray &text, ToolFile &file)
     return !xml.hasError();
 }
 
+// A JPEG has room for 64 KB in one piece. What is more stands in a second packet, which the first one names.
+static bool readPackets(const QStringList &packets, XmpMeta &meta)
+{
+    if (meta.parse(packets.first().toUtf8()) != 0)
+        return false;
+    if (packets.size() == 1 || !meta.has(XmpSchema::xmpNote, "HasExtendedXMP"))
+        return true;
+    XmpMeta extension;
+    return extension.parse(packets.last().toUtf8()) == 0 && meta.add(extension) == 0;
+}
+
 ToolFile ToolFile::read(const QString &path)
 {
     if (!ExifTool::isInstalled())
         return {.error = Result::ToolMissing};
-    static const QStringList wanted = {"-X", "-b", "-n", "-G1", "-charset", "iptc=UTF8", "-XMP", "-IPTC:all",
-        "-Photoshop:IPTCDigest", "-IFD0:ImageDescription", "-IFD0:Artist", "-IFD0:Copyright", "-IFD0:Make",
-        "-IFD0:Model", "-IFD0:Software", "-IFD0:Orientation", "-IFD0:ModifyDate", "-ExifIFD:UserComment",
-        "-ExifIFD:ImageUniqueID", "-ExifIFD:LensModel", "-ExifIFD:DateTimeOriginal", "-ExifIFD:CreateDate",
-        "-GPS:all", "-XMP-exif:GPS*", "-XMP-tiff:Orientation", "-QuickTime:CreateDate",
+    static const QStringList wanted = {"-X", "-b", "-a", "-n", "-G1", "-charset", "iptc=UTF8", "-XMP",
+        "-IPTC:all", "-Photoshop:IPTCDigest", "-IFD0:ImageDescription", "-IFD0:Artist", "-IFD0:Copyright",
+        "-IFD0:Make", "-IFD0:Model", "-IFD0:Software", "-IFD0:Orientation", "-IFD0:ModifyDate",
+        "-ExifIFD:UserComment", "-ExifIFD:ImageUniqueID", "-ExifIFD:LensModel", "-ExifIFD:DateTimeOriginal",
+        "-ExifIFD:CreateDate", "-GPS:all", "-XMP-exif:GPS*", "-XMP-tiff:Orientation", "-QuickTime:CreateDate",
         "-QuickTime:ModifyDate", "-Keys:Make", "-Keys:Model", "-Keys:Software", "-Keys:CreationDate",
         "-Keys:GPSCoordinates", "-UserData:GPSCoordinates", "-ItemList:GPSCoordinates"};
     const ExifTool::Answer answer = ExifTool::singleton().ask(wanted, path);
@@ -53,9 +64,9 @@ ToolFile ToolFile::read(const QString &path)
     if (answer.status != 0 || !readToolXml(answer.output, file))
         return {.error = Result::ToolFailed};
     file.isMovie = fteIsMovieSuffix(path);
-    const QString packet = file.value("XMP:XMP");
-    file.hasXmp = !packet.isEmpty();
-    if (file.hasXmp && file.xmp.parse(packet.toUtf8()) != 0)
+    const QStringList packets = file.tags.take("XMP:XMP");
+    file.hasXmp = !packets.isEmpty();
+    if (file.hasXmp && !readPackets(packets, file.xmp))
         file.error = Result::ToolFailed;
     return file;
 }

@@ -3,32 +3,11 @@
 #include "metadata/tags/exiftool.h"
 
 namespace {
-constexpr char defaultLanguage[] = "x-default";
+constexpr char defaultItem[] = "[?xml:lang=\"x-default\"]";
 
-struct Language {
-    QString code, text;
-    bool operator==(const Language &) const = default;
-};
-
-QList<Language> languagesOf(const XmpMeta &meta, const QByteArray &schema, const QByteArray &name)
+QString dateForTool(QString date)
 {
-    QList<Language> languages;
-    const int count = meta.itemCount(schema, name);
-    for (int index = 1; index <= count; ++index) {
-        const QByteArray item = name + '[' + QByteArray::number(index) + ']';
-        if (const auto code = meta.property(schema, item + "/?xml:lang"))
-            languages.append({*code, meta.property(schema, item).value_or(QString())});
-    }
-    return languages;
-}
-
-// Writers order them and spell their codes in their own ways.
-QMap<QString, QString> sorted(const QList<Language> &languages)
-{
-    QMap<QString, QString> texts;
-    for (const Language &language : languages)
-        texts.insert(language.code.toLower(), language.text);
-    return texts;
+    return date.replace('-', ':').replace('T', ' ');
 }
 
 struct Place {
@@ -112,6 +91,8 @@ void XmpEdit::setText(const MetadataField &field, const QString &value)
         setList(schema, path, items);
     } else {
         setPlainText(schema, path, field.exifToolTag, text);
+        if (field.form == MetadataField::Form::Date && !m_changes.empty() && m_changes.back().path == path)
+            m_changes.back().toolArguments = {toolAssignment(field.exifToolTag, dateForTool(text))};
     }
 }
 
@@ -128,44 +109,23 @@ void XmpEdit::setPlainText(
     m_changes.push_back({Form::Text, schema, path, {toolAssignment(tag, text)}});
 }
 
-// Languages that say the same as the default one go with it.
 void XmpEdit::setLocalized(
     const QByteArray &schema, const QByteArray &name, const QString &tag, const QString &text)
 {
-    const QList<Language> old = languagesOf(m_meta, schema, name);
-    const auto isDefault = [](const Language &language) { return language.code == defaultLanguage; };
-    const auto oldDefault = std::ranges::find_if(old, isDefault);
-    const QString oldText = oldDefault == old.end() ? QString() : oldDefault->text;
-    QList<Language> languages = old;
-    languages.removeIf([&](const Language &language) {
-        return isDefault(language) || (text.isEmpty() && language.text == oldText);
-    });
-    // Without a default one, readers would show the next best.
-    if (!text.isEmpty() || !languages.isEmpty() || m_emptied == Emptied::Kept)
-        languages.prepend({defaultLanguage, text});
-    for (Language &language : languages) {
-        if (!oldText.isEmpty() && language.text == oldText)
-            language.text = text;
-    }
-    if (languages == old)
+    const std::optional<QString> old = m_meta.localizedText(schema, name);
+    const bool hasTranslations =
+        m_meta.itemCount(schema, name) > 1 || !m_meta.has(schema, name + defaultItem);
+    // Without an empty one, readers would show the next language.
+    const bool staysEmpty = text.isEmpty() && (m_emptied == Emptied::Kept || (old && hasTranslations));
+    if (old ? *old == text && (!text.isEmpty() || staysEmpty) : text.isEmpty() && !staysEmpty)
         return;
-
-    m_meta.remove(schema, name);
-    QStringList arguments;
-    if (languages.isEmpty())
-        arguments.append('-' + tag + '=');
-    for (const Language &language : std::as_const(languages)) {
-        m_meta.setLocalizedText(schema, name, language.text, language.code.toUtf8());
-        const QString translated = tag + '-' + language.code;
-        if (!old.contains(language))
-            arguments.append('-' + translated + "^=" + exifToolEntities(language.text));
-    }
-    for (const Language &language : old) {
-        const auto isSame = [&](const Language &other) { return other.code == language.code; };
-        if (!languages.isEmpty() && std::ranges::none_of(languages, isSame))
-            arguments.append('-' + tag + '-' + language.code + '=');
-    }
-    m_changes.push_back({Form::Localized, schema, name, arguments});
+    const bool goes = text.isEmpty() && !staysEmpty;
+    if (!old || goes)
+        m_meta.remove(schema, name); // it could be of another kind
+    if (!goes)
+        m_meta.setLocalizedText(schema, name, text);
+    m_changes.push_back({Form::Localized, schema, name,
+        {'-' + tag + (goes ? "=" : "-x-default^=") + exifToolEntities(text)}});
 }
 
 void XmpEdit::setList(const char *schema, const char *name, const QStringList &wanted)
@@ -248,8 +208,8 @@ bool XmpEdit::isSame(const Change &change, const XmpMeta &a, const XmpMeta &b)
     case Form::Text:
         return text(a) == text(b);
     case Form::Localized:
-        return sorted(languagesOf(a, change.schema, change.path))
-            == sorted(languagesOf(b, change.schema, change.path));
+        return a.localizedText(change.schema, change.path).value_or(QString())
+            == b.localizedText(change.schema, change.path).value_or(QString());
     case Form::List:
         return a.items(change.schema, change.path) == b.items(change.schema, change.path);
     case Form::Faces:

@@ -6,6 +6,7 @@
 #include "metadata/client/metadataprefs.h"
 #include "metadata/client/movieprefs.h"
 #include "metadata/client/writingprefs.h"
+#include "metadata/tags/exiftool.h"
 #include "metadata/writing/toolfile.h"
 #include "metadata/xmp/xmpsidecar.h"
 
@@ -24,6 +25,12 @@ bool isWav(const QString &path)
 bool isQuickTime(const QString &path)
 {
     return hasOneOf(path, {".mov", ".mp4", ".m4v"});
+}
+
+// Readers take the XMP among a film's own values whatever the settings say, but not the one beside them.
+bool hasXmpAmongValues(const QString &path)
+{
+    return ExifTool::singleton().ask({"-j", "-G5", "-XMP"}, path).output.contains("UserData");
 }
 
 // Whether readers look inside such a file, and people let us write there.
@@ -72,10 +79,9 @@ QString newSidecarPath(const QString &path)
 
 XmpPlace findXmpPlace(const QString &path, const ToolFile &file)
 {
-    const bool hasOwnXmp = isQuickTime(path) && file.hasXmp;
     if (isWav(path))
         return {XmpPlace::InsideByToolkit};
-    if (hasOwnXmp && !Prefs::alwaysWriteSidecarXMP.get())
+    if (isQuickTime(path) && file.hasXmp && !Prefs::alwaysWriteSidecarXMP.get() && hasXmpAmongValues(path))
         return {XmpPlace::InsideByExifTool};
     const XmpPlace sidecar = existingSidecar(path);
     if (!sidecar.sidecar.isNull() && belongsTo(path, sidecar))

@@ -60,6 +60,11 @@ int XmpFile::read(XmpMeta *meta)
     return meta->parse(withoutBytesAroundPacket(bytes)) == 0 && !bytes.isEmpty() ? 0 : error;
 }
 
+bool XmpFile::readForWriting(XmpMeta *meta)
+{
+    return isOpen() && xmp_files_get_xmp(m_file, meta->m_meta.get());
+}
+
 bool XmpFile::canWrite(const XmpMeta &meta) const
 {
     return isOpen() && xmp_files_can_put_xmp(m_file, meta.m_meta.get());

@@ -16,6 +16,9 @@ public:
     // 0; Result::Missing when there is none; the toolkit's error number, above 0.
     int read(XmpMeta *meta);
 
+    // The same, but values that only stand elsewhere in the file count as XMP, too.
+    bool readForWriting(XmpMeta *meta);
+
     // Writing ends the work with the file. The old one stands until the new one is whole.
     bool canWrite(const XmpMeta &meta) const;
     Result write(const XmpMeta &meta);

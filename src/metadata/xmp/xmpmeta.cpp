@@ -90,6 +90,18 @@ QByteArray XmpMeta::serialize() const
                                                                    : QByteArray();
 }
 
+int XmpMeta::add(const XmpMeta &other)
+{
+    constexpr char begin[] = "<rdf:Description", end[] = "</rdf:RDF>";
+    QByteArray all = serialize();
+    const QByteArray more = other.serialize();
+    const qsizetype first = more.indexOf(begin), last = more.lastIndexOf(end);
+    if (first < 0 || last < 0)
+        return 0;
+    const qsizetype place = all.lastIndexOf(end);
+    return parse(all.insert(place, more.sliced(first, last - first)));
+}
+
 bool XmpMeta::has(const char *schema, const QByteArray &path) const
 {
     return m_meta && xmp_has_property(m_meta.get(), schema, path);
@@ -161,10 +173,9 @@ int XmpMeta::setProperty(const char *schema, const QByteArray &path, const QStri
     return m_meta && xmp_set_property(m_meta.get(), schema, path, value.toUtf8(), 0) ? 0 : lastToolkitError();
 }
 
-int XmpMeta::setLocalizedText(
-    const char *schema, const char *name, const QString &value, const char *language)
+int XmpMeta::setLocalizedText(const char *schema, const char *name, const QString &value)
 {
-    return m_meta && xmp_set_localized_text(m_meta.get(), schema, name, "", language, value.toUtf8(), 0)
+    return m_meta && xmp_set_localized_text(m_meta.get(), schema, name, "", "x-default", value.toUtf8(), 0)
         ? 0
         : lastToolkitError();
 }

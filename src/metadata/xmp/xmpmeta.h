@@ -31,6 +31,7 @@ public:
     // Takes the place of what was there. 0, or the toolkit's error number, above 0; then it is empty.
     int parse(QByteArrayView packet);
     QByteArray serialize() const;
+    int add(const XmpMeta &other); // properties that are not here yet; 0, or the toolkit's error number
 
     bool has(const char *schema, const QByteArray &path) const;
     std::optional<QString> property(const char *schema, const QByteArray &path) const;
@@ -45,8 +46,7 @@ public:
 
     // 0, or the toolkit's error number. Steps that are missing are made.
     int setProperty(const char *schema, const QByteArray &path, const QString &value);
-    int setLocalizedText(
-        const char *schema, const char *name, const QString &value, const char *language = "x-default");
+    int setLocalizedText(const char *schema, const char *name, const QString &value);
     enum class ItemOrder { Any, Kept };
     int setItems(const char *schema, const char *name, const QStringList &items, ItemOrder order);
     void remove(const char *schema, const QByteArray &path);

@@ -7,6 +7,7 @@ inline constexpr char dc[] = "http://purl.org/dc/elements/1.1/";
 inline constexpr char xmp[] = "http://ns.adobe.com/xap/1.0/";
 inline constexpr char xmpRights[] = "http://ns.adobe.com/xap/1.0/rights/";
 inline constexpr char xmpMM[] = "http://ns.adobe.com/xap/1.0/mm/";
+inline constexpr char xmpNote[] = "http://ns.adobe.com/xmp/note/";
 inline constexpr char xmpTPg[] = "http://ns.adobe.com/xap/1.0/t/pg/";
 inline constexpr char xmpDM[] = "http://ns.adobe.com/xmp/1.0/DynamicMedia/";
 inline constexpr char photoshop[] = "http://ns.adobe.com/photoshop/1.0/";

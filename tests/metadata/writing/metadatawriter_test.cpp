@@ -2,14 +2,18 @@
 
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
+#include "core/files/fileengine.h"
+#include "metadata/images/imagesource.h"
 #include "metadata/images/photostage.h"
 #include "metadata/tags/exiftool.h"
+#include "metadata/writing/exifedits.h"
 #include "support/pictures.h"
 
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 namespace {
 // What cataloguing finds in a photo.
@@ -22,6 +26,7 @@ struct Catalogued {
         cgSimpleResult result;
         trThumbGetPhotoThumbAndMetaData(path, param, &result);
         iptc = iptcFullData::decode(result.compressedIPTCData).value_or(iptcFullData());
+        exif = exifDataRecord::decode(result.compressedEXIFData).value_or(exifDataRecord());
         packed = result.compressedIPTCData;
         details = result.itemExtrasFDA;
     }
@@ -34,6 +39,7 @@ struct Catalogued {
     }
 
     iptcFullData iptc;
+    exifDataRecord exif;
     QByteArray packed;
     ItemDetails details;
 };
@@ -47,6 +53,12 @@ protected:
         if (!tags.isEmpty())
             setTags(path, tags);
         return path;
+    }
+    static QByteArray contentOf(const QString &path)
+    {
+        QByteArray content;
+        EXPECT_EQ(feLoadFile(path, &content), 0) << qPrintable(path);
+        return content;
     }
     QStringList files() const { return QDir(m_folder.path()).entryList(QDir::Files | QDir::Hidden); }
 
@@ -104,4 +116,159 @@ TEST_F(MetadataWriterTest, AddsKeywordsToThoseOfTheFile)
     EXPECT_TRUE(emptied.keywords->isEmpty() && emptied.hierarchicalKeywords->isEmpty());
     EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "");
     EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], "Rome");
+}
+
+TEST_F(MetadataWriterTest, LetsOldIptcFollowAndKeepsTheRest)
+{
+    const QString path = picture("a.jpg",
+        {"-charset", "iptc=Latin", "-IPTC:By-line=Zoë", "-IPTC:City=Zürich", "-IPTC:ObjectName=Old",
+            "-IFD0:Artist=Zoë", "-IFD0:Copyright=Somebody else", "-XMP-dc:Creator=Zoë",
+            "-XMP-dc:Creator=Second", "-XMP-dc:Title-x-default=Old", "-XMP-dc:Title-de-DE=Alt"});
+    ASSERT_EQ(writeMetadata(path,
+                  {.texts = {{IptcText::Byline, "日本"}, {IptcText::ObjectName, "New"},
+                       {IptcText::CopyrightNotice, "Me"}}})
+                  .error,
+        0);
+    const auto valueOf = [&](const char *tag) {
+        return QString::fromUtf8(ExifTool::singleton().value(path, tag)).toStdString();
+    };
+    EXPECT_EQ(valueOf("IPTC:By-line"), "日本");
+    EXPECT_EQ(valueOf("IPTC:City"), "Zürich");
+    EXPECT_EQ(valueOf("IFD0:Artist"), "日本");
+    EXPECT_EQ(valueOf("IFD0:Copyright"), "Somebody else") << "a value of its own";
+    EXPECT_EQ(valueOf("XMP-dc:Creator"), "日本\nSecond");
+    EXPECT_EQ(valueOf("XMP-dc:Title-de-DE"), "Alt");
+    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Byline], "日本");
+
+    ASSERT_EQ(writeMetadata(path, {.texts = {{IptcText::ObjectName, ""}}}).error, 0);
+    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::ObjectName], "");
+    EXPECT_EQ(valueOf("XMP-dc:Title-de-DE"), "Alt");
+}
+
+TEST_F(MetadataWriterTest, RemovesPeopleFromAllPlacesAndKeepsTheirFaces)
+{
+    const QString path = picture("a.jpg",
+        {"-XMP-expressionmedia:People=Ann", "-IPTC:Contact=Ann", "-XMP-iptcExt:PersonInImage=Cid",
+            "-RegionInfo={AppliedToDimensions={W=16,H=12,Unit=pixel},RegionList=["
+            "{Name=Ann,Type=Face,Area={X=0.1,Y=0.1,W=0.2,H=0.2,Unit=normalized}},"
+            "{Name=Bob,Type=Face,Area={X=0.5,Y=0.1,W=0.2,H=0.2,Unit=normalized}}]}"});
+    const MetadataWritten written = writeMetadata(path, {.people = {.add = {"Dan"}, .remove = {"ann"}}});
+    ASSERT_EQ(written.error, 0);
+    EXPECT_THAT(*written.people, UnorderedElementsAre("Bob", "Cid", "Dan"));
+    EXPECT_THAT(Catalogued(path).iptc.persons.split('\r'), UnorderedElementsAre("Bob", "Cid", "Dan"));
+    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-mwg-rs:RegionAreaX"), "0.1\n0.5");
+}
+
+TEST_F(MetadataWriterTest, ChangesOneAnnotation)
+{
+    const QString path =
+        picture("a.jpg", {"-XMP-mediapro:UserFields=Client=Old", "-XMP-mediapro:UserFields=Job=7"});
+    const MetadataWritten written = writeMetadata(path, {.annotations = {{"client", "New\nline"}}});
+    EXPECT_EQ(written.annotations, "client=New line\nJob=7");
+    EXPECT_EQ(Catalogued(path).iptc.customFields, written.annotations);
+    EXPECT_EQ(writeMetadata(path, {.annotations = {{"Client", ""}, {"Job", ""}}}).annotations, "");
+    EXPECT_EQ(Catalogued(path).iptc.customFields, "");
+}
+
+TEST_F(MetadataWriterTest, WritesWhatCamerasWriteIntoTheFile)
+{
+    const QString path =
+        picture("a.jpg", {"-GPS:GPSAltitude=35", "-GPS:GPSAltitudeRef=0", "-IFD0:Make=Maker"});
+    const QDateTime date({2021, 6, 1}, {10, 20, 30}, Qt::UTC);
+    ASSERT_EQ(writeMetadata(path,
+                  {.dateCreated = date,
+                      .captureDate = date.addDays(1),
+                      .exifTexts = {{ExifText::Artist, "-日本 $x"}, {ExifText::CameraMake, ""}},
+                      .lens = "50mm",
+                      .position = ExifPosition{.latitude = -33.5, .longitude = 151.25}})
+                  .error,
+        0);
+    const Catalogued now(path);
+    const auto position = exifGetGPSValues(now.exif.encode());
+    ASSERT_TRUE(position);
+    EXPECT_NEAR(position->latitude, -33.5, 1e-4);
+    EXPECT_NEAR(position->longitude, 151.25, 1e-4);
+    EXPECT_EQ(position->altitude, 35);
+    EXPECT_EQ(now.iptc.dateCreated, convCFDateRefToTamblorTime(date));
+    EXPECT_EQ(now.exif.exifDateTime, convCFDateRefToTamblorTime(date.addDays(1)));
+    EXPECT_EQ(now.exif.exifStrings[ExifText::Artist], "-日本 $x");
+    EXPECT_EQ(now.exif.exifStrings[ExifText::CameraMake], "");
+    EXPECT_EQ(now.details.text(ItemDetail::LensName), "50mm");
+
+    ASSERT_EQ(writeMetadata(path, {.dateCreated = QDateTime(), .removesPosition = true}).error, 0);
+    EXPECT_FALSE(exifGetGPSValues(Catalogued(path).exif.encode()));
+    EXPECT_EQ(Catalogued(path).iptc.dateCreated, 0u);
+    EXPECT_EQ(writeMetadata(picture("b.bmp"), {.lens = "50mm"}).error, Result::ToolFailed);
+}
+
+TEST_F(MetadataWriterTest, TurnsFromTheFilesOwnOrientation)
+{
+    static constexpr struct {
+        Turn turn;
+        const char *corners; // of a picture that stood upright as "rgbw"
+    } table[] = {
+        {Turn::Right, "brwg"},
+        {Turn::Left, "gwrb"},
+        {Turn::UpsideDown, "wbgr"},
+        {Turn::MirrorHorizontally, "grwb"},
+        {Turn::MirrorVertically, "bwrg"},
+    };
+    const auto cornersOf = [](const QString &path) {
+        return quarterColors(ImageSource::open(path)->thumbnail(16, ImageSource::Full));
+    };
+    for (const auto &row : table) {
+        const QString path = picture("a.jpg");
+        ASSERT_EQ(writeMetadata(path, {.turn = row.turn}).error, 0);
+        EXPECT_EQ(cornersOf(path), row.corners);
+        // The other way round, and each mirrored picture stands as before.
+        const bool isRight = row.turn == Turn::Right, isLeft = row.turn == Turn::Left;
+        const Turn back = isRight ? Turn::Left : isLeft ? Turn::Right : row.turn;
+        ASSERT_EQ(writeMetadata(path, {.turn = back}).error, 0);
+        EXPECT_EQ(cornersOf(path), "rgbw");
+    }
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        int turned = orientation;
+        for (int quarter = 0; quarter < 4; ++quarter)
+            turned = turnedOrientation(turned, Turn::Right);
+        EXPECT_EQ(turned, orientation);
+    }
+}
+
+TEST_F(MetadataWriterTest, TakesTheSidecarThatReadersTake)
+{
+    const QString raw = m_folder.filePath("a.nef"), jpeg = picture("a.jpg");
+    writeRawPhoto(m_folder.filePath("a.dng"), quarteredPicture(32, 24));
+    ASSERT_TRUE(QFile::rename(m_folder.filePath("a.dng"), raw));
+    const QByteArray content = contentOf(raw);
+    ASSERT_EQ(writeMetadata(raw, {.rating = 3}).error, 0);
+    ASSERT_EQ(writeMetadata(jpeg, {.rating = 5}).error, 0);
+    EXPECT_EQ(Catalogued(raw).iptc.rating, 3);
+    EXPECT_EQ(Catalogued(jpeg).iptc.rating, 5);
+    EXPECT_EQ(contentOf(raw), content);
+    EXPECT_THAT(files(), ElementsAre("a.jpg", "a.nef", "a.xmp"));
+
+    const QString bitmap = picture("a.bmp"); // the name is taken
+    ASSERT_EQ(writeMetadata(bitmap, {.rating = 2}).error, 0);
+    EXPECT_EQ(Catalogued(bitmap).iptc.rating, 2);
+    EXPECT_TRUE(files().contains("a.bmp.xmp"));
+
+    const QString other = picture("b.jpg");
+    writeFile(m_folder.filePath("b.xmp"), "no XMP");
+    EXPECT_EQ(writeMetadata(other, {.rating = 2}).error, Result::UnreadableSidecar);
+    EXPECT_EQ(contentOf(m_folder.filePath("b.xmp")), "no XMP");
+}
+
+TEST_F(MetadataWriterTest, TakesAnyNameAndLeavesADamagedFileAlone)
+{
+    for (const char *name : {"-a %f $b\n日本.jpg", "%d/#c.jpg"}) {
+        QDir(m_folder.path()).mkdir("%d");
+        const QString path = picture(name);
+        EXPECT_EQ(writeMetadata(path, {.keywords = {.add = {"-x=1"}}, .rating = 3}).error, 0) << name;
+        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "-x=1") << name;
+    }
+    const QString damaged = m_folder.filePath("damaged.jpg");
+    writeFile(damaged, QByteArray("\xFF\xD8\xFF\xE1\x7F", 5) + "Exif");
+    EXPECT_NE(writeMetadata(damaged, {.rating = 3}).error, 0);
+    EXPECT_EQ(contentOf(damaged), QByteArray("\xFF\xD8\xFF\xE1\x7F", 5) + "Exif");
+    EXPECT_FALSE(files().filter(".tavrolind").size());
 }

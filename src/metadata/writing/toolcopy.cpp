@@ -1,0 +1,34 @@
+#include "metadata/writing/toolcopy.h"
+
+#include "core/base/log.h"
+#include "metadata/tags/exiftool.h"
+
+#include <QFileInfo>
+#include <filesystem>
+
+Result makeToolCopy(FileReplacement &file, const QStringList &options)
+{
+    if (!ExifTool::isInstalled())
+        return Result::NoStorage;
+    const QFileInfo copy(file.copy());
+    const ExifToolPath folder(copy.path());
+    if (folder.path().isNull())
+        return Result::Failed;
+    // exiftool 12.57 writes WebP only in the place of another one.
+    const bool replacesCopy = file.original().endsWith(".webp", Qt::CaseInsensitive);
+    if (const Result error = replacesCopy ? file.copyOriginal() : Result())
+        return error;
+    const ExifTool::Answer answer = replacesCopy
+        ? ExifTool::singleton().ask(options + QStringList{"-overwrite_original"}, file.copy())
+        : ExifTool::singleton().ask(
+            options + QStringList{"-o", folder.path() + '/' + copy.fileName()}, file.original());
+    constexpr quint64 longestNewValues = 64 << 10;
+    if (answer.status == 0)
+        return Result::Ok;
+    TavForceLog("exiftool cannot write into " + file.original() + ": " + QString::fromUtf8(answer.errors));
+    // It does not tell why a copy could not be written, and has removed it.
+    std::error_code error;
+    const auto room = std::filesystem::space(fileSystemPath(copy.path()).constData(), error).available;
+    const bool isFull = !error && room < quint64(QFileInfo(file.original()).size()) + longestNewValues;
+    return isFull ? Result(Result::DiskFull) : Result(Result::ToolFailed);
+}

@@ -1,0 +1,126 @@
+#include "metadata/writing/filereplacement.h"
+
+#include "platform/attributes.h"
+#include "support/faultydisk.h"
+#include "support/pictures.h"
+
+#include <QtEndian>
+#include <sys/stat.h>
+#include <utime.h>
+
+namespace {
+class FileReplacementTest : public testing::Test {
+protected:
+    QString file(const QString &name, const QByteArray &content = "old")
+    {
+        writeFile(m_folder.filePath(name), content);
+        return m_folder.filePath(name);
+    }
+    static QByteArray contentOf(const QString &path)
+    {
+        QByteArray content;
+        EXPECT_EQ(feLoadFile(path, &content), 0) << qPrintable(path);
+        return content;
+    }
+    static Result replace(const QString &path, const QByteArray &content = "the new one")
+    {
+        FileReplacement file(path);
+        Result error = file.begin();
+        if (!error)
+            error = file.writeCopy(content);
+        if (!error)
+            error = file.prepare();
+        return error ? error : file.finish();
+    }
+    QStringList names() const
+    {
+        return QDir(m_folder.path()).entryList(QDir::Files | QDir::System | QDir::Hidden);
+    }
+
+    QTemporaryDir m_folder;
+};
+}
+
+TEST_F(FileReplacementTest, KeepsWhatBelongsToTheFile)
+{
+    const QString path = file("photo.jpg");
+    const QByteArray bytes = path.toUtf8();
+    ASSERT_EQ(::chmod(bytes, 0640), 0);
+    ASSERT_EQ(platform::writeAttribute(bytes, "user.xdg.tags", "red"), 0);
+    platform::FileId before, after;
+    platform::fileId(bytes, &before);
+
+    ASSERT_EQ(replace(path), 0);
+    EXPECT_EQ(contentOf(path), "the new one");
+    platform::fileId(bytes, &after);
+    EXPECT_EQ(after.mode, before.mode);
+    EXPECT_EQ(platform::readAttribute(bytes, "user.xdg.tags"), "red");
+    const auto date = platform::readAttribute(bytes, creationDateAttribute);
+    ASSERT_TRUE(date && date->size() == 8);
+    EXPECT_EQ(qFromLittleEndian<qint64>(date->constData()), before.birth / 1000);
+    ASSERT_EQ(replace(path, "a newer one"), 0);
+    EXPECT_EQ(platform::readAttribute(bytes, creationDateAttribute), date) << "the first one counts";
+    EXPECT_EQ(names(), QStringList{"photo.jpg"});
+}
+
+TEST_F(FileReplacementTest, ReplacesWhatALinkLeadsToAndOneOfSeveralNames)
+{
+    const QString path = file("photo.jpg"), link = m_folder.filePath("link.jpg");
+    ASSERT_EQ(::symlink("photo.jpg", link.toUtf8()), 0);
+    ASSERT_EQ(::link(path.toUtf8(), m_folder.filePath("backup.jpg").toUtf8()), 0);
+    ASSERT_EQ(replace(link), 0);
+    EXPECT_TRUE(QFileInfo(link).isSymLink());
+    EXPECT_EQ(contentOf(path), "the new one");
+    EXPECT_EQ(contentOf(m_folder.filePath("backup.jpg")), "old");
+}
+
+TEST_F(FileReplacementTest, RefusesWhatMayNotBeChanged)
+{
+    const QString path = file("photo.jpg");
+    EXPECT_EQ(replace(m_folder.filePath("missing.jpg")), Result::FileNotFound);
+    ASSERT_EQ(::chmod(path.toUtf8(), 0444), 0);
+    EXPECT_EQ(replace(path), Result::AccessDenied);
+    ASSERT_EQ(::chmod(path.toUtf8(), 0644), 0);
+
+    FileReplacement replacement(path);
+    ASSERT_EQ(replacement.begin(), 0);
+    ASSERT_EQ(replacement.writeCopy("new"), 0);
+    ASSERT_EQ(replacement.prepare(), 0);
+    writeFile(path, "of another program");
+    EXPECT_EQ(replacement.finish(), Result::ChangedMeanwhile);
+    EXPECT_EQ(contentOf(path), "of another program");
+}
+
+// Whatever call fails, and even when the power goes, the name has a whole file.
+TEST_F(FileReplacementTest, LeavesTheOldFileOrTheNewOne)
+{
+    for (const bool dies : {false, true}) {
+        for (int failAt = 1; failAt < 12; ++failAt) {
+            const QString path = file(QString("%1-%2.jpg").arg(dies).arg(failAt));
+            Result error = Result::Ok;
+            {
+                FaultyDisk disk;
+                disk.failAt = failAt;
+                disk.dies = dies;
+                disk.error = ENOSPC;
+                error = replace(path);
+                if (dies)
+                    disk.losePower();
+            }
+            // When the power goes, the new name may not have reached the disk.
+            const bool mayBeOld = error || dies, mayBeNew = !error;
+            const QByteArray content = contentOf(path);
+            EXPECT_TRUE((mayBeOld && content == "old") || (mayBeNew && content == "the new one")) << failAt;
+        }
+    }
+}
+
+TEST_F(FileReplacementTest, RemovesCopiesThatACrashHasLeft)
+{
+    const QString old = file(".tavrolind-edit-1.jpg"), young = file(".tavrolind-edit-2.jpg");
+    const time_t now = ::time(nullptr);
+    const utimbuf twoDaysAgo = {now - 2 * 86400, now - 2 * 86400};
+    ASSERT_EQ(::utime(old.toUtf8(), &twoDaysAgo), 0);
+    ASSERT_EQ(replace(file("photo.jpg")), 0);
+    EXPECT_EQ(names(), QStringList({".tavrolind-edit-2.jpg", "photo.jpg"}));
+}
