@@ -8,6 +8,7 @@
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/customalert.h"
 #include "core/feedback/folderchooser.h"
+#include "organize/albums/albumsmanager.h"
 #include "organize/words/wordservices.h"
 
 class AppDelegate;
@@ -54,6 +55,7 @@ struct EngineHooks {
     AppDelegate &program;
     ModelServices model = {};
     WordServices words = {};
+    Installed<VXAlbumsManager> albums = {};
     Installed<EndOfApplication> end{program};
     Installed<ShortSound> sound = {};
     Installed<ProgramWindows> windows{program};

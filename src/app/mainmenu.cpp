@@ -10,6 +10,7 @@
 #include "controls/commands/itemmenus.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/hubcommands.h"
+#include "organize/windows/windows.texts.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -42,6 +43,8 @@ static const Menu menus[] = {
             {Text::MenuNewCatalogFromDisk, "newCatalogFromDiskAction", "Ctrl+D"},
             {Text::MenuBatchCataloging, "openBatchCataloging", "Ctrl+B"},
             {Text::MenuNewCatalogFolder, "newFolderAction", "Ctrl+Shift+N"},
+            {Text::MenuNewAlbum, "newAlbumAction", "Ctrl+Alt+N"},
+            {Text::MenuNewAlbumGroup, "newAlbumGroupAction"},
             separator,
             {Text::MenuUpdateCatalog, "updateCatalogsAction", "Ctrl+U"},
             {Text::MenuReconnectCatalog, "reconnectCatalog"},
@@ -98,6 +101,7 @@ static const Menu menus[] = {
             {Text::MenuPreviousItem, "goToPreviousItem", "Ctrl+["},
             {Text::MenuNextItem, "goToNextItem", "Ctrl+]"},
             separator,
+            {Text::MenuShowTargetAlbum, "showTargetAlbum"},
             {Text::MenuGoToLibrary, "activateLIBRARY", "Alt+1"},
             {Text::MenuGoToContent, "activateContentView", "Alt+2"},
             {Text::MenuGoToInspector, "activateInspector", "Alt+3"},
@@ -117,6 +121,7 @@ static const Menu menus[] = {
             separator,
             {.addSeveral = addToolCommands},
             separator,
+            {Text::MenuRemoveFromAlbum, "deleteFromAlbum", "Ctrl+Del"},
             {Text::MenuRemoveFromFoundItems, "deleteFromFoundItemsOnly"},
             {Text::MenuRemoveFromCatalog, "delete", "Del", onlyHint},
             {Text::MenuRemoveAndTrashOriginal, "deleteFromCatalogANDDisk", "Shift+Del", onlyHint},

@@ -1,10 +1,15 @@
 #include "app/outsiderequests.h"
 
+#include "app/app.texts.h"
 #include "browser/mainwindowcontroller.h"
+#include "catalog/storage/announce.h"
+#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
+#include "organize/albums/albumsmanager.h"
+#include "organize/albums/bookmarks.h"
 
 #include <QDir>
 #include <QUrl>
@@ -75,17 +80,50 @@ static bool isCatalogFileName(const QString &path)
         suffixes, [&](const char *suffix) { return path.endsWith(suffix, Qt::CaseInsensitive); });
 }
 
+static void showNewAlbum(
+    const QString &path, const std::function<Result(VXAlbumsManager &, pmrToken *)> &make)
+{
+    pmrToken added;
+    VXAlbumsManager *albums = VXAlbumsManager::sharedManager();
+    if (const Result error = albums ? make(*albums, &added) : Result(Result::Failed))
+        ioErrorNameRef(Text::ToOpenFile, error, path);
+    else
+        announce(Notify::RevealInLibrary, added);
+}
+
 void OutsideRequests::openNow(const QString &path)
 {
     VXImportManager &imports = VXImportManager::singleton();
+    VXAlbumsManager *albums = VXAlbumsManager::sharedManager();
     if (fePathIsFolder(path))
         imports.addPathForCataloging(path, 0);
+    else if (path.endsWith('.' + QLatin1StringView(TavBookmarkManager::extension), Qt::CaseInsensitive))
+        openBookmark(path);
     else if (isCatalogFileName(path))
         VXVextalDelegate::sharedDelegate().addExternalCatalogFile(path, 0);
+    else if (albums && albums->isOurFile(path))
+        showNewAlbum(
+            path, [&](VXAlbumsManager &albums, pmrToken *added) { return albums.addCopy(path, 0, added); });
     else if (imports.canImportFile(path))
         imports.importFile(path, 0);
     else
         KVFinderInfoController::sharedController().showFinderInspectorForFile(path);
+}
+
+void OutsideRequests::openBookmark(const QString &path)
+{
+    QByteArray data;
+    if (const int error = feLoadFile(path, &data, TavBookmarkManager::largestFile))
+        return ioErrorNameRef(Text::ToOpenFile, error, path);
+    const ItemList items = TavBookmarkManager::vextalItemsFromCompressedBookmarkData(data);
+    if (items.isEmpty())
+        displayMessageAndInformation(Text::NothingBehindBookmark(), path);
+    else if (items.size() == 1)
+        m_window.displayItemAndShowParent(items.first());
+    else
+        showNewAlbum(path, [&](VXAlbumsManager &albums, pmrToken *added) {
+            return albums.newAlbum(QFileInfo(path).completeBaseName(), 0, items, added);
+        });
 }
 
 bool OutsideRequests::runService(const QString &name, const QStringList &pathsOrText)

@@ -19,6 +19,7 @@ private:
     void find(const FindRequest &request);
     void findText(const QString &text, bool canParse);
     void openNow(const QString &path);
+    void openBookmark(const QString &path);
 
     VXMainWindowController &m_window;
     RequestQueue &m_queue;

@@ -15,6 +15,7 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/preferences/preferences.h"
+#include "organize/albums/albumsmanager.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 
@@ -133,6 +134,12 @@ static void setValue(AppDelegate &, const BusCall &call)
         failForKey(call);
 }
 
+static ItemList albumList()
+{
+    VXAlbumsManager *albums = VXAlbumsManager::sharedManager();
+    return albums ? albums->completeAlbumList() : ItemList();
+}
+
 static std::optional<QStringList> listOf(
     const AppDelegate &program, const QString &key, const Script::Page &page)
 {
@@ -140,6 +147,8 @@ static std::optional<QStringList> listOf(
         return Script::catalogList(page);
     if (key == "foundItemList")
         return Script::foundItemList(page);
+    if (key == "albumList")
+        return Script::uniqueIDs(albumList(), page);
     if (key == "selectItemList")
         return Script::uniqueIDs(program.frontmostSelection(), page);
     return {};
@@ -227,11 +236,13 @@ static QList<BusProperty> properties(AppDelegate &program)
             }},
         {"numCatalogs", "u", [] { return uint(VXCoreDatabase::instance()->numCatalogs()); }},
         {"numCatalogFolders", "u", [] { return uint(VXCoreDatabase::instance()->numCatalogFolders()); }},
+        {"numAlbums", "u", [] { return uint(albumList().size()); }},
         {"numFoundItems", "u", [] { return uint(dbFoundItemsGetAmount()); }},
         {"findInProgress", "b", findIsRunning},
         {"catalogingInProgress", "u", [] { return uint(catalogingProcessCount()); }},
         listProperty(program, "catalogList"),
         listProperty(program, "foundItemList"),
+        listProperty(program, "albumList"),
         listProperty(program, "selectItemList"),
     };
     for (const ListColumn &column : listColumns()) {

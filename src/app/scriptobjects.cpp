@@ -84,13 +84,18 @@ static ItemRef itemInCatalog(quint32 catalogID, quint32 itemID)
 
 ItemRef itemOf(const QString &uniqueID)
 {
-    static const QRegularExpression form("^(?:VXCatalog-(\\d+)|VX(CatITEM|FoundItem)-(\\d+)-(\\d+))$");
+    static const QRegularExpression form(
+        "^(?:VXCatalog-(\\d+)|VX(CatITEM|FoundItem)-(\\d+)-(\\d+)|VXALB-(\\d+))$");
     const QRegularExpressionMatch match = form.match(uniqueID);
     const auto number = [&](int group) { return match.capturedView(group).toUInt(); };
     if (!match.hasMatch())
         return {};
     if (match.hasCaptured(1))
         return itemInCatalog(number(1), 0);
+    if (match.hasCaptured(5)) {
+        const ItemRef album = VextalItem::itemCreateMetaItem(ItemClass::Album, number(5));
+        return album->name().isNull() ? nullptr : album;
+    }
     if (match.captured(2) == "CatITEM")
         return itemInCatalog(number(3), number(4));
     const ItemRef hit = VextalItem::itemWithFoundItem(number(3), number(4));

@@ -10,6 +10,7 @@
 #include "editing/commands/metadatacommands.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
+#include "organize/windows/albumcommands.h"
 #include "organize/windows/filecheckcommands.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
@@ -19,7 +20,7 @@
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {metadataCommands(), fileCheckCommands()};
+    return {metadataCommands(), albumCommands(), fileCheckCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

@@ -18,6 +18,7 @@
 #include "core/desktop/workspace.h"
 #include "core/feedback/multiprogress.h"
 #include "importers/importmanager.h"
+#include "organize/windows/windows.texts.h"
 #include "search/findengine.h"
 
 #include <QApplication>
@@ -75,6 +76,9 @@ void VXMainWindowController::addLibraryControls()
     Commands::addTo(plus->menu(), Text::MenuNewCatalogFromDisk(), "newCatalogFromDiskAction");
     plus->menu()->addSeparator();
     Commands::addTo(plus->menu(), Text::MenuNewCatalogFolder(), "newFolderAction");
+    plus->menu()->addSeparator();
+    Commands::addTo(plus->menu(), Text::MenuNewAlbum(), "newAlbumAction");
+    Commands::addTo(plus->menu(), Text::MenuNewAlbumGroup(), "newAlbumGroupAction");
     bottomBar()->addAtStart(plus);
 }
 

@@ -49,6 +49,7 @@ void VXMainWindowController::loadSourceList(QWidget *pane)
     };
     m_source->setCanEdit(true);
     m_source->setHasContextMenus(true);
+    m_source->setShowFileTrees(true);
     applyFoldersPreference();
     m_source->loadVXViewIntoView(pane, this);
     static_cast<QAbstractScrollArea *>(m_source->actualView())

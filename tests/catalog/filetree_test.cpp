@@ -15,7 +15,6 @@ const FileTreeKind listKind = {.rootClass = ItemClass::SmartFoldersRoot,
     .values = {.rootTag = "List", .contentTag = "item"},
     .groupIcon = "Group",
     .fileIcon = "List",
-    .newGroup = Text::AlbumsGroup,
     .newFile = Text::FoundItems,
     .loaded = "listsLoaded",
     .filesExpand = false};

@@ -153,15 +153,6 @@ TEST_F(ItemReads, APathIsFoundOnlyBelowTheCataloguedFolder)
     EXPECT_TRUE(catalogStartPath(pics).isNull());
 }
 
-TEST_F(ItemReads, ANameIsFoundByItsDateElseItsFolderElseAsTheLast)
-{
-    const quint32 first = m_disk.id("Pics/a.jpg"), last = m_disk.id("Pics/raw.jpg/a.jpg");
-    EXPECT_EQ(dbFindCatalogItem(m_id, "a.jpg", "raw.jpg", 30'000'000 + first), first);
-    EXPECT_EQ(dbFindCatalogItem(m_id, "a.jpg", "Pics", 1), first);
-    EXPECT_EQ(dbFindCatalogItem(m_id, "a.jpg", "Other", 0), last);
-    EXPECT_EQ(dbFindCatalogItem(m_id, "A.JPG", {}, 0), noID);
-}
-
 TEST_F(ItemReads, AnOlderCatalogKeepsItsEncodingAndIgnoresCase)
 {
     const quint32 old = m_library

@@ -204,6 +204,8 @@ EmptyState ItemWindowController::emptyState() const
         && CatalogSnapshot(m_root->itemID()).result() != 0)
         return {"caution", Text::CatalogUnreadable(),
             Text::CatalogFileOutOfReach(lsGetCatalogPath(m_root->itemID()))};
+    if (hidden == 0 && m_root->isAlbum())
+        return {"Album", Text::AlbumIsEmpty(), Text::HowToFillAlbum()};
     if (hidden == 0)
         return {"plainFolder", Text::NothingInHere(), Text::HoldsNoItems(m_root->name())};
     const QString advice =

@@ -85,6 +85,8 @@ private:
     void observeModel();
     void itemWasDeleted(const pmrToken &item);
     void itemWasChanged(const pmrToken &item);
+    void albumWasChanged(const pmrToken &album);
+    void albumGotItems(const pmrToken &album);
     void catalogWillBeUpdated(const pmrToken &catalog);
     void catalogWasUpdated(const pmrToken &catalog);
     bool isOnPathToRoot(const pmrToken &item) const;

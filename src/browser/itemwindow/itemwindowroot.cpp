@@ -3,6 +3,7 @@
 #include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
+#include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -66,7 +67,8 @@ void ItemWindowController::contentViewItemsDoubleClicked(const ItemList &items)
     ItemList files;
     for (const ItemRef &item : items) {
         const ItemRef real = itemBehind(item);
-        if ((real->isFolder() && !real->isLooseFile()) || real->isCatalog() || real->isCatalogFolder())
+        if ((real->isFolder() && !real->isLooseFile()) || real->isCatalog() || real->isCatalogFolder()
+            || FileTree::of(real->itemClass()))
             container = real;
         else if (!real->isOnBackblaze() && !real->isOnDropbox())
             files.append(real);
@@ -104,6 +106,8 @@ void ItemWindowController::observeModel()
     follow(Notify::ItemRenamed, &ItemWindowController::itemWasChanged);
     follow(Notify::ItemMoved, &ItemWindowController::itemWasChanged);
     follow(Notify::CatalogDataChanged, &ItemWindowController::itemWasChanged);
+    follow(Notify::AlbumItemsChanged, &ItemWindowController::albumWasChanged);
+    follow(Notify::AlbumItemsAdded, &ItemWindowController::albumGotItems);
     follow(Notify::CatalogWillUpdate, &ItemWindowController::catalogWillBeUpdated);
     follow(Notify::CatalogUpdated, &ItemWindowController::catalogWasUpdated);
     center.observe(Notify::DatabaseCleared, this, [this](const std::any &) { dropRoot(); });
@@ -133,6 +137,20 @@ void ItemWindowController::itemWasChanged(const pmrToken &item)
     if (m_root->isAudioCD()) // the names of its tracks are data of the catalogue
         m_view->reloadChildren();
     showStatus();
+}
+
+void ItemWindowController::albumWasChanged(const pmrToken &album)
+{
+    if (!sameToken(m_root->token(), album))
+        return;
+    m_view->reloadChildren();
+    showStatus();
+}
+
+void ItemWindowController::albumGotItems(const pmrToken &album)
+{
+    if (sameToken(m_root->token(), album) && m_navBar->isUnsorted())
+        m_view->scrollItemAtIndexToVisible(m_view->numItemsInView() - 1);
 }
 
 void ItemWindowController::catalogWillBeUpdated(const pmrToken &catalog)

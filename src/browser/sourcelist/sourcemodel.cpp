@@ -1,6 +1,7 @@
 #include "browser/sourcelist/sourcemodel.h"
 
 #include "catalog/database/database.h"
+#include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/lists/sourcecell.h"
 #include "core/base/format.h"
@@ -51,8 +52,21 @@ bool SourceModel::isListed(const VextalItem &item) const
 {
     if (isLoading())
         return false;
+    if (isInFileTree(item))
+        return m_showsFileTrees;
     return item.isCatalogItem() ? m_showsFoldersInCatalogs && item.isFolder()
                                 : item.isCatalogFolder() || item.isCatalog();
+}
+
+bool SourceModel::isInFileTree(const VextalItem &item)
+{
+    return FileTree::of(item.itemClass());
+}
+
+void SourceModel::setShowsFileTrees(bool shows)
+{
+    if (std::exchange(m_showsFileTrees, shows) != shows && root())
+        reload();
 }
 
 void SourceModel::setShowsFoldersInCatalogs(bool shows)
@@ -83,8 +97,17 @@ ItemList SourceModel::childrenOf(VextalItem &container) const
         return {std::make_shared<VXProgressDummyItem>()};
     if (isInsideOfCatalog(container) && !m_showsFoldersInCatalogs)
         return {};
+    if (isLoading() && isInFileTree(container))
+        return {};
     container.removeSubNodes(); // they are only asked for again when they may have changed
-    return container.subNodesFoldersOnly();
+    ItemList children = container.subNodesFoldersOnly();
+    if (container.itemClass() == ItemClass::SourceListRoot && m_showsFileTrees) {
+        for (const quint32 heading : {ItemClass::SmartFoldersRoot, ItemClass::AlbumsRoot}) {
+            if (FileTree::of(heading))
+                children << VextalItem::itemCreateMetaItem(heading, 0, container.shared_from_this());
+        }
+    }
+    return children;
 }
 
 bool SourceModel::canExpand(const VextalItem &item) const
@@ -97,6 +120,16 @@ SortDescriptors SourceModel::orderIn(const VextalItem &container) const
     return container.itemClass() == ItemClass::SourceListRoot ? SortDescriptors() : order();
 }
 
+QModelIndex SourceModel::headingOf(const VextalItem &item) const
+{
+    const FileTree *tree = FileTree::of(item.itemClass());
+    for (int row = 0; tree && row < rowCount(); ++row) {
+        if (itemAt(index(row, 0))->itemClass() == tree->kind().rootClass)
+            return index(row, 0);
+    }
+    return tree ? QModelIndex() : libraryIndex();
+}
+
 QModelIndex SourceModel::childIndex(const QModelIndex &container, const pmrToken &child) const
 {
     return rowCount(container) > 0 ? indexOf(child) : QModelIndex();
@@ -105,11 +138,12 @@ QModelIndex SourceModel::childIndex(const QModelIndex &container, const pmrToken
 QModelIndex SourceModel::findNearest(const VextalItem &item) const
 {
     const ItemRef real = VextalItem::itemWithPMRToken(item.realToken());
-    if (isLibrary(*real))
-        return libraryIndex();
+    const QModelIndex heading = headingOf(*real);
+    if (heading.isValid() && itemAt(heading)->sameItem(*real))
+        return heading;
     QModelIndex nearest;
     for (const ItemRef &step : real->parents() + ItemList{real}) {
-        const QModelIndex next = childIndex(nearest.isValid() ? nearest : libraryIndex(), step->token());
+        const QModelIndex next = childIndex(nearest.isValid() ? nearest : heading, step->token());
         if (!next.isValid() || step->token().isNull())
             break;
         nearest = next;
@@ -145,11 +179,18 @@ QVariant SourceModel::data(const QModelIndex &index, int role) const
     const ItemRef item = itemAt(index);
     if (!item)
         return {};
+    FileTree *tree = FileTree::of(item->itemClass());
     switch (role) {
+    case Qt::DisplayRole:
+        return tree ? item->name() + tree->mark(item->token()) : VXItemModel::data(index, role);
+    case Qt::EditRole:
+        return tree ? item->name() : VXItemModel::data(index, role);
     case KVSourceTableCellView::IsGroupRole:
         return !index.parent().isValid();
-    case KVSourceTableCellView::BadgeRole:
-        return isLibrary(*item) ? catalogCount() : QVariant();
+    case KVSourceTableCellView::BadgeRole: {
+        const std::optional<int> count = tree ? tree->badge(item->token()) : std::nullopt;
+        return isLibrary(*item) ? catalogCount() : count ? *count : QVariant();
+    }
     case Qt::BackgroundRole: {
         const QColor color = item->currentLabelIndex() ? item->labelColor() : QColor();
         return color.isValid() ? color : QVariant();

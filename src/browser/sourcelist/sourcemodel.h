@@ -10,6 +10,7 @@ public:
 
     bool isListed(const VextalItem &item) const; // has a row wherever its container is open
 
+    void setShowsFileTrees(bool shows); // albums and their like, below the library
     void setShowsFoldersInCatalogs(bool shows);
     bool showsFoldersInCatalogs() const { return m_showsFoldersInCatalogs; }
     void setCanEdit(bool can) { m_canEdit = can; }
@@ -19,6 +20,7 @@ public:
     bool isLoading() const { return bool(m_progressTimer); }
 
     QModelIndex libraryIndex() const { return index(0, 0); }
+    static bool isInFileTree(const VextalItem &item); // or its heading
     // These read the containers on the way, so the row need not be visible.
     QModelIndex find(const VextalItem &item) const;
     QModelIndex findNearest(const VextalItem &item) const; // its own row, else that of what holds it
@@ -36,9 +38,11 @@ protected:
     SortDescriptors orderIn(const VextalItem &container) const override;
 
 private:
+    QModelIndex headingOf(const VextalItem &item) const;
     QModelIndex childIndex(const QModelIndex &container, const pmrToken &child) const;
 
     std::unique_ptr<QObject> m_progressTimer;
     bool m_showsFoldersInCatalogs = false;
+    bool m_showsFileTrees = false;
     bool m_canEdit = false;
 };

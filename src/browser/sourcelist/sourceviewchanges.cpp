@@ -30,6 +30,9 @@ void VXSourceViewController::observeDatabase()
     observeItem(Notify::CatalogWillUpdate, &VXSourceViewController::catalogWillUpdate);
     observeItem(Notify::CatalogUpdated, &VXSourceViewController::catalogUpdated);
     observeItem(Notify::CatalogTextChanged, &VXSourceViewController::valuesChanged);
+    observeItem(Notify::AlbumItemsChanged, &VXSourceViewController::albumChanged);
+    observeItem(Notify::RenameInLibrary, &VXSourceViewController::renameNewItem);
+    observeItem(Notify::RevealInLibrary, &VXSourceViewController::selectItemByToken);
 }
 
 void VXSourceViewController::readItems()
@@ -60,6 +63,7 @@ void VXSourceViewController::databaseLoaded()
 {
     m_model->setLoading(false);
     readItems();
+    restoreLibraryState(); // what had no rows could not be open
     openPreviouslyOpenFolders();
     restoreSelection();
 
@@ -76,6 +80,7 @@ void VXSourceViewController::itemAdded(const pmrToken &token)
     if (m_model->isListed(*item))
         m_model->addItem(*item);
     m_model->catalogCountChanged();
+    repaint(); // the folder around it may have got its arrow
 }
 
 void VXSourceViewController::itemDeleted(const pmrToken &item)
@@ -117,6 +122,19 @@ void VXSourceViewController::valuesChanged(const pmrToken &item)
 {
     m_model->placeAgain({item});
     m_model->itemChanged(item);
+}
+
+void VXSourceViewController::albumChanged(const pmrToken &album)
+{
+    const ItemRef item = VextalItem::itemWithPMRToken(album);
+    for (const ItemRef &counted : item->parents() + ItemList{item})
+        m_model->itemChanged(counted->token());
+}
+
+void VXSourceViewController::renameNewItem(const pmrToken &item)
+{
+    if (m_canEdit)
+        selectAndStartEditingNameOfItem(VextalItem::itemWithPMRToken(item));
 }
 
 void VXSourceViewController::catalogCreated(const pmrToken &catalog)

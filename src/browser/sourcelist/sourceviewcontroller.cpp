@@ -67,7 +67,8 @@ void VXSourceViewController::connectCommands()
     keys.deleteSelectedItems = keys.deleteSelectedItemsANDOriginalFiles = [this] { deleteSelectedItems(); };
     m_view->rightArrowKeyPressed = [this] {
         const ItemList selection = getSelection();
-        if (selection.size() == 1 && selection.first()->isCatalog() && !showFoldersInCatalogs())
+        if (selection.size() == 1
+            && (selection.first()->isAlbum() || (selection.first()->isCatalog() && !showFoldersInCatalogs())))
             tabKeyPressed(false);
     };
     connect(m_view, &KVOutlineView::edited, this, [](const ItemRef &item, int, const QString &name) {
@@ -115,6 +116,11 @@ void VXSourceViewController::applyFontSize()
 void VXSourceViewController::setShowFoldersInCatalogs(bool show)
 {
     m_model->setShowsFoldersInCatalogs(show);
+}
+
+void VXSourceViewController::setShowFileTrees(bool show)
+{
+    m_model->setShowsFileTrees(show);
 }
 
 bool VXSourceViewController::showFoldersInCatalogs() const

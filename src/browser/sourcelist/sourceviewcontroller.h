@@ -25,6 +25,7 @@ public:
 
     // Before or after loading. The setCanSelect...() switches begin on, all others off.
     void setShowFoldersInCatalogs(bool show);
+    void setShowFileTrees(bool show); // albums and their like
     // Renaming, dragging, dropping, choosing what is new, and remembering what is selected and whether the
     // library is open.
     void setCanEdit(bool can);
@@ -105,6 +106,8 @@ private:
     void databaseCleared();
     void databaseLoaded();
     void valuesChanged(const pmrToken &item);
+    void albumChanged(const pmrToken &album);
+    void renameNewItem(const pmrToken &item);
     void catalogCreated(const pmrToken &catalog);
     void catalogWillUpdate(const pmrToken &catalog);
     void catalogUpdated(const pmrToken &catalog);

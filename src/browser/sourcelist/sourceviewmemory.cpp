@@ -11,7 +11,15 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 
-static const Pref<int> libraryWasOpen{"LibraryWasOpen", 1};
+// The headings of the list.
+static const struct Heading {
+    quint32 itemClass;
+    Pref<int> wasOpen;
+} headings[] = {
+    {ItemClass::CatalogFolder, Pref<int>("LibraryWasOpen", 1)},
+    {ItemClass::SmartFoldersRoot, Pref<int>("SmartFolderWasOpen", 1)},
+    {ItemClass::AlbumsRoot, Pref<int>("VextalAlbumsWasOpen", 1)},
+};
 static const Pref<QVariantList> lastSourceSelection{"sourceSelection"};
 
 static QString databasePrefix()
@@ -21,13 +29,23 @@ static QString databasePrefix()
 
 void VXSourceViewController::rememberLibraryState(const QModelIndex &toggled)
 {
-    if (m_canEdit && !m_isArranging && toggled == m_model->libraryIndex())
-        libraryWasOpen.set(m_view->isExpanded(toggled));
+    if (!m_canEdit || m_isArranging || toggled.parent().isValid())
+        return;
+    const auto heading =
+        std::ranges::find(headings, m_model->itemAt(toggled)->itemClass(), &Heading::itemClass);
+    if (heading != std::end(headings))
+        heading->wasOpen.set(m_view->isExpanded(toggled));
 }
 
 void VXSourceViewController::restoreLibraryState()
 {
-    setExpanded(m_model->libraryIndex(), !m_canEdit || libraryWasOpen.get() == 1);
+    for (int row = 0; row < m_model->rowCount(); ++row) {
+        const QModelIndex index = m_model->index(row, 0);
+        const auto heading =
+            std::ranges::find(headings, m_model->itemAt(index)->itemClass(), &Heading::itemClass);
+        if (heading != std::end(headings))
+            setExpanded(index, !m_canEdit || heading->wasOpen.get() == 1);
+    }
 }
 
 ItemList VXSourceViewController::expandedItems() const

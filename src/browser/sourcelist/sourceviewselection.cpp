@@ -7,6 +7,7 @@
 #include "controls/lists/outlineview.h"
 #include "core/base/runloop.h"
 
+#include <QApplication>
 #include <QScopedValueRollback>
 
 int VXSourceViewController::numItemsInView() const
@@ -75,13 +76,22 @@ void VXSourceViewController::unselectItem(const ItemRef &item)
 void VXSourceViewController::adjustSelection(RowSelection &proposed)
 {
     reportChoice(); // a click on the selected row is the way back from found items
-    if (m_model->isLoading() || (!m_canSelectMultipleItems && proposed.count() > 1)) {
+    const ItemRef single = proposed.count() == 1 ? m_view->itemAtRow(proposed.first()) : nullptr;
+    const bool isHeadingOfTree = single && SourceModel::isInFileTree(*single) && single->itemID() == 0;
+    if (isHeadingOfTree && QApplication::mouseButtons() != Qt::NoButton) { // keys may go over it
+        const QPersistentModelIndex heading = m_model->find(*single);
+        RunLoop::after(
+            0, m_view, [this, heading] { m_view->setExpanded(heading, !m_view->isExpanded(heading)); });
+        proposed.set(proposed.first(), false);
+    } else if (m_model->isLoading() || (!m_canSelectMultipleItems && proposed.count() > 1)) {
         proposed = m_view->selectedRows();
     } else if (!m_canSelectCatFolders) {
         for (const int row : proposed.rows())
             proposed.set(row, m_view->itemAtRow(row)->isCatalog());
     } else if (m_canEdit && proposed.isAll() && proposed.count() > 1) {
-        proposed.set(0, false); // nothing that people do to all catalogues can be done to the library
+        // Nothing that people do to all catalogues can be done to the library or to albums.
+        for (const int row : proposed.rows())
+            proposed.set(row, row != 0 && !SourceModel::isInFileTree(*m_view->itemAtRow(row)));
     }
 }
 

@@ -54,6 +54,7 @@ void VXNewIconViewController::readItems()
 {
     ModelViewController::readItems();
     m_grid->scrollIndexToVisible(0);
+    allowRearranging();
 }
 
 SortDescriptors VXNewIconViewController::sortDescriptors() const
@@ -61,8 +62,15 @@ SortDescriptors VXNewIconViewController::sortDescriptors() const
     return navBar() ? navBar()->sortDescriptors() : SortDescriptors();
 }
 
+void VXNewIconViewController::allowRearranging()
+{
+    const ItemRef root = rootItem();
+    m_grid->setCanRearrangeOrder(root && root->isAlbum() && navBar() && navBar()->isUnsorted());
+}
+
 void VXNewIconViewController::updateSortOrder()
 {
+    allowRearranging();
     if (sortAgain())
         m_grid->scrollIndexToVisible(m_grid->selectionIndexes().last());
 }

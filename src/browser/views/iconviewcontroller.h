@@ -60,6 +60,7 @@ private:
     void prepareAppearance() override;
     void itemChanged(const pmrToken &item, Change change) override;
     void bulkChangeDone() override;
+    void allowRearranging();
     void keepInSight(const ItemRef &renamed);
 
     void newSelection() override { selectionDidChange(); }

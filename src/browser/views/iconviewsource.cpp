@@ -12,9 +12,12 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/commands/worddrops.h"
+#include "organize/albums/albums.texts.h"
+#include "organize/albums/albumsmanager.h"
 
 #include <QApplication>
 #include <QDropEvent>
@@ -261,4 +264,39 @@ bool IconViewSource::acceptDrop(const QDropEvent &event, int index)
 {
     return VXVextalDelegate::sharedDelegate().acceptDrop(
         *event.mimeData(), index < 0 ? m_model.root() : itemAt(index));
+}
+
+// After the drag has ended, since people may be told of a failure.
+void IconViewSource::changeAlbum(std::function<Result(VXAlbumsManager &, quint32)> change)
+{
+    const ItemRef root = m_model.root();
+    if (!root || !root->isAlbum())
+        return;
+    RunLoop::after(0, this, [root, change = std::move(change)] {
+        VXAlbumsManager *albums = VXAlbumsManager::sharedManager();
+        if (const Result error = albums ? change(*albums, root->itemID()) : Result::Ok)
+            ioErrorNameRef(Text::ToChangeAlbum, error, root->name());
+    });
+}
+
+void IconViewSource::moveSelectionBeforeCurrentItemAtIndex(int index)
+{
+    ItemList moved;
+    const RowSelection &selection = m_grid->selectionIndexes();
+    for (int at = selection.first(); at >= 0; at = selection.next(at))
+        moved << itemAt(at);
+    changeAlbum([moved, before = itemAt(index)](VXAlbumsManager &albums, quint32 album) {
+        return albums.moveItems(moved, album, before.get());
+    });
+}
+
+void IconViewSource::insertItemsFromPasteBoard(const QMimeData &data, int beforeIndex)
+{
+    const ItemMimeData *dragged = ItemMimeData::of(data);
+    if (!dragged)
+        return;
+    changeAlbum([items = dragged->items(), seen = dragged->asSeen(), before = itemAt(beforeIndex)](
+                    VXAlbumsManager &albums, quint32 album) {
+        return seen.stillHold() ? albums.addItems(items, album, before.get()) : Result(Result::Ok);
+    });
 }

@@ -7,6 +7,8 @@
 #include <QPointer>
 
 class QSRIconView;
+class Result;
+class VXAlbumsManager;
 class VXItemModel;
 
 // Shows the top level of an item model in an icon grid: it answers the grid's questions with the values of
@@ -37,8 +39,11 @@ public:
     void renameItemAtIndex(int index, const QString &name) override;
     Qt::DropAction validateDrop(const QDropEvent &event, int *index) override;
     bool acceptDrop(const QDropEvent &event, int index) override;
+    void moveSelectionBeforeCurrentItemAtIndex(int index) override;
+    void insertItemsFromPasteBoard(const QMimeData &data, int beforeIndex) override;
 
 private:
+    void changeAlbum(std::function<Result(VXAlbumsManager &albums, quint32 album)> change);
     void followModel();
     void followRearrangement();
     void applyPreferences();

@@ -79,28 +79,6 @@ quint32 dbFindItemInFolder(quint32 catalog, quint32 folder, const QString &name)
     return findChild(CatalogSnapshot(catalog), folder, name, false);
 }
 
-quint32 dbFindCatalogItem(quint32 catalog, const QString &name, const QString &parentName, TMTime created)
-{
-    const CatalogSnapshot snapshot(catalog);
-    const WantedName wanted(snapshot, name), wantedParent(snapshot, parentName);
-    quint32 byName = noID, byParent = noID;
-    for (const flexRecord &field : snapshot.data().fields) {
-        const bool isName = field.field == ItemField::Name || field.field == ItemField::NameOnDisk;
-        if (!isName || !wanted.is(field.data))
-            continue;
-        const ItemReader item(snapshot, field.id);
-        if (item && created != 0 && item.record().created == created)
-            return item.id();
-        // Where case does not count, a name alone says too little.
-        if (!item || !snapshot.usesUtf8())
-            continue;
-        byName = item.id();
-        if (wantedParent.is(ItemReader(snapshot, item.parent()).field(ItemField::Name)))
-            byParent = item.id();
-    }
-    return byParent != noID ? byParent : byName;
-}
-
 quint32 dbFindCatItemByFinderPath(quint32 catalog, const QString &path)
 {
     QString start = catalogStartPath(catalog);

@@ -5,9 +5,6 @@
 // Finding items; noID means none. Shown names and names on disk both count: exactly in a UTF-8 catalogue, in
 // an older one without regard to case.
 quint32 dbFindItemInFolder(quint32 catalog, quint32 folder, const QString &name);
-// The item of that name with this creation date (0: none known), else the last one in a folder called
-// `parentName`, else the last one.
-quint32 dbFindCatalogItem(quint32 catalog, const QString &name, const QString &parentName, TMTime created);
 quint32 dbFindCatItemByFinderPath(quint32 catalog, const QString &path); // below the catalogue's top
 
 enum class FileClass { Media = 0, All = 1, Photos = 2, Songs = 3, Movies = 4, WithBlocks = 5 };

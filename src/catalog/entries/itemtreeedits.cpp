@@ -159,6 +159,7 @@ Result dbDeleteCatalogItem(quint32 catalog, quint32 item)
 
 Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items)
 {
+    ask<Albums>()->itemsWillBeDeleted(catalog);
     std::vector<quint32> removed;
     const int error = changeTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
         removed = before.outermost(items);

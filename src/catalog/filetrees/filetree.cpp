@@ -2,8 +2,10 @@
 
 #include "catalog/filetrees/filetreeitem.h"
 #include "catalog/library/folderentries.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/text/stringutils.h"
 
@@ -31,6 +33,11 @@ FileTree::FileTree(const FileTreeKind &kind)
         VextalItem::registerKind(itemClass, makeItem);
     }
     Notifications::center().observe(Notify::DatabaseLoaded, this, [this](const std::any &) { load(); });
+    constexpr double secondsBetweenLooks = 30;
+    RunLoop::every(secondsBetweenLooks, this, [this] {
+        if (Prefs::coreSync.get())
+            refresh();
+    });
 }
 
 FileTree::~FileTree()
@@ -55,6 +62,7 @@ void FileTree::load()
         m_entries.clear();
     }
     readFolder(0, false);
+    hasLoaded();
     Notifications::center().post(m_kind.loaded);
 }
 
@@ -229,6 +237,23 @@ quint32 FileTree::findFile(const QString &name) const
             found = entry.id;
     }
     return found;
+}
+
+QString FileTree::pathInside(const pmrToken &item) const
+{
+    const QString whole = path(item);
+    return whole.isNull() ? whole : whole.sliced(m_baseFolder.size() + 1);
+}
+
+quint32 FileTree::findPath(const QString &inside) const
+{
+    quint32 at = 0;
+    for (const QString &name : inside.split('/')) {
+        at = entriesIn(at).value(name).id;
+        if (at == 0)
+            return 0;
+    }
+    return find(tokenOfFile(at)) ? at : 0;
 }
 
 bool FileTree::isOurFile(const QString &path) const

@@ -17,7 +17,7 @@ struct FileTreeKind {
     const char *extension; // of the files, without its point
     FileValues values;
     const char *groupIcon, *fileIcon;
-    TextID newGroup, newFile; // how they are called at first
+    TextID newFile; // how one is called at first
     QString loaded; // the notification that all IDs are other ones
     bool filesExpand; // they hold items
 };
@@ -58,11 +58,13 @@ public:
     ItemList children(const ItemRef &group) const; // sorted by name
     std::vector<Entry> below(quint32 group) const; // at any depth
     quint32 findFile(const QString &name) const; // whatever its letter case; 0 when there is none
+    pmrToken childNamed(const QString &name, bool isGroup, quint32 group) const; // null when there is none
     bool isOurFile(const QString &path) const; // by its extension
 
     // The name becomes one that the disk takes and nobody has; without one it is that of the kind.
     Result addGroup(const QString &name, quint32 group, pmrToken *added);
     Result addFile(const QString &name, QByteArrayView content, quint32 group, pmrToken *added);
+    Result addCopy(const QString &file, quint32 group, pmrToken *added); // of one from anywhere
 
     // Nothing is ever replaced: Result::FileExistsAlready.
     Result rename(const pmrToken &item, const QString &name);
@@ -72,6 +74,9 @@ public:
     Result setLabel(const pmrToken &file, int label);
 
     virtual ItemList itemsIn(const ItemRef & /*file*/) { return {}; } // what opening it shows
+    // What the library shows of an item beside its name.
+    virtual std::optional<int> badge(const pmrToken & /*item*/) { return {}; } // how much it holds
+    virtual QString mark(const pmrToken & /*item*/) const { return {}; } // behind the name
 
 protected:
     static constexpr const char *labelTag = "labelIndex";
@@ -79,13 +84,22 @@ protected:
 
     // Null when there is none. It is made only when something is about to be kept there.
     virtual QString baseFolder(bool create) = 0;
+    virtual bool isReadable(const QByteArray &text) const; // as the content of a file
     virtual void willLoad() { } // all entries are about to go
+    virtual void hasLoaded() { } // before that is announced
     virtual void wasForgotten(const Entry &) { }
     virtual void fileHasChanged(const Entry &) { } // also by ourselves: compare Entry::file
 
     pmrToken tokenOf(const Entry &entry) const;
     pmrToken tokenOfFile(quint32 id) const { return {m_kind.fileClass, id, 0}; }
-    Result setValue(const pmrToken &file, const char *tag, const QByteArray &value); // of kind().values
+    // For what must outlast a run: where the item lies in the base folder.
+    QString pathInside(const pmrToken &item) const;
+    quint32 findPath(const QString &inside) const; // 0 when there is no such file
+    // Another computer may have changed the file since it was read: then fileHasChanged() comes at once.
+    Result lookAgain(const pmrToken &file);
+    Result replaceFile(const pmrToken &file, QByteArrayView content);
+    using Values = std::vector<std::pair<const char *, QByteArray>>; // by tag; an empty one is taken out
+    Result setValues(const pmrToken &file, const Values &values);
 
 private:
     QString nameOf(const Entry &entry) const;

@@ -1,5 +1,6 @@
 // What people change about a tree of files.
 #include "catalog/filetrees/filetree.h"
+#include "catalog/filetrees/filetrees.texts.h"
 
 #include "catalog/storage/announce.h"
 #include "core/files/fileengine.h"
@@ -7,6 +8,7 @@
 #include "core/text/stringutils.h"
 
 #include <QDir>
+#include <QFileInfo>
 
 // Names come from people, from files and from the metadata of photos. None may hide a file, lead out of its
 // folder, or be too long to be numbered.
@@ -20,7 +22,7 @@ QString FileTree::diskName(const QString &name, bool isGroup) const
     safe = QString::fromUtf8(cutUtf8(safe.toUtf8(), room));
     if (safe.startsWith('.'))
         safe.front() = '-';
-    return safe.isEmpty() ? (isGroup ? m_kind.newGroup : m_kind.newFile)() : safe;
+    return safe.isEmpty() ? (isGroup ? Text::NewGroup : m_kind.newFile)() : safe;
 }
 
 Result FileTree::finishAdding(Result result, const QString &path, Entry entry, pmrToken *added)
@@ -55,6 +57,32 @@ Result FileTree::addFile(const QString &name, QByteArrayView content, quint32 gr
         return Result::NoPath;
     const QString path = folder + '/' + feGetUniqueFileName(folder, diskName(name, false), m_kind.extension);
     return finishAdding(feSaveFileItself(path, content, false), path, {.parent = group}, added);
+}
+
+bool FileTree::isReadable(const QByteArray &text) const
+{
+    return !m_kind.values.replaced(text, labelTag, {}).isNull();
+}
+
+Result FileTree::addCopy(const QString &file, quint32 group, pmrToken *added)
+{
+    QByteArray text;
+    if (const int error = feLoadFile(file, &text, largestFile))
+        return error;
+    return isReadable(text) ? addFile(QFileInfo(file).completeBaseName(), text, group, added)
+                            : Result(Result::CannotReadFile);
+}
+
+pmrToken FileTree::childNamed(const QString &name, bool isGroup, quint32 group) const
+{
+    const QString wanted = diskName(name, isGroup);
+    for (const Entry &entry : entriesIn(group)) {
+        const QString &fileName = entry.fileName;
+        const QString itsName = isGroup ? fileName : fileName.first(fileName.lastIndexOf('.'));
+        if (entry.isGroup == isGroup && itsName.compare(wanted, Qt::CaseInsensitive) == 0)
+            return tokenOf(entry);
+    }
+    return {};
 }
 
 Result FileTree::rename(const pmrToken &item, const QString &newName)
@@ -114,28 +142,56 @@ Result FileTree::remove(const pmrToken &item)
 
 Result FileTree::setLabel(const pmrToken &file, int label)
 {
-    return setValue(file, labelTag, label ? QByteArray::number(label) : QByteArray());
+    return setValues(file, {{labelTag, label ? QByteArray::number(label) : QByteArray()}});
 }
 
-Result FileTree::setValue(const pmrToken &file, const char *tag, const QByteArray &value)
+Result FileTree::setValues(const pmrToken &file, const Values &values)
 {
     std::optional<Entry> entry = find(file);
     if (!entry || entry->isGroup)
         return Result::Failed;
-    const QString path = pathOf(*entry);
-    QByteArray text;
-    if (const int error = feLoadFile(path, &text, largestFile))
+    QByteArray before;
+    if (const int error = feLoadFile(pathOf(*entry), &before, largestFile))
         return error;
-    if (m_kind.values.find(text, tag) == value)
+    QByteArray text = before;
+    for (const auto &[tag, value] : values) {
+        if (m_kind.values.find(text, tag) != value)
+            text = m_kind.values.replaced(text, tag, value);
+        if (text.isNull())
+            return Result::CannotReadFile; // whatever it is, it stays as it is
+    }
+    if (text == before)
         return Result::Ok;
-    const QByteArray changed = m_kind.values.replaced(text, tag, value);
-    if (changed.isNull())
-        return Result::CannotReadFile; // whatever it is, it stays as it is
-    if (const Result error = feSaveFileItself(path, changed, true))
+    if (const Result error = replaceFile(file, text))
         return error;
-    platform::FileId written;
-    if (const int error = platform::fileId(fileSystemPath(path), &written))
+    entry = find(file);
+    entry->label = readLabel(pathOf(*entry));
+    store(*entry);
+    fileHasChanged(*entry);
+    return Result::Ok;
+}
+
+Result FileTree::replaceFile(const pmrToken &file, QByteArrayView content)
+{
+    std::optional<Entry> entry = find(file);
+    if (!entry || entry->isGroup)
+        return Result::Failed;
+    if (const Result error = feSaveFileItself(pathOf(*entry), content, true))
+        return error;
+    platform::fileId(fileSystemPath(pathOf(*entry)), &entry->file);
+    store(*entry);
+    return Result::Ok;
+}
+
+Result FileTree::lookAgain(const pmrToken &file)
+{
+    std::optional<Entry> entry = find(file);
+    platform::FileId now;
+    if (!entry)
+        return Result::Failed;
+    if (const int error = platform::currentFileId(fileSystemPath(pathOf(*entry)), &now))
         return fileResult(error);
-    takeFile(*entry, written, false);
+    if (now != entry->file)
+        takeFile(*entry, now, true);
     return Result::Ok;
 }

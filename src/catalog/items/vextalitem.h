@@ -275,14 +275,14 @@ public:
     bool hasNoRating() const;
     QString starRatingString() const;
     virtual QString exifTag(ExifText::Code field) const;
-    QString exifTag(ExifTag::Code field) const;
+    virtual QString exifTag(ExifTag::Code field) const;
     QString EXIFSummary() const;
     QDateTime EXIFCrDate() const;
     QString EXIFDateString() const;
     QString EXIFDateNoTimeString() const;
     QString EXIFCaptureDateISO() const;
     QString EXIFCaptureDateSecondsString() const;
-    QString EXIFCaptureDateMillisecondsString() const; // reads the file, while the medium is there
+    virtual QString EXIFCaptureDateMillisecondsString() const; // reads the file, while the medium is there
     std::optional<ExifPosition> geotag() const;
     QString GPSValueString() const;
     QStringList xmpCustomFields(QStringList *values = nullptr) const; // the names

@@ -99,6 +99,8 @@ QString VextalItem::uniqueID() const
         return formatText("VXCatITEM-%i-%i", {itemID(), itemSubID()});
     case ItemClass::FoundItem:
         return formatText("VXFoundItem-%i-%i", {itemID(), itemSubID()});
+    case ItemClass::Album:
+        return formatText("VXALB-%i", {itemID()});
     }
     return {};
 }

@@ -272,7 +272,7 @@ void VXItemModel::moveItem(const VextalItem &item)
 {
     const pmrToken parent = item.parentToken();
     removeWhere(identityOf(item), [&](const Node &node, const VextalItem &row) {
-        return !row.isFoundItem() && !sameToken(identityOf(*node.item), parent);
+        return !row.isFoundItem() && !node.item->isAlbum() && !sameToken(identityOf(*node.item), parent);
     });
     addItem(item);
     itemChanged(identityOf(item));

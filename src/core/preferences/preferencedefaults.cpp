@@ -9,7 +9,7 @@
 // here.
 
 static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusicBrainz", "catAudioReadISRC",
-    "SmartFolderWasOpen", "VextalAlbumsWasOpen", "mainWindowMapState", "catAudioCoverArt", "findDupSize",
+    "mainWindowMapState", "catAudioCoverArt", "findDupSize",
     "findDupCrDate", "findDupModDate", "largeCatalogs7", "expAddFileCheck", "expAddRating",
     "expAddAnnotations", "placesAutoAdd", "inspUseXMPTaggerCache", "ContactSheetShowNameInIconView",
     "autoUpdaterRunParallel", "enableIVQuickEdit"};

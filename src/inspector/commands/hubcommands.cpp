@@ -1,6 +1,7 @@
 #include "inspector/commands/hubcommands.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/filetrees/filetree.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/catalogfolders.h"
@@ -44,9 +45,13 @@ bool isInLibrary(Item item)
 {
     return isCatalog(item) || (item.isCatalogFolder() && item.itemID() != 0);
 }
+bool isKept(Item item)
+{
+    return FileTree::of(item.itemClass()) && item.itemID() != 0;
+}
 bool isStored(Item item)
 {
-    return isFile(item) || isInLibrary(item);
+    return isFile(item) || isInLibrary(item) || isKept(item);
 }
 bool canBeLookedAt(Item item)
 {
@@ -96,7 +101,7 @@ bool takesEdits(Item item)
 
 bool takesLabel(Item item)
 {
-    return takesEdits(item) || item.isRealFinderFoundItem();
+    return (item.allowsLabel() && takesEdits(item)) || item.isRealFinderFoundItem();
 }
 
 bool isFolderOnDisk(Item item)
@@ -195,6 +200,8 @@ void describeDelete(Request request, CommandState &state)
 {
     if (any<isInLibrary>(request))
         state.title = any<isCatalog>(request) ? Text::MenuMoveCatalogToTrash() : Text::MenuMoveToTrash();
+    else if (any<isKept>(request))
+        state.title = Text::MenuMoveToTrash();
 }
 
 const ItemCommand commands[] = {

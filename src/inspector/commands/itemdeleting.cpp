@@ -3,6 +3,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemsasseen.h"
+#include "catalog/filetrees/filetree.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
@@ -112,6 +113,11 @@ Plan planFor(const ItemList &items, bool withOriginals)
     return plan;
 }
 
+bool isInFileTree(const ItemRef &item)
+{
+    return FileTree::of(item->itemClass());
+}
+
 QString countText(quint64 count, TextID one, TextID other)
 {
     return count == 1 ? one() : other(count);
@@ -129,6 +135,8 @@ Wording wordingOf(const Plan &plan, bool withOriginals)
         return {Text::TrashOriginalQuestion, Text::TrashOriginalsQuestion, Text::MoveToTrash};
     if (plan.libraryItems.isEmpty())
         return {Text::RemoveItemQuestion, Text::RemoveItemsQuestion, Text::RemoveButton};
+    if (plan.entries.empty() && std::ranges::all_of(plan.libraryItems, isInFileTree))
+        return {Text::TrashKeptQuestion, Text::TrashKeptItemsQuestion, Text::MoveToTrash};
     if (plan.entries.empty() && std::ranges::all_of(plan.libraryItems, isCatalog))
         return {Text::TrashCatalogQuestion, Text::TrashCatalogsQuestion, Text::MoveCatalogToTrash};
     return {Text::DeleteCatalogFolderQuestion, Text::DeleteItemsQuestion, Text::Delete};
@@ -144,6 +152,8 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
         consequences << (withOriginals
                 ? countText(plan.filesOnDisk, Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash)
                 : countText(quint64(plan.count), Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly));
+    if (std::ranges::any_of(plan.libraryItems, isInFileTree))
+        consequences << Text::ItemsStayInCatalogs();
     const Wording wording = wordingOf(plan, withOriginals);
     const QString question =
         plan.count == 1 ? wording.ofOne(plan.first->name()) : wording.ofSeveral(plan.count);
@@ -182,9 +192,11 @@ bool volumesAreAsPlanned(const Plan &plan)
 bool deleteFromLibrary(VextalItem &item)
 {
     const Result error = item.pleaseDelete();
+    const TextID operation = item.isCatalog() ? Text::ToTrashCatalog
+        : item.isCatalogFolder()              ? Text::ToDeleteCatalogFolder
+                                              : Text::ToDeleteItem;
     if (error && error != Result::CatalogLocked)
-        ioErrorNameRef(
-            item.isCatalog() ? Text::ToTrashCatalog : Text::ToDeleteCatalogFolder, error, item.name());
+        ioErrorNameRef(operation, error, item.name());
     return !error;
 }
 
@@ -209,7 +221,7 @@ bool carryOut(const Plan &plan)
         deletedAny |= !error && !items.empty();
     }
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
-        const bool isGone = (*item)->isCatalogFolder() && lsGetCatFolderPath((*item)->itemID()).isNull();
+        const bool isGone = !(*item)->isCatalog() && (*item)->currentPath(false).isNull(); // with its folder
         deletedAny |= !isGone && deleteFromLibrary(**item);
         goOn = step();
     }
@@ -220,7 +232,7 @@ bool carryOut(const Plan &plan)
 bool canDeleteItem(const VextalItem &item)
 {
     const RealItem real(item);
-    if (real.isCatalogFolder())
+    if (real.isCatalogFolder() || FileTree::of(item.itemClass()))
         return item.canDelete();
     if (!real.hasCatalog() || dbIsCatalogLockedForUpdate(real.catID))
         return false;

@@ -1,4 +1,4 @@
-#include "inspector/commands/itemdrops.h"
+#include "inspector/commands/drophandlers.h"
 
 #include "catalog/entries/itemmoving.h"
 #include "catalog/items/itemjob.h"
@@ -142,18 +142,38 @@ std::optional<Drop> dropOnDisk(const ItemMimeData &dragged, const ItemRef &targe
                         moveOnDisk(items, target);
                 }};
 }
+
+std::optional<Drop> dropWords(const DropRequest &request)
+{
+    return isDragOfWords(request.data) ? dropOfWords(request.data, request.target) : std::nullopt;
+}
+
+std::optional<Drop> dropItemsOnDisk(const DropRequest &request)
+{
+    const bool areFiles = request.dragged && RealItem(*request.dragged->items().first()).isItem();
+    return areFiles && request.target ? dropOnDisk(*request.dragged, request.target) : std::nullopt;
+}
+
+std::optional<Drop> dropOnLibrary(const DropRequest &request)
+{
+    const std::optional<quint32> folder = catalogFolderFor(request.target);
+    if (!folder || dbGetCatFolderLocked(*folder))
+        return {};
+    return request.dragged ? dropInLibrary(request.dragged->items(), *folder)
+                           : dropOfFiles(request.data.urls(), *folder, request.addCatalogFile);
+}
+
+// The first that knows what to do does it.
+using DropHandler = std::optional<Drop> (*)(const DropRequest &);
+constexpr DropHandler handlers[] = {dropWords, dropOnAlbum, dropInFileTree, dropItemsOnDisk, dropOnLibrary};
 }
 
 std::optional<Drop> dropOn(const QMimeData &data, const ItemRef &target, const AddCatalogFile &addCatalogFile)
 {
-    if (isDragOfWords(data))
-        return dropOfWords(data, target);
-    const ItemMimeData *dragged = ItemMimeData::of(data);
-    if (dragged && RealItem(*dragged->items().first()).isItem())
-        return target ? dropOnDisk(*dragged, target) : std::nullopt;
-    const std::optional<quint32> folder = catalogFolderFor(target);
-    if (!folder || dbGetCatFolderLocked(*folder))
-        return {};
-    return dragged ? dropInLibrary(dragged->items(), *folder)
-                   : dropOfFiles(data.urls(), *folder, addCatalogFile);
+    const DropRequest request = {data, ItemMimeData::of(data), target, addCatalogFile};
+    for (const DropHandler handler : handlers) {
+        if (std::optional<Drop> drop = handler(request))
+            return drop;
+    }
+    return {};
 }

@@ -1,5 +1,6 @@
 #include "inspector/commands/vextaldelegate.h"
 
+#include "catalog/filetrees/filetree.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
@@ -184,7 +185,8 @@ void VXVextalDelegate::setLabel(int label, const ItemList &items)
     ItemList labelled = isAmongThem ? ItemList{seen} : items;
     labelled.removeIf([](const ItemRef &item) {
         const RealItem real(*item);
-        return !real.hasCatalog() && !(real.isCatalogFolder() && real.catID != 0);
+        const bool isOfTree = FileTree::of(item->itemClass()) && item->allowsLabel();
+        return !real.hasCatalog() && !(real.isCatalogFolder() && real.catID != 0) && !isOfTree;
     });
     const ItemJob job = {Text::Label, Text::ToSetLabel, ItemJob::Files::Untouched, ItemJob::Thread::Main,
         Notify::LabelChanged, mostOneByOne};

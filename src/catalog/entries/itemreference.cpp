@@ -1,0 +1,214 @@
+#include "catalog/entries/itemreference.h"
+
+#include "catalog/library/catalogdata.h"
+#include "catalog/library/cataloglookups.h"
+
+#include <QHash>
+#include <QSet>
+
+namespace {
+
+constexpr char itemTag[] = "item";
+constexpr char topFolder[] = "/";
+
+void appendElement(QByteArray &text, const char *tag, QByteArrayView value)
+{
+    text.append('<').append(tag).append('>').append(value).append("</").append(tag).append(">\n");
+}
+
+// Elements mostly stand in the order in which we write them, so `from` moves on.
+QByteArrayView element(QByteArrayView text, const QByteArray &tag, qsizetype &from)
+{
+    const QByteArray opening = '<' + tag + '>', closing = "</" + tag + '>';
+    qsizetype start = text.indexOf(opening, from);
+    if (start < 0)
+        start = text.indexOf(opening);
+    const qsizetype content = start + opening.size();
+    const qsizetype end = start < 0 ? -1 : text.indexOf(closing, content);
+    if (end < 0)
+        return {};
+    from = end + closing.size();
+    return text.sliced(content, end - content);
+}
+
+// Values stand without escapes, so one that looks like the end of an element is stored in another form, and
+// compared in that form too.
+QByteArray written(QByteArray value)
+{
+    return value.contains("</") ? value.replace("</", "< ") : value;
+}
+
+QByteArray nameForReference(const ItemReader &item)
+{
+    QByteArrayView name = item.field(ItemField::NameOnDisk);
+    if (name.isEmpty())
+        name = item.field(ItemField::Name);
+    return written(item.snapshot().usesUtf8() ? name.toByteArray() : item.snapshot().text(name).toUtf8());
+}
+
+QByteArray folderForReference(const ItemReader &item)
+{
+    const ItemReader folder(item.snapshot(), item.parent());
+    return folder ? nameForReference(folder) : QByteArray(topFolder);
+}
+
+// Looks at all items once, however many references are left.
+class Search {
+public:
+    Search(const CatalogSnapshot &catalog, std::span<const ItemReference *const> references)
+        : m_catalog(catalog)
+        , m_references(references)
+        , m_found(references.size())
+    {
+    }
+
+    std::vector<quint32> run()
+    {
+        for (size_t i = 0; i < m_references.size(); ++i)
+            lookAtOldID(i);
+        if (!m_wanted.isEmpty())
+            lookAtAll();
+        for (const QList<size_t> &left : std::as_const(m_wanted)) {
+            for (const size_t i : left)
+                takeSecondBest(i);
+        }
+        return std::move(m_found);
+    }
+
+private:
+    struct InFolder {
+        quint32 item = 0;
+        int count = 0;
+    };
+
+    void take(size_t reference, quint32 item)
+    {
+        m_found[reference] = item;
+        m_taken.insert(item);
+    }
+
+    void lookAtOldID(size_t i)
+    {
+        const ItemReference &wanted = *m_references[i];
+        const ItemReader item(m_catalog, wanted.itemID);
+        if (item && nameForReference(item) == wanted.name && !m_taken.contains(item.id())) {
+            const bool sameDate = item.record().created == wanted.created;
+            const bool sameFolder = folderForReference(item) == wanted.folder;
+            if (sameDate && sameFolder)
+                return take(i, item.id());
+            if (sameDate || sameFolder)
+                m_underOldID.insert(i, item.id());
+        }
+        m_wanted[wanted.name] << i;
+    }
+
+    void lookAtAll()
+    {
+        for (const flexRecord &field : m_catalog.data().fields) {
+            if (field.field != ItemField::Name && field.field != ItemField::NameOnDisk)
+                continue;
+            const QByteArray stored = m_catalog.usesUtf8()
+                ? written(QByteArray::fromRawData(field.data.data(), field.data.size()))
+                : written(m_catalog.text(field.data).toUtf8());
+            const auto wanted = m_wanted.find(stored);
+            if (wanted == m_wanted.end() || m_taken.contains(field.id))
+                continue;
+            const ItemReader item(m_catalog, field.id);
+            if (item && nameForReference(item) == wanted.key())
+                lookAt(item, *wanted);
+        }
+    }
+
+    void lookAt(const ItemReader &item, QList<size_t> &wanted)
+    {
+        const QByteArray folder = folderForReference(item);
+        const auto isWhole = [&](size_t i) {
+            return m_references[i]->folder == folder && m_references[i]->created == item.record().created;
+        };
+        if (const auto whole = std::ranges::find_if(wanted, isWhole); whole != wanted.end()) {
+            take(*whole, item.id());
+            wanted.erase(whole);
+            return;
+        }
+        for (const size_t i : std::as_const(wanted)) {
+            if (m_references[i]->folder == folder) {
+                InFolder &inFolder = m_inFolder[i];
+                inFolder = {item.id(), inFolder.count + 1};
+            }
+        }
+    }
+
+    void takeSecondBest(size_t i)
+    {
+        const InFolder inFolder = m_inFolder.value(i);
+        for (const quint32 item : {m_underOldID.value(i), inFolder.count == 1 ? inFolder.item : 0}) {
+            if (item != 0 && !m_taken.contains(item))
+                return take(i, item);
+        }
+    }
+
+    const CatalogSnapshot &m_catalog;
+    const std::span<const ItemReference *const> m_references;
+    std::vector<quint32> m_found;
+    QSet<quint32> m_taken;
+    QHash<QByteArray, QList<size_t>> m_wanted; // references that are left, by name
+    QHash<size_t, quint32> m_underOldID;
+    QHash<size_t, InFolder> m_inFolder;
+};
+
+}
+
+void ItemReference::appendTo(QByteArray &text) const
+{
+    text.append("<item>\n");
+    appendElement(text, "uuid", uuid);
+    appendElement(text, "catName", catName);
+    appendElement(text, "itemID", QByteArray::number(itemID));
+    if (itemID != 0) {
+        appendElement(text, "iName", name);
+        appendElement(text, "iCrRWDate", QByteArray::number(created));
+        appendElement(text, "iPFolder", folder);
+    }
+    text.append("</item>\n");
+}
+
+std::optional<ItemReference> ItemReference::takeFrom(QByteArrayView &text)
+{
+    qsizetype end = 0, at = 0;
+    const QByteArrayView item = element(text, itemTag, end);
+    if (item.isNull())
+        return {};
+    text = text.sliced(end);
+    ItemReference reference;
+    reference.uuid = element(item, "uuid", at).toByteArray();
+    reference.catName = element(item, "catName", at).toByteArray();
+    reference.itemID = element(item, "itemID", at).toUInt();
+    reference.name = element(item, "iName", at).toByteArray();
+    reference.created = element(item, "iCrRWDate", at).toUInt();
+    reference.folder = element(item, "iPFolder", at).toByteArray();
+    return reference;
+}
+
+ItemReference ItemReference::to(quint32 catalog, quint32 item)
+{
+    ItemReference reference;
+    reference.uuid = dbGetCatalogUUID(catalog).toUtf8();
+    reference.catName = written(dbGetCatalogString(catalog, CatalogString::Name).toUtf8());
+    if (item != 0)
+        reference.follow(ItemReader(catalog, item));
+    return reference;
+}
+
+void ItemReference::follow(const ItemReader &item)
+{
+    itemID = item.id();
+    name = nameForReference(item);
+    created = item.record().created;
+    folder = folderForReference(item);
+}
+
+std::vector<quint32> findReferenced(
+    const CatalogSnapshot &catalog, std::span<const ItemReference *const> references)
+{
+    return Search(catalog, references).run();
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "catalog/items/vextalitem.h"
+
+// What a connected camera says of one of its files.
+struct CameraFile {
+    QString name;
+    QString path; // null until the file is at hand
+    QDateTime created; // invalid: not known, as below
+    QDateTime captured;
+    QString maker, model;
+    QString camera; // the device; stands for a model that the file does not name
+    int milliseconds = 0; // of the capture date
+};
+
+// A file on a camera, before it is imported: it is in no catalogue, but answers what names are made of.
+class VextalItemCapture : public VextalItem {
+public:
+    explicit VextalItemCapture(CameraFile file);
+
+    void setFilePath(const QString &path) { m_file.path = path; }
+
+    QString name() const override { return m_file.name; }
+    QString fileName() const override { return m_file.name; }
+    QString currentPath(bool mount, int *error = nullptr) const override;
+    QDateTime creationDate() const override { return m_file.created; }
+    QByteArray storedField(ItemField::Code code) const override;
+    using VextalItem::exifTag;
+    QString exifTag(ExifTag::Code field) const override;
+    QString EXIFCaptureDateMillisecondsString() const override;
+
+private:
+    CameraFile m_file;
+};

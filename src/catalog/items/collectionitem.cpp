@@ -1,0 +1,98 @@
+#include "catalog/items/collectionitem.h"
+
+#include "catalog/items/items.texts.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/storage/snapshot.h"
+#include "core/base/format.h"
+#include "core/feedback/panelprogress.h"
+#include "core/text/common.texts.h"
+
+#include <QSet>
+
+ItemRef VextalCollectionItem::VextalCollectionItemFromItems(const ItemList &items, FileClass type)
+{
+    ItemList sources;
+    for (const ItemRef &item : items) {
+        const ItemRef real = itemWithPMRToken(item->realToken());
+        if (real->isCatalog() || real->isCatalogItem())
+            sources << real;
+        else
+            sources += allCatalogsOfCatalogFolder(real);
+    }
+    return std::make_shared<VextalCollectionItem>(sources, type);
+}
+
+VextalCollectionItem::VextalCollectionItem(const ItemList &sources, FileClass type)
+    : VextalItem(pmrToken(), {}, false)
+    , m_type(type)
+{
+    for (const ItemRef &source : sources)
+        m_sources << Source{source, source->isCatalogItem() ? source->tavrolindBookmarkString() : QString()};
+    setCanExpand(true);
+}
+
+ItemRef VextalCollectionItem::Source::now() const
+{
+    return bookmark.isEmpty() ? item : VextalItemForTavrolindBookmark(bookmark);
+}
+
+ItemRef VextalCollectionItem::copyWithParent(const ItemRef &parent) const
+{
+    const auto copy = std::make_shared<VextalCollectionItem>(ItemList(), m_type);
+    copy->m_sources = m_sources;
+    copy->setParent(parent);
+    return copy;
+}
+
+QString VextalCollectionItem::name() const
+{
+    const auto isOf = [&](auto test) {
+        return std::ranges::all_of(m_sources, [&](const Source &source) { return test(*source.item); });
+    };
+    const QString prefix = Text::Collection(), kind = Text::FileClasses[int(m_type)];
+    const auto count = qint64(m_sources.size());
+    if (count == 0)
+        return formatText("%@ – %@", {prefix, kind});
+    const VextalItem &first = *m_sources.first().item;
+    QString sources;
+    if (count == 1)
+        sources = formatText("%@ – %@", {prefix, first.name()});
+    else if (isOf([](const VextalItem &item) { return item.isCatalog(); }))
+        sources = formatText("%@ – %ld %@", {prefix, count, Text::Catalogs()});
+    else
+        sources = formatText(
+            "%@ – %@ (%ld)", {prefix, first.isCatalog() ? first.name() : first.catalogName(), count});
+    return formatText("%@ – %@", {sources, kind});
+}
+
+// Stop keeps what was found so far.
+std::optional<ItemList> VextalCollectionItem::loadSubNodes()
+{
+    const ItemRef self = shared_from_this();
+    PanelProgress progress(
+        {.title = Text::Collection(), .caption = Text::CollectingFiles, .total = quint64(m_sources.size())});
+    ItemList files;
+    QSet<pmrToken> listed; // a folder and its catalogue may both be sources
+    quint64 done = 0;
+    for (const Source &source : std::as_const(m_sources)) {
+        const ItemRef item = source.now();
+        if (!item)
+            continue;
+        progress.setItemName(item->name());
+        const quint32 catalog = item->itemID();
+        std::vector<quint32> found = AllItemsToList(catalog, item->itemSubID(), m_type);
+        if (item->isCatalogItem() && !item->isFolder())
+            found = {item->itemSubID()};
+        for (const quint32 file : found) {
+            const pmrToken token = dbGetCatItemToken(catalog, file);
+            if (listed.contains(token))
+                continue;
+            listed.insert(token);
+            files << std::make_shared<VextalItem>(token, self, false);
+        }
+        progress.setDone(++done);
+        if (progress.isCancelled())
+            break;
+    }
+    return files;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "catalog/entries/itemlookups.h"
+#include "catalog/items/vextalitem.h"
+
+// All files of one class that lie in some catalogues, catalogue folders or folders, as the root of a window.
+// It is in no catalogue itself.
+class VextalCollectionItem : public VextalItem {
+public:
+    static ItemRef VextalCollectionItemFromItems(const ItemList &items, FileClass type);
+    VextalCollectionItem(const ItemList &sources, FileClass type);
+
+    QString name() const override;
+    QString iconName() const override { return "plainFolder"; }
+    ItemRef copyWithParent(const ItemRef &parent) const override;
+    bool sameItem(const VextalItem &) const override { return false; }
+    bool isEditable() const override { return false; }
+    bool canDelete() const override { return false; }
+
+protected:
+    std::optional<ItemList> loadSubNodes() override;
+
+private:
+    // An update deals other IDs, and the collection is read again.
+    struct Source {
+        ItemRef item;
+        QString bookmark;
+
+        ItemRef now() const;
+    };
+
+    QList<Source> m_sources;
+    const FileClass m_type;
+};

@@ -1,0 +1,287 @@
+#include "organize/albums/albumcontent.h"
+
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/cataloglist.h"
+
+#include <QHash>
+
+namespace {
+
+constexpr char albumStart[] = "<VextalAlbum>";
+constexpr char albumEnd[] = "</VextalAlbum>";
+constexpr char itemStart[] = "<item>";
+
+quint32 catalogOf(const QByteArray &uuid)
+{
+    return uuid.isEmpty() ? noID : dbGetCatIDFromUUID(QString::fromUtf8(uuid));
+}
+
+UpdateMark markOf(quint32 catalog)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    return found ? UpdateMark::of(found->contents()) : UpdateMark();
+}
+
+// Of an ID that may be another item's by now. One of the three has just changed.
+bool couldHaveBeen(const ItemReference &reference, const ItemReader &item)
+{
+    ItemReference now = reference;
+    now.follow(item);
+    return (now.name == reference.name) + (now.created == reference.created)
+        + (now.folder == reference.folder)
+        >= 2;
+}
+
+}
+
+bool AlbumContent::Item::follow(const ItemReader &file)
+{
+    const ItemReference before = reference;
+    reference.follow(file);
+    return reference != before;
+}
+
+pmrToken AlbumContent::Item::token() const
+{
+    if (!isThere())
+        return {};
+    return reference.itemID ? dbGetCatItemToken(catalog, reference.itemID) : dbGetCatalogToken(catalog);
+}
+
+AlbumContent AlbumContent::decode(QByteArrayView text)
+{
+    AlbumContent album;
+    qsizetype headEnd = text.indexOf(itemStart);
+    if (headEnd < 0)
+        headEnd = text.indexOf(albumEnd);
+    album.m_head = (headEnd < 0 ? text : text.first(headEnd)).toByteArray();
+    QByteArrayView rest = text.sliced(album.m_head.size());
+    QSet<QByteArray> texts; // many references name the same catalogue and the same folders
+    while (std::optional<ItemReference> reference = ItemReference::takeFrom(rest)) {
+        for (QByteArray *repeated : {&reference->uuid, &reference->catName, &reference->folder})
+            *repeated = *texts.insert(*repeated);
+        album.m_items.push_back({std::move(*reference)});
+    }
+    album.m_isWhole = album.m_head.contains(albumStart) && !rest.contains(itemStart);
+    return album;
+}
+
+QByteArray AlbumContent::encode() const
+{
+    constexpr qsizetype usualLength = 256;
+    QByteArray text = m_head;
+    text.reserve(text.size() + qsizetype(m_items.size()) * usualLength);
+    if (!text.endsWith('\n'))
+        text.append('\n');
+    for (const Item &item : m_items)
+        item.reference.appendTo(text);
+    return text.append(albumEnd).append('\n');
+}
+
+bool AlbumContent::refersTo(const QByteArray &catalogUuid) const
+{
+    return std::ranges::any_of(m_items, [&](const Item &item) { return item.reference.uuid == catalogUuid; });
+}
+
+int AlbumContent::count() const
+{
+    QHash<QByteArray, bool> isListed;
+    return int(std::ranges::count_if(m_items, [&](const Item &item) {
+        if (item.catalog != notLookedFor)
+            return item.isThere();
+        const auto known = isListed.constFind(item.reference.uuid);
+        return known != isListed.constEnd()
+            ? *known
+            : *isListed.insert(item.reference.uuid, catalogOf(item.reference.uuid) != noID);
+    }));
+}
+
+void AlbumContent::findItems()
+{
+    QHash<QByteArray, std::vector<Item *>> byCatalog;
+    for (Item &item : m_items)
+        byCatalog[item.reference.uuid].push_back(&item);
+    for (auto items = byCatalog.cbegin(); items != byCatalog.cend(); ++items)
+        findItemsIn(catalogOf(items.key()), items.value());
+}
+
+bool AlbumContent::findItemsIn(quint32 catalog, const std::vector<Item *> &items)
+{
+    const auto isNew = [](const Item *item) { return item->catalog == notLookedFor; };
+    if (catalog == noID) {
+        for (Item *item : items)
+            item->catalog = noID;
+        return false;
+    }
+    const CatalogSnapshot snapshot(catalog); // loads it, which may bring somebody else's update
+    const UpdateMark mark = markOf(catalog);
+    const auto known = m_found.constFind(catalog);
+    if (known != m_found.constEnd() && *known == mark && std::ranges::none_of(items, isNew))
+        return false;
+    m_found.insert(catalog, mark);
+    std::vector<const ItemReference *> wanted;
+    for (const Item *item : items)
+        wanted.push_back(&item->reference);
+    const std::vector<quint32> found = findReferenced(snapshot, wanted);
+    bool haveOtherIDs = false;
+    for (size_t i = 0; i < items.size(); ++i) {
+        Item &item = *items[i];
+        const bool isCatalog = item.reference.itemID == 0;
+        item.catalog = isCatalog || found[i] != 0 ? catalog : noID;
+        if (found[i] != 0)
+            haveOtherIDs |= std::exchange(item.reference.itemID, found[i]) != found[i];
+    }
+    return haveOtherIDs;
+}
+
+void AlbumContent::lookAgainIn(quint32 catalog)
+{
+    for (Item &item : m_items) {
+        if (item.catalog == catalog || item.catalog == noID)
+            item.catalog = notLookedFor;
+    }
+}
+
+std::vector<pmrToken> AlbumContent::tokens() const
+{
+    std::vector<pmrToken> tokens;
+    for (const Item &item : m_items) {
+        if (item.isThere())
+            tokens.push_back(item.token());
+    }
+    return tokens;
+}
+
+ItemList AlbumContent::itemsThere(const ItemRef &album) const
+{
+    const ManyItemReads reads;
+    ItemList list;
+    list.reserve(qsizetype(m_items.size()));
+    for (const Item &item : m_items) {
+        if (!item.isThere())
+            continue;
+        if (item.reference.itemID == 0)
+            list << VextalItem::itemWithCatalog(item.catalog, album);
+        else if (const ItemReader file(item.catalog, item.reference.itemID); file)
+            list << std::make_shared<VextalItem>(item.token(), album, file.record().isFolder());
+    }
+    return list;
+}
+
+std::vector<AlbumContent::Item>::iterator AlbumContent::find(const pmrToken &item)
+{
+    return item.isNull() ? m_items.end() : std::ranges::find(m_items, item, &Item::token);
+}
+
+std::vector<AlbumContent::Item *> AlbumContent::itemsOf(const QByteArray &catalogUuid)
+{
+    std::vector<Item *> items;
+    for (Item &item : m_items) {
+        if (item.reference.uuid == catalogUuid)
+            items.push_back(&item);
+    }
+    return items;
+}
+
+void AlbumContent::findItemsLike(const std::vector<pmrToken> &items)
+{
+    QSet<quint32> catalogs;
+    for (const pmrToken &item : items) {
+        if (item.isNull() || catalogs.contains(item.catID))
+            continue;
+        catalogs.insert(item.catID);
+        findItemsIn(item.catID, itemsOf(dbGetCatalogUUID(item.catID).toUtf8()));
+    }
+}
+
+bool AlbumContent::insert(const std::vector<pmrToken> &items, const pmrToken &before)
+{
+    findItemsLike(items);
+    findItemsLike({before});
+    const ManyItemReads reads;
+    QSet<pmrToken> known;
+    for (const Item &item : m_items)
+        known.insert(item.token());
+    QHash<quint32, ItemReference> catalogs;
+    std::vector<Item> added;
+    for (const pmrToken &item : items) {
+        if (known.contains(item))
+            continue;
+        known.insert(item);
+        if (!catalogs.contains(item.catID))
+            catalogs.insert(item.catID, ItemReference::to(item.catID, 0));
+        Item member = {catalogs.value(item.catID), item.catID};
+        if (member.reference.uuid.isEmpty())
+            continue; // a locked catalogue of an old version cannot be named
+        if (item.catItemID != 0)
+            member.reference.follow(ItemReader(item.catID, item.catItemID));
+        added.push_back(std::move(member));
+    }
+    m_items.insert(
+        find(before), std::make_move_iterator(added.begin()), std::make_move_iterator(added.end()));
+    return !added.empty();
+}
+
+bool AlbumContent::move(const std::vector<pmrToken> &items, const pmrToken &before)
+{
+    findItemsLike(items);
+    findItemsLike({before});
+    const QSet<pmrToken> moved(items.begin(), items.end());
+    const auto isMoved = [&](const Item &item) { return item.isThere() && moved.contains(item.token()); };
+    // Dropped before one of themselves, they go before the next one that stays.
+    const auto target = std::find_if_not(find(before), m_items.end(), isMoved);
+    const auto first = std::stable_partition(m_items.begin(), target, std::not_fn(isMoved));
+    const auto last = std::stable_partition(target, m_items.end(), isMoved);
+    return first != last;
+}
+
+bool AlbumContent::remove(const std::vector<pmrToken> &items)
+{
+    findItemsLike(items);
+    const QSet<pmrToken> removed(items.begin(), items.end());
+    return std::erase_if(
+        m_items, [&](const Item &item) { return item.isThere() && removed.contains(item.token()); });
+}
+
+bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
+{
+    const CatalogSnapshot snapshot(catalog);
+    bool changed = false;
+    const auto isGone = [&](Item &item) {
+        const bool isCertain = item.catalog == catalog;
+        quint32 id = item.reference.itemID;
+        while (happened.renumbered.contains(id))
+            id = happened.renumbered.value(id);
+        const ItemReader file(snapshot, id);
+        if (!file)
+            return isCertain && id != 0 && !happened.deleted.isEmpty();
+        const bool isMeant = id != item.reference.itemID || happened.changed.contains(id)
+            || happened.changed.contains(file.parent());
+        if (isMeant && (isCertain || couldHaveBeen(item.reference, file)))
+            changed |= item.follow(file);
+        return false;
+    };
+    QSet<const Item *> gone; // erase_if() asks for each item before it moves
+    for (Item *item : itemsOf(dbGetCatalogUUID(catalog).toUtf8())) {
+        if (item->catalog != noID && isGone(*item))
+            gone.insert(item);
+    }
+    if (!gone.isEmpty())
+        std::erase_if(m_items, [&](const Item &item) { return gone.contains(&item); });
+    return changed || !gone.isEmpty();
+}
+
+bool AlbumContent::followUpdate(quint32 catalog, ItemFinder *finder)
+{
+    const std::vector<Item *> items = itemsOf(dbGetCatalogUUID(catalog).toUtf8());
+    const CatalogSnapshot snapshot(catalog);
+    bool changed = false;
+    for (Item *item : items) {
+        const bool wasThere = std::exchange(item->catalog, notLookedFor) == catalog;
+        if (!finder || !wasThere || item->reference.itemID == 0)
+            continue;
+        if (const ItemReader file(snapshot, finder->find(item->reference.itemID)); file)
+            changed |= item->follow(file);
+    }
+    return findItemsIn(catalog, items) || changed;
+}

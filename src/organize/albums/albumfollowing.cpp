@@ -1,0 +1,167 @@
+// How the albums keep up with what happens to their items.
+#include "organize/albums/albumsmanager.h"
+
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/announce.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "organize/albums/albums.texts.h"
+
+void VXAlbumsManager::observeItems()
+{
+    const auto observe = [this](const QString &name, const std::function<void(const pmrToken &)> &react) {
+        Notifications::center().observe(name, this, [react](const std::any &object) {
+            if (const auto *item = std::any_cast<pmrToken>(&object))
+                react(*item);
+        });
+    };
+    const auto note = [this](QSet<quint32> ItemsFollowed::*what) {
+        return [this, what](const pmrToken &item) {
+            if (item.theClass == ItemClass::Item) {
+                (m_followed[item.catID].*what).insert(item.catItemID);
+                catchUpSoon();
+            } else if (item.theClass == ItemClass::Album || item.theClass == ItemClass::AlbumGroup) {
+                rememberTarget();
+            }
+        };
+    };
+    observe(Notify::ItemRenamed, note(&ItemsFollowed::changed));
+    observe(Notify::ItemMoved, note(&ItemsFollowed::changed));
+    observe(Notify::ItemDeleted, note(&ItemsFollowed::deleted));
+
+    const auto ofCatalog = [this](void (VXAlbumsManager::*react)(quint32)) {
+        return [this, react](const pmrToken &item) {
+            if (item.theClass == ItemClass::Catalog)
+                (this->*react)(item.catID);
+        };
+    };
+    observe(Notify::ItemAdded, ofCatalog(&VXAlbumsManager::catalogHasComeOrGone));
+    observe(Notify::ItemDeleted, ofCatalog(&VXAlbumsManager::catalogHasComeOrGone));
+    observe(Notify::CatalogWillUpdate, ofCatalog(&VXAlbumsManager::catalogWillUpdate));
+    observe(Notify::CatalogUpdated, ofCatalog(&VXAlbumsManager::catalogUpdated));
+    Notifications::center().observe(Notify::Quitting, this, [this](const std::any &) { catchUp(); });
+}
+
+void VXAlbumsManager::itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID)
+{
+    m_followed[catalog].renumbered.insert(oldID, newID);
+    catchUpSoon();
+}
+
+void VXAlbumsManager::addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums)
+{
+    if (m_beforeUpdate.contains(catalog)) // the IDs are those after it
+        catalogUpdated(catalog);
+    for (const QString &album : albums)
+        m_arrived[album] << VextalItem::itemWithCatItem(catalog, item);
+    catchUpSoon();
+}
+
+void VXAlbumsManager::catchUpSoon()
+{
+    if (std::exchange(m_willCatchUp, true))
+        return;
+    RunLoop::after(0, this, [this] {
+        m_willCatchUp = false;
+        catchUp();
+    });
+}
+
+void VXAlbumsManager::catchUp()
+{
+    const auto followed = std::exchange(m_followed, {});
+    for (auto items = followed.begin(); items != followed.end(); ++items)
+        editAlbumsWith(
+            items.key(), [&](AlbumContent &album) { return album.follow(items.key(), items.value()); });
+
+    const auto arrived = std::exchange(m_arrived, {});
+    QString failed;
+    Result failure;
+    for (auto items = arrived.begin(); items != arrived.end(); ++items) {
+        if (const Result error = addArrived(items.key(), items.value())) {
+            failure = error;
+            failed = items.key();
+        }
+    }
+    if (failure)
+        ioErrorNameRef(Text::ToChangeAlbum, failure, failed);
+}
+
+// What cannot be saved is right all the same here, and the next change tries again.
+void VXAlbumsManager::editAlbumsWith(quint32 catalog, const std::function<bool(AlbumContent &)> &edit)
+{
+    const QByteArray uuid = dbGetCatalogUUID(catalog).toUtf8();
+    for (const Entry &entry : below(0)) {
+        const pmrToken album = tokenOf(entry);
+        if (entry.isGroup || !content(entry.id).refersTo(uuid) || lookAgain(album))
+            continue;
+        AlbumContent &edited = content(entry.id);
+        const std::vector<pmrToken> shown = edited.tokens();
+        if (edit(edited) && edited.isWhole())
+            save(entry.id).logFailure("saving an album whose items have moved");
+        if (edited.tokens() != shown)
+            announce(Notify::AlbumItemsChanged, album);
+    }
+}
+
+// While IDs still mean what they did: soon it will be too late to ask.
+bool VXAlbumsManager::findItemsOf(quint32 catalog)
+{
+    catchUp();
+    bool isReferredTo = false;
+    editAlbumsWith(catalog, [&](AlbumContent &album) {
+        isReferredTo = true;
+        album.findItemsLike({dbGetCatalogToken(catalog)});
+        return false;
+    });
+    return isReferredTo;
+}
+
+void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
+{
+    if (findItemsOf(catalog))
+        m_beforeUpdate.insert(catalog, CatalogSnapshot(catalog).data());
+}
+
+void VXAlbumsManager::catalogUpdated(quint32 catalog)
+{
+    std::optional<ItemFinder> finder; // knows each file by its path, as long as it was updated here
+    if (const auto before = m_beforeUpdate.constFind(catalog); before != m_beforeUpdate.constEnd()) {
+        finder.emplace(*before, CatalogSnapshot(catalog).data(), true);
+        m_beforeUpdate.remove(catalog);
+    }
+    editAlbumsWith(catalog,
+        [&](AlbumContent &album) { return album.followUpdate(catalog, finder ? &*finder : nullptr); });
+}
+
+void VXAlbumsManager::catalogHasComeOrGone(quint32 catalog)
+{
+    for (auto album = m_contents.begin(); album != m_contents.end(); ++album) {
+        const int before = album->count();
+        album->lookAgainIn(catalog);
+        if (album->count() != before)
+            announce(Notify::AlbumItemsChanged, tokenOfFile(album.key()));
+    }
+}
+
+// A photo's metadata may say anything.
+Result VXAlbumsManager::addArrived(const QString &albumPath, const ItemList &items)
+{
+    constexpr qsizetype deepest = 16;
+    const QStringList names = albumPath.split('|', Qt::SkipEmptyParts);
+    if (names.isEmpty() || names.size() > deepest)
+        return Result::Ok;
+    quint32 group = 0;
+    for (const QString &name : names) {
+        const bool isGroup = &name != &names.last();
+        pmrToken found = childNamed(name, isGroup, group);
+        if (found.isNull()) {
+            const Result error = isGroup ? addGroup(name, group, &found) : newAlbum(name, group, {}, &found);
+            if (error)
+                return error;
+        }
+        group = found.catID;
+    }
+    return addItems(items, group);
+}

@@ -1,0 +1,272 @@
+#include "organize/albums/albumsmanager.h"
+
+#include "catalog/database/database.h"
+#include "catalog/items/asseen.h"
+#include "catalog/items/realitem.h"
+#include "catalog/storage/announce.h"
+#include "core/base/notifications.h"
+#include "core/base/undo.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/pref.h"
+#include "organize/albums/albums.texts.h"
+
+namespace {
+
+constexpr char sortKeyTag[] = "sortKey", sortBackwardsTag[] = "sortBackwards";
+
+// IDs last for one run.
+const Pref<QString> targetAlbumPath{"targetAlbumPath"};
+
+const FileTreeKind albumKind = {.rootClass = ItemClass::AlbumsRoot,
+    .groupClass = ItemClass::AlbumGroup,
+    .fileClass = ItemClass::Album,
+    .extension = "album",
+    .values = {.rootTag = "VextalAlbum", .contentTag = "item"},
+    .groupIcon = "AlbumGroupFolder",
+    .fileIcon = "Album",
+    .newFile = Text::NewAlbum,
+    .loaded = Notify::AlbumsLoaded,
+    .filesExpand = true};
+
+std::vector<pmrToken> tokensOf(const ItemList &items)
+{
+    std::vector<pmrToken> tokens;
+    for (const ItemRef &item : items) {
+        if (VXAlbumsManager::canHold(*item))
+            tokens.push_back(item->realToken());
+    }
+    return tokens;
+}
+
+VXAlbumsManager *&current()
+{
+    static VXAlbumsManager *manager = nullptr;
+    return manager;
+}
+
+}
+
+VXAlbumsManager::VXAlbumsManager()
+    : FileTree(albumKind)
+{
+    current() = this;
+    observeItems();
+}
+
+VXAlbumsManager::~VXAlbumsManager()
+{
+    current() = nullptr;
+}
+
+VXAlbumsManager *VXAlbumsManager::sharedManager()
+{
+    return current();
+}
+
+QString VXAlbumsManager::baseFolder(bool create)
+{
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    if (!database)
+        return {};
+    return create ? database->sharedDatabaseInfoSubFolder("Albums")
+                  : database->sharedDatabaseInfoFolder(false) + "/Albums";
+}
+
+void VXAlbumsManager::willLoad()
+{
+    m_contents.clear();
+    m_followed.clear();
+    m_arrived.clear();
+    m_beforeUpdate.clear();
+    m_target = 0;
+}
+
+void VXAlbumsManager::hasLoaded()
+{
+    m_target = findPath(targetAlbumPath.get());
+}
+
+void VXAlbumsManager::wasForgotten(const Entry &entry)
+{
+    m_contents.remove(entry.id);
+    if (entry.id == m_target)
+        m_target = 0;
+}
+
+// Also when only a label or the order was stored: then the items are the same.
+void VXAlbumsManager::fileHasChanged(const Entry &entry)
+{
+    if (!m_contents.contains(entry.id))
+        return;
+    const std::vector<AlbumContent::Item> before = m_contents.take(entry.id).items();
+    const auto &now = content(entry.id).items();
+    if (!std::ranges::equal(before, now, {}, &AlbumContent::Item::reference, &AlbumContent::Item::reference))
+        announce(Notify::AlbumItemsChanged, tokenOf(entry));
+}
+
+AlbumContent &VXAlbumsManager::content(quint32 album)
+{
+    const auto known = m_contents.find(album);
+    if (known != m_contents.end())
+        return *known;
+    QByteArray text;
+    feLoadFile(path(tokenOfFile(album)), &text, largestFile);
+    return *m_contents.insert(album, AlbumContent::decode(text));
+}
+
+Result VXAlbumsManager::save(quint32 album)
+{
+    return replaceFile(tokenOfFile(album), content(album).encode());
+}
+
+Result VXAlbumsManager::change(quint32 album, const std::function<bool(AlbumContent &)> &edit)
+{
+    catchUp();
+    if (const Result error = lookAgain(tokenOfFile(album)))
+        return error;
+    AlbumContent &changed = content(album);
+    if (!changed.isWhole())
+        return Result::CannotReadFile;
+    const AlbumContent before = changed;
+    if (!edit(changed))
+        return Result::Ok;
+    if (const Result error = save(album)) {
+        changed = before;
+        return error;
+    }
+    announce(Notify::AlbumItemsChanged, tokenOfFile(album));
+    return Result::Ok;
+}
+
+bool VXAlbumsManager::canHold(const VextalItem &item)
+{
+    return RealItem(item).isItem();
+}
+
+Result VXAlbumsManager::newAlbum(const QString &name, quint32 group, const ItemList &items, pmrToken *added)
+{
+    const Result error = addFile(name, AlbumContent::emptyFile(), group, added);
+    return error || items.isEmpty() ? error : addItems(items, added->catID);
+}
+
+bool VXAlbumsManager::isReadable(const QByteArray &text) const
+{
+    return AlbumContent::decode(text).isWhole();
+}
+
+Result VXAlbumsManager::addItems(const ItemList &items, quint32 album, const VextalItem *before)
+{
+    const std::vector<pmrToken> tokens = tokensOf(items);
+    bool hasNew = false;
+    const Result error = change(album, [&](AlbumContent &content) {
+        return hasNew = content.insert(tokens, before ? before->realToken() : pmrToken());
+    });
+    if (!error && hasNew)
+        announce(Notify::AlbumItemsAdded, tokenOfFile(album));
+    return error;
+}
+
+Result VXAlbumsManager::moveItems(const ItemList &items, quint32 album, const VextalItem *before)
+{
+    return change(album, [&](AlbumContent &content) {
+        return content.move(tokensOf(items), before ? before->realToken() : pmrToken());
+    });
+}
+
+Result VXAlbumsManager::removeItems(const ItemList &items, quint32 album)
+{
+    return change(album, [&](AlbumContent &content) { return content.remove(tokensOf(items)); });
+}
+
+ItemList VXAlbumsManager::completeAlbumList()
+{
+    ItemList albums;
+    for (const Entry &entry : below(0)) {
+        if (!entry.isGroup)
+            albums << VextalItem::itemWithPMRToken(tokenOf(entry));
+    }
+    return albums;
+}
+
+ItemList VXAlbumsManager::itemsIn(const ItemRef &album)
+{
+    catchUp();
+    AlbumContent &opened = content(album->itemID());
+    opened.findItems();
+    return opened.itemsThere(album);
+}
+
+std::optional<int> VXAlbumsManager::badge(const pmrToken &item)
+{
+    if (item.theClass == ItemClass::Album)
+        return content(item.catID).count();
+    if (item.theClass != ItemClass::AlbumGroup)
+        return {};
+    int count = 0;
+    for (const Entry &entry : below(item.catID))
+        count += entry.isGroup ? 0 : content(entry.id).count();
+    return count;
+}
+
+QString VXAlbumsManager::mark(const pmrToken &item) const
+{
+    return m_target != 0 && item == tokenOfFile(m_target) ? " +" : QString();
+}
+
+void VXAlbumsManager::setTargetAlbum(quint32 album)
+{
+    const quint32 before = std::exchange(m_target, album);
+    rememberTarget();
+    for (const quint32 changed : {before, album}) {
+        if (changed != 0)
+            announce(Notify::AlbumItemsChanged, tokenOfFile(changed));
+    }
+}
+
+void VXAlbumsManager::rememberTarget()
+{
+    targetAlbumPath.set(m_target ? pathInside(tokenOfFile(m_target)) : QString());
+}
+
+Result VXAlbumsManager::addItemsToTargetAlbum(const ItemList &items)
+{
+    if (m_target == 0)
+        return Result::Failed;
+    QSet<pmrToken> known;
+    for (const ItemRef &item : VextalItem::itemWithPMRToken(tokenOfFile(m_target))->subNodes())
+        known.insert(item->realToken());
+    ItemList added = items;
+    added.removeIf([&](const ItemRef &item) { return known.contains(item->realToken()); });
+    return added.isEmpty() ? Result::Ok : addOrRemove(true, added, m_target);
+}
+
+Result VXAlbumsManager::addOrRemove(bool adds, const ItemList &items, quint32 album)
+{
+    const Result error = adds ? addItems(items, album) : removeItems(items, album);
+    if (error)
+        return error;
+    UndoManager::singleton().registerUndo(
+        this, Text::AddToAlbum(), [this, adds, items, album, seen = asSeen(items)] {
+            const Result result = seen.stillHold() ? addOrRemove(!adds, items, album) : Result::Ok;
+            if (result)
+                ioErrorNameRef(Text::ToChangeAlbum, result, name(tokenOfFile(album)));
+        });
+    return Result::Ok;
+}
+
+Albums::Sort VXAlbumsManager::storedSort(quint32 album)
+{
+    const QByteArray &head = content(album).head();
+    return {QString::fromUtf8(kind().values.find(head, sortKeyTag)),
+        kind().values.find(head, sortBackwardsTag) == "1"};
+}
+
+void VXAlbumsManager::storeSort(quint32 album, const Sort &sort)
+{
+    catchUp();
+    setValues(tokenOfFile(album),
+        {{sortKeyTag, sort.key.toUtf8()},
+            {sortBackwardsTag, sort.key.isEmpty() || !sort.backwards ? "" : "1"}})
+        .logFailure("saving the order of an album");
+}

@@ -1,0 +1,182 @@
+#include "organize/windows/albumcommands.h"
+
+#include "catalog/items/collectionitem.h"
+#include "catalog/storage/announce.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
+#include "organize/albums/albums.texts.h"
+#include "organize/albums/albumsmanager.h"
+#include "organize/albums/bookmarks.h"
+#include "organize/windows/windows.texts.h"
+
+#include <QDir>
+#include <QFileDialog>
+
+namespace {
+using AlbumRequest = const ItemRequest &;
+
+bool isAlbum(const VextalItem &item)
+{
+    return item.isAlbum();
+}
+
+bool isAmongAlbums(const VextalItem &item)
+{
+    return item.isAlbum() || item.isAlbumGroup() || item.itemClass() == ItemClass::AlbumsRoot;
+}
+
+bool holdsFiles(const VextalItem &item)
+{
+    const pmrToken real = item.realToken();
+    return real.theClass == ItemClass::Catalog || real.theClass == ItemClass::CatalogFolder
+        || (real.theClass == ItemClass::Item && item.isFolder());
+}
+
+VXAlbumsManager *albums()
+{
+    return VXAlbumsManager::sharedManager();
+}
+
+ItemRef itemOfAlbum(quint32 album)
+{
+    return VextalItem::itemCreateMetaItem(ItemClass::Album, album);
+}
+
+void tellOfAlbum(Result error, const QString &name)
+{
+    if (error)
+        ioErrorNameRef(Text::ToChangeAlbum, error, name);
+}
+
+// Beside the one selected album, or in the selected group.
+quint32 groupForNew(AlbumRequest request)
+{
+    if (request.items.size() != 1 || !isAmongAlbums(*request.items.first()))
+        return 0;
+    const ItemRef selected = request.items.first();
+    return selected->isAlbum() ? selected->parentToken().catID : selected->itemID();
+}
+
+void makeNew(AlbumRequest request, bool isGroup)
+{
+    pmrToken added;
+    const quint32 group = groupForNew(request);
+    const Result error =
+        isGroup ? albums()->addGroup({}, group, &added) : albums()->newAlbum({}, group, {}, &added);
+    if (error)
+        ioError(Text::ToCreateAlbum, error);
+    else
+        announce(Notify::RenameInLibrary, added);
+}
+
+// The library is always there to take them, whatever is selected.
+void describeNew(AlbumRequest, CommandState &state)
+{
+    state.enabled = albums();
+}
+
+void describeTarget(AlbumRequest request, CommandState &state)
+{
+    const quint32 target = albums() ? albums()->targetAlbum() : 0;
+    if (target)
+        state.title = Text::AddToAlbumNamed(itemOfAlbum(target)->name());
+    state.enabled = target && any<VXAlbumsManager::canHold>(request);
+}
+
+void describeShowTarget(AlbumRequest, CommandState &state)
+{
+    state.enabled = albums() && albums()->targetAlbum();
+}
+
+void addToTarget(AlbumRequest request)
+{
+    tellOfAlbum(albums()->addItemsToTargetAlbum(request.items), itemOfAlbum(albums()->targetAlbum())->name());
+}
+
+ItemRef shownAlbum(AlbumRequest request)
+{
+    const ItemRef root =
+        request.window.widget && request.window.controller ? request.window.controller->rootItem() : nullptr;
+    return root && root->isAlbum() ? root : nullptr;
+}
+
+bool areInAlbum(AlbumRequest request)
+{
+    return shownAlbum(request) && any<VXAlbumsManager::canHold>(request);
+}
+
+void removeFromAlbum(AlbumRequest request)
+{
+    const ItemRef album = shownAlbum(request);
+    tellOfAlbum(albums()->removeItems(request.items, album->itemID()), album->name());
+}
+
+template <FileClass type>
+void showAll(AlbumRequest request)
+{
+    request.window.controller->setNewRootItem(
+        VextalCollectionItem::VextalCollectionItemFromItems(request.items, type));
+}
+
+bool canShowAll(AlbumRequest request)
+{
+    return request.window.widget && request.window.controller && any<holdsFiles>(request);
+}
+
+void saveBookmark(AlbumRequest request)
+{
+    const ItemList items = request.items;
+    const QString name = items.size() == 1 ? items.first()->name() : Text::Bookmark();
+    QFileDialog panel(request.window.widget, Text::SaveBookmark(), QDir::homePath());
+    panel.setAcceptMode(QFileDialog::AcceptSave);
+    panel.setDefaultSuffix(TavBookmarkManager::extension);
+    panel.selectFile(QString(name).replace('/', '-'));
+    const QByteArray data = TavBookmarkManager::compressedBookmarkData(items); // as they are now
+    if (panel.exec() != QDialog::Accepted)
+        return;
+    const QString path = panel.selectedFiles().first();
+    if (const Result error = feSaveFile(path, data))
+        ioErrorNameRef(Text::ToSaveBookmark, error, path);
+}
+
+constexpr MenuPlace showAllMenu(Text::MenuShowAll);
+
+const ItemCommand albumRows[] = {
+    {.name = "addItemsToTargetAlbum",
+        .title = Text::MenuAddToTargetAlbum,
+        .place = MenuPart::Tools,
+        .applies = any<VXAlbumsManager::canHold>,
+        .run = addToTarget,
+        .describe = describeTarget,
+        .shortcut = "Ctrl+T"},
+    {"showAllMediaFilesInItems", Text::MenuAllMedia, showAllMenu, canShowAll, showAll<FileClass::Media>},
+    {"showAllPhotosInItems", Text::MenuAllPhotos, showAllMenu, canShowAll, showAll<FileClass::Photos>},
+    {"showAllMoviesInItems", Text::MenuAllMovies, showAllMenu, canShowAll, showAll<FileClass::Movies>},
+    {"showAllSongsInItems", Text::MenuAllSongs, showAllMenu, canShowAll, showAll<FileClass::Songs>},
+    {"showAllThumbnailsInItems", Text::MenuAllThumbnails, showAllMenu, canShowAll,
+        showAll<FileClass::WithBlocks>},
+    {"showAllFILESInItems", Text::MenuAllFiles, showAllMenu, canShowAll, showAll<FileClass::All>},
+    {"saveBookmark", Text::MenuSaveBookmark, MenuPart::Tools, any<TavBookmarkManager::canRemember>,
+        saveBookmark},
+
+    {"makeTargetAlbum", Text::MenuMakeTargetAlbum, MenuPart::NewFolders, one<isAlbum>,
+        [](AlbumRequest r) { albums()->setTargetAlbum(r.items.first()->itemID()); }},
+    {"newAlbumAction", Text::MenuNewAlbum, MenuPart::NewFolders, one<isAmongAlbums>,
+        [](AlbumRequest r) { makeNew(r, false); }, nullptr, describeNew},
+    {"newAlbumGroupAction", Text::MenuNewAlbumGroup, MenuPart::NewFolders, one<isAmongAlbums>,
+        [](AlbumRequest r) { makeNew(r, true); }, nullptr, describeNew},
+    {"showTargetAlbum", Text::MenuShowTargetAlbum, MenuPart::NewFolders, one<isAmongAlbums>,
+        [](AlbumRequest) {
+            announce(Notify::RevealInLibrary, itemOfAlbum(albums()->targetAlbum())->token());
+        },
+        nullptr, describeShowTarget},
+    {"deleteFromAlbum", Text::MenuRemoveFromAlbum, MenuPart::Deleting, areInAlbum, removeFromAlbum},
+};
+}
+
+std::span<const ItemCommand> albumCommands()
+{
+    return albumRows;
+}

@@ -1,0 +1,236 @@
+#include "organize/albums/albumsmanager.h"
+
+#include "catalog/database/catalogupdate.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/itemlookups.h"
+#include "catalog/fixtures/samplelibrary.h"
+#include "catalog/fixtures/samplevolume.h"
+#include "catalog/library/catalogactions.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/base/undo.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+
+namespace {
+
+class AlbumTests : public testing::Test {
+protected:
+    ItemRef one(const QString &path) const { return itemAt(disk, path); }
+    ItemRef two(const QString &path) const { return itemAt(card, path); }
+    quint32 make(const QString &name, const ItemList &items = {}, quint32 group = 0)
+    {
+        pmrToken added;
+        EXPECT_EQ(albums->newAlbum(name, group, items, &added), 0);
+        return added.catID;
+    }
+    static ItemRef item(quint32 album) { return VextalItem::itemWithPMRToken({ItemClass::Album, album, 0}); }
+    QStringList shown(quint32 album) const
+    {
+        QStringList paths;
+        for (const ItemRef &item : item(album)->subNodes())
+            paths << item->fullItemPath();
+        return paths;
+    }
+    QString file(const QString &name) const
+    {
+        return library.path("Shared.Database.Information/Albums/" + name + ".album");
+    }
+    static QByteArray read(const QString &path)
+    {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    static void write(const QString &path, const QByteArray &text)
+    {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+    }
+    // All IDs are dealt anew, as after a restart.
+    quint32 restart(const QString &album)
+    {
+        albums->load();
+        return albums->findAlbumByName(album);
+    }
+    static void update(const ItemRef &catalog, const std::vector<SampleFile> &files)
+    {
+        const pmrToken token = catalog->token();
+        Notifications::center().post(Notify::CatalogWillUpdate, token);
+        NewCatalog fresh;
+        fresh.data = sampleItems(files);
+        ASSERT_EQ(lsDoAnUpdate(std::move(fresh), catalog->itemID()), 0);
+        Notifications::center().post(Notify::CatalogUpdated, token);
+    }
+
+    SampleLibrary library;
+    const Installed<VXAlbumsManager> albums;
+    const ItemRef disk =
+        library.add("Disk", {{"a.jpg"}, {"DCIM/b.jpg"}, {"DCIM/c.jpg"}, {"Trip/DCIM/b.jpg"}});
+    const ItemRef card = library.add("Card", {{"x/b.jpg"}, {"x/d.jpg"}});
+};
+
+}
+
+TEST_F(AlbumTests, KeepItemsOfSeveralCataloguesInTheirOrder)
+{
+    const quint32 album = make("Best", {two("x/d.jpg"), one("DCIM/c.jpg"), one("a.jpg")});
+    EXPECT_EQ(albums->addItems({one("a.jpg"), one("DCIM/b.jpg")}, album, &*one("DCIM/c.jpg")), 0);
+    const QStringList order = {"Card:x:d.jpg", "Disk:DCIM:b.jpg", "Disk:DCIM:c.jpg", "Disk:a.jpg"};
+    EXPECT_EQ(shown(album), order);
+    EXPECT_EQ(albums->badge({ItemClass::Album, album, 0}), 4);
+    EXPECT_EQ(shown(restart("best")), order);
+
+    const quint32 again = albums->findAlbumByName("Best");
+    EXPECT_EQ(albums->moveItems({one("a.jpg"), one("DCIM/b.jpg")}, again, &*two("x/d.jpg")), 0);
+    EXPECT_EQ(
+        shown(again), QStringList({"Disk:DCIM:b.jpg", "Disk:a.jpg", "Card:x:d.jpg", "Disk:DCIM:c.jpg"}));
+    EXPECT_EQ(albums->moveItems({one("a.jpg")}, again, nullptr), 0);
+    EXPECT_EQ(albums->removeItems({one("DCIM/b.jpg")}, again), 0);
+    EXPECT_EQ(shown(restart("Best")), QStringList({"Card:x:d.jpg", "Disk:DCIM:c.jpg", "Disk:a.jpg"}));
+}
+
+TEST_F(AlbumTests, ReferencesFollowTheirItemsInAlbumsThatNobodyOpens)
+{
+    const SampleVolume volume(library, {{"p/x.jpg"}, {"p/y.jpg"}, {"p/z.jpg"}, {"q/z.jpg"}, {"r/s/z.jpg"}});
+    make("Best",
+        {volume.at("p/x.jpg"), volume.at("p/y.jpg"), volume.at("p/z.jpg"), volume.at("q/z.jpg"),
+            volume.at("r/s/z.jpg")});
+    albums->load();
+    ASSERT_EQ(volume.at("p/x.jpg")->renameTo("new.jpg", true), 0);
+    ASSERT_EQ(volume.at("p")->renameTo("Photos", true), 0);
+    RunLoop::runFor(0.01);
+    const quint32 folder = volume.id("q");
+    ASSERT_EQ(dbMoveCatItemToNewFolder(volume.id(), volume.id("Photos/y.jpg"), folder), 0);
+    ASSERT_EQ(volume.at("Photos/z.jpg")->pleaseDelete(), 0);
+    ASSERT_EQ(volume.at("r")->pleaseDelete(), 0);
+    RunLoop::runFor(0.01);
+
+    const QByteArray text = read(file("Best"));
+    EXPECT_TRUE(text.contains("<iName>new.jpg</iName>"));
+    EXPECT_TRUE(text.contains("<iPFolder>Photos</iPFolder>"));
+    EXPECT_EQ(text.count("<iPFolder>q</iPFolder>"), 2);
+    EXPECT_EQ(text.count("<item>"), 3);
+    EXPECT_EQ(shown(restart("Best")), QStringList({"Disk:Photos:new.jpg", "Disk:q:y.jpg", "Disk:q:z.jpg"}));
+}
+
+TEST_F(AlbumTests, AnUpdateDealsNewIDsAndTheAlbumKeepsItsPhotos)
+{
+    const quint32 album = make("Best", {one("Trip/DCIM/b.jpg"), one("a.jpg"), one("DCIM/b.jpg")});
+    const QStringList order = shown(album);
+    const std::vector<SampleFile> files = {
+        {"0.jpg"}, {"0/b.jpg"}, {"a.jpg"}, {"DCIM/b.jpg"}, {"Trip/DCIM/b.jpg"}};
+    update(disk, files);
+    EXPECT_EQ(shown(album), order);
+    EXPECT_EQ(shown(restart("Best")), order);
+}
+
+TEST_F(AlbumTests, WhatIsAwayIsKeptAndComesBack)
+{
+    const quint32 album = make("Best", {two("x/d.jpg"), one("a.jpg")});
+    const QString path = card->currentPath(false), aside = library.path("aside");
+    ASSERT_EQ(lsSaveOneCatalog(card->itemID()), 0);
+    ASSERT_TRUE(QFile::copy(path, aside));
+    killCatalog(card->itemID(), false);
+    EXPECT_EQ(shown(album), QStringList("Disk:a.jpg"));
+    EXPECT_EQ(albums->badge({ItemClass::Album, album, 0}), 1);
+    EXPECT_EQ(albums->addItems({one("DCIM/c.jpg")}, album, &*one("a.jpg")), 0);
+    EXPECT_EQ(shown(album), QStringList({"Disk:DCIM:c.jpg", "Disk:a.jpg"}));
+
+    QFile::remove(path);
+    ASSERT_TRUE(QFile::copy(aside, path));
+    ASSERT_EQ(library.database->addNewCatalogFile(path), 0);
+    EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Disk:DCIM:c.jpg", "Disk:a.jpg"}));
+}
+
+TEST_F(AlbumTests, ANameAloneNeverShowsAnotherPhoto)
+{
+    const quint32 album = make("Best", {one("DCIM/b.jpg")});
+    update(disk, {{"Other/b.jpg"}, {"a.jpg"}});
+    EXPECT_EQ(shown(album), QStringList());
+    EXPECT_TRUE(read(file("Best")).contains("<iPFolder>DCIM</iPFolder>"));
+}
+
+TEST_F(AlbumTests, CutAndHostileFilesStayAsTheyAre)
+{
+    make("Best", {one("a.jpg"), one("DCIM/b.jpg")});
+    const QByteArray whole = read(file("Best"));
+    const std::vector<std::pair<QByteArray, qsizetype>> files = {
+        {"", 0},
+        {"no album", 0},
+        {whole.first(whole.size() * 3 / 4), 1},
+        {"<VextalAlbum><item><item><item>", 0},
+        {QByteArray(100'000, '<'), 0},
+        {whole.first(whole.indexOf("<uuid>")) + QByteArray("\0\xff\xfe", 3), 0},
+    };
+    for (const auto &[text, count] : files) {
+        write(file("Best"), text);
+        const quint32 album = restart("Best");
+        EXPECT_EQ(shown(album).size(), count) << text.first(std::min<qsizetype>(text.size(), 60)).constData();
+        EXPECT_NE(albums->addItems({one("DCIM/c.jpg")}, album), 0);
+        albums->storeSort(album, {"name", true});
+        if (!text.startsWith("<VextalAlbum>")) { // its own values may be changed
+            EXPECT_EQ(read(file("Best")), text);
+        }
+    }
+}
+
+TEST_F(AlbumTests, AnotherComputersChangesAreTakenInBeforeOurs)
+{
+    const quint32 album = make("Best", {one("a.jpg")});
+    make("Theirs", {two("x/d.jpg"), one("a.jpg")});
+    write(file("Best"), read(file("Theirs")));
+    EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
+    EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Disk:a.jpg", "Disk:DCIM:b.jpg"}));
+
+    Announcements heard;
+    write(file("Best"), read(file("Theirs")));
+    albums->refresh();
+    EXPECT_EQ(heard.taken(), QStringList("albumItemsChanged cMAL " + QString::number(album)));
+    EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Disk:a.jpg"}));
+
+    QFile::remove(file("Best"));
+    EXPECT_NE(albums->addItems({one("DCIM/b.jpg")}, album), 0);
+    EXPECT_FALSE(QFile::exists(file("Best")));
+}
+
+TEST_F(AlbumTests, CatalogedPhotosLandInTheAlbumsThatTheyName)
+{
+    const quint32 id = disk->itemID();
+    for (const char *path : {"a.jpg", "DCIM/b.jpg"})
+        albums->addToAlbumGroups(id, one(path)->itemSubID(), {"Travel|Italy|Rome", "Best", "|..|", ".."});
+    EXPECT_EQ(albums->findAlbumByName("Rome"), 0u) << "saved for each photo";
+    RunLoop::runFor(0.01);
+    EXPECT_EQ(shown(albums->findAlbumByName("Rome")), QStringList({"Disk:a.jpg", "Disk:DCIM:b.jpg"}));
+    EXPECT_TRUE(QFile::exists(file("Travel/Italy/Rome")));
+    EXPECT_TRUE(QFile::exists(file("-.")));
+    albums->addToAlbumGroups(id, one("a.jpg")->itemSubID(), {"travel|Italy|Rome"});
+    RunLoop::runFor(0.01);
+    EXPECT_EQ(albums->completeAlbumList().size(), 3);
+}
+
+TEST_F(AlbumTests, TheTargetAndTheOrderLastAndAddingCanBeUndone)
+{
+    const quint32 album = make("Best", {one("a.jpg")});
+    EXPECT_NE(albums->addItemsToTargetAlbum({one("a.jpg")}), 0);
+    albums->setTargetAlbum(album);
+    albums->storeSort(album, {"size", true});
+    ASSERT_EQ(item(album)->setLabelIndex(4), 0);
+    ASSERT_EQ(item(album)->renameTo("Better"), 0);
+    const quint32 now = restart("Better");
+    EXPECT_EQ(albums->targetAlbum(), now);
+    EXPECT_EQ(albums->storedSort(now).key, "size");
+    EXPECT_TRUE(albums->storedSort(now).backwards);
+    EXPECT_EQ(item(now)->currentLabelIndex(), 4);
+
+    EXPECT_EQ(albums->addItemsToTargetAlbum({one("a.jpg"), one("DCIM/b.jpg")}), 0);
+    UndoManager::singleton().undo();
+    EXPECT_EQ(shown(now), QStringList("Disk:a.jpg"));
+    UndoManager::singleton().redo();
+    EXPECT_EQ(shown(now), QStringList({"Disk:a.jpg", "Disk:DCIM:b.jpg"}));
+    ASSERT_EQ(item(now)->pleaseDelete(), 0);
+    EXPECT_EQ(albums->targetAlbum(), 0u);
+    EXPECT_FALSE(one("a.jpg")->name().isNull());
+}
