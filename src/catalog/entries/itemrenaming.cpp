@@ -5,6 +5,7 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/itemsasseen.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/announce.h"
@@ -135,6 +136,7 @@ Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, 
     if (name.isEmpty() || snapshot.shownName(name) == reader.name())
         return name.isEmpty() ? Result::BadParameter : Result::Ok;
     const bool hasOwnFile = snapshot.usesUtf8() && !itemAttribute(reader, ItemAttribute::InsideArchive);
+    ask<Albums>()->itemsWillChange(catalog);
     return renameFile && hasOwnFile ? renameWithFile(catalog, reader, name)
                                     : renameInCatalog(catalog, item, snapshot.storedName(name));
 }

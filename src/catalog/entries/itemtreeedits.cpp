@@ -159,7 +159,7 @@ Result dbDeleteCatalogItem(quint32 catalog, quint32 item)
 
 Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items)
 {
-    ask<Albums>()->itemsWillBeDeleted(catalog);
+    ask<Albums>()->itemsWillChange(catalog);
     std::vector<quint32> removed;
     const int error = changeTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
         removed = before.outermost(items);
@@ -181,6 +181,7 @@ Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items)
 
 Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID)
 {
+    ask<Albums>()->itemsWillChange(catalog);
     NewIDs newIDs;
     bool isThere = false;
     const int error = changeTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {

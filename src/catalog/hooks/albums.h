@@ -13,7 +13,8 @@ public:
     };
 
     virtual quint32 findAlbumByName(const QString & /*name*/) { return 0; }
-    virtual void itemsWillBeDeleted(quint32 /*catalog*/) { }
+    // Before items are renamed, moved or deleted: what names them can still be found.
+    virtual void itemsWillChange(quint32 /*catalog*/) { }
     // A move has given an item another ID.
     virtual void itemRenumbered(quint32 /*catalog*/, quint32 /*oldID*/, quint32 /*newID*/) { }
     // After a catalogue was made or updated, for each file that names its groups.

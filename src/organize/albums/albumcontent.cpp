@@ -22,16 +22,6 @@ UpdateMark markOf(quint32 catalog)
     return found ? UpdateMark::of(found->contents()) : UpdateMark();
 }
 
-// Of an ID that may be another item's by now. One of the three has just changed.
-bool couldHaveBeen(const ItemReference &reference, const ItemReader &item)
-{
-    ItemReference now = reference;
-    now.follow(item);
-    return (now.name == reference.name) + (now.created == reference.created)
-        + (now.folder == reference.folder)
-        >= 2;
-}
-
 }
 
 bool AlbumContent::Item::follow(const ItemReader &file)
@@ -248,22 +238,20 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
     const CatalogSnapshot snapshot(catalog);
     bool changed = false;
     const auto isGone = [&](Item &item) {
-        const bool isCertain = item.catalog == catalog;
         quint32 id = item.reference.itemID;
         while (happened.renumbered.contains(id))
             id = happened.renumbered.value(id);
         const ItemReader file(snapshot, id);
         if (!file)
-            return isCertain && id != 0 && !happened.deleted.isEmpty();
-        const bool isMeant = id != item.reference.itemID || happened.changed.contains(id)
-            || happened.changed.contains(file.parent());
-        if (isMeant && (isCertain || couldHaveBeen(item.reference, file)))
+            return id != 0 && !happened.deleted.isEmpty();
+        if (id != item.reference.itemID || happened.changed.contains(id)
+            || happened.changed.contains(file.parent()))
             changed |= item.follow(file);
         return false;
     };
     QSet<const Item *> gone; // erase_if() asks for each item before it moves
     for (Item *item : itemsOf(dbGetCatalogUUID(catalog).toUtf8())) {
-        if (item->catalog != noID && isGone(*item))
+        if (item->catalog == catalog && isGone(*item))
             gone.insert(item);
     }
     if (!gone.isEmpty())

@@ -43,6 +43,16 @@ void VXAlbumsManager::observeItems()
     Notifications::center().observe(Notify::Quitting, this, [this](const std::any &) { catchUp(); });
 }
 
+// Once in a turn: a job may rename thousands.
+void VXAlbumsManager::itemsWillChange(quint32 catalog)
+{
+    if (m_followed.contains(catalog))
+        return;
+    findItemsOf(catalog);
+    m_followed.insert(catalog, {});
+    catchUpSoon();
+}
+
 void VXAlbumsManager::itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID)
 {
     m_followed[catalog].renumbered.insert(oldID, newID);

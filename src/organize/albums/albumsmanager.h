@@ -30,7 +30,7 @@ public:
     Result addItemsToTargetAlbum(const ItemList &items); // can be undone
 
     quint32 findAlbumByName(const QString &name) override { return findFile(name); }
-    void itemsWillBeDeleted(quint32 catalog) override { findItemsOf(catalog); }
+    void itemsWillChange(quint32 catalog) override;
     void itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID) override;
     void addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums) override;
     Sort storedSort(quint32 album) override;
