@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "catalog/items/asseen.h"
+#include "catalog/items/itemchange.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/announce.h"
 #include "core/base/notifications.h"
@@ -269,4 +270,11 @@ void VXAlbumsManager::storeSort(quint32 album, const Sort &sort)
         {{sortKeyTag, sort.key.toUtf8()},
             {sortBackwardsTag, sort.key.isEmpty() || !sort.backwards ? "" : "1"}})
         .logFailure("saving the order of an album");
+}
+
+Result VXAlbumsManager::writeAlbumList(const QStringList &albums, VextalItem &item)
+{
+    ItemChange change;
+    change.albums = {.replaces = true, .add = albums};
+    return changeItem(item, change);
 }

@@ -29,6 +29,9 @@ public:
     void setTargetAlbum(quint32 album);
     Result addItemsToTargetAlbum(const ItemList &items); // can be undone
 
+    // Says in the item's own file in which albums it is: paths of names joined by "|".
+    static Result writeAlbumList(const QStringList &albums, VextalItem &item);
+
     quint32 findAlbumByName(const QString &name) override { return findFile(name); }
     void itemsWillChange(quint32 catalog) override;
     void itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID) override;
