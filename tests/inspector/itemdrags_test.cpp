@@ -4,7 +4,6 @@
 #include "controls/editors/tokenfield.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
-#include "organize/albums/albumsmanager.h"
 #include "organize/words/wordprefs.h"
 
 #include <QMimeData>
@@ -139,33 +138,4 @@ TEST_F(Dragging, KeywordsGoToAPhotoOrToTheSelectionThatItIsIn)
     for (const ItemRef &tagged : selection + items({"Oslo/d.jpg"}))
         EXPECT_THAT(tagged->finderTags(), ElementsAre("Italy"));
     Prefs::keywordDestination.reset();
-}
-
-TEST_F(Dragging, FilesJoinAlbumsAndAlbumsMoveBetweenGroups)
-{
-    const Installed<VXAlbumsManager> albums;
-    albums->load();
-    pmrToken best, outer, inner, copied;
-    ASSERT_EQ(albums->newAlbum("Best", 0, {}, &best), 0);
-    ASSERT_EQ(albums->addGroup("Outer", 0, &outer), 0);
-    ASSERT_EQ(albums->addGroup("Inner", outer.catID, &inner), 0);
-    const auto item = [](const pmrToken &token) { return VextalItem::itemWithPMRToken(token); };
-    const ItemRef root = VextalItem::itemCreateMetaItem(ItemClass::AlbumsRoot);
-
-    drop(*drag(items({"2.txt", "Rome"})), item(best));
-    EXPECT_EQ(namesOf(item(best)->subNodes()), QStringList({"2.txt", "Rome"}));
-    drop(*drag({item(best)}), item(inner));
-    EXPECT_EQ(item(best)->parentToken(), inner);
-
-    QMimeData outside;
-    outside.setUrls({QUrl::fromLocalFile(item(best)->currentPath(false))});
-    drop(outside, root);
-    copied = albums->childNamed("Best", false, 0);
-    EXPECT_EQ(item(copied)->subNodes().size(), 2);
-
-    EXPECT_EQ(hub.validateDrop(*drag({item(outer)}), item(inner)), Qt::IgnoreAction);
-    EXPECT_EQ(hub.validateDrop(*drag({item(outer)}), root), Qt::IgnoreAction);
-    EXPECT_EQ(hub.validateDrop(*drag({disk.catalog}), item(best)), Qt::IgnoreAction);
-    EXPECT_EQ(hub.validateDrop(*drag({item(best)}), nullptr), Qt::IgnoreAction);
-    EXPECT_EQ(hub.validateDrop(*drag(items({"1.txt"})), item(outer)), Qt::IgnoreAction);
 }

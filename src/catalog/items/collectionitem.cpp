@@ -19,7 +19,11 @@ ItemRef VextalCollectionItem::VextalCollectionItemFromItems(const ItemList &item
         else
             sources += allCatalogsOfCatalogFolder(real);
     }
-    return std::make_shared<VextalCollectionItem>(sources, type);
+    const auto collection = std::make_shared<VextalCollectionItem>(sources, type);
+    PanelProgress panel(
+        {.title = Text::Collection(), .caption = Text::CollectingFiles, .total = quint64(sources.size())});
+    collection->m_collected = collection->collect(panel);
+    return collection;
 }
 
 VextalCollectionItem::VextalCollectionItem(const ItemList &sources, FileClass type)
@@ -40,6 +44,7 @@ ItemRef VextalCollectionItem::copyWithParent(const ItemRef &parent) const
 {
     const auto copy = std::make_shared<VextalCollectionItem>(ItemList(), m_type);
     copy->m_sources = m_sources;
+    copy->m_collected = m_collected;
     copy->setParent(parent);
     return copy;
 }
@@ -65,34 +70,37 @@ QString VextalCollectionItem::name() const
     return formatText("%@ – %@", {sources, kind});
 }
 
-// Stop keeps what was found so far.
-std::optional<ItemList> VextalCollectionItem::loadSubNodes()
+std::vector<pmrToken> VextalCollectionItem::collect(Progress &progress) const
 {
-    const ItemRef self = shared_from_this();
-    PanelProgress progress(
-        {.title = Text::Collection(), .caption = Text::CollectingFiles, .total = quint64(m_sources.size())});
-    ItemList files;
+    std::vector<pmrToken> files;
     QSet<pmrToken> listed; // a folder and its catalogue may both be sources
     quint64 done = 0;
-    for (const Source &source : std::as_const(m_sources)) {
+    for (const Source &source : m_sources) {
+        if (progress.isCancelled())
+            break;
         const ItemRef item = source.now();
         if (!item)
             continue;
         progress.setItemName(item->name());
-        const quint32 catalog = item->itemID();
-        std::vector<quint32> found = AllItemsToList(catalog, item->itemSubID(), m_type);
-        if (item->isCatalogItem() && !item->isFolder())
-            found = {item->itemSubID()};
-        for (const quint32 file : found) {
-            const pmrToken token = dbGetCatItemToken(catalog, file);
-            if (listed.contains(token))
-                continue;
+        for (const quint32 file : AllItemsToList(item->itemID(), item->itemSubID(), m_type)) {
+            const pmrToken token = dbGetCatItemToken(item->itemID(), file);
+            if (!listed.contains(token))
+                files.push_back(token);
             listed.insert(token);
-            files << std::make_shared<VextalItem>(token, self, false);
         }
         progress.setDone(++done);
-        if (progress.isCancelled())
-            break;
     }
     return files;
+}
+
+std::optional<ItemList> VextalCollectionItem::loadSubNodes()
+{
+    UnseenProgress unseen;
+    const std::vector<pmrToken> files = m_collected ? std::move(*m_collected) : collect(unseen);
+    m_collected.reset();
+    const ItemRef self = shared_from_this();
+    ItemList items;
+    for (const pmrToken &file : files)
+        items << std::make_shared<VextalItem>(file, self, false);
+    return items;
 }

@@ -3,10 +3,13 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/items/vextalitem.h"
 
+class Progress;
+
 // All files of one class that lie in some catalogues, catalogue folders or folders, as the root of a window.
 // It is in no catalogue itself.
 class VextalCollectionItem : public VextalItem {
 public:
+    // Collects them behind a panel, whose Stop keeps what was found so far.
     static ItemRef VextalCollectionItemFromItems(const ItemList &items, FileClass type);
     VextalCollectionItem(const ItemList &sources, FileClass type);
 
@@ -21,7 +24,7 @@ protected:
     std::optional<ItemList> loadSubNodes() override;
 
 private:
-    // An update deals other IDs, and the collection is read again.
+    // An update deals other IDs, and the files are collected again.
     struct Source {
         ItemRef item;
         QString bookmark;
@@ -29,6 +32,9 @@ private:
         ItemRef now() const;
     };
 
+    std::vector<pmrToken> collect(Progress &progress) const;
+
     QList<Source> m_sources;
     const FileClass m_type;
+    std::optional<std::vector<pmrToken>> m_collected; // for the first question
 };

@@ -6,6 +6,7 @@
 #include "catalog/items/realitem.h"
 #include "catalog/storage/announce.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
@@ -193,6 +194,8 @@ ItemList VXAlbumsManager::completeAlbumList()
 ItemList VXAlbumsManager::itemsIn(const ItemRef &album)
 {
     catchUp();
+    const pmrToken token = album->token();
+    RunLoop::after(0, this, [this, token] { lookAgain(token).ignore("it is gone, which refresh() tells"); });
     AlbumContent &opened = content(album->itemID());
     opened.findItems();
     return opened.itemsThere(album);
@@ -266,10 +269,11 @@ Albums::Sort VXAlbumsManager::storedSort(quint32 album)
 void VXAlbumsManager::storeSort(quint32 album, const Sort &sort)
 {
     catchUp();
-    setValues(tokenOfFile(album),
+    const Result error = setValues(tokenOfFile(album),
         {{sortKeyTag, sort.key.toUtf8()},
-            {sortBackwardsTag, sort.key.isEmpty() || !sort.backwards ? "" : "1"}})
-        .logFailure("saving the order of an album");
+            {sortBackwardsTag, sort.key.isEmpty() || !sort.backwards ? "" : "1"}});
+    if (error)
+        ioErrorNameRef(Text::ToChangeAlbum, error, name(tokenOfFile(album)));
 }
 
 Result VXAlbumsManager::writeAlbumList(const QStringList &albums, VextalItem &item)
