@@ -76,8 +76,8 @@ static QWidget *expertPane()
         {
             Row::checkBox(Text::ExpertForbidChanges, Prefs::forbidChanges),
             Row::checkBox(Text::ExpertAlwaysSidecar, Prefs::alwaysWriteSidecarXMP),
-            Row::checkBox(Text::ExpertXMPIntoRaw, Prefs::writeXMPintoRAW).withNote(Text::ExpertHasNoEffect),
-            Row::checkBox(Text::ExpertAllDates, Prefs::exifWriteAllDates).withNote(Text::ExpertHasNoEffect),
+            Row::checkBox(Text::ExpertXMPIntoRaw, Prefs::writeXMPintoRAW),
+            Row::checkBox(Text::ExpertAllDates, Prefs::exifWriteAllDates),
             Row::checkBox(Text::ExpertCopySidecars, Prefs::copySidecarFiles),
         }};
     return settingsPane({{cataloging, files}, {previews, showing}});

@@ -6,5 +6,7 @@
 namespace Prefs {
 inline const Pref<bool> copySidecarFiles{"copySidecarFiles", true};
 inline const Pref<bool> exifWriteAllDates{"exifWriteAllDates", false};
+// Where photo libraries look for a film's caption.
+inline const Pref<bool> writeMOVCaptionForApplePhotos{"writeMOVCaptionForApplePhotos", false};
 inline const Pref<bool> writeXMPintoRAW{"writeXMPintoRAW", false};
 }

@@ -4,6 +4,7 @@
 #include "catalog/records/stringtypes.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "metadata/client/writingprefs.h"
 #include "metadata/writing/exifedits.h"
 #include "metadata/writing/listedits.h"
 #include "metadata/writing/toolcopy.h"
@@ -179,8 +180,15 @@ void MetadataEdit::editLists(XmpEdit &xmp)
 void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QString &text)
 {
     const QString old = xmp.text(field);
+    const QStringList values = text.isEmpty() ? QStringList() : QStringList{text};
+    if (field.code == IptcText::Caption && isQuickTimeFile(m_path)
+        && Prefs::writeMOVCaptionForApplePhotos.get()) {
+        m_tags.set("ItemList:Description", values);
+        if (old.isEmpty()) // else it would hide the new caption
+            return;
+    }
     xmp.setText(field, text);
-    setTwins(field, old, text.isEmpty() ? QStringList() : QStringList{text});
+    setTwins(field, old, values);
 }
 
 // A sidecar hides them, and the file stays as it is. EXIF texts are values of their own as long as they say

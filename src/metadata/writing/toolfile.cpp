@@ -58,7 +58,8 @@ ToolFile ToolFile::read(const QString &path)
         "-ExifIFD:UserComment", "-ExifIFD:ImageUniqueID", "-ExifIFD:LensModel", "-ExifIFD:DateTimeOriginal",
         "-ExifIFD:CreateDate", "-GPS:all", "-XMP-exif:GPS*", "-XMP-tiff:Orientation", "-QuickTime:CreateDate",
         "-QuickTime:ModifyDate", "-Keys:Make", "-Keys:Model", "-Keys:Software", "-Keys:CreationDate",
-        "-Keys:GPSCoordinates", "-UserData:GPSCoordinates", "-ItemList:GPSCoordinates"};
+        "-ItemList:Description", "-Keys:GPSCoordinates", "-UserData:GPSCoordinates",
+        "-ItemList:GPSCoordinates"};
     const ExifTool::Answer answer = ExifTool::singleton().ask(wanted, path);
     ToolFile file;
     if (answer.status != 0 || !readToolXml(answer.output, file))

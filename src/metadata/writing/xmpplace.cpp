@@ -22,11 +22,6 @@ bool isWav(const QString &path)
     return hasOneOf(path, {".wav", ".wave", ".bwf"});
 }
 
-bool isQuickTime(const QString &path)
-{
-    return hasOneOf(path, {".mov", ".mp4", ".m4v"});
-}
-
 // Readers take the XMP among a film's own values whatever the settings say, but not the one beside them.
 bool hasXmpAmongValues(const QString &path)
 {
@@ -36,7 +31,7 @@ bool hasXmpAmongValues(const QString &path)
 // Whether readers look inside such a file, and people let us write there.
 bool mayWriteInside(const QString &path)
 {
-    if (isQuickTime(path) || hasOneOf(path, {".avi"}))
+    if (isQuickTimeFile(path) || hasOneOf(path, {".avi"}))
         return Prefs::internalMovieXMP.get() == 1;
     if (hasOneOf(path,
             {".jpg", ".jpeg", ".jps", ".mpo", ".tif", ".tiff", ".png", ".psd", ".webp", ".heic", ".heif",
@@ -77,11 +72,17 @@ QString newSidecarPath(const QString &path)
 }
 }
 
+bool isQuickTimeFile(const QString &path)
+{
+    return hasOneOf(path, {".mov", ".mp4", ".m4v"});
+}
+
 XmpPlace findXmpPlace(const QString &path, const ToolFile &file)
 {
     if (isWav(path))
         return {XmpPlace::InsideByToolkit};
-    if (isQuickTime(path) && file.hasXmp && !Prefs::alwaysWriteSidecarXMP.get() && hasXmpAmongValues(path))
+    if (isQuickTimeFile(path) && file.hasXmp && !Prefs::alwaysWriteSidecarXMP.get()
+        && hasXmpAmongValues(path))
         return {XmpPlace::InsideByExifTool};
     const XmpPlace sidecar = existingSidecar(path);
     if (!sidecar.sidecar.isNull() && belongsTo(path, sidecar))

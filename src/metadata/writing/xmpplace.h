@@ -13,4 +13,5 @@ struct XmpPlace {
 
     bool isInside() const { return kind == InsideByExifTool || kind == InsideByToolkit; }
 };
+bool isQuickTimeFile(const QString &path);
 XmpPlace findXmpPlace(const QString &path, const ToolFile &file);

@@ -7,6 +7,8 @@
 #include "metadata/images/photostage.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/exifedits.h"
+#include "metadata/writing/exiftoolwriting.h"
+#include "metadata/writing/xmpwriter.h"
 #include "support/pictures.h"
 
 #include <QTemporaryDir>
@@ -271,4 +273,25 @@ TEST_F(MetadataWriterTest, TakesAnyNameAndLeavesADamagedFileAlone)
     EXPECT_NE(writeMetadata(damaged, {.rating = 3}).error, 0);
     EXPECT_EQ(contentOf(damaged), QByteArray("\xFF\xD8\xFF\xE1\x7F", 5) + "Exif");
     EXPECT_FALSE(files().filter(".tavrolind").size());
+}
+
+TEST_F(MetadataWriterTest, CopiesMetadataAndTakesAnXmpPacketAsItStands)
+{
+    const QString from = picture("100%d.jpg", {"-IFD0:Make=Maker", "-XMP-dc:Title=Title"}),
+                  to = picture("b.jpg");
+    ASSERT_EQ(exifToolCopyMetaData(from, to), 0);
+    EXPECT_EQ(ExifTool::singleton().value(to, "IFD0:Make"), "Maker");
+    writeFile(m_folder.filePath("50%f.xmp"), ExifTool::singleton().value(from, "XMP"));
+    const QString other = picture("c.jpg");
+    ASSERT_EQ(injectXMPDataToFile(m_folder.filePath("50%f.xmp"), other), 0);
+    EXPECT_EQ(Catalogued(other).iptc.texts[IptcText::ObjectName], "Title");
+
+    ASSERT_EQ(exifToolWriteStrings(other, {"Maker", {}, "50mm", {}, "A photo"}), 0);
+    EXPECT_EQ(ExifTool::singleton().value(other, "IFD0:ImageDescription"), "A photo");
+    EXPECT_EQ(ExifTool::singleton().value(other, "ExifIFD:LensModel"), "50mm");
+    ASSERT_EQ(addXMPFieldToFile(other, "Rome, Milan", 28), 0);
+    EXPECT_EQ(Catalogued(other).iptc.texts[IptcText::Keywords], "Rome\rMilan");
+    EXPECT_EQ(addXMPFieldToFile(other, "x", 30), Result::Failed);
+    ASSERT_EQ(exifToolWriteTag(other, "IFD0:Software", "Ours"), 0);
+    EXPECT_EQ(ExifTool::singleton().value(other, "IFD0:Software"), "Ours");
 }
