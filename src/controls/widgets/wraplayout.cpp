@@ -39,6 +39,13 @@ static bool expands(const QLayoutItem &item)
     return item.expandingDirections() & Qt::Horizontal;
 }
 
+Qt::Orientations WrapLayout::expandingDirections() const
+{
+    const bool canExpand = std::ranges::any_of(
+        m_items, [](const QLayoutItem *item) { return !item->isEmpty() && expands(*item); });
+    return canExpand ? Qt::Horizontal : Qt::Orientations();
+}
+
 QSize WrapLayout::withMargins(const QSize &size) const
 {
     return size.grownBy(contentsMargins());

@@ -97,11 +97,13 @@ void VXFindParamViewController::connectControls()
     connect(qApp, &QApplication::focusChanged, m_scroller, [this] { showFocus(); });
     Notifications &center = Notifications::center();
     center.observe(Notify::CommandPlus, this, [this](const std::any &) {
+        if (!isActiveWindow())
+            return;
         const int row = m_rows->rowWithFocus();
         m_rows->addRowAfterIndex(row < 0 ? m_rows->numRows() - 1 : row);
     });
     center.observe(Notify::CommandMinus, this, [this](const std::any &) {
-        if (const int row = m_rows->rowWithFocus(); row >= 0)
+        if (const int row = m_rows->rowWithFocus(); row >= 0 && isActiveWindow())
             m_rows->removeRowAtIndex(row);
     });
 }

@@ -78,6 +78,8 @@ KVQueryEditorRow::KVQueryEditorRow()
         setInput();
         chosen(std::exchange(m_comparisons->wasOpen, false));
     });
+    m_fields->installEventFilter(this);
+    m_comparisons->installEventFilter(this);
     fillFields();
     setFirstMenuTo(FindKind::AnyText);
 }
@@ -154,6 +156,8 @@ void KVQueryEditorRow::setInput()
         return;
     if (!input) {
         input = compared->input();
+        for (QWidget *control : input->findChildren<QWidget *>())
+            control->installEventFilter(this);
         static_cast<QHBoxLayout *>(m_value->layout())
             ->insertWidget(0, input, input->layout()->expandingDirections() & Qt::Horizontal ? 1 : 0);
     }
@@ -202,4 +206,13 @@ void KVQueryEditorRow::makeFirstResponder()
         m_input->setFocus();
     else
         m_fields->setFocus();
+}
+
+// The wheel scrolls the rows, and changes no condition that happens to pass below the pointer.
+bool KVQueryEditorRow::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::Wheel)
+        return QWidget::eventFilter(watched, event);
+    event->ignore();
+    return true;
 }

@@ -24,6 +24,9 @@ public:
     void setButtonStates(bool canAdd, bool canRemove);
     void makeFirstResponder(); // its value, else its field
 
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
 private:
     class PopUp;
     class ValueArea;

@@ -286,6 +286,18 @@ TEST(QueryEditor, KeysAddAndRemoveTheRowThatHasTheFocus)
     EXPECT_EQ(editor->currentQuery().rows.size(), 1U);
 }
 
+TEST(QueryEditor, TheWheelChangesNoCondition)
+{
+    const auto editor = editorOf(findDefaultQuery());
+    for (QComboBox *popUp : visible<QComboBox>(*editor->findChild<QScrollArea *>())) {
+        const QPointF middle = popUp->rect().center();
+        QWheelEvent wheel(
+            middle, popUp->mapToGlobal(middle), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(popUp, &wheel);
+    }
+    EXPECT_FALSE(editor->hasChanged());
+}
+
 TEST(QueryEditor, NothingIsCutOffWhereverItIsNarrow)
 {
     findQueryRecord query = findPrepareFindQuery(FindSource::CurrentSelection, true, false, true);
@@ -298,20 +310,22 @@ TEST(QueryEditor, NothingIsCutOffWhereverItIsNarrow)
     auto *editor = new VXFindParamViewController(query);
     column->addWidget(editor);
     column->addWidget(new QWidget, 1); // the hits
+    const auto cutOff = [&] {
+        QStringList names;
+        for (const QWidget *control : visible<QWidget>(*editor)) {
+            const int left = control->mapTo(editor, QPoint()).x();
+            const bool fits = left >= 0 && left + control->width() <= window.width()
+                && control->width() >= control->minimumSizeHint().width();
+            if ((control->focusPolicy() & Qt::TabFocus) && !fits)
+                names << control->accessibleName();
+        }
+        return names;
+    };
+    window.show();
     for (const int width : {260, 420, 700, 1200}) {
         window.resize(width, 700);
-        window.show();
         editor->setMostHeight(300);
-        QTest::qWait(50);
-        EXPECT_LE(editor->height(), 310) << width;
-        for (const QWidget *control : visible<QWidget>(*editor)) {
-            if (!(control->focusPolicy() & Qt::TabFocus))
-                continue;
-            const int left = control->mapTo(editor, QPoint()).x();
-            EXPECT_GE(left, 0) << width << qPrintable(control->accessibleName());
-            EXPECT_LE(left + control->width(), width) << qPrintable(control->accessibleName());
-            EXPECT_GE(control->width(), control->minimumSizeHint().width())
-                << width << control->metaObject()->className();
-        }
+        EXPECT_TRUE(QTest::qWaitFor([&] { return editor->height() <= 310 && cutOff().isEmpty(); }))
+            << width << ", height " << editor->height() << ": " << cutOff().join(", ").toStdString();
     }
 }
