@@ -179,7 +179,12 @@ void MetadataEdit::editLists(XmpEdit &xmp)
 
 void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QString &text)
 {
-    const QString old = xmp.text(field);
+    // The toolkit takes for XMP what only stands in IPTC or EXIF, and so do readers.
+    QString old = xmp.text(field);
+    for (const char *twin : {field.iptcTwin, field.exifTwin}) {
+        if (old.isEmpty() && twin)
+            old = m_file.value(twin);
+    }
     const QStringList values = text.isEmpty() ? QStringList() : QStringList{text};
     if (field.code == IptcText::Caption && isQuickTimeFile(m_path)
         && Prefs::writeMOVCaptionForApplePhotos.get()) {

@@ -124,7 +124,7 @@ TEST_F(MetadataWriterTest, LetsOldIptcFollowAndKeepsTheRest)
 {
     const QString path = picture("a.jpg",
         {"-charset", "iptc=Latin", "-IPTC:By-line=Zoë", "-IPTC:City=Zürich", "-IPTC:ObjectName=Old",
-            "-IFD0:Artist=Zoë", "-IFD0:Copyright=Somebody else", "-XMP-dc:Creator=Zoë",
+            "-IFD0:Artist=Zoë", "-IFD0:Copyright=Somebody else", "-XMP-dc:Rights=Mine", "-XMP-dc:Creator=Zoë",
             "-XMP-dc:Creator=Second", "-XMP-dc:Title-x-default=Old", "-XMP-dc:Title-de-DE=Alt"});
     ASSERT_EQ(writeMetadata(path,
                   {.texts = {{IptcText::Byline, "日本"}, {IptcText::ObjectName, "New"},
@@ -145,6 +145,19 @@ TEST_F(MetadataWriterTest, LetsOldIptcFollowAndKeepsTheRest)
     ASSERT_EQ(writeMetadata(path, {.texts = {{IptcText::ObjectName, ""}}}).error, 0);
     EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::ObjectName], "");
     EXPECT_EQ(valueOf("XMP-dc:Title-de-DE"), "Alt");
+}
+
+TEST_F(MetadataWriterTest, EmptiesWhatOnlyExifHas)
+{
+    const QString path = picture("a.jpg",
+        {"-IFD0:ImageDescription=Old", "-IFD0:Artist=Old", "-IFD0:Copyright=Old", "-XMP-dc:Title=Title"});
+    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Caption], "Old");
+    MetadataChange removal;
+    for (const int code : {IptcText::Caption, IptcText::Byline, IptcText::CopyrightNotice})
+        removal.texts.insert(code, QString());
+    ASSERT_EQ(writeMetadata(path, removal).error, 0);
+    for (const int code : removal.texts.keys())
+        EXPECT_EQ(Catalogued(path).iptc.texts[code], "") << code;
 }
 
 TEST_F(MetadataWriterTest, RemovesPeopleFromAllPlacesAndKeepsTheirFaces)
