@@ -10,6 +10,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
+#include "core/preferences/pref.h"
 #include "search/found/founditems.h"
 #include "search/query/findqueryxml.h"
 #include "search/windows/findparamview.h"

@@ -10,6 +10,7 @@
 #include <QAbstractItemView>
 #include <QBoxLayout>
 #include <QComboBox>
+#include <QEvent>
 #include <QLabel>
 
 class KVQueryEditorRow::PopUp : public ConditionPopUp {

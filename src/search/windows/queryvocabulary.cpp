@@ -1,10 +1,12 @@
 #include "search/windows/queryvocabulary.h"
 
 #include "core/text/common.texts.h"
+#include "core/values/conversions.h"
 #include "core/values/dates.h"
 #include "search/query/findquery.h"
 #include "search/windows/query.texts.h"
 
+#include <QtMath>
 #include <algorithm>
 
 // Every title says what its matcher tests, which is not always what the stored name says.

@@ -9,8 +9,11 @@
 #include "search/windows/queryvocabulary.h"
 #include "support/dialogs.h"
 
+#include <QApplication>
+#include <QBoxLayout>
 #include <QComboBox>
 #include <QDateTimeEdit>
+#include <QLabel>
 #include <QLineEdit>
 #include <QScrollArea>
 #include <QScrollBar>
