@@ -74,8 +74,9 @@ int main(int argc, char **argv)
         albums->load();
         album.catID = albums->completeAlbumList().first()->itemID();
         for (const quint32 id : ids) {
+            ++folders;
             NewCatalog fresh;
-            fresh.data = photos(count + ++folders * folderSize, 1000 - folders);
+            fresh.data = photos(count + folders * folderSize, 1000 - folders);
             lsDoAnUpdate(std::move(fresh), id).logFailure("lsDoAnUpdate");
         }
     };

@@ -1,0 +1,90 @@
+#include "mainwindowfixture.h"
+
+#include "catalog/entries/itemedits.h"
+#include "controls/commands/itemmimedata.h"
+#include "controls/iconview/iconview.h"
+#include "controls/lists/outlineview.h"
+#include "organize/albums/albumsmanager.h"
+
+namespace {
+class AlbumWindow : public MainWindowFixture {
+protected:
+    AlbumWindow()
+    {
+        albums->load();
+        openWindow(); // its library lists the albums from now on
+        settle();
+    }
+    ItemRef make(const QString &name, const ItemList &items, quint32 group = 0)
+    {
+        pmrToken added;
+        EXPECT_EQ(albums->newAlbum(name, group, items, &added), 0);
+        settle();
+        return VextalItem::itemWithPMRToken(added);
+    }
+    QStringList rows() const
+    {
+        const auto *outline = static_cast<KVOutlineView *>(window->sourceList()->actualView());
+        QStringList names;
+        for (int row = 0; row < outline->numberOfRows(); ++row)
+            names << outline->indexAtRow(row).data().toString();
+        return names;
+    }
+
+    const Installed<VXAlbumsManager> albums;
+    const ItemRef disk = library->add("Disk", {{"a.jpg"}, {"b.jpg"}, {"c.jpg"}, {"Trip/d.jpg"}});
+};
+}
+
+TEST_F(AlbumWindow, ShowsAnAlbumInItsOwnOrderWhichPeopleRearrange)
+{
+    const ItemRef album = make("Best", {itemAt(disk, "c.jpg"), itemAt(disk, "a.jpg"), itemAt(disk, "b.jpg")});
+    show(album);
+    EXPECT_EQ(title(), "Best");
+    EXPECT_EQ(shown(), "c.jpg a.jpg b.jpg");
+
+    auto *grid = find<QSRIconView>();
+    EXPECT_TRUE(grid->canRearrangeOrder());
+    window->selectItems({itemAt(disk, "b.jpg")});
+    grid->dataSource().moveSelectionBeforeCurrentItemAtIndex(0);
+    settle();
+    EXPECT_EQ(shown(), "b.jpg c.jpg a.jpg");
+    EXPECT_EQ(selected(), "b.jpg");
+    grid->dataSource().insertItemsFromPasteBoard(ItemMimeData({itemAt(disk, "Trip/d.jpg")}), 1);
+    settle();
+    EXPECT_EQ(shown(), "b.jpg d.jpg c.jpg a.jpg");
+
+    EXPECT_EQ(itemAt(disk, "a.jpg")->renameTo("z.jpg", false), 0);
+    const quint32 trip = itemAt(disk, "Trip")->itemSubID();
+    EXPECT_EQ(dbMoveCatItemToNewFolder(disk->itemID(), itemAt(disk, "b.jpg")->itemSubID(), trip), 0);
+    settle();
+    EXPECT_EQ(shown(), "b.jpg d.jpg c.jpg z.jpg");
+
+    albums->storeSort(album->itemID(), {"name", true});
+    show(disk);
+    EXPECT_FALSE(grid->canRearrangeOrder());
+    show(album);
+    EXPECT_EQ(shown(), "z.jpg d.jpg c.jpg b.jpg");
+    EXPECT_FALSE(grid->canRearrangeOrder());
+}
+
+TEST_F(AlbumWindow, ListsAlbumsBelowTheLibraryAndFollowsThem)
+{
+    pmrToken group;
+    ASSERT_EQ(albums->addGroup("Travel", 0, &group), 0);
+    const ItemRef rome = make("Rome", {itemAt(disk, "a.jpg")}, group.catID);
+    make("Best", {});
+    EXPECT_EQ(rows(), QStringList({"Catalogs", "Disk", "Albums", "Best", "Travel"}));
+    albums->setTargetAlbum(rome->itemID());
+    window->selectSourceItemFor(rome, true);
+    settle();
+    EXPECT_EQ(rows().last(), "Rome +");
+    EXPECT_EQ(title(), "Rome");
+    EXPECT_EQ(rome->renameTo("Roma"), 0);
+    settle();
+    EXPECT_EQ(rows().last(), "Roma +");
+    EXPECT_EQ(rome->pleaseDelete(), 0);
+    settle();
+    EXPECT_EQ(rows().last(), "Travel");
+    EXPECT_EQ(shown(), "");
+}
