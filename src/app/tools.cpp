@@ -7,7 +7,11 @@
 #include "app/shell/shell.texts.h"
 #include "app/shell/whatsnew.h"
 #include "cataloging/windows/batchwindow.h"
+#include "editing/commands/editorcommands.h"
 #include "editing/commands/metadatacommands.h"
+#include "editing/panels/annotationlisteditor.h"
+#include "editing/panels/panels.texts.h"
+#include "editing/panels/presetseditor.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
 #include "organize/windows/albumcommands.h"
@@ -20,7 +24,7 @@
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {metadataCommands(), albumCommands(), fileCheckCommands()};
+    return {metadataCommands(), editorCommands(), albumCommands(), fileCheckCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.
@@ -38,6 +42,8 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::toggle<TavQuickPersonController>("showQuickPersons", Text::MenuQuickPersons),
         ToolWindowList::row<VXInspectorSettingsController>(
             "openInspectorSettings", Text::MenuInspectorSettings),
+        ToolWindowList::row<VXXMPPresetsEditorGUI>("showXMPPResets", Text::MenuPresets),
+        ToolWindowList::row<VXAnnoationsListEditor>("showAnnotationFieldNames", Text::MenuAnnotationNames),
         ToolWindowList::row<TavLogConsole>("openConsole", Text::MenuConsole),
         ToolWindowList::row<QSRAboutController>("showAbout"),
         ToolWindowList::row<VXWhatsNewWindowController>(VXWhatsNewWindowController::command),

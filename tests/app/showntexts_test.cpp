@@ -9,6 +9,8 @@
 #include "browser/mainwindowcontroller.h"
 #include "browser/navigation/displayfilterpopover.h"
 #include "browser/views/listcolumns.h"
+#include "catalog/items/itemchange.h"
+#include "catalog/items/presetsengine.h"
 #include "cataloging/windows/batchwindow.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "cataloging/windows/checkdoubles.h"
@@ -17,6 +19,12 @@
 #include "controls/dialogs/customalert.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/pref.h"
+#include "editing/panels/adjustdates.h"
+#include "editing/panels/annotationlisteditor.h"
+#include "editing/panels/exifeditor.h"
+#include "editing/panels/presetseditor.h"
+#include "editing/panels/quickedit.h"
+#include "editing/panels/transfermetadata.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
@@ -263,6 +271,29 @@ TEST_F(ShownTexts, OfTheInformationWindow)
     EXPECT_TRUE(QTest::qWaitFor([&] { return textsBelow(&information).contains(QDir::tempPath()); }, 60'000));
     read(&information);
     EXPECT_TRUE(hasSeen("Modified"));
+}
+
+TEST_F(ShownTexts, OfMetadataEditing)
+{
+    const ItemList items = {at("photo.jpg"), at("clip.mov")};
+    ItemChange dated;
+    dated.captureDate = QDateTime({2020, 1, 1}, {12, 0}, Qt::UTC);
+    ASSERT_EQ(changeItem(*items.first(), dated, ChangeWhere::CatalogOnly), 0);
+    ASSERT_EQ(VXXMPPresetsEngine::singleton().addPreset(emptyPreset(), "Studio"), 0);
+    VXXMPPresetsEditorGUI presets;
+    VXAnnoationsListEditor annotations;
+    for (ToolWindow *tool : std::initializer_list<ToolWindow *>{&presets, &annotations}) {
+        tool->showGUI();
+        read(tool);
+    }
+    readOpenedBy([&] { TavEXIFEditor::editEXIFDataForItems(items); });
+    readOpenedBy([&] { VXEXIFAdjustDates::showEXIFAdjustDateWindowForFiles(items); });
+    readOpenedBy([&] { TavTransferMetadataController::showTransferMetadataGuiForItems(items); });
+    TavQuickEditController::singleton().showItem(items.first(), {}, window.get(), items);
+    read(window.get());
+    for (const char *text : {"Job ID", "Only the fields that you change", "Earlier by", "Choose a field",
+             "all 2 selected items", "Files keep what they hold"})
+        EXPECT_TRUE(hasSeen(text)) << text;
 }
 
 TEST_F(ShownTexts, OfDialogsAndAlerts)

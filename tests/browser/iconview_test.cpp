@@ -264,7 +264,7 @@ TEST_F(IconView, NamesAndAnnotationsFollowThePreferences)
     EXPECT_EQ(grid().metrics().annotationLines, QList<int>{1});
     EXPECT_EQ(source.annotationOfItemAtIndex(60, 1), item("z.dir")->objectInfoString());
 
-    library.database->setAnnotationFieldNames({"Client"});
+    ASSERT_EQ(library.database->setAnnotationFieldNames({"Client"}), 0);
     EXPECT_EQ(item("p10.jpg")->setComment("the first"), 0);
     preferences.setString("", "mfivsel751");
     preferences.setString("CUST-2", "msecvsel751");

@@ -190,7 +190,7 @@ TEST_F(NavigationBar, SortsByWhatIsChosenAndRemembersIt)
 TEST_F(NavigationBar, FollowsTheAnnotationFields)
 {
     const auto setFields = [this](const QStringList &names) {
-        library.database->setAnnotationFieldNames(names);
+        ASSERT_EQ(library.database->setAnnotationFieldNames(names), 0);
         Notifications::center().post(Notify::AnnotationFieldsChanged);
     };
     const SortDescriptors byJob = {{"Job", true, SortDescriptor::Annotation}};

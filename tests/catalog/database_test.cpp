@@ -259,7 +259,7 @@ TEST_F(Database, IsNotHeldUpOrLedAstrayByWhatOthersPutIntoIt)
     EXPECT_EQ(test.database->numCatalogs(), 1);
 
     EXPECT_EQ(dbSetCatalogFolderComment(dbFindCatFolderByName("Disks"), "note"), 0);
-    test.database->setAnnotationFieldNames({"field"});
+    ASSERT_EQ(test.database->setAnnotationFieldNames({"field"}), 0);
     QByteArray bytes;
     ASSERT_EQ(feLoadFile(victim, &bytes), 0);
     EXPECT_EQ(bytes, "untouched");
@@ -272,7 +272,7 @@ TEST_F(Database, KeepsTheNamesOfAnnotationFields)
     test.open();
     EXPECT_THAT(test.database->annoationsFieldNames(), IsEmpty());
     const QStringList fields = {"Place & time", "Größe", "a"};
-    test.database->setAnnotationFieldNames(fields);
+    ASSERT_EQ(test.database->setAnnotationFieldNames(fields), 0);
     EXPECT_EQ(test.database->annoationsFieldNames(), fields);
     QByteArray text;
     feLoadFile(test.path("Shared.Database.Information/XMPAnnotationFieldNames.xml"), &text);

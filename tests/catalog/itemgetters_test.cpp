@@ -207,7 +207,7 @@ TEST_F(DescribedItems, KeywordsAndAnnotations)
     EXPECT_EQ(song->keywords(), QStringList({"red", "blue"}));
     EXPECT_EQ(photo->customFieldValue("Job"), "a=b");
     EXPECT_TRUE(photo->customFieldValue("job").isNull());
-    library.database->setAnnotationFieldNames({"Fee", "Job"});
+    ASSERT_EQ(library.database->setAnnotationFieldNames({"Fee", "Job"}), 0);
     EXPECT_EQ(photo->Annotations(), QStringList({"Client", "Job", "Fee"}));
 }
 

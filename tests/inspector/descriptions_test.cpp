@@ -114,7 +114,7 @@ TEST_F(Descriptions, APhoto)
 TEST_F(Descriptions, AnnotationsOfTheDatabaseComeFirst)
 {
     EXPECT_THAT(linesOf(of(at("photo.jpg")), SectionID::Annotations), ElementsAre("Job: 42", "Client: ACME"));
-    library.database->setAnnotationFieldNames({"Unused", "Client"});
+    ASSERT_EQ(library.database->setAnnotationFieldNames({"Unused", "Client"}), 0);
     EXPECT_THAT(linesOf(of(at("photo.jpg")), SectionID::Annotations), ElementsAre("Client: ACME", "Job: 42"));
 }
 

@@ -1,12 +1,12 @@
 #include "app/settings/ignorelisteditor.h"
 
 #include "app/settings/settings.texts.h"
-#include "app/settings/textlisteditor.h"
 #include "catalog/storage/catalogfolders.h"
 #include "cataloging/request/databasesettings.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
+#include "controls/settings/textlisteditor.h"
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"

@@ -14,6 +14,7 @@
 #include "controls/models/itemmodel.h"
 #include "core/base/runloop.h"
 #include "core/text/stringutils.h"
+#include "editing/panels/quickedit.h"
 #include "inspector/commands/vextaldelegate.h"
 
 VXNewIconViewController::VXNewIconViewController()
@@ -273,4 +274,15 @@ Qt::DropActions VXNewIconViewController::dragActions(const QMimeData &data) cons
 void VXNewIconViewController::toggleQuickLook(bool wasSpaceKey)
 {
     hub().toggleQuickLook(getSelection(), wasSpaceKey, m_grid);
+}
+
+void VXNewIconViewController::showQuickEditForItemAtIndex(int index, const QPoint &inWindow)
+{
+    if (const ItemRef item = tavrolindItemAtIndex(index))
+        TavQuickEditController::singleton().showItem(item, inWindow, m_grid->window(), getSelection());
+}
+
+void VXNewIconViewController::closeQuickEdit()
+{
+    TavQuickEditController::singleton().closeQuickEdit();
 }

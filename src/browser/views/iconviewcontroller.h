@@ -71,6 +71,8 @@ private:
     Qt::DropActions dragActions(const QMimeData &data) const override;
     void cellSizeWasChanged(int width) override;
     void toggleQuickLook(bool wasSpaceKey) override;
+    void showQuickEditForItemAtIndex(int index, const QPoint &inWindow) override;
+    void closeQuickEdit() override;
 
     const std::unique_ptr<VXItemModel> m_model;
     QPointer<QSRIconView> m_grid;

@@ -30,9 +30,9 @@ IconViewSource::IconViewSource(QSRIconView &grid, const VXItemModel &model)
     grid.setDataSource(this);
     followModel();
     applyPreferences();
-    for (const AnyPref &pref :
-        std::initializer_list<AnyPref>{Prefs::viewTextSize, Prefs::showFilenameSuffix, Prefs::iconViewRatings,
-            Prefs::iconViewNames, Prefs::iconViewGeotags, Prefs::markOnline, Prefs::skipThumbnailCache})
+    for (const AnyPref &pref : std::initializer_list<AnyPref>{Prefs::viewTextSize, Prefs::showFilenameSuffix,
+             Prefs::iconViewRatings, Prefs::iconViewNames, Prefs::iconViewGeotags, Prefs::iconViewQuickEdit,
+             Prefs::markOnline, Prefs::skipThumbnailCache})
         pref.observe(this, [this] { applyPreferences(); });
     for (const QString &name :
         {Notify::IconViewSettingsChanged, Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
@@ -55,6 +55,7 @@ void IconViewSource::applyPreferences()
     m_grid->setFontSize(Prefs::viewTextSize.get());
     m_grid->setShowRatings(Prefs::iconViewRatings.get());
     m_grid->setDrawName(Prefs::iconViewNames.get());
+    m_grid->setAllowQuickEdit(Prefs::iconViewQuickEdit.get());
 }
 
 void IconViewSource::followModel()
@@ -237,6 +238,13 @@ void IconViewSource::renameItemAtIndex(int index, const QString &name)
         QApplication::beep();
     else if (alive && renamed)
         renamed(item);
+}
+
+bool IconViewSource::canShowQuickEditForItemAtIndex(int index) const
+{
+    const ItemRef item = itemAt(index);
+    return item->realToken().theClass == ItemClass::Item && item->isEditable() && item->canXMP()
+        && item->isOnlineNow();
 }
 
 static bool takesDrops(const VextalItem &item)

@@ -37,6 +37,7 @@ public:
     bool canEditItemNameAtIndex(int index) const override;
     EditName editNameOfItemAtIndex(int index) const override;
     void renameItemAtIndex(int index, const QString &name) override;
+    bool canShowQuickEditForItemAtIndex(int index) const override;
     Qt::DropAction validateDrop(const QDropEvent &event, int *index) override;
     bool acceptDrop(const QDropEvent &event, int index) override;
     void moveSelectionBeforeCurrentItemAtIndex(int index) override;

@@ -35,7 +35,7 @@ public:
     QString sharedDatabaseInfoSubFolder(const QString &name); // made when missing; null when it cannot be
     QString annotationFieldNamesFilePath();
     QStringList annoationsFieldNames();
-    void setAnnotationFieldNames(const QStringList &names);
+    Result setAnnotationFieldNames(const QStringList &names); // announces nothing
 
     // Answer the folder's ID; 0 for what is no catalogue folder.
     quint32 addCatFolderPath(const QString &path, quint32 parent, bool notify);

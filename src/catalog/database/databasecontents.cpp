@@ -60,14 +60,16 @@ QStringList VXCoreDatabase::annoationsFieldNames()
 }
 
 // The misspelled tag and the end tag too many are how every version writes it.
-void VXCoreDatabase::setAnnotationFieldNames(const QStringList &names)
+Result VXCoreDatabase::setAnnotationFieldNames(const QStringList &names)
 {
     QString text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<annoationFieldNames>\n";
     for (const QString &name : names)
         text += "<name>" + name + "</name>\n";
     text += "</annoationFieldNames>\n</xml>\n";
-    if (const int error = feSaveFileItself(annotationFieldNamesFilePath(), text.toUtf8(), true))
-        TavLog(formatText("setAnnotationFieldNames failed: %@", {error}));
+    const Result error = feSaveFileItself(annotationFieldNamesFilePath(), text.toUtf8(), true);
+    if (error)
+        TavLog(formatText("setAnnotationFieldNames failed: %@", {int(error)}));
+    return error;
 }
 
 static quint32 addFolder(const dbCatFolderRecord &folder, bool notify)

@@ -73,8 +73,10 @@ struct MenuPlace {
 // The tags of a command that is a submenu of its variants. Their titles come from whoever answers it.
 struct Variants {
     int first = 0, last = -1;
+    int (*countNow)() = nullptr; // in place of `last` where it changes; asked whenever a menu opens
 
-    constexpr explicit operator bool() const { return first <= last; }
+    constexpr explicit operator bool() const { return first <= last || countNow; }
+    int lastNow() const { return countNow ? first + countNow() - 1 : last; }
 };
 
 struct ItemCommand {

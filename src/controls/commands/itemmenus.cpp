@@ -98,7 +98,7 @@ void fillContextMenu(QMenu *menu, const ItemRequest &request)
 void fillWithVariants(QMenu *menu, const ItemCommand &command, const ItemRequest &request)
 {
     emptyMenu(menu);
-    for (int tag = command.variants.first; tag <= command.variants.last; ++tag)
+    for (int tag = command.variants.first, last = command.variants.lastNow(); tag <= last; ++tag)
         addCommand(menu, command, {request.items, request.window, tag});
 }
 
@@ -119,6 +119,14 @@ void addToolCommands(QMenu *menu)
 void addVariantsMenu(QMenu *menu, const QString &title, const QString &command, Variants variants)
 {
     QMenu *submenu = menu->addMenu(title);
-    for (int tag = variants.first; tag <= variants.last; ++tag)
-        Commands::addTo(submenu, QString::number(tag), command, tag);
+    const auto fill = [=] {
+        emptyMenu(submenu);
+        for (int tag = variants.first, last = variants.lastNow(); tag <= last; ++tag)
+            Commands::addTo(submenu, QString::number(tag), command, tag);
+        submenu->setEnabled(!submenu->isEmpty());
+    };
+    if (variants.countNow)
+        QObject::connect(menu, &QMenu::aboutToShow, submenu, fill);
+    else
+        fill();
 }

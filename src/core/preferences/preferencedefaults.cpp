@@ -12,7 +12,7 @@ static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusi
     "mainWindowMapState", "catAudioCoverArt", "findDupSize",
     "findDupCrDate", "findDupModDate", "largeCatalogs7", "expAddFileCheck", "expAddRating",
     "expAddAnnotations", "placesAutoAdd", "inspUseXMPTaggerCache", "ContactSheetShowNameInIconView",
-    "autoUpdaterRunParallel", "enableIVQuickEdit"};
+    "autoUpdaterRunParallel"};
 
 static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
     "expAddThumbnails", "tavCatServer", "expAddTextPreview", "useSatelliteMap", "inspShowFaces",
@@ -26,7 +26,6 @@ static QVariantHash registeredDefaults()
         {"QSRMCSFormat", "JPEG"},
         {"QSRMCSNumColumns", "3"},
         {"QSRMCSNumRows", "5"},
-        {"exifDateEditorPlusMinus3", "+"},
         {"photoContactSheetBGColor", RgbColor{1, 1, 1}.toText()},
     };
     for (const char *key : switchedOn)

@@ -1,0 +1,157 @@
+#include "catalog/items/presetsengine.h"
+
+#include "catalog/database/database.h"
+#include "core/base/notifications.h"
+#include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
+#include "core/text/stringutils.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+namespace {
+const QString folderName = "XMPPresets", suffix = ".xml";
+constexpr quint64 largestPreset = 1 << 20;
+
+// Null when the folder cannot be made, or while no database is open.
+QString presetFolder(bool create)
+{
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    if (!database)
+        return {};
+    return create ? database->sharedDatabaseInfoSubFolder(folderName)
+                  : database->sharedDatabaseInfoFolder(false) + '/' + folderName;
+}
+
+QString presetPath(const QString &name, bool create = false)
+{
+    const QString folder = presetFolder(create);
+    return folder.isNull() || !VXXMPPresetsEngine::canBeName(name) ? QString() : folder + '/' + name + suffix;
+}
+
+Result tellChange(Result error, const QString &added = {})
+{
+    if (!error)
+        Notifications::center().post(Notify::PresetsChanged, added);
+    return error;
+}
+
+QString asName(QString wanted)
+{
+    static const QRegularExpression unfit("[/\\p{C}]+");
+    wanted.replace(unfit, " ");
+    while (wanted.startsWith('.') || wanted.startsWith(' '))
+        wanted.remove(0, 1);
+    wanted = wanted.left(60).trimmed();
+    return VXXMPPresetsEngine::canBeName(wanted) ? wanted : Text::Untitled();
+}
+}
+
+VXXMPPresetsEngine &VXXMPPresetsEngine::singleton()
+{
+    static VXXMPPresetsEngine engine;
+    return engine;
+}
+
+// No path leads out of the folder, a hidden file is one that is being saved, and 255 bytes are the most.
+bool VXXMPPresetsEngine::canBeName(const QString &name)
+{
+    static const QRegularExpression unfit("^$|^[.\\s]|\\s$|[/\\p{C}\\x{FFFD}]");
+    return !name.contains(unfit) && name.toUtf8().size() <= 240;
+}
+
+QStringList VXXMPPresetsEngine::presets() const
+{
+    QStringList names;
+    const QString folder = presetFolder(false);
+    if (folder.isNull())
+        return names;
+    for (const QString &file : QDir(folder).entryList({'*' + suffix}, QDir::Files | QDir::NoSymLinks)) {
+        if (const QString name = file.chopped(suffix.size()); canBeName(name))
+            names << name;
+    }
+    std::ranges::sort(
+        names, [](const QString &a, const QString &b) { return compareNaturalOrder(a, b) < 0; });
+    return names;
+}
+
+static int readPreset(const QString &name, QString &preset)
+{
+    QByteArray content;
+    const int error = feLoadFile(presetPath(name), &content, largestPreset);
+    preset = error ? QString() : QString::fromUtf8(content);
+    return error;
+}
+
+QString VXXMPPresetsEngine::copyPresetByName(const QString &name) const
+{
+    QString preset;
+    std::ignore = readPreset(name, preset);
+    return preset;
+}
+
+Result VXXMPPresetsEngine::addPreset(const QString &preset, const QString &name)
+{
+    if (!canBeName(name))
+        return Result::BadParameter;
+    return tellChange(feSaveFileItself(presetPath(name, true), preset.toUtf8(), false), name);
+}
+
+Result VXXMPPresetsEngine::addPresetWithFreeName(const QString &preset, const QString &wantedName)
+{
+    const QString wanted = asName(wantedName);
+    const QStringList taken = presets();
+    QString name = wanted;
+    for (int number = 2; taken.contains(name, Qt::CaseInsensitive); ++number)
+        name = wanted + ' ' + QString::number(number);
+    return addPreset(preset, name);
+}
+
+Result VXXMPPresetsEngine::changePreset(const QString &name, const std::function<void(QString &preset)> &edit)
+{
+    QString preset;
+    if (const int error = readPreset(name, preset))
+        return error;
+    const QString before = preset;
+    edit(preset);
+    return preset == before ? Result(Result::Ok) : feSaveFileItself(presetPath(name), preset.toUtf8(), true);
+}
+
+Result VXXMPPresetsEngine::renamePreset(const QString &name, const QString &newName)
+{
+    if (!canBeName(newName))
+        return Result::BadParameter;
+    return tellChange(feMoveItem(presetPath(name), presetPath(newName)), newName);
+}
+
+Result VXXMPPresetsEngine::deletePreset(const QString &name)
+{
+    return tellChange(feDeleteFileAtPath(presetPath(name)));
+}
+
+QString emptyPreset()
+{
+    return "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<XMPPreset>\n</XMPPreset>\n";
+}
+
+// Values stand in the text as they are. One that held a tag of a preset would end there, or change another
+// value, so a blank keeps it from being one.
+void setValueInPreset(QString &preset, const QString &element, const QString &value)
+{
+    static const QRegularExpression tag("<(?=/?(xmp|XMPPreset))");
+    const QString opening = '<' + element + '>', closing = "</" + element + '>';
+    qsizetype place = -1;
+    for (qsizetype start; (start = preset.indexOf(opening)) >= 0; place = place < 0 ? start : place) {
+        const qsizetype end = preset.indexOf(closing, start);
+        const qsizetype behind = end < 0 ? start + opening.size() : end + closing.size();
+        preset.remove(start, behind - start + (preset.mid(behind, 1) == "\n"));
+    }
+    if (value.isEmpty())
+        return;
+    if (!preset.contains("<XMPPreset>"))
+        preset = emptyPreset();
+    if (place < 0 || place > preset.size())
+        place = preset.lastIndexOf("</XMPPreset>");
+    preset.insert(
+        place < 0 ? preset.size() : place, opening + QString(value).replace(tag, "< ") + closing + '\n');
+}

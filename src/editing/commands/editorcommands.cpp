@@ -1,0 +1,83 @@
+#include "editing/commands/editorcommands.h"
+
+#include "catalog/hooks/metadatatool.h"
+#include "catalog/items/itemchange.h"
+#include "catalog/items/presetsengine.h"
+#include "catalog/items/realitem.h"
+#include "editing/commands/commands.texts.h"
+#include "editing/panels/adjustdates.h"
+#include "editing/panels/exifeditor.h"
+#include "editing/panels/panels.texts.h"
+#include "editing/panels/transfermetadata.h"
+
+namespace {
+bool holdsMetadata(const VextalItem &item)
+{
+    return RealItem(item).isItem() && item.canXMP();
+}
+bool holdsExif(const VextalItem &item)
+{
+    return holdsMetadata(item) && ask<MetadataTool>()->canWrite(item.name());
+}
+bool mayBeChanged(const VextalItem &item)
+{
+    return item.isEditable();
+}
+
+// As the menu showed them: another computer may add one before people have chosen.
+QStringList &offeredPresets()
+{
+    static QStringList names;
+    return names;
+}
+
+int countPresets()
+{
+    offeredPresets() = VXXMPPresetsEngine::singleton().presets();
+    return int(offeredPresets().size());
+}
+
+void describePreset(const ItemRequest &request, CommandState &state)
+{
+    if (request.tag == 0) { // the submenu itself
+        state.enabled = state.enabled && countPresets() > 0;
+        return;
+    }
+    state.title = offeredPresets().value(request.tag - 1);
+    state.enabled = state.enabled && !state.title.isNull();
+}
+
+void applyPreset(const ItemRequest &request)
+{
+    const QString preset =
+        VXXMPPresetsEngine::singleton().copyPresetByName(offeredPresets().value(request.tag - 1));
+    const ItemChange change = changeOfPreset(preset);
+    changeItems(request.items, {Text::WritingMetadata, Text::ToWriteMetadata},
+        [&change](const VextalItem &) { return change; });
+}
+
+const ItemCommand commands[] = {
+    {"openEXIFEditor", Text::MenuEditExif, MenuPlace(Text::MetadataMenu), any<holdsExif>,
+        [](const ItemRequest &r) { TavEXIFEditor::editEXIFDataForItems(r.items); }, any<mayBeChanged>},
+    {"adjustEXIFDateAndTime", Text::MenuAdjustDates, MenuPlace(Text::MetadataMenu), any<holdsExif>,
+        [](const ItemRequest &r) { VXEXIFAdjustDates::showEXIFAdjustDateWindowForFiles(r.items); },
+        any<mayBeChanged>},
+    {"openTavMoveMetadataController", Text::MenuTransferMetadata, MenuPlace(Text::MetadataMenu),
+        any<holdsMetadata>,
+        [](const ItemRequest &r) { TavTransferMetadataController::showTransferMetadataGuiForItems(r.items); },
+        any<mayBeChanged>},
+    {.name = "xmpPresetSelected",
+        .title = Text::MenuApplyPreset,
+        .place = MenuPlace(Text::MetadataMenu),
+        .applies = any<holdsMetadata>,
+        .run = applyPreset,
+        .isPossible = any<mayBeChanged>,
+        .describe = describePreset,
+        .variants = {.first = 1, .countNow = countPresets}},
+};
+}
+
+std::span<const ItemCommand> editorCommands()
+{
+    return commands;
+}

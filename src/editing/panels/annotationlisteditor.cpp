@@ -1,0 +1,73 @@
+#include "editing/panels/annotationlisteditor.h"
+
+#include "catalog/database/database.h"
+#include "catalog/records/fields.texts.h"
+#include "controls/displays/popovernotification.h"
+#include "controls/settings/settingswindow.h"
+#include "controls/settings/textlisteditor.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
+#include "editing/panels/panels.texts.h"
+
+#include <QBoxLayout>
+#include <QRegularExpression>
+
+static QStringList namesNow()
+{
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    return database ? database->annoationsFieldNames() : QStringList();
+}
+
+VXAnnoationsListEditor::VXAnnoationsListEditor()
+    : ToolWindow(keys)
+    , m_names(new TextListEditor(Text::Annotations, Text::AnnotationNamesNote, Text::NewAnnotationName(),
+          TextListEditor::Order::ByPeople))
+{
+    setWindowTitle(Text::AnnotationNamesTitle());
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(settingsMargin, 16, settingsMargin, 12);
+    column->addWidget(m_names);
+    resize(46 * fontMetrics().horizontalAdvance('0'), 24 * fontMetrics().height());
+
+    // A name ends at "=" in a file, and at "<" in the list of the database.
+    m_names->accepts = [this](const QString &name, const QStringList &others) {
+        static const QRegularExpression unfit("[=<\\r\\n\\x{2028}\\x{2029}]|^\\s|\\s$");
+        const bool isFit = !name.contains(unfit) && !others.contains(name, Qt::CaseInsensitive);
+        if (!isFit)
+            KVPopoverNotification::showMessage(Text::AnnotationNameRule(), m_names);
+        return isFit;
+    };
+    m_names->changed = [this] { store(); };
+}
+
+// Others may have changed the list while people were elsewhere.
+void VXAnnoationsListEditor::changeEvent(QEvent *event)
+{
+    ToolWindow::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && namesNow() != m_shown)
+        reload();
+}
+
+void VXAnnoationsListEditor::showEvent(QShowEvent *)
+{
+    reload();
+}
+
+void VXAnnoationsListEditor::reload()
+{
+    m_shown = namesNow();
+    m_names->setTexts(m_shown);
+}
+
+void VXAnnoationsListEditor::store()
+{
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    const QStringList names = m_names->texts();
+    if (const Result error = database ? database->setAnnotationFieldNames(names) : Result(Result::NoPath)) {
+        ioErrorNameRef(Text::ToSaveAnnotationNames, error, Text::AnnotationNamesTitle());
+        return reload();
+    }
+    m_shown = names;
+    Notifications::center().post(Notify::AnnotationFieldsChanged);
+}

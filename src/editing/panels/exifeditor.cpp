@@ -1,0 +1,82 @@
+#include "editing/panels/exifeditor.h"
+
+#include "catalog/items/vextalitem.h"
+#include "catalog/records/fields.texts.h"
+#include "controls/dialogs/itemdialog.h"
+#include "controls/editors/datepicker.h"
+#include "controls/editors/editors.texts.h"
+#include "controls/editors/pickerfield.h"
+#include "core/text/common.texts.h"
+#include "editing/panels/panelparts.h"
+#include "editing/panels/panels.texts.h"
+#include "editing/panels/valueeditors.h"
+
+#include <QApplication>
+#include <QFormLayout>
+
+static constexpr struct {
+    TextID title;
+    ExifText::Code code;
+} exifTexts[] = {
+    {Text::CameraMaker, ExifText::CameraMake},
+    {Text::CameraModel, ExifText::CameraModel},
+    {Text::Software, ExifText::Software},
+    {Text::Description, ExifText::ImageDescription},
+    {Text::Artist, ExifText::Artist},
+    {Text::Copyright, ExifText::Copyright},
+    {Text::Comment, ExifText::UserComment},
+};
+
+TavEXIFEditor::TavEXIFEditor(const ItemList &items)
+    : QDialog(QApplication::activeWindow())
+    , m_items(items)
+{
+    setWindowTitle(Text::ExifEditorTitle());
+    QFormLayout *form = valueForm();
+    const auto add = [&](TextID title, const std::function<QString(const VextalItem &)> &value,
+                         const ValueChanged &changed) {
+        const std::optional<QString> common = commonText(items, value);
+        KVItemPickerTextField *field = textEditor("EXIF " + title(), common.value_or(QString()), changed);
+        field->setPlaceholderText(common ? QString() : Text::DifferentValues());
+        addValueRow(form, title(), field);
+    };
+    for (const auto &[title, code] : exifTexts)
+        add(
+            title, [code](const VextalItem &item) { return item.exifTag(code); },
+            [this, code](const QString &text) { m_change.exifTexts.insert(code, text); });
+    add(
+        Text::Lens, [](const VextalItem &item) { return item.exifTag(ExifTag::LensName); },
+        [this](const QString &text) { m_change.lens = text; });
+    addDate(form);
+
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(20, 18, 20, 16);
+    column->setSpacing(12);
+    column->addLayout(headingOf(items, Text::ExifEditorNote()));
+    column->addLayout(form);
+    column->addStretch();
+    addDialogButtons(*this, column, Text::WriteMetadata());
+    resize(64 * fontMetrics().horizontalAdvance('0'), sizeHint().height());
+}
+
+void TavEXIFEditor::addDate(QFormLayout *form)
+{
+    auto *field = new DatePickerControl;
+    const auto dateOf = [](const VextalItem &item) { return item.EXIFCrDate().toString(Qt::ISODate); };
+    if (commonText(m_items, dateOf))
+        field->setDateValue(m_items.first()->EXIFCrDate());
+    else
+        field->setPlaceholderText(Text::DifferentValues());
+    field->dateChanged = [this, field] { m_change.captureDate = field->dateValueCanBeNULL(); };
+    addValueRow(form, Text::CaptureDate(), field);
+}
+
+void TavEXIFEditor::editEXIFDataForItems(const ItemList &items)
+{
+    if (items.isEmpty())
+        return;
+    TavEXIFEditor editor(items);
+    if (askAbout(items, editor) && !editor.m_change.isEmpty())
+        changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
+            [&editor](const VextalItem &) { return editor.m_change; });
+}

@@ -1,0 +1,214 @@
+#include "editing/panels/quickedit.h"
+
+#include "catalog/items/asseen.h"
+#include "catalog/items/itemchange.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/records/fields.texts.h"
+#include "controls/commands/popupmenus.h"
+#include "controls/editors/starrating.h"
+#include "controls/editors/textfield.h"
+#include "controls/editors/tokenfield.h"
+#include "controls/look/appearance.h"
+#include "controls/settings/settingspane.h"
+#include "controls/widgets/elidedlabel.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/text/common.texts.h"
+#include "editing/panels/panels.texts.h"
+#include "editing/panels/valueeditors.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QKeyEvent>
+#include <QPainter>
+
+// Menus and lists of suggestions belong to what they opened from.
+static bool belongsTo(const QObject *object, const QObject *owner)
+{
+    while (object && object != owner)
+        object = object->parent();
+    return object;
+}
+
+class QuickEditPanel : public QWidget {
+public:
+    QuickEditPanel(const ItemRef &item, const ItemList &items, QWidget *window);
+
+    void commit(bool soon = true); // closes it, and writes what was changed
+    void discard();
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void addFields(const ItemRef &item);
+    ItemChange takeChange();
+
+    const ItemList m_items;
+    const ItemsAsSeen m_seen;
+    const QPointer<QWidget> m_focusBefore;
+    StarRatingControl *m_rating;
+    QComboBox *m_label;
+    VextalTokenField *m_keywords;
+    KVTextField *m_caption;
+    int m_ratingBefore, m_labelBefore;
+    QStringList m_keywordsBefore;
+    bool m_isOpen = true;
+};
+
+QuickEditPanel::QuickEditPanel(const ItemRef &item, const ItemList &items, QWidget *window)
+    : QWidget(window)
+    , m_items(items)
+    , m_seen(asSeen(items))
+    , m_focusBefore(QApplication::focusWidget())
+{
+    setAccessibleName(Text::QuickEdit());
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(14, 12, 14, 12);
+    column->setSpacing(8);
+    auto *name = new ElidedLabel;
+    QFont bold = name->font();
+    bold.setBold(true);
+    name->setFont(bold);
+    name->setText(item->name());
+    column->addWidget(name);
+    addFields(item);
+    if (items.size() > 1)
+        column->addWidget(smallPrint(Text::QuickEditChangesAll(items.size())));
+    setFixedWidth(46 * fontMetrics().horizontalAdvance('0'));
+
+    Notifications &center = Notifications::center();
+    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { discard(); });
+    center.observe(Notify::Quitting, this, [this](const std::any &) { commit(false); });
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
+        if (now && !belongsTo(now, this))
+            commit();
+    });
+}
+
+void QuickEditPanel::addFields(const ItemRef &item)
+{
+    m_ratingBefore = item->rating();
+    m_labelBefore = item->currentLabelIndex();
+    m_keywordsBefore = item->xmpMixedKeywordsForDisplay();
+    m_rating = new StarRatingControl;
+    m_rating->setRating(m_ratingBefore);
+    m_label = new QComboBox;
+    setupLabelMenuForButton(m_label);
+    setLabelValueToMenu(m_label, m_labelBefore);
+    m_keywords = keywordsEditor(m_keywordsBefore);
+    m_caption = longTextEditor(item->iptcStringForType(IptcText::Caption), [](const QString &) {});
+
+    QFormLayout *form = valueForm();
+    addValueRow(form, Text::Rating(), m_rating);
+    addValueRow(form, Text::Label(), m_label);
+    addValueRow(form, Text::Keywords(), m_keywords);
+    addValueRow(form, Text::Caption(), m_caption);
+    static_cast<QVBoxLayout *>(layout())->addLayout(form);
+    setFocusProxy(m_rating);
+}
+
+ItemChange QuickEditPanel::takeChange()
+{
+    ItemChange change;
+    m_keywords->endEditing();
+    if (m_rating->rating() != m_ratingBefore)
+        change.rating = m_rating->rating();
+    if (const int label = getLabelValueFromMenu(m_label); label != m_labelBefore)
+        change.labelIndex = label;
+    const QStringList keywords = m_keywords->tokens();
+    for (const QString &word : keywords) {
+        if (!m_keywordsBefore.contains(word))
+            change.keywords.add << word;
+    }
+    for (const QString &word : std::as_const(m_keywordsBefore)) {
+        if (!keywords.contains(word))
+            change.keywords.remove << word;
+    }
+    if (m_caption->contentHasChanged())
+        change.texts.insert(IptcText::Caption, m_caption->stringValue());
+    return change;
+}
+
+void QuickEditPanel::commit(bool soon)
+{
+    if (!m_isOpen)
+        return;
+    const ItemChange change = takeChange();
+    discard();
+    if (change.isEmpty())
+        return;
+    const auto write = [change, items = m_items, seen = m_seen] {
+        if (seen.stillHold())
+            changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
+                [&change](const VextalItem &) { return change; });
+    };
+    // Not while the focus moves, for that may take long.
+    soon ? RunLoop::after(0, qApp, write) : write();
+}
+
+void QuickEditPanel::discard()
+{
+    if (!std::exchange(m_isOpen, false))
+        return;
+    const bool hadFocus = belongsTo(QApplication::focusWidget(), this);
+    hide();
+    deleteLater();
+    if (hadFocus && m_focusBefore)
+        m_focusBefore->setFocus();
+}
+
+void QuickEditPanel::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        discard();
+    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        commit();
+    // Whatever else the fields leave over is not for the view below.
+}
+
+void QuickEditPanel::paintEvent(QPaintEvent *)
+{
+    constexpr double radius = 8;
+    const KVAppearance &colors = KVAppearance::singleton();
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(colors.dividerColor());
+    painter.setBrush(colors.sectionBackgroundColor());
+    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+}
+
+TavQuickEditController &TavQuickEditController::singleton()
+{
+    static TavQuickEditController controller;
+    return controller;
+}
+
+void TavQuickEditController::showItem(
+    const ItemRef &item, const QPoint &positionInWindow, QWidget *window, const ItemList &withSelection)
+{
+    if (m_panel)
+        m_panel->commit();
+    const bool isSelected =
+        std::ranges::any_of(withSelection, [&](const ItemRef &other) { return other->sameItem(*item); });
+    ItemList items = isSelected ? withSelection : ItemList{item};
+    items.removeIf([](const ItemRef &other) { return !other->isEditable() || !other->canXMP(); });
+    m_panel = new QuickEditPanel(item, items, window);
+    m_panel->adjustSize();
+    const QSize room = window->size() - m_panel->size();
+    m_panel->move(qBound(0, positionInWindow.x(), qMax(0, room.width())),
+        qBound(0, positionInWindow.y(), qMax(0, room.height())));
+    m_panel->show();
+    m_panel->raise();
+    m_panel->setFocus();
+}
+
+// The view that loses the focus to the panel asks this too.
+void TavQuickEditController::closeQuickEdit()
+{
+    if (m_panel && !belongsTo(QApplication::focusWidget(), m_panel))
+        m_panel->commit();
+}

@@ -1,0 +1,103 @@
+#include "editing/panels/transfermetadata.h"
+
+#include "catalog/items/asseen.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/dialogs/itemdialog.h"
+#include "editing/panels/panelparts.h"
+#include "editing/panels/panels.texts.h"
+#include "editing/panels/valueeditors.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QPushButton>
+
+TavTransferMetadataController::TavTransferMetadataController(const ItemList &items, const QString &source)
+    : QDialog(QApplication::activeWindow())
+    , m_source(new QComboBox)
+    , m_target(new QComboBox)
+    , m_appends(new QCheckBox(Text::AppendToTarget()))
+    , m_moves(new QCheckBox(Text::EmptySource()))
+{
+    setWindowTitle(Text::TransferTitle());
+    for (int index = 0; index < m_fields.size(); ++index) {
+        const TransferField &field = m_fields[index];
+        m_source->addItem(field.title(), index);
+        if (field.canBeTarget())
+            m_target->addItem(field.title(), index);
+        if (field.name() == source)
+            m_source->setCurrentIndex(index);
+    }
+    m_target->setCurrentIndex(-1);
+    m_target->setPlaceholderText(Text::ChooseTarget());
+
+    QFormLayout *form = valueForm();
+    addValueRow(form, Text::TransferFrom(), m_source);
+    addValueRow(form, Text::TransferTo(), m_target);
+    form->addRow({}, m_appends);
+    form->addRow({}, m_moves);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(20, 18, 20, 16);
+    column->setSpacing(12);
+    column->setSizeConstraint(QLayout::SetFixedSize);
+    column->addLayout(headingOf(items, Text::TransferNote()));
+    column->addLayout(form);
+    QPushButton *accept = addDialogButtons(*this, column, Text::Transfer());
+
+    const auto validate = [=, this] {
+        const bool hasBoth = m_source->currentIndex() >= 0 && m_target->currentIndex() >= 0;
+        accept->setEnabled(hasBoth && m_source->currentData() != m_target->currentData());
+        m_moves->setEnabled(chosen(m_source).canBeTarget());
+    };
+    connect(m_source, &QComboBox::currentIndexChanged, this, validate);
+    connect(m_target, &QComboBox::currentIndexChanged, this, validate);
+    validate();
+    (source.isNull() ? m_source : m_target)->setFocus();
+}
+
+const TransferField &TavTransferMetadataController::chosen(const QComboBox *menu) const
+{
+    return m_fields[menu->currentData().toInt()];
+}
+
+// One write changes both fields, or none. Tags and comments are written apart from all else, so then the
+// source waits until the target has its value.
+void TavTransferMetadataController::transfer(const ItemList &items) const
+{
+    const TransferField &source = chosen(m_source), &target = chosen(m_target);
+    const bool replaces = !m_appends->isChecked(), moves = m_moves->isEnabled() && m_moves->isChecked();
+    const bool inOneWrite = !source.liesBesideMetadata() && !target.liesBesideMetadata();
+    const ItemChangeJob job = {Text::WritingMetadata, Text::ToWriteMetadata};
+    const ItemsAsSeen seen = asSeen(items);
+    const auto fill = [&](const VextalItem &item) {
+        ItemChange change;
+        const QStringList value = source.value(item), former = target.value(item);
+        if (value.isEmpty())
+            return change;
+        target.put(target.combined(former, value, replaces), former, change);
+        if (moves && inOneWrite)
+            source.put({}, value, change);
+        return change;
+    };
+    std::ignore = changeItems(items, job, fill); // it has told what failed
+    if (!moves || inOneWrite || !seen.stillHold())
+        return;
+    changeItems(items, job, [&](const VextalItem &item) {
+        ItemChange change;
+        const QStringList value = source.value(item);
+        if (!value.isEmpty() && target.holds(item, value))
+            source.put({}, value, change);
+        return change;
+    });
+}
+
+void TavTransferMetadataController::showTransferMetadataGuiForItems(
+    const ItemList &items, const QString &selectSource)
+{
+    if (items.isEmpty())
+        return;
+    TavTransferMetadataController dialog(items, selectSource);
+    if (askAbout(items, dialog))
+        dialog.transfer(items);
+}

@@ -1,0 +1,204 @@
+#include "catalog/fixtures/samplevolume.h"
+#include "catalog/hooks/metadatatool.h"
+#include "catalog/items/itemchange.h"
+#include "catalog/items/presetsengine.h"
+#include "catalog/media/filekinds.h"
+#include "catalog/records/iptcrecord.h"
+#include "controls/editors/datepicker.h"
+#include "controls/editors/starrating.h"
+#include "controls/editors/textfield.h"
+#include "controls/editors/tokenfield.h"
+#include "editing/panels/adjustdates.h"
+#include "editing/panels/annotationlisteditor.h"
+#include "editing/panels/exifeditor.h"
+#include "editing/panels/presetseditor.h"
+#include "editing/panels/quickedit.h"
+#include "editing/panels/transfermetadata.h"
+#include "support/dialogs.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFileInfo>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QSpinBox>
+#include <QTest>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+struct KeptWrites : MetadataTool {
+    bool canWrite(const QString &fileName) override { return fteIsPhotoSuffix(fileName); }
+    MetadataWritten write(const QString &path, const MetadataChange &change) override
+    {
+        const std::lock_guard lock(mutex);
+        changes.insert(QFileInfo(path).fileName(), change);
+        return {.wroteFile = true};
+    }
+
+    std::mutex mutex;
+    QMap<QString, MetadataChange> changes; // by the names of the files
+};
+
+class MetadataPanels : public testing::Test {
+protected:
+    static void give(const ItemRef &item, const ItemChange &change)
+    {
+        ASSERT_EQ(changeItem(*item, change, ChangeWhere::CatalogOnly), 0);
+    }
+    static void type(QWidget &field, const QString &text)
+    {
+        field.setFocus();
+        QTest::keyClick(&field, Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClicks(&field, text);
+    }
+
+    SampleLibrary library;
+    SampleVolume disk{library, {{"a.jpg", 10}, {"b.jpg", 10}, {"c.jpg", 10}}};
+    Installed<KeptWrites> tool;
+    const ItemRef a = disk.at("a.jpg"), b = disk.at("b.jpg"), c = disk.at("c.jpg");
+};
+}
+
+TEST_F(MetadataPanels, TheExifEditorWritesOnlyWhatWasChanged)
+{
+    give(a, {{.exifTexts = {{ExifText::CameraMake, "Maker"}, {ExifText::Software, "One"}}}});
+    give(b, {{.exifTexts = {{ExifText::CameraMake, "Maker"}, {ExifText::Software, "Two"}}}});
+    inNextDialog([](QWidget &dialog) {
+        EXPECT_EQ(control<QLineEdit>(dialog, "Camera maker").text(), "Maker");
+        EXPECT_EQ(control<QLineEdit>(dialog, "Software").text(), "");
+        type(control<QLineEdit>(dialog, "Artist"), "-%s $x");
+        QTest::keyClick(&control<QLineEdit>(dialog, "Artist"), Qt::Key_Return);
+    });
+    TavEXIFEditor::editEXIFDataForItems({a, b});
+    EXPECT_THAT(tool->changes.keys(), ElementsAre("a.jpg", "b.jpg"));
+    const QMap<ExifText::Code, QString> artist = {{ExifText::Artist, "-%s $x"}};
+    EXPECT_EQ(tool->changes["b.jpg"].exifTexts, artist);
+    EXPECT_FALSE(tool->changes["b.jpg"].captureDate || tool->changes["b.jpg"].lens);
+}
+
+TEST_F(MetadataPanels, CaptureDatesMoveTogether)
+{
+    give(a, {{.captureDate = QDateTime({2020, 3, 1}, {0, 0, 5}, Qt::UTC)}});
+    give(c, {{.captureDate = QDateTime({2021, 1, 1}, {12, 0, 7}, Qt::UTC)}});
+    inNextDialog([](QWidget &dialog) {
+        control<QComboBox>(dialog, "Direction").setCurrentIndex(1);
+        control<QSpinBox>(dialog, "Days").setValue(1);
+        control<QSpinBox>(dialog, "Seconds").setValue(6);
+        EXPECT_EQ(control<QLabel>(dialog, "Afterwards").text(), "2020-02-28  23:59:59");
+        control(dialog, "Adjust").click();
+    });
+    VXEXIFAdjustDates::showEXIFAdjustDateWindowForFiles({b, a, c});
+    EXPECT_THAT(tool->changes.keys(), ElementsAre("a.jpg", "c.jpg"));
+    EXPECT_EQ(a->EXIFCrDate(), QDateTime({2020, 2, 28}, {23, 59, 59}, Qt::UTC));
+    EXPECT_EQ(c->EXIFCrDate(), QDateTime({2020, 12, 31}, {12, 0, 1}, Qt::UTC));
+}
+
+TEST_F(MetadataPanels, TransfersJoinAndSplitListsAndEmptyTheSourceLast)
+{
+    give(a, {{.texts = {{IptcText::Headline, "sea, boat"}}, .keywords = {.add = {"Boat", "Zoo"}}}});
+    const auto transfer = [](const QString &from, const QString &to, bool appends, bool moves) {
+        inNextDialog([=](QWidget &dialog) {
+            control<QComboBox>(dialog, "From").setCurrentText(from);
+            control<QComboBox>(dialog, "To").setCurrentText(to);
+            control<QCheckBox>(dialog, "Keep what the other field has, and add to it").setChecked(appends);
+            control<QCheckBox>(dialog, "Empty the first field afterwards").setChecked(moves);
+            control(dialog, "Transfer").click();
+        });
+    };
+    transfer("Headline", "Keywords", true, true);
+    TavTransferMetadataController::showTransferMetadataGuiForItems({a, b});
+    EXPECT_THAT(a->xmpMixedKeywordsForDisplay(), UnorderedElementsAre("Boat", "Zoo", "sea"));
+    EXPECT_EQ(a->iptcStringForType(IptcText::Headline), "");
+    EXPECT_THAT(tool->changes.keys(), ElementsAre("a.jpg"));
+
+    transfer("Keywords", "Comment", false, true);
+    TavTransferMetadataController::showTransferMetadataGuiForItems({a});
+    EXPECT_EQ(a->comment().split(", ").size(), 3);
+    EXPECT_THAT(a->xmpMixedKeywordsForDisplay(), testing::IsEmpty());
+}
+
+TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
+{
+    give(a, {{.keywords = {.add = {"old", "both"}}, .rating = 2}});
+    QWidget window;
+    auto *elsewhere = new QLineEdit(&window);
+    window.resize(900, 600);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto open = [&](const ItemList &selection) {
+        TavQuickEditController::singleton().showItem(a, {880, 590}, &window, selection);
+        TavQuickEditController::singleton().closeQuickEdit(); // the view loses the focus to it
+    };
+    open({a, b});
+    control<StarRatingControl>(window, "Rating").setRating(5);
+    QTest::keyClick(&control<StarRatingControl>(window, "Rating"), Qt::Key_Escape);
+    EXPECT_EQ(findControl<StarRatingControl>(window, "Rating"), nullptr);
+
+    open({a, b});
+    EXPECT_TRUE(window.rect().contains(control<QWidget>(window, "Quick edit").geometry()));
+    control<StarRatingControl>(window, "Rating").setRating(5);
+    control<VextalTokenField>(window, "Keywords").setTokens({"both", "new"});
+    elsewhere->setFocus();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return tool->changes.size() == 2; }, 60'000));
+    const MetadataChange &written = tool->changes["b.jpg"];
+    EXPECT_EQ(written.rating, 5);
+    EXPECT_THAT(written.keywords.add, ElementsAre("new"));
+    EXPECT_TRUE(written.texts.isEmpty());
+    EXPECT_EQ(a->rating(), 5);
+
+    open({b});
+    control<KVTextField>(window, "Caption").setPlainText("only here");
+    elsewhere->setFocus();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !tool->changes["a.jpg"].texts.isEmpty(); }, 60'000));
+    EXPECT_TRUE(tool->changes["b.jpg"].texts.isEmpty());
+}
+
+TEST_F(MetadataPanels, PresetsAreEditedInTheirFiles)
+{
+    VXXMPPresetsEngine &engine = VXXMPPresetsEngine::singleton();
+    ASSERT_EQ(
+        engine.addPreset("<XMPPreset>\n<xmpCity>Kiel</xmpCity>\n<xmpNew>1</xmpNew>\n</XMPPreset>", "Home"),
+        0);
+    VXXMPPresetsEditorGUI editor;
+    editor.showGUI();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor));
+    auto &city = control<QLineEdit>(editor, "City");
+    EXPECT_EQ(city.text(), "Kiel");
+    type(city, "Bonn");
+    QTest::keyClick(&city, Qt::Key_Return);
+    type(control<QLineEdit>(editor, "Country"), "Germany");
+    control(editor, "Add a preset").click(); // which ends the edit
+    EXPECT_EQ(engine.copyPresetByName("Home"),
+        "<XMPPreset>\n<xmpCity>Bonn</xmpCity>\n<xmpNew>1</xmpNew>\n<xmpCountry>Germany</xmpCountry>\n</"
+        "XMPPreset>");
+    EXPECT_THAT(engine.presets(), ElementsAre("Home", "New preset"));
+    EXPECT_EQ(control<QLineEdit>(editor, "City").text(), "");
+
+    QListWidget &list = control<QListWidget>(editor, "XMP presets");
+    list.item(1)->setText("Away");
+    EXPECT_THAT(engine.presets(), ElementsAre("Away", "Home"));
+    EXPECT_EQ(list.currentItem()->text(), "Away");
+}
+
+TEST_F(MetadataPanels, AnnotationNamesAreOrderedAndFit)
+{
+    VXAnnoationsListEditor editor;
+    editor.showGUI();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor));
+    const auto add = [&](const QString &name) {
+        control(editor, "Add an entry").click();
+        auto *line = editor.findChild<QListWidget *>()->findChildren<QLineEdit *>().last();
+        line->setText(name);
+        QTest::keyClick(line, Qt::Key_Return);
+        QTest::qWait(50);
+    };
+    for (const char *name : {"Client", "a=b", "client", "<x", "Größe"})
+        add(name);
+    EXPECT_EQ(library.database->annoationsFieldNames(), QStringList({"Client", "Größe"}));
+    control(editor, "Move the selected entry up").click();
+    EXPECT_EQ(library.database->annoationsFieldNames(), QStringList({"Größe", "Client"}));
+}
