@@ -26,7 +26,7 @@ public:
             for (int x = 0; x < image.width(); ++x)
                 image.setPixel(x, y, qRgb(x / 5, y / 4, 128) ^ (noise.generate() & 0x0F0F0F));
         }
-        image.save(original(), "jpg", 88);
+        image.save(original(), "jpg", 98);
         image.scaled(160, 120).save(m_folder.filePath("thumbnail.jpg"), "jpg");
         platform::runChild("exiftool",
             {"-q", "-overwrite_original", "-n", "-Make=Maker", "-Model=Model", "-LensModel=50mm", "-ISO=400",

@@ -264,7 +264,7 @@ Result MetadataEdit::changeCopy()
     }
     if (error)
         return error;
-    const ToolFile written = ToolFile::read(m_media.copy());
+    const ToolFile written = ToolFile::read(m_media.copy(), m_tags.changedTags(""));
     if (!written.error && m_tags.isIn(written) && (!m_place.isInside() || m_xmp->isIn(written.xmp)))
         return Result::Ok;
     TavForceLog("The new values are not in the copy of " + m_path);

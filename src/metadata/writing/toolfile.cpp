@@ -48,19 +48,24 @@ static bool readPackets(const QStringList &packets, XmpMeta &meta)
     return extension.parse(packets.last().toUtf8()) == 0 && meta.add(extension) == 0;
 }
 
-ToolFile ToolFile::read(const QString &path)
+QStringList ToolFile::allTags()
+{
+    return {"IPTC:all", "Photoshop:IPTCDigest", "IFD0:ImageDescription", "IFD0:Artist", "IFD0:Copyright",
+        "IFD0:Make", "IFD0:Model", "IFD0:Software", "IFD0:Orientation", "IFD0:ModifyDate",
+        "ExifIFD:UserComment", "ExifIFD:ImageUniqueID", "ExifIFD:LensModel", "ExifIFD:DateTimeOriginal",
+        "ExifIFD:CreateDate", "GPS:all", "XMP-exif:GPS*", "XMP-tiff:Orientation", "QuickTime:CreateDate",
+        "QuickTime:ModifyDate", "Keys:Make", "Keys:Model", "Keys:Software", "Keys:CreationDate",
+        "ItemList:Description", "Keys:GPSCoordinates", "UserData:GPSCoordinates", "ItemList:GPSCoordinates"};
+}
+
+ToolFile ToolFile::read(const QString &path, const QStringList &tags)
 {
     if (!ExifTool::isInstalled())
         return {.error = Result::ToolMissing};
-    static const QStringList wanted = {"-X", "-b", "-a", "-n", "-G1", "-charset", "iptc=UTF8", "-XMP",
-        "-IPTC:all", "-Photoshop:IPTCDigest", "-IFD0:ImageDescription", "-IFD0:Artist", "-IFD0:Copyright",
-        "-IFD0:Make", "-IFD0:Model", "-IFD0:Software", "-IFD0:Orientation", "-IFD0:ModifyDate",
-        "-ExifIFD:UserComment", "-ExifIFD:ImageUniqueID", "-ExifIFD:LensModel", "-ExifIFD:DateTimeOriginal",
-        "-ExifIFD:CreateDate", "-GPS:all", "-XMP-exif:GPS*", "-XMP-tiff:Orientation", "-QuickTime:CreateDate",
-        "-QuickTime:ModifyDate", "-Keys:Make", "-Keys:Model", "-Keys:Software", "-Keys:CreationDate",
-        "-ItemList:Description", "-Keys:GPSCoordinates", "-UserData:GPSCoordinates",
-        "-ItemList:GPSCoordinates"};
-    const ExifTool::Answer answer = ExifTool::singleton().ask(wanted, path);
+    QStringList question = {"-X", "-b", "-a", "-n", "-G1", "-charset", "iptc=UTF8", "-XMP"};
+    for (const QString &tag : tags)
+        question.append('-' + tag);
+    const ExifTool::Answer answer = ExifTool::singleton().ask(question, path);
     ToolFile file;
     if (answer.status != 0 || !readToolXml(answer.output, file))
         return {.error = Result::ToolFailed};

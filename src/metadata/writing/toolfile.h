@@ -14,6 +14,7 @@ struct ToolFile {
     bool hasXmp = false;
     XmpMeta xmp = {};
 
-    static ToolFile read(const QString &path);
+    static ToolFile read(const QString &path, const QStringList &tags = allTags()); // and its XMP
+    static QStringList allTags();
     QString value(const QString &tag) const { return tags.value(tag).value(0); }
 };
