@@ -2,6 +2,7 @@
 // figures are the processor time that the main thread spends on one, and how many pictures were not yet there
 // when they came into sight. Try it with QT_SCALE_FACTOR=2 as well.
 #include "../../tests/browser/standinwindow.h"
+#include "../screenless.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/iconviewcontroller.h"
 #include "catalog/contents/itemvalues.h"
@@ -11,7 +12,6 @@
 #include "controls/models/thumbnailcache.h"
 #include "core/formats/jpegdata.h"
 #include "millionhits.h"
-#include "screenless.h"
 
 #include <cstdio>
 #include <ctime>

@@ -1,12 +1,12 @@
 // The item views with a million found items. Each figure is the best of a few runs, up to the finished paint
 // and the reports to the window.
 #include "../../tests/browser/standinwindow.h"
+#include "../screenless.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
 #include "browser/views/viewstyles.h"
 #include "catalog/items/vextalitem.h"
 #include "millionhits.h"
-#include "screenless.h"
 
 #include <QAbstractScrollArea>
 #include <QApplication>

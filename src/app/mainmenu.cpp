@@ -105,6 +105,8 @@ static const Menu menus[] = {
             {Text::MenuGoToLibrary, "activateLIBRARY", "Alt+1"},
             {Text::MenuGoToContent, "activateContentView", "Alt+2"},
             {Text::MenuGoToInspector, "activateInspector", "Alt+3"},
+            {Text::MenuGoToKeywords, "editKeywords", "Ctrl+K"},
+            {Text::MenuGoToPeople, "editPersons", "Ctrl+Shift+K"},
         }},
     {Text::ItemMenu,
         {

@@ -1,8 +1,13 @@
 #include "inspector/inspector.h"
 
+#include "catalog/database/database.h"
+#include "catalog/hooks/wordlists.h"
+#include "catalog/items/asseen.h"
+#include "catalog/items/taggercache.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/displays/transparentnotification.h"
 #include "controls/models/itemtreemodel.h"
 #include "core/base/format.h"
 #include "core/base/notificationnames.h"
@@ -12,7 +17,14 @@
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 #include "inspector/commands/inspectorprefs.h"
+#include "inspector/commands/itemchanges.h"
+#include "inspector/editing/editing.texts.h"
+#include "inspector/editing/fieldmenus.h"
+#include "inspector/editing/fieldwriting.h"
+#include "inspector/editing/sectioncommands.h"
 #include "inspector/inspector.texts.h"
+#include "inspector/roweditor.h"
+#include "inspector/rowview.h"
 #include "inspector/sections/descriptions.h"
 #include "inspector/sections/sectionactions.h"
 #include "metadata/ondisk/finderitem.h"
@@ -23,20 +35,140 @@
 
 using Tag = VXInspectorFieldTag;
 
-static constexpr qsizetype sizesAtOnce = 2000; // more are added up in the background
+static constexpr qsizetype mostComparedAtOnce = 500; // more are compared in the background
+static constexpr int linesOfExcerpt = 8; // while it is edited
 
 VXInspector::VXInspector(QWidget *parent)
-    : SectionStack(parent)
+    : SectionStack(*this, parent)
 {
     setAccessibleName(Text::Inspector());
     observeChanges();
     observePreferences();
-    connect(this, &SectionStack::commandChosen, this, [this](InspectorCommand command) {
-        if (m_shownItem)
-            runCommand(command, *m_shownItem);
-        refreshDisplay();
-    });
     showWithLateTexts({});
+}
+
+void VXInspector::runRowCommand(InspectorCommand command)
+{
+    if (command == InspectorCommand::SaveCatalogTexts)
+        saveCatalogTexts();
+    else if (command == InspectorCommand::EditExcerpt)
+        m_editsExcerpt = true;
+    else if (m_shownItems.size() == 1)
+        runCommand(command, *m_shownItems.first());
+    if (command == InspectorCommand::EditExcerpt)
+        activateEditFieldByID({Tag::Excerpt, {}});
+    refreshDisplay();
+}
+
+static bool isSavedByButton(const ItemList &items, Tag tag)
+{
+    return items.size() > 1 && tag >= Tag::SerialNumber && tag <= Tag::Extra5;
+}
+
+void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
+{
+    const ItemList items = m_shownItems;
+    if (isSavedByButton(items, row.tag)) {
+        m_lateTexts[row.tag] = value.toString();
+        return;
+    }
+    if (row.tag == Tag::Excerpt)
+        m_editsExcerpt = false;
+    if (m_seen.stillHold())
+        writeField(items, row, value);
+    refreshDisplay(); // also brings an old value back
+}
+
+void VXInspector::saveCatalogTexts()
+{
+    endEditing();
+    const ItemList items = m_shownItems;
+    for (const Tag tag : m_lateTexts.keys()) {
+        const QString text = isSavedByButton(items, tag) ? m_lateTexts.take(tag) : QString();
+        for (const ItemRef &item : text.isEmpty() ? ItemList() : items) {
+            if (item->isCatalog() && !setStringAndTell(*item, text, StringType::Code(tag)))
+                return;
+        }
+    }
+    TavTransparentNotification::showTransparentNotification(Text::ChangesWereSaved(), this);
+}
+
+QStringList VXInspector::suggestions(const InspectorRow &row, const QString &typed)
+{
+    const auto lists = ask<WordLists>();
+    if (row.kind == InspectorRow::Kind::Tokens)
+        return lists->suggestions(
+            row.tag == Tag::People ? WordLists::Kind::People : WordLists::Kind::Keywords, typed);
+    if (row.tag == Tag::Annotation && row.isMixed && m_common)
+        return m_common->annotationValues[row.title].filter(typed, Qt::CaseInsensitive);
+    const QString name = nameInTaggerCache(row);
+    if (name.isNull() || !Prefs::remembersTypedValues.get())
+        return {};
+    return TavTaggerCache::sharedController().copyCompletions(typed, name);
+}
+
+void VXInspector::addLabelCommands(QMenu &menu, const InspectorRow &row)
+{
+    addFieldCommands(menu, m_shownItems, row);
+}
+
+void VXInspector::addTokenCommands(QMenu &menu, const InspectorRow &row, const QString &token)
+{
+    addWordCommands(menu, m_shownItems, row, token);
+}
+
+bool VXInspector::hasSectionCommands(const QString &section, bool isFirst)
+{
+    return ::hasSectionCommands(section, isFirst);
+}
+
+void VXInspector::addSectionCommands(QMenu &menu, const QString &section, bool isFirst)
+{
+    ::addSectionCommands(menu, section, isFirst, m_shownItems);
+}
+
+RowView *VXInspector::rowInEdit() const
+{
+    const QList<RowView *> all = rows();
+    const auto found = std::ranges::find_if(all, &RowView::isInEdit);
+    return found == all.end() ? nullptr : *found;
+}
+
+void VXInspector::endEditing()
+{
+    if (const RowView *row = rowInEdit())
+        row->editor()->endEditing();
+}
+
+std::optional<VXInspector::FieldID> VXInspector::currentlyEditedFieldID() const
+{
+    const QWidget *focus = window()->focusWidget();
+    for (const RowView *row : rows()) {
+        if (row->editor() && focus && (focus == row->field() || row->field()->isAncestorOf(focus)))
+            return FieldID{row->row().tag, row->row().title};
+    }
+    return {};
+}
+
+void VXInspector::activateEditFieldByID(const FieldID &field)
+{
+    m_fieldToActivate = field;
+    if (!m_isStale)
+        startDueEditing();
+}
+
+void VXInspector::startDueEditing()
+{
+    const std::optional<FieldID> field = std::exchange(m_fieldToActivate, {});
+    for (RowView *row : field ? rows() : QList<RowView *>()) {
+        const bool isIt = row->editor() && row->row().tag == field->tag
+            && (field->tag != Tag::Annotation
+                || row->row().title.compare(field->title, Qt::CaseInsensitive) == 0);
+        if (isIt) {
+            row->editor()->startEditing();
+            return ensureWidgetVisible(row);
+        }
+    }
 }
 
 void VXInspector::observeChanges()
@@ -61,10 +193,14 @@ void VXInspector::observeChanges()
     for (const QString &name : {InspectorSettingsChanged, AnnotationFieldsChanged, LabelsChanged,
              MountsChanged, BulkChangeDone, DatabaseLoaded})
         center.observe(name, this, [this](const std::any &) { refreshDisplay(); });
+    // An update deals new IDs, and is the last moment for what was typed.
+    for (const QString &name : {Quitting, ResignedActive, CatalogWillUpdate})
+        center.observe(name, this, [this](const std::any &) { endEditing(); });
     center.observe(DatabaseWillLoad, this, [this](const std::any &) {
         if (m_items.size() == 1 && m_items.first()->isFinderVextalItem())
             return;
-        m_shownItem.reset();
+        endEditing();
+        m_shownItems.clear();
         newSelection({});
     });
     center.observe(SyncStatus, this, [this](const std::any &object) {
@@ -75,7 +211,8 @@ void VXInspector::observeChanges()
 
 void VXInspector::observePreferences()
 {
-    QList<AnyPref> shown{Prefs::inspectorIconOnlyInLists, Prefs::sortKeywords, Prefs::renameRealFile};
+    QList<AnyPref> shown{
+        Prefs::inspectorIconOnlyInLists, Prefs::sortKeywords, Prefs::renameRealFile, Prefs::forbidChanges};
     for (int field = 1; field <= Prefs::extraFieldCount; ++field)
         shown.append(Prefs::extraFieldName(field));
     for (const AnyPref &pref : shown)
@@ -104,13 +241,17 @@ void VXInspector::newSelection(const ItemList &items)
 {
     if (items.size() == 1 && m_items.size() == 1 && items.first()->sameItem(*m_items.first()))
         return;
+    endEditing();
     m_items = items;
+    m_common.reset();
+    m_editsExcerpt = false;
     m_folderInfoMaker.stopProcessing();
-    m_sizeAdder.stop();
+    m_comparer.stop();
     m_fileReader.stop();
     m_readFile.reset();
     m_lateTexts.remove(Tag::FolderContents);
-    m_lateTexts.remove(Tag::TotalSize);
+    for (Tag tag = Tag::SerialNumber; tag <= Tag::Extra5; tag = Tag(int(tag) + 1))
+        m_lateTexts.remove(tag);
     refreshDisplay();
     // The click that opens a context menu also selects, and "later" waits until the menu has closed.
     const QWidget *menu = QApplication::activePopupWidget();
@@ -156,26 +297,52 @@ void VXInspector::displayLater()
 void VXInspector::display()
 {
     m_isStale = false;
-    m_shownItem = m_items.size() == 1 ? m_items.first() : nullptr;
-    if (m_shownItem && m_shownItem->isLooseFile()) {
-        displayLooseFile();
-    } else if (m_shownItem) {
-        showWithLateTexts(describeItem(*m_shownItem, m_currentViewKind()));
-        if (hasRow(Tag::FolderContents))
-            countFolder(m_shownItem->realToken());
-    } else if (m_items.isEmpty()) {
-        showWithLateTexts({});
-    } else {
-        addUpSizes();
+    if (m_items.size() > 1)
+        return displaySeveral();
+    noteShownItems();
+    if (m_items.isEmpty())
+        return showWithLateTexts({});
+    const VextalItem &item = *m_items.first();
+    if (item.isLooseFile())
+        return displayLooseFile();
+    showWithLateTexts(describeItem(item, m_currentViewKind()));
+    if (hasRow(Tag::FolderContents))
+        countFolder(item.realToken());
+}
+
+// What is being typed stays with the items for which it was begun.
+void VXInspector::noteShownItems()
+{
+    if (rowInEdit())
+        return;
+    m_shownItems = m_items;
+    m_seen = asSeen(m_items);
+}
+
+void VXInspector::displaySeveral()
+{
+    const QStringList annotations =
+        VXCoreDatabase::instance() ? VXCoreDatabase::instance()->annoationsFieldNames() : QStringList();
+    const auto show = [this, annotations](const CommonValues &common) {
+        noteShownItems();
+        m_common = common;
+        showWithLateTexts(describeSeveralItems(m_items, common, annotations));
+    };
+    if (m_items.size() <= mostComparedAtOnce)
+        return show(commonValues(m_items, annotations, [] { return true; }));
+    if (!m_common)
         showWithLateTexts(describeSeveralItems(m_items.size()));
-    }
+    m_comparer.start([show, annotations, items = m_items](const LatestJob::IsWanted &isWanted) {
+        return [show, common = commonValues(items, annotations, isWanted)] { show(common); };
+    });
 }
 
 // What the disk tells shows at once, and what is inside the file when Glintwick has read it.
 void VXInspector::displayLooseFile()
 {
-    if (!m_readFile && (m_shownItem->isFinderVextalItem() || m_shownItem->hasPhotoThumbnail())) {
-        m_fileReader.start([this, path = m_shownItem->realFinderPath()](const LatestJob::IsWanted &isWanted) {
+    const ItemRef item = m_items.first();
+    if (!m_readFile && (item->isFinderVextalItem() || item->hasPhotoThumbnail())) {
+        m_fileReader.start([this, path = item->realFinderPath()](const LatestJob::IsWanted &isWanted) {
             return [this, file = VextalFinderItem::itemWithURL(QUrl::fromLocalFile(path), isWanted)] {
                 m_readFile = file;
                 refreshDisplay();
@@ -183,8 +350,10 @@ void VXInspector::displayLooseFile()
         });
     }
     if (!m_readFile)
-        m_readFile = m_shownItem;
-    showWithLateTexts(describeLooseFile(*m_shownItem, *m_readFile, m_currentViewKind()));
+        m_readFile = item;
+    if (item->isFinderVextalItem() && !rowInEdit())
+        m_shownItems = {m_readFile};
+    showWithLateTexts(describeLooseFile(*item, *m_readFile, m_currentViewKind()));
 }
 
 void VXInspector::countFolder(const pmrToken &folder)
@@ -196,26 +365,6 @@ void VXInspector::countFolder(const pmrToken &folder)
                     {Text::Files(), PMRStringMakeGroupedNumberString(files), Text::Folders(),
                         PMRStringMakeGroupedNumberString(folders)}));
         });
-}
-
-static QString totalSizeText(const ItemList &items, const LatestJob::IsWanted &isWanted)
-{
-    const ManyItemReads reads;
-    quint64 sum = 0;
-    for (qsizetype i = 0; i < items.size() && isWanted(); ++i)
-        sum += items[i]->size().value_or(0);
-    return exactSizeText(sum);
-}
-
-void VXInspector::addUpSizes()
-{
-    if (m_items.size() <= sizesAtOnce) {
-        m_lateTexts[Tag::TotalSize] = totalSizeText(m_items, [] { return true; });
-        return;
-    }
-    m_sizeAdder.start([this, items = m_items](const LatestJob::IsWanted &isWanted) {
-        return [this, text = totalSizeText(items, isWanted)] { setLateText(Tag::TotalSize, text); };
-    });
 }
 
 bool VXInspector::hasRow(Tag tag) const
@@ -235,8 +384,14 @@ void VXInspector::setLateText(Tag tag, const QString &text)
 void VXInspector::showWithLateTexts(InspectorSections sections)
 {
     for (InspectorSection &section : sections) {
-        for (InspectorRow &row : section.rows)
+        for (InspectorRow &row : section.rows) {
             row.text = m_lateTexts.value(row.tag, row.text);
+            if (row.tag == Tag::Excerpt && m_editsExcerpt) {
+                row.isEditable = true;
+                row.lines = linesOfExcerpt;
+            }
+        }
     }
     showSections(sections, Text::SelectItemForDetails());
+    startDueEditing();
 }

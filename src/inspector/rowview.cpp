@@ -1,13 +1,20 @@
 #include "inspector/rowview.h"
 
+#include "controls/editors/labelbutton.h"
+#include "controls/editors/tokenfield.h"
 #include "controls/look/appearance.h"
 #include "controls/look/itempainting.h"
 #include "controls/settings/preferencecheckbox.h"
 #include "controls/widgets/valuefield.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/previewview.h"
+#include "inspector/roweditor.h"
+#include "inspector/rowowner.h"
 
+#include <QComboBox>
+#include <QContextMenuEvent>
 #include <QLabel>
+#include <QMenu>
 #include <QPainter>
 #include <QPushButton>
 #include <QtMath>
@@ -15,7 +22,7 @@
 using Kind = InspectorRow::Kind;
 
 static constexpr int margin = 12, gap = 10, spaceBesideSymbol = 6, spaceAboveGroup = 8, spaceAboveTitle = 3,
-                     largeIcon = 56;
+                     spaceAboveTypedText = 4, largeIcon = 56;
 // In heights of a line, so that they grow with the font.
 static constexpr double leastWidthForColumns = 16, widestTitle = 8.5;
 static constexpr int overhang = ValueField::overhang;
@@ -63,16 +70,33 @@ QWidget *inBold(QWidget *widget)
 }
 }
 
-RowView::RowView(const InspectorRow &row, QWidget *parent)
+RowView::RowView(const InspectorRow &row, QWidget *parent, RowOwner &owner)
     : QWidget(parent)
     , m_row(row)
+    , m_owner(owner)
+    , m_title(new KVLabelButtonWithMenu({}, this))
     , m_field(makeField())
 {
+    m_title->setFocusPolicy(Qt::NoFocus);
+    watchForMenus();
     showRow(row);
+}
+
+void RowView::watchForMenus()
+{
+    m_field->installEventFilter(this);
+    if (auto *area = qobject_cast<QAbstractScrollArea *>(m_field))
+        area->viewport()->installEventFilter(this);
+    for (QLineEdit *line : m_field->findChildren<QLineEdit *>())
+        line->installEventFilter(this);
 }
 
 QWidget *RowView::makeField()
 {
+    if (m_row.isEditable) {
+        m_editor = RowEditor::make(m_row, this, m_owner);
+        return m_row.kind == Kind::Identity ? inBold(m_editor->widget()) : m_editor->widget();
+    }
     switch (m_row.kind) {
     case Kind::Rating:
         return new RatingField(this);
@@ -83,7 +107,7 @@ QWidget *RowView::makeField()
     case Kind::Button: {
         auto *button = new QPushButton(this);
         button->setFocusPolicy(Qt::TabFocus);
-        connect(button, &QPushButton::clicked, this, [this] { Q_EMIT commandChosen(m_row.command); });
+        connect(button, &QPushButton::clicked, this, [this] { m_owner.runRowCommand(m_row.command); });
         return button;
     }
     case Kind::Heading: {
@@ -98,15 +122,30 @@ QWidget *RowView::makeField()
     }
 }
 
+bool RowView::isInEdit() const
+{
+    return m_editor && m_editor->isInEdit();
+}
+
 bool RowView::canShow(const InspectorRow &row) const
 {
-    return row.kind == m_row.kind && row.preference == m_row.preference;
+    const bool isSameKind = row.kind == m_row.kind && row.isEditable == m_row.isEditable
+        && row.preference == m_row.preference && row.lines == m_row.lines;
+    const bool isSameField = row.tag == m_row.tag && row.title == m_row.title;
+    const bool isMadeForField = m_editor && (row.kind == Kind::Tokens || row.kind == Kind::Vocabulary);
+    return isSameKind && (isSameField || !(isInEdit() || isMadeForField));
 }
 
 void RowView::showRow(const InspectorRow &row)
 {
     m_row = row;
+    m_title->setText(row.title);
+    m_title->setMenuDelegate([this](QMenu &menu) { m_owner.addLabelCommands(menu, m_row); });
     m_field->setAccessibleName(row.title.isEmpty() ? row.name : row.title);
+    if (m_editor) {
+        m_editor->showRow(row);
+        return placeWidgets();
+    }
     switch (row.kind) {
     case Kind::Rating:
         static_cast<RatingField *>(m_field)->setRating(row.number);
@@ -128,14 +167,55 @@ void RowView::showRow(const InspectorRow &row)
     default:
         static_cast<ValueField *>(m_field)->setValue(row.text);
     }
-    m_field->setGeometry(placesFor(width()).field);
+    placeWidgets();
+}
+
+void RowView::placeWidgets()
+{
+    const Places places = placesFor(width());
+    m_title->setVisible(!places.title.isEmpty());
+    m_title->setGeometry(places.title);
+    m_field->setGeometry(places.field);
     update();
+}
+
+bool RowView::event(QEvent *event)
+{
+    if (event->type() == QEvent::LayoutRequest && heightForWidth(width()) != height())
+        Q_EMIT heightChanged();
+    return QWidget::event(event);
+}
+
+static QMenu *usualMenu(QWidget *field)
+{
+    if (auto *text = qobject_cast<QTextEdit *>(field))
+        return text->createStandardContextMenu();
+    auto *line = qobject_cast<QLineEdit *>(field);
+    return line ? line->createStandardContextMenu() : new QMenu(field);
+}
+
+bool RowView::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() != QEvent::ContextMenu)
+        return false;
+    const auto *tokens = dynamic_cast<VextalTokenField *>(m_field);
+    if (tokens && tokens->hasSelectedToken())
+        return false;
+    QWidget *line = m_field->findChild<QLineEdit *>();
+    QMenu *menu = usualMenu(line ? line : m_field);
+    menu->addSeparator();
+    m_owner.addLabelCommands(*menu, m_row);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(static_cast<QContextMenuEvent *>(event)->globalPos());
+    return true;
 }
 
 int RowView::symbolSize() const
 {
     if (m_row.kind == Kind::Identity)
         return largeIcon;
+    if (m_editor)
+        return 0;
     return m_row.color.isValid() || !m_row.icon.isNull() ? fontMetrics().height() : 0;
 }
 
@@ -153,13 +233,13 @@ QRect RowView::placeTitle(int width, Places &places) const
     const bool hasColumns = width >= leastWidthForColumns * line;
     const int titleWidth =
         hasColumns ? qRound(qMin(titleShare * rest.width(), widestTitle * line)) : rest.width();
-    places.titleFlags = (hasColumns ? Qt::AlignRight : Qt::AlignLeft) | Qt::TextWordWrap;
+    m_title->setTextAlignment(hasColumns ? Qt::AlignRight : Qt::AlignLeft);
     if (!m_row.title.isEmpty()) {
-        const QRect column(margin, hasColumns ? overhang : spaceAboveTitle, titleWidth, 0);
-        if (fontMetrics().boundingRect(column, places.titleFlags, m_row.title).width() > titleWidth)
-            places.titleFlags ^= Qt::TextWordWrap | Qt::TextWrapAnywhere;
-        places.title = column;
-        places.title.setHeight(fontMetrics().boundingRect(column, places.titleFlags, m_row.title).height());
+        const int top = !hasColumns ? spaceAboveTitle : m_editor ? spaceAboveTypedText : overhang;
+        // The mark of its menu may stand in the margin.
+        const int inMargin = hasColumns ? margin - overhang : 0;
+        places.title = QRect(
+            margin - inMargin, top, titleWidth + inMargin, m_title->heightForWidth(titleWidth + inMargin));
     }
     if (hasColumns)
         rest.setLeft(margin + titleWidth + gap);
@@ -176,9 +256,11 @@ RowView::Places RowView::placesFor(int width) const
         places.symbol = QRect(field.topLeft(), QSize(side, side));
         field.setLeft(field.left() + side + (m_row.kind == Kind::Identity ? gap : spaceBesideSymbol));
     }
-    if (qobject_cast<QTextEdit *>(m_field))
+    if (!m_editor && qobject_cast<QTextEdit *>(m_field))
         field.adjust(-overhang, -overhang, overhang, 0);
-    if (m_row.kind == Kind::Button)
+    if (qobject_cast<QComboBox *>(m_field))
+        field.setHeight(m_field->sizeHint().height());
+    else if (!m_field->hasHeightForWidth() && (m_editor || m_row.kind == Kind::Button))
         field.setSize(m_field->sizeHint().boundedTo({field.width(), QWIDGETSIZE_MAX}));
     else
         field.setHeight(m_field->heightForWidth(field.width()));
@@ -196,17 +278,17 @@ int RowView::heightForWidth(int width) const
 
 void RowView::resizeEvent(QResizeEvent *)
 {
-    m_field->setGeometry(placesFor(width()).field);
+    placeWidgets();
 }
 
 void RowView::paintEvent(QPaintEvent *)
 {
-    const Places places = placesFor(width());
+    if (symbolSize() == 0)
+        return;
+    const QRect symbol = placesFor(width()).symbol;
     QPainter painter(this);
-    painter.setPen(KVAppearance::singleton().secondaryTextColor());
-    painter.drawText(places.title, places.titleFlags, m_row.title);
     if (m_row.color.isValid())
-        drawLabelDot(painter, QRectF(places.symbol).adjusted(2, 2, -2, -2), m_row.color);
+        drawLabelDot(painter, QRectF(symbol).adjusted(2, 2, -2, -2), m_row.color);
     else
-        m_row.icon.paint(&painter, places.symbol);
+        m_row.icon.paint(&painter, symbol);
 }

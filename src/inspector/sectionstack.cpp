@@ -2,6 +2,7 @@
 
 #include "controls/look/colorscroller.h"
 #include "controls/widgets/sectionview.h"
+#include "inspector/rowowner.h"
 #include "inspector/rowview.h"
 #include "inspector/sections/sectionactions.h"
 
@@ -16,7 +17,13 @@ static constexpr int spaceAboveRows = 7, spaceBelowRow = 2, spaceBelowStack = 2,
 namespace {
 class RowList final : public QWidget {
 public:
-    void showRows(const QList<InspectorRow> &rows, SectionStack *stack)
+    RowList(RowOwner &owner, const std::function<void()> &heightChanged)
+        : m_owner(owner)
+        , m_heightChanged(heightChanged)
+    {
+    }
+
+    void showRows(const QList<InspectorRow> &rows)
     {
         // Those with the same title first, so that the focus stays with its field.
         QList<RowView *> unused = std::exchange(views, QList<RowView *>(rows.size()));
@@ -31,8 +38,8 @@ public:
                 views[i]->showRow(rows[i]);
                 continue;
             }
-            views[i] = new RowView(rows[i], this);
-            connect(views[i], &RowView::commandChosen, stack, &SectionStack::commandChosen);
+            views[i] = new RowView(rows[i], this, m_owner);
+            connect(views[i], &RowView::heightChanged, this, m_heightChanged);
             views[i]->show();
         }
         qDeleteAll(unused);
@@ -66,51 +73,70 @@ private:
         }
         return nullptr;
     }
+
+    RowOwner &m_owner;
+    const std::function<void()> m_heightChanged;
 };
 }
 
 class SectionStack::Section final : public KVSectionView {
 public:
-    Section(RowList *list, SectionStack *stack)
-        : KVSectionView(list, stack->widget())
+    Section(RowList *list, QWidget *parent, RowOwner &owner)
+        : KVSectionView(list, parent)
         , rows(list)
-        , m_stack(stack)
+        , m_owner(owner)
     {
+        connect(&m_menu, &QMenu::aboutToShow, this, [this] {
+            fillMenu();
+            m_owner.addSectionCommands(m_menu, autoSaveName(), m_isFirst);
+        });
     }
 
-    void showSection(const InspectorSection &section)
+    void showSection(const InspectorSection &section, bool isFirst)
     {
+        m_isFirst = isFirst;
+        m_commands = section.commands;
+        setDrawTopDivider(!isFirst);
         setSectionName(section.title);
         setAutoSaveName(section.id);
-        rows->showRows(section.rows, m_stack);
-        m_menu.clear();
-        for (const InspectorCommand command : section.commands) {
-            if (command == InspectorCommand::None)
-                m_menu.addSeparator();
-            else
-                addToMenu(command);
-        }
-        setToolsMenu(m_menu.isEmpty() ? nullptr : &m_menu);
+        rows->showRows(section.rows);
+        fillMenu();
+        const bool hasCommands = !m_menu.isEmpty() || m_owner.hasSectionCommands(section.id, isFirst);
+        setToolsMenu(hasCommands ? &m_menu : nullptr);
     }
 
     RowList *const rows;
 
 private:
+    void fillMenu()
+    {
+        m_menu.clear();
+        for (const InspectorCommand command : m_commands) {
+            if (command == InspectorCommand::None)
+                m_menu.addSeparator();
+            else
+                addToMenu(command);
+        }
+    }
+
     void addToMenu(InspectorCommand command)
     {
         QAction *action = m_menu.addAction(
-            titleOfCommand(command), m_stack, [this, command] { Q_EMIT m_stack->commandChosen(command); });
+            titleOfCommand(command), this, [this, command] { m_owner.runRowCommand(command); });
         const std::optional<bool> isChecked = isCommandChecked(command);
         action->setCheckable(isChecked.has_value());
         action->setChecked(isChecked.value_or(false));
     }
 
-    SectionStack *m_stack;
+    RowOwner &m_owner;
+    QList<InspectorCommand> m_commands;
+    bool m_isFirst = false;
     QMenu m_menu{this};
 };
 
-SectionStack::SectionStack(QWidget *parent)
+SectionStack::SectionStack(RowOwner &owner, QWidget *parent)
     : QScrollArea(parent)
+    , m_owner(owner)
     , m_placeholder(new QLabel(viewport()))
 {
     setFrameShape(QFrame::NoFrame);
@@ -132,7 +158,7 @@ SectionStack::Section *SectionStack::takeSection(QList<Section *> &unused, const
         if (unused[i]->autoSaveName() == section.id)
             return unused.takeAt(i);
     }
-    auto *view = new Section(new RowList, this);
+    auto *view = new Section(new RowList(m_owner, [this] { restack(); }), widget(), m_owner);
     connect(view, &KVSectionView::sectionOpened, this, &SectionStack::restack);
     return view;
 }
@@ -143,8 +169,7 @@ void SectionStack::showSections(const InspectorSections &sections, const QString
     QList<Section *> unused = std::exchange(m_views, {});
     for (const InspectorSection &section : sections) {
         Section *view = takeSection(unused, section);
-        view->setDrawTopDivider(!m_views.isEmpty());
-        view->showSection(section);
+        view->showSection(section, m_views.isEmpty());
         view->show();
         m_views.append(view);
     }
@@ -154,6 +179,14 @@ void SectionStack::showSections(const InspectorSections &sections, const QString
     setAccessibleDescription(sections.isEmpty() ? placeholder : QString());
     chainTabs();
     restack();
+}
+
+QList<RowView *> SectionStack::rows() const
+{
+    QList<RowView *> rows;
+    for (const Section *section : m_views)
+        rows += section->rows->views;
+    return rows;
 }
 
 void SectionStack::chainTabs()

@@ -5,20 +5,19 @@
 #include <QScrollArea>
 
 class QLabel;
+class RowOwner;
+class RowView;
 
 // Shows sections one below the other. It keeps the widgets that it has and fills them anew, so the focus,
 // selected text and the scroll position last from one item to the next.
 class SectionStack : public QScrollArea {
-    Q_OBJECT
 public:
-    explicit SectionStack(QWidget *parent = nullptr);
+    explicit SectionStack(RowOwner &owner, QWidget *parent = nullptr);
 
     // The placeholder stands in the middle while there are none.
     void showSections(const InspectorSections &sections, const QString &placeholder = {});
     const InspectorSections &sections() const { return m_sections; }
-
-Q_SIGNALS:
-    void commandChosen(InspectorCommand command);
+    QList<RowView *> rows() const;
 
 protected:
     bool event(QEvent *event) override;
@@ -32,6 +31,7 @@ private:
     int heightOfSections(int width) const;
     void restack();
 
+    RowOwner &m_owner;
     InspectorSections m_sections;
     QList<Section *> m_views;
     QLabel *m_placeholder;

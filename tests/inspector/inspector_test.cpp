@@ -63,7 +63,7 @@ protected:
         return displays;
     }
 
-    template <class Widget = ValueField>
+    template <class Widget = QTextEdit>
     Widget *field(const QString &name) const
     {
         for (const RowView *row : inspector.findChildren<RowView *>()) {
@@ -245,7 +245,7 @@ TEST_F(Inspector, NothingIsCutOffAtAnyWidth)
 TEST_F(Inspector, AChangeLeavesFocusSelectedTextAndScrollPosition)
 {
     select({at("photo.jpg")});
-    ValueField *caption = field("Caption");
+    QTextEdit *caption = field("Caption");
     caption->setFocus(Qt::TabFocusReason);
     inspector.verticalScrollBar()->setValue(150);
     storeField(at("photo.jpg"), ItemField::Comment, "A new row", ItemFlag::HasComment);
@@ -275,8 +275,9 @@ TEST_F(Inspector, TabVisitsEverythingFromTopToBottomAndEachHasAName)
         QTest::keyClick(focus, Qt::Key_Tab);
     }
     const qsizetype picturesAndHeadings = 2;
-    EXPECT_EQ(visited,
-        inspector.sections().size() + inspector.findChildren<RowView *>().size() - picturesAndHeadings);
+    const auto gears = std::ranges::count_if(inspector.findChildren<KVSectionView *>(),
+        [](const KVSectionView *section) { return section->headerToolsButton()->isVisible(); });
+    EXPECT_EQ(visited, inspector.sections().size() + gears + inspector.rows().size() - picturesAndHeadings);
     EXPECT_THAT(copied, IsSupersetOf({"Model <b>1</b>", "Boat, early morning, sea"}));
 }
 

@@ -30,6 +30,13 @@ void ItemWindowController::offerViewCommands()
         showHideInspector(true);
         m_inspector->setFocus(Qt::ShortcutFocusReason);
     });
+    for (const auto &[name, field] : {std::pair{"editKeywords", VXInspectorFieldTag::Keywords},
+             {"editPersons", VXInspectorFieldTag::People}}) {
+        Commands::offer(this, name, [this, field = field] {
+            showHideInspector(true);
+            m_inspector->activateEditFieldByID({field, {}});
+        });
+    }
     Commands::offer(this, "activateContentView", [this] { m_view->makeFirstResponder(); });
     Commands::offer(this, "activateDisplayFilter", [this] { m_navBar->focusFilterField(); });
     Commands::offer(
@@ -71,10 +78,17 @@ void ItemWindowController::offerNavigationCommands()
         this, "goOneLevelUp", [this] { goOneLevelUp(); }, [this] { return canGoOneLevelUp(); });
 
     const auto hasNeighbours = [this] { return m_view->numSelected() > 0 && m_view->numItemsInView() > 1; };
+    // Who fills in a field goes on with the same field of the next item.
+    const auto go = [this](bool toNext) {
+        const std::optional<VXInspector::FieldID> field = m_inspector->currentlyEditedFieldID();
+        m_inspector->endEditing();
+        if (m_view->goToNextOrPreviousItem(toNext) && field)
+            m_inspector->activateEditFieldByID(*field);
+    };
     Commands::offer(
-        this, "goToNextItem", [this] { m_view->goToNextOrPreviousItem(true); }, hasNeighbours);
+        this, "goToNextItem", [go] { go(true); }, hasNeighbours);
     Commands::offer(
-        this, "goToPreviousItem", [this] { m_view->goToNextOrPreviousItem(false); }, hasNeighbours);
+        this, "goToPreviousItem", [go] { go(false); }, hasNeighbours);
     const auto hasItems = [this] { return m_view->numItemsInView() > 0; };
     Commands::offer(
         this, "invertSelection", [this] { m_view->invertSelection(); }, hasItems);

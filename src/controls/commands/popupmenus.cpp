@@ -11,7 +11,7 @@
 #include <QComboBox>
 #include <QGuiApplication>
 #include <QPainter>
-#include <bitset>
+#include <bit>
 
 static constexpr int lastLabel = 15;
 
@@ -71,15 +71,20 @@ void setLabelValueToMenu(QComboBox *button, int label)
 int setLabelMenuFromMultipleItems(QComboBox *button, const ItemList &items)
 {
     const ManyItemReads reads;
-    std::bitset<lastLabel + 1> present;
+    quint16 labels = 0;
     for (const ItemRef &item : items) {
-        if (const auto label = size_t(item->currentLabelIndex()); label < present.size())
-            present.set(label);
+        if (const int label = item->currentLabelIndex(); label >= 0 && label <= lastLabel)
+            labels |= quint16(1 << label);
     }
-    const Qt::CheckState mark = present.count() < 2 ? Qt::Checked : Qt::PartiallyChecked;
+    return markLabels(button, labels);
+}
+
+int markLabels(QComboBox *button, quint16 labels)
+{
+    const Qt::CheckState mark = std::popcount(labels) < 2 ? Qt::Checked : Qt::PartiallyChecked;
     int lowest = 0;
     for (int label = lastLabel; label >= 0; --label) {
-        const bool isPresent = present[size_t(label)];
+        const bool isPresent = labels & 1 << label;
         button->setItemData(indexOfLabel(label), isPresent ? mark : Qt::Unchecked, Qt::CheckStateRole);
         if (isPresent && label > 0)
             lowest = label;

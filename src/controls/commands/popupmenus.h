@@ -19,6 +19,7 @@ int getLabelValueFromMenu(const QComboBox *button);
 void setLabelValueToMenu(QComboBox *button, int label);
 // Ticks the labels that the items have, by half when they differ, and answers the index of the lowest one.
 int setLabelMenuFromMultipleItems(QComboBox *button, const ItemList &items);
+int markLabels(QComboBox *button, quint16 labels); // the same for a bit for each label
 
 // How many levels of folders are taken: all, 10, 5, 3, 2, 1.
 void setupDepthPopup(QComboBox *button, int index);

@@ -54,26 +54,58 @@ QSize KVLabelButtonWithMenu::minimumSizeHint() const
     return {3 * menuMarkWidth, fieldHeight(*this)};
 }
 
+void KVLabelButtonWithMenu::setTextAlignment(Qt::Alignment alignment)
+{
+    m_alignment = alignment;
+    update();
+}
+
+// The room for the mark of the menu is free also while none is shown, so that the title stays where it is.
+KVLabelButtonWithMenu::TitlePlace KVLabelButtonWithMenu::titlePlace(const QRect &area) const
+{
+    TitlePlace place{area, int(m_alignment | Qt::AlignVCenter) | Qt::TextWordWrap};
+    if (m_alignment & Qt::AlignRight)
+        place.room.adjust(menuMarkWidth, 0, -titleMargin, 0);
+    else
+        place.room.adjust(0, 0, -menuMarkWidth, 0);
+    if (fontMetrics().boundingRect(place.room, place.flags, text()).width() > place.room.width())
+        place.flags ^= Qt::TextWordWrap | Qt::TextWrapAnywhere;
+    return place;
+}
+
+int KVLabelButtonWithMenu::heightForWidth(int width) const
+{
+    const TitlePlace place = titlePlace({0, 0, width, QWIDGETSIZE_MAX});
+    return fontMetrics().boundingRect(place.room, place.flags, text()).height();
+}
+
 void KVLabelButtonWithMenu::paintEvent(QPaintEvent *)
 {
     const KVAppearance &colors = KVAppearance::singleton();
     const bool isActive = isEnabled() && (underMouse() || hasFocus()) && canActivate();
+    const TitlePlace place = titlePlace(rect());
+    const bool fits = heightForWidth(width()) <= height();
+    const QString title =
+        fits ? text() : fontMetrics().elidedText(text(), Qt::ElideMiddle, place.room.width());
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setOpacity(isEnabled() ? 1 : 0.5);
     if (isActive) {
-        const QRectF plate = QRectF(rect()).adjusted(qMax(0, width() - sizeHint().width()), 0, 0, 0);
+        const QRect shown = fontMetrics().boundingRect(place.room, place.flags, title);
+        const bool isAtRight = m_alignment & Qt::AlignRight;
+        const QRectF plate(isAtRight ? shown.left() - menuMarkWidth : 0, 0,
+            shown.width() + menuMarkWidth + titleMargin, height());
         painter.setPen(hasFocus() ? QPen(colors.controlSelectedBackgroundColor()) : QPen(Qt::NoPen));
         painter.setBrush(colors.controlTrackingBackgroundColor());
         painter.drawRoundedRect(plate.adjusted(0.5, 0.5, -0.5, -0.5), 5, 5);
-        const QPointF tip(plate.left() + menuMarkWidth / 2.0 + 0.5, height() / 2.0 + 2);
+        const double middle =
+            isAtRight ? shown.left() - menuMarkWidth / 2.0 : shown.right() + menuMarkWidth / 2.0;
+        const QPointF tip(middle + 0.5, height() / 2.0 + 2);
         painter.setPen(QPen(colors.textColor(), 1.2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
         painter.drawPolyline(QPolygonF({tip + QPointF(-3, -3), tip, tip + QPointF(3, -3)}));
     }
-    const QRect line = rect().adjusted(isActive ? menuMarkWidth : 0, 0, -titleMargin, 0);
     painter.setPen(isActive ? colors.textColor() : colors.labelColor());
-    painter.drawText(line, Qt::AlignRight | Qt::AlignVCenter,
-        fontMetrics().elidedText(text(), Qt::ElideMiddle, line.width()));
+    painter.drawText(place.room, place.flags, title);
 }
 
 void KVLabelButtonWithMenu::keyPressEvent(QKeyEvent *event)

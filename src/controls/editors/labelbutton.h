@@ -14,6 +14,8 @@ public:
     explicit KVLabelButtonWithMenu(const QString &title, QWidget *parent = nullptr);
 
     void setMenuDelegate(AddMenuCommands addMenuCommands); // asked once, when people first come near
+    void setTextAlignment(Qt::Alignment alignment); // Qt::AlignRight, beside its field, unless told
+    int heightForWidth(int width) const override; // with all of its title, which is cut where that lacks
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 
@@ -22,9 +24,16 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    struct TitlePlace {
+        QRect room;
+        int flags = 0;
+    };
+
     bool canActivate();
+    TitlePlace titlePlace(const QRect &area) const;
     void showMenu();
 
     AddMenuCommands m_addMenuCommands;
     QMenu *m_menu = nullptr;
+    Qt::Alignment m_alignment = Qt::AlignRight;
 };

@@ -59,8 +59,15 @@ void VextalTokenField::setTokens(const QStringList &tokens)
     m_tokens = tokens;
     m_tokens.removeAll(QString());
     m_line->setAccessibleDescription(m_tokens.join(", "));
+    m_line->setPlaceholderText(m_tokens.isEmpty() ? m_placeholder : QString());
     select(int(m_tokens.indexOf(selected)));
     arrange();
+}
+
+void VextalTokenField::setPlaceholderText(const QString &text)
+{
+    m_placeholder = text;
+    setTokens(m_tokens);
 }
 
 QStringList VextalTokenField::tokensWith(const QStringList &names) const

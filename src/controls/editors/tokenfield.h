@@ -27,6 +27,9 @@ public:
     QStringList tokens() const { return m_tokens; }
     void setTokens(const QStringList &tokens); // leaves what is being typed
     void endEditing(); // makes a token of that
+    bool isTyping() const { return !m_line->text().isEmpty(); }
+    bool hasSelectedToken() const { return m_selected != none; }
+    void setPlaceholderText(const QString &text); // shown while it has no tokens
     bool needsSave() const { return m_saved != m_tokens; }
     void didSave() { m_saved = m_tokens; }
 
@@ -55,7 +58,7 @@ private:
     void showTokenMenu();
     void arrange();
 
-    QString m_dragType;
+    QString m_dragType, m_placeholder;
     KVItemPickerTextField *m_line;
     QStringList m_tokens;
     std::optional<QStringList> m_saved;

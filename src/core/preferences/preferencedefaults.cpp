@@ -11,7 +11,7 @@
 static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusicBrainz", "catAudioReadISRC",
     "mainWindowMapState", "catAudioCoverArt", "findDupSize",
     "findDupCrDate", "findDupModDate", "largeCatalogs7", "expAddFileCheck", "expAddRating",
-    "expAddAnnotations", "placesAutoAdd", "inspUseXMPTaggerCache", "ContactSheetShowNameInIconView",
+    "expAddAnnotations", "placesAutoAdd", "ContactSheetShowNameInIconView",
     "autoUpdaterRunParallel"};
 
 static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",

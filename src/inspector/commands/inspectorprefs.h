@@ -4,5 +4,6 @@
 
 namespace Prefs {
 inline const Pref<bool> showFoldersInCatalogs{"shwFldersInCats", true}; // in the library
+inline const Pref<bool> remembersTypedValues{"inspUseXMPTaggerCache", true}; // and suggests them
 inline const Pref<bool> inspectorIconOnlyInLists{"inspShowIconOnlyInLists", false};
 }

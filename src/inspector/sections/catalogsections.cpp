@@ -10,10 +10,12 @@
 #include "controls/look/itemicons.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
+#include "core/values/values.texts.h"
 #include "inspector/commands/inspectorprefs.h"
 #include "inspector/commands/itemfiles.h"
 #include "inspector/sections/sectionactions.h"
 #include "inspector/sections/sections.texts.h"
+#include "metadata/audio/audio.texts.h"
 
 using Tag = VXInspectorFieldTag;
 
@@ -24,8 +26,6 @@ struct CatalogRow {
 };
 
 constexpr CatalogRow discRows[] = {
-    {Text::Genre, CatalogString::Genre},
-    {Text::Year, CatalogString::Year},
     {Text::Medium, CatalogString::MediaType},
     {Text::Duration, CatalogString::DiscDuration},
     {Text::Tracks, CatalogString::Tracks},
@@ -34,7 +34,6 @@ constexpr CatalogRow discRows[] = {
 };
 
 constexpr CatalogRow volumeRows[] = {
-    {Text::Medium, CatalogString::MediaType},
     {Text::Volume, CatalogString::VolumeName},
     {Text::Server, CatalogString::MountInformation},
     {Text::HardwareSerialNumber, CatalogString::DiskSerialNumber},
@@ -80,7 +79,8 @@ void addIconAndName(InspectorSection &section, const VextalItem &item)
         .text = item.name(),
         .tag = Tag::Name,
         .name = Text::Name(),
-        .icon = iconForItem(item)});
+        .icon = iconForItem(item),
+        .isEditable = item.isEditable()});
     section.commands = {InspectorCommand::CopyIcon};
     if (item.isEditable())
         section.commands +=
@@ -89,10 +89,10 @@ void addIconAndName(InspectorSection &section, const VextalItem &item)
         section.addLockNote();
 }
 
-void addLabelAndComment(InspectorSection &section, const VextalItem &item)
+void addLabelAndComment(InspectorSection &section, const VextalItem &item, bool isEditable)
 {
-    section.addLabel(item.currentLabelIndex());
-    section.addField(Tag::Comment, item);
+    section.addLabel(item.currentLabelIndex(), isEditable);
+    section.addField(Tag::Comment, item, isEditable);
 }
 
 void addFolderPath(InspectorSection &section, const VextalItem &catalog)
@@ -104,11 +104,61 @@ void addFolderPath(InspectorSection &section, const VextalItem &catalog)
         Text::Path, mounted.isEmpty() ? dbGetCatalogString(id, CatalogString::FolderPath) : mounted);
 }
 
-void addCatalogTexts(InspectorSection &section, const VextalItem &catalog)
+void addCatalogTexts(InspectorSection &section, const VextalItem &catalog, bool isEditable)
 {
     for (const Tag tag : {Tag::CatalogLocation, Tag::SerialNumber, Tag::Extra1, Tag::Extra2, Tag::Extra3,
              Tag::Extra4, Tag::Extra5})
-        section.addField(tag, catalog);
+        section.addField(tag, catalog, isEditable);
+}
+
+void addGenre(InspectorSection &section, const VextalItem &disc)
+{
+    QStringList genres;
+    for (quint32 code = 0; code < Text::Genres.size(); ++code)
+        genres << Text::Genres[code];
+    genres.sort();
+    const QString genre = dbGetCatalogString(disc.itemID(), CatalogString::Genre);
+    section.rows.append({.kind = InspectorRow::Kind::Choice,
+        .title = Text::Genre(),
+        .text = genre,
+        .tag = Tag::DiscGenre,
+        .number = int(genres.indexOf(genre)),
+        .isEditable = true,
+        .choices = genres});
+}
+
+void addMediaType(InspectorSection &section, const VextalItem &catalog)
+{
+    const QString before = dbGetCatalogIsJustFolder(catalog.itemID()) ? Text::FolderOnMedium() : QString();
+    QStringList media;
+    for (quint32 type = 0; type < Text::MediaNames.size(); ++type)
+        media << (type == VolumeType::AudioCD ? QString() : before + Text::MediaNames[type]);
+    section.rows.append({.kind = InspectorRow::Kind::Choice,
+        .title = Text::Medium(),
+        .text = dbGetCatalogString(catalog.itemID(), CatalogString::MediaType),
+        .tag = Tag::MediaType,
+        .number = int(dbGetCatalogMediaType(catalog.itemID())),
+        .isEditable = true,
+        .choices = media});
+}
+
+void addDisc(InspectorSection &section, const VextalItem &disc)
+{
+    if (disc.isEditable())
+        addGenre(section, disc);
+    else
+        section.addText(Text::Genre, dbGetCatalogString(disc.itemID(), CatalogString::Genre));
+    section.addField(Tag::DiscYear, disc, disc.isEditable());
+    addRows(section, disc.itemID(), discRows);
+}
+
+void addVolume(InspectorSection &section, const VextalItem &catalog)
+{
+    if (catalog.isEditable())
+        addMediaType(section, catalog);
+    else
+        section.addText(Text::Medium, dbGetCatalogString(catalog.itemID(), CatalogString::MediaType));
+    addRows(section, catalog.itemID(), volumeRows);
 }
 
 void addCatalogFiles(InspectorSection &section, const CatFolderStatistics &sums, bool canRelease)
@@ -121,6 +171,16 @@ void addCatalogFiles(InspectorSection &section, const CatFolderStatistics &sums,
     section.addText(Text::InMemory, loaded);
     if (sums.loadedBytes != 0 && canRelease)
         addButton(section, InspectorCommand::ReleaseMemory);
+}
+
+void addDatabaseSettings(InspectorSection &section)
+{
+    section.addHeading(Text::Synchronization());
+    section.addCheckBox(Text::WatchDatabaseFolder, Prefs::coreSync);
+    section.addText(Text::Status, "-", Tag::SyncStatus);
+    section.addHeading(Text::SourceList());
+    section.addCheckBox(Text::ShowFoldersInCatalogs, Prefs::showFoldersInCatalogs);
+}
 }
 
 void addVolumesAndContents(InspectorSection &section, const CatFolderStatistics &sums)
@@ -137,16 +197,6 @@ void addVolumesAndContents(InspectorSection &section, const CatFolderStatistics 
     section.addText(Text::SizeOfContents, exactSizeText(sums.usedSizes));
 }
 
-void addDatabaseSettings(InspectorSection &section)
-{
-    section.addHeading(Text::Synchronization());
-    section.addCheckBox(Text::WatchDatabaseFolder, Prefs::coreSync);
-    section.addText(Text::Status, "-", Tag::SyncStatus);
-    section.addHeading(Text::SourceList());
-    section.addCheckBox(Text::ShowFoldersInCatalogs, Prefs::showFoldersInCatalogs);
-}
-}
-
 InspectorSection catalogSection(const VextalItem &catalog)
 {
     InspectorSection section(SectionID::Catalog, Text::General);
@@ -156,11 +206,11 @@ InspectorSection catalogSection(const VextalItem &catalog)
     addIconAndName(section, catalog);
     addFolderPath(section, catalog);
     section.addText(Text::Status, whyOffline(id));
-    addLabelAndComment(section, catalog);
+    addLabelAndComment(section, catalog, catalog.isEditable());
     if (dbCatalogIsAudioCD(id))
-        addRows(section, id, discRows);
+        addDisc(section, catalog);
     else
-        addRows(section, id, volumeRows);
+        addVolume(section, catalog);
 
     section.addHeading(Text::Catalog());
     if (dbHasCatalogFeature(id, CatalogFeature::CurrentFormat))
@@ -170,7 +220,7 @@ InspectorSection catalogSection(const VextalItem &catalog)
     if (dbHasCatalogFeature(id, CatalogFeature::VolumeAlias))
         section.addText(Text::AutomaticMounting, yes);
     section.addText(Text::FileCheck, dbHasCatalogFeature(id, CatalogFeature::Checksums) ? yes : no);
-    addCatalogTexts(section, catalog);
+    addCatalogTexts(section, catalog, catalog.isEditable());
     if (!dbCatalogIsAudioCD(id))
         addButton(section, InspectorCommand::EditCatalogingPrefs);
     return section;
@@ -179,9 +229,9 @@ InspectorSection catalogSection(const VextalItem &catalog)
 InspectorSection catalogExcerptSection(const VextalItem &catalog)
 {
     InspectorSection section(SectionID::CatalogExcerpt, Text::Catalog);
-    section.addField(Tag::Name, catalog);
-    addLabelAndComment(section, catalog);
-    addCatalogTexts(section, catalog);
+    section.addField(Tag::Name, catalog, false);
+    addLabelAndComment(section, catalog, false);
+    addCatalogTexts(section, catalog, false);
     addFolderPath(section, catalog);
     for (InspectorRow &row : section.rows)
         row.tag = Tag::None; // tags stand for fields of the selected item
@@ -200,7 +250,7 @@ InspectorSection catalogFolderSection(const VextalItem &folder)
         section.addText(Text::Path, lsGetCatFolderPath(id));
     } else {
         addIconAndName(section, folder);
-        addLabelAndComment(section, folder);
+        addLabelAndComment(section, folder, folder.isEditable());
         section.addText(Text::Created, PMRStringMakeCFDateTimeString(folder.creationDate(), true, true));
         section.addText(Text::Modified, PMRStringMakeCFDateTimeString(folder.modificationDate(), true, true));
     }

@@ -1,9 +1,6 @@
 #include "inspector/sections/descriptions.h"
 
 #include "catalog/items/vextalitem.h"
-#include "core/text/common.texts.h"
-#include "core/text/textformats.h"
-#include "inspector/sections/sections.texts.h"
 
 static InspectorSections withoutEmpty(InspectorSections sections)
 {
@@ -32,13 +29,4 @@ InspectorSections describeItem(const VextalItem &item, VXViewStyle viewStyle)
 InspectorSections describeLooseFile(const VextalItem &item, const VextalItem &read, VXViewStyle viewStyle)
 {
     return withoutEmpty(looseFileSections(item, read, viewStyle));
-}
-
-InspectorSections describeSeveralItems(qsizetype count)
-{
-    InspectorSection section(SectionID::SeveralItems, Text::General);
-    section.addText(
-        Text::Selection, Text::SelectedItemsCount(PMRStringMakeGroupedNumberString(quint64(count))));
-    section.addText(Text::Size, Text::CountingContents.withEllipsis(), VXInspectorFieldTag::TotalSize);
-    return {section};
 }

@@ -8,6 +8,7 @@
 #include "core/text/common.texts.h"
 #include "inspector/commands/inspectorprefs.h"
 #include "inspector/commands/itemfiles.h"
+#include "inspector/sections/editability.h"
 #include "inspector/sections/sections.texts.h"
 
 using Tag = VXInspectorFieldTag;
@@ -32,25 +33,20 @@ static InspectorSection previewSection(const VextalItem &item, VXViewStyle viewS
     return section;
 }
 
-// Whether its file can be reached, and may be changed.
-static bool itemIsOnline(const VextalItem &item)
-{
-    return !item.isAudioTrack() && !item.isMetaCatalogItem() && item.isEditable() && item.isOnlineNow();
-}
-
 static void addWhatPeopleWrote(InspectorSection &section, const VextalItem &item, bool isOnline)
 {
-    if (!item.isEditable())
+    const bool isEditable = takesNameAndComment(item);
+    if (!isEditable)
         section.addLockNote();
-    section.addText(Text::Name, item.stringForType(StringType::PlainName), Tag::Name);
+    section.addField(Tag::Name, item.stringForType(StringType::PlainName), isEditable);
     if ((isOnline || item.isOnDropbox()) && !item.fileIsInsideArchive())
         section.commands = {InspectorCommand::RenameRealFile};
     if (item.allowsLabel())
-        section.addLabel(item.currentLabelIndex());
+        section.addLabel(item.currentLabelIndex(), isEditable);
     if (item.isMetaCatalogItem())
         return;
-    section.addField(Tag::Comment, item);
-    section.addTokens(Tag::FinderTags, item.finderTags());
+    section.addField(Tag::Comment, item, isEditable);
+    section.addTokens(Tag::FinderTags, item.finderTags(), isOnline);
 }
 
 static void addDates(InspectorSection &section, const VextalItem &item)
@@ -117,6 +113,15 @@ static InspectorSection passageSection(
     return section;
 }
 
+static InspectorSection excerptSection(const VextalItem &item)
+{
+    InspectorSection section =
+        passageSection(SectionID::Content, Text::TextContent, item.contentExcerpt(), Tag::Excerpt);
+    if (item.isEditable() && !item.isLooseFile())
+        section.commands = {InspectorCommand::EditExcerpt};
+    return section;
+}
+
 // It shares its open state with the annotations, but is shown whether or not they are.
 static InspectorSection taggerSection(const ItemDetails &details)
 {
@@ -141,7 +146,7 @@ static InspectorSections sectionsOfContents(const VextalItem &item)
     const ItemDetails details = item.details();
     return withoutHidden(metadataSections(item)) + InspectorSections{taggerSection(details)}
     + withoutHidden({
-        passageSection(SectionID::Content, Text::TextContent, item.contentExcerpt(), Tag::Excerpt),
+        excerptSection(item),
         passageSection(
             SectionID::AutomaticTags, Text::AutomaticTags, details.text(ItemDetail::AutomaticTags)),
     });
@@ -156,16 +161,17 @@ InspectorSections fileSections(const VextalItem &item, VXViewStyle viewStyle)
         + withoutHidden({catalogExcerptSection(*VextalItem::itemWithCatalog(item.catalogID()))});
 }
 
-static InspectorSection looseFileSection(const VextalItem &item)
+// `read` is the one that people edit.
+static InspectorSection looseFileSection(const VextalItem &item, const VextalItem &read)
 {
-    const bool isHit = item.isRealFinderFoundItem();
+    const bool isHit = item.isRealFinderFoundItem(), isEditable = read.isEditable();
     InspectorSection section(isHit ? SectionID::LiveHit : SectionID::File, Text::General);
-    section.addText(Text::Name, item.name(), Tag::Name);
+    section.addField(Tag::Name, item.name(), isEditable);
     section.addText(Text::Kind, isHit ? Text::FileOnDisk() : item.filekind());
     if (item.allowsLabel())
-        section.addLabel(item.currentLabelIndex());
-    section.addField(Tag::Comment, item);
-    section.addTokens(Tag::FinderTags, item.finderTags());
+        section.addLabel(item.currentLabelIndex(), isHit || isEditable);
+    section.addField(Tag::Comment, read, isEditable);
+    section.addTokens(Tag::FinderTags, read.finderTags(), isEditable);
     if (const std::optional<quint64> size = item.size())
         section.addText(Text::Size, exactSizeText(*size), Tag::Size);
     addDates(section, item);
@@ -175,7 +181,7 @@ static InspectorSection looseFileSection(const VextalItem &item)
 
 InspectorSections looseFileSections(const VextalItem &item, const VextalItem &read, VXViewStyle viewStyle)
 {
-    InspectorSections sections{looseFileSection(item)};
+    InspectorSections sections{looseFileSection(item, read)};
     if (!read.isFinderVextalItem()) // a hit would make its picture now
         return sections;
     InspectorSections contents = sectionsOfContents(read);

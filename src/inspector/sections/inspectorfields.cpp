@@ -51,8 +51,8 @@ static constexpr InspectorField xmpTable[] = {
         true},
     {Tag::Transmission, Text::JobID, IptcText::TransmissionReference, "XMPTransmissionID"},
     {Tag::People, Text::People, IptcText::Persons, "XMPPeopleID", 1, {}, true},
-    {Tag::None, Text::DigitalSourceType, StringType::DigitalSource, "XMPDigitalSourceID"},
-    {Tag::None, Text::DataMining, StringType::DataMining, "XMPDataMiningID"},
+    {Tag::DigitalSource, Text::DigitalSourceType, StringType::DigitalSource, "XMPDigitalSourceID"},
+    {Tag::DataMining, Text::DataMining, StringType::DataMining, "XMPDataMiningID"},
 };
 
 static constexpr InspectorField contact(Tag tag, TextID title, const char *visibilityID, quint16 comparison)
@@ -98,4 +98,9 @@ const InspectorField *fieldWithTag(Tag tag)
 QString titleOfField(const InspectorField &field)
 {
     return field.title ? field.title() : prefGetExtraFieldName(int(field.tag) - int(Tag::Extra1) + 1);
+}
+
+int codeOfField(const InspectorField &field)
+{
+    return std::visit([](auto code) { return int(code); }, field.source);
 }

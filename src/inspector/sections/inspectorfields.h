@@ -13,6 +13,7 @@ enum class VXInspectorFieldTag : quint32 {
     None = 0,
     Name = 12,
     Comment = 19,
+    Label = 20,
     SerialNumber = 21,
     CatalogLocation,
     Extra1,
@@ -72,6 +73,8 @@ enum class VXInspectorFieldTag : quint32 {
     ContactWebsite,
     AltText,
     ExtendedDescription,
+    DigitalSource,
+    DataMining,
     Composer = 1140,
 
     FinderTags = 32001,
@@ -79,10 +82,12 @@ enum class VXInspectorFieldTag : quint32 {
     People,
     Annotation,
     Excerpt = 32006,
+    Rating,
+    DiscGenre,
+    MediaType,
 
     // Their texts come later than their rows.
     FolderContents = 33001,
-    TotalSize,
     SyncStatus,
 };
 
@@ -103,3 +108,4 @@ std::span<const InspectorField> contactFields();
 
 const InspectorField *fieldWithTag(VXInspectorFieldTag tag); // null for values that nobody writes
 QString titleOfField(const InspectorField &field);
+int codeOfField(const InspectorField &field); // MetadataField::code, of one in the XMP section

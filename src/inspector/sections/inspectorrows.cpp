@@ -48,9 +48,18 @@ void InspectorSection::addText(const QString &title, const QString &text, VXInsp
         rows.append({.title = title, .text = text, .tag = tag});
 }
 
-void InspectorSection::addField(VXInspectorFieldTag tag, const VextalItem &item)
+void InspectorSection::addField(VXInspectorFieldTag tag, const QString &text, bool isEditable)
 {
-    addText(titleOfField(*fieldWithTag(tag)), item.stringForType(StringType::Code(tag)), tag);
+    const InspectorField &field = *fieldWithTag(tag);
+    if (!isEditable)
+        return addText(titleOfField(field), text, tag);
+    rows.append(
+        {.title = titleOfField(field), .text = text, .tag = tag, .isEditable = true, .lines = field.lines});
+}
+
+void InspectorSection::addField(VXInspectorFieldTag tag, const VextalItem &item, bool isEditable)
+{
+    addField(tag, item.stringForType(StringType::Code(tag)), isEditable);
 }
 
 void InspectorSection::addPassage(const QString &text, VXInspectorFieldTag tag)
@@ -59,29 +68,42 @@ void InspectorSection::addPassage(const QString &text, VXInspectorFieldTag tag)
         rows.append({.text = text, .tag = tag, .name = title});
 }
 
-void InspectorSection::addTokens(VXInspectorFieldTag tag, const QStringList &tokens)
+void InspectorSection::addTokens(VXInspectorFieldTag tag, const QStringList &tokens, bool isEditable)
 {
     QStringList shown = tokens;
     shown.removeAll(QString());
-    if (shown.isEmpty())
+    if (shown.isEmpty() && !isEditable)
         return;
     if (tag != VXInspectorFieldTag::People && Prefs::sortKeywords.get())
         shown.sort(Qt::CaseInsensitive);
     rows.append({.kind = Kind::Tokens,
         .title = titleOfField(*fieldWithTag(tag)),
         .text = shown.join('\n'),
-        .tag = tag});
+        .tag = tag,
+        .isEditable = isEditable});
 }
 
-void InspectorSection::addLabel(int label)
+void InspectorSection::addVocabulary(VXInspectorFieldTag tag, const QString &address)
 {
-    if (label == 0)
+    rows.append({.kind = Kind::Vocabulary,
+        .title = titleOfField(*fieldWithTag(tag)),
+        .text = address,
+        .tag = tag,
+        .isEditable = true});
+}
+
+void InspectorSection::addLabel(int label, bool isEditable)
+{
+    if (label == 0 && !isEditable)
         return;
     const VXPrefsManager &preferences = VXPrefsManager::singleton();
     rows.append({.kind = Kind::Label,
         .title = Text::Label(),
         .text = preferences.getLabelName(label),
-        .color = preferences.labelColorForIndex(label)});
+        .tag = VXInspectorFieldTag::Label,
+        .number = 1 << label,
+        .color = preferences.labelColorForIndex(label),
+        .isEditable = isEditable});
 }
 
 void InspectorSection::addHeading(const QString &text)

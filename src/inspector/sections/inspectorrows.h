@@ -5,6 +5,7 @@
 #include "inspector/sections/inspectorfields.h"
 
 #include <QColor>
+#include <QDateTime>
 #include <QIcon>
 #include <QList>
 #include <QString>
@@ -20,14 +21,19 @@ enum class InspectorCommand {
     ClearIcon,
     ReleaseMemory,
     RenameRealFile,
-    EditCatalogingPrefs
+    EditCatalogingPrefs,
+    EditExcerpt,
+    SaveCatalogTexts,
 };
 
 struct InspectorRow {
     enum class Kind {
         Text, // without a title it takes the whole width
         Tokens, // the lines of `text`: keywords, tags or people
-        Label, // `text` beside a dot of `color`
+        Date, // `date`; always editable
+        Choice, // number `number` of the `choices`; always editable
+        Vocabulary, // `text` is the address of a term in a published list; always editable
+        Label, // `text` beside a dot of `color`; when editable, `number` has a bit for each label
         Rating, // `number` stars
         Heading, // `text` above the rows that follow
         Note, // `text` beside a small `icon`
@@ -48,6 +54,13 @@ struct InspectorRow {
     QByteArray picture; // as it is stored, not decoded
     const Pref<bool> *preference = nullptr;
     InspectorCommand command = InspectorCommand::None;
+
+    // What people may change is there without a value too.
+    bool isEditable = false;
+    bool isMixed = false; // the items have different values, and none is shown
+    int lines = 1; // an editable text has room for these
+    QDateTime date = {};
+    QStringList choices = {}; // an empty one cannot be chosen
 };
 
 // The ID of a section is the preference that says whether it is open.
@@ -84,9 +97,12 @@ struct InspectorSection {
     void addText(TextID title, const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None);
     void addText(
         const QString &title, const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None);
-    void addField(VXInspectorFieldTag tag, const VextalItem &item); // one that is a StringType
-    void addTokens(VXInspectorFieldTag tag, const QStringList &tokens);
-    void addLabel(int label);
+    // Those that people write; an editable one is there without a value too.
+    void addField(VXInspectorFieldTag tag, const QString &text, bool isEditable);
+    void addField(VXInspectorFieldTag tag, const VextalItem &item, bool isEditable); // a StringType
+    void addTokens(VXInspectorFieldTag tag, const QStringList &tokens, bool isEditable);
+    void addVocabulary(VXInspectorFieldTag tag, const QString &address);
+    void addLabel(int label, bool isEditable);
     void addHeading(const QString &text);
     void addCheckBox(TextID text, const Pref<bool> &preference); // one of Prefs
     void addLockNote();

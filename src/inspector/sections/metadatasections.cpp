@@ -10,6 +10,7 @@
 #include "catalog/records/iptcrecord.h"
 #include "core/text/common.texts.h"
 #include "core/values/dates.h"
+#include "inspector/sections/editability.h"
 
 using Tag = VXInspectorFieldTag;
 
@@ -119,6 +120,12 @@ static InspectorSection id3Section(const VextalItem &item)
     return section;
 }
 
+static void addDate(InspectorSection &section, TextID title, const QDateTime &date, Tag tag)
+{
+    section.rows.append(
+        {.kind = InspectorRow::Kind::Date, .title = title(), .tag = tag, .isEditable = true, .date = date});
+}
+
 static InspectorSection exifSection(const VextalItem &item)
 {
     InspectorSection section(SectionID::Exif, Text::EXIF);
@@ -139,7 +146,10 @@ static InspectorSection exifSection(const VextalItem &item)
     section.addText(Text::FocalLength, item.exifTag(ExifText::FocalLength));
     section.addText(Text::ISO, item.exifTag(ExifText::IsoSpeed));
     section.addText(Text::Version, item.exifTag(ExifText::Version));
-    if (const QDateTime date = item.EXIFCrDate(); date.isValid())
+    const QDateTime date = item.EXIFCrDate();
+    if (takesExif(item))
+        addDate(section, Text::CaptureDate, date, Tag::ExifDate);
+    else if (date.isValid())
         section.addText(Text::CaptureDate,
             PMRStringMakeCFDateTimeString(date, date.time() != QTime(0, 0), true), Tag::ExifDate);
     if (const auto record = exifDataRecord::decodeNumbers(item.getEXIFDataPtr()); record && record->exifFlash)
@@ -151,63 +161,84 @@ static InspectorSection exifSection(const VextalItem &item)
     return section;
 }
 
-static bool isShown(const InspectorField &field)
+bool isShown(const InspectorField &field)
 {
     const bool standsWithCaption = field.tag == Tag::AltText || field.tag == Tag::ExtendedDescription;
     return sectionVisible(field.visibilityID) && (!standsWithCaption || isShown(*fieldWithTag(Tag::Caption)));
 }
 
-static void addXmpField(InspectorSection &section, const VextalItem &item, const InspectorField &field)
+static void addXmpField(
+    InspectorSection &section, const VextalItem &item, const InspectorField &field, bool isEditable)
 {
     if (!isShown(field))
         return;
     const auto *type = std::get_if<StringType::Code>(&field.source);
     if (field.tag == Tag::Keywords) {
-        section.addTokens(field.tag, item.xmpMixedKeywordsForDisplay());
+        section.addTokens(field.tag, item.xmpMixedKeywordsForDisplay(), isEditable);
     } else if (field.tag == Tag::People) {
-        section.addTokens(field.tag, item.xmpPersonsArray());
-    } else if (type && (*type == StringType::DigitalSource || *type == StringType::DataMining)) {
-        // The address of a term in a vocabulary, which ends with the term.
-        section.addText(field.title, item.stringForType(*type).section('/', -1));
+        section.addTokens(field.tag, item.xmpPersonsArray(), isEditable);
+    } else if (field.tag == Tag::XmpDate && isEditable) {
+        addDate(section, field.title, item.iptcDate(), field.tag);
+    } else if (field.tag == Tag::DigitalSource || field.tag == Tag::DataMining) {
+        const QString address = item.stringForType(*type);
+        if (isEditable)
+            section.addVocabulary(field.tag, address);
+        else
+            section.addText(field.title, address.section('/', -1)); // it ends with the term
     } else {
-        section.addText(field.title,
-            type ? item.stringForType(*type) : item.iptcStringForType(std::get<IptcText::Code>(field.source)),
-            field.tag);
+        const QString text =
+            type ? item.stringForType(*type) : item.iptcStringForType(std::get<IptcText::Code>(field.source));
+        if (field.tag == Tag::None)
+            section.addText(field.title, text);
+        else
+            section.addField(field.tag, text, isEditable);
     }
 }
 
-static InspectorSection xmpSection(const VextalItem &item)
+static InspectorSection xmpSection(const VextalItem &item, bool isEditable)
 {
     InspectorSection section(SectionID::Xmp, Text::XMP);
     if (sectionVisible("XMPRatingID"))
-        section.rows.append(
-            {.kind = InspectorRow::Kind::Rating, .title = Text::Rating(), .number = item.rating()});
+        section.rows.append({.kind = InspectorRow::Kind::Rating,
+            .title = Text::Rating(),
+            .tag = Tag::Rating,
+            .number = item.rating(),
+            .isEditable = isEditable});
     for (const InspectorField &field : xmpFields())
-        addXmpField(section, item, field);
+        addXmpField(section, item, field, isEditable);
 
     section.addHeading(Text::Contact());
     for (const InspectorField &field : contactFields())
-        addXmpField(section, item, field);
+        addXmpField(section, item, field, isEditable);
     if (section.rows.last().kind == InspectorRow::Kind::Heading)
         section.rows.removeLast();
     return section;
 }
 
+static void addAnnotation(
+    InspectorSection &section, const QString &name, const QString &value, bool isEditable)
+{
+    section.rows.append({.title = name, .text = value, .tag = Tag::Annotation, .isEditable = isEditable});
+}
+
 // Those that the database knows in its order, then the item's own.
-static InspectorSection annotationsSection(const VextalItem &item)
+static InspectorSection annotationsSection(const VextalItem &item, bool isEditable)
 {
     InspectorSection section(SectionID::Annotations, Text::Annotations);
     QStringList values;
     const QStringList names = item.xmpCustomFields(&values);
-    if (names.isEmpty())
+    if (names.isEmpty() && !isEditable)
         return section;
     VXCoreDatabase *database = VXCoreDatabase::instance();
     const QStringList known = database ? database->annoationsFieldNames() : QStringList();
-    for (const QString &name : known)
-        section.addText(name, values.value(names.indexOf(name)), Tag::Annotation);
+    for (const QString &name : known) {
+        const QString value = values.value(names.indexOf(name));
+        if (isEditable || !value.trimmed().isEmpty())
+            addAnnotation(section, name, value, isEditable);
+    }
     for (qsizetype i = 0; i < names.size(); ++i) {
         if (!known.contains(names[i]))
-            section.rows.append({.title = names[i], .text = values[i], .tag = Tag::Annotation});
+            addAnnotation(section, names[i], values[i], isEditable);
     }
     return section;
 }
@@ -219,7 +250,8 @@ InspectorSections metadataSections(const VextalItem &item)
         sections += id3Section(item);
     if (item.hasEXIF())
         sections += exifSection(item);
-    if (!item.getXMPDataPtr().isEmpty())
-        sections += {xmpSection(item), annotationsSection(item)};
+    const bool isEditable = takesMetadata(item);
+    if (isEditable || !item.getXMPDataPtr().isEmpty())
+        sections += {xmpSection(item, isEditable), annotationsSection(item, isEditable)};
     return sections;
 }

@@ -72,6 +72,8 @@ constexpr Entry entries[] = {
     {InspectorCommand::ReleaseMemory, Text::FreeMemory, [](const VextalItem &) { MemoryBudget::release(0); }},
     {InspectorCommand::RenameRealFile, Text::RenamingAlsoRenamesOnDisk, nullptr, &Prefs::renameRealFile},
     {InspectorCommand::EditCatalogingPrefs, Text::EditCatalogingSettings, editCatalogingPrefs},
+    {InspectorCommand::EditExcerpt, Text::EditText, nullptr}, // these two are the inspector's
+    {InspectorCommand::SaveCatalogTexts, Text::SaveCatalogTexts, nullptr},
 };
 
 const Entry *entryOf(InspectorCommand command)
@@ -100,6 +102,6 @@ void runCommand(InspectorCommand command, const VextalItem &item)
     const Entry *entry = entryOf(command);
     if (const std::optional<bool> isOn = isCommandChecked(command))
         entry->preference->set(!*isOn);
-    else if (entry)
+    else if (entry && entry->run)
         entry->run(item);
 }

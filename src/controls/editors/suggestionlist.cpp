@@ -1,0 +1,52 @@
+#include "controls/editors/suggestionlist.h"
+
+#include "controls/editors/fieldparts.h"
+
+#include <QAbstractItemView>
+#include <QCompleter>
+#include <QCoreApplication>
+#include <QStringListModel>
+
+SuggestionList::SuggestionList(QWidget *field)
+    : QObject(field)
+    , m_field(field)
+    , m_suggested(new QStringListModel(this))
+    , m_list(new QCompleter(m_suggested, this))
+{
+    m_list->setWidget(field); // not setCompleter(), which would filter the suggestions once more
+    m_list->popup()->installEventFilter(this);
+    connect(m_list, qOverload<const QString &>(&QCompleter::activated), this, &SuggestionList::choose);
+}
+
+void SuggestionList::offer(const QStringList &suggestions)
+{
+    m_suggested->setStringList(suggestions);
+    if (suggestions.isEmpty())
+        return m_list->popup()->hide();
+    m_list->complete();
+    m_list->popup()->setCurrentIndex({});
+}
+
+void SuggestionList::choose(const QString &suggestion)
+{
+    if (const auto tell = chosen)
+        tell(suggestion);
+}
+
+// QCompleter would show these keys to the field first, which then ended its edit with half a word.
+bool SuggestionList::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress || watched != m_list->popup())
+        return false;
+    auto *key = static_cast<QKeyEvent *>(event);
+    const bool takes = isReturnKey(*key) || key->key() == Qt::Key_Tab;
+    if (!takes && key->key() != Qt::Key_Escape)
+        return false;
+    const QModelIndex current = m_list->popup()->currentIndex();
+    m_list->popup()->hide();
+    if (takes && current.isValid())
+        choose(current.data().toString());
+    else if (takes)
+        QCoreApplication::sendEvent(m_field, key);
+    return true;
+}

@@ -1,0 +1,149 @@
+#include "inspector/editing/fieldwriting.h"
+
+#include "catalog/items/itemchange.h"
+#include "catalog/items/taggercache.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/records/metadatafields.h"
+#include "controls/displays/transparentnotification.h"
+#include "core/feedback/alerts.h"
+#include "inspector/commands/inspectorprefs.h"
+#include "inspector/commands/itemchanges.h"
+#include "inspector/commands/vextaldelegate.h"
+#include "inspector/editing/editing.texts.h"
+#include "inspector/editing/wordchanges.h"
+#include "inspector/sections/inspectorrows.h"
+
+#include <QApplication>
+
+using Tag = VXInspectorFieldTag;
+
+namespace {
+void tellFailure(Result result, const VextalItem &item)
+{
+    if (result && result != Result::Cancelled)
+        ioErrorNameRef(Text::ToWriteMetadata, result, item.name());
+}
+
+// What the catalogue alone keeps; false for all else.
+bool writeIntoCatalog(VextalItem &item, const InspectorRow &row, const QVariant &value)
+{
+    switch (row.tag) {
+    case Tag::Name:
+        renameAndTell(item, value.toString());
+        return true;
+    case Tag::Comment:
+    case Tag::SerialNumber:
+    case Tag::CatalogLocation:
+    case Tag::Extra1:
+    case Tag::Extra2:
+    case Tag::Extra3:
+    case Tag::Extra4:
+    case Tag::Extra5:
+    case Tag::DiscYear:
+        setStringAndTell(item, value.toString(), StringType::Code(row.tag));
+        return true;
+    case Tag::DiscGenre:
+        tellFailure(dbSetCatalogString(
+                        item.realToken().catID, CatalogString::Genre, row.choices.value(value.toInt())),
+            item);
+        return true;
+    case Tag::MediaType:
+        tellFailure(dbSetCatalogMediaType(item.realToken().catID, value.toUInt()), item);
+        return true;
+    case Tag::Excerpt:
+        if (value.toString().compare(row.text, Qt::CaseInsensitive) != 0)
+            tellFailure(item.realCatItem()->setContentString(value.toString()), item);
+        return true;
+    default:
+        return false;
+    }
+}
+
+ItemChange changeOf(const InspectorRow &row, const QVariant &value)
+{
+    switch (row.tag) {
+    case Tag::Comment:
+        return {.comment = value.toString()};
+    case Tag::Rating:
+        return {{.rating = value.toInt()}};
+    case Tag::XmpDate:
+        return {{.dateCreated = value.toDateTime()}};
+    case Tag::ExifDate: // nothing takes a capture date away
+        return value.toDateTime().isValid() ? ItemChange{{.captureDate = value.toDateTime()}} : ItemChange();
+    case Tag::Annotation:
+        return {{.annotations = {{row.title, value.toString()}}}};
+    default:
+        return {{.texts = {{codeOfField(*fieldWithTag(row.tag)), value.toString()}}}};
+    }
+}
+
+void setLabel(const ItemList &items, int label)
+{
+    if (items.size() == 1 && items.first()->isLooseFile())
+        tellFailure(items.first()->setLabelIndex(label), *items.first());
+    else
+        hub().setLabel(label, items);
+}
+
+void writeSeveral(const ItemList &items, const InspectorRow &row, const QVariant &value)
+{
+    const bool isChosen = row.kind == InspectorRow::Kind::Vocabulary;
+    const bool isEmptyText = !isChosen && value.typeId() == QMetaType::QString && value.toString().isEmpty();
+    if (isEmptyText && row.tag != Tag::Comment && row.tag != Tag::Annotation)
+        return;
+    if (isEmptyText && row.tag == Tag::Comment
+        && !confirm(
+            Text::DeleteCommentsQuestion(), Text::CannotBeUndone(), Text::DeleteComments, Stakes::High))
+        return;
+    writeChange(items, changeOf(row, value));
+}
+}
+
+QString nameInTaggerCache(const InspectorRow &row)
+{
+    if (row.tag == Tag::Annotation)
+        return row.title;
+    const InspectorField *field = row.kind == InspectorRow::Kind::Text ? fieldWithTag(row.tag) : nullptr;
+    const bool isMetadata = field && field->visibilityID;
+    const MetadataField *written = isMetadata ? metadataField(codeOfField(*field)) : nullptr;
+    return written ? written->getter : QString();
+}
+
+void writeField(const ItemList &items, const InspectorRow &row, const QVariant &value)
+{
+    if (items.isEmpty())
+        return;
+    if (const QString name = nameInTaggerCache(row); !name.isNull() && Prefs::remembersTypedValues.get())
+        TavTaggerCache::sharedController().setNewFieldValue(value.toString(), name);
+
+    if (row.kind == InspectorRow::Kind::Tokens)
+        writeWords(items, row, value.toStringList());
+    else if (row.tag == Tag::Label)
+        setLabel(items, value.toInt());
+    else if (items.size() > 1)
+        writeSeveral(items, row, value);
+    else if (!writeIntoCatalog(*items.first(), row, value))
+        writeChange(items, changeOf(row, value));
+}
+
+bool writeChange(const ItemList &items, const ItemChange &change)
+{
+    if (change.isEmpty())
+        return true;
+    if (items.size() == 1) {
+        const Result result = changeItem(*items.first(), change);
+        tellFailure(result, *items.first());
+        return !result;
+    }
+    const bool needsXmp = !static_cast<const MetadataChange &>(change).isEmpty();
+    const ItemChangeJob job{Text::WritingMetadata, Text::ToWriteMetadata};
+    const bool isDone = changeItems(items, job, [&](const VextalItem &item) {
+        const bool takesIt = !needsXmp || (item.canXMP() && item.isOnlineNow());
+        return takesIt ? change : ItemChange();
+    });
+    if (isDone && QApplication::activeWindow())
+        TavTransparentNotification::showTransparentNotification(
+            Text::ChangesWereSaved(), QApplication::activeWindow());
+    return isDone;
+}

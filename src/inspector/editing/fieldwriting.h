@@ -1,0 +1,20 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+
+#include <QString>
+
+struct InspectorRow;
+struct ItemChange;
+class QVariant;
+
+// Writes what people changed in a row into the items that the row was shown for, and tells what could not be
+// written. Whoever calls it shows the items again afterwards. Main thread.
+void writeField(const ItemList &items, const InspectorRow &row, const QVariant &value);
+
+// Passes over those of several items that are away, or that cannot take the change. False when something
+// failed, which people have been told.
+bool writeChange(const ItemList &items, const ItemChange &change);
+
+// What TavTaggerCache calls the field of a row; null for what nobody types twice.
+QString nameInTaggerCache(const InspectorRow &row);

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+
+#include <QStringList>
+
+struct InspectorRow;
+struct ListChange;
+
+// Keywords, people and tags, as people change them in a field.
+
+// What a field's new list changes. A file may hold words that its catalogue does not know, so only what was
+// added and removed is written, and for another order the words that the field had.
+ListChange changeOfWords(const QStringList &before, const QStringList &now, bool orderCounts);
+
+// False when people want `words` to stay in the selected items.
+[[nodiscard]] bool askToRemove(const QStringList &words);
+
+void writeWords(const ItemList &items, const InspectorRow &row, const QStringList &words);

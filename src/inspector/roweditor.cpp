@@ -1,0 +1,296 @@
+#include "inspector/roweditor.h"
+
+#include "catalog/hooks/wordlists.h"
+#include "controls/commands/popupmenus.h"
+#include "controls/editors/datepicker.h"
+#include "controls/editors/editors.texts.h"
+#include "controls/editors/starrating.h"
+#include "controls/editors/suggestionlist.h"
+#include "controls/editors/textfield.h"
+#include "controls/editors/tokenfield.h"
+#include "controls/editors/vocabularypopup.h"
+#include "inspector/rowowner.h"
+#include "inspector/sections/sections.texts.h"
+
+#include <QComboBox>
+#include <QListView>
+#include <QScopedValueRollback>
+#include <QWheelEvent>
+
+using Kind = InspectorRow::Kind;
+using Tag = VXInspectorFieldTag;
+
+namespace {
+class TextEditor final : public KVTextField, public RowEditor {
+public:
+    TextEditor(const InspectorRow &row, QWidget *parent, RowOwner &owner)
+        : KVTextField(parent)
+        , RowEditor(row, owner)
+        , m_list(this)
+    {
+        constexpr int linesOfProse = 3;
+        setAllowAutoResize(true);
+        setAllowReturnsInText(row.lines >= linesOfProse);
+        edited = [this] {
+            m_list.offer({});
+            tell(stringValue());
+        };
+        m_list.chosen = [this](const QString &suggestion) {
+            const QScopedValueRollback notTyped(m_isTyped, false);
+            setPlainText(suggestion);
+            moveCursor(QTextCursor::End);
+        };
+        connect(this, &QTextEdit::textChanged, this, &TextEditor::textTyped);
+    }
+
+    QWidget *widget() override { return this; }
+    bool isInEdit() const override { return isEditing(); }
+    void endEditing() override { KVTextField::endEditing(); }
+
+    int heightForWidth(int width) const override
+    {
+        const int ofOtherLines = (m_row.lines - 1) * fontMetrics().lineSpacing();
+        return qMax(KVTextField::heightForWidth(width), minimumSizeHint().height() + ofOtherLines);
+    }
+
+private:
+    void fill() override
+    {
+        setPlaceholderText(m_row.isMixed ? Text::DifferentValues() : QString());
+        // The document may give a text back in another form. What stands there already keeps its caret.
+        const bool isShown = m_row.text == m_shown && stringValue() == m_asGivenBack;
+        if (!isShown && stringValue() != m_row.text) {
+            const QScopedValueRollback notTyped(m_isTyped, false);
+            setStringValue(m_row.text);
+        }
+        m_shown = m_row.text;
+        m_asGivenBack = stringValue();
+    }
+
+    void textTyped()
+    {
+        if (!m_isTyped || !hasFocus() || !isEditing())
+            return;
+        {
+            const QScopedValueRollback notTyped(m_isTyped, false);
+            replaceCode();
+        }
+        QStringList suggestions =
+            stringValue().isEmpty() ? QStringList() : m_owner.suggestions(m_row, stringValue());
+        suggestions.removeAll(stringValue());
+        m_list.offer(suggestions);
+    }
+
+    // A code between two delimiters, of which the last was just typed, gives way to the text that it is for.
+    void replaceCode()
+    {
+        const auto lists = ask<WordLists>();
+        const QChar delimiter = lists->replacementDelimiter();
+        QTextCursor cursor = textCursor();
+        const QString text = stringValue();
+        const int end = cursor.position() - 1;
+        if (cursor.hasSelection() || end < 1 || text[end] != delimiter)
+            return;
+        const int start = int(text.lastIndexOf(delimiter, end - 1));
+        if (start < 0 || start + 1 == end)
+            return;
+        const QString replacement = lists->replacementForCode(text.sliced(start + 1, end - start - 1));
+        if (replacement.isEmpty())
+            return;
+        cursor.setPosition(start, QTextCursor::KeepAnchor);
+        cursor.insertText(replacement);
+    }
+
+    SuggestionList m_list;
+    QString m_shown, m_asGivenBack;
+    bool m_isTyped = true; // what changes now
+};
+
+class TokenEditor final : public VextalTokenField, public RowEditor {
+public:
+    TokenEditor(const InspectorRow &row, QWidget *parent, RowOwner &owner)
+        : VextalTokenField(
+            row.tag == Tag::People ? peopleType : keywordsType,
+            [this](const QString &typed) { return m_owner.suggestions(m_row, typed); }, parent)
+        , RowEditor(row, owner)
+    {
+        setPlaceholderText(row.tag == Tag::People ? Text::AddPeopleHint() : Text::AddTagsHint());
+        tagsDidChange = [this] { tell(tokens()); };
+        addMenuCommands = [this](QMenu &menu, const QString &token) {
+            m_owner.addTokenCommands(menu, m_row, token);
+        };
+    }
+
+    QWidget *widget() override { return this; }
+    bool isInEdit() const override { return isTyping(); }
+    void endEditing() override { VextalTokenField::endEditing(); }
+
+private:
+    void fill() override { setTokens(m_row.text.split('\n', Qt::SkipEmptyParts)); }
+};
+
+class DateEditor final : public DatePickerControl, public RowEditor {
+public:
+    DateEditor(const InspectorRow &row, QWidget *parent, RowOwner &owner)
+        : DatePickerControl(parent)
+        , RowEditor(row, owner)
+        , m_hint(placeholderText())
+    {
+        dateChanged = [this] { tell(dateValueCanBeNULL()); };
+    }
+
+    QWidget *widget() override { return this; }
+    bool isInEdit() const override { return text() != stringValue(); }
+    void endEditing() override { DatePickerControl::endEditing(); }
+
+private:
+    void fill() override
+    {
+        setPlaceholderText(m_row.isMixed ? Text::DifferentValues() : m_hint);
+        setDateValue(m_row.date);
+    }
+
+    const QString m_hint;
+};
+
+class RatingEditor final : public StarRatingControl, public RowEditor {
+public:
+    RatingEditor(const InspectorRow &row, QWidget *parent, RowOwner &owner)
+        : StarRatingControl(parent)
+        , RowEditor(row, owner)
+    {
+        ratingChosen = [this](int rating) { tell(rating); };
+    }
+
+    QWidget *widget() override { return this; }
+
+private:
+    void fill() override { setRating(m_row.number); }
+};
+
+// Nothing changes while people only scroll past it, or look for a choice with the arrows.
+class ChoiceBox : public QComboBox {
+protected:
+    explicit ChoiceBox(QWidget *parent)
+        : QComboBox(parent)
+    {
+        setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+    }
+    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down || event->key() == Qt::Key_Space)
+            showPopup();
+        else
+            event->ignore();
+    }
+};
+
+class ChoiceEditor final : public ChoiceBox, public RowEditor {
+public:
+    ChoiceEditor(const InspectorRow &row, QWidget *parent, RowOwner &owner)
+        : ChoiceBox(parent)
+        , RowEditor(row, owner)
+        , m_list(new QListView(this))
+    {
+        setView(m_list);
+        connect(this, &QComboBox::activated, this, [this](int index) {
+            if (index != m_row.number)
+                tell(index);
+        });
+    }
+
+    QWidget *widget() override { return this; }
+
+private:
+    void fill() override
+    {
+        if (m_row.choices != m_choices) {
+            m_choices = m_row.choices;
+            clear();
+            addItems(m_choices);
+            for (int i = 0; i < m_choices.size(); ++i)
+                m_list->setRowHidden(i, m_choices[i].isEmpty());
+        }
+        setCurrentIndex(m_row.number);
+    }
+
+    QListView *m_list;
+    QStringList m_choices;
+};
+
+template <class Popup>
+class VocabularyEditor final : public Popup, public RowEditor {
+public:
+    VocabularyEditor(const InspectorRow &row, QWidget *parent, RowOwner &owner)
+        : Popup(parent)
+        , RowEditor(row, owner)
+    {
+        this->valueChosen = [this](const QString &address) { tell(address); };
+    }
+
+    QWidget *widget() override { return this; }
+
+private:
+    void fill() override { this->setValue(m_row.isMixed ? std::nullopt : std::optional(m_row.text)); }
+};
+
+class LabelEditor final : public ChoiceBox, public RowEditor {
+public:
+    LabelEditor(const InspectorRow &row, QWidget *parent, RowOwner &owner)
+        : ChoiceBox(parent)
+        , RowEditor(row, owner)
+    {
+        setupLabelMenuForButton(this);
+        connect(this, &QComboBox::activated, this, [this] { tell(getLabelValueFromMenu(this)); });
+    }
+
+    QWidget *widget() override { return this; }
+
+private:
+    void fill() override { setCurrentIndex(markLabels(this, quint16(m_row.number))); }
+};
+}
+
+RowEditor *RowEditor::make(const InspectorRow &row, QWidget *parent, RowOwner &owner)
+{
+    switch (row.kind) {
+    case Kind::Tokens:
+        return new TokenEditor(row, parent, owner);
+    case Kind::Date:
+        return new DateEditor(row, parent, owner);
+    case Kind::Rating:
+        return new RatingEditor(row, parent, owner);
+    case Kind::Choice:
+        return new ChoiceEditor(row, parent, owner);
+    case Kind::Vocabulary:
+        if (row.tag == Tag::DataMining)
+            return new VocabularyEditor<TavDataMiningPopupButton>(row, parent, owner);
+        return new VocabularyEditor<TavDigitalSourcePopupButton>(row, parent, owner);
+    case Kind::Label:
+        return new LabelEditor(row, parent, owner);
+    default:
+        return new TextEditor(row, parent, owner);
+    }
+}
+
+void RowEditor::showRow(const InspectorRow &row)
+{
+    if (isInEdit() && row.kind != Kind::Tokens)
+        return;
+    m_row = row;
+    fill();
+}
+
+void RowEditor::startEditing()
+{
+    widget()->setFocus(Qt::TabFocusReason);
+    if (auto *text = qobject_cast<QTextEdit *>(widget()))
+        text->selectAll();
+}
+
+// A copy, for the answer may come with an alert, and the row may be gone by then.
+void RowEditor::tell(const QVariant &value)
+{
+    m_owner.changeValue(InspectorRow(m_row), value);
+}

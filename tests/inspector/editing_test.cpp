@@ -1,0 +1,278 @@
+#include "inspector/inspector.h"
+
+#include "catalog/fixtures/samplevolume.h"
+#include "catalog/hooks/metadatatool.h"
+#include "catalog/items/itemgetters.h"
+#include "catalog/records/catalogprefs.h"
+#include "catalog/records/iptcrecord.h"
+#include "catalog/storage/announce.h"
+#include "controls/commands/itemwindows.h"
+#include "controls/editors/datepicker.h"
+#include "controls/editors/starrating.h"
+#include "controls/editors/textfield.h"
+#include "controls/editors/tokenfield.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/preferences/preferences.h"
+#include "inspector/commands/inspectorprefs.h"
+#include "inspector/editing/wordchanges.h"
+#include "inspector/roweditor.h"
+#include "inspector/rowview.h"
+#include "search/query/findquery.h"
+
+#include <QApplication>
+#include <QMenu>
+#include <QTest>
+#include <gmock/gmock.h>
+
+using namespace testing;
+using Tag = VXInspectorFieldTag;
+
+namespace {
+// Files are written by somebody who only keeps what was to be written.
+struct NotedWrites : MetadataTool {
+    bool canWrite(const QString &) override { return true; }
+    MetadataWritten write(const QString &path, const MetadataChange &change) override
+    {
+        const std::lock_guard lock(mutex);
+        writes.append({path, change});
+        return {.error = error, .wroteFile = true};
+    }
+
+    std::mutex mutex;
+    QList<std::pair<QString, MetadataChange>> writes;
+    int error = 0;
+};
+
+struct NotedQueries : ItemWindows {
+    void runQuery(const findQueryRecord &query) override { queries.push_back(query); }
+    std::vector<findQueryRecord> queries;
+};
+
+class Editing : public Test {
+protected:
+    Editing()
+    {
+        Prefs::remembersTypedValues.set(false); // else what other tests typed is suggested
+        inspector.resize(400, 800);
+        inspector.show();
+        inspector.activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&inspector));
+    }
+
+    static void settle()
+    {
+        bool done = false;
+        RunLoop::after(0.002, qApp, [&] { done = true; });
+        while (!done)
+            RunLoop::runFor(0.001);
+    }
+    void select(const QStringList &names)
+    {
+        ItemList items;
+        for (const QString &name : names)
+            items << disk.at(name);
+        inspector.newSelection(items);
+        settle();
+    }
+    template <class Field>
+    Field *field(Tag tag) const
+    {
+        for (const RowView *row : inspector.rows()) {
+            if (row->row().tag == tag && row->editor())
+                return dynamic_cast<Field *>(row->field());
+        }
+        return nullptr;
+    }
+    KVTextField *text(Tag tag) const { return field<KVTextField>(tag); }
+    void type(Tag tag, const QString &typed, Qt::Key end = Qt::Key_Tab) const
+    {
+        text(tag)->setFocus(Qt::TabFocusReason);
+        QTest::keyClicks(text(tag), typed);
+        QTest::keyClick(text(tag), end);
+        settle();
+    }
+
+    SampleLibrary library;
+    SampleVolume disk{library, {{"a.jpg", 10}, {"b.jpg", 10}, {"notes.txt", 10}}};
+    AnsweredAlerts alerts;
+    Installed<NotedWrites> tool;
+    Installed<NotedQueries> window;
+    VXInspector inspector;
+};
+}
+
+TEST_F(Editing, EachKindOfFieldIsWrittenOnce)
+{
+    select({"a.jpg"});
+    type(Tag::Headline, "Regatta");
+    type(Tag::Comment, "Keep");
+    field<StarRatingControl>(Tag::Rating)->setFocus();
+    QTest::keyClick(field<StarRatingControl>(Tag::Rating), Qt::Key_4);
+    auto *keywords = field<VextalTokenField>(Tag::Keywords);
+    keywords->setFocus(Qt::TabFocusReason);
+    QTest::keyClicks(QApplication::focusWidget(), "sea;boat,");
+    settle();
+    auto *date = field<DatePickerControl>(Tag::XmpDate);
+    date->setFocus();
+    date->selectAll();
+    QTest::keyClicks(date, "2024-05-17 14:30");
+    QTest::keyClick(date, Qt::Key_Return);
+    QTest::keyClick(date, Qt::Key_Tab);
+    settle();
+
+    const ItemRef photo = disk.at("a.jpg");
+    EXPECT_EQ(photo->iptcStringForType(IptcText::Headline), "Regatta");
+    EXPECT_EQ(photo->comment(), "Keep");
+    EXPECT_EQ(photo->rating(), 4);
+    EXPECT_THAT(photo->iptcKeywords(), UnorderedElementsAre("sea", "boat"));
+    EXPECT_EQ(photo->iptcDate().toString("yyyy-MM-dd hh:mm"), "2024-05-17 14:30");
+    EXPECT_EQ(tool->writes.size(), 4) << "the comment is no metadata";
+}
+
+TEST_F(Editing, TabbingThroughWritesNothing)
+{
+    for (const QStringList &names : {QStringList{"a.jpg"}, QStringList{"a.jpg", "b.jpg"}}) {
+        select(names);
+        inspector.setFocus();
+        for (int i = 0; i < 60; ++i)
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        settle();
+    }
+    EXPECT_TRUE(tool->writes.isEmpty());
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(Editing, AnEditBelongsToTheItemForWhichItWasBegun)
+{
+    select({"a.jpg"});
+    text(Tag::Headline)->setFocus();
+    QTest::keyClicks(text(Tag::Headline), "First");
+    inspector.newSelection({disk.at("b.jpg")});
+    settle();
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "First");
+    EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::Headline), "");
+    EXPECT_EQ(text(Tag::Headline)->stringValue(), "");
+}
+
+TEST_F(Editing, ARefillLeavesWhatIsTypedAndEscapeDropsIt)
+{
+    select({"a.jpg"});
+    KVTextField *headline = text(Tag::Headline);
+    headline->setFocus();
+    QTest::keyClicks(headline, "Half a sen");
+    QTest::keyClick(headline, Qt::Key_Left);
+    ASSERT_EQ(disk.at("a.jpg")->setComment("from elsewhere"), 0);
+    settle();
+    EXPECT_EQ(text(Tag::Comment)->stringValue(), "from elsewhere");
+    EXPECT_EQ(headline->stringValue(), "Half a sen");
+    EXPECT_EQ(headline->textCursor().position(), 9);
+    QTest::keyClick(headline, Qt::Key_Escape);
+    QTest::keyClick(headline, Qt::Key_Tab);
+    EXPECT_TRUE(tool->writes.isEmpty());
+}
+
+TEST_F(Editing, QuittingWritesWhatWaits)
+{
+    select({"a.jpg"});
+    text(Tag::Caption)->setFocus();
+    QTest::keyClicks(text(Tag::Caption), "Last words");
+    Notifications::center().post(Notify::Quitting);
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Caption), "Last words");
+}
+
+TEST_F(Editing, WhatCannotBeWrittenBringsTheOldValueBackAndSaysWhy)
+{
+    select({"a.jpg"});
+    tool->error = Result::DiskFull;
+    type(Tag::City, "Oslo");
+    EXPECT_EQ(text(Tag::City)->stringValue(), "");
+    ASSERT_EQ(alerts.shown.size(), 1);
+    text(Tag::Name)->setFocus(Qt::TabFocusReason);
+    QTest::keyClick(text(Tag::Name), Qt::Key_Delete);
+    QTest::keyClick(text(Tag::Name), Qt::Key_Tab);
+    settle();
+    EXPECT_EQ(text(Tag::Name)->stringValue(), "a.jpg");
+}
+
+TEST_F(Editing, NothingIsEditableWhereChangesAreForbiddenOrTheFileIsAway)
+{
+    select({"a.jpg"});
+    EXPECT_TRUE(text(Tag::Headline));
+    Prefs::forbidChanges.set(true);
+    settle();
+    EXPECT_FALSE(text(Tag::Headline));
+    Prefs::forbidChanges.set(false);
+    disk.isMounted = false;
+    inspector.refreshDisplay();
+    settle();
+    EXPECT_FALSE(text(Tag::Headline));
+    EXPECT_TRUE(text(Tag::Comment)) << "which the catalogue keeps";
+}
+
+TEST_F(Editing, SeveralItemsShowWhatTheyShareAndTakeChangesTogether)
+{
+    ASSERT_EQ(disk.at("a.jpg")->setComment("only here"), 0);
+    select({"a.jpg", "b.jpg", "notes.txt"});
+    EXPECT_EQ(text(Tag::Comment)->stringValue(), "");
+    EXPECT_EQ(text(Tag::Comment)->placeholderText(), "Different values");
+    EXPECT_EQ(text(Tag::Headline)->placeholderText(), "");
+    type(Tag::Headline, "Regatta");
+    EXPECT_EQ(tool->writes.size(), 2) << "a text file takes no headline";
+    EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::Headline), "Regatta");
+    EXPECT_EQ(text(Tag::Headline)->placeholderText(), "Different values");
+
+    type(Tag::Comment, "all");
+    EXPECT_EQ(disk.at("notes.txt")->comment(), "all");
+}
+
+TEST_F(Editing, RemovingAWordFromSeveralItemsAsksAndAddingGoesAheadAnyway)
+{
+    select({"a.jpg", "b.jpg"});
+    const auto change = [&](const QStringList &now) {
+        auto *keywords = field<VextalTokenField>(Tag::Keywords);
+        keywords->setTokens(now);
+        keywords->tagsDidChange();
+        settle();
+    };
+    change({"sea"});
+    alerts.button = "Cancel";
+    change({"boat"});
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_EQ(alerts.shown[0].message, "Remove 'sea' from all selected items?");
+    EXPECT_THAT(disk.at("a.jpg")->iptcKeywords(), UnorderedElementsAre("sea", "boat"));
+    EXPECT_THAT(field<VextalTokenField>(Tag::Keywords)->tokens(), ElementsAre("boat", "sea"));
+}
+
+TEST_F(Editing, TheFieldInEditIsFoundAgainOnTheNextItem)
+{
+    select({"a.jpg"});
+    text(Tag::Headline)->setFocus();
+    const auto id = inspector.currentlyEditedFieldID();
+    ASSERT_TRUE(id);
+    inspector.newSelection({disk.at("b.jpg")});
+    QWidget().setFocus();
+    inspector.activateEditFieldByID(*id);
+    settle();
+    EXPECT_EQ(QApplication::focusWidget(), text(Tag::Headline));
+}
+
+TEST(WordChanges, OnlyWhatPeopleChangedIsWritten)
+{
+    const struct {
+        QStringList before, now;
+        bool orderCounts;
+        QStringList add, remove;
+    } cases[] = {
+        {{"a", "b"}, {"a", "b", "c"}, false, {"c"}, {}},
+        {{"a", "b"}, {"b", "c"}, true, {"c"}, {"a"}},
+        {{"a", "b"}, {"b", "a"}, false, {}, {}},
+        {{"a", "b"}, {"b", "a"}, true, {"b", "a"}, {"a", "b"}},
+    };
+    for (const auto &test : cases) {
+        const ListChange change = changeOfWords(test.before, test.now, test.orderCounts);
+        EXPECT_EQ(change.add, test.add);
+        EXPECT_EQ(change.remove, test.remove);
+        EXPECT_FALSE(change.replaces);
+    }
+}
