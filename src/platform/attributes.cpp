@@ -1,8 +1,10 @@
 #include "platform/attributes.h"
 
 #include <QList>
+#include <QtEndian>
 #include <cerrno>
 #include <functional>
+#include <limits>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -43,6 +45,25 @@ int writeAttribute(const QByteArray &path, const QByteArray &name, const QByteAr
 int removeAttribute(const QByteArray &path, const QByteArray &name)
 {
     return ::lremovexattr(path.constData(), name.constData()) == 0 || errno == ENODATA ? 0 : errno;
+}
+
+static constexpr qint64 nanosecondsEach = 1000;
+
+std::optional<qint64> storedCreationDate(const QByteArray &path, bool followLinks)
+{
+    constexpr qint64 latest = std::numeric_limits<qint64>::max() / nanosecondsEach;
+    char bytes[sizeof(qint64)];
+    const ssize_t size = (followLinks ? ::getxattr : ::lgetxattr)(
+        path.constData(), creationDateAttribute, bytes, sizeof bytes);
+    const auto date = size == sizeof bytes ? qFromLittleEndian<qint64>(bytes) : 0;
+    return date && date >= -latest && date <= latest ? std::optional(date * nanosecondsEach) : std::nullopt;
+}
+
+int storeCreationDate(const QByteArray &path, qint64 nanoseconds)
+{
+    char bytes[sizeof(qint64)];
+    qToLittleEndian(nanoseconds / nanosecondsEach, bytes);
+    return writeAttribute(path, creationDateAttribute, QByteArray(bytes, sizeof bytes));
 }
 
 static int copyAttributes(const QByteArray &from, int to)

@@ -8,6 +8,13 @@ namespace platform {
 std::optional<QByteArray> readAttribute(const QByteArray &path, const QByteArray &name);
 [[nodiscard]] int writeAttribute(const QByteArray &path, const QByteArray &name, const QByteArray &value);
 [[nodiscard]] int removeAttribute(const QByteArray &path, const QByteArray &name);
+
+// No call sets the date of a file's birth, and a file that is replaced is born anew. A creation date that is
+// to stay, or that people set, is kept in this attribute: microseconds since 1970 in 64 bits, little-endian.
+inline constexpr char creationDateAttribute[] = "user.crtime_usec";
+std::optional<qint64> storedCreationDate(const QByteArray &path, bool followLinks = false); // nanoseconds
+[[nodiscard]] int storeCreationDate(const QByteArray &path, qint64 nanoseconds);
+
 // Gives a new file the mode, owner, group and extended attributes of the one it will replace.
 [[nodiscard]] int copyRights(const QByteArray &from, int to);
 

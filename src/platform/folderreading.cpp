@@ -1,5 +1,6 @@
 #include "platform/folderreading.h"
 
+#include "platform/attributes.h"
 #include "platform/filelayer.h"
 
 #include <QList>
@@ -112,20 +113,24 @@ static ssize_t listAttributes(int folder, const QByteArray &path, const char *na
     return ::llistxattr(QByteArray(path + '/' + name).constData(), list, size);
 }
 
-static bool hasAttributes(int folder, const QByteArray &path, const char *name)
+static void readAttributes(int folder, const QByteArray &path, FolderEntry &entry)
 {
+    const char *name = entry.name.data();
     if (listAttributes(folder, path, name, nullptr, 0) <= 0) // most have none, and the size alone is quicker
-        return false;
+        return;
     char list[512];
     const ssize_t size = listAttributes(folder, path, name, list, sizeof list);
-    if (size < 0)
-        return errno == ERANGE;
+    bool hasDate = size < 0 && errno == ERANGE;
+    entry.hasAttributes |= hasDate;
     for (const char *at = list; at < list + size; at += std::strlen(at) + 1) {
         const std::string_view attribute = at;
-        if (!attribute.starts_with("security.") && !attribute.starts_with("system."))
-            return true;
+        if (attribute == creationDateAttribute)
+            hasDate = true;
+        else if (!attribute.starts_with("security.") && !attribute.starts_with("system."))
+            entry.hasAttributes = true;
     }
-    return false;
+    if (const auto date = hasDate ? storedCreationDate(path + '/' + name) : std::nullopt)
+        entry.birth = *date / 1'000'000'000;
 }
 
 static void findCompanions(std::vector<FolderEntry> &entries)
@@ -170,8 +175,8 @@ int readFolder(const QByteArray &path, const FileId &root, const std::atomic<boo
         if (stop)
             return ECANCELED;
         readFacts(folder, root, *entry);
-        if (!entry->error && !entry->hasAttributes && !entry->isMountPoint)
-            entry->hasAttributes = hasAttributes(folder, path, entry->name.data());
+        if (!entry->error && !entry->isMountPoint)
+            readAttributes(folder, path, *entry);
     }
     return 0;
 }

@@ -15,7 +15,7 @@ struct FolderEntry {
     QByteArrayView name; // followed by a 0
     quint64 size = 0;
     quint64 inode = 0;
-    qint64 birth = 0; // Unix time; 0 when the file system does not keep it
+    qint64 birth = 0; // Unix time; a stored creation date comes first; 0 when there is none
     qint64 modified = 0;
     int error = 0; // why only its name and perhaps its kind are known
     Kind kind = File;

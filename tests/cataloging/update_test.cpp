@@ -141,6 +141,23 @@ TEST(Update, NothingHasChangedAfterAJourney)
     EXPECT_EQ(recordAt(catalog, "winter.jpg").modified, convDarwinTimeToTamblorTime(1'610'000'000));
 }
 
+TEST(Update, KnowsFilesByTheCreationDateThatWasStored)
+{
+    Workbench bench;
+    const QDateTime day(QDate(1987, 5, 4), QTime(3, 2));
+    bench.writePhoto("a/photo.jpg");
+    if (feSetFileCreationDate(bench.path("a/photo.jpg"), day) != 0)
+        GTEST_SKIP() << "no attributes here";
+    ASSERT_EQ(feSetFileCreationDate(bench.path("a"), day), 0);
+    const CatalogRef catalog = bench.catalog();
+    EXPECT_EQ(recordAt(catalog, "a/photo.jpg").created, convCFDateRefToTamblorTime(day));
+    EXPECT_EQ(recordAt(catalog, "a/").created, convCFDateRefToTamblorTime(day));
+    annotate(catalog, "a/photo.jpg", 2);
+    bench.move("a/photo.jpg", "b/photo.jpg");
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
+    EXPECT_EQ(annotation(catalog, "b/photo.jpg"), 2);
+}
+
 TEST(Update, LabelsAndCommentsStayWithTheirFiles)
 {
     for (const bool readsMedia : {false, true}) {

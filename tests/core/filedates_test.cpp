@@ -1,5 +1,8 @@
 #include "core/files/fileengine.h"
 
+#include "platform/attributes.h"
+#include "platform/copying.h"
+
 #include <QDateTime>
 #include <QFile>
 #include <QTemporaryDir>
@@ -18,4 +21,26 @@ TEST(FileDates, AreThoseOfTheItem)
     EXPECT_TRUE(created == 0 || KVGetDateTime() - created < 60);
     EXPECT_EQ(feGetFileModificationDate(folder.filePath("b")), 0u);
     EXPECT_EQ(feGetFileCreationDate(folder.filePath("b")), 0u);
+}
+
+TEST(FileDates, CreationDateCanBeSetAndIsCopied)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("a"), copy = folder.filePath("b");
+    ASSERT_EQ(feSaveFile(path, "text"), 0);
+    if (platform::writeAttribute(path.toUtf8(), "user.test", "x") != 0)
+        GTEST_SKIP() << "no attributes here";
+    for (const int year : {1904, 1955, 1999}) {
+        const QDateTime day(QDate(year, 7, 1), QTime(12, 0, 7));
+        ASSERT_EQ(feSetFileCreationDate(path, day), 0);
+        EXPECT_EQ(feGetFileCreationDate(path), convCFDateRefToMacTime(day)) << year;
+    }
+    const QDateTime second = QDateTime::fromSecsSinceEpoch(1'000'000'000);
+    ASSERT_EQ(feSetFileCreationDate(path, second), 0);
+    EXPECT_EQ(
+        platform::readAttribute(path.toUtf8(), "user.crtime_usec"), QByteArray::fromHex("0080c6a47e8d0300"));
+    platform::CopyObserver observer;
+    ASSERT_EQ(platform::copyItem(path.toUtf8(), copy.toUtf8(), {}, observer), 0);
+    EXPECT_EQ(feGetFileCreationDate(copy), convCFDateRefToMacTime(second));
+    EXPECT_NE(feSetFileCreationDate(folder.filePath("missing"), second), 0);
 }

@@ -2,6 +2,7 @@
 
 #include "cataloging/update/previousitems.h"
 #include "cataloging/update/scansource.h"
+#include "platform/attributes.h"
 
 #include <algorithm>
 
@@ -22,12 +23,13 @@ ClockShifts::ClockShifts(const PreviousItems &items, const ScanSource &source)
     for (quint64 index = 0; index < data.count(); index += data.count() / sampleSize + 1) {
         const ItemRecord &item = *data.recordAt(index);
         platform::FileId file;
-        if (item.isFolder() || platform::fileId(source.path + items.pathOf(item), &file) != 0
-            || file.size != item.size())
+        const QByteArray path = source.path + items.pathOf(item);
+        if (item.isFolder() || platform::fileId(path, &file) != 0 || file.size != item.size())
             continue;
+        const qint64 birth = platform::storedCreationDate(path).value_or(file.birth);
         const qint32 modified = shiftBetween(item.modified, source.minutes(file.modified / nanoseconds));
-        const qint32 created = shiftBetween(item.created, source.minutes(file.birth / nanoseconds));
-        const bool isShifted = modified && (created || !item.created || !file.birth);
+        const qint32 created = shiftBetween(item.created, source.minutes(birth / nanoseconds));
+        const bool isShifted = modified && (created || !item.created || !birth);
         balance += isShifted ? 1 : -1;
         if (isShifted)
             m_minutes.insert(m_minutes.end(), {modified, created ? created : modified});

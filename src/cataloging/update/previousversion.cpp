@@ -7,6 +7,7 @@
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
 #include "metadata/readers/readertable.h"
+#include "platform/attributes.h"
 
 #include <algorithm>
 
@@ -146,8 +147,11 @@ bool PreviousVersion::isInItsPlace(const ItemRecord &item) const
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
     platform::FileId there;
-    return platform::fileId(m_source.path + m_items.pathOf(item), &there) == 0
-        && isSameBirth(item.created, m_source.minutes(there.birth / nanoseconds));
+    const QByteArray path = m_source.path + m_items.pathOf(item);
+    if (platform::fileId(path, &there) != 0)
+        return false;
+    const qint64 created = platform::storedCreationDate(path).value_or(there.birth);
+    return isSameBirth(item.created, m_source.minutes(created / nanoseconds));
 }
 
 PreviousVersion::Absence PreviousVersion::absenceOf(const ItemRecord &item) const

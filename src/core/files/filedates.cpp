@@ -1,21 +1,38 @@
 #include "core/files/fileengine.h"
+#include "platform/attributes.h"
 #include "platform/files.h"
 
-static MacSeconds macSeconds(const QString &path, qint64 platform::FileId::*date)
+static constexpr qint64 nanosecondsEachMs = 1'000'000;
+
+static platform::FileId factsOf(const QByteArray &path)
 {
-    const QByteArray bytes = fileSystemPath(path);
     platform::FileId id;
-    if (bytes.isNull() || platform::fileId(bytes, &id) != 0 || id.*date == 0)
+    return !path.isNull() && platform::fileId(path, &id) == 0 ? id : platform::FileId();
+}
+
+static MacSeconds macSeconds(qint64 nanoseconds)
+{
+    if (nanoseconds == 0)
         return 0;
-    return convCFDateRefToMacTime(QDateTime::fromMSecsSinceEpoch(id.*date / 1'000'000));
+    return convCFDateRefToMacTime(QDateTime::fromMSecsSinceEpoch(nanoseconds / nanosecondsEachMs));
 }
 
 MacSeconds feGetFileCreationDate(const QString &path)
 {
-    return macSeconds(path, &platform::FileId::birth);
+    const QByteArray bytes = fileSystemPath(path);
+    const qint64 birth = factsOf(bytes).birth;
+    return macSeconds(bytes.isNull() ? 0 : platform::storedCreationDate(bytes).value_or(birth));
+}
+
+Result feSetFileCreationDate(const QString &path, const QDateTime &date)
+{
+    const QByteArray bytes = fileSystemPath(path);
+    if (bytes.isNull() || !date.isValid())
+        return Result::Failed;
+    return platform::storeCreationDate(bytes, date.toMSecsSinceEpoch() * nanosecondsEachMs);
 }
 
 MacSeconds feGetFileModificationDate(const QString &path)
 {
-    return macSeconds(path, &platform::FileId::modified);
+    return macSeconds(factsOf(fileSystemPath(path)).modified);
 }

@@ -54,6 +54,8 @@ bool fePathIsFolder(const QString &path);
 quint64 feGetFileSize(const QString &path);
 quint64 feGetTotalFileSize(const QString &path);
 MacSeconds feGetFileCreationDate(const QString &path);
+// Kept beside the file's birth, which nobody can set; an error where files have no attributes.
+Result feSetFileCreationDate(const QString &path, const QDateTime &date);
 MacSeconds feGetFileModificationDate(const QString &path);
 bool feFileDataIsMissing(const QString &path);
 bool feCanWrite(const QString &path);
