@@ -91,6 +91,17 @@ QByteArray pack(const iptcFullData &record, const QList<QByteArray> &texts)
 }
 }
 
+QString *iptcFullData::text(int index)
+{
+    if (index >= 0 && index < IptcText::FirstTexts)
+        return &texts[size_t(index)];
+    for (const auto &[more, member] : moreTexts) {
+        if (more == index)
+            return &(this->*member);
+    }
+    return nullptr;
+}
+
 QByteArray iptcFullData::encode() const
 {
     const QList<QByteArray> texts = storedTexts(*this);

@@ -78,6 +78,7 @@ struct iptcFullData {
     QString catalogSets; // one a line
     QString label;
 
+    QString *text(int index); // by its IptcText; null when that is none of these
     // Null when there is nothing to store. Each text is cut to 65,535 bytes.
     QByteArray encode() const;
     static std::optional<iptcFullData> decode(QByteArrayView packed);

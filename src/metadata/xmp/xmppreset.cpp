@@ -1,9 +1,10 @@
 #include "metadata/xmp/xmppreset.h"
 
+#include "catalog/records/stringtypes.h"
 #include "core/base/log.h"
 #include "core/formats/xmlscanning.h"
 #include "core/text/textformats.h"
-#include "metadata/xmp/xmpmeta.h"
+#include "metadata/xmp/xmpfields.h"
 
 using namespace XmpSchema;
 
@@ -15,10 +16,26 @@ static QString dateText(const XmpMeta &meta)
                 : QString();
 }
 
-static QString valueOf(const XmpMeta &meta, const char *schema, const char *path, bool isLocalized)
+static QString valueOf(const XmpMeta &meta, const XmpField &field)
 {
-    return (isLocalized ? meta.localizedText(schema, path) : meta.property(schema, path)).value_or(QString());
+    switch (field.field->form) {
+    case MetadataField::Form::Keywords:
+        return meta.items(field.schema, field.path).join('\r');
+    case MetadataField::Form::Date:
+        return dateText(meta);
+    default:
+        return field.text(meta).value_or(QString());
+    }
 }
+
+// The values that are taken from a packet, in their order.
+static constexpr int order[] = {IptcText::Rating, IptcText::Keywords, IptcText::Caption, IptcText::ObjectName,
+    IptcText::CaptionWriter, IptcText::Headline, IptcText::Instructions, IptcText::Credit, IptcText::Source,
+    IptcText::SubLocation, IptcText::City, IptcText::State, IptcText::Country, IptcText::DateIso,
+    IptcText::CopyrightNotice, IptcText::UsageTerms, IptcText::TransmissionReference, IptcText::Byline,
+    IptcText::BylineTitle, StringType::ContactAddress, StringType::ContactCity, StringType::ContactState,
+    StringType::ContactPostalCode, StringType::ContactCountry, StringType::ContactEmail,
+    StringType::ContactPhone, StringType::ContactWebsite};
 
 void xmpAddStringToPresetXML(QString &xml, const QString &value, const QString &tag)
 {
@@ -31,41 +48,6 @@ void xmpAddStringToPresetXML(QString &xml, const QString &value, const QString &
 
 QString xmpConvertXMPtoTavrolindPresetXML(QByteArrayView packet)
 {
-    struct Row {
-        const char *tag;
-        const char *schema;
-        const char *path;
-        bool isLocalized = false;
-    };
-    static constexpr Row beforeDate[] = {
-        {"xmpCaption", dc, "description", true},
-        {"xmpObjectName", dc, "title", true},
-        {"xmpCaptionWriter", photoshop, "CaptionWriter"},
-        {"xmpHeadline", photoshop, "Headline"},
-        {"xmpInstructions", photoshop, "Instructions"},
-        {"xmpCredit", photoshop, "Credit"},
-        {"xmpSource", photoshop, "Source"},
-        {"xmpLocation", iptcCore, "Location"},
-        {"xmpCity", photoshop, "City"},
-        {"xmpState", photoshop, "State"},
-        {"xmpCountry", photoshop, "Country"},
-    };
-    static constexpr Row afterDate[] = {
-        {"xmpCopyright", dc, "rights", true},
-        {"xmpUsageTerms", xmpRights, "UsageTerms", true},
-        {"xmpJobID", photoshop, "TransmissionReference"},
-        {"xmpByline", dc, "creator[1]"},
-        {"xmpBylineTitle", photoshop, "AuthorsPosition"},
-        {"xmpContactAddress", iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiAdrExtadr"},
-        {"xmpContactCity", iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiAdrCity"},
-        {"xmpContactState", iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiAdrRegion"},
-        {"xmpContactZIPCode", iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiAdrPcode"},
-        {"xmpContactCountry", iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiAdrCtry"},
-        {"xmpContactEmail", iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiEmailWork"},
-        {"xmpContactPhone", iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiTelWork"},
-        {"xmpContactWebsite", iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiUrlWork"},
-    };
-
     XmpMeta meta;
     if (const int error = meta.parse(packet)) {
         TavLog(QString("Caught XMP_Error in xmpConvertXMPtoTavrolindPresetXML %1 : ").arg(error)
@@ -73,14 +55,10 @@ QString xmpConvertXMPtoTavrolindPresetXML(QByteArrayView packet)
         return {};
     }
     QString xml;
-    const auto addAll = [&](const auto &rows) {
-        for (const Row &row : rows)
-            xmpAddStringToPresetXML(xml, valueOf(meta, row.schema, row.path, row.isLocalized), row.tag);
-    };
-    xmpAddStringToPresetXML(xml, valueOf(meta, xmp, "Rating", false), "xmpRating");
-    xmpAddStringToPresetXML(xml, meta.items(dc, "subject").join('\r'), "xmpKeywords");
-    addAll(beforeDate);
-    xmpAddStringToPresetXML(xml, dateText(meta), "xmpDate");
-    addAll(afterDate);
+    for (const int code : order) {
+        const auto field = std::ranges::find_if(
+            xmpFields(), [code](const XmpField &one) { return one.field->code == code; });
+        xmpAddStringToPresetXML(xml, valueOf(meta, *field), field->field->preset);
+    }
     return xml.isEmpty() ? QString() : xml + "</XMPPreset>\n";
 }

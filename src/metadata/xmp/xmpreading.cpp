@@ -83,13 +83,14 @@ int readEmbedded(const QString &path, XmpMeta &meta)
 }
 
 // Finds the one source of XMP that counts for this file.
-int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, QString *approval)
+int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, XmpSource *source, QString *approval)
 {
     const Sidecar sidecar = findSidecar(path);
     if (!sidecar.packet.isEmpty()) {
         if (const int error = meta.parse(sidecar.packet))
             return logged(error, "xmpProcessFile", path);
         if (xmpSidecarBelongs(path, meta)) {
+            *source = XmpSource::Sidecar;
             *approval = sidecar.approval;
             return Result::Ok;
         }
@@ -134,10 +135,10 @@ int readPdfBeginning(const QString &path, const XmpTargets &targets)
 }
 }
 
-void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets)
+void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets, XmpSource source)
 {
     if (targets.iptc)
-        xmpReadIptc(meta, *targets.iptc);
+        xmpReadIptc(meta, source, *targets.iptc);
     if (targets.details)
         xmpReadDetails(meta, *targets.details);
     if (targets.exif)
@@ -163,11 +164,12 @@ int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, Em
     if (!XmpMeta::initialize())
         return Result::Failed;
     XmpMeta meta;
+    XmpSource source = XmpSource::File;
     QString approval;
-    int result = findXmp(path, embedded, meta, &approval);
+    int result = findXmp(path, embedded, meta, &source, &approval);
     if (result != 0)
         return result;
-    xmpProcessRecord(meta, targets);
+    xmpProcessRecord(meta, targets, source);
     if (isPdf(path) && targets.iptc && targets.iptc->encode().isEmpty())
         result = readPdfBeginning(path, targets);
     if (targets.iptc && !approval.isEmpty())

@@ -31,9 +31,12 @@ enum class EmbeddedXmp { Ignore, Read };
 int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, EmbeddedXmp embedded);
 int getProcessXMPDataFromMemory(QByteArrayView packet, const XmpTargets &targets);
 
+// What a sidecar holds counts more than what the file itself has in old IPTC, also when it is empty.
+enum class XmpSource { File, Sidecar };
+
 // The steps of reading.
-void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets);
-void xmpReadIptc(const XmpMeta &meta, iptcFullData &iptc);
+void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets, XmpSource source = XmpSource::File);
+void xmpReadIptc(const XmpMeta &meta, XmpSource source, iptcFullData &iptc);
 void xmpReadDetails(const XmpMeta &meta, ItemDetails &details);
 void xmpReadExif(const XmpMeta &meta, exifDataRecord &exif);
 QString xmpContentText(const XmpMeta &meta);

@@ -1,5 +1,6 @@
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
+#include "metadata/xmp/xmpfields.h"
 #include "metadata/xmp/xmplists.h"
 #include "metadata/xmp/xmpreading.h"
 
@@ -12,38 +13,26 @@ void replace(QString &field, const std::optional<QString> &value)
         field = *value;
 }
 
-void readTexts(const XmpMeta &meta, iptcFullData &iptc)
+bool isEmptyList(const XmpMeta &meta, const char *schema, const char *name)
 {
-    replace(iptc.usageTerms, meta.localizedText(xmpRights, "UsageTerms"));
-    replace(iptc.texts[IptcText::CopyrightNotice], meta.localizedText(dc, "rights"));
-    replace(iptc.texts[IptcText::Caption], meta.localizedText(dc, "description"));
-    replace(iptc.texts[IptcText::ObjectName], meta.localizedText(dc, "title"));
-    if (iptc.texts[IptcText::Byline].isEmpty() && meta.itemCount(dc, "creator") > 0)
-        replace(iptc.texts[IptcText::Byline], meta.property(dc, "creator[1]"));
+    return meta.has(schema, name) && meta.itemCount(schema, name) == 0;
+}
 
-    static constexpr struct {
-        const char *property;
-        int text;
-    } table[] = {
-        {"CaptionWriter", IptcText::CaptionWriter},
-        {"AuthorsPosition", IptcText::BylineTitle},
-        {"Headline", IptcText::Headline},
-        {"Country", IptcText::Country},
-        {"State", IptcText::State},
-        {"City", IptcText::City},
-        {"Instructions", IptcText::Instructions},
-        {"Source", IptcText::Source},
-        {"Credit", IptcText::Credit},
-        {"TransmissionReference", IptcText::TransmissionReference},
-        {"Category", IptcText::Category},
-    };
-    for (const auto &row : table)
-        replace(iptc.texts[row.text], meta.property(photoshop, row.property));
+void readTexts(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
+{
+    for (const XmpField &field : xmpFields()) {
+        QString *text = iptc.text(field.field->code);
+        const bool isKept = field.field->form == MetadataField::Form::FirstOfList && source == XmpSource::File
+            && text && !text->isEmpty();
+        if (text && !isKept)
+            replace(*text, field.text(meta));
+    }
+    if (source == XmpSource::Sidecar && isEmptyList(meta, dc, "creator"))
+        iptc.texts[IptcText::Byline].clear();
+    replace(iptc.texts[IptcText::Category], meta.property(photoshop, "Category"));
     if (iptc.texts[IptcText::Category].isEmpty())
         iptc.texts[IptcText::Category] = meta.items(photoshop, "SupplementalCategories").join('\r');
-
     replace(iptc.iccProfile, meta.property(photoshop, "ICCProfile"));
-    replace(iptc.subLocation, meta.property(iptcCore, "Location"));
     replace(iptc.label, meta.property(xmp, "Label"));
 }
 
@@ -62,7 +51,7 @@ QStringList documentKeywords(const QString &text)
     return text.isEmpty() ? QStringList() : QStringList{text};
 }
 
-void readLists(const XmpMeta &meta, iptcFullData &iptc)
+void readLists(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
 {
     const auto store = [](QString &field, const QStringList &list, char separator) {
         if (!list.isEmpty())
@@ -73,7 +62,7 @@ void readLists(const XmpMeta &meta, iptcFullData &iptc)
     iptc.catalogSets = xmpGetCatalogSetList(meta).join('\n');
 
     QString &keywords = iptc.texts[IptcText::Keywords];
-    if (meta.itemCount(dc, "subject") > 0)
+    if (meta.itemCount(dc, "subject") > 0 || (source == XmpSource::Sidecar && meta.has(dc, "subject")))
         keywords = xmpGetKeywords(meta).join('\r');
     if (keywords.isEmpty())
         keywords = documentKeywords(meta.property(pdf, "Keywords").value_or(QString())).join('\r');
@@ -90,41 +79,23 @@ TMTime catalogTime(const XmpDate &date)
 }
 }
 
-void xmpReadIptc(const XmpMeta &meta, iptcFullData &iptc)
+void xmpReadIptc(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
 {
-    readTexts(meta, iptc);
-    readLists(meta, iptc);
+    readTexts(meta, source, iptc);
+    readLists(meta, source, iptc);
     if (const std::optional<XmpDate> date = meta.date(photoshop, "DateCreated"))
         iptc.dateCreated = catalogTime(*date);
+    else if (source == XmpSource::Sidecar && meta.property(photoshop, "DateCreated") == QString())
+        iptc.dateCreated = 0;
     if (const std::optional<QString> rating = meta.property(xmp, "Rating"))
         iptc.rating = PMRStringGetIntValue(*rating);
 }
 
 void xmpReadDetails(const XmpMeta &meta, ItemDetails &details)
 {
-    const auto store = [&details](quint16 tag, const std::optional<QString> &text) {
-        if (text && !text->isEmpty())
-            details.setText(tag, *text);
-    };
-    store(ItemDetail::AltText, meta.localizedText(iptcCore, "AltTextAccessibility"));
-    store(ItemDetail::ExtendedDescription, meta.localizedText(iptcCore, "ExtDescrAccessibility"));
-    static constexpr struct {
-        const char *schema;
-        const char *path;
-        quint16 tag;
-    } table[] = {
-        {iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiAdrExtadr", ItemDetail::ContactAddress},
-        {iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiAdrCity", ItemDetail::ContactCity},
-        {iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiAdrRegion", ItemDetail::ContactState},
-        {iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiAdrPcode", ItemDetail::ContactPostalCode},
-        {iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiAdrCtry", ItemDetail::ContactCountry},
-        {iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiTelWork", ItemDetail::ContactPhone},
-        {iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiEmailWork", ItemDetail::ContactEmail},
-        {iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiUrlWork", ItemDetail::ContactWebsite},
-        {iptcExtension, "DigitalSourceType", ItemDetail::DigitalSourceType},
-        {XmpSchema::plus, "DataMining", ItemDetail::DataMining},
-        {xmpRights, "WebStatement", ItemDetail::CopyrightUrl},
-    };
-    for (const auto &row : table)
-        store(row.tag, meta.property(row.schema, row.path));
+    for (const XmpField &field : xmpFields()) {
+        const QString text = field.field->detail ? field.text(meta).value_or(QString()) : QString();
+        if (!text.isEmpty())
+            details.setText(*field.field->detail, text);
+    }
 }

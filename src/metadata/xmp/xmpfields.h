@@ -1,0 +1,17 @@
+#pragma once
+
+#include "catalog/records/metadatafields.h"
+#include "metadata/xmp/xmpmeta.h"
+
+#include <vector>
+
+// Where XMP keeps what people write about a file.
+struct XmpField {
+    const MetadataField *field;
+    QByteArray schema;
+    QByteArray path;
+
+    // Nothing for a list of many values, such as keywords.
+    std::optional<QString> text(const XmpMeta &meta) const;
+};
+const std::vector<XmpField> &xmpFields(); // in the order of metadataFields()
