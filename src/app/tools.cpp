@@ -9,6 +9,7 @@
 #include "cataloging/windows/batchwindow.h"
 #include "editing/commands/editorcommands.h"
 #include "editing/commands/metadatacommands.h"
+#include "editing/commands/refreshcommands.h"
 #include "editing/panels/annotationlisteditor.h"
 #include "editing/panels/panels.texts.h"
 #include "editing/panels/presetseditor.h"
@@ -24,7 +25,7 @@
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {metadataCommands(), editorCommands(), albumCommands(), fileCheckCommands()};
+    return {metadataCommands(), refreshCommands(), editorCommands(), albumCommands(), fileCheckCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

@@ -5,6 +5,7 @@
 #include "catalog/hooks/volumes.h"
 #include "cataloging/archives/imagemounts.h"
 #include "cataloging/request/databasesettings.h"
+#include "cataloging/update/metadataupdater.h"
 #include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
@@ -53,6 +54,10 @@ public:
     MetadataWritten write(const QString &path, const MetadataChange &change) override
     {
         return writeMetadata(path, change);
+    }
+    std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &path) override
+    {
+        return VXMetadataUpdater::readAgain(catalog, item, path);
     }
 };
 

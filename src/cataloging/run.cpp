@@ -74,7 +74,7 @@ void CatalogingRun::caCatalogThread()
     m_awake.emplace("Cataloging");
     m_scan = scanSource(m_request, *m_progress);
     if (m_scan.result == 0) {
-        m_progress->setFinalCount(m_scan.catalog.data.count());
+        m_progress->setNumber(m_scan.catalog.data.count());
         m_progress->setItemName({});
         m_progress->setCaption(Text::SavingCatalog());
     }

@@ -156,7 +156,7 @@ TEST(Samples, AreReadAsTheMetadataToolReadsThem)
     EXPECT_GT(values, 150);
 }
 
-static int compareSong(const QString &path, const cgSimpleResult &found)
+static int compareSong(const QString &path, const ReaderResult &found)
 {
     Compared compared{QFileInfo(path).fileName()};
     const QJsonObject byGroup = ExifTool::singleton().tags(path);
@@ -172,7 +172,8 @@ static int compareSong(const QString &path, const cgSimpleResult &found)
             return 0;
         compared.tool["Duration"] = told.output.trimmed().toDouble();
     }
-    const auto tags = mp3CompressedTags::decode(found.compressedID3Tags).value_or(mp3CompressedTags());
+    const auto tags =
+        mp3CompressedTags::decode(found.values.value(ItemField::Id3)).value_or(mp3CompressedTags());
     compared.text({"Title"}, tags.title);
     compared.text({"Artist"}, tags.artist);
     compared.text({"Album"}, tags.album);
@@ -180,19 +181,19 @@ static int compareSong(const QString &path, const cgSimpleResult &found)
     compared.text({"Comment"}, tags.comment);
     compared.text({"Lyrics"}, tags.lyrics);
     compared.text({"Genre"}, tags.genre == "Techno" ? "(18)" : tags.genre);
-    compared.text({"AlbumArtist"}, found.itemExtrasFDA.text(ItemDetail::AlbumArtist));
-    compared.number({"BeatsPerMinute"}, found.itemExtrasFDA.number(ItemDetail::BeatsPerMinute), 0);
+    compared.text({"AlbumArtist"}, found.details.text(ItemDetail::AlbumArtist));
+    compared.number({"BeatsPerMinute"}, found.details.number(ItemDetail::BeatsPerMinute), 0);
     compared.number({"Year", "Date", "ContentCreateDate"}, tags.year, 0);
     compared.number({"Track", "TrackNumber"}, tags.track, 0);
     compared.number({"AudioBitrate", "NominalBitrate"}, tags.bitRate * 1000, 500);
     quint32 sampleRate = tags.sampleRate;
-    miGetAudioInfo(AudioValue::SampleRate, found.mediaInfo, &sampleRate);
+    miGetAudioInfo(AudioValue::SampleRate, *found.mediaInfo, &sampleRate);
     compared.number({"SampleRate"}, sampleRate, 0);
-    compared.number({"Duration"}, found.mediaInfo.tmmiSortValue1, 0.999);
+    compared.number({"Duration"}, found.mediaInfo->tmmiSortValue1, 0.999);
     return compared.values;
 }
 
-// As live files, since most samples are cut so short that a scan passes them over.
+// Most samples are cut so short that a scan would pass them over.
 TEST(Samples, SongsAreReadAsTheMetadataToolReadsThem)
 {
     const QDir folder(qEnvironmentVariable("TAVROLIND_SAMPLES"));
@@ -201,8 +202,11 @@ TEST(Samples, SongsAreReadAsTheMetadataToolReadsThem)
     int songs = 0, values = 0;
     const CrashGuard helper = crashGuardSimpleInit();
     for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
-        cgSimpleResult found;
-        if (miGetAudioMetadata(*helper, file.absoluteFilePath(), &found) != 0)
+        MediaFile song{file.absoluteFilePath(), file.fileName()};
+        song.record.setSize(1 << 20);
+        const ReaderResult found =
+            fteIsSongSuffix(song.name) ? readOneFile(song, {}, *helper) : ReaderResult();
+        if (!found.mediaInfo)
             continue;
         values += compareSong(file.absoluteFilePath(), found);
         ++songs;

@@ -102,20 +102,20 @@ TEST_F(XmpReadingTest, ASidecarWinsAlsoWhereItIsEmpty)
     iptcFullData old;
     old.texts[IptcText::Byline] = old.texts[IptcText::Keywords] = old.texts[IptcText::City] = "old";
     old.dateCreated = 77;
-    write("a.jpg", "x");
-    write("a.xmp",
+    const QString photo = file("a.jpg", "x");
+    file("a.xmp",
         xmpPacket("<dc:creator><rdf:Seq/></dc:creator><dc:subject><rdf:Bag/></dc:subject>"
                   "<photoshop:DateCreated></photoshop:DateCreated>"));
     iptcFullData emptied = old;
-    ASSERT_EQ(catalogAddXMPDataFromPath(path("a.jpg"), {.iptc = &emptied}, EmbeddedXmp::Ignore), 0);
+    ASSERT_EQ(catalogAddXMPDataFromPath(photo, {.iptc = &emptied}, EmbeddedXmp::Ignore), 0);
     EXPECT_EQ(emptied.texts[IptcText::Byline], "");
     EXPECT_EQ(emptied.texts[IptcText::Keywords], "");
     EXPECT_EQ(emptied.dateCreated, 0u);
     EXPECT_EQ(emptied.texts[IptcText::City], "old");
 
-    write("a.xmp", xmpPacket(xmpList("dc:creator", {"new", "second"})));
+    file("a.xmp", xmpPacket(xmpList("dc:creator", {"new", "second"})));
     iptcFullData changed = old;
-    ASSERT_EQ(catalogAddXMPDataFromPath(path("a.jpg"), {.iptc = &changed}, EmbeddedXmp::Ignore), 0);
+    ASSERT_EQ(catalogAddXMPDataFromPath(photo, {.iptc = &changed}, EmbeddedXmp::Ignore), 0);
     EXPECT_EQ(changed.texts[IptcText::Byline], "new");
     EXPECT_EQ(changed.texts[IptcText::Keywords], "old");
     EXPECT_EQ(changed.dateCreated, 77u);

@@ -61,11 +61,6 @@ void ListedProgress::setPictureData(const QByteArray &data)
     multiProgressSetImageFromData(m_id, data);
 }
 
-void ListedProgress::setFinalCount(quint64 count)
-{
-    setNumber(count);
-}
-
 void ListedProgress::hidePictureAndNumber()
 {
     multiProgressShowHidePreview(m_id, false);

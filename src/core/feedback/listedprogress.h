@@ -19,7 +19,6 @@ public:
     void setCaption(const QString &caption) override;
     void setPicture(const QImage &picture) override;
     void setPictureData(const QByteArray &data) override;
-    void setFinalCount(quint64 count); // in place of what is left
 
     // For work whose bar and number count different things, such as bytes and files.
     void hidePictureAndNumber();

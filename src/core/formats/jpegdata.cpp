@@ -73,6 +73,22 @@ QByteArray scaledAndMirroredJPEGDataFor(const QImage &image, double longestEdge,
     return jpegData(scaled(image, longestEdge).mirrored(true, false), quality);
 }
 
+QByteArray dataFromNSImageMaxBytes(const QImage &image, int longestSide, qint64 mostBytes, double quality)
+{
+    constexpr int smallestSide = 64, sideStep = 32;
+    constexpr int qualityStep = 5, worstQuality = 10; // in hundredths, so that nothing is left of 0.05 - 0.05
+    int hundredths = int(std::lround(quality * 100));
+    for (int side = longestSide - sideStep; side >= smallestSide; side -= sideStep) {
+        hundredths -= qualityStep;
+        if (hundredths <= 0)
+            hundredths = worstQuality;
+        const QByteArray data = scaledJPEGDatafor(image, side, hundredths / 100.0);
+        if (!data.isEmpty() && data.size() <= mostBytes)
+            return data;
+    }
+    return {};
+}
+
 QByteArray compressedJPGDataWithMaxSize(const QImage &image, quint32 limit)
 {
     constexpr int smallestEdge = 64, edgeStep = 16;

@@ -15,6 +15,9 @@ QByteArray scaledAndMirroredJPEGDataFor(const QImage &image, double longestEdge,
 
 // At most that many bytes: quality goes first, then size.
 QByteArray compressedJPGDataWithMaxSize(const QImage &image, quint32 limit);
+// The same in larger steps of both together, for a picture that was too large with that longer side and
+// quality.
+QByteArray dataFromNSImageMaxBytes(const QImage &image, int longestSide, qint64 mostBytes, double quality);
 
 QImage onWhite(const QImage &image);
 QImage inSRgb(const QImage &image);

@@ -129,8 +129,8 @@ int miCGImageReadThumbnailAndMetadata(
 int readSidecarRecords(const QString &path, cgSimpleResult *result)
 {
     PhotoRecords records;
-    const int error =
-        catalogAddXMPDataFromPath(path, {.iptc = &records.iptc, .exif = &records.exif}, EmbeddedXmp::Ignore);
+    const int error = catalogAddXMPDataFromPath(path,
+        {.iptc = &records.iptc, .exif = &records.exif, .details = &records.details}, EmbeddedXmp::Ignore);
     if (error == 0)
         packRecords(records, result);
     return error;
@@ -138,17 +138,9 @@ int readSidecarRecords(const QString &path, cgSimpleResult *result)
 
 QByteArray caThumbnailFromFileMaxSize(ImageSource &source, int longestSide, quint32 mostBytes, double quality)
 {
-    constexpr int smallestSide = 64, sideStep = 32;
-    constexpr int qualityStep = 5, worstQuality = 10; // in hundredths, so that nothing is left of 0.05 - 0.05
     const QImage largest = source.thumbnail(longestSide, ImageSource::Full);
-    int hundredths = int(std::lround(quality * 100));
-    for (int side = longestSide; side >= smallestSide; side -= sideStep) {
-        const QByteArray data = jpegData(reducedTo(largest, side), hundredths / 100.0);
-        if (data.size() <= qsizetype(mostBytes))
-            return data;
-        hundredths -= qualityStep;
-        if (hundredths <= 0)
-            hundredths = worstQuality;
-    }
-    return {};
+    const QByteArray data = jpegData(largest, quality);
+    return data.size() <= qsizetype(mostBytes)
+        ? data
+        : dataFromNSImageMaxBytes(largest, longestSide, mostBytes, quality);
 }

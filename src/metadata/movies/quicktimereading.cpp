@@ -2,6 +2,7 @@
 
 #include "catalog/records/catalogprefs.h"
 #include "core/base/bytes.h"
+#include "core/text/stringutils.h"
 #include "metadata/client/movieprefs.h"
 #include "metadata/movies/makerdata.h"
 #include "metadata/movies/moviesidecars.h"
@@ -50,19 +51,14 @@ TMTime creationDateOf(const Atom &moov)
     return convDarwinTimeToTamblorTime(qint64(times->made) - secondsUpTo1970);
 }
 
-bool hasSuffix(const QString &path, const char *suffix)
-{
-    return path.endsWith(QLatin1String(suffix), Qt::CaseInsensitive);
-}
-
 void readXmpBesideItems(const QList<MovieItem> &items, const QString &path, MovieRecords &records)
 {
     const bool hasXmp =
         std::ranges::any_of(items, [](const MovieItem &item) { return item.key() == "XMP_"; });
     if (hasXmp && !Prefs::alwaysWriteSidecarXMP.get())
         return;
-    const bool looksInside =
-        Prefs::internalMovieXMP.get() == 1 && (hasSuffix(path, ".mp4") || hasSuffix(path, ".m4v"));
+    const bool looksInside = Prefs::internalMovieXMP.get() == 1
+        && (stringEndsWith(path, ".mp4", false) || stringEndsWith(path, ".m4v", false));
     catalogAddXMPDataFromPath(
         path, records.xmpTargets(), looksInside ? EmbeddedXmp::Read : EmbeddedXmp::Ignore);
 }
@@ -101,7 +97,7 @@ void miReadAVFoundationMetadata(const Movie &movie, MovieRecords &records)
 
     const MovieAtom moov(movie);
     const QList<MovieItem> items = MovieItem::allOf(*moov);
-    if (items.isEmpty() && hasSuffix(path, ".mp4"))
+    if (items.isEmpty() && stringEndsWith(path, ".mp4", false))
         miAVReadMoreMP4Metadata(path, records);
     readQuickTimeItems(items, path, records);
     readXmpBesideItems(items, path, records);

@@ -3,26 +3,11 @@
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "metadata/readers/readers.h"
+#include "platform/attributes.h"
 #include "platform/files.h"
 #include "platform/folderreading.h"
 
 namespace {
-class LoneReading : public ReaderContext {
-public:
-    explicit LoneReading(const std::function<bool()> &isWanted)
-        : m_isWanted(isWanted)
-    {
-    }
-
-    bool userDidCancel() const override { return m_isWanted && !m_isWanted(); }
-    void showFileName(const QString &) override { }
-    void showPicture(const QByteArray &) override { }
-    const ItemData *previousVersion() const override { return nullptr; }
-
-private:
-    const std::function<bool()> &m_isWanted;
-};
-
 TMTime minutesOf(qint64 nanoseconds)
 {
     return nanoseconds ? convDarwinTimeToTamblorTime(nanoseconds / 1'000'000'000) : 0;
@@ -42,7 +27,8 @@ DiskFile DiskFile::at(const QString &path)
     platform::FileId id;
     if (platform::fileId(fileSystemPath(path), &id, true) != 0)
         return file;
-    file.record.created = minutesOf(id.birth);
+    file.record.created =
+        minutesOf(platform::storedCreationDate(fileSystemPath(path), true).value_or(id.birth));
     file.record.modified = minutesOf(id.modified);
     if (!id.isFolder())
         file.record.setSize(id.size);
@@ -61,14 +47,9 @@ QByteArray DiskFile::read(
 {
     if (!canBeRead(path))
         return {};
-    LoneReading context(isWanted);
-    FileReading reading{{path, feCopyDisplayName(name()), record}, wanted, context, helper, {}};
-    if (record.isFolder())
-        readBundle(reading);
-    else
-        caHandleMetaInfo(reading);
-    reading.result.values.insert(values);
-    values = reading.result.allValues();
+    ReaderResult found = readOneFile({path, feCopyDisplayName(name()), record}, wanted, helper, isWanted);
+    found.values.insert(values);
+    values = found.allValues();
     record.flags |= flagsOfValues(values);
-    return reading.result.thumbnail;
+    return found.thumbnail;
 }

@@ -34,15 +34,3 @@ std::vector<MediaReader> movieReaders()
     usual.sidecars = {"M01.XML"};
     return readers;
 }
-
-int miSimpleReadVideoFileInfos(
-    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
-{
-    if (!param.wantVideo)
-        return Result::VideoIsOff;
-    cgSimpleParam movie = param;
-    movie.kind = cgSimpleParam::Movie;
-    if (const int error = crashGuardSimpleGetMetaData(helper, path, movie, result))
-        return error;
-    return result->mediaInfo == tmMediaInfo() ? Result::CannotReadPicture : Result::Ok;
-}

@@ -17,6 +17,8 @@ bool readPhoto(FileReading &reading, quint16 type, HelperReader reader)
         found.mediaInfo.tmmiType = type;
         reading.result.mediaInfo = type ? std::optional(found.mediaInfo) : std::nullopt;
     }
+    if (reader == HelperReader::PhotoThumbnail) // which looks for nothing else
+        addSidecar(reading);
     return error != Result::NothingFound;
 }
 
@@ -114,13 +116,4 @@ std::vector<MediaReader> photoReaders()
             .isKnown = hasMediaInfoOrThumbnail,
             .read = miReadPhaseOneEIPFile},
     };
-}
-
-int miReadAllPhotoInfos(
-    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
-{
-    cgSimpleParam photo = param;
-    photo.kind = cgSimpleParam::Photo;
-    photo.wantMetadata = true;
-    return crashGuardSimpleGetMetaData(helper, path, photo, result);
 }

@@ -4,8 +4,6 @@
 
 #include <QByteArrayList>
 
-struct cgSimpleParam;
-
 // What the rest of the program asks of the readers of media files, whose rows mediareader.h describes.
 
 // Hands a file, or a folder, to all readers that the settings ask for; Cancelled ends the scan.
@@ -24,15 +22,10 @@ bool packageSizeIsOfTopFiles(const QString &name);
 
 ReaderAnswer miReadFileFinderIcon(FileReading &); // for what has an icon of its own, and no other picture
 
-// Read one file outside of cataloguing: for items on disk, and to refresh an item. 0, or a negative code.
-int miReadAllPhotoInfos(
-    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
-int miSimpleReadVideoFileInfos(
-    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
-int miReadAllAudioInfos(
-    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
-// A song to look at, with a large cover. 0 whenever its suffix is a known one, also when nothing was read.
-int miGetAudioMetadata(crashGuardBlock &helper, const QString &path, cgSimpleResult *result);
+// A file or folder outside of cataloguing: for items on disk, and to refresh an item. It waits for the
+// helper; `isWanted` is asked now and then.
+ReaderResult readOneFile(const MediaFile &file, const ReaderSettings &wanted, crashGuardBlock &helper,
+    const std::function<bool()> &isWanted = {});
 
 // What the tagging program has written beside the file.
 void miReadVeridaneTaggerFile(const QString &path, ItemDetails &details);

@@ -1,5 +1,6 @@
 #include "catalog/media/filekinds.h"
 #include "core/base/results.h"
+#include "core/text/stringutils.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/readers.h"
 
@@ -9,8 +10,7 @@ namespace {
 struct SongKind {
     enum Trait {
         Preview = 1, // a few seconds of its sound are kept where people want that
-        Live = 2, // is also read outside of cataloguing
-        CoverAsStill = 4, // its cover gets the size of films' stills
+        CoverAsStill = 2, // its cover gets the size of films' stills
     };
 
     SongFormat format; // None: the format has a command of its own
@@ -26,51 +26,31 @@ const std::vector<SongKind> &songKinds()
 {
     using enum SongKind::Trait;
     static const std::vector<SongKind> kinds = {
-        {SongFormat::Aiff, "AIFF:", {".aiff", ".aif"}, {fileCode("AIFF"), fileCode("AIFC")}, Preview | Live},
-        {SongFormat::Aac, "AAC:", {".m4a", ".aac"}, {fileCode("M4A ")}, Preview | Live, 6000},
+        {SongFormat::Aiff, "AIFF:", {".aiff", ".aif"}, {fileCode("AIFF"), fileCode("AIFC")}, Preview},
+        {SongFormat::Aac, "AAC:", {".m4a", ".aac"}, {fileCode("M4A ")}, Preview, 6000},
         // Audio books, protected songs and ring tones.
-        {SongFormat::Aac, "AAC:", {".m4b", ".m4p", ".m4r"}, {fileCode("M4B "), fileCode("M4P ")}, Live, 6000},
-        {SongFormat::Wav, "WAVE:", {".wav", ".wave", ".bwf"}, {fileCode("WAVE")}, Preview | Live},
-        {SongFormat::Mp3, "MP3:", {".mp3"}, {fileCode("MPG3"), fileCode("MP3 "), fileCode("MPEG")},
-            Preview | Live, 500},
-        {SongFormat::Flac, "FLAC:", {".flac"}, {}, Preview | Live},
+        {SongFormat::Aac, "AAC:", {".m4b", ".m4p", ".m4r"}, {fileCode("M4B "), fileCode("M4P ")}, 0, 6000},
+        {SongFormat::Wav, "WAVE:", {".wav", ".wave", ".bwf"}, {fileCode("WAVE")}, Preview},
+        {SongFormat::Mp3, "MP3:", {".mp3"}, {fileCode("MPG3"), fileCode("MP3 "), fileCode("MPEG")}, Preview,
+            500},
+        {SongFormat::Flac, "FLAC:", {".flac"}, {}, Preview},
         {SongFormat::None, nullptr, {".sd2"}, {fileCode("Sd2f")}},
-        {SongFormat::Caf, "CAF:", {".caf"}, {}, Preview | Live},
+        {SongFormat::Caf, "CAF:", {".caf"}, {}, Preview},
         {SongFormat::Dsf, "DSF:", {".dsf", ".dsd"}, {}},
         {SongFormat::Amr, "AMR:", {".amr"}, {}, Preview},
-        {SongFormat::Ogg, "OGG:", {".ogg"}, {}, Preview | Live | CoverAsStill},
-        {SongFormat::Wma, "WMA:", {".wma"}, {}, Live | CoverAsStill},
+        {SongFormat::Ogg, "OGG:", {".ogg"}, {}, Preview | CoverAsStill},
+        {SongFormat::Wma, "WMA:", {".wma"}, {}, CoverAsStill},
     };
     return kinds;
-}
-
-bool hasSuffixAmong(const QString &name, const QStringList &suffixes)
-{
-    return std::ranges::any_of(
-        suffixes, [&](const QString &suffix) { return name.endsWith(suffix, Qt::CaseInsensitive); });
-}
-
-const SongKind *liveSongKind(const QString &path)
-{
-    for (const SongKind &kind : songKinds()) {
-        if (kind.traits & SongKind::Live && hasSuffixAmong(path, kind.suffixes))
-            return &kind;
-    }
-    return nullptr;
-}
-
-int askForSong(crashGuardBlock &helper, const QString &path, SongFormat format, quint32 coverSize,
-    cgSimpleResult *result)
-{
-    const cgSimpleParam param{.kind = cgSimpleParam::Song, .songFormat = format, .thumbSize = coverSize};
-    return crashGuardSimpleGetMetaData(helper, path, param, result);
 }
 
 // A film can have the classic type of a song.
 void miGetAudioPreview(FileReading &reading)
 {
+    constexpr const char *films[] = {".mpv", ".m2v", ".mp4", ".mpg"};
+    const auto isOne = [&](const char *film) { return stringEndsWith(reading.name, film, false); };
     cgSimpleResult found;
-    if (!hasSuffixAmong(reading.name, {".mpv", ".m2v", ".mp4", ".mpg"})
+    if (std::ranges::none_of(films, isOne)
         && crashGuardAddAudioPreview(
                reading.helper, reading.path, reading.settings.audioPreviewSeconds, &found)
             == 0)
@@ -92,8 +72,9 @@ ReaderAnswer readSong(FileReading &reading, const SongKind &kind)
         return miReadSoundDesignerFile(reading);
     const quint32 coverSize =
         kind.traits & SongKind::CoverAsStill ? reading.settings.videoThumbSize : usualCoverSize;
+    const cgSimpleParam param{.kind = cgSimpleParam::Song, .songFormat = kind.format, .thumbSize = coverSize};
     cgSimpleResult found;
-    const int error = askForSong(reading.helper, reading.path, kind.format, coverSize, &found);
+    const int error = crashGuardSimpleGetMetaData(reading.helper, reading.path, param, &found);
     if (error != 0 && error != Result::Failed)
         return ReaderAnswer::Taken; // it has ended or stalled the helper, and is left alone
     reading.result.add(found);
@@ -119,21 +100,4 @@ std::vector<MediaReader> songReaders()
                            return ReaderAnswer::NotTaken;
                        }});
     return readers;
-}
-
-int miReadAllAudioInfos(
-    crashGuardBlock &helper, const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
-{
-    const SongKind *kind = liveSongKind(path);
-    return kind ? askForSong(helper, path, kind->format, param.thumbSize, result) : int(Result::Failed);
-}
-
-int miGetAudioMetadata(crashGuardBlock &helper, const QString &path, cgSimpleResult *result)
-{
-    constexpr quint32 coverSize = 1024;
-    if (!liveSongKind(path))
-        return Result::Failed;
-    if (miReadAllAudioInfos(helper, path, {.thumbSize = coverSize}, result) != 0)
-        *result = {};
-    return 0;
 }

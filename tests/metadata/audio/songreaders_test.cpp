@@ -138,20 +138,6 @@ TEST_F(SongFolder, AFileIsKnownByItsTypeSuffixAndSize)
     }
 }
 
-TEST_F(SongFolder, ALiveFileAnswersALargerCover)
-{
-    writeFile(path("a.flac"), flacSong(44100, flacComments({"TITLE=Title"}) + flacPicture(m_cover)));
-    cgSimpleResult result;
-    ASSERT_EQ(miGetAudioMetadata(*m_helper, path("a.flac"), &result), 0);
-    EXPECT_EQ(mp3GetStringRef(result.compressedID3Tags, Id3Text::Title), "Title");
-    EXPECT_EQ(QImage::fromData(result.visualThumbnail, "jpeg").size(), QSize(1024, 512));
-
-    EXPECT_NE(miReadAllAudioInfos(*m_helper, path("missing.mp3"), {}, &result), 0);
-    EXPECT_EQ(miGetAudioMetadata(*m_helper, path("missing.mp3"), &result), 0);
-    EXPECT_EQ(result.mediaInfo, tmMediaInfo());
-    EXPECT_NE(miGetAudioMetadata(*m_helper, path("a.txt"), &result), 0);
-}
-
 TEST_F(SongFolder, ADamagedSongCostsOnlyItself)
 {
     encode({{"a.ogg", ""}, {"a.wma", ""}, {"a.aac", ""}, {"a.mp3", ""}, {"a.m4a", "-movflags faststart"}});

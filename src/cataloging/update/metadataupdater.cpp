@@ -1,0 +1,184 @@
+#include "cataloging/update/metadataupdater.h"
+
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
+#include "catalog/storage/announce.h"
+#include "cataloging/request/settings.h"
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+#include "core/formats/jpegdata.h"
+#include "metadata/client/helperpicture.h"
+#include "metadata/client/metadataprefs.h"
+#include "metadata/readers/readers.h"
+
+namespace {
+// What a catalogue alone knows, and what newer versions may keep there.
+bool isMadeByReaders(quint16 detail)
+{
+    switch (detail) {
+    case ItemDetail::AutomaticTags:
+    case ItemDetail::DownloadUrl:
+    case ItemDetail::MoreFlags:
+    case ItemDetail::BlocksOfItem:
+    case ItemDetail::FurtherText1:
+    case ItemDetail::FurtherText2:
+        return false;
+    default:
+        return detail < ItemDetail::AnalysisCache;
+    }
+}
+
+ReaderSettings settingsFor(quint32 catalog)
+{
+    catSettingsBlock settings;
+    getCatSettingsFromCatalog(catalog, settings);
+    ReaderSettings wanted = settings;
+    wanted.photoMeta = wanted.videoMeta = wanted.audioMeta = true;
+    wanted.audioPreviewSeconds = 0;
+    wanted.fonts = wanted.sniffUnknownSuffixes = false;
+    return wanted;
+}
+
+// One item on its way from the file into the catalogue.
+class Refresh {
+public:
+    Refresh(quint32 catalog, quint32 item, const QString &path)
+        : m_catalog(catalog)
+        , m_item(item)
+        , m_path(path)
+    {
+    }
+
+    void read();
+    Result store() const;
+
+private:
+    void readCommentAndTags();
+    void readContent();
+    QByteArray fittingThumbnail(const QByteArray &thumbnail, int longestSide) const;
+    int storeFindings(ItemEditor &editor) const;
+    Result storeAll() const;
+
+    const quint32 m_catalog;
+    const quint32 m_item;
+    const QString m_path;
+    Result m_error = Result::Ok;
+    QString m_comment, m_tags; // those of the file that the item shall have; null: it keeps its own
+    ReaderResult m_found;
+};
+
+void Refresh::read()
+{
+    if (m_path.isNull() || !feFileExists(m_path)) {
+        m_error = Result::FileNotFound;
+        return;
+    }
+    readContent();
+    if (!m_error)
+        readCommentAndTags();
+}
+
+void Refresh::readContent()
+{
+    const ItemReader item(m_catalog, m_item);
+    const ReaderSettings wanted = settingsFor(m_catalog);
+    MediaFile file{m_path, feCopyDisplayName(m_path.section('/', -1))};
+    file.record.type = item.record().type;
+    file.record.creator = item.record().creator;
+    file.record.setSize(feGetFileSize(m_path));
+    withIdleHelper({}, [&](crashGuardBlock &helper) { m_found = readOneFile(file, wanted, helper); });
+    if (!hasMediaInfoOrThumbnail(m_found))
+        m_error = Result::CannotReadPicture;
+    m_found.thumbnail =
+        fittingThumbnail(m_found.thumbnail, int(qMax(wanted.photoThumbSize, wanted.videoThumbSize)));
+}
+
+// A thumbnail is written over the stored one, and can be no larger.
+QByteArray Refresh::fittingThumbnail(const QByteArray &thumbnail, int longestSide) const
+{
+    const quint64 room = dbGetCatItemIntegerData(m_catalog, m_item, ItemNumber::ThumbnailSize);
+    if (room == 0 || quint64(thumbnail.size()) <= room)
+        return room ? thumbnail : QByteArray();
+    const double quality = Prefs::thumbnailQuality.get() / 100.0;
+    return dataFromNSImageMaxBytes(QImage::fromData(thumbnail), longestSide, qint64(room), quality);
+}
+
+// Discs and locked files cannot take them, which is no reason to leave the item as it was.
+void Refresh::readCommentAndTags()
+{
+    const QString comment = dbGetCatItemString(m_catalog, m_item, ItemString::Comment);
+    m_comment = feCopyFinderComment(m_path);
+    if (m_comment.isEmpty() && !comment.isEmpty())
+        feWriteFinderComment(m_path, comment, false).logFailure("writing the comment into its file");
+    const QString tags = dbGetCatItemString(m_catalog, m_item, ItemString::FinderTags);
+    m_tags = feCopyItemTags(m_path, false);
+    if (m_tags.isEmpty() && !tags.isEmpty())
+        feWriteItemTags(m_path, tags).logFailure("writing the tags into their file");
+}
+
+int Refresh::storeFindings(ItemEditor &editor) const
+{
+    ItemValues values = m_found.values;
+    values.remove(ItemField::Comment); // that of the file manager counts
+    for (const quint32 field : {ItemField::Exif, ItemField::Iptc, ItemField::Id3})
+        values.insert(field, m_found.values.value(field)); // the file may have lost them
+    if (m_found.mediaInfo)
+        values.insert(ItemField::MediaInfo, m_found.mediaInfo->encode());
+    for (auto value = values.begin(); value != values.end(); ++value) {
+        if (const int error = editor.setField(value.key(), *value))
+            return error;
+    }
+    editor.record.flags |= flagsOfValues(m_found.allValues());
+    return editor.editDetails([&](ItemDetails &details) {
+        for (quint16 tag = 1; tag <= ItemDetail::AnalysisCache; ++tag) {
+            if (isMadeByReaders(tag))
+                details.setData(tag, m_found.details.view(tag));
+        }
+        return 0;
+    });
+}
+
+Result Refresh::storeAll() const
+{
+    if (!m_comment.isEmpty()) {
+        if (const Result error = dbSetCatalogItemComment(m_catalog, m_item, m_comment))
+            return error;
+    }
+    if (!m_tags.isEmpty()) {
+        if (const Result error = dbSetCatItemString(m_catalog, m_item, ItemString::FinderTags, m_tags))
+            return error;
+    }
+    if (const Result error =
+            editItemUnlessBusy(m_catalog, m_item, [&](ItemEditor &editor) { return storeFindings(editor); }))
+        return error;
+    if (m_found.thumbnail.isEmpty())
+        return Result::Ok;
+    return dbUpdateCatItemBLOB(m_catalog, m_item, BlockType::Thumbnail, m_found.thumbnail);
+}
+
+Result Refresh::store() const
+{
+    if (m_error)
+        return m_error;
+    const Result error = storeAll();
+    dbUpdateDatesAndSizesForItem(m_catalog, m_item).ignore("the medium may have gone meanwhile");
+    announce(Notify::MetadataChanged, dbGetCatItemToken(m_catalog, m_item));
+    return error;
+}
+}
+
+bool VXMetadataUpdater::canUpdateItem(const VextalItem &item)
+{
+    return item.realToken().theClass == ItemClass::Item && item.isEditable() && !Prefs::forbidChanges.get()
+        && !item.isFolder() && !item.fileIsInsideArchive() && !item.isOnDropbox() && !item.isOnBackblaze()
+        && (item.isPhoto() || item.isMovie() || item.isSong());
+}
+
+std::function<Result()> VXMetadataUpdater::readAgain(quint32 catalog, quint32 item, const QString &path)
+{
+    const auto refresh = std::make_shared<Refresh>(catalog, item, path);
+    refresh->read();
+    return [refresh] { return refresh->store(); };
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/base/results.h"
+
+#include <QString>
+#include <functional>
+
+class VextalItem;
+
+// Takes what the file of an item says now into its catalogue, without cataloguing again: after an edit, or
+// when another program has changed the file.
+namespace VXMetadataUpdater {
+
+// False for what lies in an archive, a cloud or a locked catalogue, and while people want no changes.
+bool canUpdateItem(const VextalItem &item);
+
+// Reads the file; better not on the main thread, since that takes a while. The answer stores what was found,
+// on the main thread, where the caller knows whether the IDs still hold. A comment or tags that only the
+// catalogue has go into the file.
+std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &path);
+
+}

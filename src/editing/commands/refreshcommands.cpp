@@ -1,0 +1,98 @@
+#include "editing/commands/refreshcommands.h"
+
+#include "catalog/entries/itemedits.h"
+#include "catalog/items/itemjob.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/announce.h"
+#include "cataloging/update/metadataupdater.h"
+#include "core/base/runloop.h"
+#include "core/files/fileengine.h"
+#include "editing/commands/commands.texts.h"
+
+namespace {
+ItemList those(const ItemList &items, bool (*test)(const VextalItem &))
+{
+    ItemList found;
+    std::ranges::copy_if(items, std::back_inserter(found), [&](const ItemRef &item) { return test(*item); });
+    return found;
+}
+
+int readAgain(VextalItem &item, const QString &path)
+{
+    const pmrToken real = item.realToken();
+    const auto store = VXMetadataUpdater::readAgain(real.catID, real.catItemID, path);
+    Result result = Result::Ok;
+    RunLoop::onMain([&] { result = store(); }, true);
+    return result;
+}
+
+void syncMetadataForItems(const ItemRequest &request)
+{
+    runOnItems(those(request.items, VXMetadataUpdater::canUpdateItem),
+        {.title = Text::UpdatingMetadata,
+            .operation = Text::ToUpdateMetadata,
+            .notification = Notify::MetadataChanged,
+            .mostOneByOne = 4},
+        readAgain);
+}
+
+using DateOfItem = QDateTime (VextalItem::*)() const;
+
+template <DateOfItem date>
+bool hasDate(const VextalItem &item)
+{
+    return item.realToken().theClass == ItemClass::Item && (item.*date)().isValid();
+}
+
+bool mayBeChanged(const VextalItem &item)
+{
+    return item.isEditable() && !item.isWriteProtected() && !item.fileIsInsideArchive();
+}
+
+template <DateOfItem date>
+int setCreationDate(VextalItem &item, const QString &path)
+{
+    const pmrToken real = item.realToken();
+    const QDateTime made = (item.*date)();
+    if (path.isNull() || !feFileExists(path))
+        return Result::FileNotFound;
+    if (!mayBeChanged(item))
+        return Result::AccessDenied;
+    // Catalogues keep the camera's own time, and files the moment.
+    if (const Result error = feSetFileCreationDate(path, QDateTime(made.date(), made.time())))
+        return error;
+    const Result error = dbUpdateDatesAndSizesForItem(real.catID, real.catItemID);
+    announce(Notify::CatalogTextChanged, real);
+    return error;
+}
+
+template <DateOfItem date>
+void setCreationDateFromMetadata(const ItemRequest &request)
+{
+    runOnItems(those(request.items, hasDate<date>),
+        {.title = Text::SettingCreationDates,
+            .operation = Text::ToSetCreationDate,
+            .files = ItemJob::Files::Changed,
+            .thread = ItemJob::Thread::Main,
+            .notification = Notify::CatalogTextChanged,
+            .mostOneByOne = 9},
+        setCreationDate<date>);
+}
+
+constexpr auto exifDate = &VextalItem::EXIFCrDate;
+constexpr auto xmpDate = &VextalItem::iptcDate;
+
+const ItemCommand rows[] = {
+    {"updateMetadata", Text::MenuUpdateMetadata, MenuPlace(Text::MetadataMenu),
+        any<VXMetadataUpdater::canUpdateItem>, syncMetadataForItems},
+    {"setCRDateFromEXIF", Text::MenuCreationDateFromExif, MenuPlace(Text::MetadataMenu),
+        any<hasDate<exifDate>>, setCreationDateFromMetadata<exifDate>, any<mayBeChanged>},
+    {"setCRDateFromXMP", Text::MenuCreationDateFromXmp, MenuPlace(Text::MetadataMenu), any<hasDate<xmpDate>>,
+        setCreationDateFromMetadata<xmpDate>, any<mayBeChanged>},
+};
+}
+
+std::span<const ItemCommand> refreshCommands()
+{
+    return rows;
+}

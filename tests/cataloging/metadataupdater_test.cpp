@@ -1,0 +1,107 @@
+#include "cataloging/update/metadataupdater.h"
+
+#include "catalog/entries/itemedits.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/records/iptcrecord.h"
+#include "cataloging/modelservices.h"
+#include "core/desktop/fileinfo.h"
+#include "core/preferences/preferences.h"
+#include "platform/childprocess.h"
+#include "support/mediafiles.h"
+#include "support/pictures.h"
+#include "workbench/workbench.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class MetadataUpdater : public testing::Test {
+protected:
+    void change(const QString &name, const QStringList &options) const
+    {
+        const auto written = platform::runChild("exiftool",
+            QStringList{"-overwrite_original"} + options + QStringList{m_bench.path(name)}, 60'000);
+        ASSERT_EQ(written.exitCode, 0) << written.errors.constData();
+    }
+    ItemRef item(const QString &name) const
+    {
+        return VextalItem::itemWithCatItem(m_catalog->id(), recordAt(m_catalog, name).id);
+    }
+    Result refresh(const QString &name) const
+    {
+        return VXMetadataUpdater::readAgain(
+            m_catalog->id(), recordAt(m_catalog, name).id, m_bench.path(name))();
+    }
+
+    Workbench m_bench;
+    const ModelServices m_services;
+    CatalogRef m_catalog;
+};
+}
+
+TEST_F(MetadataUpdater, TakesOverWhatAPhotoSaysAndKeepsWhatOnlyTheCatalogueKnows)
+{
+    m_bench.write("a.jpg", savedAs(quarteredPicture(400, 300), "jpeg"));
+    change("a.jpg", {"-XMP-dc:Subject=old", "-XMP-dc:Title=old", "-Make=Maker"});
+    m_catalog = m_bench.catalog();
+    ASSERT_EQ(lsSaveCatalogs(), 0);
+    const quint32 id = recordAt(m_catalog, "a.jpg").id;
+    ASSERT_EQ(dbReplaceCatItemDetailsString(m_catalog->id(), id, ItemDetail::DownloadUrl, "from here"), 0);
+    const qsizetype room = thumbnailAt(m_catalog, "a.jpg").size();
+    ASSERT_GT(room, 0);
+
+    change("a.jpg", {"-n", "-Orientation=6", "-XMP-dc:Subject=", "-XMP-dc:Title=new", "-XMP-dc:Rights=mine"});
+    ASSERT_EQ(refresh("a.jpg"), 0);
+    const ItemRef photo = item("a.jpg");
+    EXPECT_EQ(photo->mediaWidth(), 300u);
+    EXPECT_EQ(photo->mediaHeight(), 400u);
+    EXPECT_EQ(photo->iptcStringForType(IptcText::ObjectName), "new");
+    EXPECT_EQ(photo->iptcKeywords(), QStringList());
+    EXPECT_EQ(photo->detailString(ItemDetail::DownloadUrl), "from here");
+    EXPECT_EQ(photo->size(), quint64(QFileInfo(m_bench.path("a.jpg")).size()));
+    const QByteArray thumbnail = thumbnailAt(m_catalog, "a.jpg");
+    EXPECT_LE(thumbnail.size(), room);
+    const QImage picture = QImage::fromData(thumbnail);
+    EXPECT_GT(picture.height(), picture.width());
+    EXPECT_EQ(quarterColors(picture), "brwg");
+}
+
+TEST_F(MetadataUpdater, StoresNothingOfAFileThatCannotBeRead)
+{
+    m_bench.writePhoto("a.jpg");
+    change("a.jpg", {"-XMP-dc:Title=kept"});
+    m_catalog = m_bench.catalog();
+    const qsizetype room = thumbnailAt(m_catalog, "a.jpg").size();
+    m_bench.write("a.jpg", "no picture");
+    EXPECT_NE(refresh("a.jpg"), 0);
+    EXPECT_EQ(item("a.jpg")->iptcStringForType(IptcText::ObjectName), "kept");
+    EXPECT_EQ(thumbnailAt(m_catalog, "a.jpg").size(), room);
+    ASSERT_TRUE(QFile::remove(m_bench.path("a.jpg")));
+    EXPECT_EQ(refresh("a.jpg"), Result::FileNotFound);
+}
+
+TEST_F(MetadataUpdater, CommentsAndTagsGoToWhereTheyAreMissing)
+{
+    m_bench.writePhoto("a.jpg");
+    m_bench.writePhoto("b.jpg");
+    if (feWriteFinderComment(m_bench.path("a.jpg"), "of the file", false) != 0)
+        GTEST_SKIP() << "no attributes here";
+    ASSERT_EQ(feWriteItemTags(m_bench.path("a.jpg"), "red\rblue"), 0);
+    m_catalog = m_bench.catalog();
+    ASSERT_EQ(dbSetCatalogItemComment(m_catalog->id(), recordAt(m_catalog, "b.jpg").id, "of the item"), 0);
+    EXPECT_EQ(refresh("a.jpg"), 0);
+    EXPECT_EQ(refresh("b.jpg"), 0);
+    EXPECT_EQ(item("a.jpg")->comment(), "of the file");
+    EXPECT_EQ(item("a.jpg")->finderTags(), QStringList({"red", "blue"}));
+    EXPECT_EQ(feCopyFinderComment(m_bench.path("b.jpg")), "of the item");
+}
+
+TEST_F(MetadataUpdater, RefusesWhatPeopleMayNotChange)
+{
+    m_bench.writePhoto("a.jpg");
+    m_bench.write("b.txt");
+    m_catalog = m_bench.catalog();
+    EXPECT_TRUE(VXMetadataUpdater::canUpdateItem(*item("a.jpg")));
+    EXPECT_FALSE(VXMetadataUpdater::canUpdateItem(*item("b.txt")));
+    m_bench.prefer("NoChangePlease", true);
+    EXPECT_FALSE(VXMetadataUpdater::canUpdateItem(*item("a.jpg")));
+}
