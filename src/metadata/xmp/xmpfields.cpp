@@ -18,7 +18,7 @@ std::optional<QString> XmpField::text(const XmpMeta &meta) const
     }
 }
 
-const std::vector<XmpField> &xmpFields()
+const std::vector<XmpField> &fieldsInXmp()
 {
     static const std::vector<XmpField> fields = [] {
         std::vector<XmpField> places;

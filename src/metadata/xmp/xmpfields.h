@@ -14,4 +14,4 @@ struct XmpField {
     // Nothing for a list of many values, such as keywords.
     std::optional<QString> text(const XmpMeta &meta) const;
 };
-const std::vector<XmpField> &xmpFields(); // in the order of metadataFields()
+const std::vector<XmpField> &fieldsInXmp(); // in the order of metadataFields()

@@ -57,7 +57,7 @@ QString xmpConvertXMPtoTavrolindPresetXML(QByteArrayView packet)
     QString xml;
     for (const int code : order) {
         const auto field = std::ranges::find_if(
-            xmpFields(), [code](const XmpField &one) { return one.field->code == code; });
+            fieldsInXmp(), [code](const XmpField &one) { return one.field->code == code; });
         xmpAddStringToPresetXML(xml, valueOf(meta, *field), field->field->preset);
     }
     return xml.isEmpty() ? QString() : xml + "</XMPPreset>\n";

@@ -20,7 +20,7 @@ bool isEmptyList(const XmpMeta &meta, const char *schema, const char *name)
 
 void readTexts(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
 {
-    for (const XmpField &field : xmpFields()) {
+    for (const XmpField &field : fieldsInXmp()) {
         QString *text = iptc.text(field.field->code);
         const bool isKept = field.field->form == MetadataField::Form::FirstOfList && source == XmpSource::File
             && text && !text->isEmpty();
@@ -93,7 +93,7 @@ void xmpReadIptc(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
 
 void xmpReadDetails(const XmpMeta &meta, ItemDetails &details)
 {
-    for (const XmpField &field : xmpFields()) {
+    for (const XmpField &field : fieldsInXmp()) {
         const QString text = field.field->detail ? field.text(meta).value_or(QString()) : QString();
         if (!text.isEmpty())
             details.setText(*field.field->detail, text);
