@@ -57,8 +57,10 @@ TEST(XmpPreset, HoldsTheValuesOfAPacket)
     EXPECT_EQ(xmpConvertXMPtoTavrolindPresetXML(
                   xmpPacket("<photoshop:DateCreated>2021-06-01T10:00:00Z</photoshop:DateCreated>"
                       + xmpList("dc:subject", {"a", "b"}) + xmpList("dc:creator", {"Ann", "Bob"}))),
-        head + "<xmpKeywords>a\rb</xmpKeywords>\n<xmpDate>2021-06-01 10:00:00</xmpDate>\n"
+        head + "<xmpKeywords>a, b</xmpKeywords>\n<xmpDate>2021-06-01 10:00:00</xmpDate>\n"
             + "<xmpByline>Ann</xmpByline>\n</XMPPreset>\n");
+    EXPECT_EQ(xmpConvertXMPtoTavrolindPresetXML(xmpPacket(xmpList("dc:subject", {"Doe, Jane"}))),
+        head + "<xmpKeywords>Doe, Jane\n</xmpKeywords>\n</XMPPreset>\n");
     EXPECT_TRUE(xmpConvertXMPtoTavrolindPresetXML(xmpPacket("<xmp:Label>x</xmp:Label>")).isNull());
     EXPECT_TRUE(xmpConvertXMPtoTavrolindPresetXML("no packet").isNull());
 }

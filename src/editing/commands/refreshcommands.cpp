@@ -5,7 +5,6 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/announce.h"
 #include "cataloging/update/metadataupdater.h"
-#include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "editing/commands/commands.texts.h"
 
@@ -17,18 +16,19 @@ ItemList those(const ItemList &items, bool (*test)(const VextalItem &))
     return found;
 }
 
-int readAgain(VextalItem &item, const QString &path)
+FileWork readAgain(VextalItem &item, const QString &path)
 {
-    const pmrToken real = item.realToken();
-    const auto store = VXMetadataUpdater::readAgain(real.catID, real.catItemID, path);
-    Result result = Result::Ok;
-    RunLoop::onMain([&] { result = store(); }, true);
-    return result;
+    const auto store = std::make_shared<std::function<Result()>>();
+    return {.change =
+                [=, real = item.realToken()] {
+                    *store = VXMetadataUpdater::readAgain(real.catID, real.catItemID, path);
+                },
+        .finish = [=] { return int((*store)()); }};
 }
 
 void syncMetadataForItems(const ItemRequest &request)
 {
-    runOnItems(those(request.items, VXMetadataUpdater::canUpdateItem),
+    runOnFiles(those(request.items, VXMetadataUpdater::canUpdateItem),
         {.title = Text::UpdatingMetadata,
             .operation = Text::ToUpdateMetadata,
             .notification = Notify::MetadataChanged,

@@ -1,5 +1,6 @@
 #include "metadata/xmp/xmppreset.h"
 
+#include "catalog/records/metadatachange.h"
 #include "catalog/records/stringtypes.h"
 #include "core/base/log.h"
 #include "core/formats/xmlscanning.h"
@@ -20,7 +21,7 @@ static QString valueOf(const XmpMeta &meta, const XmpField &field)
 {
     switch (field.field->form) {
     case MetadataField::Form::Keywords:
-        return meta.items(field.schema, field.path).join('\r');
+        return presetList(meta.items(field.schema, field.path));
     case MetadataField::Form::Date:
         return dateText(meta);
     default:
