@@ -44,7 +44,7 @@ bool hasDate(const VextalItem &item)
     return item.realToken().theClass == ItemClass::Item && (item.*date)().isValid();
 }
 
-bool mayBeChanged(const VextalItem &item)
+bool takesCreationDate(const VextalItem &item)
 {
     return item.isEditable() && !item.isWriteProtected() && !item.fileIsInsideArchive();
 }
@@ -56,7 +56,7 @@ int setCreationDate(VextalItem &item, const QString &path)
     const QDateTime made = (item.*date)();
     if (path.isNull() || !feFileExists(path))
         return Result::FileNotFound;
-    if (!mayBeChanged(item))
+    if (!takesCreationDate(item))
         return Result::AccessDenied;
     // Catalogues keep the camera's own time, and files the moment.
     if (const Result error = feSetFileCreationDate(path, QDateTime(made.date(), made.time())))
@@ -82,17 +82,17 @@ void setCreationDateFromMetadata(const ItemRequest &request)
 constexpr auto exifDate = &VextalItem::EXIFCrDate;
 constexpr auto xmpDate = &VextalItem::iptcDate;
 
-const ItemCommand rows[] = {
+const ItemCommand refreshRows[] = {
     {"updateMetadata", Text::MenuUpdateMetadata, MenuPlace(Text::MetadataMenu),
         any<VXMetadataUpdater::canUpdateItem>, syncMetadataForItems},
     {"setCRDateFromEXIF", Text::MenuCreationDateFromExif, MenuPlace(Text::MetadataMenu),
-        any<hasDate<exifDate>>, setCreationDateFromMetadata<exifDate>, any<mayBeChanged>},
+        any<hasDate<exifDate>>, setCreationDateFromMetadata<exifDate>, any<takesCreationDate>},
     {"setCRDateFromXMP", Text::MenuCreationDateFromXmp, MenuPlace(Text::MetadataMenu), any<hasDate<xmpDate>>,
-        setCreationDateFromMetadata<xmpDate>, any<mayBeChanged>},
+        setCreationDateFromMetadata<xmpDate>, any<takesCreationDate>},
 };
 }
 
 std::span<const ItemCommand> refreshCommands()
 {
-    return rows;
+    return refreshRows;
 }
