@@ -1,6 +1,5 @@
 #include "metadata/writing/filereplacement.h"
 
-#include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "platform/attributes.h"
 #include "platform/copying.h"
@@ -43,10 +42,8 @@ void removeOldCopiesOnce(const QByteArray &folder)
 // A file system without attributes makes the date new.
 void keepCreationDate(const QByteArray &original, const platform::FileId &before, const QByteArray &copy)
 {
-    if (before.birth == 0 || platform::readAttribute(original, creationDateAttribute))
-        return;
-    const QByteArray date = ByteWriter().u64(quint64(before.birth / 1000)).result();
-    (void)platform::writeAttribute(copy, creationDateAttribute, date);
+    if (before.birth != 0 && !platform::storedCreationDate(original))
+        (void)platform::storeCreationDate(copy, before.birth);
 }
 }
 

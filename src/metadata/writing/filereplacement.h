@@ -34,7 +34,3 @@ private:
     QString m_path, m_original, m_copy;
     platform::FileId m_before;
 };
-
-// An edit makes a new file, which is born now. When the old one was made stands in this attribute of it:
-// microseconds since 1970, 64 bits, little-endian.
-inline constexpr char creationDateAttribute[] = "user.crtime_usec";

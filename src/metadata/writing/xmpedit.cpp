@@ -1,6 +1,7 @@
 #include "metadata/writing/xmpedit.h"
 
 #include "metadata/tags/exiftool.h"
+#include "metadata/xmp/xmpfields.h"
 
 namespace {
 constexpr char defaultItem[] = "[?xml:lang=\"x-default\"]";
@@ -8,17 +9,6 @@ constexpr char defaultItem[] = "[?xml:lang=\"x-default\"]";
 QString dateForTool(QString date)
 {
     return date.replace('-', ':').replace('T', ' ');
-}
-
-struct Place {
-    QByteArray schema, path;
-};
-
-Place placeOf(const MetadataField &field)
-{
-    const QByteArray property = field.property;
-    const qsizetype colon = property.indexOf(':');
-    return {xmpSchemaForPrefix(property.first(colon)), property.sliced(colon + 1)};
 }
 
 // XML has no other control characters, and would turn the line ends of other systems into these.
@@ -68,18 +58,13 @@ QString XmpEdit::toolAssignment(const QString &tag, const QString &value) const
 
 QString XmpEdit::text(const MetadataField &field) const
 {
-    const auto [schema, path] = placeOf(field);
-    if (field.form == MetadataField::Form::LocalizedText)
-        return m_meta.localizedText(schema, path).value_or(QString());
-    if (field.form == MetadataField::Form::FirstOfList)
-        return m_meta.items(schema, path).value(0);
-    return m_meta.property(schema, path).value_or(QString());
+    return fieldInXmp(field).text(m_meta).value_or(QString());
 }
 
 void XmpEdit::setText(const MetadataField &field, const QString &value)
 {
     const QString text = textForXmp(value);
-    const auto [schema, path] = placeOf(field);
+    const auto &[_, schema, path] = fieldInXmp(field);
     if (field.form == MetadataField::Form::LocalizedText) {
         setLocalized(schema, path, field.exifToolTag, text);
     } else if (field.form == MetadataField::Form::FirstOfList) {

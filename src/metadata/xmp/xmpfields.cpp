@@ -6,6 +6,7 @@ std::optional<QString> XmpField::text(const XmpMeta &meta) const
 {
     switch (field->form) {
     case Form::Text:
+    case Form::Date:
     case Form::Rating:
     case Form::Label:
         return meta.property(schema, path);
@@ -30,4 +31,9 @@ const std::vector<XmpField> &fieldsInXmp()
         return places;
     }();
     return fields;
+}
+
+const XmpField &fieldInXmp(const MetadataField &field)
+{
+    return fieldsInXmp()[size_t(&field - metadataFields().data())];
 }

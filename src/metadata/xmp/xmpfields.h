@@ -15,3 +15,4 @@ struct XmpField {
     std::optional<QString> text(const XmpMeta &meta) const;
 };
 const std::vector<XmpField> &fieldsInXmp(); // in the order of metadataFields()
+const XmpField &fieldInXmp(const MetadataField &field); // one of metadataFields()

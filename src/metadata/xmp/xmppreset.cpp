@@ -57,9 +57,8 @@ QString xmpConvertXMPtoTavrolindPresetXML(QByteArrayView packet)
     }
     QString xml;
     for (const int code : order) {
-        const auto field = std::ranges::find_if(
-            fieldsInXmp(), [code](const XmpField &one) { return one.field->code == code; });
-        xmpAddStringToPresetXML(xml, valueOf(meta, *field), field->field->preset);
+        const XmpField &field = fieldInXmp(*metadataField(code));
+        xmpAddStringToPresetXML(xml, valueOf(meta, field), field.field->preset);
     }
     return xml.isEmpty() ? QString() : xml + "</XMPPreset>\n";
 }
