@@ -55,11 +55,11 @@ TEST_F(FileReplacementTest, KeepsWhatBelongsToTheFile)
     platform::fileId(bytes, &after);
     EXPECT_EQ(after.mode, before.mode);
     EXPECT_EQ(platform::readAttribute(bytes, "user.xdg.tags"), "red");
-    const auto date = platform::readAttribute(bytes, creationDateAttribute);
+    const auto date = platform::readAttribute(bytes, platform::creationDateAttribute);
     ASSERT_TRUE(date && date->size() == 8);
     EXPECT_EQ(qFromLittleEndian<qint64>(date->constData()), before.birth / 1000);
     ASSERT_EQ(replace(path, "a newer one"), 0);
-    EXPECT_EQ(platform::readAttribute(bytes, creationDateAttribute), date) << "the first one counts";
+    EXPECT_EQ(platform::readAttribute(bytes, platform::creationDateAttribute), date) << "the first one counts";
     EXPECT_EQ(names(), QStringList{"photo.jpg"});
 }
 
