@@ -62,6 +62,8 @@ private:
         if (!isShown && stringValue() != m_row.text) {
             const QScopedValueRollback notTyped(m_isTyped, false);
             setStringValue(m_row.text);
+            if (hasFocus())
+                selectAll(); // people went on to the next item, and may write over its value
         }
         m_shown = m_row.text;
         m_asGivenBack = stringValue();

@@ -246,6 +246,12 @@ TEST_F(Editing, RemovingAWordFromSeveralItemsAsksAndAddingGoesAheadAnyway)
 
 TEST_F(Editing, TheFieldInEditIsFoundAgainOnTheNextItem)
 {
+    storeField(disk.at("b.jpg"), ItemField::Comment, "old", ItemFlag::HasComment);
+    select({"a.jpg"});
+    text(Tag::Comment)->setFocus();
+    select({"b.jpg"});
+    EXPECT_EQ(text(Tag::Comment)->textCursor().selectedText(), "old");
+
     select({"a.jpg"});
     text(Tag::Headline)->setFocus();
     const auto id = inspector.currentlyEditedFieldID();

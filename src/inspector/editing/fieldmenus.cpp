@@ -14,6 +14,7 @@
 #include "inspector/editing/wordchanges.h"
 #include "inspector/sections/editability.h"
 #include "inspector/sections/inspectorrows.h"
+#include "organize/words/wordedits.h"
 
 #include <QMenu>
 
@@ -197,4 +198,8 @@ void addWordCommands(QMenu &menu, const ItemList &items, const InspectorRow &row
     addFind(menu, Text::FindTag(word), queryForText(FindKind::Tags, FindTags::OneIs, word));
     addFind(menu, Text::FindTagContains(lastLevel),
         queryForText(FindKind::Tags, FindTags::OneContains, lastLevel));
+    if (row.tag == Tag::Keywords) {
+        menu.addSeparator();
+        addCommand(menu, Text::DeleteKeywordEverywhere(word), [word] { bulkRemoveKeyword(word); });
+    }
 }
