@@ -148,6 +148,28 @@ TEST_F(SharedLists, LeaveAFileAloneThatTheyCannotRead)
     EXPECT_EQ(content("TextReplacements.xml"), damaged);
 }
 
+TEST_F(SharedLists, CanBeEmptiedButNotOutgrowWhatIsRead)
+{
+    write("Keywords.txt", "Rome\n");
+    const auto removeRome = [](Words &words) {
+        words.remove("Rome");
+        return true;
+    };
+    EXPECT_EQ(keywords.change(removeRome), 0);
+    EXPECT_EQ(content("Keywords.txt"), "");
+
+    lists->wereGiven(WordLists::Kind::Keywords, {"Oslo"});
+    const auto importTooMany = [](Words &words) {
+        QStringList many;
+        for (qsizetype i = 0; i <= Words::most; ++i)
+            many << QString::number(i);
+        return words.add(many);
+    };
+    EXPECT_NE(keywords.change(importTooMany), 0);
+    EXPECT_EQ(content("Keywords.txt"), "Oslo\n");
+    EXPECT_EQ(keywords.words().count(), 1);
+}
+
 TEST_F(SharedLists, LoseNothingWhenSeveralProgramsChangeThemAtOnce)
 {
     constexpr int programs = 4, changes = 25;

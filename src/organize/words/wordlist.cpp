@@ -50,14 +50,21 @@ const Words &WordList::words()
 Result WordList::change(const std::function<bool(Words &)> &edit)
 {
     std::optional<Words> changed;
+    bool canBeRead = true;
     const Result error = m_file.change(take(), [&] {
         changed = m_words;
-        if (!edit(*changed))
+        if (!edit(*changed)) {
             changed.reset();
-        return changed ? changed->encode() : QByteArray();
+            return QByteArray();
+        }
+        const QByteArray content = changed->encode();
+        canBeRead = changed->count() <= Words::most && quint64(content.size()) <= largestWordList;
+        return canBeRead ? content : QByteArray();
     });
     if (error || !changed)
         return error;
+    if (!canBeRead)
+        return Result::OutOfMemory; // as reading such a file answers
     m_words = std::move(*changed);
     m_hasToldFailure = false;
     Notifications::center().post(Notify::WordListChanged);

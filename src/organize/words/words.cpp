@@ -22,7 +22,7 @@ std::optional<Words> Words::decode(QByteArrayView file, Levels levels)
 
 QByteArray Words::encode() const
 {
-    QByteArray file;
+    QByteArray file(""); // an empty list is one too
     for (const Entry &entry : m_entries)
         file += entry.word.toUtf8() + '\n';
     return file;
