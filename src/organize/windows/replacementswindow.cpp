@@ -182,10 +182,14 @@ void VXTextReplacementsController::removeReplacements()
         for (const QString &code : codes)
             texts.remove(code);
     });
+    showAsStored();
 }
 
+// The row stays where it is, and so does the field of its other cell when Tab has opened that.
 void VXTextReplacementsController::rowWasEdited(int row)
 {
+    if (row >= m_table->rowCount())
+        return; // others have changed the file meanwhile
     const QString old = m_table->item(row, Code)->data(storedCodeRole).toString();
     const QString code = m_table->item(row, Code)->text().trimmed();
     const QString text = m_table->item(row, Replacement)->text();
@@ -196,17 +200,25 @@ void VXTextReplacementsController::rowWasEdited(int row)
         displayMessage(isTaken ? Text::CodeIsTaken(code) : Text::CodeCannotBe(TextReplacements::delimiter()));
         return showAsStored();
     }
-    change([&](TextReplacements::Texts &texts) {
+    const auto edit = [&](TextReplacements::Texts &texts) {
         texts.remove(old);
         texts.insert(code, text);
-    });
+    };
+    if (!change(edit))
+        return showAsStored();
+    edit(m_shown);
+    const QSignalBlocker asStored(m_table);
+    m_table->item(row, Code)->setText(code);
+    m_table->item(row, Code)->setData(storedCodeRole, code);
+    showTexts();
 }
 
-void VXTextReplacementsController::change(const std::function<void(TextReplacements::Texts &)> &edit)
+bool VXTextReplacementsController::change(const std::function<void(TextReplacements::Texts &)> &edit)
 {
-    if (const Result error = TextReplacements::singleton().change(edit))
+    const Result error = TextReplacements::singleton().change(edit);
+    if (error)
         ioErrorNameRef(Text::ToSaveList, error, Text::TextReplacements());
-    showAsStored();
+    return !error;
 }
 
 void VXTextReplacementsController::showAsStored()

@@ -24,7 +24,7 @@ private:
     void addReplacement();
     void removeReplacements();
     void rowWasEdited(int row);
-    void change(const std::function<void(TextReplacements::Texts &)> &edit);
+    bool change(const std::function<void(TextReplacements::Texts &)> &edit);
     void showAsStored();
     void setDelimiter(const QString &text);
 

@@ -12,6 +12,8 @@
 #include "search/query/findquery.h"
 #include "support/dialogs.h"
 
+#include <QAbstractButton>
+#include <QApplication>
 #include <QLineEdit>
 #include <QMimeData>
 #include <QTableWidget>
@@ -112,6 +114,26 @@ TEST_F(WordWindows, DragsAreReadByFieldsAndMoveKeywordsBetweenLevels)
     tree.dropMimeData(drag.get(), Qt::MoveAction, -1, -1, zoo);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !renamed.isEmpty(); }));
     EXPECT_THAT(renamed, ElementsAre("Animals|Birds", "Zoo|Birds"));
+}
+
+TEST_F(WordWindows, ReplacementsAreTypedFromCellToCell)
+{
+    TextReplacements &replacements = TextReplacements::singleton();
+    ASSERT_EQ(replacements.change([](auto &texts) { texts.insert("zz", "last"); }), 0);
+    VXTextReplacementsController window;
+    window.showGUI();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    for (QAbstractButton *button : window.findChildren<QAbstractButton *>()) {
+        if (button->toolTip() == "New replacement")
+            button->click();
+    }
+    QTest::keyClicks(QApplication::focusWidget(), "kr");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return replacements.texts().contains("kr"); }));
+    QTest::keyClicks(QApplication::focusWidget(), "Kind regards");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return replacements.texts().value("kr") == "Kind regards"; }));
+    EXPECT_EQ(replacements.texts().value("zz"), "last");
 }
 
 TEST_F(WordWindows, NoCodeOfAReplacementHasTheDelimiter)
