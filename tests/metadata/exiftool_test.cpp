@@ -1,6 +1,7 @@
 #include "metadata/tags/exiftool.h"
 #include "metadata/xmp/exiftoolreading.h"
 
+#include "core/files/bundledfile.h"
 #include "core/files/fileengine.h"
 #include "platform/childprocess.h"
 
@@ -120,6 +121,23 @@ TEST_F(ExifToolTest, StartsAnotherProcessOnlyWhenAllAreBusy)
     other.join();
     EXPECT_NE(together[0], together[1]);
     EXPECT_TRUE(together[0] == first || together[1] == first);
+}
+
+// When the program is killed, nothing but the end of its pipes tells its tools.
+TEST_F(ExifToolTest, EndsWithWhoeverAsks)
+{
+    using platform::ChildProcess;
+    const auto tool = ChildProcess::start("exiftool",
+        {"-config", bundledFilePath("exiftool.config"), "-stay_open", "True", "-@", "-"},
+        ChildProcess::Input | ChildProcess::Output);
+    ASSERT_TRUE(tool);
+    ASSERT_EQ(tool->write("-ver\n-execute\n", 10'000), 0);
+    char answer[5];
+    qsizetype size = 0;
+    ASSERT_EQ(tool->read(answer, sizeof answer, &size, 60'000), 0);
+    EXPECT_TRUE(tool->running());
+    tool->closeInput();
+    EXPECT_EQ(tool->wait(30'000), 0);
 }
 
 TEST_F(ExifToolTest, WritesValuesAndNamesAsTheyAre)
