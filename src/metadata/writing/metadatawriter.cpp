@@ -1,10 +1,13 @@
 #include "metadata/writing/metadatawriter.h"
 
+#include "catalog/media/filekinds.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 #include "metadata/client/writingprefs.h"
+#include "metadata/tags/exiftool.h"
 #include "metadata/writing/exifedits.h"
 #include "metadata/writing/listedits.h"
 #include "metadata/writing/toolcopy.h"
@@ -36,9 +39,10 @@ QStringList iptcOptions(const ToolFile &file, const QStringList &changedTags)
 // One change on its way into one file.
 class MetadataEdit {
 public:
-    MetadataEdit(const QString &path, const MetadataChange &change)
+    MetadataEdit(const QString &path, const MetadataChange &change, bool mayChangeRaw)
         : m_path(path)
         , m_change(change)
+        , m_mayChangeRaw(mayChangeRaw)
         , m_media(path)
     {
     }
@@ -56,10 +60,12 @@ private:
     Result changeCopy();
     QStringList toolArguments() const;
     Result saveSidecar();
+    Result saveNewSidecar(QByteArray packet) const;
     Result takeBackSidecar();
 
     const QString m_path;
     const MetadataChange &m_change;
+    const bool m_mayChangeRaw;
     FileReplacement m_media;
     ToolFile m_file;
     XmpPlace m_place;
@@ -90,7 +96,7 @@ Result MetadataEdit::findXmp()
     m_file = ToolFile::read(m_path);
     if (m_file.error)
         return m_file.error;
-    m_place = findXmpPlace(m_path, m_file);
+    m_place = findXmpPlace(m_path, m_file, m_mayChangeRaw);
     if (m_place.kind == XmpPlace::InsideByToolkit)
         return readXmpOfToolkit(m_path, m_meta);
     if (m_place.packet.isEmpty())
@@ -271,6 +277,27 @@ Result MetadataEdit::changeCopy()
     return Result::ToolFailed;
 }
 
+// What the file has is copied by exiftool: the toolkit would lose translations and what it does not know.
+Result MetadataEdit::saveNewSidecar(QByteArray packet) const
+{
+    if (!m_file.packet.isEmpty()) {
+        const TemporaryFolder folder;
+        const QString copy = folder.path() + "/copy.xmp";
+        if (const Result error = feSaveFileItself(copy, m_file.packet, false))
+            return error;
+        const QString owner = exifToolEntities(QFileInfo(m_path).suffix());
+        const QStringList options = {
+            "-E", "-n", "-overwrite_original", "-XMP-photoshop:SidecarForExtension=" + owner};
+        if (ExifTool::singleton().ask(options + m_xmp->toolArguments(), copy).status != 0)
+            return Result::ToolFailed;
+        packet = readSidecar(copy);
+        XmpMeta written;
+        if (written.parse(packet) != 0 || !m_xmp->isIn(written))
+            return Result::ToolFailed;
+    }
+    return feSaveFileItself(m_place.sidecar, packet, false);
+}
+
 Result MetadataEdit::saveSidecar()
 {
     const QByteArray packet = m_meta.serialize();
@@ -278,7 +305,7 @@ Result MetadataEdit::saveSidecar()
     if (packet.isEmpty() || written.parse(packet) != 0 || !m_xmp->isIn(written))
         return Result::Failed;
     if (m_place.kind == XmpPlace::NewSidecar)
-        return feSaveFileItself(m_place.sidecar, packet, false);
+        return saveNewSidecar(packet);
     if (m_place.kind == XmpPlace::PhocusSidecar)
         return writeXMPToPhocusFile(QString::fromUtf8(packet), m_place.sidecar);
     // The toolkit would lose translations and what it does not know.
@@ -296,5 +323,12 @@ Result MetadataEdit::saveSidecar()
 
 MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
 {
-    return change.isEmpty() ? MetadataWritten() : MetadataEdit(path, change).write();
+    if (change.isEmpty())
+        return {};
+    const bool mayChangeRaw = miIsRAWSuffix(path) && Prefs::writeXMPintoRAW.get();
+    MetadataWritten written = MetadataEdit(path, change, mayChangeRaw).write();
+    // exiftool reads more kinds of raw photos than it writes; those have a sidecar.
+    if (mayChangeRaw && written.error == Result::ToolFailed)
+        written = MetadataEdit(path, change, false).write();
+    return written;
 }

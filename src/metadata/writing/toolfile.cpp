@@ -74,5 +74,7 @@ ToolFile ToolFile::read(const QString &path, const QStringList &tags)
     file.hasXmp = !packets.isEmpty();
     if (file.hasXmp && !readPackets(packets, file.xmp))
         file.error = Result::ToolFailed;
+    if (packets.size() == 1)
+        file.packet = packets.first().toUtf8();
     return file;
 }

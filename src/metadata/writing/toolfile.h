@@ -13,6 +13,7 @@ struct ToolFile {
     bool hasLatinIptc = false; // its texts are no UTF-8, and it does not say so
     bool hasXmp = false;
     XmpMeta xmp = {};
+    QByteArray packet = {}; // the same as it stands there, unless it is in several pieces
 
     static ToolFile read(const QString &path, const QStringList &tags = allTags()); // and its XMP
     static QStringList allTags();

@@ -5,7 +5,6 @@
 #include "core/files/fileengine.h"
 #include "metadata/client/metadataprefs.h"
 #include "metadata/client/movieprefs.h"
-#include "metadata/client/writingprefs.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/toolfile.h"
 #include "metadata/xmp/xmpsidecar.h"
@@ -29,7 +28,7 @@ bool hasXmpAmongValues(const QString &path)
 }
 
 // Whether readers look inside such a file, and people let us write there.
-bool mayWriteInside(const QString &path)
+bool mayWriteInside(const QString &path, bool mayChangeRaw)
 {
     if (isQuickTimeFile(path) || hasOneOf(path, {".avi"}))
         return Prefs::internalMovieXMP.get() == 1;
@@ -37,7 +36,7 @@ bool mayWriteInside(const QString &path)
             {".jpg", ".jpeg", ".jps", ".mpo", ".tif", ".tiff", ".png", ".psd", ".webp", ".heic", ".heif",
                 ".hif", ".avif"}))
         return true;
-    return miIsRAWSuffix(path) && !hasOneOf(path, {".hdr", ".exr"}) && Prefs::writeXMPintoRAW.get();
+    return miIsRAWSuffix(path) && !hasOneOf(path, {".hdr", ".exr"}) && mayChangeRaw;
 }
 
 // The one that readers take; they look at no other, even when it turns out to be another file's.
@@ -77,7 +76,7 @@ bool isQuickTimeFile(const QString &path)
     return hasOneOf(path, {".mov", ".mp4", ".m4v"});
 }
 
-XmpPlace findXmpPlace(const QString &path, const ToolFile &file)
+XmpPlace findXmpPlace(const QString &path, const ToolFile &file, bool mayChangeRaw)
 {
     if (isWav(path))
         return {XmpPlace::InsideByToolkit};
@@ -87,7 +86,7 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file)
     const XmpPlace sidecar = existingSidecar(path);
     if (!sidecar.sidecar.isNull() && belongsTo(path, sidecar))
         return sidecar;
-    if (!Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(path))
+    if (!Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(path, mayChangeRaw))
         return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideByToolkit : XmpPlace::InsideByExifTool};
     return {XmpPlace::NewSidecar, newSidecarPath(path)};
 }

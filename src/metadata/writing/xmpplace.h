@@ -14,4 +14,4 @@ struct XmpPlace {
     bool isInside() const { return kind == InsideByExifTool || kind == InsideByToolkit; }
 };
 bool isQuickTimeFile(const QString &path);
-XmpPlace findXmpPlace(const QString &path, const ToolFile &file);
+XmpPlace findXmpPlace(const QString &path, const ToolFile &file, bool mayChangeRaw);

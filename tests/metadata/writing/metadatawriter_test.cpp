@@ -3,6 +3,8 @@
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
 #include "core/files/fileengine.h"
+#include "metadata/client/movieprefs.h"
+#include "metadata/client/writingprefs.h"
 #include "metadata/images/imagesource.h"
 #include "metadata/images/photostage.h"
 #include "metadata/tags/exiftool.h"
@@ -11,6 +13,7 @@
 #include "metadata/writing/xmpwriter.h"
 #include "support/pictures.h"
 
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
@@ -271,6 +274,32 @@ TEST_F(MetadataWriterTest, TakesTheSidecarThatReadersTake)
     writeFile(m_folder.filePath("b.xmp"), "no XMP");
     EXPECT_EQ(writeMetadata(other, {.rating = 2}).error, Result::UnreadableSidecar);
     EXPECT_EQ(contentOf(m_folder.filePath("b.xmp")), "no XMP");
+}
+
+TEST_F(MetadataWriterTest, ARawPhotoThatNoToolWritesHasASidecar)
+{
+    const auto asBefore = qScopeGuard([] { Prefs::writeXMPintoRAW.reset(); });
+    Prefs::writeXMPintoRAW.set(true);
+    const QString written = m_folder.filePath("a.dng"), onlyRead = m_folder.filePath("b.dcr");
+    writeRawPhoto(written, quarteredPicture(32, 24));
+    ASSERT_TRUE(QFile::copy(written, onlyRead));
+    for (const QString &raw : {written, onlyRead}) {
+        ASSERT_EQ(writeMetadata(raw, {.rating = 3}).error, 0);
+        EXPECT_EQ(Catalogued(raw).iptc.rating, 3);
+    }
+    EXPECT_THAT(files(), ElementsAre("a.dng", "b.dcr", "b.xmp"));
+}
+
+TEST_F(MetadataWriterTest, ANewSidecarKeepsTranslations)
+{
+    const auto asBefore = qScopeGuard([] { Prefs::alwaysWriteSidecarXMP.reset(); });
+    Prefs::alwaysWriteSidecarXMP.set(true);
+    const QString path = picture("a.jpg", {"-XMP-dc:Title-x-default=Old", "-XMP-dc:Title-de-DE=Alt"});
+    ASSERT_EQ(writeMetadata(path, {.texts = {{IptcText::ObjectName, "New"}}}).error, 0);
+    const QString sidecar = m_folder.filePath("a.xmp");
+    EXPECT_EQ(ExifTool::singleton().value(sidecar, "XMP-dc:Title"), "New");
+    EXPECT_EQ(ExifTool::singleton().value(sidecar, "XMP-dc:Title-de-DE"), "Alt");
+    EXPECT_EQ(ExifTool::singleton().value(sidecar, "XMP-photoshop:SidecarForExtension"), "jpg");
 }
 
 TEST_F(MetadataWriterTest, TakesAnyNameAndLeavesADamagedFileAlone)
