@@ -97,6 +97,7 @@ TEST(Words, AreImportedWithLevelsByLinesOrTabs)
                                   "B\0",
                   8)),
         "A, B");
+    EXPECT_EQ(imported(QByteArray("\xFF\xD8\xFF\xE0\0\x10JFIF\0\n", 12)), "");
 }
 
 namespace {
