@@ -8,6 +8,7 @@
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QDateTimeEdit>
+#include <QKeyEvent>
 #include <QLocale>
 #include <QSpinBox>
 
@@ -38,6 +39,24 @@ Field *addField(QWidget &input)
     return field;
 }
 
+// After the last digit of a part Qt goes on to the next one by itself. The separator that people then type
+// would skip that one.
+class DayField : public QDateEdit {
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
+        if (std::exchange(m_wentOn, false) && typed.isPunct())
+            return;
+        const Section part = currentSection();
+        QDateEdit::keyPressEvent(event);
+        m_wentOn = typed.isDigit() && currentSection() != part;
+    }
+
+private:
+    bool m_wentOn = false;
+};
+
 class DayInput : public QueryInput {
 public:
     explicit DayInput(const QString &format)
@@ -55,7 +74,7 @@ public:
     }
 
 private:
-    QDateEdit *const m_field = addField<QDateEdit>(*this);
+    DayField *const m_field = addField<DayField>(*this);
 };
 
 class MonthInput : public QueryInput {

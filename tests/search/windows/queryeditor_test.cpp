@@ -91,7 +91,7 @@ QStringList shownIn(const QWidget &row)
 TEST(QueryEditor, EveryConditionComesBackFromItsStoredForm)
 {
     SampleLibrary library;
-    VXCoreDatabase::instance()->setAnnotationFieldNames({"Client", "Job"});
+    ASSERT_EQ(VXCoreDatabase::instance()->setAnnotationFieldNames({"Client", "Job"}), 0);
     int tested = 0;
     for (const QueryField &field : queryFields()) {
         for (const QueryComparison &comparison : field.comparisons) {
@@ -192,6 +192,20 @@ TEST(QueryEditor, BeforeADayEndsWhereItBeginsAndAfterBeginsWhereItEnds)
         findQueryRecord query;
         row.addTo(query);
         EXPECT_EQ(findQueryGetSecondValueString(query, 0).toStdString(), stored);
+    }
+}
+
+TEST(QueryEditor, TakesADateAsItIsShown)
+{
+    for (const char *typed : {"2024-03-15", "20240315"}) {
+        KVQueryEditorRow row;
+        choose(row, "What to compare", FindKind::ModificationDate);
+        row.show();
+        auto *field = visible<QDateTimeEdit>(row).first();
+        field->setFocus();
+        field->setSelectedSection(QDateTimeEdit::YearSection);
+        QTest::keyClicks(field, typed);
+        EXPECT_EQ(field->date(), QDate(2024, 3, 15)) << typed;
     }
 }
 
