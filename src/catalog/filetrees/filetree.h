@@ -64,7 +64,7 @@ public:
     // The name becomes one that the disk takes and nobody has; without one it is that of the kind.
     Result addGroup(const QString &name, quint32 group, pmrToken *added);
     Result addFile(const QString &name, QByteArrayView content, quint32 group, pmrToken *added);
-    Result addCopy(const QString &file, quint32 group, pmrToken *added); // of one from anywhere
+    Result addCopy(const QString &file, quint32 group, pmrToken *added); // of one from anywhere; what is here stays
 
     // Nothing is ever replaced: Result::FileExistsAlready.
     Result rename(const pmrToken &item, const QString &name);

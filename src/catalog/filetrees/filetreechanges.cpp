@@ -66,11 +66,18 @@ bool FileTree::isReadable(const QByteArray &text) const
 
 Result FileTree::addCopy(const QString &file, quint32 group, pmrToken *added)
 {
+    const QString inside = m_baseFolder + '/';
+    if (!m_baseFolder.isEmpty() && file.startsWith(inside)) {
+        if (const quint32 known = findPath(file.sliced(inside.size()))) {
+            *added = tokenOfFile(known);
+            return Result::Ok;
+        }
+    }
     QByteArray text;
     if (const int error = feLoadFile(file, &text, largestFile))
         return error;
     return isReadable(text) ? addFile(QFileInfo(file).completeBaseName(), text, group, added)
-                            : Result(Result::CannotReadFile);
+                            : Result(Result::BadParameter);
 }
 
 pmrToken FileTree::childNamed(const QString &name, bool isGroup, quint32 group) const
@@ -158,7 +165,7 @@ Result FileTree::setValues(const pmrToken &file, const Values &values)
         if (m_kind.values.find(text, tag) != value)
             text = m_kind.values.replaced(text, tag, value);
         if (text.isNull())
-            return Result::CannotReadFile; // whatever it is, it stays as it is
+            return Result::BadParameter; // whatever it is, it stays as it is
     }
     if (text == before)
         return Result::Ok;

@@ -44,28 +44,6 @@ std::optional<float> VextalItemFoundItem::similarity() const
     return similarity != 0 ? std::optional(similarity) : std::nullopt;
 }
 
-void VextalItemFoundSet::appendNewSubNodes()
-{
-    if (ItemList *children = loadedSubNodes())
-        *children += takeNewHits();
-    else
-        subNodes();
-}
-
-std::optional<ItemList> VextalItemFoundSet::loadSubNodes()
-{
-    m_lastHit = 0;
-    return takeNewHits();
-}
-
-ItemList VextalItemFoundSet::takeNewHits()
-{
-    const ItemList hits = fdFoundItemsVextalItemList(shared_from_this(), m_lastHit);
-    if (!hits.isEmpty())
-        m_lastHit = hits.last()->itemSubID();
-    return hits;
-}
-
 ItemList fdFoundItemsVextalItemList(const ItemRef &parent, quint32 after)
 {
     const FoundList &list = FoundList::singleton();

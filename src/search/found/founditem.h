@@ -23,23 +23,42 @@ private:
     const std::shared_ptr<const ListedPart> m_part; // null for a hit that is not in the list
 };
 
-// All hits: VextalItem::itemWithFoundSet(0). At Notify::NewFounds and SearchDone, appendNewSubNodes() puts
-// the hits that came since behind the children it has. After SearchStarted and ClearedFounds drop the
-// children: the list is another one.
-class VextalItemFoundSet : public VextalItem {
-public:
-    using VextalItem::VextalItem;
+// New items for the hits in the order of the list; with `after`, only for those that were found later.
+ItemList fdFoundItemsVextalItemList(const ItemRef &parent = {}, quint32 after = 0);
 
-    void appendNewSubNodes() override;
+// An item whose children are all hits. At Notify::NewFounds and SearchDone, appendNewSubNodes() puts the hits
+// that came since behind the children it has. After SearchStarted and ClearedFounds drop the children: the
+// list is another one.
+template <class Item>
+class WithHits : public Item {
+public:
+    using Item::Item;
+
+    void appendNewSubNodes() override
+    {
+        if (ItemList *children = this->loadedSubNodes())
+            *children += takeNewHits();
+        else
+            this->subNodes();
+    }
 
 protected:
-    std::optional<ItemList> loadSubNodes() override;
+    std::optional<ItemList> loadSubNodes() override
+    {
+        m_lastHit = 0;
+        return takeNewHits();
+    }
 
 private:
-    ItemList takeNewHits();
+    ItemList takeNewHits()
+    {
+        const ItemList hits = fdFoundItemsVextalItemList(this->shared_from_this(), m_lastHit);
+        if (!hits.isEmpty())
+            m_lastHit = hits.last()->itemSubID();
+        return hits;
+    }
 
     quint32 m_lastHit = 0; // that was made a child
 };
 
-// New items for the hits in the order of the list; with `after`, only for those that were found later.
-ItemList fdFoundItemsVextalItemList(const ItemRef &parent = {}, quint32 after = 0);
+using VextalItemFoundSet = WithHits<VextalItem>; // VextalItem::itemWithFoundSet(0)

@@ -1,0 +1,156 @@
+#include "search/smartfolders/smartfoldersmanager.h"
+
+#include "catalog/database/database.h"
+#include "catalog/filetrees/filetreeitem.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/feedback/resulttext.h"
+#include "core/files/fileengine.h"
+#include "core/preferences/pref.h"
+#include "core/text/stringutils.h"
+#include "search/found/founditem.h"
+#include "search/query/findqueryxml.h"
+#include "search/smartfolders/defaultsearches.h"
+#include "search/smartfolders/smartfolders.texts.h"
+
+#include <QDir>
+
+namespace {
+
+constexpr quint64 largestQuery = 1 << 20; // thousands of catalogues fit in
+constexpr int defaultsVersion = 2;
+const Pref<int> installedDefaults{"InstalledDefaultSmartFolders", 0};
+
+const FileTreeKind smartFolderKind = {.rootClass = ItemClass::SmartFoldersRoot,
+    .groupClass = ItemClass::SmartFolderGroup,
+    .fileClass = ItemClass::SmartFolder,
+    .extension = "query",
+    .values = {.rootTag = "VextalQuery", .contentTag = "row"},
+    .groupIcon = "SmartFolderGroup",
+    .fileIcon = "SmartFolder",
+    .newFile = Text::SmartFolderName,
+    .loaded = "smfldrsrldd",
+    .filesExpand = false};
+
+VXSmartFoldersManager *&currentManager()
+{
+    static VXSmartFoldersManager *manager = nullptr;
+    return manager;
+}
+
+}
+
+VXSmartFoldersManager::VXSmartFoldersManager()
+    : FileTree(smartFolderKind)
+{
+    currentManager() = this;
+    VextalItem::registerKind(
+        ItemClass::SmartFolder, [](const pmrToken &token, const ItemRef &parent) -> ItemRef {
+            return std::make_shared<WithHits<FileTreeItem>>(token, parent);
+        });
+}
+
+VXSmartFoldersManager::~VXSmartFoldersManager()
+{
+    currentManager() = nullptr;
+}
+
+VXSmartFoldersManager *VXSmartFoldersManager::sharedManager()
+{
+    return currentManager();
+}
+
+// Until the next load it stays the same one, also when the other appears meanwhile: the IDs belong to it.
+void VXSmartFoldersManager::willLoad()
+{
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    const QString shared = database ? database->sharedDatabaseInfoFolder(false) + "/SmartFolders" : QString();
+    const QString dataFolder = tavLogAppSupportFolderPath();
+    m_isShared = !shared.isNull() && fePathIsFolder(shared);
+    m_folder = m_isShared ? shared : dataFolder.isNull() ? QString() : dataFolder + "/SmartFolders";
+    if (!m_isShared && installedDefaults.get() < defaultsVersion)
+        installDefaults();
+}
+
+QString VXSmartFoldersManager::baseFolder(bool create)
+{
+    if (!create || m_folder.isNull() || m_isShared || QDir().mkpath(m_folder))
+        return m_folder;
+    TavLog(formatText("error creating smart folders directory %@", {m_folder}));
+    return {};
+}
+
+// What people have under the same name stays.
+void VXSmartFoldersManager::installDefaults() const
+{
+    if (!QDir().mkpath(m_folder))
+        return; // perhaps at the next start
+    for (const auto &[name, query] : defaultSearches()) {
+        const QString path = m_folder + '/' + feColonNameForString(name) + ".query";
+        if (feFileExists(path))
+            continue;
+        feSaveFileItself(path, findQueryAsXMLString(query).toUtf8(), false)
+            .logFailure(("setupSmartFolders: " + name).toUtf8());
+    }
+    installedDefaults.set(defaultsVersion);
+}
+
+bool VXSmartFoldersManager::isReadable(const QByteArray &text) const
+{
+    if (quint64(text.size()) > largestQuery)
+        return false;
+    const std::optional<findQueryRecord> query = findNewQueryFromXMLString(QString::fromUtf8(text));
+    return query && !query->rows.empty();
+}
+
+Result VXSmartFoldersManager::addSmartFolder(
+    const QString &name, const QString &query, quint32 group, pmrToken *added)
+{
+    return addFile(name, query.toUtf8(), group, added);
+}
+
+Result VXSmartFoldersManager::duplicateSmartFolder(const pmrToken &smartFolder, pmrToken *added)
+{
+    const std::optional<Entry> entry = find(smartFolder);
+    if (!entry || entry->isGroup)
+        return Result::Failed;
+    QByteArray text;
+    if (const int error = feLoadFile(path(smartFolder), &text, largestQuery))
+        return error;
+    return addFile(name(smartFolder) + Text::CopySuffix(), text, entry->parent, added);
+}
+
+QString VXSmartFoldersManager::query(const pmrToken &smartFolder) const
+{
+    QByteArray text;
+    const std::optional<Entry> entry = find(smartFolder);
+    if (!entry || entry->isGroup || feLoadFile(path(smartFolder), &text, largestQuery) != 0)
+        return {};
+    return QString::fromUtf8(text);
+}
+
+// Another computer may have given it a label meanwhile. A file of another program that only has the suffix is
+// left alone.
+Result VXSmartFoldersManager::saveSmartFolder(const pmrToken &smartFolder, const QString &newQuery)
+{
+    QByteArray before;
+    if (const int error = feLoadFile(path(smartFolder), &before, largestQuery))
+        return error;
+    const FileValues &values = kind().values;
+    if (!findNewQueryFromXMLString(QString::fromUtf8(before)))
+        return Result::BadParameter;
+    const QByteArray text = values.replaced(newQuery.toUtf8(), labelTag, values.find(before, labelTag));
+    return text.isNull() ? Result(Result::BadParameter) : replaceFile(smartFolder, text);
+}
+
+void VXSmartFoldersManager::monitorChangesToFolder(const QString &path)
+{
+    Delegate &delegate = *this;
+    m_watcher = std::make_unique<VXFileSystemWatcherThread>(path, delegate);
+    m_watcher->start();
+}
+
+void VXSmartFoldersManager::fsItemDeleted(const QString &)
+{
+    refresh();
+}

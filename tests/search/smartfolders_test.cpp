@@ -1,0 +1,158 @@
+#include "search/smartfolders/smartfoldersmanager.h"
+
+#include "catalog/fixtures/samplelibrary.h"
+#include "core/base/log.h"
+#include "core/base/runloop.h"
+#include "core/preferences/pref.h"
+#include "search/query/findqueryxml.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+#include <optional>
+
+namespace {
+
+class SmartFolders : public testing::Test {
+protected:
+    SmartFolders()
+    {
+        QDir(dataFolder()).removeRecursively();
+        installed.reset();
+    }
+    static QString dataFolder() { return tavLogAppSupportFolderPath() + "/SmartFolders"; }
+    void share() const { QDir().mkpath(shared()); }
+    QString shared() const { return library.path("Shared.Database.Information/SmartFolders"); }
+    static QByteArray read(const QString &path)
+    {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    static void write(const QString &path, const QByteArray &text)
+    {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+    }
+    static QString searchFor(const QString &text)
+    {
+        findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
+        findAddStringParamToQuery(query, FindKind::AnyText, FindText::Contains, text);
+        return findQueryAsXMLString(query);
+    }
+    ItemRef add(const QString &name, const QString &query = searchFor("x"), quint32 group = 0)
+    {
+        pmrToken added;
+        EXPECT_EQ(manager.addSmartFolder(name, query, group, &added), 0);
+        return VextalItem::itemWithPMRToken(added);
+    }
+    static QStringList shown()
+    {
+        return namesOf(VextalItem::itemCreateMetaItem(ItemClass::SmartFoldersRoot)->subNodes());
+    }
+
+    const Pref<int> installed{"InstalledDefaultSmartFolders", 0};
+    SampleLibrary library;
+    VXSmartFoldersManager manager;
+};
+
+}
+
+TEST_F(SmartFolders, EverybodyBeginsWithSomeWhichReplaceNothing)
+{
+    QDir().mkpath(dataFolder());
+    write(dataFolder() + "/Five Stars.query", "mine");
+    manager.load();
+    EXPECT_EQ(read(dataFolder() + "/Five Stars.query"), "mine");
+    const ItemList defaults = VextalItem::itemCreateMetaItem(ItemClass::SmartFoldersRoot)->subNodes();
+    ASSERT_EQ(defaults.size(), 6);
+    for (const ItemRef &item : defaults) {
+        const QString text = manager.query(item->token());
+        const std::optional<findQueryRecord> query = findNewQueryFromXMLString(text);
+        if (item->name() == "Five Stars")
+            continue;
+        ASSERT_TRUE(query) << qPrintable(item->name());
+        EXPECT_FALSE(query->rows.empty());
+        EXPECT_EQ(findQueryAsXMLString(*query), text) << qPrintable(item->name());
+    }
+
+    EXPECT_EQ(defaults.first()->pleaseDelete(), 0);
+    manager.load();
+    EXPECT_EQ(shown().size(), 5) << "what was deleted came back";
+}
+
+TEST_F(SmartFolders, LieInTheDatabaseFolderWhenItHasAPlaceForThem)
+{
+    share();
+    manager.load();
+    EXPECT_EQ(shown(), QStringList());
+    EXPECT_EQ(installed.get(), 0);
+    add("Everybody's");
+    EXPECT_TRUE(QFile::exists(shared() + "/Everybody's.query"));
+
+    QDir(shared()).removeRecursively(); // it belongs to all: nobody makes it again by himself
+    pmrToken added;
+    EXPECT_NE(manager.addSmartFolder("Lost", searchFor("x"), 0, &added), 0);
+    EXPECT_FALSE(QFile::exists(shared()));
+}
+
+TEST_F(SmartFolders, KeepTheirLabelWhenTheSearchIsSaved)
+{
+    share();
+    manager.load();
+    const ItemRef item = add("a/b");
+    const QString path = shared() + "/a:b.query";
+    EXPECT_EQ(item->setLabelIndex(3), 0);
+    // Another computer gives it another one, and this one has not looked yet.
+    write(path, read(path).replace("<labelIndex>3<", "<labelIndex>5<"));
+    EXPECT_EQ(manager.saveSmartFolder(item->token(), searchFor("<labelIndex>9</labelIndex>")), 0);
+    EXPECT_TRUE(read(path).contains("<VextalQuery>\n<labelIndex>5</labelIndex>\n<numParams>"));
+
+    pmrToken copies[2];
+    for (pmrToken &copy : copies)
+        EXPECT_EQ(manager.duplicateSmartFolder(item->token(), &copy), 0);
+    EXPECT_EQ(shown(), QStringList({"a/b", "a/b copy", "a/b copy 1"}));
+    EXPECT_EQ(VextalItem::itemWithPMRToken(copies[1])->currentLabelIndex(), 5);
+    EXPECT_EQ(manager.query(copies[1]), manager.query(item->token()));
+}
+
+TEST_F(SmartFolders, TakeOnlyFilesThatHoldASearch)
+{
+    share();
+    manager.load();
+    const QString file = library.path("from elsewhere.QUERY");
+    const QByteArray good = searchFor("x").toUtf8();
+    const QByteArray bad[] = {"", "select * from photos", "<VextalQuery></VextalQuery>", good.left(100),
+        good + QByteArray(2 << 20, ' ')};
+    pmrToken added;
+    for (const QByteArray &text : bad) {
+        write(file, text);
+        EXPECT_NE(manager.addCopy(file, 0, &added), 0) << text.left(100).constData();
+    }
+    EXPECT_EQ(shown(), QStringList());
+    write(file, good);
+    EXPECT_EQ(manager.addCopy(file, 0, &added), 0);
+    EXPECT_EQ(shown(), QStringList("from elsewhere"));
+
+    // Another program's file that lies among them is listed, and never overwritten.
+    write(shared() + "/sql.query", "select * from photos");
+    manager.refresh();
+    const ItemRef other = VextalItem::itemCreateMetaItem(ItemClass::SmartFoldersRoot)
+                              ->findItemByName("sql", ItemClass::SmartFoldersRoot);
+    ASSERT_TRUE(other);
+    EXPECT_NE(manager.saveSmartFolder(other->token(), searchFor("x")), 0);
+    EXPECT_NE(other->setLabelIndex(2), 0);
+    EXPECT_EQ(read(shared() + "/sql.query"), "select * from photos");
+}
+
+TEST_F(SmartFolders, LeaveTheListWhenAWatchedFolderLosesThem)
+{
+    share();
+    manager.load();
+    add("one");
+    add("two");
+    manager.monitorChangesToFolder(shared());
+    QFile::remove(shared() + "/one.query");
+    for (int i = 0; i < 100 && shown().size() > 1; ++i)
+        RunLoop::runFor(0.1);
+    EXPECT_EQ(shown(), QStringList("two"));
+}
