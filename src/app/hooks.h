@@ -10,6 +10,7 @@
 #include "core/feedback/folderchooser.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/words/wordservices.h"
+#include "search/smartfolders/smartfoldersmanager.h"
 
 class AppDelegate;
 
@@ -56,6 +57,7 @@ struct EngineHooks {
     ModelServices model = {};
     WordServices words = {};
     Installed<VXAlbumsManager> albums = {};
+    VXSmartFoldersManager smartFolders = {};
     Installed<EndOfApplication> end{program};
     Installed<ShortSound> sound = {};
     Installed<ProgramWindows> windows{program};

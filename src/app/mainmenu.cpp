@@ -43,6 +43,8 @@ static const Menu menus[] = {
             {Text::MenuNewCatalogFromDisk, "newCatalogFromDiskAction", "Ctrl+D"},
             {Text::MenuBatchCataloging, "openBatchCataloging", "Ctrl+B"},
             {Text::MenuNewCatalogFolder, "newFolderAction", "Ctrl+Shift+N"},
+            {Text::MenuNewSmartFolder, "newSmartFolderAction"},
+            {Text::MenuNewSmartFolderGroup, "newSmartFolderGroupAction"},
             {Text::MenuNewAlbum, "newAlbumAction", "Ctrl+Alt+N"},
             {Text::MenuNewAlbumGroup, "newAlbumGroupAction"},
             separator,

@@ -80,30 +80,45 @@ static bool isCatalogFileName(const QString &path)
         suffixes, [&](const char *suffix) { return path.endsWith(suffix, Qt::CaseInsensitive); });
 }
 
-static void showNewAlbum(
-    const QString &path, const std::function<Result(VXAlbumsManager &, pmrToken *)> &make)
+static void showNew(const QString &path, Result error, const pmrToken &added)
 {
-    pmrToken added;
-    VXAlbumsManager *albums = VXAlbumsManager::sharedManager();
-    if (const Result error = albums ? make(*albums, &added) : Result(Result::Failed))
+    if (error)
         ioErrorNameRef(Text::ToOpenFile, error, path);
     else
         announce(Notify::RevealInLibrary, added);
 }
 
+static void showNewAlbum(const QString &path, const ItemList &items)
+{
+    pmrToken added;
+    VXAlbumsManager *albums = VXAlbumsManager::sharedManager();
+    const Result error = albums ? albums->newAlbum(QFileInfo(path).completeBaseName(), 0, items, &added)
+                                : Result(Result::Failed);
+    showNew(path, error, added);
+}
+
+static FileTree *treeForFile(const QString &path)
+{
+    for (const quint32 fileClass : {ItemClass::Album, ItemClass::SmartFolder}) {
+        if (FileTree *tree = FileTree::of(fileClass); tree && tree->isOurFile(path))
+            return tree;
+    }
+    return nullptr;
+}
+
 void OutsideRequests::openNow(const QString &path)
 {
     VXImportManager &imports = VXImportManager::singleton();
-    VXAlbumsManager *albums = VXAlbumsManager::sharedManager();
+    FileTree *tree = treeForFile(path);
+    pmrToken added;
     if (fePathIsFolder(path))
         imports.addPathForCataloging(path, 0);
     else if (path.endsWith('.' + QLatin1StringView(TavBookmarkManager::extension), Qt::CaseInsensitive))
         openBookmark(path);
     else if (isCatalogFileName(path))
         VXVextalDelegate::sharedDelegate().addExternalCatalogFile(path, 0);
-    else if (albums && albums->isOurFile(path))
-        showNewAlbum(
-            path, [&](VXAlbumsManager &albums, pmrToken *added) { return albums.addCopy(path, 0, added); });
+    else if (tree)
+        showNew(path, tree->addCopy(path, 0, &added), added);
     else if (imports.canImportFile(path))
         imports.importFile(path, 0);
     else
@@ -121,9 +136,7 @@ void OutsideRequests::openBookmark(const QString &path)
     else if (items.size() == 1)
         m_window.displayItemAndShowParent(items.first());
     else
-        showNewAlbum(path, [&](VXAlbumsManager &albums, pmrToken *added) {
-            return albums.newAlbum(QFileInfo(path).completeBaseName(), 0, items, added);
-        });
+        showNewAlbum(path, items);
 }
 
 bool OutsideRequests::runService(const QString &name, const QStringList &pathsOrText)

@@ -6,6 +6,7 @@
 #include "app/shell/logconsole.h"
 #include "app/shell/shell.texts.h"
 #include "app/shell/whatsnew.h"
+#include "browser/smartfoldercommands.h"
 #include "cataloging/windows/batchwindow.h"
 #include "editing/commands/editorcommands.h"
 #include "editing/commands/metadatacommands.h"
@@ -25,7 +26,8 @@
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {metadataCommands(), refreshCommands(), editorCommands(), albumCommands(), fileCheckCommands()};
+    return {metadataCommands(), refreshCommands(), editorCommands(), smartFolderCommands(), albumCommands(),
+        fileCheckCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

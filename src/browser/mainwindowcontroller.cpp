@@ -77,6 +77,9 @@ void VXMainWindowController::addLibraryControls()
     plus->menu()->addSeparator();
     Commands::addTo(plus->menu(), Text::MenuNewCatalogFolder(), "newFolderAction");
     plus->menu()->addSeparator();
+    Commands::addTo(plus->menu(), Text::MenuNewSmartFolder(), "newSmartFolderAction");
+    Commands::addTo(plus->menu(), Text::MenuNewSmartFolderGroup(), "newSmartFolderGroupAction");
+    plus->menu()->addSeparator();
     Commands::addTo(plus->menu(), Text::MenuNewAlbum(), "newAlbumAction");
     Commands::addTo(plus->menu(), Text::MenuNewAlbumGroup(), "newAlbumGroupAction");
     bottomBar()->addAtStart(plus);

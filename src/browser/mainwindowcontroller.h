@@ -43,6 +43,8 @@ public:
     void setFindEditorVisibility(bool visible);
     bool findEditorVisible() const { return m_findEditor; }
     void searchTheseItems(const ItemList &items); // opens it for these catalogues and catalogue folders
+    // Shows its search in the editor, without running it. What people change there is kept when they leave.
+    void editSmartFolder(const ItemRef &smartFolder);
 
     using ItemWindowController::setNewRootItem;
     void setNewRootItem(const ItemRef &item) override;
@@ -65,7 +67,7 @@ protected:
 
 private:
     // What there is to say about the found items, beside their number.
-    enum class FindState { Idle, Searching, NoCatalogsSelected, NotYetSearched };
+    enum class FindState { Idle, Searching, NoCatalogsSelected, NotYetSearched, NoConditions };
 
     struct LibrarySelection : SearchSelection {
         explicit LibrarySelection(VXSourceViewController &source)
@@ -97,8 +99,15 @@ private:
 
     void setupFindEditor();
     void updateFindEditorButtons();
+    void toggleEditorOfRoot();
     void saveCurrentQuery();
     void buttonHitFind();
+    void buttonHitSave();
+
+    bool showsSmartFolder() const;
+    std::optional<findQueryRecord> storedQuery() const; // of the root
+    void runSmartFolderSoon();
+    void runSmartFolderQuery();
 
     void switchToFoundItems(bool newRoot); // else a smart folder stays the root, for its own hits
     bool showsFoundItems() const;

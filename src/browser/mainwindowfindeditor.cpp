@@ -6,13 +6,16 @@
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/commands.h"
+#include "controls/dialogs/namedialog.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/pref.h"
+#include "search/findengine.h"
 #include "search/found/founditems.h"
 #include "search/query/findqueryxml.h"
+#include "search/smartfolders/smartfoldersmanager.h"
 #include "search/windows/findparamview.h"
 
 static const Pref<QString> mainWindowQuery{"mainWindowQuery"};
@@ -20,14 +23,15 @@ static const Pref<bool> opensFindEditorAtStart{"showFindEditor", false};
 
 void VXMainWindowController::setupFindEditor()
 {
-    const auto makeButton = [this] {
+    const auto makeButton = [this](void (VXMainWindowController::*act)()) {
         auto *button = new KVColorButton("ToolbarButtonFind", Text::FindEditor());
         button->setCheckable(true);
-        connect(button, &QToolButton::clicked, this, &VXMainWindowController::ShowFindEditor);
+        connect(button, &QToolButton::clicked, this, act);
         return button;
     };
-    contentPane()->addToHeader(m_contentHeaderButton = makeButton());
-    toolbar()->addAtEnd(m_findEditorButton = makeButton());
+    contentPane()->addToHeader(
+        m_contentHeaderButton = makeButton(&VXMainWindowController::toggleEditorOfRoot));
+    toolbar()->addAtEnd(m_findEditorButton = makeButton(&VXMainWindowController::ShowFindEditor));
     updateFindEditorButtons();
     Commands::offer(
         this, "ShowFindEditor",
@@ -39,6 +43,10 @@ void VXMainWindowController::setupFindEditor()
     Notifications::center().observe(Notify::Launched, this, [this](const std::any &) {
         if (opensFindEditorAtStart.get())
             ShowFindEditor();
+    });
+    Notifications::center().observe(Notify::ItemDeleted, this, [this](const std::any &) {
+        if (!rootItem()) // it was the smart folder that is being edited
+            setFindEditorVisibility(false);
     });
 }
 
@@ -57,18 +65,26 @@ void VXMainWindowController::ShowFindEditor()
     setFindEditorVisibility(true);
 }
 
+void VXMainWindowController::toggleEditorOfRoot()
+{
+    setFindEditorVisibility(!findEditorVisible());
+}
+
 void VXMainWindowController::setFindEditorVisibility(bool visible)
 {
     if (visible == findEditorVisible())
         return;
     if (visible) {
-        if (dbFoundItemsGetAmount() == 0 && m_findState == FindState::Idle)
+        if (dbFoundItemsGetAmount() == 0 && m_findState != FindState::Searching)
             m_findState = FindState::NotYetSearched;
-        m_findEditor = new VXFindParamViewController(
-            findNewQueryFromXMLString(mainWindowQuery.get()).value_or(findDefaultQuery()));
+        m_findEditor = new VXFindParamViewController(storedQuery().value_or(findDefaultQuery()));
         m_findEditor->buttonHitFind = [this] { buttonHitFind(); };
+        m_findEditor->buttonHitSave = [this] { buttonHitSave(); };
+        m_findEditor->enableSaveButton(!showsSmartFolder()); // whose changes are kept anyway
         m_findEditor->controlsChanged = [this] { orderTabStops(); };
     } else {
+        if (m_findState == FindState::NotYetSearched || m_findEditor->hasChanged())
+            runSmartFolderSoon();
         saveCurrentQuery();
         if (m_findState == FindState::NotYetSearched)
             m_findState = FindState::Idle;
@@ -87,13 +103,42 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
 
 void VXMainWindowController::saveCurrentQuery()
 {
-    if (!findEditorVisible() || !m_findEditor->hasChanged())
+    if (!findEditorVisible() || !showsFoundItems() || !m_findEditor->hasChanged())
         return;
     const findQueryRecord query = m_findEditor->currentQuery();
     if (query.rows.empty()) // better the last search than none
         return;
-    mainWindowQuery.set(findQueryAsXMLString(query));
-    m_findEditor->noteSaved();
+    m_findEditor->noteSaved(); // also when that fails, which people are told once
+    const QString text = findQueryAsXMLString(query);
+    if (!showsSmartFolder())
+        return mainWindowQuery.set(text);
+    if (const Result error =
+            VXSmartFoldersManager::sharedManager()->saveSmartFolder(rootItem()->token(), text))
+        ioErrorNameRef(Text::ToSaveSmartFolder, error, rootItem()->name());
+}
+
+std::optional<findQueryRecord> VXMainWindowController::storedQuery() const
+{
+    return findNewQueryFromXMLString(showsSmartFolder()
+            ? VXSmartFoldersManager::sharedManager()->query(rootItem()->token())
+            : mainWindowQuery.get());
+}
+
+void VXMainWindowController::buttonHitSave()
+{
+    const findQueryRecord query = m_findEditor->currentQuery();
+    if (query.rows.empty())
+        return errorHandler(Text::NothingToSearchFor, false);
+    saveCurrentQuery();
+    VXSmartFoldersManager *manager = VXSmartFoldersManager::sharedManager();
+    NameDialog dialog(Text::SaveAsSmartFolder(), Text::SmartFolderPrompt(), {});
+    if (!manager || dialog.exec() != QDialog::Accepted)
+        return;
+    pmrToken added;
+    if (const Result error = manager->addSmartFolder(dialog.name(), findQueryAsXMLString(query), 0, &added))
+        ioErrorNameRef(Text::ToSaveSmartFolder, error, dialog.name());
+    else
+        selectSourceItemFor(VextalItem::itemWithPMRToken(added), true);
 }
 
 void VXMainWindowController::buttonHitFind()
@@ -118,8 +163,17 @@ void VXMainWindowController::searchTheseItems(const ItemList &items)
 
 void VXMainWindowController::setNewRootItem(const ItemRef &item)
 {
-    if (!item || !item->isFoundSet())
-        setFindEditorVisibility(false);
+    if (item && rootItem() ? item->sameItem(*rootItem()) : item == rootItem())
+        return;
+    setFindEditorVisibility(false);
+    if (showsSmartFolder())
+        stopFinds(); // its hits are of no interest any more
+    if (item && item->isSmartFolder()) {
+        m_searchedWords.clear();
+        m_findState = FindState::Idle;
+        dbFoundItemsDeleteAll();
+    }
     ItemWindowController::setNewRootItem(item);
     updateFindEditorButtons();
+    runSmartFolderSoon();
 }

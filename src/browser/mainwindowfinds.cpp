@@ -44,10 +44,11 @@ void VXMainWindowController::setupQuickFind()
 
     Notifications &center = Notifications::center();
     center.observe(Notify::SearchStarted, this, [this](const std::any &) {
-        if (!std::exchange(m_awaitsOwnFind, false))
+        const bool isOwn = std::exchange(m_awaitsOwnFind, false);
+        if (!isOwn)
             m_searchedWords.clear();
         m_findState = FindState::Searching;
-        switchToFoundItems(false);
+        switchToFoundItems(!isOwn);
     });
     center.observe(Notify::NewFounds, this, [this](const std::any &) { appendFoundItems(false); });
     center.observe(Notify::SearchDone, this, [this](const std::any &) { searchDone(); });
@@ -154,6 +155,8 @@ void VXMainWindowController::searchDone()
     appendFoundItems(true);
     if (!showsFoundItems() || itemView()->numItemsInView() == 0)
         return;
+    if (showsSmartFolder() && m_source->isFirstResponder()) // Delete shall mean the smart folder there
+        return;
     if (itemView()->numSelected() == 0) { // else people have begun to work with the first hits
         itemView()->selectItemAtIndex(0);
         itemView()->scrollItemAtIndexToTop(0);
@@ -189,6 +192,9 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
         return state(Text::BuildASearch(), Text::BuildASearchAdvice());
     if (findEditorVisible())
         return state(Text::NothingFound(), Text::ChangeConditions());
+    if (showsSmartFolder())
+        return state(m_findState == FindState::NoConditions ? Text::NoConditions() : Text::NothingFound(),
+            Text::HowToEditSmartFolder());
     const bool isNarrowed =
         m_quickFind->kind() != QuickFindKind::Everything || m_quickFind->searchesSelectedCatalogs();
     const QString title =

@@ -154,8 +154,11 @@ void VXMainWindowController::sourceSelectionHasChanged(bool forced)
     const ItemList selection = m_source->getSelection();
     const bool isNews = !std::ranges::equal(std::exchange(m_sourceSelection, selection), selection,
         [](const ItemRef &a, const ItemRef &b) { return a->sameItem(*b); });
+    const ItemRef before = rootItem();
     if (forced || (isNews && (!rootItem() || !itemView()->isFirstResponder())))
         showSourceSelection();
+    if (forced && !isNews && rootItem() == before)
+        runSmartFolderSoon(); // a click on it finds afresh
     selectionHasChanged();
 }
 

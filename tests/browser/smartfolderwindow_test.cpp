@@ -1,0 +1,157 @@
+#include "browser/smartfoldercommands.h"
+#include "controls/commands/commands.h"
+#include "mainwindowfixture.h"
+#include "search/query/findqueryxml.h"
+#include "search/smartfolders/smartfoldersmanager.h"
+#include "search/windows/findparamview.h"
+#include "support/alertanswers.h"
+
+#include <QDir>
+#include <QLineEdit>
+
+namespace {
+class SmartFolderWindow : public MainWindowFixture {
+protected:
+    SmartFolderWindow()
+    {
+        QDir().mkpath(folder());
+        manager.load();
+        openWindow(); // its library lists the smart folders from now on
+        settle();
+    }
+    QString folder() const { return library->path("Shared.Database.Information/SmartFolders"); }
+    static QString searchFor(const QString &name)
+    {
+        findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
+        findAddStringParamToQuery(query, FindKind::Name, FindText::Contains, name);
+        findAddStringParamToQuery(query, FindKind::AnyText, FindText::Contains, "");
+        return findQueryAsXMLString(query);
+    }
+    ItemRef add(const QString &name, const QString &query)
+    {
+        pmrToken added;
+        EXPECT_EQ(manager.addSmartFolder(name, query, 0, &added), 0);
+        settle();
+        return VextalItem::itemWithPMRToken(added);
+    }
+    bool finds(const std::string &names)
+    {
+        return eventually([&] { return !findIsRunning() && shown() == names; });
+    }
+    // All bytes and dates below the folder.
+    QByteArray state() const
+    {
+        QByteArray state;
+        for (const QFileInfo &info : QDir(folder()).entryInfoList(QDir::Files)) {
+            QFile file(info.filePath());
+            EXPECT_TRUE(file.open(QFile::ReadOnly));
+            state += info.fileName().toUtf8() + info.lastModified().toString(Qt::ISODateWithMs).toUtf8()
+                + info.metadataChangeTime().toString(Qt::ISODateWithMs).toUtf8() + file.readAll();
+        }
+        return state;
+    }
+
+    const ItemCommandRows commands{smartFolderCommands()};
+    VXSmartFoldersManager manager;
+    const ItemRef disk = library->add("Disk", {{"sea.jpg"}, {"hill.jpg"}, {"sea.txt"}});
+};
+}
+
+TEST_F(SmartFolderWindow, FindsAfreshAndWritesNothing)
+{
+    const ItemRef sea = add("Sea", searchFor("sea")), hill = add("Hill", searchFor("hill")),
+                  none = add("None", searchFor("")), strange = add("Strange", "select * from photos");
+    const QByteArray before = state();
+    show(sea);
+    EXPECT_TRUE(finds("sea.jpg sea.txt"));
+    EXPECT_EQ(title(), "Sea");
+    for (const ItemRef &item : {hill, none, strange, sea, hill}) {
+        show(item);
+        EXPECT_TRUE(eventually([] { return !findIsRunning(); }));
+        window->editSmartFolder(item);
+        settle();
+        EXPECT_TRUE(window->findEditorVisible());
+    }
+    EXPECT_EQ(shown(), "hill.jpg");
+    show(none);
+    EXPECT_TRUE(eventually([&] { return emptyState() == "This smart folder has no conditions"; }));
+    EXPECT_EQ(state(), before);
+
+    show(sea);
+    ASSERT_TRUE(finds("sea.jpg sea.txt"));
+    library->add("Tape", {{"sea.doc"}});
+    window->sourceSelectionHasChanged(true); // a click on the selected row
+    EXPECT_TRUE(finds("sea.doc sea.jpg sea.txt"));
+}
+
+TEST_F(SmartFolderWindow, NewOnesFindAllPhotosAndKeepWhatPeopleChange)
+{
+    show(disk);
+    Commands::run("newSmartFolderAction");
+    settle();
+    EXPECT_EQ(title(), "Smart Folder");
+    EXPECT_EQ(emptyState(), "Build a search");
+    auto *name = qobject_cast<QLineEdit *>(window->focusWidget());
+    ASSERT_TRUE(name) << "its name is edited at once";
+    name->setText("Mine");
+    press(Qt::Key_Return);
+    EXPECT_EQ(title(), "Mine");
+    const ItemRef mine = window->rootItem();
+    clickButton("Find with several conditions");
+    EXPECT_TRUE(finds("hill.jpg sea.jpg"));
+
+    window->editSmartFolder(mine);
+    settle();
+    type("sea");
+    show(disk);
+    EXPECT_TRUE(manager.query(mine->token()).contains("<value>sea</value>"));
+    show(mine);
+    EXPECT_TRUE(finds("sea.jpg"));
+
+    // What was left without conditions keeps those it had.
+    const QByteArray before = state();
+    window->editSmartFolder(mine);
+    settle();
+    press(Qt::Key_A, Qt::ControlModifier);
+    press(Qt::Key_Delete);
+    clickButton("Remove this condition (Ctrl and -)"); // of the kind
+    show(disk);
+    EXPECT_EQ(state(), before);
+}
+
+TEST_F(SmartFolderWindow, OtherSearchesLeaveIt)
+{
+    const ItemRef sea = add("Sea", searchFor("sea"));
+    show(sea);
+    ASSERT_TRUE(finds("sea.jpg sea.txt"));
+    window->runQueryString(QString(searchFor("hill")).replace("<numParams>2", "<numParams>1"));
+    EXPECT_TRUE(finds("hill.jpg"));
+    EXPECT_EQ(title(), "Found items");
+
+    show(sea);
+    ASSERT_TRUE(finds("sea.jpg sea.txt"));
+    window->editSmartFolder(sea);
+    settle();
+    const QByteArray before = state();
+    EXPECT_EQ(sea->pleaseDelete(), 0);
+    settle();
+    EXPECT_FALSE(window->findEditorVisible());
+    EXPECT_NE(state(), before);
+}
+
+TEST_F(SmartFolderWindow, TellsWhenAChangeCannotBeKept)
+{
+    const ItemRef sea = add("Sea", searchFor("sea"));
+    window->editSmartFolder(sea);
+    settle();
+    type("x");
+    QFile::remove(folder() + "/Sea.query");
+    std::string told;
+    const Installed<AlertAnswers> alerts([&](const Alert &alert) {
+        told = alert.message.toStdString();
+        return AlertAnswer::FirstButton;
+    });
+    show(disk);
+    EXPECT_NE(told.find("save the smart folder"), std::string::npos) << told;
+    EXPECT_EQ(title(), "Disk");
+}
