@@ -34,7 +34,7 @@ void VXMainWindowController::setupFindEditor()
     toolbar()->addAtEnd(m_findEditorButton = makeButton(&VXMainWindowController::ShowFindEditor));
     updateFindEditorButtons();
     Commands::offer(
-        this, "ShowFindEditor",
+        new QObject(this), "ShowFindEditor", // also while another window is in front
         [this](int) {
             showWindow();
             ShowFindEditor();

@@ -37,7 +37,8 @@ void VXMainWindowController::setupQuickFind()
     toolbar()->addAtEnd(m_quickFind);
     connect(m_quickFind, &QuickFindField::searchWanted, this,
         [this](bool isFinal) { quickFind(m_quickFind->text(), true, !isFinal); });
-    Commands::offer(this, "activateQuickFind", [this] {
+    Commands::offer(new QObject(this), "activateQuickFind", [this] { // also while another window is in front
+        showWindow();
         m_quickFind->setFocus(Qt::ShortcutFocusReason);
         m_quickFind->selectAll();
     });

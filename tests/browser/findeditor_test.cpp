@@ -82,6 +82,20 @@ TEST_F(FindEditor, LeavesWithTheFoundItemsAndKeepsItsSearch)
     EXPECT_FALSE(window->findEditorVisible());
 }
 
+TEST_F(FindEditor, OpensFromAnyOtherWindow)
+{
+    for (const char *command : {"ShowFindEditor", "activateQuickFind"}) {
+        QWidget other;
+        other.show();
+        other.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+        EXPECT_TRUE(Commands::run(command));
+        EXPECT_TRUE(QTest::qWaitForWindowActive(window.get())) << command;
+    }
+    EXPECT_TRUE(window->findEditorVisible());
+    EXPECT_TRUE(find<QuickFindField>()->hasFocus());
+}
+
 TEST_F(FindEditor, RefusesToSearchForNothing)
 {
     std::string told;
