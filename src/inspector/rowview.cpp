@@ -1,10 +1,13 @@
 #include "inspector/rowview.h"
 
+#include "controls/commands/commands.h"
+#include "controls/dialogs/toolwindowlist.h"
 #include "controls/editors/labelbutton.h"
 #include "controls/editors/tokenfield.h"
 #include "controls/look/appearance.h"
 #include "controls/look/itempainting.h"
 #include "controls/settings/preferencecheckbox.h"
+#include "controls/widgets/colorbutton.h"
 #include "controls/widgets/valuefield.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/previewview.h"
@@ -22,7 +25,7 @@
 using Kind = InspectorRow::Kind;
 
 static constexpr int margin = 12, gap = 10, spaceBesideSymbol = 6, spaceAboveGroup = 8, spaceAboveTitle = 3,
-                     spaceAboveTypedText = 4, largeIcon = 56;
+                     spaceAboveTypedText = 4, largeIcon = 56, sideOfListButton = 20;
 // In heights of a line, so that they grow with the font.
 static constexpr double leastWidthForColumns = 16, widestTitle = 8.5;
 static constexpr int overhang = ValueField::overhang;
@@ -78,8 +81,23 @@ RowView::RowView(const InspectorRow &row, QWidget *parent, RowOwner &owner)
     , m_field(makeField())
 {
     m_title->setFocusPolicy(Qt::NoFocus);
+    makeListButton();
     watchForMenus();
     showRow(row);
+}
+
+void RowView::makeListButton()
+{
+    if (!m_editor || m_row.kind != Kind::Tokens)
+        return;
+    const bool isOfPeople = m_row.tag == VXInspectorFieldTag::People;
+    m_list = new KVColorButton(
+        "ToolbarButtonPlus", isOfPeople ? Text::ShowListOfPeople() : Text::ShowListOfKeywords(), this);
+    m_list->setIconSize({sideOfListButton - 4, sideOfListButton - 4});
+    m_list->setFocusPolicy(Qt::NoFocus); // the Window menu has the same commands
+    const QString command = isOfPeople ? "showPersonList" : "showKeywords";
+    connect(m_list, &QAbstractButton::clicked, this,
+        [command] { Commands::run(command, ToolWindowList::staysOpen); });
 }
 
 void RowView::watchForMenus()
@@ -176,6 +194,8 @@ void RowView::placeWidgets()
     m_title->setVisible(!places.title.isEmpty());
     m_title->setGeometry(places.title);
     m_field->setGeometry(places.field);
+    if (m_list)
+        m_list->setGeometry(places.list);
     update();
 }
 
@@ -240,6 +260,14 @@ QRect RowView::placeTitle(int width, Places &places) const
         const int inMargin = hasColumns ? margin - overhang : 0;
         places.title = QRect(
             margin - inMargin, top, titleWidth + inMargin, m_title->heightForWidth(titleWidth + inMargin));
+        if (m_list) {
+            places.list = QRect(0, top, sideOfListButton, sideOfListButton);
+            places.list.moveRight(places.title.right());
+            if (hasColumns)
+                places.list.moveTop(places.title.bottom() + 1);
+            else
+                places.title.setRight(places.list.left() - 1);
+        }
     }
     if (hasColumns)
         rest.setLeft(margin + titleWidth + gap);
@@ -272,8 +300,8 @@ RowView::Places RowView::placesFor(int width) const
 int RowView::heightForWidth(int width) const
 {
     const Places places = placesFor(width);
-    return qMax(
-        (places.title | places.symbol | places.field).bottom() + 1, fontMetrics().height() + 2 * overhang);
+    return qMax((places.title | places.symbol | places.field | places.list).bottom() + 1,
+        fontMetrics().height() + 2 * overhang);
 }
 
 void RowView::resizeEvent(QResizeEvent *)

@@ -4,6 +4,7 @@
 
 #include <QWidget>
 
+class KVColorButton;
 class KVLabelButtonWithMenu;
 class RowEditor;
 class RowOwner;
@@ -35,10 +36,11 @@ protected:
 
 private:
     struct Places {
-        QRect title, symbol, field;
+        QRect title, symbol, field, list;
     };
 
     QWidget *makeField();
+    void makeListButton();
     void watchForMenus();
     void placeWidgets();
     int symbolSize() const;
@@ -48,6 +50,7 @@ private:
     InspectorRow m_row;
     RowOwner &m_owner;
     KVLabelButtonWithMenu *m_title;
+    KVColorButton *m_list = nullptr; // opens the list that the tokens come from
     RowEditor *m_editor = nullptr;
     QWidget *m_field;
 };

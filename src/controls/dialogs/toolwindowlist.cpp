@@ -10,8 +10,8 @@ ToolWindowList::ToolWindowList(std::vector<Row> rows)
 {
     for (size_t index = 0; index < m_rows.size(); ++index) {
         const bool toggles = m_rows[index].toggles;
-        const auto run = [=, this](int) {
-            if (toggles && isOpen(index))
+        const auto run = [=, this](int tag) {
+            if (toggles && tag != staysOpen && isOpen(index))
                 m_windows[index]->close();
             else
                 open(index);

@@ -35,6 +35,8 @@ public:
         return toggled;
     }
 
+    static constexpr int staysOpen = 1; // tag of a command that never hides its window
+
     explicit ToolWindowList(std::vector<Row> rows);
 
     void addTo(QMenu *menu) const;

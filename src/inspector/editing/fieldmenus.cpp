@@ -3,9 +3,11 @@
 #include "catalog/hooks/wordlists.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/metadatafields.h"
 #include "controls/commands/itemmenus.h"
 #include "controls/commands/itemwindows.h"
 #include "core/values/timeofday.h"
+#include "editing/panels/transfermetadata.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/editing/editing.texts.h"
 #include "inspector/editing/fieldqueries.h"
@@ -39,6 +41,22 @@ void addItemCommand(QMenu &menu, const ItemList &items, const char *name)
         addItemEntry(&menu, command->title(), [items, name] { hub().runCommand(name, items); });
 }
 
+// As TransferField calls it.
+QString nameForTransfer(Tag tag)
+{
+    return tag == Tag::FinderTags ? QString("tags") : metadataField(codeOfField(*fieldWithTag(tag)))->getter;
+}
+
+void addTransfer(QMenu &menu, const ItemList &items, Tag tag)
+{
+    const char *const name = "openTavMoveMetadataController";
+    const ItemCommand *command = itemCommandNamed(name);
+    if (command && command->applies({items, {}}) && hub().validateMenuItem(name, items).enabled)
+        addItemEntry(&menu, Text::MoveToOtherField(), [items, source = nameForTransfer(tag)] {
+            TavTransferMetadataController::showTransferMetadataGuiForItems(items, source);
+        });
+}
+
 bool isList(Tag tag)
 {
     return tag == Tag::FinderTags || tag == Tag::Keywords || tag == Tag::People;
@@ -70,7 +88,7 @@ void addTextCommands(QMenu &menu, const ItemList &items, const InspectorRow &row
         }
     }
     menu.addSeparator();
-    addItemCommand(menu, items, "openTavMoveMetadataController");
+    addTransfer(menu, items, row.tag);
     if (items.size() > 1 && row.isEditable) {
         menu.addSeparator();
         addCommand(menu, Text::RemoveFromAllSelected(row.title),

@@ -1,10 +1,15 @@
 #include "inspector/editing/sectioncommands.h"
 
+#include "catalog/items/itemchange.h"
+#include "catalog/items/presetsengine.h"
+#include "catalog/items/vextalitem.h"
 #include "controls/commands/itemmenus.h"
+#include "core/feedback/alerts.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/editing/editing.texts.h"
 #include "inspector/sections/inspectorrows.h"
 
+#include <QFileInfo>
 #include <QMenu>
 
 // Some of these windows belong to tools, which may be missing.
@@ -23,6 +28,18 @@ static void addPresets(QMenu &menu, const ItemList &items)
     fillWithVariants(presets, *apply, {items, {}});
 }
 
+// The window that opens selects the new preset.
+static void makePresetOf(const VextalItem &item)
+{
+    const QString preset = presetOfItem(item, PresetFor::KeepingAsPreset);
+    if (preset.isNull())
+        return;
+    Commands::run("showXMPPResets");
+    const QString name = QFileInfo(item.name()).completeBaseName();
+    if (const Result error = VXXMPPresetsEngine::singleton().addPresetWithFreeName(preset, name))
+        ioErrorNameRef(Text::ToAddPreset, error, name);
+}
+
 bool hasSectionCommands(const QString &section, bool isFirst)
 {
     return isFirst || (section == SectionID::Exif && itemCommandNamed("openEXIFEditor"))
@@ -38,6 +55,8 @@ void addSectionCommands(QMenu &menu, const QString &section, bool isFirst, const
             &menu, Text::EditExifData.withEllipsis(), [items] { hub().runCommand("openEXIFEditor", items); });
     if (section == SectionID::Xmp) {
         addOffered(menu, Text::EditXmpPresets.withEllipsis(), "showXMPPResets");
+        if (items.size() == 1 && items.first()->hasIPTC())
+            addItemEntry(&menu, Text::NewPresetFromItem(), [item = items.first()] { makePresetOf(*item); });
         addPresets(menu, items);
     }
     if (section == SectionID::Annotations)
