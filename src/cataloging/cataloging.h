@@ -27,6 +27,11 @@ Result doCatalog(const QString &path, quint32 targetFolder, bool eject = false, 
 // volume.
 Result caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards);
 
+namespace Notify {
+// Item: a catalogue that takes no changes from now on until CatalogingDone.
+inline const QString CatalogUpdateBegins = "catUpdateBegins";
+}
+
 // What Notify::CatalogingDone carries. It is posted on the main thread, when the catalogue is saved and the
 // run no longer counted. An unattended update that finds nothing where the catalogue has items changes
 // nothing and ends with Result::UpdateFolderMissing.

@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.texts.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/storage/announce.h"
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/handover.h"
@@ -56,6 +57,7 @@ void CatalogingRun::begin()
     quint64 estimate =
         m_request.sourceIsVolumeRoot && volume.fileSystem == macExtended ? volume.itemCount : 0;
     if (const CatalogRef old = CatalogList::singleton().find(m_outcome.catalog)) {
+        announce(Notify::CatalogUpdateBegins, dbGetCatalogToken(old->id()));
         m_beingUpdated.emplace(old, CatalogUse::Update);
         m_name = old->name();
         estimate = old->block().mNumberOfItems();

@@ -7,6 +7,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/snapshot.h"
+#include "cataloging/cataloging.h"
 #include "controls/displays/transparentnotification.h"
 #include "controls/models/itemtreemodel.h"
 #include "core/base/format.h"
@@ -29,9 +30,9 @@
 #include "inspector/sections/sectionactions.h"
 #include "metadata/ondisk/finderitem.h"
 
-#include <QUrl>
-
 #include <QApplication>
+#include <QScopedValueRollback>
+#include <QUrl>
 
 using Tag = VXInspectorFieldTag;
 
@@ -67,15 +68,27 @@ static bool isSavedByButton(const ItemList &items, Tag tag)
 
 void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
 {
-    const ItemList items = m_shownItems;
-    if (isSavedByButton(items, row.tag)) {
+    if (isSavedByButton(m_shownItems, row.tag)) {
         m_lateTexts[row.tag] = value.toString();
         return;
     }
     if (row.tag == Tag::Excerpt)
         m_editsExcerpt = false;
-    if (m_seen.stillHold())
-        writeField(items, row, value);
+    m_edits.append({m_shownItems, m_seen, row, value});
+    if (!m_isWriting)
+        writeEdits();
+}
+
+// People go on typing while several files are written, and may end the next edit before. Two changes of a
+// file at the same time would hinder each other.
+void VXInspector::writeEdits()
+{
+    const QScopedValueRollback writing(m_isWriting, true);
+    while (!m_edits.isEmpty()) {
+        const Edit edit = m_edits.takeFirst();
+        if (edit.seen.stillHold())
+            writeField(edit.items, edit.row, edit.value);
+    }
     refreshDisplay(); // also brings an old value back
 }
 
@@ -191,11 +204,15 @@ void VXInspector::observeChanges()
                      CatalogReconnected},
         true);
     for (const QString &name : {InspectorSettingsChanged, AnnotationFieldsChanged, LabelsChanged,
-             MountsChanged, BulkChangeDone, DatabaseLoaded})
+             MountsChanged, BulkChangeDone, DatabaseLoaded, CatalogingDone})
         center.observe(name, this, [this](const std::any &) { refreshDisplay(); });
-    // An update deals new IDs, and is the last moment for what was typed.
-    for (const QString &name : {Quitting, ResignedActive, CatalogWillUpdate})
+    for (const QString &name : {Quitting, ResignedActive})
         center.observe(name, this, [this](const std::any &) { endEditing(); });
+    // The last moment for what was typed.
+    center.observe(CatalogUpdateBegins, this, [this](const std::any &) {
+        endEditing();
+        refreshDisplay();
+    });
     center.observe(DatabaseWillLoad, this, [this](const std::any &) {
         if (m_items.size() == 1 && m_items.first()->isFinderVextalItem())
             return;

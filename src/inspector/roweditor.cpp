@@ -287,7 +287,7 @@ void RowEditor::showRow(const InspectorRow &row)
 void RowEditor::startEditing()
 {
     widget()->setFocus(Qt::TabFocusReason);
-    if (auto *text = qobject_cast<QTextEdit *>(widget()))
+    if (auto *text = qobject_cast<QTextEdit *>(widget()); text && !isInEdit())
         text->selectAll();
 }
 

@@ -6,6 +6,9 @@
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/storage/announce.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/catalogstorage.h"
+#include "cataloging/cataloging.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/editors/datepicker.h"
 #include "controls/editors/starrating.h"
@@ -34,11 +37,14 @@ struct NotedWrites : MetadataTool {
     bool canWrite(const QString &) override { return true; }
     MetadataWritten write(const QString &path, const MetadataChange &change) override
     {
+        if (const auto act = std::exchange(meanwhile, {}))
+            RunLoop::onMain(act, true);
         const std::lock_guard lock(mutex);
         writes.append({path, change});
         return {.error = error, .wroteFile = true};
     }
 
+    std::function<void()> meanwhile; // what people do during the first write
     std::mutex mutex;
     QList<std::pair<QString, MetadataChange>> writes;
     int error = 0;
@@ -224,6 +230,55 @@ TEST_F(Editing, SeveralItemsShowWhatTheyShareAndTakeChangesTogether)
 
     type(Tag::Comment, "all");
     EXPECT_EQ(disk.at("notes.txt")->comment(), "all");
+}
+
+TEST_F(Editing, PeopleGoOnTypingWhileSeveralFilesAreWritten)
+{
+    select({"a.jpg", "b.jpg"});
+    KVTextField *city = text(Tag::City), *state = text(Tag::State);
+    tool->meanwhile = [&] {
+        EXPECT_EQ(QApplication::focusWidget(), city);
+        QTest::keyClicks(city, "Os");
+    };
+    type(Tag::Location, "Harbour");
+    QTest::keyClicks(city, "lo");
+    tool->meanwhile = [&] {
+        QTest::keyClicks(state, "Viken");
+        QTest::keyClick(state, Qt::Key_Tab);
+        EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::State), "") << "one after the other";
+    };
+    QTest::keyClick(city, Qt::Key_Tab);
+    settle();
+    EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::SubLocation), "Harbour");
+    EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::City), "Oslo");
+    EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::State), "Viken");
+}
+
+TEST_F(Editing, AnUpdateTakesWhatWasTypedBeforeAndNothingWhileItRuns)
+{
+    select({"a.jpg"});
+    text(Tag::Headline)->setFocus();
+    QTest::keyClicks(text(Tag::Headline), "Regatta");
+    announce(Notify::CatalogUpdateBegins, dbGetCatalogToken(disk.id()));
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "Regatta");
+    {
+        const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
+        settle();
+        EXPECT_FALSE(text(Tag::Headline) || text(Tag::Comment));
+    }
+    Notifications::center().post(Notify::CatalogingDone, CatalogingOutcome());
+    settle();
+    EXPECT_TRUE(text(Tag::Headline));
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(Editing, SeveralItemsThatAreAwayTakeAComment)
+{
+    disk.isMounted = false;
+    select({"a.jpg", "b.jpg"});
+    type(Tag::Comment, "lent to Ada");
+    EXPECT_EQ(disk.at("b.jpg")->comment(), "lent to Ada");
+    EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
 TEST_F(Editing, RemovingAWordFromSeveralItemsAsksAndAddingGoesAheadAnyway)

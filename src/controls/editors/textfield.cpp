@@ -99,7 +99,10 @@ void KVTextField::keyPressEvent(QKeyEvent *event)
 void KVTextField::focusInEvent(QFocusEvent *event)
 {
     QTextEdit::focusInEvent(event);
-    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+    // While the field before it is written, people may type here already. The next key must not replace that.
+    const bool isTabbedTo =
+        event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason;
+    if (isTabbedTo && !isEditing())
         selectAll();
     update();
 }

@@ -1,6 +1,7 @@
 #include "inspector/editing/fieldwriting.h"
 
 #include "catalog/items/itemchange.h"
+#include "catalog/items/realitem.h"
 #include "catalog/items/taggercache.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
@@ -127,6 +128,21 @@ void writeField(const ItemList &items, const InspectorRow &row, const QVariant &
         writeChange(items, changeOf(row, value));
 }
 
+// Nobody is asked for the media of files that are passed over.
+static ItemList onlineAmong(const ItemList &items)
+{
+    QHash<quint32, bool> known;
+    ItemList online;
+    for (const ItemRef &item : items) {
+        const RealItem real(*item);
+        if (real.isItem() && !known.contains(real.catID))
+            known.insert(real.catID, item->isOnlineNow());
+        if (real.isItem() ? known.value(real.catID) : item->isLooseFile())
+            online << item;
+    }
+    return online;
+}
+
 bool writeChange(const ItemList &items, const ItemChange &change)
 {
     if (change.isEmpty())
@@ -137,11 +153,11 @@ bool writeChange(const ItemList &items, const ItemChange &change)
         return !result;
     }
     const bool needsXmp = !static_cast<const MetadataChange &>(change).isEmpty();
-    const ItemChangeJob job{Text::WritingMetadata, Text::ToWriteMetadata};
-    const bool isDone = changeItems(items, job, [&](const VextalItem &item) {
-        const bool takesIt = !needsXmp || (item.canXMP() && item.isOnlineNow());
-        return takesIt ? change : ItemChange();
-    });
+    const bool needsFiles = needsXmp || !change.tags.isEmpty(); // a comment is the catalogue's
+    const ItemChangeJob job{Text::WritingMetadata, Text::ToWriteMetadata,
+        needsFiles ? ChangeWhere::FileAndCatalog : ChangeWhere::CatalogOnly};
+    const bool isDone = changeItems(needsFiles ? onlineAmong(items) : items, job,
+        [&](const VextalItem &item) { return !needsXmp || item.canXMP() ? change : ItemChange(); });
     if (isDone && QApplication::activeWindow())
         TavTransparentNotification::showTransparentNotification(
             Text::ChangesWereSaved(), QApplication::activeWindow());

@@ -6,6 +6,7 @@
 #include "catalog/records/metadatafields.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/parallel.h"
+#include "inspector/sections/editability.h"
 
 #include <QElapsedTimer>
 #include <QSet>
@@ -109,7 +110,7 @@ private:
         const bool isFile = real.theClass == ItemClass::Item;
         if (!isFile || real.catID != m_catalog) {
             m_catalog = isFile ? real.catID : 0;
-            m_isEditable = item.isEditable();
+            m_isEditable = takesNameAndComment(item);
             m_isOnline = isFile && item.isOnlineNow();
         }
         values.allAreEditable = values.allAreEditable && m_isEditable;

@@ -2,16 +2,25 @@
 
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
 #include "catalog/records/catalogprefs.h"
+
+// Its files and folders will get other IDs, and take no changes until then.
+static bool isBeingUpdated(const VextalItem &item)
+{
+    const pmrToken real = item.realToken();
+    return real.theClass == ItemClass::Item && dbIsCatalogLockedForUpdate(real.catID);
+}
 
 bool itemIsOnline(const VextalItem &item)
 {
-    return !item.isAudioTrack() && !item.isMetaCatalogItem() && item.isEditable() && item.isOnlineNow();
+    return !item.isAudioTrack() && !item.isMetaCatalogItem() && takesNameAndComment(item)
+        && item.isOnlineNow();
 }
 
 bool takesNameAndComment(const VextalItem &item)
 {
-    return item.isEditable();
+    return item.isEditable() && !isBeingUpdated(item);
 }
 
 bool takesMetadata(const VextalItem &item)
