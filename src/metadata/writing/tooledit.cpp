@@ -3,9 +3,30 @@
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/toolfile.h"
 
+// Old IPTC has little room for texts. exiftool would cut them within a sign.
+static QString cutForIptc(const QString &tag, const QString &text)
+{
+    static const QHash<QString, qsizetype> rooms = {{"IPTC:Caption-Abstract", 2000}, {"IPTC:Contact", 128},
+        {"IPTC:CopyrightNotice", 128}, {"IPTC:Country-PrimaryLocationName", 64}, {"IPTC:Headline", 256},
+        {"IPTC:Keywords", 64}, {"IPTC:ObjectName", 64}, {"IPTC:SpecialInstructions", 256}};
+    constexpr qsizetype usualRoom = 32;
+    const QByteArray bytes = text.toUtf8();
+    qsizetype end = rooms.value(tag, usualRoom);
+    if (bytes.size() <= end)
+        return text;
+    while (end > 0 && (bytes[end] & 0xC0) == 0x80) // within a sign
+        --end;
+    return QString::fromUtf8(bytes.first(end));
+}
+
 void ToolEdit::set(const QString &tag, const QStringList &values)
 {
-    if (const Change change = {tag, values}; !isIn(m_file, change))
+    Change change = {tag, values};
+    if (tag.startsWith("IPTC:")) {
+        for (QString &value : change.values)
+            value = cutForIptc(tag, value);
+    }
+    if (!isIn(m_file, change))
         m_changes.append(change);
 }
 
@@ -31,22 +52,27 @@ QStringList ToolEdit::arguments() const
     return arguments;
 }
 
-// Numbers come back in another spelling, and old IPTC has no room for long texts.
-static bool isSameValue(const QString &wanted, const QString &written, bool mayBeCut)
+// Positions come back in another spelling: one number, or those of a film with the altitude last.
+static bool isSamePlace(const QString &wanted, const QString &written)
 {
-    constexpr double rounding = 1e-5;
-    if (wanted == written || (mayBeCut && !written.isEmpty() && wanted.startsWith(written)))
-        return true;
-    bool isNumber = false, isOther = false;
-    const double a = wanted.toDouble(&isNumber), b = written.toDouble(&isOther);
-    return isNumber && isOther && std::abs(a - b) <= rounding * std::max(1.0, std::abs(a));
+    constexpr double roundings[] = {1e-5, 1e-5, 1e-3}; // degrees, of which these are a metre, and metres
+    const QStringList a = wanted.split(' '), b = written.split(' ');
+    bool isSame = a.size() == b.size() && a.size() <= std::ssize(roundings);
+    for (qsizetype i = 0; isSame && i < a.size(); ++i) {
+        bool isNumber = false, isOther = false;
+        const double distance = std::abs(a[i].toDouble(&isNumber) - b[i].toDouble(&isOther));
+        isSame = isNumber && isOther && distance <= roundings[i];
+    }
+    return isSame;
 }
 
 bool ToolEdit::isIn(const ToolFile &file, const Change &change)
 {
-    const bool mayBeCut = change.tag.startsWith("IPTC:");
-    return std::ranges::equal(change.values, file.tags.value(change.tag),
-        [&](const QString &a, const QString &b) { return isSameValue(a, b, mayBeCut); });
+    const bool isPlace = change.tag.contains("GPS");
+    return std::ranges::equal(
+        change.values, file.tags.value(change.tag), [=](const QString &wanted, const QString &written) {
+            return wanted == written || (isPlace && isSamePlace(wanted, written));
+        });
 }
 
 bool ToolEdit::isIn(const ToolFile &file) const

@@ -11,6 +11,7 @@
 #include "metadata/writing/exifedits.h"
 #include "metadata/writing/exiftoolwriting.h"
 #include "metadata/writing/xmpwriter.h"
+#include "support/mediafiles.h"
 #include "support/pictures.h"
 
 #include <QScopeGuard>
@@ -274,6 +275,42 @@ TEST_F(MetadataWriterTest, TakesTheSidecarThatReadersTake)
     writeFile(m_folder.filePath("b.xmp"), "no XMP");
     EXPECT_EQ(writeMetadata(other, {.rating = 2}).error, Result::UnreadableSidecar);
     EXPECT_EQ(contentOf(m_folder.filePath("b.xmp")), "no XMP");
+}
+
+TEST_F(MetadataWriterTest, SmallChangesAreChanges)
+{
+    const QString path = picture("a.jpg", {"-IPTC:City=Rome", "-IPTC:Source=007", "-IFD0:Artist=007"});
+    const QString town = QString("日本").repeated(10);
+    const ExifPosition there = {.latitude = 33.5, .longitude = 151.25},
+                       besides = {.latitude = 33.5, .longitude = 151.2505}; // 50 metres
+    ASSERT_EQ(writeMetadata(path, {.position = there}).error, 0);
+    ASSERT_EQ(writeMetadata(path,
+                  {.texts = {{IptcText::City, "Rome East"}, {IptcText::Source, "7"}},
+                      .exifTexts = {{ExifText::Artist, "7"}},
+                      .position = besides})
+                  .error,
+        0);
+    ExifTool &tool = ExifTool::singleton();
+    EXPECT_EQ(tool.value(path, "IPTC:City"), "Rome East");
+    EXPECT_EQ(tool.value(path, "IPTC:Source"), "7");
+    EXPECT_EQ(tool.value(path, "IFD0:Artist"), "7");
+    EXPECT_NEAR(exifGetGPSValues(Catalogued(path).exif.encode())->longitude, besides.longitude, 1e-5);
+    ASSERT_EQ(writeMetadata(path, {.texts = {{IptcText::City, town}}}).error, 0);
+    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], town);
+    EXPECT_EQ(QString::fromUtf8(tool.value(path, "IPTC:City")), town.first(10)) << "all that has room";
+    EXPECT_FALSE(writeMetadata(path, {.texts = {{IptcText::City, town}}}).wroteFile);
+}
+
+TEST_F(MetadataWriterTest, FilmsTakePositions)
+{
+    const QString path = madeByFfmpeg(m_folder.filePath("a.mp4"), "-f lavfi -i testsrc=s=64x48:d=0.2");
+    const ExifPosition place = {.latitude = -33.5, .longitude = 151.25, .altitude = 12};
+    ASSERT_EQ(writeMetadata(path, {.position = place}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().ask({"-s3", "-n", "-Keys:GPSCoordinates"}, path).output.trimmed(),
+        "-33.5 151.25 12");
+    EXPECT_FALSE(writeMetadata(path, {.position = place}).wroteFile);
+    ASSERT_EQ(writeMetadata(path, {.removesPosition = true}).error, 0);
+    EXPECT_TRUE(ExifTool::singleton().value(path, "GPSCoordinates").isEmpty());
 }
 
 TEST_F(MetadataWriterTest, ARawPhotoThatNoToolWritesHasASidecar)
