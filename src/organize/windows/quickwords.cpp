@@ -9,6 +9,7 @@
 
 #include <QBoxLayout>
 #include <QListWidget>
+#include <QSet>
 
 QuickWords::QuickWords(Keys keys, WordLists::Kind kind, TextID title)
     : ToolWindow(keys)
@@ -37,20 +38,31 @@ QuickWords::QuickWords(Keys keys, WordLists::Kind kind, TextID title)
 
 void QuickWords::showEvent(QShowEvent *)
 {
+    fill(m_list.recents());
     showRecents();
 }
 
 void QuickWords::showRecents()
 {
-    const QString current = m_recents->currentItem() ? m_recents->currentItem()->text() : QString();
     const QStringList recents = m_list.recents();
+    QSet<QString> shown;
+    for (int row = 0; row < m_recents->count(); ++row)
+        shown << m_recents->item(row)->text();
+    // What is given again keeps its place while people look, or a second click would meet another word.
+    if (shown != QSet(recents.begin(), recents.end()))
+        fill(recents);
+    m_nothing->setState(recents.isEmpty()
+            ? EmptyState{"FilterLabel", Text::NoRecentWords(), Text::NoRecentWordsAdvice()}
+            : EmptyState());
+}
+
+void QuickWords::fill(const QStringList &recents)
+{
+    const QString current = m_recents->currentItem() ? m_recents->currentItem()->text() : QString();
     m_recents->clear();
     for (const QString &word : recents)
         (new QListWidgetItem(word, m_recents))->setSizeHint({0, fontMetrics().height() + 8});
     m_recents->setCurrentRow(qMax(0, int(recents.indexOf(current))));
-    m_nothing->setState(recents.isEmpty()
-            ? EmptyState{"FilterLabel", Text::NoRecentWords(), Text::NoRecentWordsAdvice()}
-            : EmptyState());
 }
 
 TavQuickTagController::TavQuickTagController()

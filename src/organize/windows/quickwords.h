@@ -18,6 +18,7 @@ protected:
 
 private:
     void showRecents();
+    void fill(const QStringList &recents);
 
     const WordLists::Kind m_kind;
     WordList &m_list;

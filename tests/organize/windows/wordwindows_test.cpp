@@ -4,6 +4,7 @@
 #include "controls/commands/itemwindows.h"
 #include "controls/editors/tokenfield.h"
 #include "core/files/fileengine.h"
+#include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
 #include "organize/windows/wordtreemodel.h"
 #include "organize/windows/wordwindow.h"
@@ -15,6 +16,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMimeData>
 #include <QTableWidget>
 #include <QTest>
@@ -114,6 +116,25 @@ TEST_F(WordWindows, DragsAreReadByFieldsAndMoveKeywordsBetweenLevels)
     tree.dropMimeData(drag.get(), Qt::MoveAction, -1, -1, zoo);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !renamed.isEmpty(); }));
     EXPECT_THAT(renamed, ElementsAre("Animals|Birds", "Zoo|Birds"));
+}
+
+TEST_F(WordWindows, WhatIsGivenAgainStaysBelowThePointer)
+{
+    WordList &keywords = WordList::of(Kind::Keywords);
+    keywords.addToRecents({"Rome", "Oslo", "Kyiv"});
+    TavQuickTagController window;
+    window.showGUI();
+    const auto second = [&] { return window.findChild<QListWidget *>()->item(1)->text(); };
+    EXPECT_EQ(second(), "Oslo");
+    keywords.addToRecents({"Oslo"}); // as a click does
+    EXPECT_EQ(second(), "Oslo");
+    keywords.addToRecents({"Bern"});
+    EXPECT_EQ(second(), "Oslo"); // the latest but one
+    keywords.addToRecents({"Rome"});
+    window.close();
+    window.showGUI();
+    EXPECT_EQ(second(), "Bern");
+    Prefs::recentKeywords.reset();
 }
 
 TEST_F(WordWindows, ReplacementsAreTypedFromCellToCell)
