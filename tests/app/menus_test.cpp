@@ -40,11 +40,12 @@ TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
 {
     const QStringList ofProgramOrFields = {"undo", "redo", "cut", "paste", "newCatalogFromDiskAction",
         "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate", "openTavMoreFinderInfo"};
-    const Tools tools;
+    Tools tools;
     const VXMainWindowController window;
     QObject program;
     offerHelpCommands(&program);
     const MainMenu bar;
+    tools.windows().addTo(bar.windowMenu());
     QSet<QKeySequence> shortcuts;
     for (const QAction *top : bar.actions()) {
         QSet<QKeySequence> letters;
