@@ -178,6 +178,7 @@ void VXInspector::startDueEditing()
             && (field->tag != Tag::Annotation
                 || row->row().title.compare(field->title, Qt::CaseInsensitive) == 0);
         if (isIt) {
+            openSectionOf(*row); // or people would type without seeing it
             row->editor()->startEditing();
             return ensureWidgetVisible(row);
         }

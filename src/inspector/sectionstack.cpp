@@ -189,6 +189,14 @@ QList<RowView *> SectionStack::rows() const
     return rows;
 }
 
+void SectionStack::openSectionOf(const RowView &row)
+{
+    for (const Section *section : std::as_const(m_views)) {
+        if (section->isAncestorOf(&row))
+            section->header()->setChecked(true);
+    }
+}
+
 void SectionStack::chainTabs()
 {
     QWidget *previous = this;

@@ -17,7 +17,8 @@ public:
     // The placeholder stands in the middle while there are none.
     void showSections(const InspectorSections &sections, const QString &placeholder = {});
     const InspectorSections &sections() const { return m_sections; }
-    QList<RowView *> rows() const;
+    QList<RowView *> rows() const; // also of closed sections
+    void openSectionOf(const RowView &row);
 
 protected:
     bool event(QEvent *event) override;

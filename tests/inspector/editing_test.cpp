@@ -14,6 +14,7 @@
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
 #include "controls/editors/tokenfield.h"
+#include "controls/widgets/sectionview.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
@@ -23,6 +24,7 @@
 #include "inspector/rowview.h"
 #include "search/query/findquery.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QMenu>
 #include <QTest>
@@ -316,6 +318,20 @@ TEST_F(Editing, TheFieldInEditIsFoundAgainOnTheNextItem)
     inspector.activateEditFieldByID(*id);
     settle();
     EXPECT_EQ(QApplication::focusWidget(), text(Tag::Headline));
+}
+
+TEST_F(Editing, NobodyTypesIntoAClosedSection)
+{
+    select({"a.jpg"});
+    auto *keywords = field<VextalTokenField>(Tag::Keywords);
+    for (const KVSectionView *section : inspector.findChildren<KVSectionView *>()) {
+        if (section->isAncestorOf(keywords))
+            section->header()->click();
+    }
+    EXPECT_FALSE(keywords->isVisible());
+    inspector.activateEditFieldByID({Tag::Keywords, {}});
+    EXPECT_TRUE(keywords->isVisible());
+    EXPECT_TRUE(keywords->isAncestorOf(QApplication::focusWidget()) || keywords->hasFocus());
 }
 
 TEST(WordChanges, OnlyWhatPeopleChangedIsWritten)
