@@ -1,0 +1,80 @@
+#include "inspector/editing/fieldmenus.h"
+
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/itemwindows.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "inspector/fixtures/inspectedlibrary.h"
+#include "inspector/sections/descriptions.h"
+#include "search/findengine.h"
+#include "search/found/founditems.h"
+
+#include <QMenu>
+#include <QTest>
+
+namespace {
+struct FoundNames : ItemWindows {
+    void runQuery(const findQueryRecord &query) override
+    {
+        dbFoundItemsDeleteAll();
+        EXPECT_EQ(find(query, false), 0);
+        names = namesOf(VextalItem::itemWithFoundSet(0)->subNodes());
+    }
+    QStringList names;
+};
+
+class FieldMenus : public InspectedLibrary {
+protected:
+    FieldMenus()
+    {
+        initFoundItemsEngine();
+        initFindEngine();
+    }
+    ~FieldMenus() override
+    {
+        disposeFindEngine();
+        disposeFoundItemsEngine();
+    }
+
+    // Runs all searches of a menu. The item of which it is must be among what they find, except where they
+    // are for others.
+    int check(const QMenu &menu, const ItemRef &item)
+    {
+        int searches = 0;
+        for (QAction *action : menu.actions()) {
+            const QString title = action->text();
+            if (!title.startsWith("Find "))
+                continue;
+            ++searches;
+            window->names = {"no search"};
+            action->trigger(); // it runs when the menu is done with
+            EXPECT_TRUE(QTest::qWaitFor([&] { return window->names != QStringList("no search"); }));
+            const bool isForOthers = title.endsWith(" is empty") || title.contains(" is not '");
+            EXPECT_EQ(window->names.contains(item->name()), !isForOthers) << title.toStdString();
+        }
+        return searches;
+    }
+
+    Installed<FoundNames> window;
+};
+}
+
+TEST_F(FieldMenus, EachSearchFindsWhatItPromises)
+{
+    QStringList rowsWithSearches;
+    for (const char *name : {"photo.jpg", "song.mp3", "clip.mov"}) {
+        const ItemRef item = at(name);
+        for (const InspectorSection &section : describeItem(*item, VXViewStyle::List)) {
+            for (const InspectorRow &row : section.rows) {
+                QMenu ofTitle, ofWord;
+                addFieldCommands(ofTitle, {item}, row);
+                if (check(ofTitle, item))
+                    rowsWithSearches << row.title;
+                if (row.kind == InspectorRow::Kind::Tokens) {
+                    addWordCommands(ofWord, {item}, row, row.text.section('\n', 0, 0));
+                    EXPECT_EQ(check(ofWord, item), 2);
+                }
+            }
+        }
+    }
+    EXPECT_GE(rowsWithSearches.size(), 20) << rowsWithSearches.join(", ").toStdString();
+}
