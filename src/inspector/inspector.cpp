@@ -31,6 +31,7 @@
 #include "metadata/ondisk/finderitem.h"
 
 #include <QApplication>
+#include <QPointer>
 #include <QScopedValueRollback>
 #include <QUrl>
 
@@ -66,6 +67,24 @@ static bool isSavedByButton(const ItemList &items, Tag tag)
     return items.size() > 1 && tag >= Tag::SerialNumber && tag <= Tag::Extra5;
 }
 
+// What was typed, in its order. People go on typing while several files are written, and may end the next
+// edit or close the window before: two changes of a file at the same time would hinder each other.
+static QList<std::function<void()>> &waitingEdits()
+{
+    static QList<std::function<void()>> edits;
+    return edits;
+}
+
+static void writeWaitingEdits()
+{
+    static bool isWriting = false;
+    if (isWriting)
+        return;
+    const QScopedValueRollback writing(isWriting, true);
+    while (!waitingEdits().isEmpty())
+        waitingEdits().takeFirst()();
+}
+
 void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
 {
     if (isSavedByButton(m_shownItems, row.tag)) {
@@ -74,22 +93,18 @@ void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
     }
     if (row.tag == Tag::Excerpt)
         m_editsExcerpt = false;
-    m_edits.append({m_shownItems, m_seen, row, value});
-    if (!m_isWriting)
-        writeEdits();
-}
-
-// People go on typing while several files are written, and may end the next edit before. Two changes of a
-// file at the same time would hinder each other.
-void VXInspector::writeEdits()
-{
-    const QScopedValueRollback writing(m_isWriting, true);
-    while (!m_edits.isEmpty()) {
-        const Edit edit = m_edits.takeFirst();
-        if (edit.seen.stillHold())
-            writeField(edit.items, edit.row, edit.value);
-    }
-    refreshDisplay(); // also brings an old value back
+    waitingEdits().append([self = QPointer(this), items = m_shownItems, seen = m_seen, row, value] {
+        if (seen.stillHold())
+            writeField(items, row, value);
+        if (self)
+            self->refreshDisplay(); // also brings an old value back
+    });
+    // Several files are written while events go on. The next field must have got the focus by then, or that
+    // comes late and selects what people have typed there.
+    if (m_shownItems.size() > 1)
+        RunLoop::after(0, qApp, writeWaitingEdits);
+    else
+        writeWaitingEdits();
 }
 
 void VXInspector::saveCatalogTexts()
@@ -151,6 +166,7 @@ void VXInspector::endEditing()
 {
     if (const RowView *row = rowInEdit())
         row->editor()->endEditing();
+    writeWaitingEdits();
 }
 
 std::optional<VXInspector::FieldID> VXInspector::currentlyEditedFieldID() const
@@ -272,9 +288,12 @@ void VXInspector::newSelection(const ItemList &items)
         m_lateTexts.remove(tag);
     refreshDisplay();
     // The click that opens a context menu also selects, and "later" waits until the menu has closed.
-    const QWidget *menu = QApplication::activePopupWidget();
-    if (menu && !isAncestorOf(menu->parentWidget()) && m_updatesEnabled && isVisible())
-        display();
+    const auto displayBesideMenu = [this] {
+        const QWidget *menu = QApplication::activePopupWidget();
+        if (menu && !isAncestorOf(menu->parentWidget()) && m_isStale && m_updatesEnabled && isVisible())
+            display();
+    };
+    RunLoop::after(0, this, displayBesideMenu, RunLoop::During::Always);
 }
 
 void VXInspector::refreshDisplay()

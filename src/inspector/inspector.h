@@ -38,13 +38,6 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    struct Edit {
-        ItemList items;
-        ItemsAsSeen seen;
-        InspectorRow row;
-        QVariant value;
-    };
-
     void runRowCommand(InspectorCommand command) override;
     void changeValue(const InspectorRow &row, const QVariant &value) override;
     QStringList suggestions(const InspectorRow &row, const QString &typed) override;
@@ -56,7 +49,6 @@ private:
     void observeChanges();
     void observePreferences();
     void mainChangeEvent(const pmrToken &changed, bool concernsOthers);
-    void writeEdits();
     void displayLater();
     void display();
     void displayLooseFile();
@@ -75,8 +67,6 @@ private:
     ItemsAsSeen m_seen; // the same
     std::optional<CommonValues> m_common; // of several
     std::optional<FieldID> m_fieldToActivate;
-    QList<Edit> m_edits; // not written yet
-    bool m_isWriting = false;
     bool m_editsExcerpt = false;
     std::function<VXViewStyle()> m_currentViewKind = [] { return VXViewStyle::None; };
     bool m_updatesEnabled = true;

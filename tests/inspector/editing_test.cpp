@@ -209,7 +209,7 @@ TEST_F(Editing, NothingIsEditableWhereChangesAreForbiddenOrTheFileIsAway)
     EXPECT_TRUE(text(Tag::Headline));
     Prefs::forbidChanges.set(true);
     settle();
-    EXPECT_FALSE(text(Tag::Headline));
+    EXPECT_FALSE(text(Tag::Headline) || field<VextalTokenField>(Tag::FinderTags));
     Prefs::forbidChanges.set(false);
     disk.isMounted = false;
     inspector.refreshDisplay();
@@ -251,6 +251,13 @@ TEST_F(Editing, PeopleGoOnTypingWhileSeveralFilesAreWritten)
     };
     QTest::keyClick(city, Qt::Key_Tab);
     settle();
+    auto *date = field<DatePickerControl>(Tag::XmpDate);
+    tool->meanwhile = [&] { QTest::keyClicks(date, "2024-05-"); };
+    type(Tag::Country, "Norge");
+    QTest::keyClicks(date, "17 14:30");
+    QTest::keyClick(date, Qt::Key_Tab);
+    settle();
+    EXPECT_EQ(disk.at("b.jpg")->iptcDate().toString("yyyy-MM-dd hh:mm"), "2024-05-17 14:30");
     EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::SubLocation), "Harbour");
     EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::City), "Oslo");
     EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::State), "Viken");
@@ -299,6 +306,16 @@ TEST_F(Editing, RemovingAWordFromSeveralItemsAsksAndAddingGoesAheadAnyway)
     EXPECT_EQ(alerts.shown[0].message, "Remove 'sea' from all selected items?");
     EXPECT_THAT(disk.at("a.jpg")->iptcKeywords(), UnorderedElementsAre("sea", "boat"));
     EXPECT_THAT(field<VextalTokenField>(Tag::Keywords)->tokens(), ElementsAre("boat", "sea"));
+}
+
+TEST_F(Editing, TheClickThatOpensAContextMenuShowsItsItemAtOnce)
+{
+    select({"a.jpg"});
+    QMenu menu;
+    inspector.newSelection({disk.at("b.jpg")}); // by the press, before the menu opens
+    menu.popup({});
+    RunLoop::runFor(0.01);
+    EXPECT_EQ(text(Tag::Name)->stringValue(), "b.jpg");
 }
 
 TEST_F(Editing, TheFieldInEditIsFoundAgainOnTheNextItem)

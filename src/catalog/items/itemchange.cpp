@@ -107,7 +107,8 @@ bool changeItems(
         .operation = job.operation,
         .files = writes ? ItemJob::Files::Changed : ItemJob::Files::Untouched,
         .notification = Notify::MetadataChanged,
-        .mostOneByOne = mostOneByOne};
+        .mostOneByOne = mostOneByOne,
+        .secondsUntilPanel = job.secondsUntilPanel};
     FormerPositions former;
     QHash<QString, MetadataWritten> written; // a file may be in several catalogues
     const bool wereAllDone = runOnFiles(eachOnce(items), itemJob, [&](VextalItem &item, const QString &path) {

@@ -3,6 +3,7 @@
 #include "catalog/items/itemref.h"
 #include "catalog/records/metadatachange.h"
 #include "core/base/results.h"
+#include "core/feedback/panelprogress.h"
 #include "core/text/textid.h"
 
 #include <functional>
@@ -38,6 +39,7 @@ struct ItemChangeJob {
     TextID title; // of the panel
     TextID operation; // "Could not <operation>."
     ChangeWhere where = ChangeWhere::FileAndCatalog;
+    double secondsUntilPanel = PanelProgress::usualDelay; // people can go on working until then
 };
 bool changeItems(const ItemList &items, const ItemChangeJob &job,
     const std::function<ItemChange(VextalItem &)> &changeFor);

@@ -79,7 +79,7 @@ public:
     ItemJobRun(const ItemJob &job, qsizetype total, JobFailures &failures)
         : m_job(job)
         , m_failures(failures)
-        , m_progress({.title = job.title(), .total = quint64(total)})
+        , m_progress({.title = job.title(), .total = quint64(total)}, job.secondsUntilPanel)
     {
         Notifications::center().observe(Notify::CatalogUpdated, &m_observer,
             [this](const std::any &catalog) { m_updated << std::any_cast<pmrToken>(catalog).catID; });

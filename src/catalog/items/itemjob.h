@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
+#include "core/feedback/panelprogress.h"
 #include "core/text/textid.h"
 
 #include <functional>
@@ -24,6 +25,7 @@ struct ItemJob {
     Thread thread = Thread::Worker;
     QString notification = {}; // that the work posts for each item; many of them become one BulkChange
     qsizetype mostOneByOne = 5; // more are many
+    double secondsUntilPanel = PanelProgress::usualDelay;
 };
 
 // Answers a result code and shows no alert. The path is null for Files::Untouched; its file may be missing.

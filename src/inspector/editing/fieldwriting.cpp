@@ -154,8 +154,12 @@ bool writeChange(const ItemList &items, const ItemChange &change)
     }
     const bool needsXmp = !static_cast<const MetadataChange &>(change).isEmpty();
     const bool needsFiles = needsXmp || !change.tags.isEmpty(); // a comment is the catalogue's
+    // A panel would take the keys of people who already type into the next field.
+    constexpr qsizetype fewItems = 10;
+    constexpr double patience = 10;
     const ItemChangeJob job{Text::WritingMetadata, Text::ToWriteMetadata,
-        needsFiles ? ChangeWhere::FileAndCatalog : ChangeWhere::CatalogOnly};
+        needsFiles ? ChangeWhere::FileAndCatalog : ChangeWhere::CatalogOnly,
+        items.size() > fewItems ? PanelProgress::usualDelay : patience};
     const bool isDone = changeItems(needsFiles ? onlineAmong(items) : items, job,
         [&](const VextalItem &item) { return !needsXmp || item.canXMP() ? change : ItemChange(); });
     if (isDone && QApplication::activeWindow())

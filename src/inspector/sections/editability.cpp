@@ -14,8 +14,9 @@ static bool isBeingUpdated(const VextalItem &item)
 
 bool itemIsOnline(const VextalItem &item)
 {
-    return !item.isAudioTrack() && !item.isMetaCatalogItem() && takesNameAndComment(item)
-        && item.isOnlineNow();
+    return !Prefs::forbidChanges.get() && !item.isAudioTrack() && !item.isMetaCatalogItem()
+        && takesNameAndComment(item) && item.isOnlineNow()
+        && !item.realFinderPath(false).isEmpty(); // its folder may be gone
 }
 
 bool takesNameAndComment(const VextalItem &item)
@@ -25,8 +26,7 @@ bool takesNameAndComment(const VextalItem &item)
 
 bool takesMetadata(const VextalItem &item)
 {
-    return !Prefs::forbidChanges.get() && item.canHaveRating() && itemIsOnline(item)
-        && !item.isWriteProtected();
+    return item.canHaveRating() && itemIsOnline(item) && !item.isWriteProtected();
 }
 
 bool takesExif(const VextalItem &item)

@@ -3,6 +3,7 @@
 #include "catalog/entries/itemreads.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediatexts.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "core/text/common.texts.h"
@@ -171,7 +172,7 @@ static InspectorSection looseFileSection(const VextalItem &item, const VextalIte
     if (item.allowsLabel())
         section.addLabel(item.currentLabelIndex(), isHit || isEditable);
     section.addField(Tag::Comment, read, isEditable);
-    section.addTokens(Tag::FinderTags, read.finderTags(), isEditable);
+    section.addTokens(Tag::FinderTags, read.finderTags(), isEditable && !Prefs::forbidChanges.get());
     if (const std::optional<quint64> size = item.size())
         section.addText(Text::Size, exactSizeText(*size), Tag::Size);
     addDates(section, item);

@@ -70,7 +70,7 @@ InspectorSection generalSection(const ItemList &items, const CommonValues &commo
     if (const ItemList catalogs = catalogsAmong(items); !catalogs.isEmpty())
         addCatalogs(section, catalogs, common);
     if (common.someAreOnline)
-        section.addTokens(Tag::FinderTags, common.tags, common.allAreEditable);
+        section.addTokens(Tag::FinderTags, common.tags, common.allAreEditable && !Prefs::forbidChanges.get());
     return section;
 }
 
