@@ -38,7 +38,7 @@ void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange 
     const QStringList removed = withoutThese(shown, people);
     // Whom only other places name stays there.
     const QStringList own = meta.items(iptcExtension, "PersonInImage");
-    const QStringList elsewhere = withoutThese(xmpGetPersonsList(meta), own);
+    const QStringList elsewhere = withoutThese(xmpGetPersonsList(meta, XmpListSize::Whole), own);
     edit.setList(iptcExtension, "PersonInImage", change.replaces ? people : withoutThese(people, elsewhere));
     removeFrom(meta, expressionMedia, "People", removed, edit);
     removeFrom(meta, mediaPro, "People", removed, edit);
@@ -47,7 +47,7 @@ void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange 
 
 void editAlbums(const XmpMeta &meta, const ListChange &change, XmpEdit &edit)
 {
-    const QStringList old = xmpGetCatalogSetList(meta), albums = editedList(old, change);
+    const QStringList old = xmpGetCatalogSetList(meta, XmpListSize::Whole), albums = editedList(old, change);
     if (albums == old)
         return;
     edit.setList(expressionMedia, "CatalogSets", albums);

@@ -60,7 +60,8 @@ private:
     Result changeCopy();
     QStringList toolArguments() const;
     Result saveSidecar();
-    Result saveNewSidecar(QByteArray packet) const;
+    QByteArray changedPacket(const QByteArray &packet) const;
+    Result changeSidecar();
     Result takeBackSidecar();
 
     const QString m_path;
@@ -146,7 +147,8 @@ void MetadataEdit::setDateCreated(XmpEdit &xmp)
 void MetadataEdit::editKeywords(XmpEdit &xmp)
 {
     const MetadataField &field = *metadataField(IptcText::Keywords);
-    KeywordsAndPaths lists = {xmpGetKeywords(m_meta), xmpGetHierarchicalKeywords(m_meta)};
+    KeywordsAndPaths lists = {
+        xmpGetKeywords(m_meta, XmpListSize::Whole), xmpGetHierarchicalKeywords(m_meta, XmpListSize::Whole)};
     if (!m_meta.has(XmpSchema::dc, "subject"))
         lists.plain = m_file.tags.value(field.iptcTwin);
     KeywordsAndPaths edited = lists;
@@ -167,7 +169,7 @@ void MetadataEdit::editLists(XmpEdit &xmp)
         editKeywords(xmp);
     if (!m_change.people.isEmpty()) {
         const MetadataField &field = *metadataField(IptcText::Persons);
-        QStringList shown = xmpGetPersonsList(m_meta);
+        QStringList shown = xmpGetPersonsList(m_meta, XmpListSize::Whole);
         if (shown.isEmpty())
             shown = m_file.tags.value(field.iptcTwin);
         editPeople(m_meta, shown, m_change.people, xmp);
@@ -277,42 +279,42 @@ Result MetadataEdit::changeCopy()
     return Result::ToolFailed;
 }
 
-// What the file has is copied by exiftool: the toolkit would lose translations and what it does not know.
-Result MetadataEdit::saveNewSidecar(QByteArray packet) const
+// Empty on failure. The toolkit would lose translations, some dates and what it does not know.
+QByteArray MetadataEdit::changedPacket(const QByteArray &packet) const
 {
-    if (!m_file.packet.isEmpty()) {
-        const TemporaryFolder folder;
-        const QString copy = folder.path() + "/copy.xmp";
-        if (const Result error = feSaveFileItself(copy, m_file.packet, false))
-            return error;
-        const QString owner = exifToolEntities(QFileInfo(m_path).suffix());
-        const QStringList options = {
-            "-E", "-n", "-overwrite_original", "-XMP-photoshop:SidecarForExtension=" + owner};
-        if (ExifTool::singleton().ask(options + m_xmp->toolArguments(), copy).status != 0)
-            return Result::ToolFailed;
-        packet = readSidecar(copy);
-        XmpMeta written;
-        if (written.parse(packet) != 0 || !m_xmp->isIn(written))
-            return Result::ToolFailed;
-    }
-    return feSaveFileItself(m_place.sidecar, packet, false);
+    const TemporaryFolder folder;
+    const QString copy = folder.path() + "/copy.xmp";
+    QStringList options = {"-E", "-n", "-overwrite_original"};
+    if (m_place.kind == XmpPlace::NewSidecar)
+        options.append("-XMP-photoshop:SidecarForExtension=" + exifToolEntities(QFileInfo(m_path).suffix()));
+    const bool isChanged = feSaveFileItself(copy, packet, false) == 0
+        && ExifTool::singleton().ask(options + m_xmp->toolArguments(), copy).status == 0;
+    return isChanged ? readSidecar(copy) : QByteArray();
 }
 
 Result MetadataEdit::saveSidecar()
 {
-    const QByteArray packet = m_meta.serialize();
+    if (m_place.kind == XmpPlace::Sidecar)
+        return changeSidecar();
+    const bool isNew = m_place.kind == XmpPlace::NewSidecar;
+    const QByteArray &before = isNew ? m_file.packet : m_place.packet;
+    const QByteArray packet = before.isEmpty() ? m_meta.serialize() : changedPacket(before);
     XmpMeta written;
     if (packet.isEmpty() || written.parse(packet) != 0 || !m_xmp->isIn(written))
-        return Result::Failed;
-    if (m_place.kind == XmpPlace::NewSidecar)
-        return saveNewSidecar(packet);
-    if (m_place.kind == XmpPlace::PhocusSidecar)
-        return writeXMPToPhocusFile(QString::fromUtf8(packet), m_place.sidecar);
-    // The toolkit would lose translations and what it does not know.
+        return Result::ToolFailed;
+    if (isNew)
+        return feSaveFileItself(m_place.sidecar, packet, false);
+    const Result refused = FileReplacement(m_place.sidecar).begin();
+    return refused ? refused : writeXMPToPhocusFile(QString::fromUtf8(packet), m_place.sidecar);
+}
+
+Result MetadataEdit::changeSidecar()
+{
     FileReplacement sidecar(m_place.sidecar);
     Result error = sidecar.begin();
     if (!error)
         error = makeToolCopy(sidecar, QStringList{"-E", "-n"} + m_xmp->toolArguments());
+    XmpMeta written;
     if (!error && (written.parse(readSidecar(sidecar.copy())) != 0 || !m_xmp->isIn(written)))
         error = Result::ToolFailed;
     if (!error)

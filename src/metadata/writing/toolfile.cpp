@@ -65,6 +65,8 @@ ToolFile ToolFile::read(const QString &path, const QStringList &tags)
     QStringList question = {"-X", "-b", "-a", "-n", "-G1", "-charset", "iptc=UTF8", "-XMP"};
     for (const QString &tag : tags)
         question.append('-' + tag);
+    if (fileKinds(path) & FileKind::Jpeg)
+        question.append("-fast2"); // no makers' notes, which take longer than all the rest
     const ExifTool::Answer answer = ExifTool::singleton().ask(question, path);
     ToolFile file;
     if (answer.status != 0 || !readToolXml(answer.output, file))

@@ -5,8 +5,9 @@
 namespace {
 class DistinctTexts {
 public:
-    explicit DistinctTexts(Qt::CaseSensitivity sensitivity)
+    explicit DistinctTexts(Qt::CaseSensitivity sensitivity, XmpListSize size = XmpListSize::OfRecord)
         : m_sensitivity(sensitivity)
+        , m_size(size)
     {
     }
 
@@ -20,7 +21,7 @@ public:
         m_known.insert(key);
         m_texts.append(text);
         m_length += text.size() + 1;
-        return m_length <= longestField;
+        return m_size == XmpListSize::Whole || m_length <= longestField;
     }
     void addItems(const XmpMeta &meta, const char *schema, const char *name)
     {
@@ -35,6 +36,7 @@ public:
 
 private:
     const Qt::CaseSensitivity m_sensitivity;
+    const XmpListSize m_size;
     QSet<QString> m_known;
     QStringList m_texts;
     qsizetype m_length = 0;
@@ -72,9 +74,9 @@ QString eventOf(const XmpMeta &meta)
 }
 }
 
-QStringList xmpGetPersonsList(const XmpMeta &meta)
+QStringList xmpGetPersonsList(const XmpMeta &meta, XmpListSize size)
 {
-    DistinctTexts persons(Qt::CaseInsensitive);
+    DistinctTexts persons(Qt::CaseInsensitive, size);
     persons.addItems(meta, XmpSchema::iptcExtension, "PersonInImage");
     persons.addItems(meta, XmpSchema::expressionMedia, "People");
     persons.addItems(meta, XmpSchema::mediaPro, "People");
@@ -114,11 +116,11 @@ void xmpAddCatalogSet(QStringList &sets, const QString &set)
         *parent = set;
 }
 
-QStringList xmpGetCatalogSetList(const XmpMeta &meta)
+QStringList xmpGetCatalogSetList(const XmpMeta &meta, XmpListSize size)
 {
     QStringList sets;
     for (const char *schema : {XmpSchema::expressionMedia, XmpSchema::mediaPro}) {
-        DistinctTexts items(Qt::CaseInsensitive);
+        DistinctTexts items(Qt::CaseInsensitive, size);
         items.addItems(meta, schema, "CatalogSets");
         for (const QString &item : items.texts())
             xmpAddCatalogSet(sets, item);
@@ -128,16 +130,16 @@ QStringList xmpGetCatalogSetList(const XmpMeta &meta)
     return sets;
 }
 
-QStringList xmpGetKeywords(const XmpMeta &meta)
+QStringList xmpGetKeywords(const XmpMeta &meta, XmpListSize size)
 {
-    DistinctTexts keywords(Qt::CaseSensitive);
+    DistinctTexts keywords(Qt::CaseSensitive, size);
     keywords.addItems(meta, XmpSchema::dc, "subject");
     return keywords.texts();
 }
 
-QStringList xmpGetHierarchicalKeywords(const XmpMeta &meta)
+QStringList xmpGetHierarchicalKeywords(const XmpMeta &meta, XmpListSize size)
 {
-    DistinctTexts keywords(Qt::CaseSensitive);
+    DistinctTexts keywords(Qt::CaseSensitive, size);
     keywords.addItems(meta, XmpSchema::lightroom, "hierarchicalSubject");
     return keywords.texts();
 }

@@ -3,6 +3,7 @@
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
 #include "core/files/fileengine.h"
+#include "core/formats/propertylist.h"
 #include "metadata/client/movieprefs.h"
 #include "metadata/client/writingprefs.h"
 #include "metadata/images/imagesource.h"
@@ -325,6 +326,34 @@ TEST_F(MetadataWriterTest, ARawPhotoThatNoToolWritesHasASidecar)
         EXPECT_EQ(Catalogued(raw).iptc.rating, 3);
     }
     EXPECT_THAT(files(), ElementsAre("a.dng", "b.dcr", "b.xmp"));
+}
+
+TEST_F(MetadataWriterTest, KeepsMoreKeywordsThanACatalogueHolds)
+{
+    const QString path = picture("a.jpg"); // whose XMP then needs several pieces
+    ListChange many;
+    for (int i = 0; i < 2500; ++i)
+        many.add << QString("a keyword of thirty bytes %1").arg(i, 4);
+    ASSERT_EQ(writeMetadata(path, {.keywords = many}).error, 0);
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"last"}}}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-dc:Subject").split('\n').size(), 2501);
+    EXPECT_EQ(writeMetadata(path, {.keywords = {.remove = {"last"}}}).keywords, many.add);
+}
+
+TEST_F(MetadataWriterTest, ASidecarInAPropertyListKeepsItsOtherValues)
+{
+    const QString tagged = picture("tagged.jpg",
+        {"-XMP-exif:DateTimeDigitized=2005:06:09 20:09:27", "-XMP-xmp:CreateDate=2005:06:09 20:09:27",
+            "-XMP-dc:Rights-x-default=Mine", "-XMP-dc:Rights-fr-FR=Les miens"});
+    const QString path = picture("a.jpg"), sidecar = path + ".phos";
+    const auto packet = QString::fromUtf8(ExifTool::singleton().value(tagged, "XMP"));
+    writeFile(sidecar, writePropertyList(QVariantMap{{"XMPData", packet}, {"Other", 7}}, false));
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"new"}}}).error, 0);
+    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "new");
+    const QVariantMap values = readPropertyList(contentOf(sidecar)).toMap();
+    EXPECT_EQ(values["Other"], 7);
+    EXPECT_TRUE(values["XMPData"].toString().contains("DateTimeDigitized"));
+    EXPECT_TRUE(values["XMPData"].toString().contains("Les miens"));
 }
 
 TEST_F(MetadataWriterTest, ANewSidecarKeepsTranslations)
