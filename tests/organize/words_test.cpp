@@ -60,6 +60,9 @@ TEST(Words, KeepTheirLevelsWhenTheyAreRenamedAndRemoved)
     EXPECT_THAT(paths(words), ElementsAre("Animal", "Animals", "Animals Of Rome", "Zoo|"));
     words.remove("Zoo");
     EXPECT_EQ(words.encode(), "Animal\nAnimals\nAnimals Of Rome\n");
+    words = wordsOf({"Places|Italy|Rome"});
+    words.rename("Places|Italy|Rome", "Rome");
+    EXPECT_EQ(words.encode(), "Places|Italy\nRome\n");
 }
 
 TEST(Words, AreKnownAsAWholeALevelOrABeginning)

@@ -154,6 +154,9 @@ void Words::rename(const QString &from, const QString &to)
     }
     m_entries.erase(m_entries.begin() + renamed.begin, m_entries.begin() + renamed.end);
     add(words);
+    const QString parent = from.section('|', 0, -2);
+    if (!parent.isEmpty() && !contains(parent)) // the last one below it has moved away
+        add({parent});
 }
 
 size_t Words::entryAt(qsizetype place) const
