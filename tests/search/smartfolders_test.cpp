@@ -4,7 +4,9 @@
 #include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/preferences/pref.h"
+#include "search/findcatalogs.h"
 #include "search/query/findqueryxml.h"
+#include "search/smartfolders/defaultsearches.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -155,4 +157,16 @@ TEST_F(SmartFolders, LeaveTheListWhenAWatchedFolderLosesThem)
     for (int i = 0; i < 100 && shown().size() > 1; ++i)
         RunLoop::runFor(0.1);
     EXPECT_EQ(shown(), QStringList("two"));
+}
+
+TEST(DefaultSmartFolders, TheLargeFilesAreNoFolders)
+{
+    FindCatalogs disks;
+    constexpr quint64 large = 3'000'000'000;
+    disks.add("Disk", {{"films/", large}, {"films/long.mov", large}, {"films/short.mov", 5}});
+    const auto defaults = defaultSearches();
+    const auto search =
+        std::ranges::find(defaults, "Files Above 1 GB", [](const auto &entry) { return entry.first; });
+    ASSERT_NE(search, defaults.end());
+    EXPECT_EQ(disks.find(search->second), QStringList("long.mov"));
 }
