@@ -8,6 +8,7 @@
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
 #include "controls/editors/tokenfield.h"
+#include "editing/commands/editorcommands.h"
 #include "editing/panels/adjustdates.h"
 #include "editing/panels/annotationlisteditor.h"
 #include "editing/panels/exifeditor.h"
@@ -15,6 +16,7 @@
 #include "editing/panels/quickedit.h"
 #include "editing/panels/transfermetadata.h"
 #include "support/dialogs.h"
+#include "support/pictures.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -78,6 +80,28 @@ TEST_F(MetadataPanels, TheExifEditorWritesOnlyWhatWasChanged)
     const QMap<ExifText::Code, QString> artist = {{ExifText::Artist, "-%s $x"}};
     EXPECT_EQ(tool->changes["b.jpg"].exifTexts, artist);
     EXPECT_FALSE(tool->changes["b.jpg"].captureDate || tool->changes["b.jpg"].lens);
+}
+
+TEST_F(MetadataPanels, DifferentExifValuesSurviveATextThatPeopleTakeBack)
+{
+    give(a,
+        {{.captureDate = QDateTime({2020, 3, 1}, {0, 0, 5}, Qt::UTC),
+            .exifTexts = {{ExifText::Artist, "Ann"}}}});
+    give(b, {{.exifTexts = {{ExifText::Artist, "Bo"}}}});
+    inNextDialog([](QWidget &dialog) {
+        auto &artist = control<QLineEdit>(dialog, "Artist");
+        auto &date = control<DatePickerControl>(dialog, "Capture date");
+        for (QLineEdit *field : std::initializer_list<QLineEdit *>{&artist, &date}) {
+            type(*field, "2020-01-01");
+            control<QLineEdit>(dialog, "Software").setFocus();
+            field->setFocus();
+            field->clear();
+        }
+        control<QLineEdit>(dialog, "Software").setFocus();
+        control(dialog, "Write").click();
+    });
+    TavEXIFEditor::editEXIFDataForItems({a, b});
+    EXPECT_TRUE(tool->changes.isEmpty());
 }
 
 TEST_F(MetadataPanels, CaptureDatesMoveTogether)
@@ -182,6 +206,27 @@ TEST_F(MetadataPanels, PresetsAreEditedInTheirFiles)
     list.item(1)->setText("Away");
     EXPECT_THAT(engine.presets(), ElementsAre("Away", "Home"));
     EXPECT_EQ(list.currentItem()->text(), "Away");
+}
+
+TEST_F(MetadataPanels, AnXmpFileBecomesAPresetThatTheMenuAppliesToItems)
+{
+    const QString path = disk.path("Ann & Bo.xmp");
+    writeFile(path,
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+        "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+        "<rdf:Description rdf:about='' xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' "
+        "photoshop:City='&lt;Köln&gt; &amp; %d'/></rdf:RDF></x:xmpmeta>");
+    VXXMPPresetsEditorGUI().importXMPFilePreset(path);
+    EXPECT_THAT(VXXMPPresetsEngine::singleton().presets(), ElementsAre("Ann & Bo"));
+
+    const ItemCommandRows rows{editorCommands()};
+    const ItemCommand *apply = itemCommandNamed("xmpPresetSelected");
+    EXPECT_TRUE(apply->state({{a, b}, {}, 0}).enabled);
+    EXPECT_EQ(apply->state({{a, b}, {}, 1}).title, "Ann & Bo");
+    apply->run({{a, b}, {}, 1});
+    EXPECT_THAT(tool->changes.keys(), ElementsAre("a.jpg", "b.jpg"));
+    const QMap<int, QString> texts = {{IptcText::City, "<Köln> & %d"}};
+    EXPECT_EQ(tool->changes["b.jpg"].texts, texts);
 }
 
 TEST_F(MetadataPanels, AnnotationNamesAreOrderedAndFit)

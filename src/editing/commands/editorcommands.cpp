@@ -17,7 +17,7 @@ bool holdsMetadata(const VextalItem &item)
 }
 bool holdsExif(const VextalItem &item)
 {
-    return holdsMetadata(item) && ask<MetadataTool>()->canWrite(item.name());
+    return holdsMetadata(item) && ask<MetadataTool>()->canWrite(item.fileName());
 }
 bool mayBeChanged(const VextalItem &item)
 {

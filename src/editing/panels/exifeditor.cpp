@@ -27,6 +27,8 @@ static constexpr struct {
     {Text::Comment, ExifText::UserComment},
 };
 
+// A field that is again as it was when the window opened is no change. Else the different values of many
+// files would go with a text that people typed and took back.
 TavEXIFEditor::TavEXIFEditor(const ItemList &items)
     : QDialog(QApplication::activeWindow())
     , m_items(items)
@@ -34,19 +36,27 @@ TavEXIFEditor::TavEXIFEditor(const ItemList &items)
     setWindowTitle(Text::ExifEditorTitle());
     QFormLayout *form = valueForm();
     const auto add = [&](TextID title, const std::function<QString(const VextalItem &)> &value,
-                         const ValueChanged &changed) {
+                         const std::function<void(const std::optional<QString> &)> &changed) {
         const std::optional<QString> common = commonText(items, value);
-        KVItemPickerTextField *field = textEditor("EXIF " + title(), common.value_or(QString()), changed);
+        const QString before = common.value_or(QString());
+        const auto take = [=](const QString &text) {
+            changed(text == before ? std::nullopt : std::optional(text));
+        };
+        KVItemPickerTextField *field = textEditor("EXIF " + title(), before, take);
         field->setPlaceholderText(common ? QString() : Text::DifferentValues());
         addValueRow(form, title(), field);
     };
     for (const auto &[title, code] : exifTexts)
         add(
             title, [code](const VextalItem &item) { return item.exifTag(code); },
-            [this, code](const QString &text) { m_change.exifTexts.insert(code, text); });
+            [this, code](const std::optional<QString> &text) {
+                m_change.exifTexts.remove(code);
+                if (text)
+                    m_change.exifTexts.insert(code, *text);
+            });
     add(
         Text::Lens, [](const VextalItem &item) { return item.exifTag(ExifTag::LensName); },
-        [this](const QString &text) { m_change.lens = text; });
+        [this](const std::optional<QString> &text) { m_change.lens = text; });
     addDate(form);
 
     auto *column = new QVBoxLayout(this);
@@ -67,7 +77,10 @@ void TavEXIFEditor::addDate(QFormLayout *form)
         field->setDateValue(m_items.first()->EXIFCrDate());
     else
         field->setPlaceholderText(Text::DifferentValues());
-    field->dateChanged = [this, field] { m_change.captureDate = field->dateValueCanBeNULL(); };
+    field->dateChanged = [this, field, before = field->dateValueCanBeNULL()] {
+        const QDateTime date = field->dateValueCanBeNULL();
+        m_change.captureDate = date == before ? std::nullopt : std::optional(date);
+    };
     addValueRow(form, Text::CaptureDate(), field);
 }
 
