@@ -254,6 +254,28 @@ TEST_F(ItemChanges, EndWithAnUpdateSoThatNoValueLandsOnAnotherItem)
     EXPECT_EQ(photo->rating(), 0);
 }
 
+TEST_F(ItemChanges, OfFilesUnderWayAreInTheCatalogWhenTheProgramQuits)
+{
+    struct QuitMeanwhile : NotedWrites {
+        MetadataWritten write(const QString &path, const MetadataChange &change) override
+        {
+            RunLoop::onMain([this] { quit(); }, false);
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            return NotedWrites::write(path, change);
+        }
+        std::function<void()> quit;
+    };
+    const Installed<QuitMeanwhile> quitting;
+    int ratingAtTheEnd = 0;
+    quitting->quit = [&] {
+        Notifications::center().post(Notify::Quitting);
+        ratingAtTheEnd = photo->rating();
+    };
+    EXPECT_FALSE(changeItems({photo, disk.at("a.jpeg")}, {Text::Rating, Text::ToWriteGeotag},
+        [](const VextalItem &) { return rated(3); }));
+    EXPECT_EQ(ratingAtTheEnd, 3);
+}
+
 TEST_F(ItemChanges, APositionCanBeTakenBackInOneStep)
 {
     const ItemRef other = disk.at("b.jpg");
@@ -272,6 +294,73 @@ TEST_F(ItemChanges, APositionCanBeTakenBackInOneStep)
     UndoManager::singleton().removeAllActions(qApp);
 }
 
+TEST_F(ItemChanges, TakeOverWhatTheFileHadAndTheCatalogDidNotKnow)
+{
+    const QString id(32, 'a');
+    const ExifPosition exact = {.latitude = 48.123456789, .longitude = 11.5, .altitude = 519.5};
+    tool->answer.formerPosition = exact;
+    tool->answer.formerImageId = id;
+    ItemChange change;
+    change.position = ExifPosition{10, 20};
+    ASSERT_EQ(changeItem(*photo, change), 0);
+    UndoManager::singleton().undo();
+    EXPECT_EQ(tool->writes.last().second.position->latitude, exact.latitude);
+    UndoManager::singleton().removeAllActions(qApp);
+
+    change.exifTexts = {{ExifText::ImageId, QString(32, 'b')}};
+    change.fillsGaps = true;
+    const ItemRef other = disk.at("b.jpg");
+    ASSERT_EQ(changeItem(*other, change), 0);
+    EXPECT_EQ(other->exifTag(ExifText::ImageId), id);
+    EXPECT_NEAR(other->geotag()->latitude, exact.latitude, 1e-5);
+    UndoManager::singleton().removeAllActions(qApp);
+}
+
+TEST_F(ItemChanges, ReachAFileOnceThatIsInTwoCatalogs)
+{
+    struct KeepingFile : NotedWrites {
+        MetadataWritten write(const QString &path, const MetadataChange &change) override
+        {
+            const std::lock_guard lock(mutex);
+            writes.append({path, change});
+            const MetadataWritten written = {.formerImageId = imageId};
+            if (imageId.isEmpty())
+                imageId = change.exifTexts.value(ExifText::ImageId);
+            return written;
+        }
+        std::function<Result()> readAgain(quint32, quint32, const QString &) override
+        {
+            return [this] {
+                ++timesRead;
+                return Result::Ok;
+            };
+        }
+        QString imageId;
+        int timesRead = 0;
+    };
+    const SampleVolume sameDisk{library, {{"a.jpg", 10}}};
+    const Installed<MediumAt> medium(disk.path());
+    const Installed<KeepingFile> file;
+    const ItemList items = {photo, sameDisk.at("a.jpg")};
+    const ItemChangeJob job = {Text::Rating, Text::ToWriteGeotag};
+    ASSERT_TRUE(changeItems(items, job, [](const VextalItem &) {
+        ItemChange change;
+        change.turn = Turn::Left;
+        return change;
+    }));
+    EXPECT_EQ(file->writes.size(), 1);
+    EXPECT_EQ(file->timesRead, 2);
+
+    ASSERT_TRUE(changeItems(items, job, [](const VextalItem &item) {
+        ItemChange change;
+        change.exifTexts = {{ExifText::ImageId, QString::number(item.catalogID()).rightJustified(32, '0')}};
+        change.fillsGaps = true;
+        return change;
+    }));
+    for (const ItemRef &item : items)
+        EXPECT_EQ(item->exifTag(ExifText::ImageId), file->imageId);
+}
+
 TEST_F(ItemChanges, AreKnownToScriptsByName)
 {
     const struct {
@@ -287,6 +376,7 @@ TEST_F(ItemChanges, AreKnownToScriptsByName)
         {"EXIFCrDate", "2024-05-17T09:30:00", Result(Result::Ok)},
         {"EXIFCaptureDateISO", "yesterday", Result(Result::BadParameter)},
         {"EXIFImageID", "short", Result(Result::BadParameter)},
+        {"EXIFImageID", "", Result(Result::BadParameter)},
         {"geoTagFromXMLString", "<XMLGeoTag></XMLGeoTag>", Result(Result::BadParameter)},
         {"GPSValueString", "41.5, -12.25", Result(Result::Ok)},
         {"size", 7, std::nullopt},

@@ -52,6 +52,9 @@ int changeExif(ItemEditor &editor, const MetadataChange &change)
     if (change.removesPosition) {
         exif.exifGPSVersion = 0; // what belongs to a position is not stored without
         exif.exifGPSLattitude = exif.exifGPSLongitude = {};
+        exif.exifGPSAltitude = 0;
+        exif.exifGPSBelowTheSea = false;
+        exif.exifGPSAzimuth = 0;
     }
     if (change.position && !change.keepsPlace)
         setPosition(exif, *change.position);

@@ -130,6 +130,15 @@ void ChangeSteps::writeFile()
     if (m_where == ChangeWhere::CatalogOnly
         || (m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty()))
         return;
+    if (!m_isTakenOver)
+        changeFile();
+    const pmrToken real = m_item.realToken();
+    if (!m_written.error && m_change.turn != Turn::None && real.theClass == ItemClass::Item)
+        m_storeAgain = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, m_path);
+}
+
+void ChangeSteps::changeFile()
+{
     if (!feFileExists(m_path))
         m_written.error = Result::FileNotFound;
     else if (isProtected(m_path) || isProtected(feCopySidecarPath(m_path, "xmp", true)))
@@ -138,9 +147,14 @@ void ChangeSteps::writeFile()
         m_written = ask<MetadataTool>()->write(m_path, m_change);
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();
-    const pmrToken real = m_item.realToken();
-    if (!m_written.error && m_change.turn != Turn::None && real.theClass == ItemClass::Item)
-        m_storeAgain = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, m_path);
+}
+
+// What only fills gaps asks the file again, for it has none any more.
+void ChangeSteps::takeOver(const MetadataWritten &written)
+{
+    m_isTakenOver = !m_change.fillsGaps;
+    if (m_isTakenOver)
+        m_written = written;
 }
 
 void ChangeSteps::writeTags()
@@ -150,6 +164,19 @@ void ChangeSteps::writeTags()
     m_tags = tags.join('\r');
 }
 
+std::optional<ExifPosition> ChangeSteps::formerPosition() const
+{
+    return m_written.formerPosition ? m_written.formerPosition : m_item.geotag();
+}
+
+void ChangeSteps::takeWhatFileKept()
+{
+    if (m_change.position && m_written.formerPosition)
+        m_change.position = m_written.formerPosition;
+    if (m_change.exifTexts.contains(ExifText::ImageId) && !m_written.formerImageId.isEmpty())
+        m_change.exifTexts[ExifText::ImageId] = m_written.formerImageId;
+}
+
 Result ChangeSteps::store()
 {
     if (m_written.error) {
@@ -157,6 +184,10 @@ Result ChangeSteps::store()
         if (!m_onlyLabelName)
             return m_written.error;
     }
+    if (m_change.fillsGaps)
+        takeWhatFileKept();
+    if (m_change.captureDateShift && m_written.captureDate)
+        m_change.captureDate = m_written.captureDate;
     if (m_item.isFinderVextalItem())
         m_item.reloadMetadataFromFile();
     else if (m_where == ChangeWhere::FileOnly)
@@ -188,7 +219,7 @@ Result ChangeSteps::storeLabelAndComment() const
 {
     const RealItem real(m_item);
     Result error = Result::Ok;
-    if (m_change.labelIndex) {
+    if (m_change.labelIndex && !m_item.isFinderVextalItem()) { // labels are the catalogue's
         error = dbSetCatalogItemLabel(real.catID, real.catItemID, *m_change.labelIndex);
         if (!error)
             announce(Notify::LabelChanged, real);

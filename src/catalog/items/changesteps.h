@@ -14,17 +14,20 @@ public:
     // Any thread. An answer that the same file has given for another item of this command goes in its place.
     void writeFile();
     const MetadataWritten &written() const { return m_written; }
-    void takeOver(const MetadataWritten &written) { m_written = written; }
+    void takeOver(const MetadataWritten &written); // before writeFile()
     Result store(); // last: the catalogue and the announcements. Main thread.
 
     bool changesPosition() const { return m_change.position || m_change.removesPosition; }
+    std::optional<ExifPosition> formerPosition() const; // before store()
 
 private:
     void leaveOutWhatStays();
     void addLabelName();
     Result refusal() const;
     bool itemTakesIt() const;
+    void changeFile();
     void writeTags();
+    void takeWhatFileKept();
     Result storeInCatalog() const;
     Result storeLabelAndComment() const;
     void announceAll() const;
@@ -35,6 +38,7 @@ private:
     QString m_path;
     bool m_onlyLabelName = false; // it is written when that can be done, and nobody minds otherwise
     MetadataWritten m_written;
+    bool m_isTakenOver = false;
     std::optional<QString> m_tags; // as the file has them now
     std::function<Result()> m_storeAgain; // of a turned picture, whose size and thumbnail are others now
 };

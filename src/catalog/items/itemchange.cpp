@@ -56,7 +56,7 @@ public:
                 items, {Text::WritingPositions, Text::ToWriteGeotag}, [&positions](const VextalItem &item) {
                     ItemChange change;
                     change.position = positions.value(idOf(item));
-                    change.removesPosition = !change.position;
+                    change.removesPosition = true; // an altitude too that was added
                     return change;
                 });
         };
@@ -71,7 +71,8 @@ private:
 // Stores the change, and remembers the position that it takes away.
 Result storeAndRemember(ChangeSteps &steps, const VextalItem &item, FormerPositions &former)
 {
-    const std::optional<ExifPosition> position = steps.changesPosition() ? item.geotag() : std::nullopt;
+    const std::optional<ExifPosition> position =
+        steps.changesPosition() ? steps.formerPosition() : std::nullopt;
     const Result error = steps.store();
     if (!error && steps.changesPosition())
         former.add(item, position);
@@ -122,8 +123,7 @@ bool changeItems(
         FileWork work;
         if (const auto known = written.constFind(path); known != written.constEnd() && !path.isNull())
             steps->takeOver(*known);
-        else
-            work.change = [steps] { steps->writeFile(); };
+        work.change = [steps] { steps->writeFile(); };
         work.finish = [&, steps, path] {
             written.insert(path, steps->written());
             return int(storeAndRemember(*steps, item, former));

@@ -15,6 +15,7 @@
 #include "core/feedback/panelprogress.h"
 #include "core/files/fileengine.h"
 
+#include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QSet>
 #include <QThread>
@@ -205,6 +206,8 @@ public:
         , m_batch(batch)
         , m_workFor(workFor)
     {
+        Notifications::center().observe(
+            Notify::Quitting, &m_observer, [this](const std::any &) { finishBeforeQuitting(); });
     }
 
     void changeFiles(); // on a thread of its own
@@ -221,6 +224,7 @@ private:
     std::optional<Task> next(const std::optional<Task> &done);
     std::optional<Task> begin(const ItemRef &item, const QString &path);
     void finish(const Task &task);
+    void finishBeforeQuitting();
     static QString turnOf(const QString &path);
 
     ItemJobRun &m_run;
@@ -228,7 +232,9 @@ private:
     const FileWorkFor &m_workFor;
     qsizetype m_taken = 0;
     QHash<QString, ItemList> m_waiting; // for a file that is being changed, by the turn they share
+    int m_underWay = 0;
     bool m_isOver = false;
+    QObject m_observer;
 };
 
 void FilesAtOnce::changeFiles()
@@ -244,8 +250,10 @@ void FilesAtOnce::changeFiles()
 
 std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &done)
 {
-    if (done)
+    if (done) {
         finish(*done);
+        --m_underWay;
+    }
     m_isOver |= m_run.m_progress.isCancelled() || m_run.m_updated.contains(m_batch.catalog);
     if (m_isOver)
         return {};
@@ -273,7 +281,17 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &do
 std::optional<FilesAtOnce::Task> FilesAtOnce::begin(const ItemRef &item, const QString &knownPath)
 {
     const QString path = knownPath.isNull() ? m_run.m_finder.path(*item) : knownPath;
+    ++m_underWay;
     return Task{item, path, m_workFor(*item, path), m_run.m_passed++};
+}
+
+// The files that are being written get their new values all the same, and the catalogue is to know them.
+void FilesAtOnce::finishBeforeQuitting()
+{
+    m_isOver = true;
+    const QDeadlineTimer longestWait(std::chrono::seconds(10));
+    while (m_underWay > 0 && !longestWait.hasExpired()) // runJob() sends an event now and then
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
 }
 
 void FilesAtOnce::finish(const Task &task)

@@ -44,6 +44,11 @@ bool takeExifText(const QString &text, ItemChange &change)
     return true;
 }
 
+bool takeImageId(const QString &text, ItemChange &change)
+{
+    return !text.isEmpty() && takeExifText<ExifText::ImageId>(text, change); // nothing takes an ID away
+}
+
 template <auto list>
 bool takeList(const QString &text, ItemChange &change)
 {
@@ -88,7 +93,7 @@ constexpr std::pair<const char *, TakeValue> valueSetters[] = {
     {"EXIFArtist", takeExifText<ExifText::Artist>},
     {"EXIFCopyright", takeExifText<ExifText::Copyright>},
     {"EXIFComment", takeExifText<ExifText::UserComment>},
-    {"EXIFImageID", takeExifText<ExifText::ImageId>},
+    {"EXIFImageID", takeImageId},
     {"geoTagFromXMLString", takeGeotag},
     {"GPSValueString", takeCoordinates},
     {"batchXMPAndMetadata", takePreset},

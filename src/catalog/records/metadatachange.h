@@ -48,11 +48,14 @@ struct MetadataChange {
     std::optional<QString> label = {}; // its name, as other programs read it
     std::optional<QDateTime> dateCreated = {}; // civil time in Qt::UTC, as all dates here; invalid removes it
     std::optional<QDateTime> captureDate = {};
+    qint64 captureDateShift =
+        0; // seconds by which the date in the file moves; `captureDate` is for one without
     QMap<ExifText::Code, QString> exifTexts = {};
     std::optional<QString> lens = {};
     std::optional<ExifPosition> position = {}; // an altitude or direction of 0 leaves the file's alone
     bool keepsPlace = false; // of `position` only the altitude and the direction count
-    bool removesPosition = false;
+    bool removesPosition = false; // together with `position`: that replaces all of the former one
+    bool fillsGaps = false; // a position or an image ID that the file has already stays
     Turn turn = Turn::None;
 
     bool isEmpty() const;
@@ -66,4 +69,8 @@ struct MetadataWritten {
     std::optional<QStringList> hierarchicalKeywords = {};
     std::optional<QStringList> people = {};
     std::optional<QString> annotations = {}; // lines, as changedAnnotations() answers them
+    // What it held before. The catalogue knows that less exactly, or not at all.
+    std::optional<ExifPosition> formerPosition = {};
+    QString formerImageId = {};
+    std::optional<QDateTime> captureDate = {}; // after a shift
 };

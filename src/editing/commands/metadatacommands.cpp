@@ -5,8 +5,10 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
+#include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/dialogs/itemdialog.h"
+#include "core/base/format.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
@@ -50,6 +52,10 @@ bool holdsTagsOrXmp(Holder item)
 bool holdsExifValues(Holder item)
 {
     return holdsXmp(item) && ask<MetadataTool>()->canWrite(item.fileName());
+}
+bool takesImageId(Holder item)
+{
+    return holdsExifValues(item) && fteIsPhotoSuffix(item.fileName());
 }
 bool takesGeotag(Holder item)
 {
@@ -199,7 +205,7 @@ void pasteCaptureDate(Values request)
 
 void addImageIds(Values request)
 {
-    ItemList items = thoseThat(holdsExifValues, request.items);
+    ItemList items = thoseThat(takesImageId, request.items);
     items.removeIf([](const ItemRef &item) { return !item->exifTag(ExifText::ImageId).isEmpty(); });
     const auto question = [&] {
         return confirm(Text::AddImageIdsQuestion(), Text::AddImageIdsNote(), Text::Add);
@@ -210,6 +216,7 @@ void addImageIds(Values request)
         write(items, [](const VextalItem &) {
             ItemChange change;
             change.exifTexts = {{ExifText::ImageId, QUuid::createUuid().toString(QUuid::Id128)}};
+            change.fillsGaps = true; // the catalogue may not know all that files have
             return change;
         });
 }
@@ -296,7 +303,7 @@ const ItemCommand metadataRows[] = {
         copyCaptureDate, first<hasCaptureDate>},
     {"pasteEXIFDate", Text::MenuPasteCaptureDate, MenuPlace(Text::MetadataMenu), any<holdsExifValues>,
         pasteCaptureDate, canPaste<ClipboardValues::CaptureDate>},
-    {"addImageID", Text::MenuAddImageIds, MenuPlace(Text::MetadataMenu), any<holdsExifValues>, addImageIds,
+    {"addImageID", Text::MenuAddImageIds, MenuPlace(Text::MetadataMenu), any<takesImageId>, addImageIds,
         takesValues},
     {"writeMetadataBackToFile", Text::MenuWriteMetadataBack, MenuPlace(Text::MetadataMenu), any<holdsXmp>,
         writeBack, takesValues},
@@ -328,7 +335,7 @@ void writePositionInto(const ItemList &items, const ExifPosition &position)
 {
     const ItemList takers = thoseThat(takesGeotag, items);
     const QString place = GeotagText{.position = position}.hasPosition()
-        ? QString("%1, %2").arg(position.latitude).arg(position.longitude)
+        ? formatText("%f, %f", {position.latitude, position.longitude})
         : QString();
     const auto question = [&] {
         return confirm(Text::WritePositionQuestion(), place, Text::Write, Stakes::Low);
@@ -358,8 +365,10 @@ void pasteLocationInto(const ItemList &items, const GeotagText &place)
             if (!name.isEmpty())
                 change.texts.insert(code, name);
         }
-        if (confirmed.hasPosition() && !item.hasGeotag() && takesGeotag(item))
+        if (confirmed.hasPosition() && !item.hasGeotag() && takesGeotag(item)) {
             change.position = confirmed.position;
+            change.fillsGaps = true;
+        }
         return change;
     });
 }

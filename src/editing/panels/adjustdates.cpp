@@ -113,8 +113,10 @@ void VXEXIFAdjustDates::showEXIFAdjustDateWindowForFiles(const ItemList &items)
     changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
         [by = dialog.seconds()](const VextalItem &item) {
             ItemChange change;
-            if (const QDateTime date = item.EXIFCrDate(); date.isValid())
+            if (const QDateTime date = item.EXIFCrDate(); date.isValid()) {
                 change.captureDate = date.addSecs(by);
+                change.captureDateShift = by; // the file may have another date by now
+            }
             return change;
         });
 }

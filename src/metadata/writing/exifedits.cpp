@@ -6,6 +6,7 @@
 #include "metadata/writing/toolfile.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 namespace {
 QStringList valueOrNone(const QString &value)
@@ -41,10 +42,22 @@ bool canTurn(const QString &path)
         && !others.contains(QFileInfo(path).suffix().toLower());
 }
 
+// Films say in which zone their date is meant; people change the date alone.
+QStringList withFormerZone(const QStringList &date, const QString &former)
+{
+    static const QRegularExpression zone("(Z|[+-]\\d\\d:\\d\\d)$");
+    return date.isEmpty() ? date : QStringList{date.first() + zone.match(former).captured()};
+}
+
+constexpr char filmDateTag[] = "Keys:CreationDate", photoDateTag[] = "ExifIFD:DateTimeOriginal";
+
 void setCaptureDateTags(const QDateTime &date, const ToolFile &file, ToolEdit &edit)
 {
     const QStringList value = valueOrNone(date.toString("yyyy:MM:dd HH:mm:ss"));
-    edit.set(file.isMovie ? "Keys:CreationDate" : "ExifIFD:DateTimeOriginal", value);
+    if (file.isMovie)
+        edit.set(filmDateTag, withFormerZone(value, file.value(filmDateTag)));
+    else
+        edit.set(photoDateTag, value);
     if (!Prefs::exifWriteAllDates.get() || value.isEmpty())
         return;
     edit.set(file.isMovie ? "QuickTime:CreateDate" : "ExifIFD:CreateDate", value);
@@ -57,13 +70,18 @@ QString decimal(double value)
 }
 
 // Programs keep a film's position in either place, and readers take what they find last.
-void setMoviePosition(const ExifPosition *position, const ToolFile &file, ToolEdit &edit)
+constexpr const char *moviePositionTags[] = {
+    "Keys:GPSCoordinates", "UserData:GPSCoordinates", "ItemList:GPSCoordinates"};
+
+void setMoviePosition(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
 {
-    static constexpr char ownTag[] = "Keys:GPSCoordinates";
-    for (const char *tag : {ownTag, "UserData:GPSCoordinates", "ItemList:GPSCoordinates"}) {
-        if (!file.tags.contains(tag) && (!position || tag != ownTag))
+    const ExifPosition *position = change.position ? &*change.position : nullptr;
+    for (const char *tag : moviePositionTags) {
+        if (!file.tags.contains(tag) && (!position || tag != moviePositionTags[0]))
             continue;
-        QStringList numbers = file.value(tag).split(' ', Qt::SkipEmptyParts);
+        QStringList numbers;
+        if (!change.removesPosition)
+            numbers = file.value(tag).split(' ', Qt::SkipEmptyParts);
         if (position) {
             numbers.resize(position->altitude != 0 ? 3 : numbers.size());
             numbers.resize(qMax(qsizetype(2), numbers.size()));
@@ -81,6 +99,12 @@ void setPhotoPosition(const MetadataChange &change, const ToolFile &file, ToolEd
 {
     const ExifPosition &position = *change.position;
     const auto set = [&](const QString &tag, const QString &value) { edit.set("GPS:" + tag, {value}); };
+    const auto removeFormer = [&](const QString &tag) {
+        if (change.removesPosition) {
+            edit.set("GPS:" + tag, {});
+            edit.set("GPS:" + tag + "Ref", {});
+        }
+    };
     if (!change.keepsPlace) {
         set("GPSLatitude", decimal(std::abs(position.latitude)));
         set("GPSLatitudeRef", position.latitude < 0 ? "S" : "N");
@@ -90,11 +114,15 @@ void setPhotoPosition(const MetadataChange &change, const ToolFile &file, ToolEd
     if (position.altitude != 0) {
         set("GPSAltitude", decimal(std::abs(position.altitude)));
         set("GPSAltitudeRef", position.altitude < 0 ? "1" : "0");
+    } else {
+        removeFormer("GPSAltitude");
     }
     if (position.azimuth != 0) {
         set("GPSImgDirection", decimal(position.azimuth));
         if (!file.tags.contains("GPS:GPSImgDirectionRef"))
             set("GPSImgDirectionRef", "T"); // from true north
+    } else {
+        removeFormer("GPSImgDirection");
     }
 }
 
@@ -117,15 +145,51 @@ void setXmpPosition(const ExifPosition &position, const ToolFile &file, ToolEdit
 
 void editPosition(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
 {
-    if (change.removesPosition)
-        removePosition(file, edit);
-    else if (change.position && !change.keepsPlace)
+    if (change.fillsGaps && positionIn(file))
+        return;
+    if (change.position && !change.keepsPlace)
         setXmpPosition(*change.position, file, edit);
+    else if (change.removesPosition)
+        removePosition(file, edit);
     if (file.isMovie && (change.removesPosition || (change.position && !change.keepsPlace)))
-        setMoviePosition(change.removesPosition ? nullptr : &*change.position, file, edit);
-    else if (!file.isMovie && change.position && !change.removesPosition)
+        setMoviePosition(change, file, edit);
+    else if (!file.isMovie && change.position)
         setPhotoPosition(change, file, edit);
 }
+}
+
+QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file)
+{
+    const QString text = file.value(file.isMovie ? filmDateTag : photoDateTag);
+    const QDate day = QDate::fromString(text.left(10), "yyyy:MM:dd");
+    const QTime time = QTime::fromString(text.mid(11, 8), "HH:mm:ss");
+    const bool isShifted = change.captureDateShift != 0 && day.isValid() && time.isValid();
+    return isShifted ? QDateTime(day, time, Qt::UTC).addSecs(change.captureDateShift) : *change.captureDate;
+}
+
+std::optional<ExifPosition> positionIn(const ToolFile &file)
+{
+    ExifPosition position;
+    const auto number = [&](const char *tag) { return file.value(tag).toDouble(); };
+    const auto isSide = [&](const char *tag, const char *side) { return file.value(tag) == side; };
+    if (file.isMovie) {
+        for (const char *tag : moviePositionTags) {
+            const QStringList numbers = file.value(tag).split(' ', Qt::SkipEmptyParts);
+            if (numbers.size() >= 2)
+                position = {.latitude = numbers[0].toDouble(),
+                    .longitude = numbers[1].toDouble(),
+                    .altitude = numbers.value(2).toDouble()};
+        }
+    } else if (file.tags.contains("GPS:GPSLatitude")) {
+        position.latitude = number("GPS:GPSLatitude") * (isSide("GPS:GPSLatitudeRef", "S") ? -1 : 1);
+        position.longitude = number("GPS:GPSLongitude") * (isSide("GPS:GPSLongitudeRef", "W") ? -1 : 1);
+        position.altitude = number("GPS:GPSAltitude") * (isSide("GPS:GPSAltitudeRef", "1") ? -1 : 1);
+        position.azimuth = number("GPS:GPSImgDirection");
+    } else {
+        position = {.latitude = number("XMP-exif:GPSLatitude"), .longitude = number("XMP-exif:GPSLongitude")};
+    }
+    const bool isNone = position.latitude == 0 && position.longitude == 0;
+    return isNone ? std::nullopt : std::optional(position);
 }
 
 int turnedOrientation(int orientation, Turn turn)
@@ -161,14 +225,15 @@ Result editExif(const QString &path, const MetadataChange &change, const ToolFil
         const char *tag = exifTagOf(text, file.isMovie);
         if (!tag)
             return Result::CannotHoldValue;
-        edit.set(tag, valueOrNone(value));
+        if (text != ExifText::ImageId || !change.fillsGaps || file.value(tag).isEmpty())
+            edit.set(tag, valueOrNone(value));
     }
     if (change.lens && file.isMovie)
         return Result::CannotHoldValue;
     if (change.lens)
         edit.set("ExifIFD:LensModel", valueOrNone(*change.lens));
     if (change.captureDate)
-        setCaptureDateTags(*change.captureDate, file, edit);
+        setCaptureDateTags(captureDateFor(change, file), file, edit);
     editPosition(change, file, edit);
     if (change.turn != Turn::None) {
         if (!canTurn(path))

@@ -10,4 +10,7 @@ struct ToolFile;
 // Result::CannotHoldValue when this kind of file has no place for one of the values.
 Result editExif(const QString &path, const MetadataChange &change, const ToolFile &file, ToolEdit &edit);
 
+std::optional<ExifPosition> positionIn(const ToolFile &file);
+QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file); // the change has one
+
 int turnedOrientation(int orientation, Turn turn); // 1 to 8, as EXIF counts

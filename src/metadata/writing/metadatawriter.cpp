@@ -17,6 +17,7 @@
 #include "metadata/writing/xmpedit.h"
 #include "metadata/writing/xmpplace.h"
 #include "metadata/xmp/xmplists.h"
+#include "metadata/xmp/xmpreading.h"
 #include "metadata/xmp/xmpsidecar.h"
 
 #include <QFileInfo>
@@ -89,6 +90,10 @@ MetadataWritten MetadataEdit::write()
     if (error)
         return {.error = error};
     m_written.wroteFile = isChanged;
+    if (m_change.captureDate)
+        m_written.captureDate = captureDateFor(m_change, m_file);
+    m_written.formerPosition = positionIn(m_file);
+    m_written.formerImageId = m_file.value("ExifIFD:ImageUniqueID");
     return m_written;
 }
 
@@ -135,6 +140,10 @@ void MetadataEdit::setDateCreated(XmpEdit &xmp)
     const QDateTime &date = *m_change.dateCreated;
     const MetadataField &field = *metadataField(IptcText::DateIso);
     static constexpr char iptcTime[] = "IPTC:TimeCreated";
+    iptcFullData shown;
+    xmpReadIptc(m_meta, XmpSource::File, shown);
+    if (shown.dateCreated != 0 && shown.dateCreated == convCFDateRefToTamblorTime(date))
+        return; // it may stand there with its zone, or as a year alone
     xmp.setText(field, date.toString("yyyy-MM-ddTHH:mm:ss"));
     const auto parts = [&](const char *format) {
         return date.isValid() ? QStringList{date.toString(format)} : QStringList();

@@ -221,6 +221,63 @@ TEST_F(MetadataWriterTest, WritesWhatCamerasWriteIntoTheFile)
     EXPECT_EQ(writeMetadata(picture("b.bmp"), {.lens = "50mm"}).error, Result::ToolFailed);
 }
 
+TEST_F(MetadataWriterTest, PutsAPositionBackExactly)
+{
+    const QString photo = picture("a.jpg",
+        {"-GPS:GPSLatitude=48.1234567", "-GPS:GPSLatitudeRef=N", "-GPS:GPSLongitude=139.7654321",
+            "-GPS:GPSLongitudeRef=W"});
+    const QString film =
+        madeByFfmpeg(m_folder.filePath("b.mov"), "-f lavfi -i color=size=32x32:duration=0.2 -c:v mpeg4");
+    const auto tagsOf = [](const QString &path) {
+        return ExifTool::singleton().ask({"-n", "-G1", "-s", "-GPS*"}, path).output;
+    };
+    ASSERT_EQ(
+        writeMetadata(film, {.position = ExifPosition{.latitude = 33.5, .longitude = 151.25}}).error, 0);
+    for (const QString &path : {photo, film}) {
+        const QByteArray before = tagsOf(path);
+        ASSERT_TRUE(before.contains("GPS"));
+        ExifPosition nearby = {.latitude = 33.5005, .longitude = 151.2505, .altitude = 12.25, .azimuth = 90};
+        const MetadataWritten moved = writeMetadata(path, {.position = nearby});
+        ASSERT_EQ(moved.error, 0);
+        nearby.latitude += 0.0005; // 50 metres
+        EXPECT_TRUE(writeMetadata(path, {.position = nearby}).wroteFile);
+        EXPECT_FALSE(writeMetadata(path, {.position = ExifPosition{1, 2}, .fillsGaps = true}).wroteFile);
+        EXPECT_NEAR(writeMetadata(path, {.rating = 1}).formerPosition->altitude, 12.25, 1e-5);
+        ASSERT_EQ(writeMetadata(path, {.position = moved.formerPosition, .removesPosition = true}).error, 0);
+        EXPECT_EQ(tagsOf(path), before);
+    }
+}
+
+TEST_F(MetadataWriterTest, LeavesAloneWhatADateSaysBesides)
+{
+    const QString photo = picture("a.jpg", {"-XMP-photoshop:DateCreated=2020:05:17 12:30:00+02:00"});
+    const QDateTime date({2020, 5, 17}, {12, 30}, Qt::UTC);
+    EXPECT_FALSE(writeMetadata(photo, {.dateCreated = date}).wroteFile);
+
+    const QString film =
+        madeByFfmpeg(m_folder.filePath("b.mov"), "-f lavfi -i color=size=32x32:duration=0.2 -c:v mpeg4");
+    setTags(film, {"-Keys:CreationDate=2020:05:17 12:30:00+02:00"});
+    ASSERT_EQ(writeMetadata(film, {.captureDate = date.addDays(1)}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().value(film, "Keys:CreationDate"), "2020:05:18 12:30:00+02:00");
+
+    // A clock is mended from what the file says, whatever the catalogue knows of that.
+    const QDateTime mended = date.addDays(1).addSecs(-3600);
+    EXPECT_EQ(writeMetadata(film, {.captureDate = date, .captureDateShift = -3600}).captureDate, mended);
+    EXPECT_EQ(ExifTool::singleton().value(film, "Keys:CreationDate"), "2020:05:18 11:30:00+02:00");
+    EXPECT_EQ(writeMetadata(photo, {.captureDate = date, .captureDateShift = -3600}).captureDate, date);
+}
+
+TEST_F(MetadataWriterTest, AFileKeepsItsImageIdWhereOnlyGapsAreFilled)
+{
+    const QString path = picture("a.jpg");
+    const QMap<ExifText::Code, QString> first = {{ExifText::ImageId, QString(32, 'a')}},
+                                        second = {{ExifText::ImageId, QString(32, 'b')}};
+    ASSERT_TRUE(writeMetadata(path, {.exifTexts = first, .fillsGaps = true}).wroteFile);
+    const MetadataWritten kept = writeMetadata(path, {.exifTexts = second, .fillsGaps = true});
+    EXPECT_FALSE(kept.wroteFile);
+    EXPECT_EQ(kept.formerImageId, QString(32, 'a'));
+}
+
 TEST_F(MetadataWriterTest, TurnsFromTheFilesOwnOrientation)
 {
     static constexpr struct {
