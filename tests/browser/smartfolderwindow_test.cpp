@@ -1,5 +1,6 @@
 #include "browser/smartfoldercommands.h"
 #include "controls/commands/commands.h"
+#include "inspector/commands/vextaldelegate.h"
 #include "mainwindowfixture.h"
 #include "search/query/findqueryxml.h"
 #include "search/smartfolders/smartfoldersmanager.h"
@@ -74,7 +75,7 @@ TEST_F(SmartFolderWindow, FindsAfreshAndWritesNothing)
     }
     EXPECT_EQ(shown(), "hill.jpg");
     show(none);
-    EXPECT_TRUE(eventually([&] { return emptyState() == "This smart folder has no conditions"; }));
+    EXPECT_TRUE(eventually([&] { return emptyState() == "There is no search in this smart folder"; }));
     EXPECT_EQ(state(), before);
 
     show(sea);
@@ -137,6 +138,23 @@ TEST_F(SmartFolderWindow, OtherSearchesLeaveIt)
     settle();
     EXPECT_FALSE(window->findEditorVisible());
     EXPECT_NE(state(), before);
+}
+
+TEST_F(SmartFolderWindow, AreDraggedIntoGroups)
+{
+    const ItemRef sea = add("Sea", searchFor("sea"));
+    pmrToken added;
+    ASSERT_EQ(manager.addGroup("Trips", 0, &added), 0);
+    const ItemRef group = VextalItem::itemWithPMRToken(added);
+    VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
+    const std::unique_ptr<QMimeData> dragged(hub.writeItems({sea, group}));
+    ASSERT_TRUE(dragged);
+    EXPECT_EQ(hub.validateDrop(*dragged, sea), Qt::IgnoreAction);
+    EXPECT_EQ(hub.validateDrop(*dragged, group), Qt::MoveAction);
+    EXPECT_TRUE(hub.acceptDrop(*dragged, group));
+    settle();
+    EXPECT_TRUE(QFile::exists(folder() + "/Trips/Sea.query"));
+    EXPECT_EQ(sea->parentToken(), group->token());
 }
 
 TEST_F(SmartFolderWindow, TellsWhenAChangeCannotBeKept)

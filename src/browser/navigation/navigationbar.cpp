@@ -73,7 +73,7 @@ void VXNavigationBarController::setNewItem(const ItemRef &item)
     const bool isLoose = item && item->isLooseFile();
     m_lastShown =
         item && item->isFoundItem() && !isLoose ? VextalItem::itemWithPMRToken(item->realToken()) : item;
-    if (m_lastShown && !m_lastShown->canExpand() && !isInAlbum && !isLoose)
+    if (m_lastShown && !m_lastShown->canExpand() && !isInAlbum && !isLoose && !item->isSmartFolder())
         m_lastShown = m_lastShown->parentInScope();
     showPath();
 }

@@ -237,8 +237,9 @@ QMimeData *VXVextalDelegate::writeItems(const ItemList &items)
 {
     ItemList dragged = items;
     dragged.removeIf([](const ItemRef &item) {
+        const bool isKept = FileTree::of(item->itemClass()) && item->itemID() != 0;
         return !item->isCatalogItem() && !item->isFoundItem() && !item->isCatalog()
-            && !item->isCatalogFolder();
+            && !item->isCatalogFolder() && !isKept;
     });
     return dragged.isEmpty() ? nullptr : new ItemMimeData(dragged);
 }
