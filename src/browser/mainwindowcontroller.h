@@ -100,6 +100,7 @@ private:
     void setupFindEditor();
     void updateFindEditorButtons();
     void toggleEditorOfRoot();
+    void openFindEditorOfFoundItems();
     void saveCurrentQuery();
     void buttonHitFind();
     void buttonHitSave();

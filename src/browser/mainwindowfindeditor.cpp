@@ -57,12 +57,19 @@ void VXMainWindowController::updateFindEditorButtons()
         button->setChecked(findEditorVisible());
 }
 
+void VXMainWindowController::openFindEditorOfFoundItems()
+{
+    if (showsSmartFolder())
+        dbFoundItemsDeleteAll(); // they are its hits
+    switchToFoundItems(true);
+    setFindEditorVisibility(true);
+}
+
 void VXMainWindowController::ShowFindEditor()
 {
     if (findEditorVisible())
         return setFindEditorVisibility(false);
-    switchToFoundItems(true);
-    setFindEditorVisibility(true);
+    openFindEditorOfFoundItems();
 }
 
 void VXMainWindowController::toggleEditorOfRoot()
@@ -156,8 +163,7 @@ void VXMainWindowController::searchTheseItems(const ItemList &items)
     ItemList catalogs;
     for (const ItemRef &item : items)
         catalogs << itemBehind(item);
-    switchToFoundItems(true);
-    setFindEditorVisibility(true);
+    openFindEditorOfFoundItems();
     m_findEditor->searchTheseItems(catalogs);
 }
 

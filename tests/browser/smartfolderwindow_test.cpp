@@ -9,6 +9,7 @@
 
 #include <QDir>
 #include <QLineEdit>
+#include <QMimeData>
 
 namespace {
 class SmartFolderWindow : public MainWindowFixture {
@@ -131,6 +132,11 @@ TEST_F(SmartFolderWindow, OtherSearchesLeaveIt)
 
     show(sea);
     ASSERT_TRUE(finds("sea.jpg sea.txt"));
+    window->ShowFindEditor();
+    settle();
+    EXPECT_EQ(title(), "Found items");
+    EXPECT_EQ(shown(), "") << "the hits are those of the smart folder";
+
     window->editSmartFolder(sea);
     settle();
     const QByteArray before = state();
@@ -155,6 +161,13 @@ TEST_F(SmartFolderWindow, AreDraggedIntoGroups)
     settle();
     EXPECT_TRUE(QFile::exists(folder() + "/Trips/Sea.query"));
     EXPECT_EQ(sea->parentToken(), group->token());
+
+    QMimeData files;
+    files.setUrls({QUrl::fromLocalFile(folder() + "/Trips/Sea.query")});
+    EXPECT_EQ(
+        hub.validateDrop(files, VextalItem::itemCreateMetaItem(ItemClass::SmartFoldersRoot)), Qt::CopyAction);
+    EXPECT_EQ(
+        hub.validateDrop(files, VextalItem::itemCreateMetaItem(ItemClass::AlbumsRoot)), Qt::IgnoreAction);
 }
 
 TEST_F(SmartFolderWindow, TellsWhenAChangeCannotBeKept)
