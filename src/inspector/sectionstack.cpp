@@ -165,6 +165,7 @@ SectionStack::Section *SectionStack::takeSection(QList<Section *> &unused, const
 
 void SectionStack::showSections(const InspectorSections &sections, const QString &placeholder)
 {
+    const bool hadFocus = isAncestorOf(window()->focusWidget());
     m_sections = sections;
     QList<Section *> unused = std::exchange(m_views, {});
     for (const InspectorSection &section : sections) {
@@ -179,6 +180,9 @@ void SectionStack::showSections(const InspectorSections &sections, const QString
     setAccessibleDescription(sections.isEmpty() ? placeholder : QString());
     chainTabs();
     restack();
+    // The field in which people were may be gone. What they go on typing must not end up in another pane.
+    if (hadFocus && !isAncestorOf(window()->focusWidget()))
+        setFocus(Qt::OtherFocusReason);
 }
 
 QList<RowView *> SectionStack::rows() const

@@ -26,6 +26,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QLineEdit>
 #include <QMenu>
 #include <QTest>
 #include <gmock/gmock.h>
@@ -68,12 +69,14 @@ protected:
         EXPECT_TRUE(QTest::qWaitForWindowActive(&inspector));
     }
 
+    // The first wait may end while files are still being written, the second one after the fields are filled.
     static void settle()
     {
-        bool done = false;
-        RunLoop::after(0.002, qApp, [&] { done = true; });
-        while (!done)
-            RunLoop::runFor(0.001);
+        for (const char *const what : {"written", "shown"}) {
+            bool done = false;
+            RunLoop::after(0.002, qApp, [&] { done = true; });
+            EXPECT_TRUE(QTest::qWaitFor([&] { return done; }, 30'000)) << what;
+        }
     }
     void select(const QStringList &names)
     {
@@ -279,6 +282,24 @@ TEST_F(Editing, AnUpdateTakesWhatWasTypedBeforeAndNothingWhileItRuns)
     settle();
     EXPECT_TRUE(text(Tag::Headline));
     EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(Editing, KeysForAFieldThatIsGoneReachNoOtherPane)
+{
+    QWidget window;
+    QLineEdit filter(&window);
+    inspector.setParent(&window);
+    inspector.show();
+    window.show();
+    window.activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+    select({"a.jpg"});
+    text(Tag::Headline)->setFocus();
+    disk.isMounted = false;
+    inspector.refreshDisplay();
+    settle();
+    EXPECT_EQ(QApplication::focusWidget(), &inspector);
+    inspector.setParent(nullptr);
 }
 
 TEST_F(Editing, SeveralItemsThatAreAwayTakeAComment)
