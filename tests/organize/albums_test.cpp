@@ -5,6 +5,7 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/fixtures/samplevolume.h"
+#include "catalog/fixtures/standins.h"
 #include "catalog/library/catalogactions.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -13,6 +14,7 @@
 
 #include <QDir>
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 namespace {
 
@@ -151,6 +153,15 @@ TEST_F(AlbumTests, ANameAloneNeverShowsAnotherPhoto)
     update(disk, {{"Other/b.jpg"}, {"a.jpg"}});
     EXPECT_EQ(shown(album), QStringList());
     EXPECT_TRUE(read(file("Best")).contains("<iPFolder>DCIM</iPFolder>"));
+
+    const quint32 again = restart("Best");
+    EXPECT_EQ(albums->badge({ItemClass::Album, again, 0}), 1) << "opens the catalogue";
+    Announcements heard;
+    for (int times = 0; times < 2; ++times) {
+        EXPECT_EQ(shown(again), QStringList());
+        RunLoop::runFor(0.01);
+    }
+    EXPECT_EQ(heard.taken(), QStringList("albumItemsChanged cMAL " + QString::number(again)));
 }
 
 TEST_F(AlbumTests, CutAndHostileFilesStayAsTheyAre)
@@ -233,4 +244,57 @@ TEST_F(AlbumTests, TheTargetAndTheOrderLastAndAddingCanBeUndone)
     ASSERT_EQ(item(now)->pleaseDelete(), 0);
     EXPECT_EQ(albums->targetAlbum(), 0u);
     EXPECT_FALSE(one("a.jpg")->name().isNull());
+}
+
+TEST_F(AlbumTests, FilesCanSayInWhichAlbumsTheyAre)
+{
+    const Installed<NotedWrites> tool;
+    SampleVolume volume(library, {{"x.jpg"}});
+    const ItemRef photo = volume.at("x.jpg");
+    EXPECT_EQ(VXAlbumsManager::writeAlbumList({"Old"}, *photo), 0);
+    EXPECT_EQ(VXAlbumsManager::writeAlbumList({"Travel|Rome", "Best"}, *photo), 0);
+    ASSERT_EQ(tool->writes.size(), 2);
+    EXPECT_TRUE(tool->writes[1].second.albums.replaces);
+    EXPECT_EQ(tool->writes[1].second.albums.add, QStringList({"Travel|Rome", "Best"}));
+    ASSERT_TRUE(QFile::remove(volume.path("x.jpg")));
+    EXPECT_NE(VXAlbumsManager::writeAlbumList({"Best"}, *photo), 0);
+}
+
+TEST_F(AlbumTests, WhatCannotBeReadOrSavedForAMomentIsNotLost)
+{
+    make("Best", {one("a.jpg")});
+    const quint32 album = restart("Best");
+    const pmrToken token = {ItemClass::Album, album, 0};
+    rlimit files;
+    getrlimit(RLIMIT_NOFILE, &files);
+    const rlimit none = {0, files.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none); // no file can be opened
+    EXPECT_EQ(albums->badge(token), 0);
+    EXPECT_NE(albums->addItems({one("DCIM/b.jpg")}, album), 0);
+    setrlimit(RLIMIT_NOFILE, &files);
+    EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
+    setrlimit(RLIMIT_NOFILE, &none);
+    EXPECT_NE(albums->addItems({one("DCIM/c.jpg")}, album), 0);
+    EXPECT_EQ(albums->badge(token), 2);
+    setrlimit(RLIMIT_NOFILE, &files);
+    EXPECT_EQ(shown(album), QStringList({"Disk:a.jpg", "Disk:DCIM:b.jpg"}));
+}
+
+TEST_F(AlbumTests, ADeletedItemIsNotTakenForItsCatalogue)
+{
+    const ItemRef gone = one("a.jpg");
+    ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), gone->itemSubID()), 0);
+    EXPECT_EQ(shown(make("Best", {gone, one("DCIM/b.jpg")})), QStringList("Disk:DCIM:b.jpg"));
+}
+
+TEST_F(AlbumTests, OnlyWhatJoinsTheEndTakesWindowsThere)
+{
+    const quint32 album = make("Best", {one("a.jpg")});
+    int added = 0;
+    QObject window;
+    Notifications::center().observe(Notify::AlbumItemsAdded, &window, [&](const std::any &) { ++added; });
+    EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album, &*one("a.jpg")), 0);
+    EXPECT_EQ(added, 0);
+    EXPECT_EQ(albums->addItems({one("DCIM/c.jpg")}, album), 0);
+    EXPECT_EQ(added, 1);
 }

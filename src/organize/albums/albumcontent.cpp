@@ -203,8 +203,12 @@ bool AlbumContent::insert(const std::vector<pmrToken> &items, const pmrToken &be
         Item member = {catalogs.value(item.catID), item.catID};
         if (member.reference.uuid.isEmpty())
             continue; // a locked catalogue of an old version cannot be named
-        if (item.catItemID != 0)
-            member.reference.follow(ItemReader(item.catID, item.catItemID));
+        if (item.catItemID != 0) {
+            const ItemReader file(item.catID, item.catItemID);
+            if (!file)
+                continue; // deleted meanwhile; a reference without an item would name the catalogue
+            member.reference.follow(file);
+        }
         added.push_back(std::move(member));
     }
     m_items.insert(

@@ -117,6 +117,17 @@ AlbumContent &VXAlbumsManager::content(quint32 album)
     return *m_contents.insert(album, AlbumContent::decode(text));
 }
 
+// A share may have been away when it was read.
+Result VXAlbumsManager::readUnlessWhole(quint32 album)
+{
+    if (content(album).isWhole())
+        return Result::Ok;
+    QByteArray text;
+    if (const int error = feLoadFile(path(tokenOfFile(album)), &text, largestFile))
+        return error;
+    return m_contents.insert(album, AlbumContent::decode(text))->isWhole() ? Result::Ok : Result::EndOfFile;
+}
+
 Result VXAlbumsManager::save(quint32 album)
 {
     return replaceFile(tokenOfFile(album), content(album).encode());
@@ -127,9 +138,9 @@ Result VXAlbumsManager::change(quint32 album, const std::function<bool(AlbumCont
     catchUp();
     if (const Result error = lookAgain(tokenOfFile(album)))
         return error;
+    if (const Result error = readUnlessWhole(album))
+        return error;
     AlbumContent &changed = content(album);
-    if (!changed.isWhole())
-        return Result::CannotReadFile;
     const AlbumContent before = changed;
     if (!edit(changed))
         return Result::Ok;
@@ -164,7 +175,7 @@ Result VXAlbumsManager::addItems(const ItemList &items, quint32 album, const Vex
     const Result error = change(album, [&](AlbumContent &content) {
         return hasNew = content.insert(tokens, before ? before->realToken() : pmrToken());
     });
-    if (!error && hasNew)
+    if (!error && hasNew && !before) // windows go to the end, where people did not drop them
         announce(Notify::AlbumItemsAdded, tokenOfFile(album));
     return error;
 }
@@ -195,8 +206,12 @@ ItemList VXAlbumsManager::itemsIn(const ItemRef &album)
 {
     catchUp();
     const pmrToken token = album->token();
-    RunLoop::after(0, this, [this, token] { lookAgain(token).ignore("it is gone, which refresh() tells"); });
-    AlbumContent &opened = content(album->itemID());
+    readUnlessWhole(token.catID).ignore("what can be read is shown");
+    AlbumContent &opened = content(token.catID);
+    RunLoop::after(0, this, [this, token, counted = opened.count()] {
+        if (!lookAgain(token) && content(token.catID).count() != counted)
+            announce(Notify::AlbumItemsChanged, token); // some are not there, and the library shows how many
+    });
     opened.findItems();
     return opened.itemsThere(album);
 }
@@ -237,9 +252,13 @@ Result VXAlbumsManager::addItemsToTargetAlbum(const ItemList &items)
 {
     if (m_target == 0)
         return Result::Failed;
-    QSet<pmrToken> known;
-    for (const ItemRef &item : VextalItem::itemWithPMRToken(tokenOfFile(m_target))->subNodes())
-        known.insert(item->realToken());
+    catchUp();
+    if (const Result error = lookAgain(tokenOfFile(m_target)))
+        return error;
+    AlbumContent &target = content(m_target);
+    target.findItemsLike(tokensOf(items));
+    const std::vector<pmrToken> there = target.tokens();
+    const QSet<pmrToken> known(there.begin(), there.end());
     ItemList added = items;
     added.removeIf([&](const ItemRef &item) { return known.contains(item->realToken()); });
     return added.isEmpty() ? Result::Ok : addOrRemove(true, added, m_target);

@@ -52,6 +52,7 @@ private:
     void fileHasChanged(const Entry &entry) override;
 
     AlbumContent &content(quint32 album); // read when it is first asked for
+    Result readUnlessWhole(quint32 album);
     Result change(quint32 album, const std::function<bool(AlbumContent &)> &edit);
     Result save(quint32 album);
 
