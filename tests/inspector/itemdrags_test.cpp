@@ -4,6 +4,7 @@
 #include "controls/editors/tokenfield.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
+#include "organize/albums/albumsmanager.h"
 #include "organize/words/wordprefs.h"
 
 #include <QMimeData>
@@ -138,4 +139,35 @@ TEST_F(Dragging, KeywordsGoToAPhotoOrToTheSelectionThatItIsIn)
     for (const ItemRef &tagged : selection + items({"Oslo/d.jpg"}))
         EXPECT_THAT(tagged->finderTags(), ElementsAre("Italy"));
     Prefs::keywordDestination.reset();
+}
+
+TEST_F(Dragging, FilesJoinAlbumsAndAlbumsMoveBetweenGroups)
+{
+    const Installed<VXAlbumsManager> albums;
+    albums->load();
+    pmrToken best, outer, inner;
+    ASSERT_EQ(albums->newAlbum("Best", 0, {}, &best), 0);
+    ASSERT_EQ(albums->addGroup("Outer", 0, &outer), 0);
+    ASSERT_EQ(albums->addGroup("Inner", outer.catID, &inner), 0);
+    const auto item = [](const pmrToken &token) { return VextalItem::itemWithPMRToken(token); };
+    const ItemRef root = VextalItem::itemCreateMetaItem(ItemClass::AlbumsRoot);
+
+    drop(*drag(items({"2.txt", "Rome"})), item(best));
+    EXPECT_EQ(namesOf(item(best)->subNodes()), QStringList({"2.txt", "Rome"}));
+    drop(*drag({item(best)}), item(inner));
+    EXPECT_EQ(item(best)->parentToken(), inner);
+
+    const QTemporaryDir elsewhere;
+    ASSERT_TRUE(QFile::copy(item(best)->currentPath(false), elsewhere.filePath("Copy.album")));
+    QMimeData outside;
+    outside.setUrls({QUrl::fromLocalFile(elsewhere.filePath("Copy.album"))});
+    drop(outside, root);
+    EXPECT_EQ(item(albums->childNamed("Copy", false, 0))->subNodes().size(), 2);
+
+    const struct {
+        ItemRef item, target;
+    } refused[] = {{item(outer), item(inner)}, {item(outer), root}, {disk.catalog, item(best)},
+        {item(best), nullptr}, {disk.at("1.txt"), item(outer)}};
+    for (const auto &drop : refused)
+        EXPECT_EQ(hub.validateDrop(*drag({drop.item}), drop.target), Qt::IgnoreAction) << &drop - refused;
 }
