@@ -4,7 +4,9 @@
 #include "controls/commands/itemmimedata.h"
 #include "controls/iconview/iconview.h"
 #include "controls/lists/outlineview.h"
+#include "inspector/commands/vextaldelegate.h"
 #include "organize/albums/albumsmanager.h"
+#include "organize/windows/albumcommands.h"
 
 namespace {
 class AlbumWindow : public MainWindowFixture {
@@ -87,4 +89,23 @@ TEST_F(AlbumWindow, ListsAlbumsBelowTheLibraryAndFollowsThem)
     settle();
     EXPECT_EQ(rows().last(), "Travel");
     EXPECT_EQ(shown(), "");
+}
+
+TEST_F(AlbumWindow, RemovingKeepsThePlaceAndPhotosLeadToTheirFolders)
+{
+    const ItemCommandRows commands(albumCommands());
+    show(make("Best", {itemAt(disk, "a.jpg"), itemAt(disk, "b.jpg"), itemAt(disk, "c.jpg")}));
+    window->selectItems({itemAt(disk, "b.jpg")});
+    EXPECT_TRUE(VXVextalDelegate::sharedDelegate().runCommand(
+        "deleteFromAlbum", window->contentSelection(), window.get(), 0));
+    settle();
+    EXPECT_EQ(shown(), "a.jpg c.jpg");
+    EXPECT_EQ(selected(), "c.jpg");
+
+    view().makeFirstResponder();
+    EXPECT_TRUE(Commands::run("showItemInCatalog"));
+    settle();
+    EXPECT_EQ(title(), "Disk");
+    EXPECT_EQ(selected(), "c.jpg");
+    EXPECT_FALSE(Commands::run("showItemInCatalog"));
 }

@@ -65,6 +65,12 @@ bool isHitInCatalog(Item item)
 {
     return item.isFoundItem() && !item.isRealFinderFoundItem();
 }
+// Like a hit it is shown away from its folder: in an album or a collection.
+bool isGathered(Item item)
+{
+    const ItemRef gathering = item.parent();
+    return isFile(item) && gathering && !RealItem(*gathering).hasCatalog();
+}
 bool isHit(Item item)
 {
     return item.isFoundItem();
@@ -217,7 +223,9 @@ const ItemCommand commands[] = {
     {"vxRevealInFinder", Text::MenuShowInFileManager, MenuPart::Opening, one<canReveal>,
         [](Request r) { VXWorkspace::revealVXItemInFinder(*r.items.first()); }},
     {"showItemInCatalog", Text::MenuShowInCatalog, MenuPart::Opening,
-        [](Request r) { return r.window.calls.showItemInCatalog && one<isHitInCatalog>(r); },
+        [](Request r) {
+            return r.window.calls.showItemInCatalog && (one<isHitInCatalog>(r) || one<isGathered>(r));
+        },
         [](Request r) { r.window.calls.showItemInCatalog(r.items.first()); }},
     {"searchTheseItems", Text::MenuFindInSelection, MenuPart::Opening,
         [](Request r) { return r.window.calls.searchTheseItems && any<isInLibrary>(r); },

@@ -2,6 +2,7 @@
 
 #include "catalog/items/collectionitem.h"
 #include "catalog/storage/announce.h"
+#include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
@@ -110,7 +111,13 @@ bool areInAlbum(AlbumRequest request)
 void removeFromAlbum(AlbumRequest request)
 {
     const ItemRef album = shownAlbum(request);
-    tellOfAlbum(albums()->removeItems(request.items, album->itemID()), album->name());
+    VextalViewControllerProtocol *view = request.window.controller->theViewController();
+    const int place = view->indexOfFirstSelectedItem();
+    const Result error = albums()->removeItems(request.items, album->itemID());
+    if (error)
+        return tellOfAlbum(error, album->name());
+    if (place >= 0)
+        view->selectItemAtIndex(place); // so that people can go on from there
 }
 
 template <FileClass type>
