@@ -1,6 +1,7 @@
 #include "cataloging/modelservices.h"
 #include "cataloging/volumes/mountcache.h"
 #include "controls/commands/commands.h"
+#include "controls/editors/tokenfield.h"
 #include "controls/iconview/iconview.h"
 #include "inspector/rowview.h"
 #include "mainwindowfixture.h"
@@ -107,7 +108,10 @@ protected:
         return eventually([&] {
             return std::ranges::any_of(window->findChildren<RowView *>(), [&](const RowView *row) {
                 const auto *value = qobject_cast<QTextEdit *>(row->field());
-                return row->isVisible() && value && value->toPlainText().contains(text);
+                const auto *words = dynamic_cast<VextalTokenField *>(row->field());
+                return row->isVisible()
+                    && ((value && value->toPlainText().contains(text))
+                        || (words && words->tokens().contains(text)));
             });
         });
     }
