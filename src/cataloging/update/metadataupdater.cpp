@@ -90,7 +90,7 @@ void Refresh::readContent()
     file.record.setSize(feGetFileSize(m_path));
     withIdleHelper({}, [&](crashGuardBlock &helper) { m_found = readOneFile(file, wanted, helper); });
     if (!hasMediaInfoOrThumbnail(m_found))
-        m_error = Result::CannotReadPicture;
+        m_error = Result::EndOfFile; // damaged, or too short to be read
     m_found.thumbnail =
         fittingThumbnail(m_found.thumbnail, int(qMax(wanted.photoThumbSize, wanted.videoThumbSize)));
 }

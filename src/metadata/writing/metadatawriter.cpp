@@ -17,6 +17,7 @@
 #include "metadata/writing/xmpedit.h"
 #include "metadata/writing/xmpplace.h"
 #include "metadata/xmp/xmplists.h"
+#include "metadata/xmp/xmppacket.h"
 #include "metadata/xmp/xmpreading.h"
 #include "metadata/xmp/xmpsidecar.h"
 
@@ -59,6 +60,7 @@ private:
     void setTwins(const MetadataField &field, const QString &oldText, const QStringList &values);
     Result save();
     Result changeCopy();
+    bool isInFirstPacket() const;
     QStringList toolArguments() const;
     Result saveSidecar();
     QByteArray changedPacket(const QByteArray &packet) const;
@@ -226,6 +228,21 @@ void MetadataEdit::setTwins(const MetadataField &field, const QString &oldText, 
         m_tags.set(field.exifTwin, values);
 }
 
+// Most edits of photos can be found in the copy without asking exiftool once more.
+bool MetadataEdit::isInFirstPacket() const
+{
+    if (!m_tags.isEmpty() || !(fileKinds(m_path) & FileKind::Jpeg))
+        return false;
+    bool isThere = false;
+    const auto look = [&](QByteArrayView packet) {
+        XmpMeta written;
+        isThere = written.parse(packet) == 0 && !written.has(XmpSchema::xmpNote, "HasExtendedXMP")
+            && m_xmp->isIn(written);
+        return false;
+    };
+    return scanForXmpPackets(m_media.copy(), look) == 0 && isThere;
+}
+
 QStringList MetadataEdit::toolArguments() const
 {
     const QStringList iptcTags = m_tags.changedTags("IPTC:");
@@ -281,6 +298,8 @@ Result MetadataEdit::changeCopy()
     }
     if (error)
         return error;
+    if (isInFirstPacket())
+        return Result::Ok;
     const ToolFile written = ToolFile::read(m_media.copy(), m_tags.changedTags(""));
     if (!written.error && m_tags.isIn(written) && (!m_place.isInside() || m_xmp->isIn(written.xmp)))
         return Result::Ok;
