@@ -134,6 +134,9 @@ Result MetadataEdit::editValues()
     if (m_change.dateCreated)
         setDateCreated(xmp);
     editLists(xmp);
+    const bool hasSidecar = m_place.kind == XmpPlace::Sidecar || m_place.kind == XmpPlace::PhocusSidecar;
+    if (m_change.removesPosition && hasSidecar) // else readers would find it there
+        xmp.removePosition();
     return editExif(m_path, m_change, m_file, m_tags);
 }
 

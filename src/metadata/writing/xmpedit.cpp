@@ -164,6 +164,17 @@ void XmpEdit::removeEvents()
         setLocalized(XmpSchema::iptcExtension, "Event", "XMP-iptcExt:Event", {});
 }
 
+void XmpEdit::removePosition()
+{
+    for (const char *name : {"GPSLatitude", "GPSLongitude", "GPSAltitude", "GPSAltitudeRef",
+             "GPSImgDirection", "GPSImgDirectionRef"}) {
+        if (!m_meta.has(XmpSchema::exif, name))
+            continue;
+        m_meta.remove(XmpSchema::exif, name);
+        m_changes.push_back({Form::Text, XmpSchema::exif, name, {QString("-XMP-exif:%1=").arg(name)}});
+    }
+}
+
 QStringList XmpEdit::toolArguments() const
 {
     QStringList arguments;

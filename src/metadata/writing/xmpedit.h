@@ -18,6 +18,7 @@ public:
     // Takes the names from faces; the regions stay.
     void removeFaceNames(const QStringList &names);
     void removeEvents(); // readers take them for annotations
+    void removePosition();
 
     bool isEmpty() const { return m_changes.empty(); }
     QStringList toolArguments() const; // for exiftool with "-E" and "-n"

@@ -371,6 +371,15 @@ TEST_F(MetadataWriterTest, FilmsTakePositions)
     EXPECT_TRUE(ExifTool::singleton().value(path, "GPSCoordinates").isEmpty());
 }
 
+TEST_F(MetadataWriterTest, APositionAlsoGoesFromTheSidecar)
+{
+    const QString path = picture("a.jpg", {"-XMP-exif:GPSLatitude=33.5", "-XMP-exif:GPSLongitude=151.25"});
+    writeFile(m_folder.filePath("a.xmp"), ExifTool::singleton().value(path, "XMP"));
+    ASSERT_TRUE(exifGetGPSValues(Catalogued(path).exif.encode()));
+    ASSERT_EQ(writeMetadata(path, {.removesPosition = true}).error, 0);
+    EXPECT_FALSE(exifGetGPSValues(Catalogued(path).exif.encode()));
+}
+
 TEST_F(MetadataWriterTest, ARawPhotoThatNoToolWritesHasASidecar)
 {
     const auto asBefore = qScopeGuard([] { Prefs::writeXMPintoRAW.reset(); });
