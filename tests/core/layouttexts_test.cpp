@@ -28,7 +28,7 @@ TEST(LayoutTexts, TokensBecomeTexts)
         {"#xmp#12...", "XMP " + name, "XMP " + name},
         {"#XMP-Contact#12", XMPContactStringFromTable(12), XMPContactStringFromTable(12)},
         {"!!12", name, "!!12"},
-        {"!#5", "!#5", StringFromTable(1105, 5)},
+        {"!#8", "!#8", StringFromTable(1105, 8)},
         {"++55", "++55", StringFromTable(1011, 55)},
         {"**3", "**3", prefGetExtraFieldName(3)},
         {"**x", "**x", "**x"},
