@@ -186,8 +186,11 @@ TEST_F(Editors, ALabelAsksOnceForItsCommands)
     label->setMenuDelegate([&](QMenu &menu) { menu.addAction("Find", count); });
     press(Qt::Key_Down);
     press(Qt::Key_Down);
+    label->setAttribute(Qt::WA_UnderMouse);
+    QCursor::setPos(label->mapToGlobal(QPoint(-50, 50))); // unnoticed, since the menu is open
     press(Qt::Key_Return);
     EXPECT_EQ(changes, 1);
+    EXPECT_FALSE(label->underMouse());
 }
 
 TEST_F(Editors, AValueOfAPublishedListIsToldOnceAndAnUnknownOneStays)

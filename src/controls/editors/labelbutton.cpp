@@ -30,7 +30,11 @@ bool KVLabelButtonWithMenu::canActivate()
 {
     if (!m_menu && m_addMenuCommands) {
         m_menu = new QMenu(this);
-        connect(m_menu, &QMenu::aboutToHide, this, qOverload<>(&QWidget::update));
+        connect(m_menu, &QMenu::aboutToHide, this, [this] {
+            // A pointer that leaves while the menu is open does so unnoticed.
+            setAttribute(Qt::WA_UnderMouse, rect().contains(mapFromGlobal(QCursor::pos())));
+            update();
+        });
         m_addMenuCommands(*m_menu);
     }
     return m_menu && !m_menu->isEmpty();
