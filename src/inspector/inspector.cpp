@@ -390,7 +390,8 @@ void VXInspector::displayLooseFile()
         m_readFile = item;
     if (item->isFinderVextalItem() && !rowInEdit())
         m_shownItems = {m_readFile};
-    showWithLateTexts(describeLooseFile(*item, *m_readFile, m_currentViewKind()));
+    const ItemRef shown = item->isFinderVextalItem() ? m_readFile : item; // people may have renamed it
+    showWithLateTexts(describeLooseFile(*shown, *m_readFile, m_currentViewKind()));
 }
 
 void VXInspector::countFolder(const pmrToken &folder)

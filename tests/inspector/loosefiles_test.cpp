@@ -6,6 +6,8 @@
 #include "inspector/commands/quicklookpanel.h"
 #include "inspector/finderinfocontroller.h"
 #include "inspector/inspector.h"
+#include "inspector/roweditor.h"
+#include "inspector/rowview.h"
 #include "metadata/ondisk/finderitem.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
@@ -96,6 +98,17 @@ TEST_F(LooseFiles, ShowInTheInformationWindow)
     information.showFinderInspectorForFile(photo);
     const VXInspector &inspector = *information.findChild<VXInspector *>();
     EXPECT_TRUE(comesToShow(inspector, {Preview, File, Photo, Exif, Xmp}, "Rome"));
+
+    const QList<RowView *> rows = inspector.rows();
+    const auto name = std::ranges::find_if(
+        rows, [](const RowView *row) { return row->row().tag == VXInspectorFieldTag::Name; });
+    ASSERT_NE(name, rows.end());
+    (*name)->editor()->startEditing();
+    QTest::keyClicks((*name)->field(), "new.jpg");
+    QTest::keyClick((*name)->field(), Qt::Key_Return);
+    EXPECT_TRUE(comesToShow(inspector, {Preview, File, Photo, Exif, Xmp}, folder.filePath("new.jpg")));
+    EXPECT_EQ((*name)->row().text, "new.jpg");
+    EXPECT_TRUE(QFile::exists(folder.filePath("new.jpg")));
 
     QMimeData dragged;
     dragged.setUrls({QUrl::fromLocalFile(folder.path())});
