@@ -98,6 +98,14 @@ TEST(XmpPackets, DamagedOnesDoNoHarm)
     EXPECT_GT(refused, 0);
 }
 
+TEST(XmpPackets, LettersMayBeWrittenAsNumbers)
+{
+    XmpMeta meta;
+    ASSERT_EQ(
+        meta.parse(xmpPacket("<xmp:Label>K&#xF6;ln&#x0A;&#xe9;&#246;&#x65E5;&#x3C;&#x26;</xmp:Label>")), 0);
+    EXPECT_EQ(meta.property(XmpSchema::xmp, "Label"), QString("Köln\néö日<&"));
+}
+
 TEST(XmpPackets, BytesAroundThemAreLeftOut)
 {
     const QByteArray packet = xmpPacket("");

@@ -158,6 +158,21 @@ QByteArray packetInUtf8(QByteArrayView packet)
     const bool isDeclared = text.startsWith("<?xml") && text.size() > 5 && QChar::isSpace(uchar(text[5]));
     return isDeclared ? text.mid(text.indexOf(instructionEnd) + 2) : text;
 }
+
+// The toolkit reads blanks for references such as &#xF6;, but knows &#246;, which is as long: there may be
+// millions of them.
+QByteArray withDecimalReferences(QByteArray text)
+{
+    constexpr char mark[] = "&#x";
+    constexpr qsizetype digits = 2, length = 6;
+    for (qsizetype at = text.indexOf(mark); at >= 0; at = text.indexOf(mark, at + 1)) {
+        bool isNumber = false;
+        const uint letter = text.mid(at + length - 1 - digits, digits).toUInt(&isNumber, 16);
+        if (isNumber && text.mid(at + length - 1, 1) == ";")
+            text.replace(at, length, "&#" + QByteArray::number(letter).rightJustified(3, '0') + ';');
+    }
+    return text;
+}
 }
 
 std::optional<QByteArray> reasonableXmp(QByteArrayView packet)
@@ -167,7 +182,7 @@ std::optional<QByteArray> reasonableXmp(QByteArrayView packet)
     const QByteArray text = packetInUtf8(packet);
     if (wideEncoding(text) || !ElementSizes(text).areReasonable())
         return {};
-    return text;
+    return withDecimalReferences(text);
 }
 
 namespace {
