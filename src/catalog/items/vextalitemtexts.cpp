@@ -183,11 +183,7 @@ QString VextalItem::comment() const
 
 QString VextalItem::fileCheckBEXT() const
 {
-    static const QString mark = QStringLiteral("Unique-ID: ");
-    const QString text = ID3Tag(Id3Text::Comment);
-    const qsizetype at = text.indexOf(mark), start = at + mark.size();
-    const qsizetype end = at < 0 ? -1 : text.indexOf('\n', start);
-    return end > start ? text.sliced(start, end - start) : QString();
+    return miBroadcastWaveID(ID3Tag(Id3Text::Comment));
 }
 
 QString VextalItem::objectInfoString() const

@@ -222,3 +222,11 @@ std::span<const MediaFormat> audioMediaFormats()
 {
     return audioFormats;
 }
+
+QString miBroadcastWaveID(const QString &comment)
+{
+    static const QString mark = QStringLiteral("Unique-ID: ");
+    const qsizetype at = comment.indexOf(mark), start = at + mark.size();
+    const qsizetype end = at < 0 ? -1 : comment.indexOf('\n', start);
+    return end > start ? comment.sliced(start, end - start) : QString();
+}

@@ -26,6 +26,7 @@ namespace AudioText {
 enum Code : int { Duration = 1, BitRate = 2, SampleRate = 3, Channels = 4 };
 }
 QString miGetAudioString(AudioText::Code kind, const tmMediaInfo &info);
+QString miBroadcastWaveID(const QString &comment); // the identifier among the lines that its reader stores
 
 namespace VideoText {
 enum Code : int {

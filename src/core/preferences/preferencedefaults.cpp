@@ -9,10 +9,8 @@
 // here.
 
 static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusicBrainz", "catAudioReadISRC",
-    "mainWindowMapState", "catAudioCoverArt", "findDupSize",
-    "findDupCrDate", "findDupModDate", "largeCatalogs7", "expAddFileCheck", "expAddRating",
-    "expAddAnnotations", "placesAutoAdd", "ContactSheetShowNameInIconView",
-    "autoUpdaterRunParallel"};
+    "mainWindowMapState", "catAudioCoverArt", "largeCatalogs7", "expAddFileCheck", "expAddRating",
+    "expAddAnnotations", "placesAutoAdd", "ContactSheetShowNameInIconView", "autoUpdaterRunParallel"};
 
 static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
     "expAddThumbnails", "tavCatServer", "expAddTextPreview", "useSatelliteMap", "inspShowFaces",

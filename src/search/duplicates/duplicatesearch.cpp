@@ -1,0 +1,327 @@
+#include "search/duplicates/duplicatesearch.h"
+
+#include "catalog/media/filekinds.h"
+#include "catalog/media/mediatexts.h"
+#include "catalog/records/id3record.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/parallel.h"
+#include "core/text/macroman.h"
+#include "core/text/strings.h"
+#include "search/duplicates/duplicates.texts.h"
+#include "search/matchers/rowmatcher.h"
+
+#include <QHashFunctions>
+#include <algorithm>
+#include <deque>
+#include <span>
+
+struct DuplicateSearch::OpenCatalog {
+    explicit OpenCatalog(const CatalogRef &catalog)
+        : use(catalog, CatalogUse::Find)
+    {
+    }
+
+    CatalogInUse use;
+    CatalogContents contents;
+};
+
+// An item that can have a twin. What it points to lies in the copy of its catalogue or in Collected::made.
+struct DuplicateSearch::Candidate {
+    quint64 hash = 0; // of all in which twins agree
+    const ItemRecord *record = nullptr;
+    const char *key = nullptr;
+    quint32 keyLength = 0; // 0: nothing can be its twin
+    quint32 catalog = 0;
+
+    DuplicateMember member() const { return {catalog, record->id}; }
+};
+
+struct DuplicateSearch::Bucket {
+    std::vector<DuplicateMember> members;
+    std::vector<quint32> sizes;
+};
+
+// What one thread finds in its stretch, by the first bits of the hashes: twins meet in one bucket.
+struct DuplicateSearch::Collected {
+    static constexpr int bucketBits = 6;
+    static constexpr size_t buckets = 1 << bucketBits;
+
+    std::vector<Candidate> candidates[buckets];
+    std::deque<QByteArray> made; // keys that do not lie in a catalogue as they are compared
+};
+
+DuplicateSearch::DuplicateSearch(dupSearchParamBlock what)
+    : m_what(std::move(what))
+{
+}
+
+DuplicateSearch::~DuplicateSearch() = default;
+
+int DuplicateSearch::run(Progress &progress)
+{
+    load(progress);
+    putInOrder(groupAll(collect(progress), progress));
+    m_catalogs.clear();
+    return progress.isCancelled() ? Result::Cancelled : Result::Ok;
+}
+
+void DuplicateSearch::load(Progress &progress)
+{
+    std::vector<quint32> ids = m_what.catalogs;
+    std::ranges::sort(ids);
+    std::vector<CatalogRef> catalogs;
+    quint64 total = 0;
+    for (const quint32 id : ids) {
+        if (CatalogRef catalog = CatalogList::singleton().find(id)) {
+            total += catalog->block().mNumberOfItems();
+            catalogs.push_back(std::move(catalog));
+        }
+    }
+    progress.setTotal(total);
+    m_catalogs.resize(catalogs.size());
+
+    std::atomic<size_t> next = 0;
+    std::atomic<quint64> done = 0;
+    constexpr size_t mostThreads = 8;
+    runInParallel(std::min(catalogs.size(), mostThreads), [&](size_t) {
+        for (size_t i = next++; i < catalogs.size() && !progress.isCancelled(); i = next++) {
+            // What others have changed in the file is taken in first, unless it is just being written here.
+            CatalogStorage::reload(*catalogs[i], false);
+            auto open = std::make_unique<OpenCatalog>(catalogs[i]);
+            std::shared_ptr<const ChildrenIndex> unused;
+            if (const int error = catalogs[i]->load(&open->contents, &unused))
+                TavLog(formatText(
+                    "Find duplicates: cannot load catalog '%@', error %i", {catalogs[i]->name(), error}));
+            else
+                m_catalogs[i] = std::move(open);
+            progress.setDone(done += catalogs[i]->block().mNumberOfItems());
+        }
+    });
+    std::erase(m_catalogs, nullptr);
+    for (const auto &catalog : m_catalogs)
+        m_groups.catalogs.insert(catalog->contents.block.mCatID, UpdateMark::of(catalog->contents));
+}
+
+std::vector<DuplicateSearch::Collected> DuplicateSearch::collect(Progress &progress)
+{
+    std::vector<size_t> ends;
+    size_t count = 0;
+    for (const auto &catalog : m_catalogs)
+        ends.push_back(count += catalog->contents.data.count());
+    progress.setCaption(Text::Comparing());
+    progress.setTotal(count);
+    progress.setDone(0);
+
+    constexpr size_t betweenLooks = 16'384;
+    std::atomic<quint64> done = 0;
+    std::vector<Collected> collected(parallelParts(count));
+    runInStretches(count, [&](size_t part, size_t begin, size_t end) {
+        auto catalog = size_t(std::ranges::upper_bound(ends, begin) - ends.begin());
+        while (begin < end && !progress.isCancelled()) {
+            const size_t first = catalog == 0 ? 0 : ends[catalog - 1];
+            const size_t next = std::min({end, ends[catalog], begin + betweenLooks});
+            collectFrom(*m_catalogs[catalog], begin - first, next - first, collected[part]);
+            progress.setDone(done += next - begin);
+            begin = next;
+            while (catalog < ends.size() && ends[catalog] <= begin)
+                ++catalog;
+        }
+    });
+    return collected;
+}
+
+static QByteArrayView withoutExtension(QByteArrayView name)
+{
+    const qsizetype point = name.lastIndexOf('.');
+    return point > 0 && point + 1 < name.size() ? name.first(point) : name;
+}
+
+// Accents can be stored in two ways, and in old catalogues in another encoding.
+static QByteArray comparableName(QByteArrayView name, TextEncoding encoding)
+{
+    const QString text = encoding == TextEncoding::Utf8 ? PMRStringFromUTF8(name) : fromMacRoman(name);
+    return text.normalized(QString::NormalizationForm_C).toUtf8();
+}
+
+static QByteArrayView keyOf(const FindItem &item, DuplicateKey key, std::deque<QByteArray> &made)
+{
+    const auto keep = [&](QByteArray &&bytes) { return QByteArrayView(made.emplace_back(std::move(bytes))); };
+    switch (key) {
+    case DuplicateKey::Name:
+    case DuplicateKey::NameNoExtension: {
+        const bool isCut = key == DuplicateKey::NameNoExtension && !item.record().isFolder();
+        const QByteArrayView whole = item.field(ItemField::Name);
+        const QByteArrayView name = isCut ? withoutExtension(whole) : whole;
+        return isAscii(name) ? name : keep(comparableName(name, item.encodingOf(ItemField::Name)));
+    }
+    case DuplicateKey::Md5:
+        return item.field(ItemField::Checksum);
+    case DuplicateKey::Isrc:
+        return item.field(ItemField::Isrc);
+    case DuplicateKey::Bext:
+        const QByteArrayView tags = item.field(ItemField::Id3);
+        const QString id =
+            tags.isEmpty() ? QString() : miBroadcastWaveID(mp3GetStringRef(tags, Id3Text::Comment));
+        return id.isEmpty() ? QByteArrayView() : keep(id.toUtf8());
+    }
+    return {};
+}
+
+bool DuplicateSearch::isWanted(const FindItem &item) const
+{
+    if (item.record().isFolder() != m_what.foldersOnly || item.record().size() < m_what.minSize)
+        return false;
+    if (m_what.fileKind == DuplicateKind::All)
+        return true;
+    const QByteArrayView kept = item.field(ItemField::NameOnDisk);
+    const quint32 kinds = fileKinds(
+        QString::fromUtf8(kept.isEmpty() ? item.field(ItemField::Name) : kept)); // suffixes are ASCII
+    switch (m_what.fileKind) {
+    case DuplicateKind::Photos:
+        return kinds & FileKind::Photo;
+    case DuplicateKind::Movies:
+        return kinds & FileKind::Movie;
+    case DuplicateKind::Audio:
+        return kinds & FileKind::Song;
+    default:
+        return kinds & (FileKind::Photo | FileKind::Movie | FileKind::Song);
+    }
+}
+
+quint64 DuplicateSearch::hashOf(const Candidate &candidate) const
+{
+    const ItemRecord &record = *candidate.record;
+    const size_t seed = QHashSeed::globalSeed();
+    if (candidate.keyLength == 0) // whatever else it has in common with others
+        return qHashMulti(seed, candidate.catalog, record.id);
+    return qHashMulti(qHashBits(candidate.key, candidate.keyLength, seed),
+        m_what.sameSize ? record.size() : 0, m_what.sameCreationDate ? record.created : 0,
+        m_what.sameModificationDate ? record.modified : 0);
+}
+
+void DuplicateSearch::collectFrom(
+    const OpenCatalog &catalog, size_t begin, size_t end, Collected &found) const
+{
+    // Without any other condition, what has no key is not compared at all; else it is unique.
+    const bool needsKey = !m_what.uniqueOnly
+        || !(m_what.sameSize || m_what.sameCreationDate || m_what.sameModificationDate || m_what.minSize > 0);
+    const SharedBlocks &blocks = catalog.contents.data.items.blocks;
+    FindItem item(catalog.contents);
+    auto place = blocks.placeOf(begin * sizeof(ItemRecord));
+    for (size_t left = end - begin; left > 0 && !blocks.atEnd(place); place = blocks.nextBlock(place)) {
+        const QByteArray &bytes = blocks.block(place).bytes;
+        const auto *record = reinterpret_cast<const ItemRecord *>(bytes.constData() + place.offset);
+        const auto *last = reinterpret_cast<const ItemRecord *>(bytes.constData() + bytes.size());
+        for (; left > 0 && record < last; ++record, --left) {
+            item.moveTo(*record);
+            if (!isWanted(item))
+                continue;
+            const QByteArrayView key = keyOf(item, m_what.key, found.made);
+            if (key.isEmpty() && needsKey)
+                continue;
+            Candidate candidate = {0, record, key.data(), quint32(key.size()), catalog.contents.block.mCatID};
+            candidate.hash = hashOf(candidate);
+            found.candidates[candidate.hash >> (64 - Collected::bucketBits)].push_back(candidate);
+        }
+    }
+}
+
+bool DuplicateSearch::areTwins(const Candidate &one, const Candidate &other) const
+{
+    const ItemRecord &a = *one.record, &b = *other.record;
+    return one.hash == other.hash && one.keyLength == other.keyLength && one.keyLength > 0
+        && (!m_what.sameSize || a.size() == b.size()) && (!m_what.sameCreationDate || a.created == b.created)
+        && (!m_what.sameModificationDate || a.modified == b.modified)
+        && memcmp(one.key, other.key, one.keyLength) == 0;
+}
+
+DuplicateSearch::Bucket DuplicateSearch::group(const std::vector<Candidate> &candidates) const
+{
+    struct Group {
+        quint32 first; // candidate; later the place of its next member
+        quint32 count;
+    };
+    constexpr quint32 none = ~0u;
+    std::vector<Group> groups;
+    std::vector<quint32> groupOf(candidates.size());
+    std::vector<quint32> table(std::bit_ceil(2 * candidates.size() + 1), none); // groups by their hashes
+    for (quint32 i = 0; i < candidates.size(); ++i) {
+        size_t slot = candidates[i].hash & (table.size() - 1);
+        while (table[slot] != none && !areTwins(candidates[groups[table[slot]].first], candidates[i]))
+            slot = (slot + 1) & (table.size() - 1);
+        if (table[slot] == none) {
+            table[slot] = quint32(groups.size());
+            groups.push_back({i, 0});
+        }
+        ++groups[table[slot]].count;
+        groupOf[i] = table[slot];
+    }
+
+    Bucket found;
+    quint32 place = 0;
+    for (Group &group : groups) {
+        group.first = place;
+        if ((group.count == 1) != m_what.uniqueOnly) {
+            group.count = 0;
+            continue;
+        }
+        place += group.count;
+        found.sizes.push_back(group.count);
+    }
+    found.members.resize(place);
+    for (size_t i = 0; i < candidates.size(); ++i) {
+        if (Group &group = groups[groupOf[i]]; group.count > 0)
+            found.members[group.first++] = candidates[i].member();
+    }
+    return found;
+}
+
+std::vector<DuplicateSearch::Bucket> DuplicateSearch::groupAll(
+    std::vector<Collected> &&collected, Progress &progress)
+{
+    std::vector<Bucket> found(Collected::buckets);
+    std::atomic<size_t> next = 0;
+    size_t count = 0;
+    for (const Collected &part : collected) {
+        for (const std::vector<Candidate> &candidates : part.candidates)
+            count += candidates.size();
+    }
+    runInParallel(parallelParts(count), [&](size_t) {
+        for (size_t i = next++; i < found.size() && !progress.isCancelled(); i = next++) {
+            std::vector<Candidate> candidates; // in ascending order, as the parts are
+            for (Collected &part : collected) {
+                candidates.insert(candidates.end(), part.candidates[i].begin(), part.candidates[i].end());
+                part.candidates[i] = {};
+            }
+            found[i] = group(candidates);
+            m_found += found[i].sizes.size();
+        }
+    });
+    return found;
+}
+
+void DuplicateSearch::putInOrder(const std::vector<Bucket> &buckets)
+{
+    if (m_what.uniqueOnly) {
+        for (const Bucket &bucket : buckets)
+            m_groups.members.insert(m_groups.members.end(), bucket.members.begin(), bucket.members.end());
+        std::ranges::sort(m_groups.members);
+        return;
+    }
+    std::vector<std::span<const DuplicateMember>> groups;
+    for (const Bucket &bucket : buckets) {
+        std::span<const DuplicateMember> left = bucket.members;
+        for (const quint32 size : bucket.sizes) {
+            groups.push_back(left.first(size));
+            left = left.subspan(size);
+        }
+    }
+    std::ranges::sort(groups, {}, [](const auto &group) { return group.front(); });
+    for (const auto &group : groups) {
+        m_groups.members.insert(m_groups.members.end(), group.begin(), group.end());
+        m_groups.sizes.push_back(quint32(group.size()));
+    }
+}

@@ -1,0 +1,83 @@
+#include "search/findduplicates.h"
+
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/job.h"
+#include "core/feedback/panelprogress.h"
+#include "search/duplicates/duplicateitems.h"
+#include "search/duplicates/duplicates.texts.h"
+#include "search/findengine.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+
+namespace {
+// Stops the search when the catalogues that it reads become others.
+class CatalogWatch {
+public:
+    CatalogWatch(const std::vector<quint32> &catalogs, Progress &progress)
+    {
+        Notifications &center = Notifications::center();
+        const auto stop = [this, &progress] {
+            m_hasChanged = true;
+            progress.cancel();
+        };
+        center.observe(Notify::DatabaseWillLoad, &m_observer, [stop](const std::any &) { stop(); });
+        for (const QString &name : {Notify::CatalogUpdated, Notify::ItemDeleted}) {
+            center.observe(name, &m_observer, [stop, catalogs](const std::any &object) {
+                const auto *item = std::any_cast<pmrToken>(&object);
+                if (item && item->theClass == ItemClass::Catalog && std::ranges::count(catalogs, item->catID))
+                    stop();
+            });
+        }
+    }
+    bool hasChanged() const { return m_hasChanged; }
+
+private:
+    bool m_hasChanged = false;
+    QObject m_observer;
+};
+
+// Answers false when the catalogues have changed meanwhile.
+bool search(const dupSearchParamBlock &what, DuplicateGroups *groups)
+{
+    DuplicateSearch search(what);
+    PanelProgress progress({.title = Text::FindingDuplicates(), .caption = Text::Preparing});
+    const CatalogWatch watch(what.catalogs, progress);
+    quint64 told = 0;
+    QElapsedTimer sinceTold;
+    const auto tell = [&] {
+        constexpr qint64 msBetween = 100;
+        const quint64 found = search.found();
+        if (found == told || (sinceTold.isValid() && sinceTold.elapsed() < msBetween))
+            return;
+        told = found;
+        sinceTold.start();
+        Notifications::center().post(Notify::DuplicatesNew, found);
+    };
+    constexpr std::chrono::milliseconds unnoticed(30);
+    std::ignore = runJob(progress, [&](Progress &shown) { return search.run(shown); }, {unnoticed, tell});
+    *groups = search.takeGroups();
+    return !watch.hasChanged();
+}
+}
+
+void findDuplicatesSearch(const dupSearchParamBlock &what)
+{
+    stopFinds();
+    DuplicateGroups groups;
+    bool holds = false;
+    {
+        const FindClaim claim;
+        if (!claim) // what was stopped is still on its way out, further up the stack
+            return RunLoop::after(0, qApp, [what] { findDuplicatesSearch(what); });
+        DuplicateItems::singleton().duplicateItemsPrepare(what);
+        holds = search(what, &groups);
+    }
+    if (!holds)
+        groups = {};
+    if (!DuplicateItems::singleton().duplicateItemsDone(std::move(groups), what) || !holds)
+        displayMessageAndInformation(Text::DuplicatesEndedEarly(), Text::CatalogsChangedMeanwhile());
+}

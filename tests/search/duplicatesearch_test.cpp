@@ -1,0 +1,141 @@
+#include "findcatalogs.h"
+
+#include "catalog/entries/itemreads.h"
+#include "catalog/records/id3record.h"
+#include "catalog/storage/cataloglist.h"
+#include "core/base/results.h"
+#include "search/duplicates/duplicatesearch.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+class DuplicateSearchTest : public testing::Test {
+protected:
+    // The names of each group with the first letter of its catalogue, groups divided by bars.
+    std::string find(dupSearchParamBlock what)
+    {
+        for (const CatalogRef &catalog : CatalogList::singleton().all())
+            what.catalogs.push_back(catalog->id());
+        UnseenProgress progress;
+        DuplicateSearch search(what);
+        EXPECT_EQ(search.run(progress), Result::Ok);
+        const DuplicateGroups groups = search.takeGroups();
+        EXPECT_EQ(search.found(), groups.count());
+        QStringList texts;
+        size_t at = 0;
+        for (size_t group = 0; group < groups.count(); ++group) {
+            QStringList names;
+            for (size_t left = groups.sizes.empty() ? 1 : groups.sizes[group]; left > 0; --left) {
+                const DuplicateMember &member = groups.members[at++];
+                names << CatalogList::singleton().find(member.catalog)->name().first(1)
+                        + dbGetCatItemString(member.catalog, member.item, ItemString::Name);
+            }
+            texts << names.join(' ');
+        }
+        EXPECT_EQ(at, groups.members.size());
+        return texts.join(" | ").toStdString();
+    }
+
+    FindCatalogs catalogs;
+};
+
+const QDateTime dayOne = civil(2020, 1, 1), dayTwo = civil(2020, 1, 2);
+}
+
+TEST_F(DuplicateSearchTest, KnowsTwinsByWhatPeopleChoose)
+{
+    const QMap<quint32, QByteArray> sum = {
+        {ItemField::Checksum, "0123456789abcdef"}, {ItemField::Isrc, "DE1"}};
+    catalogs.add("A",
+        {{"one.jpg", 5, 0, sum, dayOne, dayOne}, {"two", 5, 0, {}, dayOne, dayOne}, {"box/", 9},
+            {"box/only.txt", 7}, {"README", 1}, {"box/three.mov", 3}});
+    catalogs.add("B",
+        {{"one.jpg", 5, 0, {}, dayOne, dayOne}, {"two", 5, 0, {}, dayTwo, dayOne}, {"box/", 9},
+            {"box/ONLY.TXT", 7, 0, sum, dayOne, dayOne}, {"README.md", 1}, {"box/three.mov", 4},
+            {"one.jpg ", 5}, {"box/one.jpg", 5, 0, {}, dayOne, dayOne}});
+    using Key = DuplicateKey;
+    const struct {
+        dupSearchParamBlock what;
+        std::string found;
+    } cases[] = {
+        {{}, "Aone.jpg Bone.jpg Bone.jpg | Atwo Btwo | Athree.mov Bthree.mov"},
+        {{.sameSize = true}, "Aone.jpg Bone.jpg Bone.jpg | Atwo Btwo"},
+        {{.sameSize = true, .sameCreationDate = true}, "Aone.jpg Bone.jpg Bone.jpg"},
+        {{.sameModificationDate = true}, "Aone.jpg Bone.jpg Bone.jpg | Atwo Btwo | Athree.mov Bthree.mov"},
+        {{.key = Key::NameNoExtension, .minSize = 1},
+            "Aone.jpg Bone.jpg Bone.jpg  Bone.jpg | Atwo Btwo | AREADME BREADME.md | Athree.mov Bthree.mov"},
+        {{.key = Key::Md5}, "Aone.jpg BONLY.TXT"},
+        {{.key = Key::Md5, .sameSize = true}, ""},
+        {{.key = Key::Isrc}, "Aone.jpg BONLY.TXT"},
+        {{.fileKind = DuplicateKind::Photos}, "Aone.jpg Bone.jpg Bone.jpg"},
+        {{.fileKind = DuplicateKind::Movies}, "Athree.mov Bthree.mov"},
+        {{.fileKind = DuplicateKind::Media}, "Aone.jpg Bone.jpg Bone.jpg | Athree.mov Bthree.mov"},
+        {{.fileKind = DuplicateKind::Audio}, ""},
+        {{.minSize = 4}, "Aone.jpg Bone.jpg Bone.jpg | Atwo Btwo"},
+        {{.foldersOnly = true}, "Abox Bbox"},
+        {{.uniqueOnly = true}, "Aonly.txt | AREADME | BONLY.TXT | BREADME.md | Bone.jpg "},
+        // Without a key a file has no twin, and is listed only when something else was compared.
+        {{.uniqueOnly = true, .key = Key::Md5}, ""},
+        {{.uniqueOnly = true, .key = Key::Md5, .minSize = 7}, "Aonly.txt | BONLY.TXT"},
+    };
+    for (size_t i = 0; i < std::size(cases); ++i)
+        EXPECT_EQ(find(cases[i].what), cases[i].found) << "case " << i;
+}
+
+TEST_F(DuplicateSearchTest, ComparesNamesHoweverTheyAreStored)
+{
+    catalogs.add("A", {{"K\u00f6ln", 1}, {"Koeln", 1}, {"\u65e5\u672c\u8a9e", 1}});
+    catalogs.add("B", {{"Ko\u0308ln", 1}, {"k\u00f6ln", 1}, {"\u65e5\u672c\u8a9e", 1}});
+    const CatalogRef old = catalogs.add("C", {{"K?ln", 1, 0, {}}});
+    ASSERT_EQ(old->edit([](Catalog::Edit &edit) {
+        edit.block.mMoreFlags &= ~quint32(CatalogFlag::Utf8);
+        return memChangeFlexData(edit.data.fields, 1, ItemField::Name, 4, "K\x9aln");
+    }),
+        0);
+    EXPECT_EQ(find({}), "AK\u00f6ln BKo\u0308ln CK\u00f6ln | A\u65e5\u672c\u8a9e B\u65e5\u672c\u8a9e");
+}
+
+TEST_F(DuplicateSearchTest, FindsTheIdentifierOfBroadcastWaves)
+{
+    const auto tags = [](const QString &comment) {
+        mp3CompressedTags song;
+        song.comment = comment;
+        return QMap<quint32, QByteArray>{{ItemField::Id3, song.encode()}};
+    };
+    catalogs.add("A",
+        {{"a.wav", 1, 0, tags("Take 1\nUnique-ID: X1\n")}, {"b.wav", 1, 0, tags("Unique-ID: X2\n")},
+            {"c.wav", 1, 0, tags("Take 1\n")}, {"d.wav", 1, 0, tags("Unique-ID: X1\nTake 2\n")},
+            {"e.wav", 1, 0, tags("Take 1\n")}});
+    EXPECT_EQ(find({.key = DuplicateKey::Bext}), "Aa.wav Ad.wav");
+}
+
+// Enough files for several threads, whose stretches cut through catalogues.
+TEST_F(DuplicateSearchTest, FindsAllTwinsAmongManyFiles)
+{
+    constexpr int files = 9000, catalogsWithAll = 3;
+    std::vector<FindableItem> items;
+    for (int i = 0; i < files; ++i)
+        items.push_back({"file " + QString::number(i), quint64(i % 3)});
+    for (int i = 0; i < catalogsWithAll; ++i)
+        catalogs.add("disk " + QString::number(i), items);
+    catalogs.add("empty", std::vector<FindableItem>());
+    catalogs.add("lonely", {{"lonely", 1}, {"file 8999", 7}});
+
+    dupSearchParamBlock what = {.sameSize = true};
+    for (const CatalogRef &catalog : CatalogList::singleton().all())
+        what.catalogs.push_back(catalog->id());
+    UnseenProgress progress;
+    DuplicateSearch twins(what);
+    ASSERT_EQ(twins.run(progress), Result::Ok);
+    const DuplicateGroups groups = twins.takeGroups();
+    ASSERT_EQ(groups.sizes, std::vector<quint32>(files, catalogsWithAll));
+    for (size_t i = 0; i < groups.members.size(); ++i)
+        ASSERT_EQ(groups.members[i].item, i / catalogsWithAll + 1);
+
+    EXPECT_EQ(find({.uniqueOnly = true, .sameSize = true}), "llonely | lfile 8999");
+
+    progress.cancel();
+    DuplicateSearch stopped(what);
+    EXPECT_EQ(stopped.run(progress), Result::Cancelled);
+    EXPECT_EQ(stopped.takeGroups().count(), 0u);
+}
