@@ -22,6 +22,7 @@
 #include "organize/windows/replacementswindow.h"
 #include "organize/windows/windows.texts.h"
 #include "organize/windows/wordwindow.h"
+#include "search/windows/duplicateswindow.h"
 
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
@@ -37,6 +38,7 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::row<VXPreferencesWindowContoller>("openPreferences"),
         ToolWindowList::row<TavExpertPrefsController>("openExpertPreferences"),
         ToolWindowList::row<CBatchCatalogController>("openBatchCataloging"),
+        ToolWindowList::row<QSRFindDuplicatesController>("openFindDuplicates"),
         ToolWindowList::toggle<QSRKeywordsController>("showKeywords", Text::MenuKeywords),
         ToolWindowList::toggle<QSRPeopleController>("showPersonList", Text::MenuPeople),
         ToolWindowList::row<VXTextReplacementsController>(

@@ -48,6 +48,7 @@ VXMainWindowController::VXMainWindowController()
     setupQuickFind();
     observeProgram();
     followFileChecks();
+    followDuplicates();
     offerLibraryCommands();
     orderTabStops();
     m_quickFind->setFocus();
@@ -172,6 +173,8 @@ EmptyState VXMainWindowController::emptyState() const
     const ItemRef root = rootItem();
     if (showsFoundItems() && root->subNodes().isEmpty())
         return emptyStateOfFoundItems();
+    if (showsDuplicates() && root->subNodes().isEmpty())
+        return emptyStateOfDuplicates();
     if (!root && database->numCatalogs() == 0 && multiProgressGetProcessCount() > 0)
         return {"DiskIconHardDisk", Text::FirstCatalogOnItsWay(), Text::OpensWhenReady()};
     const bool isEmptyGroup = root && root->isCatalogFolder() && root->subNodes().isEmpty();

@@ -92,6 +92,10 @@ private:
 
     void followFileChecks();
 
+    void followDuplicates();
+    bool showsDuplicates() const;
+    EmptyState emptyStateOfDuplicates() const;
+
     void setupQuickFind();
     void quickFind(const QString &text, bool canParse, bool whileTyping);
     void startFind(const findQueryRecord &query, const QString &words, bool whileTyping);
@@ -131,4 +135,6 @@ private:
     QString m_searchedWords; // null after a search that was not for words
     bool m_awaitsOwnFind = false; // scripts start finds too
     bool m_findsWhileTyping = false;
+    std::optional<quint64> m_duplicatesSoFar; // while they are searched
+    bool m_duplicatesAreOld = false; // they were dropped, since a catalogue has changed
 };

@@ -9,6 +9,7 @@
 #include "controls/commands/commands.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/text/textformats.h"
 #include "search/findengine.h"
 #include "search/findsource.h"
 #include "search/found/founditems.h"
@@ -175,6 +176,8 @@ QString VXMainWindowController::heading() const
 
 QString VXMainWindowController::itemCountText() const
 {
+    if (m_duplicatesSoFar)
+        return Text::Searching() + "  " + PMRStringMakeGroupedNumberString(*m_duplicatesSoFar);
     const QString count = ItemWindowController::itemCountText();
     const bool isSearching = showsFoundItems() && m_findState == FindState::Searching;
     return isSearching ? Text::Searching() + "  " + count : count;

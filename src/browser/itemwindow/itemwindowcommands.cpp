@@ -110,7 +110,9 @@ void ItemWindowController::offerItemCommands(ItemWindowCalls calls)
         const auto runAndKeepThePlace = [this, &hub, name](int) {
             const int place = activeView()->indexOfFirstSelectedItem();
             hub.runCommand(name, activeSelection(), this);
-            if (activeView()->numSelected() == 0) // else nothing was deleted
+            const bool isOfDuplicates = m_root && m_root->itemClass() == ItemClass::DuplicatesRoot;
+            if (activeView()->numSelected() == 0 // else nothing was deleted
+                && !(activeView() == m_view && isOfDuplicates)) // the next may be the last copy
                 activeView()->selectItemAtIndex(place);
         };
         Commands::offer(this, name, runAndKeepThePlace,

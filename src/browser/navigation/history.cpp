@@ -66,6 +66,8 @@ void KVNavigationButtonController::newRootItem(
         return;
     if (root && root->isFoundSet()) // there is one list of hits, and it is about to be another
         forget([](const VextalItem &old) { return old.itemClass() == ItemClass::FoundSet; });
+    if (root && root->itemClass() == ItemClass::DuplicatesRoot)
+        forget([](const VextalItem &old) { return old.itemClass() == ItemClass::DuplicatesRoot; });
     if (previous)
         m_places[Back].prepend({previous->copyWithParent(nullptr), selection, firstVisibleItem});
     if (m_places[Back].size() > mostPlaces)

@@ -301,7 +301,8 @@ int ItemViewController::deleteSelection(bool withOriginals)
     const int place = indexOfFirstSelectedItem();
     const QPointer<ItemViewController> alive(this); // the window goes on living while the hub asks
     const int result = VXVextalDelegate::sharedDelegate().deleteItems(getSelection(), withOriginals);
-    if (result == 0 && alive && m_window)
+    const bool isAmongDuplicates = rootItem() && rootItem()->itemClass() == ItemClass::DuplicatesRoot;
+    if (result == 0 && alive && m_window && !isAmongDuplicates) // there the next may be the last copy
         selectItemAtIndex(place);
     return result;
 }

@@ -144,6 +144,13 @@ bool ListColumn::suits(const VextalItem *root) const
                                  : root->isCatalogFolder() || rootClass == ItemClass::Library;
 }
 
+// Duplicates could not be told apart without their places.
+bool ListColumn::isShownFor(const VextalItem *root) const
+{
+    const bool isNeeded = roots == OfManyPlaces && root && root->itemClass() == ItemClass::DuplicatesRoot;
+    return isNeeded || (isSwitchedOn() && suits(root));
+}
+
 void enableAllColumns(ListColumn::Group group, bool enable)
 {
     for (const ListColumn &column : listColumns().subspan(1)) {

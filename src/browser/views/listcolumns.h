@@ -29,6 +29,7 @@ struct ListColumn {
     Pref<bool> preference() const { return Pref<bool>(preferenceKey, isOnByDefault); }
     bool isSwitchedOn() const;
     bool suits(const VextalItem *root) const;
+    bool isShownFor(const VextalItem *root) const;
 };
 
 std::span<const ListColumn> listColumns(); // the name first; in the order that they have at first

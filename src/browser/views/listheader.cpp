@@ -162,7 +162,7 @@ void ListHeader::showColumns()
 {
     for (int column = 0; column < m_model.columnCount(); ++column) {
         const ListColumn &entry = listColumns()[column];
-        m_outline.setColumnHidden(column, !entry.isSwitchedOn() || !entry.suits(m_root.get()));
+        m_outline.setColumnHidden(column, !entry.isShownFor(m_root.get()));
     }
     const SortDescriptor latest = shownSort().first();
     m_outline.header()->setSortIndicator(

@@ -6,12 +6,13 @@
 #include "browser/views/listmodel.h"
 #include "browser/views/outlinehub.h"
 #include "browser/views/views.texts.h"
-#include "catalog/items/vextalitem.h"
+#include "controls/commands/commands.h"
 #include "controls/lists/outlineview.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
+#include "search/duplicates/duplicateitems.h"
 
 #include <QApplication>
 
@@ -58,8 +59,14 @@ void VXOutlineViewController::connectOutline()
     m_outline->prepareContextMenu = [this, prepareForItems = m_outline->prepareContextMenu](
                                         QMenu *menu, const ItemList &items) {
         prepareForItems(menu, items);
+        if (hasTwins()) {
+            menu->addSeparator();
+            menu->addAction(Text::SelectAllDuplicates(), this, &VXOutlineViewController::selectAllDuplicates);
+        }
         m_header->addSubmenus(*menu);
     };
+    Commands::offer(
+        m_outline, "selectAllDuplicates", [this] { selectAllDuplicates(); }, [this] { return hasTwins(); });
     connect(m_outline, &KVOutlineView::edited, this, writeEditedValue);
     connect(m_outline, &KVOutlineView::selectedItemsChanged, this, [this] { selectionDidChange(); });
     connect(m_outline, &KVOutlineView::focusEntered, this, [this] { selectionDidChange(); });
@@ -182,6 +189,25 @@ void VXOutlineViewController::invertSelection()
     RowSelection rows = m_outline->selectedRows();
     rows.invert();
     m_outline->setSelectedRows(std::move(rows));
+}
+
+bool VXOutlineViewController::hasTwins() const
+{
+    const ItemRef root = m_model ? m_model->root() : nullptr;
+    return root && root->itemClass() == ItemClass::DuplicatesRoot
+        && !DuplicateItems::singleton().list()->isUniqueOnly();
+}
+
+void VXOutlineViewController::selectAllDuplicates()
+{
+    m_outline->expandAll();
+    RowSelection twins(m_outline->numberOfRows());
+    for (int row = 0; row < twins.rowCount(); ++row) {
+        const auto *item = dynamic_cast<const VextalItemDuplicate *>(m_outline->itemAtRow(row).get());
+        if (item && !item->isHead())
+            twins.set(row, true);
+    }
+    m_outline->setSelectedRows(std::move(twins));
 }
 
 int VXOutlineViewController::indexOfFirstVisibleItem() const

@@ -28,6 +28,8 @@ public:
     void selectItemAtIndex(int index) override;
     void selectAll() override;
     void invertSelection() override;
+    bool hasTwins() const; // a list of duplicates, not of unique files
+    void selectAllDuplicates(); // all but the first of each group
 
     int indexOfFirstVisibleItem() const override;
     void scrollItemAtIndexToVisible(int index) override;

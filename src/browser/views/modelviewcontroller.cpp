@@ -52,8 +52,16 @@ void ModelViewController::displayFilterValuesChanged()
     itemCountDidChange();
 }
 
+// What lies below a duplicate are its twins, wherever they are.
+static bool isOfDuplicates(const VXItemModel &model)
+{
+    return model.root() && model.root()->itemClass() == ItemClass::DuplicatesRoot;
+}
+
 void ModelViewController::itemAdded(const pmrToken &item)
 {
+    if (isOfDuplicates(model()))
+        return;
     placeChangedItems(); // its place is looked for among sorted items
     model().addItem(*VextalItem::itemWithPMRToken(item));
     repaint(); // the sizes of the folders above it
@@ -67,6 +75,8 @@ void ModelViewController::itemDeleted(const pmrToken &item)
 
 void ModelViewController::itemMoved(const pmrToken &item)
 {
+    if (isOfDuplicates(model()))
+        return itemChanged(item, Change::Name);
     placeChangedItems();
     model().moveItem(*VextalItem::itemWithPMRToken(item));
     repaint();

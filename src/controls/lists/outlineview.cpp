@@ -66,6 +66,12 @@ void KVOutlineView::followModel()
     });
 }
 
+void KVOutlineView::expandAll()
+{
+    QTreeView::expandAll(); // tells of none of them
+    rowsHaveChanged();
+}
+
 void KVOutlineView::rowsHaveChanged()
 {
     m_rowsAreStale = true;

@@ -56,6 +56,7 @@ public:
     void setSelectedItems(const ItemList &items); // none of them shown: nothing is selected
     void selectRow(int row); // no such row: nothing happens
     void selectAll() override; // as by people
+    void expandAll(); // every level, and at once
 
     // For cells that the model calls editable; the field begins with their Qt::EditRole.
     void startEditing(int row, int column = 0);

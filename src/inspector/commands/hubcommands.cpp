@@ -24,6 +24,7 @@
 #include "inspector/commands/librarycommands.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "organize/copying/filecopymanager.h"
+#include "search/duplicates/duplicateitems.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -63,7 +64,8 @@ bool isNamed(Item item)
 }
 bool isHitInCatalog(Item item)
 {
-    return item.isFoundItem() && !item.isRealFinderFoundItem();
+    return (item.isFoundItem() && !item.isRealFinderFoundItem())
+        || dynamic_cast<const VextalItemDuplicate *>(&item);
 }
 // Like a hit it is shown away from its folder: in an album or a collection.
 bool isGathered(Item item)

@@ -17,9 +17,11 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
+#include "inspector/commands/lastcopies.h"
 #include "search/found/founditems.h"
 
 #include <QDirIterator>
+#include <QSet>
 #include <map>
 
 namespace {
@@ -31,6 +33,8 @@ struct Entry {
 };
 
 struct Plan {
+    std::set<DuplicateMember> lastCopies; // they stay, whatever was chosen
+    QSet<QString> originals; // two catalogues can list the same file
     std::map<quint32, std::vector<Entry>> entries; // by catalogue
     std::map<quint32, QString> startPaths; // of the catalogues whose originals go
     std::map<quint32, ItemsAsSeen> seen;
@@ -82,7 +86,11 @@ void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, 
         const ItemReader item(snapshot, id);
         if (!item)
             continue;
-        const QString original = withOriginals ? originalOf(item) : QString();
+        QString original = withOriginals ? originalOf(item) : QString();
+        if (const QString file = QFileInfo(original).canonicalFilePath(); plan.originals.contains(file))
+            original = QString();
+        else if (!file.isEmpty())
+            plan.originals << file;
         plan.entries[catalog].push_back({id, original});
         plan.filesOnDisk += original.isNull() ? 0 : countFiles(original);
         if (plan.count++ == 0)
@@ -106,9 +114,13 @@ Plan planFor(const ItemList &items, bool withOriginals)
     plan.first = plan.libraryItems.value(0);
     for (const auto &[catalog, ids] : inCatalogs)
         plan.seen.try_emplace(catalog, catalog, QList(ids.begin(), ids.end()));
-    for (const auto &[catalog, ids] : inCatalogs) {
-        if (!withOriginals || reachesOriginals(catalog))
-            addEntries(plan, catalog, ids, withOriginals);
+    if (withOriginals) {
+        std::erase_if(inCatalogs, [](const auto &entry) { return !reachesOriginals(entry.first); });
+        plan.lastCopies = lastCopiesAmong(items);
+    }
+    for (auto &[catalog, ids] : inCatalogs) {
+        std::erase_if(ids, [&](quint32 id) { return plan.lastCopies.contains({catalog, id}); });
+        addEntries(plan, catalog, ids, withOriginals);
     }
     return plan;
 }
@@ -154,6 +166,8 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
                 : countText(quint64(plan.count), Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly));
     if (std::ranges::any_of(plan.libraryItems, isInFileTree))
         consequences << Text::ItemsStayInCatalogs();
+    if (!plan.lastCopies.empty())
+        consequences << countText(plan.lastCopies.size(), Text::OneLastCopyStays, Text::LastCopiesStay);
     const Wording wording = wordingOf(plan, withOriginals);
     const QString question =
         plan.count == 1 ? wording.ofOne(plan.first->name()) : wording.ofSeveral(plan.count);
@@ -247,6 +261,8 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
     if (deletable.isEmpty() && !items.isEmpty())
         displayMessage(resultText(Result::FileLocked));
     const Plan plan = planFor(deletable, withOriginals);
+    if (plan.count == 0 && !plan.lastCopies.empty())
+        displayMessage(countText(plan.lastCopies.size(), Text::OneLastCopyStays, Text::LastCopiesStay));
     const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
     return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)
         && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan);

@@ -1,0 +1,135 @@
+#include "inspector/commands/lastcopies.h"
+
+#include "catalog/entries/itempaths.h"
+#include "catalog/entries/itemreads.h"
+#include "catalog/storage/snapshot.h"
+#include "platform/files.h"
+#include "search/duplicates/duplicateitems.h"
+
+#include <QFileInfo>
+#include <algorithm>
+#include <map>
+
+namespace {
+// What a folder calls a file, wherever that folder is mounted or linked to. Hard links differ.
+struct PlaceOnDisk {
+    quint64 device = 0;
+    quint64 folder = 0;
+    QString name;
+
+    auto operator<=>(const PlaceOnDisk &) const = default;
+};
+
+struct FileOnDisk {
+    DuplicateMember member;
+    QString path; // links resolved; null: there is none
+    PlaceOnDisk place;
+    bool isAsCatalogued = false;
+};
+
+FileOnDisk look(const DuplicateMember &member)
+{
+    const ItemReader item(member.catalog, member.item);
+    const QString path = item ? dbGetCatalogItemPath(member.catalog, member.item) : QString();
+    platform::FileId file, folder;
+    if (path.isNull() || platform::fileId(QFile::encodeName(path), &file, true) != 0)
+        return {member};
+    const QFileInfo real(QFileInfo(path).canonicalFilePath());
+    if (platform::fileId(QFile::encodeName(real.path()), &folder, true) != 0)
+        return {member};
+    const bool hasOwnSize = file.isRegular() && !itemAttribute(item, ItemAttribute::InsideArchive);
+    return {member, real.filePath(), {folder.device, folder.inode, real.fileName()},
+        !hasOwnSize || file.size == item.record().size()};
+}
+
+std::vector<FileOnDisk> lookAtAll(const std::vector<DuplicateMember> &members)
+{
+    std::vector<FileOnDisk> files;
+    for (const DuplicateMember &member : members) {
+        if (FileOnDisk file = look(member); !file.path.isNull())
+            files.push_back(std::move(file));
+    }
+    return files;
+}
+
+struct Group {
+    const VextalItemDuplicate *any = nullptr;
+    std::vector<DuplicateMember> chosen;
+    std::vector<FileOnDisk> going; // of those
+    std::vector<FileOnDisk> staying; // of the others
+};
+
+std::map<size_t, Group> groupsOf(const ItemList &items)
+{
+    std::map<size_t, Group> groups;
+    for (const ItemRef &item : items) {
+        if (const auto *duplicate = dynamic_cast<const VextalItemDuplicate *>(item.get())) {
+            Group &group = groups[duplicate->groupNumber()];
+            group.any = duplicate;
+            group.chosen.push_back({item->itemID(), item->itemSubID()});
+        }
+    }
+    return groups;
+}
+
+// False for a group that is to go as a whole.
+bool lookAtGroup(Group &group)
+{
+    std::ranges::sort(group.chosen);
+    const auto isChosen = [&](const DuplicateMember &member) {
+        return std::ranges::binary_search(group.chosen, member);
+    };
+    std::vector<DuplicateMember> others = group.any->group();
+    std::erase_if(others, isChosen);
+    if (others.empty() && isChosen(group.any->head()))
+        return false;
+    group.staying = lookAtAll(others);
+    group.going = lookAtAll(group.chosen);
+    return true;
+}
+}
+
+std::set<DuplicateMember> lastCopiesAmong(const ItemList &items)
+{
+    const ManyItemReads reads;
+    std::map<size_t, Group> groups = groupsOf(items);
+    std::set<DuplicateMember> lastCopies;
+    std::set<PlaceOnDisk> going;
+    std::vector<QString> foldersThatGo;
+    const auto noteGoing = [&](const Group &group, const FileOnDisk &file) {
+        going.insert(file.place);
+        if (group.any->itemIsFolder())
+            foldersThatGo.push_back(file.path + '/');
+    };
+    for (auto &[number, group] : groups) {
+        if (!lookAtGroup(group)) {
+            for (const FileOnDisk &file : lookAtAll(group.chosen))
+                noteGoing(group, file);
+            continue;
+        }
+        std::set<PlaceOnDisk> staying;
+        for (const FileOnDisk &file : group.staying)
+            staying.insert(file.place);
+        std::erase_if(group.going, [&](const FileOnDisk &file) {
+            const bool stays = !file.isAsCatalogued || staying.contains(file.place);
+            if (stays)
+                lastCopies.insert(file.member);
+            return stays;
+        });
+        for (const FileOnDisk &file : group.going)
+            noteGoing(group, file);
+    }
+    // Only now it is known what goes by way of another group.
+    const auto isCopy = [&](const FileOnDisk &file) {
+        return file.isAsCatalogued && !going.contains(file.place)
+            && std::ranges::none_of(
+                foldersThatGo, [&](const QString &folder) { return file.path.startsWith(folder); });
+    };
+    for (const auto &[number, group] : groups) {
+        if (!group.going.empty() && std::ranges::none_of(group.staying, isCopy)) {
+            for (const FileOnDisk &file : group.going)
+                lastCopies.insert(file.member);
+        }
+    }
+    return lastCopies;
+}
