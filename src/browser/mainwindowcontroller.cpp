@@ -45,10 +45,10 @@ VXMainWindowController::VXMainWindowController()
     setUp(libraryPane);
     addLibraryControls();
     setupFindEditor();
+    followDuplicates();
     setupQuickFind();
     observeProgram();
     followFileChecks();
-    followDuplicates();
     offerLibraryCommands();
     orderTabStops();
     m_quickFind->setFocus();

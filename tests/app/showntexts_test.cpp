@@ -36,6 +36,7 @@
 #include "organize/windows/wordwindow.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
+#include "search/windows/duplicateswindow.h"
 #include "support/dialogs.h"
 
 #include <QApplication>
@@ -254,6 +255,7 @@ TEST_F(ShownTexts, OfTheListsOfWords)
         tool.showGUI();
         read(&tool);
     };
+    readTool(QSRFindDuplicatesController());
     readTool(QSRKeywordsController());
     readTool(QSRPeopleController());
     readTool(TavQuickTagController());

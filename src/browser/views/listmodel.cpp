@@ -3,13 +3,14 @@
 #include "browser/navigation/browserprefs.h"
 #include "browser/views/listcolumns.h"
 #include "catalog/items/itemgetters.h"
-#include "catalog/items/vextalitem.h"
+#include "search/duplicates/duplicateitems.h"
 
 ListModel::ListModel(QObject *parent)
     : VXItemModel(parent)
     , m_ratingColumn(listColumnNamed("starRatingString"))
     , m_labelColumn(listColumnNamed("label"))
     , m_mediaColumn(listColumnNamed("mediaInfoSortObject"))
+    , m_countColumn(listColumnNamed("CATNumFilesFolders"))
 {
     for (const ListColumn &column : listColumns())
         m_getters.push_back(ItemGetter::named(QString(column.identifier)));
@@ -26,6 +27,10 @@ QVariant ListModel::valueOf(const VextalItem &item, int column) const
         return item.canHaveRating() ? item.rating() : QVariant();
     if (column == m_labelColumn && item.currentLabelIndex() == 0)
         return {};
+    if (column == m_countColumn) {
+        if (const auto *duplicate = dynamic_cast<const VextalItemDuplicate *>(&item))
+            return duplicate->canExpand() ? duplicate->twins() : QVariant();
+    }
     const ItemGetter::Kind kind = getter(column).kind();
     const bool isFormattedByCell = kind == ItemGetter::Kind::Size || kind == ItemGetter::Kind::Date;
     return isFormattedByCell ? getter(column).value(item) : getter(column).text(item);

@@ -25,4 +25,5 @@ private:
 
     std::vector<const ItemGetter *> m_getters;
     const int m_ratingColumn, m_labelColumn, m_mediaColumn;
+    const int m_countColumn; // of the files in a catalogue, or the twins of a duplicate
 };

@@ -262,7 +262,8 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
         displayMessage(resultText(Result::FileLocked));
     const Plan plan = planFor(deletable, withOriginals);
     if (plan.count == 0 && !plan.lastCopies.empty())
-        displayMessage(countText(plan.lastCopies.size(), Text::OneLastCopyStays, Text::LastCopiesStay));
+        displayMessageAndInformation(Text::NothingWentToTrash(),
+            countText(plan.lastCopies.size(), Text::OneLastCopyStays, Text::LastCopiesStay));
     const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
     return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)
         && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan);

@@ -11,14 +11,9 @@
 #include <map>
 
 namespace {
-// What a folder calls a file, wherever that folder is mounted or linked to. Hard links differ.
-struct PlaceOnDisk {
-    quint64 device = 0;
-    quint64 folder = 0;
-    QString name;
-
-    auto operator<=>(const PlaceOnDisk &) const = default;
-};
+// The folder by device and inode, and what it calls the file, wherever it is mounted or linked to. Hard links
+// are different places.
+using PlaceOnDisk = std::tuple<quint64, quint64, QString>;
 
 struct FileOnDisk {
     DuplicateMember member;

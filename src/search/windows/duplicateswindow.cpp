@@ -51,7 +51,7 @@ QWidget *sizeField()
     return sideBySide({number, unit});
 }
 
-quint64 minimumSize()
+quint64 leastBytes()
 {
     static constexpr quint64 units[] = {1, 1'000, 1'000'000, 1'000'000'000}; // times any int, 64 bits suffice
     const int unit = sizeUnit.get();
@@ -133,7 +133,7 @@ dupSearchParamBlock QSRFindDuplicatesController::chosenSearch() const
         .sameCreationDate = findDupCrDate.get(),
         .sameModificationDate = findDupModDate.get(),
         .fileKind = isOfFolders ? DuplicateKind::All : DuplicateKind(m_fileTypeSelector->currentIndex() + 1),
-        .minSize = minimumSize(),
+        .minSize = leastBytes(),
     };
 }
 

@@ -1,0 +1,82 @@
+// The main window with a million files: from the search for duplicates to its painted list, and what people
+// do with that, beside the same for as many hits of a find.
+#include "../search/manytwins.h"
+#include "browser/mainwindowcontroller.h"
+#include "catalog/entries/itemedits.h"
+#include "controls/commands/commands.h"
+#include "controls/commands/viewcontrollerprotocol.h"
+#include "core/base/bulkchange.h"
+#include "platform/memory.h"
+#include "screenless.h"
+#include "search/duplicates/duplicateitems.h"
+#include "search/findduplicates.h"
+#include "search/findengine.h"
+#include "search/found/founditems.h"
+
+#include <QElapsedTimer>
+#include <cstdio>
+
+static double memoryInMB()
+{
+    return double(platform::residentMemory()) / 1e6;
+}
+
+static void measure(const char *what, const std::function<void()> &work)
+{
+    const double before = memoryInMB();
+    QElapsedTimer clock;
+    clock.start();
+    work();
+    for (int turn = 0; turn < 4; ++turn) // reports, inspector, paint
+        QApplication::processEvents();
+    std::printf(
+        "  %-40s %7.3f s  %+7.0f MB\n", what, double(clock.nsecsElapsed()) / 1e9, memoryInMB() - before);
+}
+
+// Without their files, as the hub does it after its question.
+static void deleteFirst(const ItemList &items, qsizetype count)
+{
+    std::map<quint32, std::vector<quint32>> inCatalogs;
+    for (const ItemRef &item : items.first(count))
+        inCatalogs[item->realToken().catID].push_back(item->realToken().catItemID);
+    const BulkChange bulk(Notify::ItemDeleted, true);
+    for (const auto &[catalog, ids] : inCatalogs)
+        dbDeleteCatalogItems(catalog, ids).logFailure("deleting");
+}
+
+int main(int argc, char **argv)
+{
+    const Screenless program(argc, argv);
+    const ManyTwins twins(ManyTwins::Files::Mixed, 100'000);
+    initFoundItemsEngine();
+    initFindEngine();
+    VXMainWindowController window;
+    window.showWindow();
+    const VextalViewControllerProtocol &view = *window.theViewController();
+
+    dupSearchParamBlock unique = ManyTwins::byNameSizeAndDate();
+    unique.uniqueOnly = true;
+    for (int round = 0; round < 2; ++round) {
+        measure("duplicates: search, sort and paint",
+            [] { findDuplicatesSearch(ManyTwins::byNameSizeAndDate()); });
+        measure("unique files: search, sort and paint", [&] { findDuplicatesSearch(unique); });
+        std::printf("  %d items\n", view.numItemsInView());
+        window.setNewRootItem(nullptr);
+        measure("all hits: search, sort and paint",
+            [&] { window.mainWindowSearchForString("i", false, true, false, 0); });
+        std::printf("  %d items\n", window.theViewController()->numItemsInView());
+        window.setNewRootItem(nullptr);
+    }
+    constexpr qsizetype some = 10'000;
+    window.mainWindowSearchForString("i", false, true, false, 0);
+    window.selectAllContent();
+    const ItemList hits = window.getSelection();
+    measure("deleting 10,000 hits", [&] { deleteFirst(hits, some); });
+    findDuplicatesSearch(ManyTwins::byNameSizeAndDate());
+    measure("select all duplicates", [] { Commands::run("selectAllDuplicates"); });
+    const ItemList chosen = window.getSelection();
+    std::printf("  %lld selected\n", qlonglong(chosen.size()));
+    measure("deleting 10,000 twins", [&] { deleteFirst(chosen, some); });
+    disposeFindEngine();
+    disposeFoundItemsEngine();
+}

@@ -1,0 +1,116 @@
+// Clearing copies away on a volume that is really catalogued, by several catalogues that overlap.
+#include "cataloging/workbench/workbench.h"
+
+#include "cataloging/modelservices.h"
+#include "inspector/commands/vextaldelegate.h"
+#include "search/duplicates/duplicateitems.h"
+#include "search/findduplicates.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+class LastCopies : public testing::Test {
+protected:
+    LastCopies()
+    {
+        for (const char *file : {"box/a", "box/copies/a", "tin/a"})
+            bench.write(file, "the same");
+        alerts.button = "Move to Trash";
+    }
+
+    // By path, with the first letter of the catalogue.
+    void find(const std::vector<CatalogRef> &catalogs, bool sameSize = true)
+    {
+        dupSearchParamBlock what = {.sameSize = sameSize};
+        for (const CatalogRef &catalog : catalogs)
+            what.catalogs.push_back(catalog->id());
+        findDuplicatesSearch(what);
+    }
+    static ItemList heads() { return DuplicateItems::singleton().root()->subNodes(); }
+    static ItemList twins()
+    {
+        ItemList all;
+        for (const ItemRef &head : heads())
+            all += head->subNodes();
+        return all;
+    }
+    static ItemList ofCatalog(const CatalogRef &catalog)
+    {
+        ItemList all = heads() + twins();
+        all.removeIf([&](const ItemRef &item) { return item->itemID() != catalog->id(); });
+        return all;
+    }
+    void trash(const ItemList &items) { VXVextalDelegate::sharedDelegate().deleteItems(items, true); }
+    QStringList onDisk() const
+    {
+        QStringList paths;
+        for (QDirIterator file(bench.path(), QDir::Files, QDirIterator::Subdirectories); file.hasNext();)
+            paths << QDir(bench.path()).relativeFilePath(file.next());
+        paths.sort();
+        return paths;
+    }
+
+    Workbench bench;
+    const ModelServices services;
+    AnsweredAlerts alerts;
+};
+}
+
+TEST_F(LastCopies, OneFileOfEachGroupStaysHoweverManyCataloguesListIt)
+{
+    const CatalogRef box = bench.catalog(bench.request("box")), all = bench.catalog(),
+                     copies = bench.catalog(bench.request("box/copies"));
+    find({box, all, copies});
+    ASSERT_EQ(heads().size(), 1);
+    ASSERT_EQ(twins().size(), 5);
+    trash(twins());
+    EXPECT_EQ(onDisk().size(), 1);
+    EXPECT_THAT(alerts.shown.value(0).information.toStdString(), HasSubstr("2 duplicates stay"));
+    trash(twins());
+    find({box, all, copies});
+    trash(twins());
+    EXPECT_EQ(onDisk().size(), 1);
+}
+
+TEST_F(LastCopies, FilesStayWhenTheOthersOfTheirGroupAreNotThereAsCatalogued)
+{
+    const CatalogRef box = bench.catalog(bench.request("box")), tin = bench.catalog(bench.request("tin"));
+    bench.write("box/b", "1");
+    find({box, tin});
+    QFile::remove(bench.path("box/a"));
+    bench.write("box/copies/a", "changed since");
+    trash({heads()[0]->subNodes().last()});
+    EXPECT_THAT(onDisk(), Contains("tin/a"));
+    trash(twins()); // also the one that is no copy any more
+    EXPECT_THAT(onDisk(), ElementsAre("box/b", "box/copies/a", "tin/a"));
+}
+
+// By way of the other catalogue, the files of all rows that are left would go.
+TEST_F(LastCopies, ChoosingAllOfOneCatalogueLeavesTheFilesOfTheOther)
+{
+    const CatalogRef all = bench.catalog(), box = bench.catalog(bench.request("box"));
+    find({all, box});
+    trash(ofCatalog(box));
+    EXPECT_EQ(onDisk().size(), 3);
+    trash(heads() + twins()); // a whole group goes when people choose it
+    EXPECT_EQ(onDisk().size(), 0);
+}
+
+TEST_F(LastCopies, FoldersThatHoldTheOnlyOtherCopyStay)
+{
+    bench.write("a/a/file", "1");
+    const CatalogRef all = bench.catalog();
+    dupSearchParamBlock what = {.catalogs = {all->id()}, .foldersOnly = true};
+    findDuplicatesSearch(what);
+    ASSERT_EQ(heads().size(), 1);
+    trash(heads()); // the outer one, and with it the other
+    EXPECT_THAT(onDisk(), Contains("a/a/file"));
+    trash(twins());
+    EXPECT_FALSE(onDisk().contains("a/a/file"));
+}

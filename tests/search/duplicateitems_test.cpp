@@ -1,0 +1,143 @@
+#include "findcatalogs.h"
+
+#include "catalog/entries/itemedits.h"
+#include "catalog/fixtures/samplelibrary.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "search/duplicates/duplicateitems.h"
+#include "search/findduplicates.h"
+#include "support/alertanswers.h"
+
+#include <QCoreApplication>
+#include <QTest>
+#include <QTimer>
+#include <gtest/gtest.h>
+
+namespace {
+class DuplicateItemsTest : public testing::Test {
+protected:
+    DuplicateItemsTest()
+    {
+        const QStringList names = {
+            Notify::DuplicatesStart, Notify::DuplicatesDone, Notify::DuplicatesChanged};
+        for (const QString &name : names)
+            Notifications::center().observe(
+                name, &m_observer, [this, name](const std::any &) { heard << name; });
+    }
+
+    void find(dupSearchParamBlock what = {})
+    {
+        what.catalogs = {disk->itemID(), tape->itemID()};
+        findDuplicatesSearch(what);
+    }
+    // Each group with its twins in brackets.
+    static std::string shown()
+    {
+        QStringList groups;
+        for (const ItemRef &head : DuplicateItems::singleton().root()->subNodes()) {
+            const QStringList twins = namesOf(head->subNodes());
+            EXPECT_EQ(head->canExpand(), !twins.isEmpty());
+            groups << head->name() + (twins.isEmpty() ? QString() : '(' + twins.join(' ') + ')');
+        }
+        return groups.join(' ').toStdString();
+    }
+    void remove(const ItemRef &catalog, const QString &path)
+    {
+        heard.clear();
+        ASSERT_EQ(itemAt(catalog, path)->pleaseDelete(), 0);
+    }
+    bool hearsChange()
+    {
+        return QTest::qWaitFor([&] { return heard.contains(Notify::DuplicatesChanged); }, 30'000);
+    }
+
+    FindCatalogs engines;
+    SampleLibrary library;
+    const ItemRef disk = library.add("Disk", {{"a"}, {"b"}, {"box/c"}, {"only"}});
+    const ItemRef tape = library.add("Tape", {{"a"}, {"b"}, {"c"}, {"copy/a"}, {"copy/b"}});
+    QStringList heard;
+
+private:
+    QObject m_observer;
+};
+}
+
+TEST_F(DuplicateItemsTest, AreGroupsThatFollowTheDatabase)
+{
+    find();
+    EXPECT_EQ(heard, (QStringList{Notify::DuplicatesStart, Notify::DuplicatesDone}));
+    EXPECT_EQ(shown(), "a(a a) b(b b) c(c)");
+    const ItemRef root = DuplicateItems::singleton().root();
+    EXPECT_EQ(root->name(), "Duplicates");
+
+    remove(tape, "a");
+    EXPECT_EQ(shown(), "a(a) b(b b) c(c)");
+    remove(tape, "copy"); // nobody tells of what was inside
+    EXPECT_TRUE(hearsChange());
+    EXPECT_EQ(shown(), "a b(b) c(c)");
+    remove(disk, "b"); // with its head a group goes
+    EXPECT_EQ(shown(), "a c(c)");
+
+    find({.uniqueOnly = true});
+    EXPECT_EQ(shown(), "a only b");
+    EXPECT_EQ(root->name(), "Unique files");
+
+    heard.clear();
+    Notifications::center().post(Notify::CatalogUpdated, tape->token());
+    EXPECT_EQ(shown(), "");
+    EXPECT_TRUE(hearsChange());
+}
+
+TEST_F(DuplicateItemsTest, OfCataloguesThatWereUpdatedDuringTheSearchNothingIsListed)
+{
+    const dupSearchParamBlock what = {.catalogs = {disk->itemID(), tape->itemID()}};
+    DuplicateItems &items = DuplicateItems::singleton();
+    for (const bool isUpdated : {false, true}) {
+        items.duplicateItemsPrepare(what);
+        UnseenProgress progress;
+        DuplicateSearch search(what);
+        ASSERT_EQ(search.run(progress), 0);
+        const auto update = [](dbmemCatBlock &, CatalogFields &fields) {
+            UpdateMark::renew(fields);
+            return 0;
+        };
+        if (isUpdated) {
+            ASSERT_EQ(CatalogList::singleton().find(tape->itemID())->editFields(update), 0);
+        }
+        EXPECT_EQ(items.duplicateItemsDone(search.takeGroups(), what), !isUpdated);
+        EXPECT_EQ(shown(), isUpdated ? "" : "a(a a) b(b b) c(c)");
+    }
+}
+
+TEST_F(DuplicateItemsTest, AnUpdateEndsTheSearchWithAMessage)
+{
+    QString message;
+    const Installed<AlertAnswers> people([&](const Alert &alert) {
+        message = alert.message;
+        return AlertAnswer::FirstButton;
+    });
+    const CatalogRef catalog = CatalogList::singleton().find(tape->itemID());
+    ASSERT_EQ(CatalogStorage::save(*catalog), 0);
+    ASSERT_GT(CatalogStorage::unload(*catalog), 0u);
+    std::optional lock = CatalogStorage::lockFile(*catalog); // so that the search waits for its items
+    QTimer::singleShot(0, qApp, [&] {
+        Notifications::center().post(Notify::CatalogUpdated, tape->token());
+        lock.reset();
+    });
+    find();
+    EXPECT_FALSE(lock);
+    EXPECT_EQ(shown(), "");
+    EXPECT_EQ(message, "The search for duplicates has ended early.");
+}
+
+TEST_F(DuplicateItemsTest, ASearchWaitsForAFindThatIsOnItsWayOut)
+{
+    {
+        const FindClaim other;
+        find();
+        EXPECT_TRUE(heard.isEmpty());
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return heard.contains(Notify::DuplicatesDone); }, 30'000));
+    EXPECT_EQ(shown(), "a(a a) b(b b) c(c)");
+}
