@@ -90,6 +90,20 @@ TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
     EXPECT_EQ(cityOf("photo.jpg"), "embedded");
 }
 
+TEST_F(XmpSidecarTest, TakesTheNewNameOfItsFileAndKeepsTheRest)
+{
+    const QString sidecar = file("a.xmp",
+        city("Rome",
+            "<photoshop:SidecarForExtension>NEF</photoshop:SidecarForExtension>"
+            "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Bridge</rdf:li>"
+            "<rdf:li xml:lang='de-DE'>Brücke</rdf:li></rdf:Alt></dc:title>"));
+    xmpAdjustBelongsMetadata(sidecar, m_folder.filePath("a.dng"));
+    const QByteArray written = readSidecar(sidecar);
+    EXPECT_TRUE(written.contains("Brücke") && written.contains("Bridge"));
+    EXPECT_TRUE(xmpSidecarBelongsToMediaFile(m_folder.filePath("a.dng"), sidecar));
+    EXPECT_FALSE(xmpSidecarBelongsToMediaFile(m_folder.filePath("a.nef"), sidecar));
+}
+
 TEST_F(XmpSidecarTest, TextsInOldEncodingsAreRead)
 {
     file("a.xmp", city("Z\xFCrich")); // Windows-1252

@@ -5,7 +5,6 @@
 #include "catalog/records/stringtypes.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
-#include "core/files/temporaryfolder.h"
 #include "metadata/client/writingprefs.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/exifedits.h"
@@ -310,17 +309,12 @@ Result MetadataEdit::changeCopy()
     return Result::ToolFailed;
 }
 
-// Empty on failure. The toolkit would lose translations, some dates and what it does not know.
 QByteArray MetadataEdit::changedPacket(const QByteArray &packet) const
 {
-    const TemporaryFolder folder;
-    const QString copy = folder.path() + "/copy.xmp";
-    QStringList options = {"-E", "-n", "-overwrite_original"};
+    QStringList changes = m_xmp->toolArguments();
     if (m_place.kind == XmpPlace::NewSidecar)
-        options.append("-XMP-photoshop:SidecarForExtension=" + exifToolEntities(QFileInfo(m_path).suffix()));
-    const bool isChanged = feSaveFileItself(copy, packet, false) == 0
-        && ExifTool::singleton().ask(options + m_xmp->toolArguments(), copy).status == 0;
-    return isChanged ? readSidecar(copy) : QByteArray();
+        changes.append("-XMP-photoshop:SidecarForExtension=" + exifToolEntities(QFileInfo(m_path).suffix()));
+    return packetChangedByTool(packet, changes);
 }
 
 Result MetadataEdit::saveSidecar()

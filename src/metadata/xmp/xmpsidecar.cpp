@@ -4,8 +4,10 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 #include "core/formats/propertylist.h"
 #include "metadata/client/metadataprefs.h"
+#include "metadata/tags/exiftool.h"
 #include "metadata/xmp/xmpmeta.h"
 
 static constexpr quint64 largestSidecar = 64 << 20;
@@ -75,6 +77,16 @@ Result writeXMPToPhocusFile(const QString &xmp, const QString &path)
     return changed.isEmpty() ? Result::Failed : feSaveFile(path, changed);
 }
 
+QByteArray packetChangedByTool(const QByteArray &packet, const QStringList &changes)
+{
+    const TemporaryFolder folder;
+    const QString copy = folder.path() + "/copy.xmp";
+    const bool isChanged = feSaveFileItself(copy, packet, false) == 0
+        && ExifTool::singleton().ask(QStringList{"-E", "-n", "-overwrite_original"} + changes, copy).status
+            == 0;
+    return isChanged ? readSidecar(copy) : QByteArray();
+}
+
 static bool ownersCount()
 {
     return Prefs::sidecarOwnersCount.get() == 1;
@@ -105,18 +117,21 @@ void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
 {
     if (!ownersCount() || !XmpMeta::initialize())
         return;
+    const QByteArray before = readSidecar(sidecar);
     XmpMeta meta;
-    meta.parse(readSidecar(sidecar));
-    bool isChanged = false;
-    const auto adjust = [&](const char *schema, const char *name, QStringView value) {
+    meta.parse(before);
+    QStringList changes;
+    const auto adjust = [&](const char *schema, const char *name, const QString &tag, QStringView value) {
         const std::optional<QString> told = meta.property(schema, name);
         if (told && *told != value)
-            isChanged |= meta.setProperty(schema, name, value.toString()) == 0;
+            changes.append('-' + tag + name + '=' + exifToolEntities(value.toString()));
     };
-    adjust(XmpSchema::cameraRaw, "RawFileName", nameOf(mediaFile));
-    adjust(XmpSchema::xmpMM, "PreservedFileName", nameOf(mediaFile));
-    adjust(XmpSchema::photoshop, "SidecarForExtension", extensionOf(mediaFile));
-    const QByteArray packet = isChanged ? meta.serialize() : QByteArray();
-    if (const int error = packet.isEmpty() ? Result::Ok : feSaveFile(sidecar, packet))
+    adjust(XmpSchema::cameraRaw, "RawFileName", "XMP-crs:", nameOf(mediaFile));
+    adjust(XmpSchema::xmpMM, "PreservedFileName", "XMP-xmpMM:", nameOf(mediaFile));
+    adjust(XmpSchema::photoshop, "SidecarForExtension", "XMP-photoshop:", extensionOf(mediaFile));
+    if (changes.isEmpty())
+        return;
+    const QByteArray packet = packetChangedByTool(before, changes);
+    if (const int error = packet.isEmpty() ? Result(Result::ToolFailed) : feSaveFile(sidecar, packet))
         TavLog(formatText("Error %i writing the new file name into %@", {error, sidecar}));
 }

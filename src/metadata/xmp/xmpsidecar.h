@@ -17,6 +17,10 @@ QString sidecarFilePathPhocusAppend(const QString &path); // photo.nef.phos
 // The whole file; null when it cannot be read or is far too long for a sidecar.
 QByteArray readSidecar(const QString &path);
 
+// The packet with these changes, options of exiftool that are used with "-E" and "-n"; empty on failure. The
+// toolkit would lose translations, some dates and what it does not know.
+QByteArray packetChangedByTool(const QByteArray &packet, const QStringList &changes);
+
 // A .phos sidecar is a property list. Null when it is none, or holds no XMP. The approval is Green, Yellow or
 // Red; without one it stays as it was.
 QByteArray extractPhocusXMP(const QByteArray &file, QString *approval = nullptr);
