@@ -67,7 +67,7 @@ protected:
 
 private:
     // What there is to say about the found items, beside their number.
-    enum class FindState { Idle, Searching, NoCatalogsSelected, NotYetSearched, NoConditions };
+    enum class FindState { Idle, Searching, Searched, NoCatalogsSelected, NotYetSearched, NoConditions };
 
     struct LibrarySelection : SearchSelection {
         explicit LibrarySelection(VXSourceViewController &source)
@@ -137,4 +137,5 @@ private:
     bool m_findsWhileTyping = false;
     std::optional<quint64> m_duplicatesSoFar; // while they are searched
     bool m_duplicatesAreOld = false; // they were dropped, since a catalogue has changed
+    bool m_hitsAreOfSmartFolder = false; // also after people have left it
 };

@@ -59,8 +59,8 @@ void VXMainWindowController::updateFindEditorButtons()
 
 void VXMainWindowController::openFindEditorOfFoundItems()
 {
-    if (showsSmartFolder())
-        dbFoundItemsDeleteAll(); // they are its hits
+    if (std::exchange(m_hitsAreOfSmartFolder, false))
+        dbFoundItemsDeleteAll();
     switchToFoundItems(true);
     setFindEditorVisibility(true);
 }
@@ -82,7 +82,8 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
     if (visible == findEditorVisible())
         return;
     if (visible) {
-        if (dbFoundItemsGetAmount() == 0 && m_findState != FindState::Searching)
+        const bool hasRun = showsSmartFolder() && m_findState == FindState::Searched;
+        if (dbFoundItemsGetAmount() == 0 && m_findState != FindState::Searching && !hasRun)
             m_findState = FindState::NotYetSearched;
         m_findEditor = new VXFindParamViewController(storedQuery().value_or(findDefaultQuery()));
         m_findEditor->buttonHitFind = [this] { buttonHitFind(); };

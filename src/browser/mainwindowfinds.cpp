@@ -47,8 +47,10 @@ void VXMainWindowController::setupQuickFind()
     Notifications &center = Notifications::center();
     center.observe(Notify::SearchStarted, this, [this](const std::any &) {
         const bool isOwn = std::exchange(m_awaitsOwnFind, false);
-        if (!isOwn)
+        if (!isOwn) {
             m_searchedWords.clear();
+            m_hitsAreOfSmartFolder = false;
+        }
         m_findState = FindState::Searching;
         switchToFoundItems(!isOwn);
     });
@@ -117,6 +119,7 @@ void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyp
     dbFoundItemsDeleteAll();
     m_awaitsOwnFind = true;
     switchToFoundItems(newRoot);
+    m_hitsAreOfSmartFolder = showsSmartFolder();
     findByQuery(query, !whileTyping); // a progress panel would take the keys away from the field
 }
 
@@ -153,7 +156,7 @@ void VXMainWindowController::appendFoundItems(bool resort)
 
 void VXMainWindowController::searchDone()
 {
-    m_findState = FindState::Idle;
+    m_findState = FindState::Searched;
     appendFoundItems(true);
     if (!showsFoundItems() || itemView()->numItemsInView() == 0)
         return;

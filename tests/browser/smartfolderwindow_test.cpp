@@ -137,6 +137,21 @@ TEST_F(SmartFolderWindow, OtherSearchesLeaveIt)
     EXPECT_EQ(title(), "Found items");
     EXPECT_EQ(shown(), "") << "the hits are those of the smart folder";
 
+    show(sea);
+    ASSERT_TRUE(finds("sea.jpg sea.txt"));
+    show(disk);
+    window->ShowFindEditor();
+    settle();
+    EXPECT_EQ(title(), "Found items");
+    EXPECT_EQ(shown(), "") << "also after it was left";
+
+    const ItemRef nowhere = add("Nowhere", searchFor("nowhere"));
+    show(nowhere);
+    EXPECT_TRUE(eventually([&] { return emptyState() == "Nothing was found."; }));
+    window->editSmartFolder(nowhere);
+    settle();
+    EXPECT_EQ(emptyState(), "Nothing was found.");
+
     window->editSmartFolder(sea);
     settle();
     const QByteArray before = state();
