@@ -114,3 +114,52 @@ TEST_F(LastCopies, FoldersThatHoldTheOnlyOtherCopyStay)
     trash(twins());
     EXPECT_FALSE(onDisk().contains("a/a/file"));
 }
+
+TEST_F(LastCopies, FilesStayWhenTheirCopyGoesWhilePeopleAreAsked)
+{
+    find({bench.catalog(bench.request("box"))});
+    alerts.meanwhile = [&] { QFile::remove(bench.path("box/a")); };
+    trash(twins());
+    EXPECT_THAT(onDisk(), Contains("box/copies/a"));
+}
+
+TEST_F(LastCopies, AnEmptiedFolderIsNoCopy)
+{
+    for (const char *file : {"one/trip/photo", "two/trip/photo"})
+        bench.write(file, "12345");
+    const CatalogRef all = bench.catalog();
+    dupSearchParamBlock what = {.catalogs = {all->id()}, .foldersOnly = true};
+    findDuplicatesSearch(what);
+    ASSERT_EQ(twins().size(), 1);
+    QFile::remove(bench.path("one/trip/photo"));
+    trash(twins());
+    EXPECT_THAT(onDisk(), Contains("two/trip/photo"));
+}
+
+TEST_F(LastCopies, WhatLiesInTheTrashIsNoCopy)
+{
+    bench.write(".Trash-7/files/b", "thrown away");
+    bench.write("tin/b", "thrown away");
+    catSettingsBlock request = bench.request();
+    request.ignoreInvisibles = false;
+    find({bench.catalog(request)});
+    ItemList ofTin = heads() + twins();
+    ofTin.removeIf([](const ItemRef &item) { return !item->currentPath(false).endsWith("tin/b"); });
+    ASSERT_EQ(ofTin.size(), 1);
+    trash(ofTin);
+    EXPECT_THAT(onDisk(), Contains("tin/b"));
+}
+
+TEST_F(LastCopies, ALinkAndItsFileBothGo)
+{
+    ASSERT_TRUE(QFile::link(bench.path("tin/a"), bench.path("tin/0")));
+    catSettingsBlock request = bench.request("tin");
+    request.ignoreAliases = false;
+    const CatalogRef tin = bench.catalog(request);
+    ItemList both;
+    for (quint32 id = 1; id <= pathsOf(tin).size(); ++id)
+        both << VextalItem::itemWithCatItem(tin->id(), id);
+    ASSERT_EQ(both.size(), 2);
+    trash(both);
+    EXPECT_THAT(onDisk(), ElementsAre("box/a", "box/copies/a"));
+}

@@ -77,6 +77,13 @@ bool reachesOriginals(quint32 catalog)
     return false;
 }
 
+// However a folder is linked to, while a link and its file are two.
+QString placeOf(const QString &path)
+{
+    const QFileInfo file(path);
+    return path.isNull() ? QString() : QFileInfo(file.path()).canonicalFilePath() + '/' + file.fileName();
+}
+
 void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, bool withOriginals)
 {
     const CatalogSnapshot snapshot(catalog);
@@ -87,10 +94,10 @@ void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, 
         if (!item)
             continue;
         QString original = withOriginals ? originalOf(item) : QString();
-        if (const QString file = QFileInfo(original).canonicalFilePath(); plan.originals.contains(file))
+        if (const QString place = placeOf(original); plan.originals.contains(place))
             original = QString();
-        else if (!file.isEmpty())
-            plan.originals << file;
+        else if (!original.isNull())
+            plan.originals << place;
         plan.entries[catalog].push_back({id, original});
         plan.filesOnDisk += original.isNull() ? 0 : countFiles(original);
         if (plan.count++ == 0)
@@ -203,6 +210,22 @@ bool volumesAreAsPlanned(const Plan &plan)
     });
 }
 
+void tellNothingWent(size_t lastCopies)
+{
+    displayMessageAndInformation(
+        Text::NothingWentToTrash(), countText(lastCopies, Text::OneLastCopyStays, Text::LastCopiesStay));
+}
+
+// A disk may have gone since people were asked, or files with another program.
+bool copiesAreStillThere(const Plan &plan, const ItemList &items)
+{
+    const std::set<DuplicateMember> now = lastCopiesAmong(items);
+    if (std::ranges::includes(plan.lastCopies, now))
+        return true;
+    tellNothingWent(now.size());
+    return false;
+}
+
 bool deleteFromLibrary(VextalItem &item)
 {
     const Result error = item.pleaseDelete();
@@ -262,10 +285,10 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
         displayMessage(resultText(Result::FileLocked));
     const Plan plan = planFor(deletable, withOriginals);
     if (plan.count == 0 && !plan.lastCopies.empty())
-        displayMessageAndInformation(Text::NothingWentToTrash(),
-            countText(plan.lastCopies.size(), Text::OneLastCopyStays, Text::LastCopiesStay));
+        tellNothingWent(plan.lastCopies.size());
     const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
     return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)
+        && (!withOriginals || copiesAreStillThere(plan, deletable))
         && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan);
 }
 

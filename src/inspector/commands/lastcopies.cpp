@@ -3,10 +3,12 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/storage/snapshot.h"
+#include "core/files/fileengine.h"
 #include "platform/files.h"
 #include "search/duplicates/duplicateitems.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <algorithm>
 #include <map>
 
@@ -22,6 +24,24 @@ struct FileOnDisk {
     bool isAsCatalogued = false;
 };
 
+// What is there will soon be gone.
+bool isInTrash(const QString &path)
+{
+    static const QRegularExpression trash("/(Trash|\\.Trash-\\d+|\\.Trash/\\d+)/files/");
+    return path.contains(trash);
+}
+
+// A folder may hold more than its catalogue lists, such as hidden files, but not less.
+bool isAsCatalogued(const ItemReader &item, const QString &path, const platform::FileId &file)
+{
+    const quint64 size = item.record().size();
+    if (itemAttribute(item, ItemAttribute::InsideArchive))
+        return true;
+    if (file.isFolder())
+        return feGetFolderSize(path, true) >= size;
+    return file.size == size || feGetTotalFileSize(path) == size;
+}
+
 FileOnDisk look(const DuplicateMember &member)
 {
     const ItemReader item(member.catalog, member.item);
@@ -32,9 +52,8 @@ FileOnDisk look(const DuplicateMember &member)
     const QFileInfo real(QFileInfo(path).canonicalFilePath());
     if (platform::fileId(QFile::encodeName(real.path()), &folder, true) != 0)
         return {member};
-    const bool hasOwnSize = file.isRegular() && !itemAttribute(item, ItemAttribute::InsideArchive);
     return {member, real.filePath(), {folder.device, folder.inode, real.fileName()},
-        !hasOwnSize || file.size == item.record().size()};
+        !isInTrash(real.filePath()) && isAsCatalogued(item, real.filePath(), file)};
 }
 
 std::vector<FileOnDisk> lookAtAll(const std::vector<DuplicateMember> &members)

@@ -167,7 +167,7 @@ void DuplicateItems::clear()
         .uniqueOnly = m_list->isUniqueOnly(), .foldersOnly = m_list->isOfFolders()};
     m_list = std::make_shared<DuplicateList>(DuplicateGroups(), what);
     m_changed.clear();
-    announceChange();
+    Notifications::center().post(Notify::DuplicatesChanged); // at once: the IDs in the rows mean others now
 }
 
 void DuplicateItems::dropVanished()
