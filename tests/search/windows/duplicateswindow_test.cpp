@@ -73,7 +73,7 @@ TEST_F(DuplicatesWindow, KeepsItsScopeAndClosesToSearch)
     EXPECT_EQ(QSRFindDuplicatesController().chosenSearch().catalogs.size(), 2u); // both without a label
     choose(popUp("Where to search"), 0);
     window.showGUI();
-    QTest::keyClick(&window, Qt::Key_Return);
+    control(window, "Find").click();
     EXPECT_FALSE(window.isVisible());
     const auto isDone = [] { return DuplicateItems::singleton().root()->subNodes().size() == 1; };
     EXPECT_TRUE(QTest::qWaitFor(isDone, 30'000));
