@@ -159,14 +159,20 @@ TEST_F(SmartFolders, LeaveTheListWhenAWatchedFolderLosesThem)
     EXPECT_EQ(shown(), QStringList("two"));
 }
 
-TEST(DefaultSmartFolders, TheLargeFilesAreNoFolders)
+TEST(DefaultSmartFolders, TheLargeFilesAreNoFoldersAndDisks)
 {
     FindCatalogs disks;
     constexpr quint64 large = 3'000'000'000;
-    disks.add("Disk", {{"films/", large}, {"films/long.mov", large}, {"films/short.mov", 5}});
+    const CatalogRef disk =
+        disks.add("Disk", {{"films/", large}, {"films/long.mov", large}, {"films/short.mov", 5}});
+    ASSERT_EQ(disk->editFields([](dbmemCatBlock &block, CatalogFields &) {
+        block.mSizeOfVolume = large;
+        return 0;
+    }),
+        0);
     const auto defaults = defaultSearches();
     const auto search =
-        std::ranges::find(defaults, "Files Above 1 GB", [](const auto &entry) { return entry.first; });
+        std::ranges::find(defaults, "Media Files Above 1 GB", [](const auto &entry) { return entry.first; });
     ASSERT_NE(search, defaults.end());
     EXPECT_EQ(disks.find(search->second), QStringList("long.mov"));
 }

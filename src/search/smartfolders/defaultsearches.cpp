@@ -12,8 +12,8 @@ std::vector<std::pair<QString, findQueryRecord>> defaultSearches()
         query.rows = rows;
         return query;
     };
-    const auto kind = [](qint16 fileKind, quint16 comparison = FindChoice::Is) {
-        return findQueryRow{FindKind::Kind, comparison, FindValue::KindList, {}, {}, fileKind};
+    const auto kind = [](qint16 fileKind) {
+        return findQueryRow{FindKind::Kind, FindChoice::Is, FindValue::KindList, {}, {}, fileKind};
     };
     const auto number = [](quint16 kind, quint16 comparison, qint64 value) {
         return findQueryRow{kind, comparison, FindValue::Number, {}, {}, value};
@@ -24,9 +24,7 @@ std::vector<std::pair<QString, findQueryRecord>> defaultSearches()
                 {kind(FindFileKind::Photo), number(FindKind::Exif, FindExif::CreatedInRecentDays, 30)})},
         {Text::FiveStars(), search(true, {number(FindKind::Rating, FindRating::Is, 5)})},
         {Text::LargeFiles(),
-            search(true,
-                {kind(FindFileKind::Folder, FindChoice::IsNot),
-                    number(FindKind::Size, FindAmount::More, gigabyte)})},
+            search(true, {kind(FindFileKind::Media), number(FindKind::Size, FindAmount::More, gigabyte)})},
         {Text::RecentlyChanged(),
             search(true, {number(FindKind::ModificationDate, FindDate::InRecentDays, 7)})},
         {Text::LongVideos(),
