@@ -1,5 +1,6 @@
 // The main window with a million files: from the search for duplicates to its painted list, and what people
 // do with that, beside the same for as many hits of a find.
+#include "../screenless.h"
 #include "../search/manytwins.h"
 #include "browser/mainwindowcontroller.h"
 #include "catalog/entries/itemedits.h"
@@ -7,7 +8,6 @@
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "core/base/bulkchange.h"
 #include "platform/memory.h"
-#include "screenless.h"
 #include "search/duplicates/duplicateitems.h"
 #include "search/findduplicates.h"
 #include "search/findengine.h"
@@ -52,7 +52,6 @@ int main(int argc, char **argv)
     initFindEngine();
     VXMainWindowController window;
     window.showWindow();
-    const VextalViewControllerProtocol &view = *window.theViewController();
 
     dupSearchParamBlock unique = ManyTwins::byNameSizeAndDate();
     unique.uniqueOnly = true;
@@ -60,7 +59,7 @@ int main(int argc, char **argv)
         measure("duplicates: search, sort and paint",
             [] { findDuplicatesSearch(ManyTwins::byNameSizeAndDate()); });
         measure("unique files: search, sort and paint", [&] { findDuplicatesSearch(unique); });
-        std::printf("  %d items\n", view.numItemsInView());
+        std::printf("  %d items\n", window.theViewController()->numItemsInView());
         window.setNewRootItem(nullptr);
         measure("all hits: search, sort and paint",
             [&] { window.mainWindowSearchForString("i", false, true, false, 0); });
