@@ -136,6 +136,8 @@ int addToFolders(ItemData &data, std::span<const quint32> folders, qint64 bytes,
 {
     for (quint32 id : folders) {
         ItemRecord folder = *data.record(id);
+        if (folder.flags & ItemFlag::ArchiveFile) // has the size of its file, and so have those above it
+            bytes = 0;
         folder.setSize(plus(folder.size(), bytes));
         folder.type = quint32(plus(folder.type, std::exchange(children, 0)));
         if (const int error = storeRecord(data, folder))
