@@ -2,6 +2,7 @@
 #include "cataloging/workbench/workbench.h"
 
 #include "cataloging/modelservices.h"
+#include "helper/archives/fixtures/samplearchives.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "search/duplicates/duplicateitems.h"
 #include "search/findduplicates.h"
@@ -162,4 +163,31 @@ TEST_F(LastCopies, ALinkAndItsFileBothGo)
     ASSERT_EQ(both.size(), 2);
     trash(both);
     EXPECT_THAT(onDisk(), ElementsAre("box/a", "box/copies/a"));
+}
+
+TEST_F(LastCopies, AnArchiveKeepsWhatPeopleRemoveFromItsCatalog)
+{
+    const QByteArray bag = zipOf({{"b", "12"}, {"c", "123"}});
+    bench.write("all/bag.zip", bag);
+    bench.write("all/a/b", "12"); // the archive's is its twin
+    bench.write("all/d/c", "123"); // the twin of the archive's
+    catSettingsBlock request = bench.request("all");
+    request.zipArchives = true;
+    find({bench.catalog(request)}, true);
+    ASSERT_EQ(heads().size(), 2);
+    ASSERT_EQ(twins().size(), 2);
+    ItemList chosen = heads() + twins();
+    chosen.removeIf([](const ItemRef &item) {
+        return item->currentPath(false).endsWith("a/b")
+            || (item->name() == "c" && item->fileIsInsideArchive());
+    });
+    ASSERT_EQ(chosen.size(), 2);
+    bench.write("all/bag.zip", zipOf({{"b", "12"}}));
+    trash(chosen);
+    EXPECT_THAT(onDisk(), Contains("all/d/c")) << "the archive is another one now";
+    bench.write("all/bag.zip", bag);
+    trash(chosen);
+    EXPECT_THAT(onDisk(), Contains("all/a/b"));
+    EXPECT_FALSE(onDisk().contains("all/d/c"));
+    EXPECT_THAT(onDisk(), Contains("all/bag.zip"));
 }

@@ -22,6 +22,7 @@ struct FileOnDisk {
     QString path; // links resolved; null: there is none
     PlaceOnDisk place;
     bool isAsCatalogued = false;
+    bool isInArchive = false;
 };
 
 // What is there will soon be gone.
@@ -35,11 +36,22 @@ bool isInTrash(const QString &path)
 bool isAsCatalogued(const ItemReader &item, const QString &path, const platform::FileId &file)
 {
     const quint64 size = item.record().size();
-    if (itemAttribute(item, ItemAttribute::InsideArchive))
-        return true;
     if (file.isFolder())
         return feGetFolderSize(path, true) >= size;
     return file.size == size || feGetTotalFileSize(path) == size;
+}
+
+// What is in an archive has the archive's path.
+quint32 itemOnDisk(const ItemReader &item)
+{
+    quint32 onDisk = item.id();
+    if (itemAttribute(item, ItemAttribute::InsideArchive)) {
+        for (const quint32 folder : item.snapshot().ancestors(item.id())) {
+            if (ItemReader(item.snapshot(), folder).record().flags & ItemFlag::ArchiveFile)
+                onDisk = folder; // the outermost is the last
+        }
+    }
+    return onDisk;
 }
 
 FileOnDisk look(const DuplicateMember &member)
@@ -53,7 +65,9 @@ FileOnDisk look(const DuplicateMember &member)
     if (platform::fileId(QFile::encodeName(real.path()), &folder, true) != 0)
         return {member};
     return {member, real.filePath(), {folder.device, folder.inode, real.fileName()},
-        !isInTrash(real.filePath()) && isAsCatalogued(item, real.filePath(), file)};
+        !isInTrash(real.filePath())
+            && isAsCatalogued(ItemReader(item.snapshot(), itemOnDisk(item)), real.filePath(), file),
+        itemAttribute(item, ItemAttribute::InsideArchive)};
 }
 
 std::vector<FileOnDisk> lookAtAll(const std::vector<DuplicateMember> &members)
@@ -63,6 +77,14 @@ std::vector<FileOnDisk> lookAtAll(const std::vector<DuplicateMember> &members)
         if (FileOnDisk file = look(member); !file.path.isNull())
             files.push_back(std::move(file));
     }
+    return files;
+}
+
+// An archive keeps what is in it.
+std::vector<FileOnDisk> thoseThatCanGo(const std::vector<DuplicateMember> &members)
+{
+    std::vector<FileOnDisk> files = lookAtAll(members);
+    std::erase_if(files, [](const FileOnDisk &file) { return file.isInArchive; });
     return files;
 }
 
@@ -98,7 +120,7 @@ bool lookAtGroup(Group &group)
     if (others.empty() && isChosen(group.any->head()))
         return false;
     group.staying = lookAtAll(others);
-    group.going = lookAtAll(group.chosen);
+    group.going = thoseThatCanGo(group.chosen);
     return true;
 }
 }
@@ -117,7 +139,7 @@ std::set<DuplicateMember> lastCopiesAmong(const ItemList &items)
     };
     for (auto &[number, group] : groups) {
         if (!lookAtGroup(group)) {
-            for (const FileOnDisk &file : lookAtAll(group.chosen))
+            for (const FileOnDisk &file : thoseThatCanGo(group.chosen))
                 noteGoing(group, file);
             continue;
         }
