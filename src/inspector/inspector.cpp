@@ -188,7 +188,7 @@ void VXInspector::activateEditFieldByID(const FieldID &field)
 
 void VXInspector::startDueEditing()
 {
-    const std::optional<FieldID> field = std::exchange(m_fieldToActivate, {});
+    const std::optional<FieldID> field = std::exchange(m_fieldToActivate, std::nullopt);
     for (RowView *row : field ? rows() : QList<RowView *>()) {
         const bool isIt = row->editor() && row->row().tag == field->tag
             && (field->tag != Tag::Annotation
