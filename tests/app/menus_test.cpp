@@ -38,8 +38,9 @@ static void addScript(const QString &name, const QByteArray &commands, bool exec
 
 TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
 {
-    const QStringList ofProgramOrFields = {"undo", "redo", "cut", "paste", "newCatalogFromDiskAction",
-        "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate", "openTavMoreFinderInfo"};
+    const QStringList ofProgramFieldsOrLists = {"undo", "redo", "cut", "paste", "newCatalogFromDiskAction",
+        "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate", "openTavMoreFinderInfo",
+        "selectAllDuplicates"};
     Tools tools;
     const VXMainWindowController window;
     QObject program;
@@ -52,8 +53,8 @@ TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
         for (const QAction *item : top->menu()->actions()) {
             SCOPED_TRACE(item->text().toStdString());
             const QString command = item->objectName();
-            EXPECT_TRUE(
-                command.isEmpty() || Commands::isOffered(command) || ofProgramOrFields.contains(command));
+            EXPECT_TRUE(command.isEmpty() || Commands::isOffered(command)
+                || ofProgramFieldsOrLists.contains(command));
             for (const auto &[keys, taken] :
                 {std::pair(item->shortcut(), &shortcuts), {QKeySequence::mnemonic(item->text()), &letters}}) {
                 EXPECT_TRUE(keys.isEmpty() || !taken->contains(keys));

@@ -94,7 +94,7 @@ void VXFindParamViewController::connectControls()
         if (controlsChanged)
             controlsChanged();
     };
-    connect(qApp, &QApplication::focusChanged, m_scroller, [this] { showFocus(); });
+    connect(qApp, &QApplication::focusChanged, &m_focusWatcher, [this] { showFocus(); });
     Notifications &center = Notifications::center();
     center.observe(Notify::CommandPlus, this, [this](const std::any &) {
         if (!isActiveWindow())

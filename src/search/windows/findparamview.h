@@ -62,4 +62,5 @@ private:
     QScrollArea *const m_scroller;
     int m_mostHeight = QWIDGETSIZE_MAX;
     Content m_saved;
+    QObject m_focusWatcher; // gone before the controls, whose end moves the focus
 };
