@@ -84,9 +84,11 @@ pmrToken FileTree::childNamed(const QString &name, bool isGroup, quint32 group) 
 {
     const QString wanted = diskName(name, isGroup);
     for (const Entry &entry : entriesIn(group)) {
+        if (entry.isGroup != isGroup)
+            continue;
         const QString &fileName = entry.fileName;
         const QString itsName = isGroup ? fileName : fileName.first(fileName.lastIndexOf('.'));
-        if (entry.isGroup == isGroup && itsName.compare(wanted, Qt::CaseInsensitive) == 0)
+        if (itsName.compare(wanted, Qt::CaseInsensitive) == 0)
             return tokenOf(entry);
     }
     return {};
