@@ -215,8 +215,7 @@ TEST_F(Database, TellsOfFailedSavesOnceAndAsksBeforeTheyAreLost)
 
     QFile::rename(test.path() + " away", test.path());
     test.database->saveChangedCatalogs();
-    RunLoop::runFor(0.1);
-    EXPECT_FALSE(one->needsSave());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !one->needsSave() && !two->needsSave(); }, 30'000));
     alerts.clear();
     EXPECT_TRUE(test.database->mayQuit());
     EXPECT_THAT(alerts, IsEmpty());
