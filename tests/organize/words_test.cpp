@@ -59,6 +59,7 @@ TEST(Words, KeepTheirLevelsWhenTheyAreRenamedAndRemoved)
     words.remove("Animals|Cats"); // the level above stays, although the file never named it
     EXPECT_THAT(paths(words), ElementsAre("Animal", "Animals", "Animals Of Rome", "Zoo|"));
     words.remove("Zoo");
+    words.remove("Zoo|Aves"); // chosen together with the level that it was in
     EXPECT_EQ(words.encode(), "Animal\nAnimals\nAnimals Of Rome\n");
     words = wordsOf({"Places|Italy|Rome"});
     words.rename("Places|Italy|Rome", "Rome");

@@ -135,6 +135,8 @@ bool Words::addUnknown(const QStringList &words)
 void Words::remove(const QString &word)
 {
     const Range gone = range(folded(word));
+    if (gone.begin == gone.end) // or its parent would come back, which was removed before it
+        return;
     m_entries.erase(m_entries.begin() + gone.begin, m_entries.begin() + gone.end);
     const QString parent = word.section('|', 0, -2);
     if (!parent.isEmpty()) // it may have been there only for the sake of this one
