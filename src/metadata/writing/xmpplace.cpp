@@ -39,19 +39,10 @@ bool mayWriteInside(const QString &path, bool mayChangeRaw)
     return miIsRAWSuffix(path) && !hasOneOf(path, {".hdr", ".exr"}) && mayChangeRaw;
 }
 
-// The one that readers take; they look at no other, even when it turns out to be another file's.
 XmpPlace existingSidecar(const QString &path)
 {
-    const QString phocus = sidecarFilePathPhocusAppend(path);
-    if (const QByteArray packet = extractPhocusXMP(readSidecar(phocus)); !packet.isEmpty())
-        return {XmpPlace::PhocusSidecar, phocus, packet};
-    for (const QString &sidecar :
-        {sidecarFilePathAppend(path), sidecarFilePath(path), sidecarFilePathUPPER(path)}) {
-        const QByteArray packet = sidecar.isNull() ? QByteArray() : readSidecar(sidecar);
-        if (!packet.isEmpty())
-            return {XmpPlace::Sidecar, sidecar, packet};
-    }
-    return {};
+    const FoundSidecar found = findSidecar(path);
+    return {found.isPhocus ? XmpPlace::PhocusSidecar : XmpPlace::Sidecar, found.path, found.packet};
 }
 
 // One that cannot be read tells of no other owner.

@@ -29,25 +29,6 @@ bool isPdf(const QString &path)
     return path.endsWith(".pdf") || path.endsWith(".PDF");
 }
 
-struct Sidecar {
-    QByteArray packet; // empty: there is none
-    QString approval;
-};
-
-// The first that holds anything.
-Sidecar findSidecar(const QString &path)
-{
-    Sidecar sidecar;
-    sidecar.packet = extractPhocusXMP(readSidecar(sidecarFilePathPhocusAppend(path)), &sidecar.approval);
-    for (const QString &candidate :
-        {sidecarFilePathAppend(path), sidecarFilePath(path), sidecarFilePathUPPER(path)}) {
-        if (!sidecar.packet.isEmpty())
-            break;
-        sidecar.packet = candidate.isNull() ? QByteArray() : readSidecar(candidate);
-    }
-    return sidecar;
-}
-
 enum class Packet { First, Last };
 
 int xmpReadWithScanner(const QString &path, Packet wanted, XmpMeta &meta)
@@ -85,7 +66,7 @@ int readEmbedded(const QString &path, XmpMeta &meta)
 // Finds the one source of XMP that counts for this file.
 int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, XmpSource *source, QString *approval)
 {
-    const Sidecar sidecar = findSidecar(path);
+    const FoundSidecar sidecar = findSidecar(path);
     if (!sidecar.packet.isEmpty()) {
         if (const int error = meta.parse(sidecar.packet))
             return logged(error, "xmpProcessFile", path);

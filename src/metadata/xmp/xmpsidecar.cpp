@@ -61,6 +61,21 @@ QByteArray extractPhocusXMP(const QByteArray &file, QString *approval)
     return values.value(xmpKey).toString().toUtf8();
 }
 
+FoundSidecar findSidecar(const QString &mediaFile)
+{
+    QString approval;
+    const QString phocus = sidecarFilePathPhocusAppend(mediaFile);
+    if (const QByteArray packet = extractPhocusXMP(readSidecar(phocus), &approval); !packet.isEmpty())
+        return {phocus, packet, approval, true};
+    for (const QString &path :
+        {sidecarFilePathAppend(mediaFile), sidecarFilePath(mediaFile), sidecarFilePathUPPER(mediaFile)}) {
+        const QByteArray packet = path.isNull() ? QByteArray() : readSidecar(path);
+        if (!packet.isEmpty())
+            return {path, packet, approval};
+    }
+    return {};
+}
+
 Result writeXMPToPhocusFile(const QString &xmp, const QString &path)
 {
     if (!feFileExists(path))

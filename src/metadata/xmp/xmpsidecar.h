@@ -24,6 +24,16 @@ QByteArray packetChangedByTool(const QByteArray &packet, const QStringList &chan
 // A .phos sidecar is a property list. Null when it is none, or holds no XMP. The approval is Green, Yellow or
 // Red; without one it stays as it was.
 QByteArray extractPhocusXMP(const QByteArray &file, QString *approval = nullptr);
+// The sidecar that readers take and edits change: the first that holds anything. They look at no other, even
+// when it turns out to be another file's.
+struct FoundSidecar {
+    QString path = {};
+    QByteArray packet = {}; // empty: there is none
+    QString approval = {};
+    bool isPhocus = false;
+};
+FoundSidecar findSidecar(const QString &mediaFile);
+
 // Puts other XMP into a .phos sidecar. 0 also when there is no such file.
 Result writeXMPToPhocusFile(const QString &xmp, const QString &path);
 
