@@ -112,7 +112,8 @@ ItemList SourceModel::childrenOf(VextalItem &container) const
 
 bool SourceModel::canExpand(const VextalItem &item) const
 {
-    return isInsideOfCatalog(item) ? m_showsFoldersInCatalogs && item.containsFolders() : !item.isAlbum() && !item.isSmartFolder();
+    return isInsideOfCatalog(item) ? m_showsFoldersInCatalogs && item.containsFolders()
+                                   : !item.isAlbum() && !item.isSmartFolder();
 }
 
 SortDescriptors SourceModel::orderIn(const VextalItem &container) const

@@ -64,24 +64,6 @@ int changeExif(ItemEditor &editor, const MetadataChange &change)
     return editor.setField(ItemField::Exif, exif.encode());
 }
 
-// Null: no text of the record.
-QString *textOf(iptcFullData &iptc, int index)
-{
-    static constexpr std::pair<int, QString iptcFullData::*> more[] = {
-        {IptcText::SubLocation, &iptcFullData::subLocation},
-        {IptcText::UsageTerms, &iptcFullData::usageTerms},
-        {IptcText::Persons, &iptcFullData::persons},
-        {IptcText::CustomFields, &iptcFullData::customFields},
-    };
-    if (index >= 0 && index < IptcText::FirstTexts)
-        return &iptc.texts[size_t(index)];
-    for (const auto &[moreIndex, member] : more) {
-        if (moreIndex == index)
-            return &(iptc.*member);
-    }
-    return nullptr;
-}
-
 void changeLists(iptcFullData &iptc, const MetadataChange &change, const MetadataWritten &written)
 {
     QString &plainKeywords = iptc.texts[IptcText::Keywords];
@@ -107,7 +89,7 @@ int changeIptc(ItemEditor &editor, const MetadataChange &change, const MetadataW
     bool concernsRecord = change.rating || change.dateCreated || !change.keywords.isEmpty()
         || !change.people.isEmpty() || !change.annotations.isEmpty();
     for (const auto &[code, text] : change.texts.asKeyValueRange()) {
-        if (QString *stored = textOf(iptc, code)) {
+        if (QString *stored = iptc.text(code)) {
             *stored = text;
             concernsRecord = true;
         }

@@ -8,6 +8,7 @@
 #include "cataloging/request/settings.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
+#include "core/formats/imagedata.h"
 #include "core/formats/jpegdata.h"
 #include "metadata/client/helperpicture.h"
 #include "metadata/client/metadataprefs.h"
@@ -102,7 +103,7 @@ QByteArray Refresh::fittingThumbnail(const QByteArray &thumbnail, int longestSid
     if (room == 0 || quint64(thumbnail.size()) <= room)
         return room ? thumbnail : QByteArray();
     const double quality = Prefs::thumbnailQuality.get() / 100.0;
-    return dataFromNSImageMaxBytes(QImage::fromData(thumbnail), longestSide, qint64(room), quality);
+    return dataFromNSImageMaxBytes(storedPicture(thumbnail), longestSide, qint64(room), quality);
 }
 
 // Discs and locked files cannot take them, which is no reason to leave the item as it was.

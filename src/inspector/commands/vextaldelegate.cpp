@@ -6,6 +6,7 @@
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
+#include "catalog/storage/snapshot.h"
 #include "controls/commands/itemmenus.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/commands/viewcontrollerprotocol.h"
@@ -165,9 +166,13 @@ static Result labelInCatalog(VextalItem &item, int label)
 
 static void writeLabelNames(ItemList items, int label)
 {
-    items.removeIf([](const ItemRef &item) {
-        return !RealItem(*item).isItem() || !item->isEditable() || !item->isOnlineNow() || !item->canXMP();
-    });
+    {
+        const ManyItemReads reads;
+        items.removeIf([](const ItemRef &item) {
+            return !RealItem(*item).isItem() || !item->isEditable() || !item->isOnlineNow()
+                || !item->canXMP();
+        });
+    }
     changeItems(items, {Text::Label, Text::ToSetLabel, ChangeWhere::FileOnly}, [label](const VextalItem &) {
         ItemChange change;
         change.label = label ? prefGetLabelName(label) : "None";

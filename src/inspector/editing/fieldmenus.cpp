@@ -64,12 +64,8 @@ bool isList(Tag tag)
 
 ItemChange clearing(Tag tag)
 {
-    if (tag == Tag::FinderTags)
-        return {.tags = {.replaces = true}};
-    if (tag == Tag::Keywords)
-        return {{.keywords = {.replaces = true}}};
-    if (tag == Tag::People)
-        return {{.people = {.replaces = true}}};
+    if (isList(tag))
+        return changeOfList(tag, {.replaces = true});
     return {{.texts = {{codeOfField(*fieldWithTag(tag)), QString()}}}};
 }
 
@@ -178,21 +174,14 @@ void addFieldCommands(QMenu &menu, const ItemList &items, const InspectorRow &ro
         addCommandsForOne(menu, items.first(), row);
 }
 
-static ItemChange changeOfWord(Tag tag, const ListChange &change)
-{
-    if (tag == Tag::FinderTags)
-        return {.tags = change};
-    return tag == Tag::People ? ItemChange{{.people = change}} : ItemChange{{.keywords = change}};
-}
-
 static void addWordCommandsForSeveral(QMenu &menu, const ItemList &items, Tag tag, const QString &word)
 {
     addCommand(menu, Text::RemoveFromAllSelected(word), [=] {
         if (askToRemove({word}))
-            writeChange(items, changeOfWord(tag, {.remove = {word}}));
+            writeChange(items, changeOfList(tag, {.remove = {word}}));
     });
     addCommand(menu, Text::AddToAllSelected(word), [=] {
-        const bool isAdded = writeChange(items, changeOfWord(tag, {.add = {word}}));
+        const bool isAdded = writeChange(items, changeOfList(tag, {.add = {word}}));
         if (isAdded && tag == Tag::People)
             ask<WordLists>()->wereGiven(WordLists::Kind::People, {word});
     });

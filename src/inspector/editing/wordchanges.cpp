@@ -57,6 +57,13 @@ static QStringList acceptedWords(Tag tag, const QStringList &typed)
     return accepted;
 }
 
+ItemChange changeOfList(Tag field, const ListChange &change)
+{
+    if (field == Tag::FinderTags)
+        return {.tags = change};
+    return field == Tag::People ? ItemChange{{.people = change}} : ItemChange{{.keywords = change}};
+}
+
 void writeWords(const ItemList &items, const InspectorRow &row, const QStringList &words)
 {
     const bool isOne = items.size() == 1;
@@ -67,8 +74,6 @@ void writeWords(const ItemList &items, const InspectorRow &row, const QStringLis
         change.remove.clear();
     if (change.isEmpty())
         return;
-    ItemChange whole;
-    (row.tag == Tag::People ? whole.people : row.tag == Tag::Keywords ? whole.keywords : whole.tags) = change;
-    if (writeChange(items, whole) && (isOne || row.tag != Tag::FinderTags))
+    if (writeChange(items, changeOfList(row.tag, change)) && (isOne || row.tag != Tag::FinderTags))
         ask<WordLists>()->wereGiven(listFor(row.tag), change.add);
 }

@@ -1,5 +1,6 @@
 #include "metadata/writing/tooledit.h"
 
+#include "core/text/strings.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/toolfile.h"
 
@@ -10,13 +11,7 @@ static QString cutForIptc(const QString &tag, const QString &text)
         {"IPTC:CopyrightNotice", 128}, {"IPTC:Country-PrimaryLocationName", 64}, {"IPTC:Headline", 256},
         {"IPTC:Keywords", 64}, {"IPTC:ObjectName", 64}, {"IPTC:SpecialInstructions", 256}};
     constexpr qsizetype usualRoom = 32;
-    const QByteArray bytes = text.toUtf8();
-    qsizetype end = rooms.value(tag, usualRoom);
-    if (bytes.size() <= end)
-        return text;
-    while (end > 0 && (bytes[end] & 0xC0) == 0x80) // within a sign
-        --end;
-    return QString::fromUtf8(bytes.first(end));
+    return QString::fromUtf8(cutUtf8(text.toUtf8(), rooms.value(tag, usualRoom)));
 }
 
 void ToolEdit::set(const QString &tag, const QStringList &values)
