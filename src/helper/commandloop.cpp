@@ -94,6 +94,14 @@ std::optional<QByteArray> CommandLoop::handleSimpleCommand(quint32 command)
         return {};
     if (m_producers.archives.contains(command))
         return handleArchiveCommand(command, *parameter, *path);
+    const bool isExport = command == HelperCommand::ExportPicture;
+    const auto order = isExport
+        ? PictureOrder::decode(m_client.read(qMin(*parameter, largestExportedPicture)))
+        : PictureOrder();
+    if (!order) {
+        say("error reading PictureOrder");
+        return {};
+    }
     HelperReplyHead head;
     head.command = command;
     QByteArray data;
@@ -103,6 +111,8 @@ std::optional<QByteArray> CommandLoop::handleSimpleCommand(quint32 command)
             data = produce(*path, *parameter, &head.mediaInfo);
         else if (isFrame && m_producers.movieFrame && !path->isEmpty())
             data = m_producers.movieFrame(*path, *milliseconds / 1000.0, *parameter);
+        else if (isExport && m_producers.exportPicture && !path->isEmpty())
+            data = m_producers.exportPicture(*path, *order);
     } catch (...) {
         say("exception. boom");
     }

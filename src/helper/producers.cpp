@@ -14,6 +14,7 @@
 #include "metadata/audio/songrecords.h"
 #include "metadata/client/helperpicture.h"
 #include "metadata/images/photostage.h"
+#include "metadata/images/pictureencoder.h"
 #include "metadata/movies/movieproducer.h"
 #include "metadata/writing/toolkitwriting.h"
 #include "metadata/xmp/xmpfile.h"
@@ -72,6 +73,28 @@ static QByteArray pictureOfAnyFile(const QString &path, quint32 size, tmMediaInf
     return HelperPicture{reducedTo(picture, side)}.encode();
 }
 
+static QImage wholePicture(const QString &path, int longestSide)
+{
+    const auto pictureIn = [&](const std::unique_ptr<ImageSource> &source) {
+        return source ? source->thumbnail(longestSide, ImageSource::Full) : QImage();
+    };
+    QImage picture = documentPicture(path, longestSide);
+    if (picture.isNull())
+        picture = pictureIn(ImageSource::open(path));
+    if (picture.isNull() && fileKinds(path) & (FileKind::CameraRaw | FileKind::MetadataToolRaw))
+        picture = pictureIn(ImageSource::openWithTool(path));
+    return reducedTo(picture, longestSide);
+}
+
+static QByteArray exportedPicture(const QString &path, const PictureOrder &order)
+{
+    constexpr int largestPicture = 65500; // of a JPEG, and far beyond what cameras make
+    const int largest = order.wantsPixels ? HelperPicture::longestSide : largestPicture;
+    const int longestSide = order.longestSide ? qMin(order.longestSide, largest) : largest;
+    const QImage picture = order.picture.isNull() ? wholePicture(path, longestSide) : order.picture;
+    return order.wantsPixels ? HelperPicture{picture}.encode() : encodedPicture(picture, order, path);
+}
+
 static QByteArray recordsOfSidecar(const QString &path, quint32, tmMediaInfo *)
 {
     cgSimpleResult result;
@@ -98,6 +121,7 @@ Producers allProducers()
     all.song = readSongRecords;
     all.commands[HelperCommand::PhotoThumbnail] = thumbnailOfAnyFile;
     all.commands[HelperCommand::Picture] = pictureOfAnyFile;
+    all.exportPicture = exportedPicture;
     all.commands[HelperCommand::Sidecar] = recordsOfSidecar;
     all.commands[HelperCommand::ReadXmp] = [](auto &path, auto, auto *) {
         XmpMeta meta;

@@ -2,6 +2,7 @@
 
 #include "helper/archives/archivereply.h"
 #include "metadata/client/helperprotocol.h"
+#include "metadata/pictures/pictureorder.h"
 
 #include <QHash>
 #include <QString>
@@ -19,6 +20,7 @@ struct Producers {
 
     QHash<quint32, ForCommand> commands; // by HelperCommand
     QHash<quint32, ForArchives> archives; // the same
+    std::function<QByteArray(const QString &path, const PictureOrder &)> exportPicture;
     std::function<QByteArray(const QString &path, double seconds, quint32 longestSide)> movieFrame;
     ForRecords photo;
     ForRecords movie;

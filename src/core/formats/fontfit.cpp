@@ -2,21 +2,21 @@
 
 #include <QFontMetricsF>
 
-int bestFontSizeForRect(const QString &s, const QSizeF &box, const QString &fontName)
+int bestFontSizeForRect(const QString &s, const QSizeF &box, QFont font)
 {
     const auto fits = [&](int size) {
-        QFont font(fontName);
         font.setPixelSize(size);
         const QSizeF needed = QFontMetricsF(font).size(0, s);
         return needed.width() <= box.width() && needed.height() <= box.height();
     };
-    constexpr int step = 4;
     if (s.isEmpty() || !fits(1))
         return 0;
-    int size = 1;
-    while (fits(size + step))
-        size += step;
-    while (fits(size + 1))
-        ++size;
+    int size = 1, tooLarge = 2;
+    for (; fits(tooLarge); tooLarge *= 2)
+        size = tooLarge;
+    while (tooLarge - size > 1) {
+        const int middle = (size + tooLarge) / 2;
+        (fits(middle) ? size : tooLarge) = middle;
+    }
     return size;
 }

@@ -10,7 +10,7 @@ static constexpr double thumbnailQuality = 0.2;
 
 // A fifth is still a good picture to those who set it, while the fifth of the encoder's own scale is a
 // mosaic.
-static int encoderQuality(double quality)
+int encoderQuality(double quality)
 {
     constexpr double worst = 40, best = 100;
     return int(std::lround(worst + (best - worst) * qBound(0.0, quality, 1.0)));

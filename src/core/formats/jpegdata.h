@@ -8,6 +8,7 @@
 // Quality runs from 0 to 1; 0.2 is that of thumbnails. Wide colour spaces become sRGB, and what is
 // transparent shows white.
 QByteArray jpegData(const QImage &image, double quality);
+int encoderQuality(double quality); // 0 to 100, as encoders count
 
 // With the longer side at most that long; pictures are never enlarged.
 QByteArray scaledJPEGDatafor(const QImage &image, double longestEdge, double quality);

@@ -17,6 +17,7 @@ struct SimpleRequest {
     quint32 parameter = 0;
     quint32 largest = largestText;
     quint32 milliseconds = 0; // of a frame
+    QByteArray order = {}; // of a picture
 };
 
 struct Reply {
@@ -59,7 +60,7 @@ int ask(crashGuardBlock &guard, const QString &path, const SimpleRequest &reques
         return Result::NoReply;
     const int error = guard.send(request.command == HelperCommand::MovieFrame
             ? encodeFrameRequest(request.parameter, bytes, request.milliseconds)
-            : encodeHelperRequest(request.command, request.parameter, bytes));
+            : encodeHelperRequest(request.command, request.parameter, bytes) + request.order);
     if (error)
         return error == Result::HelperNotRunning ? error : Result::NoReply;
     return readReply(guard, request, reply);
@@ -149,6 +150,14 @@ QByteArray crashGuardGetInfo(
     return ask(guard, path, {command, parameter, largestReply ? largestReply : largestText}, &reply)
         ? QByteArray()
         : reply.data;
+}
+
+QByteArray crashGuardGetPicture(crashGuardBlock &guard, const QString &path, const QByteArray &order)
+{
+    Reply reply;
+    const SimpleRequest request{
+        HelperCommand::ExportPicture, quint32(order.size()), largestExportedPicture, 0, order};
+    return ask(guard, path, request, &reply) ? QByteArray() : reply.data;
 }
 
 QByteArray crashGuardGetMovieFrame(crashGuardBlock &guard, const QString &path, double seconds, quint32 size)

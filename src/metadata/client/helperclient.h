@@ -29,6 +29,8 @@ int crashGuardGetFileCheck(crashGuardBlock &guard, const QString &path, QByteArr
 QString crashGuardGetTextPreview(crashGuardBlock &guard, const QString &path, quint32 characters);
 QByteArray crashGuardGetInfo(crashGuardBlock &guard, quint32 command, const QString &path, quint32 parameter,
     quint32 largestReply = 0); // in bytes; 0: that of a text
+// What a PictureOrder (metadata/pictures/) asks for; null when it cannot be had.
+QByteArray crashGuardGetPicture(crashGuardBlock &guard, const QString &path, const QByteArray &order);
 // The frame that is shown at that time, as a JPEG of at most that longer side (0: its own).
 QByteArray crashGuardGetMovieFrame(crashGuardBlock &guard, const QString &path, double seconds, quint32 size);
 

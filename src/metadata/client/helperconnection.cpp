@@ -16,7 +16,9 @@
 using namespace std::chrono_literals;
 
 static constexpr auto cancelEvery = 50ms; // how often people's wish to stop is looked at
-static constexpr int writeWithinMs = 5000; // the pipe holds any request, so this is never long
+// The pipe holds any request but one that brings a picture, so this is never long.
+static constexpr int writeWithinMs = 5000;
+static constexpr qsizetype largestInPipe = 64 << 10;
 static constexpr qint32 shortestTimeOut = 5; // seconds
 
 QString crashGuardCopyHelperAppPath()
@@ -78,7 +80,8 @@ int crashGuardBlock::send(const QByteArray &request)
     for (int tries = 2; tries > 0; --tries) {
         if (!isReady())
             return Result::HelperNotRunning;
-        const int error = m_helper->write(request, writeWithinMs);
+        const int within = request.size() > largestInPipe ? int(m_timeOut.count()) * 1000 : writeWithinMs;
+        const int error = m_helper->write(request, within);
         if (error == 0)
             return 0;
         endHelper();

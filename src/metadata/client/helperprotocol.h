@@ -23,6 +23,7 @@ enum : quint32 {
     SoundDesigner = 28, // a tmMediaInfo
     Records = 55, // everything that is kept of one file
     Picture = 60, // parameter: longest side in pixels; a HelperPicture
+    ExportPicture = 64, // parameter: length of the PictureOrder that follows the path; a file's bytes
     Sidecar = 61, // what the XMP beside a file says; a cgSimpleResult
     ReadXmp = 63, // a packet, also when the file has none yet
     WriteXmp = 62, // into a copy of a file; some bytes when that went well
@@ -61,6 +62,7 @@ enum : quint16 {
 
 inline constexpr quint32 longestHelperPath = 64 << 10; // what is longer is no path
 inline constexpr quint32 longestHelperRecords = 256 << 20;
+inline constexpr quint32 largestExportedPicture = 2'000'000'000; // bytes
 
 // A simple request:
 //    0  u32  B  command

@@ -1,22 +1,10 @@
 #include "core/files/fileengine.h"
+#include "metadata/images/heiflibrary.h"
 #include "metadata/images/imagedecoder.h"
 
 #include <QColorSpace>
-#include <libheif/heif.h>
 
 namespace {
-template <auto release>
-struct HeifRelease {
-    template <typename T>
-    void operator()(T *object) const
-    {
-        release(object);
-    }
-};
-using Context = std::unique_ptr<heif_context, HeifRelease<heif_context_free>>;
-using Handle = std::unique_ptr<heif_image_handle, HeifRelease<heif_image_handle_release>>;
-using Picture = std::unique_ptr<heif_image, HeifRelease<heif_image_release>>;
-
 QColorSpace colorSpaceOf(const heif_image_handle *handle)
 {
     const size_t size = heif_image_handle_get_raw_color_profile_size(handle);
@@ -35,7 +23,7 @@ QImage decoded(const heif_image_handle *handle)
     if (heif_decode_image(handle, &image, heif_colorspace_RGB, heif_chroma_interleaved_RGBA, nullptr).code
         != heif_error_Ok)
         return {};
-    const Picture picture(image);
+    const HeifPicture picture(image);
     int stride = 0;
     const uint8_t *pixels = heif_image_get_plane_readonly(image, heif_channel_interleaved, &stride);
     const int width = heif_image_get_width(image, heif_channel_interleaved);
@@ -52,7 +40,7 @@ QImage decoded(const heif_image_handle *handle)
 // Turns the pictures itself, and tells the sizes they have then.
 class HeifDecoder : public ImageDecoder {
 public:
-    HeifDecoder(const QByteArray &bytes, Context context, Handle handle)
+    HeifDecoder(const QByteArray &bytes, HeifContext context, HeifHandle handle)
         : m_bytes(bytes)
         , m_context(std::move(context))
         , m_handle(std::move(handle))
@@ -80,21 +68,21 @@ public:
         heif_image_handle *thumbnail = nullptr;
         if (heif_image_handle_get_thumbnail(m_handle.get(), id, &thumbnail).code != heif_error_Ok)
             return {};
-        const Handle handle(thumbnail);
+        const HeifHandle handle(thumbnail);
         return reducedTo(decoded(thumbnail), longestSide);
     }
 
 private:
     const QByteArray m_bytes; // the context may read them
-    const Context m_context;
-    const Handle m_handle;
+    const HeifContext m_context;
+    const HeifHandle m_handle;
 };
 }
 
 DecoderRef openHeif(const ImageFile &file)
 {
     constexpr int longestSide = 65535;
-    Context context(heif_context_alloc());
+    HeifContext context(heif_context_alloc());
     heif_context_set_maximum_image_size_limit(context.get(), longestSide);
     const heif_error error = file.path.isEmpty()
         ? heif_context_read_from_memory_without_copy(
@@ -104,5 +92,5 @@ DecoderRef openHeif(const ImageFile &file)
     if (error.code != heif_error_Ok
         || heif_context_get_primary_image_handle(context.get(), &handle).code != heif_error_Ok)
         return nullptr;
-    return std::make_unique<HeifDecoder>(file.bytes, std::move(context), Handle(handle));
+    return std::make_unique<HeifDecoder>(file.bytes, std::move(context), HeifHandle(handle));
 }

@@ -2,6 +2,7 @@
 #include "core/files/fileengine.h"
 #include "metadata/images/imagedecoder.h"
 
+#include <QColorSpace>
 #include <QDateTime>
 #include <bit>
 #include <cmath>
@@ -52,7 +53,9 @@ public:
         if (m_raw->unpack() != LIBRAW_SUCCESS || m_raw->dcraw_process() != LIBRAW_SUCCESS)
             return {};
         const Memory image(m_raw->dcraw_make_mem_image());
-        return image ? reducedTo(bitmap(*image), longestSide) : QImage();
+        QImage picture = image ? reducedTo(bitmap(*image), longestSide) : QImage();
+        picture.setColorSpace(QColorSpace::SRgb);
+        return picture;
     }
 
     QImage embedded(int longestSide) override

@@ -3,35 +3,15 @@
 #include "core/files/fileengine.h"
 #include "core/files/readcache.h"
 #include "core/text/strings.h"
+#include "metadata/tags/exivlibrary.h"
 
-#include <mutex>
-
-// The library's headers use what the language has left behind.
+// Its types, too, are what the language has left behind.
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
-#include <exiv2/exiv2.hpp>
 
 namespace {
 constexpr long longestValue = 64 << 10; // bytes; what is longer is no text and no number
 constexpr long mostNumbers = 16;
-
-// The library keeps the schemas of XMP in one place for all threads, and asks for this around them.
-void lockSchemas(void *mutex, bool lock)
-{
-    auto *schemas = static_cast<std::recursive_mutex *>(mutex);
-    lock ? schemas->lock() : schemas->unlock();
-}
-
-void prepareLibrary()
-{
-    static std::recursive_mutex schemas;
-    static std::once_flag once;
-    std::call_once(once, [] {
-        Exiv2::LogMsg::setLevel(Exiv2::LogMsg::mute);
-        Exiv2::enableBMFF(true);
-        Exiv2::XmpParser::initialize(lockSchemas, &schemas);
-    });
-}
 
 QByteArray bytesOf(const Exiv2::Value &value)
 {
@@ -127,7 +107,7 @@ PhotoTags read(const Open &open)
 {
     PhotoTags tags;
     tryTo([&] {
-        prepareLibrary();
+        prepareExivLibrary();
         const Exiv2::Image::AutoPtr image = open();
         tryTo([&] { image->readMetadata(); });
         tryTo([&] { takeExif(image->exifData(), tags); });

@@ -1,0 +1,213 @@
+#include "metadata/pictures/keptmetadata.h"
+
+#include "core/base/log.h"
+#include "core/files/fileengine.h"
+#include "metadata/pictures/pictureorder.h"
+#include "metadata/tags/exivlibrary.h"
+#include "metadata/tags/phototags.h"
+#include "metadata/xmp/xmppacket.h"
+#include "metadata/xmp/xmpsidecar.h"
+
+#include <algorithm>
+
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+
+struct KeptMetadata::Data {
+    Exiv2::ExifData exif;
+    Exiv2::IptcData iptc;
+    Exiv2::XmpData xmp;
+};
+
+namespace {
+bool isOneOf(const std::string &name, std::initializer_list<const char *> names)
+{
+    return std::ranges::find(names, name) != names.end();
+}
+
+template <typename Data, typename Test>
+void eraseWhere(Data &data, const Test &goes)
+{
+    for (auto tag = data.begin(); tag != data.end();)
+        tag = goes(*tag) ? data.erase(tag) : std::next(tag);
+}
+
+// The first directory of a camera file also describes its raw data.
+bool staysInExif(const Exiv2::Exifdatum &tag)
+{
+    const std::string group = tag.groupName(), name = tag.tagName();
+    if (group == "Image")
+        return isOneOf(name,
+            {"ImageDescription", "Make", "Model", "Software", "DateTime", "Artist", "HostComputer",
+                "Copyright"});
+    if (group == "Photo")
+        return !isOneOf(name, {"PixelXDimension", "PixelYDimension", "ColorSpace", "InteroperabilityTag"});
+    return group == "GPSInfo" || group == "MakerNote"
+        || (Exiv2::ExifTags::isMakerGroup(group) && group != "NikonPreview");
+}
+
+bool isPosition(const std::string &path)
+{
+    return path.find("exif:GPS") != std::string::npos || path.rfind("GPS", 0) == 0;
+}
+
+bool staysInXmp(const Exiv2::Xmpdatum &property, const PictureOrder &order)
+{
+    const std::string schema = property.groupName(), path = property.tagName();
+    if (isOneOf(schema, {"exif", "exifEX", "tiff", "aux"})) {
+        return order.keepsExif
+            && !isOneOf(path,
+                {"Orientation", "ImageWidth", "ImageLength", "PixelXDimension", "PixelYDimension",
+                    "ColorSpace"});
+    }
+    // How the pixels were developed, what they were made from, and what other programs keep behind them.
+    if (isOneOf(schema, {"crs", "xmpMM", "xmpNote", "GCamera", "Container", "hdrgm", "xmpGImg"})
+        || path.rfind("Thumbnails", 0) == 0)
+        return false;
+    return order.keepsIptc && (order.keepsExif || !isPosition(path));
+}
+
+// "Iptc4xmpCore.CreatorContactInfo" of a value deep inside it.
+std::string propertyOf(const Exiv2::Xmpdatum &value)
+{
+    const std::string path = value.tagName();
+    return value.groupName() + '.' + path.substr(0, path.find_first_of("[/"));
+}
+
+void replaceWith(const Exiv2::XmpData &later, Exiv2::XmpData &data)
+{
+    eraseWhere(data, [&](const Exiv2::Xmpdatum &old) {
+        return std::any_of(later.begin(), later.end(),
+            [&](const Exiv2::Xmpdatum &value) { return propertyOf(value) == propertyOf(old); });
+    });
+    for (const Exiv2::Xmpdatum &value : later)
+        data.add(value);
+}
+
+void takePacket(QByteArrayView packet, Exiv2::XmpData &data)
+{
+    const std::optional<QByteArray> text = packet.isEmpty() ? std::nullopt : reasonableXmp(packet);
+    Exiv2::XmpData values;
+    if (text && Exiv2::XmpParser::decode(values, text->toStdString()) == 0)
+        replaceWith(values, data);
+}
+
+// As a sidecar hides what stands in its file. Lists and structures have no text of their own.
+bool isEmptied(const Exiv2::Xmpdatum &property)
+{
+    const auto *text = dynamic_cast<const Exiv2::XmpTextValue *>(&property.value());
+    return text && text->value_.empty() && text->xmpArrayType() == Exiv2::XmpValue::xaNone
+        && text->xmpStruct() == Exiv2::XmpValue::xsNone;
+}
+
+Exiv2::IptcData inUtf8(const Exiv2::IptcData &data)
+{
+    Exiv2::IptcData result;
+    for (const Exiv2::Iptcdatum &tag : data) {
+        const std::string text = tag.toString();
+        Exiv2::StringValue value(textOfUnknownEncoding(QByteArrayView(text)).toStdString());
+        if (tag.record() == Exiv2::IptcDataSets::application2)
+            result.add(Exiv2::IptcKey(tag.tag(), tag.record()), &value);
+    }
+    return result;
+}
+
+// A sidecar corrects the camera's position, or hides it with an empty one.
+void takePosition(const Exiv2::XmpData &xmp, Exiv2::ExifData &exif)
+{
+    Exiv2::XmpData position;
+    bool isThere = false;
+    for (const Exiv2::Xmpdatum &value : xmp) {
+        if (value.groupName() != "exif" || !isPosition(value.tagName()))
+            continue;
+        isThere = true;
+        if (!value.toString().empty())
+            position.add(value);
+    }
+    if (!isThere)
+        return;
+    eraseWhere(exif, [](const Exiv2::Exifdatum &tag) { return tag.groupName() == "GPSInfo"; });
+    Exiv2::copyXmpToExif(position, exif);
+}
+}
+
+KeptMetadata::KeptMetadata(const QString &path, const PictureOrder &order)
+    : m_data(std::make_unique<Data>())
+{
+    if (!order.keepsExif && !order.keepsIptc)
+        return;
+    prepareExivLibrary();
+    Exiv2::XmpData sidecar;
+    try {
+        const auto file = Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false);
+        file->readMetadata();
+        if (order.keepsExif)
+            m_data->exif = file->exifData();
+        if (order.keepsIptc)
+            Exiv2::copyIptcToXmp(inUtf8(file->iptcData()), m_data->xmp);
+        takePacket(QByteArray::fromStdString(file->xmpPacket()), m_data->xmp);
+    } catch (const Exiv2::AnyError &) {
+        // The file holds none, or the library does not know its format.
+    }
+    if (order.keepsIptc)
+        takePacket(findSidecar(path).packet, sidecar);
+    replaceWith(sidecar, m_data->xmp);
+    eraseWhere(m_data->exif, [](const auto &tag) { return !staysInExif(tag); });
+    eraseWhere(m_data->xmp, [&](const auto &value) { return !staysInXmp(value, order); });
+    if (order.keepsExif)
+        takePosition(sidecar, m_data->exif);
+    eraseWhere(m_data->xmp, isEmptied);
+    if (order.keepsIptc)
+        Exiv2::copyXmpToIptc(m_data->xmp, m_data->iptc);
+}
+
+KeptMetadata::~KeptMetadata() = default;
+
+void KeptMetadata::describePicture(QSize size, bool isSRgb)
+{
+    constexpr quint16 sRgb = 1, uncalibrated = 0xFFFF;
+    if (m_data->exif.empty())
+        return;
+    m_data->exif["Exif.Photo.PixelXDimension"] = quint32(size.width());
+    m_data->exif["Exif.Photo.PixelYDimension"] = quint32(size.height());
+    m_data->exif["Exif.Photo.ColorSpace"] = isSRgb ? sRgb : uncalibrated;
+}
+
+QByteArray KeptMetadata::exif() const
+{
+    Exiv2::Blob blob;
+    if (!m_data->exif.empty())
+        Exiv2::ExifParser::encode(blob, Exiv2::littleEndian, m_data->exif);
+    return QByteArray(reinterpret_cast<const char *>(blob.data()), qsizetype(blob.size()));
+}
+
+QByteArray KeptMetadata::xmp() const
+{
+    std::string packet;
+    if (!m_data->xmp.empty() && Exiv2::XmpParser::encode(packet, m_data->xmp) != 0)
+        TavLog("The XMP of an exported picture could not be written.");
+    return QByteArray::fromStdString(packet);
+}
+
+QByteArray KeptMetadata::into(const QByteArray &file) const
+{
+    if (file.isEmpty() || (m_data->exif.empty() && m_data->xmp.empty()))
+        return file;
+    try {
+        const auto *bytes = reinterpret_cast<const Exiv2::byte *>(file.constData());
+        const auto image = Exiv2::ImageFactory::open(bytes, long(file.size()));
+        image->readMetadata(); // of TIFF files this is also how the pixels are stored
+        for (const Exiv2::Exifdatum &tag : m_data->exif)
+            image->exifData().add(tag);
+        image->setIptcData(m_data->iptc);
+        image->setXmpData(m_data->xmp);
+        image->writeMetadata();
+        Exiv2::BasicIo &io = image->io();
+        const Exiv2::DataBuf result = (io.open(), io.seek(0, Exiv2::BasicIo::beg), io.read(long(io.size())));
+        return QByteArray(reinterpret_cast<const char *>(result.pData_), result.size_);
+    } catch (const Exiv2::AnyError &error) {
+        TavLog(QString("Metadata do not fit into an exported picture: %1").arg(error.what()));
+        return {};
+    }
+}
+#pragma GCC diagnostic pop

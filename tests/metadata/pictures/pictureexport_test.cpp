@@ -1,0 +1,100 @@
+#include "metadata/pictures/pictureexport.h"
+
+#include "support/pictures.h"
+
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+
+namespace {
+// What exiftool says about exported bytes: "EXIF:Make: Canon", a line each.
+std::string toldByTool(const QTemporaryDir &folder, const QByteArray &file)
+{
+    const QString path = folder.filePath("exported");
+    writeFile(path, file);
+    const auto result =
+        platform::runChild("exiftool", {"-s", "-n", "-G0:1", "-a", "-u", "-ee", path}, 30'000);
+    return result.output.toStdString();
+}
+}
+
+TEST(ExportedPictures, TakeAlongWhatPeopleWantAndNothingOfTheOldPixels)
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("photo.jpg");
+    writeFile(photo, savedAs(quarteredPicture(64, 48), "jpg"));
+    setTags(photo,
+        {"-IFD0:Make=Maker", "-IFD0:Orientation=6", "-ExifIFD:ISO=200", "-GPS:GPSLatitude=48.5",
+            "-GPS:GPSLatitudeRef=N", "-IPTC:City=Köln", "-IPTC:CodedCharacterSet=UTF8", "-XMP-dc:Title=Old",
+            "-XMP-exif:GPSLatitude=48.5", "-XMP-tiff:Orientation=6", "-XMP-crs:Exposure2012=1",
+            "-XMP-iptcExt:LocationCreatedLocationName=Dom", "-XMP-iptcExt:LocationCreatedGPSLatitude=48.5"});
+    setTags(photo, {"-ThumbnailImage<=" + photo});
+    writeFile(folder.filePath("photo.xmp"),
+        R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+<rdf:Description rdf:about="" xmlns:dc="http://purl.org/dc/elements/1.1/"
+ xmlns:tiff="http://ns.adobe.com/tiff/1.0/" tiff:Orientation="6"><dc:title><rdf:Alt>
+<rdf:li xml:lang="x-default">New</rdf:li></rdf:Alt></dc:title></rdf:Description></rdf:RDF></x:xmpmeta>)");
+
+    using testing::AnyOf, testing::ContainsRegex, testing::HasSubstr, testing::Not;
+    for (const auto format :
+        {PictureFormat::Jpeg, PictureFormat::Tiff, PictureFormat::Png, PictureFormat::Heic}) {
+        for (const bool exif : {false, true}) {
+            for (const bool iptc : {false, true}) {
+                SCOPED_TRACE(testing::Message() << int(format) << exif << iptc);
+                PictureExport wanted{.longestSide = 32, .format = format, .keepsExif = exif, .keepsIptc = iptc};
+                const QByteArray file = imageDataFromFile(photo, wanted);
+                const std::string told = toldByTool(folder, file);
+                const auto has = [&](const char *text) { return told.find(text) != std::string::npos; };
+                EXPECT_EQ(has("Make  "), exif) << told;
+                EXPECT_EQ(has("ISO  "), exif);
+                EXPECT_EQ(has("GPSLatitude  "), exif);
+                EXPECT_EQ(has("Köln"), iptc);
+                EXPECT_EQ(has(": New"), iptc);
+                EXPECT_EQ(has(": Dom"), iptc);
+                EXPECT_TRUE(exif || !has("48.5"));
+                EXPECT_THAT(told,
+                    Not(AnyOf(ContainsRegex("Orientation +: 6"), HasSubstr("ThumbnailImage"), HasSubstr(": Old"),
+                        HasSubstr("XMP-crs"))));
+                if (format != PictureFormat::Heic) {
+                    const QImage image = QImage::fromData(file);
+                    EXPECT_EQ(image.size(), QSize(24, 32));
+                    EXPECT_EQ(quarterColors(image), "brwg");
+                }
+            }
+        }
+    }
+}
+
+TEST(ExportedPictures, HaveTheColorsAndMarksThatAreWanted)
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("deep.png");
+    QImage deep(40, 20, QImage::Format_RGBX64);
+    deep.fill(QColor::fromRgba64(0x8000, 0x4000, 0x2000));
+    deep.setColorSpace(QColorSpace::AdobeRgb);
+    writeFile(photo, savedAs(deep, "png"));
+
+    const auto exported = [&](const PictureExport &wanted) {
+        return QImage::fromData(imageDataFromFile(photo, wanted));
+    };
+    const QImage own = exported({.format = PictureFormat::Tiff});
+    EXPECT_EQ(own.size(), QSize(40, 20));
+    EXPECT_EQ(own.depth(), 64);
+    EXPECT_EQ(own.colorSpace(), QColorSpace(QColorSpace::AdobeRgb));
+
+    const QImage converted =
+        exported({.format = PictureFormat::Png, .colorSpace = QColorSpace::DisplayP3});
+    EXPECT_EQ(converted.colorSpace(), QColorSpace(QColorSpace::DisplayP3));
+    EXPECT_EQ(converted.pixelColor(5, 5), deep.convertedToColorSpace(QColorSpace::DisplayP3).pixelColor(5, 5));
+
+    const QImage marked = exported({.format = PictureFormat::Png, .watermark = [](const QImage &image) {
+                                        QImage result = image;
+                                        result.setPixelColor(0, 0, Qt::white);
+                                        return result;
+                                    }});
+    EXPECT_EQ(marked.pixelColor(0, 0), QColor(Qt::white));
+    EXPECT_NE(marked.pixelColor(1, 1), QColor(Qt::white));
+    EXPECT_EQ(marked.colorSpace(), QColorSpace(QColorSpace::AdobeRgb));
+
+    writeFile(folder.filePath("damaged.jpg"), "no picture");
+    EXPECT_TRUE(imageDataFromFile(folder.filePath("damaged.jpg"), {}).isNull());
+}
