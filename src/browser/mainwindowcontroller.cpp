@@ -4,7 +4,6 @@
 #include "inspector/commands/commands.texts.h"
 
 #include "browser/itemwindow/windowbars.h"
-#include "browser/itemwindow/windowpanes.h"
 #include "browser/navigation/browserprefs.h"
 #include "browser/quickfindfield.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
@@ -12,6 +11,7 @@
 #include "catalog/database/database.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/commands.h"
+#include "controls/iconview/iconview.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -30,9 +30,18 @@
 
 static const Pref<QString> mainWindowFrame{"mainWindowFrame"};
 static const Pref<QVariantList> lastContentSelection{"contentSelection"};
+static const SidePane::Width libraryWidth = {Pref<int>{"mWSourceWidth", 220}, 100, 800};
+static const ItemWindowPrefs mainWindowPrefs = {
+    .viewStyle = Pref<VXViewStyle>{"kMWVS1"},
+    .cellSize = Pref<int>{"kMWRS", 140, // four to a row on a small screen
+        {QSRIconView::minimumCellWidth, QSRIconView::maximumCellWidth}},
+    .showsInspector = Pref<bool>{"mainWindowInspectorState", true},
+    .inspectorWidth = {Pref<int>{"mWInspWidth", 320}, 200, 900},
+};
 
 VXMainWindowController::VXMainWindowController()
-    : m_source(new VXSourceViewController)
+    : ItemWindowController(mainWindowPrefs)
+    , m_source(new VXSourceViewController)
 {
     setWindowTitle("Tavrolind " TAVROLIND_VERSION);
     setAcceptDrops(true);
@@ -42,7 +51,7 @@ VXMainWindowController::VXMainWindowController()
     auto *libraryPane = new QWidget;
     (new QVBoxLayout(libraryPane))->setContentsMargins(0, 6, 0, 0);
     loadSourceList(libraryPane);
-    setUp(libraryPane);
+    setUp(SidePane{libraryPane, libraryWidth});
     addLibraryControls();
     setupFindEditor();
     followDuplicates();

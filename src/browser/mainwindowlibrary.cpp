@@ -1,6 +1,5 @@
 // The source list, and how it and the item view share the root and the focus.
 #include "browser/browser.texts.h"
-#include "browser/itemwindow/windowpanes.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "browser/views/itemviewcontroller.h"

@@ -21,7 +21,8 @@ struct Panes {
     }
 
     QWidget *library = new QWidget, *content = new QWidget, *inspector = new QWidget;
-    WindowPanes view{library, content, inspector};
+    WindowPanes view{SidePane{library, {Pref<int>{"mWSourceWidth", 220}, 100, 800}}, content,
+        SidePane{inspector, {Pref<int>{"mWInspWidth", 320}, 200, 900}}};
 };
 
 class SidePanes : public testing::Test {

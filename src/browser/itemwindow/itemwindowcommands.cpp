@@ -1,6 +1,5 @@
 // What menus, keys and scripts ask of the window.
 #include "browser/itemwindow/itemwindowcontroller.h"
-#include "browser/itemwindow/windowpanes.h"
 #include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"

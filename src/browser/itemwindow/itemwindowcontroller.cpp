@@ -5,7 +5,6 @@
 #include "browser/itemwindow/cellsizeslider.h"
 #include "browser/itemwindow/contentpane.h"
 #include "browser/itemwindow/windowbars.h"
-#include "browser/itemwindow/windowpanes.h"
 #include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
@@ -20,14 +19,16 @@
 #include "controls/widgets/segmentedcontrol.h"
 #include "core/base/format.h"
 #include "core/base/notifications.h"
-#include "core/preferences/pref.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
 
 #include <QBoxLayout>
 #include <QMenu>
 
-static const Pref<bool> showsInspector{"mainWindowInspectorState", true};
+ItemWindowController::ItemWindowController(const ItemWindowPrefs &prefs)
+    : m_prefs(prefs)
+{
+}
 
 ItemWindowController::~ItemWindowController()
 {
@@ -38,27 +39,27 @@ ItemWindowController::~ItemWindowController()
     delete centralWidget();
 }
 
-void ItemWindowController::setUp(QWidget *libraryPane)
+void ItemWindowController::setUp(std::optional<SidePane> library)
 {
     KVAppearance::singleton(); // sets the palette
-    layOut(libraryPane);
+    layOut(std::move(library));
     m_history = new KVNavigationButtonController(m_toolbar->backForward, this);
     connectControls();
     applyStartViewSettings();
-    showHideInspector(showsInspector.get());
+    showHideInspector(m_prefs.showsInspector.get());
     observeModel();
     offerViewCommands();
     offerNavigationCommands();
     showStatus();
 }
 
-void ItemWindowController::layOut(QWidget *libraryPane)
+void ItemWindowController::layOut(std::optional<SidePane> library)
 {
     m_toolbar = new WindowToolbar;
     m_navBar = new VXNavigationBarController(this);
     m_content = new ContentPane(m_navBar);
     m_inspector = new VXInspector;
-    m_panes = new WindowPanes(libraryPane, m_content, m_inspector);
+    m_panes = new WindowPanes(std::move(library), m_content, SidePane{m_inspector, m_prefs.inspectorWidth});
     m_bottomBar = new WindowStatusBar;
 
     setCentralWidget(new QWidget);
@@ -104,7 +105,7 @@ void ItemWindowController::showWindow()
 
 void ItemWindowController::showHideInspector(bool show)
 {
-    showsInspector.set(show);
+    m_prefs.showsInspector.set(show);
     m_panes->setShown(WindowPanes::Inspector, show);
 }
 

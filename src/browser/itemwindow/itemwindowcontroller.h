@@ -1,6 +1,7 @@
 #pragma once
 
 #include "browser/itemwindow/placeinview.h"
+#include "browser/itemwindow/windowpanes.h"
 #include "catalog/storage/token.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/widgets/emptystate.h"
@@ -10,10 +11,18 @@
 class ContentPane;
 class ItemViewController;
 class VXInspector;
-class WindowPanes;
 class WindowStatusBar;
 class WindowToolbar;
 struct ItemWindowCalls;
+
+// What all windows of a kind remember together, and begin with. Of a root that has its own, the style and
+// size of its cells are taken instead.
+struct ItemWindowPrefs {
+    Pref<VXViewStyle> viewStyle;
+    Pref<int> cellSize;
+    Pref<bool> showsInspector;
+    SidePane::Width inspectorWidth;
+};
 
 // A window that shows the children of one root item in one of the view styles, with a history of its roots,
 // a navigation bar and an inspector. It follows the database, and offers the commands that act on items
@@ -53,8 +62,8 @@ public:
     void showHideInspector(bool show);
 
 protected:
-    // For the constructor of a subclass. The library pane may be null.
-    void setUp(QWidget *libraryPane);
+    explicit ItemWindowController(const ItemWindowPrefs &prefs); // they outlive it
+    void setUp(std::optional<SidePane> library); // for the constructor of a subclass
     void offerItemCommands(ItemWindowCalls calls);
     virtual VextalViewControllerProtocol *activeView() const; // whose selection commands act on
     virtual EmptyState emptyState() const; // while the view has no items
@@ -76,7 +85,7 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    void layOut(QWidget *libraryPane);
+    void layOut(std::optional<SidePane> library);
     void connectControls();
 
     void takeRoot(const ItemRef &item); // nobody is told
@@ -101,6 +110,7 @@ private:
     void offerColumnCommands();
     void offerNavigationCommands();
 
+    const ItemWindowPrefs &m_prefs;
     WindowToolbar *m_toolbar = nullptr;
     WindowStatusBar *m_bottomBar = nullptr;
     WindowPanes *m_panes = nullptr;

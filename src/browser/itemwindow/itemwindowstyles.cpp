@@ -6,25 +6,17 @@
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
 #include "browser/views/viewstyles.h"
-#include "controls/iconview/iconview.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/segmentedcontrol.h"
-#include "core/preferences/pref.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
 
 #include <QLayout>
 
-static constexpr int smallestCells = QSRIconView::minimumCellWidth,
-                     largestCells = QSRIconView::maximumCellWidth;
-static constexpr int firstCellSize = 140; // four to a row on a small screen
-static const Pref<int> lastCellSize{"kMWRS", firstCellSize, {smallestCells, largestCells}};
-static const Pref<VXViewStyle> lastViewStyle{"kMWVS1"};
-
 void ItemWindowController::applyStartViewSettings()
 {
-    m_rowSize = lastCellSize.get();
-    const auto style = lastViewStyle.get();
+    m_rowSize = m_prefs.cellSize.get();
+    const auto style = m_prefs.viewStyle.get();
     loadView(findViewStyle(style) ? style : viewStyles().front().style);
     m_view->reloadData();
 }
@@ -78,7 +70,7 @@ void ItemWindowController::loadView(VXViewStyle style)
         m_view->makeFirstResponder();
     orderTabStops();
 
-    lastViewStyle.set(style);
+    m_prefs.viewStyle.set(style);
     m_toolbar->viewStyles->segment(int(entry - viewStyles().data()))->setChecked(true);
     m_navBar->showSortPopup(m_view->showSortOrderMenu());
     setRowSize(m_rowSize);
@@ -87,12 +79,13 @@ void ItemWindowController::loadView(VXViewStyle style)
 
 void ItemWindowController::setRowSize(int size)
 {
-    m_rowSize = std::clamp(size, smallestCells, largestCells);
+    const Pref<int>::Range limits = m_prefs.cellSize.range();
+    m_rowSize = std::clamp(size, limits.least, limits.most);
     if (!m_view->canChangeCellSize())
         return;
     m_rowSize = std::clamp(m_rowSize, m_view->minCellSize(), m_view->maxCellSize());
     m_view->setCellSize(m_rowSize);
-    lastCellSize.set(m_rowSize);
+    m_prefs.cellSize.set(m_rowSize);
     m_bottomBar->cellSize->showCellSize(m_rowSize, m_view->minCellSize(), m_view->maxCellSize());
 }
 

@@ -1,37 +1,26 @@
 #include "browser/itemwindow/windowpanes.h"
 
-#include "core/preferences/pref.h"
-
 #include <QResizeEvent>
 
 static constexpr int narrowestContent = 100;
+static constexpr int windowWidthNeeded[] = {800, 600}; // for each side pane
 
-static const struct {
-    Pref<int> width;
-    int narrowest, widest;
-    int windowWidthNeeded;
-} sides[] = {
-    {Pref<int>{"mWSourceWidth", 220}, 100, 800, 800},
-    {Pref<int>{"mWInspWidth", 320}, 200, 900, 600},
-};
-
-WindowPanes::WindowPanes(QWidget *library, QWidget *content, QWidget *inspector)
+WindowPanes::WindowPanes(std::optional<SidePane> library, QWidget *content, SidePane inspector)
     : SplitView(Qt::Horizontal)
-    , m_sides{library, inspector}
+    , m_sides{std::move(library), std::move(inspector)}
 {
-    for (QWidget *pane : {library, content, inspector}) {
-        if (pane)
-            addWidget(pane);
-    }
+    if (m_sides[Library])
+        addWidget(m_sides[Library]->widget);
+    addWidget(content);
+    addWidget(m_sides[Inspector]->widget);
     content->setMinimumWidth(narrowestContent);
     setStretchFactor(indexOf(content), 1);
-    for (const Side side : {Library, Inspector}) {
-        QWidget *pane = m_sides[side];
-        if (!pane)
+    for (const std::optional<SidePane> &side : m_sides) {
+        if (!side)
             continue;
-        pane->setMinimumWidth(sides[side].narrowest);
-        pane->setMaximumWidth(sides[side].widest);
-        pane->show();
+        side->widget->setMinimumWidth(side->width.narrowest);
+        side->widget->setMaximumWidth(side->width.widest);
+        side->widget->show();
     }
     restoreWidths();
     connect(this, &QSplitter::splitterMoved, this, &WindowPanes::saveWinMetrics);
@@ -39,7 +28,7 @@ WindowPanes::WindowPanes(QWidget *library, QWidget *content, QWidget *inspector)
 
 bool WindowPanes::isShown(Side side) const
 {
-    return m_sides[side] && !m_sides[side]->isHidden();
+    return m_sides[side] && !m_sides[side]->widget->isHidden();
 }
 
 void WindowPanes::setShown(Side side, bool shown)
@@ -47,14 +36,14 @@ void WindowPanes::setShown(Side side, bool shown)
     m_gaveWay[side] = false;
     if (!m_sides[side] || isShown(side) == shown)
         return;
-    m_sides[side]->setVisible(shown);
+    m_sides[side]->widget->setVisible(shown);
     restoreWidths();
     Q_EMIT shownChanged();
 }
 
 void WindowPanes::showWhenItFits(Side side)
 {
-    if (width() >= sides[side].windowWidthNeeded)
+    if (width() >= windowWidthNeeded[side])
         setShown(side, true);
     else if (!isShown(side))
         m_gaveWay[side] = true;
@@ -63,11 +52,11 @@ void WindowPanes::showWhenItFits(Side side)
 void WindowPanes::restoreWidths()
 {
     QList<int> widths(count(), narrowestContent); // the content takes what is left
-    for (const Side side : {Library, Inspector}) {
-        const auto &rule = sides[side];
-        const int stored = rule.width.get();
-        if (m_sides[side])
-            widths[indexOf(m_sides[side])] = std::clamp(stored, rule.narrowest, rule.widest);
+    for (const std::optional<SidePane> &side : m_sides) {
+        if (!side)
+            continue;
+        const SidePane::Width &width = side->width;
+        widths[indexOf(side->widget)] = std::clamp(width.stored.get(), width.narrowest, width.widest);
     }
     setSizes(widths);
 }
@@ -77,14 +66,14 @@ void WindowPanes::saveWinMetrics()
 {
     for (const Side side : {Library, Inspector}) {
         if (isShown(side))
-            sides[side].width.set(m_sides[side]->width());
+            m_sides[side]->width.stored.set(m_sides[side]->widget->width());
     }
 }
 
 void WindowPanes::resizeEvent(QResizeEvent *event)
 {
     for (const Side side : {Library, Inspector}) {
-        const bool fits = width() >= sides[side].windowWidthNeeded;
+        const bool fits = width() >= windowWidthNeeded[side];
         if (fits && m_gaveWay[side]) {
             setShown(side, true);
         } else if (!fits && isShown(side) && event->oldSize().width() != width()) {

@@ -1,6 +1,20 @@
 #pragma once
 
 #include "controls/widgets/splitview.h"
+#include "core/preferences/pref.h"
+
+#include <optional>
+
+// A pane beside the content of a window, and what the window remembers of its width.
+struct SidePane {
+    struct Width {
+        Pref<int> stored;
+        int narrowest, widest;
+    };
+
+    QWidget *widget;
+    Width width;
+};
 
 // The content of a window between its library and its inspector. The side panes keep their widths, also
 // across restarts, and give way while the window is too narrow for them.
@@ -9,7 +23,7 @@ class WindowPanes : public SplitView {
 public:
     enum Side { Library, Inspector };
 
-    WindowPanes(QWidget *library, QWidget *content, QWidget *inspector); // the library may be null
+    WindowPanes(std::optional<SidePane> library, QWidget *content, SidePane inspector);
 
     bool isShown(Side side) const;
     void setShown(Side side, bool shown);
@@ -25,6 +39,6 @@ private:
     void restoreWidths();
     void saveWinMetrics();
 
-    QWidget *const m_sides[2];
+    const std::optional<SidePane> m_sides[2];
     bool m_gaveWay[2] = {};
 };
