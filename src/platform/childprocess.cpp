@@ -13,6 +13,8 @@
 #include <poll.h>
 #include <set>
 #include <spawn.h>
+#include <sys/mman.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -96,13 +98,37 @@ public:
         return ours;
     }
 
+    // The same for a socket. After the others: one of their ends may have the number that it gets.
+    int useSocket(int number)
+    {
+        int ends[2];
+        if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
+            return -1;
+        ::fcntl(ends[0], F_SETFL, O_NONBLOCK);
+        ::posix_spawn_file_actions_adddup2(&m_files, ends[1], number);
+        m_childEnds.append(ends[1]);
+        m_firstUnused = number + 1;
+        return ends[0];
+    }
+
+    bool useMemory(int standard, QByteArrayView content)
+    {
+        const int file = ::memfd_create("input", MFD_CLOEXEC);
+        if (file < 0)
+            return false;
+        m_childEnds.append(file);
+        ::posix_spawn_file_actions_adddup2(&m_files, file, standard);
+        return ::write(file, content.data(), content.size()) == content.size()
+            && ::lseek(file, 0, SEEK_SET) == 0;
+    }
+
     int start(const QString &program, const QStringList &arguments, const QString &folder, bool ownGroup,
         pid_t *pid)
     {
         if (!folder.isEmpty())
             ::posix_spawn_file_actions_addchdir_np(&m_files, folder.toUtf8());
         // Some library may have opened files that are not closed on exec.
-        ::posix_spawn_file_actions_addclosefrom_np(&m_files, 3);
+        ::posix_spawn_file_actions_addclosefrom_np(&m_files, m_firstUnused);
 
         sigset_t none, resetToDefault;
         ::sigemptyset(&none);
@@ -127,11 +153,12 @@ public:
 private:
     posix_spawn_file_actions_t m_files;
     posix_spawnattr_t m_attributes;
-    QVarLengthArray<int, 3> m_childEnds;
+    QVarLengthArray<int, 4> m_childEnds;
+    int m_firstUnused = 3;
 };
 
-std::unique_ptr<ChildProcess> ChildProcess::start(
-    const QString &program, const QStringList &arguments, int pipes, const QString &folder)
+std::unique_ptr<ChildProcess> ChildProcess::start(const QString &program, const QStringList &arguments,
+    int pipes, const QString &folder, QByteArrayView seekableInput)
 {
     // Writing to a child that has just ended is an error to handle, not our end.
     static const auto ignored = ::signal(SIGPIPE, SIG_IGN);
@@ -152,6 +179,14 @@ std::unique_ptr<ChildProcess> ChildProcess::start(
         } else if (end.pipe != Errors || pipes & NoErrors) {
             launch.useNull(end.standard);
         }
+    }
+    if (!seekableInput.isEmpty() && !launch.useMemory(STDIN_FILENO, seekableInput))
+        return {};
+    if (pipes & Socket) {
+        child->m_out = launch.useSocket(socketOfChild);
+        child->m_in = ::fcntl(child->m_out, F_DUPFD_CLOEXEC, 0);
+        if (child->m_in < 0)
+            return {};
     }
     child->m_leadsGroup = !toolsStayInOurGroup;
     pid_t pid;

@@ -19,11 +19,13 @@ struct ChildResult {
 class ChildProcess {
 public:
     // What is no pipe of ours: input and output are /dev/null, errors go where ours go, or with NoErrors to
-    // /dev/null as well.
-    enum Pipes { Output = 1, Input = 2, Errors = 4, NoErrors = 8 };
-    // Empty when the program could not be started.
-    static std::unique_ptr<ChildProcess> start(
-        const QString &program, const QStringList &arguments, int pipes, const QString &folder = {});
+    // /dev/null as well. With Socket, write() and read() go through a socket that the child has as file 3.
+    enum Pipes { Output = 1, Input = 2, Errors = 4, NoErrors = 8, Socket = 16 };
+    static constexpr int socketOfChild = 3;
+    // Empty when the program could not be started. `seekableInput` is a standard input in which the child can
+    // go back and forth; it lies in memory alone, and goes with the child.
+    static std::unique_ptr<ChildProcess> start(const QString &program, const QStringList &arguments,
+        int pipes, const QString &folder = {}, QByteArrayView seekableInput = {});
     ~ChildProcess(); // ends the whole group
     ChildProcess(const ChildProcess &) = delete;
 
@@ -40,6 +42,7 @@ public:
     // Appends what has come of its output and its errors, and waits when that is nothing.
     int readBoth(QByteArray *output, QByteArray *errors, int timeoutMs);
     void closeInput();
+    int outputFile() const { return m_out; } // to be told when there is something to read; -1 without a pipe
 
     // Writes all of the input and collects what the child says until it ends. Of its errors the first
     // `outputLimit` bytes are kept; more output than that is a failure.

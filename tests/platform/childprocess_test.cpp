@@ -116,6 +116,19 @@ TEST(ChildProcess, SharesNoPipeWithOtherChildren)
     EXPECT_EQ(status, 128 + SIGKILL);
 }
 
+TEST(ChildProcess, TalksOverASocketAndSeeksInItsInput)
+{
+    const auto child = ChildProcess::start(
+        "/bin/sh", {"-c", "tail -c 3 >&3; head -c 2 <&3 >&3"}, ChildProcess::Socket, {}, "a song");
+    ASSERT_TRUE(child);
+    EXPECT_EQ(child->write("hi", 1000), 0);
+    char answer[5];
+    qsizetype done = 0;
+    EXPECT_EQ(child->read(answer, sizeof answer, &done, 5000), 0);
+    EXPECT_EQ(QByteArray(answer, done), "onghi");
+    EXPECT_EQ(child->read(answer, 1, &done, 5000), EPIPE);
+}
+
 TEST(ChildProcess, GivesItsChildrenOrdinarySignals)
 {
     // Ends by the signal, as any program does whose reader has gone, instead of writing for ever.

@@ -1,0 +1,180 @@
+#include "controls/players/avplayer.h"
+
+#include "catalog/items/vextalitem.h"
+#include "controls/players/filmbar.h"
+#include "controls/players/mediaplayer.h"
+#include "controls/players/players.texts.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
+#include "core/text/common.texts.h"
+#include "core/text/strings.h"
+#include "metadata/client/movieprefs.h"
+
+#include <QContextMenuEvent>
+#include <QFileDialog>
+#include <QMenu>
+#include <QStandardPaths>
+#include <QVBoxLayout>
+
+// The film above its bar, over the view that it belongs to.
+class KVAVPlayer::Panel : public QWidget {
+public:
+    Panel(QWidget *view, const QString &path);
+
+    MediaPlayer &player() { return m_player; }
+    void saveFrame();
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override { m_commands->popup(event->globalPos()); }
+
+private:
+    void coverView();
+    void saveAs(const QString &name, const QByteArray &picture);
+
+    const QString m_path;
+    QMenu *m_commands;
+    MediaPlayer m_player;
+};
+
+KVAVPlayer::Panel::Panel(QWidget *view, const QString &path)
+    : QWidget(view)
+    , m_path(path)
+    , m_commands(new QMenu(this))
+{
+    setAutoFillBackground(true);
+    setBackgroundRole(QPalette::Base);
+    m_commands->addAction(Text::MenuSaveFrame(), this, &Panel::saveFrame);
+
+    auto *screen = new QWidget(this);
+    screen->setAttribute(Qt::WA_DontCreateNativeAncestors);
+    auto *bar = new FilmBar(m_player, m_commands, this);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(screen, 1);
+    column->addWidget(bar);
+
+    view->installEventFilter(this);
+    coverView();
+    show();
+    m_player.playFilm(path, screen, FilmBar::storedVolume());
+}
+
+// A film with a window of its own leaves the picture in sight.
+void KVAVPlayer::Panel::coverView()
+{
+    QRect place = parentWidget()->rect();
+    if (!MediaPlayer::canEmbed())
+        place.setTop(place.bottom() + 1 - sizeHint().height());
+    setGeometry(place);
+}
+
+bool KVAVPlayer::Panel::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::Resize)
+        coverView();
+    return false;
+}
+
+void KVAVPlayer::Panel::saveFrame()
+{
+    m_player.pause();
+    const auto folder = std::make_shared<TemporaryFolder>();
+    const auto picture = [folder] { return folder->path() + "/frame.jpg"; };
+    m_player.saveFrame(picture(), [this, picture](bool isSaved, double position) {
+        QByteArray content;
+        const int error = isSaved ? int(feLoadFile(picture(), &content)) : int(Result::Failed);
+        if (error)
+            return ioErrorNameRef(Text::ToSaveFrame, error, QFileInfo(m_path).fileName());
+        saveAs(QFileInfo(m_path).completeBaseName() + " (" + stringForCMTime(position) + ").jpg", content);
+    });
+}
+
+void KVAVPlayer::Panel::saveAs(const QString &name, const QByteArray &picture)
+{
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    QFileDialog panel(window(), Text::SaveFrameTitle(), folder, "JPEG (*.jpg)");
+    panel.setAcceptMode(QFileDialog::AcceptSave);
+    panel.setDefaultSuffix("jpg");
+    panel.setLabelText(QFileDialog::Accept, Text::Save());
+    panel.selectFile(name);
+    if (panel.exec() != QDialog::Accepted)
+        return;
+    const QString path = panel.selectedFiles().value(0);
+    if (const Result error = feSaveFile(path, picture))
+        ioErrorNameRef(Text::ToSaveFrame, error, QFileInfo(path).fileName());
+}
+
+KVAVPlayer::~KVAVPlayer()
+{
+    removePlayer();
+}
+
+bool KVAVPlayer::canPlayFile(const VextalItem &item)
+{
+    if (item.itemIsFolder())
+        return false;
+    const QString name = item.name();
+    for (const char *suffix :
+        {".mov", ".mp4", ".m4v", ".avi", ".mts", ".m2ts", ".m2v", ".mpg", ".mpeg", ".ts"}) {
+        if (PMRStringEndsWith(name, suffix, false))
+            return true;
+    }
+    return Prefs::tryToPlayMXF.get() && PMRStringEndsWith(name, ".mxf", false);
+}
+
+Result KVAVPlayer::setupPlayerForView(QWidget *view, const ItemRef &item)
+{
+    removePlayer();
+    const QPointer<QWidget> place = view;
+    const QString path = item->POSIXPath();
+    if (path.isEmpty() || !place)
+        return Result::Missing;
+    m_panel = new Panel(view, path);
+    QObject::connect(&m_panel->player(), &MediaPlayer::ended, m_panel, [this](TextID reason) {
+        removePlayer();
+        if (reason)
+            ioError(Text::ToPlayMedia, Result::Failed, reason);
+    });
+    return Result::Ok;
+}
+
+bool KVAVPlayer::isSetUp() const
+{
+    return m_panel != nullptr;
+}
+
+void KVAVPlayer::removePlayer()
+{
+    delete m_panel;
+}
+
+void KVAVPlayer::playPause()
+{
+    if (m_panel)
+        m_panel->player().playPause();
+}
+
+void KVAVPlayer::increaseVolume()
+{
+    FilmBar::stepVolume(true);
+}
+
+void KVAVPlayer::lowerVolume()
+{
+    FilmBar::stepVolume(false);
+}
+
+void KVAVPlayer::saveFrameMenuItemHit()
+{
+    if (m_panel)
+        m_panel->saveFrame();
+}
+
+QString KVAVPlayer::stringForCMTime(double seconds)
+{
+    const int all = int(seconds);
+    return QString::asprintf("%i.%02i.%02i", all / 3600, all % 3600 / 60, all % 60);
+}
