@@ -5,6 +5,7 @@
 #include "app/shell/helpcommands.h"
 #include "app/shell/shell.texts.h"
 #include "browser/browser.texts.h"
+#include "browser/viewer/viewer.texts.h"
 #include "cataloging/windows/ejectmenu.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemmenus.h"
@@ -117,6 +118,7 @@ static const Menu menus[] = {
             {Text::MenuOpen, "openDocument", "Ctrl+O"},
             {Text::MenuOpenWith, "openWith"},
             {Text::MenuQuickLook, "quickLookSelection", "Space", onlyHint},
+            {Text::MenuViewer, "tavQuickLookSelection", "+", onlyHint},
             {Text::MenuShowInFileManager, "vxRevealInFinder", "Ctrl+R"},
             {Text::MenuShowInCatalog, "showItemInCatalog", "Ctrl+L"},
             separator,

@@ -42,7 +42,7 @@ int CommandLoop::run()
         const bool isTooMuch = memory >= m_memoryLimit;
         if (isTooMuch)
             m_client.closeInput(); // before the reply: so the client sees that it must ask another helper
-        if (!m_client.write(*reply)) {
+        if (!write(*reply)) {
             say(*command == HelperCommand::Records ? "error writing completeReturndata"
                                                    : "error writing actual resultData");
             return clientHasGone;
@@ -80,7 +80,7 @@ std::optional<QString> CommandLoop::readThePath()
     return fileSystemPath(path) == bytes ? path : QString();
 }
 
-std::optional<QByteArray> CommandLoop::handleSimpleCommand(quint32 command)
+std::optional<CommandLoop::Reply> CommandLoop::handleSimpleCommand(quint32 command)
 {
     const std::optional<quint32> parameter = readWord();
     if (!parameter) {
@@ -117,10 +117,10 @@ std::optional<QByteArray> CommandLoop::handleSimpleCommand(quint32 command)
         say("exception. boom");
     }
     head.dataSize = quint32(data.size());
-    return head.encode() + data;
+    return Reply{head.encode(), data};
 }
 
-std::optional<QByteArray> CommandLoop::handleArchiveCommand(
+std::optional<CommandLoop::Reply> CommandLoop::handleArchiveCommand(
     quint32 command, quint32 orderSize, const QString &path)
 {
     const auto order = ArchiveOrder::decode(m_client.read(qMin(orderSize, longestHelperRecords)));
@@ -128,18 +128,18 @@ std::optional<QByteArray> CommandLoop::handleArchiveCommand(
         say("error reading ArchiveOrder");
         return {};
     }
-    QByteArray last;
+    Reply last;
     ArchiveReply reply([&](const ArchivePortion &portion) {
         const QByteArray data = portion.encode();
-        last = HelperReplyHead{command, {}, quint32(data.size())}.encode() + data;
+        last = {HelperReplyHead{command, {}, quint32(data.size())}.encode(), data};
         if (!portion.outcome)
-            m_client.write(last); // without a client, the program is about to be ended
+            write(last); // without a client, the program is about to be ended
     });
     reply.finish(m_producers.archives[command](path, *order, reply));
     return last;
 }
 
-std::optional<QByteArray> CommandLoop::handleNewMultiCommand()
+std::optional<CommandLoop::Reply> CommandLoop::handleNewMultiCommand()
 {
     const auto param = cgSimpleParam::decode(m_client.read(cgSimpleParam::size));
     if (!param) {
@@ -152,7 +152,7 @@ std::optional<QByteArray> CommandLoop::handleNewMultiCommand()
     cgSimpleResult result;
     const int status = path->isEmpty() ? int(Result::NoPath) : readRecords(*path, *param, &result);
     const QByteArray records = status == 0 ? result.encode() : QByteArray();
-    return ByteWriter().u32(quint32(records.size())).bytes(records).result();
+    return Reply{ByteWriter().u32(quint32(records.size())).result(), records};
 }
 
 int CommandLoop::readRecords(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)

@@ -13,11 +13,17 @@ public:
     int run(); // the exit status of the program
 
 private:
-    // The whole reply; empty when the request did not arrive whole.
-    std::optional<QByteArray> handleSimpleCommand(quint32 command);
-    std::optional<QByteArray> handleNewMultiCommand();
+    // In two parts, since pictures are too large to be copied behind their head.
+    struct Reply {
+        QByteArray head, data;
+    };
+
+    // Empty when the request did not arrive whole.
+    std::optional<Reply> handleSimpleCommand(quint32 command);
+    std::optional<Reply> handleNewMultiCommand();
+    bool write(const Reply &reply) { return m_client.write(reply.head) && m_client.write(reply.data); }
     // Writes all portions but the last, which it answers.
-    std::optional<QByteArray> handleArchiveCommand(quint32 command, quint32 orderSize, const QString &path);
+    std::optional<Reply> handleArchiveCommand(quint32 command, quint32 orderSize, const QString &path);
     std::optional<quint32> readWord();
     std::optional<QString> readThePath();
     int readRecords(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);

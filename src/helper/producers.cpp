@@ -19,6 +19,8 @@
 #include "metadata/writing/toolkitwriting.h"
 #include "metadata/xmp/xmpfile.h"
 
+#include <cmath>
+
 static QByteArray pmrThumbGetFileCheck(const QString &path, quint32, tmMediaInfo *)
 {
     QByteArray digest;
@@ -59,18 +61,36 @@ static QByteArray thumbnailOfAnyFile(const QString &path, quint32 size, tmMediaI
     return document.isNull() ? pmrThumbMakePhotoThumbnail(path, size, info) : pmrThumbMakeJPGData(document);
 }
 
-static QByteArray pictureOfAnyFile(const QString &path, quint32 size, tmMediaInfo *)
+// The longer side of a picture of that size when it is to fit.
+static int longestSideWithin(const QSize &most, const QSize &size)
 {
-    const int side = int(qMin(size, quint32(HelperPicture::longestSide)));
-    const auto pictureIn = [&](const std::unique_ptr<ImageSource> &source) {
-        return source ? source->thumbnail(side, ImageSource::EmbeddedOrFull) : QImage();
+    QSize fitted = size.isEmpty() ? most : size.scaled(most.boundedTo(size), Qt::KeepAspectRatio);
+    const double tooMany = double(fitted.width()) * fitted.height() / HelperPicture::mostPixels;
+    if (!size.isEmpty() && tooMany > 1)
+        fitted /= std::sqrt(tooMany);
+    return std::max({1, fitted.width(), fitted.height()});
+}
+
+static QByteArray pictureOfAnyFile(const QString &path, quint32 parameter, tmMediaInfo *)
+{
+    const QSize most = HelperPicture::decodeWithin(parameter);
+    FilePicture picture;
+    const auto take = [&](const std::unique_ptr<ImageSource> &source) {
+        if (!source)
+            return;
+        picture.fileSize = source->facts().size;
+        const int side = longestSideWithin(most, picture.fileSize);
+        picture.image = source->thumbnail(side, ImageSource::EmbeddedOrFull);
     };
-    QImage picture = documentPicture(path, side);
-    if (picture.isNull())
-        picture = pictureIn(ImageSource::open(path));
-    if (picture.isNull() && fileKinds(path) & (FileKind::CameraRaw | FileKind::MetadataToolRaw))
-        picture = pictureIn(ImageSource::openWithTool(path));
-    return HelperPicture{reducedTo(picture, side)}.encode();
+    picture.image = documentPicture(path, longestSideWithin(most, {}));
+    if (picture.image.isNull())
+        take(ImageSource::open(path));
+    if (picture.image.isNull() && fileKinds(path) & (FileKind::CameraRaw | FileKind::MetadataToolRaw))
+        take(ImageSource::openWithTool(path));
+    if (picture.fileSize.isEmpty())
+        picture.fileSize = picture.image.size();
+    picture.image = reducedTo(picture.image, longestSideWithin(most, picture.image.size()));
+    return HelperPicture{picture}.encode();
 }
 
 static QImage wholePicture(const QString &path, int longestSide)

@@ -36,6 +36,9 @@ void ItemWindowController::offerViewCommands()
             m_inspector->activateEditFieldByID({field, {}});
         });
     }
+    Commands::offer(
+        this, "tavQuickLookSelection", [this] { m_view->showTavQuickLook(); },
+        [this] { return m_view->numSelected() > 0; });
     Commands::offer(this, "activateContentView", [this] { m_view->makeFirstResponder(); });
     Commands::offer(this, "activateDisplayFilter", [this] { m_navBar->focusFilterField(); });
     Commands::offer(

@@ -42,6 +42,7 @@ public:
     void setNewRootItem(const ItemRef &item) override;
     void setNewRootItem(const ItemRef &item, const ItemList &selection, int firstVisibleItem) override;
     void contentViewItemsDoubleClicked(const ItemList &items) override;
+    void showTavQuickLookForContentView(const ItemRef &container) override;
     bool canGoOneLevelUp() const;
     void goOneLevelUp();
 

@@ -2,6 +2,7 @@
 #include "browser/itemwindow/itemwindowcontroller.h"
 #include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
+#include "browser/viewer/tavquicklook.h"
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
@@ -77,6 +78,13 @@ void ItemWindowController::contentViewItemsDoubleClicked(const ItemList &items)
         enter(container);
     if (!files.isEmpty())
         VXVextalDelegate::sharedDelegate().openItems(files);
+}
+
+void ItemWindowController::showTavQuickLookForContentView(const ItemRef &container)
+{
+    enter(container);
+    m_view->makeFirstResponder();
+    TavQuickLook::singleton().showItem(container, this);
 }
 
 bool ItemWindowController::canGoOneLevelUp() const

@@ -64,6 +64,10 @@ void VXSourceViewController::connectCommands()
     keys.tabKeyPressed = [this](bool shift) { tabKeyPressed(shift); };
     keys.openItems = [this] { openItems(); };
     keys.toggleQuickLook = [this] { hub().toggleQuickLook(getSelection(), true, m_view); };
+    keys.showTavQuickLook = [this] {
+        if (const ItemList selection = getSelection(); selection.size() == 1)
+            windowController()->showTavQuickLookForContentView(selection.first());
+    };
     keys.deleteSelectedItems = keys.deleteSelectedItemsANDOriginalFiles = [this] { deleteSelectedItems(); };
     m_view->rightArrowKeyPressed = [this] {
         const ItemList selection = getSelection();

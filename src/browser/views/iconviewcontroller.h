@@ -71,6 +71,7 @@ private:
     Qt::DropActions dragActions(const QMimeData &data) const override;
     void cellSizeWasChanged(int width) override;
     void toggleQuickLook(bool wasSpaceKey) override;
+    void showTavQuickLook() override { ItemViewController::showTavQuickLook(); }
     void showQuickEditForItemAtIndex(int index, const QPoint &inWindow) override;
     void closeQuickEdit() override;
 

@@ -1,6 +1,7 @@
 #include "browser/views/itemviewcontroller.h"
 
 #include "browser/navigation/navigationbar.h"
+#include "browser/viewer/tavquicklook.h"
 #include "browser/views/views.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/windowcontrollerprotocol.h"
@@ -289,6 +290,12 @@ void ItemViewController::deleteSelectedItems()
 int ItemViewController::deleteSelectedItemsANDOriginalFiles()
 {
     return deleteSelection(true);
+}
+
+void ItemViewController::showTavQuickLook()
+{
+    if (const ItemList selection = getSelection(); m_window && !selection.isEmpty())
+        TavQuickLook::singleton().showItem(selection.first(), m_window);
 }
 
 bool ItemViewController::changeRating(int rating)

@@ -36,6 +36,7 @@ public:
     void deleteSelectedItems() override;
     int deleteSelectedItemsANDOriginalFiles() override;
     void tabKeyPressed(bool shift) override;
+    void showTavQuickLook(); // of the first selected item
     bool changeRating(int rating); // of the selection; false when nothing in it can be rated
     void print(QPrinter &printer) override; // the rows of a tree view; other views print themselves
 

@@ -49,6 +49,7 @@ void VXOutlineViewController::connectOutline()
         .tabKeyPressed = [this](bool shift) { tabKeyPressed(shift); },
         .toggleQuickLook =
             [this] { VXVextalDelegate::sharedDelegate().toggleQuickLook(getSelection(), true, m_outline); },
+        .showTavQuickLook = [this] { showTavQuickLook(); },
         .deleteSelectedItems = [this] { deleteSelectedItems(); },
         .deleteSelectedItemsANDOriginalFiles = [this] { deleteSelectedItemsANDOriginalFiles(); },
         .openItems = [this] { openItems(); },

@@ -51,4 +51,5 @@ public:
     virtual void sourceSelectionHasChanged(bool /*forced*/) { }
     virtual void sourceViewItemDoubleClicked(const ItemRef &) { }
     virtual void selectSourceItemFor(const ItemRef &, bool /*notifyContentView*/) { }
+    virtual void showTavQuickLookForContentView(const ItemRef &) { } // shows its content, in the viewer too
 };

@@ -91,11 +91,11 @@ void KVDragDropImageView::decode(const QString &path, const QByteArray &bytes)
         const bool isFile = bytes.isEmpty();
         QImage picture;
         if (isFile && !(fileKinds(path) & FileKind::Movie)) {
-            picture = pictureOfFile(path, droppedPictureSide, isWanted);
+            picture = loadImageFromURL(path, droppedPictureSide, isWanted).image;
         } else if (!isFile) {
             QTemporaryFile file(path);
             if (file.open() && file.write(bytes) == bytes.size() && file.flush())
-                picture = pictureOfFile(file.fileName(), droppedPictureSide, isWanted);
+                picture = loadImageFromURL(file.fileName(), droppedPictureSide, isWanted).image;
         }
         return [this, path, isFile, picture = picture.isNull() ? picture : inSRgb(picture)] {
             if (!picture.isNull() && imageDropped)

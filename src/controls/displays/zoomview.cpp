@@ -2,6 +2,7 @@
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <cmath>
 
 static constexpr double zoomStep = 0.25, smallestZoom = 0.1, largestFit = 80;
 
@@ -12,11 +13,35 @@ KVSuperQLView::KVSuperQLView(QWidget *parent)
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
 }
 
-void KVSuperQLView::displayImage(const QImage &image)
+static bool haveSameShape(const QSize &a, const QSize &b)
+{
+    constexpr double tolerance = 0.02;
+    const double first = double(a.width()) * b.height(), second = double(b.width()) * a.height();
+    return !a.isEmpty() && !b.isEmpty() && std::abs(first - second) <= tolerance * std::max(first, second);
+}
+
+void KVSuperQLView::displayImage(const QImage &image, const QSize &sizeInFile)
 {
     m_image = image;
     m_reduced = {};
+    m_size = haveSameShape(sizeInFile, image.size()) ? sizeInFile : image.size();
     scaleFullSize();
+}
+
+void KVSuperQLView::replaceImage(const QImage &image, const QSize &sizeInFile)
+{
+    const QSize before = m_size;
+    if (m_isFitted || !haveSameShape(before, image.size()))
+        return displayImage(image, sizeInFile);
+    m_image = image;
+    m_reduced = {};
+    m_size = haveSameShape(sizeInFile, image.size()) ? sizeInFile : image.size();
+    setScale(m_scale * before.width() / m_size.width());
+}
+
+bool KVSuperQLView::isShownEnlarged() const
+{
+    return m_image.width() < m_size.width() && m_size.width() * m_scale > m_image.width() + 1;
 }
 
 void KVSuperQLView::setBackgroundColor(const QColor &color)
@@ -48,12 +73,13 @@ void KVSuperQLView::scaleFullSize()
     m_offset = {};
     if (m_image.isNull())
         return setScale(1, true);
-    setScale(
-        std::min({double(width()) / m_image.width(), double(height()) / m_image.height(), largestFit}), true);
+    const QSizeF room = QSizeF(size()) * devicePixelRatio();
+    setScale(std::min({room.width() / m_size.width(), room.height() / m_size.height(), largestFit}), true);
 }
 
 void KVSuperQLView::setScale(double scale, bool isFitted)
 {
+    m_offset *= scale / m_scale; // what is in the middle stays there
     m_scale = scale;
     m_isFitted = isFitted;
     if (imageRect().width() <= width() && imageRect().height() <= height())
@@ -74,7 +100,7 @@ void KVSuperQLView::moveImage(const QPointF &by)
 
 QRectF KVSuperQLView::imageRect() const
 {
-    QRectF shown(QPointF(), QSizeF(m_image.size()) * m_scale);
+    QRectF shown(QPointF(), QSizeF(m_size) * m_scale / devicePixelRatio());
     shown.moveCenter(QRectF(rect()).center() + m_offset);
     return shown;
 }
@@ -84,13 +110,23 @@ void KVSuperQLView::paintEvent(QPaintEvent *)
     QPainter painter(this);
     if (m_background.isValid())
         painter.fillRect(rect(), m_background);
+    if (m_image.isNull())
+        return;
+    // In pixels of the screen, where a picture that was made for its place is not computed anew.
+    const double ratio = devicePixelRatio();
+    painter.scale(1 / ratio, 1 / ratio);
+    const QRectF place(imageRect().topLeft() * ratio, imageRect().size() * ratio);
+    QRect pixels(place.topLeft().toPoint(), place.size().toSize());
+    constexpr int rounding = 2;
+    const QSize difference = pixels.size() - m_image.size();
+    if (std::max(std::abs(difference.width()), std::abs(difference.height())) <= rounding)
+        pixels.setSize(m_image.size());
     // The painter looks at four pixels only, which makes a much reduced photo grainy.
-    const QSize pixels = (imageRect().size() * devicePixelRatio()).toSize();
     const bool isReduced = pixels.width() < m_image.width() / 2;
-    if (isReduced && m_reduced.size() != pixels)
-        m_reduced = m_image.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (isReduced && m_reduced.size() != pixels.size())
+        m_reduced = m_image.scaled(pixels.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(imageRect(), isReduced ? m_reduced : m_image);
+    painter.drawImage(pixels, isReduced ? m_reduced : m_image);
 }
 
 void KVSuperQLView::resizeEvent(QResizeEvent *)
@@ -117,7 +153,7 @@ void KVSuperQLView::keyPressEvent(QKeyEvent *event)
 void KVSuperQLView::mousePressEvent(QMouseEvent *event)
 {
     m_lastDrag = event->position();
-    event->setAccepted(m_canEdit);
+    event->setAccepted(m_canEdit && event->button() == Qt::LeftButton);
 }
 
 void KVSuperQLView::mouseMoveEvent(QMouseEvent *event)
@@ -144,6 +180,9 @@ void KVSuperQLView::mouseDoubleClickEvent(QMouseEvent *event)
 void KVSuperQLView::wheelEvent(QWheelEvent *event)
 {
     constexpr int anglePerPixel = 5; // 24 pixels a notch
-    if (m_canEdit)
+    constexpr double anglePerDoubling = 480; // four notches
+    if (m_canEdit && event->modifiers().testFlag(Qt::ControlModifier))
+        adjustScale(std::exp2(event->angleDelta().y() / anglePerDoubling));
+    else if (m_canEdit)
         moveImage(event->pixelDelta().isNull() ? event->angleDelta() / anglePerPixel : event->pixelDelta());
 }

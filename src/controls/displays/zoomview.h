@@ -5,14 +5,21 @@
 #include <functional>
 
 // A picture to zoom and move: + and - zoom, = or a double click fits it, X shows it at 100 %; dragging and
-// the wheel move it. Every other key, and all input while it cannot be edited, goes on to the parent.
+// the wheel move it, with Ctrl the wheel zooms. Every other key, and all input while it cannot be edited,
+// goes on to the parent.
+//
+// The scale is that of the file's pixels on the screen, also while a reduced picture of it is shown.
 class KVSuperQLView : public QWidget {
 public:
     explicit KVSuperQLView(QWidget *parent = nullptr);
 
     std::function<void(double scale)> scaleChanged;
 
-    void displayImage(const QImage &image); // fitted, also to later sizes of the view, until people zoom
+    // Fitted, also to later sizes of the view, until people zoom. Without the size in the file, the picture
+    // is as large as that.
+    void displayImage(const QImage &image, const QSize &sizeInFile = {});
+    void replaceImage(const QImage &image, const QSize &sizeInFile); // by a sharper one: zoom and place stay
+    bool isShownEnlarged() const; // while the file has more pixels
     void setCanEdit(bool canEdit) { m_canEdit = canEdit; }
     void setBackgroundColor(const QColor &color);
 
@@ -39,6 +46,7 @@ private:
     void moveImage(const QPointF &by);
 
     QImage m_image, m_reduced;
+    QSize m_size; // in the file
     QColor m_background;
     double m_scale = 1;
     QPointF m_offset, m_lastDrag;

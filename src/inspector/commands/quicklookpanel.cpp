@@ -161,8 +161,8 @@ void QuickLookPanel::decodePicture(const ItemRef &item)
     const QSize pixels = screen()->size() * screen()->devicePixelRatio();
     m_decoder.start([this, item, pixels](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
         const QString path = isWanted() ? item->POSIXPathIfOnline() : QString();
-        const int longestSide = qMax(pixels.width(), pixels.height());
-        const QImage image = path.isNull() ? QImage() : inSRgb(pictureOfFile(path, longestSide, isWanted));
+        const QImage image =
+            path.isNull() ? QImage() : inSRgb(loadImageFromURL(path, pixels, isWanted).image);
         return [this, image] {
             if (!image.isNull())
                 m_stage->present(image);

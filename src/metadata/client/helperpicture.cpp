@@ -4,7 +4,6 @@
 #include "metadata/client/helperclient.h"
 
 #include <QColorSpace>
-#include <cstring>
 #include <mutex>
 
 namespace {
@@ -32,7 +31,7 @@ public:
 
     void putBack(std::unique_ptr<LentHelper> helper)
     {
-        constexpr size_t mostKept = 2;
+        constexpr size_t mostKept = 3; // as many as read ahead for people who look through photos
         helper->isWanted = {};
         const std::lock_guard lock(m_mutex);
         if (m_idle.size() < mostKept)
@@ -54,16 +53,37 @@ void withIdleHelper(const std::function<bool()> &isWanted, const std::function<v
     idle.putBack(std::move(helper));
 }
 
-QImage pictureOfFile(const QString &path, int longestSide, const std::function<bool()> &isWanted)
+FilePicture loadImageFromURL(const QString &path, int longestSide, const std::function<bool()> &isWanted)
 {
-    const auto side = quint32(qBound(1, longestSide, HelperPicture::longestSide));
-    const quint32 largest =
-        HelperPicture::headSize + HelperPicture::largestProfile + side * side * bytesOfPixel;
+    return loadImageFromURL(path, QSize(longestSide, longestSide), isWanted);
+}
+
+FilePicture loadImageFromURL(const QString &path, const QSize &within, const std::function<bool()> &isWanted)
+{
+    const quint32 parameter = HelperPicture::encodeWithin(within);
+    const QSize most = HelperPicture::decodeWithin(parameter);
+    const qint64 pixels = std::min(qint64(most.width()) * most.height(), HelperPicture::mostPixels);
+    const auto largest =
+        quint32(HelperPicture::headSize + HelperPicture::largestProfile + pixels * bytesOfPixel);
     QByteArray reply;
     withIdleHelper(isWanted, [&](crashGuardBlock &helper) {
-        reply = crashGuardGetInfo(helper, HelperCommand::Picture, path, side, largest);
+        reply = crashGuardGetInfo(helper, HelperCommand::Picture, path, parameter, largest);
     });
-    return HelperPicture::decode(reply).value_or(HelperPicture()).image;
+    return HelperPicture::decode(reply).value_or(HelperPicture());
+}
+
+static constexpr int bitsOfSide = 16;
+
+quint32 HelperPicture::encodeWithin(const QSize &size)
+{
+    const QSize most = size.boundedTo({longestSide, longestSide});
+    return most.isEmpty() ? 0 : quint32(most.width()) << bitsOfSide | quint32(most.height());
+}
+
+QSize HelperPicture::decodeWithin(quint32 parameter)
+{
+    const QSize size(int(parameter >> bitsOfSide), int(parameter & longestSide));
+    return size.isEmpty() ? QSize(longestSide, longestSide) : size;
 }
 
 QByteArray HelperPicture::encode() const
@@ -79,31 +99,36 @@ QByteArray HelperPicture::encode() const
     head.u32(quint32(pixels.width()))
         .u32(quint32(pixels.height()))
         .u32(hasAlpha)
+        .u32(quint32(std::max(0, fileSize.width())))
+        .u32(quint32(std::max(0, fileSize.height())))
         .u32(quint32(profile.size()));
-    QByteArray bytes = head.bytes(profile).result();
     const qsizetype rowSize = qsizetype(pixels.width()) * bytesOfPixel;
-    bytes.reserve(bytes.size() + rowSize * pixels.height());
+    QByteArray bytes;
+    bytes.reserve(headSize + rowSize * pixels.height() + profile.size());
+    bytes += head.result();
     for (int y = 0; y < pixels.height(); ++y)
         bytes.append(QByteArrayView(pixels.constScanLine(y), rowSize));
-    return bytes;
+    return bytes += profile;
 }
 
-std::optional<HelperPicture> HelperPicture::decode(QByteArrayView bytes)
+std::optional<HelperPicture> HelperPicture::decode(const QByteArray &bytes)
 {
     ByteReader reader(bytes);
     const quint32 width = reader.u32(), height = reader.u32();
     const bool hasAlpha = reader.u32() != 0;
-    const QByteArray profile = reader.take(reader.u32()).toByteArray();
-    if (qMax(width, height) > quint32(longestSide))
+    const quint32 fileWidth = reader.u32(), fileHeight = reader.u32(), profileSize = reader.u32();
+    if (std::max({width, height, fileWidth, fileHeight}) > quint32(longestSide))
         return {};
     const QByteArrayView pixels = reader.take(qsizetype(width) * height * bytesOfPixel);
-    if (!reader.ok() || !reader.atEnd())
+    const QByteArray profile = reader.take(profileSize).toByteArray();
+    if (!reader.ok() || !reader.atEnd() || pixels.isEmpty())
         return {};
-    QImage image(int(width), int(height), hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32);
-    if (image.isNull())
-        return {};
-    std::memcpy(image.bits(), pixels.data(), size_t(pixels.size()));
+    // The image keeps the bytes in which it came, since a copy of a large one takes its time.
+    const auto letGo = [](void *kept) { delete static_cast<QByteArray *>(kept); };
+    QImage image(reinterpret_cast<const uchar *>(pixels.data()), int(width), int(height),
+        qsizetype(width) * bytesOfPixel, hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32, letGo,
+        new QByteArray(bytes));
     if (!profile.isEmpty())
         image.setColorSpace(QColorSpace::fromIccProfile(profile));
-    return HelperPicture{image};
+    return HelperPicture{{image, QSize(int(fileWidth), int(fileHeight))}};
 }

@@ -22,7 +22,7 @@ enum : quint32 {
     AudioPreview = 26, // parameter: seconds
     SoundDesigner = 28, // a tmMediaInfo
     Records = 55, // everything that is kept of one file
-    Picture = 60, // parameter: longest side in pixels; a HelperPicture
+    Picture = 60, // a HelperPicture, which makes the parameter too
     ExportPicture = 64, // parameter: length of the PictureOrder that follows the path; a file's bytes
     Sidecar = 61, // what the XMP beside a file says; a cgSimpleResult
     ReadXmp = 63, // a packet, also when the file has none yet

@@ -176,7 +176,8 @@ void ImageSource::complete(exifDataRecord &exif) const
 // Cameras put photos of another shape between black bars.
 bool ImageSource::hasShapeOfAll(const QImage &image) const
 {
-    constexpr double tolerance = 2; // pixels
+    // Camera files have some more pixels at their edges.
+    const double tolerance = std::max(2.0, std::max(image.width(), image.height()) / 100.0);
     if (image.isNull() || m_facts.size.isEmpty())
         return !image.isNull();
     const double height = double(image.width()) * m_facts.size.height() / m_facts.size.width();

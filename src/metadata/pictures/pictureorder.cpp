@@ -32,7 +32,7 @@ std::optional<PictureOrder> PictureOrder::decode(QByteArrayView bytes)
         order.colorSpace = QColorSpace::fromIccProfile(profile);
     if (reader.atEnd())
         return order;
-    const auto picture = HelperPicture::decode(reader.take(quint64(reader.left())));
+    const auto picture = HelperPicture::decode(reader.take(quint64(reader.left())).toByteArray());
     if (!picture)
         return {};
     order.picture = picture->image;

@@ -16,7 +16,8 @@ QByteArray LiveFile::thumbnail()
 {
     constexpr int longestSide = 320;
     constexpr double quality = 0.5;
-    std::call_once(m_isMade, [&] { m_thumbnail = jpegData(pictureOfFile(file.path, longestSide), quality); });
+    std::call_once(
+        m_isMade, [&] { m_thumbnail = jpegData(loadImageFromURL(file.path, longestSide).image, quality); });
     return m_thumbnail;
 }
 

@@ -1,0 +1,463 @@
+#include "browser/viewer/tavquicklook.h"
+
+#include "browser/viewer/cockpit.h"
+#include "browser/viewer/histogram.h"
+#include "browser/viewer/viewer.texts.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/snapshot.h"
+#include "controls/commands/viewcontrollerprotocol.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/displays/zoomview.h"
+#include "controls/editors/starrating.h"
+#include "controls/look/appearance.h"
+#include "controls/look/itemicons.h"
+#include "controls/look/itempainting.h"
+#include "controls/widgets/colorbutton.h"
+#include "controls/widgets/elidedlabel.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/files/fileengine.h"
+#include "core/formats/jpegdata.h"
+#include "core/preferences/pref.h"
+#include "inspector/commands/vextaldelegate.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QPointer>
+#include <QProgressBar>
+
+static const Pref<bool> showsHistogram{"TQLHisto", true};
+static constexpr int margin = 20; // between the panels and the edge
+
+TavQuickLook &TavQuickLook::singleton()
+{
+    static QPointer<TavQuickLook> viewer;
+    if (!viewer)
+        viewer = new TavQuickLook;
+    return *viewer;
+}
+
+// No parent, since a command that it does not know would climb to it.
+TavQuickLook::TavQuickLook()
+    : m_picture(new KVSuperQLView(this))
+    , m_cockpit(new ViewerCockpit(this))
+    , m_histogram(new HistogramView(this))
+    , m_progress(new QProgressBar(this))
+    , m_cache({1, 1})
+{
+    setAttribute(Qt::WA_QuitOnClose, false);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(m_picture);
+    m_picture->setAccessibleName(Text::ViewedPicture());
+    m_picture->scaleChanged = [this](double) { scaleHasChanged(); };
+    m_progress->setRange(0, 0);
+    m_progress->setTextVisible(false);
+    m_progress->setFixedWidth(160);
+    m_progress->hide();
+    m_cache.arrived = [this](const ItemRef &item) { pictureArrived(item); };
+
+    const auto prepare = [this](QTimer &timer, int milliseconds, void (TavQuickLook::*call)()) {
+        timer.setSingleShot(true);
+        timer.setInterval(milliseconds);
+        connect(&timer, &QTimer::timeout, this, call);
+    };
+    // What takes no longer would only flicker; and a selection costs more than a picture.
+    prepare(m_selectInView, 250, &TavQuickLook::selectInView);
+    m_showProgress.setSingleShot(true);
+    m_showProgress.setInterval(300);
+    connect(&m_showProgress, &QTimer::timeout, m_progress, &QWidget::show);
+    m_sizeChange.setSingleShot(true);
+    m_sizeChange.setInterval(100);
+    connect(&m_sizeChange, &QTimer::timeout, this, [this] { wantPictures(m_goesForward); });
+
+    connectCockpit();
+    offerCommands();
+    observeModel();
+    prepareAppearance();
+}
+
+TavQuickLook::~TavQuickLook() = default;
+
+void TavQuickLook::connectCockpit()
+{
+    const auto onClick = [this](KVColorButton *button, auto call) {
+        connect(button, &QToolButton::clicked, this, call);
+    };
+    onClick(m_cockpit->previous, [this] { previousItem(); });
+    onClick(m_cockpit->next, [this] { nextItem(); });
+    onClick(m_cockpit->rotateLeft, [this] { run("rotateLeft"); });
+    onClick(m_cockpit->rotateRight, [this] { run("rotateRight"); });
+    onClick(m_cockpit->trash, [this] { deleteItem(true); });
+    onClick(m_cockpit->histogram, [this](bool isChecked) { showHistogram(isChecked); });
+    onClick(m_cockpit->zoomIn, [this] { m_picture->scalePlus(); });
+    onClick(m_cockpit->zoomOut, [this] { m_picture->scaleMinus(); });
+    onClick(m_cockpit->close, [this] { close(); });
+    m_cockpit->rating->ratingChosen = [this](int stars) { run("setStarRating", stars); };
+    QMenu *labels = m_cockpit->label->menu();
+    connect(labels, &QMenu::aboutToShow, this, [this, labels] {
+        if (m_item)
+            hub().prepareLabelsInItemMenu(labels, {m_item});
+    });
+    m_keys = {
+        .toggleQuickLook = [this] { close(); },
+        .deleteSelectedItems = [this] { deleteItem(false); },
+        .deleteSelectedItemsANDOriginalFiles = [this] { deleteItem(true); },
+        .changeRating =
+            [this](int stars) {
+                run("setStarRating", stars);
+                return true;
+            },
+    };
+}
+
+// The menu's commands on items are for the one that is shown, and never for the selection behind the viewer.
+void TavQuickLook::offerCommands()
+{
+    const auto items = [this] { return m_item ? ItemList{m_item} : ItemList(); };
+    for (const ItemCommand &command : itemCommands()) {
+        const QString name = command.name;
+        Commands::offer(
+            this, name, [items, name](int tag) { hub().runCommand(name, items(), nullptr, tag); },
+            [items, name](int tag) { return hub().validateMenuItem(name, items(), nullptr, tag); });
+    }
+    for (const bool withOriginal : {false, true}) {
+        const QString name = withOriginal ? "deleteFromCatalogANDDisk" : "delete";
+        Commands::offer(
+            this, name, [this, withOriginal](int) { deleteItem(withOriginal); },
+            [items, name](int) { return hub().validateMenuItem(name, items()); });
+    }
+    Commands::offer(this, "goToNextItem", [this] { nextItem(); });
+    Commands::offer(this, "goToPreviousItem", [this] { previousItem(); });
+}
+
+void TavQuickLook::observeModel()
+{
+    Notifications &center = Notifications::center();
+    for (const QString &name : {Notify::RatingChanged, Notify::LabelChanged, Notify::ItemRenamed,
+             Notify::MetadataChanged, Notify::ItemsMetadataChanged, Notify::LabelsChanged})
+        center.observe(name, this, [this](const std::any &) { showValues(); });
+    // The items of an updated catalogue have other IDs, which may by now name other files.
+    for (const QString &name : {Notify::CatalogWillUpdate, Notify::ItemDeleted}) {
+        center.observe(name, this, [this](const std::any &object) {
+            const auto *changed = std::any_cast<pmrToken>(&object);
+            if (m_item && changed && changed->theClass == ItemClass::Catalog
+                && changed->catID == m_item->catalogID())
+                close();
+        });
+    }
+    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { close(); });
+    center.observe(Notify::AppearanceChanged, this, [this](const std::any &) { prepareAppearance(); });
+}
+
+void TavQuickLook::prepareAppearance()
+{
+    constexpr double opacity = 0.92;
+    const KVAppearance &colors = KVAppearance::singleton();
+    m_picture->setBackgroundColor(colors.windowBackgroundColor());
+    m_cockpit->setBgColor(withAlpha(colors.windowButtonBarBackgroundColor(), opacity));
+}
+
+void TavQuickLook::showHistogram(bool show)
+{
+    showsHistogram.set(show);
+    m_cockpit->histogram->setChecked(show);
+    m_histogram->setVisible(show);
+    const PictureCache::Picture *picture = m_item && show ? m_cache.find(*m_item) : nullptr;
+    m_histogram->showPicture(picture ? picture->image : QImage());
+}
+
+// Which view shows its items is the window's business: each folder may have another one.
+VextalViewControllerProtocol *TavQuickLook::view() const
+{
+    return m_window ? m_window->theViewController() : nullptr;
+}
+
+void TavQuickLook::followWindow(VextalWindowControllerProtocol *window)
+{
+    disconnect(m_viewsEnd);
+    m_window = window;
+    if (!window)
+        return;
+    m_viewsEnd = connect(view()->actualView(), &QObject::destroyed, this, [this] {
+        m_window = nullptr; // it may have gone too
+        close();
+    });
+}
+
+void TavQuickLook::showItem(const ItemRef &item, VextalWindowControllerProtocol *window)
+{
+    followWindow(window);
+    if (canDisplayItem(*item))
+        return display(item);
+    if (item->canExpand())
+        enterFolder(item);
+    const ItemList displayable = item->canExpand() ? displayableItems(0, true, 1) : ItemList();
+    if (!displayable.isEmpty())
+        return display(displayable.first());
+    QApplication::beep();
+    if (!isVisible())
+        followWindow(nullptr);
+}
+
+void TavQuickLook::enterFolder(const ItemRef &folder)
+{
+    VextalWindowControllerProtocol *window = m_window;
+    followWindow(nullptr); // its view may be another one in a moment
+    if (!window->rootItem() || !window->rootItem()->sameItem(*folder))
+        window->contentViewItemsDoubleClicked({folder});
+    followWindow(window);
+}
+
+bool TavQuickLook::canDisplayItem(const VextalItem &item)
+{
+    return PictureCache::showsFile(item) || item.hasPhotoThumbnail();
+}
+
+// From that place in the view on, and in that order.
+ItemList TavQuickLook::displayableItems(int from, bool forward, int count) const
+{
+    constexpr int farthest = 20'000; // of a million documents, nobody shall wait for the next photo
+    const ManyItemReads reads;
+    ItemList found;
+    for (int passed = 0; found.size() < count && passed < farthest; ++passed) {
+        const ItemRef item = view()->tavrolindItemAtIndex(from + (forward ? passed : -passed));
+        if (!item)
+            break;
+        if (canDisplayItem(*item))
+            found.append(item);
+    }
+    return found;
+}
+
+void TavQuickLook::step(bool forward)
+{
+    if (!view() || !m_item)
+        return;
+    const int index = view()->indexOfTavrolindItem(m_item);
+    // Where it was, there is the next one now.
+    const int from =
+        index == VextalViewControllerProtocol::noItem ? m_index - !forward : index + (forward ? 1 : -1);
+    const ItemList next = displayableItems(from, forward, 1);
+    if (next.isEmpty())
+        QApplication::beep();
+    else
+        display(next.first(), forward);
+}
+
+void TavQuickLook::selectInView()
+{
+    m_selectInView.stop();
+    if (view() && m_item)
+        view()->revealAndSelectItem(m_item);
+}
+
+void TavQuickLook::display(const ItemRef &item, bool forward)
+{
+    m_item = item;
+    m_index = view()->indexOfTavrolindItem(item);
+    m_goesForward = forward;
+    m_isFullSize = false;
+    m_fullSize.stop();
+    if (!isVisible()) {
+        setGeometry(view()->actualView()->screen()->availableGeometry()); // also where nobody maximises it
+        showMaximized();
+        raise();
+        activateWindow();
+        m_picture->setFocus();
+        showHistogram(showsHistogram.get());
+    }
+    m_selectInView.start();
+    showValues();
+    wantPictures(forward);
+    if (const PictureCache::Picture *picture = m_cache.find(*item))
+        showPicture(*picture, true);
+    else
+        showStoredThumbnail();
+    findOutWhatIsAllowed();
+}
+
+void TavQuickLook::wantPictures(bool forward)
+{
+    constexpr int ahead = 8;
+    if (!m_item || !view())
+        return;
+    m_cache.setLargest(m_picture->size() * m_picture->devicePixelRatio());
+    m_cache.want(ItemList{m_item} + displayableItems(m_index + (forward ? 1 : -1), forward, ahead));
+}
+
+void TavQuickLook::showValues()
+{
+    if (!m_item)
+        return;
+    m_cockpit->information->setText(m_item->objectInfoString());
+    m_cockpit->rating->setRating(m_item->rating());
+    const QString label = m_item->currentLabelIndex() ? m_item->label() : QString();
+    m_cockpit->label->setText(label.isEmpty() ? Text::NoLabelOnPicture() : label);
+    m_cockpit->previous->setEnabled(!displayableItems(m_index - 1, false, 1).isEmpty());
+    m_cockpit->next->setEnabled(!displayableItems(m_index + 1, true, 1).isEmpty());
+    for (const auto &[button, command] :
+        {std::pair{m_cockpit->rotateLeft, "rotateLeft"}, {m_cockpit->rotateRight, "rotateRight"}})
+        button->setEnabled(
+            PictureCache::showsFile(*m_item) && hub().validateMenuItem(command, {m_item}).enabled);
+    scaleHasChanged();
+}
+
+// So that something is there while the file is decoded.
+void TavQuickLook::showStoredThumbnail()
+{
+    m_isThumbnail = !PictureCache::showsFile(*m_item);
+    // A live hit would make its thumbnail now, and the window would wait for Glintwick.
+    const QImage stored = m_item->isRealFinderFoundItem() ? QImage() : inSRgb(m_item->thumbnail());
+    m_picture->displayImage(stored, QSize(int(m_item->mediaWidth()), int(m_item->mediaHeight())));
+    m_histogram->showPicture({});
+    setLoading(true);
+}
+
+void TavQuickLook::pictureArrived(const ItemRef &item)
+{
+    const PictureCache::Picture *picture = m_item && m_item->sameItem(*item) ? m_cache.find(*item) : nullptr;
+    if (picture)
+        showPicture(*picture, false);
+}
+
+void TavQuickLook::showPicture(const PictureCache::Picture &picture, bool isNew)
+{
+    setLoading(false);
+    m_isThumbnail = picture.isThumbnail;
+    constexpr int iconSide = 256;
+    const QImage image =
+        picture.image.isNull() ? iconForItem(*m_item).pixmap(iconSide).toImage() : picture.image;
+    if (isNew)
+        m_picture->displayImage(image, picture.fileSize);
+    else
+        m_picture->replaceImage(image, picture.fileSize);
+    if (m_histogram->isVisible())
+        m_histogram->showPicture(picture.image);
+}
+
+void TavQuickLook::scaleHasChanged()
+{
+    if (!m_item)
+        return;
+    const int percent = int(m_picture->scale() * 100);
+    setWindowTitle(m_isThumbnail ? Text::ViewerTitleOfThumbnail(m_item->name(), percent)
+                                 : Text::ViewerTitle(m_item->name(), percent));
+    const PictureCache::Picture *picture = m_cache.find(*m_item);
+    if (picture && !picture->isThumbnail && !m_isFullSize && m_picture->isShownEnlarged())
+        loadFullSize();
+}
+
+void TavQuickLook::loadFullSize()
+{
+    m_isFullSize = true;
+    setLoading(true);
+    m_fullSize.start([this, item = m_item](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
+        const QString path = isWanted() ? item->POSIXPathIfOnline() : QString();
+        FilePicture picture = path.isNull() ? FilePicture() : loadImageFromURL(path, 0, isWanted);
+        picture.image = inSRgb(picture.image);
+        return [this, picture] {
+            setLoading(false);
+            if (!picture.image.isNull())
+                m_picture->replaceImage(picture.image, picture.fileSize);
+        };
+    });
+}
+
+// Asks the disk, which may take its time.
+void TavQuickLook::findOutWhatIsAllowed()
+{
+    m_permissions.start([this, item = m_item](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
+        const QString path = isWanted() ? item->POSIXPathIfOnline() : QString();
+        return [this, mayWrite = path.isNull() || feCanWrite(path)] {
+            m_cockpit->trash->setEnabled(mayWrite);
+            m_cockpit->rating->setEnabled(mayWrite);
+        };
+    });
+}
+
+void TavQuickLook::setLoading(bool isLoading)
+{
+    m_progress->hide();
+    if (isLoading)
+        m_showProgress.start();
+    else
+        m_showProgress.stop();
+}
+
+void TavQuickLook::run(const char *command, int tag)
+{
+    if (!m_item || !hub().runCommand(command, {m_item}, nullptr, tag))
+        QApplication::beep();
+    showValues(); // what is stored, also when the command has failed
+}
+
+void TavQuickLook::deleteItem(bool withOriginal)
+{
+    if (!m_item || !view())
+        return;
+    const ItemRef item = m_item;
+    ItemList neighbours = displayableItems(m_index + 1, true, 1);
+    if (neighbours.isEmpty())
+        neighbours = displayableItems(m_index - 1, false, 1);
+    if (neighbours.isEmpty())
+        return QApplication::beep();
+    if (hub().deleteItems({item}, withOriginal) == 0 && m_item && view())
+        display(neighbours.first(), m_goesForward);
+}
+
+void TavQuickLook::keyPressEvent(QKeyEvent *event)
+{
+    const int key = event->key();
+    const bool closes = key == Qt::Key_Escape || key == Qt::Key_Space || event->matches(QKeySequence::Close);
+    if (closes && event->isAutoRepeat())
+        return; // it is still the key that opened the viewer
+    if (closes)
+        close();
+    else if (key == Qt::Key_Left || key == Qt::Key_Right)
+        step(key == Qt::Key_Right);
+    else if (key == Qt::Key_H)
+        showHistogram(!showsHistogram.get());
+    else if (!m_keys.handleKey(*event))
+        QWidget::keyPressEvent(event);
+}
+
+void TavQuickLook::mousePressEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::BackButton || event->button() == Qt::ForwardButton)
+        step(event->button() == Qt::ForwardButton);
+}
+
+void TavQuickLook::contextMenuEvent(QContextMenuEvent *event)
+{
+    QMenu menu;
+    if (m_item)
+        hub().prepareContextMenu(&menu, {m_item}, nullptr);
+    menu.exec(event->globalPos());
+}
+
+void TavQuickLook::resizeEvent(QResizeEvent *)
+{
+    m_cockpit->resize(m_cockpit->sizeHint().boundedTo(size() - QSize(margin, margin)));
+    m_cockpit->move((width() - m_cockpit->width()) / 2, height() - m_cockpit->height() - margin);
+    m_histogram->move(width() - m_histogram->width() - margin, margin);
+    m_progress->move((width() - m_progress->width()) / 2, (height() - m_progress->height()) / 2);
+    m_sizeChange.start();
+}
+
+void TavQuickLook::hideEvent(QHideEvent *event)
+{
+    if (event->spontaneous()) // only minimised
+        return;
+    selectInView();
+    followWindow(nullptr);
+    m_item = nullptr;
+    m_fullSize.stop();
+    m_permissions.stop();
+    setLoading(false);
+    m_cache.clear();
+    m_picture->displayImage({});
+    m_histogram->showPicture({});
+}

@@ -1,0 +1,101 @@
+#include "browser/standinview.h"
+#include "browser/standinwindow.h"
+#include "browser/viewer/histogram.h"
+#include "browser/viewer/tavquicklook.h"
+#include "controls/displays/zoomview.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "metadata/ondisk/finderitem.h"
+#include "support/pictures.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+#include <QUrl>
+
+class ViewerTest : public testing::Test {
+protected:
+    ViewerTest()
+    {
+        window.root = VextalItem::itemCreateMetaItem(ItemClass::FoundSet);
+        window.root->setSubNodes(
+            {file("1.jpg", savedAs(quarteredPicture(6000, 4000), "jpg")), file("2.txt", "no picture"),
+                file("3.png", savedAs(quarteredPicture(40, 30), "png")), file("4.txt", "no picture")});
+        view = std::make_unique<StandInView>();
+        window.load(*view);
+        window.show();
+    }
+    ~ViewerTest() override { viewer.close(); }
+
+    ItemRef file(const QString &name, const QByteArray &content) const
+    {
+        writeFile(folder.filePath(name), content);
+        return VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(folder.filePath(name)));
+    }
+    static bool eventually(const std::function<bool()> &isSo) { return QTest::qWaitFor(isSo, 60'000); }
+    bool showsWhole(const QString &name) const
+    {
+        return viewer.windowTitle().startsWith(name) && !picture.imageRect().isEmpty();
+    }
+
+    const QTemporaryDir folder;
+    StandInWindow window;
+    std::unique_ptr<StandInView> view;
+    TavQuickLook &viewer = TavQuickLook::singleton();
+    KVSuperQLView &picture = *viewer.findChild<KVSuperQLView *>();
+};
+
+TEST_F(ViewerTest, StepsThroughWhatHasAPicture)
+{
+    viewer.showItem(view->tavrolindItemAtIndex(0), &window);
+    EXPECT_TRUE(eventually([&] { return showsWhole("1.jpg ("); }));
+    const struct {
+        Qt::Key key;
+        const char *name;
+    } steps[] = {{Qt::Key_Right, "3.png"}, {Qt::Key_Right, "3.png"}, {Qt::Key_Left, "1.jpg"},
+        {Qt::Key_Right, "3.png"}};
+    for (const auto &step : steps) {
+        QTest::keyClick(&picture, step.key);
+        EXPECT_EQ(viewer.currentItem()->name(), step.name);
+        EXPECT_TRUE(eventually([&] { return showsWhole(step.name); }));
+    }
+    QTest::keyClick(&picture, Qt::Key_Escape);
+    EXPECT_FALSE(viewer.isVisible());
+    EXPECT_EQ(view->indexOfFirstSelectedItem(), 2);
+}
+
+TEST_F(ViewerTest, ShowsTheFilesOwnPixelsWhenPeopleZoomIn)
+{
+    viewer.showItem(view->tavrolindItemAtIndex(0), &window);
+    EXPECT_TRUE(eventually([&] { return showsWhole("1.jpg"); }));
+    EXPECT_LT(picture.scale(), 0.5);
+    QTest::keyClick(&picture, Qt::Key_X);
+    EXPECT_EQ(picture.imageRect().size(), QSizeF(6000, 4000) / picture.devicePixelRatio());
+    EXPECT_TRUE(picture.isShownEnlarged());
+    EXPECT_TRUE(eventually([&] { return !picture.isShownEnlarged(); }));
+    EXPECT_EQ(viewer.windowTitle(), "1.jpg (100%)");
+}
+
+TEST_F(ViewerTest, EndsWithWhatItShows)
+{
+    const auto show = [&] { viewer.showItem(view->tavrolindItemAtIndex(0), &window); };
+    show();
+    Notifications::center().post(Notify::DatabaseWillLoad);
+    EXPECT_FALSE(viewer.isVisible());
+    show();
+    view->unloadVXView();
+    view.reset();
+    EXPECT_FALSE(viewer.isVisible());
+    EXPECT_FALSE(viewer.currentItem());
+}
+
+TEST(Histogram, CountsEachColorAndReachesTheTopEarly)
+{
+    QImage image(100, 1, QImage::Format_RGB32);
+    image.fill(QColor(255, 7, 0));
+    image.setPixelColor(0, 0, QColor(10, 7, 0));
+    const Histogram histogram = Histogram::of(image);
+    EXPECT_EQ(histogram.barHeight(histogram.red, 255), 100);
+    EXPECT_EQ(histogram.barHeight(histogram.red, 10), 25);
+    EXPECT_EQ(histogram.barHeight(histogram.green, 7), 100);
+    EXPECT_EQ(histogram.barHeight(histogram.blue, 1), 0);
+}
