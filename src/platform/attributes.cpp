@@ -3,6 +3,7 @@
 #include <QList>
 #include <QtEndian>
 #include <cerrno>
+#include <fcntl.h>
 #include <functional>
 #include <limits>
 #include <sys/stat.h>
@@ -64,6 +65,14 @@ int storeCreationDate(const QByteArray &path, qint64 nanoseconds)
     char bytes[sizeof(qint64)];
     qToLittleEndian(nanoseconds / nanosecondsEach, bytes);
     return writeAttribute(path, creationDateAttribute, QByteArray(bytes, sizeof bytes));
+}
+
+int setModificationDate(const QByteArray &path, qint64 nanoseconds)
+{
+    constexpr qint64 second = 1'000'000'000;
+    const qint64 rest = (nanoseconds % second + second) % second; // also before 1970
+    const timespec dates[] = {{0, UTIME_OMIT}, {(nanoseconds - rest) / second, rest}};
+    return ::utimensat(AT_FDCWD, path.constData(), dates, AT_SYMLINK_NOFOLLOW) == 0 ? 0 : errno;
 }
 
 static int copyAttributes(const QByteArray &from, int to)

@@ -14,6 +14,7 @@ std::optional<QByteArray> readAttribute(const QByteArray &path, const QByteArray
 inline constexpr char creationDateAttribute[] = "user.crtime_usec";
 std::optional<qint64> storedCreationDate(const QByteArray &path, bool followLinks = false); // nanoseconds
 [[nodiscard]] int storeCreationDate(const QByteArray &path, qint64 nanoseconds);
+[[nodiscard]] int setModificationDate(const QByteArray &path, qint64 nanoseconds); // the file's own
 
 // Gives a new file the mode, owner, group and extended attributes of the one it will replace.
 [[nodiscard]] int copyRights(const QByteArray &from, int to);

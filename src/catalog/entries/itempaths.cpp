@@ -28,15 +28,6 @@ QString volumePath(quint32 catalog, int options)
     return path;
 }
 
-// Null for a name that is no step into the folder: catalogue files come from anywhere.
-QString below(const QString &folder, const QString &shownName)
-{
-    const QString name = feCopyPathComponentString(shownName);
-    if (folder.isNull() || name.isEmpty() || name == u"." || name == u".." || name.contains(QChar::Null))
-        return {};
-    return folder.endsWith('/') ? folder + name : folder + '/' + name;
-}
-
 QString trackPath(const ItemReader &track, const QString &disc)
 {
     const auto info = tmMediaInfo::decode(track.field(ItemField::MediaInfo));
@@ -62,7 +53,7 @@ QString pathBelow(QString path, const ItemReader &item, int options)
     const std::vector<quint32> ancestors = item.snapshot().ancestors(item.id());
     for (auto id = ancestors.rbegin(); id != ancestors.rend(); ++id) {
         const ItemReader folder(item.snapshot(), *id);
-        path = below(path, folder.nameOnDisk());
+        path = pathInFolder(path, folder.nameOnDisk());
         if (path.isNull()
             || ((options & PathOption::CheckExistence) && image.isNull() && !feFileExists(path)))
             return {};
@@ -75,8 +66,16 @@ QString pathBelow(QString path, const ItemReader &item, int options)
         else if (fePathIsFolder(path)) // a sparse bundle: its own files are not its members
             return {};
     }
-    return reach(below(path, item.nameOnDisk()));
+    return reach(pathInFolder(path, item.nameOnDisk()));
 }
+}
+
+QString pathInFolder(const QString &folder, const QString &shownName)
+{
+    const QString name = feCopyPathComponentString(shownName);
+    if (folder.isNull() || name.isEmpty() || name == u"." || name == u".." || name.contains(QChar::Null))
+        return {};
+    return folder.endsWith('/') ? folder + name : folder + '/' + name;
 }
 
 bool answersPathOfArchive(const ItemReader &item)

@@ -18,6 +18,8 @@ enum {
 // Null when the volume is not there, or a stored name would lead out of its folder. What lies in an archive
 // answers the archive's path.
 QString dbGetCatalogItemPath(quint32 catalog, quint32 item, int options = 0);
+// Null for a name that is no step into the folder: catalogue files come from anywhere.
+QString pathInFolder(const QString &folder, const QString &shownName);
 bool answersPathOfArchive(const ItemReader &item); // not what lies in disk images alone
 QString firstFrameOfSequence(const QString &path); // frame_[01...24].dpx.sequence; others stay as they are
 

@@ -9,12 +9,11 @@
 // here.
 
 static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusicBrainz", "catAudioReadISRC",
-    "mainWindowMapState", "catAudioCoverArt", "largeCatalogs7", "expAddFileCheck", "expAddRating",
-    "expAddAnnotations", "placesAutoAdd", "ContactSheetShowNameInIconView", "autoUpdaterRunParallel"};
+    "mainWindowMapState", "catAudioCoverArt", "largeCatalogs7", "placesAutoAdd",
+    "ContactSheetShowNameInIconView", "autoUpdaterRunParallel"};
 
 static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
-    "expAddThumbnails", "tavCatServer", "expAddTextPreview", "useSatelliteMap", "inspShowFaces",
-    "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
+    "tavCatServer", "useSatelliteMap", "inspShowFaces", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
 
 static QVariantHash registeredDefaults()
 {

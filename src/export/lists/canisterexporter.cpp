@@ -1,0 +1,160 @@
+#include "export/lists/canisterexporter.h"
+
+#include "catalog/entries/itempaths.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/snapshot.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/feedback/progress.h"
+#include "core/files/fileengine.h"
+#include "platform/attributes.h"
+#include "platform/files.h"
+
+#include <cerrno>
+#include <sys/stat.h>
+
+// Names that this volume cannot have: others can be longer, or have other characters.
+static bool isBadName(int error)
+{
+    return error == ENAMETOOLONG || error == EINVAL || error == EILSEQ;
+}
+
+// As catalogues have them, which is civil time. Where files keep no such dates, they have their own.
+static void setDates(const QString &path, const QDateTime &created, const QDateTime &modified)
+{
+    constexpr qint64 second = 1'000'000'000;
+    const QByteArray bytes = fileSystemPath(path);
+    if (created.isValid())
+        (void)platform::storeCreationDate(bytes, unixTimeFromCivil(created) * second);
+    if (modified.isValid())
+        (void)platform::setModificationDate(bytes, unixTimeFromCivil(modified) * second);
+}
+
+Result TavCanisterExporter::answer(int error, const QString &path)
+{
+    if (!error)
+        return Result::Ok;
+    m_failedPath = path;
+    TavLog(formatText("Canister Export failed with error %i creating %@", {error, path}));
+    return fileResult(error);
+}
+
+// Leaves the path null when something else has the name, or nothing can have it.
+Result TavCanisterExporter::makeFolder(Place &place)
+{
+    const QByteArray path = fileSystemPath(place.path);
+    const int error = path.isNull() ? EINVAL : ::mkdir(path.constData(), 0777) == 0 ? 0 : errno;
+    place.isNew = !error;
+    platform::FileId there;
+    if (error == EEXIST && platform::fileId(path, &there) == 0 && there.isFolder())
+        return Result::Ok;
+    if (error != EEXIST && !isBadName(error))
+        return answer(error, place.path);
+    ++m_leftOut;
+    place.path = QString();
+    return Result::Ok;
+}
+
+Result TavCanisterExporter::makeFile(Place &place)
+{
+    const QByteArray path = fileSystemPath(place.path);
+    int file = -1;
+    const int error = path.isNull() ? EINVAL : platform::createFile(path, 0666, &file);
+    place.isNew = !error;
+    if (!error)
+        return answer(feCloseFile(file), place.path);
+    platform::FileId there;
+    if (error == EEXIST && platform::fileId(path, &there) == 0 && there.isRegular() && there.size == 0)
+        return Result::Ok;
+    if (error != EEXIST && !isBadName(error))
+        return answer(error, place.path);
+    ++m_leftOut;
+    place.path = QString();
+    return Result::Ok;
+}
+
+// A folder is dated when everything is in place, for each new file changes its date.
+Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top)
+{
+    struct Folder {
+        quint32 id = 0;
+        Place place;
+        QDateTime created, modified;
+    };
+    constexpr quint64 betweenReports = 256;
+    const CatalogSnapshot &snapshot = ItemReader(catalog, 0).snapshot();
+    if (snapshot.result())
+        return snapshot.result();
+    std::vector<Folder> folders = {{0, top, {}, {}}};
+    for (size_t i = 0; i < folders.size(); ++i) {
+        const Folder folder = folders[i];
+        for (const quint32 id : snapshot.children(folder.id)) {
+            const VextalItem item({ItemClass::Item, catalog, id});
+            const QString name = item.name();
+            Place place = {pathInFolder(folder.place.path, name)};
+            if (place.path.isNull())
+                ++m_leftOut;
+            else if (const Result error = item.isFolder() ? makeFolder(place) : makeFile(place))
+                return error;
+            if (place.isNew && !folder.place.isNew)
+                m_made << place.path;
+            if (!place.path.isNull() && item.isFolder())
+                folders.push_back({id, place, item.creationDate(), item.modificationDate()});
+            else if (!place.path.isNull())
+                setDates(place.path, item.creationDate(), item.modificationDate());
+            if (m_done++ % betweenReports == 0) {
+                m_progress.setItemName(name);
+                m_progress.setDone(m_done);
+            }
+            if (m_progress.isCancelled())
+                return Result::Cancelled;
+        }
+    }
+    for (const Folder &folder : folders)
+        setDates(folder.place.path, folder.created, folder.modified);
+    return Result::Ok;
+}
+
+Result TavCanisterExporter::exportOneCatalog(quint32 id, const QString &folder)
+{
+    const ManyItemReads reads;
+    const VextalItem catalog({ItemClass::Catalog, id, 0});
+    m_made.clear();
+    Place top = {pathInFolder(folder, catalog.name())};
+    if (top.path.isNull())
+        return answer(EINVAL, folder + '/' + catalog.name());
+    const QString wanted = top.path;
+    if (const Result error = makeFolder(top))
+        return error;
+    if (top.path.isNull())
+        return answer(EEXIST, wanted);
+    if (top.isNew)
+        m_made << top.path;
+    const Result error = exportEntireFolder(id, top);
+    if (error == Result::Cancelled) {
+        moveMadeToTrash();
+        TavLog(formatText("Canister export of catalog %@\u00a0cancelled by user", {catalog.name()}));
+    }
+    if (error)
+        return error;
+    // The desktop's way of giving a folder an icon. People's own stays.
+    feSaveFileItself(top.path + "/.directory", "[Desktop Entry]\nIcon=tavrolind-canister\n", false)
+        .ignore("there is one, or it has the usual icon");
+    setDates(top.path, catalog.creationDate(), catalog.modificationDate());
+    return Result::Ok;
+}
+
+void TavCanisterExporter::moveMadeToTrash()
+{
+    for (const QString &path : std::as_const(m_made))
+        feMovePathToTrash(path).logFailure("moving an unfinished export to the Trash");
+}
+
+Result TavCanisterExporter::exportCatalogs(const std::vector<quint32> &catalogs, const QString &folder)
+{
+    for (const quint32 catalog : catalogs) {
+        if (const Result error = exportOneCatalog(catalog, folder))
+            return error;
+    }
+    return Result::Ok;
+}

@@ -1,0 +1,64 @@
+#include "export/lists/listsource.h"
+
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/storage/cataloglist.h"
+
+bool ListSteps::next()
+{
+    if (m_done++ % betweenReports == 0)
+        m_progress.setDone(m_done);
+    return !m_progress.isCancelled();
+}
+
+ListMembers::ListMembers(const ItemRef &collection)
+    : m_name(collection->name())
+    , m_items(collection->subNodes())
+{
+    for (const ItemRef &item : m_items) {
+        const quint32 id = item->catalogID();
+        if (id == noID || m_marks.contains(id))
+            continue;
+        if (const CatalogRef catalog = CatalogList::singleton().find(id))
+            m_marks.insert(id, UpdateMark::of(catalog->contents()));
+    }
+}
+
+static UpdateMark markOf(const CatalogSnapshot &catalog)
+{
+    CatalogContents withoutItems;
+    withoutItems.block = catalog.block();
+    withoutItems.fields = catalog.fields();
+    return UpdateMark::of(withoutItems);
+}
+
+bool ListMembers::forEach(ListOutcome &outcome, const std::function<bool(VextalItem &)> &use) const
+{
+    std::optional<ManyItemReads> reads; // of one catalogue at a time: there may be hundreds
+    quint32 last = 0;
+    bool holds = true;
+    for (const ItemRef &item : m_items) {
+        const quint32 id = item->catalogID();
+        if (std::exchange(last, id) != id) {
+            reads.reset();
+            reads.emplace();
+            holds = id == noID || markOf(ItemReader(id, 0).snapshot()) == m_marks.value(id);
+        }
+        if (!holds)
+            ++outcome.leftOut;
+        else if (!use(*item))
+            return false;
+    }
+    return true;
+}
+
+const CatalogSnapshot *catalogForList(quint32 catalog, ListOutcome &outcome)
+{
+    const CatalogSnapshot &snapshot = ItemReader(catalog, 0).snapshot();
+    if (snapshot.result() == Result::Ok)
+        return &snapshot;
+    const QString name = dbGetCatalogString(catalog, CatalogString::Name);
+    outcome.unreadCatalogs << (name.isEmpty() ? QString::number(catalog) : name);
+    return nullptr;
+}

@@ -1,0 +1,133 @@
+#include "export/lists/listwriter.h"
+
+#include "core/files/fileengine.h"
+#include "platform/files.h"
+
+static constexpr qsizetype writerBufferSize = 4'194'304;
+
+ListWriter::ListWriter(int file, quint64 offset)
+    : m_file(file)
+    , m_offset(offset)
+    , m_buffer(writerBufferSize, Qt::Uninitialized)
+{
+}
+
+void ListWriter::write(QStringView text)
+{
+    const qsizetype mostBytes = m_encoder.requiredSpace(text.size());
+    if (mostBytes > m_buffer.size() - m_filled)
+        flush();
+    if (mostBytes > m_buffer.size())
+        m_buffer.resize(mostBytes);
+    char *end = m_encoder.appendToBuffer(m_buffer.data() + m_filled, text);
+    m_filled = end - m_buffer.constData();
+}
+
+static bool isLineBreak(QChar c)
+{
+    return c == '\r' || c == '\n' || c == QChar::LineSeparator || c == QChar::ParagraphSeparator;
+}
+
+void ListWriter::writeField(QStringView value)
+{
+    const auto breaksRow = [](QChar c) { return c == '\t' || isLineBreak(c); };
+    for (auto end = std::ranges::find_if(value, breaksRow); end != value.end();
+         end = std::ranges::find_if(value, breaksRow)) {
+        const qsizetype place = end - value.begin();
+        write(value.first(place));
+        write(*end == '\t' ? u" " : u", ");
+        value = value.sliced(place + (value.sliced(place).startsWith(u"\r\n") ? 2 : 1));
+    }
+    write(value);
+}
+
+void ListWriter::flush()
+{
+    if (!m_error)
+        m_error = feWriteToFile(m_file, m_offset, quint64(m_filled), m_buffer.constData());
+    m_offset += quint64(m_filled);
+    m_filled = 0;
+}
+
+int ListWriter::finish()
+{
+    flush();
+    return m_error;
+}
+
+void expWriteXMLTag(ListWriter &writer, QLatin1StringView element, const QString &value)
+{
+    if (value.isNull())
+        return;
+    const QString name = element;
+    writer.write(u"<");
+    writer.write(name);
+    writer.write(u">");
+    writer.write(xmlEscaped(value));
+    writer.write(u"</");
+    writer.write(name);
+    writer.write(u">\r");
+}
+
+static QStringView xmlEntity(QChar c)
+{
+    switch (c.unicode()) {
+    case '&':
+        return u"&amp;";
+    case '"':
+        return u"&quot;";
+    case '\'':
+        return u"&#x27;";
+    case '>':
+        return u"&gt;";
+    case '<':
+        return u"&lt;";
+    case 0xFFFE:
+    case 0xFFFF:
+        return u" ";
+    default:
+        return c < ' ' && c != '\t' && c != '\n' && c != '\r' ? QStringView(u" ") : QStringView();
+    }
+}
+
+QString xmlEscaped(const QString &value)
+{
+    const auto needsEntity = [](QChar c) { return !xmlEntity(c).isNull(); };
+    if (std::ranges::none_of(value, needsEntity))
+        return value;
+    QString escaped;
+    for (const QChar c : value) {
+        if (const QStringView entity = xmlEntity(c); entity.isNull())
+            escaped += c;
+        else
+            escaped += entity;
+    }
+    return escaped;
+}
+
+Result writeList(const QString &path, const ListWork &work)
+{
+    return feSaveFile(path, [&work](int file) {
+        ListWriter writer(file);
+        const int error = work(writer);
+        return error ? error : writer.finish();
+    });
+}
+
+Result appendList(const QString &path, const ListWork &work)
+{
+    int file;
+    if (const int error = feOpenExistingFilePath(path, &file, true))
+        return error;
+    const quint64 end = feGetEOF(file);
+    ListWriter writer(file, end);
+    Result error = work(writer);
+    if (!error)
+        error = writer.finish();
+    if (!error)
+        error = fileResult(platform::flushFile(file));
+    if (error)
+        feSetEOF(file, end).logFailure("cutting off a failed export");
+    const int closeError = feCloseFile(file);
+    return error ? error : Result(closeError);
+}

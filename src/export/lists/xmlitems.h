@@ -1,0 +1,34 @@
+#pragma once
+
+#include "export/lists/listcolumns.h"
+#include "export/lists/listwriter.h"
+
+// The elements of items, and their thumbnails.
+class XmlItems {
+public:
+    // No folder: without thumbnails.
+    XmlItems(const ListSettings &settings, const QString &thumbnailFolder, ListWriter &writer)
+        : m_settings(settings)
+        , m_columns(listColumns(settings, ListPlace::Xml))
+        , m_thumbnailFolder(thumbnailFolder)
+        , m_neighbours{{'/', false}, ListDates(settings.dateForm)}
+        , m_writer(writer)
+    {
+    }
+
+    int write(const VextalItem &item, quint32 id, quint32 parent);
+
+private:
+    void writeColumns(const ListedItem &item);
+    void writeAnnotations(const VextalItem &item);
+    int writeThumbnail(const VextalItem &item);
+
+    const ListSettings &m_settings;
+    const std::vector<const ListColumn *> m_columns;
+    const QString m_thumbnailFolder;
+    ListedItem::Neighbours m_neighbours;
+    ListWriter &m_writer;
+};
+
+void writeNumberElement(ListWriter &writer, const char *element, quint64 number);
+void writeIfAny(ListWriter &writer, const char *element, const QString &value);

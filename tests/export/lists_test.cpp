@@ -1,0 +1,217 @@
+#include "catalog/fixtures/samplelibrary.h"
+#include "catalog/records/iptcrecord.h"
+#include "export/lists/commentsreport.h"
+#include "export/lists/listdates.h"
+#include "export/lists/textlist.h"
+#include "export/lists/xmllist.h"
+#include "support/faultydisk.h"
+
+#include <QXmlStreamReader>
+#include <gmock/gmock.h>
+
+using testing::Each;
+using testing::ElementsAre;
+
+namespace {
+// People who press Stop when the first catalogue of an export is under way.
+struct StopsAtOnce : UnseenProgress {
+    void setDone(quint64) override { cancel(); }
+};
+
+class Lists : public testing::Test {
+protected:
+    Lists()
+    {
+        settings.parts.set();
+        settings.parts.reset(ListPart::Thumbnails);
+        settings.dateForm = 7;
+        library.database->setAnnotationFieldNames({"Shelf", "Two\twords"}).ignore("the test needs them");
+        // Names and values that would break a row or an element.
+        storeField(
+            itemAt(disk, "a\tb\r\nc"), ItemField::Comment, "one\ntwo\t\"three\"\r", ItemFlag::HasComment);
+        iptcFullData iptc;
+        iptc.texts[IptcText::Headline] = "]]> <b> & \f '";
+        iptc.customFields = "Shelf=top\t<left>\nMine=\"yes\"";
+        storeField(itemAt(disk, "Folder/<&\"'>.jpg"), ItemField::Iptc, iptc.encode(), ItemFlag::HasMetadata);
+    }
+
+    QString path(const QString &name) const { return folder.filePath(name); }
+    QByteArray read(const QString &name) const
+    {
+        QFile file(path(name));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    void write(const QString &name, const QByteArray &content) const
+    {
+        QFile file(path(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(content);
+    }
+    QStringList files() const { return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden); }
+    std::vector<quint32> both() const { return {disk->itemID(), card->itemID()}; }
+    int toXml(const std::vector<quint32> &catalogs, Progress &&progress = UnseenProgress())
+    {
+        return exportCatalogsToXML(catalogs, settings, path("List"), progress).result;
+    }
+
+    SampleLibrary library;
+    QTemporaryDir folder;
+    ItemRef disk = library.add("Disk", {{"a\tb\r\nc"}, {"Folder/<&\"'>.jpg"}, {"Folder/In:side/-%d写真", 7}});
+    ItemRef card = library.add("Card", {{"one.txt", 3}});
+    ListSettings settings;
+    UnseenProgress progress;
+};
+
+QList<qsizetype> tabsOfRows(const QByteArray &text)
+{
+    QList<qsizetype> tabs;
+    for (const QByteArray &row : text.split('\r')) {
+        if (!row.isEmpty())
+            tabs << row.count('\t');
+    }
+    return tabs;
+}
+
+// "element=text" of everything that holds a text.
+QStringList valuesOf(const QByteArray &xml)
+{
+    QXmlStreamReader reader(xml);
+    QStringList values;
+    while (!reader.atEnd()) {
+        if (reader.readNext() == QXmlStreamReader::Characters && !reader.isWhitespace())
+            values.last() += '=' + reader.text();
+        else if (reader.isStartElement())
+            values << reader.name().toString() + reader.attributes().value("name");
+    }
+    EXPECT_FALSE(reader.hasError()) << qPrintable(reader.errorString());
+    return values;
+}
+}
+
+TEST_F(Lists, EveryRowHasAsManyFieldsAsTheHeader)
+{
+    settings.parts.reset(ListPart::CatalogInformation);
+    ASSERT_EQ(exportManyCatalogs(both(), settings, path("list.txt"), progress).result, 0);
+    const QList<qsizetype> tabs = tabsOfRows(read("list.txt"));
+    EXPECT_EQ(tabs.size(), 1 + 5 + 1);
+    EXPECT_GT(tabs.first(), 80);
+    EXPECT_THAT(tabs, Each(tabs.first()));
+    EXPECT_THAT(read("list.txt").toStdString(), testing::HasSubstr("a b, c\tDisk:a b, c\t1\t"));
+
+    const ListMembers members(
+        VextalItem::itemWithCatItem(disk->itemID(), itemAt(disk, "Folder")->itemSubID()));
+    ASSERT_EQ(
+        exportMembersToText(members, settings, path("folder.txt"), AfterStop::KeepPart, progress).result, 0);
+    const QList<qsizetype> fewer = tabsOfRows(read("folder.txt"));
+    EXPECT_EQ(fewer.size(), 1 + 2);
+    EXPECT_THAT(fewer, Each(tabs.first()));
+}
+
+TEST_F(Lists, FollowTheFoldersDownToTheChosenLevel)
+{
+    settings.parts.reset();
+    settings.parts.set(ListPart::Path);
+    settings.format = ListFormat::IndentedText;
+    settings.levels = 2;
+    settings.divider = '/';
+    ASSERT_EQ(exportManyCatalogs({disk->itemID()}, settings, path("list.txt"), progress).result, 0);
+    EXPECT_EQ(read("list.txt").toStdString(),
+        "\r\ra b, c\tDisk/a b, c\r"
+        "Folder\tDisk/Folder\r"
+        "\t<&\"'>.jpg\tDisk/Folder/<&\"'>.jpg\r"
+        "\tIn:side\tDisk/Folder/In:side\r");
+}
+
+TEST_F(Lists, XmlIsWellFormedWhateverItemsAreCalled)
+{
+    ASSERT_EQ(toXml({disk->itemID()}), 0);
+    const QStringList values = valuesOf(read("List.xml"));
+    EXPECT_THAT(values,
+        testing::IsSupersetOf(
+            {"name=Disk", "name=<&\"'>.jpg", "path=/Folder/<&\"'>.jpg", "headline=]]> <b> &   '",
+                "annotationShelf=top\t<left>", "annotationMine=\"yes\"", "type=Folder"}));
+    EXPECT_EQ(values.count("Item"), 5);
+}
+
+TEST_F(Lists, XmlGoesBehindAnEarlierExportAndNeverIntoAnotherFile)
+{
+    ASSERT_EQ(toXml(both()), 0);
+    const QByteArray first = read("List.xml");
+    ASSERT_EQ(toXml({card->itemID()}), 0);
+    EXPECT_TRUE(read("List.xml").startsWith(first));
+    EXPECT_EQ(read("List.xml").count("<TavrolindCatalog>"), 3);
+    EXPECT_EQ(read("List.xml").count("<?xml"), 1);
+
+    write("List.xml", "<mine/>");
+    ASSERT_EQ(toXml(both()), 0);
+    EXPECT_EQ(read("List.xml"), "<mine/>");
+    EXPECT_EQ(read("List 1.xml"), first);
+}
+
+TEST_F(Lists, StopLeavesNoFileThatLooksWhole)
+{
+    write("list.txt", "old");
+    StopsAtOnce stop;
+    EXPECT_EQ(exportManyCatalogs(both(), settings, path("list.txt"), stop).result, Result::Cancelled);
+    EXPECT_EQ(read("list.txt"), "old");
+
+    EXPECT_EQ(toXml(both(), StopsAtOnce()), Result::Cancelled);
+    EXPECT_THAT(valuesOf(read("List.xml")), testing::Not(testing::Contains("name=Card")));
+
+    const ListMembers members(disk);
+    EXPECT_EQ(exportMembersToText(members, settings, path("list.txt"), AfterStop::KeepPart, stop).result,
+        Result::Cancelled);
+    EXPECT_EQ(read("list.txt"), "old");
+    EXPECT_EQ(files(), (QStringList{"List.xml", "list.txt"}));
+}
+
+TEST_F(Lists, FullDiskIsToldAndCostsNoOlderFile)
+{
+    ASSERT_EQ(toXml(both()), 0);
+    const QByteArray xml = read("List.xml");
+    write("list.txt", "old");
+    FaultyDisk full;
+    full.room = 1000;
+    EXPECT_EQ(exportManyCatalogs(both(), settings, path("list.txt"), progress).result, Result::DiskFull);
+    EXPECT_EQ(read("list.txt"), "old");
+    full.room = 1000;
+    EXPECT_EQ(toXml(both()), Result::DiskFull);
+    EXPECT_EQ(read("List.xml"), xml);
+    EXPECT_EQ(files(), (QStringList{"List.xml", "list.txt"}));
+}
+
+TEST_F(Lists, ThumbnailsLieBesideTheList)
+{
+    settings.parts.set(ListPart::Thumbnails);
+    const ItemRef photos = library.add("Photos/2", {{"a.jpg"}}, {}, [](NewCatalog &catalog) {
+        catalog.blocks = BLOBWriterRef::dbBlockStoreOpen(QDir::tempPath(), true);
+        catalog.blocks->dbBlockStoreAddBlock(1, BlockType::Thumbnail, "jpg");
+    });
+    storeFlags(itemAt(photos, "a.jpg"), ItemFlag::HasBlocks);
+    ASSERT_EQ(toXml({photos->itemID()}), 0);
+    const QString name = QString("%1-1.jpg").arg(photos->itemID());
+    EXPECT_EQ(read("List/Photos:2-Thumbs/" + name), "jpg");
+    EXPECT_THAT(valuesOf(read("List/Photos:2.xml")), testing::Contains("image=" + name));
+}
+
+TEST_F(Lists, HaveDatesInTheChosenForm)
+{
+    const MacSeconds moment = convCFDateRefToMacTime(civilDateTime(2024, 3, 9, 7, 5, 1));
+    QStringList texts;
+    for (int form = 2; form < listDateForms; ++form)
+        texts << exportMakeDateTimeString(moment, form);
+    EXPECT_THAT(texts,
+        ElementsAre("09.03.2024, 07:05", "2024:03:09:07:05", "2024:03:09", "09.03.2024", "03/09/2024",
+            "2024-03-09 07:05:01"));
+    EXPECT_EQ(exportMakeDateTimeString(0, 0), "-");
+}
+
+TEST_F(Lists, CommentsAreReportedOnce)
+{
+    for (const char *name : {"Folder", "Folder/<&\"'>.jpg", "Folder/In:side/-%d写真"})
+        storeField(
+            itemAt(disk, name), ItemField::Comment, name[6] ? "Same" : "of a folder", ItemFlag::HasComment);
+    EXPECT_EQ(uniqueCommentsOfItemsInFolder(*disk), "one\ntwo\t\"three\"\r\nof a folder\nSame");
+    EXPECT_EQ(uniqueCommentsOfItemsInFolder(*itemAt(disk, "Folder")), "Same");
+    EXPECT_TRUE(uniqueCommentsOfItemsInFolder(*card).isNull());
+}
