@@ -19,7 +19,7 @@ protected:
     QString path(const QString &name) const { return folder.filePath(name); }
     void write(const QString &name, const QByteArray &content) const
     {
-        QDir(folder.path()).mkpath(name.section('/', 0, -2));
+        QDir().mkpath(QFileInfo(path(name)).path());
         QFile file(path(name));
         ASSERT_TRUE(file.open(QFile::WriteOnly));
         file.write(content);

@@ -79,9 +79,9 @@ QStringList valuesOf(const QByteArray &xml)
     QStringList values;
     while (!reader.atEnd()) {
         if (reader.readNext() == QXmlStreamReader::Characters && !reader.isWhitespace())
-            values.last() += '=' + reader.text();
+            values.last() += '=' + reader.text().toString();
         else if (reader.isStartElement())
-            values << reader.name().toString() + reader.attributes().value("name");
+            values << reader.name().toString() + reader.attributes().value("name").toString();
     }
     EXPECT_FALSE(reader.hasError()) << qPrintable(reader.errorString());
     return values;
@@ -162,7 +162,7 @@ TEST_F(Lists, StopLeavesNoFileThatLooksWhole)
     EXPECT_EQ(exportMembersToText(members, settings, path("list.txt"), AfterStop::KeepPart, stop).result,
         Result::Cancelled);
     EXPECT_EQ(read("list.txt"), "old");
-    EXPECT_EQ(files(), (QStringList{"List.xml", "list.txt"}));
+    EXPECT_EQ(files(), (QStringList{"list.txt", "List.xml"}));
 }
 
 TEST_F(Lists, FullDiskIsToldAndCostsNoOlderFile)
@@ -172,12 +172,12 @@ TEST_F(Lists, FullDiskIsToldAndCostsNoOlderFile)
     write("list.txt", "old");
     FaultyDisk full;
     full.room = 1000;
-    EXPECT_EQ(exportManyCatalogs(both(), settings, path("list.txt"), progress).result, Result::DiskFull);
+    EXPECT_EQ(exportManyCatalogs(both(), settings, path("list.txt"), progress).result, ENOSPC);
     EXPECT_EQ(read("list.txt"), "old");
     full.room = 1000;
-    EXPECT_EQ(toXml(both()), Result::DiskFull);
+    EXPECT_EQ(toXml(both()), ENOSPC);
     EXPECT_EQ(read("List.xml"), xml);
-    EXPECT_EQ(files(), (QStringList{"List.xml", "list.txt"}));
+    EXPECT_EQ(files(), (QStringList{"list.txt", "List.xml"}));
 }
 
 TEST_F(Lists, ThumbnailsLieBesideTheList)

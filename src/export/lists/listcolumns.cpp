@@ -75,25 +75,16 @@ QString ofType(I i)
     return i.item.stringForType(type);
 }
 
-// By their names, for what has no other function.
-QString videoBitRate(I i)
+// A value that has no function of its own: named<u"aspectRatioString">.
+template <size_t size>
+struct GetterName {
+    consteval GetterName(const char16_t (&name)[size]) { std::copy_n(name, size, text); }
+    char16_t text[size];
+};
+template <GetterName name>
+QString named(I i)
 {
-    static const ItemGetter *const getter = ItemGetter::named(u"VIDEOBitrateString");
-    return getter->text(i.item);
-}
-QString audioBitRate(I i)
-{
-    static const ItemGetter *const getter = ItemGetter::named(u"audioBitrateString");
-    return getter->text(i.item);
-}
-QString aspectRatio(I i)
-{
-    static const ItemGetter *const getter = ItemGetter::named(u"aspectRatioString");
-    return getter->text(i.item);
-}
-QString duration(I i)
-{
-    static const ItemGetter *const getter = ItemGetter::named(u"mediaDurationString");
+    static const ItemGetter *const getter = ItemGetter::named(name.text);
     return getter->text(i.item);
 }
 
@@ -194,19 +185,19 @@ const ListColumn allColumns[] = {
     {MediaInformation, rows, Text::Subtitles, nullptr, [](I i) { return i.item.VIDEOSubtitleInfo(); }},
     {MediaInformation, rows, Text::AudioTracks, nullptr,
         [](I i) { return i.item.copyVideoChannelData(", "); }},
-    {MediaInformation, both, Text::VideoBitRate, "videoBitrate", videoBitRate},
-    {MediaInformation, both, Text::BitRate, "audioBitrate", audioBitRate},
-    {MediaInformation, rows, Text::AspectRatio, nullptr, aspectRatio},
+    {MediaInformation, both, Text::VideoBitRate, "videoBitrate", named<u"VIDEOBitrateString">},
+    {MediaInformation, both, Text::BitRate, "audioBitrate", named<u"audioBitrateString">},
+    {MediaInformation, rows, Text::AspectRatio, nullptr, named<u"aspectRatioString">},
     {MediaInformation, both, Text::TimeCode, "SMTPETimecode", detail<ItemDetail::TimeCode>},
     {Height, both, Text::Height, "height", [](I i) { return unlessZero(i.item.mediaHeight()); }},
     {Width, both, Text::Width, "width", [](I i) { return unlessZero(i.item.mediaWidth()); }},
-    {Duration, both, Text::Duration, "duration", duration},
+    {Duration, both, Text::Duration, "duration", named<u"mediaDurationString">},
     {Kind, both, Text::Kind, "kind", ofType<StringType::Kind>},
     {CatalogName, inCatalogs, Text::Catalog, nullptr, [](I i) { return i.item.catalogName(); }},
     {CatalogName, inCatalogs, Text::Volume, nullptr, volumeOf},
 
     {Song, both, Text::Title, "title", song<Id3Text::Title>},
-    {Song, xml, {}, "duration", duration},
+    {Song, xml, {}, "duration", named<u"mediaDurationString">},
     {Song, both, Text::Artist, "artist", song<Id3Text::Artist>},
     {Song, both, Text::Composer, "composer", song<Id3Text::Composer>},
     {Song, both, Text::Album, "album", song<Id3Text::Album>},
@@ -215,7 +206,7 @@ const ListColumn allColumns[] = {
     {Song, both, Text::Genre, "genre", song<Id3Text::Genre>},
     {Song, both, Text::Encoder, "encoder", song<Id3Text::Encoder>},
     {Song, both, Text::AudioComment, "comment", song<Id3Text::Comment>},
-    {Song, rows, Text::Duration, nullptr, duration},
+    {Song, rows, Text::Duration, nullptr, named<u"mediaDurationString">},
     {Song, rows, Text::MpegVersion, nullptr, mpegVersion},
     {Song, rows, Text::BitRate, nullptr, songRates},
     {Song, xml, {}, "bitrate", song<Id3Text::BitRate>},
