@@ -23,7 +23,7 @@ public:
             RunLoop::runFor(0.005);
         initFoundItemsEngine();
         NewCatalog catalog;
-        catalog.data = items();
+        catalog.data = items(count, 40);
         catalog.fields = {{CatalogField::Name, "Large"}, {CatalogField::VolumeName, "Large"}};
         if (prepare)
             prepare(catalog, m_folder.path());
@@ -35,10 +35,9 @@ public:
 
     quint32 catalogID = 0;
 
-private:
-    static ItemData items()
+    // Folders of that size, each counted with what is in it.
+    static ItemData items(quint32 count, quint32 folderSize)
     {
-        constexpr quint32 folderSize = 40;
         std::mt19937 random(1);
         ItemData data;
         memNewDynArrayOf<ItemRecord>(data.items, count);
@@ -61,6 +60,7 @@ private:
         return data;
     }
 
+private:
     void findAll() const
     {
         initFindEngine();

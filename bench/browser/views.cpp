@@ -1,11 +1,12 @@
-// The item views with a million found items. Each figure is the best of a few runs, up to the finished paint
-// and the reports to the window.
+// The item views with a million found items, or with a folder of 100,000 where they need one. Each figure is
+// the best of a few runs, up to the finished paint and the reports to the window.
 #include "../../tests/browser/standinwindow.h"
 #include "../screenless.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
 #include "browser/views/viewstyles.h"
 #include "catalog/items/vextalitem.h"
+#include "controls/lists/outlineview.h"
 #include "millionhits.h"
 
 #include <QAbstractScrollArea>
@@ -80,8 +81,10 @@ void measureScrolling(QAbstractScrollArea &area)
     report("scrolling, frames a second", frames / seconds.clock, "", "(at least 60)");
 }
 
-void measure(const char *title, ItemViewController &view)
+void measure(const char *title, ItemViewController &view, const ItemRef &root)
 {
+    const int count = int(root->subNodes().size());
+    root->removeSubNodes();
     std::printf("%s\n", title);
     StandInWindow window;
     VXNavigationBarController bar(&window, &window);
@@ -96,13 +99,13 @@ void measure(const char *title, ItemViewController &view)
     const double memoryBefore = residentMegabytes();
     const auto nothing = [] {};
     report("choosing them, sorted by name",
-        bestSeconds([&] { window.setNewRootItem(nullptr); },
-            [&] { window.setNewRootItem(VextalItem::itemWithFoundSet(0)); }),
+        bestSeconds([&] { window.setNewRootItem(nullptr); }, [&] { window.setNewRootItem(root); }),
         "(at most 2)");
-    if (view.numItemsInView() != MillionHits::count)
+    if (view.numItemsInView() != count)
         qFatal("not all items are shown");
     report("memory", residentMegabytes() - memoryBefore, "MB", "(at most 300)");
-    measureScrolling(*qobject_cast<QAbstractScrollArea *>(view.actualView()));
+    QAbstractScrollArea *column = view.actualView()->findChild<KVOutlineView *>();
+    measureScrolling(*(column ? column : qobject_cast<QAbstractScrollArea *>(view.actualView())));
     const auto selectOne = [&] { view.selectItemAtIndex(7); };
     report("select all", bestSeconds(selectOne, [&] { view.selectAll(); }), "(at most 0.2)");
     report("invert", bestSeconds(selectOne, [&] { view.invertSelection(); }), "(at most 0.2)");
@@ -112,14 +115,14 @@ void measure(const char *title, ItemViewController &view)
     QLineEdit &filter = *bar.findChild<QLineEdit *>();
     report("a key in the filter", bestSeconds([&] { bar.resetDisplayFilter(); }, [&] { filter.insert("g"); }),
         "(at most 0.3)");
-    if (view.numItemsInView() == MillionHits::count)
+    if (view.numItemsInView() == count)
         qFatal("nothing was filtered");
     bar.resetDisplayFilter();
     int renamed = 0;
     report("showing a rename",
         bestSeconds(nothing,
             [&] {
-                view.tavrolindItemAtIndex(500'000)
+                view.tavrolindItemAtIndex(count / 2)
                     ->renameTo(QString::number(++renamed), false)
                     .logFailure("renaming");
             }),
@@ -128,11 +131,25 @@ void measure(const char *title, ItemViewController &view)
 }
 }
 
+static ItemRef largeFolder()
+{
+    constexpr quint32 files = 100'000;
+    NewCatalog catalog;
+    catalog.data = MillionHits::items(files + 1, files + 1);
+    catalog.fields = {{CatalogField::Name, "One folder"}, {CatalogField::VolumeName, "One folder"}};
+    quint32 id = 0;
+    if (lsAddNewCatalog(std::move(catalog), &id) != 0)
+        qFatal("no room for the catalogue of one folder");
+    return VextalItem::itemWithCatItem(id, 1);
+}
+
 int main(int argc, char **argv)
 {
     const Screenless program(argc, argv);
     const MillionHits hits;
 
+    const ItemRef foundItems = VextalItem::itemWithFoundSet(0), folder = largeFolder();
     for (const ViewStyle &style : viewStyles())
-        measure(style.command, *std::unique_ptr<ItemViewController>(style.make()));
+        measure(style.command, *std::unique_ptr<ItemViewController>(style.make()),
+            style.needsFolders ? folder : foundItems);
 }

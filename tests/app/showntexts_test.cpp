@@ -9,6 +9,7 @@
 #include "browser/mainwindowcontroller.h"
 #include "browser/navigation/displayfilterpopover.h"
 #include "browser/views/listcolumns.h"
+#include "browser/viewsettings/viewsettingspanes.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/presetsengine.h"
 #include "cataloging/windows/batchwindow.h"
@@ -246,6 +247,17 @@ TEST_F(ShownTexts, OfSettings)
         control(inspector, "Cataloging settings...").click();
     });
     for (const char *text : {"Name of label 15", "640 pixels", "Image sequences", "from its next update on"})
+        EXPECT_TRUE(hasSeen(text)) << text;
+}
+
+TEST_F(ShownTexts, OfTheViewSettings)
+{
+    using enum VXViewStyle;
+    for (const VXViewStyle style : {Icons, List, Columns, Details, Gallery}) {
+        const std::unique_ptr<QWidget> pane(viewSettingsPane(style));
+        read(pane.get());
+    }
+    for (const char *text : {"Below each picture", "XMP Contact City", "More values", "Lines: 1"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

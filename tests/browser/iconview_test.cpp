@@ -50,7 +50,7 @@ struct IconView : testing::Test {
     static void forgetChoices()
     {
         for (const char *key : {"showFilenameSuffix", "sortFoldersTogether", "mfivsel751", "msecvsel751",
-                 "mthrdvsel751", "mthrdvsel4", "annNumLines1", "annNumLines2", "standInFilter"})
+                 "mthrdvsel751", "mthrdvsel4", "annNumLines3", "annNumLines4", "standInFilter"})
             UserDefaults::standard().remove(key);
     }
     ItemRef makeDisk() const
@@ -270,8 +270,8 @@ TEST_F(IconView, NamesAndAnnotationsFollowThePreferences)
     preferences.setString("CUST-2", "msecvsel751");
     preferences.setString("comment", "mthrdvsel751");
     preferences.setString("CUST-1", "mthrdvsel4");
-    preferences.prefSetNumber(3, "annNumLines1");
-    preferences.prefSetNumber(7, "annNumLines2");
+    preferences.prefSetNumber(3, "annNumLines3");
+    preferences.prefSetNumber(7, "annNumLines4");
     Notifications::center().post(Notify::IconViewSettingsChanged);
     EXPECT_EQ(grid().metrics().annotationLines, QList<int>({3, 1}));
     EXPECT_EQ(source.annotationOfItemAtIndex(0, 1), "the first");

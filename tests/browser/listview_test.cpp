@@ -185,9 +185,10 @@ TEST_F(ListView, TakesAFolderFromOutsideOnAnyRow)
     const QTemporaryDir outside;
     QMimeData data;
     data.setUrls({QUrl::fromLocalFile(outside.path())});
-    EXPECT_EQ(outline().validateDrop(data, outline().itemAtRow(0)), Qt::CopyAction);
+    EXPECT_FALSE(outline().takesDrop(data, outline().itemAtRow(0)));
+    EXPECT_EQ(outline().validateDrop(data, nullptr), Qt::CopyAction);
     data.setUrls({QUrl("https://example.org/")});
-    EXPECT_EQ(outline().validateDrop(data, outline().itemAtRow(0)), Qt::IgnoreAction);
+    EXPECT_EQ(outline().validateDrop(data, nullptr), Qt::IgnoreAction);
 }
 
 TEST_F(ListView, ShowsSomeColumnsOnlyWhereTheySaySomething)

@@ -1,4 +1,6 @@
 #include "browser/itemwindow/windowpanes.h"
+#include "browser/navigation/navigationbar.h"
+#include "browser/views/viewstyles.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/announce.h"
@@ -10,6 +12,7 @@
 
 #include <QAccessible>
 #include <QClipboard>
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QScreen>
 #include <QSlider>
@@ -157,6 +160,61 @@ TEST_F(MainWindow, EachRootKeepsItsViewSettings)
     show(other);
     EXPECT_EQ(window->currentViewStyle(), VXViewStyle::Icons);
     EXPECT_EQ(window->rowSize(), 166);
+}
+
+TEST_F(MainWindow, SelectionAndFilterSurviveEveryChangeOfStyle)
+{
+    const ItemRef disk = addDisk();
+    show(disk);
+    window->selectContentItemByName("sea.txt");
+    window->navigationBarController()->findChild<QLineEdit *>()->insert("s");
+    settle();
+    const std::string filtered = shown();
+    for (const ViewStyle &from : viewStyles()) {
+        for (const ViewStyle &to : viewStyles()) {
+            window->setCurrentViewStyle(from.style);
+            settle();
+            window->setCurrentViewStyle(to.style);
+            settle();
+            EXPECT_EQ(shown() + ": " + selected(), filtered + ": sea.txt") << from.command << to.command;
+        }
+    }
+}
+
+TEST_F(MainWindow, LeavesColumnsForTheLastFolderOnlyWhenPeopleChangeTheStyle)
+{
+    const ItemRef disk = addDisk(), other = library->add("Other", {{"a"}});
+    show(other);
+    Commands::run("viewAsList");
+    show(disk);
+    Commands::run("viewAsColumns");
+    window->selectContentItemByName("trips");
+    settle();
+    show(other);
+    EXPECT_EQ(title() + ": " + shown(), "Other: a");
+    EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
+
+    Commands::run("goBack");
+    settle();
+    EXPECT_EQ(title() + ": " + selected(), "Disk: trips");
+    Commands::run("viewAsIcons");
+    settle();
+    EXPECT_EQ(title() + ": " + shown(), "trips: hill.jpg sea.jpg");
+    EXPECT_EQ(names(window->selectedCatalogsAndFolders()), "trips");
+    Commands::run("goBack");
+    settle();
+    EXPECT_EQ(title() + ": " + selected(), "Disk: trips");
+}
+
+TEST_F(MainWindow, ShowsFoundItemsInAListInPlaceOfColumns)
+{
+    show(addDisk());
+    Commands::run("viewAsColumns");
+    Commands::run("activateQuickFind");
+    type("sea");
+    ASSERT_TRUE(eventually([&] { return shown() == "sea.jpg sea.txt"; }));
+    EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
+    EXPECT_FALSE(Commands::state("viewAsColumns").enabled);
 }
 
 TEST_F(MainWindow, FollowsWhatHappensToItsRoot)

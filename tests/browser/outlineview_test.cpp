@@ -251,15 +251,27 @@ TEST_F(OutlineView, OffersMenusAndDropsForTheRowUnderThePointer)
         return target->canExpand() ? Qt::MoveAction : Qt::IgnoreAction;
     };
     view.acceptDrop = [&](const QMimeData &, const ItemRef &target) { return asked = target->name(), true; };
-    const QMimeData data;
-    for (const QString name : {"a", "f0004"}) {
+    const auto dropOn = [&](const QString &name) {
+        const QMimeData data;
         QDragEnterEvent enter(at(name), Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
         QDropEvent drop(at(name), Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
         QApplication::sendEvent(view.viewport(), &enter);
         QApplication::sendEvent(view.viewport(), &drop);
-        EXPECT_EQ(drop.isAccepted(), name == "a");
+        return drop.isAccepted();
+    };
+    for (const QString name : {"a", "f0004"}) {
+        EXPECT_EQ(dropOn(name), name == "a");
         EXPECT_EQ(asked, "a");
     }
+    view.takesDrop = [](const QMimeData &, const ItemRef &) { return false; };
+    view.validateDrop = [](const QMimeData &, const ItemRef &row) {
+        return row ? Qt::IgnoreAction : Qt::MoveAction;
+    };
+    view.acceptDrop = [&](const QMimeData &, const ItemRef &row) {
+        return asked = row ? "row" : "ground", true;
+    };
+    EXPECT_TRUE(dropOn("f0004"));
+    EXPECT_EQ(asked, "ground");
     EXPECT_EQ(selected(), "f0001 f0002");
 }
 
@@ -276,9 +288,9 @@ TEST(BrowserView, ShowsAColumnForEachSelectedFolder)
     QTest::keyClick(view.column(0), Qt::Key_Right);
     ASSERT_EQ(view.columnCount(), 3);
     QTest::keyClick(view.column(1), Qt::Key_Right);
-    EXPECT_EQ(namesIn(view.selectedColumn()->selectedItems()), "deep");
+    EXPECT_EQ(namesIn(view.currentColumn()->selectedItems()), "deep");
     QTest::keyClick(view.column(2), Qt::Key_Left);
-    EXPECT_EQ(namesIn(view.selectedColumn()->selectedItems()), "inner");
+    EXPECT_EQ(namesIn(view.currentColumn()->selectedItems()), "inner");
 
     tree.model.removeItem(tree.token(inner));
     EXPECT_EQ(view.columnCount(), 2);

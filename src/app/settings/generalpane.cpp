@@ -2,6 +2,7 @@
 
 #include "app/settings/settings.texts.h"
 #include "browser/navigation/browserprefs.h"
+#include "browser/viewsettings/viewsettings.texts.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/look/appearance.h"
 #include "controls/look/controlsprefs.h"

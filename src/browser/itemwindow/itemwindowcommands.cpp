@@ -5,6 +5,7 @@
 #include "browser/views/itemviewcontroller.h"
 #include "browser/views/listcolumns.h"
 #include "browser/views/viewstyles.h"
+#include "browser/viewsettings/viewsettings.h"
 #include "catalog/items/items.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/printing.h"
@@ -19,7 +20,9 @@ void ItemWindowController::offerViewCommands()
     for (const ViewStyle &entry : viewStyles()) {
         Commands::offer(
             this, entry.command, [this, &entry](int) { setCurrentViewStyle(entry.style); },
-            [this, &entry](int) { return CommandState{.checked = entry.style == m_style}; });
+            [this, &entry](int) {
+                return CommandState{.enabled = entry.suits(m_root.get()), .checked = entry.style == m_style};
+            });
     }
     Commands::offer(
         this, "inspectorMenuAction",
@@ -46,6 +49,10 @@ void ItemWindowController::offerViewCommands()
         [this] { return m_navBar->displayFilterActive(); });
 
     offerColumnCommands();
+    Commands::offer(
+        this, "showHideViewSettings",
+        [this](int) { VXViewSettings::showHideViewSettingsForStyle(m_style, this); },
+        [](int) { return CommandState{.checked = VXViewSettings::isShown()}; });
 
     const auto print = [this] {
         const QString title = activeView() == m_view ? m_view->nameOfRootItem() : Text::CatalogsGroup();

@@ -1,11 +1,15 @@
 // The window's root: choosing it, and following what happens to it in the database.
 #include "browser/itemwindow/itemwindowcontroller.h"
+#include "browser/itemwindow/windowbars.h"
 #include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/viewer/tavquicklook.h"
 #include "browser/views/itemviewcontroller.h"
+#include "browser/views/viewstyles.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
+#include "controls/widgets/colorbutton.h"
+#include "controls/widgets/segmentedcontrol.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -19,6 +23,8 @@ void ItemWindowController::takeRoot(const ItemRef &item)
 {
     m_root = item ? item->copyWithParent(nullptr) : nullptr;
     notePathToRoot();
+    for (size_t index = 0; index < viewStyles().size(); ++index)
+        m_toolbar->viewStyles->segment(int(index))->setEnabled(viewStyles()[index].suits(m_root.get()));
 }
 
 void ItemWindowController::notePathToRoot()

@@ -3,9 +3,12 @@
 #include "browser/itemwindow/contentpane.h"
 #include "browser/itemwindow/itemwindowcontroller.h"
 #include "browser/itemwindow/windowbars.h"
+#include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
 #include "browser/views/viewstyles.h"
+#include "browser/viewsettings/viewsettings.h"
+#include "catalog/items/vextalitem.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/segmentedcontrol.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -24,11 +27,17 @@ void ItemWindowController::applyStartViewSettings()
 void ItemWindowController::applyStoredViewSettings()
 {
     int style = int(m_style), size = m_rowSize;
-    if (!m_root || VXVextalDelegate::sharedDelegate().getViewSettings(*m_root, &style, &size) != 0)
-        return;
-    if (VXViewStyle(style) != m_style && findViewStyle(VXViewStyle(style)))
-        loadView(VXViewStyle(style));
-    setRowSize(size);
+    const bool isStored =
+        m_root && VXVextalDelegate::sharedDelegate().getViewSettings(*m_root, &style, &size) == 0;
+    const ViewStyle *wanted = findViewStyle(VXViewStyle(style));
+    if (!wanted)
+        wanted = findViewStyle(m_style);
+    if (!wanted->suits(m_root.get()))
+        wanted = findViewStyle(VXViewStyle::List);
+    if (wanted->style != m_style)
+        loadView(wanted->style);
+    if (isStored)
+        setRowSize(size);
 }
 
 void ItemWindowController::storeViewSettings()
@@ -39,13 +48,22 @@ void ItemWindowController::storeViewSettings()
 
 void ItemWindowController::setCurrentViewStyle(VXViewStyle style)
 {
-    if (style == m_style || !findViewStyle(style))
+    const ViewStyle *wanted = findViewStyle(style);
+    if (style == m_style || !wanted || !wanted->suits(m_root.get()))
         return;
     const ItemList selection = contentSelection();
     const ItemRef topItem = m_view->tavrolindItemAtIndex(indexOfFirstVisibleItem());
+    const ItemRef folder = m_view->lastColumnRootItem();
+    const bool isDeeper = folder && !folder->sameItem(*m_root);
+    if (isDeeper) {
+        m_history->newRootItem(folder, m_root, selection, indexOfFirstVisibleItem());
+        takeRoot(folder);
+    }
     loadView(style);
     storeViewSettings();
     m_view->reloadData();
+    if (isDeeper)
+        selectSourceItemFor(m_root, false);
     m_view->selectItems(selection);
     m_view->scrollItemAtIndexToTop(m_view->indexOfTavrolindItem(topItem));
     showStatus();
@@ -75,6 +93,7 @@ void ItemWindowController::loadView(VXViewStyle style)
     m_navBar->showSortPopup(m_view->showSortOrderMenu());
     setRowSize(m_rowSize);
     m_inspector->refreshDisplay();
+    VXViewSettings::showViewSettingsForStyle(style, this);
 }
 
 void ItemWindowController::setRowSize(int size)

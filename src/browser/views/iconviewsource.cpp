@@ -135,12 +135,12 @@ QString IconViewSource::nameOfItemAtIndex(int index) const
 
 QString IconViewSource::annotationOfItemAtIndex(int index, int line) const
 {
-    return m_annotations.at(line - 1).text(*itemAt(index));
+    return m_annotations.at(line - 1).selector.text(*itemAt(index));
 }
 
 QString IconViewSource::helpTagForItem(int index, int line) const
 {
-    return m_annotations.at(line - 1).helpTag(*itemAt(index));
+    return m_annotations.at(line - 1).selector.helpTag(*itemAt(index));
 }
 
 int IconViewSource::ratingForItemAt(int index) const

@@ -29,7 +29,7 @@ public:
     QString nameOfItemAtIndex(int index) const override;
     QString annotationOfItemAtIndex(int index, int line) const override;
     QString helpTagForItem(int index, int line) const override;
-    int annotationLinesWanted(int line) const override { return iconAnnotationLines(line); }
+    int annotationLinesWanted(int line) const override { return m_annotations.at(line - 1).lines; }
     int ratingForItemAt(int index) const override;
     Picture iconOfItemAtIndex(int index, const QSize &size, double scale) override;
     QIcon badgeForItemAtIndex(int index) const override;
@@ -58,7 +58,7 @@ private:
     bool m_willWantThumbnails = false;
     ItemList m_beforeRearrangement;
 
-    QList<AnnotationSelector> m_annotations;
+    QList<IconAnnotation> m_annotations;
     bool m_showsSuffixes = true;
     bool m_drawsGeotags = true;
     bool m_skipsCache = false;

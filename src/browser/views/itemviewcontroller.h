@@ -22,6 +22,8 @@ public:
 
     ItemRef nextOrPreviousItem(bool next, const ItemRef &item) const override;
     QString nameOfRootItem() const override;
+    // What another style would show in place of the root, because people are deeper down by now.
+    virtual ItemRef lastColumnRootItem() const { return rootItem(); }
     void reloadData() override;
     void reloadChildren() { bulkChangeDone(); } // when any of them may have changed; keeps the place
     void displayFilterValuesChanged() override { refresh(); }

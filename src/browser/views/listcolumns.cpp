@@ -1,5 +1,6 @@
 #include "browser/views/listcolumns.h"
 
+#include "browser/views/views.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "core/preferences/preferences.h"
@@ -149,6 +150,13 @@ bool ListColumn::isShownFor(const VextalItem *root) const
 {
     const bool isNeeded = roots == OfManyPlaces && root && root->itemClass() == ItemClass::DuplicatesRoot;
     return isNeeded || (isSwitchedOn() && suits(root));
+}
+
+QString titleOfColumns(ListColumn::Group group)
+{
+    static constexpr TextID titles[] = {
+        Text::GeneralColumns, Text::MediaColumns, Text::AudioTags, Text::EXIF, Text::XMP, Text::Catalogs};
+    return titles[int(group)]();
 }
 
 void enableAllColumns(ListColumn::Group group, bool enable)

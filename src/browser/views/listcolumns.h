@@ -35,4 +35,5 @@ struct ListColumn {
 std::span<const ListColumn> listColumns(); // the name first; in the order that they have at first
 int listColumnNamed(const QString &identifier); // -1 when there is none
 
+QString titleOfColumns(ListColumn::Group group);
 void enableAllColumns(ListColumn::Group group, bool enable);

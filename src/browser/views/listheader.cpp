@@ -217,11 +217,8 @@ void ListHeader::prepareMenu(QMenu &menu) const
     };
     addColumns(menu, General);
     menu.addSeparator();
-    constexpr std::pair<ListColumn::Group, TextID> submenus[] = {{Media, Text::MediaColumns},
-        {ID3, Text::AudioTags}, {EXIF, Text::EXIF}, {IPTC, Text::XMP}, {Catalog, Text::Catalogs}};
-    for (const auto &entry : submenus) {
-        QMenu &submenu = *menu.addMenu(entry.second());
-        const ListColumn::Group group = entry.first;
+    for (const ListColumn::Group group : {Media, ID3, EXIF, IPTC, Catalog}) {
+        QMenu &submenu = *menu.addMenu(titleOfColumns(group));
         addColumns(submenu, group);
         submenu.addSeparator();
         submenu.addAction(Text::ShowAll(), [group] { enableAllColumns(group, true); });

@@ -2,6 +2,7 @@
 
 #include "browser/navigation/browserprefs.h"
 #include "browser/views/listcolumns.h"
+#include "browser/views/rowviewcontroller.h"
 #include "catalog/items/itemgetters.h"
 #include "search/duplicates/duplicateitems.h"
 
@@ -18,11 +19,8 @@ ListModel::ListModel(QObject *parent)
 
 QVariant ListModel::valueOf(const VextalItem &item, int column) const
 {
-    if (column == nameColumn) {
-        const bool isWhole =
-            Prefs::showFilenameSuffix.get() || item.itemIsFolder() || item.canExpand() || item.isAudioTrack();
-        return isWhole ? item.name() : item.nameNoSuffix();
-    }
+    if (column == nameColumn)
+        return listedNameOf(item);
     if (column == m_ratingColumn)
         return item.canHaveRating() ? item.rating() : QVariant();
     if (column == m_labelColumn && item.currentLabelIndex() == 0)
@@ -75,9 +73,7 @@ QVariant ListModel::headerData(int column, Qt::Orientation orientation, int role
 
 bool ListModel::isEditable(const VextalItem &item, int column) const
 {
-    const bool isTopOfGroup = (item.isCatalogFolder() && item.itemID() == 0)
-        || item.itemClass() == ItemClass::AlbumsRoot || item.itemClass() == ItemClass::SmartFoldersRoot;
-    if (isTopOfGroup)
+    if (!canBeRenamedInLists(item))
         return false;
     const ListColumn &edited = listColumns()[column];
     if (edited.group == ListColumn::Group::Catalog && !item.isCatalog())

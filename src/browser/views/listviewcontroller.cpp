@@ -4,7 +4,6 @@
 #include "browser/views/listcolumns.h"
 #include "browser/views/listheader.h"
 #include "browser/views/listmodel.h"
-#include "browser/views/outlinehub.h"
 #include "browser/views/views.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/lists/outlineview.h"
@@ -13,17 +12,6 @@
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "search/duplicates/duplicateitems.h"
-
-#include <QApplication>
-
-static void writeEditedValue(const ItemRef &item, int column, const QString &text)
-{
-    const bool isDone = column == ListModel::nameColumn
-        ? renameAndTell(*item, text)
-        : setStringAndTell(*item, text, listColumns()[column].editedString);
-    if (!isDone)
-        QApplication::beep();
-}
 
 QWidget *VXOutlineViewController::makeView()
 {
@@ -35,7 +23,7 @@ QWidget *VXOutlineViewController::makeView()
     m_header = new ListHeader(*m_outline, *m_model);
     connect(m_header, &ListHeader::sortMayHaveChanged, this, [this] { applySort(); });
     connectOutline();
-    followPreferences();
+    Prefs::colorLabelOnName.observe(this, [this] { m_outline->viewport()->update(); });
     Notifications::center().observe(Notify::CatalogUpdated, this, [this](const std::any &object) {
         if (const auto *catalog = std::any_cast<pmrToken>(&object))
             reopenCatalog(*catalog);
@@ -45,18 +33,7 @@ QWidget *VXOutlineViewController::makeView()
 
 void VXOutlineViewController::connectOutline()
 {
-    m_outline->keys = {
-        .tabKeyPressed = [this](bool shift) { tabKeyPressed(shift); },
-        .toggleQuickLook =
-            [this] { VXVextalDelegate::sharedDelegate().toggleQuickLook(getSelection(), true, m_outline); },
-        .showTavQuickLook = [this] { showTavQuickLook(); },
-        .deleteSelectedItems = [this] { deleteSelectedItems(); },
-        .deleteSelectedItemsANDOriginalFiles = [this] { deleteSelectedItemsANDOriginalFiles(); },
-        .openItems = [this] { openItems(); },
-        .changeRating = [this](int rating) { return changeRating(rating); },
-    };
-    offerDragAndDrop(*m_outline, *m_model);
-    offerContextMenu(*m_outline, windowController());
+    connectRows(*m_outline);
     m_outline->prepareContextMenu = [this, prepareForItems = m_outline->prepareContextMenu](
                                         QMenu *menu, const ItemList &items) {
         prepareForItems(menu, items);
@@ -68,9 +45,6 @@ void VXOutlineViewController::connectOutline()
     };
     Commands::offer(
         m_outline, "selectAllDuplicates", [this] { selectAllDuplicates(); }, [this] { return hasTwins(); });
-    connect(m_outline, &KVOutlineView::edited, this, writeEditedValue);
-    connect(m_outline, &KVOutlineView::selectedItemsChanged, this, [this] { selectionDidChange(); });
-    connect(m_outline, &KVOutlineView::focusEntered, this, [this] { selectionDidChange(); });
     connect(m_outline, &QTreeView::expanded, this, [this] { itemCountDidChange(); });
     connect(m_outline, &QTreeView::collapsed, this, [this](const QModelIndex &folder) {
         m_model->close(folder);
@@ -78,18 +52,9 @@ void VXOutlineViewController::connectOutline()
     });
 }
 
-void VXOutlineViewController::followPreferences()
-{
-    Prefs::viewTextSize.follow(this, [this](int size) { m_outline->setFontSize(size); });
-    for (const Pref<bool> &pref : {Prefs::showFilenameSuffix, Prefs::colorLabelOnName})
-        pref.observe(this, [this] { m_outline->viewport()->update(); });
-}
-
 void VXOutlineViewController::dropItems()
 {
-    m_outline->disconnect(this);
-    m_outline->keys = {};
-    m_outline->prepareContextMenu = nullptr;
+    disconnectRows(*m_outline);
     delete std::exchange(m_header, nullptr);
     ModelViewController::dropItems();
 }
@@ -109,6 +74,13 @@ void VXOutlineViewController::readItems()
     ModelViewController::dropItems(); // or the header would have the old rows sorted
     m_header->setRoot(rootItem());
     ModelViewController::readItems();
+}
+
+bool VXOutlineViewController::writeEditedValue(const ItemRef &item, int column, const QString &text)
+{
+    return column == ListModel::nameColumn
+        ? RowViewController::writeEditedValue(item, column, text)
+        : setStringAndTell(*item, text, listColumns()[column].editedString);
 }
 
 void VXOutlineViewController::deleteSelectedItems()
@@ -140,58 +112,6 @@ QWidget *VXOutlineViewController::actualView() const
     return m_outline;
 }
 
-int VXOutlineViewController::numItemsInView() const
-{
-    return m_outline->numberOfRows();
-}
-
-ItemRef VXOutlineViewController::tavrolindItemAtIndex(int index) const
-{
-    return m_outline->itemAtRow(index);
-}
-
-int VXOutlineViewController::indexOfTavrolindItem(const ItemRef &item) const
-{
-    return item ? m_outline->rowForVextalItem(*item) : noItem;
-}
-
-int VXOutlineViewController::numSelected() const
-{
-    return m_outline->selectedRows().count();
-}
-
-ItemList VXOutlineViewController::getSelection() const
-{
-    return m_outline->selectedItems();
-}
-
-int VXOutlineViewController::indexOfFirstSelectedItem() const
-{
-    return m_outline->selectedRows().first();
-}
-
-void VXOutlineViewController::selectItems(const ItemList &items)
-{
-    m_outline->setSelectedItems(items);
-}
-
-void VXOutlineViewController::selectItemAtIndex(int index)
-{
-    m_outline->selectRow(index);
-}
-
-void VXOutlineViewController::selectAll()
-{
-    m_outline->selectAll();
-}
-
-void VXOutlineViewController::invertSelection()
-{
-    RowSelection rows = m_outline->selectedRows();
-    rows.invert();
-    m_outline->setSelectedRows(std::move(rows));
-}
-
 bool VXOutlineViewController::hasTwins() const
 {
     const ItemRef root = m_model ? m_model->root() : nullptr;
@@ -209,19 +129,4 @@ void VXOutlineViewController::selectAllDuplicates()
             twins.set(row, true);
     }
     m_outline->setSelectedRows(std::move(twins));
-}
-
-int VXOutlineViewController::indexOfFirstVisibleItem() const
-{
-    return m_outline->firstVisibleRow();
-}
-
-void VXOutlineViewController::scrollItemAtIndexToVisible(int index)
-{
-    m_outline->scrollRowToVisible(index);
-}
-
-void VXOutlineViewController::scrollItemAtIndexToTop(int index)
-{
-    m_outline->scrollRowToTop(index);
 }

@@ -5,27 +5,34 @@
 #include "controls/models/itemmodel.h"
 #include "inspector/commands/vextaldelegate.h"
 
-// A folder from outside is catalogued wherever in the window it is dropped, also on a row that takes none.
-static ItemRef dropTarget(const QMimeData &data, const ItemRef &row, const ItemRef &root)
+static bool takes(const ItemRef &target, const QMimeData &data)
 {
-    if (ItemMimeData::of(data))
-        return row ? row : root;
-    for (const ItemRef &target : {row, root}) {
-        if (target && hub().validateDrop(data, target) != Qt::IgnoreAction)
-            return target;
-    }
-    return nullptr;
+    return hub().validateDrop(data, target) != Qt::IgnoreAction;
+}
+
+// What a drop beside the rows is for; null: the database folder, into which a folder from outside is
+// catalogued where its own place takes none.
+static ItemRef groundOf(const KVOutlineView &outline, const VXItemModel &model, const QMimeData &data)
+{
+    const ItemRef container = model.itemAt(outline.rootIndex());
+    const ItemRef ground = container ? container : model.root();
+    return ground && (ItemMimeData::of(data) || takes(ground, data)) ? ground : nullptr;
 }
 
 void offerDragAndDrop(KVOutlineView &outline, const VXItemModel &model)
 {
     outline.dragData = [](const ItemList &items) { return hub().writeItems(items); };
     outline.dragActions = VXVextalDelegate::dragActions;
-    outline.validateDrop = [&model](const QMimeData &data, const ItemRef &target) {
-        return hub().validateDrop(data, dropTarget(data, target, model.root()));
+    // What a row refuses goes to the ground when it comes from outside, and in a flat list, which may be full
+    // to its edge, always.
+    outline.takesDrop = [&outline](const QMimeData &data, const ItemRef &row) {
+        return (ItemMimeData::of(data) && outline.itemsExpandable()) || takes(row, data);
     };
-    outline.acceptDrop = [&model](const QMimeData &data, const ItemRef &target) {
-        return hub().acceptDrop(data, dropTarget(data, target, model.root()));
+    outline.validateDrop = [&](const QMimeData &data, const ItemRef &row) {
+        return hub().validateDrop(data, row ? row : groundOf(outline, model, data));
+    };
+    outline.acceptDrop = [&](const QMimeData &data, const ItemRef &row) {
+        return hub().acceptDrop(data, row ? row : groundOf(outline, model, data));
     };
 }
 

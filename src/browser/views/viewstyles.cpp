@@ -1,8 +1,10 @@
 #include "browser/views/viewstyles.h"
 
+#include "browser/views/browserviewcontroller.h"
 #include "browser/views/iconviewcontroller.h"
 #include "browser/views/listviewcontroller.h"
 #include "browser/views/views.texts.h"
+#include "catalog/items/vextalitem.h"
 
 #include <algorithm>
 
@@ -12,12 +14,23 @@ static ItemViewController *make()
     return new View;
 }
 
+static constexpr bool needsFolders = true;
+
 static const ViewStyle styles[] = {
     {VXViewStyle::Icons, "viewAsIcons", "ToolbarButtonViewIcons", Text::ShowAsIcons,
         make<VXNewIconViewController>},
     {VXViewStyle::List, "viewAsList", "ToolbarButtonViewList", Text::ShowAsList,
         make<VXOutlineViewController>},
+    {VXViewStyle::Columns, "viewAsColumns", "ToolbarButtonViewColumns", Text::ShowAsColumns,
+        make<VXBrowserViewController>, needsFolders},
 };
+
+bool ViewStyle::suits(const VextalItem *root) const
+{
+    const bool isGathered =
+        root && (root->isFoundSet() || root->isAlbum() || root->itemClass() == ItemClass::DuplicatesRoot);
+    return !needsFolders || !isGathered;
+}
 
 std::span<const ViewStyle> viewStyles()
 {

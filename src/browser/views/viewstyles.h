@@ -6,6 +6,7 @@
 #include <span>
 
 class ItemViewController;
+class VextalItem;
 
 // A way to show items: its segment in the toolbar, its command, and the view itself.
 struct ViewStyle {
@@ -14,6 +15,9 @@ struct ViewStyle {
     const char *imageName;
     TextID text;
     ItemViewController *(*make)();
+    bool needsFolders = false; // it cannot show what was gathered from many places
+
+    bool suits(const VextalItem *root) const;
 };
 
 std::span<const ViewStyle> viewStyles();

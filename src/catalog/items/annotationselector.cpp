@@ -3,7 +3,6 @@
 #include "catalog/database/database.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/vextalitem.h"
-#include "core/preferences/pref.h"
 #include "core/text/strings.h"
 
 std::optional<AnnotationSelector> AnnotationSelector::named(const QString &name)
@@ -32,20 +31,30 @@ QString AnnotationSelector::helpTag(const VextalItem &item) const
     return name == "IPTCPersons" ? item.xmpPersonsArray().join('\n') : text(item);
 }
 
-QList<AnnotationSelector> iconAnnotations()
+Pref<QString> Prefs::iconAnnotation(int row)
 {
-    static const Pref<QString> rows[] = {Pref<QString>{"mfivsel751", "objectInfo"},
+    static const Pref<QString> rows[iconAnnotationCount] = {Pref<QString>{"mfivsel751", "objectInfo"},
         Pref<QString>{"msecvsel751"}, Pref<QString>{"mthrdvsel751"}, Pref<QString>{"mthrdvsel4"},
         Pref<QString>{"mthrdvsel5"}, Pref<QString>{"mthrdvsel6"}};
-    QList<AnnotationSelector> selectors;
-    for (const Pref<QString> &row : rows) {
-        if (const auto selector = AnnotationSelector::named(row.get()))
-            selectors << *selector;
-    }
-    return selectors;
+    return rows[row - 1];
 }
 
-int iconAnnotationLines(int row)
+Pref<int> Prefs::iconAnnotationLines(int row)
 {
-    return Pref<int>(QString("annNumLines%1").arg(row), 1, {1, 5}).get();
+    return {QString("annNumLines%1").arg(row), 1, {1, 5}};
+}
+
+Pref<QString> Prefs::detailsAnnotation(int column)
+{
+    return Pref<QString>(QString("dtvwAnn%1").arg(column));
+}
+
+QList<IconAnnotation> iconAnnotations()
+{
+    QList<IconAnnotation> annotations;
+    for (int row = 1; row <= Prefs::iconAnnotationCount; ++row) {
+        if (const auto selector = AnnotationSelector::named(Prefs::iconAnnotation(row).get()))
+            annotations << IconAnnotation{*selector, Prefs::iconAnnotationLines(row).get()};
+    }
+    return annotations;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/preferences/pref.h"
+
 #include <QList>
 #include <QString>
 #include <optional>
@@ -21,5 +23,16 @@ private:
     QString m_customField;
 };
 
-QList<AnnotationSelector> iconAnnotations(); // the rows that are switched on, at most six
-int iconAnnotationLines(int row); // of text, 1 to 5; rows count from 1
+struct IconAnnotation {
+    AnnotationSelector selector;
+    int lines; // of text
+};
+QList<IconAnnotation> iconAnnotations(); // those that are switched on, at most six
+
+// What people choose for each place, counted from 1. These hold a selector's name, or nothing.
+namespace Prefs {
+inline constexpr int iconAnnotationCount = 6, detailsAnnotationCount = 7;
+Pref<QString> iconAnnotation(int row);
+Pref<int> iconAnnotationLines(int row); // 1 to 5
+Pref<QString> detailsAnnotation(int column);
+}

@@ -86,7 +86,7 @@ void TablePrinter::drawHeading(int page)
 void TablePrinter::drawRow(const QModelIndex &row, int y)
 {
     int indent = 0;
-    for (QModelIndex above = row.parent(); above.isValid(); above = above.parent())
+    for (QModelIndex above = row.parent(); above != m_list.rootIndex(); above = above.parent())
         indent += m_list.indentation();
     int x = 0;
     for (const int column : m_columns) {

@@ -22,7 +22,10 @@ QSRIconView::QSRIconView(QWidget *parent)
     , m_drops(std::make_unique<IconViewDrops>(*this))
     , m_editor(std::make_unique<IconNameEditor>(*this))
 {
-    m_style.allowsShadow = Prefs::iconViewShadows.get();
+    Prefs::iconViewShadows.follow(this, [this](bool shows) {
+        m_style.allowsShadow = shows;
+        viewport()->update();
+    });
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent); // so that scrolling can move what is painted
     useColorScrollers(this);

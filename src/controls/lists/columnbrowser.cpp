@@ -1,35 +1,80 @@
 #include "controls/lists/columnbrowser.h"
 
+#include "catalog/items/vextalitem.h"
 #include "controls/lists/listcells.h"
+#include "controls/lists/tableheader.h"
 #include "controls/lists/tableview.h"
+#include "controls/look/appearance.h"
 #include "controls/look/colorscroller.h"
 #include "controls/models/itemtreemodel.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
+#include <QPainter>
 #include <QScrollBar>
 
 static constexpr int columnWidth = 240;
+
+namespace {
+// With an arrow on what opens a column.
+class ColumnCell : public VXImageAndTextCell {
+public:
+    using VXImageAndTextCell::VXImageAndTextCell;
+
+    QRect titleRect(const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        return VXImageAndTextCell::titleRect(option, index).adjusted(0, 0, -arrowWidth, 0);
+    }
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        VXImageAndTextCell::paint(painter, option, index);
+        const QPointF centre(option.rect.right() - arrowWidth / 2.0 - 1, QRectF(option.rect).center().y());
+        if (index.model()->hasChildren(index))
+            drawChevron(*painter, centre, Qt::RightArrow, option.palette.color(QPalette::Text));
+    }
+
+private:
+    static constexpr int arrowWidth = 12;
+};
+
+// The ground on which the columns stand, with a line on the right of each.
+class ColumnGround : public QWidget {
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        const KVAppearance &colors = KVAppearance::singleton();
+        QPainter painter(this);
+        painter.fillRect(rect(), colors.windowBackgroundColor());
+        for (int place = 0; place < layout()->count(); ++place) {
+            if (const QWidget *column = layout()->itemAt(place)->widget())
+                painter.fillRect(column->geometry().right() + 1, 0, 1, height(), colors.dividerColor());
+        }
+    }
+};
+}
 
 KVBrowserView::KVBrowserView(
     ItemTreeModel *model, std::function<void(KVTableView &)> prepareColumn, QWidget *parent)
     : QScrollArea(parent)
     , m_model(model)
     , m_prepareColumn(std::move(prepareColumn))
-    , m_layout(new QHBoxLayout(new QWidget))
+    , m_layout(new QHBoxLayout(new ColumnGround))
 {
     m_layout->setContentsMargins({});
-    m_layout->setSpacing(1); // the background shows as a divider
+    m_layout->setSpacing(1); // for the lines
     m_layout->addStretch();
     setWidget(m_layout->parentWidget());
     setWidgetResizable(true);
     setFrameShape(NoFrame);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    viewport()->setBackgroundRole(QPalette::Base); // which the scroll bar shows
     useColorScrollers(this);
     addColumn({});
-    setFocusProxy(column(0));
-    QScrollBar *bar = horizontalScrollBar();
-    connect(bar, &QScrollBar::rangeChanged, bar, [bar](int, int last) { bar->setValue(last); });
+    makeCurrent(column(0));
+    connect(horizontalScrollBar(), &QScrollBar::rangeChanged, this, [this](int, int last) {
+        horizontalScrollBar()->setValue(last);
+        ensureWidgetVisible(m_current, 0, 0);
+    });
     connect(model, &QAbstractItemModel::modelReset, this, [this] { keepColumns(1); });
     connect(model, &QAbstractItemModel::rowsRemoved, this, &KVBrowserView::dropColumnsOfLostFolders);
     connect(model, &QAbstractItemModel::layoutChanged, this, &KVBrowserView::dropColumnsOfLostFolders);
@@ -40,12 +85,22 @@ void KVBrowserView::addColumn(const QModelIndex &container)
     auto *table = new KVTableView(m_model);
     table->setRootIndex(container);
     table->setFixedWidth(columnWidth);
-    table->setItemDelegate(new VXImageAndTextCell(table));
+    table->setItemDelegate(new ColumnCell(table));
     table->installEventFilter(this);
     if (m_prepareColumn)
         m_prepareColumn(*table);
     connect(table, &KVTableView::selectedItemsChanged, this, [this, table] { followSelection(table); });
+    // Asked whenever people choose something, also what is selected already. Who chooses nothing is left with
+    // the folder.
+    table->adjustSelection = [this, table](const RowSelection &proposed) {
+        const auto level = int(m_columns.indexOf(table));
+        makeCurrent(proposed.isEmpty() && level > 0 ? column(level - 1) : table);
+    };
     m_layout->insertWidget(columnCount(), table);
+    if (!m_columns.isEmpty()) {
+        table->setFocusPolicy(Qt::ClickFocus);
+        setTabOrder(m_columns.last(), table);
+    }
     m_columns.append(table);
 }
 
@@ -53,12 +108,17 @@ void KVBrowserView::keepColumns(int count)
 {
     while (columnCount() > count) {
         KVTableView *table = m_columns.takeLast();
+        if (table == m_current)
+            makeCurrent(m_columns.last());
         if (table->hasFocus())
-            m_columns.last()->setFocus();
+            m_current->setFocus();
         table->disconnect(this);
+        table->adjustSelection = nullptr;
         m_layout->removeWidget(table);
         table->hide();
         table->deleteLater();
+        if (const QModelIndex folder = table->rootIndex(); folder.isValid())
+            Q_EMIT folderClosed(folder);
     }
 }
 
@@ -71,8 +131,23 @@ void KVBrowserView::dropColumnsOfLostFolders()
     }
 }
 
+void KVBrowserView::makeCurrent(KVTableView *table)
+{
+    if (std::exchange(m_current, table) != table) {
+        for (KVTableView *each : std::as_const(m_columns)) // Tab leads to one of them only
+            each->setFocusPolicy(each == table ? Qt::StrongFocus : Qt::ClickFocus);
+        setFocusProxy(table);
+        ensureWidgetVisible(table, 0, 0);
+        Q_EMIT selectedItemsChanged();
+    }
+    if (KVTableView *next = column(int(m_columns.indexOf(table)) + 1))
+        next->setSelectedItems({});
+}
+
 void KVBrowserView::followSelection(KVTableView *table)
 {
+    if (!table->selectedRows().isEmpty())
+        makeCurrent(table);
     keepColumns(int(m_columns.indexOf(table)) + 1);
     const QModelIndex first = table->indexAtRow(table->selectedRows().first());
     if (table->selectedRows().count() == 1 && m_model->hasChildren(first))
@@ -80,28 +155,40 @@ void KVBrowserView::followSelection(KVTableView *table)
     Q_EMIT selectedItemsChanged();
 }
 
-KVTableView *KVBrowserView::selectedColumn() const
+void KVBrowserView::selectItems(const ItemList &items)
 {
-    for (int level = columnCount() - 1; level >= 0; --level) {
-        if (!column(level)->selectedRows().isEmpty())
-            return column(level);
+    int level = 0;
+    for (const ItemRef &folder : items.isEmpty() ? ItemList() : items.first()->parents()) {
+        const int row = column(level)->rowForVextalItem(*folder);
+        if (row < 0)
+            continue; // it lies above the first column
+        column(level)->selectRow(row);
+        column(level)->scrollRowToVisible(row);
+        if (!column(++level))
+            return;
     }
-    return nullptr;
+    makeCurrent(column(level));
+    m_current->setSelectedItems(items);
+}
+
+void KVBrowserView::goToColumn(int level)
+{
+    KVTableView *next = column(level);
+    if (!next || next->numberOfRows() == 0)
+        return;
+    makeCurrent(next);
+    next->setFocus();
+    if (next->selectedRows().isEmpty())
+        next->selectRow(0);
 }
 
 bool KVBrowserView::eventFilter(QObject *watched, QEvent *event)
 {
     const auto level = int(m_columns.indexOf(watched));
     const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
-    if (level < 0 || !key || (key->modifiers() & ~Qt::KeypadModifier))
+    const bool isSideways = key && (key->key() == Qt::Key_Left || key->key() == Qt::Key_Right);
+    if (level < 0 || !isSideways || (key->modifiers() & ~Qt::KeypadModifier))
         return QScrollArea::eventFilter(watched, event);
-    if (key->key() == Qt::Key_Left && level > 0) {
-        column(level - 1)->setFocus();
-        column(level)->setSelectedItems({});
-    } else if (KVTableView *next = column(level + 1);
-               key->key() == Qt::Key_Right && next && next->numberOfRows() > 0) {
-        next->setFocus();
-        next->selectRow(0);
-    }
-    return key->key() == Qt::Key_Left || key->key() == Qt::Key_Right;
+    goToColumn(level + (key->key() == Qt::Key_Left ? -1 : 1));
+    return true;
 }

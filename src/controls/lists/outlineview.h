@@ -31,7 +31,9 @@ public:
     std::function<void(QMenu *menu, const ItemList &items)> prepareContextMenu;
     std::function<QMimeData *(const ItemList &items)> dragData; // null: no drag
     std::function<Qt::DropActions(const QMimeData &data)> dragActions; // without it, only copying
-    // The target is null below the rows, and for the owner then means its root.
+    // False: a drop on this row is one on the ground between the rows.
+    std::function<bool(const QMimeData &data, const ItemRef &row)> takesDrop;
+    // The target is null for that ground, and for the owner then means its root.
     std::function<Qt::DropAction(const QMimeData &data, const ItemRef &target)> validateDrop;
     std::function<bool(const QMimeData &data, const ItemRef &target)> acceptDrop;
 

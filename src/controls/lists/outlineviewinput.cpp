@@ -232,7 +232,9 @@ std::pair<QModelIndex, Qt::DropAction> KVOutlineView::dropTarget(const QDropEven
 {
     if (!validateDrop || !acceptDrop)
         return {{}, Qt::IgnoreAction};
-    const QModelIndex index = indexAt(event.position().toPoint()).siblingAtColumn(0);
+    QModelIndex index = indexAt(event.position().toPoint()).siblingAtColumn(0);
+    if (index.isValid() && takesDrop && !takesDrop(*event.mimeData(), m_model->itemAt(index)))
+        index = QModelIndex();
     return {index, validateDrop(*event.mimeData(), m_model->itemAt(index))};
 }
 

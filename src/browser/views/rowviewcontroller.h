@@ -1,0 +1,39 @@
+#pragma once
+
+#include "browser/views/modelviewcontroller.h"
+
+class KVOutlineView;
+
+// An item view that shows its items as rows of a list. An index is a row of outline(), with the folders that
+// are open in it.
+class RowViewController : public ModelViewController {
+public:
+    virtual KVOutlineView *outline() const = 0;
+
+    int numItemsInView() const override;
+    int numUnfilteredItems() const override { return numItemsInView(); }
+    ItemRef tavrolindItemAtIndex(int index) const override;
+    int indexOfTavrolindItem(const ItemRef &item) const override;
+
+    int numSelected() const override;
+    ItemList getSelection() const override;
+    int indexOfFirstSelectedItem() const override;
+    void selectItems(const ItemList &items) override; // here an empty list clears the selection
+    void selectItemAtIndex(int index) override;
+    void selectAll() override;
+    void invertSelection() override;
+
+    int indexOfFirstVisibleItem() const override;
+    void scrollItemAtIndexToVisible(int index) override;
+    void scrollItemAtIndexToTop(int index) override;
+    void print(QPrinter &printer) override;
+
+protected:
+    void connectRows(KVOutlineView &rows); // with the hub, the window and the preferences
+    void disconnectRows(KVOutlineView &rows);
+    bool selectsFirstItem() const override { return false; }
+    virtual bool writeEditedValue(const ItemRef &item, int column, const QString &text); // the name
+};
+
+QString listedNameOf(const VextalItem &item); // without its extension, when people want that
+bool canBeRenamedInLists(const VextalItem &item);

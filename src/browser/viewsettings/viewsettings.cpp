@@ -1,0 +1,56 @@
+#include "browser/viewsettings/viewsettings.h"
+
+#include "browser/viewsettings/viewsettings.texts.h"
+#include "browser/viewsettings/viewsettingspanes.h"
+#include "controls/settings/settingswindow.h"
+
+#include <QPointer>
+#include <QVBoxLayout>
+
+static QPointer<VXViewSettings> panel;
+
+VXViewSettings::VXViewSettings(QWidget *window)
+    : ToolWindow({"viewSettingsWinPos"}, window)
+    , m_column(new QVBoxLayout(this))
+{
+    setWindowTitle(Text::ViewSettings());
+    m_column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
+    m_column->setSizeConstraint(QLayout::SetFixedSize);
+}
+
+bool VXViewSettings::isShown()
+{
+    return panel && panel->isVisible();
+}
+
+void VXViewSettings::showHideViewSettingsForStyle(VXViewStyle style, QWidget *window)
+{
+    if (isShown()) {
+        panel->close();
+        return;
+    }
+    const bool isNew = !panel;
+    if (isNew)
+        panel = new VXViewSettings(window);
+    else if (panel->parentWidget() != window)
+        panel->setParent(window, panel->windowFlags());
+    panel->selectViewSettingsPane(style);
+    if (isNew) // people want to see what the settings do, so it covers the inspector if anything
+        panel->move(window->geometry().topRight() + QPoint(-panel->sizeHint().width() - 16, 100));
+    panel->showGUI(); // where it was last, if it ever was open
+}
+
+void VXViewSettings::showViewSettingsForStyle(VXViewStyle style, const QWidget *window)
+{
+    if (isShown() && panel->parentWidget() == window)
+        panel->selectViewSettingsPane(style);
+}
+
+// It is made anew each time, with the names that the extra fields have by now.
+void VXViewSettings::selectViewSettingsPane(VXViewStyle style)
+{
+    delete m_pane;
+    m_pane = viewSettingsPane(style);
+    m_column->addWidget(m_pane);
+    m_pane->show();
+}

@@ -1,0 +1,164 @@
+#include "browser/navigation/navigationbar.h"
+#include "browser/views/browserviewcontroller.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/fixtures/samplelibrary.h"
+#include "controls/commands/itemmimedata.h"
+#include "controls/lists/columnbrowser.h"
+#include "controls/lists/tableview.h"
+#include "controls/widgets/inlineeditor.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/undo.h"
+#include "core/preferences/preferences.h"
+#include "standinwindow.h"
+
+#include <QDropEvent>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct ColumnView : testing::Test {
+    ColumnView()
+    {
+        window.root = disk;
+        window.navBar = new VXNavigationBarController(&window, &window);
+        window.navBar->hide();
+        window.load(view);
+        window.show();
+        settle();
+    }
+    ~ColumnView() override
+    {
+        view.unloadVXView();
+        window.view = nullptr;
+        UserDefaults::standard().remove("showFilenameSuffix");
+    }
+
+    static void settle()
+    {
+        for (int turn = 0; turn < 4; ++turn)
+            QTest::qWait(2);
+    }
+    KVBrowserView &browser() const { return *static_cast<KVBrowserView *>(view.actualView()); }
+    ItemRef item(const QString &path) const { return itemAt(disk, path); }
+    void select(const QString &path)
+    {
+        view.selectItems({item(path)});
+        settle();
+    }
+    // "a>b>file.txt": what is selected in each column, and then what is in the last one, if nothing is.
+    std::string path() const
+    {
+        QStringList steps;
+        for (const KVTableView *column : browser().columns())
+            steps << namesOf(column->selectedItems()).join('+');
+        return steps.join('>').toStdString();
+    }
+    void click(int level, const QString &name, Qt::KeyboardModifiers keys = {})
+    {
+        KVTableView &column = *browser().column(level);
+        const int row = name.isEmpty() ? -1 : column.rowForVextalItem(*item(name));
+        const QPoint ground(10, column.viewport()->height() - 4);
+        QTest::mouseClick(column.viewport(), Qt::LeftButton, keys,
+            row < 0 ? ground : column.visualRect(column.indexAtRow(row)).center());
+        settle();
+    }
+
+    SampleLibrary library;
+    const ItemRef disk = library.add(
+        "Disk", {{"a/b/one.txt"}, {"a/b/two.txt"}, {"a/other.txt"}, {"c/three.txt"}, {"top.txt"}});
+    StandInWindow window;
+    VXBrowserViewController view;
+};
+
+TEST_F(ColumnView, AnswersForTheColumnInWhichPeopleSelect)
+{
+    EXPECT_EQ(path(), "");
+    select("a/b/two.txt");
+    EXPECT_EQ(path(), "a>b>two.txt");
+    EXPECT_EQ(view.numItemsInView(), 2);
+    EXPECT_EQ(view.indexOfFirstSelectedItem(), 1);
+    EXPECT_EQ(view.lastColumnRootItem()->name(), "b");
+
+    click(1, "a/b"); // it was selected all the time
+    EXPECT_EQ(path(), "a>b>");
+    EXPECT_EQ(namesOf(view.getSelection()), QStringList{"b"});
+    click(1, "a/other.txt", Qt::ControlModifier);
+    EXPECT_EQ(path(), "a>b+other.txt");
+    click(1, {}); // choosing nothing leaves one with the folder
+    EXPECT_EQ(path(), "a>");
+    EXPECT_EQ(namesOf(view.getSelection()), QStringList{"a"});
+
+    click(0, "top.txt");
+    EXPECT_EQ(path(), "top.txt");
+    UndoManager::singleton().removeAllActions(&view);
+    view.selectItems({item("a/b/one.txt"), item("a/b/two.txt")});
+    settle();
+    click(0, "c");
+    UndoManager::singleton().undo();
+    settle();
+    EXPECT_EQ(path(), "a>b>one.txt+two.txt");
+}
+
+TEST_F(ColumnView, FollowsTheCatalogueWithItsColumnsOpen)
+{
+    select("a/b/two.txt");
+    ASSERT_EQ(item("a")->renameTo("z", false), 0);
+    settle();
+    EXPECT_EQ(path(), "z>b>two.txt");
+    EXPECT_EQ(browser().column(0)->selectedRows().first(), 2);
+    Notifications::center().post(Notify::BulkChangeDone);
+    settle();
+    EXPECT_EQ(path(), "z>b>two.txt");
+
+    const auto remove = [&](const QString &gone) {
+        ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), item(gone)->itemSubID()), 0);
+        settle();
+    };
+    remove("z/b/two.txt");
+    EXPECT_EQ(path(), "z>b>");
+    EXPECT_EQ(view.numSelected(), 0) << "or a second Delete would hit the folder";
+    view.selectItemAtIndex(0);
+    EXPECT_EQ(path(), "z>b>one.txt");
+    remove("z/b/one.txt");
+    EXPECT_EQ(view.numItemsInView(), 2) << "or the whole window would count as empty";
+    remove("z");
+    EXPECT_EQ(path(), "");
+}
+
+TEST_F(ColumnView, RenamesWithTheExtensionThatItDoesNotShow)
+{
+    VXPrefsManager::singleton().prefSetBOOL(false, "showFilenameSuffix");
+    select("a/other.txt");
+    KVTableView &column = *browser().column(1);
+    EXPECT_EQ(column.indexAtRow(1).data(), "other");
+    column.setFocus();
+    QTest::keyClick(&column, Qt::Key_Return);
+    ASSERT_TRUE(column.editor());
+    QTest::keyClicks(column.editor(), "new");
+    QTest::keyClick(column.editor(), Qt::Key_Return);
+    EXPECT_TRUE(item("a/new.txt"));
+}
+
+TEST_F(ColumnView, ADropBesideTheRowsGoesToTheFolderOfTheColumn)
+{
+    const ItemRef shelf = library.addFolder("Shelf"), other = library.add("Other", {{"x"}}, shelf);
+    window.setNewRootItem(VextalItem::itemWithCatalogFolder(0));
+    view.selectItems({other});
+    settle();
+    ASSERT_EQ(path(), "Shelf>Other>");
+    QWidget *column = browser().column(1)->viewport();
+    const ItemMimeData data({disk});
+    const QPoint ground(10, column->height() - 4);
+    QDragEnterEvent enter(ground, Qt::MoveAction | Qt::CopyAction, &data, Qt::LeftButton, {});
+    QDropEvent drop(ground, Qt::MoveAction | Qt::CopyAction, &data, Qt::LeftButton, {});
+    QApplication::sendEvent(column, &enter);
+    QApplication::sendEvent(column, &drop);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return sameToken(disk->parentToken(), shelf->token()); }));
+    settle();
+    EXPECT_EQ(path(), "Shelf>Other>");
+    EXPECT_EQ(browser().column(1)->numberOfRows(), 2);
+}
+
+}
