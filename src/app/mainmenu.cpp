@@ -6,6 +6,7 @@
 #include "app/shell/shell.texts.h"
 #include "browser/browser.texts.h"
 #include "browser/viewer/viewer.texts.h"
+#include "browser/views/views.texts.h"
 #include "cataloging/windows/ejectmenu.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemmenus.h"

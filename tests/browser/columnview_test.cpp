@@ -90,8 +90,12 @@ TEST_F(ColumnView, AnswersForTheColumnInWhichPeopleSelect)
     EXPECT_EQ(path(), "a>");
     EXPECT_EQ(namesOf(view.getSelection()), QStringList{"a"});
 
-    click(0, "top.txt");
+    view.revealAndSelectItem(item("top.txt"));
     EXPECT_EQ(path(), "top.txt");
+    view.revealAndSelectItem(item("a/b/one.txt"));
+    EXPECT_EQ(path(), "a>b>one.txt");
+    view.revealAndSelectItem(disk);
+    EXPECT_EQ(path(), "a>b>one.txt");
     UndoManager::singleton().removeAllActions(&view);
     view.selectItems({item("a/b/one.txt"), item("a/b/two.txt")});
     settle();

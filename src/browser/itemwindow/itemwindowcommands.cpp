@@ -53,6 +53,8 @@ void ItemWindowController::offerViewCommands()
         this, "showHideViewSettings",
         [this](int) { VXViewSettings::showHideViewSettingsForStyle(m_style, this); },
         [](int) { return CommandState{.checked = VXViewSettings::isShown()}; });
+    Commands::offer(
+        this, "viewShowViewSettings", [this] { VXViewSettings::viewShowViewSettings(m_style, this); });
 
     const auto print = [this] {
         const QString title = activeView() == m_view ? m_view->nameOfRootItem() : Text::CatalogsGroup();

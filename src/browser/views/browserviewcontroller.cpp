@@ -100,3 +100,14 @@ void VXBrowserViewController::selectItems(const ItemList &items)
 {
     m_browser->selectItems(items);
 }
+
+void VXBrowserViewController::revealAndSelectItem(const ItemRef &item)
+{
+    if (!item)
+        return;
+    const ItemList before = getSelection();
+    selectItems({item});
+    if (numSelected() == 0) // it lies elsewhere, or the filter hides it
+        selectItems(before);
+    scrollItemAtIndexToVisible(indexOfFirstSelectedItem());
+}

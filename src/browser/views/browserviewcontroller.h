@@ -17,7 +17,9 @@ public:
     int numItemsInView() const override;
     bool showSortOrderMenu() const override { return true; }
     void updateSortOrder() override;
-    void selectItems(const ItemList &items) override; // opens the folders that lead there
+    // These open the folders that lead there.
+    void selectItems(const ItemList &items) override;
+    void revealAndSelectItem(const ItemRef &item) override;
 
 protected:
     QWidget *makeView() override;

@@ -7,6 +7,7 @@
 #include "catalog/items/itemgetters.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/fields.texts.h"
+#include "controls/commands/commands.h"
 #include "controls/lists/listcells.h"
 #include "controls/lists/outlineview.h"
 #include "core/text/common.texts.h"
@@ -92,6 +93,8 @@ void ListHeader::followPeople()
         auto *menu = new QMenu(header);
         menu->setAttribute(Qt::WA_DeleteOnClose);
         prepareMenu(*menu);
+        menu->addSeparator();
+        Commands::addTo(menu, Text::MenuViewSettings(), "viewShowViewSettings");
         menu->popup(header->viewport()->mapToGlobal(position));
     });
 }

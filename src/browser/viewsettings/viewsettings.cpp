@@ -5,6 +5,7 @@
 #include "controls/settings/settingswindow.h"
 
 #include <QPointer>
+#include <QScreen>
 #include <QVBoxLayout>
 
 static QPointer<VXViewSettings> panel;
@@ -25,10 +26,14 @@ bool VXViewSettings::isShown()
 
 void VXViewSettings::showHideViewSettingsForStyle(VXViewStyle style, QWidget *window)
 {
-    if (isShown()) {
+    if (isShown())
         panel->close();
-        return;
-    }
+    else
+        viewShowViewSettings(style, window);
+}
+
+void VXViewSettings::viewShowViewSettings(VXViewStyle style, QWidget *window)
+{
     const bool isNew = !panel;
     if (isNew)
         panel = new VXViewSettings(window);
@@ -53,4 +58,14 @@ void VXViewSettings::selectViewSettingsPane(VXViewStyle style)
     m_pane = viewSettingsPane(style);
     m_column->addWidget(m_pane);
     m_pane->show();
+}
+
+void VXViewSettings::keepOnScreen()
+{
+    const QRect room = screen()->availableGeometry();
+    const QPoint last(room.right() + 1 - width(), room.bottom() + 1 - height());
+    const QPoint place(
+        std::max(room.left(), std::min(x(), last.x())), std::max(room.top(), std::min(y(), last.y())));
+    if (place != pos())
+        move(place);
 }
