@@ -29,6 +29,7 @@
 #include "core/preferences/preferences.h"
 #include "core/preferences/textsetup.h"
 #include "core/text/common.texts.h"
+#include "export/gallery/gallerytemplate.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
@@ -78,6 +79,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     installSampleCatalog(databaseFolder);
     m_database->initWithPath(databaseFolder, true).logFailure("opening the database");
     m_tools->windows().reOpen();
+    createTemplateFolder();
     while (!options.unattended && !QSRLicenseAgreementController::showLicenseAgreementWindow(m_window.get()))
         terminate();
     Notifications::center().post(Notify::Launched);

@@ -5,6 +5,8 @@
 #include "catalog/storage/announce.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "export/gallery/gallery.texts.h"
+#include "export/gallery/gallerytemplate.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
@@ -97,6 +99,12 @@ static void showNewAlbum(const QString &path, const ItemList &items)
     showNew(path, error, added);
 }
 
+static void openTemplate(const QString &path)
+{
+    if (const Result error = installGalleryTemplate(path))
+        ioErrorNameRef(Text::ToInstallTemplate, error, path);
+}
+
 static FileTree *treeForFile(const QString &path)
 {
     for (const quint32 fileClass : {ItemClass::Album, ItemClass::SmartFolder}) {
@@ -111,7 +119,9 @@ void OutsideRequests::openNow(const QString &path)
     VXImportManager &imports = VXImportManager::singleton();
     FileTree *tree = treeForFile(path);
     pmrToken added;
-    if (fePathIsFolder(path))
+    if (isGalleryTemplate(path))
+        openTemplate(path);
+    else if (fePathIsFolder(path))
         imports.addPathForCataloging(path, 0);
     else if (path.endsWith('.' + QLatin1StringView(TavBookmarkManager::extension), Qt::CaseInsensitive))
         openBookmark(path);

@@ -14,6 +14,7 @@
 #include "editing/panels/annotationlisteditor.h"
 #include "editing/panels/panels.texts.h"
 #include "editing/panels/presetseditor.h"
+#include "export/windows/gallerycommands.h"
 #include "export/windows/listcommands.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
@@ -29,7 +30,7 @@
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
     return {metadataCommands(), refreshCommands(), editorCommands(), smartFolderCommands(), albumCommands(),
-        fileCheckCommands(), listCommands()};
+        fileCheckCommands(), listCommands(), galleryCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

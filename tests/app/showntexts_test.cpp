@@ -26,6 +26,7 @@
 #include "editing/panels/presetseditor.h"
 #include "editing/panels/quickedit.h"
 #include "editing/panels/transfermetadata.h"
+#include "export/windows/webgallerycontroller.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
@@ -321,8 +322,9 @@ TEST_F(ShownTexts, OfDialogsAndAlerts)
     for (const ItemList &items : {ItemList{disk}, {at("big")}, {at("big"), at("small")}})
         readOpenedBy([&] { hub.deleteItems(items, false); });
     readOpenedBy([&] { hub.runCommand("renameItem", {at("photo.jpg")}, window.get()); });
+    readOpenedBy([&] { VXWebGalleryController({disk}, window.get()).exec(); });
     readOpenedBy([] { ioErrorNameRef(Text::ToRenameItem, ENOSPC, "name"); });
-    for (const char *text :
-        {"Insert volume", "Already cataloged", "Remove 2 items from the catalog?", "The disk is full."})
+    for (const char *text : {"Insert volume", "Already cataloged", "Remove 2 items from the catalog?",
+             "The disk is full.", "Creme Rounded Cards"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }

@@ -1,0 +1,132 @@
+#include "export/gallery/gallerytemplate.h"
+
+#include "core/base/datafolders.h"
+#include "core/files/fileengine.h"
+#include "export/gallery/gallery.texts.h"
+#include "platform/copying.h"
+#include "platform/files.h"
+
+#include <QDirIterator>
+
+static void loadOwnTemplates()
+{
+    Q_INIT_RESOURCE(galleries);
+}
+
+QString GalleryTemplate::pathOf(const QString &name) const
+{
+    for (const QString &folder : folders) {
+        if (const QString path = folder + '/' + name; QFileInfo::exists(path))
+            return path;
+    }
+    return {};
+}
+
+QString GalleryTemplate::page(const QString &name) const
+{
+    const QString path = pathOf(name);
+    QFile file(path);
+    return !path.isNull() && file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
+QStringList GalleryTemplate::assets() const
+{
+    QStringList names;
+    for (const QString &folder : folders) {
+        const QString assets = folder + "/assets/";
+        QDirIterator files(
+            assets, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDirIterator::Subdirectories);
+        while (files.hasNext())
+            names << files.next().mid(assets.size());
+    }
+    names.removeDuplicates();
+    return names;
+}
+
+QList<GalleryTemplate> ownGalleryTemplates()
+{
+    loadOwnTemplates();
+    struct Design {
+        TextID title;
+        const char *folder;
+        std::initializer_list<const char *> further; // whose files it takes over
+    };
+    static const Design designs[] = {
+        {Text::LucidWithSlideshow, "lucid", {"slideshow"}},
+        {Text::LucidWithDetails, "lucid-details", {"lucid", "details"}},
+        {Text::DarkLucidWithSlideshow, "dark-lucid", {"lucid", "slideshow"}},
+        {Text::BlueCards, "blue-cards", {"slideshow"}},
+        {Text::BlueCardsWithDetails, "blue-cards-details", {"blue-cards", "details"}},
+        {Text::GreenFluid, "green-fluid", {"slideshow"}},
+        {Text::Concertina, "concertina", {"slideshow"}},
+        {Text::CremeRoundedCards, "creme-rounded-cards", {"slideshow"}},
+        {Text::Drawingboard, "drawingboard", {"slideshow"}},
+        {Text::DefaultDesign, "default", {"details"}},
+        {Text::Sunset, "sunset", {"slideshow"}},
+    };
+    const QString root = ":/galleries/";
+    QList<GalleryTemplate> templates;
+    for (const Design &design : designs) {
+        QStringList folders = {root + design.folder};
+        for (const char *folder : design.further)
+            folders << root + folder;
+        templates << GalleryTemplate{design.title(), folders << root + "shared"};
+    }
+    return templates;
+}
+
+bool isGalleryTemplate(const QString &path)
+{
+    return QDir::cleanPath(path).endsWith(QLatin1StringView(galleryTemplateSuffix), Qt::CaseInsensitive);
+}
+
+QList<GalleryTemplate> galleryTemplatesOfPeople()
+{
+    QList<GalleryTemplate> templates;
+    for (const QFileInfo &folder :
+        QDir(copyTemplateFolderPath()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        if (isGalleryTemplate(folder.fileName()))
+            templates << GalleryTemplate{folder.completeBaseName(), {folder.filePath()}};
+    }
+    return templates;
+}
+
+void createTemplateFolder()
+{
+    if (const QString folder = copyTemplateFolderPath(); !folder.isNull())
+        QDir().mkpath(folder);
+}
+
+// The old one goes aside first, for no folder is ever renamed over another.
+static int replaceFolder(const QByteArray &with, const QByteArray &folder)
+{
+    const QByteArray aside = platform::hiddenNameBeside(folder);
+    const int moved = platform::renameNoReplace(folder, aside);
+    if (moved != 0 && moved != ENOENT)
+        return moved;
+    if (const int error = platform::renameNoReplace(with, folder)) {
+        std::ignore = platform::renameNoReplace(aside, folder);
+        return error;
+    }
+    if (moved == 0)
+        QDir(QFile::decodeName(aside)).removeRecursively();
+    return 0;
+}
+
+Result installGalleryTemplate(const QString &path)
+{
+    createTemplateFolder();
+    const QByteArray source = fileSystemPath(QDir::cleanPath(path));
+    const QByteArray target =
+        fileSystemPath(copyTemplateFolderPath() + '/' + QFileInfo(QDir::cleanPath(path)).fileName());
+    if (platform::isCopyOntoItself(source, target))
+        return Result::Ok;
+    const QByteArray copy = platform::hiddenNameBeside(target);
+    platform::CopyObserver observer;
+    int error = platform::copyItem(source, copy, {platform::CopyOptions::Rights::KeptButWritable}, observer);
+    if (error == 0)
+        error = replaceFolder(copy, target);
+    if (error != 0)
+        QDir(QFile::decodeName(copy)).removeRecursively();
+    return fileResult(error);
+}

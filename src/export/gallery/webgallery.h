@@ -1,0 +1,16 @@
+#pragma once
+
+#include "export/gallery/gallerypages.h"
+
+// What a "sortMode" orders the items of a page by: the names of ItemGetters, an empty one for the order of
+// the catalogue. Behind them is `randomGalleryOrder`.
+std::span<const char *const> gallerySortKeys();
+inline constexpr int randomGalleryOrder = 13;
+
+// Whether a gallery can be made of it; on its pages these are the folders.
+bool isGalleryContainer(const VextalItem &item);
+
+// Writes a gallery of each container into a new folder, behind the panel, and tells people what was left out
+// or failed. Answers the path of the last one's first page, null when none was written. Main thread.
+QString exportWebGalleries(
+    const ItemList &containers, const GallerySettings &settings, const QString &folder);

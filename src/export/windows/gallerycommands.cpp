@@ -1,0 +1,46 @@
+#include "export/windows/gallerycommands.h"
+
+#include "controls/dialogs/folderdialog.h"
+#include "controls/dialogs/itemdialog.h"
+#include "core/feedback/sounds.h"
+#include "export/gallery/gallery.texts.h"
+#include "export/windows/webgallerycontroller.h"
+#include "platform/desktop.h"
+
+#include <QUrl>
+
+namespace {
+void exportItemListToHTML(const ItemRequest &request)
+{
+    ItemList containers;
+    std::ranges::copy_if(request.items, std::back_inserter(containers),
+        [](const ItemRef &item) { return isGalleryContainer(*item); });
+    GallerySettings settings;
+    QString folder;
+    VXWebGalleryController dialog(containers, request.window.widget);
+    const bool isWanted = askAbout(containers, [&] {
+        if (dialog.exec() != QDialog::Accepted)
+            return false;
+        settings = dialog.startExport();
+        folder = askForFolder(request.window.widget, Text::ChooseGalleryFolder(), Text::ExportGallery());
+        return !folder.isNull();
+    });
+    if (!isWanted)
+        return;
+    const platform::StayAwake awake(Text::WebGallery());
+    const QString page = exportWebGalleries(containers, settings, folder);
+    ask<Sounds>()->playShortSound();
+    if (dialog.opensInBrowser() && !page.isNull())
+        platform::openWithDesktop(QUrl::fromLocalFile(page).toString(QUrl::FullyEncoded));
+}
+
+const ItemCommand galleryRows[] = {
+    {"exportWebGallery", Text::MenuWebGallery, MenuPart::Tools, any<isGalleryContainer>,
+        exportItemListToHTML},
+};
+}
+
+std::span<const ItemCommand> galleryCommands()
+{
+    return galleryRows;
+}

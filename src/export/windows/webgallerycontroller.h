@@ -1,0 +1,40 @@
+#pragma once
+
+#include "core/base/latestjob.h"
+#include "export/gallery/webgallery.h"
+
+#include <QDialog>
+
+class KVTextField;
+class QCheckBox;
+class QComboBox;
+class QLabel;
+class QLineEdit;
+
+// Asks which template a web gallery is made from, and with what. The editors of presets stay usable beside
+// it.
+class VXWebGalleryController : public QDialog {
+public:
+    VXWebGalleryController(const ItemList &containers, QWidget *parent);
+
+    GallerySettings startExport() const; // what people have chosen; the next dialog begins with it
+    bool opensInBrowser() const;
+
+private:
+    void setupTemplates();
+    void newTemplateSelected();
+    void showDescription(const GalleryTemplate &design);
+    void setupXMPPresetsMenu();
+    void setupFieldSelectorMenus();
+    void setupSortMenu();
+    QWidget *templatePane();
+    QWidget *pagesPane();
+
+    QList<GalleryTemplate> m_templates; // in the order of the menu
+    QComboBox *m_template, *m_nameField, *m_captionField, *m_sortMode, *m_xmpPreset;
+    QLabel *m_picture, *m_description;
+    QLineEdit *m_galleryName, *m_mediaSize;
+    KVTextField *m_galleryDescription;
+    QCheckBox *m_onlyPhotos, *m_opensInBrowser;
+    LatestJob m_reader;
+};

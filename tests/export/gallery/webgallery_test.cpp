@@ -1,0 +1,218 @@
+#include "export/gallery/webgallery.h"
+
+#include "catalog/items/itemchange.h"
+#include "core/feedback/modalprogress.h"
+#include "organize/cataloguedvolume.h"
+#include "support/pictures.h"
+
+#include <QDirIterator>
+#include <QImageReader>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+const char hostile[] = "\"><img src=x onerror='alert(1)'><script>alert(2)</script>";
+
+class WebGallery : public OnCataloguedVolume {
+protected:
+    void catalogPhotos()
+    {
+        bench.write("wide.jpg", savedAs(quarteredPicture(600, 300), "jpeg"));
+        bench.write("tall.jpg", savedAs(quarteredPicture(300, 600), "jpeg"));
+        bench.write("notes (Tavrolind:Total).txt");
+        bench.write("a'b \"c\" <b>&amp; #1?100%:x.jpg", savedAs(quarteredPicture(90, 60), "jpeg"));
+        bench.write("assets/inner.jpg", savedAs(quarteredPicture(90, 60), "jpeg"));
+        bench.write("Mom & Dad: 50%? #1/inner/deep.txt");
+        bench.write("Trip/one.txt");
+        bench.write("trip/two.txt");
+        catalogue({QString(248, 'n') + ".txt"});
+        ASSERT_EQ(itemAt(catalog, "wide.jpg")->setComment(hostile), 0);
+    }
+
+    QString exported(const GallerySettings &settings)
+    {
+        return exportWebGalleries({catalog}, settings, target.path());
+    }
+    static GallerySettings settingsFor(const GalleryTemplate &design)
+    {
+        return {.design = design,
+            .nameField = AnnotationSelector::named("name"),
+            .captionField = AnnotationSelector::named("comment"),
+            .mediaSize = 400};
+    }
+    GalleryTemplate ownTemplate(const QByteArray &index, const QByteArray &media = {})
+    {
+        const QString folder = templates.filePath("Own");
+        QDir().mkpath(folder);
+        writeFile(folder + "/index.html", index);
+        if (!media.isEmpty())
+            writeFile(folder + "/media.html", media);
+        return {"Own", {folder}};
+    }
+
+    QTemporaryDir target, templates;
+};
+
+QString textOf(const QString &path)
+{
+    QByteArray content;
+    EXPECT_EQ(feLoadFile(path, &content), 0) << qPrintable(path);
+    return QString::fromUtf8(content);
+}
+
+QStringList filesBelow(const QString &folder, const QString &pattern)
+{
+    QStringList files;
+    for (QDirIterator each(folder, {pattern}, QDir::Files, QDirIterator::Subdirectories); each.hasNext();)
+        files << each.next();
+    return files;
+}
+
+// What the page names and is not there.
+QStringList deadLinks(const QString &page)
+{
+    static const QRegularExpression link("\\s(?:href=|src=|@import )\"([^\"]+)\"");
+    QStringList dead;
+    for (auto each = link.globalMatch(textOf(page)); each.hasNext();) {
+        const QUrl url = QUrl::fromEncoded(each.next().captured(1).replace("&amp;", "&").toUtf8());
+        const QUrl whole = QUrl::fromLocalFile(page).resolved(url);
+        if (!whole.isLocalFile() || whole.hasQuery() || whole.hasFragment()
+            || !QFile::exists(whole.toLocalFile()))
+            dead << url.toString();
+    }
+    return dead;
+}
+}
+
+TEST_F(WebGallery, OfEveryTemplateIsWhole)
+{
+    catalogPhotos();
+    const QList<GalleryTemplate> designs = ownGalleryTemplates();
+    ASSERT_EQ(designs.size(), 11);
+    for (const GalleryTemplate &design : designs) {
+        SCOPED_TRACE(qPrintable(design.title));
+        EXPECT_FALSE(design.page("about.txt").isEmpty());
+        EXPECT_FALSE(QImage(design.pathOf("about.jpg")).isNull());
+        const QString folder = QFileInfo(exported(settingsFor(design))).path();
+        const QStringList pages = filesBelow(folder, "*.html");
+        EXPECT_EQ(pages.filter("index.html").size(), 6);
+        for (const QString &page : pages + filesBelow(folder, "*.css")) {
+            const QString text = textOf(page);
+            EXPECT_EQ(deadLinks(page).join('\n').toStdString(), "") << qPrintable(page);
+            EXPECT_FALSE(text.contains("(Tavrolind:I") || text.contains("(Tavrolind:W")) << qPrintable(page);
+            EXPECT_FALSE(text.contains("://") || text.contains("<script>") || text.contains("<img src=x"))
+                << qPrintable(page);
+        }
+        EXPECT_TRUE(
+            textOf(folder + "/index.html").contains(QString(hostile).toHtmlEscaped().replace("'", "&#39;")));
+        QDir(folder).removeRecursively();
+    }
+    EXPECT_EQ(messages(), QStringList());
+}
+
+TEST_F(WebGallery, HasPicturesOfBothSizesInTheirProportions)
+{
+    catalogPhotos();
+    GallerySettings settings = settingsFor(ownTemplate(
+        "(Tavrolind:InThumbSize 100)(Tavrolind:IndexStart)(Tavrolind:Preview)\n(Tavrolind:IndexEnd)"));
+    settings.onlyPhotos = true;
+    settings.watermark = [](const QImage &image) {
+        QImage marked(image.size(), QImage::Format_RGB32);
+        marked.fill(Qt::black);
+        return marked;
+    };
+    const QString page = exported(settings), folder = QFileInfo(page).path();
+    const QStringList lines = textOf(page).split('\n').filter("wide.jpg");
+    ASSERT_EQ(lines.size(), 1);
+    EXPECT_TRUE(lines[0].contains("width=\"100\" height=\"50\"")) << qPrintable(lines[0]);
+    const QString number = lines[0].section('"', 1, 1).section('.', 0, 0);
+    const QImage thumbnail(folder + '/' + number + ".thumb.JPG"), large(folder + '/' + number + ".JPG");
+    EXPECT_EQ(quarterColors(thumbnail), "rgbw");
+    EXPECT_EQ(thumbnail.size(), QSize(100, 50));
+    EXPECT_EQ(large.size(), QSize(400, 200));
+    EXPECT_EQ(large.pixelColor(9, 9), QColor(Qt::black));
+}
+
+TEST_F(WebGallery, FillsTheRowsOfATable)
+{
+    catalogue({"1", "2", "3", "4", "5", "6", "7"});
+    const QString page =
+        exported(settingsFor(ownTemplate("<table>\n<tr><td>(iView:ItemIndex)</td></tr></"
+                                         "table>(Tavrolind:InThumbColumns 3)(Tavrolind:Total)")));
+    EXPECT_EQ(textOf(page).remove('\n').toStdString(),
+        "<table><tr><td>1</td><td>2</td><td>3</td></tr><tr><td>4</td><td>5</td><td>6</td></tr>"
+        "<tr><td>7</td></tr></table>7");
+}
+
+TEST_F(WebGallery, LinksThePagesOfFilesPastFolders)
+{
+    catalogue({"a.txt", "b/inner.txt", "c.txt"});
+    const QString folder =
+        QFileInfo(exported(settingsFor(ownTemplate("(Tavrolind:IndexStart)x(Tavrolind:IndexEnd)",
+                      "(Tavrolind:goPrevious)|(Tavrolind:goNext)|(Tavrolind:Running)"))))
+            .path();
+    EXPECT_EQ(textOf(folder + "/1.html"), "|3.html|1");
+    EXPECT_EQ(textOf(folder + "/3.html"), "1.html||3");
+    EXPECT_FALSE(QFile::exists(folder + "/2.html"));
+    EXPECT_TRUE(QFile::exists(folder + "/b/index.html"));
+}
+
+TEST_F(WebGallery, TellsWhatKeepsItFromBeingWritten)
+{
+    catalogue({"a.txt"});
+    const GallerySettings settings = settingsFor(ownGalleryTemplates().first());
+    EXPECT_TRUE(exported(settingsFor(ownTemplate(""))).isNull());
+    EXPECT_TRUE(messages().value(0).contains("required index.html"));
+    EXPECT_TRUE(exported(settingsFor(ownTemplate("nothing"))).isNull());
+    EXPECT_TRUE(messages().value(0).contains("Incomplete index.html"));
+    EXPECT_TRUE(QDir(target.path()).isEmpty());
+
+    bench.isFull = true;
+    EXPECT_TRUE(exported(settings).isNull());
+    bench.isFull = false;
+    EXPECT_TRUE(messages().join("").startsWith("Could not write the web gallery."));
+    EXPECT_EQ(filesBelow(target.path(), "*"), QStringList()) << "half-written files";
+
+    writeFile(target.filePath("file"), "x");
+    EXPECT_TRUE(exportWebGalleries({catalog}, settings, target.filePath("file")).isNull());
+    EXPECT_EQ(messages().size(), 1);
+}
+
+TEST_F(WebGallery, LeavesWhatIsWrittenWhenItIsStopped)
+{
+    catalogPhotos();
+    GallerySettings settings = settingsFor(ownGalleryTemplates().first());
+    settings.watermark = [](const QImage &) {
+        RunLoop::onMain([] { VXModalProgress::sharedProgress().cancelTheProgress(); }, true);
+        return QImage();
+    };
+    QDir().mkpath(target.filePath("Disk"));
+    writeFile(target.filePath("Disk/index.html"), "of somebody else");
+    const QString page = exported(settings);
+    EXPECT_EQ(page, target.filePath("Disk 1/index.html"));
+    EXPECT_FALSE(textOf(page).contains("<figure>"));
+    EXPECT_TRUE(deadLinks(page).isEmpty());
+    EXPECT_EQ(filesBelow(target.path(), "index.html").size(), 2);
+    EXPECT_EQ(textOf(target.filePath("Disk/index.html")), "of somebody else");
+    EXPECT_EQ(messages(), QStringList());
+}
+
+TEST_F(WebGallery, TemplatesOfPeopleAreReplacedByWholeCopiesOnly)
+{
+    const QString name = "Mine.TAVROLINDWebGallery", opened = templates.filePath(name);
+    const auto indexNow = [] {
+        const QList<GalleryTemplate> all = galleryTemplatesOfPeople();
+        return all.size() == 1 && all[0].title == "Mine" ? all[0].page("index.html") : QString("?");
+    };
+    QDir().mkpath(opened + "/assets");
+    writeFile(opened + "/index.html", "old");
+    ASSERT_TRUE(isGalleryTemplate(opened + '/'));
+    EXPECT_EQ(installGalleryTemplate(opened + '/'), 0);
+    writeFile(opened + "/index.html", "new");
+    EXPECT_EQ(installGalleryTemplate(opened), 0);
+    EXPECT_EQ(indexNow(), "new");
+    EXPECT_EQ(installGalleryTemplate(galleryTemplatesOfPeople()[0].folders[0]), 0);
+    EXPECT_EQ(indexNow(), "new") << "opening the installed one destroys it";
+    EXPECT_NE(installGalleryTemplate(templates.filePath("missing/" + name)), 0);
+    EXPECT_EQ(indexNow(), "new");
+}
