@@ -16,6 +16,9 @@
 #include "editing/panels/presetseditor.h"
 #include "export/windows/gallerycommands.h"
 #include "export/windows/listcommands.h"
+#include "export/windows/photopanel.h"
+#include "export/windows/photos.texts.h"
+#include "export/windows/watermarkeditor.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
 #include "organize/windows/albumcommands.h"
@@ -30,7 +33,7 @@
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
     return {metadataCommands(), refreshCommands(), editorCommands(), smartFolderCommands(), albumCommands(),
-        fileCheckCommands(), listCommands(), galleryCommands()};
+        fileCheckCommands(), photoExportCommands(), listCommands(), galleryCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.
@@ -51,6 +54,7 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
             "openInspectorSettings", Text::MenuInspectorSettings),
         ToolWindowList::row<VXXMPPresetsEditorGUI>("showXMPPResets", Text::MenuPresets),
         ToolWindowList::row<VXAnnoationsListEditor>("showAnnotationFieldNames", Text::MenuAnnotationNames),
+        ToolWindowList::row<TavWatermarkPresetsGUI>("showWaterMarkEditor", Text::MenuWatermarks),
         ToolWindowList::row<TavLogConsole>("openConsole", Text::MenuConsole),
         ToolWindowList::row<QSRAboutController>("showAbout"),
         ToolWindowList::row<VXWhatsNewWindowController>(VXWhatsNewWindowController::command),

@@ -1,6 +1,8 @@
 #include "inspector/finderinfocontroller.h"
 
 #include "catalog/items/items.texts.h"
+#include "controls/commands/itemcommands.h"
+#include "controls/settings/settingswindow.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "inspector/inspector.h"
@@ -12,19 +14,29 @@
 #include <QDropEvent>
 #include <QFileDialog>
 #include <QMimeData>
+#include <QPushButton>
 
 static QString firstLocalFile(const QMimeData &data)
 {
     return data.urls().value(0).toLocalFile();
 }
 
+// Null in a program without photo export.
+static const ItemCommand *photoExport()
+{
+    return itemCommandNamed("exportPhoto");
+}
+
 KVFinderInfoController::KVFinderInfoController()
     : ToolWindow({"finderInfoFrame"})
     , m_inspector(new VXInspector)
+    , m_exportPhoto(plainButton(Text::ExportThisPhoto(), [this] { photoExport()->run({{m_file}}); }))
 {
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
-    column->addWidget(m_inspector);
+    column->setSpacing(0);
+    column->addWidget(m_inspector, 1);
+    column->addWidget(m_exportPhoto);
     setAcceptDrops(true);
     setMinimumSize(260, 200);
     resize(380, 720);
@@ -50,6 +62,8 @@ void KVFinderInfoController::showFinderInspectorForFile(const QString &path)
     m_path = path;
     const ItemRef file = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
     setWindowTitle(Text::InformationOnFile(file->name().isEmpty() ? path : file->name()));
+    m_file = file;
+    m_exportPhoto->setVisible(photoExport() && photoExport()->applies({{file}}));
     m_inspector->newSelection({}); // the same file may have changed
     m_inspector->newSelection({file});
     showGUI();

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "catalog/items/itemref.h"
 #include "controls/dialogs/toolwindow.h"
 
+class QPushButton;
 class VXInspector;
 
 // The information window: the inspector for any file or folder, whether or not a catalogue has it. It takes
@@ -19,5 +21,7 @@ protected:
 
 private:
     VXInspector *const m_inspector;
+    QPushButton *const m_exportPhoto;
     QString m_path;
+    ItemRef m_file;
 };

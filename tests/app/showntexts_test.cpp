@@ -26,6 +26,8 @@
 #include "editing/panels/presetseditor.h"
 #include "editing/panels/quickedit.h"
 #include "editing/panels/transfermetadata.h"
+#include "export/windows/photopanel.h"
+#include "export/windows/watermarkeditor.h"
 #include "export/windows/webgallerycontroller.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -308,6 +310,18 @@ TEST_F(ShownTexts, OfMetadataEditing)
     read(window.get());
     for (const char *text : {"Job ID", "Only the fields that you change", "Earlier by", "Choose a field",
              "all 2 selected items", "Files keep what they hold"})
+        EXPECT_TRUE(hasSeen(text)) << text;
+}
+
+TEST_F(ShownTexts, OfPhotoExport)
+{
+    TavWatermarkPresetsGUI watermarks;
+    watermarks.showGUI();
+    read(&watermarks);
+    exportPhotos({at("photo.jpg")});
+    read(&VXExportPhotoPanel::singleton());
+    VXExportPhotoPanel::singleton().close();
+    for (const char *text : {"Opacity", "Display P3", "1600 pixels", "[xmp-headline]"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

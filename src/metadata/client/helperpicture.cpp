@@ -20,6 +20,7 @@ public:
     std::unique_ptr<LentHelper> take()
     {
         std::unique_lock lock(m_mutex);
+        ++m_lent;
         if (m_idle.empty()) {
             lock.unlock();
             return std::make_unique<LentHelper>();
@@ -34,13 +35,15 @@ public:
         constexpr size_t mostKept = 3; // as many as read ahead for people who look through photos
         helper->isWanted = {};
         const std::lock_guard lock(m_mutex);
-        if (m_idle.size() < mostKept)
+        --m_lent;
+        if (m_idle.size() < std::max(mostKept, m_lent)) // who exports many photos asks again at once
             m_idle.push_back(std::move(helper));
     }
 
 private:
     std::mutex m_mutex;
     std::vector<std::unique_ptr<LentHelper>> m_idle;
+    size_t m_lent = 0;
 };
 }
 

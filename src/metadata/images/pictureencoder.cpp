@@ -25,7 +25,8 @@ static QByteArray withQt(const QImage &picture, const char *format, int quality 
     QBuffer buffer(&data);
     QImageWriter writer(&buffer, format);
     writer.setQuality(quality);
-    writer.setCompression(1); // of TIFF: LZW, which loses nothing
+    if (writer.format() == "tiff")
+        writer.setCompression(1); // LZW, which loses nothing
     return writer.write(picture) ? data : QByteArray();
 }
 

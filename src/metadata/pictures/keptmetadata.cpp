@@ -32,6 +32,18 @@ void eraseWhere(Data &data, const Test &goes)
         tag = goes(*tag) ? data.erase(tag) : std::next(tag);
 }
 
+// With what could be read, when the file is damaged; null when the library does not know its format.
+Exiv2::Image::AutoPtr opened(const QString &path)
+{
+    Exiv2::Image::AutoPtr file;
+    try {
+        file = Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false);
+        file->readMetadata();
+    } catch (const Exiv2::AnyError &) {
+    }
+    return file;
+}
+
 // The first directory of a camera file also describes its raw data.
 bool staysInExif(const Exiv2::Exifdatum &tag)
 {
@@ -137,18 +149,14 @@ KeptMetadata::KeptMetadata(const QString &path, const PictureOrder &order)
     if (!order.keepsExif && !order.keepsIptc)
         return;
     prepareExivLibrary();
-    Exiv2::XmpData sidecar;
-    try {
-        const auto file = Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false);
-        file->readMetadata();
+    if (const Exiv2::Image::AutoPtr file = opened(path); file.get()) {
         if (order.keepsExif)
             m_data->exif = file->exifData();
         if (order.keepsIptc)
             Exiv2::copyIptcToXmp(inUtf8(file->iptcData()), m_data->xmp);
         takePacket(QByteArray::fromStdString(file->xmpPacket()), m_data->xmp);
-    } catch (const Exiv2::AnyError &) {
-        // The file holds none, or the library does not know its format.
     }
+    Exiv2::XmpData sidecar;
     if (order.keepsIptc)
         takePacket(findSidecar(path).packet, sidecar);
     replaceWith(sidecar, m_data->xmp);

@@ -1,0 +1,200 @@
+#include "export/photos/photoexport.h"
+
+#include "catalog/items/itemjob.h"
+#include "catalog/items/nametemplate.h"
+#include "catalog/items/vextalitem.h"
+#include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
+#include "core/text/strings.h"
+#include "core/text/textformats.h"
+#include "export/photos/pdfpage.h"
+#include "export/photos/photos.texts.h"
+#include "export/watermark/watermarkengine.h"
+#include "metadata/pictures/pictureexport.h"
+#include "metadata/tags/phototags.h"
+#include "metadata/writing/exiftoolwriting.h"
+#include "metadata/writing/xmpwriter.h"
+#include "metadata/xmp/xmpsidecar.h"
+
+#include <QSemaphore>
+#include <QThread>
+#include <mutex>
+
+namespace {
+const char *extensionOf(PhotoFormat format)
+{
+    constexpr const char *extensions[] = {"JPG", "TIFF", "PNG", "PDF", "HEIC"};
+    return extensions[int(format)];
+}
+
+PictureFormat pictureFormatOf(PhotoFormat format)
+{
+    switch (format) {
+    case PhotoFormat::Tiff:
+        return PictureFormat::Tiff;
+    case PhotoFormat::Png:
+        return PictureFormat::Png;
+    case PhotoFormat::Heic:
+        return PictureFormat::Heic;
+    default:
+        return PictureFormat::Jpeg;
+    }
+}
+
+// Names in one folder that neither a file there has, nor another photo that is still being made.
+class FreeNames {
+public:
+    explicit FreeNames(QString folder)
+        : m_folder(std::move(folder))
+    {
+    }
+
+    QString take(const QString &base, const QString &extension)
+    {
+        constexpr qsizetype longestName = 255, roomForNumber = 8; // bytes
+        const QString cut =
+            QString::fromUtf8(cutUtf8(base.toUtf8(), longestName - roomForNumber - extension.size()));
+        const std::lock_guard lock(m_mutex);
+        QString path;
+        for (int n = 0; path.isNull() || m_taken.contains(path.toCaseFolded()) || feFileExists(path); ++n)
+            path = m_folder + '/' + cut + (n ? ' ' + QString::number(n) : QString()) + '.' + extension;
+        m_taken.insert(path.toCaseFolded());
+        return path;
+    }
+
+private:
+    const QString m_folder;
+    std::mutex m_mutex;
+    QSet<QString> m_taken;
+};
+
+// Counts the photos as they are listed, though one catalogue is exported after the other. Those whose medium
+// has yet to be asked for come last, and do not count when it is not there.
+class Numbering {
+public:
+    explicit Numbering(const ItemList &items)
+    {
+        QHash<quint32, bool> isOnline;
+        for (const ItemRef &item : items) {
+            const quint32 catalog = item->catalogID();
+            if (!isOnline.contains(catalog))
+                isOnline.insert(catalog, item->isOnlineNow());
+            if (isOnline.value(catalog))
+                m_numbers.insert(item.get(), m_next++);
+        }
+    }
+    quint32 of(const VextalItem &item)
+    {
+        const auto known = m_numbers.constFind(&item);
+        return known == m_numbers.cend() ? m_next++ : *known;
+    }
+
+private:
+    QHash<const VextalItem *, quint32> m_numbers;
+    quint32 m_next = 0;
+};
+
+class PhotoExportRun {
+public:
+    PhotoExportRun(const ItemList &items, const PhotoExport &settings)
+        : m_settings(settings)
+        , m_template(settings.nameTemplate)
+        , m_numbering(items)
+        , m_names(settings.folder)
+        , m_decoders(QThread::idealThreadCount())
+    {
+    }
+
+    FileWork workFor(const VextalItem &item, const QString &path);
+
+private:
+    QByteArray pictureOf(const QString &path);
+    Result exportPhoto(const QString &path, const QString &target);
+    Result addPreset(QByteArray &picture) const;
+
+    const PhotoExport &m_settings;
+    const NameTemplate m_template;
+    Numbering m_numbering;
+    FreeNames m_names;
+    QSemaphore m_decoders; // each takes the memory of a whole photo
+    std::atomic<int> m_folderError = Result::Ok; // of a full disk, say, which all later photos would meet too
+};
+
+FileWork PhotoExportRun::workFor(const VextalItem &item, const QString &path)
+{
+    const quint32 number = m_numbering.of(item);
+    if (!feFileExists(path))
+        return {.finish = [] { return int(Result::FileNotFound); }};
+    const QString name = m_settings.nameTemplate.isNull()
+        ? item.name()
+        : m_template.newItemName(item, number, m_settings.startNumber);
+    const QString target = m_names.take(PMRStringStripExtension(name), extensionOf(m_settings.format));
+    const auto result = std::make_shared<Result>();
+    return {
+        .change = [=, this] { *result = exportPhoto(path, target); }, .finish = [=] { return int(*result); }};
+}
+
+QByteArray PhotoExportRun::pictureOf(const QString &path)
+{
+    const QSemaphoreReleaser decoder = (m_decoders.acquire(), QSemaphoreReleaser(m_decoders));
+    PictureExport wanted{.longestSide = m_settings.longestSide,
+        .format = pictureFormatOf(m_settings.format),
+        .keepsExif = m_settings.keepsExif,
+        .keepsIptc = m_settings.keepsWritten,
+        .quality = m_settings.quality,
+        .colorSpace = m_settings.colorSpace};
+    const TavWatermarkEngine &engine = TavWatermarkEngine::singleton();
+    if (engine.hasPresetWithName(m_settings.watermark)) {
+        wanted.watermark = [&](const QImage &picture) {
+            return engine.watermarkImage(picture, m_settings.watermark);
+        };
+    }
+    return imageDataFromFile(path, wanted);
+}
+
+// Into a copy that nobody sees, so that a photo appears only when it is whole.
+Result PhotoExportRun::addPreset(QByteArray &picture) const
+{
+    const TemporaryFolder folder;
+    const QString photo = folder.path() + "/photo."
+        + (m_settings.format == PhotoFormat::Pdf ? "JPG" : extensionOf(m_settings.format));
+    Result error = feSaveFile(photo, picture);
+    if (!error)
+        error = xmpWriteMultiple(photo, m_settings.xmpPreset);
+    // People may want all XMP beside their files, but an exported photo goes to others.
+    if (const QString sidecar = sidecarFilePath(photo); !error && feFileExists(sidecar))
+        error = injectXMPDataToFile(sidecar, photo);
+    QByteArray changed;
+    if (!error)
+        error = feLoadFile(photo, &changed);
+    if (!error)
+        picture = changed;
+    return error;
+}
+
+Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
+{
+    if (const int error = m_folderError)
+        return error;
+    QByteArray picture = pictureOf(path);
+    if (picture.isEmpty())
+        return Result::EndOfFile; // it is damaged, or of no kind that can be decoded
+    const Result presetError = m_settings.xmpPreset.isEmpty() ? Result(Result::Ok) : addPreset(picture);
+    if (m_settings.format == PhotoFormat::Pdf) {
+        const PhotoTags tags = readPhotoTags(picture);
+        picture = pdfPageOfJpeg(picture, tags.iccProfile, tags.xmpPacket);
+    }
+    if (const Result error = feSaveFileItself(target, picture, false)) {
+        m_folderError = error;
+        return error;
+    }
+    return presetError; // without its preset a photo is better than none
+}
+}
+
+bool exportPhotosDoTheExport(const ItemList &items, const PhotoExport &settings)
+{
+    PhotoExportRun run(items, settings);
+    return runOnFiles(items, {.title = Text::ExportPhotos, .operation = Text::ToExportPhoto},
+        [&run](const VextalItem &item, const QString &path) { return run.workFor(item, path); });
+}

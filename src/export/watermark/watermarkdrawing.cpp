@@ -1,0 +1,90 @@
+#include "export/watermark/watermarkdrawing.h"
+
+#include "core/formats/fontfit.h"
+#include "core/values/rgbcolor.h"
+#include "export/watermark/watermarkengine.h"
+
+#include <QFontMetricsF>
+#include <QPainter>
+
+static constexpr double sideMargin = 40, topMargin = 20;
+static constexpr char usualFont[] = "Papyrus"; // where it is missing, the system has one that stands in
+
+// Places count in rows of three from the top left; any other number is the lower left corner.
+static QRectF placed(const QSizeF &size, const QSizeF &picture, int place)
+{
+    const double middleX = (picture.width() - size.width()) / 2;
+    const double middleY = (picture.height() - size.height()) / 2;
+    const double x[] = {sideMargin, middleX, picture.width() - size.width() - sideMargin};
+    const double y[] = {topMargin, middleY, picture.height() - size.height() - topMargin};
+    if (place < 0 || place > 8)
+        return {QPointF(0, picture.height() - size.height()), size};
+    return {QPointF(x[place % 3], y[place / 3]), size};
+}
+
+static QFont fontFor(const QString &text, const QVariantMap &preset, const QSizeF &picture)
+{
+    constexpr int sizeWithoutAny = 14;
+    QFont font(preset.value(WatermarkKey::FontName, usualFont).toString());
+    font.setStyleName(preset.value(WatermarkKey::FontStyle).toString());
+    const double share = preset.value(WatermarkKey::TextSizePercent).toDouble() / 100;
+    const QSizeF room = (picture - QSizeF(2 * sideMargin, 2 * topMargin)) * share;
+    const int size =
+        share > 0 ? bestFontSizeForRect(text, room, font) : preset.value(WatermarkKey::TextSize).toInt();
+    font.setPixelSize(size > 0 ? size : sizeWithoutAny);
+    return font;
+}
+
+static void drawText(QPainter &painter, const QString &text, const QVariantMap &preset, const QSizeF &picture)
+{
+    painter.setFont(fontFor(text, preset, picture));
+    painter.setOpacity(preset.value(WatermarkKey::TextOpacity, 100).toDouble() / 100);
+    const QSizeF size = QFontMetricsF(painter.font()).size(0, text);
+    const QRectF place = placed(size, picture, preset.value(WatermarkKey::TextPlace).toInt());
+    const auto draw = [&](const QColor &color, const QPointF &offset) {
+        painter.setPen(color);
+        painter.drawText(place.translated(offset), Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip, text);
+    };
+    draw(QColor(85, 85, 85), {1, 1}); // a shadow, so that it can be read on its own colour
+    const auto color = RgbColor::fromText(preset.value(WatermarkKey::TextColor).toString());
+    draw(color ? color->toQColor() : QColor(Qt::white), {});
+}
+
+static void drawMark(QPainter &painter, const QImage &mark, const QVariantMap &preset, const QSizeF &picture)
+{
+    const double side = preset.value(WatermarkKey::ImageSizePercent, 20).toDouble() / 100
+        * std::min(picture.width(), picture.height());
+    const QSizeF fitted = QSizeF(mark.size()).scaled(side, side, Qt::KeepAspectRatio);
+    const QSize size(int(fitted.width()), int(fitted.height()));
+    painter.setOpacity(preset.value(WatermarkKey::ImageOpacity, 100).toDouble() / 100);
+    // The painter looks at four pixels only, which makes a much reduced image grainy.
+    painter.drawImage(placed(size, picture, preset.value(WatermarkKey::ImagePlace).toInt()).topLeft(),
+        mark.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}
+
+// Nothing can be drawn on grey, indexed and CMYK pictures.
+static QImage drawable(const QImage &picture)
+{
+    constexpr int usualDepth = 32;
+    const bool isDeep = picture.depth() > usualDepth || picture.format() == QImage::Format_Grayscale16;
+    if (picture.hasAlphaChannel())
+        return picture.convertToFormat(
+            isDeep ? QImage::Format_RGBA64_Premultiplied : QImage::Format_ARGB32_Premultiplied);
+    return picture.convertToFormat(isDeep ? QImage::Format_RGBX64 : QImage::Format_RGB32);
+}
+
+QImage withWatermark(const QImage &picture, const QVariantMap &preset, const QImage &mark)
+{
+    QImage result = drawable(picture);
+    if (result.isNull())
+        return {};
+    result.setDevicePixelRatio(1);
+    QPainter painter(&result);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    const QString text = preset.value(WatermarkKey::Text).toString();
+    if (!text.isEmpty())
+        drawText(painter, text, preset, picture.size());
+    if (!mark.isNull())
+        drawMark(painter, mark, preset, picture.size());
+    return result;
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "catalog/items/asseen.h"
+#include "controls/commands/itemcommands.h"
+#include "controls/dialogs/toolwindow.h"
+
+class QCheckBox;
+class QComboBox;
+class QFormLayout;
+class QLabel;
+class QLineEdit;
+class QSlider;
+class QVBoxLayout;
+class VXPopupButton;
+struct PhotoExport;
+
+// Asks how photos are to be exported. It stays open beside the others until people export or cancel.
+class VXExportPhotoPanel : public ToolWindow {
+public:
+    static VXExportPhotoPanel &singleton();
+    void runPhotoExportForItems(const ItemList &items);
+
+protected:
+    void databaseWillLoad() override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    VXExportPhotoPanel();
+    void addPictureOptions(QFormLayout &form);
+    void addNameOptions(QFormLayout &form);
+    void enableOptions();
+
+    void showItems();
+    void updateMetadataMenu();
+    void updateWatermarkPresetMenu();
+    void updateExampleName();
+    void editPath();
+
+    PhotoExport settings() const;
+    void remember(const PhotoExport &settings) const;
+    void doExport();
+
+    ItemList m_items;
+    ItemsAsSeen m_seen;
+    QVBoxLayout *m_column;
+    QWidget *m_heading = nullptr;
+    QLineEdit *m_folder, *m_customSize;
+    QComboBox *m_format, *m_size, *m_colors, *m_metadata, *m_watermark;
+    QSlider *m_quality;
+    QCheckBox *m_exif, *m_marks, *m_renames;
+    QPushButton *m_editMarks;
+    QLineEdit *m_template, *m_startNumber;
+    VXPopupButton *m_variables;
+    QLabel *m_example;
+};
+
+void exportPhotos(const ItemList &items);
+
+std::span<const ItemCommand> photoExportCommands();

@@ -1,0 +1,84 @@
+#include "export/photos/photoexport.h"
+
+#include "core/files/fileengine.h"
+#include "metadata/ondisk/finderitem.h"
+#include "support/alertanswers.h"
+#include "support/pictures.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QUrl>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+class PhotoExports : public testing::Test {
+protected:
+    PhotoExports()
+    {
+        settings.folder = folder.filePath("exported");
+        EXPECT_TRUE(QDir().mkpath(settings.folder));
+    }
+
+    ItemRef photo(const QString &name, const QByteArray &content = savedAs(quarteredPicture(60, 40), "jpg"))
+    {
+        writeFile(folder.filePath(name), content);
+        return VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(folder.filePath(name)));
+    }
+    QStringList exported() const { return QDir(settings.folder).entryList(QDir::Files | QDir::Hidden); }
+
+    const QTemporaryDir folder;
+    PhotoExport settings;
+    QStringList messages;
+    const Installed<AlertAnswers> people{[this](const Alert &alert) {
+        messages << alert.message;
+        return AlertAnswer::FirstButton;
+    }};
+};
+}
+
+TEST_F(PhotoExports, TakeFreeNamesInTheOrderOfTheList)
+{
+    writeFile(settings.folder + "/IMG_1.JPG", "somebody's own");
+    EXPECT_TRUE(exportPhotosDoTheExport({photo("IMG_1.png"), photo("IMG_1.jpg"), photo("b.jpg")}, settings));
+    EXPECT_THAT(exported(), ElementsAre("b.JPG", "IMG_1 1.JPG", "IMG_1 2.JPG", "IMG_1.JPG"));
+    QByteArray before;
+    EXPECT_EQ(feLoadFile(settings.folder + "/IMG_1.JPG", &before), 0);
+    EXPECT_EQ(before, "somebody's own");
+
+    settings.format = PhotoFormat::Png;
+    settings.nameTemplate = "../Trip/[index]";
+    settings.startNumber = "09";
+    EXPECT_TRUE(exportPhotosDoTheExport({photo("b.jpg"), photo("a.jpg")}, settings));
+    EXPECT_EQ(exported().filter(".PNG"), QStringList({"..-Trip-09.PNG", "..-Trip-10.PNG"}));
+}
+
+TEST_F(PhotoExports, TellOnceWhatWentWrongAndLeaveNoHalfFile)
+{
+    const ItemRef lost = photo("lost.jpg");
+    QFile::remove(folder.filePath("lost.jpg"));
+    EXPECT_FALSE(
+        exportPhotosDoTheExport({photo("cut.jpg", "\xFF\xD8\xFF"), lost, photo("sound.jpg")}, settings));
+    EXPECT_THAT(exported(), ElementsAre("sound.JPG"));
+    EXPECT_EQ(messages.size(), 1);
+
+    settings.folder = folder.filePath("missing");
+    EXPECT_FALSE(exportPhotosDoTheExport({photo("a.jpg"), photo("b.jpg")}, settings));
+    EXPECT_EQ(messages.size(), 2);
+    EXPECT_FALSE(QDir(settings.folder).exists());
+}
+
+TEST_F(PhotoExports, PutTheVeryJpegIntoAPdfDocument)
+{
+    const ItemRef item = photo("a.jpg");
+    EXPECT_TRUE(exportPhotosDoTheExport({item}, settings));
+    settings.format = PhotoFormat::Pdf;
+    EXPECT_TRUE(exportPhotosDoTheExport({item}, settings));
+    QByteArray jpeg, pdf;
+    EXPECT_EQ(feLoadFile(settings.folder + "/a.JPG", &jpeg), 0);
+    EXPECT_EQ(feLoadFile(settings.folder + "/a.PDF", &pdf), 0);
+    EXPECT_TRUE(pdf.contains(jpeg));
+    const qsizetype table = pdf.mid(pdf.lastIndexOf("startxref") + 10).split('\n').first().toLongLong();
+    EXPECT_TRUE(pdf.mid(table).startsWith("xref\n0 "));
+}
