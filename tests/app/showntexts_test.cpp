@@ -26,7 +26,10 @@
 #include "editing/panels/presetseditor.h"
 #include "editing/panels/quickedit.h"
 #include "editing/panels/transfermetadata.h"
+#include "export/windows/barcodewindow.h"
+#include "export/windows/listexports.h"
 #include "export/windows/photopanel.h"
+#include "export/windows/reportgenerator.h"
 #include "export/windows/watermarkeditor.h"
 #include "export/windows/webgallerycontroller.h"
 #include "inspector/commands/commands.texts.h"
@@ -322,6 +325,17 @@ TEST_F(ShownTexts, OfPhotoExport)
     read(&VXExportPhotoPanel::singleton());
     VXExportPhotoPanel::singleton().close();
     for (const char *text : {"Opacity", "Display P3", "1600 pixels", "[xmp-headline]"})
+        EXPECT_TRUE(hasSeen(text)) << text;
+}
+
+TEST_F(ShownTexts, OfExports)
+{
+    readOpenedBy([&] { expMultiCats({disk}, window.get()); });
+    VXBarcoderGUI barcodes;
+    barcodes.showGUIForCatalog(*disk);
+    read(&barcodes);
+    read(std::make_unique<TavReportGenerator>().get());
+    for (const char *text : {"Camera data (EXIF)", "All levels", "Label on the sheet", "Copy"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

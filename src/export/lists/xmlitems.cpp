@@ -95,7 +95,8 @@ int XmlItems::writeThumbnail(const VextalItem &item)
     if (picture.isEmpty())
         return Result::Ok;
     const pmrToken real = item.realToken();
-    const QString name = formatText("%u-%u.jpg", {real.catID, real.catItemID});
+    const quint32 id = real.isNull() ? item.itemSubID() : real.catItemID; // a file outside of all catalogues
+    const QString name = formatText("%u-%u.jpg", {real.catID, id});
     expWriteXMLTag(m_writer, QLatin1StringView("image"), name);
     return saveThumbnail(m_thumbnailFolder + '/' + name, picture);
 }

@@ -79,7 +79,6 @@ void openRoot(ListWriter &writer, const QString &name)
     expWriteXMLTag(writer, QLatin1StringView("name"), name);
 }
 
-// All of them into files that are open already.
 class XmlCatalogs {
 public:
     XmlCatalogs(const ListSettings &settings, Progress &progress, ListOutcome &outcome)
@@ -90,9 +89,11 @@ public:
     {
     }
 
-    int write(quint32 catalog, const QString &thumbnailFolder, ListWriter &writer);
+    Result writeFile(std::span<const quint32> catalogs, const QString &basePath);
 
 private:
+    int write(quint32 catalog, const QString &thumbnailFolder, ListWriter &writer);
+
     const ListSettings &m_settings;
     Progress &m_progress;
     ListSteps m_steps;
@@ -131,6 +132,21 @@ Result writeOrAppend(const QString &path, const ListWork &work)
         return work(writer);
     });
 }
+
+Result XmlCatalogs::writeFile(std::span<const quint32> catalogs, const QString &basePath)
+{
+    const QString thumbnails = thumbnailFolderFor(m_settings, basePath);
+    m_outcome.failed = thumbnails;
+    if (const int error = makeFolder(thumbnails))
+        return error;
+    m_outcome.failed = pathForXml(basePath);
+    return writeOrAppend(m_outcome.failed, [&](ListWriter &writer) {
+        int error = Result::Ok;
+        for (size_t i = 0; i < catalogs.size() && !error && !m_progress.isCancelled(); ++i)
+            error = write(catalogs[i], thumbnails, writer);
+        return error;
+    });
+}
 }
 
 ListOutcome exportCatalogsToXML(const std::vector<quint32> &catalogs, const ListSettings &settings,
@@ -138,33 +154,13 @@ ListOutcome exportCatalogsToXML(const std::vector<quint32> &catalogs, const List
 {
     ListOutcome outcome;
     XmlCatalogs all(settings, progress, outcome);
-    const auto failedAt = [&outcome](const QString &path, int error) {
-        outcome.failed = path;
-        outcome.result = error;
-        return error != Result::Ok;
-    };
-    if (!settings.has(ListPart::Thumbnails)) {
-        const QString path = pathForXml(basePath);
-        const auto writeAll = [&](ListWriter &writer) {
-            int error = Result::Ok;
-            for (size_t i = 0; i < catalogs.size() && !error && !progress.isCancelled(); ++i)
-                error = all.write(catalogs[i], {}, writer);
-            return error;
-        };
-        failedAt(path, writeOrAppend(path, writeAll));
-    } else {
-        for (size_t i = 0; i < catalogs.size() && !progress.isCancelled(); ++i) {
+    if (settings.has(ListPart::Thumbnails)) {
+        for (size_t i = 0; i < catalogs.size() && !outcome.result && !progress.isCancelled(); ++i) {
             const QString name = feColonNameForString(dbGetCatalogString(catalogs[i], CatalogString::Name));
-            const QString base = basePath + '/' + name, thumbnails = thumbnailFolderFor(settings, base);
-            if (failedAt(thumbnails, makeFolder(thumbnails)))
-                break;
-            const QString path = pathForXml(base);
-            const auto writeOne = [&](ListWriter &writer) {
-                return all.write(catalogs[i], thumbnails, writer);
-            };
-            if (failedAt(path, writeOrAppend(path, writeOne)))
-                break;
+            outcome.result = all.writeFile({&catalogs[i], 1}, basePath + '/' + name);
         }
+    } else {
+        outcome.result = all.writeFile(catalogs, basePath);
     }
     if (progress.isCancelled() && !outcome.result)
         outcome.result = Result::Cancelled;

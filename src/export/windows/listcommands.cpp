@@ -3,6 +3,8 @@
 #include "catalog/items/realitem.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "export/windows/barcodes.texts.h"
+#include "export/windows/barcodewindow.h"
 #include "export/windows/listexports.h"
 #include "export/windows/lists.texts.h"
 #include "export/windows/reportgenerator.h"
@@ -19,6 +21,11 @@ bool isOfFoundItems(const VextalItem &item)
 bool canExport(const VextalItem &item)
 {
     return isOfFoundItems(item) || item.isAlbum() || item.isCatalogFolder() || RealItem(item).hasCatalog();
+}
+
+bool isWholeCatalog(const VextalItem &item)
+{
+    return item.isCatalog();
 }
 
 bool holdsComments(const VextalItem &item)
@@ -83,6 +90,8 @@ const ItemCommand listRows[] = {
         [](ListRequest r) {
             TavReportGenerator::reportCommentsForItemsInFolder(*r.items.first()->realCatItem());
         }},
+    {"generateBarcode", Text::MenuBarcodeLabel, MenuPlace(Text::MenuExport), one<isWholeCatalog>,
+        [](ListRequest r) { VXBarcoderGUI::singleton().showGUIForCatalog(*r.items.first()); }},
 };
 }
 

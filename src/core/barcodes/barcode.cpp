@@ -1,0 +1,49 @@
+#include "core/barcodes/barcode.h"
+
+#include "core/base/format.h"
+#include "core/base/log.h"
+
+#include <QPainter>
+
+#define ZX_USE_UTF8
+#include <ZXing/BitMatrix.h>
+#include <ZXing/CharacterSet.h>
+#include <ZXing/MultiFormatWriter.h>
+
+QImage pdf417Barcode(const QString &text)
+{
+    try {
+        const ZXing::BitMatrix modules = ZXing::MultiFormatWriter(ZXing::BarcodeFormat::PDF417)
+                                             .setEncoding(ZXing::CharacterSet::UTF8) // else Japanese fails
+                                             .encode(text.toStdString(), 0, 0);
+        QImage barcode(modules.width(), modules.height(), QImage::Format_Grayscale8);
+        for (int y = 0; y < modules.height(); ++y) {
+            for (int x = 0; x < modules.width(); ++x)
+                barcode.scanLine(y)[x] = modules.get(x, y) ? 0 : 255;
+        }
+        return barcode;
+    } catch (const std::exception &error) {
+        TavLog(formatText("error generating barcode %@", {error.what()}));
+        return {};
+    }
+}
+
+void drawBarcode(QPainter &painter, const QRectF &target, const QImage &barcode)
+{
+    painter.fillRect(target, Qt::white);
+    const auto line = [&](int y) {
+        return QByteArrayView(reinterpret_cast<const char *>(barcode.constScanLine(y)), barcode.width());
+    };
+    const double width = target.width() / barcode.width(), height = target.height() / barcode.height();
+    for (int top = 0, bottom; top < barcode.height(); top = bottom) {
+        for (bottom = top + 1; bottom < barcode.height() && line(bottom) == line(top); ++bottom) { }
+        const QByteArrayView modules = line(top);
+        for (int begin = 0, end; begin < modules.size(); begin = end) {
+            for (end = begin + 1; end < modules.size() && modules[end] == modules[begin]; ++end) { }
+            if (modules[begin] == 0)
+                painter.fillRect(QRectF(target.x() + begin * width, target.y() + top * height,
+                                     (end - begin) * width, (bottom - top) * height),
+                    Qt::black);
+        }
+    }
+}
