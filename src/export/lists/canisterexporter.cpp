@@ -39,34 +39,28 @@ Result TavCanisterExporter::answer(int error, const QString &path)
     return fileResult(error);
 }
 
-// Leaves the path null when something else has the name, or nothing can have it.
-Result TavCanisterExporter::makeFolder(Place &place)
+static int makeEmptyFile(const QByteArray &path)
 {
-    const QByteArray path = fileSystemPath(place.path);
-    const int error = path.isNull() ? EINVAL : ::mkdir(path.constData(), 0777) == 0 ? 0 : errno;
-    place.isNew = !error;
-    platform::FileId there;
-    if (error == EEXIST && platform::fileId(path, &there) == 0 && there.isFolder())
-        return Result::Ok;
-    if (error != EEXIST && !isBadName(error))
-        return answer(error, place.path);
-    ++m_leftOut;
-    place.path = QString();
-    return Result::Ok;
+    int file = -1;
+    const int error = platform::createFile(path, 0666, &file);
+    return error ? error : feCloseFile(file);
 }
 
-Result TavCanisterExporter::makeFile(Place &place)
+// Leaves the path null when something else has the name, or nothing can have it.
+Result TavCanisterExporter::make(Place &place, bool isFolder)
 {
     const QByteArray path = fileSystemPath(place.path);
-    int file = -1;
-    const int error = path.isNull() ? EINVAL : platform::createFile(path, 0666, &file);
+    const int error = path.isNull() ? EINVAL
+        : !isFolder                 ? makeEmptyFile(path)
+                                    : (::mkdir(path.constData(), 0777) == 0 ? 0 : errno);
     place.isNew = !error;
     if (!error)
-        return answer(feCloseFile(file), place.path);
-    platform::FileId there;
-    if (error == EEXIST && platform::fileId(path, &there) == 0 && there.isRegular() && there.size == 0)
         return Result::Ok;
-    if (error != EEXIST && !isBadName(error))
+    platform::FileId there;
+    const bool isTaken = error == EEXIST && platform::fileId(path, &there) == 0;
+    if (isTaken && (isFolder ? there.isFolder() : there.isRegular() && there.size == 0))
+        return Result::Ok;
+    if (!isTaken && !isBadName(error))
         return answer(error, place.path);
     ++m_leftOut;
     place.path = QString();
@@ -94,7 +88,7 @@ Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top
             Place place = {pathInFolder(folder.place.path, name)};
             if (place.path.isNull())
                 ++m_leftOut;
-            else if (const Result error = item.isFolder() ? makeFolder(place) : makeFile(place))
+            else if (const Result error = make(place, item.isFolder()))
                 return error;
             if (place.isNew && !folder.place.isNew)
                 m_made << place.path;
@@ -124,7 +118,7 @@ Result TavCanisterExporter::exportOneCatalog(quint32 id, const QString &folder)
     if (top.path.isNull())
         return answer(EINVAL, folder + '/' + catalog.name());
     const QString wanted = top.path;
-    if (const Result error = makeFolder(top))
+    if (const Result error = make(top, true))
         return error;
     if (top.path.isNull())
         return answer(EEXIST, wanted);

@@ -30,8 +30,7 @@ private:
 
     Result exportOneCatalog(quint32 catalog, const QString &folder);
     Result exportEntireFolder(quint32 catalog, const Place &top); // and all folders in it
-    Result makeFolder(Place &place);
-    Result makeFile(Place &place);
+    Result make(Place &place, bool isFolder);
     void moveMadeToTrash();
     Result answer(int error, const QString &path);
 

@@ -5,6 +5,7 @@
 #include "core/feedback/sounds.h"
 #include "export/gallery/gallery.texts.h"
 #include "export/windows/webgallerycontroller.h"
+#include "export/windows/windows.texts.h"
 #include "platform/desktop.h"
 
 #include <QUrl>
@@ -35,7 +36,7 @@ void exportItemListToHTML(const ItemRequest &request)
 }
 
 const ItemCommand galleryRows[] = {
-    {"exportWebGallery", Text::MenuWebGallery, MenuPart::Tools, any<isGalleryContainer>,
+    {"exportWebGallery", Text::MenuWebGallery, MenuPlace(Text::MenuExport), any<isGalleryContainer>,
         exportItemListToHTML},
 };
 }
