@@ -12,7 +12,7 @@
 #include <QDate>
 #include <QUrl>
 
-static constexpr int usualThumbnail = 320, largestThumbnail = 4096;
+static constexpr int usualThumbnail = 320;
 // A page that does not say how many columns its table has gets those of the page before, also of another
 // gallery.
 static std::atomic<int> thumbnailColumns = 4;
@@ -244,7 +244,7 @@ GalleryPages::GalleryPages(const GallerySettings &settings)
     m_problem = text.isEmpty() ? Problem::NoIndex : index ? Problem::None : Problem::NoPlaceForItems;
     if (index)
         m_index = std::move(*index);
-    const int size = qMin(numberInTemplate(text, "InThumbSize"), largestThumbnail);
+    const int size = qMin(numberInTemplate(text, "InThumbSize"), largestGalleryPicture);
     m_thumbnailSize = size > 0 ? size : usualThumbnail;
 }
 

@@ -74,5 +74,6 @@ private:
     Problem m_problem = Problem::None;
 };
 
+inline constexpr int largestGalleryPicture = 8192;
 // The size of the large pictures that a template asks for; 0 when it leaves that to people.
 int mediaSizeOfTemplate(const GalleryTemplate &design);

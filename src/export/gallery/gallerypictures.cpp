@@ -32,6 +32,8 @@ GalleryPictures::GalleryPictures(const VextalItem &item, int largestSide, const 
 // On white, as the pictures of photos without any would be.
 static QImage drawing(const QString &icon, int side)
 {
+    constexpr int largestDrawing = 1024;
+    side = std::min(side, largestDrawing);
     QImage image(side, side, QImage::Format_RGB32);
     image.fill(Qt::white);
     QFile file(":/icons/" + (icon.isEmpty() ? "FileGeneric" : icon) + ".svg");

@@ -15,8 +15,8 @@
 #include "core/feedback/panelprogress.h"
 #include "core/files/fileengine.h"
 #include "core/formats/jpegdata.h"
-#include "core/text/stringutils.h"
 #include "export/gallery/gallery.texts.h"
+#include "export/gallery/galleryfoldernames.h"
 #include "export/gallery/gallerypictures.h"
 #include "metadata/writing/xmpwriter.h"
 
@@ -148,34 +148,6 @@ void sortArray(ItemList &items, int mode)
         sortItems(items, {{keys[size_t(mode)]}});
 }
 
-// Servers and other systems tell no capitals apart, and the page has files of its own.
-class FolderNames {
-public:
-    QString nameFor(const VextalItem &item)
-    {
-        static const QRegularExpression ownFile("^(assets|index\\.html|\\d+(\\.thumb)?\\.jpg|\\d+\\.html)$",
-            QRegularExpression::CaseInsensitiveOption);
-        const QString wanted = galleryFolderName(item.name());
-        QString name = wanted;
-        for (int n = 1; ownFile.match(name).hasMatch() || m_taken.contains(name.toCaseFolded()); ++n)
-            name = wanted + ' ' + QString::number(n);
-        m_taken.insert(name.toCaseFolded());
-        return name;
-    }
-
-    static QString galleryFolderName(const QString &shownName)
-    {
-        constexpr qsizetype mostBytes = 240; // a number may follow
-        QString name = feColonNameForString(shownName).normalized(QString::NormalizationForm_C);
-        while (name.toUtf8().size() > mostBytes)
-            name.chop(name.back().isLowSurrogate() ? 2 : 1);
-        return name.isEmpty() || name == "." || name == ".." ? Text::Untitled() : name;
-    }
-
-private:
-    QSet<QString> m_taken;
-};
-
 GalleryItems GalleryExport::itemsOf(const ItemRef &container)
 {
     ItemList shown;
@@ -197,9 +169,9 @@ GalleryItems GalleryExport::itemsOf(const ItemRef &container)
             [](const ItemRef &item) { return !isGalleryContainer(*item) && !item->hasPhotoThumbnail(); });
     sortArray(shown, m_settings.sortMode);
     GalleryItems items;
-    FolderNames names;
+    GalleryFolderNames names;
     for (const ItemRef &item : shown) {
-        const QString folder = isGalleryContainer(*item) ? names.nameFor(*item) : QString();
+        const QString folder = isGalleryContainer(*item) ? names.nameFor(item->name()) : QString();
         items.push_back({item, int(items.size()) + 1, folder});
     }
     return items;
@@ -208,7 +180,10 @@ GalleryItems GalleryExport::itemsOf(const ItemRef &container)
 void GalleryExport::savePicture(const QImage &picture, const QString &path)
 {
     constexpr double quality = 0.8;
-    save(path, jpegData(picture, quality));
+    const QByteArray jpeg = jpegData(picture, quality);
+    if (jpeg.isEmpty())
+        return m_failures.add(Result::OutOfMemory, path);
+    save(path, jpeg);
     if (m_settings.xmpPreset.isEmpty() || mustStop())
         return;
     if (const Result error = xmpWriteMultiple(path, m_settings.xmpPreset))
@@ -329,8 +304,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
         PanelProgress progress({.title = name, .caption = Text::WritingGallery, .stopButton = Text::Cancel});
         GalleryExport gallery(own, progress, finder, failures);
         const UpdateWatch watch(gallery, progress);
-        const QString path =
-            folder + '/' + feGetUniqueFolderName(folder, FolderNames::galleryFolderName(name));
+        const QString path = folder + '/' + feGetUniqueFolderName(folder, galleryFolderName(name));
         const int result = runJob(progress, [&](Progress &) {
             gallery.exportOneFolderToHTML(container, path, {own.name, {}});
             return Result::Ok;

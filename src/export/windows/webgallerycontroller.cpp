@@ -17,6 +17,7 @@
 #include "core/text/common.texts.h"
 #include "core/text/userlocale.h"
 #include "export/gallery/gallery.texts.h"
+#include "export/watermark/watermarkengine.h"
 #include "metadata/readers/filetext.h"
 
 #include <QCheckBox>
@@ -24,7 +25,7 @@
 #include <QLineEdit>
 
 static const Pref<QString> templateTitle{"prSelHTMLTemlName"}, nameFieldTitle{"wgNamePopup"},
-    captionFieldTitle{"wbCaptionPopup"};
+    captionFieldTitle{"wbCaptionPopup"}, watermarkName{"wgWmName"};
 static const Pref<int> lastMediaSize{"wbMediaSize", 1024}, xmpPresetIndex{"EPMDWGMenuIdx"};
 static constexpr int leastMediaSize = 128;
 static constexpr int firstPresetIndex = 3; // in the preference, which counts "None" and two separators
@@ -43,6 +44,7 @@ VXWebGalleryController::VXWebGalleryController(const ItemList &containers, QWidg
     , m_captionField(new QComboBox)
     , m_sortMode(new QComboBox)
     , m_xmpPreset(new QComboBox)
+    , m_watermark(new QComboBox)
     , m_picture(new QLabel)
     , m_description(new QLabel)
     , m_galleryName(new QLineEdit)
@@ -81,12 +83,15 @@ VXWebGalleryController::VXWebGalleryController(const ItemList &containers, QWidg
 
     setupTemplates();
     setupXMPPresetsMenu();
+    setupWatermarkPresetsMenu();
     setupFieldSelectorMenus();
     setupSortMenu();
     connect(m_template, &QComboBox::currentIndexChanged, this, &VXWebGalleryController::newTemplateSelected);
     newTemplateSelected();
     Notifications::center().observe(
         Notify::PresetsChanged, this, [this](const std::any &) { setupXMPPresetsMenu(); });
+    Notifications::center().observe(
+        Notify::WatermarkPresetsChanged, this, [this](const std::any &) { setupWatermarkPresetsMenu(); });
 }
 
 QWidget *VXWebGalleryController::templatePane()
@@ -111,12 +116,15 @@ QWidget *VXWebGalleryController::pagesPane()
     m_mediaSize->setValidator(new VXNumberFormatter(m_mediaSize));
     m_mediaSize->setMaxLength(5);
     m_mediaSize->setFixedWidth(width / 4);
-    QPushButton *editPresets = plainButton(Text::EditPresets(), [] { Commands::run("showXMPPResets"); });
-    editPresets->setAccessibleName(Text::EditXmpPresets());
+    const auto withEditor = [width](QComboBox *presets, const char *command, const QString &title) {
+        QPushButton *edit = plainButton(Text::EditPresets(), [command] { Commands::run(command); });
+        edit->setAccessibleName(title);
+        presets->setFixedWidth(width - edit->sizeHint().width() - 6);
+        return sideBySide({presets, edit});
+    };
     for (QWidget *control : std::initializer_list<QWidget *>{
              m_galleryName, m_galleryDescription, m_nameField, m_captionField, m_sortMode})
         control->setFixedWidth(width);
-    m_xmpPreset->setFixedWidth(width - editPresets->sizeHint().width() - 6);
     return settingsPane({{
         {Text::Pages,
             {
@@ -132,7 +140,9 @@ QWidget *VXWebGalleryController::pagesPane()
             {
                 SettingRow::titled(Text::LongerSide(), m_mediaSize),
                 {SettingRow::titled(Text::XmpPreset(), m_xmpPreset).lead,
-                    sideBySide({m_xmpPreset, editPresets})},
+                    withEditor(m_xmpPreset, "showXMPPResets", Text::EditXmpPresets())},
+                {SettingRow::titled(Text::Watermark(), m_watermark).lead,
+                    withEditor(m_watermark, "showWaterMarkEditor", Text::EditWatermarkPresets())},
             }},
     }});
 }
@@ -193,19 +203,31 @@ void VXWebGalleryController::showDescription(const GalleryTemplate &design)
     m_description->setText(design.page("about.txt").trimmed());
 }
 
+// "None" and the presets. What was chosen stays so, and at first that is `stored`.
+static void fillWithPresets(QComboBox *menu, const QStringList &presets, const QString &stored)
+{
+    const QString chosen = menu->count() == 0 ? stored : menu->currentText();
+    menu->clear();
+    menu->addItem(Text::None());
+    if (!presets.isEmpty())
+        menu->insertSeparator(1);
+    for (const QString &preset : presets)
+        menu->addItem(preset, preset);
+    selectTitled(menu, chosen);
+}
+
 void VXWebGalleryController::setupXMPPresetsMenu()
 {
     const QStringList presets = VXXMPPresetsEngine::singleton().presets();
-    const bool isFirstTime = m_xmpPreset->count() == 0;
-    const QString chosen =
-        isFirstTime ? presets.value(xmpPresetIndex.get() - firstPresetIndex) : m_xmpPreset->currentText();
-    m_xmpPreset->clear();
-    m_xmpPreset->addItem(Text::None());
-    if (!presets.isEmpty())
-        m_xmpPreset->insertSeparator(1);
-    for (const QString &preset : presets)
-        m_xmpPreset->addItem(preset, preset);
-    selectTitled(m_xmpPreset, chosen);
+    fillWithPresets(m_xmpPreset, presets, presets.value(xmpPresetIndex.get() - firstPresetIndex));
+}
+
+void VXWebGalleryController::setupWatermarkPresetsMenu()
+{
+    QStringList names;
+    for (const QVariantMap &preset : TavWatermarkEngine::singleton().presets())
+        names << preset.value(WatermarkKey::Name).toString();
+    fillWithPresets(m_watermark, names, watermarkName.get());
 }
 
 // The values of the program's own, none, and the annotation fields of the database.
@@ -265,11 +287,17 @@ GallerySettings VXWebGalleryController::startExport() const
     settings.captionField = AnnotationSelector::named(m_captionField->currentData().toString());
     settings.sortMode = m_sortMode->currentIndex();
     settings.onlyPhotos = m_onlyPhotos->isChecked();
-    settings.mediaSize = std::max(leastMediaSize, m_mediaSize->text().toInt());
+    settings.mediaSize = qBound(leastMediaSize, m_mediaSize->text().toInt(), largestGalleryPicture);
     const QString preset = m_xmpPreset->currentData().toString();
     VXXMPPresetsEngine &presets = VXXMPPresetsEngine::singleton();
     settings.xmpPreset = preset.isEmpty() ? QString() : presets.copyPresetByName(preset);
+    const TavWatermarkEngine &watermarks = TavWatermarkEngine::singleton();
+    const QString watermark = m_watermark->currentData().toString();
+    if (const QVariantMap preset = watermarks.copyPresetByName(watermark); !preset.isEmpty())
+        settings.watermark = [=, &watermarks](
+                                 const QImage &image) { return watermarks.watermarkImage(image, preset); };
 
+    watermarkName.set(watermark);
     nameFieldTitle.set(m_nameField->currentText());
     captionFieldTitle.set(m_captionField->currentText());
     lastMediaSize.set(settings.mediaSize);

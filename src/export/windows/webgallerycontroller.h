@@ -25,13 +25,14 @@ private:
     void newTemplateSelected();
     void showDescription(const GalleryTemplate &design);
     void setupXMPPresetsMenu();
+    void setupWatermarkPresetsMenu();
     void setupFieldSelectorMenus();
     void setupSortMenu();
     QWidget *templatePane();
     QWidget *pagesPane();
 
     QList<GalleryTemplate> m_templates; // in the order of the menu
-    QComboBox *m_template, *m_nameField, *m_captionField, *m_sortMode, *m_xmpPreset;
+    QComboBox *m_template, *m_nameField, *m_captionField, *m_sortMode, *m_xmpPreset, *m_watermark;
     QLabel *m_picture, *m_description;
     QLineEdit *m_galleryName, *m_mediaSize;
     KVTextField *m_galleryDescription;

@@ -1,6 +1,6 @@
 #include "export/gallery/webgallery.h"
 
-#include "catalog/items/itemchange.h"
+#include "catalog/items/presetsengine.h"
 #include "core/feedback/modalprogress.h"
 #include "organize/cataloguedvolume.h"
 #include "support/pictures.h"
@@ -116,6 +116,8 @@ TEST_F(WebGallery, HasPicturesOfBothSizesInTheirProportions)
     GallerySettings settings = settingsFor(ownTemplate(
         "(Tavrolind:InThumbSize 100)(Tavrolind:IndexStart)(Tavrolind:Preview)\n(Tavrolind:IndexEnd)"));
     settings.onlyPhotos = true;
+    settings.xmpPreset = emptyPreset();
+    setValueInPreset(settings.xmpPreset, "xmpCopyright", "2026 Studio");
     settings.watermark = [](const QImage &image) {
         QImage marked(image.size(), QImage::Format_RGB32);
         marked.fill(Qt::black);
@@ -131,6 +133,10 @@ TEST_F(WebGallery, HasPicturesOfBothSizesInTheirProportions)
     EXPECT_EQ(thumbnail.size(), QSize(100, 50));
     EXPECT_EQ(large.size(), QSize(400, 200));
     EXPECT_EQ(large.pixelColor(9, 9), QColor(Qt::black));
+    for (const char *ending : {".JPG", ".thumb.JPG"}) {
+        QFile file(folder + '/' + number + ending);
+        EXPECT_TRUE(file.open(QFile::ReadOnly) && file.readAll().contains("2026 Studio")) << ending;
+    }
 }
 
 TEST_F(WebGallery, FillsTheRowsOfATable)
@@ -176,6 +182,15 @@ TEST_F(WebGallery, TellsWhatKeepsItFromBeingWritten)
     writeFile(target.filePath("file"), "x");
     EXPECT_TRUE(exportWebGalleries({catalog}, settings, target.filePath("file")).isNull());
     EXPECT_EQ(messages().size(), 1);
+}
+
+TEST_F(WebGallery, TellsOfPhotosThatCannotBeDecoded)
+{
+    catalogue({"damaged.jpg", "a.txt"});
+    EXPECT_FALSE(exported(settingsFor(ownGalleryTemplates().first())).isNull());
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].message.contains("could not be decoded"));
+    EXPECT_EQ(bench.alerts[0].information, "damaged.jpg");
 }
 
 TEST_F(WebGallery, LeavesWhatIsWrittenWhenItIsStopped)

@@ -1,0 +1,27 @@
+#include "export/gallery/galleryfoldernames.h"
+
+#include "core/text/common.texts.h"
+#include "core/text/stringutils.h"
+
+#include <QRegularExpression>
+
+QString galleryFolderName(const QString &shownName)
+{
+    constexpr qsizetype mostBytes = 240; // a number may follow
+    QString name = feColonNameForString(shownName).normalized(QString::NormalizationForm_C);
+    while (name.toUtf8().size() > mostBytes)
+        name.chop(name.back().isLowSurrogate() ? 2 : 1);
+    return name.isEmpty() || name == "." || name == ".." ? Text::Untitled() : name;
+}
+
+QString GalleryFolderNames::nameFor(const QString &shownName)
+{
+    static const QRegularExpression ownFile("^(assets|index\\.html|\\d+(\\.thumb)?\\.jpg|\\d+\\.html)$",
+        QRegularExpression::CaseInsensitiveOption);
+    const QString wanted = galleryFolderName(shownName);
+    QString name = wanted;
+    for (int n = 1; ownFile.match(name).hasMatch() || m_taken.contains(name.toCaseFolded()); ++n)
+        name = wanted + ' ' + QString::number(n);
+    m_taken.insert(name.toCaseFolded());
+    return name;
+}
