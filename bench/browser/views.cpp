@@ -113,7 +113,7 @@ void measure(const char *title, ItemViewController &view, const ItemRef &root)
 
     selectOne();
     QLineEdit &filter = *bar.findChild<QLineEdit *>();
-    report("a key in the filter", bestSeconds([&] { bar.resetDisplayFilter(); }, [&] { filter.insert("g"); }),
+    report("a key in the filter", bestSeconds([&] { bar.resetDisplayFilter(); }, [&] { filter.insert("j"); }),
         "(at most 0.3)");
     if (view.numItemsInView() == count)
         qFatal("nothing was filtered");

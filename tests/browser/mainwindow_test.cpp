@@ -215,6 +215,8 @@ TEST_F(MainWindow, ShowsFoundItemsInAListInPlaceOfColumns)
     ASSERT_TRUE(eventually([&] { return shown() == "sea.jpg sea.txt"; }));
     EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
     EXPECT_FALSE(Commands::state("viewAsColumns").enabled);
+    show(library->add("Other", {{"a"}}));
+    EXPECT_EQ(window->currentViewStyle(), VXViewStyle::Columns);
 }
 
 TEST_F(MainWindow, FollowsWhatHappensToItsRoot)

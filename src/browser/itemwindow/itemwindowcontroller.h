@@ -125,5 +125,6 @@ private:
     QList<pmrToken> m_pathToRoot; // with the root; what is deleted can no longer be asked for its children
     PlaceInView m_placeDuringUpdate;
     VXViewStyle m_style = VXViewStyle::None;
+    VXViewStyle m_chosenStyle = VXViewStyle::None; // for which the list stands in where it does not suit
     int m_rowSize = 0;
 };

@@ -20,18 +20,20 @@ void ItemWindowController::applyStartViewSettings()
 {
     m_rowSize = m_prefs.cellSize.get();
     const auto style = m_prefs.viewStyle.get();
-    loadView(findViewStyle(style) ? style : viewStyles().front().style);
+    m_chosenStyle = findViewStyle(style) ? style : viewStyles().front().style;
+    loadView(m_chosenStyle);
     m_view->reloadData();
 }
 
 void ItemWindowController::applyStoredViewSettings()
 {
-    int style = int(m_style), size = m_rowSize;
+    int style = int(m_chosenStyle), size = m_rowSize;
     const bool isStored =
         m_root && VXVextalDelegate::sharedDelegate().getViewSettings(*m_root, &style, &size) == 0;
     const ViewStyle *wanted = findViewStyle(VXViewStyle(style));
     if (!wanted)
         wanted = findViewStyle(m_style);
+    m_chosenStyle = wanted->style;
     if (!wanted->suits(m_root.get()))
         wanted = findViewStyle(VXViewStyle::List);
     if (wanted->style != m_style)
@@ -59,6 +61,7 @@ void ItemWindowController::setCurrentViewStyle(VXViewStyle style)
         m_history->newRootItem(folder, m_root, selection, indexOfFirstVisibleItem());
         takeRoot(folder);
     }
+    m_chosenStyle = style;
     loadView(style);
     storeViewSettings();
     m_view->reloadData();

@@ -6,14 +6,13 @@
 #include "controls/lists/tableview.h"
 #include "controls/look/appearance.h"
 #include "controls/look/colorscroller.h"
+#include "controls/look/itempainting.h"
 #include "controls/models/itemtreemodel.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QScrollBar>
-
-static constexpr int columnWidth = 240;
 
 namespace {
 // With an arrow on what opens a column.
@@ -30,7 +29,8 @@ public:
         VXImageAndTextCell::paint(painter, option, index);
         const QPointF centre(option.rect.right() - arrowWidth / 2.0 - 1, QRectF(option.rect).center().y());
         if (index.model()->hasChildren(index))
-            drawChevron(*painter, centre, Qt::RightArrow, option.palette.color(QPalette::Text));
+            drawChevron(
+                *painter, centre, Qt::RightArrow, withAlpha(option.palette.color(QPalette::Text), 0.7));
     }
 
 private:
@@ -51,6 +51,12 @@ protected:
         }
     }
 };
+}
+
+static void fitWidthToFont(KVTableView *column)
+{
+    constexpr int narrowest = 240;
+    column->setFixedWidth(std::max(narrowest, 18 * QFontInfo(column->font()).pixelSize()));
 }
 
 KVBrowserView::KVBrowserView(
@@ -84,11 +90,11 @@ void KVBrowserView::addColumn(const QModelIndex &container)
 {
     auto *table = new KVTableView(m_model);
     table->setRootIndex(container);
-    table->setFixedWidth(columnWidth);
     table->setItemDelegate(new ColumnCell(table));
     table->installEventFilter(this);
     if (m_prepareColumn)
         m_prepareColumn(*table);
+    fitWidthToFont(table);
     connect(table, &KVTableView::selectedItemsChanged, this, [this, table] { followSelection(table); });
     // Asked whenever people choose something, also what is selected already. Who chooses nothing is left with
     // the folder.
@@ -185,6 +191,8 @@ void KVBrowserView::goToColumn(int level)
 bool KVBrowserView::eventFilter(QObject *watched, QEvent *event)
 {
     const auto level = int(m_columns.indexOf(watched));
+    if (level >= 0 && event->type() == QEvent::FontChange)
+        fitWidthToFont(column(level));
     const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
     const bool isSideways = key && (key->key() == Qt::Key_Left || key->key() == Qt::Key_Right);
     if (level < 0 || !isSideways || (key->modifiers() & ~Qt::KeypadModifier))
