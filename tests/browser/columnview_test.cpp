@@ -84,6 +84,10 @@ TEST_F(ColumnView, AnswersForTheColumnInWhichPeopleSelect)
     click(1, "a/b"); // it was selected all the time
     EXPECT_EQ(path(), "a>b>");
     EXPECT_EQ(namesOf(view.getSelection()), QStringList{"b"});
+    select("a/b/two.txt");
+    browser().column(0)->setFocus(); // as at the start of a drag
+    EXPECT_EQ(namesOf(view.getSelection()), QStringList{"a"}) << "what Delete would hit looks selected";
+    select("a/b");
     click(1, "a/other.txt", Qt::ControlModifier);
     EXPECT_EQ(path(), "a>b+other.txt");
     click(1, {}); // choosing nothing leaves one with the folder

@@ -96,6 +96,7 @@ void KVBrowserView::addColumn(const QModelIndex &container)
         m_prepareColumn(*table);
     fitWidthToFont(table);
     connect(table, &KVTableView::selectedItemsChanged, this, [this, table] { followSelection(table); });
+    connect(table, &KVTableView::focusEntered, this, [this, table] { makeCurrent(table); });
     // Asked whenever people choose something, also what is selected already. Who chooses nothing is left with
     // the folder.
     table->adjustSelection = [this, table](const RowSelection &proposed) {
