@@ -26,6 +26,9 @@ struct ColumnView : testing::Test {
         window.navBar->hide();
         window.load(view);
         window.show();
+        window.activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+        view.makeFirstResponder();
         settle();
     }
     ~ColumnView() override
@@ -107,6 +110,7 @@ TEST_F(ColumnView, AnswersForTheColumnInWhichPeopleSelect)
     UndoManager::singleton().undo();
     settle();
     EXPECT_EQ(path(), "a>b>one.txt+two.txt");
+    EXPECT_TRUE(browser().column(2)->hasFocus());
 }
 
 TEST_F(ColumnView, FollowsTheCatalogueWithItsColumnsOpen)
@@ -131,6 +135,12 @@ TEST_F(ColumnView, FollowsTheCatalogueWithItsColumnsOpen)
     EXPECT_EQ(path(), "z>b>one.txt");
     remove("z/b/one.txt");
     EXPECT_EQ(view.numItemsInView(), 2) << "or the whole window would count as empty";
+
+    view.selectItems({item("c"), item("z")});
+    ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), item("c")->itemSubID()), 0);
+    view.selectItems({item("z/other.txt")}); // before the column has told of what it has lost
+    settle();
+    EXPECT_EQ(path(), "z>other.txt");
     remove("z");
     EXPECT_EQ(path(), "");
 }

@@ -117,8 +117,6 @@ void KVBrowserView::keepColumns(int count)
         KVTableView *table = m_columns.takeLast();
         if (table == m_current)
             makeCurrent(m_columns.last());
-        if (table->hasFocus())
-            m_current->setFocus();
         table->disconnect(this);
         table->adjustSelection = nullptr;
         m_layout->removeWidget(table);
@@ -144,6 +142,8 @@ void KVBrowserView::makeCurrent(KVTableView *table)
         for (KVTableView *each : std::as_const(m_columns)) // Tab leads to one of them only
             each->setFocusPolicy(each == table ? Qt::StrongFocus : Qt::ClickFocus);
         setFocusProxy(table);
+        if (isAncestorOf(window()->focusWidget()))
+            table->setFocus();
         ensureWidgetVisible(table, 0, 0);
         Q_EMIT selectedItemsChanged();
     }
@@ -151,14 +151,20 @@ void KVBrowserView::makeCurrent(KVTableView *table)
         next->setSelectedItems({});
 }
 
+// The column may tell of rows that it has lost long after others were selected.
 void KVBrowserView::followSelection(KVTableView *table)
 {
-    if (!table->selectedRows().isEmpty())
-        makeCurrent(table);
-    keepColumns(int(m_columns.indexOf(table)) + 1);
-    const QModelIndex first = table->indexAtRow(table->selectedRows().first());
-    if (table->selectedRows().count() == 1 && m_model->hasChildren(first))
-        addColumn(first);
+    const int next = int(m_columns.indexOf(table)) + 1;
+    const bool isAlone = table->selectedRows().count() == 1;
+    const QModelIndex folder = isAlone ? table->indexAtRow(table->selectedRows().first()) : QModelIndex();
+    const bool isOpen = folder.isValid() && column(next) && column(next)->rootIndex() == folder;
+    if (!isOpen) {
+        if (!table->selectedRows().isEmpty())
+            makeCurrent(table);
+        keepColumns(next);
+        if (isAlone && m_model->hasChildren(folder))
+            addColumn(folder);
+    }
     Q_EMIT selectedItemsChanged();
 }
 
@@ -170,6 +176,7 @@ void KVBrowserView::selectItems(const ItemList &items)
         if (row < 0)
             continue; // it lies above the first column
         column(level)->selectRow(row);
+        followSelection(column(level));
         column(level)->scrollRowToVisible(row);
         if (!column(++level))
             return;
@@ -184,7 +191,6 @@ void KVBrowserView::goToColumn(int level)
     if (!next || next->numberOfRows() == 0)
         return;
     makeCurrent(next);
-    next->setFocus();
     if (next->selectedRows().isEmpty())
         next->selectRow(0);
 }
