@@ -20,7 +20,11 @@
 #include "export/gallery/gallerypictures.h"
 #include "metadata/writing/xmpwriter.h"
 
+#include <QFileInfo>
+#include <QSet>
 #include <QThread>
+#include <filesystem>
+#include <mutex>
 #include <random>
 
 std::span<const char *const> gallerySortKeys()
@@ -96,6 +100,7 @@ private:
     GalleryItems itemsOf(const ItemRef &container);
     void makePictures(GalleryItems &items, const QString &path);
     void makePictures(GalleryItem &item, const QString &path);
+    QString pathOfOriginal(const VextalItem &item);
     void savePicture(const QImage &picture, const QString &path);
     void save(const QString &path, const QByteArray &content);
     void makeFolder(const QString &path);
@@ -107,6 +112,7 @@ private:
     const QStringList m_assets;
     Progress &m_progress;
     FileFinder &m_finder;
+    std::mutex m_finding;
     GalleryFailures &m_failures;
     QSet<quint32> m_catalogs;
 };
@@ -190,19 +196,23 @@ void GalleryExport::savePicture(const QImage &picture, const QString &path)
         m_failures.add(error, path);
 }
 
+// One thread asks at a time: while people are asked for a medium, the main thread would ask for the next.
+QString GalleryExport::pathOfOriginal(const VextalItem &item)
+{
+    const std::lock_guard lock(m_finding);
+    QString path;
+    RunLoop::onMain([&] { path = m_finder.path(item); }, true);
+    return path;
+}
+
 void GalleryExport::makePictures(GalleryItem &item, const QString &path)
 {
     const int thumbnailSize = m_pages.thumbnailSize();
     item.thumbnail = {thumbnailSize, thumbnailSize};
     if (item.isFolder() && m_pages.hasFolderPicture())
         return;
-    const auto pathOfOriginal = [&] {
-        QString original;
-        RunLoop::onMain([&] { original = m_finder.path(*item.item); }, true);
-        return original;
-    };
     const GalleryPictures pictures(*item.item, std::max(m_settings.mediaSize, thumbnailSize),
-        {pathOfOriginal, [this] { return !mustStop(); }});
+        {[&] { return pathOfOriginal(*item.item); }, [this] { return !mustStop(); }});
     if (mustStop())
         return;
     if (pictures.isOriginalUnreadable())

@@ -20,9 +20,12 @@
 #include "export/watermark/watermarkengine.h"
 #include "metadata/readers/filetext.h"
 
+#include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 
 static const Pref<QString> templateTitle{"prSelHTMLTemlName"}, nameFieldTitle{"wgNamePopup"},
     captionFieldTitle{"wbCaptionPopup"}, watermarkName{"wgWmName"};

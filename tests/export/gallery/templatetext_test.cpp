@@ -1,5 +1,6 @@
 #include "export/gallery/templatetext.h"
 
+#include <QStringList>
 #include <gtest/gtest.h>
 
 static std::string filled(const QString &text)

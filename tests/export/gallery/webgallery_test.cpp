@@ -1,6 +1,7 @@
 #include "export/gallery/webgallery.h"
 
 #include "catalog/items/presetsengine.h"
+#include "cataloging/workbench/answeredquestions.h"
 #include "core/feedback/modalprogress.h"
 #include "organize/cataloguedvolume.h"
 #include "support/pictures.h"
@@ -193,6 +194,25 @@ TEST_F(WebGallery, TellsOfPhotosThatCannotBeDecoded)
     EXPECT_EQ(bench.alerts[0].information, "damaged.jpg");
 }
 
+TEST_F(WebGallery, AsksOnceForAMissingMedium)
+{
+    for (int photo = 0; photo < 8; ++photo)
+        bench.writePhoto(QString("%1.jpg").arg(photo));
+    catalogue({});
+    bench.volumes.write("[]");
+    int asked = 0;
+    const Installed<AnsweredQuestions> people;
+    people->onInsertVolume = [&](quint32) {
+        ++asked;
+        RunLoop::runFor(0.2); // as while the question is open
+        return QString();
+    };
+    const QString folder = QFileInfo(exported(settingsFor(ownGalleryTemplates().first()))).path();
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(QImage(folder + "/8.JPG").width(), 400);
+    EXPECT_EQ(messages(), QStringList());
+}
+
 TEST_F(WebGallery, LeavesWhatIsWrittenWhenItIsStopped)
 {
     catalogPhotos();
@@ -210,6 +230,21 @@ TEST_F(WebGallery, LeavesWhatIsWrittenWhenItIsStopped)
     EXPECT_EQ(filesBelow(target.path(), "index.html").size(), 2);
     EXPECT_EQ(textOf(target.filePath("Disk/index.html")), "of somebody else");
     EXPECT_EQ(messages(), QStringList());
+}
+
+TEST_F(WebGallery, EndsWithAnUpdateAfterWhichItemsAreOthers)
+{
+    catalogPhotos();
+    GallerySettings settings = settingsFor(ownGalleryTemplates().first());
+    std::atomic<bool> isUpdated = false;
+    settings.watermark = [&](const QImage &) {
+        if (!isUpdated.exchange(true))
+            RunLoop::onMain([&] { EXPECT_EQ(bench.update(stored).result, 0); }, true);
+        return QImage();
+    };
+    EXPECT_FALSE(textOf(exported(settings)).contains("<figure>"));
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].message.contains("Disk"));
 }
 
 TEST_F(WebGallery, TemplatesOfPeopleAreReplacedByWholeCopiesOnly)
