@@ -10,6 +10,7 @@
 #include "cataloging/cataloging.h"
 #include "controls/displays/transparentnotification.h"
 #include "controls/models/itemtreemodel.h"
+#include "controls/players/audioplayer.h"
 #include "core/base/format.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -160,6 +161,21 @@ RowView *VXInspector::rowInEdit() const
     const QList<RowView *> all = rows();
     const auto found = std::ranges::find_if(all, &RowView::isInEdit);
     return found == all.end() ? nullptr : *found;
+}
+
+KVAudioPlayerView *VXInspector::soundPlayer() const
+{
+    for (const RowView *row : rows()) {
+        if (auto *player = dynamic_cast<KVAudioPlayerView *>(row->field()))
+            return player;
+    }
+    return nullptr;
+}
+
+void VXInspector::playKeyPressed()
+{
+    if (KVAudioPlayerView *player = soundPlayer())
+        player->playerKeyPressed();
 }
 
 void VXInspector::endEditing()

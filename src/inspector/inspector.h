@@ -11,6 +11,8 @@
 
 #include <functional>
 
+class KVAudioPlayerView;
+
 // The selection of a window in detail, where people also change it. It follows what is announced about the
 // items, the preferences and the colour scheme by itself. However much changes, it is filled once in a turn
 // of the event loop. What people type goes into the items for which they began, and is written once.
@@ -33,6 +35,10 @@ public:
     std::optional<FieldID> currentlyEditedFieldID() const;
     void activateEditFieldByID(const FieldID &field); // once it is filled
     void endEditing(); // writes what was typed
+
+    // The stored preview of a song.
+    bool canPlayPause() const { return soundPlayer() != nullptr; }
+    void playKeyPressed();
 
 protected:
     void showEvent(QShowEvent *event) override;
@@ -58,6 +64,7 @@ private:
     void saveCatalogTexts();
     void startDueEditing();
     RowView *rowInEdit() const;
+    KVAudioPlayerView *soundPlayer() const;
     bool hasRow(VXInspectorFieldTag tag) const;
     void setLateText(VXInspectorFieldTag tag, const QString &text);
     void showWithLateTexts(InspectorSections sections);

@@ -6,6 +6,7 @@
 #include "controls/editors/tokenfield.h"
 #include "controls/look/appearance.h"
 #include "controls/look/itempainting.h"
+#include "controls/players/audioplayer.h"
 #include "controls/settings/preferencecheckbox.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/valuefield.h"
@@ -120,6 +121,8 @@ QWidget *RowView::makeField()
         return new RatingField(this);
     case Kind::Preview:
         return new PreviewView(this);
+    case Kind::Sound:
+        return new KVAudioPlayerView(this);
     case Kind::CheckBox:
         return new PreferenceCheckBox(*m_row.preference, this);
     case Kind::Button: {
@@ -169,8 +172,11 @@ void RowView::showRow(const InspectorRow &row)
         static_cast<RatingField *>(m_field)->setRating(row.number);
         break;
     case Kind::Preview:
-        static_cast<PreviewView *>(m_field)->setPicture(row.picture);
+        static_cast<PreviewView *>(m_field)->setPicture(row.media);
         static_cast<PreviewView *>(m_field)->setHasGeotag(row.number != 0);
+        break;
+    case Kind::Sound:
+        static_cast<KVAudioPlayerView *>(m_field)->setAudioData(row.media);
         break;
     case Kind::CheckBox:
     case Kind::Button:
@@ -286,7 +292,7 @@ RowView::Places RowView::placesFor(int width) const
     }
     if (!m_editor && qobject_cast<QTextEdit *>(m_field))
         field.adjust(-overhang, -overhang, overhang, 0);
-    if (qobject_cast<QComboBox *>(m_field))
+    if (m_row.kind == Kind::Sound || qobject_cast<QComboBox *>(m_field))
         field.setHeight(m_field->sizeHint().height());
     else if (!m_field->hasHeightForWidth() && (m_editor || m_row.kind == Kind::Button))
         field.setSize(m_field->sizeHint().boundedTo({field.width(), QWIDGETSIZE_MAX}));

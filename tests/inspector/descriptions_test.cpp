@@ -95,7 +95,7 @@ TEST_F(Descriptions, EachKindOfItemHasItsSections)
 TEST_F(Descriptions, APhoto)
 {
     const InspectorSections sections = of(at("photo.jpg"));
-    EXPECT_EQ(sections[0].rows[0].picture, at("photo.jpg")->photoThumbnailData());
+    EXPECT_EQ(sections[0].rows[0].media, at("photo.jpg")->photoThumbnailData());
     EXPECT_EQ(sections[0].rows[0].number, 1) << "it has a geotag";
     EXPECT_THAT(linesOf(sections, SectionID::Photo),
         ElementsAre("Size: 600 x 400", "Resolution: 72 dpi", StartsWith("Format: ")));

@@ -256,6 +256,15 @@ TEST_F(Inspector, AChangeLeavesFocusSelectedTextAndScrollPosition)
     EXPECT_EQ(inspector.verticalScrollBar()->value(), 150);
 }
 
+TEST_F(Inspector, PlaysTheStoredPreviewOfASong)
+{
+    select({at("song.mp3")});
+    EXPECT_TRUE(inspector.canPlayPause());
+    select({at("sound.wav")});
+    EXPECT_FALSE(inspector.canPlayPause());
+    inspector.playKeyPressed(); // does nothing
+}
+
 TEST_F(Inspector, TabVisitsEverythingFromTopToBottomAndEachHasAName)
 {
     select({at("song.mp3")}); // some of its widgets are used again

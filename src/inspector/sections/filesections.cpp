@@ -29,7 +29,7 @@ static InspectorSection previewSection(const VextalItem &item, VXViewStyle viewS
         section.rows.append({.kind = InspectorRow::Kind::Preview,
             .name = section.title,
             .number = item.hasGeotag(),
-            .picture = picture});
+            .media = picture});
     }
     return section;
 }
@@ -103,6 +103,8 @@ static InspectorSection fileSection(const VextalItem &item)
     section.addText(Text::Archive, itemString(reader, ItemString::ContainerKind));
     if (const auto media = item.copyMediaInfoRecord(); media && miIsAudioMediaInfo(*media))
         section.addText(Text::MediaInformation(), miGetMediaInfoStringRef(*media, item.details()));
+    if (const QByteArray sound = item.audioPreview(); !sound.isEmpty())
+        section.rows.append({.kind = InspectorRow::Kind::Sound, .title = Text::Preview(), .media = sound});
     return section;
 }
 

@@ -38,7 +38,8 @@ struct InspectorRow {
         Heading, // `text` above the rows that follow
         Note, // `text` beside a small `icon`
         Identity, // the name in `text` beside a large `icon`
-        Preview, // `picture`; `number` is 1 when the item has a geotag
+        Preview, // the picture in `media`; `number` is 1 when the item has a geotag
+        Sound, // the song in `media`, to be played
         CheckBox, // `text` switches `preference`
         Button, // `text` runs `command`
     };
@@ -51,7 +52,7 @@ struct InspectorRow {
     int number = 0;
     QColor color;
     QIcon icon;
-    QByteArray picture; // as it is stored, not decoded
+    QByteArray media; // as it is stored, not decoded
     const Pref<bool> *preference = nullptr;
     InspectorCommand command = InspectorCommand::None;
 
