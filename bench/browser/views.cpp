@@ -2,9 +2,9 @@
 // the best of a few runs, up to the finished paint and the reports to the window.
 #include "../../tests/browser/standinwindow.h"
 #include "../screenless.h"
+#include "browser/itemwindow/viewstyles.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
-#include "browser/views/viewstyles.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/lists/outlineview.h"
 #include "millionhits.h"
@@ -70,7 +70,8 @@ void report(const char *what, const Seconds &seconds, const char *target)
 void measureScrolling(QAbstractScrollArea &area)
 {
     constexpr int frames = 100;
-    QScrollBar &bar = *area.verticalScrollBar();
+    const bool isStrip = area.verticalScrollBar()->maximum() == 0;
+    QScrollBar &bar = isStrip ? *area.horizontalScrollBar() : *area.verticalScrollBar();
     const Seconds seconds = bestSeconds([&] { bar.setValue(0); },
         [&] {
             for (int frame = 1; frame <= frames; ++frame) { // as with the knob: all of each frame is new

@@ -1,7 +1,7 @@
 // The whole main window with a million items: from a search to its painted hits, and what people do next.
 #include "../screenless.h"
+#include "browser/itemwindow/viewstyles.h"
 #include "browser/mainwindowcontroller.h"
-#include "browser/views/viewstyles.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/viewcontrollerprotocol.h"

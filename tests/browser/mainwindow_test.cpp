@@ -1,6 +1,6 @@
+#include "browser/itemwindow/viewstyles.h"
 #include "browser/itemwindow/windowpanes.h"
 #include "browser/navigation/navigationbar.h"
-#include "browser/views/viewstyles.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/announce.h"

@@ -1,7 +1,7 @@
 // What every view style answers alike (controls/commands/viewcontrollerprotocol.h).
+#include "browser/itemwindow/viewstyles.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
-#include "browser/views/viewstyles.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "core/base/notificationnames.h"

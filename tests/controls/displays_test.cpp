@@ -17,6 +17,7 @@
 #include <QBuffer>
 #include <QFormLayout>
 #include <QMenu>
+#include <QPainter>
 #include <QPushButton>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -30,27 +31,28 @@ static QImage plainPicture(int width, int height)
 
 TEST(FillBar, CutsItsSegmentsAndFindsTheirKind)
 {
-    KVFillBarView bar;
-    bar.resize(400, 60);
-    const auto colorAt = [&](int x) {
-        return bar.grab().toImage().pixelColor(x, bar.barRect().center().y());
+    const tmCatalogStatsRecord statistics{.sizeOfVideos = 100, .sizeOfArchives = 50, .sizeOfPDFs = 50};
+    const auto colorAt = [&](int x, std::optional<quint64> sizeOfVolume) {
+        const KVFillBarView bar({0, 0, 400, 40}, QFont(), statistics, sizeOfVolume);
+        QImage image(400, 40, QImage::Format_RGB32);
+        QPainter painter(&image);
+        bar.paint(painter, Qt::white, Qt::black);
+        return image.pixelColor(x, bar.barRect().center().y());
     };
     const QColor videos(0xf8e864), others(0x67a7f8);
-    const tmCatalogStatsRecord statistics{.sizeOfVideos = 100, .sizeOfArchives = 50, .sizeOfPDFs = 50};
-    bar.setCatalogValues(statistics, 400);
-    EXPECT_EQ(colorAt(95), videos);
-    EXPECT_EQ(colorAt(195), others);
-    EXPECT_EQ(colorAt(205).rgb(), bar.palette().color(QPalette::Base).rgb());
-    bar.setCatalogValues(statistics, {});
-    EXPECT_EQ(colorAt(390), others);
-    bar.setCatalogValues(statistics, 0);
-    EXPECT_EQ(colorAt(390), videos);
+    EXPECT_EQ(colorAt(95, 400), videos);
+    EXPECT_EQ(colorAt(195, 400), others);
+    EXPECT_EQ(colorAt(205, 400), QColor(Qt::white));
+    EXPECT_EQ(colorAt(390, {}), others);
+    EXPECT_EQ(colorAt(390, 0), videos);
 
-    QList<int> kinds;
-    bar.findKind = [&](int kind) { kinds << kind; };
-    for (QAbstractButton *legend : bar.findChildren<QAbstractButton *>())
-        QTest::keyClick(legend, Qt::Key_Space);
-    EXPECT_EQ(kinds, QList<int>({5, 3, 2, 6}));
+    const KVFillBarView bar({0, 0, 800, 40}, QFont(), statistics, {});
+    QList<qint16> kinds;
+    for (int x = 0; x < 800; ++x) {
+        if (const auto kind = bar.findKindAt({x, 20}); kind && !kinds.contains(*kind))
+            kinds << *kind;
+    }
+    EXPECT_EQ(kinds, QList<qint16>({5, 3, 2, 6}));
 }
 
 TEST(ZoomView, ZoomsAndMovesWithinItsLimits)
@@ -187,12 +189,6 @@ TEST(SmallControls, StandTogetherInBothSchemes)
         row("Rating", new StarRatingControl)->setRating(3);
         row("Color", new TavColorWell)->setColor(QColor(0xde53e7));
         auto *cover = row("Cover", new KVDragDropImageView);
-        row("Space", new KVFillBarView)
-            ->setCatalogValues({.sizeOfSongs = 9ull << 30,
-                                   .sizeOfVideos = 70ull << 30,
-                                   .sizeOfPhotos = 41ull << 30,
-                                   .sizeOfOtherFiles = 22ull << 30},
-                200ull << 30);
         auto *viewer = new KVSuperQLView;
         viewer->setMinimumHeight(150);
         viewer->displayImage(plainPicture(900, 300));

@@ -1,10 +1,10 @@
 // What menus, keys and scripts ask of the window.
 #include "browser/itemwindow/itemwindowcontroller.h"
+#include "browser/itemwindow/viewstyles.h"
 #include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
 #include "browser/views/listcolumns.h"
-#include "browser/views/viewstyles.h"
 #include "browser/viewsettings/viewsettings.h"
 #include "catalog/items/items.texts.h"
 #include "controls/commands/commands.h"
@@ -42,6 +42,9 @@ void ItemWindowController::offerViewCommands()
     Commands::offer(
         this, "tavQuickLookSelection", [this] { m_view->showTavQuickLook(); },
         [this] { return m_view->numSelected() > 0; });
+    Commands::offer(
+        this, "playPauseItem", [this] { m_view->playPauseCurrentItem(); },
+        [this] { return m_view->canPlayPause(); });
     Commands::offer(this, "activateContentView", [this] { m_view->makeFirstResponder(); });
     Commands::offer(this, "activateDisplayFilter", [this] { m_navBar->focusFilterField(); });
     Commands::offer(

@@ -4,11 +4,11 @@
 
 #include "browser/itemwindow/cellsizeslider.h"
 #include "browser/itemwindow/contentpane.h"
+#include "browser/itemwindow/viewstyles.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
-#include "browser/views/viewstyles.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/cataloglist.h"

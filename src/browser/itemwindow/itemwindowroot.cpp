@@ -1,11 +1,11 @@
 // The window's root: choosing it, and following what happens to it in the database.
 #include "browser/itemwindow/itemwindowcontroller.h"
+#include "browser/itemwindow/viewstyles.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/viewer/tavquicklook.h"
 #include "browser/views/itemviewcontroller.h"
-#include "browser/views/viewstyles.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/widgets/colorbutton.h"

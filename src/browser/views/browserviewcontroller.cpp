@@ -1,6 +1,5 @@
 #include "browser/views/browserviewcontroller.h"
 
-#include "browser/navigation/navigationbar.h"
 #include "browser/views/views.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/lists/columnbrowser.h"
@@ -81,11 +80,6 @@ int VXBrowserViewController::numItemsInView() const
     const qsizetype level = m_browser->columns().indexOf(m_browser->currentColumn());
     const int count = RowViewController::numItemsInView();
     return count > 0 || level == 0 ? count : m_browser->column(int(level) - 1)->numberOfRows();
-}
-
-SortDescriptors VXBrowserViewController::sortDescriptors() const
-{
-    return navBar() ? navBar()->sortDescriptors() : SortDescriptors();
 }
 
 void VXBrowserViewController::updateSortOrder()

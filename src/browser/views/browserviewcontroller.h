@@ -24,7 +24,6 @@ public:
 protected:
     QWidget *makeView() override;
     VXItemModel &model() const override { return *m_model; }
-    SortDescriptors sortDescriptors() const override;
     void dropItems() override;
     void prepareAppearance() override;
 

@@ -28,9 +28,10 @@ VXNewIconViewController::~VXNewIconViewController()
         m_grid->setDelegate(nullptr);
 }
 
-QWidget *VXNewIconViewController::makeView()
+QSRIconView *VXNewIconViewController::makeGrid(QSRIconViewMode mode)
 {
     m_grid = new QSRIconView;
+    m_grid->setMode(mode);
     m_grid->setAccessibleName(Text::ItemsAsIcons());
     m_grid->setCanSelectItems(true);
     m_grid->setCanSelectMultipleItems(true);
@@ -38,8 +39,14 @@ QWidget *VXNewIconViewController::makeView()
     m_grid->setDelegate(this);
     m_source = std::make_unique<IconViewSource>(*m_grid, *m_model);
     m_source->renamed = [this](const ItemRef &item) { keepInSight(item); };
-    setCellSize(windowController()->rowSize());
     Prefs::sortFoldersTogether.observe(m_source.get(), [this] { updateSortOrder(); });
+    return m_grid;
+}
+
+QWidget *VXNewIconViewController::makeView()
+{
+    makeGrid(QSRIconViewMode::Grid);
+    setCellSize(windowController()->rowSize());
     return m_grid;
 }
 
@@ -56,11 +63,6 @@ void VXNewIconViewController::readItems()
     ModelViewController::readItems();
     m_grid->scrollIndexToVisible(0);
     allowRearranging();
-}
-
-SortDescriptors VXNewIconViewController::sortDescriptors() const
-{
-    return navBar() ? navBar()->sortDescriptors() : SortDescriptors();
 }
 
 void VXNewIconViewController::allowRearranging()
@@ -95,14 +97,14 @@ void VXNewIconViewController::prepareAppearance()
 void VXNewIconViewController::itemChanged(const pmrToken &item, Change change)
 {
     if (change == Change::CatalogData)
-        m_source->thumbnails().itemChanged(item);
+        m_source->pictures().itemChanged(item);
     ModelViewController::itemChanged(item, change);
 }
 
 void VXNewIconViewController::bulkChangeDone()
 {
     ModelViewController::bulkChangeDone();
-    m_source->thumbnails().allItemsChanged();
+    m_source->pictures().allItemsChanged();
 }
 
 // Later, because a click on another item may be what has ended the edit.

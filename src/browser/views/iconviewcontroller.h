@@ -7,6 +7,7 @@
 
 class IconViewSource;
 class QSRIconView;
+enum class QSRIconViewMode;
 
 // The children of the window's root as a grid of thumbnails, in the order of the navigation bar.
 class VXNewIconViewController : public ModelViewController, public MVXIconViewDelegateProtocol {
@@ -51,15 +52,18 @@ public:
     bool changeRating(int rating) override { return ItemViewController::changeRating(rating); }
     void tabKeyPressed(bool shift) override { ItemViewController::tabKeyPressed(shift); }
 
-private:
+protected:
+    QSRIconView *makeGrid(QSRIconViewMode mode); // and what fills it
     QWidget *makeView() override;
     VXItemModel &model() const override { return *m_model; }
-    SortDescriptors sortDescriptors() const override;
     void dropItems() override;
     void readItems() override;
     void prepareAppearance() override;
     void itemChanged(const pmrToken &item, Change change) override;
     void bulkChangeDone() override;
+    void toggleQuickLook(bool wasSpaceKey) override;
+
+private:
     void allowRearranging();
     void keepInSight(const ItemRef &renamed);
 
@@ -70,7 +74,6 @@ private:
     QMimeData *writeSelectionToPasteboard() override;
     Qt::DropActions dragActions(const QMimeData &data) const override;
     void cellSizeWasChanged(int width) override;
-    void toggleQuickLook(bool wasSpaceKey) override;
     void showTavQuickLook() override { ItemViewController::showTavQuickLook(); }
     void showQuickEditForItemAtIndex(int index, const QPoint &inWindow) override;
     void closeQuickEdit() override;

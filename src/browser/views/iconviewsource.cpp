@@ -1,10 +1,10 @@
 #include "browser/views/iconviewsource.h"
 
 #include "browser/navigation/browserprefs.h"
+#include "browser/views/rowviewcontroller.h"
 #include "catalog/items/itemprefetch.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
-#include "catalog/storage/snapshot.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/iconview/iconview.h"
 #include "controls/look/itemicons.h"
@@ -13,6 +13,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "editing/panels/quickedit.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/commands/worddrops.h"
@@ -22,17 +23,20 @@
 #include <QApplication>
 #include <QDropEvent>
 
+static constexpr int stripTextSize = 11;
+
 IconViewSource::IconViewSource(QSRIconView &grid, const VXItemModel &model)
     : m_grid(&grid)
     , m_model(model)
-    , m_thumbnails([this](const pmrToken &item) { redrawItem(item); })
+    , m_pictures({[this](int index) { return itemAt(index); }, [&grid] { return grid.visibleItems(); },
+          [&grid](int index) { grid.redrawItemAtIndex(index); }})
 {
     grid.setDataSource(this);
     followModel();
     applyPreferences();
-    for (const AnyPref &pref : std::initializer_list<AnyPref>{Prefs::viewTextSize, Prefs::showFilenameSuffix,
-             Prefs::iconViewRatings, Prefs::iconViewNames, Prefs::iconViewGeotags, Prefs::iconViewQuickEdit,
-             Prefs::markOnline, Prefs::skipThumbnailCache})
+    for (const AnyPref &pref :
+        std::initializer_list<AnyPref>{Prefs::viewTextSize, Prefs::showFilenameSuffix, Prefs::iconViewRatings,
+            Prefs::iconViewNames, Prefs::iconViewGeotags, Prefs::iconViewQuickEdit, Prefs::markOnline})
         pref.observe(this, [this] { applyPreferences(); });
     for (const QString &name :
         {Notify::IconViewSettingsChanged, Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
@@ -47,21 +51,20 @@ IconViewSource::~IconViewSource()
 
 void IconViewSource::applyPreferences()
 {
-    m_showsSuffixes = Prefs::showFilenameSuffix.get();
     m_drawsGeotags = Prefs::iconViewGeotags.get();
-    m_skipsCache = Prefs::skipThumbnailCache.get();
-    m_annotations = iconAnnotations();
+    const bool isStrip = m_grid->mode() == QSRIconViewMode::Strip; // small cells of one size
+    m_annotations = isStrip ? QList<IconAnnotation>() : iconAnnotations();
     m_grid->setNumberOfAnnotations(int(m_annotations.size()));
-    m_grid->setFontSize(Prefs::viewTextSize.get());
+    m_grid->setFontSize(isStrip ? stripTextSize : Prefs::viewTextSize.get());
     m_grid->setShowRatings(Prefs::iconViewRatings.get());
-    m_grid->setDrawName(Prefs::iconViewNames.get());
+    m_grid->setDrawName(isStrip || Prefs::iconViewNames.get());
     m_grid->setAllowQuickEdit(Prefs::iconViewQuickEdit.get());
 }
 
 void IconViewSource::followModel()
 {
     connect(&m_model, &VXItemModel::modelReset, this, [this] {
-        m_thumbnails.clear();
+        m_pictures.clear();
         m_grid->reloadData();
     });
     connect(&m_model, &VXItemModel::rowsInserted, this, [this](const QModelIndex &, int first, int last) {
@@ -129,8 +132,7 @@ static bool hasSuffix(const VextalItem &item)
 
 QString IconViewSource::nameOfItemAtIndex(int index) const
 {
-    const ItemRef item = itemAt(index);
-    return m_showsSuffixes || !hasSuffix(*item) ? item->name() : item->nameNoSuffix();
+    return listedNameOf(*itemAt(index));
 }
 
 QString IconViewSource::annotationOfItemAtIndex(int index, int line) const
@@ -162,59 +164,8 @@ QIcon IconViewSource::secondBadgeForItemAtIndex(int index) const
 IconViewSource::Picture IconViewSource::iconOfItemAtIndex(int index, const QSize &size, double scale)
 {
     const ItemRef item = itemAt(index);
-    if (item->hasPossiblePhotoThumbnail()) {
-        std::optional<QPixmap> thumbnail;
-        if (m_skipsCache || m_grid->isPrinting()) {
-            thumbnail = QPixmap::fromImage(ThumbnailCache::decode(*item, size, scale));
-        } else {
-            m_thumbnails.setRoom(size, scale);
-            wantThumbnailsSoon();
-            thumbnail = m_thumbnails.picture(identityOf(*item));
-        }
-        // Nothing until it has arrived: an icon that is replaced a moment later would flicker.
-        if (!thumbnail || !thumbnail->isNull())
-            return {thumbnail.value_or(QPixmap()), true};
-    }
-    constexpr double iconShare = 0.9; // of the room; at full size they would outweigh the photos
-    constexpr int largestIcon = 192;
-    const int side = std::min(int(std::min(size.width(), size.height()) * iconShare), largestIcon);
-    return {iconForItem(*item).pixmap(QSize(side, side), scale), false};
-}
-
-void IconViewSource::wantThumbnailsSoon()
-{
-    if (!std::exchange(m_willWantThumbnails, true))
-        RunLoop::after(
-            0, this, [this] { wantThumbnails(); }, RunLoop::During::Always);
-}
-
-// Those in sight, then as many after and before them, so that scrolling finds them ready.
-void IconViewSource::wantThumbnails()
-{
-    m_willWantThumbnails = false;
-    const auto [first, end] = m_grid->visibleItems();
-    const int page = end - first;
-    const ManyItemReads reads;
-    ItemList wanted;
-    const auto want = [&](int index) {
-        if (const ItemRef item = itemAt(index); item && item->hasPossiblePhotoThumbnail())
-            wanted << item;
-    };
-    for (int index = first; index < end; ++index)
-        want(index);
-    for (int distance = 0; distance < page; ++distance) {
-        want(end + distance);
-        want(first - 1 - distance);
-    }
-    m_thumbnails.want(std::move(wanted));
-}
-
-void IconViewSource::redrawItem(const pmrToken &item)
-{
-    for (auto [index, end] = m_grid->visibleItems(); index < end; ++index) {
-        if (identityOf(*itemAt(index)) == item)
-            m_grid->redrawItemAtIndex(index);
-    }
+    return m_grid->isPrinting() ? ItemPictures::pictureNow(*item, size, scale)
+                                : m_pictures.pictureOf(*item, size, scale);
 }
 
 bool IconViewSource::canEditItemNameAtIndex(int index) const
@@ -242,9 +193,7 @@ void IconViewSource::renameItemAtIndex(int index, const QString &name)
 
 bool IconViewSource::canShowQuickEditForItemAtIndex(int index) const
 {
-    const ItemRef item = itemAt(index);
-    return item->realToken().theClass == ItemClass::Item && item->isEditable() && item->canXMP()
-        && item->isOnlineNow();
+    return TavQuickEditController::canShowItem(*itemAt(index));
 }
 
 static bool takesDrops(const VextalItem &item)

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "browser/views/itempictures.h"
 #include "catalog/items/annotationselector.h"
 #include "controls/iconview/iconviewprotocols.h"
-#include "controls/models/thumbnailcache.h"
 
 #include <QPointer>
 
@@ -21,7 +21,7 @@ public:
 
     ItemList items() const;
     ItemRef itemAt(int index) const; // null when there is none
-    ThumbnailCache &thumbnails() { return m_thumbnails; }
+    ItemPictures &pictures() { return m_pictures; }
     std::function<void(const ItemRef &)> renamed; // by people, in the grid
 
     int numberOfItemsInView() const override;
@@ -48,18 +48,12 @@ private:
     void followModel();
     void followRearrangement();
     void applyPreferences();
-    void redrawItem(const pmrToken &item);
-    void wantThumbnailsSoon();
-    void wantThumbnails();
 
     const QPointer<QSRIconView> m_grid; // a closing window may take it first
     const VXItemModel &m_model;
-    ThumbnailCache m_thumbnails;
-    bool m_willWantThumbnails = false;
+    ItemPictures m_pictures;
     ItemList m_beforeRearrangement;
 
     QList<IconAnnotation> m_annotations;
-    bool m_showsSuffixes = true;
     bool m_drawsGeotags = true;
-    bool m_skipsCache = false;
 };

@@ -40,6 +40,9 @@ public:
     void tabKeyPressed(bool shift) override;
     void showTavQuickLook(); // of the first selected item
     bool changeRating(int rating); // of the selection; false when nothing in it can be rated
+    // What the view itself plays in the place of a selected item.
+    virtual bool canPlayPause() const { return false; }
+    virtual void playPauseCurrentItem() { }
     void print(QPrinter &printer) override; // the rows of a tree view; other views print themselves
 
 protected:

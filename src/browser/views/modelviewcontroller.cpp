@@ -10,6 +10,11 @@ int ModelViewController::numUnfilteredItems() const
     return model().unfilteredCount();
 }
 
+SortDescriptors ModelViewController::sortDescriptors() const
+{
+    return navBar() ? navBar()->sortDescriptors() : SortDescriptors();
+}
+
 void ModelViewController::dropItems()
 {
     m_misplaced.clear();

@@ -17,7 +17,8 @@ public:
 
 protected:
     virtual VXItemModel &model() const = 0;
-    virtual SortDescriptors sortDescriptors() const = 0; // the order that is chosen now
+    virtual SortDescriptors
+    sortDescriptors() const; // the order that is chosen now: that of the navigation bar
     bool sortAgain(); // false when the order is the same as before
 
     void dropItems() override;

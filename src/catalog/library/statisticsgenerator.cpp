@@ -96,7 +96,7 @@ Result dbStoreCatalogStats(quint32 catalog, const tmCatalogStatsRecord &record)
     return dbStoreCatExtras(catalog, CatalogField::Statistics, record.encode());
 }
 
-Result dbCatalogGenerateStatistics(quint32 catalog, tmCatalogStatsRecord *record)
+Result dbCatalogGenerateStatistics(quint32 catalog, tmCatalogStatsRecord *record, Counting counting)
 {
     const CatalogRef found = CatalogList::singleton().find(catalog);
     if (!found)
@@ -108,7 +108,7 @@ Result dbCatalogGenerateStatistics(quint32 catalog, tmCatalogStatsRecord *record
         *record = *remembered;
         return Result::Ok;
     }
-    if (found->block().mNumberOfItems() > mostCountedAtOnce) {
+    if (counting == Counting::InBackground || found->block().mNumberOfItems() > mostCountedAtOnce) {
         generator.generateStatsForCatalog(catalog);
         return Result::Failed;
     }

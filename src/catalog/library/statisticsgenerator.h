@@ -7,5 +7,8 @@
 int dbGetCatalogStats(quint32 catalog, tmCatalogStatsRecord *record);
 Result dbStoreCatalogStats(quint32 catalog, const tmCatalogStatsRecord &record);
 // The stored ones, else they are counted and stored. A large catalogue answers Result::Failed, is counted in
-// the background, and announces Notify::StatisticsReady; then ask again. Main thread.
-Result dbCatalogGenerateStatistics(quint32 catalog, tmCatalogStatsRecord *record);
+// the background, and announces Notify::StatisticsReady; then ask again. What is painted has any catalogue
+// counted that way. Main thread.
+enum class Counting { OfSmallOnesAtOnce, InBackground };
+Result dbCatalogGenerateStatistics(
+    quint32 catalog, tmCatalogStatsRecord *record, Counting counting = Counting::OfSmallOnesAtOnce);

@@ -14,7 +14,7 @@ namespace {
 // Draws in the units of the screen, which the painter scales to the page.
 class TablePrinter {
 public:
-    TablePrinter(const QTreeView &list, const QString &title, QPrinter &printer);
+    TablePrinter(const QTreeView &list, const QString &title, QPrinter &printer, const PrintedRows &rows);
     void print();
 
 private:
@@ -26,18 +26,22 @@ private:
     const QTreeView &m_list;
     const QString m_title;
     QPrinter &m_printer;
+    const PrintedRows &m_rows;
     QPainter m_painter;
-    const int m_rowHeight;
+    const int m_lineHeight, m_rowHeight;
     QList<int> m_columns;
     int m_width = 0;
 };
 }
 
-TablePrinter::TablePrinter(const QTreeView &list, const QString &title, QPrinter &printer)
+TablePrinter::TablePrinter(
+    const QTreeView &list, const QString &title, QPrinter &printer, const PrintedRows &rows)
     : m_list(list)
     , m_title(title)
     , m_printer(printer)
-    , m_rowHeight(list.fontMetrics().height() + cellMargin)
+    , m_rows(rows)
+    , m_lineHeight(list.fontMetrics().height() + cellMargin)
+    , m_rowHeight(std::max(m_lineHeight, rows.height))
 {
     chooseColumns();
 }
@@ -54,7 +58,7 @@ void TablePrinter::chooseColumns()
         m_columns.append(column);
         m_width += header.sectionSize(column);
     }
-    m_width = std::max(m_width, narrowestPage);
+    m_width = std::clamp(m_width, narrowestPage, widestTable);
 }
 
 void TablePrinter::drawText(const QRect &cell, const QString &text, Qt::Alignment alignment)
@@ -71,20 +75,22 @@ void TablePrinter::drawHeading(int page)
     QFont bold = font;
     bold.setBold(true);
     m_painter.setFont(bold);
-    drawText({0, 0, m_width * 9 / 10, m_rowHeight}, m_title, Qt::AlignLeft);
-    drawText({0, 0, m_width, m_rowHeight}, QString::number(page), Qt::AlignRight);
+    drawText({0, 0, m_width * 9 / 10, m_lineHeight}, m_title, Qt::AlignLeft);
+    drawText({0, 0, m_width, m_lineHeight}, QString::number(page), Qt::AlignRight);
     int x = 0;
     for (const int column : m_list.isHeaderHidden() ? QList<int>() : m_columns) {
-        drawText({x, m_rowHeight, m_list.columnWidth(column), m_rowHeight},
+        drawText({x, m_lineHeight, m_list.columnWidth(column), m_lineHeight},
             m_list.model()->headerData(column, Qt::Horizontal).toString(), Qt::AlignLeft);
         x += m_list.columnWidth(column);
     }
-    m_painter.drawLine(0, 2 * m_rowHeight, m_width, 2 * m_rowHeight);
+    m_painter.drawLine(0, 2 * m_lineHeight, m_width, 2 * m_lineHeight);
     m_painter.setFont(font);
 }
 
 void TablePrinter::drawRow(const QModelIndex &row, int y)
 {
+    if (m_rows.draw)
+        return m_rows.draw(m_painter, {0, y, m_width, m_rowHeight}, row);
     int indent = 0;
     for (QModelIndex above = row.parent(); above != m_list.rootIndex(); above = above.parent())
         indent += m_list.indentation();
@@ -106,7 +112,7 @@ void TablePrinter::print()
     const double scale = double(m_printer.width()) / m_width;
     m_painter.scale(scale, scale);
     m_painter.setPen(QPen(Qt::black, 0.5));
-    const int top = 2 * m_rowHeight + cellMargin;
+    const int top = 2 * m_lineHeight + cellMargin;
     const int rowsOnPage = std::max(1, int(m_printer.height() / scale - top) / m_rowHeight);
     const int firstPage = std::max(1, m_printer.fromPage());
     const int lastPage = m_printer.toPage() ? m_printer.toPage() : INT_MAX;
@@ -124,7 +130,7 @@ void TablePrinter::print()
     }
 }
 
-void printTable(const QTreeView &list, const QString &title, QPrinter &printer)
+void printTable(const QTreeView &list, const QString &title, QPrinter &printer, const PrintedRows &rows)
 {
-    TablePrinter(list, title, printer).print();
+    TablePrinter(list, title, printer, rows).print();
 }

@@ -3,27 +3,40 @@
 #include "catalog/contents/statistics.h"
 #include "search/query/findcodes.h"
 
-#include <QWidget>
-#include <functional>
+#include <QColor>
+#include <QFont>
+#include <QList>
+#include <QRect>
 #include <optional>
 
-// How a catalogue's space splits into videos, photos, songs and other files, with a button for each.
-class KVFillBarView : public QWidget {
+class QPainter;
+
+// How a catalogue's space splits into videos, photos, songs and other files: a bar, and a legend below it.
+// Made for rows that are painted, so it is no widget.
+class KVFillBarView {
 public:
-    explicit KVFillBarView(QWidget *parent = nullptr);
-
-    std::function<void(int findFileKind)> findKind; // a button of the legend was pressed
-
     // The catalogue of a folder has no size of a volume; its files fill the bar.
-    void setCatalogValues(const tmCatalogStatsRecord &statistics, std::optional<quint64> sizeOfVolume);
-    QRect barRect() const;
+    KVFillBarView(const QRect &area, const QFont &font, const tmCatalogStatsRecord &statistics,
+        std::optional<quint64> sizeOfVolume);
 
-protected:
-    void paintEvent(QPaintEvent *event) override;
+    QRect barRect() const;
+    std::optional<qint16> findKindAt(const QPoint &point) const; // FindFileKind of the legend's entry there
+    void paint(QPainter &painter, const QColor &ground, const QColor &text) const;
 
 private:
-    class Legend;
+    struct Part {
+        QString title;
+        QColor color;
+        qint16 findFileKind;
+        quint64 bytes;
+        QString text = {};
+        QRect legend = {}; // empty when there is no room for it
+    };
 
-    QList<Legend *> m_legends;
+    void layOutLegend();
+
+    const QRect m_area;
+    const QFont m_font;
+    QList<Part> m_parts;
     double m_total = 0;
 };

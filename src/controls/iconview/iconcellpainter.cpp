@@ -51,7 +51,7 @@ void IconCellPainter::drawItem(int index, const QRect &cell, const IconCellState
         drawLabelDot(
             m_painter, QRect(cell.right() - 14, m_metrics.iconRect(cell).bottom() - 14, 10, 10), label);
     if (state.showsQuickEdit)
-        drawQuickEditAnchor(m_metrics.quickEditRect(cell));
+        drawQuickEditAnchor(m_painter, m_metrics.quickEditRect(cell));
 }
 
 void IconCellPainter::drawGround(const QRect &cell, const IconCellState &state)
@@ -143,6 +143,18 @@ void IconCellPainter::drawAnnotations(int index, const QRect &cell, const QColor
     }
 }
 
+QRectF pictureRectIn(const QRect &room, const QPixmap &pixmap, double scale)
+{
+    const QSizeF natural = pixmap.deviceIndependentSize();
+    const QSizeF fitted = natural.scaled(room.size(), Qt::KeepAspectRatio);
+    const double growth =
+        std::max(fitted.width(), fitted.height()) - std::max(natural.width(), natural.height());
+    QRectF rect(QPointF(), growth >= -1 ? natural : fitted);
+    rect.moveCenter(QRectF(room).center());
+    rect.moveTopLeft(QPointF((rect.topLeft() * scale).toPoint()) / scale);
+    return rect;
+}
+
 QRect IconCellPainter::drawPicture(int index, const QRect &cell)
 {
     const QRect room = m_metrics.pictureRect(cell);
@@ -152,16 +164,7 @@ QRect IconCellPainter::drawPicture(int index, const QRect &cell)
     if (pixmap.isNull())
         return room;
 
-    // A picture that was made for this room is copied pixel for pixel: that is sharp, and fast. None is
-    // enlarged.
-    const QSizeF natural = pixmap.deviceIndependentSize();
-    const QSizeF fitted = natural.scaled(room.size(), Qt::KeepAspectRatio);
-    const double growth =
-        std::max(fitted.width(), fitted.height()) - std::max(natural.width(), natural.height());
-    QRectF rect(QPointF(), growth >= -1 ? natural : fitted);
-    rect.moveCenter(QRectF(room).center());
-    rect.moveTopLeft(QPointF((rect.topLeft() * m_scale).toPoint()) / m_scale);
-
+    const QRectF rect = pictureRectIn(room, pixmap, m_scale);
     const bool isRaised =
         isPhoto && m_style.allowsShadow && m_metrics.iconRect(cell).width() >= narrowestIconWithShadow;
     if (isRaised)
@@ -210,10 +213,9 @@ void IconCellPainter::drawMarks(int index, const QRect &cell, const QRect &pictu
     }
 }
 
-// On a ground of its own, since it lies on the picture.
-void IconCellPainter::drawQuickEditAnchor(const QRect &rect)
+void drawQuickEditAnchor(QPainter &painter, const QRect &rect)
 {
     const KVAppearance &appearance = KVAppearance::singleton();
-    drawColorLabel(m_painter, rect, withAlpha(appearance.windowBackgroundColor(), 0.85));
-    appearance.coloredImageNamed("QEAnchor").paint(&m_painter, rect.adjusted(2, 2, -2, -2));
+    drawColorLabel(painter, rect, withAlpha(appearance.windowBackgroundColor(), 0.85));
+    appearance.coloredImageNamed("QEAnchor").paint(&painter, rect.adjusted(2, 2, -2, -2));
 }

@@ -35,6 +35,13 @@ struct IconCellState {
 // number.
 QString withoutLastValues(const QString &text, const QFontMetrics &metrics, int width);
 
+// Where a picture goes, in the middle. One that was made for the room is copied pixel for pixel: that is
+// sharp, and fast. None is enlarged.
+QRectF pictureRectIn(const QRect &room, const QPixmap &pixmap, double scale);
+
+// On a ground of its own, since it lies on the picture.
+void drawQuickEditAnchor(QPainter &painter, const QRect &rect);
+
 // Paints cells: on the screen, into the picture of a drag, and on paper.
 class IconCellPainter {
 public:
@@ -51,7 +58,6 @@ private:
     QRect drawPicture(int index, const QRect &cell); // answers where
     void drawShadow(const QRectF &picture);
     void drawMarks(int index, const QRect &cell, const QRect &picture);
-    void drawQuickEditAnchor(const QRect &rect);
 
     QPainter &m_painter;
     const IconCellStyle &m_style;

@@ -14,11 +14,29 @@
 #include <QPointer>
 #include <QWheelEvent>
 
+static IconViewHover::Cells hoverCells(QSRIconView &view)
+{
+    return {
+        .indexAt = [&view](const QPoint &point) { return view.getItemIndexAtPoint(point); },
+        .anchorRect =
+            [&view](int index) {
+                return view.allowsQuickEdit() && view.dataSource().canShowQuickEditForItemAtIndex(index)
+                    ? IconCellMetrics::quickEditRect(view.rectForItemAtIndex(index))
+                    : QRect();
+            },
+        .redraw = [&view](int index) { view.redrawItemAtIndex(index); },
+        .openQuickEdit =
+            [&view](int index, const QPoint &inWindow) {
+                view.delegate().showQuickEditForItemAtIndex(index, inWindow);
+            },
+    };
+}
+
 QSRIconView::QSRIconView(QWidget *parent)
     : QAbstractScrollArea(parent)
     , m_keys(std::make_unique<IconViewKeys>(*this))
     , m_mouse(std::make_unique<IconViewMouse>(*this))
-    , m_hover(std::make_unique<IconViewHover>(*this))
+    , m_hover(std::make_unique<IconViewHover>(*this, hoverCells(*this)))
     , m_drops(std::make_unique<IconViewDrops>(*this))
     , m_editor(std::make_unique<IconNameEditor>(*this))
 {

@@ -1,12 +1,20 @@
 #include "controls/iconview/iconviewhover.h"
 
-#include "controls/iconview/iconview.h"
 #include "core/base/runloop.h"
 
+#include <QAbstractScrollArea>
 #include <QMouseEvent>
 #include <QToolTip>
 
 static constexpr double restingSeconds = 0.3;
+
+IconViewHover::IconViewHover(QAbstractScrollArea &view, Cells cells)
+    : m_view(view)
+    , m_cells(std::move(cells))
+{
+}
+
+IconViewHover::~IconViewHover() = default;
 
 bool IconViewHover::handle(QEvent &event)
 {
@@ -33,27 +41,17 @@ bool IconViewHover::handle(QEvent &event)
 
 void IconViewHover::update()
 {
-    const int before = std::exchange(m_index, m_pointer ? m_view.getItemIndexAtPoint(*m_pointer) : -1);
-    m_offersQuickEdit = m_index >= 0 && m_view.allowsQuickEdit()
-        && m_view.viewport()->rect().contains(anchorRect())
-        && m_view.dataSource().canShowQuickEditForItemAtIndex(m_index);
+    const int before = std::exchange(m_index, m_pointer ? m_cells.indexAt(*m_pointer) : -1);
+    m_anchor = m_index >= 0 ? m_cells.anchorRect(m_index) : QRect();
+    if (!m_view.viewport()->rect().contains(m_anchor))
+        m_anchor = {};
     if (m_index != before || !isOverAnchor())
         m_waiting.reset();
     if (m_index != before) {
         QToolTip::hideText();
-        m_view.redrawItemAtIndex(before);
-        m_view.redrawItemAtIndex(m_index);
+        m_cells.redraw(before);
+        m_cells.redraw(m_index);
     }
-}
-
-QRect IconViewHover::anchorRect() const
-{
-    return IconCellMetrics::quickEditRect(m_view.rectForItemAtIndex(m_index));
-}
-
-bool IconViewHover::isOverAnchor() const
-{
-    return m_offersQuickEdit && m_pointer && anchorRect().contains(*m_pointer);
 }
 
 void IconViewHover::waitOnAnchor()
@@ -66,6 +64,5 @@ void IconViewHover::waitOnAnchor()
 
 void IconViewHover::openQuickEdit()
 {
-    m_view.delegate().showQuickEditForItemAtIndex(
-        m_index, m_view.viewport()->mapTo(m_view.window(), anchorRect().topLeft()));
+    m_cells.openQuickEdit(m_index, m_view.viewport()->mapTo(m_view.window(), m_anchor.topLeft()));
 }

@@ -24,6 +24,7 @@ IconCellStyle QSRIconView::cellStyle() const
     style.textColor = either(style.textColor, palette().color(QPalette::Text));
     style.textAuxColor = either(style.textAuxColor, palette().color(QPalette::PlaceholderText));
     style.accentColor = palette().color(QPalette::Active, QPalette::Highlight);
+    style.allowsShadow = m_style.allowsShadow && m_mode != QSRIconViewMode::Strip;
     return style;
 }
 

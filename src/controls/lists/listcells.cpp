@@ -72,8 +72,10 @@ bool QSRPlainTextCell::helpEvent(
 {
     if (event->type() != QEvent::ToolTip || !index.isValid())
         return false;
-    const QString whole = wholeText(index.data());
-    if (QFontMetrics(option.font).horizontalAdvance(whole) <= titleRect(option, index).width()) {
+    const QString help = index.data(Qt::ToolTipRole).toString();
+    const QString whole = help.isEmpty() ? wholeText(index.data()) : help;
+    if (help.isEmpty()
+        && QFontMetrics(option.font).horizontalAdvance(whole) <= titleRect(option, index).width()) {
         QToolTip::hideText();
         return true;
     }

@@ -7,13 +7,17 @@
 // What paints one value in a row of a list. The row's own background is the view's; the colour for text comes
 // in the option's palette.
 
-// Qt::DisplayRole in one line, cut in the middle, with the whole of it as tool tip. Qt::BackgroundRole is a
-// label's colour, shown as a plate behind the text.
+// Qt::DisplayRole in one line, cut in the middle, with the whole of it as tool tip, or Qt::ToolTipRole.
+// Qt::BackgroundRole is a label's colour, shown as a plate behind the text.
 class QSRPlainTextCell : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
-    static int rowHeight(const QFont &font); // the same for all cells
+    static int rowHeight(const QFont &font); // of one line of text
+    virtual int heightOfRow(const QFont &font) const
+    {
+        return rowHeight(font);
+    } // the same for all cells of a list
     static constexpr int margin = 6; // left and right of a text
 
     // Where the text stands, and so where it is edited.

@@ -125,7 +125,7 @@ void KVOutlineView::updateGeometries()
 
 int KVOutlineView::rowPitch() const
 {
-    return QSRPlainTextCell::rowHeight(font());
+    return static_cast<const QSRPlainTextCell *>(itemDelegate())->heightOfRow(font());
 }
 
 void KVOutlineView::setFontSize(int pixels)

@@ -187,6 +187,12 @@ TavQuickEditController &TavQuickEditController::singleton()
     return controller;
 }
 
+bool TavQuickEditController::canShowItem(const VextalItem &item)
+{
+    return item.realToken().theClass == ItemClass::Item && item.isEditable() && item.canXMP()
+        && item.isOnlineNow();
+}
+
 void TavQuickEditController::showItem(
     const ItemRef &item, const QPoint &positionInWindow, QWidget *window, const ItemList &withSelection)
 {

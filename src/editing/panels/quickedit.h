@@ -12,6 +12,7 @@ class QuickEditPanel;
 class TavQuickEditController {
 public:
     static TavQuickEditController &singleton();
+    static bool canShowItem(const VextalItem &item); // a file that takes XMP, and is there now
 
     void showItem(
         const ItemRef &item, const QPoint &positionInWindow, QWidget *window, const ItemList &withSelection);

@@ -1,6 +1,8 @@
-#include "browser/views/viewstyles.h"
+#include "browser/itemwindow/viewstyles.h"
 
+#include "browser/details/detailsviewcontroller.h"
 #include "browser/views/browserviewcontroller.h"
+#include "browser/views/galleryviewcontroller.h"
 #include "browser/views/iconviewcontroller.h"
 #include "browser/views/listviewcontroller.h"
 #include "browser/views/views.texts.h"
@@ -23,6 +25,10 @@ static const ViewStyle styles[] = {
         make<VXOutlineViewController>},
     {VXViewStyle::Columns, "viewAsColumns", "ToolbarButtonViewColumns", Text::ShowAsColumns,
         make<VXBrowserViewController>, needsFolders},
+    {VXViewStyle::Details, "viewAsDetails", "ToolbarButtonViewDetails", Text::ShowAsDetails,
+        make<VXDetailsViewController>},
+    {VXViewStyle::Gallery, "viewAsGallery", "ToolbarButtonViewGallery", Text::ShowAsGallery,
+        make<VXGalleryViewController>},
 };
 
 bool ViewStyle::suits(const VextalItem *root) const
