@@ -215,11 +215,14 @@ void TavWatermarkPresetsGUI::addPreset()
     m_list->editItem(m_list->currentItem());
 }
 
-// Later, for the list is still at work on the row that was edited.
+// Later, for the list is still at work on the row that was edited; but not after the dialog from which people
+// may have opened this editor.
 void TavWatermarkPresetsGUI::renamePreset(int row)
 {
     const QString name = m_list->item(row)->text().trimmed();
-    RunLoop::after(0, this, [=, this] { reload(name.isEmpty() ? row : engine().renamePreset(row, name)); });
+    RunLoop::after(
+        0, this, [=, this] { reload(name.isEmpty() ? row : engine().renamePreset(row, name)); },
+        RunLoop::During::Always);
 }
 
 void TavWatermarkPresetsGUI::removePreset()

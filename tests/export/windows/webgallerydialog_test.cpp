@@ -1,0 +1,68 @@
+#include "catalog/fixtures/samplelibrary.h"
+#include "catalog/items/presetsengine.h"
+#include "export/watermark/watermarkengine.h"
+#include "export/windows/watermarkeditor.h"
+#include "export/windows/webgallerycontroller.h"
+#include "support/dialogs.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QTest>
+
+namespace {
+class WebGalleryDialog : public testing::Test {
+protected:
+    // What people leave with "Export" once they have done this.
+    GallerySettings settingsAfter(const std::function<void(QWidget &dialog)> &act = [](QWidget &) {})
+    {
+        VXWebGalleryController dialog({disk}, nullptr);
+        inNextDialog([&](QWidget &shown) {
+            act(shown);
+            control(shown, "Export").click();
+        });
+        EXPECT_EQ(dialog.exec(), QDialog::Accepted);
+        return dialog.startExport();
+    }
+
+    const SampleLibrary library;
+    const ItemRef disk = library.add("Disk", {{"a"}});
+};
+}
+
+TEST_F(WebGalleryDialog, BeginsWithWhatWasChosenLast)
+{
+    const QString preset = emptyPreset();
+    ASSERT_EQ(VXXMPPresetsEngine::singleton().addPreset(preset, "Studio"), 0);
+    const GallerySettings first = settingsAfter([](QWidget &dialog) {
+        control<QComboBox>(dialog, "Template").setCurrentText("Sunset");
+        control<QComboBox>(dialog, "XMP preset").setCurrentText("Studio");
+        control<QComboBox>(dialog, "Name of a picture").setCurrentText("None");
+        control<QLineEdit>(dialog, "Longer side in pixels").setText("50");
+    });
+    EXPECT_EQ(first.name, "Disk");
+    EXPECT_EQ(first.mediaSize, 128);
+    const GallerySettings next = settingsAfter();
+    EXPECT_EQ(next.design.title, "Sunset");
+    EXPECT_EQ(next.xmpPreset, preset);
+    EXPECT_FALSE(next.nameField);
+    EXPECT_TRUE(next.captionField);
+    EXPECT_EQ(next.mediaSize, 128);
+}
+
+TEST_F(WebGalleryDialog, OffersWatermarksThatAreMadeMeanwhile)
+{
+    TavWatermarkEngine &engine = TavWatermarkEngine::singleton();
+    const qsizetype place = engine.addPreset({{WatermarkKey::Text, "©"}}, "Draft");
+    const GallerySettings settings = settingsAfter([&](QWidget &dialog) {
+        TavWatermarkPresetsGUI editor;
+        editor.showGUI();
+        editor.findChild<QListWidget *>()->item(int(place))->setText("Final");
+        auto &menu = control<QComboBox>(dialog, "Watermark");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return menu.findText("Final") > 0; }, 60'000));
+        menu.setCurrentText("Final");
+    });
+    QImage picture(400, 300, QImage::Format_RGB32);
+    picture.fill(Qt::gray);
+    EXPECT_TRUE(settings.watermark && !settings.watermark(picture).isNull());
+}
