@@ -13,8 +13,9 @@ bool ListSteps::next()
 }
 
 ListMembers::ListMembers(const ItemRef &collection)
-    : m_name(collection->name())
-    , m_items(collection->subNodes())
+    : m_collection(collection->copyWithParent({}))
+    , m_name(m_collection->name())
+    , m_items(m_collection->subNodes())
 {
     for (const ItemRef &item : m_items) {
         const quint32 id = item->catalogID();

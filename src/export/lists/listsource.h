@@ -46,8 +46,9 @@ public:
     bool forEach(ListOutcome &outcome, const std::function<bool(VextalItem &item)> &use) const;
 
 private:
-    QString m_name;
-    ItemList m_items;
+    const ItemRef m_collection; // of our own: the children that others have loaded may be old
+    const QString m_name;
+    const ItemList m_items;
     QHash<quint32, UpdateMark> m_marks; // of their catalogues
 };
 

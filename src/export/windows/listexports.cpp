@@ -16,6 +16,7 @@
 #include "export/windows/windows.texts.h"
 #include "platform/desktop.h"
 #include "search/findsource.h"
+#include "search/found/founditems.h"
 
 #include <QFileDialog>
 
@@ -132,14 +133,17 @@ void exportToCanister(const std::vector<quint32> &ids, quint64 total, const QStr
 
 void exportMembers(const ItemRef &collection, const QString &prompt, QWidget *parent)
 {
+    const QString name = collection->name();
     if (!exSettingsDialog(prompt, ListKind::Members, parent))
         return;
     const ListSettings settings = ListSettings::chosen();
     const bool isXml = settings.format == ListFormat::Xml;
-    const QString place = isXml ? askForListFolder(parent) : askForListFile(collection->name(), parent);
+    const QString place = isXml ? askForListFolder(parent) : askForListFile(name, parent);
     if (place.isNull())
         return;
     const ListMembers members(collection); // as they are after these questions
+    if (members.name() != name) // another album has its ID, or none
+        return tellCatalogHasChanged(name);
     // What was found can be found again, but the first part of an album may be what people wanted.
     const AfterStop afterStop = collection->isAlbum() ? AfterStop::KeepPart : AfterStop::KeepNothing;
     runListExport(members.name(), quint64(members.count()), [&](Progress &progress) {
@@ -191,6 +195,5 @@ void exportAlbum(const ItemRef &album, QWidget *parent)
 
 void exportFoundItems(QWidget *parent)
 {
-    const ItemRef found = VextalItem::itemWithFoundSet(0);
-    exportMembers(found, Text::ManyFoundItems(found->subNodes().size()), parent);
+    exportMembers(VextalItem::itemWithFoundSet(0), Text::ManyFoundItems(dbFoundItemsGetAmount()), parent);
 }
