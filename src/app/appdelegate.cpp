@@ -10,6 +10,7 @@
 #include "app/shell/samplecatalog.h"
 #include "app/shell/whatsnew.h"
 #include "app/tools.h"
+#include "browser/contentwindowsmanager.h"
 #include "browser/mainwindowcontroller.h"
 #include "catalog/database/database.h"
 #include "cataloging/cataloging.h"
@@ -67,9 +68,11 @@ std::optional<int> AppDelegate::start(const Options &options)
     m_window = std::make_unique<VXMainWindowController>();
     m_outside = std::make_unique<OutsideRequests>(*m_window, m_queue);
     offerCommands();
-    m_menu = new MainMenu(m_window.get());
-    m_tools->windows().addTo(m_menu->windowMenu());
+    m_menu = makeMenu();
+    m_menu->lendShortcuts();
     m_window->setMenuBar(m_menu);
+    m_window->contentWindows().makeMenuBar = [this] { return makeMenu(); };
+    followItemWindows();
     openBus(options.unattended);
     platform::watchTermination(this, [this] { terminateWithoutAsking(); });
     firstContact();
@@ -155,9 +158,27 @@ void AppDelegate::firstContact()
     isDone.set(true);
 }
 
+MainMenu *AppDelegate::makeMenu() const
+{
+    auto *menu = new MainMenu;
+    m_tools->windows().addTo(menu->windowMenu());
+    return menu;
+}
+
+void AppDelegate::followItemWindows()
+{
+    const auto noteActiveWindow = [this] {
+        if (auto *window = dynamic_cast<ItemWindowController *>(QApplication::activeWindow()))
+            m_frontWindow = window;
+    };
+    connect(qApp, &QApplication::focusWindowChanged, this, noteActiveWindow, Qt::QueuedConnection);
+}
+
 ItemList AppDelegate::frontmostSelection() const
 {
-    return m_window->isVisible() ? m_window->activeSelection() : ItemList();
+    const bool hasFrontWindow = m_frontWindow && m_frontWindow->isVisible();
+    const ItemWindowController *window = hasFrontWindow ? m_frontWindow.get() : m_window.get();
+    return window->isVisible() ? window->activeSelection() : ItemList();
 }
 
 static bool peopleWantWorkToGoOn()

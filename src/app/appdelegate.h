@@ -4,9 +4,11 @@
 #include "app/singleinstance.h"
 #include "catalog/items/itemref.h"
 
+#include <QPointer>
 #include <memory>
 
 class BusObject;
+class ItemWindowController;
 class MainMenu;
 class Tools;
 class VXCoreDatabase;
@@ -42,6 +44,8 @@ private:
     void openBus(bool unattended);
     void offerCommands();
     void firstContact();
+    MainMenu *makeMenu() const;
+    void followItemWindows();
 
     SingleInstance m_instance;
     RequestQueue m_queue;
@@ -50,7 +54,8 @@ private:
     std::unique_ptr<EngineHooks> m_engineHooks;
     std::unique_ptr<DialogHooks> m_dialogHooks; // null when unattended
     std::unique_ptr<VXMainWindowController> m_window;
-    MainMenu *m_menu = nullptr; // the window's
+    QPointer<ItemWindowController> m_frontWindow; // of those that show items
+    MainMenu *m_menu = nullptr; // the main window's
     std::unique_ptr<OutsideRequests> m_outside;
     std::unique_ptr<BusObject> m_bus; // null without a session bus
     bool m_isAskingToQuit = false;

@@ -16,6 +16,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QMainWindow>
 #include <QWindow>
 
 namespace {
@@ -100,6 +101,7 @@ static const Menu menus[] = {
             separator,
             {Text::MenuViewSettings, "showHideViewSettings", "Ctrl+J"},
             {Text::MenuShowLibrary, "showHideLeftSidebarMenuAction", "F9"},
+            {Text::MenuExpandCatalogs, "showHideLIBRARY"},
             {Text::MenuShowInspector, "inspectorMenuAction", "Ctrl+I"},
         }},
     {Text::GoMenu,
@@ -122,6 +124,7 @@ static const Menu menus[] = {
         {
             {Text::MenuOpen, "openDocument", "Ctrl+O"},
             {Text::MenuOpenWith, "openWith"},
+            {Text::MenuOpenInAnotherWindow, "openInSeparateWindow", "Ctrl+Shift+O"},
             {Text::MenuQuickLook, "quickLookSelection", "Space", onlyHint},
             {Text::MenuViewer, "tavQuickLookSelection", "+", onlyHint},
             {Text::MenuPlayOrPause, "playPauseItem"},
@@ -131,6 +134,7 @@ static const Menu menus[] = {
             {.text = Text::MenuLabel, .command = "setLabel", .variants = labelVariants},
             {Text::MenuRename, "renameItem", "F2"},
             {Text::MenuSaveCopy, "saveCopyAs", "Ctrl+Shift+S"},
+            {Text::MenuSendByMail, "sharingServiceCalled"},
             {Text::MenuNewFolderOnDisk, "newFolderOnDisk"},
             separator,
             {.addSeveral = addToolCommands},
@@ -185,7 +189,10 @@ MainMenu::MainMenu(QWidget *parent)
     QMenu *help = addMenu(Text::HelpMenu());
     for (const Item &item : helpItems)
         addItem(help, item);
+}
 
+void MainMenu::lendShortcuts()
+{
     connect(
         qApp, &QApplication::focusWindowChanged, this,
         [this] { lendShortcutsTo(QApplication::activeWindow()); }, Qt::QueuedConnection);
@@ -193,7 +200,8 @@ MainMenu::MainMenu(QWidget *parent)
 
 void MainMenu::lendShortcutsTo(QWidget *other)
 {
-    if (!other || other == window() || qobject_cast<QDialog *>(other))
+    const auto *itemWindow = qobject_cast<QMainWindow *>(other);
+    if (!other || qobject_cast<QDialog *>(other) || (itemWindow && itemWindow->menuWidget()))
         return;
     for (QAction *item : findChildren<QAction *>()) {
         if (!item->shortcut().isEmpty())

@@ -84,6 +84,8 @@ void offerUnattendedUse(BusObject &bus, AppDelegate &program)
         {"SelectContentItemByName", {"s name"}, {},
             drive([&](const BusCall &call) { window.selectContentItemByName(call.argument<QString>(0)); })},
         {"SelectAllContent", {}, {}, drive([&](const BusCall &) { window.selectAllContent(); })},
+        {"OpenInSeparateWindow", {"s catalog"}, {},
+            drive([&](const BusCall &call) { window.openInSeparateWindow(call.argument<QString>(0)); })},
         {"SelectViewStyle", {"i style"}, {},
             drive([&](const BusCall &call) { window.selectViewStyle(call.argument<int>(0)); })},
     });

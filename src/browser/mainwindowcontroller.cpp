@@ -3,6 +3,7 @@
 #include "browser/browser.texts.h"
 #include "inspector/commands/commands.texts.h"
 
+#include "browser/contentwindowsmanager.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/navigation/browserprefs.h"
 #include "browser/quickfindfield.h"
@@ -10,11 +11,13 @@
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/database/database.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/library/cataloglookups.h"
 #include "controls/commands/commands.h"
 #include "controls/iconview/iconview.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "core/desktop/workspace.h"
 #include "core/feedback/multiprogress.h"
 #include "importers/importmanager.h"
@@ -26,7 +29,6 @@
 #include <QDropEvent>
 #include <QMenu>
 #include <QMimeData>
-#include <QScreen>
 
 static const Pref<QString> mainWindowFrame{"mainWindowFrame"};
 static const Pref<QVariantList> lastContentSelection{"contentSelection"};
@@ -46,13 +48,14 @@ VXMainWindowController::VXMainWindowController()
     setWindowTitle("Tavrolind " TAVROLIND_VERSION);
     setAcceptDrops(true);
     resize(1280, 800);
-    restoreFrame();
+    restoreFrame(mainWindowFrame);
 
     auto *libraryPane = new QWidget;
     (new QVBoxLayout(libraryPane))->setContentsMargins(0, 6, 0, 0);
     loadSourceList(libraryPane);
     setUp(SidePane{libraryPane, libraryWidth});
     addLibraryControls();
+    setupSharing();
     setupFindEditor();
     followDuplicates();
     setupQuickFind();
@@ -105,8 +108,10 @@ void VXMainWindowController::observeProgram()
         if (rootItem()) // else the program is starting, with the selection of its last run
             saveSelection();
     });
-    center.observe(Notify::DatabaseLoaded, this,
-        [this](const std::any &) { panes()->showWhenItFits(WindowPanes::Library); });
+    center.observe(Notify::DatabaseLoaded, this, [this](const std::any &) {
+        panes()->showWhenItFits(WindowPanes::Library);
+        RunLoop::after(0, m_contentWindows.get(), [this] { m_contentWindows->reloadOpenWindows(); });
+    });
     center.observe(Notify::ItemAdded, this, [this](const std::any &item) {
         if (std::any_cast<pmrToken>(item).theClass != ItemClass::Item)
             panes()->showWhenItFits(WindowPanes::Library);
@@ -118,21 +123,6 @@ void VXMainWindowController::observeProgram()
     connect(qApp, &QApplication::focusChanged, this, &VXMainWindowController::focusHasMoved);
 }
 
-void VXMainWindowController::enlargeWindowForScreen()
-{
-    setGeometry(screen()->availableGeometry().adjusted(48, 40, -48, -24)); // the title bar comes on top
-}
-
-// It may have been left on a larger screen than the one there is now.
-void VXMainWindowController::restoreFrame()
-{
-    const QString frame = mainWindowFrame.get();
-    if (!restoreGeometry(QByteArray::fromHex(frame.toLatin1())) || windowState() != Qt::WindowNoState)
-        return;
-    if (size().boundedTo(screen()->availableVirtualSize()) != size())
-        enlargeWindowForScreen();
-}
-
 void VXMainWindowController::closeEvent(QCloseEvent *event)
 {
     saveState();
@@ -141,7 +131,7 @@ void VXMainWindowController::closeEvent(QCloseEvent *event)
 
 void VXMainWindowController::saveState()
 {
-    mainWindowFrame.set(saveGeometry().toHex());
+    saveFrame(mainWindowFrame);
     saveCurrentQuery();
     saveSelection();
 }
@@ -244,6 +234,12 @@ void VXMainWindowController::selectAllContent()
 {
     itemView()->makeFirstResponder();
     itemView()->selectAll();
+}
+
+void VXMainWindowController::openInSeparateWindow(const QString &catalogName)
+{
+    if (const quint32 catalog = dbGetCatalogIDFromName(catalogName); catalog != noID)
+        m_contentWindows->openOrShowContentWindowForItem(VextalItem::itemWithCatalog(catalog));
 }
 
 void VXMainWindowController::selectViewStyle(int segment)

@@ -6,6 +6,7 @@
 
 class KVColorButton;
 class QuickFindField;
+class VXContentWindowsManager;
 class VXFindParamViewController;
 class VXSourceViewController;
 
@@ -17,13 +18,13 @@ public:
     VXMainWindowController();
     ~VXMainWindowController() override;
 
-    void enlargeWindowForScreen();
     void showHideLeftSidebar(bool show);
     QString displayFilterSaveName() const override { return "mainWinDFSettings"; }
 
     VXSourceViewController *sourceList() const { return m_source; }
     ItemRef rootSourceItem() override;
     void sourceSelectionHasChanged(bool forced) override;
+    void sourceViewItemDoubleClicked(const ItemRef &item) override;
     void selectSourceItemFor(const ItemRef &item, bool notifyContentView) override;
     ItemList selectedCatalogsAndFolders() const; // of the source list
     ItemList getSelection() const { return contentSelection(); }
@@ -49,10 +50,13 @@ public:
     using ItemWindowController::setNewRootItem;
     void setNewRootItem(const ItemRef &item) override;
 
+    VXContentWindowsManager &contentWindows() const { return *m_contentWindows; }
+
     // For those who drive the window from outside.
     void selectSourceItemByName(const QString &name);
     void selectContentItemByName(const QString &name);
     void selectAllContent();
+    void openInSeparateWindow(const QString &catalogName);
     void selectViewStyle(int segment); // 0 icons, 1 list
 
 protected:
@@ -85,7 +89,6 @@ private:
     void focusHasMoved();
     void showSourceSelection();
     void showInFolder(const ItemRef &item, const ItemRef &folder);
-    void restoreFrame();
     void saveState();
     void saveSelection();
     void restoreSelection();
@@ -95,6 +98,8 @@ private:
     void followDuplicates();
     bool showsDuplicates() const;
     EmptyState emptyStateOfDuplicates() const;
+
+    void setupSharing();
 
     void setupQuickFind();
     void quickFind(const QString &text, bool canParse, bool whileTyping);
@@ -122,6 +127,7 @@ private:
     EmptyState emptyStateOfFoundItems() const;
 
     VXSourceViewController *m_source;
+    std::unique_ptr<VXContentWindowsManager> m_contentWindows;
     std::optional<Installed<LibrarySelection>> m_searchSelection;
     QuickFindField *m_quickFind = nullptr;
     VXFindParamViewController *m_findEditor = nullptr; // while it is shown

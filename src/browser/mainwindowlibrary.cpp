@@ -1,9 +1,9 @@
 // The source list, and how it and the item view share the root and the focus.
 #include "browser/browser.texts.h"
+#include "browser/contentwindowsmanager.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "browser/views/itemviewcontroller.h"
-#include "catalog/database/database.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/commands.h"
 #include "inspector/commands/inspectorprefs.h"
@@ -68,9 +68,26 @@ void VXMainWindowController::sortLibrary(int command)
 
 void VXMainWindowController::offerLibraryCommands()
 {
+    const auto openInSeparateWindow = [this](const ItemRef &item) {
+        m_contentWindows->openOrShowContentWindowForItem(item);
+    };
+    m_contentWindows = std::make_unique<VXContentWindowsManager>(ItemWindowCalls{
+        .showItemInCatalog =
+            [this](const ItemRef &hit) {
+                showWindow();
+                showItemInCatalog(hit);
+            },
+        .searchTheseItems =
+            [this](const ItemList &items) {
+                showWindow();
+                searchTheseItems(items);
+            },
+        .openInSeparateWindow = openInSeparateWindow,
+    });
     offerItemCommands({
         .showItemInCatalog = [this](const ItemRef &hit) { showItemInCatalog(hit); },
         .searchTheseItems = [this](const ItemList &items) { searchTheseItems(items); },
+        .openInSeparateWindow = openInSeparateWindow,
         .selectInLibrary = [this](const ItemRef &item) { selectSourceItemFor(item, true); },
         .renameInLibrary =
             [this](const ItemRef &item) {
@@ -92,13 +109,6 @@ void VXMainWindowController::offerLibraryCommands()
     });
     Commands::offer(
         this, "sortLibrary", [this](int command) { sortLibrary(command); }, stateOfLibraryOrder);
-    const auto reload = [this] {
-        showHideLeftSidebar(true);
-        VXCoreDatabase::instance()->reloadDatabaseFolder().ignore(
-            "it is being read already, or people chose to stay");
-    };
-    Commands::offer(this, "relodDatabase", reload,
-        [] { return VXCoreDatabase::instance() && VXCoreDatabase::instance()->doneLoading(); });
 }
 
 void VXMainWindowController::showHideLeftSidebar(bool show)
@@ -165,6 +175,11 @@ void VXMainWindowController::showSourceSelection()
 {
     if (m_source->numSelected() == 1)
         setNewRootItem(m_source->getSelection().first());
+}
+
+void VXMainWindowController::sourceViewItemDoubleClicked(const ItemRef &item)
+{
+    hub().runCommand("openInSeparateWindow", {item}, this);
 }
 
 void VXMainWindowController::selectSourceItemFor(const ItemRef &item, bool notifyContentView)

@@ -38,22 +38,37 @@ bool revealFiles(const QStringList &paths)
     return showInFileManager(paths) || openWithDesktop(QFileInfo(paths.first()).absolutePath());
 }
 
-bool openWithDesktop(const QString &pathOrUrl)
+// What it opens outlives this program.
+static bool startOpener(const QString &name, const QStringList &arguments)
 {
-    // Without a screen xdg-open would look for a text browser.
+    // Without a screen it would look for a text browser.
     const bool hasScreen =
         qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY");
-    const QString program = QStandardPaths::findExecutable("xdg-open");
-    if (!hasScreen || program.isEmpty() || pathOrUrl.isEmpty())
+    const QString program = QStandardPaths::findExecutable(name);
+    if (!hasScreen || program.isEmpty())
         return false;
-    const bool isUrl = pathOrUrl.contains("://") || pathOrUrl.startsWith("mailto:");
     QProcess opener;
     opener.setProgram(program);
-    opener.setArguments({isUrl ? pathOrUrl : QFileInfo(pathOrUrl).absoluteFilePath()});
+    opener.setArguments(arguments);
     opener.setStandardInputFile(QProcess::nullDevice());
     opener.setStandardOutputFile(QProcess::nullDevice());
     opener.setStandardErrorFile(QProcess::nullDevice());
-    return opener.startDetached(); // what it opens outlives this program
+    return opener.startDetached();
+}
+
+bool openWithDesktop(const QString &pathOrUrl)
+{
+    const bool isUrl = pathOrUrl.contains("://") || pathOrUrl.startsWith("mailto:");
+    return !pathOrUrl.isEmpty()
+        && startOpener("xdg-open", {isUrl ? pathOrUrl : QFileInfo(pathOrUrl).absoluteFilePath()});
+}
+
+bool composeMail(const QStringList &attachedFiles)
+{
+    QStringList arguments = {"--utf8"};
+    for (const QString &path : attachedFiles)
+        arguments << "--attach" << QFileInfo(path).absoluteFilePath();
+    return startOpener("xdg-email", arguments);
 }
 
 bool notify(const QString &title, const QString &text)

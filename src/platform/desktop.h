@@ -7,6 +7,7 @@
 namespace platform {
 bool revealFiles(const QStringList &paths);
 bool openWithDesktop(const QString &pathOrUrl);
+bool composeMail(const QStringList &attachedFiles); // in the mail program that people use
 bool notify(const QString &title, const QString &text);
 
 // Keeps the computer awake while it lives.

@@ -6,6 +6,7 @@
 #include "browser/views/itemviewcontroller.h"
 #include "browser/views/listcolumns.h"
 #include "browser/viewsettings/viewsettings.h"
+#include "catalog/database/database.h"
 #include "catalog/items/items.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/printing.h"
@@ -65,6 +66,12 @@ void ItemWindowController::offerViewCommands()
     };
     Commands::offer(this, "printWindow", print, [this] { return activeView()->numItemsInView() > 0; });
     Commands::offer(this, "runPageLayout", [this] { runPageLayout(this); });
+    const auto reload = [] {
+        VXCoreDatabase::instance()->reloadDatabaseFolder().ignore(
+            "it is being read already, or people chose to stay");
+    };
+    Commands::offer(this, "relodDatabase", reload,
+        [] { return VXCoreDatabase::instance() && VXCoreDatabase::instance()->doneLoading(); });
 }
 
 void ItemWindowController::offerColumnCommands()
@@ -117,8 +124,12 @@ void ItemWindowController::offerItemCommands(ItemWindowCalls calls)
     calls.activeSelection = [this] { return activeSelection(); };
     hub.attachWindow(this, this, std::move(calls));
     Commands::offer(
-        this, "openDocument", [this] { m_view->openItems(); },
-        [this] { return activeView() == m_view && m_view->numSelected() > 0; });
+        this, "openDocument", [this] { activeView()->openItems(); },
+        [this, &hub] {
+            return activeView() == m_view
+                ? m_view->numSelected() > 0
+                : hub.validateMenuItem("openInSeparateWindow", activeSelection(), this).enabled;
+        });
 
     for (const QString name : {"delete", "deleteFromCatalogANDDisk", "deleteFromFoundItemsOnly"}) {
         const auto runAndKeepThePlace = [this, &hub, name](int) {

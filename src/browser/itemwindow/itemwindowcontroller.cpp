@@ -13,6 +13,7 @@
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/commands/commands.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/elidedlabel.h"
@@ -24,6 +25,7 @@
 
 #include <QBoxLayout>
 #include <QMenu>
+#include <QScreen>
 
 ItemWindowController::ItemWindowController(const ItemWindowPrefs &prefs)
     : m_prefs(prefs)
@@ -85,6 +87,9 @@ void ItemWindowController::connectControls()
     connect(commands, &QMenu::aboutToShow, this, [this, commands] {
         VXVextalDelegate::sharedDelegate().prepareContextMenu(commands, activeSelection(), this);
     });
+    for (const auto &[button, command] :
+        {std::pair{m_toolbar->quickLook, "quickLookSelection"}, {m_toolbar->viewer, "tavQuickLookSelection"}})
+        connect(button, &QToolButton::clicked, this, [command = command] { Commands::run(command); });
     connect(m_bottomBar->cellSize, &QSlider::valueChanged, this,
         [this] { cellSizeWasChanged(m_bottomBar->cellSize->cellSize()); });
     connect(
@@ -101,6 +106,24 @@ void ItemWindowController::showWindow()
     show();
     raise();
     activateWindow();
+}
+
+void ItemWindowController::enlargeWindowForScreen()
+{
+    setGeometry(screen()->availableGeometry().adjusted(48, 40, -48, -24)); // the title bar comes on top
+}
+
+void ItemWindowController::saveFrame(const Pref<QString> &frame) const
+{
+    frame.set(saveGeometry().toHex());
+}
+
+void ItemWindowController::restoreFrame(const Pref<QString> &frame)
+{
+    if (!restoreGeometry(QByteArray::fromHex(frame.get().toLatin1())) || windowState() != Qt::WindowNoState)
+        return;
+    if (size().boundedTo(screen()->availableVirtualSize()) != size()) // left on a larger one
+        enlargeWindowForScreen();
 }
 
 void ItemWindowController::showHideInspector(bool show)
@@ -173,17 +196,22 @@ void ItemWindowController::inspectSelection()
     m_inspector->newSelection(items.isEmpty() && m_root ? ItemList{m_root} : items);
 }
 
-void ItemWindowController::showStatus()
+void ItemWindowController::showHeading()
 {
     QString title = heading();
     if (m_root && m_navBar->displayFilterActive())
         title = formatText("%@  (%@)", {title, Text::Filtered()});
     m_content->setHeader(title, m_root ? iconForItem(*m_root) : QIcon());
+}
+
+void ItemWindowController::showStatus()
+{
+    showHeading();
     m_content->setEmptyState(m_view->numItemsInView() ? EmptyState() : emptyState());
     m_navBar->setVisible(bool(m_root));
     m_bottomBar->setOffersCellSize(m_root && m_view->canChangeCellSize());
     m_bottomBar->itemCount->setText(itemCountText());
-    m_toolbar->commands->setEnabled(activeView()->numSelected() > 0);
+    m_toolbar->setHasSelection(activeView()->numSelected() > 0);
 }
 
 QString ItemWindowController::heading() const

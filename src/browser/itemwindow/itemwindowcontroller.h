@@ -32,6 +32,7 @@ public:
     ~ItemWindowController() override;
 
     void showWindow(); // shows it and brings it to the front
+    void enlargeWindowForScreen();
 
     VextalViewControllerProtocol *theViewController() const override;
     VXNavigationBarController *navigationBarController() const override { return m_navBar; }
@@ -66,10 +67,15 @@ protected:
     explicit ItemWindowController(const ItemWindowPrefs &prefs); // they outlive it
     void setUp(std::optional<SidePane> library); // for the constructor of a subclass
     void offerItemCommands(ItemWindowCalls calls);
+    void saveFrame(const Pref<QString> &frame) const;
+    void restoreFrame(const Pref<QString> &frame); // on a screen that is there now
     virtual VextalViewControllerProtocol *activeView() const; // whose selection commands act on
     virtual EmptyState emptyState() const; // while the view has no items
+    virtual void showHeading();
     virtual QString heading() const;
     virtual QString itemCountText() const;
+    virtual bool takesViewSettingsOfNewRoot() const { return true; } // asked before it changes
+    virtual void dropRoot(); // it is gone, or about to be
 
     ItemViewController *itemView() const { return m_view; }
     ContentPane *contentPane() const { return m_content; }
@@ -91,7 +97,6 @@ private:
 
     void takeRoot(const ItemRef &item); // nobody is told
     void notePathToRoot();
-    void dropRoot();
     void observeModel();
     void itemWasDeleted(const pmrToken &item);
     void itemWasChanged(const pmrToken &item);
@@ -103,7 +108,7 @@ private:
 
     void loadView(VXViewStyle style); // it is empty until reloadData()
     void applyStartViewSettings();
-    void applyStoredViewSettings();
+    void applyViewSettings(bool ofRoot); // else only what the root cannot be shown in changes
     void setRowSize(int size);
     void storeViewSettings();
 

@@ -8,6 +8,7 @@
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/storage/snapshot.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/segmentedcontrol.h"
 #include "core/base/notificationnames.h"
@@ -47,8 +48,9 @@ void ItemWindowController::setNewRootItem(const ItemRef &item)
     if (item && m_root ? item->sameItem(*m_root) : item == m_root)
         return;
     m_history->newRootItem(item, m_root, contentSelection(), indexOfFirstVisibleItem());
+    const bool takesItsSettings = takesViewSettingsOfNewRoot();
     takeRoot(item);
-    applyStoredViewSettings();
+    applyViewSettings(takesItsSettings);
     m_view->reloadData();
     showStatus();
 }
@@ -125,6 +127,10 @@ void ItemWindowController::observeModel()
     follow(Notify::CatalogWillUpdate, &ItemWindowController::catalogWillBeUpdated);
     follow(Notify::CatalogUpdated, &ItemWindowController::catalogWasUpdated);
     center.observe(Notify::DatabaseCleared, this, [this](const std::any &) { dropRoot(); });
+    center.observe(Notify::BulkChangeDone, this, [this](const std::any &) {
+        if (m_root && m_root->isCatalogItem() && !ItemReader(m_root->itemID(), m_root->itemSubID()))
+            dropRoot(); // one by one, nobody was told what was deleted
+    });
     for (const QString &name : {Notify::ItemCountShown, Notify::DatabaseLoaded})
         center.observe(name, this, [this](const std::any &) { showStatus(); });
 }

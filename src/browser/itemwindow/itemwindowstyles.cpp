@@ -25,11 +25,11 @@ void ItemWindowController::applyStartViewSettings()
     m_view->reloadData();
 }
 
-void ItemWindowController::applyStoredViewSettings()
+void ItemWindowController::applyViewSettings(bool ofRoot)
 {
     int style = int(m_chosenStyle), size = m_rowSize;
     const bool isStored =
-        m_root && VXVextalDelegate::sharedDelegate().getViewSettings(*m_root, &style, &size) == 0;
+        ofRoot && m_root && VXVextalDelegate::sharedDelegate().getViewSettings(*m_root, &style, &size) == 0;
     const ViewStyle *wanted = findViewStyle(VXViewStyle(style));
     if (!wanted)
         wanted = findViewStyle(m_style);

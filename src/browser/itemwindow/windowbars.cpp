@@ -8,21 +8,34 @@
 
 #include <QBoxLayout>
 
-static constexpr int widthForCommands = 480, widthForItemCount = 700, widthForCellSize = 780;
+static constexpr int widthForCommands = 480, widthForQuickLook = 560, widthForViewer = 600;
+static constexpr int widthForItemCount = 700, widthForCellSize = 780;
 
 WindowToolbar::WindowToolbar()
     : KVColorView(&KVAppearance::windowButtonBarBackgroundColor)
     , backForward(new TavSegmentedControl(Text::History()))
     , viewStyles(new TavSegmentedControl(Text::ViewStyle()))
     , commands(new VXPopupButton("ToolbarButtonCommands", Text::CommandsForSelection()))
+    , quickLook(new KVColorButton("MenuLook", Text::QuickLook()))
+    , viewer(new KVColorButton("ToolbarButtonLightTable", Text::ShowInViewer()))
     , m_row(new QHBoxLayout(this))
 {
     m_row->setContentsMargins(10, 6, 10, 7);
     m_row->setSpacing(12);
-    m_row->addWidget(backForward);
-    m_row->addWidget(viewStyles);
-    m_row->addWidget(commands);
     m_row->addStretch();
+    add(backForward, 0);
+    add(viewStyles, 0);
+    add(commands, widthForCommands, Needs::Selection);
+    add(quickLook, widthForQuickLook, Needs::Selection);
+    add(viewer, widthForViewer, Needs::Selection);
+}
+
+void WindowToolbar::add(QWidget *control, int widthNeeded, Needs needs)
+{
+    if (needs == Needs::Selection)
+        m_forSelection.append(control);
+    m_row->insertWidget(m_controlsAtStart++, control);
+    m_widthsNeeded.append({control, widthNeeded});
 }
 
 void WindowToolbar::addAtEnd(QWidget *control)
@@ -30,9 +43,16 @@ void WindowToolbar::addAtEnd(QWidget *control)
     m_row->addWidget(control, 1);
 }
 
+void WindowToolbar::setHasSelection(bool hasSelection)
+{
+    for (QWidget *control : m_forSelection)
+        control->setEnabled(hasSelection);
+}
+
 void WindowToolbar::resizeEvent(QResizeEvent *)
 {
-    commands->setVisible(width() >= widthForCommands);
+    for (const auto &[control, widthNeeded] : m_widthsNeeded)
+        control->setVisible(width() >= widthNeeded);
 }
 
 WindowStatusBar::WindowStatusBar()

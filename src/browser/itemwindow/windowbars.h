@@ -2,6 +2,8 @@
 
 #include "controls/look/colorview.h"
 
+#include <QList>
+
 class ElidedLabel;
 class KVColorButton;
 class QBoxLayout;
@@ -15,17 +17,26 @@ class VXPopupButton;
 class WindowToolbar : public KVColorView {
 public:
     WindowToolbar();
+    enum class Needs { Nothing, Selection };
+    // Behind those added before, and shown while the bar is that wide.
+    void add(QWidget *control, int widthNeeded, Needs needs = Needs::Nothing);
     void addAtEnd(QWidget *control);
+    void setHasSelection(bool hasSelection);
 
     TavSegmentedControl *const backForward;
     TavSegmentedControl *const viewStyles;
     VXPopupButton *const commands;
+    KVColorButton *const quickLook;
+    KVColorButton *const viewer;
 
 protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
     QBoxLayout *const m_row;
+    int m_controlsAtStart = 0;
+    QList<std::pair<QWidget *, int>> m_widthsNeeded;
+    QWidgetList m_forSelection;
 };
 
 class WindowStatusBar : public KVColorView {

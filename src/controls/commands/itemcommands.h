@@ -17,6 +17,7 @@ struct ItemWindowCalls {
     std::function<ItemList()> activeSelection; // of the list that has the focus, or had it last
     std::function<void(const ItemRef &hit)> showItemInCatalog;
     std::function<void(const ItemList &items)> searchTheseItems;
+    std::function<void(const ItemRef &item)> openInSeparateWindow;
     std::function<void(const ItemRef &item)> selectInLibrary; // a catalogue or catalogue folder
     std::function<void(const ItemRef &item)> renameInLibrary; // shows and selects it, and edits its name
 };

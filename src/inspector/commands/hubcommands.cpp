@@ -46,6 +46,10 @@ bool isInLibrary(Item item)
 {
     return isCatalog(item) || (item.isCatalogFolder() && item.itemID() != 0);
 }
+bool holdsItems(Item item)
+{
+    return isInLibrary(item) || item.isAlbum() || (isFile(item) && item.isFolder());
+}
 bool isKept(Item item)
 {
     return FileTree::of(item.itemClass()) && item.itemID() != 0;
@@ -221,6 +225,13 @@ const ItemCommand commands[] = {
         .applies = any<VXWorkspace::canOpen>,
         .run = [](Request r) { VXWorkspace::openFilesWithSelectApp(r.items); },
         .fillSubmenu = fillOpenWithMenu},
+    {"openInSeparateWindow", Text::MenuOpenInAnotherWindow, MenuPart::Opening,
+        [](Request r) { return r.window.calls.openInSeparateWindow && one<holdsItems>(r); },
+        [](Request r) {
+            const ItemRef item = r.items.first();
+            r.window.calls.openInSeparateWindow(
+                item->isAlbum() ? item : VextalItem::itemWithPMRToken(item->realToken()));
+        }},
     {"quickLookSelection", Text::MenuQuickLook, MenuPart::Opening, any<canBeLookedAt>, quickLook},
     {"vxRevealInFinder", Text::MenuShowInFileManager, MenuPart::Opening, one<canReveal>,
         [](Request r) { VXWorkspace::revealVXItemInFinder(*r.items.first()); }},

@@ -226,11 +226,18 @@ void VXVextalDelegate::toggleQuickLook(const ItemList &items, bool wasSpaceKey, 
 {
     if (wasSpaceKey && quickLookIsOpen()) {
         d->panel->close();
-    } else if (!items.isEmpty() && (wasSpaceKey || quickLookIsOpen())) {
-        if (!d->panel)
-            d->panel = new QuickLookPanel(view ? view->window() : nullptr);
-        d->panel->showItems(items, view);
+        return;
     }
+    QWidget *window = view ? view->window() : nullptr;
+    const bool isOfOtherWindow = d->panel && d->panel->parentWidget() != window;
+    const bool follows = quickLookIsOpen() && (!isOfOtherWindow || (window && window->isActiveWindow()));
+    if (items.isEmpty() || (!wasSpaceKey && !follows))
+        return;
+    if (isOfOtherWindow) // commands given in the panel climb to its window
+        d->panel->setParent(window, d->panel->windowFlags());
+    if (!d->panel)
+        d->panel = new QuickLookPanel(window);
+    d->panel->showItems(items, view);
 }
 
 bool VXVextalDelegate::quickLookIsOpen() const

@@ -120,16 +120,25 @@ void removeFromAlbum(AlbumRequest request)
         view->selectItemAtIndex(place); // so that people can go on from there
 }
 
+// While nothing is selected, all that the window shows.
+ItemRequest forFolders(AlbumRequest request)
+{
+    const bool hasWindow = request.window.widget && request.window.controller;
+    const ItemRef root =
+        hasWindow && request.items.isEmpty() ? request.window.controller->rootItem() : nullptr;
+    return {root ? ItemList{root} : request.items, request.window};
+}
+
 template <FileClass type>
 void showAll(AlbumRequest request)
 {
     request.window.controller->setNewRootItem(
-        VextalCollectionItem::VextalCollectionItemFromItems(request.items, type));
+        VextalCollectionItem::VextalCollectionItemFromItems(forFolders(request).items, type));
 }
 
 bool canShowAll(AlbumRequest request)
 {
-    return request.window.widget && request.window.controller && any<holdsFiles>(request);
+    return request.window.widget && request.window.controller && any<holdsFiles>(forFolders(request));
 }
 
 void saveBookmark(AlbumRequest request)

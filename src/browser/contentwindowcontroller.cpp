@@ -1,0 +1,72 @@
+#include "browser/contentwindowcontroller.h"
+
+#include "browser/itemwindow/contentpane.h"
+#include "browser/views/itemviewcontroller.h"
+#include "catalog/filetrees/filetree.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/itemcommands.h"
+#include "controls/iconview/iconview.h"
+#include "controls/look/itemicons.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+
+static const ItemWindowPrefs contentWindowPrefs = {
+    .viewStyle = Pref<VXViewStyle>{"kCWVS1"},
+    .cellSize = Pref<int>{"kCWRS", 200, {QSRIconView::minimumCellWidth, QSRIconView::maximumCellWidth}},
+    .showsInspector = Pref<bool>{"contentWindowInspectorState", true},
+    .inspectorWidth = {Pref<int>{"CWInspectorWidth", 300}, 250, 900},
+};
+
+static Pref<QString> frameOf(const VextalItem &root)
+{
+    return Pref<QString>("cntntWinFrm-" + root.persistentID());
+}
+
+VXContentWindowController::VXContentWindowController(const ItemRef &root, ItemWindowCalls calls)
+    : ItemWindowController(contentWindowPrefs)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    resize(960, 640);
+    setUp({});
+    offerItemCommands(std::move(calls));
+    setNewRootItem(root);
+    restoreFrame(frameOf(*root));
+    itemView()->makeFirstResponder();
+    // While the root still has its name.
+    Notifications::center().observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { close(); });
+}
+
+void VXContentWindowController::showHeading()
+{
+    contentPane()->setHeader({}, {});
+    if (!rootItem())
+        return;
+    setWindowTitle(rootItem()->name());
+    setWindowIcon(iconForItem(*rootItem()));
+}
+
+// Albums and their like belong to the library of the main window.
+void VXContentWindowController::contentViewItemsDoubleClicked(const ItemList &items)
+{
+    ItemList opened = items;
+    opened.removeIf([](const ItemRef &item) { return FileTree::of(itemBehind(item)->itemClass()); });
+    ItemWindowController::contentViewItemsDoubleClicked(opened);
+}
+
+void VXContentWindowController::dropRoot()
+{
+    ItemWindowController::dropRoot();
+    close();
+}
+
+void VXContentWindowController::saveWindowMetrics() const
+{
+    if (rootItem() && !rootItem()->persistentID().isEmpty())
+        saveFrame(frameOf(*rootItem()));
+}
+
+void VXContentWindowController::closeEvent(QCloseEvent *event)
+{
+    saveWindowMetrics();
+    ItemWindowController::closeEvent(event);
+}

@@ -1,0 +1,46 @@
+// Handing the selected files to other programs, and learning about this one.
+#include "browser/browser.texts.h"
+#include "browser/itemwindow/windowbars.h"
+#include "browser/mainwindowcontroller.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/itemcommands.h"
+#include "controls/widgets/colorbutton.h"
+#include "core/feedback/alerts.h"
+#include "platform/desktop.h"
+
+#include <QMenu>
+
+static bool canBeShared(const ItemRef &item)
+{
+    return !item->isFolder() && !item->isCatalog() && item->isOnlineNow();
+}
+
+static void sendByMail(const ItemList &items)
+{
+    QStringList paths;
+    for (const ItemRef &item : items) {
+        const QString path = canBeShared(item) ? item->POSIXPathIfOnline() : QString();
+        if (!path.isEmpty())
+            paths.append(path);
+    }
+    if (!paths.isEmpty() && !platform::composeMail(paths))
+        displayMessage(Text::NoMailProgram());
+}
+
+void VXMainWindowController::setupSharing()
+{
+    Commands::offer(
+        this, "sharingServiceCalled", [this] { sendByMail(contentSelection()); },
+        [this] {
+            const ItemRequest request{contentSelection()};
+            return std::ranges::any_of(request.sample(), canBeShared);
+        });
+
+    constexpr int widthForSharing = 760, widthForTutorials = 860;
+    auto *share = new VXPopupButton("ToolbarButtonShare", Text::ShareSelectedFiles());
+    Commands::addTo(share->menu(), Text::MenuSendByMail(), "sharingServiceCalled");
+    toolbar()->add(share, widthForSharing, WindowToolbar::Needs::Selection);
+    auto *tutorials = new KVColorButton("ToolbarButtonVideoTutorials", Text::VideoTutorials());
+    connect(tutorials, &QToolButton::clicked, this, [] { Commands::run("showVideoTutorials"); });
+    toolbar()->add(tutorials, widthForTutorials);
+}
