@@ -77,8 +77,10 @@ Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top
     };
     constexpr quint64 betweenReports = 256;
     const CatalogSnapshot &snapshot = ItemReader(catalog, 0).snapshot();
-    if (snapshot.result())
+    if (snapshot.result()) {
+        m_failedPath = top.path;
         return snapshot.result();
+    }
     std::vector<Folder> folders = {{0, top, {}, {}}};
     for (size_t i = 0; i < folders.size(); ++i) {
         const Folder folder = folders[i];
