@@ -235,17 +235,18 @@ QString GalleryTokens::common(const GalleryPages &pages, const GalleryItem &item
 
 GalleryPages::GalleryPages(const GallerySettings &settings)
     : m_settings(settings)
-    , m_mediaText(settings.design.page("media.html"))
-    , m_media(m_mediaText)
     , m_hasFolderPicture(!settings.design.pathOf("assets/folder.png").isNull())
 {
-    const QString text = settings.design.page("index.html");
+    const QString text = settings.design.page("index.html"), media = settings.design.page("media.html");
+    m_media = media;
+    m_hasMediaPages = !media.isEmpty();
     auto index = IndexTemplate::of(text);
     m_problem = text.isEmpty() ? Problem::NoIndex : index ? Problem::None : Problem::NoPlaceForItems;
     if (index)
         m_index = std::move(*index);
-    const int size = qMin(numberInTemplate(text, "InThumbSize"), largestGalleryPicture);
-    m_thumbnailSize = size > 0 ? size : usualThumbnail;
+    const int size = numberInTemplate(text, "InThumbSize").value_or(0);
+    m_thumbnailSize = size > 0 ? std::min(size, largestGalleryPicture) : usualThumbnail;
+    m_columns = numberInTemplate(text, "InThumbColumns");
 }
 
 QString GalleryPages::filled(const TemplateText &text, const GalleryItem &item) const
@@ -286,11 +287,9 @@ QString GalleryPages::index(const Folder &folder, const GalleryItems &items, boo
     const bool isTop = folder.parent.isNull();
     const QString name = escaped(isTop && !m_settings.name.isEmpty() ? m_settings.name : folder.name);
     const GalleryItems shown = showsItems ? items : GalleryItems();
-    // The items come last, for a page may say below its table how many columns that has.
-    QString itemsHtml, furtherHtml;
-    const auto htmlOf = [&](const QString &token) -> QString {
-        if (setsNumber(token, "InThumbColumns"))
-            thumbnailColumns = std::max(1, numberInToken(token));
+    if (m_columns)
+        thumbnailColumns = std::max(1, *m_columns);
+    return m_index.page.filled([&](const QString &token) -> QString {
         if (isToken(token, "Catalog"))
             return name;
         if (isToken(token, "CatalogComment"))
@@ -302,13 +301,9 @@ QString GalleryPages::index(const Folder &folder, const GalleryItems &items, boo
         if (isToken(token, "GoParent") && !isTop)
             return QString("<a href=\"../index.html\" title=\"%1\">%1</a>").arg(escaped(folder.parent));
         if (isToken(token, IndexTemplate::items))
-            return itemsHtml;
-        return isToken(token, IndexTemplate::furtherItems) ? furtherHtml : QString();
-    };
-    m_index.page.filled(htmlOf);
-    itemsHtml = m_index.cells.empty() ? list(m_index.list, shown) : rows(shown);
-    furtherHtml = list(m_index.furtherList, shown);
-    return m_index.page.filled(htmlOf);
+            return m_index.cells.empty() ? list(m_index.list, shown) : rows(shown);
+        return isToken(token, IndexTemplate::furtherItems) ? list(m_index.furtherList, shown) : QString();
+    });
 }
 
 static QString neighbour(const GalleryItems &items, size_t place, int step)
@@ -352,6 +347,6 @@ QString GalleryPages::media(const GalleryItems &items, size_t place) const
 
 int mediaSizeOfTemplate(const GalleryTemplate &design)
 {
-    const int size = numberInTemplate(design.page("index.html"), "InMediaWidth");
-    return size > 0 ? size : numberInTemplate(design.page("media.html"), "InMediaWidth");
+    const int size = numberInTemplate(design.page("index.html"), "InMediaWidth").value_or(0);
+    return size > 0 ? size : numberInTemplate(design.page("media.html"), "InMediaWidth").value_or(0);
 }

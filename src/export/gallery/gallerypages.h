@@ -7,7 +7,6 @@
 
 #include <QSize>
 #include <functional>
-#include <span>
 
 class QImage;
 
@@ -46,7 +45,7 @@ public:
 
     explicit GalleryPages(const GallerySettings &settings);
     Problem problem() const { return m_problem; }
-    bool hasMediaPages() const { return !m_mediaText.isEmpty(); }
+    bool hasMediaPages() const { return m_hasMediaPages; }
     bool hasFolderPicture() const { return m_hasFolderPicture; }
     int thumbnailSize() const { return m_thumbnailSize; }
 
@@ -67,9 +66,9 @@ private:
 
     const GallerySettings m_settings;
     IndexTemplate m_index;
-    QString m_mediaText;
     TemplateText m_media;
-    bool m_hasFolderPicture = false;
+    bool m_hasMediaPages = false, m_hasFolderPicture = false;
+    std::optional<int> m_columns;
     int m_thumbnailSize = 0;
     Problem m_problem = Problem::None;
 };

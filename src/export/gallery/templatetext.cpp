@@ -45,7 +45,7 @@ int numberInToken(const QString &token)
     return int(qBound(least, number.value_or(0), most));
 }
 
-int numberInTemplate(const QString &text, const QString &token)
+std::optional<int> numberInTemplate(const QString &text, const QString &token)
 {
     for (const QString &prefix : prefixes) {
         const qsizetype begin = text.indexOf(prefix + token, 0, anyCase);
@@ -53,7 +53,7 @@ int numberInTemplate(const QString &text, const QString &token)
         if (end > begin)
             return numberInToken(text.sliced(begin, end - begin).trimmed());
     }
-    return 0;
+    return {};
 }
 
 namespace {

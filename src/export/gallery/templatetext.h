@@ -27,8 +27,8 @@ private:
     std::vector<Token> m_tokens;
 };
 
-// The number in the first token of this name, such as "(Tavrolind:InThumbSize 180)"; 0 without one.
-int numberInTemplate(const QString &text, const QString &token);
+// The number in the first token of this name, such as "(Tavrolind:InThumbSize 180)".
+std::optional<int> numberInTemplate(const QString &text, const QString &token);
 int numberInToken(const QString &token); // after its last blank
 
 // The page of a folder, and what it repeats for the items.

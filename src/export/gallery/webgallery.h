@@ -2,6 +2,8 @@
 
 #include "export/gallery/gallerypages.h"
 
+#include <span>
+
 // What a "sortMode" orders the items of a page by: the names of ItemGetters, an empty one for the order of
 // the catalogue. Behind them is `randomGalleryOrder`.
 std::span<const char *const> gallerySortKeys();

@@ -29,8 +29,8 @@ TEST(TemplateText, AsksForTheOlderFormFirst)
 TEST(TemplateText, HasNumbers)
 {
     EXPECT_EQ(numberInTemplate("(Tavrolind:InThumbSize 1)(iView:inthumbsize   180)", "InThumbSize"), 180);
-    EXPECT_EQ(numberInTemplate("(Tavrolind:InMediaWidth 640)", "InThumbSize"), 0);
-    EXPECT_EQ(numberInTemplate("(Tavrolind:InThumbSize 180", "InThumbSize"), 0);
+    EXPECT_EQ(numberInTemplate("(Tavrolind:InMediaWidth 640)", "InThumbSize"), std::nullopt);
+    EXPECT_EQ(numberInTemplate("(Tavrolind:InThumbSize 180", "InThumbSize"), std::nullopt);
 }
 
 // The page with "#" for each cell of the template and "*" for the place of the items.

@@ -1,0 +1,170 @@
+#include "export/gallery/galleryexport.h"
+
+#include "catalog/items/filefinder.h"
+#include "catalog/items/itemsorting.h"
+#include "catalog/items/realitem.h"
+#include "core/base/parallel.h"
+#include "core/base/runloop.h"
+#include "core/files/fileengine.h"
+#include "core/formats/jpegdata.h"
+#include "export/gallery/galleryfoldernames.h"
+#include "export/gallery/gallerypictures.h"
+#include "export/gallery/webgallery.h"
+#include "metadata/writing/xmpwriter.h"
+
+#include <QFileInfo>
+#include <QThread>
+#include <filesystem>
+#include <random>
+
+GalleryExport::GalleryExport(
+    const GallerySettings &settings, Progress &progress, FileFinder &finder, GalleryFailures &failures)
+    : m_settings(settings)
+    , m_pages(settings)
+    , m_assets(settings.design.assets())
+    , m_progress(progress)
+    , m_finder(finder)
+    , m_failures(failures)
+{
+}
+
+void GalleryExport::save(const QString &path, const QByteArray &content)
+{
+    if (m_failures.mustStop())
+        return;
+    if (const Result error = feSaveFile(path, content))
+        m_failures.add(error, path);
+}
+
+void GalleryExport::makeFolder(const QString &path)
+{
+    std::error_code error;
+    std::filesystem::create_directories(fileSystemPath(path).constData(), error);
+    if (error)
+        m_failures.add(fileResult(error.value()), path);
+}
+
+void GalleryExport::copyAssets(const QString &path)
+{
+    for (const QString &name : m_assets) {
+        const QString target = path + "/assets/" + name;
+        QFile file(m_settings.design.pathOf("assets/" + name));
+        if (mustStop() || !file.open(QFile::ReadOnly))
+            continue;
+        makeFolder(QFileInfo(target).path());
+        save(target, file.readAll());
+    }
+}
+
+static void sortArray(ItemList &items, int mode)
+{
+    if (mode == randomGalleryOrder)
+        std::ranges::shuffle(items, std::mt19937(std::random_device()()));
+    else if (const auto keys = gallerySortKeys();
+             mode >= 0 && size_t(mode) < keys.size() && *keys[size_t(mode)])
+        sortItems(items, {{keys[size_t(mode)]}});
+}
+
+GalleryItems GalleryExport::itemsOf(const ItemRef &container)
+{
+    ItemList shown;
+    const bool isListed = RunLoop::onMain(
+        [&] {
+            for (const ItemRef &item : container->subNodes()) {
+                const pmrToken real = item->realToken();
+                shown << (real.theClass == ItemClass::Item ? VextalItem::itemWithPMRToken(real) : item);
+                if (RealItem(*item).hasCatalog())
+                    m_catalogs << real.catID;
+            }
+        },
+        true);
+    if (!isListed)
+        m_progress.cancel();
+    if (m_settings.onlyPhotos)
+        shown.removeIf(
+            [](const ItemRef &item) { return !isGalleryContainer(*item) && !item->hasPhotoThumbnail(); });
+    sortArray(shown, m_settings.sortMode);
+    GalleryItems items;
+    GalleryFolderNames names;
+    for (const ItemRef &item : shown) {
+        const QString folder = isGalleryContainer(*item) ? names.nameFor(item->name()) : QString();
+        items.push_back({item, int(items.size()) + 1, folder});
+    }
+    return items;
+}
+
+void GalleryExport::savePicture(const QImage &picture, const QString &path)
+{
+    constexpr double quality = 0.8;
+    const QByteArray jpeg = jpegData(picture, quality);
+    if (jpeg.isEmpty())
+        return m_failures.add(Result::OutOfMemory, path);
+    save(path, jpeg);
+    if (m_settings.xmpPreset.isEmpty() || mustStop())
+        return;
+    if (const Result error = xmpWriteMultiple(path, m_settings.xmpPreset))
+        m_failures.add(error, path);
+}
+
+// One thread asks at a time: while people are asked for a medium, the main thread would ask for the next.
+QString GalleryExport::pathOfOriginal(const VextalItem &item)
+{
+    const std::lock_guard lock(m_finding);
+    QString path;
+    RunLoop::onMain([&] { path = m_finder.path(item); }, true);
+    return path;
+}
+
+void GalleryExport::makePictures(GalleryItem &item, const QString &path)
+{
+    const int thumbnailSize = m_pages.thumbnailSize();
+    item.thumbnail = {thumbnailSize, thumbnailSize};
+    if (item.isFolder() && m_pages.hasFolderPicture())
+        return;
+    const GalleryPictures pictures(*item.item, std::max(m_settings.mediaSize, thumbnailSize),
+        {[&] { return pathOfOriginal(*item.item); }, [this] { return !mustStop(); }});
+    if (mustStop())
+        return;
+    if (pictures.isOriginalUnreadable())
+        m_failures.addUnreadable(item.item->name());
+    const QImage large = pictures.ofSize(m_settings.mediaSize);
+    const QImage marked = m_settings.watermark ? m_settings.watermark(large) : QImage();
+    savePicture(marked.isNull() ? large : marked, path + '/' + item.pictureName());
+    const QImage thumbnail = pictures.ofSize(thumbnailSize);
+    item.thumbnail = thumbnail.size();
+    savePicture(thumbnail, path + '/' + item.thumbnailName());
+}
+
+void GalleryExport::makePictures(GalleryItems &items, const QString &path)
+{
+    std::atomic<size_t> next = 0;
+    const size_t threads = std::min(size_t(QThread::idealThreadCount()), items.size());
+    m_progress.setTotal(items.size());
+    runInParallel(threads, [&](size_t) {
+        const ManyItemReads reads;
+        for (size_t place; !mustStop() && (place = next++) < items.size();) {
+            m_progress.setItemName(items[place].item->name());
+            m_progress.setDone(place);
+            makePictures(items[place], path);
+        }
+    });
+}
+
+void GalleryExport::exportOneFolderToHTML(
+    const ItemRef &container, const QString &path, const GalleryPages::Folder &folder)
+{
+    makeFolder(path);
+    copyAssets(path);
+    if (m_failures.mustStop())
+        return;
+    GalleryItems items = itemsOf(container);
+    makePictures(items, path);
+    save(path + "/index.html", m_pages.index(folder, items, !mustStop()).toUtf8());
+    for (size_t place = 0; place < items.size() && !mustStop(); ++place) {
+        const GalleryItem &item = items[place];
+        if (item.isFolder())
+            exportOneFolderToHTML(item.item, path + '/' + item.folder, {item.item->name(), folder.name});
+        else if (m_pages.hasMediaPages())
+            save(path + '/' + item.pageName(), m_pages.media(items, place).toUtf8());
+    }
+}
