@@ -1,3 +1,4 @@
+#include "controls/look/directionwedge.h"
 #include "controls/look/itempainting.h"
 
 #include <QImage>
@@ -40,4 +41,25 @@ TEST(ItemPainting, TextOnALabelCanBeRead)
     EXPECT_EQ(textColorOnLabel(QColor(20, 40, 160)), Qt::white);
     EXPECT_EQ(textColorOnLabel(QColor(250, 220, 90)), Qt::black);
     EXPECT_FALSE(colorNeedsWhiteText({}));
+}
+
+TEST(DirectionWedge, LooksWhereThePhotoDoes)
+{
+    const struct {
+        double degrees;
+        int focalLength;
+        QPoint inside, outside;
+    } cases[] = {
+        {0, 0, {100, 60}, {100, 140}},
+        {90, 0, {140, 100}, {60, 100}},
+        {180, 50, {100, 140}, {100, 148}},
+        {270, 2, {72, 74}, {100, 60}},
+        {270, 50, {60, 100}, {72, 74}},
+    };
+    for (const auto &[degrees, focalLength, inside, outside] : cases) {
+        const QImage wedge = wedgeImageForViewDirection(degrees, focalLength);
+        EXPECT_EQ(wedge.size(), QSize(200, 200));
+        EXPECT_NE(wedge.pixelColor(inside).alpha(), 0) << degrees << ' ' << focalLength;
+        EXPECT_EQ(wedge.pixelColor(outside).alpha(), 0) << degrees << ' ' << focalLength;
+    }
 }

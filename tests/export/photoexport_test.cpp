@@ -82,3 +82,17 @@ TEST_F(PhotoExports, PutTheVeryJpegIntoAPdfDocument)
     const qsizetype table = pdf.mid(pdf.lastIndexOf("startxref") + 10).split('\n').first().toLongLong();
     EXPECT_TRUE(pdf.mid(table).startsWith("xref\n0 "));
 }
+
+TEST_F(PhotoExports, HaveTheProfileThatPeopleChoose)
+{
+    const ItemRef item = photo("a.jpg");
+    settings.format = PhotoFormat::Png;
+    for (const ColorProfileChoice &choice : colorProfileChoices()) {
+        settings.colorSpace = choice.colorSpace;
+        settings.nameTemplate = choice.name;
+        EXPECT_TRUE(exportPhotosDoTheExport({item}, settings));
+        const QImage exported(settings.folder + '/' + choice.name + ".PNG");
+        EXPECT_EQ(exported.colorSpace(), choice.colorSpace) << qPrintable(choice.name);
+        EXPECT_EQ(quarterColors(exported.convertedToColorSpace(QColorSpace::SRgb)), "rgbw");
+    }
+}
