@@ -1,5 +1,7 @@
 #include "export/photos/photoexport.h"
 
+#include "catalog/items/presetsengine.h"
+#include "catalog/records/metadatafields.h"
 #include "core/files/fileengine.h"
 #include "metadata/ondisk/finderitem.h"
 #include "support/alertanswers.h"
@@ -94,5 +96,22 @@ TEST_F(PhotoExports, HaveTheProfileThatPeopleChoose)
         const QImage exported(settings.folder + '/' + choice.name + ".PNG");
         EXPECT_EQ(exported.colorSpace(), choice.colorSpace) << qPrintable(choice.name);
         EXPECT_EQ(quarterColors(exported.convertedToColorSpace(QColorSpace::SRgb)), "rgbw");
+    }
+}
+
+TEST_F(PhotoExports, TakeAnXmpPresetAlong)
+{
+    const ItemRef item = photo("a.jpg");
+    settings.xmpPreset = emptyPreset();
+    setValueInPreset(settings.xmpPreset, metadataFields().front().preset, "In the harbour");
+    for (const PhotoFormat format :
+        {PhotoFormat::Jpeg, PhotoFormat::Tiff, PhotoFormat::Png, PhotoFormat::Pdf, PhotoFormat::Heic}) {
+        settings.format = format;
+        EXPECT_TRUE(exportPhotosDoTheExport({item}, settings));
+    }
+    EXPECT_EQ(exported().size(), 5);
+    for (const QString &name : exported()) {
+        const auto told = platform::runChild("exiftool", {"-XMP:all", settings.folder + '/' + name}, 30'000);
+        EXPECT_TRUE(told.output.contains("In the harbour")) << qPrintable(name);
     }
 }

@@ -26,6 +26,16 @@ QImage onWhite(const QImage &image)
     return result;
 }
 
+QImage inRgb(const QImage &image)
+{
+    constexpr int usualDepth = 32;
+    const bool isDeep = image.depth() > usualDepth || image.format() == QImage::Format_Grayscale16;
+    if (image.hasAlphaChannel())
+        return image.convertToFormat(
+            isDeep ? QImage::Format_RGBA64_Premultiplied : QImage::Format_ARGB32_Premultiplied);
+    return image.convertToFormat(isDeep ? QImage::Format_RGBX64 : QImage::Format_RGB32);
+}
+
 QImage inSRgb(const QImage &image)
 {
     const QColorSpace sRgb(QColorSpace::SRgb);

@@ -21,4 +21,5 @@ QByteArray compressedJPGDataWithMaxSize(const QImage &image, quint32 limit);
 QByteArray dataFromNSImageMaxBytes(const QImage &image, int longestSide, qint64 mostBytes, double quality);
 
 QImage onWhite(const QImage &image);
+QImage inRgb(const QImage &image); // for painting, whatever it was: as deep and as transparent as before
 QImage inSRgb(const QImage &image);

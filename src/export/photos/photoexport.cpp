@@ -18,7 +18,6 @@
 
 #include <QSemaphore>
 #include <QThread>
-#include <mutex>
 
 namespace {
 const char *extensionOf(PhotoFormat format)
@@ -54,17 +53,15 @@ public:
         constexpr qsizetype longestName = 255, roomForNumber = 8; // bytes
         const QString cut =
             QString::fromUtf8(cutUtf8(base.toUtf8(), longestName - roomForNumber - extension.size()));
-        const std::lock_guard lock(m_mutex);
-        QString path;
-        for (int n = 0; path.isNull() || m_taken.contains(path.toCaseFolded()) || feFileExists(path); ++n)
-            path = m_folder + '/' + cut + (n ? ' ' + QString::number(n) : QString()) + '.' + extension;
-        m_taken.insert(path.toCaseFolded());
+        QString path = m_folder + '/' + cut + '.' + extension;
+        for (int n = 1; m_taken.contains(path.toCaseFolded()) || feFileExists(path); ++n)
+            path = m_folder + '/' + cut + ' ' + QString::number(n) + '.' + extension;
+        m_taken.insert(path.toCaseFolded()); // cards from cameras know no difference in case
         return path;
     }
 
 private:
     const QString m_folder;
-    std::mutex m_mutex;
     QSet<QString> m_taken;
 };
 
@@ -136,7 +133,8 @@ FileWork PhotoExportRun::workFor(const VextalItem &item, const QString &path)
 
 QByteArray PhotoExportRun::pictureOf(const QString &path)
 {
-    const QSemaphoreReleaser decoder = (m_decoders.acquire(), QSemaphoreReleaser(m_decoders));
+    m_decoders.acquire();
+    const QSemaphoreReleaser decoder(m_decoders);
     PictureExport wanted{.longestSide = m_settings.longestSide,
         .format = pictureFormatOf(m_settings.format),
         .keepsExif = m_settings.keepsExif,
@@ -185,7 +183,8 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
         picture = pdfPageOfJpeg(picture, tags.iccProfile, tags.xmpPacket);
     }
     if (const Result error = feSaveFileItself(target, picture, false)) {
-        m_folderError = error;
+        if (error != EEXIST) // somebody else has taken just this name
+            m_folderError = error;
         return error;
     }
     return presetError; // without its preset a photo is better than none

@@ -1,6 +1,7 @@
 #include "export/watermark/watermarkdrawing.h"
 
 #include "core/formats/fontfit.h"
+#include "core/formats/jpegdata.h"
 #include "core/values/rgbcolor.h"
 #include "export/watermark/watermarkengine.h"
 
@@ -62,20 +63,9 @@ static void drawMark(QPainter &painter, const QImage &mark, const QVariantMap &p
         mark.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
 }
 
-// Nothing can be drawn on grey, indexed and CMYK pictures.
-static QImage drawable(const QImage &picture)
-{
-    constexpr int usualDepth = 32;
-    const bool isDeep = picture.depth() > usualDepth || picture.format() == QImage::Format_Grayscale16;
-    if (picture.hasAlphaChannel())
-        return picture.convertToFormat(
-            isDeep ? QImage::Format_RGBA64_Premultiplied : QImage::Format_ARGB32_Premultiplied);
-    return picture.convertToFormat(isDeep ? QImage::Format_RGBX64 : QImage::Format_RGB32);
-}
-
 QImage withWatermark(const QImage &picture, const QVariantMap &preset, const QImage &mark)
 {
-    QImage result = drawable(picture);
+    QImage result = inRgb(picture); // nothing can be drawn on grey, indexed and CMYK pictures
     if (result.isNull())
         return {};
     result.setDevicePixelRatio(1);

@@ -7,16 +7,21 @@
 #include <QImageWriter>
 
 // A picture without a profile has the colours of sRGB, as everybody shows it.
-static QImage inColorSpace(const QImage &picture, const QColorSpace &wanted)
+static QImage inColorSpace(const QImage &picture, QColorSpace wanted)
 {
+    constexpr qsizetype kindOfColors = 16; // in a profile
+    const bool isGray = picture.colorSpace().iccProfile().mid(kindOfColors, 4) == "GRAY";
+    if (!wanted.isValid() && isGray)
+        wanted = QColorSpace::SRgb; // not every format takes such a profile
     if (!wanted.isValid())
         return picture;
-    const bool isDeep = picture.depth() > 32 || picture.format() == QImage::Format_Grayscale16;
-    QImage colored = picture.convertToFormat(picture.hasAlphaChannel()
-            ? (isDeep ? QImage::Format_RGBA64 : QImage::Format_ARGB32)
-            : (isDeep ? QImage::Format_RGBX64 : QImage::Format_RGB32));
-    colored.setColorSpace(picture.colorSpace().isValid() ? picture.colorSpace() : QColorSpace::SRgb);
-    return colored.convertedToColorSpace(wanted);
+    QImage colored = inRgb(picture);
+    if (!colored.colorSpace().isValid())
+        colored.setColorSpace(QColorSpace::SRgb);
+    colored.convertToColorSpace(wanted);
+    colored.setColorSpace({}); // a profile that means the same would stay
+    colored.setColorSpace(wanted);
+    return colored;
 }
 
 static QByteArray withQt(const QImage &picture, const char *format, int quality = -1)

@@ -40,7 +40,8 @@ TEST(ExportedPictures, TakeAlongWhatPeopleWantAndNothingOfTheOldPixels)
         for (const bool exif : {false, true}) {
             for (const bool iptc : {false, true}) {
                 SCOPED_TRACE(testing::Message() << int(format) << exif << iptc);
-                PictureExport wanted{.longestSide = 32, .format = format, .keepsExif = exif, .keepsIptc = iptc};
+                PictureExport wanted{
+                    .longestSide = 32, .format = format, .keepsExif = exif, .keepsIptc = iptc};
                 const QByteArray file = imageDataFromFile(photo, wanted);
                 const std::string told = toldByTool(folder, file);
                 const auto has = [&](const char *text) { return told.find(text) != std::string::npos; };
@@ -52,8 +53,8 @@ TEST(ExportedPictures, TakeAlongWhatPeopleWantAndNothingOfTheOldPixels)
                 EXPECT_EQ(has(": Dom"), iptc);
                 EXPECT_TRUE(exif || !has("48.5"));
                 EXPECT_THAT(told,
-                    Not(AnyOf(ContainsRegex("Orientation +: 6"), HasSubstr("ThumbnailImage"), HasSubstr(": Old"),
-                        HasSubstr("XMP-crs"))));
+                    Not(AnyOf(ContainsRegex("Orientation +: 6"), HasSubstr("ThumbnailImage"),
+                        HasSubstr(": Old"), HasSubstr("XMP-crs"))));
                 if (format != PictureFormat::Heic) {
                     const QImage image = QImage::fromData(file);
                     EXPECT_EQ(image.size(), QSize(24, 32));
@@ -81,10 +82,10 @@ TEST(ExportedPictures, HaveTheColorsAndMarksThatAreWanted)
     EXPECT_EQ(own.depth(), 64);
     EXPECT_EQ(own.colorSpace(), QColorSpace(QColorSpace::AdobeRgb));
 
-    const QImage converted =
-        exported({.format = PictureFormat::Png, .colorSpace = QColorSpace::DisplayP3});
+    const QImage converted = exported({.format = PictureFormat::Png, .colorSpace = QColorSpace::DisplayP3});
     EXPECT_EQ(converted.colorSpace(), QColorSpace(QColorSpace::DisplayP3));
-    EXPECT_EQ(converted.pixelColor(5, 5), deep.convertedToColorSpace(QColorSpace::DisplayP3).pixelColor(5, 5));
+    EXPECT_EQ(
+        converted.pixelColor(5, 5), deep.convertedToColorSpace(QColorSpace::DisplayP3).pixelColor(5, 5));
 
     const QImage marked = exported({.format = PictureFormat::Png, .watermark = [](const QImage &image) {
                                         QImage result = image;
@@ -94,6 +95,17 @@ TEST(ExportedPictures, HaveTheColorsAndMarksThatAreWanted)
     EXPECT_EQ(marked.pixelColor(0, 0), QColor(Qt::white));
     EXPECT_NE(marked.pixelColor(1, 1), QColor(Qt::white));
     EXPECT_EQ(marked.colorSpace(), QColorSpace(QColorSpace::AdobeRgb));
+
+    // A profile for grey pictures alone, which no colour picture may have.
+    QImage gray(40, 20, QImage::Format_Grayscale8);
+    gray.fill(128);
+    QByteArray profile = QColorSpace(QColorSpace::SRgb).iccProfile();
+    gray.setColorSpace(QColorSpace::fromIccProfile(profile.replace(16, 4, "GRAY")));
+    writeFile(folder.filePath("gray.png"), savedAs(gray, "png"));
+    for (const PictureFormat format : {PictureFormat::Jpeg, PictureFormat::Png}) {
+        const QByteArray file = imageDataFromFile(folder.filePath("gray.png"), {.format = format});
+        EXPECT_FALSE(QImage::fromData(file).colorSpace().iccProfile().contains("GRAY"));
+    }
 
     writeFile(folder.filePath("damaged.jpg"), "no picture");
     EXPECT_TRUE(imageDataFromFile(folder.filePath("damaged.jpg"), {}).isNull());
