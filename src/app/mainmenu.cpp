@@ -12,6 +12,7 @@
 #include "controls/commands/itemmenus.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/hubcommands.h"
+#include "mediatools/windows/slideshow.texts.h"
 #include "organize/windows/windows.texts.h"
 
 #include <QApplication>
@@ -128,6 +129,7 @@ static const Menu menus[] = {
             {Text::MenuQuickLook, "quickLookSelection", "Space", onlyHint},
             {Text::MenuViewer, "tavQuickLookSelection", "+", onlyHint},
             {Text::MenuPlayOrPause, "playPauseItem"},
+            {Text::MenuSlideShow, "runSlideShow"},
             {Text::MenuShowInFileManager, "vxRevealInFinder", "Ctrl+R"},
             {Text::MenuShowInCatalog, "showItemInCatalog", "Ctrl+L"},
             separator,

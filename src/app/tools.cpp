@@ -21,6 +21,7 @@
 #include "export/windows/watermarkeditor.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
+#include "mediatools/windows/slideshowcommands.h"
 #include "organize/windows/albumcommands.h"
 #include "organize/windows/filecheckcommands.h"
 #include "organize/windows/quickwords.h"
@@ -33,7 +34,7 @@
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
     return {metadataCommands(), refreshCommands(), editorCommands(), smartFolderCommands(), albumCommands(),
-        fileCheckCommands(), photoExportCommands(), listCommands(), galleryCommands()};
+        fileCheckCommands(), photoExportCommands(), listCommands(), galleryCommands(), slideShowCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

@@ -261,7 +261,10 @@ QRect RowView::placeTitle(int width, Places &places) const
         hasColumns ? qRound(qMin(titleShare * rest.width(), widestTitle * line)) : rest.width();
     m_title->setTextAlignment(hasColumns ? Qt::AlignRight : Qt::AlignLeft);
     if (!m_row.title.isEmpty()) {
-        const int top = !hasColumns ? spaceAboveTitle : m_editor ? spaceAboveTypedText : overhang;
+        const int top = !hasColumns     ? spaceAboveTitle
+            : m_row.kind == Kind::Sound ? (m_field->sizeHint().height() - line) / 2
+            : m_editor                  ? spaceAboveTypedText
+                                        : overhang;
         // The mark of its menu may stand in the margin.
         const int inMargin = hasColumns ? margin - overhang : 0;
         places.title = QRect(
