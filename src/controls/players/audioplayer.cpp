@@ -3,7 +3,6 @@
 #include "controls/look/appearance.h"
 #include "controls/players/mediaplayer.h"
 #include "controls/players/players.texts.h"
-#include "core/base/results.h"
 #include "core/feedback/alerts.h"
 
 #include <QPainter>
@@ -32,7 +31,7 @@ void KVAudioPlayerView::playerKeyPressed()
     follow(m_player);
     connect(m_player, &MediaPlayer::ended, this, [](TextID reason) {
         if (reason)
-            ioError(Text::ToPlayMedia, Result::Failed, reason);
+            runAlert({Text::CannotBePlayed(Text::PreviewOfSong()), reason(), {}, AlertStyle::Critical});
     });
     m_player->playSound(m_data);
 }

@@ -133,10 +133,12 @@ Result KVAVPlayer::setupPlayerForView(QWidget *view, const ItemRef &item)
     if (path.isEmpty() || !place)
         return Result::Missing;
     m_panel = new Panel(view, path);
-    QObject::connect(&m_panel->player(), &MediaPlayer::ended, m_panel, [this](TextID reason) {
+    const QString name = '\'' + item->name() + '\'';
+    QObject::connect(&m_panel->player(), &MediaPlayer::ended, m_panel, [this, name](TextID reason) {
+        const QString film = name; // which goes with the panel
         removePlayer();
         if (reason)
-            ioError(Text::ToPlayMedia, Result::Failed, reason);
+            runAlert({Text::CannotBePlayed(film), reason(), {}, AlertStyle::Critical});
     });
     return Result::Ok;
 }

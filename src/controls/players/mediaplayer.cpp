@@ -188,5 +188,6 @@ void MediaPlayer::takeProperty(const QString &name, const QJsonValue &value)
         m_duration = value.toDouble();
     else if (name == "time-pos")
         m_position = value.toDouble(m_position);
+    m_duration = std::max(m_duration, m_position); // which some formats only let us estimate
     Q_EMIT changed();
 }
