@@ -86,6 +86,13 @@ KVBrowserView::KVBrowserView(
     connect(model, &QAbstractItemModel::layoutChanged, this, &KVBrowserView::dropColumnsOfLostFolders);
 }
 
+// The columns live on for a moment, and one of them may have the focus.
+KVBrowserView::~KVBrowserView()
+{
+    for (const KVTableView *column : std::as_const(m_columns))
+        column->disconnect(this);
+}
+
 void KVBrowserView::addColumn(const QModelIndex &container)
 {
     auto *table = new KVTableView(m_model);

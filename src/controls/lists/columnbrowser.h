@@ -23,6 +23,7 @@ public:
     // `prepareColumn` fills in the keys, the cell and whatever else each new column shall have.
     KVBrowserView(
         ItemTreeModel *model, std::function<void(KVTableView &)> prepareColumn, QWidget *parent = nullptr);
+    ~KVBrowserView() override;
 
     int columnCount() const { return int(m_columns.size()); }
     KVTableView *column(int level) const { return m_columns.value(level); }
