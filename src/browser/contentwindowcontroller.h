@@ -16,6 +16,7 @@ public:
 protected:
     void showHeading() override; // in the title bar
     bool takesViewSettingsOfNewRoot() const override { return !rootItem(); } // later ones are shown alike
+    bool leavesColumnsForLastFolder() const override { return false; }
     void dropRoot() override;
 
     void closeEvent(QCloseEvent *event) override;

@@ -101,7 +101,9 @@ TEST_F(ContentWindows, HaveTheirOwnPlacesAndLeaveTheMainWindowAsItIs)
 
     const int rowSize = window->rowSize();
     opened.cellSizeWasChanged(rowSize + 60);
-    opened.setCurrentViewStyle(VXViewStyle::List);
+    opened.setCurrentViewStyle(VXViewStyle::Columns);
+    opened.setCurrentViewStyle(VXViewStyle::List); // with the content of "trips" beside it, which stays behind
+    EXPECT_EQ(opened.windowTitle() + ": " + namesOf(opened.contentSelection()).join(' '), "Disk: trips");
     opened.showHideInspector(false);
     EXPECT_EQ(window->rootItem()->name(), "Other");
     openWindow();

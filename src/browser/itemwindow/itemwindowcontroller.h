@@ -75,6 +75,7 @@ protected:
     virtual QString heading() const;
     virtual QString itemCountText() const;
     virtual bool takesViewSettingsOfNewRoot() const { return true; } // asked before it changes
+    virtual bool leavesColumnsForLastFolder() const { return true; } // for another style; else the root stays
     virtual void dropRoot(); // it is gone, or about to be
 
     ItemViewController *itemView() const { return m_view; }

@@ -56,7 +56,7 @@ void ItemWindowController::setCurrentViewStyle(VXViewStyle style)
     const ItemList selection = contentSelection();
     const ItemRef topItem = m_view->tavrolindItemAtIndex(indexOfFirstVisibleItem());
     const ItemRef folder = m_view->lastColumnRootItem();
-    const bool isDeeper = folder && !folder->sameItem(*m_root);
+    const bool isDeeper = leavesColumnsForLastFolder() && folder && !folder->sameItem(*m_root);
     if (isDeeper) {
         m_history->newRootItem(folder, m_root, selection, indexOfFirstVisibleItem());
         takeRoot(folder);
