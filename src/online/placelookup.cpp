@@ -4,10 +4,9 @@
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
+#include "core/web/webrequest.h"
 #include "online/onlineprefs.h"
 
-#include <QNetworkAccessManager>
-#include <QNetworkReply>
 #include <QTimer>
 
 static QUrl searchUrl(const QString &name, const QString &account)
@@ -17,13 +16,13 @@ static QUrl searchUrl(const QString &name, const QString &account)
         + QUrl::toPercentEncoding(name) + "&maxRows=1&username=" + QUrl::toPercentEncoding(account));
 }
 
-static std::optional<PlacePosition> positionIn(QNetworkReply &reply)
+static std::optional<PlacePosition> positionIn(const WebAnswer &answer)
 {
-    if (reply.error() != QNetworkReply::NoError) {
-        TavLog("place search failed: " + QString::number(reply.error()));
+    if (!answer.isGood()) {
+        TavLog("place search failed: " + QString::number(answer.status));
         return {};
     }
-    const QString text = reply.readAll();
+    const QString text = answer.body;
     if (text.isEmpty())
         return {};
     return PlacePosition{PMRStringGetDoubleValue(XMLTagContent(text, "lat")),
@@ -39,11 +38,6 @@ void gpsGetLocationForName(const QString &name, QObject *context,
         QTimer::singleShot(0, context, [=] { answered(std::nullopt); });
         return;
     }
-    auto *network = new QNetworkAccessManager(context);
-    QNetworkReply *reply = network->get(QNetworkRequest(searchUrl(name, account)));
-    QTimer::singleShot(timeLimitMs, reply, &QNetworkReply::abort);
-    QObject::connect(reply, &QNetworkReply::finished, context, [=] {
-        network->deleteLater();
-        answered(positionIn(*reply));
-    });
+    askWeb({searchUrl(name, account), std::chrono::milliseconds(timeLimitMs)}, context,
+        [answered = std::move(answered)](const WebAnswer &answer) { answered(positionIn(answer)); });
 }

@@ -1,10 +1,8 @@
 #include "online/updatefeed.h"
 
 #include "core/preferences/pref.h"
+#include "core/web/webrequest.h"
 
-#include <QNetworkAccessManager>
-#include <QNetworkReply>
-#include <QTimer>
 #include <QXmlStreamReader>
 
 QString updateFeedAddress()
@@ -69,20 +67,7 @@ std::optional<Release> newestRelease(const QByteArray &feed)
 
 void askUpdateFeed(const QString &address, QObject *context, std::function<void(const FeedAnswer &)> answered)
 {
-    constexpr std::chrono::seconds patience(20);
-    constexpr qint64 largestFeed = 4 << 20;
-    constexpr qsizetype longestReason = 300; // it quotes the server
-    auto *network = new QNetworkAccessManager(context);
-    QNetworkReply *reply = network->get(QNetworkRequest(QUrl(address)));
-    QTimer::singleShot(patience, reply, &QNetworkReply::abort);
-    QObject::connect(reply, &QNetworkReply::downloadProgress, reply, [reply](qint64 received) {
-        if (received > largestFeed)
-            reply->abort();
-    });
-    QObject::connect(reply, &QNetworkReply::finished, context, [=] {
-        network->deleteLater();
-        const bool hasCome = reply->error() == QNetworkReply::NoError;
-        answered(hasCome ? FeedAnswer{newestRelease(reply->readAll())}
-                         : FeedAnswer{{}, reply->errorString().left(longestReason)});
+    askWeb({QUrl(address)}, context, [answered = std::move(answered)](const WebAnswer &answer) {
+        answered(answer.isGood() ? FeedAnswer{newestRelease(answer.body)} : FeedAnswer{{}, answer.error});
     });
 }

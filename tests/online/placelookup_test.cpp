@@ -1,31 +1,19 @@
 #include "online/placelookup.h"
 
 #include "core/preferences/preferences.h"
+#include "support/standinserver.h"
 
-#include <QTcpServer>
-#include <QTcpSocket>
 #include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
 // Gives every request the same answer; none when that is null.
-struct PlaceService : QTcpServer {
+struct PlaceService : StandInServer {
     explicit PlaceService(const QByteArray &answer)
+        : StandInServer([=](const QByteArray &) { return answer.isNull() ? answer : page(answer); })
     {
-        EXPECT_TRUE(listen(QHostAddress::LocalHost));
         VXPrefsManager::singleton().setString("me", "geoNamesUserName");
-        VXPrefsManager::singleton().setString(
-            "http://127.0.0.1:" + QString::number(serverPort()), "geoNamesAddress");
-        connect(this, &QTcpServer::newConnection, [=, this] {
-            QTcpSocket *socket = nextPendingConnection();
-            connect(socket, &QTcpSocket::readyRead, [=, this] {
-                request += socket->readAll();
-                if (!request.endsWith("\r\n\r\n") || answer.isNull())
-                    return;
-                socket->write("HTTP/1.0 200 OK\r\n\r\n" + answer);
-                socket->disconnectFromHost();
-            });
-        });
+        VXPrefsManager::singleton().setString(address(), "geoNamesAddress");
     }
 
     std::optional<PlacePosition> ask(const QString &name, int timeLimitMs = 60'000)
@@ -37,8 +25,6 @@ struct PlaceService : QTcpServer {
         EXPECT_TRUE(QTest::qWaitFor([&] { return result.has_value(); }, 60'000));
         return result.value_or(std::nullopt);
     }
-
-    QByteArray request;
 };
 }
 
@@ -49,8 +35,10 @@ TEST(PlaceLookup, AsksForOnePlaceAndReadsItsPosition)
     ASSERT_TRUE(position);
     EXPECT_EQ(position->latitude, -33.9);
     EXPECT_EQ(position->longitude, 18.4);
-    EXPECT_TRUE(service.request.startsWith("GET /search?q=Kap%20%26%2Bst%C3%A4dt&maxRows=1&username=me "))
-        << service.request.toStdString();
+    ASSERT_EQ(service.requests.size(), 1);
+    EXPECT_TRUE(
+        service.requests[0].startsWith("GET /search?q=Kap%20%26%2Bst%C3%A4dt&maxRows=1&username=me "))
+        << service.requests[0].toStdString();
 }
 
 TEST(PlaceLookup, NoPlaceDiffersFromNoAnswer)
@@ -66,5 +54,5 @@ TEST(PlaceLookup, SendsNothingWithoutAnAccount)
     PlaceService service("<geonames></geonames>");
     VXPrefsManager::singleton().setString("", "geoNamesUserName");
     EXPECT_FALSE(service.ask("Secret"));
-    EXPECT_EQ(service.request, "");
+    EXPECT_TRUE(service.requests.isEmpty());
 }

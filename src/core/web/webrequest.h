@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/preferences/pref.h"
+#include "core/web/web.texts.h"
+
+#include <QUrl>
+#include <chrono>
+#include <functional>
+
+class QObject;
+
+namespace Prefs {
+// Where the people who run a service can reach us, for its log.
+inline const Pref<QString> webContactAddress{"webContactAddress"}; // empty: our own page
+}
+
+// A GET request. Only http and https are ever asked, also after a redirection.
+struct WebRequest {
+    QUrl url;
+    std::chrono::milliseconds timeLimit = std::chrono::seconds(20); // for all of the answer
+    qint64 sizeLimit = 4 << 20;
+    bool namesProgram = true; // in the header "User-Agent"
+};
+
+struct WebAnswer {
+    int status = 0; // of HTTP; 0: nobody answered
+    QByteArray body; // of a refusal too
+    QString error; // empty: the answer came whole, and is no refusal
+
+    bool isGood() const { return error.isEmpty(); }
+};
+
+// The one way to ask a server. Answers once and later, on this thread, unless the context has gone by then,
+// which also ends the request.
+void askWeb(const WebRequest &request, QObject *context, std::function<void(const WebAnswer &)> answered);
+
+// The same for threads that may wait, never the main one. Ends soon after `isWanted` says no.
+WebAnswer waitForWeb(const WebRequest &request, const std::function<bool()> &isWanted);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QStringList>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <functional>
+#include <gtest/gtest.h>
+
+// A web server on this machine. It answers each request, a path with its query, with what `answer` says: all
+// of an HTTP reply. It stays silent when that is null.
+class StandInServer : public QTcpServer {
+public:
+    explicit StandInServer(std::function<QByteArray(const QByteArray &path)> answer)
+    {
+        EXPECT_TRUE(listen(QHostAddress::LocalHost));
+        connect(this, &QTcpServer::newConnection, [=, this] {
+            QTcpSocket *socket = nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, [=, this, request = QByteArray()]() mutable {
+                request += socket->readAll();
+                if (!request.endsWith("\r\n\r\n"))
+                    return;
+                requests.append(request);
+                const QByteArray reply = answer(request.split(' ').value(1));
+                if (reply.isNull())
+                    return;
+                socket->write(reply);
+                socket->disconnectFromHost();
+            });
+        });
+    }
+
+    QString address() const { return "http://127.0.0.1:" + QString::number(serverPort()); }
+
+    static QByteArray page(const QByteArray &body, const QByteArray &status = "200 OK")
+    {
+        return "HTTP/1.0 " + status + "\r\n\r\n" + body;
+    }
+
+    QByteArrayList requests; // whole, with their headers
+};
