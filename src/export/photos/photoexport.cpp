@@ -3,6 +3,7 @@
 #include "catalog/items/itemjob.h"
 #include "catalog/items/nametemplate.h"
 #include "catalog/items/vextalitem.h"
+#include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
 #include "core/text/strings.h"
@@ -38,6 +39,11 @@ PictureFormat pictureFormatOf(PhotoFormat format)
     default:
         return PictureFormat::Jpeg;
     }
+}
+
+bool isStopped()
+{
+    return VXModalProgress::sharedProgress().userDidCancel();
 }
 
 // Names in one folder that neither a file there has, nor another photo that is still being made.
@@ -147,7 +153,7 @@ QByteArray PhotoExportRun::pictureOf(const QString &path)
             return engine.watermarkImage(picture, m_settings.watermark);
         };
     }
-    return imageDataFromFile(path, wanted);
+    return imageDataFromFile(path, wanted, [] { return !isStopped(); });
 }
 
 // Into a copy that nobody sees, so that a photo appears only when it is whole.
@@ -175,6 +181,8 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
     if (const int error = m_folderError)
         return error;
     QByteArray picture = pictureOf(path);
+    if (isStopped())
+        return Result::Cancelled; // some formats take so long that people would not wait for them
     if (picture.isEmpty())
         return Result::EndOfFile; // it is damaged, or of no kind that can be decoded
     const Result presetError = m_settings.xmpPreset.isEmpty() ? Result(Result::Ok) : addPreset(picture);

@@ -37,7 +37,7 @@ static const Pref<QString> lastFolder{"exportPhotoPath"};
 static const Pref<int> lastFormat{"EPFormat", 0, {0, int(PhotoFormat::Heic)}};
 static const Pref<int> lastSize{"ExportPhotoSize", 0, {0, 65500}};
 static const Pref<double> lastQuality{"ExportPhotoJPGQuality", 0.25};
-static const Pref<int> lastColors{"slColorProfile", 0};
+static const Pref<int> lastColors{"slColorProfile", 0, {0, 6}};
 static const Pref<bool> lastExif{"EPAddEXIF", false};
 static const Pref<int> lastMetadata{"EPMDMenuIdx", 0};
 static const Pref<QString> lastWatermark{"EPMDWmName"};
@@ -115,7 +115,7 @@ VXExportPhotoPanel::VXExportPhotoPanel()
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
     go->setDefault(true);
     connect(buttons, &QDialogButtonBox::accepted, this, &VXExportPhotoPanel::doExport);
-    connect(buttons, &QDialogButtonBox::rejected, this, &VXExportPhotoPanel::databaseWillLoad);
+    connect(buttons, &QDialogButtonBox::rejected, this, &VXExportPhotoPanel::cancel);
     m_column->addWidget(buttons);
 
     Notifications::center().observe(
@@ -306,7 +306,7 @@ void VXExportPhotoPanel::doExport()
         exportPhotosDoTheExport(items, wanted);
 }
 
-void VXExportPhotoPanel::databaseWillLoad()
+void VXExportPhotoPanel::cancel()
 {
     hide();
     m_items.clear();
@@ -315,8 +315,13 @@ void VXExportPhotoPanel::databaseWillLoad()
 
 void VXExportPhotoPanel::keyPressEvent(QKeyEvent *event)
 {
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (event->key() == Qt::Key_Escape)
-        databaseWillLoad();
+        cancel();
+    else if (auto *button = qobject_cast<QPushButton *>(focusWidget()); isReturn && button)
+        button->click();
+    else if (isReturn)
+        doExport();
     else
         ToolWindow::keyPressEvent(event);
 }

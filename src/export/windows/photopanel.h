@@ -21,7 +21,7 @@ public:
     void runPhotoExportForItems(const ItemList &items);
 
 protected:
-    void databaseWillLoad() override;
+    void databaseWillLoad() override { cancel(); }
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
@@ -39,6 +39,7 @@ private:
     PhotoExport settings() const;
     void remember(const PhotoExport &settings) const;
     void doExport();
+    void cancel();
 
     ItemList m_items;
     ItemsAsSeen m_seen;

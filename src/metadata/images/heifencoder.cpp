@@ -47,6 +47,7 @@ QByteArray heicData(const QImage &picture, int quality, const QByteArray &exif, 
         return {};
     const HeifEncoder encoderRef(encoder);
     heif_encoder_set_lossy_quality(encoder, quality);
+    heif_encoder_set_parameter_string(encoder, "preset", "veryfast"); // its usual one takes far longer
     const HeifPicture image = heifPicture(picture);
     heif_image_handle *handle = nullptr;
     if (!image

@@ -58,9 +58,11 @@ bool staysInExif(const Exiv2::Exifdatum &tag)
         || (Exiv2::ExifTags::isMakerGroup(group) && group != "NikonPreview");
 }
 
+// Drones and telephones have schemas of their own for it.
 bool isPosition(const std::string &path)
 {
-    return path.find("exif:GPS") != std::string::npos || path.rfind("GPS", 0) == 0;
+    const QByteArray name = QByteArray::fromStdString(path).toLower();
+    return name.contains("gps") || name.contains("latitude") || name.contains("longitude");
 }
 
 bool staysInXmp(const Exiv2::Xmpdatum &property, const PictureOrder &order)

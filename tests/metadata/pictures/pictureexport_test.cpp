@@ -25,8 +25,9 @@ TEST(ExportedPictures, TakeAlongWhatPeopleWantAndNothingOfTheOldPixels)
     setTags(photo,
         {"-IFD0:Make=Maker", "-IFD0:Orientation=6", "-ExifIFD:ISO=200", "-GPS:GPSLatitude=48.5",
             "-GPS:GPSLatitudeRef=N", "-IPTC:City=Köln", "-IPTC:CodedCharacterSet=UTF8", "-XMP-dc:Title=Old",
-            "-XMP-exif:GPSLatitude=48.5", "-XMP-tiff:Orientation=6", "-XMP-crs:Exposure2012=1",
-            "-XMP-iptcExt:LocationCreatedLocationName=Dom", "-XMP-iptcExt:LocationCreatedGPSLatitude=48.5"});
+            "-XMP-exif:GPSLatitude=48.5", "-XMP-drone-dji:GPSLatitude=48.5", "-XMP-tiff:Orientation=6",
+            "-XMP-crs:Exposure2012=1", "-XMP-iptcExt:LocationCreatedLocationName=Dom",
+            "-XMP-iptcExt:LocationCreatedGPSLatitude=48.5"});
     setTags(photo, {"-ThumbnailImage<=" + photo});
     writeFile(folder.filePath("photo.xmp"),
         R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
