@@ -5,11 +5,14 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/widgets/inlineeditor.h"
+#include "inspector/commands/vextaldelegate.h"
 #include "search/found/founditems.h"
 #include "search/query/findquery.h"
 #include "standinwindow.h"
 
 #include <QApplication>
+#include <QDropEvent>
+#include <QMimeData>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -126,6 +129,22 @@ TEST_F(DetailsView, ACatalogTellsWhatFillsItAndFindsThat)
     ASSERT_TRUE(QTest::qWaitFor(clickEverywhere)); // they are counted on another thread
     EXPECT_EQ(Windows::asked().front().catIDList, std::vector<quint32>{disk->itemID()});
     EXPECT_EQ(findTypeOfParam(Windows::asked().front(), 0), FindKind::Kind);
+}
+
+TEST_F(DetailsView, ADropOnACatalogIsForTheFolderThatShowsIt)
+{
+    const ItemRef folder = library.addFolder("Folder");
+    library.add("Inside", {{"y.txt"}}, folder);
+    window.setNewRootItem(folder);
+    settle();
+    const std::unique_ptr<QMimeData> dragged(hub().writeItems({disk}));
+    const QPoint onCatalog = table().visualRect(table().indexAtRow(0)).center();
+    QDragEnterEvent enter(onCatalog, Qt::MoveAction, dragged.get(), Qt::LeftButton, {});
+    QApplication::sendEvent(table().viewport(), &enter);
+    QDropEvent drop(onCatalog, Qt::MoveAction, dragged.get(), Qt::LeftButton, {});
+    QApplication::sendEvent(table().viewport(), &drop);
+    EXPECT_TRUE(drop.isAccepted());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return details.numItemsInView() == 2; }));
 }
 
 }

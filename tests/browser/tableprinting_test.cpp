@@ -1,10 +1,13 @@
+#include "controls/dialogs/printing.h"
 #include "controls/dialogs/tableprinting.h"
 
+#include <QPainter>
 #include <QPrinter>
 #include <QTemporaryDir>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 #include <poppler-document.h>
+#include <poppler-page-renderer.h>
 #include <poppler-page.h>
 
 // The words of each page.
@@ -49,4 +52,30 @@ TEST(TablePrinting, PrintsEveryShownRowOnce)
     }
     EXPECT_EQ(rows.join(' ').toStdString(), shown.join(' ').toStdString());
     EXPECT_EQ(printed(list, 2, 2), pages.mid(1, 1));
+}
+
+TEST(TablePrinting, APrinterForgetsWithWhatItPrintedLast)
+{
+    const QTemporaryDir folder;
+    QPrinter printer;
+    for (const char *name : {"first.pdf", "second.pdf"}) {
+        printer.setOutputFileName(folder.filePath(name));
+        QPainter painter;
+        ASSERT_TRUE(beginPrinting(painter, printer));
+        painter.drawText(200, 200, "black");
+        painter.setPen(Qt::white);
+        painter.drawText(200, 300, "white");
+    }
+    const std::unique_ptr<poppler::document> document(
+        poppler::document::load_from_file(folder.filePath("second.pdf").toStdString()));
+    const std::unique_ptr<poppler::page> page(document->create_page(0));
+    const poppler::image shown = poppler::page_renderer().render_page(page.get());
+    const QImage image(reinterpret_cast<const uchar *>(shown.const_data()), shown.width(), shown.height(),
+        shown.bytes_per_row(), QImage::Format_ARGB32);
+    int darkest = 255;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x)
+            darkest = std::min(darkest, qGray(image.pixel(x, y)));
+    }
+    EXPECT_LT(darkest, 100);
 }

@@ -46,6 +46,8 @@ DetailsTable::DetailsTable(DetailsModel *model, QWidget *parent)
     setAlternatingRowColors(true);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setMouseTracking(true);
+    // After an update of the catalogue its IDs mean other files.
+    connect(model, &DetailsModel::modelReset, this, [this] { m_pictures.clear(); });
 }
 
 DetailsTable::~DetailsTable() = default;

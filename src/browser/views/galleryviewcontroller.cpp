@@ -71,6 +71,14 @@ void VXGalleryViewController::dropItems()
     VXNewIconViewController::dropItems();
 }
 
+// After an update of the catalogue its IDs mean other files.
+void VXGalleryViewController::readItems()
+{
+    m_player.removePlayer();
+    m_picture->pictures.clear();
+    VXNewIconViewController::readItems();
+}
+
 bool VXGalleryViewController::canPlayPause() const
 {
     const ItemRef item = numSelected() == 1 ? firstSelectedItem() : nullptr;

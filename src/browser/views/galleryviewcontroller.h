@@ -14,6 +14,7 @@ public:
 protected:
     QWidget *makeView() override;
     void dropItems() override;
+    void readItems() override;
     void itemChanged(const pmrToken &item, Change change) override;
     void bulkChangeDone() override;
     void reportSelection() override;

@@ -3,6 +3,7 @@
 #include "controls/commands/viewcontrollerprotocol.h"
 
 #include <QPageSetupDialog>
+#include <QPainter>
 #include <QPointer>
 #include <QPrintDialog>
 #include <QPrinter>
@@ -33,4 +34,17 @@ void printView(VextalViewControllerProtocol &view, const QString &jobTitle, QWid
 void runPageLayout(QWidget *window)
 {
     QPageSetupDialog(&printInfo(), window).exec();
+}
+
+bool beginPrinting(QPainter &painter, QPrinter &printer)
+{
+    if (!painter.begin(&printer))
+        return false;
+    const QPen pen = painter.pen();
+    const QBrush brush = painter.brush();
+    painter.setPen(Qt::white); // only what differs reaches the engine
+    painter.setBrush(Qt::white);
+    painter.setPen(pen);
+    painter.setBrush(brush);
+    return true;
 }

@@ -1,5 +1,7 @@
 #include "controls/dialogs/tableprinting.h"
 
+#include "controls/dialogs/printing.h"
+
 #include <QHeaderView>
 #include <QPainter>
 #include <QPrinter>
@@ -107,7 +109,7 @@ void TablePrinter::drawRow(const QModelIndex &row, int y)
 
 void TablePrinter::print()
 {
-    if (!m_painter.begin(&m_printer))
+    if (!beginPrinting(m_painter, m_printer))
         return;
     const double scale = double(m_printer.width()) / m_width;
     m_painter.scale(scale, scale);

@@ -169,6 +169,7 @@ QRect IconCellPainter::drawPicture(int index, const QRect &cell)
         isPhoto && m_style.allowsShadow && m_metrics.iconRect(cell).width() >= narrowestIconWithShadow;
     if (isRaised)
         drawShadow(rect);
+    m_painter.setBrush(Qt::NoBrush); // a printer would apply its transparency to the picture
     m_painter.drawPixmap(rect, pixmap, pixmap.rect());
     return rect.toRect();
 }

@@ -1,5 +1,6 @@
 #include "controls/iconview/iconview.h"
 
+#include "controls/dialogs/printing.h"
 #include "controls/iconview/iconnameeditor.h"
 #include "controls/iconview/iconviewdrops.h"
 #include "controls/iconview/iconviewhover.h"
@@ -205,7 +206,7 @@ bool QSRIconView::print(QPrinter &printer)
     printer.setDocName(setup.title.isEmpty() ? dataSource().nameOfRootItem() : setup.title);
 
     QPainter painter;
-    if (first > last || !painter.begin(&printer))
+    if (first > last || !beginPrinting(painter, printer))
         return false;
     const QScopedValueRollback printing(m_isPrinting, true);
     painter.scale(printer.resolution() / pointsPerInch, printer.resolution() / pointsPerInch);
