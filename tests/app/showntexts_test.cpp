@@ -38,6 +38,7 @@
 #include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/inspector.h"
 #include "inspector/inspectorsettings.h"
+#include "mediatools/windows/slideshowdialog.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
 #include "organize/windows/wordwindow.h"
@@ -351,8 +352,9 @@ TEST_F(ShownTexts, OfDialogsAndAlerts)
         readOpenedBy([&] { hub.deleteItems(items, false); });
     readOpenedBy([&] { hub.runCommand("renameItem", {at("photo.jpg")}, window.get()); });
     readOpenedBy([&] { VXWebGalleryController({disk}, window.get()).exec(); });
+    readOpenedBy([&] { SlideShowDialog({at("photo.jpg")}, window.get()).exec(); });
     readOpenedBy([] { ioErrorNameRef(Text::ToRenameItem, ENOSPC, "name"); });
     for (const char *text : {"Insert volume", "Already cataloged", "Remove 2 items from the catalog?",
-             "The disk is full.", "Creme Rounded Cards"})
+             "The disk is full.", "Creme Rounded Cards", "Slide in from the left"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }

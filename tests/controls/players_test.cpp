@@ -7,6 +7,7 @@
 #include "support/mediafiles.h"
 
 #include <QFileDialog>
+#include <QMenu>
 #include <QSlider>
 #include <QStandardPaths>
 #include <QTemporaryDir>
@@ -79,7 +80,7 @@ TEST_F(Players, SaveTheFrameThatIsShown)
         panel.selectFile(path("saved.jpg"));
         static_cast<QDialog &>(panel).accept();
     });
-    m_player.saveFrameMenuItemHit();
+    m_view.findChild<QMenu *>()->actions().first()->trigger();
     ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(path("saved.jpg")); }, 60'000));
     EXPECT_EQ(QFileInfo(proposed).fileName(), "turned (0.00.05).jpg");
 

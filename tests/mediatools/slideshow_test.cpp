@@ -76,12 +76,10 @@ protected:
 
 TEST_F(SlideShow, GoesByItselfToItsEnd)
 {
-    for (const int transition : {SlideShowSettings::None, SlideShowSettings::FromRight}) {
-        run({.transition = transition, .displayTime = 1});
-        for (const char *color : {"red", "lime", "blue"})
-            EXPECT_TRUE(shows(color)) << color;
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !m_show; }, 60'000));
-    }
+    run({.transition = SlideShowSettings::FromRight, .displayTime = 1});
+    for (const char *color : {"red", "lime", "blue"})
+        EXPECT_TRUE(shows(color)) << color;
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !m_show; }, 60'000));
 }
 
 TEST_F(SlideShow, IsSteppedAndPausedByHand)

@@ -23,7 +23,6 @@ public:
     Panel(QWidget *view, const QString &path);
 
     MediaPlayer &player() { return m_player; }
-    void saveFrame();
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -31,6 +30,7 @@ protected:
 
 private:
     void coverView();
+    void saveFrameMenuItemHit();
     void saveAs(const QString &name, const QByteArray &picture);
 
     const QString m_path;
@@ -45,7 +45,7 @@ KVAVPlayer::Panel::Panel(QWidget *view, const QString &path)
 {
     setAutoFillBackground(true);
     setBackgroundRole(QPalette::Base);
-    m_commands->addAction(Text::MenuSaveFrame(), this, &Panel::saveFrame);
+    m_commands->addAction(Text::MenuSaveFrame(), this, &Panel::saveFrameMenuItemHit);
 
     auto *screen = new QWidget(this);
     screen->setAttribute(Qt::WA_DontCreateNativeAncestors);
@@ -78,7 +78,8 @@ bool KVAVPlayer::Panel::eventFilter(QObject *, QEvent *event)
     return false;
 }
 
-void KVAVPlayer::Panel::saveFrame()
+// The picture that is shown now, to where people want it.
+void KVAVPlayer::Panel::saveFrameMenuItemHit()
 {
     m_player.pause();
     const auto folder = std::make_shared<TemporaryFolder>();
@@ -167,12 +168,6 @@ void KVAVPlayer::increaseVolume()
 void KVAVPlayer::lowerVolume()
 {
     FilmBar::stepVolume(false);
-}
-
-void KVAVPlayer::saveFrameMenuItemHit()
-{
-    if (m_panel)
-        m_panel->saveFrame();
 }
 
 QString KVAVPlayer::stringForCMTime(double seconds)

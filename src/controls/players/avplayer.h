@@ -28,7 +28,6 @@ public:
     void playPause();
     void increaseVolume();
     void lowerVolume();
-    void saveFrameMenuItemHit(); // the picture that is shown now, where people want it
 
     static QString stringForCMTime(double seconds); // for file names: "1.02.03"
 

@@ -14,7 +14,7 @@
 namespace {
 bool mayHaveSlides(const VextalItem &item)
 {
-    return item.isAlbum() || item.canExpand() || canFullPreview(item);
+    return item.isAlbum() || item.isCatalog() || item.isFolder() || canFullPreview(item);
 }
 
 void startSlideShow(const ItemList &slides, const SlideShowSettings &settings, QScreen *screen)

@@ -4,6 +4,7 @@
 #include "controls/dialogs/dialogparts.h"
 #include "controls/fields/colorwell.h"
 #include "controls/look/itemicons.h"
+#include "controls/widgets/elidedlabel.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/pref.h"
 #include "mediatools/slideshow/slides.h"
@@ -53,10 +54,10 @@ SlideShowDialog::SlideShowDialog(const ItemList &slides, QWidget *parent)
 {
     const SlideShowSettings &last = lastSettings();
     setWindowTitle(Text::SlideShow());
-    auto *name = new QLabel(VextalItem::displayNameFromArray(slides));
-    name->setTextFormat(Qt::PlainText);
+    auto *name = new ElidedLabel;
+    name->setText(VextalItem::displayNameFromArray(slides));
     name->setAlignment(Qt::AlignCenter);
-    name->setWordWrap(true);
+    name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 
     auto *form = new QFormLayout;
     form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
