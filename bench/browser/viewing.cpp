@@ -40,6 +40,17 @@ QImage photo()
     return image;
 }
 
+void makeScreen(const QString &path)
+{
+    QFile file(path);
+    const QString screen = R"({"screens": [{"name": "wide", "x": 0, "y": 0, "width": %1, "height": %2,
+        "logicalDpi": 96, "logicalBaseDpi": 96, "dpr": 1}]})";
+    if (!file.open(QFile::WriteOnly)
+        || file.write(screen.arg(screenSize.width()).arg(screenSize.height()).toUtf8()) < 0)
+        std::abort();
+    qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + path.toUtf8());
+}
+
 ItemList photosIn(const QDir &folder)
 {
     const QString first = folder.filePath("first.jpg");
@@ -148,8 +159,9 @@ private:
 
 int main(int argc, char **argv)
 {
-    const Screenless program(argc, argv);
     const QTemporaryDir folder;
+    makeScreen(folder.filePath("screen.json"));
+    const Screenless program(argc, argv);
     const ItemList items = photosIn(folder.path());
     const double other = timeOfOtherProgram(folder.path());
     const auto tell = [other](const char *what, double time) {
@@ -164,12 +176,14 @@ int main(int argc, char **argv)
     window.load(view);
     window.show();
     TavQuickLook &viewer = TavQuickLook::singleton();
-    viewer.setFixedSize(screenSize);
     Watch watch(viewer);
     const double before = memory();
     tell("the first one, with the start of the helper",
         watch.timeToPicture([&] { viewer.showItem(items[0], &window); }));
 
+    constexpr int frame = 4;
+    if (viewer.width() + frame < screenSize.width())
+        std::abort(); // smaller pictures would be measured
     std::vector<double> loaded, jumps, held;
     for (int step = 0; step < 10; ++step) {
         Watch::wait(1500);
@@ -192,6 +206,9 @@ int main(int argc, char **argv)
         held.push_back(watch.timeToPicture([&] { watch.press(Qt::Key_Right, true); }));
     }
     tell("the last of 100 while the key was held down", median(held));
-    std::printf("  memory for all that, with the helpers: %.0f MB\n", memory() - before);
+    viewer.showItem(items[0], &window);
+    for (int step = 0; step < 200; ++step)
+        watch.timeToPicture([&] { watch.press(Qt::Key_Right); });
+    std::printf("  memory after 200 photos, with the helpers: %.0f MB more\n", memory() - before);
     viewer.close();
 }

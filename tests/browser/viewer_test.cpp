@@ -1,7 +1,10 @@
+#include "browser/mainwindowfixture.h"
 #include "browser/standinview.h"
 #include "browser/standinwindow.h"
 #include "browser/viewer/histogram.h"
 #include "browser/viewer/tavquicklook.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/storage/announce.h"
 #include "controls/displays/zoomview.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -86,6 +89,52 @@ TEST_F(ViewerTest, EndsWithWhatItShows)
     view.reset();
     EXPECT_FALSE(viewer.isVisible());
     EXPECT_FALSE(viewer.currentItem());
+}
+
+class ViewerOverMainWindow : public MainWindowFixture {
+protected:
+    // Its medium is away, so the thumbnails are all there is.
+    ItemRef addDisk() const
+    {
+        const std::vector<SampleFile> files = {{"a/1.jpg"}, {"a/2.txt"}, {"a/3.jpg"}, {"a/4.jpg"}};
+        const ItemRef disk = library->add("Disk", files, {}, [&](NewCatalog &catalog) {
+            catalog.blocks = BLOBWriterRef::dbBlockStoreOpen(library->path(), true);
+            for (quint32 id = 1; id <= catalog.data.count(); ++id)
+                catalog.blocks->dbBlockStoreAddBlock(
+                    id, BlockType::Thumbnail, savedAs(quarteredPicture(90, 60), "jpg"));
+        });
+        for (const char *photo : {"a/1.jpg", "a/3.jpg", "a/4.jpg"})
+            storeFlags(itemAt(disk, photo), ItemFlag::HasBlocks);
+        return disk;
+    }
+    static std::string viewed()
+    {
+        const ItemRef item = TavQuickLook::singleton().currentItem();
+        return item ? item->name().toStdString() : "closed";
+    }
+};
+
+TEST_F(ViewerOverMainWindow, EntersAFolderAndStaysWithWhatIsLeft)
+{
+    const ItemRef disk = addDisk();
+    show(disk);
+    window->showTavQuickLookForContentView(itemAt(disk, "a"));
+    EXPECT_EQ(viewed(), "1.jpg");
+    EXPECT_EQ(shown(), "1.jpg 2.txt 3.jpg 4.jpg");
+    EXPECT_TRUE(TavQuickLook::singleton().windowTitle().endsWith("(Tavrolind)"));
+
+    const auto remove = [&](const char *path) {
+        const pmrToken item = itemAt(disk, path)->token();
+        ASSERT_EQ(dbDeleteCatalogItem(item.catID, item.catItemID), 0);
+        settle();
+    };
+    remove("a/1.jpg");
+    EXPECT_EQ(viewed(), "3.jpg");
+    TavQuickLook::singleton().nextItem();
+    remove("a/4.jpg");
+    EXPECT_EQ(viewed(), "3.jpg");
+    announce(Notify::CatalogWillUpdate, disk->token());
+    EXPECT_EQ(viewed(), "closed");
 }
 
 TEST(Histogram, CountsEachColorAndReachesTheTopEarly)

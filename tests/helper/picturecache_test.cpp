@@ -58,7 +58,7 @@ TEST_F(PictureCacheTest, HoldsWhatIsWantedAndKeepsWhatWasSeen)
     cache.setLargest({7000, 7000});
     EXPECT_EQ(cache.limit(), 2);
     cache.want(items);
-    EXPECT_TRUE(waitFor(items[1]));
+    EXPECT_TRUE(waitFor(items[0]) && waitFor(items[1]));
     cache.want({items[2]});
     EXPECT_TRUE(waitFor(items[2]));
     EXPECT_TRUE(cache.find(*items[0]));
@@ -88,10 +88,10 @@ TEST_F(PictureCacheTest, EndsWithoutWaitingForItsThreads)
         QFile::remove(path);
         ASSERT_EQ(platform::runChild("mkfifo", {path}, 30'000).exitCode, 0);
     }
-    auto short_lived = std::make_unique<PictureCache>(QSize(100, 100));
-    short_lived->want(items);
+    auto shortLived = std::make_unique<PictureCache>(QSize(100, 100));
+    shortLived->want(items);
     QTest::qWait(20);
     timer.start();
-    short_lived.reset();
+    shortLived.reset();
     EXPECT_LT(timer.elapsed(), 1000);
 }

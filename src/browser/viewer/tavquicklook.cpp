@@ -16,6 +16,7 @@
 #include "controls/widgets/elidedlabel.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/pref.h"
@@ -59,20 +60,7 @@ TavQuickLook::TavQuickLook()
     m_progress->hide();
     m_cache.arrived = [this](const ItemRef &item) { pictureArrived(item); };
 
-    const auto prepare = [this](QTimer &timer, int milliseconds, void (TavQuickLook::*call)()) {
-        timer.setSingleShot(true);
-        timer.setInterval(milliseconds);
-        connect(&timer, &QTimer::timeout, this, call);
-    };
-    // What takes no longer would only flicker; and a selection costs more than a picture.
-    prepare(m_selectInView, 250, &TavQuickLook::selectInView);
-    m_showProgress.setSingleShot(true);
-    m_showProgress.setInterval(300);
-    connect(&m_showProgress, &QTimer::timeout, m_progress, &QWidget::show);
-    m_sizeChange.setSingleShot(true);
-    m_sizeChange.setInterval(100);
-    connect(&m_sizeChange, &QTimer::timeout, this, [this] { wantPictures(m_goesForward); });
-
+    prepareTimers();
     connectCockpit();
     offerCommands();
     observeModel();
@@ -80,6 +68,21 @@ TavQuickLook::TavQuickLook()
 }
 
 TavQuickLook::~TavQuickLook() = default;
+
+// These wait until people pause.
+void TavQuickLook::prepareTimers()
+{
+    const std::tuple<QTimer &, int, std::function<void()>> timers[] = {
+        {m_showProgress, 300, [this] { m_progress->show(); }},
+        {m_selectInView, 250, [this] { selectInView(); }}, // the inspector takes longer than a picture
+        {m_sizeChange, 100, [this] { wantPictures(m_goesForward); }},
+    };
+    for (const auto &[timer, milliseconds, call] : timers) {
+        timer.setSingleShot(true);
+        timer.setInterval(milliseconds);
+        connect(&timer, &QTimer::timeout, this, call);
+    }
+}
 
 void TavQuickLook::connectCockpit()
 {
@@ -143,9 +146,13 @@ void TavQuickLook::observeModel()
     for (const QString &name : {Notify::CatalogWillUpdate, Notify::ItemDeleted}) {
         center.observe(name, this, [this](const std::any &object) {
             const auto *changed = std::any_cast<pmrToken>(&object);
-            if (m_item && changed && changed->theClass == ItemClass::Catalog
-                && changed->catID == m_item->catalogID())
+            if (!m_item || !changed)
+                return;
+            if (changed->theClass == ItemClass::Catalog && changed->catID == m_item->catalogID())
                 close();
+            else if (sameToken(*changed, m_token)) // the view hears of it in this turn too
+                RunLoop::after(
+                    0, this, [this] { showWhatTookItsPlace(); }, RunLoop::During::Always);
         });
     }
     center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { close(); });
@@ -257,6 +264,7 @@ void TavQuickLook::selectInView()
 void TavQuickLook::display(const ItemRef &item, bool forward)
 {
     m_item = item;
+    m_token = item->realToken();
     m_index = view()->indexOfTavrolindItem(item);
     m_goesForward = forward;
     m_isFullSize = false;
@@ -327,13 +335,16 @@ void TavQuickLook::showPicture(const PictureCache::Picture &picture, bool isNew)
 {
     setLoading(false);
     m_isThumbnail = picture.isThumbnail;
-    constexpr int iconSide = 256;
-    const QImage image =
-        picture.image.isNull() ? iconForItem(*m_item).pixmap(iconSide).toImage() : picture.image;
-    if (isNew)
-        m_picture->displayImage(image, picture.fileSize);
-    else
-        m_picture->replaceImage(image, picture.fileSize);
+    m_isFullSize = false;
+    if (picture.image.isNull()) {
+        constexpr int iconSide = 256;
+        m_picture->displayImage(iconForItem(*m_item).pixmap(iconSide).toImage());
+        m_picture->scale100();
+    } else if (isNew) {
+        m_picture->displayImage(picture.image, picture.fileSize);
+    } else {
+        m_picture->replaceImage(picture.image, picture.fileSize);
+    }
     if (m_histogram->isVisible())
         m_histogram->showPicture(picture.image);
 }
@@ -398,13 +409,24 @@ void TavQuickLook::deleteItem(bool withOriginal)
 {
     if (!m_item || !view())
         return;
-    const ItemRef item = m_item;
-    ItemList neighbours = displayableItems(m_index + 1, true, 1);
+    const bool isTheLast =
+        displayableItems(m_index + 1, true, 1).isEmpty() && displayableItems(m_index - 1, false, 1).isEmpty();
+    if (isTheLast)
+        QApplication::beep();
+    else
+        hub().deleteItems({m_item}, withOriginal);
+}
+
+void TavQuickLook::showWhatTookItsPlace()
+{
+    if (!m_item || !view() || view()->indexOfTavrolindItem(m_item) != VextalViewControllerProtocol::noItem)
+        return;
+    ItemList neighbours = displayableItems(m_index, true, 1);
     if (neighbours.isEmpty())
         neighbours = displayableItems(m_index - 1, false, 1);
     if (neighbours.isEmpty())
-        return QApplication::beep();
-    if (hub().deleteItems({item}, withOriginal) == 0 && m_item && view())
+        close();
+    else
         display(neighbours.first(), m_goesForward);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
+#include "catalog/storage/token.h"
 #include "controls/commands/itemkeys.h"
 #include "core/base/latestjob.h"
 #include "metadata/pictures/picturecache.h"
@@ -43,6 +44,7 @@ protected:
 
 private:
     TavQuickLook();
+    void prepareTimers();
     void connectCockpit();
     void observeModel();
     void offerCommands();
@@ -69,10 +71,12 @@ private:
 
     void run(const char *command, int tag = 0); // on the current item
     void deleteItem(bool withOriginal);
+    void showWhatTookItsPlace();
 
     VextalWindowControllerProtocol *m_window = nullptr;
     QMetaObject::Connection m_viewsEnd;
     ItemRef m_item;
+    pmrToken m_token; // what stands behind it; once that is deleted, it can no longer be asked
     int m_index = 0; // in the view, when it was displayed
     bool m_goesForward = true;
     bool m_isThumbnail = false; // for want of the file

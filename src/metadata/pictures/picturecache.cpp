@@ -152,8 +152,6 @@ void PictureCache::observeModel()
             });
         }
     });
-    center.observe(Notify::ItemsMetadataChanged, this,
-        [this](const std::any &) { loadAgain([](const Record &) { return true; }); });
     center.observe(Notify::MountsChanged, this, [this](const std::any &) {
         loadAgain([](const Record &record) { return record.picture && record.picture->isThumbnail; });
     });
