@@ -14,9 +14,8 @@
 inline constexpr int photoCount = 200;
 
 // Soft shapes with some grain: as large as a camera's file.
-inline QImage grainyPhoto()
+inline QImage grainyPhoto(int width = 4000, int height = 3000)
 {
-    constexpr int width = 4000, height = 3000;
     std::mt19937 random(1);
     QImage small(width / 16, height / 16, QImage::Format_RGB32);
     for (int y = 0; y < small.height(); ++y) {

@@ -1,5 +1,6 @@
 // Going through photographs in the viewer: the time from a key to the sharp picture, beside a program that
 // makes one picture of the size of the screen.
+#include "../manyphotos.h"
 #include "../screenless.h"
 #include "browser/standinview.h"
 #include "browser/standinwindow.h"
@@ -15,30 +16,11 @@
 #include <QUrl>
 #include <algorithm>
 #include <cstdio>
-#include <random>
 #include <unistd.h>
 
 namespace {
-constexpr int photoCount = 400, width = 6000, height = 4000;
+constexpr int shownPhotos = 400;
 constexpr QSize screenSize(2560, 1440);
-
-// Soft shapes with some grain: as large as a camera's file.
-QImage photo()
-{
-    std::mt19937 random(1);
-    QImage small(width / 16, height / 16, QImage::Format_RGB32);
-    for (int y = 0; y < small.height(); ++y) {
-        for (int x = 0; x < small.width(); ++x)
-            small.setPixel(x, y, random());
-    }
-    QImage image = small.scaled(width, height, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    for (int y = 0; y < height; ++y) {
-        auto *line = reinterpret_cast<QRgb *>(image.scanLine(y));
-        for (int x = 0; x < width; ++x)
-            line[x] += (random() & 0x070707);
-    }
-    return image;
-}
 
 void makeScreen(const QString &path)
 {
@@ -54,9 +36,9 @@ void makeScreen(const QString &path)
 ItemList photosIn(const QDir &folder)
 {
     const QString first = folder.filePath("first.jpg");
-    photo().save(first, "jpg", 90);
+    grainyPhoto(6000, 4000).save(first, "jpg", 90);
     ItemList items;
-    for (int number = 0; number < photoCount; ++number) {
+    for (int number = 0; number < shownPhotos; ++number) {
         const QString path = folder.filePath(QString("%1.jpg").arg(number, 3, 10, QChar('0')));
         if (::link(qPrintable(first), qPrintable(path)) != 0)
             std::abort();
@@ -78,6 +60,7 @@ double median(std::vector<double> values)
 
 double timeOfOtherProgram(const QDir &folder)
 {
+    qputenv("VIPS_CONCURRENCY", "1"); // for one photo it is quicker than with more threads
     std::vector<double> times;
     for (int round = 0; round < 7; ++round) {
         QElapsedTimer clock;

@@ -267,7 +267,6 @@ void TavQuickLook::display(const ItemRef &item, bool forward)
     m_token = item->realToken();
     m_index = view()->indexOfTavrolindItem(item);
     m_goesForward = forward;
-    m_isFullSize = false;
     m_fullSize.stop();
     if (!isVisible()) {
         setGeometry(view()->actualView()->screen()->availableGeometry()); // also where nobody maximises it
@@ -310,7 +309,14 @@ void TavQuickLook::showValues()
         {std::pair{m_cockpit->rotateLeft, "rotateLeft"}, {m_cockpit->rotateRight, "rotateRight"}})
         button->setEnabled(
             PictureCache::showsFile(*m_item) && hub().validateMenuItem(command, {m_item}).enabled);
-    scaleHasChanged();
+    showTitle();
+}
+
+void TavQuickLook::showTitle()
+{
+    const int percent = int(m_picture->scale() * 100);
+    setWindowTitle(m_isThumbnail ? Text::ViewerTitleOfThumbnail(m_item->name(), percent)
+                                 : Text::ViewerTitle(m_item->name(), percent));
 }
 
 // So that something is there while the file is decoded.
@@ -336,6 +342,7 @@ void TavQuickLook::showPicture(const PictureCache::Picture &picture, bool isNew)
     setLoading(false);
     m_isThumbnail = picture.isThumbnail;
     m_isFullSize = false;
+    m_fullSize.stop();
     if (picture.image.isNull()) {
         constexpr int iconSide = 256;
         m_picture->displayImage(iconForItem(*m_item).pixmap(iconSide).toImage());
@@ -353,9 +360,7 @@ void TavQuickLook::scaleHasChanged()
 {
     if (!m_item)
         return;
-    const int percent = int(m_picture->scale() * 100);
-    setWindowTitle(m_isThumbnail ? Text::ViewerTitleOfThumbnail(m_item->name(), percent)
-                                 : Text::ViewerTitle(m_item->name(), percent));
+    showTitle();
     const PictureCache::Picture *picture = m_cache.find(*m_item);
     if (picture && !picture->isThumbnail && !m_isFullSize && m_picture->isShownEnlarged())
         loadFullSize();

@@ -61,6 +61,7 @@ private:
     void display(const ItemRef &item, bool forward = true);
     void wantPictures(bool forward);
     void showValues();
+    void showTitle();
     void showStoredThumbnail();
     void pictureArrived(const ItemRef &item);
     void showPicture(const PictureCache::Picture &picture, bool isNew);

@@ -47,6 +47,7 @@ bool KVSuperQLView::isShownEnlarged() const
 void KVSuperQLView::setBackgroundColor(const QColor &color)
 {
     m_background = color;
+    setAttribute(Qt::WA_OpaquePaintEvent, color.isValid()); // nobody paints below it
     update();
 }
 
@@ -108,8 +109,12 @@ QRectF KVSuperQLView::imageRect() const
 void KVSuperQLView::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    if (m_background.isValid())
-        painter.fillRect(rect(), m_background);
+    if (m_background.isValid()) {
+        const QRect covered =
+            m_image.hasAlphaChannel() ? QRect() : imageRect().toRect().adjusted(2, 2, -2, -2);
+        for (const QRect &free : QRegion(rect()) - covered)
+            painter.fillRect(free, m_background);
+    }
     if (m_image.isNull())
         return;
     // In pixels of the screen, where a picture that was made for its place is not computed anew.
