@@ -2,6 +2,7 @@
 
 #include "catalog/items/items.texts.h"
 #include "controls/commands/itemcommands.h"
+#include "controls/look/colorview.h"
 #include "controls/settings/settingswindow.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
@@ -30,13 +31,21 @@ static const ItemCommand *photoExport()
 KVFinderInfoController::KVFinderInfoController()
     : ToolWindow({"finderInfoFrame"})
     , m_inspector(new VXInspector)
-    , m_exportPhoto(plainButton(Text::ExportThisPhoto(), [this] { photoExport()->run({{m_file}}); }))
+    , m_footer(new QWidget)
 {
+    QLayout *buttons =
+        buttonLine({}, {plainButton(Text::ExportThisPhoto(), [this] { photoExport()->run({{m_file}}); })});
+    buttons->setContentsMargins(12, 8, 12, 8);
+    auto *below = new QVBoxLayout(m_footer);
+    below->setContentsMargins({});
+    below->setSpacing(0);
+    below->addWidget(KVColorView::horizontalLine());
+    below->addLayout(buttons);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
     column->addWidget(m_inspector, 1);
-    column->addWidget(m_exportPhoto);
+    column->addWidget(m_footer);
     setAcceptDrops(true);
     setMinimumSize(260, 200);
     resize(380, 720);
@@ -63,7 +72,7 @@ void KVFinderInfoController::showFinderInspectorForFile(const QString &path)
     const ItemRef file = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
     setWindowTitle(Text::InformationOnFile(file->name().isEmpty() ? path : file->name()));
     m_file = file;
-    m_exportPhoto->setVisible(photoExport() && photoExport()->applies({{file}}));
+    m_footer->setVisible(photoExport() && photoExport()->applies({{file}}));
     m_inspector->newSelection({}); // the same file may have changed
     m_inspector->newSelection({file});
     showGUI();

@@ -3,7 +3,6 @@
 #include "catalog/items/itemref.h"
 #include "controls/dialogs/toolwindow.h"
 
-class QPushButton;
 class VXInspector;
 
 // The information window: the inspector for any file or folder, whether or not a catalogue has it. It takes
@@ -21,7 +20,7 @@ protected:
 
 private:
     VXInspector *const m_inspector;
-    QPushButton *const m_exportPhoto;
+    QWidget *const m_footer; // with what can be done with the file
     QString m_path;
     ItemRef m_file;
 };

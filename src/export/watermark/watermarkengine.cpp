@@ -27,7 +27,7 @@ static Result copyImageFile(const QString &path, QString *copy)
     if (const int error = feLoadFile(path, &content))
         return error;
     if (storedPicture(content).isNull())
-        return Result::CannotReadPicture;
+        return Result::BadParameter;
     *copy = PMRStringCreateUUID() + '.' + QFileInfo(path).suffix();
     return feSaveFile(pathOfImageFile(*copy), content);
 }

@@ -47,7 +47,7 @@ public:
     void changePreset(qsizetype place, const QVariantMap &changes); // the other values stay
     void deletePreset(qsizetype place);
 
-    // A copy of the file becomes the preset's image. CannotReadPicture when it is none.
+    // A copy of the file becomes the preset's image. BadParameter when it is no picture.
     Result setImage(qsizetype place, const QString &path);
     void removeImage(qsizetype place);
 
