@@ -40,6 +40,13 @@ private:
 // The ground on which the columns stand, with a line on the right of each.
 class ColumnGround : public QWidget {
 protected:
+    bool event(QEvent *event) override
+    {
+        if (event->type() == QEvent::LayoutRequest)
+            update(); // the lines stand elsewhere now
+        return QWidget::event(event);
+    }
+
     void paintEvent(QPaintEvent *) override
     {
         const KVAppearance &colors = KVAppearance::singleton();
