@@ -39,11 +39,16 @@ private:
 
 // The ground on which the columns stand, with a line on the right of each.
 class ColumnGround : public QWidget {
+public:
+    std::function<void()> columnsWerePlaced;
+
 protected:
     bool event(QEvent *event) override
     {
-        if (event->type() == QEvent::LayoutRequest)
-            update(); // the lines stand elsewhere now
+        if (event->type() == QEvent::LayoutRequest) { // which the layout has answered by now
+            update();
+            columnsWerePlaced();
+        }
         return QWidget::event(event);
     }
 
@@ -71,12 +76,15 @@ KVBrowserView::KVBrowserView(
     : QScrollArea(parent)
     , m_model(model)
     , m_prepareColumn(std::move(prepareColumn))
-    , m_layout(new QHBoxLayout(new ColumnGround))
+    , m_layout(new QHBoxLayout)
 {
+    auto *ground = new ColumnGround;
+    ground->setLayout(m_layout);
+    ground->columnsWerePlaced = [this] { ensureWidgetVisible(m_current, 0, 0); };
     m_layout->setContentsMargins({});
     m_layout->setSpacing(1); // for the lines
     m_layout->addStretch();
-    setWidget(m_layout->parentWidget());
+    setWidget(ground);
     setWidgetResizable(true);
     setFrameShape(NoFrame);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -84,10 +92,8 @@ KVBrowserView::KVBrowserView(
     useColorScrollers(this);
     addColumn({});
     makeCurrent(column(0));
-    connect(horizontalScrollBar(), &QScrollBar::rangeChanged, this, [this](int, int last) {
-        horizontalScrollBar()->setValue(last);
-        ensureWidgetVisible(m_current, 0, 0);
-    });
+    connect(horizontalScrollBar(), &QScrollBar::rangeChanged, horizontalScrollBar(),
+        [this](int, int last) { horizontalScrollBar()->setValue(last); });
     connect(model, &QAbstractItemModel::modelReset, this, [this] { keepColumns(1); });
     connect(model, &QAbstractItemModel::rowsRemoved, this, &KVBrowserView::dropColumnsOfLostFolders);
     connect(model, &QAbstractItemModel::layoutChanged, this, &KVBrowserView::dropColumnsOfLostFolders);
