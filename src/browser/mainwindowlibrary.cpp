@@ -68,10 +68,8 @@ void VXMainWindowController::sortLibrary(int command)
 
 void VXMainWindowController::offerLibraryCommands()
 {
-    const auto openInSeparateWindow = [this](const ItemRef &item) {
-        m_contentWindows->openOrShowContentWindowForItem(item);
-    };
-    m_contentWindows = std::make_unique<VXContentWindowsManager>(ItemWindowCalls{
+    // Also given to the windows beside this one, which have no library.
+    const ItemWindowCalls calls = {
         .showItemInCatalog =
             [this](const ItemRef &hit) {
                 showWindow();
@@ -82,19 +80,18 @@ void VXMainWindowController::offerLibraryCommands()
                 showWindow();
                 searchTheseItems(items);
             },
-        .openInSeparateWindow = openInSeparateWindow,
-    });
-    offerItemCommands({
-        .showItemInCatalog = [this](const ItemRef &hit) { showItemInCatalog(hit); },
-        .searchTheseItems = [this](const ItemList &items) { searchTheseItems(items); },
-        .openInSeparateWindow = openInSeparateWindow,
+        .openInSeparateWindow =
+            [this](const ItemRef &item) { m_contentWindows->openOrShowContentWindowForItem(item); },
         .selectInLibrary = [this](const ItemRef &item) { selectSourceItemFor(item, true); },
         .renameInLibrary =
             [this](const ItemRef &item) {
+                showWindow();
                 showHideLeftSidebar(true);
                 m_source->selectAndStartEditingNameOfItem(item);
             },
-    });
+    };
+    m_contentWindows = std::make_unique<VXContentWindowsManager>(calls);
+    offerItemCommands(calls);
     const auto isShown = [this] { return panes()->isShown(WindowPanes::Library); };
     Commands::offer(
         this, "showHideLeftSidebarMenuAction", [this, isShown](int) { showHideLeftSidebar(!isShown()); },

@@ -43,9 +43,14 @@ void ItemWindowController::offerViewCommands()
     Commands::offer(
         this, "tavQuickLookSelection", [this] { m_view->showTavQuickLook(); },
         [this] { return m_view->numSelected() > 0; });
-    Commands::offer(
-        this, "playPauseItem", [this] { m_view->playPauseCurrentItem(); },
-        [this] { return m_view->canPlayPause(); });
+    const auto playPause = [this] {
+        if (m_view->canPlayPause())
+            m_view->playPauseCurrentItem();
+        else
+            m_inspector->playKeyPressed();
+    };
+    Commands::offer(this, "playPauseItem", playPause,
+        [this] { return m_view->canPlayPause() || m_inspector->canPlayPause(); });
     Commands::offer(this, "activateContentView", [this] { m_view->makeFirstResponder(); });
     Commands::offer(this, "activateDisplayFilter", [this] { m_navBar->focusFilterField(); });
     Commands::offer(
