@@ -220,14 +220,15 @@ void DetailsCell::drawName(
             isEmphasized(option) ? option.palette.color(QPalette::Text) : QColor());
 }
 
-// In as much detail as there is room for; only then does it say which date it is.
+// In as much detail as there is room for, with which date it is if that fits too. Half a date would be
+// another one, so without the room there is none.
 static QString dateIn(int width, const QFontMetrics &metrics, const QString &title, const QDateTime &date)
 {
     const QString choices[] = {title + ' ' + dateWithDetail(date, 0), title + ' ' + dateWithDetail(date, 1),
         dateWithDetail(date, 1), dateWithDetail(date, 2)};
     const auto fits = [&](const QString &text) { return metrics.horizontalAdvance(text) <= width; };
     const auto chosen = std::ranges::find_if(choices, fits);
-    return chosen != std::end(choices) ? *chosen : *std::rbegin(choices);
+    return chosen != std::end(choices) ? *chosen : QString();
 }
 
 void DetailsCell::drawValue(

@@ -5,6 +5,7 @@
 #include "catalog/records/fields.texts.h"
 #include "controls/look/appearance.h"
 #include "core/text/common.texts.h"
+#include "core/values/datedetail.h"
 
 static constexpr int extraFieldsOfCatalog = 4;
 
@@ -119,6 +120,12 @@ QVariant DetailsModel::data(const QModelIndex &index, int role) const
         return label.isValid() ? label : QVariant();
     }
     case Qt::ToolTipRole: {
+        if (column == Created || column == Modified) {
+            const QDateTime date = valueOf(*item, column).toDateTime();
+            return date.isValid()
+                ? headerData(column, Qt::Horizontal).toString() + ' ' + dateWithDetail(date, 0)
+                : QVariant();
+        }
         const AnnotationSelector *chosen = annotation(*item, column);
         return chosen ? chosen->helpTag(*item) : QVariant();
     }
