@@ -66,6 +66,9 @@ void TavSlideShow::wantPicturesFrom(qsizetype index)
     ItemList wanted = m_slides.mid(index, 1 + ahead);
     if (index > 0)
         wanted.append(m_slides[index - 1]); // for a step back
+    const qsizetype beyondEnd = std::min(index + 1 + ahead - m_slides.size(), index - 1);
+    if (m_settings.afterwards == SlideShowSettings::StartAgain && beyondEnd > 0)
+        wanted += m_slides.first(beyondEnd);
     m_cache.want(wanted);
 }
 
@@ -175,18 +178,21 @@ void TavSlideShow::mouseReleaseEvent(QMouseEvent *event)
     step(isShort);
 }
 
-QRectF TavSlideShow::Fitted::placeIn(const QRect &window) const
+QRect TavSlideShow::Fitted::placeIn(const QRect &window) const
 {
-    const QSizeF size = QSizeF(m_picture.size()).scaled(window.size(), Qt::KeepAspectRatio);
-    return {QPointF(window.width() - size.width(), window.height() - size.height()) / 2, size};
+    if (m_picture.isNull())
+        return {};
+    QRect place({}, m_picture.size().scaled(window.size(), Qt::KeepAspectRatio));
+    place.moveCenter(window.center());
+    return place;
 }
 
 void TavSlideShow::Fitted::paint(QPainter &painter, const QRect &window)
 {
     if (m_picture.isNull())
         return;
-    const QRectF place = placeIn(window);
-    const QSize pixels = (place.size() * painter.device()->devicePixelRatio()).toSize();
+    const QRect place = placeIn(window);
+    const QSize pixels = place.size() * painter.device()->devicePixelRatio();
     if (m_pixmap.size() != pixels)
         m_pixmap =
             QPixmap::fromImage(m_picture.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
@@ -204,13 +210,13 @@ void TavSlideShow::paintEvent(QPaintEvent *)
     if (m_settings.transition == SlideShowSettings::CrossFade) {
         m_before.paint(painter, rect());
         painter.setOpacity(share);
-        const QRegion beside = QRegion(rect()) - m_shown.placeIn(rect()).toAlignedRect();
+        const QRegion beside = QRegion(rect()) - m_shown.placeIn(rect());
         for (const QRect &part : beside)
             painter.fillRect(part, m_settings.background);
         return m_shown.paint(painter, rect());
     }
     const int side = m_settings.transition == SlideShowSettings::FromLeft ? -width() : width();
-    painter.translate(-share * side, 0);
+    painter.translate(-qRound(share * side), 0);
     m_before.paint(painter, rect());
     painter.translate(side, 0);
     m_shown.paint(painter, rect());

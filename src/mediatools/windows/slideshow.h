@@ -49,7 +49,7 @@ private:
             : m_picture(picture)
         {
         }
-        QRectF placeIn(const QRect &window) const;
+        QRect placeIn(const QRect &window) const; // empty without a picture
         void paint(QPainter &painter, const QRect &window);
 
     private:
