@@ -9,6 +9,7 @@
 #include "controls/look/itemicons.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
 
 static const ItemWindowPrefs contentWindowPrefs = {
     .viewStyle = Pref<VXViewStyle>{"kCWVS1"},
@@ -25,7 +26,6 @@ static Pref<QString> frameOf(const VextalItem &root)
 VXContentWindowController::VXContentWindowController(const ItemRef &root, ItemWindowCalls calls)
     : ItemWindowController(contentWindowPrefs)
 {
-    setAttribute(Qt::WA_DeleteOnClose);
     resize(960, 640);
     setUp({});
     offerItemCommands(std::move(calls));
@@ -69,4 +69,6 @@ void VXContentWindowController::closeEvent(QCloseEvent *event)
 {
     saveWindowMetrics();
     ItemWindowController::closeEvent(event);
+    // Not under a dialog that it has open when its root is deleted.
+    RunLoop::after(0, this, [this] { deleteLater(); });
 }

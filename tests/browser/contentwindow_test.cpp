@@ -8,6 +8,7 @@
 #include "mainwindowfixture.h"
 #include "support/alertanswers.h"
 
+#include <QDialog>
 #include <QScreen>
 
 namespace {
@@ -102,7 +103,8 @@ TEST_F(ContentWindows, HaveTheirOwnPlacesAndLeaveTheMainWindowAsItIs)
     const int rowSize = window->rowSize();
     opened.cellSizeWasChanged(rowSize + 60);
     opened.setCurrentViewStyle(VXViewStyle::Columns);
-    opened.setCurrentViewStyle(VXViewStyle::List); // with the content of "trips" beside it, which stays behind
+    opened.setCurrentViewStyle(
+        VXViewStyle::List); // with the content of "trips" beside it, which stays behind
     EXPECT_EQ(opened.windowTitle() + ": " + namesOf(opened.contentSelection()).join(' '), "Disk: trips");
     opened.showHideInspector(false);
     EXPECT_EQ(window->rootItem()->name(), "Other");
@@ -154,4 +156,22 @@ TEST_F(ContentWindows, CloseWhenTheirRootIsGone)
     ASSERT_EQ(dbDeleteCatalogItems(folder->itemID(), {folder->itemSubID()}), 0);
     Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
     EXPECT_EQ(count(), 0);
+}
+
+TEST_F(ContentWindows, OutliveTheirDialogs)
+{
+    const QPointer<QWidget> opened = &openInFront(other);
+    {
+        QDialog question(opened);
+        const auto later = [&](std::function<void()> call) {
+            RunLoop::after(0.05, &question, std::move(call), RunLoop::During::Always);
+        };
+        later([&] {
+            Notifications::center().post(Notify::DatabaseWillLoad);
+            later([&] { question.reject(); });
+        });
+        question.exec();
+        EXPECT_TRUE(opened);
+    }
+    EXPECT_TRUE(eventually([&] { return !opened; }));
 }
