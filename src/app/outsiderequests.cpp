@@ -7,6 +7,7 @@
 #include "core/files/fileengine.h"
 #include "export/gallery/gallery.texts.h"
 #include "export/gallery/gallerytemplate.h"
+#include "export/windows/sheetcommands.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
@@ -158,6 +159,9 @@ bool OutsideRequests::runService(const QString &name, const QStringList &pathsOr
     } else if (name == "serviceShowFinderInspector") {
         if (QDir::isAbsolutePath(first))
             KVFinderInfoController::sharedController().showFinderInspectorForFile(first);
+    } else if (name == "serviceMovieContactSheet") {
+        m_window.showWindow();
+        m_queue.add([=, this] { showMovieContactSheetForFiles(pathsOrText, &m_window); });
     } else if (name == "serviceFindFile") {
         findText(QFileInfo(first).completeBaseName(), false);
     } else if (name == "serviceFindText") {

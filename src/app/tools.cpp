@@ -18,6 +18,7 @@
 #include "export/windows/listcommands.h"
 #include "export/windows/photopanel.h"
 #include "export/windows/photos.texts.h"
+#include "export/windows/sheetcommands.h"
 #include "export/windows/watermarkeditor.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
@@ -33,8 +34,9 @@
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {metadataCommands(), refreshCommands(), editorCommands(), smartFolderCommands(), albumCommands(),
-        fileCheckCommands(), photoExportCommands(), listCommands(), galleryCommands(), slideShowCommands()};
+    return {metadataCommands(), refreshCommands(), editorCommands(),
+        smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(), listCommands(),
+        galleryCommands(), sheetCommands(), slideShowCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

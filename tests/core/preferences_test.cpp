@@ -70,7 +70,6 @@ TEST_F(Preferences, HaveDefaultsThatArePresentButNotStored)
     EXPECT_TRUE(Prefs::useColorLabels.get());
     EXPECT_FALSE(Prefs::useColorLabels.isStored());
     EXPECT_EQ(prefGetExtraFieldName(5), "Extra field 5");
-    EXPECT_EQ(prefs.prefGetNumber("QSRMCSNumRows"), 5);
 }
 
 TEST_F(Preferences, LabelsKeepTheirColorsExactlyAndTellOfChanges)

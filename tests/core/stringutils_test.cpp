@@ -196,9 +196,9 @@ TEST(XmlFragments, WalksFromElementToElement)
 
 TEST(FontFit, IsTheLargestSizeThatFits)
 {
-    const int size = bestFontSizeForRect("Sample", {200, 100}, "Sans");
+    const int size = bestFontSizeForRect("Sample", {200, 100}, QFont("Sans"));
     EXPECT_GT(size, 8);
-    EXPECT_EQ(bestFontSizeForRect("Sample", {400, 200}, "Sans") / size, 2);
-    EXPECT_EQ(bestFontSizeForRect("Sample", {1, 1}, "Sans"), 0);
-    EXPECT_EQ(bestFontSizeForRect("", {100, 100}, "Sans"), 0);
+    EXPECT_EQ(bestFontSizeForRect("Sample", {400, 200}, QFont("Sans")) / size, 2);
+    EXPECT_EQ(bestFontSizeForRect("Sample", {1, 1}, QFont("Sans")), 0);
+    EXPECT_EQ(bestFontSizeForRect("", {100, 100}, QFont("Sans")), 0);
 }

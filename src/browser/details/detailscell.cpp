@@ -2,10 +2,10 @@
 
 #include "browser/details/detailsmodel.h"
 #include "browser/navigation/browserprefs.h"
-#include "browser/views/itempictures.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/statisticsgenerator.h"
+#include "controls/iconview/itempictures.h"
 #include "controls/look/itemicons.h"
 #include "controls/look/itempainting.h"
 #include "core/values/datedetail.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "browser/views/itempictures.h"
 #include "controls/iconview/iconviewhover.h"
+#include "controls/iconview/itempictures.h"
 #include "controls/lists/tableview.h"
 
 class DetailsCell;

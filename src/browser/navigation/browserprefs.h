@@ -11,5 +11,4 @@ inline const Pref<bool> iconViewNames{"showNameInIconView", true};
 inline const Pref<bool> iconViewRatings{"showIconViewRatings", true};
 inline const Pref<bool> iconViewGeotags{"showIconViewGPSGeoTags", true};
 inline const Pref<bool> iconViewQuickEdit{"enableIVQuickEdit", true};
-inline const Pref<bool> skipThumbnailCache{"skipIconViewThumbnailCache", false};
 }

@@ -1,8 +1,8 @@
 #include "browser/views/galleryviewcontroller.h"
 
-#include "browser/views/itempictures.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/iconview/iconview.h"
+#include "controls/iconview/itempictures.h"
 #include "controls/look/appearance.h"
 #include "inspector/commands/vextaldelegate.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "browser/views/itempictures.h"
 #include "catalog/items/annotationselector.h"
 #include "controls/iconview/iconviewprotocols.h"
+#include "controls/iconview/itempictures.h"
 
 #include <QPointer>
 

@@ -7,7 +7,6 @@
 
 static constexpr int headerHeight = 32, headerBandHeight = 22, headerFontSize = 12;
 static constexpr int footerMargin = 6;
-static constexpr int footerFlags = Qt::AlignHCenter | Qt::TextWordWrap;
 
 IconPages::IconPages(const IconPageSetup &setup, int itemCount)
     : m_setup(setup)
@@ -15,14 +14,14 @@ IconPages::IconPages(const IconPageSetup &setup, int itemCount)
 {
     if (!setup.footerText.isEmpty()) {
         const QFontMetrics metrics(setup.footerFont);
-        m_footerHeight =
-            metrics.boundingRect(setup.pageRect, footerFlags, setup.footerText).height() + 2 * footerMargin;
+        m_footerHeight = metrics.boundingRect(setup.pageRect, Qt::TextWordWrap, setup.footerText).height()
+            + 2 * footerMargin;
     }
     m_body = setup.pageRect.adjusted(0, setup.hasHeader ? headerHeight : 0, 0, -m_footerHeight);
 
     const int side = m_body.width() / std::max(setup.itemsPerRow, 1);
-    m_cell =
-        (setup.itemsPerRow > 0 ? QSize(side, side) : setup.cell).boundedTo(m_body.size()).expandedTo({1, 1});
+    const QSize ofSheet(side, std::max(side, setup.metrics.leastCellHeight(side)));
+    m_cell = (setup.itemsPerRow > 0 ? ofSheet : setup.cell).boundedTo(m_body.size()).expandedTo({1, 1});
     m_columns = setup.itemsPerRow > 0 ? setup.itemsPerRow : std::max(m_body.width() / m_cell.width(), 1);
     m_rows = std::max(m_body.height() / m_cell.height(), 1);
     m_cell.setWidth(m_body.width() / m_columns);
@@ -73,5 +72,6 @@ void IconPages::drawFooter(QPainter &painter) const
         painter.fillRect(band, m_setup.footerBGColor);
     painter.setFont(m_setup.footerFont);
     painter.setPen(m_setup.footerTextColor);
-    painter.drawText(band.adjusted(0, footerMargin, 0, 0), footerFlags, m_setup.footerText);
+    painter.drawText(
+        band.adjusted(0, footerMargin, 0, 0), int(m_setup.footerSide) | Qt::TextWordWrap, m_setup.footerText);
 }

@@ -4,7 +4,10 @@
 
 struct IconPageSetup {
     QRect pageRect; // in points
-    int itemsPerRow = 0; // of a contact sheet, whose cells are square; 0: as many of `cell` as fit
+    // Of a contact sheet, whose cells are square unless their texts need more room; 0: as many of `cell` as
+    // fit.
+    int itemsPerRow = 0;
+    IconCellMetrics metrics = {};
     QSize cell;
     QColor backgroundColor; // invalid: none
     bool hasHeader = false;
@@ -12,6 +15,7 @@ struct IconPageSetup {
     QString footerText;
     QFont footerFont;
     QColor footerTextColor = Qt::black;
+    Qt::Alignment footerSide = Qt::AlignHCenter;
     QColor footerBGColor; // invalid: none
 };
 

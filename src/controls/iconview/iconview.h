@@ -12,6 +12,7 @@ class IconViewDrops;
 class IconViewHover;
 class IconViewKeys;
 class IconViewMouse;
+class Progress;
 class QDrag;
 class QHelpEvent;
 class QPrinter;
@@ -79,7 +80,7 @@ public:
     QRect nameRectForItemAtIndex(int index) const { return metrics().nameRect(rectForItemAtIndex(index)); }
     int getItemIndexAtPoint(const QPoint &point) const { return gridLayout().indexAt(point); }
     int numItemsPerRow() const;
-    IndexRange visibleItems() const { return gridLayout().visibleItems(); }
+    IndexRange visibleItems() const;
     void scrollIndexToVisible(int index); // as little as is needed
     void scrollToFirstItemIndex(int index); // nothing happens while its row is the first in sight
     void scrollBy(qint64 distance);
@@ -101,13 +102,14 @@ public:
 
     // Pages. Grid and strip print with the data source's title above, whatever is set here.
     void setupView(int itemsPerRow, const QString &title); // switches to page mode
-    void setPageRect(const QRect &rect); // on the screen; else the viewport
+    void setPageRect(const QRect &rect); // in points; the screen shows it as large as the viewport
     void setDoHeader(bool has);
     void setFooterString(const QString &text);
-    void setFooterAttributes(const QFont &font, const QColor &color);
+    void setFooterAttributes(const QFont &font, const QColor &color, Qt::Alignment side);
     void setFooterBGColor(const QColor &color);
     void setPrintBackgroundColor(bool print) { m_printsBackgroundColor = print; }
-    bool print(QPrinter &printer); // false when there is nothing to print, or the printer fails
+    // False when there is nothing to print, the printer fails, or people stop it.
+    bool print(QPrinter &printer, Progress *progress = nullptr);
     bool isPrinting() const { return m_isPrinting; } // then pictures cannot be handed in later
 
 protected:
@@ -142,6 +144,7 @@ private:
     void drawMarks(QPainter &painter) const;
     QPixmap dragImage(QPoint *origin) const;
     void showToolTip(QHelpEvent &event);
+    IconPageSetup pageSetupForScreen() const;
     IconPageSetup pageSetupForPrinter(const QRect &page) const;
     void drawPage(QPainter &painter, const IconPages &pages, int page, double scale) const;
 

@@ -6,6 +6,7 @@
 #include "controls/iconview/iconviewhover.h"
 #include "controls/iconview/iconviewmouse.h"
 #include "controls/look/itempainting.h"
+#include "core/feedback/progress.h"
 
 #include <QHelpEvent>
 #include <QPainter>
@@ -48,11 +49,13 @@ void QSRIconView::paintEvent(QPaintEvent *event)
 {
     QPainter painter(viewport());
     if (m_mode == QSRIconViewMode::Page) {
-        IconPageSetup setup = m_pageSetup;
-        if (setup.pageRect.isEmpty())
-            setup.pageRect = viewport()->rect();
+        const IconPageSetup setup = pageSetupForScreen();
         painter.fillRect(event->rect(), either(m_backgroundColor, Qt::white));
-        drawPage(painter, IconPages(setup, itemCount()), 1, devicePixelRatioF());
+        const QSizeF shown = viewport()->size(), page = setup.pageRect.size();
+        const double scale = std::min(shown.width() / page.width(), shown.height() / page.height());
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.scale(scale, scale);
+        drawPage(painter, IconPages(setup, itemCount()), 1, scale * devicePixelRatioF());
         return;
     }
     painter.fillRect(event->rect(), either(m_backgroundColor, palette().color(QPalette::Base)));
@@ -155,19 +158,29 @@ void QSRIconView::setFooterString(const QString &text)
     changeLayout([&] { m_pageSetup.footerText = text; });
 }
 
-void QSRIconView::setFooterAttributes(const QFont &font, const QColor &color)
+void QSRIconView::setFooterAttributes(const QFont &font, const QColor &color, Qt::Alignment side)
 {
     changeLayout([&] {
         m_pageSetup.footerFont = font;
         // A size in points would grow with the printer's resolution, as the whole page does already.
         m_pageSetup.footerFont.setPixelSize(std::max(font.pixelSize(), font.pointSize()));
         m_pageSetup.footerTextColor = color;
+        m_pageSetup.footerSide = side;
     });
 }
 
 void QSRIconView::setFooterBGColor(const QColor &color)
 {
     changeLayout([&] { m_pageSetup.footerBGColor = color; });
+}
+
+IconPageSetup QSRIconView::pageSetupForScreen() const
+{
+    IconPageSetup setup = m_pageSetup;
+    setup.metrics = metrics();
+    if (setup.pageRect.isEmpty())
+        setup.pageRect = viewport()->rect();
+    return setup;
 }
 
 IconPageSetup QSRIconView::pageSetupForPrinter(const QRect &page) const
@@ -178,6 +191,7 @@ IconPageSetup QSRIconView::pageSetupForPrinter(const QRect &page) const
             .hasHeader = true,
             .title = dataSource().nameOfRootItem()};
     IconPageSetup setup = m_pageSetup;
+    setup.metrics = metrics();
     setup.pageRect = page;
     setup.backgroundColor = m_printsBackgroundColor ? m_backgroundColor : QColor();
     return setup;
@@ -195,7 +209,7 @@ void QSRIconView::drawPage(QPainter &painter, const IconPages &pages, int page, 
     pages.printPage(painter, cells, page);
 }
 
-bool QSRIconView::print(QPrinter &printer)
+bool QSRIconView::print(QPrinter &printer, Progress *progress)
 {
     constexpr double pointsPerInch = 72, picturePixelsPerPoint = 3;
     const IconPageSetup setup =
@@ -205,13 +219,18 @@ bool QSRIconView::print(QPrinter &printer)
     const int last = printer.toPage() > 0 ? std::min(printer.toPage(), pages.pageCount()) : pages.pageCount();
     printer.setDocName(setup.title.isEmpty() ? dataSource().nameOfRootItem() : setup.title);
 
+    if (progress)
+        progress->setTotal(quint64(std::max(last - first + 1, 0)));
+
     QPainter painter;
     if (first > last || !beginPrinting(painter, printer))
         return false;
     const QScopedValueRollback printing(m_isPrinting, true);
     painter.scale(printer.resolution() / pointsPerInch, printer.resolution() / pointsPerInch);
     for (int page = first; page <= last; ++page) {
-        if (page > first && !printer.newPage())
+        if (progress)
+            progress->setDone(quint64(page - first));
+        if ((progress && progress->isCancelled()) || (page > first && !printer.newPage()))
             return false;
         drawPage(painter, pages, page, picturePixelsPerPoint);
     }

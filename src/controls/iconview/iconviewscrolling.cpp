@@ -15,6 +15,13 @@ static constexpr int cellFoot = 2; // added with the annotations
 static constexpr int scrollStep = 40;
 static constexpr qint64 scrollBarLimit = 1 << 30;
 
+IndexRange QSRIconView::visibleItems() const
+{
+    if (m_mode == QSRIconViewMode::Page)
+        return {0, std::min(itemCount(), IconPages(pageSetupForScreen(), itemCount()).itemsPerPage())};
+    return gridLayout().visibleItems();
+}
+
 IconGridLayout QSRIconView::gridLayout() const
 {
     const int annotations = m_cellAddsAnnotations ? metrics().objectInfoHeight() + cellFoot : 0;

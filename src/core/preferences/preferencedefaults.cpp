@@ -9,8 +9,7 @@
 // here.
 
 static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusicBrainz", "catAudioReadISRC",
-    "mainWindowMapState", "catAudioCoverArt", "largeCatalogs7", "placesAutoAdd",
-    "ContactSheetShowNameInIconView", "autoUpdaterRunParallel"};
+    "mainWindowMapState", "catAudioCoverArt", "largeCatalogs7", "placesAutoAdd", "autoUpdaterRunParallel"};
 
 static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
     "tavCatServer", "useSatelliteMap", "inspShowFaces", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
@@ -19,11 +18,6 @@ static QVariantHash registeredDefaults()
 {
     QVariantHash defaults = {
         {"audioCDpreview", 0},
-        {"PhotoContactSheetNumColumns", 4},
-        {"QSRMCSFormat", "JPEG"},
-        {"QSRMCSNumColumns", "3"},
-        {"QSRMCSNumRows", "5"},
-        {"photoContactSheetBGColor", RgbColor{1, 1, 1}.toText()},
     };
     for (const char *key : switchedOn)
         defaults.insert(key, true);

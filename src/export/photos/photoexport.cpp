@@ -6,8 +6,8 @@
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
-#include "core/text/strings.h"
 #include "core/text/textformats.h"
+#include "export/photos/freenames.h"
 #include "export/photos/pdfpage.h"
 #include "export/photos/photos.texts.h"
 #include "export/watermark/watermarkengine.h"
@@ -45,31 +45,6 @@ bool isStopped()
 {
     return VXModalProgress::sharedProgress().userDidCancel();
 }
-
-// Names in one folder that neither a file there has, nor another photo that is still being made.
-class FreeNames {
-public:
-    explicit FreeNames(QString folder)
-        : m_folder(std::move(folder))
-    {
-    }
-
-    QString take(const QString &base, const QString &extension)
-    {
-        constexpr qsizetype longestName = 255, roomForNumber = 8; // bytes
-        const QString cut =
-            QString::fromUtf8(cutUtf8(base.toUtf8(), longestName - roomForNumber - extension.size()));
-        QString path = m_folder + '/' + cut + '.' + extension;
-        for (int n = 1; m_taken.contains(path.toCaseFolded()) || feFileExists(path); ++n)
-            path = m_folder + '/' + cut + ' ' + QString::number(n) + '.' + extension;
-        m_taken.insert(path.toCaseFolded()); // cards from cameras know no difference in case
-        return path;
-    }
-
-private:
-    const QString m_folder;
-    QSet<QString> m_taken;
-};
 
 // Counts the photos as they are listed, though one catalogue is exported after the other. Those whose medium
 // has yet to be asked for come last, and do not count when it is not there.

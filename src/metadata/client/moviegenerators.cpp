@@ -6,6 +6,12 @@
 #include "metadata/client/client.texts.h"
 #include "metadata/client/movieprefs.h"
 
+QString movieTimeText(double seconds)
+{
+    const auto whole = qint64(seconds);
+    return QString::asprintf("%lli:%02lli:%02lli", whole / 3600, whole / 60 % 60, whole % 60);
+}
+
 bool TavMovieThumbnailGenerator::canOpenFileWithSuffix(const QString &suffix)
 {
     static const QStringList suffixes = {"mp4", "mov", "m4v", "avi", "mts", "m2ts", "m2v", "mpg", "mpeg",

@@ -5,6 +5,8 @@
 
 #include <QImage>
 
+QString movieTimeText(double seconds); // 1:02:05
+
 // Where a video contact sheet gets the properties and frames of one film. It is set up, asked and shut down,
 // by one thread at a time. Each engine also has a static canOpenFileWithSuffix().
 class TavMovieThumbnailGeneratorProtocol {

@@ -1,5 +1,6 @@
 #include "metadata/movies/minicontactsheet.h"
 
+#include "metadata/client/moviegenerators.h"
 #include "metadata/movies/movie.h"
 
 #include <QPainter>
@@ -23,12 +24,6 @@ static void drawTimeLabel(QPainter &painter, const QRect &cell, const QString &l
     painter.drawPath(letters);
 }
 
-QString contactSheetTimeLabel(double seconds)
-{
-    const auto whole = qint64(seconds);
-    return QString::asprintf("%lli:%02lli:%02lli", whole / 3600, whole / 60 % 60, whole % 60);
-}
-
 QImage miAVBuildMiniContactSheet(const std::array<TimedFrame, 4> &frames)
 {
     constexpr int margin = 4, fontsInSide = 16;
@@ -49,7 +44,7 @@ QImage miAVBuildMiniContactSheet(const std::array<TimedFrame, 4> &frames)
                                .adjusted(margin, margin, -margin, -margin);
         painter.drawImage(cell.topLeft(),
             frames[i].image.scaled(cell.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
-        drawTimeLabel(painter, cell, contactSheetTimeLabel(frames[i].seconds),
+        drawTimeLabel(painter, cell, movieTimeText(frames[i].seconds),
             std::min(sheet.width(), sheet.height()) / fontsInSide);
     }
     painter.end();

@@ -14,4 +14,3 @@ struct TimedFrame {
 // Two by two frames on white, each with its time. Null when one is missing.
 QImage miAVBuildMiniContactSheet(const std::array<TimedFrame, 4> &frames);
 QImage miAVGetMiniContactSheet(Movie &movie); // null also for a film of four seconds or less
-QString contactSheetTimeLabel(double seconds); // 1:02:05

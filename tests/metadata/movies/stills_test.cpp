@@ -107,7 +107,7 @@ TEST_F(Films, AContactSheetShowsFourTimes)
     const TimedFrame large{quarteredPicture(1920, 1080)};
     EXPECT_EQ(miAVBuildMiniContactSheet({large, large, large, large}).size(), QSize(1024, 576));
     EXPECT_TRUE(miAVBuildMiniContactSheet({large, large, {}, large}).isNull());
-    EXPECT_EQ(contactSheetTimeLabel(3725), "1:02:05");
+    EXPECT_EQ(movieTimeText(3725), "1:02:05");
 }
 
 TEST_F(Films, TheGeneratorAsksGlintwick)

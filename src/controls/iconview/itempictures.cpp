@@ -1,6 +1,5 @@
-#include "browser/views/itempictures.h"
+#include "controls/iconview/itempictures.h"
 
-#include "browser/navigation/browserprefs.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/iconview/iconcellpainter.h"
@@ -9,14 +8,17 @@
 #include "controls/look/itempainting.h"
 #include "controls/models/itemtreemodel.h"
 #include "core/base/runloop.h"
+#include "core/preferences/pref.h"
 
 #include <QPainter>
+
+static const Pref<bool> skipThumbnailCache{"skipIconViewThumbnailCache", false};
 
 ItemPictures::ItemPictures(View view)
     : m_view(std::move(view))
     , m_thumbnails([this](const pmrToken &item) { redrawItem(item); })
 {
-    Prefs::skipThumbnailCache.follow(this, [this](bool skips) { m_skipsCache = skips; });
+    skipThumbnailCache.follow(this, [this](bool skips) { m_skipsCache = skips; });
 }
 
 static ItemPictures::Picture iconIn(const VextalItem &item, const QSize &room, double scale)

@@ -1,0 +1,21 @@
+#include "export/photos/freenames.h"
+
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+
+FreeNames::FreeNames(QString folder)
+    : m_folder(std::move(folder))
+{
+}
+
+QString FreeNames::take(const QString &base, const QString &extension)
+{
+    constexpr qsizetype longestName = 255, roomForNumber = 8; // bytes
+    const QString cut =
+        QString::fromUtf8(cutUtf8(base.toUtf8(), longestName - roomForNumber - extension.size()));
+    QString path = m_folder + '/' + cut + '.' + extension;
+    for (int n = 1; m_taken.contains(path.toCaseFolded()) || feFileExists(path); ++n)
+        path = m_folder + '/' + cut + ' ' + QString::number(n) + '.' + extension;
+    m_taken.insert(path.toCaseFolded()); // cards from cameras know no difference in case
+    return path;
+}

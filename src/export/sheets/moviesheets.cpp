@@ -1,0 +1,93 @@
+#include "export/sheets/moviesheets.h"
+
+#include "catalog/items/itemjob.h"
+#include "catalog/items/vextalitem.h"
+#include "core/files/fileengine.h"
+#include "core/formats/jpegdata.h"
+#include "core/preferences/pref.h"
+#include "core/text/strings.h"
+#include "export/photos/freenames.h"
+#include "export/sheets/sheets.texts.h"
+#include "metadata/client/moviegenerators.h"
+
+#include <QBuffer>
+#include <QFileInfo>
+
+static const Pref<bool> addsTavrolindSuffix{"MCSAddTavrolindSuffix", false};
+
+const char *extensionOf(SheetFormat format)
+{
+    constexpr const char *extensions[] = {"jpg", "tiff", "png"};
+    return extensions[int(format)];
+}
+
+bool canMakeContactSheetForFilenameSuffix(const QString &suffix)
+{
+    return TavMovieThumbnailGenerator::canOpenFileWithSuffix(suffix);
+}
+
+bool canMakeContactSheetForItem(const VextalItem &item)
+{
+    return !item.itemIsFolder() && canMakeContactSheetForFilenameSuffix(item.fileNameSuffix());
+}
+
+static QByteArray encoded(const QImage &sheet, SheetFormat format)
+{
+    constexpr double quality = 0.8;
+    if (format == SheetFormat::Jpeg)
+        return jpegData(sheet, quality);
+    QByteArray data;
+    QBuffer buffer(&data);
+    return sheet.save(&buffer, extensionOf(format)) ? data : QByteArray();
+}
+
+static QString folderOfSheet(const QString &movie, const MovieSheets &settings)
+{
+    const QString file = settings.file.isNull() ? movie : settings.file;
+    return settings.folder.isNull() ? QFileInfo(file).path() : settings.folder;
+}
+
+static Result writeSheet(const QByteArray &picture, const QString &movie, const MovieSheets &settings)
+{
+    if (!settings.file.isNull())
+        return feSaveFile(settings.file, picture);
+    const QString folder = folderOfSheet(movie, settings), name = QFileInfo(movie).completeBaseName();
+    const QString extension = extensionOf(settings.format);
+    if (settings.folder.isNull() && addsTavrolindSuffix.get()) // nobody else gives such a name
+        return feSaveFileItself(folder + '/' + name + ".tavrolind." + extension, picture, true);
+    return feSaveFileItself(FreeNames(folder).take(name, extension), picture, false);
+}
+
+static Result buildVideoContactSheet(
+    const QString &movie, const MovieSheets &settings, const std::function<bool(int)> &goesOn)
+{
+    if (!feFileExists(movie))
+        return Result::FileNotFound;
+    if (!feCanWrite(folderOfSheet(movie, settings))) // as on a disc, and reading the frames takes long
+        return Result::WritePermission;
+    TavMovieThumbnailGenerator engine;
+    if (const Result error = engine.setupEngineForFile(movie))
+        return error;
+    if (!engine.canReallyGetAThumbnail())
+        return Result::CannotReadPicture;
+    const QImage sheet = contactSheetImage(engine, movie, settings.look, goesOn);
+    const QByteArray picture = sheet.isNull() ? QByteArray() : encoded(sheet, settings.format);
+    return picture.isEmpty() ? Result(Result::CannotReadPicture) : writeSheet(picture, movie, settings);
+}
+
+bool makeMovieSheets(const ItemList &movies, const MovieSheets &settings)
+{
+    const int frames = settings.look.rows * settings.look.columns;
+    PanelProgress progress(
+        {Text::MakingMovieSheets(), Text::ReadingFrames, quint64(movies.size()) * quint64(frames)});
+    quint64 begun = 0;
+    return runOnItems(movies, {.title = Text::MakingMovieSheets, .operation = Text::ToMakeMovieSheet},
+        [&](VextalItem &, const QString &path) {
+            const quint64 before = begun++ * quint64(frames);
+            const Result result = buildVideoContactSheet(path, settings, [&](int frame) {
+                progress.setDone(before + quint64(frame));
+                return !progress.isCancelled();
+            });
+            return progress.isCancelled() ? int(Result::Cancelled) : int(result);
+        });
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "export/sheets/moviesheets.h"
+#include "metadata/client/moviegenerators.h"
+
+#include <QDialog>
+#include <QTimer>
+
+class QLabel;
+
+// Asks what the contact sheets of films look like, shows one with black frames, and then asks for their
+// place.
+class QSRMovieContactSheet : public QDialog {
+public:
+    QSRMovieContactSheet(const ItemList &movies, QWidget *parent);
+
+    const MovieSheets &sheets() const { return m_sheets; } // once it is accepted
+
+private:
+    QWidget *settings();
+    void settingHasChanged();
+    void showPreview();
+    void generateContactSheet();
+    QString askForFile();
+
+    const ItemList m_movies;
+    TavMovieThumbnailPreviewGenerator m_previewMovie;
+    QLabel *const m_preview;
+    QTimer m_untilNextPreview;
+    bool m_previewNeedsRedraw = false;
+    MovieSheets m_sheets;
+};

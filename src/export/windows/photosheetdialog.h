@@ -1,0 +1,28 @@
+#pragma once
+
+#include "export/windows/photosheet.h"
+
+#include <QDialog>
+
+// Asks what a contact sheet of photos looks like, and shows its first page.
+class KVPhotoContactSheet : public QDialog {
+public:
+    KVPhotoContactSheet(const ItemList &items, const QString &title, QWidget *parent);
+
+    QString file() const { return m_file; } // that people have chosen, once it is accepted
+
+private:
+    QWidget *settings();
+    QWidget *detailRows();
+    QWidget *footerSettings();
+    void updatePreviewScaleAndSize();
+    void pageSetup();
+    void generateContactSheet();
+    void resizeEvent(QResizeEvent *event) override;
+
+    const QString m_title;
+    PhotoSheet m_sheet;
+    QWidget *const m_previewContainer;
+    QPushButton *m_make;
+    QString m_file;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "core/preferences/pref.h"
+
+// What the contact sheets of photos look like.
+namespace Prefs {
+inline const Pref<int> photoSheetColumns{"PhotoContactSheetNumColumns", 4, {1, 12}};
+inline const Pref<RgbColor> photoSheetColor{"photoContactSheetBGColor", {1, 1, 1}};
+inline const Pref<int> photoSheetOrder{"pcsSortBy", 0, {0, 10}};
+inline const Pref<bool> photoSheetNames{"ContactSheetShowNameInIconView", true};
+inline const Pref<bool> photoSheetRatings{"pcsShowRatings", false};
+inline const Pref<bool> photoSheetGeotags{"pcsShowGeotags", false};
+inline const Pref<bool> photoSheetOnlyThumbnails{"pcsOnlyThumbnails", false};
+inline const Pref<bool> photoSheetHeader{"pcsHeader", true};
+
+inline const Pref<QString> photoSheetFooter{"footerPrefsKey"};
+inline const Pref<QString> photoSheetFooterFont{"pcsFooterFontName"};
+inline const Pref<int> photoSheetFooterSize{"pcsFooterFontSize", 10, {6, 48}};
+inline const Pref<int> photoSheetFooterSide{"pcsFooterSide", 1, {0, 2}};
+inline const Pref<RgbColor> photoSheetFooterColor{"pcsFooterTextColor", {0, 0, 0}};
+inline const Pref<bool> photoSheetFooterHasGround{"pcsFooterHasBGColor", false};
+inline const Pref<RgbColor> photoSheetFooterGround{"pcsFooterBGColor", {0.9, 0.9, 0.9}};
+
+// Size in points, margins and orientation of the paper.
+inline const Pref<QVariantMap> photoSheetPaper{"pcsPrintSetup"};
+
+inline constexpr int photoSheetDetailRows = 6;
+// The name of an AnnotationSelector, or nothing. Rows count from 0.
+inline Pref<QString> photoSheetDetail(int row)
+{
+    constexpr const char *keys[photoSheetDetailRows] = {
+        "csmfivsel751", "csmsecvsel751", "csmthrdvsel751", "csmIVD4", "csmIVD5", "csmIVD6"};
+    return Pref<QString>(keys[row]);
+}
+inline Pref<int> photoSheetDetailLines(int row)
+{
+    return {QString("kcsAnnNumLines%1").arg(row + 1), 1, {1, 5}};
+}
+}

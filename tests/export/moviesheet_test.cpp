@@ -1,0 +1,133 @@
+#include "core/files/fileengine.h"
+#include "core/preferences/pref.h"
+#include "export/sheets/moviesheets.h"
+#include "metadata/client/moviegenerators.h"
+#include "metadata/ondisk/finderitem.h"
+#include "support/alertanswers.h"
+#include "support/mediafiles.h"
+#include "support/pictures.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QUrl>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+constexpr int firstFrame = 18, gapBetweenFrames = 25;
+
+class MovieSheetFiles : public testing::Test {
+protected:
+    MovieSheetFiles()
+    {
+        sheets.look.columns = 3;
+        sheets.look.rows = 1;
+        sheets.look.showsTimes = false;
+    }
+
+    // Red, green and blue, ten seconds each.
+    ItemRef film(const QString &name, const QString &more = {}) const
+    {
+        madeByFfmpeg(folder.filePath(name),
+            "-f lavfi -i color=red:s=64x48:r=5:d=10 -f lavfi -i color=lime:s=64x48:r=5:d=10 "
+            "-f lavfi -i color=blue:s=64x48:r=5:d=10 -filter_complex concat=n=3:v=1 -c:v libx264 "
+                + more);
+        return item(name);
+    }
+    ItemRef item(const QString &name) const
+    {
+        return VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(folder.filePath(name)));
+    }
+    QStringList pictures() const { return QDir(folder.path()).entryList({"*.jpg", "*.png", "*.tiff"}); }
+
+    const QTemporaryDir folder;
+    MovieSheets sheets;
+    QStringList messages;
+    const Installed<AlertAnswers> people{[this](const Alert &alert) {
+        messages << alert.message + alert.information;
+        return AlertAnswer::FirstButton;
+    }};
+};
+
+// The strongest part of the colour in the middle of each frame.
+QString colorsOfFrames(const QImage &sheet, int columns, int bottomMargin)
+{
+    const int width = (1013 - gapBetweenFrames * columns) / columns;
+    QString colors;
+    for (int column = 0; column < columns; ++column) {
+        const QColor color = sheet.pixelColor(
+            firstFrame + column * (width + gapBetweenFrames) + width / 2, sheet.height() - bottomMargin);
+        colors += color.red() > 200 ? 'r' : color.green() > 200 ? 'g' : color.blue() > 200 ? 'b' : '?';
+    }
+    return colors;
+}
+}
+
+TEST_F(MovieSheetFiles, ShowTheFramesInOrderAndReplaceNothing)
+{
+    const ItemRef movie = film("clip.mp4");
+    writeFile(folder.filePath("clip.jpg"), "somebody's own");
+    EXPECT_TRUE(makeMovieSheets({movie}, sheets));
+    EXPECT_THAT(pictures(), ElementsAre("clip 1.jpg", "clip.jpg"));
+    EXPECT_EQ(feGetFileSize(folder.filePath("clip.jpg")), 14u);
+    const QImage sheet(folder.filePath("clip 1.jpg"));
+    EXPECT_EQ(sheet.width(), 1024);
+    EXPECT_EQ(colorsOfFrames(sheet, 3, 100), "rgb");
+
+    const Pref<bool> addsSuffix{"MCSAddTavrolindSuffix"};
+    addsSuffix.set(true);
+    sheets.format = SheetFormat::Png;
+    for (int round = 0; round < 2; ++round)
+        EXPECT_TRUE(makeMovieSheets({movie}, sheets));
+    addsSuffix.reset();
+    sheets.file = folder.filePath("clip.jpg"); // as people have confirmed
+    sheets.format = SheetFormat::Jpeg;
+    EXPECT_TRUE(makeMovieSheets({movie}, sheets));
+    EXPECT_THAT(pictures(), ElementsAre("clip 1.jpg", "clip.jpg", "clip.tavrolind.png"));
+    EXPECT_EQ(colorsOfFrames(QImage(sheets.file), 3, 100), "rgb");
+}
+
+TEST_F(MovieSheetFiles, StandUprightAsTheFilmDoes)
+{
+    film("flat.mp4");
+    madeByFfmpeg(folder.filePath("phone.mp4"),
+        "-i " + folder.filePath("flat.mp4") + " -c copy -metadata:s:v rotate=90");
+    EXPECT_TRUE(makeMovieSheets({item("phone.mp4")}, sheets));
+    const QImage sheet(folder.filePath("phone.jpg"));
+    EXPECT_GT(sheet.height(), 312 * 64 / 48); // frames are higher than wide
+    EXPECT_EQ(colorsOfFrames(sheet, 3, 400), "rgb");
+}
+
+TEST_F(MovieSheetFiles, GoOnAfterAMovieThatCannotBeReadAndTellOnce)
+{
+    writeFile(folder.filePath("broken.mp4"), "no film at all");
+    EXPECT_FALSE(makeMovieSheets({item("broken.mp4"), film("clip.mp4")}, sheets));
+    EXPECT_THAT(pictures(), ElementsAre("clip.jpg"));
+    ASSERT_EQ(messages.size(), 1);
+    EXPECT_TRUE(messages.first().contains("broken.mp4"));
+
+    sheets.folder = folder.filePath("missing");
+    EXPECT_FALSE(makeMovieSheets({item("clip.mp4")}, sheets));
+    EXPECT_EQ(messages.size(), 2);
+}
+
+TEST(MovieSheetImage, TakesFramesFromTheMiddleOfTheirIntervals)
+{
+    struct Asked : TavMovieThumbnailPreviewGenerator {
+        QImage movieThumbnailAtSeconds(double seconds, QSize size) override
+        {
+            times.push_back(seconds);
+            return TavMovieThumbnailPreviewGenerator::movieThumbnailAtSeconds(seconds, size);
+        }
+        std::vector<double> times;
+    } movie;
+    movie.setFrameSize({1920, 1080});
+    movie.setDuration(60);
+    const MovieSheetLook look{.rows = 2, .columns = 3};
+    EXPECT_FALSE(contactSheetImage(movie, "a.mov", look, [](int) { return true; }).isNull());
+    EXPECT_THAT(movie.times, ElementsAre(5, 15, 25, 35, 45, 55));
+    EXPECT_TRUE(contactSheetImage(movie, "a.mov", look, [](int frame) { return frame < 2; }).isNull());
+    EXPECT_EQ(movie.times.size(), 8u);
+    EXPECT_EQ(movieTimeText(3725.9), "1:02:05");
+}
