@@ -12,6 +12,7 @@
 #include "controls/commands/itemmenus.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/hubcommands.h"
+#include "mediatools/windows/renamer.texts.h"
 #include "mediatools/windows/slideshow.texts.h"
 #include "organize/windows/windows.texts.h"
 
@@ -135,6 +136,7 @@ static const Menu menus[] = {
             separator,
             {.text = Text::MenuLabel, .command = "setLabel", .variants = labelVariants},
             {Text::MenuRename, "renameItem", "F2"},
+            {Text::MenuRenameFiles, "renameFiles", "Shift+F2"},
             {Text::MenuSaveCopy, "saveCopyAs", "Ctrl+Shift+S"},
             {Text::MenuSendByMail, "sharingServiceCalled"},
             {Text::MenuNewFolderOnDisk, "newFolderOnDisk"},

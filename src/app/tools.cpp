@@ -22,6 +22,7 @@
 #include "export/windows/watermarkeditor.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
+#include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowcommands.h"
 #include "organize/windows/albumcommands.h"
 #include "organize/windows/filecheckcommands.h"
@@ -34,7 +35,7 @@
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {metadataCommands(), refreshCommands(), editorCommands(),
+    return {renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
         smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(), listCommands(),
         galleryCommands(), sheetCommands(), slideShowCommands()};
 }

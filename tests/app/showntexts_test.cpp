@@ -28,7 +28,9 @@
 #include "editing/panels/transfermetadata.h"
 #include "export/windows/barcodewindow.h"
 #include "export/windows/listexports.h"
+#include "export/windows/moviesheetdialog.h"
 #include "export/windows/photopanel.h"
+#include "export/windows/photosheetdialog.h"
 #include "export/windows/reportgenerator.h"
 #include "export/windows/watermarkeditor.h"
 #include "export/windows/webgallerycontroller.h"
@@ -38,6 +40,7 @@
 #include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/inspector.h"
 #include "inspector/inspectorsettings.h"
+#include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowdialog.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
@@ -336,7 +339,13 @@ TEST_F(ShownTexts, OfExports)
     barcodes.showGUIForCatalog(*disk);
     read(&barcodes);
     read(std::make_unique<TavReportGenerator>().get());
-    for (const char *text : {"Camera data (EXIF)", "All levels", "Label on the sheet", "Copy"})
+    readOpenedBy([&] { QSRMovieContactSheet({at("clip.mov")}, window.get()).exec(); });
+    readOpenedBy([&] { KVPhotoContactSheet({at("photo.jpg")}, "Disk", window.get()).exec(); });
+    TavRenamer renamer;
+    renamer.tavRenameShowSettingsWindow({at("photo.jpg"), at("clip.mov")});
+    read(&renamer);
+    for (const char *text : {"Camera data (EXIF)", "All levels", "Label on the sheet", "Copy",
+             "Time in each frame", "Title and page number", "Rename 2 items"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

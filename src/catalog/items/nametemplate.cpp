@@ -125,6 +125,13 @@ NameTemplate::NameTemplate(const QString &text)
 
 QString NameTemplate::newItemName(const VextalItem &item, quint32 index, const QString &startNumber) const
 {
+    return newItemName(
+        item, index, startNumber, [&item](const NameVariable &variable) { return variable.value(item); });
+}
+
+QString NameTemplate::newItemName(
+    const VextalItem &item, quint32 index, const QString &startNumber, const ValueOf &valueOf) const
+{
     QString result;
     for (const auto &[text, variable] : m_parts) {
         if (!variable)
@@ -132,7 +139,7 @@ QString NameTemplate::newItemName(const VextalItem &item, quint32 index, const Q
         else if (variable->name == counter)
             result += newStartString(startNumber, index);
         else
-            result += fitForName(variable->value(item), variable->name == oldName);
+            result += fitForName(valueOf(*variable), variable->name == oldName);
     }
     const QString name = item.name();
     const QString meant = result.trimmed();

@@ -2,13 +2,14 @@
 
 #include "core/text/textid.h"
 
+#include <functional>
 #include <span>
 #include <vector>
 
 class VextalItem;
 
-// What a name template can hold, such as "[exif-model]". Menus list them in this order, with a separator between
-// the groups.
+// What a name template can hold, such as "[exif-model]". Menus list them in this order, with a separator
+// between the groups.
 struct NameVariable {
     enum Group { File, Photo, Xmp, Id3 };
 
@@ -24,8 +25,8 @@ struct NameVariable {
     static std::span<const NameVariable> all();
 };
 
-// Names for files, made from a text like "Trip_[index]_[exif-model]". The text is read once, so no value is taken
-// for another variable. Any thread.
+// Names for files, made from a text like "Trip_[index]_[exif-model]". The text is read once, so no value is
+// taken for another variable. Any thread.
 class NameTemplate {
 public:
     explicit NameTemplate(const QString &text);
@@ -33,6 +34,10 @@ public:
     // With the item's own extension. The counter is the start number plus the index, with as many digits as
     // people have typed. An item for which nothing is left keeps its name.
     QString newItemName(const VextalItem &item, quint32 index, const QString &startNumber) const;
+    // The same for whoever remembers the values of the item.
+    using ValueOf = std::function<QString(const NameVariable &)>;
+    QString newItemName(
+        const VextalItem &item, quint32 index, const QString &startNumber, const ValueOf &valueOf) const;
 
 private:
     struct Part {

@@ -1,0 +1,171 @@
+#include "mediatools/windows/renamer.h"
+
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/snapshot.h"
+#include "controls/dialogs/dialogparts.h"
+#include "controls/fields/namevariablemenu.h"
+#include "controls/fields/numbervalidators.h"
+#include "controls/look/itemicons.h"
+#include "controls/settings/settingspane.h"
+#include "controls/settings/settingswindow.h"
+#include "controls/widgets/colorbutton.h"
+#include "core/text/common.texts.h"
+#include "mediatools/renaming/batchrename.h"
+#include "mediatools/renaming/newnames.h"
+#include "mediatools/windows/renamer.texts.h"
+
+#include <QFormLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+TavRenamer::TavRenamer()
+    : ToolWindow({"renamerFrame"})
+    , m_column(new QVBoxLayout(this))
+    , m_template(new QLineEdit)
+    , m_startNumber(new QLineEdit("1"))
+    , m_exampleName(new QLabel)
+    , m_duplicateWarning(new QLabel)
+{
+    constexpr int templateWidth = 44, numberWidth = 10; // digits
+    auto *variables = new VXPopupButton("gear", Text::InsertNameVariable());
+    setupVariableMenu(*variables, NameVariable::Id3, *m_template);
+    m_template->setAccessibleName(Text::NameTemplateTitle());
+    m_template->setMinimumWidth(templateWidth * fontMetrics().horizontalAdvance('0'));
+    m_startNumber->setAccessibleName(Text::FirstNameNumber());
+    m_startNumber->setValidator(new VXNumberFormatter(m_startNumber));
+    m_startNumber->setFixedWidth(numberWidth * fontMetrics().horizontalAdvance('0'));
+    m_exampleName->setAccessibleName(Text::ExampleOfName());
+    m_exampleName->setTextFormat(Qt::PlainText);
+    m_exampleName->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+
+    auto *form = new QFormLayout;
+    form->setVerticalSpacing(8);
+    form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    form->addRow(Text::NameTemplateTitle.withColon(), sideBySide({m_template, variables}));
+    form->addRow(Text::FirstNameNumber.withColon(), m_startNumber);
+    form->addRow(Text::ExampleOfName.withColon(), m_exampleName);
+    form->addRow(QString(), m_duplicateWarning);
+    auto *buttons = new QDialogButtonBox;
+    m_rename = buttons->addButton(Text::Rename(), QDialogButtonBox::AcceptRole);
+    m_rename->setDefault(true);
+    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
+    m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
+    m_column->setSpacing(14);
+    m_column->setSizeConstraint(QLayout::SetFixedSize);
+    m_column->addLayout(form);
+    m_column->addWidget(buttons);
+
+    connect(buttons, &QDialogButtonBox::accepted, this, &TavRenamer::renameButtonHit);
+    connect(buttons, &QDialogButtonBox::rejected, this, &TavRenamer::databaseWillLoad);
+    for (QLineEdit *field : {m_template, m_startNumber}) {
+        connect(field, &QLineEdit::textChanged, this, &TavRenamer::updateExampleName);
+        connect(field, &QLineEdit::returnPressed, this, &TavRenamer::renameButtonHit);
+    }
+}
+
+TavRenamer &TavRenamer::singleton()
+{
+    static auto *const renamer = new TavRenamer;
+    return *renamer;
+}
+
+void TavRenamer::tavRenameShowSettingsWindow(const ItemList &items)
+{
+    m_items = VextalItem::deepCopyNoXMPOf(items);
+    if (m_items.isEmpty())
+        return;
+    m_seen = asSeen(m_items);
+    m_names = std::make_shared<NewNames>(m_items);
+    setWindowTitle(m_items.size() == 1 ? Text::Rename() : Text::RenameItems(m_items.size()));
+    showItems();
+    updateExampleName();
+    showGUI();
+    m_template->setFocus();
+    m_template->end(false);
+}
+
+void TavRenamer::showItems()
+{
+    delete m_heading;
+    m_heading = new QWidget;
+    m_heading->setLayout(dialogHeading(
+        iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items), Text::RenameNote()));
+    m_heading->layout()->setContentsMargins({});
+    m_column->insertWidget(0, m_heading);
+}
+
+// On other threads: a value may be in the files, and there may be many items.
+void TavRenamer::updateExampleName()
+{
+    const QString nameTemplate = m_template->text(), startNumber = m_startNumber->text();
+    m_rename->setEnabled(!nameTemplate.isEmpty());
+    if (nameTemplate.isEmpty() || m_items.isEmpty()) {
+        m_example.stop();
+        m_duplicates.stop();
+        m_exampleName->clear();
+        return m_duplicateWarning->clear();
+    }
+    m_example.start([=, this, item = m_items.first()](const LatestJob::IsWanted &) -> LatestJob::Answer {
+        const QString name = NameTemplate(nameTemplate).newItemName(*item, 0, startNumber);
+        return [this, name] { m_exampleName->setText(name); };
+    });
+    m_duplicates.start([=, this, names = m_names](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
+        const bool areThere = names->willCreateDuplicates(nameTemplate, startNumber, isWanted);
+        return [this, areThere] {
+            m_duplicateWarning->setText(areThere ? Text::NamesAreNotUnique() : QString());
+        };
+    });
+}
+
+void TavRenamer::renameButtonHit()
+{
+    if (m_template->text().isEmpty() || m_items.isEmpty())
+        return;
+    const ItemList items = m_items;
+    const ItemsAsSeen seen = m_seen;
+    databaseWillLoad();
+    if (seen.stillHold())
+        renameInBatch(items, m_template->text(), m_startNumber->text());
+}
+
+void TavRenamer::databaseWillLoad()
+{
+    hide();
+    m_example.stop();
+    m_duplicates.stop();
+    m_items.clear();
+    m_names.reset();
+    m_seen = {};
+}
+
+void TavRenamer::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        databaseWillLoad();
+    else
+        ToolWindow::keyPressEvent(event);
+}
+
+static bool takesNewName(const VextalItem &item)
+{
+    return canBeRenamedInBatch(item) && item.isEditable();
+}
+
+static void renameFiles(const ItemRequest &request)
+{
+    ItemList items;
+    std::ranges::copy_if(request.items, std::back_inserter(items),
+        [](const ItemRef &item) { return canBeRenamedInBatch(*item); });
+    TavRenamer::singleton().tavRenameShowSettingsWindow(items);
+}
+
+std::span<const ItemCommand> renamingCommands()
+{
+    static const ItemCommand rows[] = {
+        {"renameFiles", Text::MenuRenameFiles, MenuPart::Editing, any<canBeRenamedInBatch>, renameFiles,
+            any<takesNewName>},
+    };
+    return rows;
+}
