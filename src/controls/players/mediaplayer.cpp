@@ -12,10 +12,11 @@
 #include <QWidget>
 
 // A file that names others, such as a playlist under the name of a film, is refused.
+// The demuxer's offset makes camera films (MPEG-TS) seek to the very frame.
 static const QStringList usualOptions = {"--no-config", "--no-terminal", "--load-scripts=no", "--osc=no",
     "--ytdl=no", "--access-references=no", "--autoload-files=no", "--keep-open=yes", "--hr-seek=yes",
-    "--audio-fallback-to-null=yes", "--input-vo-keyboard=no", "--input-cursor=no",
-    "--input-ipc-client=fd://" + QString::number(platform::ChildProcess::socketOfChild)};
+    "--hr-seek-demuxer-offset=1", "--audio-fallback-to-null=yes", "--input-vo-keyboard=no",
+    "--input-cursor=no", "--input-ipc-client=fd://" + QString::number(platform::ChildProcess::socketOfChild)};
 
 MediaPlayer::MediaPlayer(QObject *parent)
     : QObject(parent)
