@@ -121,4 +121,5 @@ TEST_P(AnnouncedChanges, ADatabaseThatIsReadAgainShowsTheSameItems)
     EXPECT_GT(view().indexOfFirstVisibleItem(), 100);
 }
 
-INSTANTIATE_TEST_SUITE_P(Views, AnnouncedChanges, testing::Values(VXViewStyle::Icons, VXViewStyle::List));
+INSTANTIATE_TEST_SUITE_P(Views, AnnouncedChanges,
+    testing::Values(VXViewStyle::Icons, VXViewStyle::List, VXViewStyle::Details, VXViewStyle::Gallery));

@@ -11,6 +11,7 @@
 #include "metadata/ondisk/finderitem.h"
 #include "support/pictures.h"
 
+#include <QAbstractButton>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QUrl>
@@ -61,6 +62,10 @@ TEST_F(ViewerTest, StepsThroughWhatHasAPicture)
         EXPECT_EQ(viewer.currentItem()->name(), step.name);
         EXPECT_TRUE(eventually([&] { return showsWhole(step.name); }));
     }
+    viewer.findChild<QAbstractButton *>()->setFocus();
+    QTest::keyClick(viewer.findChild<QAbstractButton *>(), Qt::Key_Left);
+    EXPECT_EQ(viewer.currentItem()->name(), "1.jpg");
+    QTest::keyClick(&picture, Qt::Key_Right);
     QTest::keyClick(&picture, Qt::Key_Escape);
     EXPECT_FALSE(viewer.isVisible());
     EXPECT_EQ(view->indexOfFirstSelectedItem(), 2);
@@ -134,6 +139,23 @@ TEST_F(ViewerOverMainWindow, EntersAFolderAndStaysWithWhatIsLeft)
     remove("a/4.jpg");
     EXPECT_EQ(viewed(), "3.jpg");
     announce(Notify::CatalogWillUpdate, disk->token());
+    EXPECT_EQ(viewed(), "closed");
+}
+
+TEST_F(ViewerOverMainWindow, ClosesWhenItsItemGoesWithAFolderOrHasAnotherID)
+{
+    const ItemRef disk = addDisk();
+    const auto view = [&] {
+        show(disk);
+        window->showTavQuickLookForContentView(itemAt(disk, "a"));
+        EXPECT_EQ(viewed(), "1.jpg");
+    };
+    view();
+    announce(Notify::CatalogUpdated, disk->token()); // by another computer, which announced nothing before
+    EXPECT_EQ(viewed(), "closed");
+    view();
+    ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), itemAt(disk, "a")->itemSubID()), 0);
+    settle();
     EXPECT_EQ(viewed(), "closed");
 }
 

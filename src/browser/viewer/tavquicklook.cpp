@@ -98,6 +98,8 @@ void TavQuickLook::connectCockpit()
     onClick(m_cockpit->zoomIn, [this] { m_picture->scalePlus(); });
     onClick(m_cockpit->zoomOut, [this] { m_picture->scaleMinus(); });
     onClick(m_cockpit->close, [this] { close(); });
+    for (QWidget *control : m_cockpit->findChildren<QWidget *>())
+        control->installEventFilter(this);
     m_cockpit->rating->ratingChosen = [this](int stars) { run("setStarRating", stars); };
     QMenu *labels = m_cockpit->label->menu();
     connect(labels, &QMenu::aboutToShow, this, [this, labels] {
@@ -136,22 +138,33 @@ void TavQuickLook::offerCommands()
     Commands::offer(this, "goToPreviousItem", [this] { previousItem(); });
 }
 
+// Also with a folder above it, or among many, of which nobody is told one by one.
+static bool isDeleted(const pmrToken &item)
+{
+    return item.theClass == ItemClass::Item && !ItemReader(item.catID, item.catItemID);
+}
+
 void TavQuickLook::observeModel()
 {
     Notifications &center = Notifications::center();
     for (const QString &name : {Notify::RatingChanged, Notify::LabelChanged, Notify::ItemRenamed,
              Notify::MetadataChanged, Notify::ItemsMetadataChanged, Notify::LabelsChanged})
         center.observe(name, this, [this](const std::any &) { showValues(); });
-    // The items of an updated catalogue have other IDs, which may by now name other files.
-    for (const QString &name : {Notify::CatalogWillUpdate, Notify::ItemDeleted}) {
+    // The items of an updated catalogue have other IDs, which may by now name other files. Of an update by
+    // another computer only its end is announced.
+    for (const QString &name : {Notify::CatalogWillUpdate, Notify::CatalogUpdated, Notify::ItemDeleted}) {
         center.observe(name, this, [this](const std::any &object) {
             const auto *changed = std::any_cast<pmrToken>(&object);
-            if (!m_item || !changed)
-                return;
-            if (changed->theClass == ItemClass::Catalog && changed->catID == m_item->catalogID())
+            if (m_item && changed && changed->theClass == ItemClass::Catalog
+                && changed->catID == m_token.catID)
                 close();
-            else if (sameToken(*changed, m_token)) // the view hears of it in this turn too
-                RunLoop::after(
+        });
+    }
+    for (const QString &name : {Notify::ItemDeleted, Notify::BulkChangeDone}) {
+        center.observe(name, this, [this](const std::any &object) {
+            const auto *deleted = std::any_cast<pmrToken>(&object);
+            if (m_item && ((deleted && sameToken(*deleted, m_token)) || isDeleted(m_token)))
+                RunLoop::after( // the view hears of it in this turn too
                     0, this, [this] { showWhatTookItsPlace(); }, RunLoop::During::Always);
         });
     }
@@ -297,7 +310,7 @@ void TavQuickLook::wantPictures(bool forward)
 
 void TavQuickLook::showValues()
 {
-    if (!m_item)
+    if (!m_item || !view())
         return;
     m_cockpit->information->setText(m_item->objectInfoString());
     m_cockpit->rating->setRating(m_item->rating());
@@ -433,6 +446,16 @@ void TavQuickLook::showWhatTookItsPlace()
         close();
     else
         display(neighbours.first(), m_goesForward);
+}
+
+// People step through photos wherever the focus is; a button would hand it to its neighbour.
+bool TavQuickLook::eventFilter(QObject *control, QEvent *event)
+{
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    const bool steps = key == Qt::Key_Left || key == Qt::Key_Right;
+    if (steps)
+        step(key == Qt::Key_Right);
+    return steps || QWidget::eventFilter(control, event);
 }
 
 void TavQuickLook::keyPressEvent(QKeyEvent *event)

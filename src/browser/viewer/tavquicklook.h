@@ -36,6 +36,7 @@ public:
     void previousItem() { step(false); }
 
 protected:
+    bool eventFilter(QObject *control, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;

@@ -48,7 +48,7 @@ TavSlideShow::TavSlideShow(const ItemList &slides, const SlideShowSettings &sett
 void TavSlideShow::closeWhenItemsChange()
 {
     Notifications &center = Notifications::center();
-    for (const QString &name : {Notify::CatalogWillUpdate, Notify::ItemDeleted}) {
+    for (const QString &name : {Notify::CatalogWillUpdate, Notify::CatalogUpdated, Notify::ItemDeleted}) {
         center.observe(name, this, [this](const std::any &object) {
             const auto *changed = std::any_cast<pmrToken>(&object);
             const auto isInside = [changed](

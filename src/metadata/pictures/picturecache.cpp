@@ -156,7 +156,8 @@ void PictureCache::observeModel()
         loadAgain([](const Record &record) { return record.picture && record.picture->isThumbnail; });
     });
     // The items have other IDs afterwards.
-    for (const QString &name : {Notify::CatalogWillUpdate, Notify::DatabaseWillLoad})
+    for (const QString &name :
+        {Notify::CatalogWillUpdate, Notify::CatalogUpdated, Notify::DatabaseWillLoad})
         center.observe(name, this, [this](const std::any &) { clear(); });
 }
 
