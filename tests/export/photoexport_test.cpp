@@ -5,6 +5,7 @@
 #include "core/files/fileengine.h"
 #include "metadata/ondisk/finderitem.h"
 #include "support/alertanswers.h"
+#include "support/faultydisk.h"
 #include "support/pictures.h"
 
 #include <QDir>
@@ -68,7 +69,18 @@ TEST_F(PhotoExports, TellOnceWhatWentWrongAndLeaveNoHalfFile)
     settings.folder = folder.filePath("missing");
     EXPECT_FALSE(exportPhotosDoTheExport({photo("a.jpg"), photo("b.jpg")}, settings));
     EXPECT_EQ(messages.size(), 2);
+    EXPECT_TRUE(messages.last().contains(settings.folder)) << qPrintable(messages.last());
     EXPECT_FALSE(QDir(settings.folder).exists());
+}
+
+TEST_F(PhotoExports, GoOnWhenOneNameCannotBeHad)
+{
+    FaultyDisk disk;
+    disk.error = EINVAL; // a memory card's answer to "a:b"
+    disk.failAt = 1;
+    EXPECT_FALSE(exportPhotosDoTheExport({photo("a:b.jpg"), photo("c.jpg"), photo("d.jpg")}, settings));
+    EXPECT_EQ(exported().size(), 2);
+    EXPECT_EQ(messages.size(), 1);
 }
 
 TEST_F(PhotoExports, PutTheVeryJpegIntoAPdfDocument)

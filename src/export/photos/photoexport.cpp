@@ -3,6 +3,7 @@
 #include "catalog/items/itemjob.h"
 #include "catalog/items/nametemplate.h"
 #include "catalog/items/vextalitem.h"
+#include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
@@ -46,6 +47,12 @@ bool isStopped()
     return VXModalProgress::sharedProgress().userDidCancel();
 }
 
+// Somebody else has taken the name, or the volume cannot have it. The next photo may do better.
+bool isAboutName(int error)
+{
+    return error == EEXIST || error == EINVAL || error == EILSEQ || error == ENAMETOOLONG;
+}
+
 // Counts the photos as they are listed, though one catalogue is exported after the other. Those whose medium
 // has yet to be asked for come last, and do not count when it is not there.
 class Numbering {
@@ -84,6 +91,7 @@ public:
     }
 
     FileWork workFor(const VextalItem &item, const QString &path);
+    int folderError() const { return m_folderError; }
 
 private:
     QByteArray pictureOf(const QString &path);
@@ -95,7 +103,7 @@ private:
     Numbering m_numbering;
     FreeNames m_names;
     QSemaphore m_decoders; // each takes the memory of a whole photo
-    std::atomic<int> m_folderError = Result::Ok; // of a full disk, say, which all later photos would meet too
+    std::atomic<int> m_folderError = Result::Ok; // of a full disk, say, which ends the run
 };
 
 FileWork PhotoExportRun::workFor(const VextalItem &item, const QString &path)
@@ -153,8 +161,8 @@ Result PhotoExportRun::addPreset(QByteArray &picture) const
 
 Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
 {
-    if (const int error = m_folderError)
-        return error;
+    if (m_folderError)
+        return Result::Cancelled;
     QByteArray picture = pictureOf(path);
     if (isStopped())
         return Result::Cancelled; // some formats take so long that people would not wait for them
@@ -165,11 +173,13 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
         const PhotoTags tags = readPhotoTags(picture);
         picture = pdfPageOfJpeg(picture, tags.iccProfile, tags.xmpPacket);
     }
-    if (const Result error = feSaveFileItself(target, picture, false)) {
-        if (error != EEXIST) // somebody else has taken just this name
-            m_folderError = error;
-        return error;
+    const Result error = feSaveFileItself(target, picture, false);
+    if (error && !isAboutName(error)) {
+        m_folderError = error;
+        return Result::Cancelled;
     }
+    if (error)
+        return error;
     return presetError; // without its preset a photo is better than none
 }
 }
@@ -177,6 +187,9 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
 bool exportPhotosDoTheExport(const ItemList &items, const PhotoExport &settings)
 {
     PhotoExportRun run(items, settings);
-    return runOnFiles(items, {.title = Text::ExportPhotos, .operation = Text::ToExportPhoto},
+    const bool isComplete = runOnFiles(items, {.title = Text::ExportPhotos, .operation = Text::ToExportPhoto},
         [&run](const VextalItem &item, const QString &path) { return run.workFor(item, path); });
+    if (const int error = run.folderError())
+        ioErrorNameRef(Text::ToExportPhotos, error, settings.folder);
+    return isComplete;
 }

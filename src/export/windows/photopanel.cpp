@@ -25,6 +25,7 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDir>
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -61,7 +62,8 @@ static QComboBox *menuOf(const QStringList &titles)
 
 static QString usualFolder()
 {
-    return QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
+    const QString desktop = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
+    return fePathIsFolder(desktop) ? desktop : QDir::homePath();
 }
 
 static QStringList profileNames()

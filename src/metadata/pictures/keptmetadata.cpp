@@ -9,6 +9,7 @@
 #include "metadata/xmp/xmpsidecar.h"
 
 #include <algorithm>
+#include <map>
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
@@ -76,7 +77,7 @@ bool staysInXmp(const Exiv2::Xmpdatum &property, const PictureOrder &order)
     }
     // How the pixels were developed, what they were made from, and what other programs keep behind them.
     if (isOneOf(schema, {"crs", "xmpMM", "xmpNote", "GCamera", "Container", "hdrgm", "xmpGImg"})
-        || path.rfind("Thumbnails", 0) == 0)
+        || path.rfind("Thumbnails", 0) == 0 || path.rfind("DocumentAncestors", 0) == 0)
         return false;
     return order.keepsIptc && (order.keepsExif || !isPosition(path));
 }
@@ -86,6 +87,22 @@ std::string propertyOf(const Exiv2::Xmpdatum &value)
 {
     const std::string path = value.tagName();
     return value.groupName() + '.' + path.substr(0, path.find_first_of("[/"));
+}
+
+// JPEG files have one segment for all of it. What is longest stays behind, so that the rest goes along.
+void shortenForJpeg(Exiv2::XmpData &data)
+{
+    constexpr size_t roomInSegment = 65'000;
+    std::string packet;
+    while (!data.empty() && Exiv2::XmpParser::encode(packet, data) == 0 && packet.size() > roomInSegment) {
+        std::map<std::string, size_t> lengths;
+        for (const Exiv2::Xmpdatum &value : data)
+            lengths[propertyOf(value)] += value.key().size() + size_t(value.size());
+        const auto longest = std::ranges::max_element(
+            lengths, {}, [](const auto &property) { return property.second; });
+        TavLog(QString("An exported picture has no room for %1.").arg(longest->first.c_str()));
+        eraseWhere(data, [&](const auto &value) { return propertyOf(value) == longest->first; });
+    }
 }
 
 void replaceWith(const Exiv2::XmpData &later, Exiv2::XmpData &data)
@@ -210,7 +227,10 @@ QByteArray KeptMetadata::into(const QByteArray &file) const
         for (const Exiv2::Exifdatum &tag : m_data->exif)
             image->exifData().add(tag);
         image->setIptcData(m_data->iptc);
-        image->setXmpData(m_data->xmp);
+        Exiv2::XmpData xmp = m_data->xmp;
+        if (image->imageType() == Exiv2::ImageType::jpeg)
+            shortenForJpeg(xmp);
+        image->setXmpData(xmp);
         image->writeMetadata();
         Exiv2::BasicIo &io = image->io();
         const Exiv2::DataBuf result = (io.open(), io.seek(0, Exiv2::BasicIo::beg), io.read(long(io.size())));

@@ -66,6 +66,25 @@ TEST(ExportedPictures, TakeAlongWhatPeopleWantAndNothingOfTheOldPixels)
     }
 }
 
+// A JPEG file has little room for them.
+TEST(ExportedPictures, LoseOnlyTheTextThatIsTooLong)
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("photo.jpg");
+    writeFile(photo, savedAs(quarteredPicture(64, 48), "jpg"));
+    writeFile(folder.filePath("photo.xmp"),
+        R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+<rdf:Description rdf:about="" xmlns:photoshop="http://ns.adobe.com/photoshop/1.0/" photoshop:City="Bremen"
+ photoshop:History=")"
+            + QByteArray(70'000, 'x') + "\"/></rdf:RDF></x:xmpmeta>");
+    for (const auto format : {PictureFormat::Jpeg, PictureFormat::Png}) {
+        const QByteArray file = imageDataFromFile(photo, {.format = format, .keepsIptc = true});
+        const std::string told = toldByTool(folder, file);
+        EXPECT_THAT(told, testing::HasSubstr("Bremen"));
+        EXPECT_EQ(told.find("xxxx") != std::string::npos, format == PictureFormat::Png);
+    }
+}
+
 TEST(ExportedPictures, HaveTheColorsAndMarksThatAreWanted)
 {
     const QTemporaryDir folder;
