@@ -1,3 +1,4 @@
+#include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "export/sheets/moviesheets.h"
@@ -45,6 +46,7 @@ protected:
     MovieSheets sheets;
     QStringList messages;
     const Installed<AlertAnswers> people{[this](const Alert &alert) {
+        EXPECT_FALSE(VXModalProgress::sharedProgress().isVisible()); // it would lie above the alert
         messages << alert.message + alert.information;
         return AlertAnswer::FirstButton;
     }};

@@ -75,19 +75,37 @@ private:
     QString m_name;
 };
 
+// Where an item begins on the bar of its job.
+class StepsOfItem : public Progress {
+public:
+    StepsOfItem(Progress &job, quint64 before)
+        : m_job(job)
+        , m_before(before)
+    {
+    }
+    bool isCancelled() const override { return m_job.isCancelled(); }
+    void cancel() override { m_job.cancel(); }
+    void setDone(quint64 step) override { m_job.setDone(m_before + step); }
+
+private:
+    Progress &m_job;
+    const quint64 m_before;
+};
+
 class ItemJobRun {
 public:
     ItemJobRun(const ItemJob &job, qsizetype total, JobFailures &failures)
         : m_job(job)
         , m_failures(failures)
-        , m_progress({.title = job.title(), .total = quint64(total)}, job.secondsUntilPanel)
+        , m_progress({.title = job.title(), .total = quint64(total) * quint64(job.stepsOfItem)},
+              job.secondsUntilPanel)
     {
         Notifications::center().observe(Notify::CatalogUpdated, &m_observer,
             [this](const std::any &catalog) { m_updated << std::any_cast<pmrToken>(catalog).catID; });
     }
 
     // False: the job ends here.
-    bool run(const CatalogBatch &batch, const ItemWork &work);
+    bool run(const CatalogBatch &batch, const SteppedWork &work);
     bool run(const CatalogBatch &batch, const FileWorkFor &workFor);
     qsizetype succeeded() const { return m_succeeded; }
 
@@ -100,7 +118,8 @@ private:
     bool toldOfUpdate(quint32 catalog) const;
     void showProgress(const VextalItem &next);
     bool isOutOfReach(const VextalItem &item); // and counts as a failure
-    int workOn(VextalItem &item, const ItemWork &work);
+    int workOn(VextalItem &item, const SteppedWork &work);
+    quint64 stepsPassed() const { return m_passed * quint64(m_job.stepsOfItem); }
     void count(const VextalItem &item, const QString &path, int result);
 
     const ItemJob &m_job;
@@ -125,7 +144,7 @@ ItemJobRun::Beginning ItemJobRun::begin(const CatalogBatch &batch)
     return batch.seen.stillHold() ? Beginning::Works : Beginning::EndsJob;
 }
 
-bool ItemJobRun::run(const CatalogBatch &batch, const ItemWork &work)
+bool ItemJobRun::run(const CatalogBatch &batch, const SteppedWork &work)
 {
     if (const Beginning beginning = begin(batch); beginning != Beginning::Works)
         return beginning == Beginning::PassesOver;
@@ -162,7 +181,7 @@ void ItemJobRun::showProgress(const VextalItem &next)
     if (m_job.thread == ItemJob::Thread::Main && !m_nextReport.hasExpired())
         return;
     m_progress.setItemName(next.name());
-    m_progress.setDone(m_passed);
+    m_progress.setDone(stepsPassed());
     m_nextReport.setRemainingTime(betweenReports);
 }
 
@@ -175,14 +194,15 @@ bool ItemJobRun::isOutOfReach(const VextalItem &item)
     return true;
 }
 
-int ItemJobRun::workOn(VextalItem &item, const ItemWork &work)
+int ItemJobRun::workOn(VextalItem &item, const SteppedWork &work)
 {
     if (isOutOfReach(item))
         return Result::WritePermission;
     const QString path = m_job.files == ItemJob::Files::Untouched ? QString() : m_finder.path(item);
+    StepsOfItem steps(m_progress, stepsPassed());
     const int result = m_job.thread == ItemJob::Thread::Main
-        ? work(item, path)
-        : runJob(m_progress, [&](Progress &) { return work(item, path); });
+        ? work(item, path, steps)
+        : runJob(m_progress, [&](Progress &) { return work(item, path, steps); });
     count(item, path, result);
     return result;
 }
@@ -344,6 +364,12 @@ bool runBatches(const ItemList &items, const ItemJob &job, const Work &work)
 }
 
 bool runOnItems(const ItemList &items, const ItemJob &job, const ItemWork &work)
+{
+    return runOnItems(
+        items, job, [&work](VextalItem &item, const QString &path, Progress &) { return work(item, path); });
+}
+
+bool runOnItems(const ItemList &items, const ItemJob &job, const SteppedWork &work)
 {
     return runBatches(items, job, work);
 }

@@ -26,6 +26,7 @@ struct ItemJob {
     QString notification = {}; // that the work posts for each item; many of them become one BulkChange
     qsizetype mostOneByOne = 5; // more are many
     double secondsUntilPanel = PanelProgress::usualDelay;
+    int stepsOfItem = 1; // that SteppedWork reports, when one item takes long
 };
 
 // Answers a result code and shows no alert. The path is null for Files::Untouched; its file may be missing.
@@ -37,6 +38,10 @@ using ItemWork = std::function<int(VextalItem &item, const QString &path)>;
 // and so does an update, after which the IDs are those of other items. A failure does not: people hear of all
 // of them in one message at the end. True when every item was done. Main thread.
 bool runOnItems(const ItemList &items, const ItemJob &job, const ItemWork &work);
+
+// The same for work that tells which step of the item it has reached, and asks between them whether to stop.
+using SteppedWork = std::function<int(VextalItem &item, const QString &path, Progress &steps)>;
+bool runOnItems(const ItemList &items, const ItemJob &job, const SteppedWork &work);
 
 // What is done about one of many files that are changed several at once.
 struct FileWork {

@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/media/mediainfo.h"
 #include "core/files/fileengine.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/pref.h"
@@ -28,7 +29,11 @@ bool canMakeContactSheetForFilenameSuffix(const QString &suffix)
 
 bool canMakeContactSheetForItem(const VextalItem &item)
 {
-    return !item.itemIsFolder() && canMakeContactSheetForFilenameSuffix(item.fileNameSuffix());
+    if (item.itemIsFolder())
+        return false;
+    const std::optional<tmMediaInfo> info = item.copyMediaInfoRecord();
+    return canMakeContactSheetForFilenameSuffix(item.fileNameSuffix())
+        || (info && info->tmmiType == MediaType::QuickTime);
 }
 
 static QByteArray encoded(const QImage &sheet, SheetFormat format)
@@ -58,8 +63,7 @@ static Result writeSheet(const QByteArray &picture, const QString &movie, const 
     return feSaveFileItself(FreeNames(folder).take(name, extension), picture, false);
 }
 
-static Result buildVideoContactSheet(
-    const QString &movie, const MovieSheets &settings, const std::function<bool(int)> &goesOn)
+static Result buildVideoContactSheet(const QString &movie, const MovieSheets &settings, Progress &frames)
 {
     if (!feFileExists(movie))
         return Result::FileNotFound;
@@ -70,24 +74,22 @@ static Result buildVideoContactSheet(
         return error;
     if (!engine.canReallyGetAThumbnail())
         return Result::CannotReadPicture;
-    const QImage sheet = contactSheetImage(engine, movie, settings.look, goesOn);
+    const QImage sheet = contactSheetImage(engine, movie, settings.look, [&frames](int frame) {
+        frames.setDone(quint64(frame));
+        return !frames.isCancelled();
+    });
+    if (frames.isCancelled())
+        return Result::Cancelled;
     const QByteArray picture = sheet.isNull() ? QByteArray() : encoded(sheet, settings.format);
     return picture.isEmpty() ? Result(Result::CannotReadPicture) : writeSheet(picture, movie, settings);
 }
 
 bool makeMovieSheets(const ItemList &movies, const MovieSheets &settings)
 {
-    const int frames = settings.look.rows * settings.look.columns;
-    PanelProgress progress(
-        {Text::MakingMovieSheets(), Text::ReadingFrames, quint64(movies.size()) * quint64(frames)});
-    quint64 begun = 0;
-    return runOnItems(movies, {.title = Text::MakingMovieSheets, .operation = Text::ToMakeMovieSheet},
-        [&](VextalItem &, const QString &path) {
-            const quint64 before = begun++ * quint64(frames);
-            const Result result = buildVideoContactSheet(path, settings, [&](int frame) {
-                progress.setDone(before + quint64(frame));
-                return !progress.isCancelled();
-            });
-            return progress.isCancelled() ? int(Result::Cancelled) : int(result);
-        });
+    const ItemJob job = {.title = Text::MakingMovieSheets,
+        .operation = Text::ToMakeMovieSheet,
+        .stepsOfItem = settings.look.rows * settings.look.columns};
+    return runOnItems(movies, job, [&settings](VextalItem &, const QString &path, Progress &frames) {
+        return int(buildVideoContactSheet(path, settings, frames));
+    });
 }

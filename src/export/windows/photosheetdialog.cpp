@@ -76,7 +76,8 @@ KVPhotoContactSheet::KVPhotoContactSheet(const ItemList &items, const QString &t
 static QStringList photoSheetOrders()
 {
     return {Text::Name(), Text::Size(), Text::Created(), Text::Modified(), Text::Path(), Text::Kind(),
-        Text::Rating(), Text::Comment(), Text::Label(), Text::CaptureDate(), Text::Duration()};
+        Text::Rating(), Text::Comment(), Text::Label(), Text::CaptureDate(), Text::Duration(),
+        Text::CatalogOrder()};
 }
 
 QWidget *KVPhotoContactSheet::settings()
