@@ -4,6 +4,7 @@
 #include "browser/sourcelist/catalogselector.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/programend.h"
+#include "cataloging/schedules/autoupdateengine.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/customalert.h"
@@ -58,6 +59,7 @@ struct EngineHooks {
     WordServices words = {};
     Installed<VXAlbumsManager> albums = {};
     VXSmartFoldersManager smartFolders = {};
+    Installed<KVAutoUpdateCatalogEngine> updater = {};
     Installed<EndOfApplication> end{program};
     Installed<ShortSound> sound = {};
     Installed<ProgramWindows> windows{program};

@@ -8,6 +8,7 @@
 #include "browser/viewer/viewer.texts.h"
 #include "browser/views/views.texts.h"
 #include "cataloging/windows/ejectmenu.h"
+#include "cataloging/windows/schedules.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemmenus.h"
 #include "inspector/commands/commands.texts.h"
@@ -54,6 +55,7 @@ static const Menu menus[] = {
             {Text::MenuNewAlbumGroup, "newAlbumGroupAction"},
             separator,
             {Text::MenuUpdateCatalog, "updateCatalogsAction", "Ctrl+U"},
+            {Text::MenuUpdateAutomatically, "addCatalogForAutoUpdate"},
             {Text::MenuReconnectCatalog, "reconnectCatalog"},
             {Text::MenuEject, "ejectVolume", "Ctrl+E"},
             {Text::MenuReloadDatabase, "relodDatabase"},

@@ -9,6 +9,8 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/cataloglookups.h"
 #include "cataloging/cataloging.h"
+#include "cataloging/volumes/mountcache.h"
+#include "cataloging/volumes/reconnecting.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
@@ -77,8 +79,11 @@ static void catalogDisk(AppDelegate &, const BusCall &call)
 static void updateCatalog(AppDelegate &, const BusCall &call)
 {
     const ItemRef item = Script::itemOf(call.argument<QString>(0));
-    call.reply(item && item->isCatalog() ? int(caDoUpdate(item->catalogID(), true, false))
-                                         : Result::UpdateNoCatalog);
+    if (!item || !item->isCatalog())
+        return call.reply(int(Result::UpdateNoCatalog));
+    if (!soIsVolumeForCatalogOnline(item->catalogID()))
+        mountAVolumeFromCatalog(item->catalogID());
+    call.reply(int(caDoUpdate(item->catalogID(), true, false)));
 }
 
 static int changeDatabaseFolder(const QString &path)

@@ -7,7 +7,9 @@
 #include "app/shell/shell.texts.h"
 #include "app/shell/whatsnew.h"
 #include "browser/smartfoldercommands.h"
+#include "cataloging/windows/autoupdatewindow.h"
 #include "cataloging/windows/batchwindow.h"
+#include "cataloging/windows/schedules.texts.h"
 #include "editing/commands/editorcommands.h"
 #include "editing/commands/metadatacommands.h"
 #include "editing/commands/refreshcommands.h"
@@ -47,6 +49,7 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::row<VXPreferencesWindowContoller>("openPreferences"),
         ToolWindowList::row<TavExpertPrefsController>("openExpertPreferences"),
         ToolWindowList::row<CBatchCatalogController>("openBatchCataloging"),
+        ToolWindowList::row<KVAutoUpdateController>("showAutoUpdateGUI", Text::MenuAutomaticUpdates),
         ToolWindowList::row<QSRFindDuplicatesController>("openFindDuplicates"),
         ToolWindowList::toggle<QSRKeywordsController>("showKeywords", Text::MenuKeywords),
         ToolWindowList::toggle<QSRPeopleController>("showPersonList", Text::MenuPeople),

@@ -1,4 +1,4 @@
-#include "platform/childprocess.h"
+#include "platform/gio/giocalls.h"
 #include "platform/volumes.h"
 #include "platform/volumetable.h"
 
@@ -6,14 +6,10 @@
 
 namespace platform {
 
-int mountShare(const QString &url)
+int mountShare(const QString &url, const QString &user, const QString &password)
 {
-    constexpr int patienceMs = 15000;
     if (!volumeTablePath().isEmpty())
         return mountInTable(url);
-    const QString program = findProgram("gio");
-    if (program.isNull())
-        return ENOSYS;
-    return runChild(program, {"mount", "--", url}, patienceMs).exitCode == 0 ? 0 : EHOSTUNREACH;
+    return gioCalls() ? gioCalls()->mountShare(url, user, password) : ENOSYS;
 }
 }

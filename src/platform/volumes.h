@@ -47,8 +47,9 @@ bool isSolidState(const QString &device); // "/dev/sda1" or "sda1"
 // device needs to write what is pending.
 [[nodiscard]] int ejectVolume(const QString &mountPath);
 
-// Asks the desktop for a share, with the password it keeps: 0 or errno. Waits for the server's answer.
-[[nodiscard]] int mountShare(const QString &url);
+// Asks the desktop for a share: 0 or errno. Without a password, one that the desktop keeps itself counts.
+// Waits for the server's answer.
+[[nodiscard]] int mountShare(const QString &url, const QString &user = {}, const QString &password = {});
 
 // Calls back on the context's thread, which must be this one, with the mount paths that came and went;
 // ends with the context object.

@@ -12,6 +12,8 @@
 #include "browser/viewsettings/viewsettingspanes.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/presetsengine.h"
+#include "cataloging/schedules/autoupdateengine.h"
+#include "cataloging/windows/autoupdatewindow.h"
 #include "cataloging/windows/batchwindow.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "cataloging/windows/checkdoubles.h"
@@ -245,8 +247,11 @@ TEST_F(ShownTexts, OfSettings)
     TavExpertPrefsController expert;
     IgnoreListEditor lists;
     CBatchCatalogController batch;
+    const Installed<KVAutoUpdateCatalogEngine> updater;
+    KVAutoUpdateController automatic;
     VXInspectorSettingsController inspected;
-    for (QWidget *tool : std::initializer_list<QWidget *>{&preferences, &expert, &lists, &batch, &inspected})
+    for (QWidget *tool :
+        std::initializer_list<QWidget *>{&preferences, &expert, &lists, &batch, &automatic, &inspected})
         read(tool);
     readOpenedBy([&] {
         VXInspector inspector;

@@ -34,6 +34,13 @@ TEST(SmallXml, ReadsBackWhatItWrote)
     PMRStringAppendXMLTagUInt64(text, ~quint64(0), "size");
     EXPECT_EQ(text, "<name>R&B <live></name>\n<none></none>\n<size>18446744073709551615</size>\n");
     EXPECT_EQ(PMRStringSimpleXMLParserFindData(text, "name"), "R&B <live>");
+
+    text.clear();
+    appendXMLTag(text, "name", "R&B");
+    appendXMLTag(text, "none", QString());
+    appendXMLTagWithBOOL(text, "flag", true);
+    EXPECT_EQ(text, "\t<name>R&B</name>\n\t<none></none>\n\t<flag>YES</flag>\n");
+    EXPECT_TRUE(XMLTagContentBOOL(text, "flag"));
 }
 
 TEST(SmallXml, FindsAttributesAndLaterElements)

@@ -1,6 +1,7 @@
 #include "app/shell/logconsole.h"
 
 #include "app/shell/shell.texts.h"
+#include "controls/displays/logview.h"
 #include "controls/look/colorview.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settingswindow.h"
@@ -14,36 +15,16 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QFile>
-#include <QFontDatabase>
-#include <QPlainTextEdit>
 #include <QPointer>
 #include <QPushButton>
-#include <QScrollBar>
-#include <QStringDecoder>
 #include <atomic>
-
-// Without the characters that are cut in two at either end.
-static QString endOfLog(QFile &file)
-{
-    constexpr qint64 mostBytes = 256'000;
-    file.seek(qMax<qint64>(0, file.size() - mostBytes));
-    const QByteArray bytes = file.read(mostBytes);
-    const auto start = std::ranges::find_if(bytes, [](char byte) { return (byte & 0xC0) != 0x80; });
-    return QStringDecoder(QStringDecoder::Utf8).decode(QByteArrayView(start, bytes.end()));
-}
 
 TavLogConsole::TavLogConsole()
     : ToolWindow(keys)
-    , m_logView(new QPlainTextEdit)
+    , m_logView(new LogView(256'000))
 {
     using namespace std::chrono_literals;
     setWindowTitle(Text::ConsoleTitle());
-    m_logView->setReadOnly(true);
-    m_logView->setFrameShape(QFrame::NoFrame);
-    m_logView->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
-    m_logView->setPlaceholderText(Text::LogIsEmpty());
-    m_logView->document()->setDocumentMargin(12);
-
     QLayout *buttons = buttonLine({bound(new QCheckBox(Text::WriteAllMessagesToLog()), Prefs::loggerActive)},
         {plainButton(Text::RevealLog(), [] { platform::revealFiles({tavLogFilePath()}); }),
             plainButton(Text::ClearLog(), [this] { clearLog(); })});
@@ -96,11 +77,8 @@ void TavLogConsole::hideEvent(QHideEvent *)
 
 void TavLogConsole::loadLogFile()
 {
-    QFile file(tavLogFilePath());
-    m_lastLogFileSize = quint64(file.size());
-    m_logView->setPlainText(file.open(QFile::ReadOnly) ? endOfLog(file) : QString());
-    m_logView->moveCursor(QTextCursor::End);
-    m_logView->verticalScrollBar()->triggerAction(QScrollBar::SliderToMaximum);
+    m_lastLogFileSize = tavLogFileSize();
+    m_logView->showEndOf(tavLogFilePath());
 }
 
 void TavLogConsole::clearLog()

@@ -4,7 +4,7 @@
 
 #include <QTimer>
 
-class QPlainTextEdit;
+class LogView;
 
 // Shows the end of the log file, and follows it while it grows.
 class TavLogConsole : public ToolWindow {
@@ -22,7 +22,7 @@ private:
     void loadLogFile();
     void clearLog();
 
-    QPlainTextEdit *m_logView;
+    LogView *m_logView;
     QTimer m_reloadSoon; // many lines make one reload
     QTimer m_refreshTimer; // for the lines of other processes
     quint64 m_lastLogFileSize = 0;

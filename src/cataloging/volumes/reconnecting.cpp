@@ -23,6 +23,7 @@
 #include <QDeadlineTimer>
 #include <QHash>
 #include <QUrl>
+#include <mutex>
 
 static bool isLocked(const Catalog &catalog)
 {
@@ -30,47 +31,94 @@ static bool isLocked(const Catalog &catalog)
 }
 
 // Catalogues come from anywhere, so only a share of a file server counts.
-static QString serverAddress(const Catalog &catalog)
+QString fileServerAddress(const QString &text)
 {
     static const QStringList servers{"smb", "nfs", "afp", "sftp", "ssh", "ftp", "ftps", "dav", "davs"};
-    for (quint32 field : {CatalogField::VolumeAlias, CatalogField::MountInformation}) {
-        const QUrl address(QString::fromUtf8(catalog.field(field)), QUrl::StrictMode);
-        if (servers.contains(address.scheme()) && !address.host().isEmpty())
-            return address.toString(QUrl::FullyEncoded);
-    }
-    return {};
+    const QUrl address(text);
+    if (!servers.contains(address.scheme()) || address.host().isEmpty())
+        return {};
+    return address.toString(QUrl::FullyEncoded | QUrl::RemovePassword);
 }
 
-// The desktop tells of a share some moments after it has mounted it.
-static QHash<QString, QDeadlineTimer> sharesJustMounted;
-
-static QString shareKey(const QString &address)
+QString mountAddressOfCatalog(quint32 id)
 {
-    return QUrl(address).toString(QUrl::RemoveUserInfo | QUrl::StripTrailingSlash).toLower();
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return {};
+    // What people have typed; until then it is only the server's name.
+    const QString typed =
+        fileServerAddress(QString::fromUtf8(catalog->field(CatalogField::MountInformation)));
+    return typed.isNull() ? fileServerAddress(QString::fromUtf8(catalog->field(CatalogField::VolumeAlias)))
+                          : typed;
+}
+
+namespace {
+// The desktop tells of a share some moments after it has mounted it, and on another thread.
+class SharesJustMounted {
+public:
+    void add(const QString &address)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_until.insert(keyOf(address), QDeadlineTimer(std::chrono::minutes(1)));
+    }
+    void remove(const QString &address)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_until.remove(keyOf(address));
+    }
+    bool contains(const QString &address)
+    {
+        const std::lock_guard lock(m_mutex);
+        return !m_until.value(keyOf(address)).hasExpired();
+    }
+
+private:
+    static QString keyOf(const QString &address)
+    {
+        return QUrl(address).toString(QUrl::RemoveUserInfo | QUrl::StripTrailingSlash).toLower();
+    }
+
+    std::mutex m_mutex;
+    QHash<QString, QDeadlineTimer> m_until;
+};
+}
+
+static SharesJustMounted &sharesJustMounted()
+{
+    static SharesJustMounted shares;
+    return shares;
 }
 
 bool wasJustMountedForACatalog(const QString &mountPath)
 {
     const std::optional<platform::Volume> volume = platform::volumeOf(mountPath);
-    return volume && !sharesJustMounted.value(shareKey(volume->remountUrl)).hasExpired();
+    return volume && sharesJustMounted().contains(volume->remountUrl);
 }
 
-void mountAVolumeFromCatalog(quint32 id)
+int mountShareForACatalog(const QString &address, const QString &user, const QString &password)
 {
-    const CatalogRef catalog = CatalogList::singleton().find(id);
-    const QString address = catalog ? serverAddress(*catalog) : QString();
-    if (address.isEmpty() || Prefs::ignoreAutoMount.get())
-        return;
-    if (const int error = platform::mountShare(address))
-        TavLog(formatText(" error in mountAVolumeFromCatalog: %@", {qt_error_string(error)}));
+    sharesJustMounted().add(address);
+    const int error = platform::mountShare(address, user, password);
+    if (error)
+        sharesJustMounted().remove(address);
     else
-        sharesJustMounted.insert(shareKey(address), QDeadlineTimer(std::chrono::minutes(1)));
+        sharesJustMounted().add(address); // it may have taken a while
+    return error;
+}
+
+void mountAVolumeFromCatalog(quint32 catalog)
+{
+    const QString address = mountAddressOfCatalog(catalog);
+    if (address.isNull() || Prefs::ignoreAutoMount.get())
+        return;
+    if (const int error = mountShareForACatalog(address, {}, {}))
+        TavLog(formatText(" error in mountAVolumeFromCatalog: %@", {qt_error_string(error)}));
 }
 
 static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)
 {
     VolumeOfCatalog found = findVolumeOfCatalog(catalog);
-    if (found.path.isNull()) {
+    if (found.path.isNull() && mayAsk) {
         mountAVolumeFromCatalog(catalog);
         found = findVolumeOfCatalog(catalog);
     }

@@ -6,13 +6,19 @@
 
 // A file server whose address the catalogue knows, unless `ignoreAutoMount` forbids it.
 void mountAVolumeFromCatalog(quint32 catalog);
-bool wasJustMountedForACatalog(const QString &mountPath); // by that function, and not by people
+// The address of that server, without a password; null when the catalogue knows none. Any thread.
+QString mountAddressOfCatalog(quint32 catalog);
+QString fileServerAddress(const QString &text); // the same, when the text is such an address
+// Mounts such an address: 0 or errno. Any thread that may wait for a server.
+[[nodiscard]] int mountShareForACatalog(const QString &address, const QString &user, const QString &password);
+bool wasJustMountedForACatalog(const QString &mountPath); // by these functions, and not by people
 
 // Where the catalogue's volume is mounted, by now; null when people did not bring it.
 QString pleaseInsert(quint32 catalog);
 
 // The same for an update, which replaces what the catalogue knows by what lies there. A volume that only
-// looks like the right one takes part when people say so, and never when they may not be asked.
+// looks like the right one takes part when people say so, and never when they may not be asked: then nothing
+// is mounted either, which may take long.
 QString volumeForUpdate(quint32 catalog, bool mayAsk);
 // Whether the mounted volume is beyond doubt that of the catalogue. What people answer holds until the
 // volumes change. Without `mayAsk` on any thread.

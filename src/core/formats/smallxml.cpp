@@ -112,3 +112,13 @@ void PMRStringAppendXMLTagUInt64(QString &m, quint64 n, const QString &tag)
 {
     PMRStringAppendXMLTag(m, QString::number(n), tag);
 }
+
+void appendXMLTag(QString &s, const QString &tag, const QString &value)
+{
+    PMRStringAppendXMLTag(s += '\t', value, tag);
+}
+
+void appendXMLTagWithBOOL(QString &s, const QString &tag, bool value)
+{
+    appendXMLTag(s, tag, value ? "YES" : "NO");
+}

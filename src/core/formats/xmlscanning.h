@@ -16,6 +16,9 @@ void PMRStringSimpleXMLParserForEachItemCanModify(
     QString &text, const QString &tag, const std::function<bool(QString &element)> &handler);
 void PMRStringAppendXMLTag(QString &m, const QString &value, const QString &tag);
 void PMRStringAppendXMLTagUInt64(QString &m, quint64 n, const QString &tag);
+// The same, indented by a tab.
+void appendXMLTag(QString &s, const QString &tag, const QString &value);
+void appendXMLTagWithBOOL(QString &s, const QString &tag, bool value); // YES or NO, as XMLTagContentBOOL()
 
 QString XMLTagContent(const QString &s, const QString &tag);
 QString XMLTagContentWithTag(const QString &s, const QString &tag);

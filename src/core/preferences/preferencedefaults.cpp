@@ -9,7 +9,7 @@
 // here.
 
 static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusicBrainz", "catAudioReadISRC",
-    "mainWindowMapState", "catAudioCoverArt", "largeCatalogs7", "placesAutoAdd", "autoUpdaterRunParallel"};
+    "mainWindowMapState", "catAudioCoverArt", "largeCatalogs7", "placesAutoAdd"};
 
 static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
     "tavCatServer", "useSatelliteMap", "inspShowFaces", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};

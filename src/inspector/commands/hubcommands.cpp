@@ -7,6 +7,8 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/snapshot.h"
 #include "cataloging/volumes/reconnecting.h"
+#include "cataloging/windows/autoupdatewindow.h"
+#include "cataloging/windows/schedules.texts.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/commands/viewcontrollerprotocol.h"
@@ -246,6 +248,9 @@ const ItemCommand commands[] = {
 
     {"updateCatalogsAction", Text::MenuUpdateCatalog, MenuPart::Catalogs, any<isUpdated>,
         [](Request r) { updateCatalogs(itemsToUpdate(r)); }, any<takesEdits>, describeUpdate},
+    {"addCatalogForAutoUpdate", Text::MenuUpdateAutomatically, MenuPart::Catalogs,
+        any<KVAutoUpdateController::canBeScheduled>,
+        [](Request r) { KVAutoUpdateController::addCatalogForAutoUpdate(r.items); }},
     {"reconnectCatalog", Text::MenuReconnectCatalog, MenuPart::Catalogs, any<isCatalog>, reconnect,
         any<takesEdits>},
     {"ejectVolume", Text::MenuEject, MenuPart::Catalogs, one<canEject>,

@@ -1,0 +1,208 @@
+#include "cataloging/schedules/autoupdateengine.h"
+
+#include "catalog/library/catalogdata.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/storage/token.h"
+#include "cataloging/cataloging.h"
+#include "cataloging/request/catalogingprefs.h"
+#include "cataloging/volumes/mountcache.h"
+#include "cataloging/volumes/reconnecting.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/values/dates.h"
+#include "platform/passwords.h"
+#include "platform/volumes.h"
+
+#include <QThread>
+#include <thread>
+
+static KVAutoUpdateCatalogEngine *theEngine = nullptr;
+
+KVAutoUpdateCatalogEngine *KVAutoUpdateCatalogEngine::instance()
+{
+    return theEngine;
+}
+
+KVAutoUpdateCatalogEngine::KVAutoUpdateCatalogEngine()
+{
+    theEngine = this;
+    Notifications &center = Notifications::center();
+    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { startScanningDB(); });
+    center.observe(Notify::DatabaseLoaded, this, [this](const std::any &) { doneScanningDB(); });
+    center.observe(Notify::ItemDeleted, this, [this](const std::any &object) {
+        if (const auto item = std::any_cast<pmrToken>(object); item.theClass == ItemClass::Catalog)
+            m_list.removeAllSchedulesOfDeletedCatalog(item.catID);
+    });
+    platform::watchVolumes(this, [this](const QStringList &mounted, const QStringList &) {
+        for (const QString &path : mounted)
+            RunLoop::after(0, this, [=, this] { volumeWasMounted(path); });
+    });
+    constexpr double minute = 60;
+    RunLoop::every(minute, this, [this] { timerAction(); });
+}
+
+KVAutoUpdateCatalogEngine::~KVAutoUpdateCatalogEngine()
+{
+    theEngine = nullptr;
+}
+
+void KVAutoUpdateCatalogEngine::startScanningDB()
+{
+    m_delayed.clear();
+    m_list.forgetDatabase();
+    Notifications::center().post(Notify::SchedulesChanged);
+}
+
+void KVAutoUpdateCatalogEngine::doneScanningDB()
+{
+    m_list.loadSchedules();
+    if (!std::exchange(m_launchSchedulesWereRun, true)) {
+        RunLoop::after(0, this, [this] {
+            updateWhere(&KVUpdateSchedule::updateWhenTavrolindIsLaunched, [](quint32) { return true; });
+        });
+    }
+}
+
+void KVAutoUpdateCatalogEngine::updateWhere(
+    bool KVUpdateSchedule::*reason, const std::function<bool(quint32 catalog)> &isMeant)
+{
+    for (const ScheduleRef &schedule : m_list.schedules()) {
+        if ((*schedule).*reason && schedule->canUpdateToday(QDate::currentDate())
+            && isMeant(catalogOf(*schedule)))
+            updateCatalog(schedule, false);
+    }
+}
+
+void KVAutoUpdateCatalogEngine::volumeWasMounted(const QString &path)
+{
+    if (wasJustMountedForACatalog(path))
+        return;
+    updateWhere(&KVUpdateSchedule::updateWhenVolumeIsMounted,
+        [&](quint32 catalog) { return soCheckForVolume(catalog) == path; });
+}
+
+void KVAutoUpdateCatalogEngine::timerAction()
+{
+    if (!m_list.isLoaded())
+        return; // what is due now will still be due then
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDateTime lastCheck = std::exchange(m_lastCheck, laterCheck(m_lastCheck, now));
+    for (const ScheduleRef &schedule : m_list.schedules()) {
+        if (schedule->isDue(lastCheck, now))
+            updateCatalog(schedule, false);
+    }
+}
+
+bool KVAutoUpdateCatalogEngine::isBusy() const
+{
+    return m_mounting > 0 || catalogingProcessCount() > 0;
+}
+
+void KVAutoUpdateCatalogEngine::updateCatalog(const ScheduleRef &schedule, bool forceUpdate)
+{
+    if (!forceUpdate && !Prefs::autoUpdaterRunParallel.get() && isBusy()) {
+        if (m_delayed.isEmpty())
+            RunLoop::after(1, this, [this] { updateDelayed(); });
+        if (!m_delayed.contains(schedule))
+            m_delayed << schedule;
+        return;
+    }
+    const quint32 catalog = catalogOf(*schedule);
+    if (mountAddressOfCatalog(catalog).isNull() || soIsVolumeForCatalogOnline(catalog))
+        startUpdate(schedule);
+    else
+        mountCatalogFromSchedule(schedule, [=, this](int) { startUpdate(schedule); });
+}
+
+void KVAutoUpdateCatalogEngine::updateDelayed()
+{
+    QList<ScheduleRef> waiting = std::exchange(m_delayed, {});
+    waiting.removeIf([this](const ScheduleRef &schedule) { return !m_list.contains(schedule); });
+    for (const ScheduleRef &schedule : waiting)
+        updateCatalog(schedule, false); // all but the first wait again
+}
+
+void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
+{
+    if (!m_list.contains(schedule))
+        return; // people have removed it, or opened another database, while its volume was being mounted
+    const quint32 catalog = catalogOf(*schedule);
+    const QString name = dbGetCatalogString(catalog, CatalogString::Name);
+    const int result = caDoUpdate(catalog, true, schedule->ejectAfterwards);
+    static const QHash<int, const char *> outcomes = {
+        {Result::Ok, "AutoUpdate started for '%@'"},
+        {Result::UpdateLocked,
+            "AutoUpdate did not start for '%@', because the catalog cannot be modified (file locked, write "
+            "protected, or version too new)"},
+        {Result::UpdateRunning,
+            "AutoUpdate did not start for '%@', because an update for this is already running"},
+        {Result::UpdateNotMounted, "AutoUpdate did not start for '%@', because the volume is not available"},
+        {Result::UpdateFolderMissing,
+            "AutoUpdate did not start for '%@', because the cataloged folder was not found. Please use "
+            "'Reconnect Catalog...' to fix this"},
+    };
+    addLogEntry(formatText(
+        outcomes.value(result, "AutoUpdate did not start for '%@', because of error %i"), {name, result}));
+}
+
+// On a thread that may wait. People may have told the desktop, and not us, how to log in.
+static int mountShareOfSchedule(quint32 catalog, const QString &address, const QString &user)
+{
+    const QString password =
+        user.isEmpty() ? QString() : platform::securityLoadPasswordFromKeychain(address, user);
+    if (password.isEmpty()) {
+        RunLoop::onMain(
+            [name = dbGetCatalogString(catalog, CatalogString::Name)] {
+                KVAutoUpdateCatalogEngine::addLogEntry(
+                    formatText("password or user name empty for mounting volume to AutoUpdate %@", {name}));
+            },
+            false);
+        if (Prefs::ignoreAutoMount.get())
+            return Result::Missing;
+    }
+    const int error = mountShareForACatalog(address, password.isEmpty() ? QString() : user, password);
+    // The desktop shows the folder a moment after it has mounted the share.
+    for (int attempt = 0; !error && attempt < 20 && findVolumeOfCatalog(catalog).path.isNull(); ++attempt)
+        QThread::msleep(100);
+    return error;
+}
+
+void KVAutoUpdateCatalogEngine::mountCatalogFromSchedule(
+    const ScheduleRef &schedule, std::function<void(int error)> done)
+{
+    const quint32 catalog = catalogOf(*schedule);
+    const QString address = mountAddressOfCatalog(catalog);
+    if (address.isNull())
+        return done(Result::Failed);
+    ++m_mounting;
+    const auto mounted = [=, engine = QPointer(this)](int error) {
+        if (!engine)
+            return;
+        --engine->m_mounting;
+        if (error)
+            addLogEntry(formatText("NetFSMountURLSync for %@ failed with error %i", {address, error}));
+        done(error);
+    };
+    std::thread([=, user = schedule->autoMountUserName] {
+        const int error = mountShareOfSchedule(catalog, address, user);
+        RunLoop::onMain([=] { mounted(error); }, false);
+    }).detach();
+}
+
+QString KVAutoUpdateCatalogEngine::updateLogPath()
+{
+    return tavLogAppSupportFolderPath() + "/AutoUpdaterLog.txt";
+}
+
+void KVAutoUpdateCatalogEngine::addLogEntry(const QString &text)
+{
+    const QString time = PMRStringMakeLongCFDateTimeString(QDateTime::currentDateTime());
+    QFile file(updateLogPath());
+    if (!file.open(QFile::Append) || file.write(formatText("%@ - %@\n", {time, text}).toUtf8()) < 0)
+        TavLog(text);
+    file.close();
+    Notifications::center().post(Notify::UpdaterLogChanged);
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+#include "cataloging/schedules/schedulelist.h"
+#include "controls/dialogs/toolwindow.h"
+
+class EmptyStateView;
+class LogView;
+class QCheckBox;
+class QComboBox;
+class QTimeEdit;
+class ScheduleTable;
+class VextalItem;
+
+// The catalogues that are updated by themselves, when that happens, and how it went.
+class KVAutoUpdateController : public ToolWindow {
+public:
+    static constexpr Keys keys = {"autoUpdateFrame", "pAUWo"};
+
+    KVAutoUpdateController();
+
+    // Neither an audio CD nor locked.
+    static bool canBeScheduled(const VextalItem &item);
+    static void addCatalogForAutoUpdate(ItemList items); // those that can be, in the program's window
+    static void addCatalogs(const ItemList &items); // for an hour from now; tells people what cannot be added
+
+protected:
+    void showEvent(QShowEvent *event) override;
+
+private:
+    QWidget *table();
+    QWidget *details();
+    QWidget *scheduleButtons();
+    QCheckBox *box(const QString &title, bool KVUpdateSchedule::*member);
+    QWidget *dayBoxes();
+
+    QList<ScheduleRef> selection() const;
+    void reload();
+    void fillRow(int row);
+    void showSelection();
+    void change(const std::function<void(KVUpdateSchedule &)> &edit);
+    void sortBy(int column);
+
+    void plusButtonPressed();
+    void minusButtonPressed();
+    void exportAllSchedules();
+    void importAllSchedules();
+    void showContextMenu(const QPoint &place);
+    void mountVolumeCommand(const ScheduleRef &schedule);
+    void loadLogFile();
+    void clearLog();
+
+    struct Box {
+        QCheckBox *control;
+        bool KVUpdateSchedule::*member;
+    };
+
+    ScheduleTable *const m_table;
+    EmptyStateView *const m_nothing;
+    QTimeEdit *const m_time;
+    QComboBox *const m_repeat;
+    LogView *const m_log;
+    QList<Box> m_boxes;
+    QList<QWidget *> m_needSelection;
+    QList<ScheduleRef> m_shown; // one a row
+};

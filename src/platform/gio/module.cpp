@@ -1,0 +1,204 @@
+// Before Qt, which makes a keyword of a name that they use.
+#include <gio/gio.h>
+#include <libsecret/secret.h>
+
+#include "platform/gio/giocalls.h"
+
+#include <QUrl>
+#include <cerrno>
+#include <memory>
+
+namespace {
+
+template <auto release>
+struct Release {
+    template <typename T>
+    void operator()(T *object) const
+    {
+        release(object);
+    }
+};
+template <typename T, auto release = g_object_unref>
+using Owned = std::unique_ptr<T, Release<release>>;
+
+constexpr int peopleMayUnlock = 60; // seconds; a keyring asks for its password when it is locked
+constexpr int serverMayAnswer = 15;
+constexpr int noKeyring = ENOSYS;
+
+// Makes an asynchronous call wait: pass it the cancellable, and wait() and this for its callback and data.
+class TimedCall {
+public:
+    explicit TimedCall(int seconds)
+        : m_context(g_main_context_new())
+        , m_limit(g_timeout_source_new_seconds(guint(seconds)))
+    {
+        g_main_context_push_thread_default(m_context.get());
+        g_source_set_callback(m_limit.get(), &TimedCall::cancel, cancellable.get(), nullptr);
+        g_source_attach(m_limit.get(), m_context.get());
+    }
+    ~TimedCall()
+    {
+        g_source_destroy(m_limit.get());
+        g_main_context_pop_thread_default(m_context.get());
+    }
+    TimedCall(const TimedCall &) = delete;
+
+    GAsyncResult *wait()
+    {
+        while (!m_result)
+            g_main_context_iteration(m_context.get(), true);
+        return m_result.get();
+    }
+    static void answered(GObject *, GAsyncResult *result, gpointer call)
+    {
+        static_cast<TimedCall *>(call)->m_result.reset(G_ASYNC_RESULT(g_object_ref(result)));
+    }
+
+    const Owned<GCancellable> cancellable{g_cancellable_new()};
+
+private:
+    static gboolean cancel(gpointer cancellable)
+    {
+        g_cancellable_cancel(G_CANCELLABLE(cancellable));
+        return G_SOURCE_REMOVE;
+    }
+
+    const Owned<GMainContext, g_main_context_unref> m_context;
+    const Owned<GSource, g_source_unref> m_limit;
+    Owned<GAsyncResult> m_result;
+};
+
+// `otherwise` is for an error without a meaning of its own.
+int errnoOf(GError *error, int otherwise)
+{
+    if (!error)
+        return 0;
+    const Owned<GError, g_error_free> owned(error);
+    const auto is = [error](int code) { return g_error_matches(error, G_IO_ERROR, code); };
+    if (is(G_IO_ERROR_ALREADY_MOUNTED))
+        return 0;
+    if (is(G_IO_ERROR_CANCELLED) || is(G_IO_ERROR_TIMED_OUT))
+        return ETIMEDOUT;
+    if (is(G_IO_ERROR_PERMISSION_DENIED) || is(G_IO_ERROR_FAILED_HANDLED)
+        || g_error_matches(error, SECRET_ERROR, SECRET_ERROR_IS_LOCKED))
+        return EACCES;
+    if (is(G_IO_ERROR_NOT_SUPPORTED))
+        return ENOSYS;
+    return error->domain == SECRET_ERROR ? EIO : otherwise;
+}
+
+using Attributes = Owned<GHashTable, g_hash_table_unref>;
+
+const SecretSchema &schemaOf(GioCalls::PasswordOf kind)
+{
+    static const SecretSchema ofService = {"de.kestrovel.tavrolind.Service", SECRET_SCHEMA_NONE,
+        {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"account", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
+    static const SecretSchema ofAccount = {"de.kestrovel.tavrolind.Account", SECRET_SCHEMA_NONE,
+        {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"account", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
+    return kind == GioCalls::PasswordOf::Service ? ofService : ofAccount;
+}
+
+// With the account where it takes part in finding a password.
+Attributes attributes(const QString &service, const QString &account)
+{
+    Attributes all(g_hash_table_new_full(g_str_hash, g_str_equal, nullptr, g_free));
+    const auto add = [&](const char *name, const QString &value) {
+        if (!value.isNull())
+            g_hash_table_insert(all.get(), gpointer(name), g_strdup(value.toUtf8().constData()));
+    };
+    add("service", service);
+    add("account", account);
+    return all;
+}
+
+int removePasswords(const SecretSchema &schema, const QString &service)
+{
+    TimedCall call(peopleMayUnlock);
+    secret_password_clearv(
+        &schema, attributes(service, {}).get(), call.cancellable.get(), &TimedCall::answered, &call);
+    GError *error = nullptr;
+    secret_password_clear_finish(call.wait(), &error);
+    return errnoOf(error, noKeyring);
+}
+
+// People's answer to the server's question; a second question means that it was wrong.
+struct Login {
+    QByteArray user, password;
+    bool wasGiven = false;
+};
+
+void giveLogin(GMountOperation *question, const char *, const char *, const char *domain, GAskPasswordFlags,
+    gpointer data)
+{
+    auto *login = static_cast<Login *>(data);
+    if (login->password.isEmpty() || std::exchange(login->wasGiven, true))
+        return g_mount_operation_reply(question, G_MOUNT_OPERATION_ABORTED);
+    g_mount_operation_set_username(question, login->user.constData());
+    g_mount_operation_set_domain(question, domain);
+    g_mount_operation_set_password(question, login->password.constData());
+    g_mount_operation_set_password_save(question, G_PASSWORD_SAVE_NEVER);
+    g_mount_operation_reply(question, G_MOUNT_OPERATION_HANDLED);
+}
+
+// Such as whether to trust a server that is not known: only people can say.
+void refuse(GMountOperation *question, const char *, GStrv, gpointer)
+{
+    g_mount_operation_reply(question, G_MOUNT_OPERATION_ABORTED);
+}
+
+class Module final : public GioCalls {
+public:
+    int storePassword(
+        PasswordOf kind, const QString &service, const QString &account, const QString &password) override
+    {
+        const SecretSchema &schema = schemaOf(kind);
+        if (kind == PasswordOf::Service) {
+            if (const int error = removePasswords(schema, service))
+                return error;
+        }
+        TimedCall call(peopleMayUnlock);
+        const QByteArray label = "Tavrolind: " + service.toUtf8();
+        secret_password_storev(&schema, attributes(service, account).get(), SECRET_COLLECTION_DEFAULT,
+            label.constData(), password.toUtf8().constData(), call.cancellable.get(), &TimedCall::answered,
+            &call);
+        GError *error = nullptr;
+        secret_password_store_finish(call.wait(), &error);
+        return errnoOf(error, noKeyring);
+    }
+
+    QString loadPassword(PasswordOf kind, const QString &service, const QString &account) override
+    {
+        TimedCall call(peopleMayUnlock);
+        secret_password_lookupv(&schemaOf(kind),
+            attributes(service, kind == PasswordOf::Account ? account : QString()).get(),
+            call.cancellable.get(), &TimedCall::answered, &call);
+        const Owned<gchar, secret_password_free> found(secret_password_lookup_finish(call.wait(), nullptr));
+        return found && *found ? QString::fromUtf8(found.get()) : QString();
+    }
+
+    int mountShare(const QString &url, const QString &user, const QString &password) override
+    {
+        // Not every kind of server asks for the name.
+        QUrl address(url);
+        if (!user.isEmpty())
+            address.setUserName(user);
+        TimedCall call(serverMayAnswer);
+        Login login{user.toUtf8(), password.toUtf8()};
+        const Owned<GMountOperation> questions(g_mount_operation_new());
+        g_signal_connect(questions.get(), "ask-password", G_CALLBACK(giveLogin), &login);
+        g_signal_connect(questions.get(), "ask-question", G_CALLBACK(refuse), nullptr);
+        const Owned<GFile> share(g_file_new_for_uri(address.toEncoded().constData()));
+        g_file_mount_enclosing_volume(share.get(), G_MOUNT_MOUNT_NONE, questions.get(),
+            call.cancellable.get(), &TimedCall::answered, &call);
+        GError *error = nullptr;
+        g_file_mount_enclosing_volume_finish(share.get(), call.wait(), &error);
+        return errnoOf(error, EHOSTUNREACH);
+    }
+};
+}
+
+extern "C" Q_DECL_EXPORT GioCalls *callsOfModule()
+{
+    static Module module;
+    return &module;
+}

@@ -1,0 +1,165 @@
+#include "cataloging/schedules/autoupdateengine.h"
+
+#include "catalog/database/database.h"
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/cataloglookups.h"
+#include "cataloging/modelservices.h"
+#include "cataloging/workbench/workbench.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/preferences/pref.h"
+#include "platform/volumes.h"
+
+#include <QTest>
+
+namespace {
+class AutoUpdate : public testing::Test {
+protected:
+    AutoUpdate()
+    {
+        for (const char *key :
+            {"AutoUpdaterSchedules", "defaultAutoUpdaterSchedule", "autoUpdaterRunParallel"})
+            bench.prefer(key, {});
+        QFile::remove(KVAutoUpdateCatalogEngine::updateLogPath());
+        bench.write("old.txt");
+    }
+    ~AutoUpdate() override { caCancelAllRuns(); }
+
+    // As when the program starts, or opens the database anew.
+    void load() { Notifications::center().post(Notify::DatabaseLoaded); }
+    void reload()
+    {
+        Notifications::center().post(Notify::DatabaseWillLoad);
+        load();
+    }
+    ScheduleList &list() { return engine->list(); }
+    ScheduleRef schedule(const CatalogRef &catalog)
+    {
+        EXPECT_EQ(list().addCatalog(catalog->id(), QTime(12, 0)), 0);
+        return list().schedules().last();
+    }
+    QStringList log() const
+    {
+        QFile file(KVAutoUpdateCatalogEngine::updateLogPath());
+        if (!file.open(QFile::ReadOnly))
+            return {};
+        return QString::fromUtf8(file.readAll())
+            .split('\n')
+            .filter(" - ")
+            .replaceInStrings(QRegularExpression("^.* - "), "");
+    }
+    // Returns when everybody has heard of it.
+    static void changeVolumes(const std::function<void()> &change)
+    {
+        QObject watch;
+        bool isKnown = false;
+        platform::watchVolumes(&watch, [&](const QStringList &, const QStringList &) { isKnown = true; });
+        change();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isKnown; }, 60'000));
+        RunLoop::runFor(0.05);
+    }
+    void waitForLog(qsizetype lines)
+    {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return log().size() >= lines; }, 60'000));
+    }
+
+    Workbench bench;
+    const ModelServices services;
+    const Installed<KVAutoUpdateCatalogEngine> engine;
+};
+}
+
+TEST_F(AutoUpdate, AtLaunchAndWhenTheVolumeComes)
+{
+    bench.mount(R"(, "ejectable": true)");
+    const CatalogRef disk = bench.catalog();
+    load(); // the one that counts as the start: there is no schedule yet
+    const ScheduleRef mounted = schedule(disk);
+    mounted->updateWhenVolumeIsMounted = mounted->ejectAfterwards = true;
+    list().setSchedulesAreChanged();
+    changeVolumes([&] { bench.volumes.write("[]"); });
+
+    bench.write("new.txt");
+    bench.mount(R"(, "ejectable": true)");
+    waitForLog(2);
+    EXPECT_EQ(log(), QStringList({"AutoUpdate started for 'Disk'", "AutoUpdate completed for 'Disk'"}));
+    EXPECT_EQ(pathsOf(disk), QStringList({"new.txt", "old.txt"}));
+    EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
+
+    engine->updateCatalog(mounted, true);
+    EXPECT_EQ(log().last(), "AutoUpdate did not start for 'Disk', because the volume is not available");
+    EXPECT_EQ(pathsOf(disk), QStringList({"new.txt", "old.txt"}));
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST_F(AutoUpdate, OneAfterTheOtherWhenPeopleWantThat)
+{
+    bench.write("a/one.txt");
+    bench.write("b/two.txt");
+    const CatalogRef first = bench.catalog(bench.request("a")), second = bench.catalog(bench.request("b"));
+    bench.prefer("autoUpdaterRunParallel", false);
+    for (const CatalogRef &catalog : {first, second}) {
+        KVUpdateSchedule stored;
+        stored.theCatalog = dbGetCatalogUUID(catalog->id());
+        stored.updateWhenTavrolindIsLaunched = true;
+        Pref<QVariantList> all("AutoUpdaterSchedules");
+        all.set(all.get() << stored.forPreferences());
+    }
+    load();
+    waitForLog(4);
+    EXPECT_EQ(log(),
+        QStringList({"AutoUpdate started for 'a'", "AutoUpdate completed for 'a'",
+            "AutoUpdate started for 'b'", "AutoUpdate completed for 'b'"}));
+    reload();
+    RunLoop::runFor(0.1);
+    EXPECT_EQ(log().size(), 4); // the program starts once
+}
+
+TEST_F(AutoUpdate, ExportedSchedulesComeBackAsTheyWere)
+{
+    load();
+    const CatalogRef disk = bench.catalog();
+    schedule(disk)->autoMountUserName = "Ann";
+    schedule(disk)->timeForUpdate = QTime(7, 5);
+    const QString file = list().schedulesAsXML();
+    EXPECT_TRUE(file.startsWith("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<AutoUpdaterSchedules>\n<OneS"));
+    EXPECT_TRUE(file.endsWith("</OneSchedule>\n\n</AutoUpdaterSchedules>\n</xml>\n"));
+
+    EXPECT_EQ(list().replaceAllSchedulesWithXML(file), 0);
+    EXPECT_EQ(list().schedulesAsXML(), file);
+    EXPECT_EQ(list().addSchedulesWithXML(file), 0);
+    EXPECT_EQ(list().schedules().size(), 4);
+    const QString ofOthers = QString(file).replace(dbGetCatalogUUID(disk->id()), "unknown");
+    EXPECT_EQ(list().replaceAllSchedulesWithXML(ofOthers), Result::Missing);
+    EXPECT_EQ(list().replaceAllSchedulesWithXML("<a/>"), Result::NothingFound);
+    reload();
+    EXPECT_EQ(list().schedules().size(), 4);
+}
+
+TEST_F(AutoUpdate, SchedulesOfAnotherDatabaseStayStored)
+{
+    KVUpdateSchedule elsewhere;
+    elsewhere.theCatalog = "of another database";
+    const Pref<QVariantList> stored("AutoUpdaterSchedules");
+    stored.set({elsewhere.forPreferences()});
+    load();
+    EXPECT_TRUE(list().schedules().isEmpty());
+    const CatalogRef disk = bench.catalog();
+    schedule(disk);
+    // People have put their schedules into the database folder, for all computers.
+    QFile shared(bench.database.database->sharedDatabaseInfoFolder(true)
+        + "/Tavrolind Schedules.TavrolindAutoUpdaterSchedules");
+    ASSERT_TRUE(shared.open(QFile::WriteOnly));
+    shared.write(list().schedulesAsXML().replace("<time>720<", "<time>61<").toUtf8());
+    shared.close();
+    reload();
+    ASSERT_EQ(list().schedules().size(), 1);
+    EXPECT_EQ(list().schedules().first()->timeForUpdate, QTime(1, 1));
+    EXPECT_EQ(stored.get().size(), 2);
+
+    list().setScheduleAsDefault(*list().schedules().first());
+    EXPECT_EQ(trashCatalog(disk->id()), 0);
+    EXPECT_EQ(stored.get().size(), 1);
+    EXPECT_EQ(KVUpdateSchedule::fromPreferences(stored.get().first().toMap()), elsewhere);
+}

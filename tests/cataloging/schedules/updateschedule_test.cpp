@@ -1,0 +1,114 @@
+#include "cataloging/schedules/updateschedule.h"
+
+#include <gtest/gtest.h>
+
+static KVUpdateSchedule fullSchedule()
+{
+    KVUpdateSchedule schedule;
+    schedule.theCatalog = "ABC-1";
+    schedule.timeForUpdate = QTime(7, 5);
+    schedule.updateRepeatHours = 5;
+    schedule.updateMonday = false;
+    schedule.updateWhenVolumeIsMounted = true;
+    schedule.ejectAfterwards = true;
+    schedule.autoMountUserName = "Tom & Ann";
+    return schedule;
+}
+
+TEST(UpdateSchedule, HasTheXmlThatOtherComputersRead)
+{
+    EXPECT_EQ(fullSchedule().oneScheduleAsXML().toStdString(),
+        "<OneSchedule>\n"
+        "\t<catalogID>ABC-1</catalogID>\n"
+        "\t<atTime>YES</atTime>\n"
+        "\t<time>425</time>\n"
+        "\t<repeatHours>5</repeatHours>\n"
+        "\t<sunday>YES</sunday>\n"
+        "\t<monday>NO</monday>\n"
+        "\t<tuesday>YES</tuesday>\n"
+        "\t<wednesday>YES</wednesday>\n"
+        "\t<thursday>YES</thursday>\n"
+        "\t<friday>YES</friday>\n"
+        "\t<saturday>YES</saturday>\n"
+        "\t<atLaunch>NO</atLaunch>\n"
+        "\t<whenMounted>YES</whenMounted>\n"
+        "\t<eject>YES</eject>\n"
+        "\t<autoMountUser>Tom & Ann</autoMountUser>\n"
+        "</OneSchedule>\n");
+    EXPECT_EQ(KVUpdateSchedule::setupOneScheduleFromXML(fullSchedule().oneScheduleAsXML()), fullSchedule());
+    EXPECT_EQ(KVUpdateSchedule().oneScheduleAsXML(), "");
+
+    const KVUpdateSchedule sparse =
+        KVUpdateSchedule::setupOneScheduleFromXML("<atTime>yes</atTime><time>99999</time>");
+    EXPECT_TRUE(sparse.updateAtATime);
+    EXPECT_FALSE(sparse.updateWhenVolumeIsMounted);
+    EXPECT_FALSE(sparse.updateSunday);
+    EXPECT_EQ(sparse.timeForUpdate, QTime(23, 59));
+}
+
+TEST(UpdateSchedule, KeepsItsTimeInThePreferencesWhereverPeopleTravel)
+{
+    qputenv("TZ", "America/New_York");
+    const QVariantMap stored = fullSchedule().forPreferences();
+    qputenv("TZ", "Asia/Tokyo");
+    EXPECT_EQ(KVUpdateSchedule::fromPreferences(stored), fullSchedule());
+    qunsetenv("TZ");
+
+    KVUpdateSchedule daily;
+    daily.theCatalog = "ABC-1";
+    daily.timeForUpdate = QTime(9, 30);
+    EXPECT_EQ(KVUpdateSchedule::fromPreferences(
+                  {{"ctuuid", "ABC-1"}, {"dte", QDateTime(QDate(2020, 6, 1), QTime(9, 30, 12))}}),
+        daily);
+}
+
+TEST(UpdateSchedule, IsDueOnceForEachOfItsTimes)
+{
+    const QDateTime never;
+    const auto at = [](int day, int hour, int minute) {
+        return QDateTime(QDate(2026, 12, day), QTime(hour, minute, 30), Qt::UTC); // the 7th is a Monday
+    };
+    const struct {
+        QDateTime lastCheck, now;
+        bool isDue;
+    } cases[] = {
+        {never, at(8, 9, 0), true},
+        {never, at(8, 9, 1), false}, // what has passed before the start is not caught up
+        {at(8, 8, 59), at(8, 9, 0), true},
+        {at(8, 9, 0), at(8, 9, 0), false}, // a second check in the same minute
+        {at(8, 8, 58), at(8, 9, 2), true}, {at(8, 9, 0), at(8, 9, 1), false},
+        {at(8, 12, 59), at(8, 13, 0), true}, // repetitions
+        {at(8, 9, 0), at(8, 20, 0), true}, {at(8, 21, 0), at(8, 23, 59), false}, // none after midnight
+        {at(8, 23, 59), at(9, 1, 0), false}, {at(8, 23, 59), at(9, 9, 5), true}, // the computer slept
+        {at(8, 23, 59), at(9, 8, 59), false}, {at(6, 12, 0), at(7, 9, 0), false}, // not on Mondays
+        {at(9, 12, 0), at(8, 9, 0), true}, // the clock was wrong by a day
+    };
+    KVUpdateSchedule schedule;
+    schedule.timeForUpdate = QTime(9, 0);
+    schedule.updateRepeatHours = 4;
+    schedule.updateMonday = false;
+    for (const auto &c : cases) {
+        EXPECT_EQ(schedule.isDue(c.lastCheck, c.now), c.isDue)
+            << qPrintable(c.lastCheck.toString("d HH:mm") + " to " + c.now.toString("d HH:mm"));
+    }
+
+    schedule.timeForUpdate = QTime(0, 0);
+    schedule.updateRepeatHours = 0;
+    EXPECT_TRUE(schedule.isDue(at(8, 23, 59), at(9, 0, 1)));
+    EXPECT_FALSE(schedule.isDue(at(9, 0, 0), at(9, 0, 1)));
+}
+
+TEST(UpdateSchedule, RunsOnceInAnHourThatTheClockShowsTwice)
+{
+    KVUpdateSchedule schedule;
+    schedule.timeForUpdate = QTime(2, 30);
+    const QDate day(2026, 10, 25);
+    QDateTime lastCheck(day, QTime(2, 29), Qt::UTC);
+    int starts = 0;
+    for (const QTime time : {QTime(2, 30), QTime(2, 59), QTime(2, 0), QTime(2, 30), QTime(3, 0)}) {
+        const QDateTime now(day, time, Qt::UTC);
+        starts += schedule.isDue(lastCheck, now);
+        lastCheck = laterCheck(lastCheck, now);
+    }
+    EXPECT_EQ(starts, 1);
+}
