@@ -38,6 +38,21 @@ protected:
         qputenv("PATH", QFile::encodeName(m_folder.path()) + ':' + m_searchPath);
     }
     QSlider &time() { return control<QSlider>(m_view, "Time"); }
+    // As "saved.jpg"; answers the name that was proposed.
+    QString nameOfSavedFrame()
+    {
+        QString proposed;
+        QFile::remove(path("saved.jpg"));
+        inNextDialog([&](QWidget &dialog) {
+            auto &panel = static_cast<QFileDialog &>(dialog);
+            proposed = panel.selectedFiles().value(0);
+            panel.selectFile(path("saved.jpg"));
+            static_cast<QDialog &>(panel).accept();
+        });
+        m_view.findChild<QMenu *>()->actions().first()->trigger();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(path("saved.jpg")); }, 60'000));
+        return QFileInfo(proposed).fileName();
+    }
 
     QTemporaryDir m_folder;
     const QByteArray m_searchPath = qgetenv("PATH");
@@ -63,8 +78,8 @@ TEST_F(Players, KnowTheirFilmsByTheName)
 
 TEST_F(Players, SaveTheFrameThatIsShown)
 {
-    const QString plain =
-        madeByFfmpeg(path("plain.mp4"), "-f lavfi -i testsrc2=s=128x64:r=25:d=8 -c:v libx264 -g 50");
+    const QString plain = madeByFfmpeg(path("plain.mp4"),
+        "-f lavfi -i testsrc2=s=128x64:r=25:d=8 -f lavfi -i sine=d=8 -c:v libx264 -g 50 -c:a aac");
     madeByFfmpeg(path("turned.mov"), "-i " + plain + " -c copy -metadata:s:v rotate=90");
     m_view.show();
     ASSERT_EQ(m_player.setupPlayerForView(&m_view, item("turned.mov")), 0);
@@ -73,16 +88,7 @@ TEST_F(Players, SaveTheFrameThatIsShown)
     control(m_view, "Pause").click();
     time().setValue(5040);
     ASSERT_TRUE(QTest::qWaitFor([&] { return time().value() == 5040; }, 60'000));
-    QString proposed;
-    inNextDialog([&](QWidget &dialog) {
-        auto &panel = static_cast<QFileDialog &>(dialog);
-        proposed = panel.selectedFiles().value(0);
-        panel.selectFile(path("saved.jpg"));
-        static_cast<QDialog &>(panel).accept();
-    });
-    m_view.findChild<QMenu *>()->actions().first()->trigger();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(path("saved.jpg")); }, 60'000));
-    EXPECT_EQ(QFileInfo(proposed).fileName(), "turned (0.00.05).jpg");
+    EXPECT_EQ(nameOfSavedFrame(), "turned (0.00.05).jpg");
 
     const QImage saved(path("saved.jpg"));
     const QImage theirs(
@@ -100,6 +106,7 @@ TEST_F(Players, SaveTheFrameThatIsShown)
     control(m_view, "Play").click();
     ASSERT_TRUE(QTest::qWaitFor([&] { return findControl(m_view, "Play"); }, 60'000)); // at its end
     EXPECT_EQ(time().value(), time().maximum());
+    EXPECT_EQ(nameOfSavedFrame(), "turned (0.00.07).jpg");
     m_player.playPause();
     EXPECT_TRUE(QTest::qWaitFor([&] { return time().value() < 4000; }, 60'000)); // from the beginning
 }
@@ -109,11 +116,15 @@ TEST_F(Players, TellWhatCannotBePlayedAndGiveTheViewBack)
     madeByFfmpeg(path("good.mp4"), "-f lavfi -i testsrc2=s=64x64:r=25:d=1 -c:v libx264");
     writeFile("damaged.mov", QByteArray(5000, 'x'));
     writeFile("playlist.mp4", "#EXTM3U\n" + QFile::encodeName(path("good.mp4")) + '\n');
+    writeFile("session.mp4", // which would have the player listen to the network
+        "v=0\no=- 0 0 IN IP4 127.0.0.1\ns=x\nc=IN IP4 127.0.0.1\nt=0 0\nm=video 0 RTP/AVP 96\n"
+        "a=rtpmap:96 H264/90000\n");
     const struct {
         const char *film, *player, *reason;
     } cases[] = {
         {"damaged.mov", nullptr, "damaged"},
         {"playlist.mp4", nullptr, "damaged"},
+        {"session.mp4", nullptr, "damaged"},
         {"good.mp4", "kill -9 $$", "ended"},
         {"good.mp4", "", "not installed"},
     };

@@ -10,13 +10,22 @@
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QWidget>
+#include <algorithm>
 
-// A file that names others, such as a playlist under the name of a film, is refused.
+// A file that names others or addresses, such as a playlist under the name of a film, is refused.
 // The demuxer's offset makes camera films (MPEG-TS) seek to the very frame.
 static const QStringList usualOptions = {"--no-config", "--no-terminal", "--load-scripts=no", "--osc=no",
-    "--ytdl=no", "--access-references=no", "--autoload-files=no", "--keep-open=yes", "--hr-seek=yes",
-    "--hr-seek-demuxer-offset=1", "--audio-fallback-to-null=yes", "--input-vo-keyboard=no",
-    "--input-cursor=no", "--input-ipc-client=fd://" + QString::number(platform::ChildProcess::socketOfChild)};
+    "--ytdl=no", "--access-references=no", "--demuxer-lavf-o=protocol_whitelist=file", "--autoload-files=no",
+    "--keep-open=yes", "--hr-seek=yes", "--hr-seek-demuxer-offset=1", "--audio-fallback-to-null=yes",
+    "--input-vo-keyboard=no", "--input-cursor=no",
+    "--input-ipc-client=fd://" + QString::number(platform::ChildProcess::socketOfChild)};
+
+// A damaged file may claim any time.
+static double secondsIn(const QJsonValue &value, double otherwise = 0)
+{
+    constexpr double longest = 1'000'000;
+    return std::clamp(value.toDouble(otherwise), 0.0, longest);
+}
 
 MediaPlayer::MediaPlayer(QObject *parent)
     : QObject(parent)
@@ -99,10 +108,18 @@ void MediaPlayer::saveFrame(const QString &path, FrameSaved done)
     }
     send({"screenshot-to-file", path, "video"}, [this, done](bool isSaved, const QJsonValue &) {
         send({"get_property", "time-pos"}, [=, this](bool, const QJsonValue &position) {
-            const double time = position.toDouble();
+            const double time = timeOfPicture(secondsIn(position));
             QTimer::singleShot(0, this, [=] { done(isSaved, time); }); // it may ask people, or delete us
         });
     });
+}
+
+// At the end the player tells when the sound has ended, and the last picture began before that.
+double MediaPlayer::timeOfPicture(double position) const
+{
+    constexpr double shortestPicture = 0.005;
+    const bool mayBeSound = m_isAtEnd && m_statedDuration > shortestPicture;
+    return mayBeSound ? std::min(position, m_statedDuration - shortestPicture) : position;
 }
 
 void MediaPlayer::send(const QJsonArray &command, Answer answer)
@@ -186,9 +203,9 @@ void MediaPlayer::takeProperty(const QString &name, const QJsonValue &value)
     else if (name == "eof-reached")
         m_isAtEnd = value.toBool();
     else if (name == "duration")
-        m_duration = value.toDouble();
+        m_duration = m_statedDuration = secondsIn(value);
     else if (name == "time-pos")
-        m_position = value.toDouble(m_position);
+        m_position = secondsIn(value, m_position);
     m_duration = std::max(m_duration, m_position); // which some formats only let us estimate
     Q_EMIT changed();
 }

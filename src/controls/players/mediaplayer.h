@@ -56,6 +56,7 @@ private:
     void take(const QJsonObject &message);
     void noteShownPicture();
     void takeProperty(const QString &name, const QJsonValue &value);
+    double timeOfPicture(double position) const;
     void noteEnd();
     TextID reasonForEnd() const;
 
@@ -67,5 +68,5 @@ private:
     std::function<void()> m_whenShown;
     bool m_isSeeking = true; // also until the first picture
     bool m_isPaused = false, m_isAtEnd = false, m_isUnplayable = false;
-    double m_position = 0, m_duration = 0;
+    double m_position = 0, m_duration = 0, m_statedDuration = 0;
 };
