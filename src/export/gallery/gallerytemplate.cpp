@@ -16,8 +16,9 @@ static void loadOwnTemplates()
 QString GalleryTemplate::pathOf(const QString &name) const
 {
     for (const QString &folder : folders) {
-        if (const QString path = folder + '/' + name; QFileInfo::exists(path))
-            return path;
+        // A link in a template from elsewhere would publish what it leads to.
+        if (const QFileInfo file(folder + '/' + name); file.exists() && !file.isSymLink())
+            return file.filePath();
     }
     return {};
 }
@@ -34,6 +35,8 @@ QStringList GalleryTemplate::assets() const
     QStringList names;
     for (const QString &folder : folders) {
         const QString assets = folder + "/assets/";
+        if (QFileInfo(folder + "/assets").isSymLink())
+            continue;
         QDirIterator files(
             assets, QDir::Files | QDir::Hidden | QDir::NoSymLinks, QDirIterator::Subdirectories);
         while (files.hasNext())

@@ -7,7 +7,41 @@
 static constexpr auto anyCase = Qt::CaseInsensitive;
 static const QString prefixes[] = {"(iView:", "(Tavrolind:"}; // the older one counts first
 
-TemplateText::TemplateText(const QString &text)
+namespace {
+struct Range {
+    qsizetype begin = 0, end = 0;
+};
+}
+
+// Also attributes can hold a script.
+static bool isInScript(const QString &text, Range range)
+{
+    static const QRegularExpression script("<script\\b.*?</script"
+                                           "|\\s(?:on\\w+\\s*=\\s*|[\\w-]+\\s*=\\s*(?=.\\s*javascript:))"
+                                           "(?:\"[^\"]*\"|'[^']*')",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+    for (auto each = script.globalMatch(text); each.hasNext();) {
+        const QRegularExpressionMatch match = each.next();
+        if (match.capturedStart() < range.begin && range.end <= match.capturedEnd())
+            return true;
+    }
+    return false;
+}
+
+// For JavaScript and JSON. The string is HTML still, for scripts put such strings into their page.
+static QString inString(const QString &html)
+{
+    QString text;
+    for (const QChar c : html) {
+        if (c < ' ' || QStringView(u"\\&%$`").contains(c))
+            text += QString("\\u%1").arg(c.unicode(), 4, 16, QChar('0'));
+        else
+            text += c;
+    }
+    return text;
+}
+
+TemplateText::TemplateText(const QString &text, bool isWithinScript)
     : m_text(text)
 {
     static const QRegularExpression token(
@@ -15,7 +49,11 @@ TemplateText::TemplateText(const QString &text)
     for (auto each = token.globalMatch(text); each.hasNext();) {
         const QRegularExpressionMatch match = each.next();
         const bool isOlderForm = match.capturedView(1).compare(u"iView", anyCase) == 0;
-        m_tokens.push_back({match.capturedStart(), match.capturedEnd(), match.captured(2), isOlderForm});
+        const Range range = {match.capturedStart(), match.capturedEnd()};
+        const QString name = match.captured(2);
+        const bool isValue = name != IndexTemplate::items && name != IndexTemplate::furtherItems;
+        const bool isInString = isValue && (isWithinScript || isInScript(text, range));
+        m_tokens.push_back({range.begin, range.end, name, isOlderForm, isInString});
     }
 }
 
@@ -24,8 +62,12 @@ QString TemplateText::filled(const HtmlOf &htmlOf) const
     std::vector<QString> html(m_tokens.size());
     for (const bool olderForm : {true, false}) {
         for (size_t i = 0; i < m_tokens.size(); ++i) {
-            if (m_tokens[i].isOlderForm == olderForm)
-                html[i] = htmlOf(m_tokens[i].name);
+            const Token &token = m_tokens[i];
+            if (token.isOlderForm != olderForm)
+                continue;
+            html[i] = htmlOf(token.name);
+            if (token.isInString)
+                html[i] = inString(html[i]);
         }
     }
     QString text;
@@ -57,10 +99,6 @@ std::optional<int> numberInTemplate(const QString &text, const QString &token)
 }
 
 namespace {
-struct Range {
-    qsizetype begin = 0, end = 0;
-};
-
 struct Cells {
     Range range; // what the rows of items replace
     std::vector<TemplateText> templates;
@@ -134,10 +172,11 @@ std::optional<Range> htmlFindIndexItemRegion(const QString &page, qsizetype from
     return end.begin < 0 ? std::nullopt : std::optional(Range{start.end, end.begin});
 }
 
-QString take(QString &page, Range range, const char *mark)
+TemplateText take(QString &page, Range range, const char *mark)
 {
-    const QString taken = page.sliced(range.begin, range.end - range.begin);
-    page.replace(range.begin, taken.size(), prefixes[1] + mark + ')');
+    const QString text = page.sliced(range.begin, range.end - range.begin);
+    const TemplateText taken(text, isInScript(page, range));
+    page.replace(range.begin, text.size(), prefixes[1] + mark + ')');
     return taken;
 }
 }

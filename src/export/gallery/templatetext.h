@@ -6,12 +6,13 @@
 #include <vector>
 
 // A text of a gallery template, split once at its tokens: "(Tavrolind:Total)", or "(iView:Total)" in older
-// templates, in any case. So nothing that is put in is ever taken for a token.
+// templates, in any case. So nothing that is put in is ever taken for a token. Within a script it is the
+// content of a string, which no value can end.
 class TemplateText {
 public:
     using HtmlOf = std::function<QString(const QString &token)>;
 
-    TemplateText(const QString &text = {});
+    TemplateText(const QString &text = {}, bool isWithinScript = false);
 
     // Asks for the older form first, then for the other, each in the order of the text: a token that sets a
     // size holds for those asked later.
@@ -21,7 +22,7 @@ private:
     struct Token {
         qsizetype begin, end;
         QString name;
-        bool isOlderForm;
+        bool isOlderForm, isInString;
     };
     QString m_text;
     std::vector<Token> m_tokens;

@@ -16,6 +16,27 @@ TEST(TemplateText, PutsValuesInPlaceOfTokens)
     EXPECT_EQ(comment.filled([](const QString &) { return "(Tavrolind:Total)"; }), "(Tavrolind:Total)");
 }
 
+TEST(TemplateText, LetsNoValueEndAStringOfAScript)
+{
+    const QString page =
+        "(Tavrolind:A)<script>a='(Tavrolind:A)'</script><p onclick=\"b('(iView:A)')\">(Tavrolind:A)"
+        "<a href='javascript:c(\"(Tavrolind:A)\")' title='(Tavrolind:A)'>";
+    const QString value = "\\\n&#39;%27";
+    const auto valueOf = [&](const QString &) { return value; };
+    const QString inString = "\\u005c\\u000a\\u0026#39;\\u002527";
+    EXPECT_EQ(TemplateText(page).filled(valueOf),
+        value + "<script>a='" + inString + "'</script><p onclick=\"b('" + inString + "')\">" + value
+            + "<a href='javascript:c(\"" + inString + "\")' title='" + value + "'>");
+
+    const auto index =
+        IndexTemplate::of("<script>x=[(Tavrolind:IndexStart)'(Tavrolind:A)',(iView:IndexEnd)]</script>");
+    ASSERT_TRUE(index);
+    EXPECT_EQ(index->list.filled(valueOf), '\'' + inString + "',");
+    EXPECT_TRUE(
+        index->page.filled([](const QString &token) { return token == IndexTemplate::items ? "'a&b'" : ""; })
+            .contains("'a&b'"));
+}
+
 TEST(TemplateText, AsksForTheOlderFormFirst)
 {
     QStringList asked;

@@ -164,6 +164,18 @@ TEST_F(WebGallery, LinksThePagesOfFilesPastFolders)
     EXPECT_TRUE(QFile::exists(folder + "/b/index.html"));
 }
 
+TEST_F(WebGallery, PublishesNothingThatATemplateLinksTo)
+{
+    catalogue({"a.txt"});
+    writeFile(templates.filePath("secret"), "secret");
+    GalleryTemplate design = ownTemplate("(Tavrolind:IndexStart)x(Tavrolind:IndexEnd)");
+    QFile::link(templates.filePath("secret"), design.folders[0] + "/media.html");
+    QFile::link(templates.path(), design.folders[0] + "/assets");
+    const QString folder = QFileInfo(exported(settingsFor(design))).path();
+    EXPECT_TRUE(QFile::exists(folder + "/index.html"));
+    EXPECT_FALSE(QFile::exists(folder + "/1.html") || QFile::exists(folder + "/assets"));
+}
+
 TEST_F(WebGallery, TellsWhatKeepsItFromBeingWritten)
 {
     catalogue({"a.txt"});
