@@ -55,6 +55,7 @@ static const Menu menus[] = {
             {Text::MenuNewAlbumGroup, "newAlbumGroupAction"},
             separator,
             {Text::MenuUpdateCatalog, "updateCatalogsAction", "Ctrl+U"},
+            {Text::MenuUpdateFolder, "updateFolder"},
             {Text::MenuUpdateAutomatically, "addCatalogForAutoUpdate"},
             {Text::MenuReconnectCatalog, "reconnectCatalog"},
             {Text::MenuEject, "ejectVolume", "Ctrl+E"},

@@ -93,13 +93,13 @@ TEST_F(ItemCommands, TheContextMenuHoldsWhatAppliesToTheItems)
             "openFiles openWith quickLookSelection | setLabel copy saveCopyAs | delete "
             "deleteFromCatalogANDDisk"},
         {items({"Rome"}),
-            "quickLookSelection vxRevealInFinder | setLabel renameItem copy saveCopyAs | newFolderOnDisk | "
-            "delete deleteFromCatalogANDDisk"},
+            "quickLookSelection vxRevealInFinder | updateFolder | setLabel renameItem copy saveCopyAs | "
+            "newFolderOnDisk | delete deleteFromCatalogANDDisk"},
         {items({"x.zip/in.txt"}),
             "openFiles openWith quickLookSelection vxRevealInFinder | setLabel renameItem copy | delete"},
         {{disk.catalog},
-            "vxRevealInFinder | updateCatalogsAction reconnectCatalog | setLabel renameItem copy saveCopyAs "
-            "| newFolderAction newFolderOnDisk | delete"},
+            "vxRevealInFinder | updateCatalogsAction updateFolder reconnectCatalog | setLabel renameItem "
+            "copy saveCopyAs | newFolderAction newFolderOnDisk | delete"},
         {{library.addFolder("Shelf")},
             "vxRevealInFinder | updateCatalogsAction | setLabel renameItem copy | newFolderAction | delete"},
     };
@@ -109,7 +109,8 @@ TEST_F(ItemCommands, TheContextMenuHoldsWhatAppliesToTheItems)
     const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
     EXPECT_THAT(contextMenu(items({"1.txt"})),
         HasSubstr("(setLabel) (renameItem) copy saveCopyAs | (delete) (deleteFromCatalogANDDisk)"));
-    EXPECT_THAT(contextMenu({disk.catalog}), HasSubstr("(updateCatalogsAction) (reconnectCatalog)"));
+    EXPECT_THAT(
+        contextMenu({disk.catalog}), HasSubstr("(updateCatalogsAction) (updateFolder) (reconnectCatalog)"));
 }
 
 TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)

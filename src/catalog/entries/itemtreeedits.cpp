@@ -1,6 +1,7 @@
 #include "catalog/entries/itemedits.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/entries/itemadding.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/storage/announce.h"
@@ -8,6 +9,7 @@
 
 #include <QHash>
 #include <algorithm>
+#include <map>
 
 namespace {
 using TreeEdit = std::function<int(Catalog::Edit &, const CatalogSnapshot &before)>;
@@ -121,34 +123,94 @@ int move(Catalog::Edit &edit, const CatalogSnapshot &before, quint32 item, quint
     record.parent = folder;
     return folder > item ? renumber(edit.data, before, item, folder, newIDs) : storeRecord(edit.data, record);
 }
+
+// Whoever comes later lies deeper.
+void sumUpNewFolders(std::vector<AddedItem> &items)
+{
+    for (auto item = items.rbegin(); item != items.rend(); ++item) {
+        if (item->newFolder < 0)
+            continue;
+        ItemRecord &folder = items[size_t(item->newFolder)].record;
+        folder.setSize(folder.size() + item->record.size());
+        ++folder.type;
+    }
+}
+
+int append(Catalog::Edit &edit, const AddedItem &item)
+{
+    const ItemEditor editor(edit, item.record);
+    int error = memAppendItem(edit.data.items, &item.record);
+    for (auto value = item.values.begin(); !error && value != item.values.end(); ++value) {
+        const bool isInOldEncoding =
+            value.key() <= ItemField::SecondVersion && !(edit.block.mMoreFlags & CatalogFlag::Utf8);
+        const std::optional<QByteArray> bytes =
+            isInOldEncoding ? editor.encoded(QString::fromUtf8(*value)) : *value;
+        error = bytes ? memAddFlexDataAtEnd(
+                    edit.data.fields, item.record.id, value.key(), quint64(bytes->size()), bytes->constData())
+                      : int(Result::BadParameter);
+    }
+    return error;
+}
+
+int add(Catalog::Edit &edit, const CatalogSnapshot &before, std::vector<AddedItem> &items)
+{
+    struct Growth {
+        qint64 bytes = 0;
+        int children = 0;
+    };
+    std::map<quint32, Growth> growth; // of the folders that were there
+    quint32 nextID = edit.data.nextItemID();
+    if (nextID == 0 || items.size() > std::numeric_limits<quint32>::max() - nextID)
+        return Result::Failed;
+    edit.treeChanged = true;
+    for (AddedItem &item : items) {
+        ItemRecord &record = item.record;
+        record.id = nextID++;
+        if (item.newFolder >= 0) {
+            record.parent = items[size_t(item.newFolder)].record.id;
+        } else {
+            if (!isFolderOrTop(before, record.parent))
+                return Result::Failed;
+            growth[record.parent].bytes += qint64(record.size());
+            ++growth[record.parent].children;
+        }
+        ++(record.isFolder() ? edit.block.mNumberOfFolders : edit.block.mNumberOfFiles);
+        addToContentSize(edit, record.isFolder() ? 0 : qint64(record.size()));
+        if (const int error = append(edit, item))
+            return error;
+    }
+    for (const auto &[folder, grown] : growth) {
+        if (const int error =
+                addToFolders(edit.data, withAncestors(before, folder), grown.bytes, grown.children))
+            return error;
+    }
+    return Result::Ok;
+}
 }
 
 Result dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item, quint32 *id)
 {
-    ItemRecord record = {.parent = folder, .created = item.created, .modified = item.modified};
+    std::vector<AddedItem> items(1);
+    ItemRecord &record = items.front().record;
+    record = {.parent = folder, .created = item.created, .modified = item.modified};
     record.flags = item.isFolder ? quint32(ItemFlag::Folder) : 0;
     record.setSize(item.isFolder ? 0 : item.size);
-    const int error = changeTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
-        record.id = edit.data.nextItemID();
-        ItemEditor editor(edit, record);
-        const std::optional<QByteArray> name = editor.encoded(before.storedName(item.name));
-        if (!isFolderOrTop(before, folder) || !name || record.id == 0
-            || record.id == std::numeric_limits<quint32>::max())
-            return int(name ? Result::Failed : Result::BadParameter);
-        edit.treeChanged = true;
-        ++(item.isFolder ? edit.block.mNumberOfFolders : edit.block.mNumberOfFiles);
-        addToContentSize(edit, qint64(record.size()));
-        int result = memAppendItem(edit.data.items, &record);
-        if (!result)
-            result = editor.setField(ItemField::Name, *name);
-        return result ? result
-                      : addToFolders(edit.data, withAncestors(before, folder), qint64(record.size()), 1);
-    });
+    items.front().values.insert(ItemField::Name, CatalogSnapshot(catalog).storedName(item.name).toUtf8());
+    const Result error = dbCatItemAddItems(catalog, items);
+    if (!error && id)
+        *id = record.id;
+    return error;
+}
+
+Result dbCatItemAddItems(quint32 catalog, std::vector<AddedItem> &items)
+{
+    sumUpNewFolders(items);
+    const int error = changeTree(catalog,
+        [&](Catalog::Edit &edit, const CatalogSnapshot &before) { return add(edit, before, items); });
     if (error)
         return error;
-    if (id)
-        *id = record.id;
-    announce(Notify::ItemAdded, dbGetCatItemToken(catalog, record.id));
+    for (const AddedItem &item : items)
+        announce(Notify::ItemAdded, dbGetCatItemToken(catalog, item.record.id));
     return Result::Ok;
 }
 

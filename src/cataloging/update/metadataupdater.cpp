@@ -12,6 +12,7 @@
 #include "core/formats/jpegdata.h"
 #include "metadata/client/helperpicture.h"
 #include "metadata/client/metadataprefs.h"
+#include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
 
 namespace {
@@ -58,7 +59,7 @@ public:
 private:
     void readCommentAndTags();
     void readContent();
-    QByteArray fittingThumbnail(const QByteArray &thumbnail, int longestSide) const;
+    QByteArray fittingThumbnail(const QByteArray &thumbnail, int longestSide);
     int storeFindings(ItemEditor &editor) const;
     Result storeAll() const;
 
@@ -68,6 +69,7 @@ private:
     Result m_error = Result::Ok;
     QString m_comment, m_tags; // those of the file that the item shall have; null: it keeps its own
     ReaderResult m_found;
+    bool m_lacksThumbnail = false; // the catalogue has no room for the one that was made
 };
 
 void Refresh::read()
@@ -97,9 +99,10 @@ void Refresh::readContent()
 }
 
 // A thumbnail is written over the stored one, and can be no larger.
-QByteArray Refresh::fittingThumbnail(const QByteArray &thumbnail, int longestSide) const
+QByteArray Refresh::fittingThumbnail(const QByteArray &thumbnail, int longestSide)
 {
     const quint64 room = dbGetCatItemIntegerData(m_catalog, m_item, ItemNumber::ThumbnailSize);
+    m_lacksThumbnail = room == 0 && !thumbnail.isEmpty();
     if (room == 0 || quint64(thumbnail.size()) <= room)
         return room ? thumbnail : QByteArray();
     const double quality = Prefs::thumbnailQuality.get() / 100.0;
@@ -137,7 +140,7 @@ int Refresh::storeFindings(ItemEditor &editor) const
             if (isMadeByReaders(tag))
                 details.setData(tag, m_found.details.view(tag));
         }
-        return 0;
+        return details.setData(missingThumbnail, m_lacksThumbnail ? QByteArray("1") : QByteArray());
     });
 }
 
@@ -175,6 +178,13 @@ bool VXMetadataUpdater::canUpdateItem(const VextalItem &item)
     return item.realToken().theClass == ItemClass::Item && item.isEditable() && !Prefs::forbidChanges.get()
         && !item.isFolder() && !item.fileIsInsideArchive() && !item.isOnDropbox() && !item.isOnBackblaze()
         && (item.isPhoto() || item.isMovie() || item.isSong());
+}
+
+FileWork VXMetadataUpdater::workFor(VextalItem &item, const QString &path)
+{
+    const auto store = std::make_shared<std::function<Result()>>();
+    return {.change = [=, real = item.realToken()] { *store = readAgain(real.catID, real.catItemID, path); },
+        .finish = [=] { return int((*store)()); }};
 }
 
 std::function<Result()> VXMetadataUpdater::readAgain(quint32 catalog, quint32 item, const QString &path)

@@ -1,11 +1,7 @@
 #pragma once
 
+#include "catalog/items/itemjob.h"
 #include "core/base/results.h"
-
-#include <QString>
-#include <functional>
-
-class VextalItem;
 
 // Takes what the file of an item says now into its catalogue, without cataloguing again: after an edit, or
 // when another program has changed the file.
@@ -18,5 +14,6 @@ bool canUpdateItem(const VextalItem &item);
 // on the main thread, where the caller knows whether the IDs still hold. A comment or tags that only the
 // catalogue has go into the file.
 std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &path);
+FileWork workFor(VextalItem &item, const QString &path); // the same for runOnFiles()
 
 }

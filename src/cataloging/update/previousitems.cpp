@@ -1,6 +1,7 @@
 #include "cataloging/update/previousitems.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "cataloging/update/foundfolder.h"
 #include "core/base/ascii.h"
 #include "core/text/strings.h"
 #include "metadata/readers/readers.h"
@@ -16,6 +17,12 @@ QByteArray nameKey(QByteArrayView utf8)
 {
     return isAscii(utf8) ? utf8.toByteArray()
                          : QString::fromUtf8(utf8).normalized(QString::NormalizationForm_C).toUtf8();
+}
+
+QByteArray keyOfDiskName(QByteArrayView name)
+{
+    const QByteArray other = otherCatalogName(name);
+    return nameKey(other.isNull() ? name : QByteArrayView(other));
 }
 
 QByteArray sidecarKey(QByteArrayView utf8)

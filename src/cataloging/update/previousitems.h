@@ -50,5 +50,6 @@ private:
 
 // Equal for the composed and the decomposed spelling of a name in a catalogue.
 QByteArray nameKey(QByteArrayView utf8);
+QByteArray keyOfDiskName(QByteArrayView name);
 // The same, and whatever the case.
 QByteArray sidecarKey(QByteArrayView utf8);

@@ -11,12 +11,6 @@
 
 #include <algorithm>
 
-static QByteArray keyOf(const platform::FolderEntry &entry)
-{
-    const QByteArray other = otherCatalogName(entry.name);
-    return nameKey(other.isNull() ? entry.name : QByteArrayView(other));
-}
-
 // What lay in one folder. Mostly it all comes again, in the same order.
 class PreviousVersion::Siblings {
 public:
@@ -95,7 +89,7 @@ void PreviousVersion::recognise(
     Sidecars sidecars;
     for (const platform::FolderEntry &entry : listing.entries) {
         if (entry.kind == platform::FolderEntry::File && isSidecarName(entry.name))
-            sidecars.insert(sidecarKey(keyOf(entry)), &entry);
+            sidecars.insert(sidecarKey(keyOfDiskName(entry.name)), &entry);
     }
     Siblings siblings(*this, folder.previous);
     std::vector<FoundEntry *> newcomers;
@@ -223,7 +217,7 @@ QHash<quint32, int> PreviousVersion::formerHomes(const QByteArray &path, const s
         record.setSize(entry.size);
         record.created = m_source.minutes(entry.birth);
         record.modified = m_source.minutes(entry.modified);
-        for (const ItemRecord *item : equals(keyOf(entry), record)) {
+        for (const ItemRecord *item : equals(keyOfDiskName(entry.name), record)) {
             if (isUnchanged(*item, record))
                 homes[item->parent] += int(step);
         }
@@ -313,9 +307,9 @@ bool PreviousVersion::hasSameSize(
     return before.size() == (countsAll ? folder.sizeOfSubfolder(entry.name) : feGetFolderSize(path, false));
 }
 
-static bool wouldBecomeOneFile(const FoundEntry &folder, const ReaderSettings &wanted)
+bool becomesOneFile(QByteArrayView folderName, const ItemRecord &folder, const ReaderSettings &wanted)
 {
-    return std::ranges::any_of(readersOfFile(fileNameText(folder.name.toByteArray()), folder.record, wanted),
+    return std::ranges::any_of(readersOfFile(fileNameText(folderName.toByteArray()), folder, wanted),
         [&](const MediaReader *reader) {
             return reader->of == MediaReader::Of::Folders && reader->takesFile
                 && isSwitchedOn(reader->step, wanted);
@@ -333,7 +327,7 @@ void PreviousVersion::takeOver(
         keepFindings(before, entry, sidecars);
     if (before.flags & ItemFlag::ArchiveFile && !isAlias && !m_items.children(before.id).empty())
         knowArchiveAgain(before, entry, isSame);
-    if (entry.contents && entry.isForReaders && wouldBecomeOneFile(entry, m_source.settings)
+    if (entry.contents && entry.isForReaders && becomesOneFile(entry.name, entry.record, m_source.settings)
         && holdsAnnotations(before.id))
         entry.isForReaders = false;
     keepAnnotations(before, entry);

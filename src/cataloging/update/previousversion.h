@@ -5,6 +5,9 @@
 #include "cataloging/update/previousitems.h"
 #include "platform/folderreading.h"
 
+// Whether a folder is one document to the readers, and so becomes a file in the catalogue.
+bool becomesOneFile(QByteArrayView folderName, const ItemRecord &folder, const ReaderSettings &wanted);
+
 // Knows the files and folders of a catalogue again while it is updated. What people gave an item (label,
 // comment, a name in the catalogue only) stays with
 //   - whatever has its name in the same folder, also when that folder was renamed or moved,

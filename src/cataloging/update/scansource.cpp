@@ -2,8 +2,11 @@
 
 #include "cataloging/request/catalogingprefs.h"
 #include "core/files/fileengine.h"
+#include "platform/volumes.h"
 
 #include <QFileInfo>
+#include <algorithm>
+#include <thread>
 
 ScanSource::ScanSource(const catSettingsBlock &request)
     : settings(request)
@@ -19,6 +22,12 @@ bool ScanSource::isStillThere() const
 {
     platform::FileId now;
     return platform::currentFileId(path, &now) == 0 && now.sameFile(root) && now.mount == root.mount;
+}
+
+unsigned ScanSource::threads() const
+{
+    const std::optional<platform::Volume> volume = platform::volumeOf(settings.volumePath);
+    return volume && volume->optical ? 1 : std::clamp(std::thread::hardware_concurrency(), 4u, 8u);
 }
 
 bool ScanSource::opensFoldersAt(quint32 level) const

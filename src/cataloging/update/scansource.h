@@ -24,6 +24,7 @@ struct ScanSource {
 
     // After an unmount the mount point is still there, as another folder.
     bool isStillThere() const;
+    unsigned threads() const; // that read folders at once
     bool opensFoldersAt(quint32 level) const;
     bool opensArchivesAt(quint32 level) const;
 };

@@ -7,7 +7,6 @@
 #include "core/base/runloop.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
-#include "platform/volumes.h"
 
 #include <cerrno>
 
@@ -18,12 +17,6 @@ static std::shared_ptr<FoundFolder> topOf(const ScanSource &source)
     top->ignoresInvisibles = source.settings.ignoreInvisibles;
     top->previous = 0;
     return top;
-}
-
-static unsigned threadsFor(const ScanSource &source)
-{
-    const std::optional<platform::Volume> volume = platform::volumeOf(source.settings.volumePath);
-    return volume && volume->optical ? 1 : std::clamp(std::thread::hardware_concurrency(), 4u, 8u);
 }
 
 // What tells of the disk, the connection or this computer, not of one entry.
@@ -41,7 +34,7 @@ FolderWalk::FolderWalk(
     , m_progress(progress)
     , m_build(build)
     , m_top(topOf(source))
-    , m_readAhead(m_top, threadsFor(source),
+    , m_readAhead(m_top, source.threads(),
           [&source, previous](FoundFolder &folder, const std::atomic<bool> &stop) {
               examineFolder(source, previous, folder, stop);
           })

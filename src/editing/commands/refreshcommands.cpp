@@ -16,16 +16,6 @@ ItemList those(const ItemList &items, bool (*test)(const VextalItem &))
     return found;
 }
 
-FileWork readAgain(VextalItem &item, const QString &path)
-{
-    const auto store = std::make_shared<std::function<Result()>>();
-    return {.change =
-                [=, real = item.realToken()] {
-                    *store = VXMetadataUpdater::readAgain(real.catID, real.catItemID, path);
-                },
-        .finish = [=] { return int((*store)()); }};
-}
-
 void syncMetadataForItems(const ItemRequest &request)
 {
     runOnFiles(those(request.items, VXMetadataUpdater::canUpdateItem),
@@ -33,7 +23,7 @@ void syncMetadataForItems(const ItemRequest &request)
             .operation = Text::ToUpdateMetadata,
             .notification = Notify::MetadataChanged,
             .mostOneByOne = 4},
-        readAgain);
+        VXMetadataUpdater::workFor);
 }
 
 using DateOfItem = QDateTime (VextalItem::*)() const;

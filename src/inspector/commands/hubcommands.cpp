@@ -210,6 +210,19 @@ void describeUpdate(Request request, CommandState &state)
     state.enabled = (any<isFile>(meant) || any<isUpdated>(meant)) && any<takesEdits>(meant);
 }
 
+void describeFolderUpdate(Request request, CommandState &state)
+{
+    const ItemRequest meant = {itemsToUpdate(request), request.window};
+    state.enabled = any<isFolderOnDisk>(meant) && any<takesEdits>(meant);
+}
+
+void updateFoldersAmong(Request request)
+{
+    ItemList folders = itemsToUpdate(request);
+    folders.removeIf([](const ItemRef &item) { return !isFolderOnDisk(*item); });
+    updateFolders(folders);
+}
+
 void describeDelete(Request request, CommandState &state)
 {
     if (any<isInLibrary>(request))
@@ -248,6 +261,8 @@ const ItemCommand commands[] = {
 
     {"updateCatalogsAction", Text::MenuUpdateCatalog, MenuPart::Catalogs, any<isUpdated>,
         [](Request r) { updateCatalogs(itemsToUpdate(r)); }, any<takesEdits>, describeUpdate},
+    {"updateFolder", Text::MenuUpdateFolder, MenuPart::Catalogs, any<isFolderOnDisk>, updateFoldersAmong,
+        any<takesEdits>, describeFolderUpdate},
     {"addCatalogForAutoUpdate", Text::MenuUpdateAutomatically, MenuPart::Catalogs,
         any<KVAutoUpdateController::canBeScheduled>,
         [](Request r) { KVAutoUpdateController::addCatalogForAutoUpdate(r.items); }},

@@ -15,6 +15,7 @@
 #include "catalog/library/library.texts.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.h"
+#include "cataloging/folders/folderupdater.h"
 #include "controls/dialogs/namedialog.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
@@ -52,6 +53,7 @@ void didFinishCopy(const TavCopyFileAsync &copy, const std::function<void(const 
 QString whyNotUpdated(int result)
 {
     switch (result) {
+    case VXFolderUpdater::CatalogIsLocked:
     case Result::UpdateLocked:
     case Result::AccessDenied:
         return resultText(Result::FileLocked);
@@ -138,6 +140,24 @@ void updateCatalogs(const ItemList &items)
             const QString name = dbGetCatalogString(catalog, CatalogString::Name);
             displayMessageAndInformation(Text::CannotBeUpdated(name), why);
         }
+    }
+}
+
+void updateFolders(const ItemList &folders)
+{
+    FileFinder finder;
+    for (const ItemRef &folder : folders) {
+        if (!askAbout({folder}, [&] { return finder.bringMedium(RealItem(*folder).catID); }))
+            return;
+        const Result result = VXFolderUpdater::updateFolder(folder);
+        if (result == Result::Cancelled)
+            return;
+        if (result == Result::Ok)
+            continue;
+        const QString why = result == VXFolderUpdater::FolderIsNotOnDisk ? resultText(Result::FileNotFound)
+                                                                         : whyNotUpdated(result);
+        displayMessageAndInformation(
+            Text::CannotBeUpdated(folder->name()), why.isNull() ? resultText(result) : why);
     }
 }
 

@@ -16,6 +16,7 @@ ItemRef newCatalogFolder(const ItemList &selection); // beside or in the one sel
 void addCatalogFile(const QString &path, quint32 folder, std::function<void(const ItemRef &)> done);
 
 void updateCatalogs(const ItemList &items); // also those in folders, and those that the items lie in
+void updateFolders(const ItemList &folders); // of catalogues, and whole ones
 QString ejectableVolume(const VextalItem &item); // null: not mounted, or fixed
 
 // On disk and in the catalogue, inside a catalogue or one of its folders. A "/" makes folders in folders.

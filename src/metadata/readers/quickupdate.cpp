@@ -82,6 +82,8 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
         return;
     known.isDocument = reading.record.isFolder() && !before->isFolder();
     known.documentSize = before->size();
+    m_lacksThumbnail = known.details.has(missingThumbnail);
+    known.details.remove(missingThumbnail);
     m_wasFolder = m_isMadeAnew = reading.record.isFolder() && !known.isDocument;
     m_known = std::move(known);
     m_isUnchanged = true;
@@ -89,13 +91,13 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
 
 bool QuickUpdate::spares(const MediaReader &reader) const
 {
-    return m_isUnchanged && !m_wasFolder && !makesThumbnailsAnew(reader.step, m_wanted)
+    return m_isUnchanged && !m_wasFolder && !m_lacksThumbnail && !makesThumbnailsAnew(reader.step, m_wanted)
         && reader.isKnown(m_known);
 }
 
 bool QuickUpdate::sparesSniffing() const
 {
-    return !m_wanted.regeneratePhotoThumbs && !m_wanted.regenerateVideoThumbs
+    return !m_lacksThumbnail && !m_wanted.regeneratePhotoThumbs && !m_wanted.regenerateVideoThumbs
         && hasMediaInfoOrThumbnail(m_known);
 }
 

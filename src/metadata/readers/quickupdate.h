@@ -6,6 +6,10 @@
 ReaderResult storedFindings(const ItemData &data, quint32 item);
 bool hasStoredFindings(const ItemData &data, const ItemRecord &item); // quick enough for millions
 
+// Among the details of an item whose thumbnail had no place in the catalogue when its file was read outside
+// of an update: the next one reads it again.
+constexpr quint16 missingThumbnail = 0x7001; // far from the tags that others use
+
 // The one place that decides what an update keeps: an unchanged file keeps all its fields and blocks,
 // whichever reader once made them, unless people have switched its kind off. It is read again only for what
 // it lacks, and when thumbnails are made anew. A file whose sidecar has changed is no unchanged file.
@@ -28,5 +32,6 @@ private:
     bool m_isUnchanged = false;
     // The catalogue has no size by which a change deep inside would show, so such a package is always read.
     bool m_wasFolder = false;
+    bool m_lacksThumbnail = false;
     bool m_isMadeAnew = false; // what was read this time comes first
 };

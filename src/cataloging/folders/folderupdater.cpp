@@ -1,0 +1,201 @@
+#include "cataloging/folders/folderupdater.h"
+
+#include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/entries/itempaths.h"
+#include "catalog/hooks/volumes.h"
+#include "catalog/items/asseen.h"
+#include "catalog/items/realitem.h"
+#include "catalog/storage/catalogstorage.h"
+#include "cataloging/folders/folderchanges.h"
+#include "cataloging/folders/folders.texts.h"
+#include "cataloging/update/metadataupdater.h"
+#include "cataloging/volumes/watchedvolume.h"
+#include "core/base/bulkchange.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/job.h"
+#include "core/files/fileengine.h"
+#include "core/text/textformats.h"
+
+namespace {
+// A folder of a catalogue while it is compared with the disk: until the changes are made, nobody else changes
+// the catalogue.
+class FolderUpdate {
+public:
+    FolderUpdate(quint32 catalog, const CatalogedFolder &folder, const catSettingsBlock &settings)
+        : m_catalog(catalog)
+        , m_folder(folder)
+        , m_source(settings)
+        , m_volume(settings)
+        , m_beingUpdated(std::in_place, CatalogList::singleton().find(catalog), CatalogUse::Update)
+        , m_before(catalog)
+    {
+    }
+
+    bool isOpen() const;
+    Result run(const QString &name);
+
+private:
+    Result findChanges(const QString &name);
+    bool mayRemoveAll(const QString &name) const;
+    Result store();
+    void readNewFiles() const;
+    void tellWhatWasNotRead(const QString &name) const;
+
+    const quint32 m_catalog;
+    const CatalogedFolder m_folder;
+    const ScanSource m_source;
+    const WatchedVolume m_volume;
+    std::optional<CatalogInUse> m_beingUpdated;
+    const CatalogSnapshot m_before;
+    FolderChanges m_changes;
+};
+
+// The settings of the catalogue keep some folders closed, which an update of the whole would empty again.
+bool FolderUpdate::isOpen() const
+{
+    if (m_folder.id == 0)
+        return true;
+    const ItemReader folder(m_before, m_folder.id);
+    return m_source.opensFoldersAt(m_folder.level - 1)
+        && !(folder.hasFlag(ItemFlag::Package) && m_source.settings.ignorePackageContents);
+}
+
+Result FolderUpdate::findChanges(const QString &name)
+{
+    const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [this](Progress &progress) {
+        progress.setIndeterminate(true);
+        m_changes = findFolderChanges(m_source, m_before, m_folder, progress);
+        return m_changes.result;
+    });
+    if (result == ENOENT)
+        return VXFolderUpdater::FolderIsNotOnDisk;
+    return result || m_volume.isStillThere() ? result : int(Result::NoSuchVolume);
+}
+
+// A mount point without its disk looks like a folder that people emptied.
+bool FolderUpdate::mayRemoveAll(const QString &name) const
+{
+    const std::span<const quint32> items = m_before.children(m_folder.id);
+    if (items.empty() || !m_changes.added.empty() || !std::ranges::equal(m_changes.gone, items))
+        return true;
+    const QString found = Text::FolderIsEmpty(fileNameText(m_folder.path),
+        PMRStringMakeGroupedNumberString(m_before.descendants(m_folder.id).size()));
+    return confirm(Text::EmptyFolderQuestion(name), found + "\n\n" + Text::RemovedItemsLoseAnnotations(),
+        Text::RemoveItems, Stakes::High);
+}
+
+Result FolderUpdate::store()
+{
+    constexpr size_t mostOneByOne = 5;
+    const BulkChange bulk(Notify::ItemAdded, m_changes.added.size() + m_changes.gone.size() > mostOneByOne);
+    if (!m_changes.added.empty()) {
+        if (const Result error = dbCatItemAddItems(m_catalog, m_changes.added))
+            return error;
+    }
+    return m_changes.gone.empty() ? Result(Result::Ok) : dbDeleteCatalogItems(m_catalog, m_changes.gone);
+}
+
+// What cannot be read, or is stopped, is read by the next update of the catalogue.
+void FolderUpdate::readNewFiles() const
+{
+    ItemList files;
+    {
+        const ManyItemReads reads;
+        for (const AddedItem &added : m_changes.added) {
+            const ItemRef item = VextalItem::itemWithCatItem(m_catalog, added.record.id);
+            if (VXMetadataUpdater::canUpdateItem(*item)
+                && !m_source.database.dbSettingsIgnoreMetadataFileName(item->name()))
+                files << item;
+        }
+    }
+    runOnFiles(files,
+        {.title = Text::UpdatingFolder,
+            .operation = Text::ToReadNewFile,
+            .notification = Notify::MetadataChanged},
+        [](VextalItem &item, const QString &path) {
+            FileWork work = VXMetadataUpdater::workFor(item, path);
+            work.finish = [store = work.finish] {
+                Result(store()).logFailure("reading a new file");
+                return int(Result::Ok);
+            };
+            return work;
+        });
+}
+
+void FolderUpdate::tellWhatWasNotRead(const QString &name) const
+{
+    if (m_changes.unread.isEmpty())
+        return;
+    for (const QByteArray &path : m_changes.unread)
+        TavForceLog(formatText("could not read %@", {fileNameText(path)}));
+    displayMessageAndInformation(
+        Text::PartsUnread(name, PMRStringMakeGroupedNumberString(quint64(m_changes.unread.size()))),
+        Text::UnreadPartsStay(tavLogFilePath()));
+}
+
+Result FolderUpdate::run(const QString &name)
+{
+    if (!isOpen())
+        return Result::Ok;
+    if (const Result error = findChanges(name))
+        return error;
+    if (!mayRemoveAll(name))
+        return Result::Cancelled;
+    if (!sameItems(CatalogSnapshot(m_catalog).data(), m_before.data())) {
+        tellCatalogHasChanged(dbGetCatalogString(m_catalog, CatalogString::Name));
+        return Result::Cancelled;
+    }
+    m_beingUpdated.reset();
+    if (const Result error = store())
+        return error;
+    readNewFiles();
+    tellWhatWasNotRead(name);
+    return Result::Ok;
+}
+
+catSettingsBlock settingsOf(quint32 catalog, const QString &top)
+{
+    catSettingsBlock settings;
+    settings.sourcePath = top;
+    getCatSettingsFromCatalog(catalog, settings);
+    feGetVolumeInfo(settings.volumePath, &settings.volumeInfo);
+    platform::fileId(fileSystemPath(top), &settings.sourceFile, true);
+    return settings;
+}
+
+// What lies behind a link is another folder.
+bool isReachedWithoutLinks(QByteArray path, const QByteArray &top)
+{
+    for (; path.size() > top.size(); path.truncate(path.lastIndexOf('/'))) {
+        platform::FileId file;
+        if (platform::fileId(path, &file) != 0 || !file.isFolder())
+            return false;
+    }
+    return !path.isEmpty();
+}
+}
+
+Result VXFolderUpdater::updateFolder(const ItemRef &folder)
+{
+    const RealItem real(*folder);
+    if (dbGetCatalogLocked(real.catID))
+        return CatalogIsLocked;
+    if (dbIsCatalogLockedForUpdate(real.catID))
+        return Result::UpdateRunning;
+    if (!askAbout({folder}, [&] { return ask<Volumes>()->volumeIsCertain(real.catID, true); }))
+        return Result::Cancelled;
+
+    const QString top = catalogStartPath(real.catID);
+    CatalogedFolder found{.path = fileSystemPath(top)};
+    if (real.isItem()) {
+        found.id = real.catItemID;
+        found.path = fileSystemPath(dbGetCatalogItemPath(real.catID, real.catItemID));
+        found.level = quint32(CatalogSnapshot(real.catID).ancestors(real.catItemID).size()) + 2;
+    }
+    if (top.isNull() || !isReachedWithoutLinks(found.path, fileSystemPath(top)))
+        return FolderIsNotOnDisk;
+    return FolderUpdate(real.catID, found, settingsOf(real.catID, top)).run(folder->name());
+}

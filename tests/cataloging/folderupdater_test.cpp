@@ -1,0 +1,183 @@
+#include "cataloging/folders/folderupdater.h"
+
+#include "catalog/entries/itemedits.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/catalogstorage.h"
+#include "cataloging/modelservices.h"
+#include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
+#include "helper/archives/fixtures/samplearchives.h"
+#include "workbench/workbench.h"
+
+#include <gmock/gmock.h>
+
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace {
+class FolderUpdater : public testing::Test {
+protected:
+    Result update(const CatalogRef &catalog, const QString &folder = {}) const
+    {
+        return VXFolderUpdater::updateFolder(folder.isEmpty()
+                ? VextalItem::itemWithCatalog(catalog->id())
+                : VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, folder).id));
+    }
+
+    Workbench m_bench;
+    const ModelServices m_services;
+};
+
+// Names, sizes and the numbers of children.
+QStringList contentOf(const CatalogRef &catalog, const QString &folder = {})
+{
+    QStringList lines;
+    for (const QString &path : pathsOf(catalog)) {
+        const ItemRecord item = recordAt(catalog, path);
+        if (path.startsWith(folder))
+            lines << QString("%1 %2 %3").arg(path).arg(item.size()).arg(item.isFolder() ? item.type : 0);
+    }
+    lines.sort();
+    return lines;
+}
+}
+
+TEST_F(FolderUpdater, LeavesWhatANewCatalogueHasAndKeepsWhatPeopleGave)
+{
+    const QString composed = QString::fromUtf8("caf\xC3\xA9.txt"),
+                  decomposed = QString::fromUtf8("cafe\xCC\x81.txt");
+    for (const QString &name :
+        {QString("a/kept.txt"), "a/" + composed, QString("a/12:30 %d\n'x\".txt"), QString("a/gone.txt"),
+            QString("a/old name.txt"), QString("a/deep/kept.txt"), QString("a/gone/x/y"),
+            QString("a/becomes folder"), QString("a/becomes file/x"), QString("b/kept.txt")})
+        m_bench.write(name);
+    const CatalogRef catalog = m_bench.catalog();
+    const QStringList kept = {
+        "a/", "a/kept.txt", "a/12/30 %d\n'x\".txt", "a/deep/", "a/deep/kept.txt", "b/kept.txt"};
+    QList<quint32> ids;
+    for (int label = 1; const QString &path : kept) {
+        ids << recordAt(catalog, path).id;
+        annotate(catalog, path, label++);
+    }
+
+    m_bench.move("a/" + composed, "a/" + decomposed);
+    for (const char *name : {"a/gone.txt", "a/becomes folder", "a/becomes file/x"})
+        QFile::remove(m_bench.path(name));
+    QDir(m_bench.path("a/gone")).removeRecursively();
+    QDir().rmdir(m_bench.path("a/becomes file"));
+    m_bench.move("a/old name.txt", "a/-new name.txt");
+    for (const char *name : {"a/becomes folder/z", "a/becomes file", "a/added:1", "a/.hidden",
+             "a/deep/new/er/file", "a/deep/new/other", "a/empty/", "b/not asked for"})
+        m_bench.write(name, "four");
+    ASSERT_TRUE(QFile::link("kept.txt", m_bench.path("a/link")));
+
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    const CatalogRef fresh = m_bench.catalog();
+    EXPECT_EQ(contentOf(catalog, "a/"), contentOf(fresh, "a/").replaceInStrings(decomposed, composed));
+    EXPECT_FALSE(pathsOf(catalog).contains("b/not asked for"));
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_EQ(contentOf(catalog), contentOf(fresh).replaceInStrings(decomposed, composed));
+    EXPECT_EQ(catalog->block().mNumberOfFiles, fresh->block().mNumberOfFiles);
+    EXPECT_EQ(catalog->block().mNumberOfFolders, fresh->block().mNumberOfFolders);
+    for (qsizetype i = 0; i < kept.size(); ++i) {
+        EXPECT_EQ(recordAt(catalog, kept[i]).id, ids[i]) << qPrintable(kept[i]);
+        EXPECT_EQ(annotation(catalog, kept[i]), i + 1) << qPrintable(kept[i]);
+    }
+    EXPECT_THAT(m_bench.alerts, IsEmpty());
+}
+
+TEST_F(FolderUpdater, LeavesAloneWhatTheCatalogueShowsInItsOwnWay)
+{
+    m_bench.write("in.zip", zipOf({{"member", "1"}}));
+    m_bench.write("Tool.app/Contents/file");
+    m_bench.write("renamed here");
+    for (int frame = 1; frame <= 8; ++frame)
+        m_bench.write(QString("shot%1.dpx").arg(frame, 4, 10, QChar('0')));
+    catSettingsBlock request = m_bench.request();
+    request.zipArchives = request.detectFileSequences = request.ignorePackageContents = true;
+    const CatalogRef catalog = m_bench.catalog(request);
+    ASSERT_EQ(
+        dbSetCatalogItemName(catalog->id(), recordAt(catalog, "renamed here").id, "new name", false), 0);
+    const QStringList before = pathsOf(catalog);
+    ASSERT_TRUE(before.contains("in.zip/member"));
+
+    for (int frame = 3; frame <= 8; ++frame)
+        QFile::remove(m_bench.path(QString("shot%1.dpx").arg(frame, 4, 10, QChar('0'))));
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_EQ(pathsOf(catalog), before);
+    EXPECT_EQ(update(catalog, "Tool.app/"), Result::Ok);
+    EXPECT_EQ(pathsOf(catalog), before);
+
+    for (int frame = 1; frame <= 2; ++frame)
+        QFile::remove(m_bench.path(QString("shot%1.dpx").arg(frame, 4, 10, QChar('0'))));
+    QFile::remove(m_bench.path("in.zip"));
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("Tool.app/", "new name"));
+}
+
+TEST_F(FolderUpdater, NewPhotosAreReadAndGetTheirThumbnailsWithTheNextUpdate)
+{
+    m_bench.writePhoto("a/old.jpg");
+    const CatalogRef catalog = m_bench.catalog();
+    m_bench.writePhoto("a/new.jpg", 80);
+    m_bench.write("a/damaged.jpg", "no picture");
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    EXPECT_THAT(m_bench.alerts, IsEmpty());
+    EXPECT_EQ(
+        VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "a/new.jpg").id)->mediaWidth(), 80u);
+    EXPECT_TRUE(thumbnailAt(catalog, "a/new.jpg").isEmpty());
+
+    ASSERT_EQ(m_bench.update(catalog).result, 0);
+    EXPECT_FALSE(thumbnailAt(catalog, "a/new.jpg").isEmpty());
+    EXPECT_FALSE(openedByUpdate(m_bench, catalog).contains("new.jpg"));
+}
+
+TEST_F(FolderUpdater, DeletesNothingThatItCannotBeSureOf)
+{
+    m_bench.write("bad/file");
+    m_bench.write("good/file");
+    m_bench.write("good/gone");
+    const CatalogRef catalog = m_bench.catalog();
+    const QStringList before = pathsOf(catalog);
+    QFile::remove(m_bench.path("good/gone"));
+
+    m_bench.beforeFolder([](const QString &) {
+        RunLoop::onMain([] { VXModalProgress::sharedProgress().cancelTheProgress(); }, true);
+        return 0;
+    });
+    EXPECT_EQ(update(catalog), Result::Cancelled);
+    EXPECT_EQ(pathsOf(catalog), before);
+
+    m_bench.beforeFolder([this](const QString &folder) { // as when the medium is pulled out half-way
+        if (folder == "good" && QDir().rename(m_bench.path(), m_bench.path() + " away"))
+            QDir().mkdir(m_bench.path());
+        return 0;
+    });
+    EXPECT_EQ(update(catalog), Result::NoSuchVolume);
+    EXPECT_EQ(pathsOf(catalog), before);
+    ASSERT_TRUE(QDir().rmdir(m_bench.path()) && QDir().rename(m_bench.path() + " away", m_bench.path()));
+
+    m_bench.beforeFolder([](const QString &folder) { return folder == "bad" ? EACCES : 0; });
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_EQ(pathsOf(catalog), QStringList({"bad/", "bad/file", "good/", "good/file"}));
+    EXPECT_EQ(m_bench.alerts.size(), 1); // tells of the folder
+    m_bench.beforeFolder({});
+
+    {
+        const CatalogInUse updating(catalog, CatalogUse::Update);
+        EXPECT_EQ(update(catalog), Result::UpdateRunning);
+    }
+    QFile::remove(m_bench.path("good/file"));
+    m_bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(update(catalog, "good/"), Result::Cancelled);
+    EXPECT_EQ(m_bench.alerts.size(), 2);
+    EXPECT_TRUE(pathsOf(catalog).contains("good/file"));
+    m_bench.answer = AlertAnswer::SecondButton;
+    EXPECT_EQ(update(catalog, "good/"), Result::Ok);
+    EXPECT_FALSE(pathsOf(catalog).contains("good/file"));
+
+    QDir().rmdir(m_bench.path("good"));
+    EXPECT_EQ(update(catalog, "good/"), VXFolderUpdater::FolderIsNotOnDisk);
+    ASSERT_TRUE(QFile::link("bad", m_bench.path("good")));
+    EXPECT_EQ(update(catalog, "good/"), VXFolderUpdater::FolderIsNotOnDisk);
+}
