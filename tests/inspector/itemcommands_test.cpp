@@ -90,7 +90,7 @@ TEST_F(ItemCommands, TheContextMenuHoldsWhatAppliesToTheItems)
             "openFiles openWith quickLookSelection vxRevealInFinder | setLabel renameItem copy saveCopyAs | "
             "delete deleteFromCatalogANDDisk"},
         {items({"1.txt", "Rome"}),
-            "openFiles openWith quickLookSelection | setLabel copy saveCopyAs | delete "
+            "openFiles openWith quickLookSelection | updateFolder | setLabel copy saveCopyAs | delete "
             "deleteFromCatalogANDDisk"},
         {items({"Rome"}),
             "quickLookSelection vxRevealInFinder | updateFolder | setLabel renameItem copy saveCopyAs | "

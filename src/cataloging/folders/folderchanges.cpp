@@ -155,7 +155,8 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
             if (folder.ignoresInvisibles && entry.name.startsWith('.'))
                 return true;
             const ItemRecord *item = known.take(entry);
-            if (!item || entry.kind != FolderEntry::Folder || !item->isFolder())
+            const bool isOneFile = item && (!item->isFolder() || item->flags & ItemFlag::ArchiveFile);
+            if (!item || isOneFile || entry.kind != FolderEntry::Folder)
                 return item != nullptr;
             folders.insert(entry.name, item->id);
             return false;

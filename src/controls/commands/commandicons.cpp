@@ -9,6 +9,7 @@ QIcon iconOfCommand(const QString &name)
     } icons[] = {
         {"newCatalogFromFolderAction", "ToolbarButtonPlus"},
         {"updateCatalogsAction", "MenuUpdate"},
+        {"updateFolder", "MenuUpdate"},
         {"ejectVolume", "MenuEject"},
         {"printWindow", "MenuPrint"},
         {"undo", "MenuUndo"},
