@@ -98,8 +98,8 @@ TEST_F(ItemCommands, TheContextMenuHoldsWhatAppliesToTheItems)
         {items({"x.zip/in.txt"}),
             "openFiles openWith quickLookSelection vxRevealInFinder | setLabel renameItem copy | delete"},
         {{disk.catalog},
-            "vxRevealInFinder | updateCatalogsAction updateFolder reconnectCatalog | setLabel renameItem "
-            "copy saveCopyAs | newFolderAction newFolderOnDisk | delete"},
+            "vxRevealInFinder | updateCatalogsAction updateFolder addCatalogForAutoUpdate reconnectCatalog | "
+            "setLabel renameItem copy saveCopyAs | newFolderAction newFolderOnDisk | delete"},
         {{library.addFolder("Shelf")},
             "vxRevealInFinder | updateCatalogsAction | setLabel renameItem copy | newFolderAction | delete"},
     };
@@ -109,8 +109,8 @@ TEST_F(ItemCommands, TheContextMenuHoldsWhatAppliesToTheItems)
     const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
     EXPECT_THAT(contextMenu(items({"1.txt"})),
         HasSubstr("(setLabel) (renameItem) copy saveCopyAs | (delete) (deleteFromCatalogANDDisk)"));
-    EXPECT_THAT(
-        contextMenu({disk.catalog}), HasSubstr("(updateCatalogsAction) (updateFolder) (reconnectCatalog)"));
+    EXPECT_THAT(contextMenu({disk.catalog}),
+        HasSubstr("(updateCatalogsAction) (updateFolder) addCatalogForAutoUpdate (reconnectCatalog)"));
 }
 
 TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)
