@@ -74,16 +74,20 @@ TEST_F(CanisterFolders, LeavePeoplesFilesAlone)
     ASSERT_TRUE(QFile::link(path("elsewhere"), path("Photos/link.jpg")));
     const ItemRef photos = library.add(
         "Photos", {{"real.jpg"}, {"link.jpg"}, {".."}, {QString(300, 'x')}, {"new.jpg"}, {"Folder/new.jpg"}});
+    write("Photos/new.jpg", "");
+    const QDateTime before = QFileInfo(path("Photos/new.jpg")).lastModified();
     UnseenProgress progress;
     TavCanisterExporter exporter(progress);
     ASSERT_EQ(exporter.exportCatalogs({photos->itemID()}, folder.path()), 0);
     EXPECT_EQ(read("Photos/real.jpg"), "picture");
+    EXPECT_EQ(read("Photos/.directory"), "no file");
+    EXPECT_EQ(QFileInfo(path("Photos/new.jpg")).lastModified(), before);
     EXPECT_EQ(exporter.leftOut(), 4u);
     EXPECT_TRUE(QFile::exists(path("Photos/Folder/new.jpg")));
 
     QDir(path("Photos/Folder")).removeRecursively();
     StopsOnceThereIs stop(path("Photos/Folder/new.jpg"));
-    const QStringList before = tree();
+    const QStringList treeBefore = tree();
     EXPECT_EQ(TavCanisterExporter(stop).exportCatalogs({photos->itemID()}, folder.path()), Result::Cancelled);
-    EXPECT_EQ(tree(), before);
+    EXPECT_EQ(tree(), treeBefore);
 }

@@ -30,6 +30,20 @@ static void setDates(const QString &path, const QDateTime &created, const QDateT
         (void)platform::setModificationDate(bytes, unixTimeFromCivil(modified) * second);
 }
 
+// The desktop's way of giving a folder an icon, which also tells an earlier export from people's own folder.
+static constexpr QByteArrayView iconOfFolder("[Desktop Entry]\nIcon=tavrolind-canister\n");
+
+static QString iconFileOf(const QString &folder)
+{
+    return folder + "/.directory";
+}
+
+static bool hasIcon(const QString &folder)
+{
+    QByteArray icon;
+    return feLoadFile(iconFileOf(folder), &icon) == 0 && icon == iconOfFolder;
+}
+
 Result TavCanisterExporter::answer(int error, const QString &path)
 {
     if (!error)
@@ -96,7 +110,7 @@ Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top
                 m_made << place.path;
             if (!place.path.isNull() && item.isFolder())
                 folders.push_back({id, place, item.creationDate(), item.modificationDate()});
-            else if (!place.path.isNull())
+            else if (!place.path.isNull() && (place.isNew || m_isOurs))
                 setDates(place.path, item.creationDate(), item.modificationDate());
             if (m_done++ % betweenReports == 0) {
                 m_progress.setItemName(name);
@@ -106,8 +120,10 @@ Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top
                 return Result::Cancelled;
         }
     }
-    for (const Folder &folder : folders)
-        setDates(folder.place.path, folder.created, folder.modified);
+    for (const Folder &folder : folders) {
+        if (folder.place.isNew || m_isOurs)
+            setDates(folder.place.path, folder.created, folder.modified);
+    }
     return Result::Ok;
 }
 
@@ -126,6 +142,7 @@ Result TavCanisterExporter::exportOneCatalog(quint32 id, const QString &folder)
         return answer(EEXIST, wanted);
     if (top.isNew)
         m_made << top.path;
+    m_isOurs = top.isNew || hasIcon(top.path);
     const Result error = exportEntireFolder(id, top);
     if (error == Result::Cancelled) {
         moveMadeToTrash();
@@ -133,10 +150,11 @@ Result TavCanisterExporter::exportOneCatalog(quint32 id, const QString &folder)
     }
     if (error)
         return error;
-    // The desktop's way of giving a folder an icon. People's own stays.
-    feSaveFileItself(top.path + "/.directory", "[Desktop Entry]\nIcon=tavrolind-canister\n", false)
-        .ignore("there is one, or it has the usual icon");
-    setDates(top.path, catalog.creationDate(), catalog.modificationDate());
+    if (m_isOurs) {
+        feSaveFileItself(iconFileOf(top.path), iconOfFolder, false)
+            .ignore("there is one, or it has the usual icon");
+        setDates(top.path, catalog.creationDate(), catalog.modificationDate());
+    }
     return Result::Ok;
 }
 

@@ -37,6 +37,7 @@ private:
     Progress &m_progress;
     quint64 m_done = 0;
     QStringList m_made; // of the current catalogue, without what lies in them
+    bool m_isOurs = false; // the current catalogue's folder: made now or by an earlier export
     QString m_failedPath;
     quint64 m_leftOut = 0;
 };

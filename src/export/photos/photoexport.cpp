@@ -42,11 +42,6 @@ PictureFormat pictureFormatOf(PhotoFormat format)
     }
 }
 
-bool isStopped()
-{
-    return VXModalProgress::sharedProgress().userDidCancel();
-}
-
 // Somebody else has taken the name, or the volume cannot have it. The next photo may do better.
 bool isAboutName(int error)
 {
@@ -94,6 +89,7 @@ public:
     int folderError() const { return m_folderError; }
 
 private:
+    bool isOver() const { return m_folderError || VXModalProgress::sharedProgress().userDidCancel(); }
     QByteArray pictureOf(const QString &path);
     Result exportPhoto(const QString &path, const QString &target);
     Result addPreset(QByteArray &picture) const;
@@ -136,7 +132,7 @@ QByteArray PhotoExportRun::pictureOf(const QString &path)
             return engine.watermarkImage(picture, m_settings.watermark);
         };
     }
-    return imageDataFromFile(path, wanted, [] { return !isStopped(); });
+    return imageDataFromFile(path, wanted, [this] { return !isOver(); });
 }
 
 // Into a copy that nobody sees, so that a photo appears only when it is whole.
@@ -161,10 +157,10 @@ Result PhotoExportRun::addPreset(QByteArray &picture) const
 
 Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
 {
-    if (m_folderError)
+    if (isOver())
         return Result::Cancelled;
     QByteArray picture = pictureOf(path);
-    if (isStopped())
+    if (isOver())
         return Result::Cancelled; // some formats take so long that people would not wait for them
     if (picture.isEmpty())
         return Result::EndOfFile; // it is damaged, or of no kind that can be decoded

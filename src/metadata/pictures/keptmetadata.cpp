@@ -98,8 +98,8 @@ void shortenForJpeg(Exiv2::XmpData &data)
         std::map<std::string, size_t> lengths;
         for (const Exiv2::Xmpdatum &value : data)
             lengths[propertyOf(value)] += value.key().size() + size_t(value.size());
-        const auto longest = std::ranges::max_element(
-            lengths, {}, [](const auto &property) { return property.second; });
+        const auto longest =
+            std::ranges::max_element(lengths, {}, [](const auto &property) { return property.second; });
         TavLog(QString("An exported picture has no room for %1.").arg(longest->first.c_str()));
         eraseWhere(data, [&](const auto &value) { return propertyOf(value) == longest->first; });
     }
