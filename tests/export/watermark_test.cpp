@@ -3,6 +3,8 @@
 #include "core/values/rgbcolor.h"
 #include "export/watermark/watermarkengine.h"
 
+#include <QColorSpace>
+#include <QColorTransform>
 #include <QDir>
 #include <QPainter>
 #include <QTemporaryDir>
@@ -90,6 +92,23 @@ TEST_F(Watermarks, LieWhereTheyBelongOnEveryKindOfPicture)
         engine.changePreset(0, {{WatermarkKey::ImagePlace, 0}});
         EXPECT_EQ(placeOf(Qt::red, engine.watermarkImage(picture, "Logo")), QRect(40, 20, 100, 50)) << format;
     }
+}
+
+TEST_F(Watermarks, KeepTheirColorsInPicturesOfCameras)
+{
+    QImage picture(1000, 500, QImage::Format_RGB32);
+    picture.fill(Qt::black);
+    picture.setColorSpace(QColorSpace::ProPhotoRgb);
+    engine.changePreset(0,
+        {{WatermarkKey::Text, "HHHH"}, {WatermarkKey::TextSizePercent, 50.0}, {WatermarkKey::TextPlace, 4},
+            {WatermarkKey::TextColor, RgbColor::fromQColor(Qt::green).toText()}});
+    const QImage marked = engine.watermarkImage(picture, "Logo");
+    EXPECT_EQ(marked.colorSpace(), picture.colorSpace());
+    const auto colorNumbers = [&](const QColor &color) {
+        return QColorSpace(QColorSpace::SRgb).transformationToColorSpace(picture.colorSpace()).map(color);
+    };
+    EXPECT_FALSE(placeOf(colorNumbers(Qt::red).rgb(), marked).isEmpty());
+    EXPECT_FALSE(placeOf(colorNumbers(Qt::green).rgb(), marked).isEmpty());
 }
 
 TEST_F(Watermarks, FitTheirTextIntoItsPartOfThePicture)

@@ -5,6 +5,8 @@
 #include "core/values/rgbcolor.h"
 #include "export/watermark/watermarkengine.h"
 
+#include <QColorSpace>
+#include <QColorTransform>
 #include <QFontMetricsF>
 #include <QPainter>
 
@@ -36,14 +38,32 @@ static QFont fontFor(const QString &text, const QVariantMap &preset, const QSize
     return font;
 }
 
-static void drawText(QPainter &painter, const QString &text, const QVariantMap &preset, const QSizeF &picture)
+// The numbers of a colour in sRGB mean a stronger one in the wider colour spaces of cameras.
+static QColor inColorsOf(const QImage &picture, const QColor &color)
 {
-    painter.setFont(fontFor(text, preset, picture));
+    const QColorSpace colors = picture.colorSpace();
+    return colors.isValid() ? QColorSpace(QColorSpace::SRgb).transformationToColorSpace(colors).map(color)
+                            : color;
+}
+
+static QImage inColorsOf(const QImage &picture, const QImage &mark)
+{
+    if (!picture.colorSpace().isValid())
+        return mark;
+    QImage colored = inRgb(mark);
+    if (!colored.colorSpace().isValid())
+        colored.setColorSpace(QColorSpace::SRgb);
+    return colored.convertedToColorSpace(picture.colorSpace());
+}
+
+static void drawText(QPainter &painter, const QString &text, const QVariantMap &preset, const QImage &picture)
+{
+    painter.setFont(fontFor(text, preset, picture.size()));
     painter.setOpacity(preset.value(WatermarkKey::TextOpacity, 100).toDouble() / 100);
     const QSizeF size = QFontMetricsF(painter.font()).size(0, text);
-    const QRectF place = placed(size, picture, preset.value(WatermarkKey::TextPlace).toInt());
+    const QRectF place = placed(size, picture.size(), preset.value(WatermarkKey::TextPlace).toInt());
     const auto draw = [&](const QColor &color, const QPointF &offset) {
-        painter.setPen(color);
+        painter.setPen(inColorsOf(picture, color));
         painter.drawText(place.translated(offset), Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip, text);
     };
     draw(QColor(85, 85, 85), {1, 1}); // a shadow, so that it can be read on its own colour
@@ -51,7 +71,7 @@ static void drawText(QPainter &painter, const QString &text, const QVariantMap &
     draw(color ? color->toQColor() : QColor(Qt::white), {});
 }
 
-static void drawMark(QPainter &painter, const QImage &mark, const QVariantMap &preset, const QSizeF &picture)
+static void drawMark(QPainter &painter, const QImage &mark, const QVariantMap &preset, const QImage &picture)
 {
     const double side = preset.value(WatermarkKey::ImageSizePercent, 20).toDouble() / 100
         * std::min(picture.width(), picture.height());
@@ -59,8 +79,9 @@ static void drawMark(QPainter &painter, const QImage &mark, const QVariantMap &p
     const QSize size(int(fitted.width()), int(fitted.height()));
     painter.setOpacity(preset.value(WatermarkKey::ImageOpacity, 100).toDouble() / 100);
     // The painter looks at four pixels only, which makes a much reduced image grainy.
-    painter.drawImage(placed(size, picture, preset.value(WatermarkKey::ImagePlace).toInt()).topLeft(),
-        mark.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    const QImage reduced = mark.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    painter.drawImage(placed(size, picture.size(), preset.value(WatermarkKey::ImagePlace).toInt()).topLeft(),
+        inColorsOf(picture, reduced));
 }
 
 QImage withWatermark(const QImage &picture, const QVariantMap &preset, const QImage &mark)
@@ -73,8 +94,8 @@ QImage withWatermark(const QImage &picture, const QVariantMap &preset, const QIm
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     const QString text = preset.value(WatermarkKey::Text).toString();
     if (!text.isEmpty())
-        drawText(painter, text, preset, picture.size());
+        drawText(painter, text, preset, picture);
     if (!mark.isNull())
-        drawMark(painter, mark, preset, picture.size());
+        drawMark(painter, mark, preset, picture);
     return result;
 }
