@@ -4,12 +4,14 @@
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
+#include "controls/commands/commands.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/iconview/iconview.h"
 #include "controls/look/itemicons.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "inspector/commands/vextaldelegate.h"
 
 static const ItemWindowPrefs contentWindowPrefs = {
     .viewStyle = Pref<VXViewStyle>{"kCWVS1"},
@@ -29,11 +31,27 @@ VXContentWindowController::VXContentWindowController(const ItemRef &root, ItemWi
     resize(960, 640);
     setUp({});
     offerItemCommands(std::move(calls));
+    offerExport();
     setNewRootItem(root);
     restoreFrame(frameOf(*root));
     itemView()->makeFirstResponder();
     // While the root still has its name.
     Notifications::center().observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { close(); });
+}
+
+ItemList VXContentWindowController::selectionForExport() const
+{
+    const ItemList selection = activeSelection();
+    return selection.isEmpty() && rootItem() ? ItemList{rootItem()} : selection;
+}
+
+void VXContentWindowController::offerExport()
+{
+    for (const QString name : {"exportWebGallery", "exportAction"}) {
+        Commands::offer(
+            this, name, [this, name](int) { hub().runCommand(name, selectionForExport(), this); },
+            [this, name](int) { return hub().validateMenuItem(name, selectionForExport(), this); });
+    }
 }
 
 void VXContentWindowController::showHeading()

@@ -11,6 +11,8 @@ public:
 
     QString displayFilterSaveName() const override { return "contentWinDFSettings"; }
     void contentViewItemsDoubleClicked(const ItemList &items) override;
+    ItemList
+    selectionForExport() const; // no library has the root to select, so it stands for nothing selected
     void saveWindowMetrics() const;
 
 protected:
@@ -20,4 +22,7 @@ protected:
     void dropRoot() override;
 
     void closeEvent(QCloseEvent *event) override;
+
+private:
+    void offerExport();
 };

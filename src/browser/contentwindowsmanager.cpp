@@ -50,7 +50,8 @@ void VXContentWindowsManager::reloadOpenWindows()
     if (std::exchange(m_wasReloaded, true))
         return;
     for (const QString &id : rootsAtQuit.get()) {
-        if (const ItemRef root = VextalItem::itemWithPersistentID(id))
+        const ItemRef root = VextalItem::itemWithPersistentID(id);
+        if (root && root->canExpand()) // another computer's update may have given the ID to a file
             openOrShowContentWindowForItem(root);
     }
 }

@@ -113,6 +113,30 @@ TEST_F(ColumnView, AnswersForTheColumnInWhichPeopleSelect)
     EXPECT_TRUE(browser().column(2)->hasFocus());
 }
 
+TEST_F(ColumnView, IsAsWideAsPeopleDragIt)
+{
+    select("a/b/one.txt");
+    const int before = browser().column(1)->width();
+    QWidget *ground = browser().widget();
+    const auto dragEdge = [&](int level, int distance) {
+        const QPoint line = browser().column(level)->geometry().topRight() + QPoint(1, 50);
+        QWidget *edge = ground->childAt(line);
+        const QPoint place = edge->mapFrom(ground, line);
+        QTest::mousePress(edge, Qt::LeftButton, {}, place);
+        QTest::mouseMove(edge, place + QPoint(distance, 0));
+        QTest::mouseRelease(edge, Qt::LeftButton, {}, place + QPoint(distance, 0));
+        settle();
+    };
+    dragEdge(1, 90);
+    EXPECT_EQ(browser().column(1)->width(), before + 90);
+    EXPECT_EQ(browser().column(0)->width(), before);
+    select("c/three.txt"); // in a new column
+    EXPECT_EQ(browser().column(1)->width(), before + 90);
+    dragEdge(1, -2000);
+    EXPECT_GE(browser().column(1)->width(), 100);
+    UserDefaults::standard().remove("columnViewWidths");
+}
+
 TEST_F(ColumnView, FollowsTheCatalogueWithItsColumnsOpen)
 {
     select("a/b/two.txt");

@@ -5,6 +5,7 @@
 #include "controls/commands/commands.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/text/common.texts.h"
 #include "mainwindowfixture.h"
 #include "support/alertanswers.h"
 
@@ -86,6 +87,24 @@ TEST_F(ContentWindows, CommandsActOnTheWindowInFrontAlone)
     for (const char *command : {"delete", "deleteFromCatalogANDDisk", "copy", "renameItem", "openDocument"})
         EXPECT_FALSE(Commands::run(command)) << command;
     EXPECT_EQ(shown() + ": " + selected(), "notes.txt trips: notes.txt");
+}
+
+TEST_F(ContentWindows, ExportTheirRootWhileNothingIsSelected)
+{
+    static ItemList exported;
+    static const ItemCommand rows[] = {{"exportWebGallery", Text::Open, MenuPart::Tools,
+        [](const ItemRequest &request) { return !request.items.isEmpty(); },
+        [](const ItemRequest &request) { exported = request.items; }}};
+    const ItemCommandRows tools(rows);
+    const VXContentWindowController &opened = openInFront(disk);
+    opened.theViewController()->selectItemByName("trips");
+    EXPECT_TRUE(Commands::run("exportWebGallery"));
+    EXPECT_EQ(names(exported), "trips");
+    Commands::run("selectAll");
+    Commands::run("invertSelection");
+    EXPECT_TRUE(Commands::run("exportWebGallery"));
+    EXPECT_EQ(names(exported), "Disk");
+    exported.clear();
 }
 
 TEST_F(ContentWindows, HaveTheirOwnPlacesAndLeaveTheMainWindowAsItIs)

@@ -215,6 +215,7 @@ TEST_F(MainWindow, ShowsFoundItemsInAListInPlaceOfColumns)
     ASSERT_TRUE(eventually([&] { return shown() == "sea.jpg sea.txt"; }));
     EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
     EXPECT_FALSE(Commands::state("viewAsColumns").enabled);
+    EXPECT_EQ(Pref<VXViewStyle>("kMWVS1").get(), VXViewStyle::Columns) << "for the next start";
     show(library->add("Other", {{"a"}}));
     EXPECT_EQ(window->currentViewStyle(), VXViewStyle::Columns);
 }

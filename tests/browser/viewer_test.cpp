@@ -159,6 +159,19 @@ TEST_F(ViewerOverMainWindow, ClosesWhenItsItemGoesWithAFolderOrHasAnotherID)
     EXPECT_EQ(viewed(), "closed");
 }
 
+TEST_F(ViewerOverMainWindow, OpensOnWhatIsSelectedInTheLibrary)
+{
+    const ItemRef disk = addDisk();
+    show(disk);
+    Commands::run("viewAsList"); // which selects nothing by itself
+    window->selectSourceItemFor(itemAt(disk, "a"), true);
+    Commands::run("activateLIBRARY");
+    settle();
+    EXPECT_TRUE(Commands::run("tavQuickLookSelection"));
+    EXPECT_EQ(viewed(), "1.jpg");
+    TavQuickLook::singleton().close();
+}
+
 TEST(Histogram, CountsEachColorAndReachesTheTopEarly)
 {
     QImage image(100, 1, QImage::Format_RGB32);

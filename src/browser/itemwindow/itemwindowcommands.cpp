@@ -3,6 +3,7 @@
 #include "browser/itemwindow/viewstyles.h"
 #include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
+#include "browser/viewer/tavquicklook.h"
 #include "browser/views/itemviewcontroller.h"
 #include "browser/views/listcolumns.h"
 #include "browser/viewsettings/viewsettings.h"
@@ -41,8 +42,9 @@ void ItemWindowController::offerViewCommands()
         });
     }
     Commands::offer(
-        this, "tavQuickLookSelection", [this] { m_view->showTavQuickLook(); },
-        [this] { return m_view->numSelected() > 0; });
+        this, "tavQuickLookSelection",
+        [this] { TavQuickLook::singleton().showItem(activeSelection().first(), this); },
+        [this] { return activeView()->numSelected() > 0; });
     const auto playPause = [this] {
         if (m_view->canPlayPause())
             m_view->playPauseCurrentItem();

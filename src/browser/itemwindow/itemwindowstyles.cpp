@@ -91,7 +91,7 @@ void ItemWindowController::loadView(VXViewStyle style)
         m_view->makeFirstResponder();
     orderTabStops();
 
-    m_prefs.viewStyle.set(style);
+    m_prefs.viewStyle.set(m_chosenStyle);
     m_toolbar->viewStyles->segment(int(entry - viewStyles().data()))->setChecked(true);
     m_navBar->showSortPopup(m_view->showSortOrderMenu());
     setRowSize(m_rowSize);

@@ -8,6 +8,7 @@
 #include "controls/look/colorscroller.h"
 #include "controls/look/itempainting.h"
 #include "controls/models/itemtreemodel.h"
+#include "core/preferences/pref.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -63,12 +64,68 @@ protected:
         }
     }
 };
+
+// Lies over the line on the right of a column, which people drag.
+class ColumnEdge : public QWidget {
+public:
+    explicit ColumnEdge(KVTableView *column)
+        : QWidget(column->parentWidget())
+        , m_column(column)
+    {
+        setCursor(Qt::SplitHCursor);
+        column->installEventFilter(this);
+        connect(column, &QObject::destroyed, this, &QObject::deleteLater);
+        show();
+    }
+
+    std::function<void(int width)> dragged;
+    std::function<void(bool isHeld)> held;
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        constexpr int reach = 3; // a line alone is hard to hit
+        if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
+            setGeometry(m_column->geometry().right() + 1 - reach, 0, 2 * reach + 1, m_column->height());
+        return false;
+    }
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        m_widthBefore = m_column->width();
+        m_pressedAt = event->globalPosition().x();
+        held(true);
+    }
+    void mouseMoveEvent(QMouseEvent *event) override
+    {
+        dragged(m_widthBefore + qRound(event->globalPosition().x() - m_pressedAt));
+    }
+    void mouseReleaseEvent(QMouseEvent *) override { held(false); }
+
+private:
+    KVTableView *const m_column;
+    int m_widthBefore = 0;
+    double m_pressedAt = 0;
+};
 }
 
-static void fitWidthToFont(KVTableView *column)
+static const Pref<QVariantList> chosenWidths{"columnViewWidths"}; // by level; 0: none was chosen
+
+static void setChosenWidth(int level, int width)
+{
+    constexpr int narrowest = 100, widest = 1200;
+    QVariantList widths = chosenWidths.get();
+    while (widths.size() <= level)
+        widths.append(0);
+    widths[level] = std::clamp(width, narrowest, widest);
+    chosenWidths.set(widths);
+}
+
+static void fitWidth(KVTableView *column, int level)
 {
     constexpr int narrowest = 240;
-    column->setFixedWidth(std::max(narrowest, 18 * QFontInfo(column->font()).pixelSize()));
+    const int forText = std::max(narrowest, 18 * QFontInfo(column->font()).pixelSize());
+    const int chosen = chosenWidths.get().value(level).toInt();
+    column->setFixedWidth(chosen > 0 ? chosen : forText);
 }
 
 KVBrowserView::KVBrowserView(
@@ -80,7 +137,10 @@ KVBrowserView::KVBrowserView(
 {
     auto *ground = new ColumnGround;
     ground->setLayout(m_layout);
-    ground->columnsWerePlaced = [this] { ensureWidgetVisible(m_current, 0, 0); };
+    ground->columnsWerePlaced = [this] {
+        if (!m_heldEdge)
+            ensureWidgetVisible(m_current, 0, 0);
+    };
     m_layout->setContentsMargins({});
     m_layout->setSpacing(1); // for the lines
     m_layout->addStretch();
@@ -92,8 +152,10 @@ KVBrowserView::KVBrowserView(
     useColorScrollers(this);
     addColumn({});
     makeCurrent(column(0));
-    connect(horizontalScrollBar(), &QScrollBar::rangeChanged, horizontalScrollBar(),
-        [this](int, int last) { horizontalScrollBar()->setValue(last); });
+    connect(horizontalScrollBar(), &QScrollBar::rangeChanged, horizontalScrollBar(), [this](int, int last) {
+        if (!m_heldEdge) // else it would run away from the pointer
+            horizontalScrollBar()->setValue(last);
+    });
     connect(model, &QAbstractItemModel::modelReset, this, [this] { keepColumns(1); });
     connect(model, &QAbstractItemModel::rowsRemoved, this, &KVBrowserView::dropColumnsOfLostFolders);
     connect(model, &QAbstractItemModel::layoutChanged, this, &KVBrowserView::dropColumnsOfLostFolders);
@@ -114,7 +176,8 @@ void KVBrowserView::addColumn(const QModelIndex &container)
     table->installEventFilter(this);
     if (m_prepareColumn)
         m_prepareColumn(*table);
-    fitWidthToFont(table);
+    chosenWidths.follow(
+        table, [table, level = columnCount()](const QVariantList &) { fitWidth(table, level); });
     connect(table, &KVTableView::selectedItemsChanged, this, [this, table] { followSelection(table); });
     connect(table, &KVTableView::focusEntered, this, [this, table] { makeCurrent(table); });
     // Asked whenever people choose something, also what is selected already. Who chooses nothing is left with
@@ -124,6 +187,10 @@ void KVBrowserView::addColumn(const QModelIndex &container)
         makeCurrent(proposed.isEmpty() && level > 0 ? column(level - 1) : table);
     };
     m_layout->insertWidget(columnCount(), table);
+    table->lower(); // below the edge of the column before it
+    auto *edge = new ColumnEdge(table);
+    edge->dragged = [level = columnCount()](int width) { setChosenWidth(level, width); };
+    edge->held = [this, edge](bool isHeld) { m_heldEdge = isHeld ? edge : nullptr; };
     if (!m_columns.isEmpty()) {
         table->setFocusPolicy(Qt::ClickFocus);
         setTabOrder(m_columns.last(), table);
@@ -219,7 +286,7 @@ bool KVBrowserView::eventFilter(QObject *watched, QEvent *event)
 {
     const auto level = int(m_columns.indexOf(watched));
     if (level >= 0 && event->type() == QEvent::FontChange)
-        fitWidthToFont(column(level));
+        fitWidth(column(level), level);
     const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
     const bool isSideways = key && (key->key() == Qt::Key_Left || key->key() == Qt::Key_Right);
     if (level < 0 || !isSideways || (key->modifiers() & ~Qt::KeypadModifier))

@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemref.h"
 
+#include <QPointer>
 #include <QScrollArea>
 #include <functional>
 
@@ -11,7 +12,7 @@ class QHBoxLayout;
 class QModelIndex;
 
 // A tree as columns side by side, one for each level: selecting a single folder shows its children in the
-// next. The left and right arrow keys go from column to column.
+// next. The left and right arrow keys go from column to column, and people can drag the lines between them.
 //
 // One of the columns is the current one, where people have selected last. The folders that lead there are
 // selected in those before it, and nothing is in those behind it. It stays the current one when what was
@@ -54,4 +55,5 @@ private:
     QHBoxLayout *m_layout;
     QList<KVTableView *> m_columns;
     KVTableView *m_current = nullptr;
+    QPointer<QWidget> m_heldEdge; // by people who make a column wider
 };
