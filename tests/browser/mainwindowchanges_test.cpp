@@ -1,5 +1,6 @@
 #include "catalog/database/catalogupdate.h"
 #include "catalog/entries/itemedits.h"
+#include "catalog/items/collectionitem.h"
 #include "catalog/storage/announce.h"
 #include "controls/commands/commands.h"
 #include "controls/iconview/iconview.h"
@@ -29,6 +30,21 @@ protected:
         return int(QString::fromStdString(shown()).split(' ').indexOf(name));
     }
     quint32 id(const QString &path) const { return itemAt(disk, path)->itemSubID(); }
+
+    void catalogAgain() const
+    {
+        std::vector<SampleFile> files{{"a1"}, {"a2"}, {"a3"}, {"a4"}}; // so all others get other IDs
+        for (int number = 100; number < 400; ++number)
+            files.push_back({"file" + QString::number(number)});
+        NewCatalog again;
+        again.data = sampleItems(files);
+        again.fields = {{CatalogField::Name, "Disk"}, {CatalogField::VolumeName, "Disk"}};
+        again.block.mNumberOfFiles = files.size();
+        announce(Notify::CatalogWillUpdate, disk->token());
+        ASSERT_EQ(lsDoAnUpdate(std::move(again), disk->itemID()), 0);
+        announce(Notify::CatalogUpdated, disk->token());
+        settle();
+    }
 
     void expectSamePlace(const char *after)
     {
@@ -76,28 +92,29 @@ TEST_P(AnnouncedChanges, ShowAtOnceAndNothingJumps)
 
 TEST_P(AnnouncedChanges, ACatalogThatWasMadeAgainKeepsItsPlace)
 {
-    std::vector<SampleFile> files{{"a1"}, {"a2"}, {"a3"}, {"a4"}}; // so all others get other IDs
-    for (int number = 100; number < 400; ++number)
-        files.push_back({"file" + QString::number(number)});
-    NewCatalog again;
-    again.data = sampleItems(files);
-    again.fields = {{CatalogField::Name, "Disk"}, {CatalogField::VolumeName, "Disk"}};
-    again.block.mNumberOfFiles = files.size();
     const ItemList selection = view().getSelection();
     for (const ItemList &items : {selection.first(1), selection}) {
         view().selectItems(items);
         settle();
     }
     ASSERT_TRUE(UndoManager::singleton().canUndo());
-    announce(Notify::CatalogWillUpdate, disk->token());
-    ASSERT_EQ(lsDoAnUpdate(std::move(again), disk->itemID()), 0);
-    announce(Notify::CatalogUpdated, disk->token());
-    settle();
+    catalogAgain();
     EXPECT_EQ(indexOf("a4"), 3);
     EXPECT_EQ(indexOf("zone"), -1);
     expectSamePlace("cataloguing again");
     UndoManager::singleton().undo(); // would select by the old IDs
     expectSamePlace("undoing");
+}
+
+TEST_P(AnnouncedChanges, ACollectionHoldsTheSameFilesAfterTheirCatalogWasMadeAgain)
+{
+    window->setNewRootItem(VextalCollectionItem::VextalCollectionItemFromItems({disk}, FileClass::All));
+    window->selectContentItemByName("file251");
+    settle();
+    catalogAgain();
+    EXPECT_EQ(indexOf("a4"), 3);
+    EXPECT_EQ(indexOf("inside"), -1);
+    EXPECT_EQ(selected(), "file251");
 }
 
 TEST_P(AnnouncedChanges, TheWayBackLeavesOutWhatWasInsideADeletedFolder)

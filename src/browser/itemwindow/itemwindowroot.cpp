@@ -143,10 +143,18 @@ void ItemWindowController::dropRoot()
     showStatus();
 }
 
+// Files that were gathered from catalogues. Nobody but the window tells it what becomes of those.
+static bool isCollection(const VextalItem &root)
+{
+    return root.token().isNull();
+}
+
 void ItemWindowController::itemWasDeleted(const pmrToken &item)
 {
     if (isOnPathToRoot(item))
         dropRoot();
+    else if (isCollection(*m_root) && item.theClass == ItemClass::Catalog)
+        m_view->reloadChildren();
 }
 
 void ItemWindowController::itemWasChanged(const pmrToken &item)
@@ -184,7 +192,7 @@ void ItemWindowController::catalogWasUpdated(const pmrToken &catalog)
     if (m_root->isCatalogItem() && m_root->itemID() == catalog.catID) {
         takeRoot(VextalItem::itemWithPMRToken(catalog)); // the folder may be gone, or have another ID
         m_view->reloadData();
-    } else if (m_root->isCatalogFolder() || sameToken(m_root->token(), catalog)) {
+    } else if (m_root->isCatalogFolder() || isCollection(*m_root) || sameToken(m_root->token(), catalog)) {
         m_view->reloadChildren();
         m_view->replaceSelection(place.selection());
         m_view->scrollItemAtIndexToTop(m_view->indexOfTavrolindItem(place.firstVisibleItem()));

@@ -50,7 +50,9 @@ void KVNavigationButtonController::observeModel()
     center.observe(Notify::DatabaseCleared, this,
         [this](const std::any &) { forget([](const VextalItem &) { return true; }); });
     center.observe(Notify::CatalogUpdated, this, [this](const std::any &object) {
-        forget([&](const VextalItem &root) { return isOfCatalog(root, std::any_cast<pmrToken>(object)); });
+        const auto catalog = std::any_cast<pmrToken>(object);
+        forget([&](const VextalItem &root) { return isOfCatalog(root, catalog); });
+        forgetSelected(catalog);
     });
     center.observe(Notify::ItemDeleted, this, [this](const std::any &object) {
         const auto item = std::any_cast<pmrToken>(object);
@@ -110,6 +112,17 @@ void KVNavigationButtonController::forget(const std::function<bool(const VextalI
     for (QList<Place> &places : m_places)
         places.removeIf([&](const Place &place) { return isGone(*place.root); });
     checkBackAndForwardButtonStatus();
+}
+
+// In a collection of files from several catalogues, their IDs are those of others by now.
+void KVNavigationButtonController::forgetSelected(const pmrToken &catalog)
+{
+    for (QList<Place> &places : m_places) {
+        for (Place &place : places)
+            place.selection.removeIf([&](const ItemRef &item) {
+                return item->isCatalogItem() && item->itemID() == catalog.catID;
+            });
+    }
 }
 
 void KVNavigationButtonController::fillMenu(QMenu *menu, Direction direction)

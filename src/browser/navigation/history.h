@@ -8,6 +8,7 @@
 class QMenu;
 class TavSegmentedControl;
 class VextalWindowControllerProtocol;
+struct pmrToken;
 
 // The roots that a window has shown, to go back and forward to, each with the selection and the scroll
 // position it was left with. A long press or a right click on one of the two buttons lists them.
@@ -35,6 +36,7 @@ private:
     void observeModel();
     void go(Direction direction, qsizetype placesToSkip);
     void forget(const std::function<bool(const VextalItem &root)> &isGone);
+    void forgetSelected(const pmrToken &catalog);
     void fillMenu(QMenu *menu, Direction direction);
     void checkBackAndForwardButtonStatus();
 
