@@ -3,12 +3,14 @@
 #include "mediatools/renaming/batchrename.h"
 #include "mediatools/renaming/newnames.h"
 #include "mediatools/windows/renamer.h"
+#include "platform/filelayer.h"
 #include "support/dialogs.h"
 
 #include <QElapsedTimer>
 #include <QLabel>
 #include <QLineEdit>
 #include <QTest>
+#include <cerrno>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -29,6 +31,37 @@ protected:
     SampleVolume disk{
         library, {{"a/IMG_1.JPG"}, {"a/IMG_1.xmp"}, {"a/IMG_2.JPG"}, {"b/notes"}, {"b/Trip.1"}}};
     UndoManager &history = UndoManager::singleton();
+};
+
+// Every file of a SampleVolume holds the path that it had first.
+QStringList formerNames(const SampleVolume &volume)
+{
+    QStringList names;
+    for (const QString &name : volume.filesOnDisk()) {
+        QFile file(volume.path(name));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        names << name + " was " + QString::fromUtf8(file.readAll());
+    }
+    return names;
+}
+
+// While it lives, the file cannot be renamed.
+class StuckFile : public platform::FileLayer {
+public:
+    explicit StuckFile(const QByteArray &name)
+        : m_name(name)
+    {
+        platform::setFileLayer(this);
+    }
+    ~StuckFile() override { platform::setFileLayer(nullptr); }
+    int rename(const char *from, const char *to, unsigned flags) override
+    {
+        errno = EACCES;
+        return QByteArrayView(from).endsWith(m_name) ? -1 : FileLayer::rename(from, to, flags);
+    }
+
+private:
+    const QByteArray m_name;
 };
 }
 
@@ -61,6 +94,52 @@ TEST_F(BatchRenames, MayGiveNamesThatOthersHaveUntilThen)
     EXPECT_TRUE(alerts.shown.isEmpty());
     history.undo();
     EXPECT_THAT(disk.filesOnDisk().filter("JPG"), ElementsAre("a/IMG_1.JPG", "a/IMG_2.JPG"));
+}
+
+TEST_F(BatchRenames, LetFilesExchangeTheirNames)
+{
+    const SampleVolume photos(
+        library, {{"IMG_1.JPG"}, {"IMG_1.xmp"}, {"IMG_2.JPG"}, {"IMG_3.CR2"}, {"IMG_3.xmp"}, {"IMG_4.JPG"}});
+    const QStringList before = formerNames(photos);
+    renameInBatch(
+        {photos.at("IMG_4.JPG"), photos.at("IMG_3.CR2"), photos.at("IMG_1.JPG"), photos.at("IMG_2.JPG")},
+        "IMG_[index]", "1");
+    const QStringList after = formerNames(photos);
+    EXPECT_THAT(after,
+        ElementsAre("IMG_1.JPG was IMG_4.JPG", "IMG_2.CR2 was IMG_3.CR2", "IMG_2.xmp was IMG_3.xmp",
+            "IMG_3.JPG was IMG_1.JPG", "IMG_3.xmp was IMG_1.xmp", "IMG_4.JPG was IMG_2.JPG"));
+    EXPECT_EQ(photos.filesInCatalog(), photos.filesOnDisk());
+    history.undo();
+    EXPECT_EQ(formerNames(photos), before);
+    EXPECT_EQ(photos.filesInCatalog(), photos.filesOnDisk());
+    history.redo();
+    EXPECT_EQ(formerNames(photos), after);
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(BatchRenames, LeaveNoFileUnderANameThatPeopleDoNotHearOf)
+{
+    const SampleVolume photos(library, {{"1.JPG"}, {"2.JPG"}, {"3.JPG"}});
+    const QStringList before = formerNames(photos);
+    const ItemList turned = {photos.at("3.JPG"), photos.at("1.JPG"), photos.at("2.JPG")};
+    {
+        const StuckFile stuck("/2.JPG"); // the first that gets a name
+        renameInBatch(turned, "[index]", "1");
+        EXPECT_EQ(formerNames(photos), before);
+        EXPECT_EQ(alerts.shown.size(), 1);
+    }
+    {
+        const StuckFile stuck("/1.JPG"); // when another one has the old name of the one that stepped aside
+        renameInBatch(turned, "[index]", "1");
+        EXPECT_THAT(formerNames(photos),
+            ElementsAre("1.JPG was 1.JPG", "3 (being renamed).JPG was 3.JPG", "3.JPG was 2.JPG"));
+        ASSERT_EQ(alerts.shown.size(), 3);
+        EXPECT_EQ(alerts.shown.last().information, "'3.JPG' is now called '3 (being renamed).JPG'.");
+    }
+    history.undo();
+    EXPECT_EQ(formerNames(photos), before);
+    EXPECT_EQ(photos.filesInCatalog(), photos.filesOnDisk());
+    EXPECT_EQ(alerts.shown.size(), 3);
 }
 
 TEST_F(BatchRenames, TellOnceWhatCouldNotBeRenamedAndTakeBackOnlyTheRest)

@@ -6,86 +6,148 @@
 #include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "core/base/undo.h"
+#include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
 #include "mediatools/renaming/newnames.h"
+#include "mediatools/renaming/renameorder.h"
 #include "mediatools/renaming/renaming.texts.h"
 
 #include <QCoreApplication>
+#include <QFileInfo>
+#include <QSet>
+#include <any>
 
 namespace {
-struct NewName {
-    ItemRef item;
-    QString name;
-    QString onDisk; // differs where people had changed it in the catalogue alone
+// One run over many items. What it has renamed is renamed back by the next one.
+class BatchRename {
+public:
+    explicit BatchRename(const NewNameList &wanted);
+    void run();
+
+private:
+    Result rename(VextalItem &item);
+    Result stepAside(VextalItem &item);
+    Result give(VextalItem &item, const NewName &to);
+    void closeCircle();
+    void registerUndo() const;
+
+    QHash<const VextalItem *, NewName> m_newNames;
+    ItemList m_items; // in the order in which they are renamed
+    qsizetype m_reached = 0;
+    QHash<const VextalItem *, NewName> m_former; // of those that were renamed
+    const VextalItem *m_aside = nullptr; // until the circle of names is closed
+    QString m_noteOfAside; // what people read when it has to keep that name
+    QStringList m_notes;
+    QSet<quint32> m_updated; // catalogues in which the IDs are those of other items by now
+    QObject m_observer;
 };
-using NewNameList = std::vector<NewName>;
 
-// Items get the names that others have had until then, as when photos are numbered anew: those others come
-// first.
-NewNameList inPossibleOrder(const NewNameList &wanted)
+BatchRename::BatchRename(const NewNameList &wanted)
 {
-    using Place = std::pair<pmrToken, QString>; // a folder, and a name in it
-    std::vector<pmrToken> folders;
-    QHash<Place, size_t> holders;
-    for (size_t i = 0; i < wanted.size(); ++i) {
-        folders.push_back(wanted[i].item->parentToken());
-        holders.insert({folders[i], wanted[i].item->fileName()}, i);
+    for (const NewName &name : inPossibleOrder(wanted)) {
+        m_items << name.item;
+        m_newNames.insert(name.item.get(), name);
     }
-    NewNameList ordered;
-    std::vector<bool> isPlaced(wanted.size());
-    for (size_t i = 0; i < wanted.size(); ++i) {
-        NewNameList chain;
-        for (std::optional<size_t> next = i; next && !isPlaced[*next];) {
-            const size_t at = *next;
-            isPlaced[at] = true;
-            chain.push_back(wanted[at]);
-            const auto holder = holders.constFind({folders[at], wanted[at].onDisk});
-            next = holder == holders.cend() ? std::nullopt : std::optional(*holder);
-        }
-        ordered.insert(ordered.end(), chain.rbegin(), chain.rend());
-    }
-    return ordered;
+    Notifications &center = Notifications::center();
+    center.observe(Notify::CatalogUpdated, &m_observer,
+        [this](const std::any &catalog) { m_updated << std::any_cast<pmrToken>(catalog).catID; });
+    center.observe(Notify::Quitting, &m_observer, [this](const std::any &) { closeCircle(); });
 }
 
-Result renameWithFile(VextalItem &item, const NewName &to)
+void BatchRename::run()
 {
-    const Result result = item.renameTo(to.onDisk, true);
-    return result.tookEffect() && to.name != to.onDisk ? item.renameTo(to.name, false) : result;
-}
-
-// What this step has renamed is renamed back by the next one, the last item first.
-void rename(const NewNameList &names)
-{
-    ItemList items;
-    QHash<const VextalItem *, const NewName *> nameOf;
-    for (const NewName &name : names) {
-        items << name.item;
-        nameOf.insert(name.item.get(), &name);
-    }
-    NewNameList former;
     // Their media are there already, and whether it is the right one is asked by the first file.
     const ItemJob job = {.title = Text::RenamingFiles,
         .operation = Text::ToRenameFile,
         .files = ItemJob::Files::Untouched,
         .thread = ItemJob::Thread::Main,
         .notification = Notify::ItemRenamed};
-    runOnItems(items, job, [&](VextalItem &item, const QString &) {
-        const NewName before = {VextalItem::itemWithPMRToken(item.realToken()), item.name(), item.fileName()};
-        const Result result = renameWithFile(item, *nameOf.value(&item));
-        if (result.tookEffect() && item.name() != before.name)
-            former.push_back(before);
-        return int(result);
-    });
+    runOnItems(m_items, job, [this](VextalItem &item, const QString &) { return int(rename(item)); });
+    closeCircle();
+    registerUndo();
+    if (!m_notes.isEmpty())
+        displayMessageAndInformation(Text::NamesNotExchanged(), m_notes.join('\n'));
+}
+
+Result BatchRename::rename(VextalItem &item)
+{
+    ++m_reached;
+    const NewName to = m_newNames.value(&item);
+    const Result madeRoom = to.inTheWay ? stepAside(*to.inTheWay) : Result(Result::Ok);
+    if (!madeRoom.tookEffect())
+        return madeRoom;
+    const Result result = give(item, to);
+    if (m_aside == &item) {
+        m_aside = nullptr;
+        if (!result.tookEffect() && !give(item, m_former.value(&item)).tookEffect())
+            m_notes << m_noteOfAside;
+    }
+    return result == Result::Ok ? madeRoom : result;
+}
+
+// Its name for the time being says what happened, should the program never come to give it another one.
+Result BatchRename::stepAside(VextalItem &item)
+{
+    constexpr qsizetype longestBase = 180; // bytes, of the 255 that a name may have
+    const QFileInfo file(item.realFinderPath());
+    const QString base = QString::fromUtf8(cutUtf8(file.completeBaseName().toUtf8(), longestBase));
+    const QString suffix = file.suffix().isEmpty() ? QString() : '.' + file.suffix();
+    QString name = Text::BeingRenamed(base) + suffix;
+    for (int n = 2; feFileExists(file.path() + '/' + name); ++n)
+        name = Text::BeingRenamed(base) + ' ' + QString::number(n) + suffix;
+    const Result result = give(item, {{}, name, name});
+    if (result.tookEffect()) {
+        m_aside = &item;
+        m_noteOfAside = Text::NowCalled(file.fileName(), name);
+    }
+    return result;
+}
+
+Result BatchRename::give(VextalItem &item, const NewName &to)
+{
+    const NewName before = {VextalItem::itemWithPMRToken(item.realToken()), item.name(), item.fileName()};
+    const Result result = item.renameTo(to.onDisk, true);
+    if (!result.tookEffect())
+        return result;
+    if (!m_former.contains(&item))
+        m_former.insert(&item, before);
+    return to.name == to.onDisk ? result : item.renameTo(to.name, false);
+}
+
+// Stop comes between two files: those that exchange their names are renamed to the last one, for else one of
+// them could get neither its new name nor its old one.
+void BatchRename::closeCircle()
+{
+    while (m_aside && m_reached < m_items.size()) {
+        VextalItem &item = *m_items[m_reached];
+        if (m_updated.contains(item.realToken().catID) || rename(item) == Result::Cancelled)
+            break;
+    }
+    if (std::exchange(m_aside, nullptr))
+        m_notes << m_noteOfAside;
+}
+
+void BatchRename::registerUndo() const
+{
+    NewNameList former;
+    ItemList renamed;
+    for (const ItemRef &item : m_items) {
+        const auto before = m_former.constFind(item.get());
+        if (before == m_former.cend() || m_updated.contains(item->realToken().catID)
+            || item->name() == before->name)
+            continue;
+        former.push_back(*before);
+        renamed << before->item;
+    }
     if (former.empty())
         return;
-    std::ranges::reverse(former);
-    ItemList renamed;
-    for (const NewName &name : former)
-        renamed << name.item;
     UndoManager::singleton().registerUndo(qApp, Text::Rename(), [former, seen = asSeen(renamed)] {
         if (seen.stillHold())
-            rename(former);
+            BatchRename(former).run();
     });
 }
 
@@ -123,5 +185,5 @@ void renameInBatch(const ItemList &items, const QString &nameTemplate, const QSt
         return result == Result::Ok;
     });
     if (isWanted)
-        rename(inPossibleOrder(wanted));
+        BatchRename(wanted).run();
 }
