@@ -69,11 +69,10 @@ static Result buildVideoContactSheet(const QString &movie, const MovieSheets &se
         return Result::FileNotFound;
     if (!feCanWrite(folderOfSheet(movie, settings))) // as on a disc, and reading the frames takes long
         return Result::WritePermission;
+    constexpr int unreadable = Result::EndOfFile; // damaged, or of no kind that can be decoded
     TavMovieThumbnailGenerator engine;
-    if (const Result error = engine.setupEngineForFile(movie))
-        return error;
-    if (!engine.canReallyGetAThumbnail())
-        return Result::CannotReadPicture;
+    if (engine.setupEngineForFile(movie) || !engine.canReallyGetAThumbnail())
+        return unreadable;
     const QImage sheet = contactSheetImage(engine, movie, settings.look, [&frames](int frame) {
         frames.setDone(quint64(frame));
         return !frames.isCancelled();
@@ -81,7 +80,7 @@ static Result buildVideoContactSheet(const QString &movie, const MovieSheets &se
     if (frames.isCancelled())
         return Result::Cancelled;
     const QByteArray picture = sheet.isNull() ? QByteArray() : encoded(sheet, settings.format);
-    return picture.isEmpty() ? Result(Result::CannotReadPicture) : writeSheet(picture, movie, settings);
+    return picture.isEmpty() ? Result(unreadable) : writeSheet(picture, movie, settings);
 }
 
 bool makeMovieSheets(const ItemList &movies, const MovieSheets &settings)
