@@ -9,6 +9,7 @@
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
 #include "controls/widgets/colorbutton.h"
+#include "controls/widgets/elidedlabel.h"
 #include "core/text/common.texts.h"
 #include "mediatools/renaming/batchrename.h"
 #include "mediatools/renaming/newnames.h"
@@ -25,7 +26,7 @@ TavRenamer::TavRenamer()
     , m_column(new QVBoxLayout(this))
     , m_template(new QLineEdit)
     , m_startNumber(new QLineEdit("1"))
-    , m_exampleName(new QLabel)
+    , m_exampleName(new ElidedLabel)
     , m_duplicateWarning(new QLabel)
 {
     constexpr int templateWidth = 44, numberWidth = 10; // digits
@@ -37,7 +38,6 @@ TavRenamer::TavRenamer()
     m_startNumber->setValidator(new VXNumberFormatter(m_startNumber));
     m_startNumber->setFixedWidth(numberWidth * fontMetrics().horizontalAdvance('0'));
     m_exampleName->setAccessibleName(Text::ExampleOfName());
-    m_exampleName->setTextFormat(Qt::PlainText);
     m_exampleName->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 
     auto *form = new QFormLayout;
