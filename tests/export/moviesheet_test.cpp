@@ -108,6 +108,7 @@ TEST_F(MovieSheetFiles, GoOnAfterAMovieThatCannotBeReadAndTellOnce)
     EXPECT_THAT(pictures(), ElementsAre("clip.jpg"));
     ASSERT_EQ(messages.size(), 1);
     EXPECT_TRUE(messages.first().contains("broken.mp4"));
+    EXPECT_TRUE(messages.first().contains("damaged"));
 
     sheets.folder = folder.filePath("missing");
     EXPECT_FALSE(makeMovieSheets({item("clip.mp4")}, sheets));

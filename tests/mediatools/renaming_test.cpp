@@ -1,5 +1,6 @@
 #include "catalog/fixtures/samplevolume.h"
 #include "core/base/undo.h"
+#include "core/feedback/modalprogress.h"
 #include "mediatools/renaming/batchrename.h"
 #include "mediatools/renaming/newnames.h"
 #include "mediatools/windows/renamer.h"
@@ -114,6 +115,28 @@ TEST_F(BatchRenames, LetFilesExchangeTheirNames)
     EXPECT_EQ(photos.filesInCatalog(), photos.filesOnDisk());
     history.redo();
     EXPECT_EQ(formerNames(photos), after);
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(BatchRenames, StopWhenFilesHaveExchangedTheirNames)
+{
+    struct StopAtOnce : platform::FileLayer {
+        StopAtOnce() { platform::setFileLayer(this); }
+        ~StopAtOnce() override { platform::setFileLayer(nullptr); }
+        int rename(const char *from, const char *to, unsigned flags) override
+        {
+            VXModalProgress::sharedProgress().cancelTheProgress();
+            return FileLayer::rename(from, to, flags);
+        }
+    };
+    const SampleVolume photos(library, {{"1.JPG"}, {"2.JPG"}, {"3.JPG"}, {"4.JPG"}});
+    {
+        const StopAtOnce stop;
+        renameInBatch(
+            {photos.at("2.JPG"), photos.at("1.JPG"), photos.at("4.JPG"), photos.at("3.JPG")}, "[index]", "1");
+    }
+    EXPECT_THAT(formerNames(photos),
+        ElementsAre("1.JPG was 2.JPG", "2.JPG was 1.JPG", "3.JPG was 3.JPG", "4.JPG was 4.JPG"));
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
