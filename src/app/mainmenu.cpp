@@ -48,6 +48,7 @@ static const Menu menus[] = {
             {Text::MenuNewCatalogFromFolder, "newCatalogFromFolderAction", "Ctrl+N"},
             {Text::MenuNewCatalogFromDisk, "newCatalogFromDiskAction", "Ctrl+D"},
             {Text::MenuBatchCataloging, "openBatchCataloging", "Ctrl+B"},
+            {Text::MenuScanBarcodes, "scanBarcodes"},
             {Text::MenuNewCatalogFolder, "newFolderAction", "Ctrl+Shift+N"},
             {Text::MenuNewSmartFolder, "newSmartFolderAction"},
             {Text::MenuNewSmartFolderGroup, "newSmartFolderGroupAction"},

@@ -8,6 +8,7 @@
 #include "app/shell/whatsnew.h"
 #include "browser/smartfoldercommands.h"
 #include "cataloging/windows/autoupdatewindow.h"
+#include "cataloging/windows/barcodescanner.h"
 #include "cataloging/windows/batchwindow.h"
 #include "cataloging/windows/schedules.texts.h"
 #include "editing/commands/editorcommands.h"
@@ -50,6 +51,7 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::row<TavExpertPrefsController>("openExpertPreferences"),
         ToolWindowList::row<CBatchCatalogController>("openBatchCataloging"),
         ToolWindowList::row<KVAutoUpdateController>("showAutoUpdateGUI", Text::MenuAutomaticUpdates),
+        ToolWindowList::row<TavBarcodeScanner>("scanBarcodes"),
         ToolWindowList::row<QSRFindDuplicatesController>("openFindDuplicates"),
         ToolWindowList::toggle<QSRKeywordsController>("showKeywords", Text::MenuKeywords),
         ToolWindowList::toggle<QSRPeopleController>("showPersonList", Text::MenuPeople),

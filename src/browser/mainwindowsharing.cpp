@@ -36,11 +36,14 @@ void VXMainWindowController::setupSharing()
             return std::ranges::any_of(request.sample(), canBeShared);
         });
 
-    constexpr int widthForSharing = 760, widthForTutorials = 860;
+    constexpr int widthForSharing = 760, widthForTutorials = 860, widthForBarcodes = 900;
     auto *share = new VXPopupButton("ToolbarButtonShare", Text::ShareSelectedFiles());
     Commands::addTo(share->menu(), Text::MenuSendByMail(), "sharingServiceCalled");
     toolbar()->add(share, widthForSharing, WindowToolbar::Needs::Selection);
     auto *tutorials = new KVColorButton("ToolbarButtonVideoTutorials", Text::VideoTutorials());
     connect(tutorials, &QToolButton::clicked, this, [] { Commands::run("showVideoTutorials"); });
     toolbar()->add(tutorials, widthForTutorials);
+    auto *barcodes = new KVColorButton("ToolbarButtonScanBarcodes", Text::ScanBarcodes());
+    connect(barcodes, &QToolButton::clicked, this, [] { Commands::run("scanBarcodes"); });
+    toolbar()->add(barcodes, widthForBarcodes);
 }

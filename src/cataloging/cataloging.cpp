@@ -6,7 +6,6 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
 #include "cataloging/cataloging.texts.h"
-#include "cataloging/request/audiodiscs.h"
 #include "cataloging/request/catalogingprefs.h"
 #include "cataloging/request/cloudcatalogs.h"
 #include "cataloging/request/questions.h"
@@ -41,10 +40,10 @@ static int checkTargetFolder(const catSettingsBlock &request)
 static int readVolume(catSettingsBlock &request)
 {
     const bool isThere = request.sourcePath.startsWith('/')
-        && platform::fileId(fileSystemPath(request.sourcePath), &request.sourceFile, true) == 0
-        && request.sourceFile.isFolder();
-    const int error =
-        isThere ? feGetVolumeInfo(request.volumePath, &request.volumeInfo) : Result::NoSuchVolume;
+        && platform::fileId(fileSystemPath(request.sourcePath), &request.sourceFile, true) == 0;
+    int error = isThere ? feGetVolumeInfo(request.volumePath, &request.volumeInfo) : Result::NoSuchVolume;
+    if (error == 0 && !request.sourceFile.isFolder() && !request.isOfAudioCD()) // whose path is its drive
+        error = Result::NoSuchVolume;
     if (error && request.interactive)
         errorHandler(Text::VolumeUnreadable, false);
     request.ejectAfterwards = request.ejectAfterwards && request.volumeInfo.ejectable;
@@ -91,10 +90,8 @@ static int startRun(catSettingsBlock request)
         return error;
     if (const int error = readVolume(request))
         return error;
-    if (request.volumeInfo.mediaType == VolumeType::AudioCD) {
-        if (const std::optional<int> result = ask<AudioDiscs>()->catalogAudioDisc(request))
-            return *result;
-    }
+    if (request.isOfAudioCD()) // which never changes
+        return request.isUpdate ? int(Result::Failed) : CatalogingRun::start(request);
     const WatchedVolume volume(request);
     const QString name = sourceName(request);
     if (!request.isUpdate) {

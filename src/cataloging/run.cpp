@@ -5,6 +5,7 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/cataloging.texts.h"
+#include "cataloging/discscan.h"
 #include "cataloging/handover.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/request/updaterlog.h"
@@ -65,7 +66,9 @@ void CatalogingRun::begin()
     m_volume.emplace(m_request);
     CatalogingProcess(true);
     runs().push_back(shared_from_this());
-    const TextID caption = m_request.isUpdate ? Text::UpdatingCatalog : Text::Cataloging;
+    const TextID caption = m_request.isUpdate ? Text::UpdatingCatalog
+        : m_request.isOfAudioCD()             ? Text::CatalogingAudioCD
+                                              : Text::Cataloging;
     m_progress.emplace(ProgressLook{title, caption, estimate, Text::Cancel}, ListedProgress::Pause::Possible);
     m_progress->setIndeterminate(true);
 }
@@ -74,7 +77,8 @@ void CatalogingRun::caCatalogThread()
 {
     ::pthread_setname_np(::pthread_self(), "cataloging");
     m_awake.emplace("Cataloging");
-    m_scan = scanSource(m_request, *m_progress);
+    m_scan =
+        m_request.isOfAudioCD() ? scanAudioDisc(m_request, *m_progress) : scanSource(m_request, *m_progress);
     if (m_scan.result == 0) {
         m_progress->setNumber(m_scan.catalog.data.count());
         m_progress->setItemName({});
@@ -97,7 +101,8 @@ void CatalogingRun::finish()
         return;
     m_scan = ScanResult();
     m_awake.reset();
-    if (m_request.ejectAfterwards && m_volume->isStillThere())
+    const bool mayEject = m_outcome.result == 0 || !m_request.isOfAudioCD();
+    if (m_request.ejectAfterwards && mayEject && m_volume->isStillThere())
         feEjectVolume(m_request.volumePath, false).ignore("it ejects in the background");
     if (m_request.isUpdate && !m_request.interactive)
         ask<UpdaterLog>()->addUpdaterLogEntry(logEntry());
@@ -109,6 +114,10 @@ void CatalogingRun::finish()
 
 bool CatalogingRun::keepsWhatWasFound()
 {
+    if (m_request.isOfAudioCD()) { // people can only have stopped its previews
+        m_outcome.result = m_scan.result;
+        return m_outcome.result == 0;
+    }
     const bool isCancelledLate = m_scan.result == 0 && m_progress->isCancelled();
     m_outcome.result = isCancelledLate ? Result::Cancelled : m_scan.result;
     m_outcome.leftOut = m_scan.leftOut;
@@ -142,9 +151,13 @@ int CatalogingRun::save()
     if (m_request.isUpdate)
         return catalogDoAnUpdate(scan, *m_progress, m_request.catalogID);
     giveSerialNumber(scan.catalog);
-    if (m_volume->isStillThere()) // a part of a catalogue can be kept after its volume has gone
+    if (m_volume->isStillThere()
+        && !m_request.isOfAudioCD()) // a part of a catalogue can be kept after its volume has gone
         bindToVolume(m_request, scan.catalog);
-    return catalogAddNewCatalog(scan, *m_progress, &m_outcome.catalog);
+    const int error = catalogAddNewCatalog(scan, *m_progress, &m_outcome.catalog);
+    if (const CatalogRef added = CatalogList::singleton().find(m_outcome.catalog))
+        m_name = added->name(); // of an audio CD it was not known before
+    return error;
 }
 
 void CatalogingRun::release()

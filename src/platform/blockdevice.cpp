@@ -133,6 +133,7 @@ BlockDevice blockDevice(dev_t number, const QByteArray &node, const QByteArray &
     device.label = withoutHexEscapes(properties.value("ID_FS_LABEL_ENC"));
     device.fileSystem = QString::fromLatin1(properties.value("ID_FS_TYPE"));
     device.medium = opticalMedium(properties);
+    device.audioTracks = properties.value("ID_CDROM_MEDIA_TRACK_COUNT_AUDIO").toInt();
     if (device.fileSystem.isEmpty())
         probeFileSystem(node, &device);
     return device;

@@ -14,6 +14,7 @@ struct BlockDevice {
     QString model;
     QString serial; // USB serial number
     QString medium; // in an optical drive: "cd", "cd_r", "dvd_ram", "dvd_plus_rw", "bd_re" ...
+    int audioTracks = 0; // on the disc in it
     bool removable = false; // the medium leaves the drive
     bool external = false; // the drive leaves the computer; also an image file
     bool optical = false;

@@ -141,6 +141,8 @@ int ejectVolume(const QString &mountPath)
     const QString path = QDir::cleanPath(mountPath);
     if (!volumeTablePath().isEmpty())
         return ejectFromTable(path);
+    if (path.startsWith("/dev/")) // an audio disc
+        return openTray(path);
     const QList<Mount> all = currentMounts();
     if (isDesktopMount(QFile::encodeName(path), all))
         return runChild("gio", {"mount", "--unmount", path}, flushTimeoutMs).exitCode == 0 ? 0 : EBUSY;

@@ -1,5 +1,6 @@
 #include "platform/volumes.h"
 
+#include "platform/audiodiscs.h"
 #include "platform/blockdevice.h"
 #include "platform/desktopmounts.h"
 #include "platform/mountinfo.h"
@@ -161,6 +162,11 @@ QList<Volume> mountedVolumes()
         volumes.append(describe(mount, mounts));
     for (const QByteArray &path : desktopMounts(all))
         volumes.append(describeDesktopMount(path));
+    for (const Volume &disc : audioDiscs()) {
+        const auto isSame = [&](const Volume &mounted) { return mounted.device == disc.device; };
+        if (std::none_of(volumes.begin(), volumes.end(), isSame)) // a file manager shows it as a folder
+            volumes.append(disc);
+    }
     return volumes;
 }
 
@@ -197,6 +203,12 @@ std::optional<Volume> volumeOf(const QString &path, QString *inside)
         return {};
     if (const std::optional<QList<Volume>> table = volumeTable())
         return volumeInTable(*table, real, inside);
+    if (real.startsWith("/dev/")) {
+        for (const Volume &disc : audioDiscs()) {
+            if (disc.mountPath == QFile::decodeName(real))
+                return disc;
+        }
+    }
     const QList<Mount> mounts = currentMounts();
     if (isDesktopMount(real, mounts)) {
         for (const QByteArray &mount : desktopMounts(mounts)) {

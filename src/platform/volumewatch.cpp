@@ -1,3 +1,4 @@
+#include "platform/audiodiscs.h"
 #include "platform/bus.h"
 #include "platform/desktopmounts.h"
 #include "platform/mountinfo.h"
@@ -29,6 +30,8 @@ static MountPaths mountPathsNow()
     const QList<Mount> mounts = currentMounts();
     for (const QByteArray &path : desktopMounts(mounts))
         paths.insert(QFile::decodeName(path), QFile::decodeName(path));
+    for (const Volume &disc : audioDiscs())
+        paths.insert(disc.mountPath, disc.mountPath);
     for (const Mount &mount : volumeMounts(mounts)) {
         const QString path = QFile::decodeName(mount.path);
         paths.insert(path + '/' + QString::number(mount.id), path);
@@ -46,6 +49,7 @@ public:
         if (volumeTablePath().isEmpty()) {
             watchMounts();
             watchDesktopMounts();
+            watchDrives();
         } else {
             watchTable();
         }
@@ -77,6 +81,13 @@ private:
                 bus->connect({}, "/org/gtk/vfs/mounttracker", "org.gtk.vfs.MountTracker", signal, this,
                     SLOT(compareSoon()));
         }
+    }
+
+    // The kernel mounts no audio disc. What it finds in a drive goes into the device manager's database.
+    void watchDrives()
+    {
+        auto *watcher = new QFileSystemWatcher({"/run/udev/data"}, this);
+        connect(watcher, &QFileSystemWatcher::directoryChanged, this, [this] { compareSoon(); });
     }
 
     void watchTable()

@@ -14,6 +14,7 @@
 #include "catalog/items/presetsengine.h"
 #include "cataloging/schedules/autoupdateengine.h"
 #include "cataloging/windows/autoupdatewindow.h"
+#include "cataloging/windows/barcodescanner.h"
 #include "cataloging/windows/batchwindow.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "cataloging/windows/checkdoubles.h"
@@ -242,16 +243,17 @@ TEST_F(ShownTexts, OfEveryKindOfItem)
 TEST_F(ShownTexts, OfSettings)
 {
     VXPreferencesWindowContoller preferences;
-    for (const char *pane : {"Labels", "Cataloging"})
+    for (const char *pane : {"Labels", "Cataloging", "Audio CDs"})
         control(preferences, pane).click();
     TavExpertPrefsController expert;
     IgnoreListEditor lists;
     CBatchCatalogController batch;
     const Installed<KVAutoUpdateCatalogEngine> updater;
     KVAutoUpdateController automatic;
+    TavBarcodeScanner scanner;
     VXInspectorSettingsController inspected;
-    for (QWidget *tool :
-        std::initializer_list<QWidget *>{&preferences, &expert, &lists, &batch, &automatic, &inspected})
+    for (QWidget *tool : std::initializer_list<QWidget *>{
+             &preferences, &expert, &lists, &batch, &automatic, &scanner, &inspected})
         read(tool);
     readOpenedBy([&] {
         VXInspector inspector;

@@ -1,5 +1,7 @@
 #include "platform/blockdevice.h"
 
+#include "platform/audiodiscs.h"
+
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
@@ -68,6 +70,20 @@ TEST_F(BlockDeviceTest, KnowsTheDiscInADrive)
     EXPECT_TRUE(disc.optical);
     EXPECT_TRUE(disc.removable);
     EXPECT_FALSE(disc.external);
+}
+
+TEST_F(BlockDeviceTest, ADriveWithMusicIsAVolume)
+{
+    write("sys/block/sr0/dev", "11:0\n");
+    write("sys/block/sr0/size", "4\n");
+    write("sys/block/sr1/dev", "11:1\n");
+    write("run/udev/data/b11:0", "E:ID_CDROM_MEDIA_CD=1\nE:ID_CDROM_MEDIA_TRACK_COUNT_AUDIO=12\n");
+    write("run/udev/data/b11:1", "E:ID_CDROM_MEDIA_CD=1\nE:ID_CDROM_MEDIA_TRACK_COUNT_DATA=1\n");
+    const QList<Volume> discs = audioDiscs(QFile::encodeName(folder.path()));
+    ASSERT_EQ(discs.size(), 1);
+    EXPECT_EQ(discs[0].mountPath, "/dev/sr0");
+    EXPECT_EQ(discs[0].fileSystem, "cddafs");
+    EXPECT_GT(discs[0].totalBytes, 2047u);
 }
 
 TEST_F(BlockDeviceTest, SaysLittleOfAnUnknownDevice)

@@ -33,7 +33,8 @@ public:
 
     static QByteArray page(const QByteArray &body, const QByteArray &status = "200 OK")
     {
-        return "HTTP/1.0 " + status + "\r\n\r\n" + body;
+        return "HTTP/1.1 " + status + "\r\nConnection: close\r\nContent-Length: "
+            + QByteArray::number(body.size()) + "\r\n\r\n" + body;
     }
 
     QByteArrayList requests; // whole, with their headers

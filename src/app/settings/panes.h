@@ -14,6 +14,7 @@ struct PreferencesPane {
 PreferencesPane generalPane();
 PreferencesPane labelsPane();
 PreferencesPane catalogingPane();
+PreferencesPane audioCDsPane();
 
 // Both tell people when they fail.
 void saveLabelsToXML(const QString &path);

@@ -23,6 +23,7 @@ constexpr PaneEntry paneEntries[] = {
     {Text::GeneralPane, "PaneGeneral", HelpTopic::GeneralPreferences, generalPane},
     {Text::LabelsPane, "PaneLabels", HelpTopic::Labels, labelsPane},
     {Text::CatalogingPane, "PaneCataloging", HelpTopic::CatalogingSettings, catalogingPane},
+    {Text::AudioCDsPane, "PaneAudioCDs", HelpTopic::AudioCDs, audioCDsPane},
 };
 
 // A drawing above a word. The arrow keys go from one to the next.

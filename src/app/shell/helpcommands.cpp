@@ -45,6 +45,7 @@ static const std::pair<HelpTopic, TextID> pagesOfGuide[] = {
     {HelpTopic::CatalogingSettings, Text::GuideOnCatalogingSettings},
     {HelpTopic::ExpertSettings, Text::GuideOnExpertSettings},
     {HelpTopic::IgnoreLists, Text::GuideOnIgnoreLists},
+    {HelpTopic::AudioCDs, Text::GuideOnAudioCDs},
 };
 
 static void openWebPage(const QString &address)

@@ -10,6 +10,7 @@
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 
+#include <QDir>
 #include <QRegularExpression>
 
 namespace {
@@ -31,8 +32,7 @@ QString volumePath(quint32 catalog, int options)
 QString trackPath(const ItemReader &track, const QString &disc)
 {
     const auto info = tmMediaInfo::decode(track.field(ItemField::MediaInfo));
-    const QString name =
-        info ? feGetNthFileNameFromFolder(disc, qint16(info->tmmiSortValue2) + 1) : QString();
+    const QString name = info ? fileOfTrack(disc, info->tmmiSortValue2) : QString();
     return name.isEmpty() ? QString() : disc + '/' + name;
 }
 
@@ -100,6 +100,16 @@ QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath)
         return mountPath;
     const QByteArray folder = found->field(CatalogField::FolderPath);
     return folder.isEmpty() ? QString() : feFindFolderForPath(mountPath, folder);
+}
+
+QString fileOfTrack(const QString &disc, quint32 track)
+{
+    static const QRegularExpression number("\\d+");
+    for (const QString &name : QDir(disc).entryList(QDir::Files)) {
+        if (number.match(name).captured().toUInt() == track)
+            return name;
+    }
+    return {};
 }
 
 QString catalogStartPath(quint32 catalog, int options)

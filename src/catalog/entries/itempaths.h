@@ -28,6 +28,10 @@ QString dbGetCatItemPathRef(
     quint32 catalog, quint32 item, QChar separator, bool withOwnName, bool withCatalogName);
 QString pathInCatalog(const ItemReader &item, QChar separator, bool withOwnName, bool withCatalogName);
 
+// Of the folder as which an audio CD is shown: the file whose name has that number as its first; null without
+// one.
+QString fileOfTrack(const QString &disc, quint32 track);
+
 // Where the catalogue's top lies on its volume, which is mounted at `mountPath`; null when it is not there.
 QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath);
 // The same wherever the volume is, with the options that bring it.

@@ -96,7 +96,7 @@ quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field)
 int dbFindDuplicateAudioCD(quint32 discID, const QString &barcode, const QString &release, quint32 *id)
 {
     const auto hasDiscID = [&](const QByteArray &disc) {
-        return disc.size() >= 8 && AudioDisc::decode(disc).discID == discID;
+        return discID != 0 && disc.size() >= 8 && AudioDisc::decode(disc).discID == discID;
     };
     const auto hasText = [](const QByteArray &value, const QString &text) {
         return !text.isNull() && !value.isNull() && isSameText(QString::fromUtf8(value), text);

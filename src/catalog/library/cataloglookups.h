@@ -16,7 +16,7 @@ QString dbPathForCatalogFileName(const QString &fileName, quint32 *folder); // t
 QString dbGetCatalogUUID(quint32 id); // made when it is missing; null when the catalogue cannot keep one
 quint32 dbGetCatIDFromUUID(const QString &uuid);
 quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field); // 0 when none
-// An audio CD with the same ID on its disc, barcode or release. Null texts match nothing.
+// An audio CD with the same ID on its disc, barcode or release. 0 and null texts match nothing.
 int dbFindDuplicateAudioCD(quint32 discID, const QString &barcode, const QString &release, quint32 *id);
 std::vector<quint32> dbGetAllCatalogsInCatFolder(quint32 folder);
 quint64 dbGetCatalogFileNodeNumber(quint32 id);

@@ -27,6 +27,7 @@ public:
     virtual DuplicateAnswer duplicate(const DuplicateQuestion &) { return DuplicateAnswer::Cancel; }
     // Before a run, where the preferences ask for it: people may change its settings. False: they cancel.
     virtual bool editSettings(catSettingsBlock &) { return true; }
+    virtual void tellInPassing(const QString &) { } // what needs no answer
 
 protected:
     CatalogingQuestions() = default;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/contents/statistics.h"
+#include "catalog/records/fieldcodes.h"
 #include "core/desktop/fileinfo.h"
 #include "metadata/readers/readercontext.h"
 
@@ -64,6 +65,8 @@ struct catSettingsBlock : ReaderSettings {
     platform::FileId sourceFile; // when it was asked for: what lies there later may be another volume
     tmCatalogStatsRecord stats;
     int result = 0; // -128: people did not want it
+
+    bool isOfAudioCD() const { return volumeInfo.mediaType == VolumeType::AudioCD; }
 
     QByteArray encode() const;
     // Takes over the choices of a catalogue. One that is not in there is off, or 0.

@@ -1,6 +1,8 @@
 #include "cataloging/volumes/mountcache.h"
 
+#include "catalog/records/audiodisc.h"
 #include "catalog/storage/cataloglist.h"
+#include "cataloging/volumes/mounteddiscs.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "platform/volumes.h"
@@ -9,11 +11,10 @@
 
 namespace {
 
-constexpr quint32 audioCD = 5;
-
 struct MountedVolume {
     QString path;
     VolumeIdentity identity;
+    quint32 discID = 0; // of an audio CD that has been read
 };
 using MountedVolumes = QList<MountedVolume>;
 
@@ -30,22 +31,42 @@ MountCache &cache()
     return cache;
 }
 
+void discWasRead()
+{
+    {
+        const std::lock_guard lock(cache().mutex);
+        cache().found.clear();
+        cache().volumes.reset();
+    }
+    Notifications::center().post(Notify::MountsChanged);
+}
+
 MountedVolumes volumesNow()
 {
     constexpr quint64 tooSmall = 2047; // a share whose server no longer answers has no size
     MountedVolumes volumes;
     for (const platform::Volume &volume : platform::mountedVolumes()) {
         if (volume.totalBytes > tooSmall)
-            volumes.append({volume.mountPath, identityOf(volume)});
+            volumes.append({volume.mountPath, identityOf(volume), mountedDiscID(volume, discWasRead)});
     }
     return volumes;
+}
+
+VolumeOfCatalog aCDCheckForVolume(const MountedVolumes &volumes, const Catalog &catalog)
+{
+    const quint32 wanted = AudioDisc::decode(catalog.field(CatalogField::AudioDisc)).discID;
+    for (const MountedVolume &volume : volumes) {
+        if (wanted != 0 && volume.discID == wanted)
+            return {volume.path, true};
+    }
+    return {};
 }
 
 VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalog)
 {
     VolumeOfCatalog found;
-    if (catalog.block().mVolumeType == audioCD)
-        return found;
+    if (catalog.block().mVolumeType == VolumeType::AudioCD)
+        return aCDCheckForVolume(volumes, catalog);
     const VolumeIdentity wanted = identityOf(catalog);
     Likeness best = Likeness::None;
     for (const MountedVolume &volume : volumes) {
@@ -128,6 +149,7 @@ void soMountCacheRemoveCatalog(quint32 catalog)
 
 void soMountOrUnmountHappened()
 {
+    forgetMountedDiscs();
     {
         MountCache &known = cache();
         const std::lock_guard lock(known.mutex);

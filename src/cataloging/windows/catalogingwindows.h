@@ -12,6 +12,7 @@ public:
     QString insertVolume(quint32 catalog) override;
     DuplicateAnswer duplicate(const DuplicateQuestion &question) override;
     bool editSettings(catSettingsBlock &request) override;
+    void tellInPassing(const QString &text) override;
 };
 
 // What people chose in one of the panels for new catalogues; no paths when they cancelled. The caller hands

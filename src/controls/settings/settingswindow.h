@@ -13,7 +13,14 @@ class QWidget;
 inline constexpr int settingsMargin = 20; // around their contents
 
 // The tags of the command "openHelp".
-enum class HelpTopic { GeneralPreferences = 1, Labels, CatalogingSettings, ExpertSettings, IgnoreLists };
+enum class HelpTopic {
+    GeneralPreferences = 1,
+    Labels,
+    CatalogingSettings,
+    ExpertSettings,
+    IgnoreLists,
+    AudioCDs
+};
 
 QPushButton *helpButton(HelpTopic topic); // hidden in a program that does not offer the command
 QPushButton *plainButton(const QString &title, std::function<void()> run); // Return does not press it

@@ -9,6 +9,7 @@
 #include <ZXing/BitMatrix.h>
 #include <ZXing/CharacterSet.h>
 #include <ZXing/MultiFormatWriter.h>
+#include <ZXing/ReadBarcode.h>
 
 QImage pdf417Barcode(const QString &text)
 {
@@ -46,4 +47,32 @@ void drawBarcode(QPainter &painter, const QRectF &target, const QImage &barcode)
                     Qt::black);
         }
     }
+}
+
+// Of such a code the library tells only the line on which it was read.
+static QRect bandAround(const ZXing::Position &line)
+{
+    constexpr int margin = 20;
+    QPolygon corners;
+    for (const ZXing::PointI &corner : line)
+        corners << QPoint(corner.x, corner.y);
+    const QRect box = corners.boundingRect();
+    const int height = qMax(box.width(), box.height()) / 2;
+    QRect band({}, box.size().expandedTo({height, height}));
+    band.moveCenter(box.center());
+    return band.adjusted(-margin, -margin, margin, margin);
+}
+
+std::optional<ProductCode> findProductCode(const QImage &picture)
+{
+    using ZXing::BarcodeFormat;
+    const QImage grey = picture.convertToFormat(QImage::Format_Grayscale8);
+    const ZXing::ImageView view(
+        grey.constBits(), grey.width(), grey.height(), ZXing::ImageFormat::Lum, int(grey.bytesPerLine()));
+    const ZXing::Result found = ZXing::ReadBarcode(view,
+        ZXing::DecodeHints().setFormats(
+            BarcodeFormat::EAN13 | BarcodeFormat::EAN8 | BarcodeFormat::UPCA | BarcodeFormat::UPCE));
+    if (grey.isNull() || !found.isValid())
+        return {};
+    return ProductCode{QString::fromStdString(found.text()), bandAround(found.position()) & grey.rect()};
 }

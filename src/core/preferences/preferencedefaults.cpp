@@ -8,17 +8,15 @@
 // The defaults of preferences that nothing reads yet. Whoever declares one as a Pref takes its default out of
 // here.
 
-static const char *const switchedOn[] = {"showGlobalMenuBar", "catAudioQueryMusicBrainz", "catAudioReadISRC",
-    "mainWindowMapState", "catAudioCoverArt", "largeCatalogs7", "placesAutoAdd"};
+static const char *const switchedOn[] = {
+    "showGlobalMenuBar", "mainWindowMapState", "largeCatalogs7", "placesAutoAdd"};
 
 static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
     "tavCatServer", "useSatelliteMap", "inspShowFaces", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
 
 static QVariantHash registeredDefaults()
 {
-    QVariantHash defaults = {
-        {"audioCDpreview", 0},
-    };
+    QVariantHash defaults;
     for (const char *key : switchedOn)
         defaults.insert(key, true);
     for (const char *key : switchedOff)
