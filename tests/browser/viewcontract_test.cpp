@@ -215,6 +215,20 @@ TEST_P(ItemViewContract, PrintsAndLetsGoOfEverything)
     EXPECT_EQ(window.selectionReports, 0);
 }
 
+class GalleryView : public ItemViewContract { };
+
+TEST_P(GalleryView, KeepsWhatIsShownLargeInTheStrip)
+{
+    view->selectItems({item("p60")});
+    view->scrollItemAtIndexToTop(0); // as when people come from another style
+    settle();
+    const int shown = indexOf("p60"), first = view->indexOfFirstVisibleItem();
+    constexpr int mostInStrip = 12;
+    EXPECT_TRUE(first <= shown && shown < first + mostInStrip) << first;
+}
+
+INSTANTIATE_TEST_SUITE_P(Strip, GalleryView, testing::Values(*findViewStyle(VXViewStyle::Gallery)));
+
 INSTANTIATE_TEST_SUITE_P(Styles, ItemViewContract,
     testing::ValuesIn(viewStyles().begin(), viewStyles().end()),
     [](const auto &style) { return std::string(style.param.command); });

@@ -7,6 +7,7 @@
 #include "support/mediafiles.h"
 
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMenu>
 #include <QSlider>
 #include <QStandardPaths>
@@ -81,9 +82,12 @@ TEST_F(Players, SaveTheFrameThatIsShown)
     const QString plain = madeByFfmpeg(path("plain.mp4"),
         "-f lavfi -i testsrc2=s=128x64:r=25:d=8 -f lavfi -i sine=d=8 -c:v libx264 -g 50 -c:a aac");
     madeByFfmpeg(path("turned.mov"), "-i " + plain + " -c copy -metadata:s:v rotate=90");
+    QLineEdit list(&m_view), after(&m_view);
     m_view.show();
+    list.setFocus();
     ASSERT_EQ(m_player.setupPlayerForView(&m_view, item("turned.mov")), 0);
     ASSERT_TRUE(QTest::qWaitFor([&] { return time().isEnabled() && time().value() > 0; }, 60'000));
+    EXPECT_EQ(list.nextInFocusChain(), &control(m_view, "Pause"));
 
     control(m_view, "Pause").click();
     time().setValue(5040);

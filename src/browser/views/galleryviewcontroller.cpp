@@ -94,6 +94,13 @@ void VXGalleryViewController::playPauseCurrentItem()
         QApplication::beep();
 }
 
+void VXGalleryViewController::scrollItemAtIndexToTop(int index)
+{
+    VXNewIconViewController::scrollItemAtIndexToTop(index);
+    if (const int shown = indexOfFirstSelectedItem(); shown != noItem)
+        scrollItemAtIndexToVisible(shown);
+}
+
 void VXGalleryViewController::toggleQuickLook(bool wasSpaceKey)
 {
     if (wasSpaceKey && canPlayPause() && !hub().quickLookIsOpen())

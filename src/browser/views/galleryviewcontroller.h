@@ -10,6 +10,7 @@ public:
     bool canChangeCellSize() const override { return false; }
     bool canPlayPause() const override; // a single film, which is there now
     void playPauseCurrentItem() override;
+    void scrollItemAtIndexToTop(int index) override; // as far as what is shown large stays in the strip
 
 protected:
     QWidget *makeView() override;

@@ -30,6 +30,7 @@ protected:
 
 private:
     void coverView();
+    void followFocus(const QWidget &bar);
     void saveFrameMenuItemHit();
     void saveAs(const QString &name, const QByteArray &picture);
 
@@ -59,6 +60,7 @@ KVAVPlayer::Panel::Panel(QWidget *view, const QString &path)
     view->installEventFilter(this);
     coverView();
     show();
+    followFocus(*bar);
     m_player.playFilm(path, screen, FilmBar::storedVolume());
 }
 
@@ -69,6 +71,18 @@ void KVAVPlayer::Panel::coverView()
     if (!MediaPlayer::canEmbed())
         place.setTop(place.bottom() + 1 - sizeHint().height());
     setGeometry(place);
+}
+
+// The Tab key leads from where people started the film to the bar, and not first through the whole window.
+void KVAVPlayer::Panel::followFocus(const QWidget &bar)
+{
+    QWidget *before = window()->focusWidget();
+    for (QWidget *control : bar.findChildren<QWidget *>()) {
+        if (!before || !(control->focusPolicy() & Qt::TabFocus))
+            continue;
+        setTabOrder(before, control);
+        before = control;
+    }
 }
 
 bool KVAVPlayer::Panel::eventFilter(QObject *, QEvent *event)
