@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itempaths.h"
 #include "catalog/items/filefinder.h"
+#include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/dialogs/namedialog.h"
@@ -278,6 +279,11 @@ TEST_F(ItemCommands, TheQuickLookShowsTheFileAndLabelsOnlyWhatItShows)
         EXPECT_EQ(item->currentLabelIndex(), item == selection[1] ? 2 : 0);
     hub.toggleQuickLook(items({"2.txt"}), false, &window);
     EXPECT_EQ(panel->windowTitle(), "2.txt");
+    const ItemList another = items({"2.txt"});
+    ASSERT_EQ(another[0]->renameTo("another.txt", false), 0); // as if an update had given it the ID
+    announce(Notify::CatalogUpdated, disk.catalog->token());
+    hub.toggleQuickLook(another, false, &window);
+    EXPECT_EQ(panel->windowTitle(), "another.txt");
     QTest::keyClick(panel, Qt::Key_Space);
     EXPECT_FALSE(hub.quickLookIsOpen());
 }

@@ -4,6 +4,8 @@
 #include "controls/look/appearance.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/elidedlabel.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "core/formats/jpegdata.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemfiles.h"
@@ -96,6 +98,8 @@ QuickLookPanel::QuickLookPanel(QWidget *window)
     column->setSpacing(0);
     column->addWidget(m_stage, 1);
     column->addLayout(bar);
+    Notifications::center().observe(
+        Notify::CatalogUpdated, this, [this](const std::any &) { m_isOutdated = true; });
 }
 
 QToolButton *QuickLookPanel::pageButton(const QString &icon, TextID title, int step)
@@ -117,8 +121,8 @@ QImage QuickLookPanel::picture() const
 
 void QuickLookPanel::showItems(const ItemList &items, QWidget *view)
 {
-    const bool isSame = std::ranges::equal(
-        items, m_items, [](const ItemRef &a, const ItemRef &b) { return a->sameItem(*b); });
+    const auto areSame = [](const ItemRef &a, const ItemRef &b) { return a->sameItem(*b); };
+    const bool isSame = !std::exchange(m_isOutdated, false) && std::ranges::equal(items, m_items, areSame);
     m_view = view;
     m_items = items;
     if (!isSame)

@@ -35,6 +35,7 @@ private:
     void placeOver(const QWidget *view);
 
     ItemList m_items;
+    bool m_isOutdated = false; // their IDs may by now name other files
     qsizetype m_index = 0;
     QPointer<QWidget> m_view;
     Stage *m_stage;
