@@ -194,7 +194,8 @@ void KVAutoUpdateCatalogEngine::mountCatalogFromSchedule(
 
 QString KVAutoUpdateCatalogEngine::updateLogPath()
 {
-    return tavLogAppSupportFolderPath() + "/AutoUpdaterLog.txt";
+    const QString folder = tavLogAppSupportFolderPath();
+    return folder.isNull() ? folder : folder + "/AutoUpdaterLog.txt";
 }
 
 void KVAutoUpdateCatalogEngine::addLogEntry(const QString &text)

@@ -314,7 +314,9 @@ void KVAutoUpdateController::showSelection()
         control->setEnabled(isAny);
 
     const QSignalBlocker shownOnly(m_time);
-    m_time->setSpecialValueText(isAny ? QString() : "-"); // in place of midnight
+    // In place of midnight. Either call would disturb people who are just typing a time.
+    if (const QString nothing = isAny ? "" : "-"; m_time->specialValueText() != nothing)
+        m_time->setSpecialValueText(nothing);
     if (m_time->time() != shown.timeForUpdate)
         m_time->setTime(shown.timeForUpdate);
     const auto hours = std::ranges::find(repeatHours, int(qMin<quint64>(shown.updateRepeatHours, INT_MAX)));

@@ -84,7 +84,9 @@ int errnoOf(GError *error, int otherwise)
         return EACCES;
     if (is(G_IO_ERROR_NOT_SUPPORTED))
         return ENOSYS;
-    return error->domain == SECRET_ERROR ? EIO : otherwise;
+    const bool isRefusal = error->domain == SECRET_ERROR || is(G_IO_ERROR_DBUS_ERROR)
+        || g_error_matches(error, G_DBUS_ERROR, G_DBUS_ERROR_FAILED);
+    return isRefusal ? EIO : otherwise;
 }
 
 using Attributes = Owned<GHashTable, g_hash_table_unref>;
