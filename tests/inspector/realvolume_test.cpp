@@ -195,8 +195,10 @@ TEST_F(RealVolume, NamesHaveTheirColonsAndAreStoredWithSlashes)
 
 TEST_F(RealVolume, FoldersOfOneVolumeCountItOnceAndClaimNoChange)
 {
+    std::vector<quint32> catalogs;
     for (const char *folder : {"Oslo", "Rome"})
-        bench.catalog(bench.request(folder));
+        catalogs.push_back(bench.catalog(bench.request(folder))->id());
+    EXPECT_EQ(statisticsOfCatalogs(catalogs).sizeOfVolumes, stored->block().mSizeOfVolume);
     CatFolderStatistics sums;
     EXPECT_EQ(dbGetCatFolderStatistics(0, &sums), 0);
     EXPECT_EQ(sums.catalogs, 3u);

@@ -120,6 +120,20 @@ int dbGetCatFolderStatistics(quint32 folder, CatFolderStatistics *statistics)
     return Result::Ok;
 }
 
+CatFolderStatistics statisticsOfCatalogs(const std::vector<quint32> &ids)
+{
+    CatFolderStatistics sums;
+    std::vector<CatalogRef> catalogs;
+    for (quint32 id : ids) {
+        if (const CatalogRef catalog = CatalogList::singleton().find(id)) {
+            addCatalog(*catalog, &sums);
+            catalogs.push_back(catalog);
+        }
+    }
+    addVolumes(std::move(catalogs), &sums);
+    return sums;
+}
+
 QString dbGetCatalogFolderString(quint32 folder, FolderString::Code selector)
 {
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);

@@ -7,7 +7,7 @@
 #include <vector>
 
 // What a catalogue folder answers, and its own values. 0 is the database folder; searches answer 0xFFFFFFFF
-// when nothing is found.
+// when nothing is found. Of a volume with several catalogues, size and free space count once.
 struct CatFolderStatistics {
     quint32 catalogs = 0; // here and in all folders below
     quint32 folders = 0;
@@ -21,6 +21,7 @@ struct CatFolderStatistics {
     quint64 usedSizes = 0;
 };
 int dbGetCatFolderStatistics(quint32 folder, CatFolderStatistics *statistics); // adds to what is there
+CatFolderStatistics statisticsOfCatalogs(const std::vector<quint32> &catalogs);
 
 namespace FolderString {
 enum Code : int { Name = 1, LabelName, Comment, Catalogs, Created, Modified };

@@ -134,7 +134,7 @@ int Refresh::storeFindings(ItemEditor &editor) const
         if (const int error = editor.setField(value.key(), *value))
             return error;
     }
-    editor.record.flags |= flagsOfValues(m_found.allValues());
+    editor.record.flags |= flagsOfValues(m_found.allValues()) & ~ItemFlag::HasComment;
     return editor.editDetails([&](ItemDetails &details) {
         for (quint16 tag = 1; tag <= ItemDetail::AnalysisCache; ++tag) {
             if (isMadeByReaders(tag))

@@ -1,6 +1,5 @@
 #include "inspector/sections/descriptions.h"
 
-#include "catalog/library/catalogdata.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/fields.texts.h"
@@ -34,18 +33,10 @@ ItemList catalogsAmong(const ItemList &items)
 
 void addCatalogs(InspectorSection &section, const ItemList &catalogs, const CommonValues &common)
 {
-    const auto number = [](const ItemRef &catalog, CatalogNumber::Code code) {
-        return dbGetCatalogIntegerData(catalog->itemID(), code);
-    };
-    CatFolderStatistics sums;
-    for (const ItemRef &catalog : catalogs) {
-        sums.files += number(catalog, CatalogNumber::Files);
-        sums.foldersInCatalogs += number(catalog, CatalogNumber::Folders);
-        sums.sizeOfVolumes += number(catalog, CatalogNumber::VolumeSize);
-        sums.freeSpace += number(catalog, CatalogNumber::FreeSpace);
-        sums.usedSizes += number(catalog, CatalogNumber::UsedSize);
-    }
-    addVolumesAndContents(section, sums);
+    std::vector<quint32> ids;
+    for (const ItemRef &catalog : catalogs)
+        ids.push_back(catalog->itemID());
+    addVolumesAndContents(section, statisticsOfCatalogs(ids));
     if (common.texts.isEmpty() || !common.texts.contains(Tag::CatalogLocation) || !common.someAreEditable)
         return;
     for (Tag tag = Tag::CatalogLocation; tag <= Tag::Extra5; tag = Tag(int(tag) + 1))
