@@ -4,6 +4,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/modelservices.h"
+#include "cataloging/request/catalogingprefs.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "helper/archives/fixtures/samplearchives.h"
@@ -86,6 +87,32 @@ TEST_F(FolderUpdater, LeavesWhatANewCatalogueHasAndKeepsWhatPeopleGave)
     EXPECT_THAT(m_bench.alerts, IsEmpty());
 }
 
+TEST_F(FolderUpdater, TellsTwoSpellingsOfAFolderApart)
+{
+    const QString composed = QString::fromUtf8("caf\xC3\xA9/"),
+                  decomposed = QString::fromUtf8("cafe\xCC\x81/");
+    for (const auto &[stays, goes] : {std::pair(composed, decomposed), std::pair(decomposed, composed)}) {
+        m_bench.write(stays + "one");
+        m_bench.write(goes + "two");
+        const CatalogRef catalog = m_bench.catalog();
+        QDir(m_bench.path(goes)).removeRecursively();
+        EXPECT_EQ(update(catalog), Result::Ok);
+        EXPECT_EQ(pathsOf(catalog), QStringList({stays, stays + "one"}));
+    }
+}
+
+TEST_F(FolderUpdater, FindsFoldersOnTheVolumeOfTheSystem)
+{
+    m_bench.prefer(Prefs::noDeviceIDFile.key(), true);
+    m_bench.volumes.write(
+        R"([{"mountPath": "/", "name": "System", "totalBytes": 5000000, "birth": 1500000030}])");
+    catSettingsBlock request;
+    request.sourcePath = "/";
+    setupCatalogingPrefs(request);
+    request.depth = 1; // so that it is quick, and an update of the folder has nothing to do
+    EXPECT_EQ(update(m_bench.catalog(request), "usr/"), Result::Ok);
+}
+
 TEST_F(FolderUpdater, LeavesAloneWhatTheCatalogueShowsInItsOwnWay)
 {
     m_bench.write("in.zip", zipOf({{"member", "1"}}));
@@ -113,6 +140,26 @@ TEST_F(FolderUpdater, LeavesAloneWhatTheCatalogueShowsInItsOwnWay)
     QFile::remove(m_bench.path("in.zip"));
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("Tool.app/", "new name"));
+}
+
+TEST_F(FolderUpdater, KeepsDocumentsThatAreNoLongerRead)
+{
+    m_bench.write("letter.rtfd/TXT.rtf", "{\\rtf1 Hello}");
+    catSettingsBlock request = m_bench.request();
+    request.textPreviews = true;
+    const CatalogRef catalog = m_bench.catalog(request);
+    ASSERT_EQ(pathsOf(catalog), QStringList("letter.rtfd"));
+    annotate(catalog, "letter.rtfd", 3);
+
+    request.textPreviews = false;
+    ASSERT_EQ(catalog->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+        fields.insert(CatalogField::Settings, request.encode());
+        return 0;
+    }),
+        0);
+    EXPECT_EQ(update(catalog), Result::Ok);
+    ASSERT_EQ(pathsOf(catalog), QStringList("letter.rtfd"));
+    EXPECT_EQ(annotation(catalog, "letter.rtfd"), 3);
 }
 
 TEST_F(FolderUpdater, NewPhotosAreReadAndGetTheirThumbnailsWithTheNextUpdate)

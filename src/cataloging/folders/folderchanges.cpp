@@ -15,6 +15,13 @@
 using platform::FolderEntry;
 
 namespace {
+// The settings of a catalogue can change, and what a reader made one file then stays one.
+ReaderSettings withAllReaders(ReaderSettings settings)
+{
+    settings.photoMeta = settings.videoMeta = settings.textPreviews = true;
+    return settings;
+}
+
 // The items in one folder, found by names on disk.
 class KnownItems {
 public:
@@ -65,7 +72,7 @@ bool KnownItems::isSameKind(const ItemRecord &item, const FolderEntry &entry) co
     if (item.flags & ItemFlag::ArchiveFile)
         return !isFolder || isSparseBundleName(entry.name);
     if (isFolder && !item.isFolder())
-        return becomesOneFile(entry.name, {.flags = ItemFlag::Folder}, m_source.settings);
+        return becomesOneFile(entry.name, {.flags = ItemFlag::Folder}, withAllReaders(m_source.settings));
     return isFolder == item.isFolder() && entry.kind != FolderEntry::Other
         && !(entry.kind == FolderEntry::Link && m_source.settings.ignoreAliases);
 }
@@ -154,6 +161,8 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
         std::erase_if(entries, [&](const FolderEntry &entry) {
             if (folder.ignoresInvisibles && entry.name.startsWith('.'))
                 return true;
+            if (folders.contains(entry.name)) // has met its item, and must not take that of another spelling
+                return false;
             const ItemRecord *item = known.take(entry);
             const bool isOneFile = item && (!item->isFolder() || item->flags & ItemFlag::ArchiveFile);
             if (!item || isOneFile || entry.kind != FolderEntry::Folder)
@@ -163,7 +172,9 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
         });
     };
     platform::FolderListing listing;
-    folder.error = platform::readFolder(folder.path, m_source.root, stop, &listing, passOverKnown);
+    folder.error = folder.level > deepestFolder
+        ? ELOOP
+        : platform::readFolder(folder.path, m_source.root, stop, &listing, passOverKnown);
     if (folder.error)
         return;
     passOverKnown(listing.entries); // where the system did not tell the kinds with the names

@@ -169,12 +169,14 @@ catSettingsBlock settingsOf(quint32 catalog, const QString &top)
 // What lies behind a link is another folder.
 bool isReachedWithoutLinks(QByteArray path, const QByteArray &top)
 {
+    if (path.isEmpty())
+        return false;
     for (; path.size() > top.size(); path.truncate(path.lastIndexOf('/'))) {
         platform::FileId file;
         if (platform::fileId(path, &file) != 0 || !file.isFolder())
             return false;
     }
-    return !path.isEmpty();
+    return true;
 }
 }
 

@@ -31,11 +31,11 @@ static void sortEntries(const ScanSource &source, std::vector<FolderEntry> &entr
 void examineFolder(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
     const std::atomic<bool> &stop)
 {
-    constexpr quint32 deepest = 2000; // more is a ring of folders on a damaged volume
     platform::FolderListing listing;
     if (!folder.isOutOfReach)
-        folder.error =
-            folder.level > deepest ? ELOOP : platform::readFolder(folder.path, source.root, stop, &listing);
+        folder.error = folder.level > deepestFolder
+            ? ELOOP
+            : platform::readFolder(folder.path, source.root, stop, &listing);
     if (folder.error || folder.isOutOfReach) {
         if (previous && folder.error != ENOENT)
             previous->recall(folder);

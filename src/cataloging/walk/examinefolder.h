@@ -6,6 +6,8 @@
 
 class PreviousVersion;
 
+constexpr quint32 deepestFolder = 2000; // more is a ring of folders on a damaged volume
+
 // Reads a folder and does all for its entries that does not depend on other folders, so that several can be
 // examined at once. `previous` is null for a new catalogue.
 void examineFolder(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
