@@ -253,6 +253,7 @@ TEST_F(Catalogs, AreReconnectedToAFolderOrAVolume)
     volumes.makeFolder("disk/Work/Projects");
     ASSERT_TRUE(volumes.write(R"([{"mountPath": "DIR/disk", "name": "Backup", "totalBytes": 5000000}])"));
     ASSERT_EQ(dbStoreCatExtras(one->id(), CatalogField::VolumeAlias, "of the old volume"), 0);
+    ASSERT_EQ(dbStoreCatExtras(one->id(), CatalogField::MountInformation, "smb://old/share"), 0);
     struct DiskSeven : Volumes {
         void forgetMount(quint32 catalog) override { forgotten = catalog; }
         QString volumeDiskID(const QString &) override { return "DISK-7"; }
@@ -268,6 +269,7 @@ TEST_F(Catalogs, AreReconnectedToAFolderOrAVolume)
     EXPECT_EQ(saved->field(CatalogField::FolderPath), "Work:Projects");
     EXPECT_EQ(saved->field(CatalogField::DiskId), "DISK-7");
     EXPECT_TRUE(saved->field(CatalogField::VolumeAlias).isNull());
+    EXPECT_TRUE(saved->field(CatalogField::MountInformation).isNull());
     EXPECT_EQ(saved->block().mSizeOfVolume, 5000000u);
     EXPECT_TRUE(saved->block().mMoreFlags & CatalogFlag::FolderCatalog);
 

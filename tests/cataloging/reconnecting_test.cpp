@@ -108,6 +108,23 @@ TEST_F(Reconnecting, PeopleChooseTheNewPlace)
     EXPECT_TRUE(catalog.catalog()->field(CatalogField::DiskId).isNull()); // the new one has none
 }
 
+TEST(FileServerAddress, HoldsNoPassword)
+{
+    const std::pair<const char *, const char *> addresses[] = {
+        {"smb://server/share", "smb://server/share"},
+        {"smb://ann:secret@server/share", "smb://ann@server/share"},
+        {"sftp://server:2222/home/ann", "sftp://server:2222/home/ann"},
+        {"smb://server/ann@home", "smb://server/ann@home"},
+        {"smb://ann:12/34@server/share", ""},
+        {"smb://ann:12#34@server/share", ""},
+        {"smb://ann:se/cret@server/share", ""},
+        {"file:///etc", ""},
+        {"server", ""},
+    };
+    for (const auto &[typed, address] : addresses)
+        EXPECT_EQ(fileServerAddress(typed), address) << typed;
+}
+
 TEST_F(Reconnecting, TheModelHearsOfVolumes)
 {
     ASSERT_TRUE(table.write("[]"));

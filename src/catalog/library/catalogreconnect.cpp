@@ -69,6 +69,11 @@ Result lsReconnectCatalog(quint32 id, const QString &path)
             fields.insert(CatalogField::VolumeAlias, place->remountUrl.toUtf8());
         else if (hadAddress)
             TavLog(formatText("lsReconnectCatalog->FSNewAlias failed for: %@", {path}));
+        const QString server = QString::fromUtf8(fields.value(CatalogField::MountInformation));
+        if (place->server.isEmpty())
+            fields.remove(CatalogField::MountInformation);
+        else if (!server.contains(place->server, Qt::CaseInsensitive)) // people may have typed more of it
+            fields.insert(CatalogField::MountInformation, place->server.toUtf8());
         fields.insert(CatalogField::FolderPath, folder);
         block.mMoreFlags &= ~CatalogFlag::FolderCatalog;
         if (!inside.isEmpty())

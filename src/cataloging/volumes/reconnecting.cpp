@@ -37,6 +37,9 @@ QString fileServerAddress(const QString &text)
     const QUrl address(text);
     if (!servers.contains(address.scheme()) || address.host().isEmpty())
         return {};
+    // Of "smb://ann:12/34@server", the password would be taken for a port and a path, and be kept.
+    if (address.port() >= 0 && address.userInfo().isEmpty() && text.contains('@'))
+        return {};
     return address.toString(QUrl::FullyEncoded | QUrl::RemovePassword);
 }
 
