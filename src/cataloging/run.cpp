@@ -34,6 +34,7 @@ CatalogingRun::CatalogingRun(const catSettingsBlock &request)
     : m_request(request)
     , m_name(sourceName(request))
     , m_outcome{request.sourcePath, 0, request.isUpdate ? request.catalogID : 0, request.isUpdate}
+    , m_ejectsVolume(request.ejectAfterwards)
 {
 }
 
@@ -102,14 +103,26 @@ void CatalogingRun::finish()
     m_scan = ScanResult();
     m_awake.reset();
     const bool mayEject = m_outcome.result == 0 || !m_request.isOfAudioCD();
-    if (m_request.ejectAfterwards && mayEject && m_volume->isStillThere())
-        feEjectVolume(m_request.volumePath, false).ignore("it ejects in the background");
+    if (m_ejectsVolume && mayEject && m_volume->isStillThere())
+        ejectVolume();
     if (m_request.isUpdate && !m_request.interactive)
         ask<UpdaterLog>()->addUpdaterLogEntry(logEntry());
     end();
     tellPeople(keeps || m_outcome.result == Result::DiskFull);
     if (m_request.quitAfterwards && catalogingProcessCount() == 0)
         ask<ProgramEnd>()->quit();
+}
+
+// The last run that reads the volume does it for the others.
+void CatalogingRun::ejectVolume()
+{
+    for (const std::shared_ptr<CatalogingRun> &other : runs()) {
+        if (other.get() != this && other->m_request.volumePath == m_request.volumePath) {
+            other->m_ejectsVolume = true;
+            return;
+        }
+    }
+    feEjectVolume(m_request.volumePath, false).ignore("it ejects in the background");
 }
 
 bool CatalogingRun::keepsWhatWasFound()

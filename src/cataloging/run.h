@@ -22,6 +22,7 @@ private:
     void begin();
     void caCatalogThread();
     void finish();
+    void ejectVolume();
     bool keepsWhatWasFound();
     Result mayEmptyCatalog() const;
     [[nodiscard]] int save();
@@ -39,6 +40,7 @@ private:
     std::optional<CatalogInUse> m_beingUpdated;
     std::optional<WatchedVolume> m_volume; // from begin() to release()
     CatalogingOutcome m_outcome;
+    bool m_ejectsVolume;
     bool m_hasEnded = false;
 
     // The thread's, until the promise is kept.

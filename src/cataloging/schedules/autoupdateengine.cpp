@@ -2,6 +2,7 @@
 
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/storage/cataloglist.h"
 #include "catalog/storage/token.h"
 #include "cataloging/cataloging.h"
 #include "cataloging/request/catalogingprefs.h"
@@ -131,6 +132,10 @@ void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
         return; // people have removed it, or opened another database, while its volume was being mounted
     const quint32 catalog = catalogOf(*schedule);
     const QString name = dbGetCatalogString(catalog, CatalogString::Name);
+    // Copies of its file share the UUID by which it is known, and people may keep one as the disk was once.
+    if (CatalogList::singleton().allByUuid(schedule->theCatalog).size() > 1)
+        return addLogEntry(formatText(
+            "AutoUpdate did not start for '%@', because the database has a copy of this catalog", {name}));
     const int result = caDoUpdate(catalog, true, schedule->ejectAfterwards);
     static const QHash<int, const char *> outcomes = {
         {Result::Ok, "AutoUpdate started for '%@'"},

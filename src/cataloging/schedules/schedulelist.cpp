@@ -34,12 +34,22 @@ static QString sharedSchedules()
     return QString::fromUtf8(text);
 }
 
-void ScheduleList::loadSchedules()
+ScheduleList::ScheduleList()
 {
-    m_isLoaded = true;
+    readStored();
+}
+
+void ScheduleList::readStored()
+{
     m_all.clear();
     for (const QVariant &stored : storedSchedules.get())
         m_all << std::make_shared<KVUpdateSchedule>(KVUpdateSchedule::fromPreferences(stored.toMap()));
+}
+
+void ScheduleList::loadSchedules()
+{
+    m_isLoaded = true;
+    readStored();
     if (replaceAllSchedulesWithXML(sharedSchedules()) != Result::Ok)
         Notifications::center().post(Notify::SchedulesChanged);
 }

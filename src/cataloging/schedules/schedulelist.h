@@ -14,6 +14,8 @@ using ScheduleRef = std::shared_ptr<KVUpdateSchedule>;
 // them. Main thread.
 class ScheduleList {
 public:
+    ScheduleList(); // knows what is stored, so that no change before the database is loaded can wipe it out
+
     // Takes those of the database folder in place of its own, where people have put such a file there.
     void loadSchedules();
     void forgetDatabase() { m_isLoaded = false; }
@@ -39,6 +41,7 @@ public:
     Result replaceAllSchedulesWithXML(const QString &xml) { return setupXMLSchedules(xml, false); }
 
 private:
+    void readStored();
     Result setupXMLSchedules(const QString &xml, bool addThem);
 
     QList<ScheduleRef> m_all;

@@ -411,7 +411,7 @@ void KVAutoUpdateController::showContextMenu(const QPoint &place)
             [=, this] { mountVolumeCommand(schedule); })
         ->setEnabled(volume.isNull());
     menu.addAction(Text::Eject(), this, [=] { feEjectVolume(volume, true).ignore("it tells people itself"); })
-        ->setEnabled(!volume.isNull());
+        ->setEnabled(canEjectVolume(volume));
     menu.exec(m_table->viewport()->mapToGlobal(place));
 }
 

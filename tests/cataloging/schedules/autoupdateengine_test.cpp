@@ -12,6 +12,7 @@
 #include "platform/volumes.h"
 
 #include <QTest>
+#include <QThreadPool>
 
 namespace {
 class AutoUpdate : public testing::Test {
@@ -93,6 +94,55 @@ TEST_F(AutoUpdate, AtLaunchAndWhenTheVolumeComes)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
+TEST_F(AutoUpdate, AVolumeIsEjectedOnceNobodyReadsIt)
+{
+    bench.mount(R"(, "ejectable": true)");
+    bench.write("a/one.txt");
+    bench.write("b/two.txt");
+    const CatalogRef first = bench.catalog(bench.request("a")), second = bench.catalog(bench.request("b"));
+    load();
+    schedule(first)->ejectAfterwards = true;
+    const ScheduleRef longer = schedule(second);
+    std::atomic<bool> firstIsRead = false, mayGoOn = false;
+    bench.beforeFolder([&](const QString &folder) {
+        firstIsRead = firstIsRead || folder == "a";
+        while (folder == "b" && !mayGoOn)
+            QThread::msleep(1);
+        return 0;
+    });
+    engine->updateCatalog(list().schedules().first(), true);
+    while (!firstIsRead)
+        QThread::msleep(1);
+    engine->updateCatalog(longer, true);
+    waitForLog(3);
+    QThreadPool::globalInstance()->waitForDone();
+    EXPECT_FALSE(platform::mountedVolumes().isEmpty());
+    mayGoOn = true;
+    waitForLog(4);
+    EXPECT_EQ(log().last(), "AutoUpdate completed for 'b'");
+    EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
+}
+
+TEST_F(AutoUpdate, NeverTakesACopyForTheCatalog)
+{
+    load();
+    const CatalogRef disk = bench.catalog();
+    const ScheduleRef scheduled = schedule(disk);
+    const QString path = disk->path().replace("Disk", "As it was");
+    ASSERT_TRUE(QFile::copy(disk->path(), path));
+    quint32 copy = 0;
+    ASSERT_EQ(bench.database.database->addNewCatalogFile(path, &copy), 0);
+    bench.write("new.txt");
+    engine->updateCatalog(scheduled, true);
+    EXPECT_EQ(log(),
+        QStringList("AutoUpdate did not start for 'Disk', because the database has a copy of this catalog"));
+
+    EXPECT_EQ(trashCatalog(copy), 0);
+    engine->updateCatalog(scheduled, true);
+    waitForLog(3);
+    EXPECT_EQ(pathsOf(disk), QStringList({"new.txt", "old.txt"}));
+}
+
 TEST_F(AutoUpdate, OneAfterTheOtherWhenPeopleWantThat)
 {
     bench.write("a/one.txt");
@@ -143,6 +193,9 @@ TEST_F(AutoUpdate, SchedulesOfAnotherDatabaseStayStored)
     elsewhere.theCatalog = "of another database";
     const Pref<QVariantList> stored("AutoUpdaterSchedules");
     stored.set({elsewhere.forPreferences()});
+    ScheduleList early; // people click into its window while the database is still being read
+    early.sort([](const KVUpdateSchedule &, const KVUpdateSchedule &) { return false; });
+    EXPECT_EQ(stored.get().size(), 1);
     load();
     EXPECT_TRUE(list().schedules().isEmpty());
     const CatalogRef disk = bench.catalog();
