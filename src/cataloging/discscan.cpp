@@ -110,7 +110,7 @@ int scanDisc(const catSettingsBlock &request, Progress &progress, NewCatalog &ca
         return Result::Cancelled;
 
     progress.setCaption({});
-    if (!disc.hasMusicBrainzTitles && !disc.hasCDText)
+    if (std::ranges::all_of(disc.tracks, &QString::isEmpty, &DiscTrack::name)) // CD-Text can hold only codes
         drive.readFinderTitles(disc);
     nameWhatHasNoName(disc);
     if (Prefs::loadDiscCovers.get())
@@ -137,15 +137,21 @@ static QString nullWhenEmpty(const QString &text)
     return text.isEmpty() ? QString() : text;
 }
 
+std::optional<quint32> catalogOfDisc(const caAudioCD &disc)
+{
+    quint32 catalog = 0;
+    const int error = dbFindDuplicateAudioCD(
+        disc.cddbID(), nullWhenEmpty(disc.barcode), nullWhenEmpty(disc.releaseID), &catalog);
+    return error ? std::nullopt : std::optional(catalog);
+}
+
 bool mayCatalogDisc(const caAudioCD &disc, const catSettingsBlock &request)
 {
-    quint32 existing = 0;
-    if (dbFindDuplicateAudioCD(
-            disc.cddbID(), nullWhenEmpty(disc.barcode), nullWhenEmpty(disc.releaseID), &existing)
-        != 0)
+    const std::optional<quint32> existing = catalogOfDisc(disc);
+    if (!existing)
         return true;
     if (request.duplicateMode != DuplicateMode::Ask || !request.interactive)
         return request.duplicateMode == DuplicateMode::MakeNew;
-    return confirm(Text::DiscIsCataloged(dbGetCatalogString(existing, CatalogString::Name)),
+    return confirm(Text::DiscIsCataloged(dbGetCatalogString(*existing, CatalogString::Name)),
         Text::SecondCatalogOfDisc(), Text::MakeSecondCatalog, Stakes::Low);
 }

@@ -21,7 +21,9 @@ Result catalogRelease(const ReleaseOfBarcode &release, const catSettingsBlock &r
 {
     if (release.discs.isEmpty())
         return Result::NothingFound;
-    if (!mayCatalogDisc(release.discs.first(), request))
+    const auto known = std::ranges::find_if(
+        release.discs, [](const caAudioCD &disc) { return catalogOfDisc(disc).has_value(); });
+    if (known != release.discs.end() && !mayCatalogDisc(*known, request))
         return Result::Cancelled;
     int result = 0;
     for (const caAudioCD &disc : release.discs) {

@@ -10,6 +10,7 @@
 #include "cataloging/discs/discdrive.h"
 #include "cataloging/discs/discprefs.h"
 #include "cataloging/discs/musicbrainz.h"
+#include "cataloging/discscan.h"
 #include "cataloging/releases.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/workbench/workbench.h"
@@ -212,6 +213,40 @@ TEST_F(AudioCDs, ASecondCatalogueIsMadeOnlyWhenItIsWanted)
     bench.answer = AlertAnswer::FirstButton;
     EXPECT_EQ(bench.run(asking).result, 0);
     EXPECT_EQ(CatalogList::singleton().all().size(), 2);
+}
+
+TEST_F(AudioCDs, OtherDiscsOfTheSameSetAreNoDuplicates)
+{
+    const auto discOfSet = [](quint32 seconds) {
+        caAudioCD disc = discWith({150}, 150 + seconds * caAudioCD::blocksPerSecond);
+        disc.diskName = "Box";
+        disc.barcode = "4006381333931";
+        disc.tracks[0].name = "Song";
+        return disc;
+    };
+    catSettingsBlock refusing;
+    ASSERT_EQ(catalogRelease({LookupResult::Found, {}, {discOfSet(3000)}}, refusing), 0);
+    EXPECT_TRUE(mayCatalogDisc(discOfSet(2400), refusing));
+    EXPECT_FALSE(mayCatalogDisc(discOfSet(3002), refusing)) << "another pressing";
+    EXPECT_FALSE(mayCatalogDisc(discOfSet(0), refusing)) << "nothing is known but the barcode";
+    EXPECT_EQ(catalogRelease({LookupResult::Found, {}, {discOfSet(2400), discOfSet(3000)}}, refusing),
+        Result::Cancelled)
+        << "a disc of the case has a catalogue, though not the first";
+}
+
+TEST_F(AudioCDs, TablesOfContentsCanBeDamaged)
+{
+    const QByteArray head =
+        R"(<?xml version="1.0"?><plist version="1.0"><dict><key>Sessions</key><array><dict>)"
+        "<key>Leadout Block</key><integer>2400</integer><key>Track Array</key><array>";
+    const QByteArray track = "<dict><key>Start Block</key><integer>150</integer></dict>";
+    const QByteArray end = "</array></dict></array></dict></plist>";
+    bench.mount(R"(, "fileSystem": "cddafs")");
+    for (const QByteArray &table : {QByteArray(), head, head + track, head + end,
+             head + track.repeated(300) + end, head + "<string>x</string>" + end.left(20)}) {
+        bench.write(".TOC.plist", table);
+        EXPECT_EQ(bench.run(bench.request()).result, Result::Failed) << table.left(300).data();
+    }
 }
 
 TEST_F(AudioCDs, TitlesYearAndCoverComeFromTheServices)

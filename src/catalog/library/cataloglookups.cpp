@@ -93,18 +93,28 @@ quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field)
         0);
 }
 
+// The discs of a set share its barcode and release, but not their playing time, which the IDs hold. Pressings
+// of one disc differ by a few seconds.
+static bool areOfOneSet(quint32 discID, quint32 otherID)
+{
+    constexpr int betweenPressings = 10;
+    const auto seconds = [](quint32 id) { return int(id >> 8 & 0xFFFF); };
+    return seconds(discID) != 0 && seconds(otherID) != 0
+        && qAbs(seconds(discID) - seconds(otherID)) > betweenPressings;
+}
+
 int dbFindDuplicateAudioCD(quint32 discID, const QString &barcode, const QString &release, quint32 *id)
 {
-    const auto hasDiscID = [&](const QByteArray &disc) {
-        return discID != 0 && disc.size() >= 8 && AudioDisc::decode(disc).discID == discID;
-    };
     const auto hasText = [](const QByteArray &value, const QString &text) {
         return !text.isNull() && !value.isNull() && isSameText(QString::fromUtf8(value), text);
     };
     const CatalogRef found = firstCatalog([&](const CatalogRef &catalog) {
-        return hasDiscID(catalog->field(CatalogField::AudioDisc))
-            || hasText(catalog->field(CatalogField::Barcode), barcode)
-            || hasText(catalog->field(CatalogField::ReleaseId), release);
+        const quint32 id = AudioDisc::decode(catalog->field(CatalogField::AudioDisc)).discID;
+        if (discID != 0 && id == discID)
+            return true;
+        return !areOfOneSet(discID, id)
+            && (hasText(catalog->field(CatalogField::Barcode), barcode)
+                || hasText(catalog->field(CatalogField::ReleaseId), release));
     });
     *id = idOr(found, noID);
     return found ? int(Result::Ok) : int(Result::Failed);

@@ -17,6 +17,7 @@ struct DiscTrack {
 // is empty or 0.
 struct caAudioCD {
     static constexpr quint32 blocksPerSecond = 75, leadInBlocks = 150;
+    static constexpr qsizetype mostTracks = 99;
 
     QList<DiscTrack> tracks;
     qsizetype firstSessionTracks = 0; // a data session may follow them

@@ -56,7 +56,7 @@ caAudioCD discOf(QList<Session> sessions)
         }
         disc.tracks += session.tracks;
     }
-    return disc;
+    return disc.tracks.size() <= caAudioCD::mostTracks ? disc : caAudioCD(); // else the table is damaged
 }
 
 QString tableFile(const platform::Volume &volume)
@@ -227,7 +227,8 @@ bool DiscDrive::readFinderTitles(caAudioCD &disc) const
         return false;
     static const QRegularExpression numberAndSuffix(
         "^[^ ]{1,2} |\\.aiff$", QRegularExpression::CaseInsensitiveOption);
-    disc.diskName = m_volume.name;
+    if (disc.diskName.isEmpty())
+        disc.diskName = m_volume.name;
     for (qsizetype i = 0; i < disc.tracks.size(); ++i) {
         if (!disc.tracks[i].isData)
             disc.tracks[i].name = fileOfTrack(m_volume.mountPath, quint32(i + 1)).remove(numberAndSuffix);

@@ -218,6 +218,8 @@ QList<caAudioCD> discsOfRelease(const QString &reply, const caAudioCD &release)
         if (disc.releaseID.isEmpty() || disc.tracks.isEmpty())
             continue;
         processTrackListData(firstIn(medium, QLatin1String("track-list")), disc);
+        if (std::ranges::all_of(disc.tracks, &QString::isEmpty, &DiscTrack::name))
+            continue;
         disc.mediaIndex = media.size() > 1 ? quint32(discs.size()) + 1 : 0;
         discs.append(disc);
     }

@@ -17,5 +17,5 @@ struct FoundRelease {
 };
 FoundRelease releaseInReply(const QString &reply);
 
-// The discs of a release, which share what is known of it. Empty when the reply has none with tracks.
+// The discs of a release, which share what is known of it. Empty when the reply names no tracks.
 QList<caAudioCD> discsOfRelease(const QString &reply, const caAudioCD &release);
