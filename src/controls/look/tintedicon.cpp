@@ -33,10 +33,17 @@ public:
 
     QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State state) override
     {
-        const QString key = QString("icon %1 %2 %3x%4 %5")
+        return scaledPixmap(size, mode, state, 1);
+    }
+
+    // With its scale already set: QIcon would copy it to do so, and a PDF would hold every copy.
+    QPixmap scaledPixmap(const QSize &size, QIcon::Mode mode, QIcon::State state, qreal scale) override
+    {
+        const QString key = QString("icon %1 %2 %3x%4 %5 %6")
                                 .arg(color(mode).name(), QString::number(mode))
                                 .arg(size.width())
                                 .arg(size.height())
+                                .arg(scale)
                                 .arg(m_name);
         QPixmap pixmap;
         if (QPixmapCache::find(key, &pixmap))
@@ -46,6 +53,7 @@ public:
         QPainter painter(&pixmap);
         paint(&painter, QRect(QPoint(), size), mode, state);
         painter.end();
+        pixmap.setDevicePixelRatio(scale);
         QPixmapCache::insert(key, pixmap);
         return pixmap;
     }

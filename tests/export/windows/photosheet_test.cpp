@@ -58,6 +58,7 @@ TEST_F(PhotoSheets, TakeAsManyPagesAsTheirPhotosNeed)
     EXPECT_EQ(onPage % 3, 0);
     sheet.writeContactSheetToFile(path);
     EXPECT_EQ(contentOf(path).count("/Type /Page\n"), (50 + onPage - 1) / onPage);
+    EXPECT_EQ(contentOf(path).count("/Subtype /Image"), 2); // the icon of all, and its mask
     EXPECT_TRUE(messages.isEmpty());
 
     sheet.writeContactSheetToFile(folder.filePath("missing/Disk.pdf"));
