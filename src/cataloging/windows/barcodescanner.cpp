@@ -179,11 +179,13 @@ QWidget *TavBarcodeScanner::processingPage()
         label->setAlignment(Qt::AlignCenter);
         column->addWidget(label);
     }
+    m_diskName->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // a long name would widen the window
     column->addWidget(progress);
     column->addWidget(plainButton(Text::Cancel(),
                           [this] {
                               m_lookup.stop();
                               doneProcessing();
+                              m_number->setFocus();
                           }),
         0, Qt::AlignCenter);
     column->addStretch();

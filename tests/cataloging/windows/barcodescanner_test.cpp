@@ -60,9 +60,8 @@ protected:
     }
     static QByteArray reply(const QByteArray &path)
     {
-        constexpr const char *release =
-            "<release id='01234567-89ab-cdef-0123-456789abcdef'><title>Pair</title>"
-            "<artist><name>Two</name></artist><medium-list>";
+        const QByteArray release = "<release id='01234567-89ab-cdef-0123-456789abcdef'><title>"
+            + QByteArray(500, 'x') + "</title><artist><name>Two</name></artist><medium-list>";
         QByteArray media;
         for (const QByteArray number : {"1", "2"})
             media += "<medium id='0123456" + number
@@ -125,7 +124,9 @@ TEST_F(BarcodeScanner, ANumberCanBeTypedWithoutACamera)
     ASSERT_EQ(bench.alerts.size(), 1);
     EXPECT_TRUE(bench.alerts[0].message.contains("012345678905"));
     EXPECT_TRUE(server.requests[0].contains("barcode:012345678905 HTTP")) << server.requests[0].data();
+    const int width = scanner.width();
     search("EAN 4006381333931");
+    EXPECT_EQ(scanner.width(), width) << "a long name widens the window";
     EXPECT_EQ(catalogs(), 2);
 
     server.close();
