@@ -19,8 +19,11 @@ static WebAnswer answerOf(QNetworkReply &reply, qint64 sizeLimit)
     constexpr qsizetype longestReason = 300; // it quotes the server
     WebAnswer answer;
     answer.status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    answer.body = reply.read(sizeLimit);
-    if (reply.error() != QNetworkReply::NoError)
+    if (reply.isOpen()) // not after abort(), which only our limits call
+        answer.body = reply.read(sizeLimit);
+    if (reply.error() == QNetworkReply::OperationCanceledError)
+        answer.error = Text::AnswerBeyondLimits();
+    else if (reply.error() != QNetworkReply::NoError)
         answer.error = reply.errorString().left(longestReason);
     return answer;
 }

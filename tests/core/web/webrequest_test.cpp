@@ -47,6 +47,7 @@ TEST(WebRequest, TellsAnswersFromRefusalsSilenceAndFloods)
         EXPECT_EQ(answer.isGood(), expected.isGood) << qPrintable(expected.path);
         EXPECT_EQ(answer.status, expected.status) << qPrintable(expected.path);
         EXPECT_EQ(answer.body, expected.body) << qPrintable(expected.path);
+        EXPECT_EQ(answer.error.contains("too long"), expected.path == "/silent") << qPrintable(answer.error);
     }
     EXPECT_FALSE(answerTo({QUrl(server.address() + "/flood"), std::chrono::minutes(1), 1000}).isGood());
     EXPECT_FALSE(answerTo({QUrl(server.address() + "/file")}).isGood());
