@@ -3,6 +3,7 @@
 #include "catalog/items/filefinder.h"
 #include "catalog/items/itemsorting.h"
 #include "catalog/items/realitem.h"
+#include "core/base/log.h"
 #include "core/base/parallel.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
@@ -10,7 +11,7 @@
 #include "export/gallery/galleryfoldernames.h"
 #include "export/gallery/gallerypictures.h"
 #include "export/gallery/webgallery.h"
-#include "metadata/writing/xmpwriter.h"
+#include "export/photos/picturepreset.h"
 
 #include <QFileInfo>
 #include <QThread>
@@ -47,10 +48,14 @@ void GalleryExport::makeFolder(const QString &path)
 void GalleryExport::copyAssets(const QString &path)
 {
     for (const QString &name : m_assets) {
+        if (mustStop())
+            return;
         const QString target = path + "/assets/" + name;
         QFile file(m_settings.design.pathOf("assets/" + name));
-        if (mustStop() || !file.open(QFile::ReadOnly))
+        if (!file.open(QFile::ReadOnly)) {
+            TavForceLog(formatText("HTML template: Cannot copy assets folder: %@", {target}));
             continue;
+        }
         makeFolder(QFileInfo(target).path());
         save(target, file.readAll());
     }
@@ -96,14 +101,12 @@ GalleryItems GalleryExport::itemsOf(const ItemRef &container)
 void GalleryExport::savePicture(const QImage &picture, const QString &path)
 {
     constexpr double quality = 0.8;
-    const QByteArray jpeg = jpegData(picture, quality);
+    QByteArray jpeg = jpegData(picture, quality);
     if (jpeg.isEmpty())
         return m_failures.add(Result::OutOfMemory, path);
-    save(path, jpeg);
-    if (m_settings.xmpPreset.isEmpty() || mustStop())
-        return;
-    if (const Result error = xmpWriteMultiple(path, m_settings.xmpPreset))
+    if (const Result error = addPresetToPicture(jpeg, "JPG", m_settings.xmpPreset))
         m_failures.add(error, path);
+    save(path, jpeg);
 }
 
 // One thread asks at a time: while people are asked for a medium, the main thread would ask for the next.

@@ -1,6 +1,7 @@
 #include "export/gallery/galleryfoldernames.h"
 
 #include "core/text/common.texts.h"
+#include "core/text/strings.h"
 #include "core/text/stringutils.h"
 
 #include <QRegularExpression>
@@ -8,9 +9,8 @@
 QString galleryFolderName(const QString &shownName)
 {
     constexpr qsizetype mostBytes = 240; // a number may follow
-    QString name = feColonNameForString(shownName).normalized(QString::NormalizationForm_C);
-    while (name.toUtf8().size() > mostBytes)
-        name.chop(name.back().isLowSurrogate() ? 2 : 1);
+    const QString whole = feColonNameForString(shownName).normalized(QString::NormalizationForm_C);
+    const QString name = QString::fromUtf8(cutUtf8(whole.toUtf8(), mostBytes));
     return name.isEmpty() || name == "." || name == ".." ? Text::Untitled() : name;
 }
 

@@ -6,17 +6,14 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
-#include "core/files/temporaryfolder.h"
 #include "core/text/textformats.h"
 #include "export/photos/freenames.h"
 #include "export/photos/pdfpage.h"
 #include "export/photos/photos.texts.h"
+#include "export/photos/picturepreset.h"
 #include "export/watermark/watermarkengine.h"
 #include "metadata/pictures/pictureexport.h"
 #include "metadata/tags/phototags.h"
-#include "metadata/writing/exiftoolwriting.h"
-#include "metadata/writing/xmpwriter.h"
-#include "metadata/xmp/xmpsidecar.h"
 
 #include <QSemaphore>
 #include <QThread>
@@ -92,7 +89,6 @@ private:
     bool isOver() const { return m_folderError || VXModalProgress::sharedProgress().userDidCancel(); }
     QByteArray pictureOf(const QString &path);
     Result exportPhoto(const QString &path, const QString &target);
-    Result addPreset(QByteArray &picture) const;
 
     const PhotoExport &m_settings;
     const NameTemplate m_template;
@@ -135,26 +131,6 @@ QByteArray PhotoExportRun::pictureOf(const QString &path)
     return imageDataFromFile(path, wanted, [this] { return !isOver(); });
 }
 
-// Into a copy that nobody sees, so that a photo appears only when it is whole.
-Result PhotoExportRun::addPreset(QByteArray &picture) const
-{
-    const TemporaryFolder folder;
-    const QString photo = folder.path() + "/photo."
-        + (m_settings.format == PhotoFormat::Pdf ? "JPG" : extensionOf(m_settings.format));
-    Result error = feSaveFile(photo, picture);
-    if (!error)
-        error = xmpWriteMultiple(photo, m_settings.xmpPreset);
-    // People may want all XMP beside their files, but an exported photo goes to others.
-    if (const QString sidecar = sidecarFilePath(photo); !error && feFileExists(sidecar))
-        error = injectXMPDataToFile(sidecar, photo);
-    QByteArray changed;
-    if (!error)
-        error = feLoadFile(photo, &changed);
-    if (!error)
-        picture = changed;
-    return error;
-}
-
 Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
 {
     if (isOver())
@@ -164,8 +140,10 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
         return Result::Cancelled; // some formats take so long that people would not wait for them
     if (picture.isEmpty())
         return Result::EndOfFile; // it is damaged, or of no kind that can be decoded
-    const Result presetError = m_settings.xmpPreset.isEmpty() ? Result(Result::Ok) : addPreset(picture);
-    if (m_settings.format == PhotoFormat::Pdf) {
+    const bool isPdf = m_settings.format == PhotoFormat::Pdf;
+    const Result presetError =
+        addPresetToPicture(picture, isPdf ? "JPG" : extensionOf(m_settings.format), m_settings.xmpPreset);
+    if (isPdf) {
         const PhotoTags tags = readPhotoTags(picture);
         picture = pdfPageOfJpeg(picture, tags.iccProfile, tags.xmpPacket);
     }

@@ -3,6 +3,7 @@
 #include "catalog/items/presetsengine.h"
 #include "cataloging/workbench/answeredquestions.h"
 #include "core/feedback/modalprogress.h"
+#include "metadata/client/movieprefs.h"
 #include "organize/cataloguedvolume.h"
 #include "support/pictures.h"
 
@@ -124,7 +125,10 @@ TEST_F(WebGallery, HasPicturesOfBothSizesInTheirProportions)
         marked.fill(Qt::black);
         return marked;
     };
+    Prefs::alwaysWriteSidecarXMP.set(true); // which is for people's own files
     const QString page = exported(settings), folder = QFileInfo(page).path();
+    Prefs::alwaysWriteSidecarXMP.reset();
+    EXPECT_EQ(filesBelow(folder, "*.xmp"), QStringList());
     const QStringList lines = textOf(page).split('\n').filter("wide.jpg");
     ASSERT_EQ(lines.size(), 1);
     EXPECT_TRUE(lines[0].contains("width=\"100\" height=\"50\"")) << qPrintable(lines[0]);
