@@ -62,6 +62,17 @@ TEST(LoadImageFromURL, FitsAndKnowsTheSizeInTheFile)
     }
 }
 
+TEST(LoadImageFromURL, ReducesAPanoramaThatIsWiderThanAnyPictureItCanHandOver)
+{
+    const QTemporaryDir folder;
+    QImage wide(HelperPicture::longestSide + 5000, 200, QImage::Format_RGB32);
+    wide.fill(Qt::darkGreen);
+    writeFile(folder.filePath("wide.png"), savedAs(wide, "png"));
+    const FilePicture picture = loadImageFromURL(folder.filePath("wide.png"), 1000);
+    EXPECT_EQ(picture.image.width(), 1000);
+    EXPECT_EQ(picture.fileSize, wide.size());
+}
+
 TEST(LoadImageFromURL, IsRefusedWhenItsPartsDoNotFit)
 {
     const QByteArray sound = HelperPicture{{quarteredPicture(4, 2), {8, 4}}}.encode();

@@ -14,10 +14,8 @@ public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
     static int rowHeight(const QFont &font); // of one line of text
-    virtual int heightOfRow(const QFont &font) const
-    {
-        return rowHeight(font);
-    } // the same for all cells of a list
+    // The same for all cells of a list.
+    virtual int heightOfRow(const QFont &font) const { return rowHeight(font); }
     static constexpr int margin = 6; // left and right of a text
 
     // Where the text stands, and so where it is edited.

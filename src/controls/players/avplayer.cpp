@@ -9,6 +9,7 @@
 #include "core/files/temporaryfolder.h"
 #include "core/text/common.texts.h"
 #include "core/text/strings.h"
+#include "metadata/client/moviegenerators.h"
 #include "metadata/client/movieprefs.h"
 
 #include <QContextMenuEvent>
@@ -186,6 +187,5 @@ void KVAVPlayer::lowerVolume()
 
 QString KVAVPlayer::stringForCMTime(double seconds)
 {
-    const int all = int(seconds);
-    return QString::asprintf("%i.%02i.%02i", all / 3600, all % 3600 / 60, all % 60);
+    return movieTimeText(seconds).replace(':', '.');
 }

@@ -120,7 +120,8 @@ std::optional<HelperPicture> HelperPicture::decode(const QByteArray &bytes)
     const quint32 width = reader.u32(), height = reader.u32();
     const bool hasAlpha = reader.u32() != 0;
     const quint32 fileWidth = reader.u32(), fileHeight = reader.u32(), profileSize = reader.u32();
-    if (std::max({width, height, fileWidth, fileHeight}) > quint32(longestSide))
+    if (std::max(width, height) > quint32(longestSide)
+        || std::max(fileWidth, fileHeight) > quint32(longestSideInFile))
         return {};
     const QByteArrayView pixels = reader.take(qsizetype(width) * height * bytesOfPixel);
     const QByteArray profile = reader.take(profileSize).toByteArray();

@@ -7,8 +7,7 @@
 class crashGuardBlock;
 
 struct FilePicture {
-    QImage
-        image; // upright, in the colour space of its profile (inSRgb() for the screen); null: there is none
+    QImage image; // upright, in the colours of its profile (inSRgb() for the screen); null: there is none
     QSize fileSize; // of the upright picture in the file
 };
 
@@ -36,6 +35,7 @@ void withIdleHelper(const std::function<bool()> &isWanted, const std::function<v
 // and then the rows from the top, each pixel a 32-bit 0xAARRGGBB as this computer stores it, and the profile.
 struct HelperPicture : FilePicture {
     static constexpr int longestSide = 65535;
+    static constexpr int longestSideInFile = 1 << 24; // far beyond any panorama
     static constexpr qint64 mostPixels = 256 << 20; // larger pictures come reduced, also at full size
     static constexpr quint32 headSize = 24;
     static constexpr quint32 largestProfile = 4 << 20;
