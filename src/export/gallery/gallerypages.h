@@ -16,7 +16,7 @@ struct GallerySettings {
     QString name; // empty: that of what is exported
     QString description; // HTML, as people typed it
     std::optional<AnnotationSelector> nameField, captionField;
-    int sortMode = 0; // a place in gallerySortKeys()
+    int sortMode = 0; // a place in galleryOrders()
     bool onlyPhotos = false;
     int mediaSize = 1024; // the longer side of the large pictures
     QString xmpPreset; // the text of one; its values go into all pictures

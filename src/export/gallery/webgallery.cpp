@@ -3,21 +3,35 @@
 #include "catalog/entries/itemsasseen.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
+#include "catalog/records/fields.texts.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 #include "export/gallery/gallery.texts.h"
 #include "export/gallery/galleryexport.h"
 #include "export/gallery/galleryfoldernames.h"
 
-std::span<const char *const> gallerySortKeys()
+std::span<const GalleryOrder> galleryOrders()
 {
-    static const char *const keys[] = {"name", "size", "creationDate", "modificationDate", "fullItemPath",
-        "filekind", "starRatingString", "comment", "label", "EXIFCrDate", "mediaDuration", ""};
-    return keys;
+    static constexpr GalleryOrder orders[] = {
+        {Text::Name, "name"},
+        {Text::Size, "size"},
+        {Text::Created, "creationDate"},
+        {Text::Modified, "modificationDate"},
+        {Text::Path, "fullItemPath"},
+        {Text::Kind, "filekind"},
+        {Text::Rating, "starRatingString"},
+        {Text::Comment, "comment"},
+        {Text::Label, "label"},
+        {Text::CaptureDate, "EXIFCrDate"},
+        {Text::Duration, "mediaDuration"},
+        {Text::CatalogOrder, ""},
+    };
+    return orders;
 }
 
 bool isGalleryContainer(const VextalItem &item)

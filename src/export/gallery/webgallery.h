@@ -1,12 +1,16 @@
 #pragma once
 
+#include "core/text/textid.h"
 #include "export/gallery/gallerypages.h"
 
 #include <span>
 
-// What a "sortMode" orders the items of a page by: the names of ItemGetters, an empty one for the order of
-// the catalogue. Behind them is `randomGalleryOrder`.
-std::span<const char *const> gallerySortKeys();
+// What a "sortMode" orders the items of a page by. Behind these is `randomGalleryOrder`.
+struct GalleryOrder {
+    TextID title;
+    const char *getter; // ItemGetter; empty: as the catalogue has them
+};
+std::span<const GalleryOrder> galleryOrders();
 inline constexpr int randomGalleryOrder = 13;
 
 // Whether a gallery can be made of it; on its pages these are the folders.

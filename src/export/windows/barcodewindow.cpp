@@ -5,13 +5,13 @@
 #include "core/barcodes/barcode.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/formats/jpegdata.h"
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
 #include "export/windows/barcodes.texts.h"
 #include "export/windows/windows.texts.h"
 
 #include <QBoxLayout>
-#include <QBuffer>
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QLabel>
@@ -142,7 +142,8 @@ void VXBarcoderGUI::printAction()
 
 void VXBarcoderGUI::saveAction()
 {
-    constexpr int enlarged = 4, bestQuality = 100; // so that the edges of modules stay sharp
+    constexpr int enlarged = 4;
+    constexpr double bestQuality = 1; // so that the edges of modules stay sharp
     QFileDialog panel(this, Text::SaveBarcode(), QDir::homePath(), Text::JpegFiles() + " (*.jpg)");
     panel.setAcceptMode(QFileDialog::AcceptSave);
     panel.setLabelText(QFileDialog::Accept, Text::Save());
@@ -150,9 +151,7 @@ void VXBarcoderGUI::saveAction()
     panel.selectFile(feColonNameForString(m_label.title) + ".barcode.jpg");
     if (panel.exec() != QDialog::Accepted)
         return;
-    QByteArray jpeg;
-    QBuffer buffer(&jpeg);
-    m_label.barcode.scaled(m_label.barcode.size() * enlarged).save(&buffer, "jpg", bestQuality);
+    const QByteArray jpeg = jpegData(m_label.barcode.scaled(m_label.barcode.size() * enlarged), bestQuality);
     const QString path = panel.selectedFiles().first();
     if (const Result error = feSaveFile(path, jpeg))
         ioErrorNameRef(Text::ToWriteExport, error, path);

@@ -11,8 +11,6 @@
 #include "export/windows/windows.texts.h"
 
 namespace {
-using ListRequest = const ItemRequest &;
-
 bool isOfFoundItems(const VextalItem &item)
 {
     return item.isFoundSet() || item.isFoundItem();
@@ -43,7 +41,7 @@ bool isOtherSmartFolder(const VextalItem &item, const ItemWindow &window)
 }
 
 // What the window shows, when nothing that can be exported is selected in it.
-ItemRef shownRoot(ListRequest request)
+ItemRef shownRoot(const ItemRequest &request)
 {
     VextalWindowControllerProtocol *window = request.window.widget ? request.window.controller : nullptr;
     const VextalViewControllerProtocol *view = window ? window->theViewController() : nullptr;
@@ -52,7 +50,7 @@ ItemRef shownRoot(ListRequest request)
 }
 
 // The first item that can be exported says what the command is about.
-ItemRef firstToExport(ListRequest request)
+ItemRef firstToExport(const ItemRequest &request)
 {
     for (const ItemRef &item : request.sample()) {
         if (canExport(*item) && !isOtherSmartFolder(*item, request.window))
@@ -61,7 +59,7 @@ ItemRef firstToExport(ListRequest request)
     return shownRoot(request);
 }
 
-void exportItems(ListRequest request)
+void exportItems(const ItemRequest &request)
 {
     const ItemRef first = firstToExport(request);
     QWidget *parent = request.window.widget;
@@ -73,7 +71,7 @@ void exportItems(ListRequest request)
         expMultiCats(request.items.contains(first) ? request.items : ItemList{first}, parent);
 }
 
-void describeExport(ListRequest request, CommandState &state)
+void describeExport(const ItemRequest &request, CommandState &state)
 {
     state.enabled = bool(firstToExport(request));
 }
@@ -87,11 +85,11 @@ const ItemCommand listRows[] = {
         .describe = describeExport,
         .shortcut = "Ctrl+Shift+E"},
     {"reportComments", Text::MenuCommentsReport, MenuPlace(Text::MenuExport), one<holdsComments>,
-        [](ListRequest r) {
+        [](const ItemRequest &r) {
             TavReportGenerator::reportCommentsForItemsInFolder(*r.items.first()->realCatItem());
         }},
     {"generateBarcode", Text::MenuBarcodeLabel, MenuPlace(Text::MenuExport), one<isWholeCatalog>,
-        [](ListRequest r) { VXBarcoderGUI::singleton().showGUIForCatalog(*r.items.first()); }},
+        [](const ItemRequest &r) { VXBarcoderGUI::singleton().showGUIForCatalog(*r.items.first()); }},
 };
 }
 

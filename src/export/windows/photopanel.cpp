@@ -7,6 +7,7 @@
 #include "controls/commands/commands.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/folderdialog.h"
+#include "controls/fields/fields.texts.h"
 #include "controls/fields/namevariablemenu.h"
 #include "controls/fields/numbervalidators.h"
 #include "controls/look/itemicons.h"
@@ -102,7 +103,7 @@ VXExportPhotoPanel::VXExportPhotoPanel()
     , m_variables(new VXPopupButton("gear", Text::InsertVariable()))
     , m_example(new QLabel)
 {
-    setWindowTitle(Text::ExportPhotosTitle());
+    setWindowTitle(Text::ExportPhotos());
     m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
     m_column->setSpacing(14);
     m_column->setSizeConstraint(QLayout::SetFixedSize);
@@ -235,7 +236,7 @@ void VXExportPhotoPanel::updateWatermarkPresetMenu()
     m_watermark->clear();
     for (const QVariantMap &preset : TavWatermarkEngine::singleton().presets())
         m_watermark->addItem(preset.value(WatermarkKey::Name).toString());
-    for (const QString &name : {before, lastWatermark.get()}) {
+    for (const QString &name : {lastWatermark.get(), before}) { // what people have chosen since then stays
         if (const int place = m_watermark->findText(name); place >= 0 && !name.isEmpty())
             m_watermark->setCurrentIndex(place);
     }

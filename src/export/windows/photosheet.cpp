@@ -42,12 +42,17 @@ PhotoSheet::~PhotoSheet()
 
 void PhotoSheet::chooseItems()
 {
+    const int order = Prefs::photoSheetOrder.get();
+    const bool onlyThumbnails = Prefs::photoSheetOnlyThumbnails.get();
+    const std::pair wanted(order, onlyThumbnails);
+    if (m_choice == wanted) // as with each letter of the footer
+        return;
+    m_choice = wanted;
     const ManyItemReads reads;
     m_shown = m_all;
-    if (Prefs::photoSheetOnlyThumbnails.get())
+    if (onlyThumbnails)
         m_shown.removeIf([](const ItemRef &item) { return !item->hasPhotoThumbnail(); });
-    const char *const key = gallerySortKeys()[size_t(Prefs::photoSheetOrder.get())];
-    sortItems(m_shown, {{key}});
+    sortItems(m_shown, {{galleryOrders()[size_t(order)].getter}});
 }
 
 void PhotoSheet::applySettings()

@@ -40,6 +40,7 @@ private:
     const ItemList m_all;
     const QString m_title;
     ItemList m_shown;
+    std::optional<std::pair<int, bool>> m_choice; // their order, and whether only those with a thumbnail
     QList<IconAnnotation> m_annotations;
     bool m_showsGeotags = false;
     const std::unique_ptr<QSRIconView> m_view;

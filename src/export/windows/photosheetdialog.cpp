@@ -9,6 +9,7 @@
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
 #include "export/gallery/gallery.texts.h"
+#include "export/gallery/webgallery.h"
 #include "export/windows/sheetparts.h"
 #include "export/windows/sheetprefs.h"
 #include "export/windows/sheets.texts.h"
@@ -75,9 +76,10 @@ KVPhotoContactSheet::KVPhotoContactSheet(const ItemList &items, const QString &t
 
 static QStringList photoSheetOrders()
 {
-    return {Text::Name(), Text::Size(), Text::Created(), Text::Modified(), Text::Path(), Text::Kind(),
-        Text::Rating(), Text::Comment(), Text::Label(), Text::CaptureDate(), Text::Duration(),
-        Text::CatalogOrder()};
+    QStringList titles;
+    for (const GalleryOrder &order : galleryOrders())
+        titles << order.title();
+    return titles;
 }
 
 QWidget *KVPhotoContactSheet::settings()

@@ -6,7 +6,7 @@
 namespace Prefs {
 inline const Pref<int> photoSheetColumns{"PhotoContactSheetNumColumns", 4, {1, 12}};
 inline const Pref<RgbColor> photoSheetColor{"photoContactSheetBGColor", {1, 1, 1}};
-inline const Pref<int> photoSheetOrder{"pcsSortBy", 0, {0, 11}}; // gallerySortKeys()
+inline const Pref<int> photoSheetOrder{"pcsSortBy", 0, {0, 11}}; // galleryOrders()
 inline const Pref<bool> photoSheetNames{"ContactSheetShowNameInIconView", true};
 inline const Pref<bool> photoSheetRatings{"pcsShowRatings", false};
 inline const Pref<bool> photoSheetGeotags{"pcsShowGeotags", false};

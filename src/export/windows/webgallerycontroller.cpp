@@ -267,10 +267,8 @@ void VXWebGalleryController::setupFieldSelectorMenus()
 
 void VXWebGalleryController::setupSortMenu()
 {
-    const TextID titles[] = {Text::Name, Text::Size, Text::Created, Text::Modified, Text::Path, Text::Kind,
-        Text::Rating, Text::Comment, Text::Label, Text::CaptureDate, Text::Duration, Text::CatalogOrder};
-    for (const TextID &title : titles)
-        m_sortMode->addItem(title());
+    for (const GalleryOrder &order : galleryOrders())
+        m_sortMode->addItem(order.title());
     m_sortMode->insertSeparator(m_sortMode->count());
     m_sortMode->insertItem(randomGalleryOrder, Text::RandomOrder());
 }

@@ -3,6 +3,7 @@
 #include "catalog/items/itemsorting.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/filekinds.h"
+#include "catalog/records/fields.texts.h"
 #include "catalog/storage/snapshot.h"
 #include "core/text/common.texts.h"
 #include "mediatools/slideshow/slideshow.texts.h"
@@ -44,13 +45,13 @@ static constexpr SlideOrder orders[] = {
     {Text::Size, "size"},
     {Text::Created, "creationDate"},
     {Text::Modified, "modificationDate"},
-    {Text::OrderByPath, "fullItemPath"},
+    {Text::Path, "fullItemPath"},
     {Text::Kind, "filekind"},
     {Text::Rating, "starRatingString"},
     {Text::Comment, "comment"},
     {Text::Label, "label"},
-    {Text::OrderByCaptureDate, "EXIFCrDate"},
-    {Text::OrderByDuration, "mediaDuration"},
+    {Text::CaptureDate, "EXIFCrDate"},
+    {Text::Duration, "mediaDuration"},
     {},
     {Text::OrderAsChosen},
     {Text::OrderAtRandom},

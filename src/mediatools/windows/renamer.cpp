@@ -3,6 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/fields/fields.texts.h"
 #include "controls/fields/namevariablemenu.h"
 #include "controls/fields/numbervalidators.h"
 #include "controls/look/itemicons.h"
@@ -30,22 +31,22 @@ TavRenamer::TavRenamer()
     , m_duplicateWarning(new QLabel)
 {
     constexpr int templateWidth = 44, numberWidth = 10; // digits
-    auto *variables = new VXPopupButton("gear", Text::InsertNameVariable());
+    auto *variables = new VXPopupButton("gear", Text::InsertVariable());
     setupVariableMenu(*variables, NameVariable::Id3, *m_template);
     m_template->setAccessibleName(Text::NameTemplateTitle());
     m_template->setMinimumWidth(templateWidth * fontMetrics().horizontalAdvance('0'));
-    m_startNumber->setAccessibleName(Text::FirstNameNumber());
+    m_startNumber->setAccessibleName(Text::FirstNumber());
     m_startNumber->setValidator(new VXNumberFormatter(m_startNumber));
     m_startNumber->setFixedWidth(numberWidth * fontMetrics().horizontalAdvance('0'));
-    m_exampleName->setAccessibleName(Text::ExampleOfName());
+    m_exampleName->setAccessibleName(Text::ExampleName());
     m_exampleName->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 
     auto *form = new QFormLayout;
     form->setVerticalSpacing(8);
     form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
     form->addRow(Text::NameTemplateTitle.withColon(), sideBySide({m_template, variables}));
-    form->addRow(Text::FirstNameNumber.withColon(), m_startNumber);
-    form->addRow(Text::ExampleOfName.withColon(), m_exampleName);
+    form->addRow(Text::FirstNumber.withColon(), m_startNumber);
+    form->addRow(Text::ExampleName.withColon(), m_exampleName);
     form->addRow(QString(), m_duplicateWarning);
     auto *buttons = new QDialogButtonBox;
     m_rename = buttons->addButton(Text::Rename(), QDialogButtonBox::AcceptRole);
@@ -58,7 +59,7 @@ TavRenamer::TavRenamer()
     m_column->addWidget(buttons);
 
     connect(buttons, &QDialogButtonBox::accepted, this, &TavRenamer::renameButtonHit);
-    connect(buttons, &QDialogButtonBox::rejected, this, &TavRenamer::databaseWillLoad);
+    connect(buttons, &QDialogButtonBox::rejected, this, &TavRenamer::cancel);
     for (QLineEdit *field : {m_template, m_startNumber}) {
         connect(field, &QLineEdit::textChanged, this, &TavRenamer::updateExampleName);
         connect(field, &QLineEdit::returnPressed, this, &TavRenamer::renameButtonHit);
@@ -125,12 +126,12 @@ void TavRenamer::renameButtonHit()
         return;
     const ItemList items = m_items;
     const ItemsAsSeen seen = m_seen;
-    databaseWillLoad();
+    cancel();
     if (seen.stillHold())
         renameInBatch(items, m_template->text(), m_startNumber->text());
 }
 
-void TavRenamer::databaseWillLoad()
+void TavRenamer::cancel()
 {
     hide();
     m_example.stop();
@@ -143,7 +144,7 @@ void TavRenamer::databaseWillLoad()
 void TavRenamer::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Escape)
-        databaseWillLoad();
+        cancel();
     else
         ToolWindow::keyPressEvent(event);
 }

@@ -20,13 +20,14 @@ public:
     void tavRenameShowSettingsWindow(const ItemList &items);
 
 protected:
-    void databaseWillLoad() override;
+    void databaseWillLoad() override { cancel(); }
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void showItems();
     void updateExampleName();
     void renameButtonHit();
+    void cancel();
 
     ItemList m_items;
     ItemsAsSeen m_seen;

@@ -7,6 +7,7 @@
 #include "controls/widgets/elidedlabel.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/pref.h"
+#include "core/text/common.texts.h"
 #include "mediatools/slideshow/slides.h"
 #include "mediatools/windows/slideshow.texts.h"
 
@@ -66,7 +67,7 @@ SlideShowDialog::SlideShowDialog(const ItemList &slides, QWidget *parent)
     m_presentation = addMenu(*form, Text::SlidePresentation,
         {Text::SlidesInWindow(), Text::SlidesInFullScreen()}, last.presentation);
     m_transition = addMenu(*form, Text::SlideTransition,
-        {Text::NoTransition(), Text::CrossFade(), Text::SlideInFromRight(), Text::SlideInFromLeft()},
+        {Text::None(), Text::CrossFade(), Text::SlideInFromRight(), Text::SlideInFromLeft()},
         last.transition);
     m_displayTime->setRange(1, 3600);
     m_displayTime->setSuffix(Text::SlideSeconds());
