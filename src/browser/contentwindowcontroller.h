@@ -11,8 +11,6 @@ public:
 
     QString displayFilterSaveName() const override { return "contentWinDFSettings"; }
     void contentViewItemsDoubleClicked(const ItemList &items) override;
-    ItemList
-    selectionForExport() const; // no library has the root to select, so it stands for nothing selected
     void saveWindowMetrics() const;
 
 protected:
@@ -24,5 +22,7 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
+    // Without a library people cannot select the root, so it is exported while nothing is selected.
+    ItemList selectionForExport() const;
     void offerExport();
 };

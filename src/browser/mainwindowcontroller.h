@@ -57,7 +57,7 @@ public:
     void selectContentItemByName(const QString &name);
     void selectAllContent();
     void openInSeparateWindow(const QString &catalogName);
-    void selectViewStyle(int segment); // 0 icons, 1 list
+    void selectViewStyle(int segment); // of the toolbar, from 0
 
 protected:
     VextalViewControllerProtocol *activeView() const override;

@@ -12,6 +12,7 @@
 #include "support/pictures.h"
 
 #include <QAbstractButton>
+#include <QMenu>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QUrl>
@@ -71,6 +72,26 @@ TEST_F(ViewerTest, StepsThroughWhatHasAPicture)
     EXPECT_EQ(view->indexOfFirstSelectedItem(), 2);
 }
 
+TEST_F(ViewerTest, KeysInTheLabelMenuDoNotChangeThePictureBehindIt)
+{
+    viewer.showItem(view->tavrolindItemAtIndex(0), &window);
+    QTest::keyClick(viewer.findChild<QMenu *>(), Qt::Key_Right);
+    EXPECT_EQ(viewer.currentItem()->name(), "1.jpg");
+}
+
+TEST_F(ViewerTest, StaysWithItsWindowWhenAnotherHasNothingToShow)
+{
+    StandInWindow other;
+    other.root = VextalItem::itemCreateMetaItem(ItemClass::FoundSet);
+    other.root->setSubNodes({file("5.txt", "no picture")});
+    StandInView otherView;
+    other.load(otherView);
+    viewer.showItem(view->tavrolindItemAtIndex(0), &window);
+    viewer.showItem(otherView.tavrolindItemAtIndex(0), &other);
+    viewer.nextItem();
+    EXPECT_EQ(viewer.currentItem()->name(), "3.png");
+}
+
 TEST_F(ViewerTest, ShowsTheFilesOwnPixelsWhenPeopleZoomIn)
 {
     viewer.showItem(view->tavrolindItemAtIndex(0), &window);
@@ -101,14 +122,15 @@ protected:
     // Its medium is away, so the thumbnails are all there is.
     ItemRef addDisk() const
     {
-        const std::vector<SampleFile> files = {{"a/1.jpg"}, {"a/2.txt"}, {"a/3.jpg"}, {"a/4.jpg"}};
+        const std::vector<SampleFile> files = {
+            {"a/1.jpg"}, {"a/2.txt"}, {"a/3.jpg"}, {"a/4.jpg"}, {"top.jpg"}};
         const ItemRef disk = library->add("Disk", files, {}, [&](NewCatalog &catalog) {
             catalog.blocks = BLOBWriterRef::dbBlockStoreOpen(library->path(), true);
             for (quint32 id = 1; id <= catalog.data.count(); ++id)
                 catalog.blocks->dbBlockStoreAddBlock(
                     id, BlockType::Thumbnail, savedAs(quarteredPicture(90, 60), "jpg"));
         });
-        for (const char *photo : {"a/1.jpg", "a/3.jpg", "a/4.jpg"})
+        for (const char *photo : {"a/1.jpg", "a/3.jpg", "a/4.jpg", "top.jpg"})
             storeFlags(itemAt(disk, photo), ItemFlag::HasBlocks);
         return disk;
     }
@@ -157,6 +179,17 @@ TEST_F(ViewerOverMainWindow, ClosesWhenItsItemGoesWithAFolderOrHasAnotherID)
     ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), itemAt(disk, "a")->itemSubID()), 0);
     settle();
     EXPECT_EQ(viewed(), "closed");
+}
+
+TEST_F(ViewerOverMainWindow, SelectsNothingByAnIDFromBeforeAnUpdate)
+{
+    const ItemRef disk = addDisk();
+    show(disk);
+    Commands::run("viewAsList"); // which selects nothing by itself
+    TavQuickLook::singleton().showItem(itemAt(disk, "top.jpg"), window.get());
+    EXPECT_EQ(viewed(), "top.jpg");
+    announce(Notify::CatalogUpdated, disk->token());
+    EXPECT_EQ(viewed() + ": " + selected(), "closed: ");
 }
 
 TEST_F(ViewerOverMainWindow, OpensOnWhatIsSelectedInTheLibrary)

@@ -98,8 +98,10 @@ void TavQuickLook::connectCockpit()
     onClick(m_cockpit->zoomIn, [this] { m_picture->scalePlus(); });
     onClick(m_cockpit->zoomOut, [this] { m_picture->scaleMinus(); });
     onClick(m_cockpit->close, [this] { close(); });
-    for (QWidget *control : m_cockpit->findChildren<QWidget *>())
-        control->installEventFilter(this);
+    for (QWidget *control : m_cockpit->findChildren<QWidget *>()) {
+        if (!control->isWindow()) // an open menu is for the picture that is shown
+            control->installEventFilter(this);
+    }
     m_cockpit->rating->ratingChosen = [this](int stars) { run("setStarRating", stars); };
     QMenu *labels = m_cockpit->label->menu();
     connect(labels, &QMenu::aboutToShow, this, [this, labels] {
@@ -150,14 +152,23 @@ void TavQuickLook::observeModel()
     for (const QString &name : {Notify::RatingChanged, Notify::LabelChanged, Notify::ItemRenamed,
              Notify::MetadataChanged, Notify::ItemsMetadataChanged, Notify::LabelsChanged})
         center.observe(name, this, [this](const std::any &) { showValues(); });
-    // The items of an updated catalogue have other IDs, which may by now name other files. Of an update by
-    // another computer only its end is announced.
-    for (const QString &name : {Notify::CatalogWillUpdate, Notify::CatalogUpdated, Notify::ItemDeleted}) {
-        center.observe(name, this, [this](const std::any &object) {
-            const auto *changed = std::any_cast<pmrToken>(&object);
-            if (m_item && changed && changed->theClass == ItemClass::Catalog
-                && changed->catID == m_token.catID)
-                close();
+    const auto isViewed = [this](const std::any &object) {
+        const auto *catalog = std::any_cast<pmrToken>(&object);
+        return m_item && catalog && catalog->theClass == ItemClass::Catalog
+            && catalog->catID == m_token.catID;
+    };
+    center.observe(Notify::CatalogWillUpdate, this, [this, isViewed](const std::any &catalog) {
+        if (isViewed(catalog))
+            close();
+    });
+    // Of an update by another computer only its end is announced. By then the ID may be that of another file,
+    // which closing must not select.
+    for (const QString &name : {Notify::CatalogUpdated, Notify::ItemDeleted}) {
+        center.observe(name, this, [this, isViewed](const std::any &catalog) {
+            if (!isViewed(catalog))
+                return;
+            m_item = nullptr;
+            close();
         });
     }
     for (const QString &name : {Notify::ItemDeleted, Notify::BulkChangeDone}) {
@@ -209,6 +220,7 @@ void TavQuickLook::followWindow(VextalWindowControllerProtocol *window)
 
 void TavQuickLook::showItem(const ItemRef &item, VextalWindowControllerProtocol *window)
 {
+    VextalWindowControllerProtocol *const before = m_window;
     followWindow(window);
     if (canDisplayItem(*item))
         return display(item);
@@ -218,8 +230,7 @@ void TavQuickLook::showItem(const ItemRef &item, VextalWindowControllerProtocol 
     if (!displayable.isEmpty())
         return display(displayable.first());
     QApplication::beep();
-    if (!isVisible())
-        followWindow(nullptr);
+    followWindow(before); // whose item is still shown
 }
 
 void TavQuickLook::enterFolder(const ItemRef &folder)

@@ -17,8 +17,7 @@ public:
 
 protected:
     virtual VXItemModel &model() const = 0;
-    virtual SortDescriptors
-    sortDescriptors() const; // the order that is chosen now: that of the navigation bar
+    virtual SortDescriptors sortDescriptors() const; // as chosen now in the navigation bar
     bool sortAgain(); // false when the order is the same as before
 
     void dropItems() override;
