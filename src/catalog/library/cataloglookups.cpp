@@ -109,10 +109,10 @@ int dbFindDuplicateAudioCD(quint32 discID, const QString &barcode, const QString
         return !text.isNull() && !value.isNull() && isSameText(QString::fromUtf8(value), text);
     };
     const CatalogRef found = firstCatalog([&](const CatalogRef &catalog) {
-        const quint32 id = AudioDisc::decode(catalog->field(CatalogField::AudioDisc)).discID;
-        if (discID != 0 && id == discID)
+        const quint32 otherID = AudioDisc::decode(catalog->field(CatalogField::AudioDisc)).discID;
+        if (discID != 0 && otherID == discID)
             return true;
-        return !areOfOneSet(discID, id)
+        return !areOfOneSet(discID, otherID)
             && (hasText(catalog->field(CatalogField::Barcode), barcode)
                 || hasText(catalog->field(CatalogField::ReleaseId), release));
     });

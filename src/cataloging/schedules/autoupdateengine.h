@@ -43,7 +43,7 @@ private:
 
     ScheduleList m_list;
     QList<ScheduleRef> m_delayed; // until there is no other run
-    QDateTime m_lastCheck;
+    QDateTime m_lastCheck = QDateTime::currentDateTime(); // what was missed before the start stays missed
     int m_mounting = 0;
     bool m_launchSchedulesWereRun = false;
 };

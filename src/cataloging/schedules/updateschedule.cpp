@@ -173,7 +173,7 @@ bool KVUpdateSchedule::isDue(const QDateTime &lastCheck, const QDateTime &now) c
         return false;
     const int minuteNow = minutesOf(now.time());
     int checkedUntil = minuteNow - 1;
-    if (lastCheck.isValid() && lastCheck.date() <= now.date())
+    if (lastCheck.date() <= now.date())
         checkedUntil = lastCheck.date() == now.date() ? minutesOf(lastCheck.time()) : -1;
     const int first = minutesOf(timeForUpdate);
     const int step = updateRepeatHours > 0 && updateRepeatHours < 24 ? int(updateRepeatHours) * minutesPerHour
@@ -188,7 +188,6 @@ bool KVUpdateSchedule::isDue(const QDateTime &lastCheck, const QDateTime &now) c
 // Days apart, somebody has set the clock right.
 QDateTime laterCheck(const QDateTime &lastCheck, const QDateTime &now)
 {
-    const bool wentBack =
-        lastCheck.isValid() && lastCheck.date() == now.date() && lastCheck.time() > now.time();
+    const bool wentBack = lastCheck.date() == now.date() && lastCheck.time() > now.time();
     return wentBack ? lastCheck : now;
 }

@@ -31,8 +31,7 @@ struct KVUpdateSchedule {
     static KVUpdateSchedule setupOneScheduleFromXML(const QString &xml);
 
     bool canUpdateToday(QDate today) const;
-    // Whether one of its times has come since the last check, which is not valid before the first one. What
-    // was missed on an earlier day stays missed.
+    // Whether one of its times has come since the last check. What was missed on an earlier day stays missed.
     bool isDue(const QDateTime &lastCheck, const QDateTime &now) const;
 
     bool operator==(const KVUpdateSchedule &) const = default;

@@ -1,6 +1,7 @@
 #include "cataloging/windows/barcodescanner.h"
 
 #include "catalog/records/fields.texts.h"
+#include "cataloging/cataloging.texts.h"
 #include "cataloging/discs/discprefs.h"
 #include "cataloging/releases.h"
 #include "cataloging/windows/foldermenu.h"
@@ -238,7 +239,7 @@ void TavBarcodeScanner::hideEvent(QHideEvent *event)
 {
     if (m_cameras)
         m_cameras->stop();
-    m_folder->selectedFolderID();
+    m_folder->selectedFolderID(); // remembers it for the next time
     ToolWindow::hideEvent(event);
 }
 
@@ -341,7 +342,7 @@ void TavBarcodeScanner::finish(const ReleaseOfBarcode &release)
     const QString code = m_processed;
     if (release.result == LookupResult::NoConnection) {
         QApplication::beep();
-        displayMessageAndInformation(Text::NoMusicBrainzConnection(), release.error);
+        displayMessageAndInformation(Text::NoMusicBrainz(), release.error);
     } else if (release.discs.isEmpty()) {
         displayMessage(Text::NoDiscWithBarcode(code));
     } else if (const int error = catalogRelease(release, request); error == 0) {

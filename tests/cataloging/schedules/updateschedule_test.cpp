@@ -64,7 +64,6 @@ TEST(UpdateSchedule, KeepsItsTimeInThePreferencesWhereverPeopleTravel)
 
 TEST(UpdateSchedule, IsDueOnceForEachOfItsTimes)
 {
-    const QDateTime never;
     const auto at = [](int day, int hour, int minute) {
         return QDateTime(QDate(2026, 12, day), QTime(hour, minute, 30), Qt::UTC); // the 7th is a Monday
     };
@@ -72,8 +71,6 @@ TEST(UpdateSchedule, IsDueOnceForEachOfItsTimes)
         QDateTime lastCheck, now;
         bool isDue;
     } cases[] = {
-        {never, at(8, 9, 0), true},
-        {never, at(8, 9, 1), false}, // what has passed before the start is not caught up
         {at(8, 8, 59), at(8, 9, 0), true},
         {at(8, 9, 0), at(8, 9, 0), false}, // a second check in the same minute
         {at(8, 8, 58), at(8, 9, 2), true}, {at(8, 9, 0), at(8, 9, 1), false},
