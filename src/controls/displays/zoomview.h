@@ -46,7 +46,7 @@ private:
     void moveImage(const QPointF &by);
 
     QImage m_image, m_reduced;
-    QSize m_size; // in the file
+    QSize m_size = {0, 0}; // in the file
     QColor m_background;
     double m_scale = 1;
     QPointF m_offset, m_lastDrag;
