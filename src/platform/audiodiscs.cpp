@@ -8,20 +8,13 @@
 
 namespace platform {
 
-static QByteArray kernelValue(const QString &path)
-{
-    constexpr qint64 longest = 100;
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readLine(longest).trimmed() : QByteArray();
-}
-
 QList<Volume> audioDiscs(const QByteArray &root)
 {
     constexpr quint64 kernelSector = 512, audioBlock = 2352;
     QList<Volume> discs;
     const QDir drives(QFile::decodeName(root) + "/sys/block");
     for (const QString &name : drives.entryList({"sr*"}, QDir::Dirs)) {
-        const QList<QByteArray> number = kernelValue(drives.filePath(name + "/dev")).split(':');
+        const QList<QByteArray> number = firstLine(drives.filePath(name + "/dev")).split(':');
         const BlockDevice drive = blockDevice(makedev(number[0].toUInt(), number.last().toUInt()), {}, root);
         if (drive.audioTracks == 0)
             continue;
@@ -34,7 +27,7 @@ QList<Volume> audioDiscs(const QByteArray &root)
         disc.serial = drive.serial;
         disc.internal = !drive.external;
         disc.totalBytes =
-            qMax(audioBlock, kernelValue(drives.filePath(name + "/size")).toULongLong() * kernelSector);
+            qMax(audioBlock, firstLine(drives.filePath(name + "/size")).toULongLong() * kernelSector);
         disc.optical = disc.ejectable = disc.removable = disc.readOnly = true;
         discs.append(disc);
     }

@@ -8,7 +8,7 @@
 
 namespace platform {
 
-static QByteArray firstLine(const QString &path)
+QByteArray firstLine(const QString &path)
 {
     QFile file(path);
     return file.open(QFile::ReadOnly) ? file.readLine(4096).trimmed() : QByteArray();

@@ -21,6 +21,8 @@ struct BlockDevice {
     bool solidState = false;
 };
 
+QByteArray firstLine(const QString &path); // of a file of sysfs, without white space around it
+
 // The node is asked for its label when the database knows none. Tests give another root folder.
 BlockDevice blockDevice(dev_t number, const QByteArray &node, const QByteArray &root = {});
 }

@@ -221,10 +221,10 @@ void DiscDrive::readISRCandMCN(caAudioCD &disc, Progress &progress) const
         disc.diskMCN = validCode(cdio_get_mcn(m_drive->cdio));
 }
 
-bool DiscDrive::readFinderTitles(caAudioCD &disc) const
+void DiscDrive::readFinderTitles(caAudioCD &disc) const
 {
     if (!QFile::exists(tableFile(m_volume)))
-        return false;
+        return;
     static const QRegularExpression numberAndSuffix(
         "^[^ ]{1,2} |\\.aiff$", QRegularExpression::CaseInsensitiveOption);
     if (disc.diskName.isEmpty())
@@ -233,7 +233,6 @@ bool DiscDrive::readFinderTitles(caAudioCD &disc) const
         if (!disc.tracks[i].isData)
             disc.tracks[i].name = fileOfTrack(m_volume.mountPath, quint32(i + 1)).remove(numberAndSuffix);
     }
-    return true;
 }
 
 QString DiscDrive::soundOfTrack(const caAudioCD &disc, quint32 track, quint32 seconds, const QString &folder,

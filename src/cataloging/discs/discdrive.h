@@ -18,9 +18,9 @@ public:
     caAudioCD read() const; // no tracks: it is no audio CD
     caAudioCD tableOfContents() const; // the same without its CD-Text
     void readISRCandMCN(caAudioCD &disc, Progress &progress) const;
-    // Names the disc and its tracks after the files. False without a ".TOC.plist": then the files are the
+    // Names the disc and its tracks after the files, but not without a ".TOC.plist": then the files are the
     // desktop's, whose names say nothing.
-    bool readFinderTitles(caAudioCD &disc) const;
+    void readFinderTitles(caAudioCD &disc) const;
     // A file to listen to, in that folder unless the volume has it; null when there is none.
     QString soundOfTrack(const caAudioCD &disc, quint32 track, quint32 seconds, const QString &folder,
         const std::function<bool()> &isWanted) const;

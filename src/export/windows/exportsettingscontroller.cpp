@@ -7,6 +7,7 @@
 #include "core/text/common.texts.h"
 #include "export/lists/listdates.h"
 #include "export/windows/lists.texts.h"
+#include "export/windows/sheetparts.h"
 #include "export/windows/windows.texts.h"
 
 #include <QBoxLayout>
@@ -43,12 +44,10 @@ QComboBox *formatMenu(ListKind kind)
 // Each form as it writes this moment.
 QComboBox *dateMenu()
 {
-    auto *menu = new QComboBox;
+    QStringList forms;
     for (int form = 0; form < listDateForms; ++form)
-        menu->addItem(exportMakeDateTimeString(KVGetDateTime(), form));
-    menu->setCurrentIndex(Prefs::listDateForm.get());
-    QObject::connect(menu, &QComboBox::activated, menu, [](int form) { Prefs::listDateForm.set(form); });
-    return menu;
+        forms << exportMakeDateTimeString(KVGetDateTime(), form);
+    return boundMenu(forms, Prefs::listDateForm);
 }
 
 QComboBox *folderDepthMenu()

@@ -4,7 +4,7 @@
 
 class QComboBox;
 
-// What the dialogs of contact sheets have in common.
+// What the dialogs of exports, above all of contact sheets, have in common.
 
 // A menu whose chosen place is the preference.
 QComboBox *boundMenu(const QStringList &titles, const Pref<int> &preference);
