@@ -1,0 +1,248 @@
+#include "mediatools/ingest/folderdevice.h"
+
+#include "catalog/media/filekinds.h"
+#include "cataloging/volumes/diskid.h"
+#include "core/base/log.h"
+#include "core/base/parallel.h"
+#include "core/desktop/desktop.texts.h"
+#include "core/files/fileengine.h"
+#include "mediatools/ingest/capturefacts.h"
+#include "mediatools/ingest/ingest.texts.h"
+#include "metadata/client/helperpicture.h"
+#include "platform/files.h"
+
+#include <QThreadPool>
+#include <mutex>
+#include <thread>
+
+namespace {
+using Telling = IngestSession::Telling;
+
+size_t filesAtOnce()
+{
+    static const size_t most = std::clamp(std::thread::hardware_concurrency(), 2u, 8u);
+    return most;
+}
+
+QThreadPool &thumbnailThreads()
+{
+    static QThreadPool *const threads = [] {
+        auto *pool = new QThreadPool; // ends with the process: nobody waits for a volume that holds it up
+        pool->setMaxThreadCount(int(filesAtOnce()));
+        return pool;
+    }();
+    return *threads;
+}
+
+QDateTime civilFromNanoseconds(qint64 unixTime)
+{
+    return civilFromUnixTime(unixTime / 1'000'000'000);
+}
+
+IngestFile fileOf(const QByteArray &folder, const platform::FolderItem &item)
+{
+    IngestFile file;
+    file.path = folder + item.name;
+    file.name = fileNameText(item.name);
+    file.size = item.file.size;
+    file.modified = civilFromNanoseconds(item.file.modified);
+    // A copied file was born on the day on which it was copied.
+    const qint64 birth = item.file.birth ? item.file.birth : item.file.modified;
+    file.created = civilFromNanoseconds(std::min(birth, item.file.modified));
+    return file;
+}
+
+// Photos and films, also those in packages. Nothing hidden; links to files count, links to folders do not.
+void findFiles(
+    const QByteArray &root, const QByteArray &folder, const IngestSession &session, QList<IngestFile> *files)
+{
+    std::vector<platform::FolderItem> items;
+    if (const int error = platform::listFolder(root + folder, &items))
+        TavLog("TavCameraFolderDevice Error " + qt_error_string(error) + " scanning "
+            + fileNameText(root + folder));
+    for (const platform::FolderItem &item : items) {
+        if (!session.isOpen())
+            return;
+        if (item.name.startsWith('.'))
+            continue;
+        const QString name = fileNameText(item.name);
+        if (item.file.isFolder() && !item.isLink)
+            findFiles(root, folder + item.name + '/', session, files);
+        else if (item.file.isRegular() && (fteIsPhotoSuffix(name) || fteIsMovieSuffix(name)))
+            files->append(fileOf(folder, item));
+    }
+}
+
+// Hands files over in small numbers, so that the first ones can be seen at once.
+class Portions {
+public:
+    explicit Portions(IngestSession &session)
+        : m_session(session)
+    {
+    }
+
+    void add(const IngestFile &file)
+    {
+        constexpr qsizetype filesInOne = 14;
+        std::unique_lock lock(m_mutex);
+        m_files << file;
+        if (m_files.size() < filesInOne)
+            return;
+        const QList<IngestFile> portion = std::exchange(m_files, {});
+        lock.unlock();
+        m_session.tell([=](IngestListener &listener) { listener.filesArrived(portion); }, Telling::Waits);
+    }
+
+    void finish()
+    {
+        m_session.tell([rest = m_files](IngestListener &listener) {
+            if (!rest.isEmpty())
+                listener.filesArrived(rest);
+            listener.allFilesListed();
+        });
+    }
+
+private:
+    IngestSession &m_session;
+    std::mutex m_mutex;
+    QList<IngestFile> m_files;
+};
+}
+
+TavCameraFolderDevice::TavCameraFolderDevice(const QString &folder)
+    : m_folder(QDir::cleanPath(folder))
+    , m_root(fileSystemPath(m_folder) + '/')
+{
+}
+
+QString TavCameraFolderDevice::name() const
+{
+    return QFileInfo(m_folder).fileName();
+}
+
+QString TavCameraFolderDevice::identity() const
+{
+    const QString disk = soWriteOrGetDiskID(m_folder);
+    return disk.isEmpty() ? m_folder : disk;
+}
+
+bool TavCameraFolderDevice::isThere() const
+{
+    return fePathIsFolder(m_folder);
+}
+
+int TavCameraFolderDevice::fetchesAtOnce() const
+{
+    return int(filesAtOnce());
+}
+
+void TavCameraFolderDevice::list(const IngestSession::Ref &session)
+{
+    std::thread([session, root = m_root] {
+        const auto isWanted = [&] { return session->isOpen(); };
+        QList<IngestFile> files;
+        findFiles(root, {}, *session, &files);
+        Portions portions(*session);
+        std::atomic<qsizetype> next = 0;
+        // Each thread starts a helper, which is not worth it for a few files.
+        constexpr size_t filesOfOneHelper = 14;
+        const size_t helpers = std::clamp(size_t(files.size()) / filesOfOneHelper, size_t(1), filesAtOnce());
+        runInParallel(helpers, [&](size_t) {
+            withIdleHelper(isWanted, [&](crashGuardBlock &helper) {
+                for (qsizetype i; isWanted() && (i = next++) < files.size();) {
+                    IngestFile &file = files[i];
+                    file.id = quint32(i + 1);
+                    addCaptureFacts(fileNameText(root + file.path), helper, isWanted, &file);
+                    portions.add(file);
+                }
+            });
+        });
+        portions.finish();
+    }).detach();
+}
+
+void TavCameraFolderDevice::makeThumbnail(const IngestSession::Ref &session, const IngestFile &file)
+{
+    const auto make = [session, id = file.id, path = fileNameText(m_root + file.path)] {
+        if (!session->isOpen())
+            return;
+        const QByteArray jpeg = ingestThumbnail(path, [&] { return session->isOpen(); });
+        session->tell([=](IngestListener &listener) { listener.thumbnailArrived(id, jpeg); });
+    };
+    thumbnailThreads().start(make, ++m_thumbnailsWanted); // a higher number comes first
+}
+
+Result TavCameraFolderDevice::removeFile(const QString &path) const
+{
+    return feMovePathToTrash(path);
+}
+
+void TavCameraFolderDevice::remove(const IngestSession::Ref &session, const QList<IngestFile> &files)
+{
+    const auto self = std::static_pointer_cast<TavCameraFolderDevice>(shared_from_this());
+    std::thread([self, session, files] {
+        QList<quint32> removed;
+        for (const IngestFile &file : files) {
+            const QString path = fileNameText(self->m_root + file.path);
+            if (const int error = self->removeFile(path))
+                TavLog("error " + QString::number(error) + " deleting media file " + path);
+            else
+                removed << file.id;
+        }
+        session->tell([=](IngestListener &listener) {
+            if (!removed.isEmpty())
+                listener.filesRemoved(removed);
+            if (const int left = int(files.size() - removed.size()))
+                listener.deviceHasTrouble(Text::FilesNotDeleted(left));
+        });
+    }).detach();
+}
+
+Result TavCameraFolderDevice::fetch(
+    const IngestFile &file, const QString &path, platform::CopyObserver &observer)
+{
+    const QByteArray target = fileSystemPath(path);
+    if (target.isNull())
+        return Result::NoPath;
+    // What a link leads to: the link itself would be no copy.
+    const QByteArray source =
+        QFile::encodeName(QFileInfo(QFile::decodeName(m_root + file.path)).canonicalFilePath());
+    const platform::CopyOptions options{
+        .rights = platform::CopyOptions::Rights::KeptButWritable, .flushes = true};
+    const int error = platform::copyItem(source, target, options, observer);
+    return error == ECANCELED ? int(Result::Cancelled) : desktopResult(error);
+}
+
+TavCameraCard::TavCameraCard(const platform::Volume &volume)
+    : TavCameraFolderDevice(volume.mountPath)
+    , m_volume(volume)
+{
+}
+
+QString TavCameraCard::identity() const
+{
+    const QString disk = soWriteOrGetDiskID(folder());
+    return disk.isEmpty() ? m_volume.name + ' ' + QString::number(m_volume.totalBytes) : disk;
+}
+
+Result TavCameraCard::removeFile(const QString &path) const
+{
+    return feDeleteFileAtPath(path); // a Trash on the card would free nothing
+}
+
+void TavCameraCard::goAway(const IngestSession::Ref &session)
+{
+    std::thread([session, volume = m_volume] {
+        const int error = platform::ejectVolume(volume.mountPath);
+        if (!error)
+            return;
+        const QString message = Text::EjectingFailed(volume.name) + ". " + qt_error_string(error);
+        TavLog(message);
+        session->tell([=](IngestListener &listener) { listener.deviceHasTrouble(message); });
+    }).detach();
+}
+
+IngestDevice::Ref folderDevice(const QString &folder)
+{
+    return std::make_shared<TavCameraFolderDevice>(folder);
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "mediatools/ingest/ingestdevice.h"
+#include "platform/volumes.h"
+
+// The photos and films in a folder and all folders in it.
+class TavCameraFolderDevice : public IngestDevice {
+public:
+    explicit TavCameraFolderDevice(const QString &folder);
+
+    Kind kind() const override { return Kind::Folder; }
+    QString name() const override;
+    QString folder() const override { return m_folder; }
+    QString identity() const override;
+    bool isThere() const override;
+    Result fetch(const IngestFile &file, const QString &path, platform::CopyObserver &observer) override;
+    int fetchesAtOnce() const override;
+
+private:
+    void list(const IngestSession::Ref &session) override;
+    void makeThumbnail(const IngestSession::Ref &session, const IngestFile &file) override;
+    void remove(const IngestSession::Ref &session, const QList<IngestFile> &files) override;
+    virtual Result removeFile(const QString &path) const;
+
+    const QString m_folder;
+    const QByteArray m_root; // with a "/" at its end
+    int m_thumbnailsWanted = 0;
+};
+
+// A mounted volume with the folder that cameras make, as a whole.
+class TavCameraCard : public TavCameraFolderDevice {
+public:
+    explicit TavCameraCard(const platform::Volume &volume);
+
+    Kind kind() const override { return Kind::Card; }
+    QString name() const override { return m_volume.name; }
+    QString identity() const override;
+    bool isLocked() const override { return m_volume.readOnly; }
+    bool canEject() const override { return m_volume.ejectable; }
+
+private:
+    Result removeFile(const QString &path) const override;
+    void goAway(const IngestSession::Ref &session) override;
+
+    const platform::Volume m_volume;
+};

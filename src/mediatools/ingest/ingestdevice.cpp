@@ -1,0 +1,44 @@
+#include "mediatools/ingest/ingestdevice.h"
+
+#include "core/base/runloop.h"
+
+void IngestSession::tell(std::function<void(IngestListener &)> event, Telling telling)
+{
+    const auto call = [self = shared_from_this(), event = std::move(event)] {
+        if (IngestListener *const listener = self->m_listener)
+            event(*listener);
+    };
+    RunLoop::onMain(call, telling == Telling::Waits);
+}
+
+void IngestDevice::open(IngestListener *listener)
+{
+    close();
+    m_session = std::make_shared<IngestSession>(listener);
+    list(m_session);
+}
+
+void IngestDevice::close()
+{
+    if (m_session)
+        m_session->end();
+    m_session.reset();
+}
+
+void IngestDevice::wantThumbnail(const IngestFile &file)
+{
+    if (m_session)
+        makeThumbnail(m_session, file);
+}
+
+void IngestDevice::deleteFiles(const QList<IngestFile> &files)
+{
+    if (m_session)
+        remove(m_session, files);
+}
+
+void IngestDevice::eject()
+{
+    if (m_session)
+        goAway(m_session);
+}

@@ -1,0 +1,175 @@
+#include "mediatools/ingest/ingestdownloads.h"
+
+#include "core/base/log.h"
+#include "core/files/fileengine.h"
+#include "mediatools/ingest/capturefacts.h"
+#include "metadata/client/helperpicture.h"
+#include "platform/files.h"
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <set>
+#include <thread>
+
+namespace {
+struct Job {
+    IngestFile file;
+    QString folder;
+    QString path; // the name that is kept for it
+    Result result = Result::Ok;
+    bool isDone = false;
+};
+
+// Of what a device reports, only the last part can name a file in the folder that was chosen.
+QString safeName(const QString &reported)
+{
+    QString name = reported.sliced(reported.lastIndexOf('/') + 1);
+    name.replace(QChar::ReplacementCharacter, '_'); // of a name that was not UTF-8
+    return name == "." || name == ".." || name.contains(QChar(0)) ? QString() : name;
+}
+}
+
+struct IngestDownloads::Private : platform::CopyObserver {
+    Private(
+        const IngestDevice::Ref &device, const QList<IngestFile> &files, FolderFor folder, Progress &progress)
+        : device(device)
+        , files(files)
+        , folderFor(std::move(folder))
+        , progress(progress)
+    {
+    }
+
+    const IngestDevice::Ref device;
+    const QList<IngestFile> files;
+    const FolderFor folderFor;
+    Progress &progress;
+    std::atomic<quint64> bytesDone = 0;
+    std::atomic<bool> isEnded = false;
+
+    std::mutex mutex;
+    std::condition_variable news;
+    std::deque<Job> jobs; // from the next one to be given back; those that are under way keep their place
+    qsizetype begun = 0; // of the files
+    std::deque<Job *> waiting;
+    std::set<QString> keptNames; // paths of copies that are under way
+    std::vector<std::thread> threads;
+
+    bool goesOnAfter(quint64 moreBytes) override
+    {
+        progress.setDone(bytesDone += moreBytes);
+        return !isEnded && !progress.isCancelled();
+    }
+
+    void begin(const IngestFile &file);
+    void keepFreeName(Job &job);
+    void run();
+    void copy(Job &job);
+};
+
+void IngestDownloads::Private::begin(const IngestFile &file)
+{
+    Job job{file, folderFor(file)};
+    const std::lock_guard lock(mutex);
+    keepFreeName(job);
+    jobs.push_back(std::move(job));
+    waiting.push_back(&jobs.back());
+    if (threads.size() < size_t(device->fetchesAtOnce()))
+        threads.emplace_back([this] { run(); });
+    news.notify_all();
+}
+
+// Names are chosen in the order of the files, whichever arrives first.
+void IngestDownloads::Private::keepFreeName(Job &job)
+{
+    keptNames.erase(job.path);
+    const QString name = safeName(job.file.name);
+    const qsizetype point = name.lastIndexOf('.');
+    const QString base = point > 0 ? name.first(point) : name;
+    const QString suffix = point > 0 ? name.sliced(point) : QString();
+    platform::FileId taken;
+    for (int number = 0;; ++number) {
+        job.path = job.folder + '/' + (number ? base + ' ' + QString::number(number) + suffix : name);
+        if (!keptNames.contains(job.path) && platform::fileId(fileSystemPath(job.path), &taken) != 0)
+            break;
+    }
+    keptNames.insert(job.path);
+}
+
+void IngestDownloads::Private::run()
+{
+    std::unique_lock lock(mutex);
+    for (;;) {
+        news.wait(lock, [this] { return isEnded || !waiting.empty(); });
+        if (isEnded)
+            return;
+        Job &job = *waiting.front();
+        waiting.pop_front();
+        lock.unlock();
+        copy(job);
+        lock.lock();
+        job.isDone = true;
+        news.notify_all();
+    }
+}
+
+void IngestDownloads::Private::copy(Job &job)
+{
+    if (safeName(job.file.name).isEmpty()) {
+        job.result = Result::BadParameter;
+        return;
+    }
+    for (;;) {
+        job.result = goesOnAfter(0) ? device->fetch(job.file, job.path, *this) : Result(Result::Cancelled);
+        if (job.result != Result::FileExistsAlready)
+            break;
+        const std::lock_guard lock(mutex); // somebody else was faster
+        keepFreeName(job);
+    }
+    if (job.result != Result::Ok)
+        return;
+    job.result = desktopResult(platform::flushFolder(fileSystemPath(job.folder)));
+    if (job.result != Result::Ok)
+        return feDeleteFileAtPath(job.path).logFailure("removing a copy that was not flushed");
+    if (device->looksIntoFiles())
+        return;
+    const auto isWanted = [this] { return !isEnded; };
+    withIdleHelper(
+        isWanted, [&](crashGuardBlock &helper) { addCaptureFacts(job.path, helper, isWanted, &job.file); });
+}
+
+IngestDownloads::IngestDownloads(
+    const IngestDevice::Ref &device, const QList<IngestFile> &files, FolderFor folder, Progress &progress)
+    : d(new Private(device, files, std::move(folder), progress))
+{
+}
+
+IngestDownloads::~IngestDownloads()
+{
+    {
+        const std::lock_guard lock(d->mutex);
+        d->isEnded = true;
+        d->news.notify_all();
+    }
+    for (std::thread &thread : d->threads)
+        thread.join();
+    for (const Job &job : d->jobs) {
+        if (job.isDone && job.result == Result::Ok)
+            feDeleteFileAtPath(job.path).logFailure("removing a copy that nobody asked for any more");
+    }
+}
+
+std::optional<IngestDownloads::Download> IngestDownloads::next()
+{
+    const qsizetype ahead = 2 * d->device->fetchesAtOnce();
+    while (d->begun < d->files.size() && qsizetype(d->jobs.size()) < ahead)
+        d->begin(d->files[d->begun++]);
+    if (d->jobs.empty())
+        return {};
+    std::unique_lock lock(d->mutex);
+    d->news.wait(lock, [this] { return d->jobs.front().isDone; });
+    Job job = std::move(d->jobs.front());
+    d->jobs.pop_front();
+    d->keptNames.erase(job.path);
+    return Download{job.file, job.result, job.result == Result::Ok ? job.path : QString()};
+}

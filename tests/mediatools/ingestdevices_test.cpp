@@ -1,0 +1,146 @@
+#include "core/base/runloop.h"
+#include "core/files/fileengine.h"
+#include "mediatools/ingest/ingestdevicelist.h"
+#include "mediatools/ingest/ingestdownloads.h"
+#include "support/mediafiles.h"
+#include "support/pictures.h"
+#include "support/volumetable.h"
+
+#include <QTest>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+// Collects what a device says.
+struct Heard : IngestListener {
+    void filesArrived(const QList<IngestFile> &found) override
+    {
+        portions << found.size();
+        files << found;
+    }
+    void allFilesListed() override { isComplete = true; }
+    void filesRemoved(const QList<quint32> &ids) override { removed << ids; }
+    void thumbnailArrived(quint32 id, const QByteArray &jpeg) override { thumbnails[id] = jpeg; }
+    void deviceHasTrouble(const QString &message) override { trouble = message; }
+
+    const IngestFile &file(const QString &name) const
+    {
+        static const IngestFile none;
+        const auto found = std::ranges::find(files, name, &IngestFile::name);
+        return found == files.end() ? none : *found;
+    }
+
+    QList<IngestFile> files;
+    QList<qsizetype> portions;
+    QList<quint32> removed;
+    QHash<quint32, QByteArray> thumbnails;
+    QString trouble;
+    bool isComplete = false;
+};
+}
+
+#define WAIT_FOR(condition) \
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bool(condition); }, 30'000)) << #condition
+
+class IngestDevices : public testing::Test {
+protected:
+    IngestDevices()
+    {
+        for (const char *folder : {"card/DCIM/100", "card/DCIM/101", "target"})
+            volumes.makeFolder(folder);
+    }
+
+    // A photo whose bytes tell it from all others, with tags when they are given.
+    void addPhoto(const QString &inside, const QStringList &tags = {}) const
+    {
+        const QString path = volumes.path(inside);
+        writeFile(path, savedAs(quarteredPicture(64, 48), "jpg") + inside.toUtf8());
+        if (!tags.isEmpty())
+            setTags(path, tags);
+    }
+
+    QStringList copies() const
+    {
+        return QDir(volumes.path("target")).entryList(QDir::Files | QDir::Hidden, QDir::Name);
+    }
+
+    const VolumeTable volumes;
+    Heard heard;
+};
+
+QByteArray bytesOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+TEST_F(IngestDevices, TellWhatAFolderHolds)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG",
+        {"-EXIF:DateTimeOriginal=2024:03:05 10:20:30", "-EXIF:Make=Maker", "-EXIF:Model=X 1"});
+    addPhoto("card/DCIM/101/IMG_1.JPG");
+    addPhoto("card/DCIM/.hidden.jpg");
+    volumes.makeFolder("card/.Trashes");
+    addPhoto("card/.Trashes/IMG_9.JPG");
+    volumes.makeFolder("card/Film.bundle");
+    madeByFfmpeg(volumes.path("card/Film.bundle/clip.mov"),
+        "-f lavfi -i testsrc=s=64x48:d=1 -metadata creation_time=2024-03-06T11:22:33Z");
+    writeFile(volumes.path("card/notes.txt"), "no photo");
+    writeFile(volumes.path("card/damaged.jpg"), "no photo either");
+
+    const IngestDevice::Ref device = folderDevice(volumes.path("card"));
+    device->open(&heard);
+    WAIT_FOR(heard.isComplete);
+    QStringList paths;
+    for (const IngestFile &file : heard.files)
+        paths << file.path;
+    EXPECT_THAT(paths,
+        UnorderedElementsAre(
+            "DCIM/100/IMG_1.JPG", "DCIM/101/IMG_1.JPG", "Film.bundle/clip.mov", "damaged.jpg"));
+    const auto photo = std::ranges::find(heard.files, QByteArray("DCIM/100/IMG_1.JPG"), &IngestFile::path);
+    EXPECT_EQ(photo->captured, QDateTime({2024, 3, 5}, {10, 20, 30}, Qt::UTC));
+    EXPECT_EQ(photo->maker, "Maker");
+    EXPECT_EQ(photo->model, "X 1");
+    EXPECT_EQ(photo->size, quint64(QFileInfo(volumes.path("card/DCIM/100/IMG_1.JPG")).size()));
+
+    for (const char *name : {"IMG_1.JPG", "clip.mov", "damaged.jpg"}) {
+        const IngestFile &file = heard.file(name);
+        device->wantThumbnail(file);
+        WAIT_FOR(heard.thumbnails.contains(file.id));
+        EXPECT_EQ(QImage::fromData(heard.thumbnails[file.id]).isNull(), file.name == "damaged.jpg") << name;
+    }
+}
+
+TEST_F(IngestDevices, CopyWholeFilesUnderFreeNames)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    addPhoto("card/DCIM/101/IMG_1.JPG");
+    for (int number = 2; number < 30; ++number)
+        addPhoto(QString("card/DCIM/100/IMG_%1.JPG").arg(number));
+    writeFile(volumes.path("target/IMG_1.JPG"), "was there");
+    const IngestDevice::Ref device = folderDevice(volumes.path("card"));
+    device->open(&heard);
+    WAIT_FOR(heard.isComplete);
+    EXPECT_THAT(heard.portions, ElementsAre(14, 14, 2));
+
+    std::ranges::sort(heard.files, {}, &IngestFile::path);
+    UnseenProgress progress;
+    QStringList names;
+    {
+        IngestDownloads downloads(
+            device, heard.files, [&](auto &) { return volumes.path("target"); }, progress);
+        while (const auto download = downloads.next()) {
+            EXPECT_EQ(download->result, Result::Ok);
+            const QString original = volumes.path("card/" + download->file.path);
+            EXPECT_EQ(bytesOf(download->path), bytesOf(original));
+            EXPECT_EQ(QFileInfo(download->path).lastModified(), QFileInfo(original).lastModified());
+            names << QFileInfo(download->path).fileName() + " of " + download->file.path;
+        }
+    }
+    EXPECT_EQ(names.first(), "IMG_1 1.JPG of DCIM/100/IMG_1.JPG");
+    EXPECT_EQ(names.last(), "IMG_1 2.JPG of DCIM/101/IMG_1.JPG");
+    EXPECT_EQ(bytesOf(volumes.path("target/IMG_1.JPG")), "was there");
+    EXPECT_EQ(copies().size(), 31);
+}
