@@ -42,7 +42,8 @@ TEST(ReadersFuzz, DamagedTextFilesComeToAnEnd)
         file.write(fuzzer.damaged(sound).toByteArray());
         file.close();
 
-        const auto parser = TextFileParser::openTextFile(file.fileName());
+        const auto parser = fuzzer.upTo(2) ? TextFileParser::openTextFile(file.fileName())
+                                           : TextFileParser::openForeignList(file.fileName());
         for (int count = 0;; ++count) {
             const QString line = fuzzer.upTo(3) ? parser->readLine() : parser->readLineUTF7();
             if (line.isNull())

@@ -19,7 +19,12 @@ protected:
     static QStringList lines(
         const QString &path, QString (TextFileParser::*read)() = &TextFileParser::readLine)
     {
-        const auto parser = TextFileParser::openTextFile(path);
+        return lines(TextFileParser::openTextFile(path), read);
+    }
+
+    static QStringList lines(const std::unique_ptr<TextFileParser> &parser,
+        QString (TextFileParser::*read)() = &TextFileParser::readLine)
+    {
         QStringList result;
         for (QString line = (parser.get()->*read)(); !line.isNull(); line = (parser.get()->*read)())
             result += line;
@@ -95,4 +100,57 @@ TEST_F(TextFile, QuotedPrintable)
         {"50% _=3D", "50%  ="}, {"a=b_c", "a=b_c"}, {"=E9_x", "=E9_x"}, {"x=4", "x=4"}, {"", ""}};
     for (const auto &c : cases)
         EXPECT_EQ(TextFileParser::quotedPrintableDecode(c.text), c.expected) << c.text;
+}
+
+TEST_F(TextFile, ForeignListsHaveWholeLines)
+{
+    const QString longest(100'000, 'x');
+    const QString text = "one\r\n\r\n" + longest + "\rtwo\n\n" + QString("\x01") + "é";
+    const QStringList expected = {"one", "", longest, "two", "", "é"};
+    QByteArray little("\xFF\xFE"), big("\xFE\xFF");
+    for (const QChar c : text) {
+        little.append(char(c.cell())).append(char(c.row()));
+        big.append(char(c.row())).append(char(c.cell()));
+    }
+    for (const QByteArray &content : {text.toUtf8(), "\xEF\xBB\xBF" + text.toUtf8(), little, big}) {
+        const auto plain = TextFileParser::openForeignList(save(content));
+        EXPECT_EQ(lines(plain), expected);
+        EXPECT_FALSE(plain->hasFailed());
+
+        const QString path = m_folder.filePath("list.gz");
+        gzFile packed = gzopen(path.toUtf8().constData(), "w");
+        gzwrite(packed, content.constData(), unsigned(content.size()));
+        gzclose(packed);
+        const auto unpacked = TextFileParser::openForeignList(path);
+        EXPECT_EQ(lines(unpacked), expected);
+        EXPECT_FALSE(unpacked->hasFailed());
+
+        ASSERT_EQ(truncate(path.toUtf8().constData(), qint64(feGetFileSize(path)) - 10), 0);
+        const auto cut = TextFileParser::openForeignList(path);
+        lines(cut);
+        EXPECT_TRUE(cut->hasFailed());
+    }
+    EXPECT_TRUE(TextFileParser::openForeignList(m_folder.filePath("missing"))->hasFailed());
+}
+
+TEST_F(TextFile, ForeignListsNameTheirEncodingOrHaveThatOfTheirSystem)
+{
+    const auto second = [this](const QByteArray &content, TextEncoding otherwise) {
+        return lines(TextFileParser::openForeignList(save(content), otherwise)).value(1);
+    };
+    const struct {
+        QByteArray start, line;
+        TextEncoding otherwise;
+        const char *expected;
+    } cases[] = {
+        {"list", "M\x9Fll", TextEncoding::MacRoman, "Müll"},
+        {"list", "M\xFCll \x80", TextEncoding::Windows1252, "Müll €"},
+        {"list", "M\xC3\xBCll", TextEncoding::Windows1252, "Müll"},
+        {"<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>", "M\xFCll \x80", TextEncoding::MacRoman, "Müll €"},
+        {"<?xml version='1.0' encoding='windows-1251'?>", "\xCC\xE8\xF0", TextEncoding::Windows1252, "Мир"},
+        {"<?xml version='1.0' encoding='UTF-8'?>", "M\xFCll", TextEncoding::Windows1252, "Müll"},
+        {"<?xml version='1.0' encoding='nonsense'?>", "M\xFCll", TextEncoding::Windows1252, "Müll"},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(second(c.start + "\r\n" + c.line, c.otherwise), c.expected) << c.start.constData();
 }

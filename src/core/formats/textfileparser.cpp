@@ -1,12 +1,14 @@
 #include "core/formats/textfileparser.h"
 
 #include "core/files/fileengine.h"
+#include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 
 #include <zlib.h>
 
 static constexpr quint32 windowSize = 65536;
 static constexpr qsizetype longestLine = 32768;
+static constexpr qsizetype longestForeignLine = 64 << 20; // a small gzip file unpacks to any size
 
 static bool isLineEnd(int byte)
 {
@@ -17,6 +19,23 @@ static bool isText(int byte)
 {
     static constexpr int groupSeparator = 29; // stands between fields in some lists
     return byte >= ' ' || byte == '\t' || byte == groupSeparator;
+}
+
+// What an XML declaration names; invalid for UTF-8 and for what is no encoding of single bytes.
+static QStringDecoder declaredEncoding(QByteArrayView start)
+{
+    if (!start.startsWith("<?xml"))
+        return {};
+    const QString declaration = QString::fromLatin1(start.first(qMax(0, start.indexOf("?>"))));
+    QString name = xmlAttribute(declaration, "encoding", "\"");
+    if (name.isEmpty())
+        name = xmlAttribute(declaration, "encoding", "'");
+    if (name.isEmpty() || name.startsWith("utf", Qt::CaseInsensitive))
+        return {};
+    // Programs that name Latin 1 write the characters that only Windows has there all the same.
+    const bool isLatin1 = name.compare("iso-8859-1", Qt::CaseInsensitive) == 0;
+    return QStringDecoder(
+        isLatin1 ? "windows-1252" : name.toLatin1().constData(), QStringDecoder::Flag::Stateless);
 }
 
 std::unique_ptr<TextFileParser> TextFileParser::openTextFile(const QString &path)
@@ -31,6 +50,15 @@ std::unique_ptr<TextFileParser> TextFileParser::openUTF16TextFile(const QString 
     return parser;
 }
 
+std::unique_ptr<TextFileParser> TextFileParser::openForeignList(const QString &path, TextEncoding otherwise)
+{
+    std::unique_ptr<TextFileParser> parser = openTextFile(path);
+    parser->m_isForeignList = true;
+    parser->m_otherwise = otherwise;
+    parser->m_declared = declaredEncoding(parser->unread());
+    return parser;
+}
+
 TextFileParser::TextFileParser(const QString &path)
     : isGZip(path.endsWith(".gz", Qt::CaseInsensitive))
 {
@@ -41,15 +69,17 @@ TextFileParser::TextFileParser(const QString &path)
         theOpenGZFile = gzdopen(file, "r");
         if (!theOpenGZFile)
             feCloseFile(file);
-        return;
+        rdCache.rcCache.resize(windowSize);
+    } else {
+        rcOpenCache(rdCache, file, windowSize);
     }
-    rcOpenCache(rdCache, file, windowSize);
-    if (rdCache.rcCache.startsWith("\xFF\xFE")) {
-        isUTF16 = true;
+    const QByteArrayView start = unread();
+    isBigEndian = start.startsWith("\xFE\xFF");
+    isUTF16 = isBigEndian || start.startsWith("\xFF\xFE");
+    if (isUTF16)
         readOffset = 2;
-    } else if (rdCache.rcCache.startsWith("\xEF\xBB\xBF")) {
+    else if (start.startsWith("\xEF\xBB\xBF"))
         readOffset = 3;
-    }
 }
 
 TextFileParser::~TextFileParser()
@@ -66,20 +96,39 @@ void TextFileParser::closeTextFile()
     restOfLine.clear();
 }
 
+QByteArrayView TextFileParser::unread()
+{
+    const auto isRead = [this] { return readOffset >= rdCache.rcCacheFileOffset + rdCache.rcCacheUsed; };
+    if (isRead())
+        fillWindow();
+    if (isRead())
+        return {};
+    const QByteArrayView window(rdCache.rcCache.constData(), rdCache.rcCacheUsed);
+    return window.sliced(qsizetype(readOffset - rdCache.rcCacheFileOffset));
+}
+
+void TextFileParser::fillWindow()
+{
+    if (!theOpenGZFile) {
+        const int result = rcReadIntoCache(rdCache, readOffset);
+        m_hasFailed |= result != 0 || (rdCache.rcCacheUsed == 0 && readOffset < rdCache.rcFileSize);
+        return;
+    }
+    const int unpacked = gzread(theOpenGZFile, rdCache.rcCache.data(), windowSize);
+    rdCache.rcCacheFileOffset = readOffset;
+    rdCache.rcCacheUsed = quint32(qMax(0, unpacked));
+    int error = Z_OK;
+    gzerror(theOpenGZFile, &error);
+    m_hasFailed |= error != Z_OK && error != Z_STREAM_END;
+}
+
 int TextFileParser::nextByte()
 {
-    if (isGZip)
-        return theOpenGZFile ? gzgetc(theOpenGZFile) : -1;
-    const quint64 inWindow = readOffset - rdCache.rcCacheFileOffset;
-    if (inWindow < rdCache.rcCacheUsed) {
-        ++readOffset;
-        return quint8(rdCache.rcCache.constData()[inWindow]);
-    }
-    quint8 byte = 0;
-    if (rcReadFromCache(rdCache, readOffset, 1, &byte) != 0)
+    const QByteArrayView rest = unread();
+    if (rest.isEmpty())
         return -1;
     ++readOffset;
-    return byte;
+    return quint8(rest.front());
 }
 
 // A line may end with CR LF or LF CR. In gzip files both end one.
@@ -87,15 +136,14 @@ void TextFileParser::skipPartner(int lineEnd)
 {
     if (isGZip)
         return;
-    const quint64 here = readOffset;
-    const int next = nextByte();
-    if (!isLineEnd(next) || next == lineEnd)
-        readOffset = here;
+    const QByteArrayView rest = unread();
+    if (!rest.isEmpty() && isLineEnd(rest.front()) && rest.front() != lineEnd)
+        ++readOffset;
 }
 
 QByteArray TextFileParser::cutLine(const QByteArray &line)
 {
-    const QByteArray piece = cutUtf8(line, longestLine);
+    const QByteArray piece = cutUtf8(line, m_isForeignList ? longestForeignLine : longestLine);
     restOfLine = line.sliced(piece.size());
     return piece;
 }
@@ -104,6 +152,8 @@ QString TextFileParser::readLine()
 {
     if (isUTF16)
         return readLineUTF16();
+    if (m_isForeignList)
+        return readWholeLine();
     QByteArray line = std::exchange(restOfLine, {});
     for (int byte = nextByte(); byte >= 0; byte = nextByte()) {
         if (isLineEnd(byte)) {
@@ -121,14 +171,55 @@ QString TextFileParser::readLine()
 QString TextFileParser::readLineUTF16()
 {
     QString line("");
-    while (true) {
-        const int low = nextByte(), high = nextByte();
-        if (high < 0)
+    while (line.size() < longestForeignLine) {
+        const int first = nextByte(), second = nextByte();
+        if (second < 0)
             return line.isEmpty() ? QString() : line;
-        if (high == 0 && isLineEnd(low))
+        const char16_t unit = char16_t(isBigEndian ? first << 8 | second : first | second << 8);
+        const int lastLineEnd = std::exchange(m_lastLineEnd, -1);
+        if (!isLineEnd(unit)) {
+            if (!m_isForeignList || isText(unit))
+                line.append(QChar(unit));
+        } else if (!m_isForeignList || lastLineEnd < 0 || lastLineEnd == unit) {
+            m_lastLineEnd = unit;
             return line;
-        line.append(QChar(low | high << 8));
+        }
     }
+    return line;
+}
+
+QString TextFileParser::readWholeLine()
+{
+    QByteArray begun = std::exchange(restOfLine, {}); // what earlier windows had of the line
+    for (QByteArrayView rest = unread(); !rest.isEmpty(); rest = unread()) {
+        const auto end = std::find_if(rest.begin(), rest.end(), isLineEnd);
+        const QByteArrayView line = rest.first(end - rest.begin());
+        readOffset += quint64(line.size());
+        const int lastLineEnd = std::exchange(m_lastLineEnd, -1);
+        if (end == rest.end()) {
+            begun.append(line);
+            if (begun.size() > longestForeignLine)
+                return decoded(cutLine(begun));
+            continue;
+        }
+        ++readOffset;
+        if (line.isEmpty() && lastLineEnd >= 0 && lastLineEnd != *end)
+            continue; // the second half of CR LF
+        m_lastLineEnd = *end;
+        return decoded(begun.isEmpty() ? line : begun.append(line));
+    }
+    return begun.isEmpty() ? QString() : decoded(begun);
+}
+
+QString TextFileParser::decoded(QByteArrayView line)
+{
+    QString text;
+    if (m_declared.isValid())
+        text = m_declared.decode(line);
+    else
+        text = decodedText(line, isValidUtf8(line) ? TextEncoding::UTF8 : m_otherwise);
+    text.removeIf([](QChar c) { return !isText(c.unicode()); });
+    return text.isNull() ? QString("") : text;
 }
 
 QString TextFileParser::readLineUTF7()

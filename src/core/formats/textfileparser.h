@@ -3,6 +3,7 @@
 #include "core/files/readcache.h"
 
 #include <QString>
+#include <QStringDecoder>
 #include <memory>
 
 struct gzFile_s;
@@ -13,6 +14,11 @@ class TextFileParser {
 public:
     static std::unique_ptr<TextFileParser> openTextFile(const QString &path);
     static std::unique_ptr<TextFileParser> openUTF16TextFile(const QString &path);
+    // For the lists of other programs, read by readLine(): a line comes whole up to 64 MB, and CR LF ends one
+    // line in every kind of file. The encoding is that of a byte order mark or an XML declaration, else
+    // UTF-8, and for a line that is not, this one.
+    static std::unique_ptr<TextFileParser> openForeignList(
+        const QString &path, TextEncoding otherwise = TextEncoding::MacRoman);
     ~TextFileParser();
     TextFileParser(const TextFileParser &) = delete;
 
@@ -20,6 +26,8 @@ public:
     QString readLineUTF16();
     QString readLineUTF7();
     quint32 readPointer() const { return quint32(readOffset); }
+    // At the end: whether the file could not be opened, or not read up to its end.
+    bool hasFailed() const { return m_hasFailed; }
     void closeTextFile();
 
     static QString makeString(QByteArrayView bytes);
@@ -28,14 +36,26 @@ public:
 
 private:
     explicit TextFileParser(const QString &path);
+    QByteArrayView unread(); // what the window still holds, or else its next content; empty at the end
+    void fillWindow();
     int nextByte(); // -1 at the end
     void skipPartner(int lineEnd);
     QByteArray cutLine(const QByteArray &line);
 
+    QString readWholeLine();
+    QString decoded(QByteArrayView line);
+
     bool isGZip = false;
     bool isUTF16 = false;
+    bool isBigEndian = false;
     gzFile_s *theOpenGZFile = nullptr;
-    rcReadCache rdCache;
+    rcReadCache rdCache; // of a gzip file, what was unpacked last
     quint64 readOffset = 0;
     QByteArray restOfLine; // of one that was too long
+    bool m_hasFailed = false;
+
+    bool m_isForeignList = false;
+    TextEncoding m_otherwise = TextEncoding::MacRoman;
+    QStringDecoder m_declared; // invalid for UTF-8, and when the file names no encoding
+    int m_lastLineEnd = -1;
 };

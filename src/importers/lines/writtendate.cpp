@@ -1,0 +1,251 @@
+#include "importers/lines/writtendate.h"
+
+#include "core/values/dates.h"
+
+#include <vector>
+
+namespace {
+
+// Without accents, as foldedWord() leaves them. Any three letters that one begins with stand for it.
+constexpr QStringView monthNames[] = {
+    u"january", u"february", u"march", u"april", u"may", u"june", // English
+    u"july", u"august", u"september", u"october", u"november", u"december", u"januar", u"februar", u"marz",
+    u"april", u"mai", u"juni", // German
+    u"juli", u"august", u"september", u"oktober", u"november", u"dezember", u"janvier", u"fevrier", u"mars",
+    u"avril", u"mai", u"juin", // French
+    u"juillet", u"aout", u"septembre", u"octobre", u"novembre", u"decembre", u"gennaio", u"febbraio",
+    u"marzo", u"aprile", u"maggio", u"giugno", // Italian
+    u"luglio", u"agosto", u"settembre", u"ottobre", u"novembre", u"dicembre", u"janner", u"feber",
+    u"mrz", // other German forms
+};
+
+constexpr QStringView weekdayNames[] = {u"monday", u"tuesday", u"wednesday", u"thursday", u"friday",
+    u"saturday", u"sunday", u"montag", u"dienstag", u"mittwoch", u"donnerstag", u"freitag", u"samstag",
+    u"sonnabend", u"sonntag", u"lundi", u"mardi", u"mercredi", u"jeudi", u"vendredi", u"samedi", u"dimanche",
+    u"lunedi", u"martedi", u"mercoledi", u"giovedi", u"venerdi", u"sabato", u"domenica"};
+
+constexpr QStringView otherWords[] = {u"at", u"on", u"of", u"the", u"st", u"nd", u"rd", u"th", u"t", u"am",
+    u"um", u"uhr", u"den", u"der", u"le", u"du", u"de", u"a", u"er", u"il", u"del", u"alle", u"ore"};
+
+QString foldedWord(QStringView word)
+{
+    QString folded = word.toString().toLower().normalized(QString::NormalizationForm_D);
+    return folded.removeIf([](QChar c) { return c.isMark(); });
+}
+
+// The place of a name that begins with this word, or -1.
+template <size_t count>
+int placeOf(const QString &word, const QStringView (&names)[count], qsizetype fewestLetters)
+{
+    if (word.size() < fewestLetters)
+        return -1;
+    const auto found = std::find_if(
+        std::begin(names), std::end(names), [&word](QStringView name) { return name.startsWith(word); });
+    return found == std::end(names) ? -1 : int(found - std::begin(names));
+}
+
+class DateWords {
+public:
+    DateWords(QStringView text, NumericDate order)
+        : m_rest(text)
+        , m_order(order)
+    {
+    }
+
+    bool read()
+    {
+        while (!m_rest.isEmpty()) {
+            const QChar c = m_rest.front();
+            bool isKnown = true;
+            if (isDigit(c))
+                isKnown = readTime() || readNumericDate() || readDayOrYear();
+            else if (c.isLetter())
+                isKnown = readWord();
+            else if (m_hasTime && (c == '+' || c == '-') && m_rest.size() > 1 && isDigit(m_rest[1]))
+                readZone();
+            else if (c.isSpace() || QStringView(u".,-/()").contains(c))
+                m_rest = m_rest.sliced(1);
+            else
+                return false;
+            if (!isKnown)
+                return false;
+        }
+        return m_year || (m_month && m_numbers.size() == 2);
+    }
+
+    QDateTime date() const
+    {
+        const auto [year, month, day] = m_year ? std::tuple(m_year, m_month, m_day) : spelledOut();
+        const int hour = m_half && m_hour <= 12 ? m_hour % 12 + (m_half == 'p' ? 12 : 0) : m_hour;
+        const QDateTime date = civilDateTime(year, month, day, hour, m_minute, m_second);
+        if (!m_hasZone || !date.isValid())
+            return date;
+        return civilFromUnixTime(date.toSecsSinceEpoch() - m_zone);
+    }
+
+private:
+    struct Number {
+        int value = 0;
+        qsizetype digits = 0;
+
+        int asYear() const // 0 for none
+        {
+            if (digits > 2)
+                return digits == 4 ? value : 0;
+            return value + (value < 50 ? 2000 : 1900);
+        }
+        bool isYear() const { return digits == 4 || value > 31; }
+    };
+
+    static bool isDigit(QChar c) { return c >= u'0' && c <= u'9'; }
+
+    static Number takeNumber(QStringView &rest)
+    {
+        constexpr int longest = 100'000'000; // no part of a date
+        Number number;
+        for (; number.digits < rest.size() && isDigit(rest[number.digits]); ++number.digits)
+            number.value = qMin(longest, number.value * 10 + rest[number.digits].unicode() - '0');
+        rest = rest.sliced(number.digits);
+        return number;
+    }
+
+    static bool take(QStringView &rest, QStringView oneOf)
+    {
+        if (rest.isEmpty() || !oneOf.contains(rest.front()))
+            return false;
+        rest = rest.sliced(1);
+        return true;
+    }
+
+    // "14:05", "14:05:33.250", "14h05", and behind a date also "14.05".
+    bool readTime()
+    {
+        const bool isAfterDate = m_year || (m_month && m_numbers.size() == 2);
+        QStringView rest = m_rest;
+        const Number hour = takeNumber(rest);
+        if (m_hasTime || hour.digits > 2 || !take(rest, isAfterDate ? u":.hH" : u":hH"))
+            return false;
+        const Number minute = takeNumber(rest);
+        if (minute.digits != 2)
+            return false;
+        m_hour = hour.value;
+        m_minute = minute.value;
+        m_hasTime = true;
+        m_rest = rest;
+        if (take(rest, u":.")) {
+            const Number second = takeNumber(rest);
+            if (second.digits == 2) {
+                m_second = second.value;
+                if (take(rest, u".,"))
+                    takeNumber(rest);
+                m_rest = rest;
+            }
+        }
+        return true;
+    }
+
+    bool readNumericDate()
+    {
+        QStringView rest = m_rest;
+        const Number first = takeNumber(rest);
+        const QChar separator = rest.isEmpty() ? QChar() : rest.front();
+        if (m_year || m_month || !take(rest, u"./-"))
+            return false;
+        rest = rest.trimmed();
+        const Number second = takeNumber(rest);
+        if (!second.digits || !take(rest, QStringView(&separator, 1)))
+            return false;
+        rest = rest.trimmed();
+        const Number third = takeNumber(rest);
+        if (!third.digits)
+            return false;
+        m_rest = rest;
+        const bool beginsWithYear = first.isYear();
+        bool beginsWithDay = separator == '.' || m_order == NumericDate::DayFirst;
+        if (beginsWithDay ? second.value > 12 : first.value > 12)
+            beginsWithDay = !beginsWithDay;
+        m_year = beginsWithYear ? first.asYear() : third.asYear();
+        m_month = !beginsWithYear && !beginsWithDay ? first.value : second.value;
+        m_day = beginsWithYear ? third.value : beginsWithDay ? first.value : second.value;
+        return true;
+    }
+
+    bool readDayOrYear()
+    {
+        m_numbers.push_back(takeNumber(m_rest));
+        return !m_year && m_numbers.size() <= 2;
+    }
+
+    // Next to a month's name.
+    std::tuple<int, int, int> spelledOut() const
+    {
+        const bool beginsWithYear = m_numbers[0].isYear();
+        return {m_numbers[beginsWithYear ? 0 : 1].asYear(), m_month, m_numbers[beginsWithYear ? 1 : 0].value};
+    }
+
+    bool readWord()
+    {
+        qsizetype letters = 0;
+        while (letters < m_rest.size() && (m_rest[letters].isLetter() || m_rest[letters].isMark()))
+            ++letters;
+        const QStringView written = m_rest.first(letters);
+        const QString word = foldedWord(written);
+        m_rest = m_rest.sliced(letters);
+
+        if (m_hasTime && !m_half && (word == "am" || word == "pm" || word == "a" || word == "p")) {
+            m_half = word.front().toLatin1();
+            if (m_rest.startsWith(u".m", Qt::CaseInsensitive))
+                m_rest = m_rest.sliced(2);
+            return true;
+        }
+        if (m_hasTime && (word == "z" || word == "utc" || word == "gmt")) {
+            m_hasZone = true;
+            return true;
+        }
+        if (const int place = placeOf(word, monthNames, 3); place >= 0 && (!m_month || m_mayBeTuesday)) {
+            m_mayBeTuesday = word == "mar"; // mardi, martedì
+            m_month = place % 12 + 1;
+            return !m_year;
+        }
+        const bool isZone = m_hasTime && letters >= 3 && letters <= 4 && written.toString().isUpper();
+        return placeOf(word, weekdayNames, 2) >= 0 || isZone
+            || std::find(std::begin(otherWords), std::end(otherWords), word) != std::end(otherWords);
+    }
+
+    // "+0200", "-05:00"
+    void readZone()
+    {
+        const bool isWest = m_rest.front() == '-';
+        m_rest = m_rest.sliced(1);
+        const Number hours = takeNumber(m_rest);
+        int minutes = hours.digits > 2 ? hours.value / 100 * 60 + hours.value % 100 : hours.value * 60;
+        if (hours.digits <= 2 && take(m_rest, u":"))
+            minutes += takeNumber(m_rest).value;
+        m_hasZone = true;
+        m_zone = (isWest ? -60 : 60) * qint64(minutes);
+    }
+
+    QStringView m_rest;
+    NumericDate m_order;
+    std::vector<Number> m_numbers;
+    int m_year = 0;
+    int m_month = 0;
+    int m_day = 0;
+    bool m_mayBeTuesday = false;
+    bool m_hasTime = false;
+    int m_hour = 0;
+    int m_minute = 0;
+    int m_second = 0;
+    char m_half = 0;
+    bool m_hasZone = false;
+    qint64 m_zone = 0; // seconds east of UTC
+};
+
+}
+
+QDateTime writtenDate(QStringView text, NumericDate order)
+{
+    constexpr qsizetype longest = 80;
+    DateWords words(text, order);
+    return text.size() <= longest && words.read() ? words.date() : QDateTime();
+}
