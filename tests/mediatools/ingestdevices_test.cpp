@@ -144,3 +144,84 @@ TEST_F(IngestDevices, CopyWholeFilesUnderFreeNames)
     EXPECT_EQ(bytesOf(volumes.path("target/IMG_1.JPG")), "was there");
     EXPECT_EQ(copies().size(), 31);
 }
+
+TEST_F(IngestDevices, CopyFromACameraAndDeleteThere)
+{
+    volumes.makeFolder("camera/DCIM/100");
+    addPhoto("camera/DCIM/100/IMG_1.JPG", {"-EXIF:DateTimeOriginal=2024:03:05 10:20:30", "-EXIF:Make=Maker"});
+    addPhoto("camera/DCIM/100/IMG_2.JPG");
+    writeFile(volumes.path("camera/DCIM/100/notes.txt"), "no photo");
+    ASSERT_TRUE(volumes.write("[]"));
+    qputenv("TAVROLIND_CAMERA", QFile::encodeName(volumes.path("camera")));
+    const auto forget = qScopeGuard([] { qunsetenv("TAVROLIND_CAMERA"); });
+    bool hasChanged = false;
+    IngestDeviceList list([&] { hasChanged = true; });
+    WAIT_FOR(hasChanged);
+    ASSERT_EQ(list.devices().size(), 1);
+
+    const IngestDevice::Ref camera = list.devices().first();
+    camera->open(&heard);
+    WAIT_FOR(heard.isComplete);
+    ASSERT_EQ(heard.files.size(), 2);
+    std::ranges::sort(heard.files, {}, &IngestFile::path);
+    const IngestFile &first = heard.files.first();
+    EXPECT_EQ(first.path, "DCIM/100/IMG_1.JPG");
+    EXPECT_FALSE(first.captured.isValid());
+    camera->wantThumbnail(first);
+    WAIT_FOR(heard.thumbnails.contains(first.id));
+
+    UnseenProgress progress;
+    IngestDownloads downloads(
+        camera, heard.files, [&](auto &) { return volumes.path("target"); }, progress);
+    const auto download = downloads.next();
+    ASSERT_TRUE(download && download->result == Result::Ok);
+    EXPECT_EQ(download->file.captured, QDateTime({2024, 3, 5}, {10, 20, 30}, Qt::UTC));
+    EXPECT_EQ(download->file.maker, "Maker");
+    const QString original = volumes.path("camera/DCIM/100/IMG_1.JPG");
+    EXPECT_EQ(bytesOf(download->path), bytesOf(original));
+    EXPECT_EQ(QFileInfo(download->path).lastModified().toSecsSinceEpoch(),
+        QFileInfo(original).lastModified().toSecsSinceEpoch());
+
+    camera->deleteFiles({first});
+    WAIT_FOR(!heard.removed.isEmpty());
+    EXPECT_THAT(heard.removed, ElementsAre(first.id));
+    EXPECT_FALSE(QFile::exists(original));
+
+    hasChanged = false;
+    ASSERT_TRUE(QFile::rename(volumes.path("camera"), volumes.path("pulled out")));
+    WAIT_FOR(hasChanged);
+    EXPECT_TRUE(list.devices().isEmpty());
+    EXPECT_FALSE(camera->isThere());
+}
+
+TEST_F(IngestDevices, ComeAndGoWithTheirVolumes)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    volumes.makeFolder("disk");
+    const QByteArray disk = R"({"mountPath": "DIR/disk", "name": "Disk"})";
+    const QByteArray card = R"({"mountPath": "DIR/card", "name": "EOS", "ejectable": true})";
+    ASSERT_TRUE(volumes.write('[' + disk + ']'));
+    int changes = 0;
+    IngestDeviceList list([&] { ++changes; });
+    WAIT_FOR(changes == 1);
+    EXPECT_TRUE(list.devices().isEmpty());
+
+    ASSERT_TRUE(volumes.write('[' + disk + ',' + card + ']'));
+    WAIT_FOR(changes == 2);
+    ASSERT_EQ(list.devices().size(), 1);
+    const IngestDevice::Ref device = list.devices().first();
+    EXPECT_EQ(device->name(), "EOS");
+    EXPECT_TRUE(device->canEject() && !device->isLocked() && device->isThere());
+    device->open(&heard);
+    WAIT_FOR(heard.isComplete);
+
+    device->deleteFiles(heard.files);
+    WAIT_FOR(!heard.removed.isEmpty());
+    EXPECT_TRUE(QDir(volumes.path("card/DCIM/100")).isEmpty());
+    EXPECT_TRUE(QDir(volumes.path("card")).entryList({".Trash*"}, QDir::AllEntries | QDir::Hidden).isEmpty());
+
+    device->eject();
+    WAIT_FOR(changes == 3);
+    EXPECT_TRUE(list.devices().isEmpty());
+    EXPECT_FALSE(device->isThere());
+}

@@ -120,7 +120,7 @@ QString TavCameraFolderDevice::name() const
     return QFileInfo(m_folder).fileName();
 }
 
-QString TavCameraFolderDevice::identity() const
+QString TavCameraFolderDevice::findIdentity() const
 {
     const QString disk = soWriteOrGetDiskID(m_folder);
     return disk.isEmpty() ? m_folder : disk;
@@ -138,7 +138,7 @@ int TavCameraFolderDevice::fetchesAtOnce() const
 
 void TavCameraFolderDevice::list(const IngestSession::Ref &session)
 {
-    std::thread([session, root = m_root] {
+    std::thread([self = shared_from_this(), session, root = m_root] {
         const auto isWanted = [&] { return session->isOpen(); };
         QList<IngestFile> files;
         findFiles(root, {}, *session, &files);
@@ -157,6 +157,8 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
                 }
             });
         });
+        if (isWanted())
+            self->identity();
         portions.finish();
     }).detach();
 }
@@ -189,12 +191,7 @@ void TavCameraFolderDevice::remove(const IngestSession::Ref &session, const QLis
             else
                 removed << file.id;
         }
-        session->tell([=](IngestListener &listener) {
-            if (!removed.isEmpty())
-                listener.filesRemoved(removed);
-            if (const int left = int(files.size() - removed.size()))
-                listener.deviceHasTrouble(Text::FilesNotDeleted(left));
-        });
+        session->tellOfDeletion(removed, files.size());
     }).detach();
 }
 
@@ -219,10 +216,17 @@ TavCameraCard::TavCameraCard(const platform::Volume &volume)
 {
 }
 
-QString TavCameraCard::identity() const
+QString TavCameraCard::findIdentity() const
 {
     const QString disk = soWriteOrGetDiskID(folder());
     return disk.isEmpty() ? m_volume.name + ' ' + QString::number(m_volume.totalBytes) : disk;
+}
+
+// Its mount folder may stay.
+bool TavCameraCard::isThere() const
+{
+    const std::optional<platform::Volume> volume = platform::volumeOf(folder());
+    return volume && volume->mountPath == m_volume.mountPath && volume->name == m_volume.name;
 }
 
 Result TavCameraCard::removeFile(const QString &path) const

@@ -11,12 +11,12 @@ public:
     Kind kind() const override { return Kind::Folder; }
     QString name() const override;
     QString folder() const override { return m_folder; }
-    QString identity() const override;
     bool isThere() const override;
     Result fetch(const IngestFile &file, const QString &path, platform::CopyObserver &observer) override;
     int fetchesAtOnce() const override;
 
 private:
+    QString findIdentity() const override;
     void list(const IngestSession::Ref &session) override;
     void makeThumbnail(const IngestSession::Ref &session, const IngestFile &file) override;
     void remove(const IngestSession::Ref &session, const QList<IngestFile> &files) override;
@@ -34,11 +34,12 @@ public:
 
     Kind kind() const override { return Kind::Card; }
     QString name() const override { return m_volume.name; }
-    QString identity() const override;
+    bool isThere() const override;
     bool isLocked() const override { return m_volume.readOnly; }
     bool canEject() const override { return m_volume.ejectable; }
 
 private:
+    QString findIdentity() const override;
     Result removeFile(const QString &path) const override;
     void goAway(const IngestSession::Ref &session) override;
 

@@ -1,6 +1,7 @@
 #include "mediatools/ingest/ingestdevice.h"
 
 #include "core/base/runloop.h"
+#include "mediatools/ingest/ingest.texts.h"
 
 void IngestSession::tell(std::function<void(IngestListener &)> event, Telling telling)
 {
@@ -9,6 +10,28 @@ void IngestSession::tell(std::function<void(IngestListener &)> event, Telling te
             event(*listener);
     };
     RunLoop::onMain(call, telling == Telling::Waits);
+}
+
+void IngestSession::tellOfDeletion(const QList<quint32> &removed, qsizetype wanted)
+{
+    tell([removed, left = int(wanted - removed.size())](IngestListener &listener) {
+        if (!removed.isEmpty())
+            listener.filesRemoved(removed);
+        if (left)
+            listener.deviceHasTrouble(Text::FilesNotDeleted(left));
+    });
+}
+
+QString IngestDevice::identity() const
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_identity.isEmpty())
+            return m_identity;
+    }
+    const QString found = findIdentity();
+    const std::lock_guard lock(m_mutex);
+    return m_identity = found;
 }
 
 void IngestDevice::open(IngestListener *listener)
@@ -20,9 +43,11 @@ void IngestDevice::open(IngestListener *listener)
 
 void IngestDevice::close()
 {
-    if (m_session)
-        m_session->end();
+    if (!m_session)
+        return;
+    m_session->end();
     m_session.reset();
+    letGo();
 }
 
 void IngestDevice::wantThumbnail(const IngestFile &file)

@@ -9,6 +9,7 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <mutex>
 
 // A photo or film that a device has. Dates are civil time: a QDateTime in UTC with what the clock shows.
 struct IngestFile {
@@ -49,6 +50,7 @@ public:
     bool isOpen() const { return m_listener; }
     enum class Telling { GoesOn, Waits }; // the latter lets a window keep pace
     void tell(std::function<void(IngestListener &)> event, Telling telling = Telling::GoesOn);
+    void tellOfDeletion(const QList<quint32> &removed, qsizetype wanted);
 
 private:
     std::atomic<IngestListener *> m_listener;
@@ -66,8 +68,9 @@ public:
     virtual Kind kind() const = 0;
     virtual QString name() const = 0;
     virtual QString folder() const { return {}; } // of a folder or card
-    // What the date of the last download is kept under. It waits, and may write an ID onto the medium.
-    virtual QString identity() const = 0;
+    // What the date of the last download is kept under. It waits until all files are listed; then it is
+    // known.
+    QString identity() const;
     virtual bool isThere() const = 0; // false: pulled out, so every further download fails
     virtual bool isLocked() const { return false; } // nothing can be deleted
     virtual bool canEject() const { return false; }
@@ -86,13 +89,17 @@ public:
     virtual bool looksIntoFiles() const { return true; } // false: `captured`, `maker` and `model` are missing
 
 private:
+    virtual QString findIdentity() const = 0; // any thread; may write an ID onto the medium
     // Main thread; what takes its time happens on others.
     virtual void list(const IngestSession::Ref &session) = 0;
     virtual void makeThumbnail(const IngestSession::Ref &session, const IngestFile &file) = 0;
     virtual void remove(const IngestSession::Ref &session, const QList<IngestFile> &files) = 0;
     virtual void goAway(const IngestSession::Ref &) { }
+    virtual void letGo() { } // the session has ended
 
     IngestSession::Ref m_session;
+    mutable std::mutex m_mutex;
+    mutable QString m_identity;
 };
 
 IngestDevice::Ref folderDevice(const QString &folder);

@@ -2,6 +2,7 @@
 
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
+#include "mediatools/ingest/cameradevice.h"
 #include "mediatools/ingest/folderdevice.h"
 
 #include <QDir>
@@ -14,10 +15,10 @@ bool hasCameraFolder(const platform::Volume &volume)
 {
     if (fePathIsFolder(volume.mountPath + "/DCIM"))
         return true;
-    const bool isPhone =
-        volume.fileSystem == "mtp" || volume.fileSystem == "gphoto2" || volume.fileSystem == "afc";
-    const QStringList storages =
-        isPhone ? QDir(volume.mountPath).entryList(QDir::Dirs | QDir::NoDotAndDotDot) : QStringList();
+    static const QStringList phones = {"mtp", "gphoto2", "afc"};
+    const QStringList storages = phones.contains(volume.fileSystem)
+        ? QDir(volume.mountPath).entryList(QDir::Dirs | QDir::NoDotAndDotDot)
+        : QStringList();
     return std::ranges::any_of(storages,
         [&](const QString &storage) { return fePathIsFolder(volume.mountPath + '/' + storage + "/DCIM"); });
 }
@@ -32,53 +33,69 @@ QList<IngestDevice::Ref> cardsNow()
     return cards;
 }
 
-bool isSameDevice(const IngestDevice::Ref &one, const IngestDevice::Ref &other)
+QList<IngestDevice::Ref> camerasNow()
 {
-    return one->kind() == other->kind() && one->name() == other->name() && one->folder() == other->folder()
-        && one->isLocked() == other->isLocked();
+    QList<IngestDevice::Ref> cameras;
+    for (const platform::ConnectedCamera &camera : TavConnectedCamera::allNow())
+        cameras << std::make_shared<TavConnectedCamera>(camera);
+    return cameras;
+}
+
+bool isSameDevice(const IngestDevice &one, const IngestDevice &other)
+{
+    using Camera = const TavConnectedCamera &;
+    if (one.kind() == IngestDevice::Kind::Camera)
+        return static_cast<Camera>(one).camera() == static_cast<Camera>(other).camera();
+    return one.folder() == other.folder() && one.name() == other.name() && one.isLocked() == other.isLocked();
 }
 }
 
 IngestDeviceList::IngestDeviceList(std::function<void()> changed)
     : m_changed(std::move(changed))
+    , m_cards{IngestDevice::Kind::Card, cardsNow}
+    , m_cameras{IngestDevice::Kind::Camera, camerasNow}
 {
-    platform::watchVolumes(this, [this](const QStringList &, const QStringList &) { look(); });
-    look();
+    constexpr double secondsBetween = 2; // nobody tells when a camera comes
+    platform::watchVolumes(this, [this](const QStringList &, const QStringList &) { look(m_cards); });
+    RunLoop::every(secondsBetween, this, [this] { look(m_cameras); });
+    look(m_cards);
+    look(m_cameras);
 }
 
-// A volume that no longer answers holds up a thread, and not the window.
-void IngestDeviceList::look()
+void IngestDeviceList::look(Search &search)
 {
-    m_looksAgain = m_isLooking;
-    if (std::exchange(m_isLooking, true))
+    search.runsAgain = search.isRunning;
+    if (std::exchange(search.isRunning, true))
         return;
-    std::thread([self = QPointer<IngestDeviceList>(this)] {
-        const QList<IngestDevice::Ref> found = cardsNow();
+    std::thread([self = QPointer<IngestDeviceList>(this), &search, devicesNow = search.devicesNow] {
+        const QList<IngestDevice::Ref> found = devicesNow();
         RunLoop::onMain(
-            [=] {
+            [self, found, &search] {
                 if (self)
-                    self->take(found);
+                    self->take(search, found);
             },
             false);
     }).detach();
 }
 
-void IngestDeviceList::take(const QList<IngestDevice::Ref> &found)
+void IngestDeviceList::take(Search &search, const QList<IngestDevice::Ref> &found)
 {
-    m_isLooking = false;
-    const auto isAmong = [](const QList<IngestDevice::Ref> &devices) {
-        return [&devices](const IngestDevice::Ref &device) {
-            return std::ranges::any_of(
-                devices, [&](const IngestDevice::Ref &other) { return isSameDevice(device, other); });
-        };
+    const auto isAmong = [](const QList<IngestDevice::Ref> &devices, const IngestDevice::Ref &device) {
+        return std::ranges::any_of(devices, [&](const IngestDevice::Ref &other) {
+            return device->kind() == other->kind() && isSameDevice(*device, *other);
+        });
     };
-    QList<IngestDevice::Ref> now = m_devices;
-    now.removeIf(std::not_fn(isAmong(found)));
-    std::ranges::copy_if(found, std::back_inserter(now), std::not_fn(isAmong(m_devices)));
-    const bool isNews = now != m_devices || !std::exchange(m_hasLooked, true);
-    m_devices = now;
-    if (std::exchange(m_looksAgain, false))
-        look();
-    if (isNews)
+    const QList<IngestDevice::Ref> before = m_devices;
+    m_devices.removeIf([&](const IngestDevice::Ref &device) {
+        return device->kind() == search.kind && !isAmong(found, device);
+    });
+    std::ranges::copy_if(found, std::back_inserter(m_devices),
+        [&](const IngestDevice::Ref &device) { return !isAmong(before, device); });
+    search.isRunning = false;
+    search.hasEnded = true;
+    if (std::exchange(search.runsAgain, false))
+        look(search);
+    const bool isKnown = m_cards.hasEnded && m_cameras.hasEnded;
+    if (isKnown && (!std::exchange(m_hasTold, true) || m_devices != before))
         m_changed();
 }

@@ -15,12 +15,19 @@ public:
     const QList<IngestDevice::Ref> &devices() const { return m_devices; }
 
 private:
-    void look();
-    void take(const QList<IngestDevice::Ref> &found);
+    // Cards and cameras are looked for on threads of their own, for either may not answer.
+    struct Search {
+        IngestDevice::Kind kind;
+        QList<IngestDevice::Ref> (*devicesNow)();
+        bool isRunning = false;
+        bool runsAgain = false; // something has changed meanwhile
+        bool hasEnded = false;
+    };
+    void look(Search &search);
+    void take(Search &search, const QList<IngestDevice::Ref> &found);
 
     const std::function<void()> m_changed;
+    Search m_cards, m_cameras;
     QList<IngestDevice::Ref> m_devices;
-    bool m_isLooking = false;
-    bool m_looksAgain = false; // something has changed meanwhile
-    bool m_hasLooked = false;
+    bool m_hasTold = false;
 };

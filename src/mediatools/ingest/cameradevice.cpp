@@ -1,0 +1,284 @@
+#include "mediatools/ingest/cameradevice.h"
+
+#include "catalog/media/filekinds.h"
+#include "core/base/log.h"
+#include "core/feedback/resulttext.h"
+#include "core/files/fileengine.h"
+#include "mediatools/ingest/ingest.texts.h"
+#include "platform/filelayer.h"
+#include "platform/files.h"
+
+#include <QSemaphore>
+#include <QThread>
+#include <QThreadPool>
+#include <cerrno>
+#include <deque>
+#include <limits>
+#include <sys/stat.h>
+
+namespace {
+// What waits for cameras. Thumbnails come last, the one that was asked for last before all others.
+enum Urgency : int {
+    Listing = std::numeric_limits<int>::max() - 3,
+    Looking,
+    Download,
+};
+
+// One thread makes all calls to all cameras, for their library knows no other way. What it does takes
+// moments, but for a download, so that other work comes in between.
+QThreadPool &cameraThread()
+{
+    static QThreadPool *const thread = [] {
+        auto *pool = new QThreadPool; // ends with the process: a camera may have stopped answering
+        pool->setMaxThreadCount(1);
+        pool->setExpiryTimeout(-1);
+        return pool;
+    }();
+    return *thread;
+}
+
+void waitForCameras(Urgency urgency, const std::function<void()> &call)
+{
+    if (cameraThread().contains(QThread::currentThread()))
+        return call();
+    QSemaphore isDone;
+    cameraThread().start(
+        [&] {
+            call();
+            isDone.release();
+        },
+        urgency);
+    isDone.acquire();
+}
+
+Result cameraResult(int error)
+{
+    return error == ECANCELED ? int(Result::Cancelled) : desktopResult(error);
+}
+}
+
+// Lists a few files at a time and then takes its turn again.
+class TavConnectedCamera::Listing : public std::enable_shared_from_this<Listing> {
+public:
+    Listing(std::shared_ptr<TavConnectedCamera> device, IngestSession::Ref session)
+        : m_device(std::move(device))
+        , m_session(std::move(session))
+    {
+    }
+
+    void goOn()
+    {
+        cameraThread().start([self = shared_from_this()] { self->step(); }, Urgency::Listing);
+    }
+
+private:
+    void step();
+    void openFolder(platform::CameraConnection &camera, const QByteArray &folder);
+    void tellSomeFiles(platform::CameraConnection &camera);
+    void finish(int error);
+
+    const std::shared_ptr<TavConnectedCamera> m_device;
+    const IngestSession::Ref m_session;
+    QByteArrayList m_folders = {"/"};
+    QByteArrayList m_files;
+    quint32 m_lastId = 0;
+};
+
+void TavConnectedCamera::Listing::step()
+{
+    if (!m_session->isOpen())
+        return;
+    int error = 0;
+    platform::CameraConnection *const camera = m_device->connection(&error);
+    if (!camera || (m_files.isEmpty() && m_folders.isEmpty()))
+        return finish(error);
+    if (m_files.isEmpty())
+        openFolder(*camera, m_folders.takeFirst());
+    else
+        tellSomeFiles(*camera);
+    goOn();
+}
+
+void TavConnectedCamera::Listing::openFolder(platform::CameraConnection &camera, const QByteArray &folder)
+{
+    const QByteArray start = folder.endsWith('/') ? folder : folder + '/';
+    QByteArrayList folders, files;
+    if (const int error = camera.list(folder, &folders, &files))
+        TavLog("error " + QString::number(error) + " listing " + fileNameText(folder) + " of "
+            + m_device->name());
+    for (const QByteArray &name : std::as_const(folders)) {
+        if (!name.startsWith('.'))
+            m_folders << start + name;
+    }
+    for (const QByteArray &name : std::as_const(files)) {
+        const QString text = fileNameText(name);
+        if (!name.startsWith('.') && (fteIsPhotoSuffix(text) || fteIsMovieSuffix(text)))
+            m_files << start + name;
+    }
+}
+
+void TavConnectedCamera::Listing::tellSomeFiles(platform::CameraConnection &camera)
+{
+    constexpr qsizetype filesAtOnce = 14;
+    QList<IngestFile> portion;
+    while (!m_files.isEmpty() && portion.size() < filesAtOnce) {
+        const QByteArray path = m_files.takeFirst();
+        platform::CameraConnection::File facts;
+        if (const int error = camera.describe(path, &facts))
+            TavLog("error " + QString::number(error) + " asking about " + fileNameText(path));
+        IngestFile file;
+        file.id = ++m_lastId;
+        file.path = path.sliced(1);
+        file.name = fileNameText(path.sliced(path.lastIndexOf('/') + 1));
+        file.size = facts.size;
+        if (facts.modified)
+            file.created = file.modified = civilFromUnixTime(facts.modified);
+        portion << file;
+    }
+    m_session->tell([=](IngestListener &listener) { listener.filesArrived(portion); });
+}
+
+void TavConnectedCamera::Listing::finish(int error)
+{
+    const QString name = m_device->name();
+    const QString trouble = !error ? QString()
+        : error == EBUSY           ? Text::CameraIsInUse(name)
+                                   : Text::CameraNotOpened(name, resultText(desktopResult(error)));
+    m_device->identity();
+    m_session->tell([=](IngestListener &listener) {
+        listener.allFilesListed();
+        if (!trouble.isEmpty())
+            listener.deviceHasTrouble(trouble);
+    });
+}
+
+TavConnectedCamera::TavConnectedCamera(const platform::ConnectedCamera &camera)
+    : m_camera(camera)
+{
+}
+
+TavConnectedCamera::~TavConnectedCamera()
+{
+    cameraThread().start([connection = std::shared_ptr(std::move(m_connection))] {}, Urgency::Looking);
+}
+
+QList<platform::ConnectedCamera> TavConnectedCamera::allNow()
+{
+    QList<platform::ConnectedCamera> cameras;
+    waitForCameras(Urgency::Looking, [&] { cameras = platform::connectedCameras(); });
+    return cameras;
+}
+
+std::shared_ptr<TavConnectedCamera> TavConnectedCamera::self()
+{
+    return std::static_pointer_cast<TavConnectedCamera>(shared_from_this());
+}
+
+bool TavConnectedCamera::isThere() const
+{
+    return allNow().contains(m_camera);
+}
+
+platform::CameraConnection *TavConnectedCamera::connection(int *error) const
+{
+    *error = m_connection ? 0 : platform::openCamera(m_camera, &m_connection);
+    return m_connection.get();
+}
+
+QString TavConnectedCamera::findIdentity() const
+{
+    QString serial;
+    waitForCameras(Urgency::Looking, [&] {
+        int error = 0;
+        if (platform::CameraConnection *const camera = connection(&error))
+            serial = camera->serialNumber();
+    });
+    return serial.isEmpty() ? m_camera.model : m_camera.model + ' ' + serial;
+}
+
+void TavConnectedCamera::list(const IngestSession::Ref &session)
+{
+    std::make_shared<Listing>(self(), session)->goOn();
+}
+
+// Leaves the camera to other programs.
+void TavConnectedCamera::letGo()
+{
+    cameraThread().start([self = self()] { self->m_connection.reset(); }, Urgency::Looking);
+}
+
+void TavConnectedCamera::makeThumbnail(const IngestSession::Ref &session, const IngestFile &file)
+{
+    const auto make = [self = self(), session, id = file.id, path = '/' + file.path] {
+        int error = 0;
+        platform::CameraConnection *const camera = session->isOpen() ? self->connection(&error) : nullptr;
+        QByteArray picture = camera ? camera->thumbnail(path) : QByteArray();
+        if (!picture.startsWith("\xFF\xD8"))
+            picture.clear();
+        session->tell([=](IngestListener &listener) { listener.thumbnailArrived(id, picture); });
+    };
+    cameraThread().start(make, ++m_thumbnailsWanted);
+}
+
+void TavConnectedCamera::remove(const IngestSession::Ref &session, const QList<IngestFile> &files)
+{
+    const auto removeAll = [self = self(), session, files] {
+        int error = 0;
+        platform::CameraConnection *const camera = self->connection(&error);
+        QList<quint32> removed;
+        for (const IngestFile &file : files) {
+            error = camera ? camera->remove('/' + file.path) : error;
+            if (error)
+                TavLog("error " + QString::number(error) + " deleting media file " + fileNameText(file.path));
+            else
+                removed << file.id;
+        }
+        session->tellOfDeletion(removed, files.size());
+    };
+    cameraThread().start(removeAll, Urgency::Download);
+}
+
+Result TavConnectedCamera::fetch(
+    const IngestFile &file, const QString &path, platform::CopyObserver &observer)
+{
+    const QByteArray target = fileSystemPath(path);
+    platform::FileId taken;
+    if (target.isNull() || platform::fileId(target, &taken) == 0)
+        return target.isNull() ? Result::NoPath : Result::FileExistsAlready;
+    const QByteArray hidden = platform::hiddenNameBeside(target);
+    int copy = -1;
+    if (const int error = platform::createFile(hidden, DEFFILEMODE, &copy))
+        return desktopResult(error);
+
+    quint64 done = 0;
+    const auto goesOn = [&](double part) {
+        const auto now = std::max(done, quint64(part * double(file.size)));
+        return observer.goesOnAfter(now - std::exchange(done, now));
+    };
+    int error = 0;
+    waitForCameras(Urgency::Download, [&] {
+        if (platform::CameraConnection *const camera = connection(&error))
+            error = camera->download('/' + file.path, copy, goesOn);
+    });
+    platform::FileId arrived;
+    if (!error)
+        error = platform::fileId(copy, &arrived);
+    if (!error && file.size && arrived.size != file.size)
+        error = EIO; // the camera was pulled out
+    if (!error && file.modified.isValid()) {
+        const timespec date = {unixTimeFromCivil(file.modified), 0};
+        const timespec dates[] = {date, date};
+        ::futimens(copy, dates);
+    }
+    if (!error)
+        error = platform::flushFile(copy);
+    if (platform::fileLayer().close(copy) != 0 && !error)
+        error = errno;
+    if (!error)
+        error = platform::renameNoReplace(hidden, target);
+    if (error)
+        platform::fileLayer().remove(hidden);
+    else if (!goesOn(1))
+        return Result::Ok; // whole all the same
+    return cameraResult(error);
+}
