@@ -73,6 +73,13 @@ TEST(LoadImageFromURL, ReducesAPanoramaThatIsWiderThanAnyPictureItCanHandOver)
     EXPECT_EQ(picture.fileSize, wide.size());
 }
 
+TEST(LoadImageFromData, KnowsThePictureByItsBytes)
+{
+    const QImage picture = quarteredPicture(40, 20);
+    EXPECT_EQ(loadImageFromData(savedAs(picture, "png"), 100).image, picture);
+    EXPECT_TRUE(loadImageFromData("no picture", 100).image.isNull());
+}
+
 TEST(LoadImageFromURL, IsRefusedWhenItsPartsDoNotFit)
 {
     const QByteArray sound = HelperPicture{{quarteredPicture(4, 2), {8, 4}}}.encode();

@@ -5,11 +5,9 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/feedback/progress.h"
-#include "core/files/temporaryfolder.h"
 #include "core/web/webrequest.h"
 #include "metadata/client/helperpicture.h"
 
-#include <QFile>
 #include <mutex>
 #include <thread>
 
@@ -75,13 +73,7 @@ FilePicture pictureAt(const QUrl &address, const Progress &progress)
     constexpr qint64 largestPicture = 64 << 20;
     constexpr int iconSize = 256;
     const WebAnswer answer = waitForWeb({address, 60s, largestPicture, false}, until(progress));
-    const TemporaryFolder folder;
-    QFile file(folder.path() + (answer.body.startsWith("\x89PNG") ? "/cover.png" : "/cover.jpg"));
-    if (!answer.isGood() || folder.path().isNull() || !file.open(QFile::WriteOnly)
-        || file.write(answer.body) != answer.body.size())
-        return {};
-    file.close();
-    return loadImageFromURL(file.fileName(), iconSize, until(progress));
+    return answer.isGood() ? loadImageFromData(answer.body, iconSize, until(progress)) : FilePicture();
 }
 
 void getAmaCover(caAudioCD &disc, const Progress &progress)

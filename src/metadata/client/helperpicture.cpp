@@ -1,9 +1,11 @@
 #include "metadata/client/helperpicture.h"
 
 #include "core/base/bytes.h"
+#include "core/files/temporaryfolder.h"
 #include "metadata/client/helperclient.h"
 
 #include <QColorSpace>
+#include <QFile>
 #include <mutex>
 
 namespace {
@@ -73,6 +75,17 @@ FilePicture loadImageFromURL(const QString &path, const QSize &within, const std
         reply = crashGuardGetInfo(helper, HelperCommand::Picture, path, parameter, largest);
     });
     return HelperPicture::decode(reply).value_or(HelperPicture());
+}
+
+FilePicture loadImageFromData(
+    const QByteArray &picture, int longestSide, const std::function<bool()> &isWanted)
+{
+    const TemporaryFolder folder;
+    QFile file(folder.path() + "/picture.jpg"); // whatever its format: that shows in the first bytes
+    if (picture.isEmpty() || folder.path().isNull() || !file.open(QFile::WriteOnly)
+        || file.write(picture) != picture.size() || !file.flush())
+        return {};
+    return loadImageFromURL(file.fileName(), longestSide, isWanted);
 }
 
 static constexpr int bitsOfSide = 16;

@@ -21,6 +21,9 @@ FilePicture loadImageFromURL(
 // As large as fits into that.
 FilePicture loadImageFromURL(
     const QString &path, const QSize &within, const std::function<bool()> &isWanted = {});
+// The same for a picture that came from the web or stands in a foreign file.
+FilePicture loadImageFromData(
+    const QByteArray &picture, int longestSide, const std::function<bool()> &isWanted = {});
 
 // For single requests outside of cataloguing: lends a helper that is idle, or else a new one.
 void withIdleHelper(const std::function<bool()> &isWanted, const std::function<void(crashGuardBlock &)> &ask);
