@@ -1,7 +1,9 @@
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
+#include "mediatools/ingest/cameradevice.h"
 #include "mediatools/ingest/ingestdevicelist.h"
 #include "mediatools/ingest/ingestdownloads.h"
+#include "support/faultydisk.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 #include "support/volumetable.h"
@@ -86,7 +88,7 @@ TEST_F(IngestDevices, TellWhatAFolderHolds)
     addPhoto("card/.Trashes/IMG_9.JPG");
     volumes.makeFolder("card/Film.bundle");
     madeByFfmpeg(volumes.path("card/Film.bundle/clip.mov"),
-        "-f lavfi -i testsrc=s=64x48:d=1 -metadata creation_time=2024-03-06T11:22:33Z");
+        "-f lavfi -i testsrc=s=64x48:d=1 -metadata creation_time=2024-03-06T11:22:00Z");
     writeFile(volumes.path("card/notes.txt"), "no photo");
     writeFile(volumes.path("card/damaged.jpg"), "no photo either");
 
@@ -104,6 +106,9 @@ TEST_F(IngestDevices, TellWhatAFolderHolds)
     EXPECT_EQ(photo->maker, "Maker");
     EXPECT_EQ(photo->model, "X 1");
     EXPECT_EQ(photo->size, quint64(QFileInfo(volumes.path("card/DCIM/100/IMG_1.JPG")).size()));
+
+    const QDateTime filmed({2024, 3, 6}, {11, 22}, Qt::UTC);
+    EXPECT_EQ(heard.file("clip.mov").captured, civilFromUnixTime(filmed.toSecsSinceEpoch()));
 
     for (const char *name : {"IMG_1.JPG", "clip.mov", "damaged.jpg"}) {
         const IngestFile &file = heard.file(name);
@@ -143,6 +148,69 @@ TEST_F(IngestDevices, CopyWholeFilesUnderFreeNames)
     EXPECT_EQ(names.last(), "IMG_1 2.JPG of DCIM/101/IMG_1.JPG");
     EXPECT_EQ(bytesOf(volumes.path("target/IMG_1.JPG")), "was there");
     EXPECT_EQ(copies().size(), 31);
+}
+
+// Whichever call fails, people find the whole file or none, and what counts as copied outlasts a power cut.
+TEST_F(IngestDevices, LeaveNothingOfACopyThatFails)
+{
+    addPhoto("card/IMG_1.JPG");
+    volumes.makeFolder("camera");
+    ASSERT_TRUE(QFile::copy(volumes.path("card/IMG_1.JPG"), volumes.path("camera/IMG_1.JPG")));
+    const QByteArray content = bytesOf(volumes.path("card/IMG_1.JPG"));
+    const IngestDevice::Ref devices[] = {folderDevice(volumes.path("card")),
+        std::make_shared<TavConnectedCamera>(platform::ConnectedCamera{
+            "Directory Browse", "disk:" + QFile::encodeName(volumes.path("camera"))})};
+    for (const IngestDevice::Ref &device : devices) {
+        Heard found;
+        device->open(&found);
+        WAIT_FOR(found.isComplete);
+        bool hasFailed = true;
+        for (int call = 1; hasFailed; ++call) {
+            SCOPED_TRACE(device->name().toStdString() + ", call " + std::to_string(call));
+            FaultyDisk disk;
+            disk.failAt = call;
+            disk.error = ENOSPC;
+            UnseenProgress progress;
+            IngestDownloads downloads(
+                device, found.files, [&](auto &) { return volumes.path("target"); }, progress);
+            const auto download = downloads.next();
+            ASSERT_TRUE(download);
+            hasFailed = disk.calls >= call;
+            EXPECT_EQ(download->result, hasFailed ? Result::OutOfSpace : Result::Ok);
+            EXPECT_EQ(copies(), hasFailed ? QStringList() : QStringList{"IMG_1.JPG"});
+            disk.losePower();
+            EXPECT_EQ(bytesOf(volumes.path("target/IMG_1.JPG")), hasFailed ? QByteArray() : content);
+        }
+        QFile::remove(volumes.path("target/IMG_1.JPG"));
+        device->close();
+    }
+}
+
+TEST_F(IngestDevices, TakeBackWhatNobodyWaitsForAfterACancel)
+{
+    for (int number = 0; number < 40; ++number)
+        addPhoto(QString("card/IMG_%1.JPG").arg(number));
+    const IngestDevice::Ref device = folderDevice(volumes.path("card"));
+    device->open(&heard);
+    WAIT_FOR(heard.isComplete);
+    heard.files[3].name = "..";
+    heard.files[4].name = "../elsewhere.jpg";
+    ASSERT_TRUE(QFile::remove(volumes.path("card/" + heard.files[5].path)));
+
+    UnseenProgress progress;
+    QList<int> results;
+    {
+        IngestDownloads downloads(
+            device, heard.files, [&](auto &) { return volumes.path("target"); }, progress);
+        for (int taken = 0; taken < 6; ++taken)
+            results << downloads.next()->result;
+        progress.cancel();
+    }
+    EXPECT_THAT(results,
+        ElementsAre(
+            Result::Ok, Result::Ok, Result::Ok, Result::BadParameter, Result::Ok, Result::NoSuchFile));
+    EXPECT_EQ(copies().size(), 4);
+    EXPECT_TRUE(copies().contains("elsewhere.jpg"));
 }
 
 TEST_F(IngestDevices, CopyFromACameraAndDeleteThere)

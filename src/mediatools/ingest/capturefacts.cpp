@@ -1,9 +1,8 @@
 #include "mediatools/ingest/capturefacts.h"
 
 #include "catalog/records/exifrecord.h"
-#include "core/values/dates.h"
 #include "metadata/client/helperpicture.h"
-#include "metadata/ondisk/diskfile.h"
+#include "metadata/ondisk/finderitem.h"
 
 namespace {
 ReaderSettings pictureOf(quint32 longestSide)
@@ -20,11 +19,10 @@ void addCaptureFacts(
 {
     DiskFile found = DiskFile::at(path);
     found.read(pictureOf(0), helper, isWanted);
-    const ItemDetails details = ItemDetails::decode(found.values.value(ItemField::Details));
-    file->captured = convTMLongDateTimeToNSDate(details.number(ItemDetail::CaptureDate));
-    const QByteArray exif = found.values.value(ItemField::Exif);
-    exifGetText(exif, ExifText::CameraMake, &file->maker);
-    exifGetText(exif, ExifText::CameraModel, &file->model);
+    const VextalFinderItem item(found);
+    file->captured = item.EXIFCrDate();
+    file->maker = item.exifTag(ExifText::CameraMake);
+    file->model = item.exifTag(ExifText::CameraModel);
 }
 
 QByteArray ingestThumbnail(const QString &path, const std::function<bool()> &isWanted)
