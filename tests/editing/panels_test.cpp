@@ -40,8 +40,16 @@ struct KeptWrites : MetadataTool {
         changes.insert(QFileInfo(path).fileName(), change);
         return {.wroteFile = true};
     }
+    std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &) override
+    {
+        return [=, this] {
+            const ItemRef ref = VextalItem::itemWithCatItem(catalog, item);
+            return changeItem(*ref, inFiles.value(ref->name()), ChangeWhere::CatalogOnly);
+        };
+    }
 
     std::mutex mutex;
+    QMap<QString, ItemChange> inFiles; // what other programs have written since
     QMap<QString, MetadataChange> changes; // by the names of the files
 };
 
@@ -143,6 +151,20 @@ TEST_F(MetadataPanels, TransfersJoinAndSplitListsAndEmptyTheSourceLast)
     TavTransferMetadataController::showTransferMetadataGuiForItems({a});
     EXPECT_EQ(a->comment().split(", ").size(), 3);
     EXPECT_THAT(a->xmpMixedKeywordsForDisplay(), testing::IsEmpty());
+}
+
+TEST_F(MetadataPanels, TransfersAddToWhatTheFileSaysByNow)
+{
+    give(a, {{.texts = {{IptcText::Headline, "boat"}, {IptcText::Caption, "old"}}}});
+    tool->inFiles = {{"a.jpg", {{.texts = {{IptcText::Caption, "written elsewhere"}}}}}};
+    inNextDialog([](QWidget &dialog) {
+        control<QComboBox>(dialog, "From").setCurrentText("Headline");
+        control<QComboBox>(dialog, "To").setCurrentText("Caption");
+        control<QCheckBox>(dialog, "Keep what the other field has, and add to it").setChecked(true);
+        control(dialog, "Transfer").click();
+    });
+    TavTransferMetadataController::showTransferMetadataGuiForItems({a});
+    EXPECT_EQ(tool->changes["a.jpg"].texts[IptcText::Caption], "written elsewhere, boat");
 }
 
 TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)

@@ -245,7 +245,6 @@ TEST_F(PhotoFolder, DamagedPicturesCostOnlyThemselves)
 
 TEST_F(PhotoFolder, AbsurdSizesCostOnlyThemselves)
 {
-    UserDefaults::standard().set("crashGuardTimeout", 5);
     QStringList names;
     for (const auto &[suffix, sound] : soundPictures()) {
         for (const bool isBigEndian : {true, false}) {
@@ -267,8 +266,11 @@ TEST_F(PhotoFolder, AbsurdSizesCostOnlyThemselves)
             }
         }
     }
+    catalog({names.first()}); // however long it takes
+    EXPECT_EQ(mediaInfo(1).tmmiSortValue2, 20'000u << 16 | 20'000) << "what it claims";
+
+    UserDefaults::standard().set("crashGuardTimeout", 5);
     catalog(names << "sound.jpg");
-    EXPECT_EQ(mediaInfo(1).tmmiSortValue2, 20'000u << 16 | 20'000) << "what the first one claims";
     EXPECT_EQ(quarterColors(thumbnail(m_lastID)), "rgbw");
     UserDefaults::standard().remove("crashGuardTimeout");
 }

@@ -7,6 +7,7 @@
 #include "cataloging/update/metadataupdater.h"
 #include "core/files/fileengine.h"
 #include "editing/commands/commands.texts.h"
+#include "editing/panels/panels.texts.h"
 
 namespace {
 ItemList those(const ItemList &items, bool (*test)(const VextalItem &))

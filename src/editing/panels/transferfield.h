@@ -14,6 +14,7 @@ public:
     const QString &title() const { return m_title; }
     bool canBeTarget() const; // renaming is another matter
     bool liesBesideMetadata() const; // tags and comments are written after all else
+    bool isWrittenWhole() const { return m_kind == Kind::Text; }
 
     QStringList value(const VextalItem &item) const; // a text as one entry; empty without a value
     // Lists keep what others have added since: `former` is what goes.

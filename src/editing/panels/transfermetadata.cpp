@@ -1,7 +1,10 @@
 #include "editing/panels/transfermetadata.h"
 
+#include "catalog/hooks/metadatatool.h"
 #include "catalog/items/asseen.h"
+#include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
+#include "cataloging/update/metadataupdater.h"
 #include "controls/dialogs/itemdialog.h"
 #include "editing/panels/panelparts.h"
 #include "editing/panels/panels.texts.h"
@@ -61,12 +64,43 @@ const TransferField &TavTransferMetadataController::chosen(const QComboBox *menu
     return m_fields[menu->currentData().toInt()];
 }
 
+// Takes what other programs have written into the files meanwhile into the catalogue. Answers the items without
+// those whose file could not be read, of which people have heard.
+static ItemList readFilesAgain(const ItemList &items)
+{
+    ItemList upToDate, toRead;
+    for (const ItemRef &item : items)
+        (VXMetadataUpdater::canUpdateItem(*item) ? toRead : upToDate) << item;
+    const ItemJob job = {.title = Text::UpdatingMetadata,
+        .operation = Text::ToUpdateMetadata,
+        .notification = Notify::MetadataChanged};
+    runOnFiles(toRead, job, [&](VextalItem &item, const QString &path) {
+        const auto store = std::make_shared<std::function<Result()>>();
+        const ItemRef read = VextalItem::itemWithPMRToken(item.realToken());
+        return FileWork{
+            .change = [=, real = item.realToken()] {
+                *store = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, path);
+            },
+            .finish = [&upToDate, store, read] {
+                const Result error = (*store)();
+                if (!error)
+                    upToDate << read;
+                return int(error);
+            }};
+    });
+    return upToDate;
+}
+
 // One write changes both fields, or none. Tags and comments are written apart from all else, so then the
 // source waits until the target has its value.
-void TavTransferMetadataController::transfer(const ItemList &items) const
+void TavTransferMetadataController::transfer(const ItemList &chosenItems) const
 {
     const TransferField &source = chosen(m_source), &target = chosen(m_target);
-    const bool replaces = !m_appends->isChecked(), moves = m_moves->isEnabled() && m_moves->isChecked();
+    const bool replaces = !m_appends->isChecked();
+    const ItemList items = !replaces && target.isWrittenWhole() && !target.liesBesideMetadata()
+        ? readFilesAgain(chosenItems)
+        : chosenItems;
+    const bool moves = m_moves->isEnabled() && m_moves->isChecked();
     const bool inOneWrite = !source.liesBesideMetadata() && !target.liesBesideMetadata();
     const ItemChangeJob job = {Text::WritingMetadata, Text::ToWriteMetadata};
     const ItemsAsSeen seen = asSeen(items);
