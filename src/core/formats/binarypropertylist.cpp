@@ -1,9 +1,8 @@
 #include "core/base/bytes.h"
 #include "core/formats/propertylistreaders.h"
-#include "core/values/dates.h"
+#include "core/formats/since2001.h"
 
 #include <QHash>
-#include <cmath>
 #include <optional>
 
 namespace {
@@ -102,17 +101,8 @@ private:
         else if (kind == Real && size == 3)
             result = std::bit_cast<double>(reader.u64());
         else if (kind == Date && size == 3)
-            result = date(std::bit_cast<double>(reader.u64()));
+            result = dateSince2001(std::bit_cast<double>(reader.u64()));
         return reader.ok() ? result : std::nullopt;
-    }
-
-    static QDateTime date(double secondsSince2001)
-    {
-        static constexpr qint64 unixTimeOf2001 = 978307200;
-        static constexpr double largest = 1e12;
-        if (!(std::fabs(secondsSince2001) < largest))
-            return {};
-        return civilFromUnixTime(qint64(std::floor(secondsSince2001)) + unixTimeOf2001);
     }
 
     static std::optional<QVariant> text(ByteReader &reader, int kind, quint64 size)

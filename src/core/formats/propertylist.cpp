@@ -1,6 +1,7 @@
 #include "core/formats/propertylist.h"
 
 #include "core/formats/propertylistreaders.h"
+#include "core/formats/since2001.h"
 #include "core/values/dates.h"
 
 #include <memory>
@@ -44,7 +45,6 @@ static Node arrayNode(const QVariantList &list, int depth)
 
 static plist_t dateNode(const QDateTime &civil)
 {
-    static constexpr qint64 unixTimeOf2001 = 978307200;
     return plist_new_date(qint32(unixTimeFromCivil(civil) - unixTimeOf2001), 0);
 }
 
