@@ -34,9 +34,10 @@ protected:
     const QTemporaryDir folder;
     PhotoExport settings;
     QStringList messages;
+    int answer = AlertAnswer::FirstButton;
     const Installed<AlertAnswers> people{[this](const Alert &alert) {
         messages << alert.message;
-        return AlertAnswer::FirstButton;
+        return answer;
     }};
 };
 }
@@ -71,6 +72,17 @@ TEST_F(PhotoExports, TellOnceWhatWentWrongAndLeaveNoHalfFile)
     EXPECT_EQ(messages.size(), 2);
     EXPECT_TRUE(messages.last().contains(settings.folder)) << qPrintable(messages.last());
     EXPECT_FALSE(QDir(settings.folder).exists());
+}
+
+TEST_F(PhotoExports, LeaveWithoutTheirWatermarkOnlyWhenPeopleAgree)
+{
+    settings.watermark = "no such preset";
+    answer = AlertAnswer::SecondButton;
+    EXPECT_FALSE(exportPhotosDoTheExport({photo("a.jpg")}, settings));
+    EXPECT_TRUE(exported().isEmpty());
+    answer = AlertAnswer::FirstButton;
+    EXPECT_TRUE(exportPhotosDoTheExport({photo("a.jpg")}, settings));
+    EXPECT_EQ(exported().size(), 1);
 }
 
 TEST_F(PhotoExports, GoOnWhenOneNameCannotBeHad)

@@ -158,8 +158,17 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
 }
 }
 
+// People mark their photos to protect them.
+static bool isMarkedAsWanted(const QString &watermark)
+{
+    return watermark.isEmpty() || TavWatermarkEngine::singleton().canDraw(watermark)
+        || confirm(Text::WatermarkLost(watermark), Text::WatermarkLostDetails(), Text::Continue);
+}
+
 bool exportPhotosDoTheExport(const ItemList &items, const PhotoExport &settings)
 {
+    if (!isMarkedAsWanted(settings.watermark))
+        return false;
     PhotoExportRun run(items, settings);
     const bool isComplete = runOnFiles(items, {.title = Text::ExportPhotos, .operation = Text::ToExportPhoto},
         [&run](const VextalItem &item, const QString &path) { return run.workFor(item, path); });

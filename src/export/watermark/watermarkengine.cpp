@@ -186,6 +186,13 @@ QImage TavWatermarkEngine::watermarkImage(const QImage &image, const QVariantMap
         : withWatermark(image, preset, imageOf(preset));
 }
 
+bool TavWatermarkEngine::canDraw(const QString &presetName) const
+{
+    const QVariantMap preset = copyPresetByName(presetName);
+    return !preset.isEmpty()
+        && (preset.value(WatermarkKey::ImageFile).toString().isEmpty() || !imageOf(preset).isNull());
+}
+
 QImage TavWatermarkEngine::watermarkImage(const QImage &image, const QString &presetName) const
 {
     return watermarkImage(image, copyPresetByName(presetName));

@@ -54,6 +54,7 @@ public:
     // The picture with the watermark; null when there is nothing to draw.
     QImage watermarkImage(const QImage &image, const QVariantMap &preset) const;
     QImage watermarkImage(const QImage &image, const QString &presetName) const;
+    bool canDraw(const QString &presetName) const; // false also when only its image is lost
 
 private:
     TavWatermarkEngine();
