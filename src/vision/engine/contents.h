@@ -1,0 +1,18 @@
+#pragma once
+
+#include "vision/engine/network.h"
+#include "vision/engine/visionengine.h"
+
+// NanoDet, which finds things of 80 kinds. What it sees on the way to them tells pictures apart.
+class Contents {
+public:
+    bool isInstalled() const { return m_things.isInstalled() && !modelPath(namesFile).isNull(); }
+    QList<PictureLabel> labels(const QImage &picture);
+    QList<float> features(const QImage &picture); // a vector of length 1
+
+private:
+    static constexpr const char *namesFile = "contents.txt";
+
+    Network m_things{"contents.onnx"};
+    Network m_features{"contents.onnx", "/onnx_tf_prefix_LeakyRelu_44"};
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "vision/engine/network.h"
+
+// BlazeFace, which looks twice: once for large faces and once for small ones.
+class FaceFinder {
+public:
+    bool isInstalled() const { return m_near.isInstalled(); }
+    QList<QRect> find(const QImage &picture);
+
+private:
+    Network m_near{"faces.onnx"};
+    Network m_far{"faces.onnx"};
+};

@@ -1,0 +1,30 @@
+#include "vision/vision.h"
+
+#include "core/base/log.h"
+#include "core/files/bundledfile.h"
+
+#include <QLibrary>
+
+class NoVision : public VisionEngine {
+    bool can(Skill) override { return false; }
+    std::optional<QList<QRect>> faces(const QImage &) override { return {}; }
+    std::optional<QList<PictureLabel>> labels(const QImage &) override { return {}; }
+    std::optional<QStringList> text(const QImage &, float) override { return {}; }
+    std::optional<QList<float>> features(const QImage &) override { return {}; }
+};
+
+static VisionEngine &loadVision()
+{
+    QLibrary library(bundledFilePath("libtavrolind-vision.so"));
+    if (const auto engine = reinterpret_cast<VisionEngine *(*)()>(library.resolve("tavrolindVision")))
+        return *engine();
+    TavLog("pictures cannot be analysed: " + library.errorString());
+    static NoVision none;
+    return none;
+}
+
+VisionEngine &vision()
+{
+    static VisionEngine &engine = loadVision();
+    return engine;
+}
