@@ -77,10 +77,9 @@ TEST_F(PhotoExports, TellOnceWhatWentWrongAndLeaveNoHalfFile)
 TEST_F(PhotoExports, LeaveWithoutTheirWatermarkOnlyWhenPeopleAgree)
 {
     settings.watermark = "no such preset";
-    answer = AlertAnswer::SecondButton;
     EXPECT_FALSE(exportPhotosDoTheExport({photo("a.jpg")}, settings));
     EXPECT_TRUE(exported().isEmpty());
-    answer = AlertAnswer::FirstButton;
+    answer = AlertAnswer::SecondButton;
     EXPECT_TRUE(exportPhotosDoTheExport({photo("a.jpg")}, settings));
     EXPECT_EQ(exported().size(), 1);
 }
