@@ -150,6 +150,28 @@ TEST_F(IngestDevices, CopyWholeFilesUnderFreeNames)
     EXPECT_EQ(copies().size(), 31);
 }
 
+// A name in another code, and a link to a photo elsewhere: nothing is left behind on a card that is wiped
+// next.
+TEST_F(IngestDevices, CopyWhatOtherProgramsMayNotOpen)
+{
+    addPhoto("card/IMG_1.JPG");
+    const QByteArray folder = QFile::encodeName(volumes.path("card/"));
+    ASSERT_EQ(::rename(folder + "IMG_1.JPG", folder + "caf\xE9.JPG"), 0);
+    addPhoto("linked.jpg");
+    ASSERT_TRUE(QFile::link("../linked.jpg", volumes.path("card/link.jpg")));
+    const IngestDevice::Ref device = folderDevice(volumes.path("card"));
+    device->open(&heard);
+    WAIT_FOR(heard.isComplete);
+    UnseenProgress progress;
+    IngestDownloads downloads(
+        device, heard.files, [&](auto &) { return volumes.path("target"); }, progress);
+    while (const auto download = downloads.next())
+        EXPECT_EQ(download->result, Result::Ok);
+    ::unlink(folder + "caf\xE9.JPG"); // QTemporaryDir could not
+    EXPECT_EQ(copies(), QStringList({"caf_.JPG", "link.jpg"}));
+    EXPECT_EQ(bytesOf(volumes.path("target/link.jpg")), bytesOf(volumes.path("linked.jpg")));
+}
+
 // Whichever call fails, people find the whole file or none, and what counts as copied outlasts a power cut.
 TEST_F(IngestDevices, LeaveNothingOfACopyThatFails)
 {
@@ -288,8 +310,24 @@ TEST_F(IngestDevices, ComeAndGoWithTheirVolumes)
     EXPECT_TRUE(QDir(volumes.path("card/DCIM/100")).isEmpty());
     EXPECT_TRUE(QDir(volumes.path("card")).entryList({".Trash*"}, QDir::AllEntries | QDir::Hidden).isEmpty());
 
+    const QByteArray busyCard = QByteArray(card).replace("}", R"(, "ejectError": 16})");
+    ASSERT_TRUE(volumes.write('[' + disk + ',' + busyCard + ']'));
     device->eject();
+    QTest::qWait(50);
+    ASSERT_TRUE(volumes.write('[' + disk + ',' + card + ']')); // whoever read from it has finished
     WAIT_FOR(changes == 3);
+    EXPECT_EQ(heard.trouble, QString());
     EXPECT_TRUE(list.devices().isEmpty());
     EXPECT_FALSE(device->isThere());
+}
+
+TEST_F(IngestDevices, SayWhyACameraStaysClosed)
+{
+    const auto camera = std::make_shared<TavConnectedCamera>(
+        platform::ConnectedCamera{"Canon EOS 80D", "usb:250,250"}); // there is no such port
+    camera->open(&heard);
+    WAIT_FOR(!heard.trouble.isEmpty());
+    EXPECT_TRUE(heard.trouble.startsWith("'Canon EOS 80D' could not be opened."))
+        << qPrintable(heard.trouble);
+    EXPECT_FALSE(heard.isComplete);
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/media/filekinds.h"
 #include "core/base/log.h"
+#include "core/base/runloop.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "mediatools/ingest/ingest.texts.h"
@@ -50,11 +51,6 @@ void waitForCameras(Urgency urgency, const std::function<void()> &call)
         urgency);
     isDone.acquire();
 }
-
-Result cameraResult(int error)
-{
-    return error == ECANCELED ? int(Result::Cancelled) : desktopResult(error);
-}
 }
 
 // Lists a few files at a time and then takes its turn again.
@@ -75,13 +71,15 @@ private:
     void step();
     void openFolder(platform::CameraConnection &camera, const QByteArray &folder);
     void tellSomeFiles(platform::CameraConnection &camera);
-    void finish(int error);
+    void finish();
+    void tellWhyClosed(int error);
 
     const std::shared_ptr<TavConnectedCamera> m_device;
     const IngestSession::Ref m_session;
     QByteArrayList m_folders = {"/"};
     QByteArrayList m_files;
     quint32 m_lastId = 0;
+    int m_lastError = 0;
 };
 
 void TavConnectedCamera::Listing::step()
@@ -90,8 +88,10 @@ void TavConnectedCamera::Listing::step()
         return;
     int error = 0;
     platform::CameraConnection *const camera = m_device->connection(&error);
-    if (!camera || (m_files.isEmpty() && m_folders.isEmpty()))
-        return finish(error);
+    if (!camera)
+        return tellWhyClosed(error);
+    if (m_files.isEmpty() && m_folders.isEmpty())
+        return finish();
     if (m_files.isEmpty())
         openFolder(*camera, m_folders.takeFirst());
     else
@@ -132,24 +132,34 @@ void TavConnectedCamera::Listing::tellSomeFiles(platform::CameraConnection &came
         file.name = fileNameText(path.sliced(path.lastIndexOf('/') + 1));
         file.size = facts.size;
         if (facts.modified)
-            file.created = file.modified = civilFromUnixTime(facts.modified);
+            file.modified = civilFromUnixTime(facts.modified);
+        // Without a date it counts as new, and is not left behind.
+        file.created = facts.modified ? file.modified : civilFromUnixTime(QDateTime::currentSecsSinceEpoch());
         portion << file;
     }
     m_session->tell([=](IngestListener &listener) { listener.filesArrived(portion); });
 }
 
-void TavConnectedCamera::Listing::finish(int error)
+void TavConnectedCamera::Listing::finish()
 {
+    m_device->identity(); // which a window may ask for without waiting now
+    m_session->tell([](IngestListener &listener) { listener.allFilesListed(); });
+}
+
+// Desktops open a camera as soon as it is connected, and leave it to us when people eject it there.
+void TavConnectedCamera::Listing::tellWhyClosed(int error)
+{
+    constexpr double secondsBetween = 2;
     const QString name = m_device->name();
-    const QString trouble = !error ? QString()
-        : error == EBUSY           ? Text::CameraIsInUse(name)
-                                   : Text::CameraNotOpened(name, resultText(desktopResult(error)));
-    m_device->identity();
-    m_session->tell([=](IngestListener &listener) {
-        listener.allFilesListed();
-        if (!trouble.isEmpty())
-            listener.deviceHasTrouble(trouble);
-    });
+    const bool isInUse = error == EBUSY;
+    if (isInUse)
+        RunLoop::after(
+            secondsBetween, QCoreApplication::instance(), [self = shared_from_this()] { self->goOn(); });
+    if (std::exchange(m_lastError, error) == error)
+        return;
+    const QString trouble =
+        isInUse ? Text::CameraIsInUse(name) : Text::CameraNotOpened(name, resultText(desktopResult(error)));
+    m_session->tell([=](IngestListener &listener) { listener.deviceHasTrouble(trouble); });
 }
 
 TavConnectedCamera::TavConnectedCamera(const platform::ConnectedCamera &camera)
@@ -263,7 +273,7 @@ Result TavConnectedCamera::fetch(
     platform::FileId arrived;
     if (!error)
         error = platform::fileId(copy, &arrived);
-    if (!error && file.size && arrived.size != file.size)
+    if (!error && arrived.size < file.size)
         error = EIO; // the camera was pulled out
     if (!error && file.modified.isValid()) {
         const timespec date = {unixTimeFromCivil(file.modified), 0};
@@ -278,7 +288,7 @@ Result TavConnectedCamera::fetch(
         error = platform::renameNoReplace(hidden, target);
     if (error)
         platform::fileLayer().remove(hidden);
-    else if (!goesOn(1))
-        return Result::Ok; // whole all the same
-    return cameraResult(error);
+    else
+        goesOn(1);
+    return error == ECANCELED ? int(Result::Cancelled) : desktopResult(error);
 }

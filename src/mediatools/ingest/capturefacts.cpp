@@ -27,7 +27,7 @@ void addCaptureFacts(
 
 QByteArray ingestThumbnail(const QString &path, const std::function<bool()> &isWanted)
 {
-    constexpr quint32 longestSide = 256; // some 15 KB each: a grid may hold ten thousand
+    constexpr quint32 longestSide = 640;
     QByteArray jpeg;
     withIdleHelper(isWanted, [&](crashGuardBlock &helper) {
         jpeg = DiskFile::at(path).read(pictureOf(longestSide), helper, isWanted);

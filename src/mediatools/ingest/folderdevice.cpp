@@ -12,6 +12,8 @@
 #include "platform/files.h"
 
 #include <QThreadPool>
+#include <cerrno>
+#include <filesystem>
 #include <mutex>
 #include <thread>
 
@@ -163,12 +165,16 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
     }).detach();
 }
 
+std::shared_ptr<TavCameraFolderDevice> TavCameraFolderDevice::self()
+{
+    return std::static_pointer_cast<TavCameraFolderDevice>(shared_from_this());
+}
+
 void TavCameraFolderDevice::makeThumbnail(const IngestSession::Ref &session, const IngestFile &file)
 {
-    const auto make = [session, id = file.id, path = fileNameText(m_root + file.path)] {
-        if (!session->isOpen())
-            return;
-        const QByteArray jpeg = ingestThumbnail(path, [&] { return session->isOpen(); });
+    const auto make = [self = self(), session, id = file.id, path = fileNameText(m_root + file.path)] {
+        const auto isWanted = [&] { return session->isOpen() && !self->m_isLeaving; };
+        const QByteArray jpeg = isWanted() ? ingestThumbnail(path, isWanted) : QByteArray();
         session->tell([=](IngestListener &listener) { listener.thumbnailArrived(id, jpeg); });
     };
     thumbnailThreads().start(make, ++m_thumbnailsWanted); // a higher number comes first
@@ -181,8 +187,7 @@ Result TavCameraFolderDevice::removeFile(const QString &path) const
 
 void TavCameraFolderDevice::remove(const IngestSession::Ref &session, const QList<IngestFile> &files)
 {
-    const auto self = std::static_pointer_cast<TavCameraFolderDevice>(shared_from_this());
-    std::thread([self, session, files] {
+    std::thread([self = self(), session, files] {
         QList<quint32> removed;
         for (const IngestFile &file : files) {
             const QString path = fileNameText(self->m_root + file.path);
@@ -202,11 +207,13 @@ Result TavCameraFolderDevice::fetch(
     if (target.isNull())
         return Result::NoPath;
     // What a link leads to: the link itself would be no copy.
-    const QByteArray source =
-        QFile::encodeName(QFileInfo(QFile::decodeName(m_root + file.path)).canonicalFilePath());
+    std::error_code missing;
+    const std::string source = std::filesystem::canonical((m_root + file.path).constData(), missing);
+    if (missing)
+        return desktopResult(missing.value());
     const platform::CopyOptions options{
         .rights = platform::CopyOptions::Rights::KeptButWritable, .flushes = true};
-    const int error = platform::copyItem(source, target, options, observer);
+    const int error = platform::copyItem(QByteArray::fromStdString(source), target, options, observer);
     return error == ECANCELED ? int(Result::Cancelled) : desktopResult(error);
 }
 
@@ -234,13 +241,22 @@ Result TavCameraCard::removeFile(const QString &path) const
     return feDeleteFileAtPath(path); // a Trash on the card would free nothing
 }
 
+// Thumbnails that are being made would keep the card busy for a moment, and so would the desktop's own.
 void TavCameraCard::goAway(const IngestSession::Ref &session)
 {
-    std::thread([session, volume = m_volume] {
-        const int error = platform::ejectVolume(volume.mountPath);
+    std::thread([self = std::static_pointer_cast<TavCameraCard>(shared_from_this()), session] {
+        constexpr int attempts = 20;
+        constexpr std::chrono::milliseconds between{250};
+        self->setLeaving(true);
+        int error = platform::ejectVolume(self->folder());
+        for (int attempt = 1; error == EBUSY && attempt < attempts; ++attempt) {
+            std::this_thread::sleep_for(between);
+            error = platform::ejectVolume(self->folder());
+        }
+        self->setLeaving(false);
         if (!error)
             return;
-        const QString message = Text::EjectingFailed(volume.name) + ". " + qt_error_string(error);
+        const QString message = Text::EjectingFailed(self->name()) + ". " + qt_error_string(error);
         TavLog(message);
         session->tell([=](IngestListener &listener) { listener.deviceHasTrouble(message); });
     }).detach();

@@ -15,7 +15,12 @@ public:
     Result fetch(const IngestFile &file, const QString &path, platform::CopyObserver &observer) override;
     int fetchesAtOnce() const override;
 
+protected:
+    // While it is being ejected nothing is read but what is being copied.
+    void setLeaving(bool isLeaving) { m_isLeaving = isLeaving; }
+
 private:
+    std::shared_ptr<TavCameraFolderDevice> self();
     QString findIdentity() const override;
     void list(const IngestSession::Ref &session) override;
     void makeThumbnail(const IngestSession::Ref &session, const IngestFile &file) override;
@@ -25,6 +30,7 @@ private:
     const QString m_folder;
     const QByteArray m_root; // with a "/" at its end
     int m_thumbnailsWanted = 0;
+    std::atomic<bool> m_isLeaving = false;
 };
 
 // A mounted volume with the folder that cameras make, as a whole.

@@ -28,7 +28,7 @@ struct IngestFile {
 class IngestListener {
 public:
     virtual void filesArrived(const QList<IngestFile> &files) = 0; // a portion, in no particular order
-    virtual void allFilesListed() = 0;
+    virtual void allFilesListed() = 0; // never, when the device could not be opened
     virtual void filesRemoved(const QList<quint32> &ids) = 0;
     virtual void thumbnailArrived(quint32 id, const QByteArray &jpeg) = 0; // empty: there is none
     virtual void deviceHasTrouble(const QString &message) = 0; // a sentence to show; the device stays open
