@@ -6,6 +6,7 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
 #include "cataloging/cataloging.texts.h"
+#include "cataloging/handover.h"
 #include "cataloging/request/catalogingprefs.h"
 #include "cataloging/request/cloudcatalogs.h"
 #include "cataloging/request/questions.h"
@@ -48,19 +49,6 @@ static int readVolume(catSettingsBlock &request)
         errorHandler(Text::VolumeUnreadable, false);
     request.ejectAfterwards = request.ejectAfterwards && request.volumeInfo.ejectable;
     return error;
-}
-
-static int mayUpdate(quint32 id)
-{
-    const CatalogRef catalog = CatalogList::singleton().find(id);
-    if (!catalog)
-        return Result::UpdateNoCatalog;
-    const dbmemCatBlock block = catalog->block();
-    if (block.mCatalogStatus != CatalogStatus::Writable)
-        return Result::UpdateLocked;
-    if (block.mVolumeType == VolumeType::AudioCD)
-        return Result::UpdateAudioDisc;
-    return lsCatalogIsBusy(id, CatalogUse::Update) ? Result::UpdateRunning : 0;
 }
 
 static int prepareUpdate(catSettingsBlock &request)

@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 
 // Most catalogues are written in a moment in which nothing else happens. Gigabytes of thumbnails take
 // minutes: then the windows go on being drawn, behind a panel, since the items are about to get other IDs.
-static int writeBehindPanel(const std::function<int()> &write)
+int writeBehindPanel(const std::function<int()> &write)
 {
     constexpr auto undisturbed = 1s;
     PanelProgress panel({.title = Text::SavingCatalog(), .caption = Text::SavingCatalog, .stopButton = {}});
@@ -57,6 +57,19 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id)
     passOnMetadata(scan, progress, id);
     announce(Notify::CatalogUpdated, dbGetCatalogToken(id));
     return 0;
+}
+
+int mayUpdate(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return Result::UpdateNoCatalog;
+    const dbmemCatBlock block = catalog->block();
+    if (block.mCatalogStatus != CatalogStatus::Writable)
+        return Result::UpdateLocked;
+    if (block.mVolumeType == VolumeType::AudioCD)
+        return Result::UpdateAudioDisc;
+    return lsCatalogIsBusy(id, CatalogUse::Update) ? Result::UpdateRunning : 0;
 }
 
 bool askToKeepPartialCatalog(const QString &name)

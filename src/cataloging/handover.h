@@ -12,4 +12,8 @@ Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id);
 // What people changed while the run went on stays.
 Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id);
 
+int mayUpdate(quint32 catalog); // 0, or one of Result::Update...
+
+int writeBehindPanel(const std::function<int()> &write); // a WaitForWriting
+
 bool askToKeepPartialCatalog(const QString &name);

@@ -5,50 +5,26 @@
 #include "core/base/runloop.h"
 #include "core/desktop/workspace.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/panelprogress.h"
+#include "core/files/fileengine.h"
+#include "importers/fileimport.h"
 #include "importers/importers.texts.h"
 #include "importers/importersprefs.h"
 
 #include <QFileInfo>
 
-namespace {
-// Importers work on the main thread, so people wait for them.
-class ImportProgress final : public VXImporterProgressProtocol {
-public:
-    void initProgress(const QString &title, TextID prompt, quint64 maxVal, TextID buttonText) override
-    {
-        m_panel.emplace(ProgressLook{title, prompt, maxVal, buttonText}, 0);
-    }
-    void setIndeterminate(bool indeterminate) override { progress().setIndeterminate(indeterminate); }
-    void setCaptionText(const QString &text) override { progress().setCaption(text); }
-    void setProgressText(const QString &text) override { progress().setItemName(text); }
-    void setProgressMax(quint64 maximum) override { progress().setTotal(maximum); }
-    bool setProgressValue(quint64 value) override
-    {
-        progress().setDone(value);
-        return m_wasStopped = progress().isCancelled();
-    }
-    void removeProgress() override { m_panel.reset(); }
-
-    bool wasStopped() const { return m_wasStopped; }
-
-private:
-    Progress &progress() { return m_panel ? static_cast<Progress &>(*m_panel) : m_withoutPanel; }
-
-    std::optional<PanelProgress> m_panel;
-    UnseenProgress m_withoutPanel;
-    bool m_wasStopped = false;
-};
-}
-
 VXImportManager &VXImportManager::singleton()
 {
-    static auto *const manager = new VXImportManager({});
+    static auto *const manager = [] {
+        std::vector<ImportFormat> formats;
+        for (const std::vector<ImportFormat> &group : importFormats())
+            formats.insert(formats.end(), group.begin(), group.end());
+        return new VXImportManager(std::move(formats));
+    }();
     return *manager;
 }
 
-VXImportManager::VXImportManager(Importers importers)
-    : m_importers(std::move(importers))
+VXImportManager::VXImportManager(std::vector<ImportFormat> formats)
+    : m_formats(std::move(formats))
 {
 }
 
@@ -60,11 +36,10 @@ void VXImportManager::addPathForCataloging(const QString &path, quint32 targetFo
 
 bool VXImportManager::canImportFile(const QString &path) const
 {
-    return std::any_of(m_importers.begin(), m_importers.end(),
-        [&](const auto &importer) { return importer->canImportFile(path); });
+    return std::ranges::any_of(m_formats, [&](const ImportFormat &format) { return format.mayRead(path); });
 }
 
-void VXImportManager::importFile(const QString &path, quint32 targetFolder, VextalImporterProtocol *chosen)
+void VXImportManager::importFile(const QString &path, quint32 targetFolder, const ImportFormat *chosen)
 {
     if (chosen || (!VXWorkspace::isVolumeOrFolder(path) && canImportFile(path)))
         enqueue(m_forImporting, {path, targetFolder, chosen});
@@ -97,20 +72,31 @@ void VXImportManager::doPeridicalTasks()
         delete std::exchange(m_timer, nullptr);
 }
 
+static int errorOfOpening(const QString &path)
+{
+    int file, error = 0;
+    if (!fePathIsFolder(path) && (error = feOpenExistingFilePath(path, &file, false)) == 0)
+        feCloseFile(file);
+    return error;
+}
+
 void VXImportManager::import(const Request &request)
 {
-    const auto isSettledBy = [&](VextalImporterProtocol &importer, bool ignoreInvisibles) {
-        if (importer.canIgnoreInvisibleItems())
-            importer.setIgnoreInvisibles(ignoreInvisibles);
-        ImportProgress progress;
-        return importer.importFile(request.path, request.folder, progress) == 0 || progress.wasStopped();
+    const auto isSettledBy = [&](const ImportFormat &format, bool ignoresInvisible, QString *message) {
+        const bool ignores = ignoresInvisible && format.canIgnoreInvisible;
+        return importFileAs(format, {request.path, request.folder, ignores}, message);
     };
-    const auto takesIt = [&](const auto &importer) {
-        return importer->canImportFile(request.path) && isSettledBy(*importer, false);
+    const auto takesIt = [&](const ImportFormat &format) {
+        QString nobodyChoseIt;
+        return format.mayRead(request.path) && isSettledBy(format, false, &nobodyChoseIt);
     };
-    const bool isSettled = request.importer
-        ? isSettledBy(*request.importer, Prefs::importIgnoresInvisibles.get())
-        : std::any_of(m_importers.begin(), m_importers.end(), takesIt);
+    if (const int error = errorOfOpening(request.path))
+        return ioErrorNameRef(Text::ToReadImport, error, QFileInfo(request.path).fileName());
+    QString message;
+    const bool isSettled = request.format
+        ? isSettledBy(*request.format, Prefs::importIgnoresInvisibles.get(), &message)
+        : std::ranges::any_of(m_formats, takesIt);
     if (!isSettled)
-        displayMessage(Text::ImportFormatUnknown(QFileInfo(request.path).fileName()));
+        displayMessage(
+            message.isEmpty() ? Text::ImportFormatUnknown(QFileInfo(request.path).fileName()) : message);
 }

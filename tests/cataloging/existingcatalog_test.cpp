@@ -1,6 +1,6 @@
 #include "cataloging/volumes/existingcatalog.h"
 
-#include "cataloging/listedcatalog.h"
+#include "cataloging/catalogonlist.h"
 #include "cataloging/workbench/answeredquestions.h"
 #include "support/volumetable.h"
 
@@ -58,8 +58,8 @@ TEST_F(ExistingCatalogs, AreOfTheSameVolumeOrFolder)
         {"stick/a:b/c", 0, nullptr, false},
     };
     for (const auto &test : cases) {
-        const ListedCatalog other("Music", blockOf(0));
-        const ListedCatalog catalog("No name", blockOf(test.flags),
+        const CatalogOnList other("Music", blockOf(0));
+        const CatalogOnList catalog("No name", blockOf(test.flags),
             test.folder ? CatalogFields{{CatalogField::FolderPath, test.folder}} : CatalogFields());
         const catSettingsBlock request = requestFor(test.path);
         EXPECT_EQ(
@@ -72,7 +72,7 @@ TEST_F(ExistingCatalogs, AreOfTheSameVolumeOrFolder)
 
 TEST_F(ExistingCatalogs, AreOnlyUpdatedUnaskedWhenTheVolumeIsCertain)
 {
-    const ListedCatalog catalog("NO NAME", blockOf(0));
+    const CatalogOnList catalog("NO NAME", blockOf(0));
     catSettingsBlock request = requestFor("stick");
     request.updateExisting = true;
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::NotSure); // sticks of one make look the same
@@ -87,7 +87,7 @@ TEST_F(ExistingCatalogs, AreOnlyUpdatedUnaskedWhenTheVolumeIsCertain)
 
 TEST_F(ExistingCatalogs, AreAskedAbout)
 {
-    const ListedCatalog catalog("NO NAME", blockOf(0));
+    const CatalogOnList catalog("NO NAME", blockOf(0));
     std::vector<bool> exact;
     DuplicateAnswer answer = DuplicateAnswer::UpdateExisting;
     const Installed<AnsweredQuestions> people;

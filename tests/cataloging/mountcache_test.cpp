@@ -1,6 +1,6 @@
 #include "cataloging/volumes/mountcache.h"
 
-#include "cataloging/listedcatalog.h"
+#include "cataloging/catalogonlist.h"
 #include "cataloging/volumes/diskid.h"
 #include "core/values/dates.h"
 #include "support/volumetable.h"
@@ -90,7 +90,7 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatTellsThemApart)
         CatalogFields fields;
         if (test.catalog.id)
             fields.insert(CatalogField::DiskId, test.catalog.id);
-        const ListedCatalog catalog(test.catalog.name, block, fields);
+        const CatalogOnList catalog(test.catalog.name, block, fields);
         mount(test.mounted);
         const VolumeOfCatalog found = findVolumeOfCatalog(catalog.id);
         EXPECT_EQ(found.path, test.found < 0 ? QString() : table.path(QString::number(test.found)))
@@ -101,7 +101,7 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatTellsThemApart)
 
 TEST_F(VolumesOfCatalogs, AreRememberedUntilVolumesComeOrGo)
 {
-    const ListedCatalog photos("Photos"), music("Music");
+    const CatalogOnList photos("Photos"), music("Music");
     mount({{"Photos"}});
     EXPECT_TRUE(soIsVolumeForCatalogOnline(photos.id));
     EXPECT_FALSE(soIsVolumeForCatalogOnline(music.id));

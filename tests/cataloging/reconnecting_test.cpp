@@ -2,7 +2,7 @@
 
 #include "catalog/hooks/volumes.h"
 #include "catalog/storage/token.h"
-#include "cataloging/listedcatalog.h"
+#include "cataloging/catalogonlist.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/diskid.h"
@@ -37,7 +37,7 @@ protected:
     }
 
     const VolumeTable table;
-    const ListedCatalog catalog{"NO NAME"};
+    const CatalogOnList catalog{"NO NAME"};
     QList<Alert> alerts;
     int answer = 1000;
 

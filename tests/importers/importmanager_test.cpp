@@ -1,4 +1,3 @@
-#include "core/text/common.texts.h"
 #include "importers/importmanager.h"
 
 #include "catalog/library/cataloglookups.h"
@@ -6,43 +5,43 @@
 #include "cataloging/workbench/workbench.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
+#include "core/text/common.texts.h"
 
+#include <QTemporaryFile>
 #include <QTest>
 
 namespace {
+QStringList tried; // "format path folder"
+
 // Is offered all ".txt" files, and knows those whose names begin with its letter.
-class LetterImporter final : public VextalImporterProtocol {
-public:
-    LetterImporter(QChar letter, QStringList *tried)
-        : m_letter(letter)
-        , m_tried(tried)
-    {
-    }
-    QString translatedNameForMenu() const override { return m_letter; }
-    bool canImportFile(const QString &path) const override { return path.endsWith(".txt"); }
-    bool canIgnoreInvisibleItems() const override { return true; }
-    void setIgnoreInvisibles(bool ignores) override { m_ignores = ignores; }
-    qint64 importFile(const QString &path, quint32 folder, VXImporterProgressProtocol &progress) override
-    {
-        *m_tried << QString("%1 %2 %3%4").arg(m_letter, path).arg(folder).arg(m_ignores ? " visible" : "");
-        progress.initProgress("Import", {}, 10'000'000'000, Text::Cancel);
-        if (path == "stopped.txt")
-            VXModalProgress::sharedProgress().cancelTheProgress();
-        return !progress.setProgressValue(3) && path.startsWith(m_letter) ? 0 : -1;
-    }
-
-private:
-    const QChar m_letter;
-    QStringList *const m_tried;
-    bool m_ignores = true;
-};
-
-VXImportManager::Importers importers(QStringList *tried)
+template <char letter>
+ImportOutcome readLetter(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
-    VXImportManager::Importers list;
-    for (const QChar letter : QString("ab"))
-        list.push_back(std::make_unique<LetterImporter>(letter, tried));
-    return list;
+    const QString name = QFileInfo(request.path).fileName();
+    tried << QString("%1 %2 %3%4")
+                 .arg(letter)
+                 .arg(name)
+                 .arg(request.targetFolder)
+                 .arg(request.ignoresInvisible ? " visible" : "");
+    if (name == "stopped.txt")
+        progress.cancel();
+    if (name.front() != letter)
+        return {ImportOutcome::OtherFormat, QString("no %1").arg(letter)};
+    if (name.contains("empty"))
+        return {};
+    ListedItem item;
+    item.name = name;
+    volumes.volume(name).addFile(item);
+    return name.contains("cut") ? ImportOutcome{ImportOutcome::Trouble} : ImportOutcome();
+}
+
+ImportFormat format(ReadForeignFile read)
+{
+    return {.name = Text::Name,
+        .title = Text::Name,
+        .suffixes = {"txt"},
+        .canIgnoreInvisible = true,
+        .read = read};
 }
 }
 
@@ -52,20 +51,22 @@ TEST(ImportManager, StartsOneOfEachKindInATickTheOldestFirst)
     bench.write("first/");
     bench.write("second/");
     const quint32 folder = lsCreateNewCatalogFolder(0, "Shelf");
-    QStringList tried;
-    VXImportManager manager(importers(&tried));
+    tried.clear();
+    VXImportManager manager({format(readLetter<'a'>), format(readLetter<'b'>)});
     manager.addPathForCataloging({}, 0);
     manager.addPathForCataloging(bench.path("first"), folder);
     manager.addPathForCataloging(bench.path("second"), 0);
-    manager.importFile("a1.txt", 7);
-    manager.importFile("a2.txt", 0);
+    bench.write("a1.txt");
+    bench.write("a2.txt");
+    manager.importFile(bench.path("a1.txt"), folder);
+    manager.importFile(bench.path("a2.txt"), 0);
     {
         const RunLoop::ModalScope dialog;
         manager.doPeridicalTasks();
         const CatalogingOutcome first = bench.waitForEnd();
         EXPECT_EQ(CatalogList::singleton().find(first.catalog)->block().mCatFolderID, folder);
         RunLoop::runFor(0.3); // the timer holds back
-        EXPECT_EQ(tried, QStringList("a a1.txt 7"));
+        EXPECT_EQ(tried, QStringList(QString("a a1.txt %1").arg(folder)));
     }
     EXPECT_TRUE(QTest::qWaitFor([&] { return manager.isIdle(); }, 60'000));
     EXPECT_EQ(bench.waitForEnd().sourcePath, bench.path("second"));
@@ -74,42 +75,57 @@ TEST(ImportManager, StartsOneOfEachKindInATickTheOldestFirst)
 
 TEST(ImportManager, WaitsForTheDatabase)
 {
-    QStringList tried;
-    VXImportManager manager(importers(&tried));
-    manager.importFile("a.txt", 0);
+    tried.clear();
+    VXImportManager manager({format(readLetter<'a'>), format(readLetter<'b'>)});
+    QTemporaryFile file(QDir::tempPath() + "/aXXXXXX.txt");
+    ASSERT_TRUE(file.open());
+    manager.importFile(file.fileName(), 0);
     manager.doPeridicalTasks();
     EXPECT_TRUE(tried.isEmpty());
     const Workbench bench;
     EXPECT_TRUE(QTest::qWaitFor([&] { return tried.size() == 1; }, 60'000));
 }
 
-TEST(ImportManager, TriesImportersInTheirOrderAndSaysOnceThatNoneKnewTheFile)
+TEST(ImportManager, TriesFormatsInTheirOrderAndSaysOnceWhatWentWrong)
 {
     Workbench bench;
     bench.prefer("ImporterIgnoreInvisibleItemsCheckbox", true);
     bench.write("folder.txt/");
-    QStringList tried;
-    LetterImporter chosen('c', &tried);
+    const ImportFormat chosen = format(readLetter<'c'>);
     const struct {
-        QString path;
+        QString file;
         QStringList tried;
-        int alerts = 0;
-        VextalImporterProtocol *importer = nullptr;
+        int catalogs = 0;
+        QString alert = {}; // a part of it
+        const ImportFormat *format = nullptr;
     } cases[] = {
-        {"a.txt", {"a a.txt 0"}},
-        {"b.txt", {"a b.txt 0", "b b.txt 0"}},
-        {"x.txt", {"a x.txt 0", "b x.txt 0"}, 1},
+        {"a.txt", {"a a.txt 0"}, 1},
+        {"b.txt", {"a b.txt 0", "b b.txt 0"}, 1},
+        {"x.txt", {"a x.txt 0", "b x.txt 0"}, 0, "its format is not known"},
         {"stopped.txt", {"a stopped.txt 0"}},
+        {"a empty.txt", {"a a empty.txt 0"}, 0, "nothing"},
+        {"a cut.txt", {"a a cut.txt 0"}, 1, "in part"},
         {"a.csv", {}},
-        {bench.path("folder.txt"), {}},
-        {"c.csv", {"c c.csv 0 visible"}, 0, &chosen},
+        {"folder.txt", {}},
+        {"c.csv", {"c c.csv 0 visible"}, 1, {}, &chosen},
+        {"d.csv", {"c d.csv 0 visible"}, 0, "no c", &chosen},
+        {"missing", {}, 0, "not", &chosen},
     };
-    VXImportManager manager(importers(&tried));
+    tried.clear();
+    VXImportManager manager({format(readLetter<'a'>), format(readLetter<'b'>)});
     for (const auto &test : cases) {
-        manager.importFile(test.path, 0, test.importer);
+        if (test.file != "missing" && test.file != "folder.txt")
+            bench.write(test.file);
+        const auto catalogsBefore = CatalogList::singleton().all().size();
+        manager.importFile(bench.path(test.file), 0, test.format);
         manager.doPeridicalTasks();
         EXPECT_EQ(std::exchange(tried, {}), test.tried);
-        EXPECT_EQ(std::exchange(bench.alerts, {}).size(), test.alerts) << qPrintable(test.path);
+        EXPECT_EQ(CatalogList::singleton().all().size() - catalogsBefore, test.catalogs)
+            << qPrintable(test.file);
+        const QList<Alert> alerts = std::exchange(bench.alerts, {});
+        EXPECT_EQ(alerts.size(), !test.alert.isEmpty()) << qPrintable(test.file);
+        EXPECT_TRUE(alerts.isEmpty() || alerts[0].message.contains(test.alert))
+            << qPrintable(alerts[0].message);
         EXPECT_FALSE(VXModalProgress::sharedProgress().isVisible());
     }
 }

@@ -55,6 +55,8 @@ public:
     static constexpr char spoolPrefix[] = ".tavrolind-blocks-";
     // Null when the spool file cannot be made.
     static std::unique_ptr<BLOBWriterRef> dbBlockStoreOpen(const QString &spoolFolder, bool allowMoreThan4GB);
+    // For one more catalogue, in the same spool file: thousands can be in the making at once.
+    std::unique_ptr<BLOBWriterRef> anotherInSpool() const;
     ~BLOBWriterRef();
     BLOBWriterRef(const BLOBWriterRef &) = delete;
 

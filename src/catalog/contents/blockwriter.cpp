@@ -17,11 +17,18 @@ struct Source {
         , id(id)
     {
     }
-    ~Source() { feCloseFile(file); }
+    ~Source()
+    {
+        feCloseFile(file);
+        if (!spoolPath.isEmpty())
+            platform::fileLayer().remove(spoolPath.constData());
+    }
     Source(const Source &) = delete;
 
     int file;
     platform::FileId id;
+    QByteArray spoolPath; // of the spool file, while it has a name
+    quint64 spooled = 0;
 };
 
 struct Block {
@@ -39,12 +46,10 @@ bool before(const Block &a, const Block &b)
 }
 
 struct BLOBWriterRef::Data {
-    QByteArray spoolPath; // while it has a name
-    std::vector<std::unique_ptr<Source>> sources;
+    std::vector<std::shared_ptr<Source>> sources; // the first is the spool file
     std::vector<Block> blocks;
     bool inOrder = true; // of item IDs
     bool unlimited = false;
-    quint64 spooled = 0;
     quint64 totalSize = 0;
 
     int add(const Block &block);
@@ -78,12 +83,7 @@ BLOBWriterRef::BLOBWriterRef()
 {
 }
 
-BLOBWriterRef::~BLOBWriterRef()
-{
-    d->sources.clear();
-    if (!d->spoolPath.isEmpty())
-        platform::fileLayer().remove(d->spoolPath.constData());
-}
+BLOBWriterRef::~BLOBWriterRef() = default;
 
 std::unique_ptr<BLOBWriterRef> BLOBWriterRef::dbBlockStoreOpen(
     const QString &spoolFolder, bool allowMoreThan4GB)
@@ -106,9 +106,17 @@ std::unique_ptr<BLOBWriterRef> BLOBWriterRef::dbBlockStoreOpen(
         path.clear();
 
     std::unique_ptr<BLOBWriterRef> writer(new BLOBWriterRef);
-    writer->d->sources.push_back(std::make_unique<Source>(file, platform::FileId()));
-    writer->d->spoolPath = path;
+    writer->d->sources.push_back(std::make_shared<Source>(file, platform::FileId()));
+    writer->d->sources[0]->spoolPath = path;
     writer->d->unlimited = allowMoreThan4GB;
+    return writer;
+}
+
+std::unique_ptr<BLOBWriterRef> BLOBWriterRef::anotherInSpool() const
+{
+    std::unique_ptr<BLOBWriterRef> writer(new BLOBWriterRef);
+    writer->d->sources.push_back(d->sources[0]);
+    writer->d->unlimited = d->unlimited;
     return writer;
 }
 
@@ -117,11 +125,12 @@ int BLOBWriterRef::dbBlockStoreAddBlock(quint32 item, quint32 type, QByteArrayVi
     constexpr quint64 limit = quint64(1) << 31; // the older format counts 32 bits
     if (d->totalSize > limit && !d->unlimited)
         return Result::OutOfMemory;
-    const quint64 offset = d->spooled;
-    const int error = feWriteToFile(d->sources[0]->file, offset, quint64(bytes.size()), bytes.data());
+    Source &spool = *d->sources[0];
+    const quint64 offset = spool.spooled;
+    const int error = feWriteToFile(spool.file, offset, quint64(bytes.size()), bytes.data());
     if (error)
         return error;
-    d->spooled += quint64(bytes.size());
+    spool.spooled += quint64(bytes.size());
     return d->add({item, type, quint32(bytes.size()), 0, offset});
 }
 
@@ -136,7 +145,7 @@ int BLOBWriterRef::Data::sourceOf(const BLOBReaderRef &old, const QString &catal
     int file;
     if (const int error = feOpenExistingFilePath(catalogFile, &file, false))
         return error;
-    auto source = std::make_unique<Source>(file, platform::FileId());
+    auto source = std::make_shared<Source>(file, platform::FileId());
     if (platform::fileId(file, &source->id) != 0 || !source->id.sameFile(id))
         return Result::Failed;
     sources.push_back(std::move(source));

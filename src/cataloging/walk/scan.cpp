@@ -21,7 +21,7 @@ static int withNamedFullDisk(int error)
 
 // A save in between may put another file in the place of the one whose blocks the items name. Once that is
 // held, saves can do what they like: none moves a block inside a file.
-static int catalogingPrepareQuickUpdate(Catalog &catalog, CatalogContents *previous, CatalogBuild &build)
+int readPreviousVersion(Catalog &catalog, CatalogContents *previous, BLOBWriterRef &blocks)
 {
     CatalogStorage::save(catalog).ignore("the periodic save tries again, and tells people");
     int error = 0;
@@ -30,10 +30,8 @@ static int catalogingPrepareQuickUpdate(Catalog &catalog, CatalogContents *previ
         *previous = catalog.contents();
         error = catalog.load(&previous->data);
         previous->itemsLoaded = true;
-        build.previous = &previous->data;
-        build.previousFile = catalog.path();
         if (!error && previous->data.blocks.count() > 0)
-            error = build.blocks->holdFile(previous->data.blocks, build.previousFile);
+            error = blocks.holdFile(previous->data.blocks, catalog.path());
         if (!error)
             break;
     }
@@ -56,7 +54,12 @@ static int catalogingPreFlight(const catSettingsBlock &request, ScanResult &scan
         return volume && !volume->readOnly && volume->freeBytes == 0 ? Result::DiskFull
                                                                      : Result::AccessDenied;
     }
-    return old ? catalogingPrepareQuickUpdate(*old, &scan.previous, build) : 0;
+    if (!old)
+        return 0;
+    const int error = readPreviousVersion(*old, &scan.previous, *build.blocks);
+    build.previous = &scan.previous.data;
+    build.previousFile = old->path();
+    return error;
 }
 
 static QImage coverOf(const QString &path, Progress &progress)

@@ -18,3 +18,7 @@ struct ScanResult {
 
 // The long part of a run, for a thread of its own. No helper process outlives it.
 ScanResult scanSource(const catSettingsBlock &request, Progress &progress);
+
+// What an update starts from: the catalogue as it is now. `blocks` can then take over its thumbnails, whatever
+// happens to its file.
+int readPreviousVersion(Catalog &catalog, CatalogContents *previous, BLOBWriterRef &blocks);

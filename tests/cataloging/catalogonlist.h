@@ -3,9 +3,9 @@
 #include "catalog/storage/cataloglist.h"
 
 // A catalogue of the database while it lives.
-class ListedCatalog {
+class CatalogOnList {
 public:
-    explicit ListedCatalog(const QString &volumeName, dbmemCatBlock block = {}, CatalogFields fields = {})
+    explicit CatalogOnList(const QString &volumeName, dbmemCatBlock block = {}, CatalogFields fields = {})
         : id(CatalogList::singleton().takeNextID())
     {
         block.mCatID = id;
@@ -13,8 +13,8 @@ public:
         fields.insert(CatalogField::VolumeName, volumeName.toUtf8());
         CatalogList::singleton().add(std::make_shared<Catalog>(block, fields));
     }
-    ~ListedCatalog() { CatalogList::singleton().remove(id); }
-    ListedCatalog(const ListedCatalog &) = delete;
+    ~CatalogOnList() { CatalogList::singleton().remove(id); }
+    CatalogOnList(const CatalogOnList &) = delete;
 
     CatalogRef catalog() const { return CatalogList::singleton().find(id); }
 

@@ -1,0 +1,65 @@
+#include "cataloging/listedhandover.h"
+
+#include "catalog/library/catalogadding.h"
+#include "catalog/storage/catalogstorage.h"
+#include "cataloging/handover.h"
+#include "cataloging/listings/writtenvalues.h"
+#include "core/feedback/progress.h"
+
+static Result replaceCatalog(const CatalogRef &old, ListedCatalog &listed, Progress &progress)
+{
+    if (const int refusal = mayUpdate(old->id()))
+        return refusal == Result::UpdateRunning ? Result::Busy : Result::FileLocked;
+    const CatalogInUse beingUpdated(old, CatalogUse::Update);
+    ScanResult scan;
+    scan.catalog = listed.take();
+    scan.catalog.block.mCatalogUpdated = convRemoveSecondsFromMacDate(KVGetDateTime());
+    scan.catalog.block.mLastUpdatedVersionInfo = thisVersionInfo;
+    if (!scan.catalog.blocks)
+        scan.catalog.blocks = BLOBWriterRef::dbBlockStoreOpen(QFileInfo(old->path()).path(), true);
+    if (!scan.catalog.blocks)
+        return Result::AccessDenied;
+    if (const int error = readPreviousVersion(*old, &scan.previous, *scan.catalog.blocks))
+        return error;
+    if (const int error = keepWrittenValues(scan.previous, old->path(), scan.catalog))
+        return error;
+    return catalogDoAnUpdate(scan, progress, old->id());
+}
+
+static CatalogRef catalogOf(const QString &identity)
+{
+    return identity.isEmpty() ? nullptr : CatalogList::singleton().findByUuid(identity);
+}
+
+static Result addCatalog(const CatalogRef &old, ListedCatalog &listed, Progress &progress, quint32 *id)
+{
+    if (listed.error())
+        return listed.error();
+    if (!old)
+        return lsAddNewCatalog(listed.take(), id, writeBehindPanel);
+    *id = old->id();
+    return replaceCatalog(old, listed, progress);
+}
+
+ListedOutcome addListedVolumes(ListedVolumes &volumes, bool isWhole, Progress &progress)
+{
+    ListedOutcome outcome;
+    const auto all = volumes.all();
+    progress.setTotal(all.size());
+    for (size_t i = 0; i < all.size() && !progress.isCancelled(); ++i) {
+        ListedCatalog &listed = *all[i];
+        const CatalogRef old = catalogOf(listed.identity());
+        if (listed.isEmpty() || (old && !isWhole))
+            continue;
+        const QString name = listed.text(CatalogField::Name);
+        progress.setCaption(name);
+        outcome.thumbnailError = outcome.thumbnailError ? outcome.thumbnailError : listed.thumbnailError();
+        quint32 id = 0;
+        if (const int error = addCatalog(old, listed, progress, &id))
+            outcome.failures.push_back({name, error});
+        else
+            outcome.catalogs.push_back(id);
+        progress.setDone(i + 1);
+    }
+    return outcome;
+}

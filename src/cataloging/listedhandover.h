@@ -1,0 +1,20 @@
+#pragma once
+
+#include "cataloging/listings/listedcatalog.h"
+
+class Progress;
+
+// What became of listed catalogues on their way into the database.
+struct ListedOutcome {
+    struct Failure {
+        QString name;
+        int error;
+    };
+    std::vector<Failure> failures; // a new one stands in the list all the same, and every save tries anew
+    std::vector<quint32> catalogs; // those that were saved
+    int thumbnailError = 0; // why some thumbnails are missing
+};
+
+// Puts all that have items into the database, in their order, until Cancel. Only a list that was read to its
+// end may replace a catalogue that is there (ListedCatalog::setIdentity). Main thread; events are handled.
+ListedOutcome addListedVolumes(ListedVolumes &volumes, bool isWhole, Progress &progress);

@@ -1,0 +1,101 @@
+#include "cataloging/listings/writtenvalues.h"
+
+#include "catalog/contents/itemfinder.h"
+#include "core/text/strings.h"
+#include "metadata/readers/quickupdate.h"
+
+namespace {
+class WrittenValues {
+public:
+    WrittenValues(const CatalogContents &before, const QString &fileBefore, NewCatalog &fresh)
+        : m_before(before)
+        , m_file(fileBefore)
+        , m_fresh(fresh)
+    {
+    }
+    int keep(const ItemRecord &before, ItemRecord now);
+
+private:
+    QByteArray textBefore(const ItemRecord &before, quint32 field) const;
+    int keepBlocks(const ReaderResult &found, ItemRecord &now);
+    int store(const ItemRecord &now, quint32 field, const QByteArray &value);
+
+    const CatalogContents &m_before;
+    const QString m_file;
+    NewCatalog &m_fresh;
+};
+
+bool isUnchanged(const ItemRecord &before, const ItemRecord &now)
+{
+    return before.isFolder() == now.isFolder() && before.size() == now.size()
+        && before.modified == now.modified;
+}
+
+// In UTF-8, as every new catalogue has them.
+QByteArray WrittenValues::textBefore(const ItemRecord &before, quint32 field) const
+{
+    const QByteArray stored = fieldOfItem(m_before.data, before.id, field).toByteArray();
+    return m_before.block.mMoreFlags & CatalogFlag::Utf8 ? stored : PMRStringFromMacRoman(stored).toUtf8();
+}
+
+int WrittenValues::store(const ItemRecord &now, quint32 field, const QByteArray &value)
+{
+    return memChangeFlexData(m_fresh.data.fields, now.id, field, quint64(value.size()), value.constData());
+}
+
+int WrittenValues::keepBlocks(const ReaderResult &found, ItemRecord &now)
+{
+    for (const BLOBReaderRef::Entry &block : found.keptBlocks) {
+        if (m_fresh.blocks->dbBlockStoreGetBlockSize(now.id, block.type))
+            continue;
+        if (const int error = m_fresh.blocks->takeOver(now.id, block, m_before.data.blocks, m_file))
+            return error;
+        now.flags |= ItemFlag::HasBlocks;
+    }
+    return 0;
+}
+
+int WrittenValues::keep(const ItemRecord &before, ItemRecord now)
+{
+    const ReaderResult found = storedFindings(m_before.data, before.id);
+    ItemValues values = found.allValues();
+    int error = 0;
+    if (isUnchanged(before, now)) {
+        error = keepBlocks(found, now);
+        values.removeIf(
+            [&](const auto &value) { return !fieldOfItem(m_fresh.data, now.id, value.key()).isNull(); });
+    } else {
+        values.removeIf([](const auto &value) { return value.key() != ItemField::FinderTags; });
+    }
+    if (before.flags & ItemFlag::HasComment)
+        values.insert(ItemField::Comment, textBefore(before, ItemField::Comment));
+    if (before.flags & ItemFlag::RenamedInCatalog) {
+        values.insert(ItemField::NameOnDisk, itemName(m_fresh.data, now.id));
+        values.insert(ItemField::Name, textBefore(before, ItemField::Name));
+        now.flags |= ItemFlag::RenamedInCatalog;
+    }
+    now.flags |= flagsOfValues(values);
+    if (before.flags & ItemFlag::Label)
+        now.flags = (now.flags & ~ItemFlag::Label) | (before.flags & ItemFlag::Label);
+    for (const auto &[field, value] : values.asKeyValueRange())
+        error = error ? error : store(now, field, value);
+    return error ? error : memSetItem(m_fresh.data.items, now.id - 1, &now);
+}
+}
+
+int keepWrittenValues(const CatalogContents &before, const QString &fileBefore, NewCatalog &fresh)
+{
+    constexpr quint32 mayBeWritten = ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog;
+    ItemFinder finder(before.data, fresh.data, true);
+    WrittenValues values(before, fileBefore, fresh);
+    int error = 0;
+    memWalkDynArray(before.data.items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        if (!(item.flags & mayBeWritten) && !hasStoredFindings(before.data, item))
+            return true;
+        if (const ItemRecord *now = fresh.data.record(finder.find(item.id)))
+            error = values.keep(item, *now);
+        return error == 0;
+    });
+    return error;
+}

@@ -1,0 +1,77 @@
+#include "importers/fileimport.h"
+
+#include "cataloging/listedhandover.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/job.h"
+#include "core/feedback/panelprogress.h"
+#include "core/feedback/resulttext.h"
+#include "importers/importers.texts.h"
+
+#include <ranges>
+
+namespace {
+struct Reading {
+    ImportOutcome outcome;
+    bool wasStopped = false;
+};
+
+Reading read(const ImportFormat &format, const ImportRequest &request, ListedVolumes &volumes)
+{
+    PanelProgress progress({.title = format.title()});
+    progress.setIndeterminate(true);
+    Reading reading;
+    const int error = runJob(progress, [&](Progress &inJob) {
+        try {
+            reading.outcome = format.read(request, volumes, inJob);
+        } catch (const std::bad_alloc &) {
+            return int(Result::OutOfMemory);
+        }
+        return 0;
+    });
+    if (error)
+        reading.outcome = {ImportOutcome::Trouble, resultText(error)};
+    reading.wasStopped = progress.isCancelled();
+    return reading;
+}
+
+QString notSaved(const ListedOutcome &saving)
+{
+    constexpr size_t mostLines = 10;
+    QStringList lines(Text::ImportsNotSaved());
+    for (const ListedOutcome::Failure &failure : saving.failures | std::views::take(mostLines))
+        lines << Text::ImportNotSaved(failure.name, resultText(failure.error));
+    if (saving.failures.size() > mostLines)
+        lines << Text::FurtherImports(quint64(saving.failures.size() - mostLines));
+    return lines.join('\n');
+}
+}
+
+bool importFileAs(const ImportFormat &format, const ImportRequest &request, QString *message)
+{
+    ListedVolumes volumes(request.targetFolder);
+    const auto [outcome, wasStopped] = read(format, request, volumes);
+    if (outcome.kind == ImportOutcome::OtherFormat && !wasStopped) {
+        *message = outcome.message;
+        return false;
+    }
+    if (outcome.kind == ImportOutcome::Settled || outcome.kind == ImportOutcome::OtherFormat)
+        return true;
+
+    const QString fileName = QFileInfo(request.path).fileName();
+    QStringList troubles;
+    if (outcome.kind == ImportOutcome::Trouble)
+        troubles << (outcome.message.isEmpty() ? Text::ImportedInPart(fileName) : outcome.message);
+    else if (volumes.isEmpty() && !wasStopped)
+        troubles << Text::NothingToImport(fileName);
+
+    PanelProgress progress({.title = format.title(), .caption = Text::SavingImports});
+    const bool isWhole = outcome.kind == ImportOutcome::Imported && !wasStopped;
+    const ListedOutcome saving = addListedVolumes(volumes, isWhole, progress);
+    if (!saving.failures.empty())
+        troubles << notSaved(saving);
+    if (saving.thumbnailError)
+        troubles << Text::ImportedThumbnailsMissing(resultText(saving.thumbnailError));
+    if (!troubles.isEmpty())
+        displayMessage(troubles.join("\n\n"));
+    return true;
+}

@@ -1,0 +1,239 @@
+#include "importers/importformat.h"
+
+#include "core/files/fileengine.h"
+#include "importers/importers.texts.h"
+
+// A format without a function is still to come, and nobody is offered it.
+static std::vector<std::vector<ImportFormat>> allFormats()
+{
+    return {
+        {
+            {
+                .name = Text::PellimorFolderFormat,
+                .title = Text::ReadingPellimorFolder,
+                .choice = ImportFormat::Choice::Folders,
+            },
+            {
+                .name = Text::PellimorCatalogFormat,
+                .title = Text::ReadingPellimorCatalog,
+                .codes = {{fileCode("CTLG"), fileCode("KVCD")}},
+            },
+        },
+        {
+            {
+                .name = Text::CumulusFormat,
+                .title = Text::ReadingCumulus,
+                .choice = ImportFormat::Choice::OneFile,
+                .suffixes = {"cre"},
+            },
+            {
+                .name = Text::PortfolioFormat,
+                .title = Text::ReadingPortfolio,
+                .choice = ImportFormat::Choice::OneFile,
+                .suffixes = {"txt"},
+            },
+            {
+                .name = Text::IViewFormat,
+                .title = Text::ReadingIView,
+                .choice = ImportFormat::Choice::OneFile,
+                .suffixes = {"xml"},
+            },
+        },
+        {
+            {
+                .name = Text::CanisterFormat,
+                .title = Text::ReadingCanister,
+                .choice = ImportFormat::Choice::Folders,
+                .folder = "~/Library/Application Support/Canister/Catalogs",
+            },
+            {
+                .name = Text::YoyottaFormat,
+                .title = Text::ReadingYoyotta,
+                .suffixes = {"csv"},
+            },
+            {
+                .name = Text::PreRollPostFormat,
+                .title = Text::ReadingPreRollPost,
+                .suffixes = {"csv"},
+            },
+            {
+                .name = Text::StorageDnaFormat,
+                .title = Text::ReadingStorageDna,
+                .suffixes = {"csv"},
+            },
+            {
+                .name = Text::LtfsFormat,
+                .title = Text::ReadingLtfs,
+                .suffixes = {"xml", "schema"},
+            },
+            {
+                .name = Text::BruFormat,
+                .title = Text::ReadingBru,
+                .folder = "/var/lib/bru/Archives",
+                .suffixes = {"txt", "gz"},
+                .canIgnoreInvisible = true,
+            },
+            {
+                .name = Text::CacheAFormat,
+                .title = Text::ReadingCacheA,
+                .folder = "~/Library/Application Support/media/catalog",
+                .suffixes = {"xml"},
+                .canIgnoreInvisible = true,
+            },
+            {
+                .name = Text::ProMaxFormat,
+                .title = Text::ReadingProMax,
+                .suffixes = {"xml", "schema"},
+            },
+        },
+        {
+            {
+                .name = Text::DiskCatalogMakerFormat,
+                .title = Text::ReadingDiskCatalogMaker,
+                .suffixes = {"txt"},
+            },
+            {
+                .name = Text::DiskTracker1Format,
+                .title = Text::ReadingDiskTracker1,
+                .codes = {{fileCode("CTLG"), fileCode("dTrK")}},
+            },
+            {
+                .name = Text::DiskTracker2Format,
+                .title = Text::ReadingDiskTracker2,
+                .suffixes = {"dtc"},
+                .codes = {{fileCode("CTL2"), fileCode("dTrK")}},
+            },
+            {
+                .name = Text::DiskLibraryFormat,
+                .title = Text::ReadingDiskLibrary,
+                .choice = ImportFormat::Choice::OneFile,
+                .folder = "~/Library/Application Support/DiskLibrary",
+                .suffixes = {"disklibrary"},
+            },
+            {
+                .name = Text::CatFinderFormat,
+                .title = Text::ReadingCatFinder,
+                .codes = {{fileCode("CDFL"), fileCode("CDMN")}},
+            },
+            {
+                .name = Text::DeliciousLibraryFormat,
+                .title = Text::ReadingDeliciousLibrary,
+                .choice = ImportFormat::Choice::OneFile,
+                .suffixes = {"xml"},
+            },
+            {
+                .name = Text::IomegaFindItFormat,
+                .title = Text::ReadingIomegaFindIt,
+                .codes = {{fileCode("disk"), fileCode("Mgc?")}, {fileCode("disk"), fileCode("FdIt")}},
+            },
+            {
+                .name = Text::DiskWizardFormat,
+                .title = Text::ReadingDiskWizard,
+                .codes = {{fileCode("disk"), fileCode("Mgc?")}, {fileCode("disk"), fileCode("FdIt")}},
+            },
+            {
+                .name = Text::NeometricCatalogFormat,
+                .title = Text::ReadingNeometricCatalog,
+                .suffixes = {"catalog"},
+            },
+            {
+                .name = Text::DiskRecallFormat,
+                .title = Text::ImportTitle,
+                .codes = {{fileCode("FCDA"), fileCode("F1CT")}},
+            },
+            {
+                .name = Text::CatalogueFormat,
+                .title = Text::ReadingCatalogue,
+                .codes = {{fileCode("catd"), fileCode("catl")}, {fileCode("catd"), fileCode("cat3")}},
+            },
+            {
+                .name = Text::FileFinderFormat,
+                .title = Text::ReadingFileFinder,
+                .suffixes = {"txt"},
+            },
+            {
+                .name = Text::MediaCatalogFormat,
+                .title = Text::ReadingMediaCatalog,
+                .suffixes = {"csv"},
+            },
+        },
+        {
+            {
+                .name = Text::WhereIsItFormat,
+                .title = Text::ReadingWhereIsIt,
+                .suffixes = {"xml"},
+            },
+            {
+                .name = Text::BrokenCrossFormat,
+                .title = Text::ReadingBrokenCross,
+                .suffixes = {"xml"},
+            },
+            {
+                .name = Text::AdcFormat,
+                .title = Text::ReadingAdc,
+                .suffixes = {"xml"},
+            },
+            {
+                .name = Text::SupercatFormat,
+                .title = Text::ReadingSupercat,
+                .suffixes = {"idx"},
+            },
+            {
+                .name = Text::WinCatalogFormat,
+                .title = Text::ReadingWinCatalog,
+                .choice = ImportFormat::Choice::OneFile,
+                .suffixes = {"w3cat"},
+            },
+            {
+                .title = Text::ReadingToast, // only for files that are opened
+                .suffixes = {"toastcat"},
+            },
+        },
+    };
+}
+
+std::span<const std::vector<ImportFormat>> importFormats()
+{
+    static const auto formats = [] {
+        auto groups = allFormats();
+        for (std::vector<ImportFormat> &group : groups)
+            std::erase_if(group, [](const ImportFormat &format) { return !format.read; });
+        return groups;
+    }();
+    return formats;
+}
+
+static QByteArray beginningOf(const QString &path)
+{
+    QByteArray bytes(ImportFormat::beginningSize, Qt::Uninitialized);
+    int file;
+    quint64 length = 0;
+    if (feOpenExistingFilePath(path, &file, false) != 0)
+        return {};
+    if (feReadFromFile(file, 0, quint64(bytes.size()), bytes.data(), &length) != 0)
+        length = 0;
+    feCloseFile(file);
+    return bytes.first(qsizetype(length));
+}
+
+bool ImportFormat::mayRead(const QString &path) const
+{
+    if (suffixes.contains(QFileInfo(path).suffix(), Qt::CaseInsensitive))
+        return true;
+    quint32 type = 0, creator = 0;
+    if (!codes.empty() && feGetFileTypeAndCreator(path, &type, &creator) == 0) {
+        if (std::ranges::any_of(codes, [&](Codes one) { return one.type == type && one.creator == creator; }))
+            return true;
+    }
+    return knowsBeginning && !type && !creator && knowsBeginning(beginningOf(path));
+}
+
+bool goesOn(Progress &progress, quint64 itemsSoFar, const QString &name)
+{
+    constexpr quint64 itemsBetweenReports = 128;
+    if (itemsSoFar % itemsBetweenReports == 0) {
+        progress.setItemName(name);
+        progress.setDone(itemsSoFar);
+    }
+    return !progress.isCancelled();
+}

@@ -1,0 +1,157 @@
+#include "catalog/entries/itemedits.h"
+#include "catalog/fixtures/samplecatalog.h"
+#include "cataloging/listedhandover.h"
+#include "cataloging/workbench/workbench.h"
+#include "core/feedback/progress.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+namespace {
+ListedItem item(const QString &name, quint64 size = 0, TMTime modified = 0)
+{
+    ListedItem result;
+    result.name = name;
+    result.size = size;
+    result.modified = modified;
+    return result;
+}
+
+std::vector<CatalogRef> save(ListedVolumes &volumes, bool isWhole = true)
+{
+    UnseenProgress progress;
+    const ListedOutcome outcome = addListedVolumes(volumes, isWhole, progress);
+    EXPECT_TRUE(outcome.failures.empty());
+    std::vector<CatalogRef> catalogs;
+    for (const quint32 id : outcome.catalogs)
+        catalogs.push_back(CatalogList::singleton().find(id));
+    return catalogs;
+}
+}
+
+TEST(ListedCatalog, KeepsFoldersSizesCountsAndFlagsRight)
+{
+    Workbench bench;
+    ListedVolumes volumes(0);
+    EXPECT_TRUE(volumes.isEmpty());
+    volumes.volume("Empty");
+    ListedCatalog &disk = volumes.volume("Müll");
+    const quint32 folder = disk.folderOfPath(u"/a//b/", '/');
+    EXPECT_EQ(disk.addFile(item("one.txt", 5'000'000'000), folder), 3u);
+    EXPECT_EQ(disk.addFile(item("two:2", 7), disk.folderOfPath(u"a", '/')), 4u);
+    EXPECT_EQ(disk.addFile(item("lost", 1), 99), 5u); // an unknown parent is the top
+    EXPECT_EQ(disk.addFile(item({}, 1)), 0u);
+    EXPECT_EQ(disk.addFolder(item(".."), folder), folder);
+    ListedItem filledIn = item("a", 0, 77);
+    filledIn.comment = "A folder";
+    EXPECT_EQ(disk.addFolder(filledIn), 1u);
+    ListedItem sized = item("sized", 500);
+    sized.hasOwnSize = true;
+    disk.addFile(item("in it", 20), disk.addFolder(sized));
+    ListedItem full = item("photo.jpg", 30);
+    full.flags = ItemFlag::Invisible | ItemFlag::Folder; // the last says what it is not
+    full.comment = "Sea";
+    full.found.label = 3;
+    full.found.thumbnail = "a picture";
+    full.found.mediaInfo = tmMediaInfo{MediaType::Jpeg, 1, 640, 480, 0};
+    full.found.values.insert(ItemField::Version, "2.0");
+    disk.addFile(full);
+    EXPECT_EQ(&volumes.volume("Müll"), &disk);
+
+    const std::vector<CatalogRef> saved = save(volumes);
+    ASSERT_EQ(saved.size(), 1u); // nothing was listed of the other
+    const CatalogRef catalog = saved[0];
+    EXPECT_EQ(catalog->name(), "Müll");
+    EXPECT_EQ(pathsOf(catalog),
+        QStringList({"a/", "a/b/", "a/b/one.txt", "a/two/2", "lost", "sized/", "sized/in it", "photo.jpg"}));
+    const ItemRecord a = recordAt(catalog, "a/");
+    EXPECT_EQ(a.size(), 5'000'000'007u);
+    EXPECT_EQ(a.type, 2u);
+    EXPECT_EQ(a.modified, 77u);
+    EXPECT_EQ(a.flags, ItemFlag::Folder | ItemFlag::HasComment);
+    EXPECT_EQ(recordAt(catalog, "sized/").size(), 500u);
+    EXPECT_EQ(recordAt(catalog, "photo.jpg").flags,
+        ItemFlag::Invisible | ItemFlag::HasComment | ItemFlag::HasBlocks | ItemFlag::HasMetadata
+            | ItemFlag::HasVersion | 3u << ItemFlag::LabelShift);
+    EXPECT_EQ(thumbnailAt(catalog, "photo.jpg"), "a picture");
+    const dbmemCatBlock block = catalog->block();
+    EXPECT_EQ(block.mNumberOfFolders, 3u);
+    EXPECT_EQ(block.mNumberOfFiles, 5u);
+    EXPECT_EQ(block.mSizeOfVolume, 5'000'000'058u);
+}
+
+TEST(ListedCatalog, LeavesOutInvisibleFoldersWithAllInThem)
+{
+    Workbench bench;
+    ListedVolumes volumes(0);
+    ListedCatalog &disk = volumes.volume("Disk");
+    disk.ignoreInvisible(true);
+    disk.addFile(item("seen"), disk.folderOfPath(u"a/b", '/'));
+    disk.addFile(item("hidden"), disk.folderOfPath(u"a/.b/c", '/'));
+    disk.addFile(item("hidden"), disk.addFolder(item("d"), disk.folder(".trash")));
+    disk.addFile(item(".hidden"));
+    EXPECT_EQ(pathsOf(save(volumes).at(0)), QStringList({"a/", "a/b/", "a/b/seen"}));
+}
+
+TEST(ListedCatalog, HasRoomForThousandsOfVolumesWithThumbnails)
+{
+    constexpr int disks = 300;
+    Workbench bench;
+    rlimit before, few;
+    ASSERT_EQ(::getrlimit(RLIMIT_NOFILE, &before), 0);
+    few = {256, before.rlim_max};
+    ASSERT_EQ(::setrlimit(RLIMIT_NOFILE, &few), 0);
+    ListedVolumes volumes(0);
+    for (int i = 0; i < 2 * disks; ++i) { // each comes twice
+        ListedItem photo = item(QString::number(i));
+        photo.found.thumbnail = "picture " + QByteArray::number(i);
+        volumes.volume(QString("Disk %1").arg(i % disks)).addFile(photo);
+    }
+    const std::vector<CatalogRef> saved = save(volumes);
+    ::setrlimit(RLIMIT_NOFILE, &before);
+    ASSERT_EQ(saved.size(), size_t(disks));
+    for (const int disk : {0, 1, disks - 1}) {
+        EXPECT_EQ(saved[size_t(disk)]->name(), QString("Disk %1").arg(disk));
+        EXPECT_EQ(thumbnailAt(saved[size_t(disk)], QString::number(disk + disks)),
+            "picture " + QByteArray::number(disk + disks));
+    }
+}
+
+TEST(ListedCatalog, TakesThePlaceOfItsMediumsOwnAndKeepsWhatPeopleWrote)
+{
+    Workbench bench;
+    const auto list = [](ListedVolumes &volumes, bool hasNew) {
+        ListedCatalog &tape = volumes.volume("Tape");
+        tape.setIdentity("0815-4711");
+        if (hasNew)
+            tape.addFile(item("aaa", 1));
+        const quint32 folder = tape.folder("Films");
+        tape.addFile(item("one.mov", hasNew ? 11 : 10, 5), folder);
+        tape.addFile(item("two.mov", 20, 5), folder);
+    };
+    ListedVolumes first(0), half(0), second(0);
+    list(first, false);
+    const CatalogRef catalog = save(first).at(0);
+    const quint32 id = catalog->id();
+    annotate(catalog, "Films/one.mov", 4);
+    ASSERT_EQ(dbSetCatalogItemName(id, itemAt(catalog, "Films/two.mov"), "Second film", false), 0);
+
+    list(half, true);
+    EXPECT_TRUE(save(half, false).empty());
+    EXPECT_EQ(pathsOf(catalog).size(), 3);
+
+    list(second, true);
+    ASSERT_EQ(save(second).at(0)->id(), id);
+    EXPECT_EQ(CatalogList::singleton().all().size(), 1);
+    EXPECT_EQ(pathsOf(catalog), QStringList({"aaa", "Films/", "Films/one.mov", "Films/Second film"}));
+    EXPECT_EQ(annotation(catalog, "Films/one.mov"), 4);
+    EXPECT_EQ(recordAt(catalog, "Films/one.mov").size(), 11u);
+    EXPECT_EQ(fieldAt(catalog, "Films/Second film", ItemField::NameOnDisk), "two.mov");
+
+    const CatalogInUse beingUpdated(catalog, CatalogUse::Update);
+    ListedVolumes third(0);
+    list(third, false);
+    UnseenProgress progress;
+    EXPECT_EQ(addListedVolumes(third, true, progress).failures.size(), 1u);
+    EXPECT_EQ(pathsOf(catalog).size(), 4);
+}
