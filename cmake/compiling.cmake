@@ -58,7 +58,8 @@ function(use_precompiled target headers)
 endfunction()
 
 # Runs moc for those of the files that have a Q_OBJECT; AUTOMOC would have every library wait for those below
-# it. A source file includes its own NAME.moc; `outputs` lists what was made of the headers.
+# it. A source file includes its own NAME.moc; `outputs` lists what was made of the headers. Only plug-ins need
+# `moc_options`: the include path, for their interfaces.
 function(run_moc target root outputs)
   set(made)
   foreach(file ${ARGN})
@@ -76,7 +77,7 @@ function(run_moc target root outputs)
       set(include -i)
     endif()
     add_custom_command(OUTPUT ${generated}/${name} DEPENDS ${root}/${file} VERBATIM
-      COMMAND Qt6::moc ${include} -o ${generated}/${name} ${root}/${file})
+      COMMAND Qt6::moc ${moc_options} ${include} -o ${generated}/${name} ${root}/${file})
     add_custom_target(run_${name} DEPENDS ${generated}/${name})
     add_dependencies(${target} run_${name})
   endforeach()

@@ -11,6 +11,7 @@
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
+#include "mediatools/tagging/scenedetectorengine.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/albums/bookmarks.h"
 
@@ -122,6 +123,8 @@ void OutsideRequests::openNow(const QString &path)
     pmrToken added;
     if (isGalleryTemplate(path))
         openTemplate(path);
+    else if (QSRSceneDetectorEngine::isEngine(path))
+        QSRSceneDetectorEngine::sharedController().addEngineFrom(path);
     else if (fePathIsFolder(path))
         imports.addPathForCataloging(path, 0);
     else if (path.endsWith('.' + QLatin1StringView(TavBookmarkManager::extension), Qt::CaseInsensitive))

@@ -1,10 +1,8 @@
 #include "export/gallery/gallerytemplate.h"
 
 #include "core/base/datafolders.h"
-#include "core/files/fileengine.h"
+#include "core/files/foldercopy.h"
 #include "export/gallery/gallery.texts.h"
-#include "platform/copying.h"
-#include "platform/files.h"
 
 #include <QDirIterator>
 
@@ -100,36 +98,7 @@ void createTemplateFolder()
         QDir().mkpath(folder);
 }
 
-// The old one goes aside first, for no folder is ever renamed over another.
-static int replaceFolder(const QByteArray &with, const QByteArray &folder)
-{
-    const QByteArray aside = platform::hiddenNameBeside(folder);
-    const int moved = platform::renameNoReplace(folder, aside);
-    if (moved != 0 && moved != ENOENT)
-        return moved;
-    if (const int error = platform::renameNoReplace(with, folder)) {
-        std::ignore = platform::renameNoReplace(aside, folder);
-        return error;
-    }
-    if (moved == 0)
-        QDir(QFile::decodeName(aside)).removeRecursively();
-    return 0;
-}
-
 Result installGalleryTemplate(const QString &path)
 {
-    createTemplateFolder();
-    const QByteArray source = fileSystemPath(QDir::cleanPath(path));
-    const QByteArray target =
-        fileSystemPath(copyTemplateFolderPath() + '/' + QFileInfo(QDir::cleanPath(path)).fileName());
-    if (platform::isCopyOntoItself(source, target))
-        return Result::Ok;
-    const QByteArray copy = platform::hiddenNameBeside(target);
-    platform::CopyObserver observer;
-    int error = platform::copyItem(source, copy, {platform::CopyOptions::Rights::KeptButWritable}, observer);
-    if (error == 0)
-        error = replaceFolder(copy, target);
-    if (error != 0)
-        QDir(QFile::decodeName(copy)).removeRecursively();
-    return fileResult(error);
+    return feReplaceFolder(path, copyTemplateFolderPath() + '/' + QFileInfo(QDir::cleanPath(path)).fileName());
 }

@@ -1,18 +1,16 @@
 #include "vision/engine/network.h"
 
-#include <QDir>
-#include <QFileInfo>
+#include "vision/engine/ownfolder.h"
+
 #include <QPainter>
-#include <dlfcn.h>
 #include <opencv2/imgproc.hpp>
+
+static void here() { }
 
 // Beside this library in the build, and in the folder of the program's data once it is installed.
 QString modelPath(const char *name)
 {
-    Dl_info library;
-    if (!dladdr(reinterpret_cast<void *>(&modelPath), &library))
-        return {};
-    const QDir folder = QFileInfo(QFile::decodeName(library.dli_fname)).dir();
+    const QDir folder = folderOfLibraryWith(here);
     for (const char *place : {".", TAVROLIND_MODEL_FOLDER}) {
         const QString path = QDir::cleanPath(folder.filePath(place + QString('/') + name));
         if (QFileInfo::exists(path))

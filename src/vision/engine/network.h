@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vision/engine/pool.h"
+#include "core/base/pool.h"
 
 #include <QImage>
 #include <opencv2/dnn.hpp>

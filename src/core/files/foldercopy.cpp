@@ -1,0 +1,40 @@
+#include "core/files/foldercopy.h"
+
+#include "core/files/fileengine.h"
+#include "platform/copying.h"
+#include "platform/files.h"
+
+#include <QDir>
+
+// The old one goes aside first, for no folder is ever renamed over another.
+static int replaceFolder(const QByteArray &with, const QByteArray &folder)
+{
+    const QByteArray aside = platform::hiddenNameBeside(folder);
+    const int moved = platform::renameNoReplace(folder, aside);
+    if (moved != 0 && moved != ENOENT)
+        return moved;
+    if (const int error = platform::renameNoReplace(with, folder)) {
+        std::ignore = platform::renameNoReplace(aside, folder);
+        return error;
+    }
+    if (moved == 0)
+        QDir(QFile::decodeName(aside)).removeRecursively();
+    return 0;
+}
+
+Result feReplaceFolder(const QString &source, const QString &target)
+{
+    const QByteArray from = fileSystemPath(QDir::cleanPath(source));
+    const QByteArray to = fileSystemPath(QDir::cleanPath(target));
+    QDir().mkpath(QFileInfo(target).path());
+    if (platform::isCopyOntoItself(from, to))
+        return Result::Ok;
+    const QByteArray copy = platform::hiddenNameBeside(to);
+    platform::CopyObserver observer;
+    int error = platform::copyItem(from, copy, {platform::CopyOptions::Rights::KeptButWritable}, observer);
+    if (error == 0)
+        error = replaceFolder(copy, to);
+    if (error != 0)
+        QDir(QFile::decodeName(copy)).removeRecursively();
+    return fileResult(error);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/base/pool.h"
+#include "vision/taggingplugin.h"
+
+#include <QPluginLoader>
+
+// A plug-in that tags pictures: the folder NAME.Augurelle, loaded.
+class EngineBundle {
+public:
+    // By its name and by what the library says of itself. None of its code runs.
+    static bool isBundle(const QString &folder);
+
+    explicit EngineBundle(const QString &folder); // loads its code
+    ~EngineBundle();
+    EngineBundle(const EngineBundle &) = delete;
+
+    bool isLoaded() const { return m_plugin; }
+    QString errorString() const { return m_loader.errorString(); }
+
+    // Threads never share an engine.
+    template <typename Use>
+    auto with(const Use &use)
+    {
+        return m_engines->with([&](PreparedEngine &prepared) { return use(*prepared.engine); });
+    }
+
+private:
+    struct PreparedEngine {
+        explicit PreparedEngine(const TaggingPlugin &plugin);
+        ~PreparedEngine();
+        std::unique_ptr<TavrolindAIProtocol> engine;
+    };
+
+    QPluginLoader m_loader;
+    TaggingPlugin *m_plugin = nullptr;
+    std::unique_ptr<Pool<PreparedEngine>> m_engines;
+};

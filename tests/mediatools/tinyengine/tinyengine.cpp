@@ -1,0 +1,37 @@
+#include "vision/taggingplugin.h"
+
+// Tells light pictures from dark ones.
+class LightMeter : public TavrolindAIProtocol {
+public:
+    int setupEngine() override { return 0; }
+    QString engineNameForDisplay() const override { return "Light Meter"; }
+    int pluginVersion() const override { return 3; }
+    bool canRun() const override { return true; }
+    void prepareTagList() override { m_tags = {"light", "dark", ""}; }
+    QStringList listOfSupportedTags() const override { return m_tags; }
+    void prepareDetectionEngine() override { }
+    QSizeF sizeNeededForPixBuffers() const override { return {1, 1}; }
+    PictureTags tagsForImage(const QImage &pixels, QString *) override
+    {
+        return {{pixels.pixelColor(0, 0).lightness() > 127 ? "light" : "dark", 1.f}};
+    }
+    PictureTags tagsForCGImage(const QImage &image, QString *error) override
+    {
+        return tagsForImage(image, error);
+    }
+    void shutDownDetectorEngine() override { m_tags.clear(); }
+
+private:
+    QStringList m_tags;
+};
+
+class LightMeterPlugin : public QObject, public TaggingPlugin {
+    Q_OBJECT
+    Q_PLUGIN_METADATA(IID "de.kestrovel.tavrolind.tagging/1")
+    Q_INTERFACES(TaggingPlugin)
+
+public:
+    std::unique_ptr<TavrolindAIProtocol> newEngine() const override { return std::make_unique<LightMeter>(); }
+};
+
+#include "tinyengine.moc"
