@@ -15,6 +15,7 @@ public:
     QString name() const override { return m_camera.model; }
     bool isThere() const override;
     Result fetch(const IngestFile &file, const QString &path, platform::CopyObserver &observer) override;
+    int fetchesAtOnce() const override { return 3; } // one comes over the cable, others are flushed
     bool looksIntoFiles() const override { return false; }
 
 private:

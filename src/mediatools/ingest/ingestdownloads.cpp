@@ -54,6 +54,7 @@ struct IngestDownloads::Private : platform::CopyObserver {
     std::deque<Job *> waiting;
     std::set<QString> keptNames; // paths of copies that are under way
     std::vector<std::thread> threads;
+    std::set<QByteArray> lastingFolders; // of next() alone
 
     bool goesOnAfter(quint64 moreBytes) override
     {
@@ -62,6 +63,7 @@ struct IngestDownloads::Private : platform::CopyObserver {
     }
 
     void begin(const IngestFile &file);
+    int makeLast(const QString &folder);
     void keepFreeName(Job &job);
     void run();
     void copy(Job &job);
@@ -70,6 +72,7 @@ struct IngestDownloads::Private : platform::CopyObserver {
 void IngestDownloads::Private::begin(const IngestFile &file)
 {
     Job job{file, folderFor(file)};
+    job.result = desktopResult(makeLast(job.folder));
     const std::lock_guard lock(mutex);
     keepFreeName(job);
     jobs.push_back(std::move(job));
@@ -77,6 +80,24 @@ void IngestDownloads::Private::begin(const IngestFile &file)
     if (threads.size() < size_t(device->fetchesAtOnce()))
         threads.emplace_back([this] { run(); });
     news.notify_all();
+}
+
+// The folders of a date may be new: after a power cut a flushed file would be gone with the name of its
+// folder.
+int IngestDownloads::Private::makeLast(const QString &folder)
+{
+    QByteArray path = fileSystemPath(folder);
+    platform::FileId inner, outer;
+    int error = platform::fileId(path, &inner, true);
+    while (!error && lastingFolders.insert(path).second) {
+        path = platform::folderOf(path);
+        if (platform::fileId(path, &outer, true) != 0 || outer.device != inner.device)
+            break;
+        error = platform::flushFolder(path);
+    }
+    if (error)
+        lastingFolders.clear();
+    return error;
 }
 
 // Names are chosen in the order of the files, whichever arrives first.
@@ -115,10 +136,10 @@ void IngestDownloads::Private::run()
 
 void IngestDownloads::Private::copy(Job &job)
 {
-    if (safeName(job.file.name).isEmpty()) {
+    if (safeName(job.file.name).isEmpty())
         job.result = Result::BadParameter;
+    if (job.result != Result::Ok)
         return;
-    }
     for (;;) {
         job.result = goesOnAfter(0) ? device->fetch(job.file, job.path, *this) : Result(Result::Cancelled);
         if (job.result != Result::FileExistsAlready)
