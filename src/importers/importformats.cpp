@@ -2,6 +2,8 @@
 
 #include "core/files/fileengine.h"
 #include "importers/importers.texts.h"
+#include "importers/listings/listings.h"
+#include "importers/tapes/tapes.h"
 
 // A format without a function is still to come, and nobody is offered it.
 static std::vector<std::vector<ImportFormat>> allFormats()
@@ -50,21 +52,25 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .name = Text::YoyottaFormat,
                 .title = Text::ReadingYoyotta,
                 .suffixes = {"csv"},
+                .read = readYoyotta,
             },
             {
                 .name = Text::PreRollPostFormat,
                 .title = Text::ReadingPreRollPost,
                 .suffixes = {"csv"},
+                .read = readPreRollPost,
             },
             {
                 .name = Text::StorageDnaFormat,
                 .title = Text::ReadingStorageDna,
                 .suffixes = {"csv"},
+                .read = readStorageDna,
             },
             {
                 .name = Text::LtfsFormat,
                 .title = Text::ReadingLtfs,
                 .suffixes = {"xml", "schema"},
+                .read = readLtfs,
             },
             {
                 .name = Text::BruFormat,
@@ -72,6 +78,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .folder = "/var/lib/bru/Archives",
                 .suffixes = {"txt", "gz"},
                 .canIgnoreInvisible = true,
+                .read = readBru,
             },
             {
                 .name = Text::CacheAFormat,
@@ -79,11 +86,13 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .folder = "~/Library/Application Support/media/catalog",
                 .suffixes = {"xml"},
                 .canIgnoreInvisible = true,
+                .read = readCacheA,
             },
             {
                 .name = Text::ProMaxFormat,
                 .title = Text::ReadingProMax,
                 .suffixes = {"xml", "schema"},
+                .read = readProMax,
             },
         },
         {
@@ -155,6 +164,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .name = Text::MediaCatalogFormat,
                 .title = Text::ReadingMediaCatalog,
                 .suffixes = {"csv"},
+                .read = readMediaCatalog,
             },
         },
         {
@@ -226,14 +236,4 @@ bool ImportFormat::mayRead(const QString &path) const
             return true;
     }
     return knowsBeginning && !type && !creator && knowsBeginning(beginningOf(path));
-}
-
-bool goesOn(Progress &progress, quint64 itemsSoFar, const QString &name)
-{
-    constexpr quint64 itemsBetweenReports = 128;
-    if (itemsSoFar % itemsBetweenReports == 0) {
-        progress.setItemName(name);
-        progress.setDone(itemsSoFar);
-    }
-    return !progress.isCancelled();
 }

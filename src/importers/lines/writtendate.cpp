@@ -6,26 +6,19 @@
 
 namespace {
 
-// Without accents, as foldedWord() leaves them. Any three letters that one begins with stand for it.
-constexpr QStringView monthNames[] = {
-    u"january", u"february", u"march", u"april", u"may", u"june", // English
-    u"july", u"august", u"september", u"october", u"november", u"december", u"januar", u"februar", u"marz",
-    u"april", u"mai", u"juni", // German
-    u"juli", u"august", u"september", u"oktober", u"november", u"dezember", u"janvier", u"fevrier", u"mars",
-    u"avril", u"mai", u"juin", // French
-    u"juillet", u"aout", u"septembre", u"octobre", u"novembre", u"decembre", u"gennaio", u"febbraio",
-    u"marzo", u"aprile", u"maggio", u"giugno", // Italian
-    u"luglio", u"agosto", u"settembre", u"ottobre", u"novembre", u"dicembre", u"janner", u"feber",
-    u"mrz", // other German forms
-};
-
-constexpr QStringView weekdayNames[] = {u"monday", u"tuesday", u"wednesday", u"thursday", u"friday",
-    u"saturday", u"sunday", u"montag", u"dienstag", u"mittwoch", u"donnerstag", u"freitag", u"samstag",
-    u"sonnabend", u"sonntag", u"lundi", u"mardi", u"mercredi", u"jeudi", u"vendredi", u"samedi", u"dimanche",
-    u"lunedi", u"martedi", u"mercoledi", u"giovedi", u"venerdi", u"sabato", u"domenica"};
-
-constexpr QStringView otherWords[] = {u"at", u"on", u"of", u"the", u"st", u"nd", u"rd", u"th", u"t", u"am",
-    u"um", u"uhr", u"den", u"der", u"le", u"du", u"de", u"a", u"er", u"il", u"del", u"alle", u"ore"};
+// In English, German, French and Italian, without accents, as foldedWord() leaves them. A word stands for the
+// name that it begins.
+constexpr QStringView monthNames[] = {u" january januar janner janvier gennaio",
+    u" february februar feber fevrier febbraio", u" march marz mrz mars marzo", u" april avril aprile",
+    u" may mai maggio", u" june juni juin giugno", u" july juli juillet luglio", u" august aout agosto",
+    u" september septembre settembre", u" october oktober octobre ottobre", u" november novembre",
+    u" december dezember decembre dicembre"};
+constexpr QStringView weekdayNames = u" monday tuesday wednesday thursday friday saturday sunday"
+                                     " montag dienstag mittwoch donnerstag freitag samstag sonnabend sonntag"
+                                     " lundi mardi mercredi jeudi vendredi samedi dimanche"
+                                     " lunedi martedi mercoledi giovedi venerdi sabato domenica";
+constexpr QStringView otherWords =
+    u" at on of the st nd rd th t am um uhr den der le du de a er il del alle ore ";
 
 QString foldedWord(QStringView word)
 {
@@ -33,15 +26,13 @@ QString foldedWord(QStringView word)
     return folded.removeIf([](QChar c) { return c.isMark(); });
 }
 
-// The place of a name that begins with this word, or -1.
-template <size_t count>
-int placeOf(const QString &word, const QStringView (&names)[count], qsizetype fewestLetters)
+int monthOf(const QString &word) // 0 for none
 {
-    if (word.size() < fewestLetters)
-        return -1;
-    const auto found = std::find_if(
-        std::begin(names), std::end(names), [&word](QStringView name) { return name.startsWith(word); });
-    return found == std::end(names) ? -1 : int(found - std::begin(names));
+    constexpr qsizetype fewestLetters = 3;
+    const auto found = std::find_if(std::begin(monthNames), std::end(monthNames),
+        [&word](QStringView names) { return names.contains(' ' + word); });
+    const bool isMonth = word.size() >= fewestLetters && found != std::end(monthNames);
+    return isMonth ? int(found - std::begin(monthNames)) + 1 : 0;
 }
 
 class DateWords {
@@ -62,7 +53,7 @@ public:
             else if (c.isLetter())
                 isKnown = readWord();
             else if (m_hasTime && (c == '+' || c == '-') && m_rest.size() > 1 && isDigit(m_rest[1]))
-                readZone();
+                isKnown = readZone();
             else if (c.isSpace() || QStringView(u".,-/()").contains(c))
                 m_rest = m_rest.sliced(1);
             else
@@ -101,10 +92,10 @@ private:
 
     static Number takeNumber(QStringView &rest)
     {
-        constexpr int longest = 100'000'000; // no part of a date
+        constexpr int largest = 1'000'000; // no part of a date
         Number number;
         for (; number.digits < rest.size() && isDigit(rest[number.digits]); ++number.digits)
-            number.value = qMin(longest, number.value * 10 + rest[number.digits].unicode() - '0');
+            number.value = qMin(largest, number.value * 10 + rest[number.digits].unicode() - '0');
         rest = rest.sliced(number.digits);
         return number;
     }
@@ -202,18 +193,18 @@ private:
             m_hasZone = true;
             return true;
         }
-        if (const int place = placeOf(word, monthNames, 3); place >= 0 && (!m_month || m_mayBeTuesday)) {
+        if (const int month = monthOf(word); month && (!m_month || m_mayBeTuesday)) {
             m_mayBeTuesday = word == "mar"; // mardi, martedì
-            m_month = place % 12 + 1;
+            m_month = month;
             return !m_year;
         }
         const bool isZone = m_hasTime && letters >= 3 && letters <= 4 && written.toString().isUpper();
-        return placeOf(word, weekdayNames, 2) >= 0 || isZone
-            || std::find(std::begin(otherWords), std::end(otherWords), word) != std::end(otherWords);
+        const bool isWeekday = word.size() > 1 && weekdayNames.contains(' ' + word);
+        return isWeekday || isZone || otherWords.contains(' ' + word + ' ');
     }
 
     // "+0200", "-05:00"
-    void readZone()
+    bool readZone()
     {
         const bool isWest = m_rest.front() == '-';
         m_rest = m_rest.sliced(1);
@@ -223,6 +214,7 @@ private:
             minutes += takeNumber(m_rest).value;
         m_hasZone = true;
         m_zone = (isWest ? -60 : 60) * qint64(minutes);
+        return hours.digits <= 4;
     }
 
     QStringView m_rest;

@@ -1,0 +1,52 @@
+#include "importers/lines/columnvalues.h"
+
+#include "core/text/strings.h"
+#include "core/values/conversions.h"
+
+quint64 listedBytes(QStringView text)
+{
+    return quint64(qMax(qint64(0), leadingNumber(text).value_or(0)));
+}
+
+quint64 listedSize(QStringView text)
+{
+    bool isPlain = false;
+    const quint64 bytes = text.toULongLong(&isPlain);
+    return isPlain ? bytes : convGetSizeFromStringWithUnit(text.toString());
+}
+
+static QStringView withoutLastSlash(QStringView path)
+{
+    while (path.endsWith('/'))
+        path.chop(1);
+    return path;
+}
+
+QStringView folderInPath(QStringView path)
+{
+    const QStringView item = withoutLastSlash(path);
+    return item.first(item.lastIndexOf('/') + 1);
+}
+
+QStringView nameInPath(QStringView path)
+{
+    const QStringView item = withoutLastSlash(path);
+    return item.sliced(item.lastIndexOf('/') + 1);
+}
+
+OutermostFolder::OutermostFolder(QStringView path)
+    : rest(path)
+{
+    while (rest.startsWith('/'))
+        rest = rest.sliced(1);
+    const qsizetype slash = rest.indexOf('/');
+    if (slash < 0)
+        return;
+    name = rest.first(slash);
+    rest = rest.sliced(slash + 1);
+}
+
+bool OutermostFolder::isVolumes() const
+{
+    return name.compare(u"Volumes", Qt::CaseInsensitive) == 0;
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "importers/request/importrequest.h"
+
+// CSV files in which every line is a file with its path.
+ImportOutcome readYoyotta(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
+ImportOutcome readPreRollPost(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
+ImportOutcome readStorageDna(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
+ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);

@@ -1,0 +1,103 @@
+#include "importers/listings/listings.h"
+
+#include "core/formats/textfileparser.h"
+#include "importers/lines/columnvalues.h"
+#include "importers/lines/csvreader.h"
+#include "importers/lines/writtendate.h"
+#include "importers/listings/listings.texts.h"
+
+namespace {
+
+// A line can hold several records, and names with commas are not always quoted. What is wider than the titles
+// is cut anew, so that the path comes into its column.
+class MediaCatalogRows {
+public:
+    MediaCatalogRows(CsvReader &titles, qsizetype name, qsizetype path)
+        : m_lines(titles)
+        , m_width(titles.size())
+        , m_name(name)
+        , m_path(path)
+    {
+    }
+
+    bool next()
+    {
+        while (m_waiting.size() < m_width) {
+            if (!m_lines.next())
+                return false;
+            QStringList fields;
+            for (qsizetype i = 0; i < m_lines.size(); ++i)
+                fields += m_lines[i].toString();
+            if (fields.size() <= m_width) {
+                m_row = fields;
+                return true;
+            }
+            m_waiting += fields;
+        }
+        takeWaiting();
+        return true;
+    }
+
+    QString operator[](qsizetype column) const { return m_row.value(column); }
+
+private:
+    void takeWaiting()
+    {
+        const auto isPath = [](const QString &field) { return field.startsWith('/'); };
+        const auto path = std::find_if(m_waiting.begin() + m_path, m_waiting.end(), isPath);
+        const qsizetype start = path == m_waiting.end() ? 0 : path - m_waiting.begin() - m_path;
+        m_row = m_waiting.mid(start, m_width);
+        if (start > 0 && m_name < m_row.size())
+            m_row[m_name] = nameInPath(*path).toString(); // a comma may have cut it
+        m_waiting.remove(
+            0, path == m_waiting.end() ? m_waiting.size() : qMin(start + m_width, m_waiting.size()));
+    }
+
+    CsvReader &m_lines;
+    const qsizetype m_width, m_name, m_path;
+    QStringList m_waiting, m_row;
+};
+
+TMTime dateIn(const QString &field)
+{
+    return convCFDateRefToTamblorTime(writtenDate(field));
+}
+
+}
+
+ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
+{
+    const auto lines = TextFileParser::openForeignList(request.path);
+    CsvReader titles(*lines);
+    titles.next();
+    const qsizetype name = titles.column({u"Filename"}), path = titles.column({u"Full path"});
+    const qsizetype size = titles.column({u"Filesize"}), kind = titles.column({u"Filekind"});
+    const qsizetype modified = titles.column({u"Modification Date"}),
+                    created = titles.column({u"Creation Date"});
+    if (name < 0 || path < 0)
+        return {ImportOutcome::OtherFormat};
+
+    quint64 files = 0;
+    for (MediaCatalogRows row(titles, name, path); row.next();) {
+        // Folders are known from the paths of what lies in them.
+        if (row[name].isEmpty() || row[path].isEmpty()
+            || row[kind].compare(u"Folder", Qt::CaseInsensitive) == 0)
+            continue;
+        ListedItem item;
+        item.name = row[name];
+        item.size = listedBytes(row[size]);
+        item.created = dateIn(row[created]);
+        item.modified = dateIn(row[modified]);
+        // On the startup disk, the two outermost folders are those of the system and of its user.
+        const QString wholePath = row[path];
+        const OutermostFolder first(wholePath), second(first.rest);
+        const bool isOnVolume = first.isVolumes() && !second.name.isEmpty();
+        ListedCatalog &catalog = volumes.volume(isOnVolume ? second.name.toString() : Text::StartupDisk());
+        if (catalog.isEmpty())
+            catalog.setText(CatalogField::Comment, Text::FromMediaCatalog());
+        catalog.addFile(item, catalog.folderOfPath(folderInPath(second.rest), '/'));
+        if (!goesOn(progress, ++files, item.name))
+            break;
+    }
+    return {lines->hasFailed() ? ImportOutcome::Trouble : ImportOutcome::Imported};
+}

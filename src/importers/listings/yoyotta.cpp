@@ -1,0 +1,38 @@
+#include "importers/listings/listings.h"
+
+#include "core/formats/textfileparser.h"
+#include "importers/lines/columnvalues.h"
+#include "importers/lines/csvreader.h"
+#include "importers/listings/listings.texts.h"
+#include "importers/tapes/tapemedium.h"
+
+ImportOutcome readYoyotta(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
+{
+    const auto lines = TextFileParser::openForeignList(request.path);
+    CsvReader row(*lines);
+    row.next();
+    const qsizetype name = row.column({u"Name"}), size = row.column({u"Size", u"Größe"});
+    const qsizetype folder = row.column({u"Path", u"Pfad"}), medium = row.column({u"Media", u"Datenträger"});
+    if (name < 0 || size < 0 || folder < 0)
+        return {ImportOutcome::OtherFormat, Text::NoYoyottaColumns()};
+
+    ListedCatalog &catalog = volumes.add();
+    catalog.setText(CatalogField::Comment, Text::FromYoyotta());
+    catalog.block().mVolumeType = tapeVolume;
+    catalog.block().mFSType = ltfsFileSystem;
+    for (quint64 files = 0; row.next();) {
+        if (row[name].isEmpty() || row.size() <= folder)
+            continue;
+        if (files == 0)
+            catalog.setText(CatalogField::Name, row[medium].toString());
+        ListedItem item;
+        item.name = row[name].toString();
+        item.size = listedSize(row[size]);
+        const OutermostFolder outermost(row[folder]);
+        const QStringView path = outermost.isVolumes() ? outermost.rest : row[folder];
+        catalog.addFile(item, catalog.folderOfPath(path, '/'));
+        if (!goesOn(progress, ++files, item.name))
+            break;
+    }
+    return {lines->hasFailed() ? ImportOutcome::Trouble : ImportOutcome::Imported};
+}

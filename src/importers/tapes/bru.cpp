@@ -1,0 +1,92 @@
+#include "importers/tapes/tapes.h"
+
+#include "core/formats/textfileparser.h"
+#include "importers/lines/columnvalues.h"
+#include "importers/tapes/tapemedium.h"
+#include "importers/tapes/tapes.texts.h"
+
+#include <QFileInfo>
+
+namespace {
+
+// "VL: f|1|2048|     /Volumes/Tape Source/a/b": one file of the archive, or a folder when the path ends in
+// "/".
+struct BruEntry {
+    static constexpr qsizetype valuesStart = 5;
+
+    static bool isIn(QStringView line)
+    {
+        return line.startsWith(u"VL:", Qt::CaseInsensitive) && line.contains('/');
+    }
+
+    explicit BruEntry(QStringView line)
+    {
+        static constexpr QStringView volumes = u"/Volumes/";
+        const qsizetype mounted = line.indexOf(volumes);
+        const qsizetype start = mounted < 0 ? line.indexOf('/') + 1 : mounted + volumes.size();
+        path = line.sliced(start);
+        const qsizetype length = start - 2 * valuesStart; // some characters divide them from the path
+        const auto values = line.mid(valuesStart, qMax(0, length)).split('|');
+        size = values.size() > 2 ? listedBytes(values[2]) : 0;
+    }
+
+    QStringView path;
+    quint64 size = 0;
+};
+
+// The log of the run that wrote the tape lies beside the listing, and says how people were to label it.
+QString labelInLog(const QString &listing, const QString &archiveID)
+{
+    const QString path = QFileInfo(listing).dir().filePath(archiveID + "_Run.log");
+    if (archiveID.isEmpty() || archiveID.contains('/') || QFileInfo(path).isSymLink()
+        || !QFileInfo(path).isFile())
+        return {};
+    const auto lines = TextFileParser::openForeignList(path);
+    for (QString line = lines->readLine(); !line.isNull(); line = lines->readLine()) {
+        if (line.contains(u"Please label the tape or set from the", Qt::CaseInsensitive))
+            return lines->readLine();
+    }
+    return {};
+}
+
+}
+
+ImportOutcome readBru(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
+{
+    const auto lines = TextFileParser::openForeignList(request.path);
+    ListedCatalog &catalog = volumes.add();
+    catalog.ignoreInvisible(request.ignoresInvisible);
+    QString label, archiveID, started;
+    quint64 entries = 0;
+    for (QString line = lines->readLine(); !line.isNull(); line = lines->readLine()) {
+        if (!BruEntry::isIn(line)) {
+            const auto read = [&line](QStringView mark, QString &value) {
+                const qsizetype at = line.indexOf(mark, 0, Qt::CaseInsensitive);
+                if (at >= 0)
+                    value = line.sliced(at + mark.size()).trimmed();
+            };
+            read(u"label = ", label);
+            read(u"archive ID = ", archiveID);
+            read(u"Started:", started);
+            continue;
+        }
+        const BruEntry entry(line);
+        ListedItem item;
+        item.name = nameInPath(entry.path).toString();
+        item.size = entry.size;
+        if (item.name.isEmpty())
+            continue;
+        const quint32 parent = catalog.folderOfPath(folderInPath(entry.path), '/');
+        entry.path.endsWith('/') ? catalog.addFolder(item, parent) : catalog.addFile(item, parent);
+        if (!goesOn(progress, ++entries, item.name))
+            break;
+    }
+    if (entries == 0)
+        return {ImportOutcome::OtherFormat};
+    const QString instruction = labelInLog(request.path, archiveID);
+    catalog.setText(CatalogField::Name, Text::BruTapeName(label, archiveID));
+    catalog.setText(CatalogField::Comment, instruction.isEmpty() ? Text::FromBru() : instruction);
+    catalog.block().mVolumeType = tapeVolume;
+    catalog.block().mVolumeCreated = convConvertBRUDateToMacTime(started);
+    return {lines->hasFailed() ? ImportOutcome::Trouble : ImportOutcome::Imported};
+}

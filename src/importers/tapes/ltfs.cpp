@@ -1,0 +1,198 @@
+#include "importers/tapes/tapes.h"
+
+#include "core/text/strings.h"
+#include "importers/tapes/tapemedium.h"
+#include "importers/tapes/tapes.texts.h"
+#include "importers/tapes/tapetimes.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QXmlStreamReader>
+
+namespace {
+
+// Reads the index that an LTFS tape keeps of itself: directories with a name, dates and contents, which nest.
+// They can be nested to any depth, so the open ones stand in a list.
+class LtfsIndex {
+public:
+    LtfsIndex(QIODevice &file, ListedCatalog &catalog, Progress &progress)
+        : m_xml(&file)
+        , m_catalog(catalog)
+        , m_progress(progress)
+    {
+        m_xml.setNamespaceProcessing(false);
+    }
+
+    ImportOutcome read()
+    {
+        while (!m_xml.atEnd() && m_isLtfs && !m_isStopped) {
+            switch (m_xml.readNext()) {
+            case QXmlStreamReader::StartDocument:
+                m_isLtfs = !m_xml.documentVersion().isEmpty();
+                break;
+            case QXmlStreamReader::StartElement:
+                begin(m_xml.name());
+                break;
+            case QXmlStreamReader::EndElement:
+                end();
+                break;
+            default:
+                break;
+            }
+        }
+        if (!m_isLtfs || !m_hasIndex)
+            return {ImportOutcome::OtherFormat, Text::NoLtfsIndex()};
+        return {m_xml.hasError() ? ImportOutcome::Trouble : ImportOutcome::Imported};
+    }
+
+    QString uuid() const { return m_uuid; }
+    QString rootName() const { return m_rootName; }
+    QString comment() const { return m_comment; }
+
+private:
+    enum class Place { Index, Directory, Contents, File };
+    struct Open {
+        Place place;
+        quint32 folder = 0; // in which the item lies; of contents, whose they are
+        bool isAdded = false;
+    };
+
+    void begin(QStringView element)
+    {
+        if (m_open.empty()) {
+            m_hasIndex = m_isLtfs = element == u"ltfsindex";
+            m_open.push_back({Place::Index});
+            return;
+        }
+        const Open around = m_open.back();
+        switch (around.place) {
+        case Place::Index:
+            return beginInIndex(element);
+        case Place::Directory:
+            if (element != u"contents")
+                return readValue(element);
+            return void(m_open.push_back({Place::Contents, addDirectory()}));
+        case Place::Contents:
+            if (element != u"directory" && element != u"file")
+                return m_xml.skipCurrentElement();
+            m_item = {};
+            return void(
+                m_open.push_back({element == u"file" ? Place::File : Place::Directory, around.folder}));
+        case Place::File:
+            return readValue(element);
+        }
+    }
+
+    void beginInIndex(QStringView element)
+    {
+        if (element == u"directory") {
+            m_item = {};
+            m_open.push_back({Place::Directory});
+        } else if (element == u"volumeuuid") {
+            m_uuid = m_xml.readElementText(QXmlStreamReader::SkipChildElements).trimmed();
+        } else if (element == u"creator") {
+            addToComment(m_xml.readElementText(QXmlStreamReader::SkipChildElements));
+        } else if (element == u"generationnumber") {
+            const QString number = m_xml.readElementText(QXmlStreamReader::SkipChildElements);
+            if (!number.isEmpty())
+                addToComment(m_comment.isEmpty() ? number : Text::IndexGeneration(number));
+        } else if (element == u"file") {
+            m_isLtfs = false; // ProMax writes a flat list
+        } else {
+            m_xml.skipCurrentElement();
+        }
+    }
+
+    void addToComment(const QString &line)
+    {
+        if (!m_comment.isEmpty() && !line.isEmpty())
+            m_comment += '\n';
+        m_comment += line;
+    }
+
+    void readValue(QStringView element)
+    {
+        const auto text = [this] { return m_xml.readElementText(QXmlStreamReader::SkipChildElements); };
+        if (element == u"name") {
+            const bool isEncoded = m_xml.attributes().value(QLatin1String("percentencoded")) == u"true";
+            const QString name = text();
+            m_item.name =
+                isEncoded ? PMRStringFromUTF8(QByteArray::fromPercentEncoding(name.toUtf8())) : name;
+        } else if (element == u"length") {
+            m_item.size = text().toULongLong();
+        } else if (element == u"creationtime") {
+            m_item.created = m_times(text());
+        } else if (element == u"changetime") {
+            m_item.modified = m_times(text());
+        } else if (element == u"fullpath" || element == u"directoryname") {
+            m_isLtfs = false; // ProMax again
+        } else {
+            m_xml.skipCurrentElement();
+        }
+    }
+
+    // The outermost one is the tape itself.
+    quint32 addDirectory()
+    {
+        constexpr size_t ofTape = 2;
+        Open &directory = m_open.back();
+        if (std::exchange(directory.isAdded, true))
+            return directory.folder;
+        if (m_open.size() == ofTape)
+            m_rootName = m_item.name;
+        else
+            directory.folder = m_catalog.addFolder(m_item, directory.folder);
+        return directory.folder;
+    }
+
+    void end()
+    {
+        if (m_open.back().place == Place::Directory)
+            addDirectory();
+        if (m_open.back().place == Place::File) {
+            m_catalog.addFile(m_item, m_open.back().folder);
+            m_isStopped = !goesOn(m_progress, ++m_files, m_item.name);
+        }
+        m_open.pop_back();
+    }
+
+    QXmlStreamReader m_xml;
+    ListedCatalog &m_catalog;
+    Progress &m_progress;
+    const TapeTimes m_times;
+    std::vector<Open> m_open;
+    ListedItem m_item;
+    quint64 m_files = 0;
+    QString m_uuid, m_rootName, m_comment;
+    bool m_isLtfs = true;
+    bool m_hasIndex = false;
+    bool m_isStopped = false;
+};
+
+}
+
+ImportOutcome readLtfs(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
+{
+    QFile file(request.path);
+    if (!file.open(QFile::ReadOnly))
+        return {ImportOutcome::Trouble, file.errorString()};
+    ListedCatalog &catalog = volumes.add();
+    LtfsIndex index(file, catalog, progress);
+    const ImportOutcome outcome = index.read();
+    if (outcome.kind == ImportOutcome::OtherFormat) {
+        volumes.clear();
+        return outcome;
+    }
+    const QString fileName = QFileInfo(request.path).completeBaseName();
+    const bool isNamedByTape =
+        !index.uuid().isEmpty() && fileName.contains(index.uuid(), Qt::CaseInsensitive);
+    const bool hasName = isNamedByTape && !index.rootName().isEmpty();
+    catalog.setText(CatalogField::Name, hasName ? index.rootName() : fileName);
+    catalog.setText(CatalogField::VolumeName, index.uuid());
+    catalog.setText(CatalogField::Comment, index.comment());
+    if (!index.uuid().isEmpty())
+        catalog.setIdentity(index.uuid());
+    catalog.block().mVolumeType = tapeVolume;
+    catalog.block().mFSType = ltfsFileSystem;
+    return outcome;
+}

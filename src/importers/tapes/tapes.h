@@ -1,0 +1,9 @@
+#pragma once
+
+#include "importers/request/importrequest.h"
+
+// The indexes of data tapes. One file is one tape.
+ImportOutcome readLtfs(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
+ImportOutcome readProMax(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
+ImportOutcome readCacheA(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
+ImportOutcome readBru(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
