@@ -1,8 +1,10 @@
 #include "importers/importformat.h"
 
 #include "core/files/fileengine.h"
+#include "importers/exports/exports.h"
 #include "importers/importers.texts.h"
 #include "importers/listings/listings.h"
+#include "importers/sqlite/sqlite.h"
 #include "importers/tapes/tapes.h"
 
 // A format without a function is still to come, and nobody is offered it.
@@ -27,12 +29,14 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .title = Text::ReadingCumulus,
                 .choice = ImportFormat::Choice::OneFile,
                 .suffixes = {"cre"},
+                .read = readCumulus,
             },
             {
                 .name = Text::PortfolioFormat,
                 .title = Text::ReadingPortfolio,
                 .choice = ImportFormat::Choice::OneFile,
                 .suffixes = {"txt"},
+                .read = readPortfolio,
             },
             {
                 .name = Text::IViewFormat,
@@ -100,6 +104,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .name = Text::DiskCatalogMakerFormat,
                 .title = Text::ReadingDiskCatalogMaker,
                 .suffixes = {"txt"},
+                .read = readDiskCatalogMaker,
             },
             {
                 .name = Text::DiskTracker1Format,
@@ -118,6 +123,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .choice = ImportFormat::Choice::OneFile,
                 .folder = "~/Library/Application Support/DiskLibrary",
                 .suffixes = {"disklibrary"},
+                .read = readDiskLibrary,
             },
             {
                 .name = Text::CatFinderFormat,
@@ -159,6 +165,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .name = Text::FileFinderFormat,
                 .title = Text::ReadingFileFinder,
                 .suffixes = {"txt"},
+                .read = readFileFinder,
             },
             {
                 .name = Text::MediaCatalogFormat,
@@ -187,12 +194,14 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .name = Text::SupercatFormat,
                 .title = Text::ReadingSupercat,
                 .suffixes = {"idx"},
+                .read = readSuperCat,
             },
             {
                 .name = Text::WinCatalogFormat,
                 .title = Text::ReadingWinCatalog,
                 .choice = ImportFormat::Choice::OneFile,
                 .suffixes = {"w3cat"},
+                .read = readWinCatalog,
             },
             {
                 .title = Text::ReadingToast, // only for files that are opened

@@ -145,7 +145,8 @@ quint32 ListedCatalog::append(const ListedItem &item, const QByteArray &name, qu
 static quint32 flagsOf(const ItemValues &values)
 {
     const bool hasVersion = values.contains(ItemField::Version) || values.contains(ItemField::SecondVersion);
-    return flagsOfValues(values) | (hasVersion ? quint32(ItemFlag::HasVersion) : 0);
+    return flagsOfValues(values) | (hasVersion ? quint32(ItemFlag::HasVersion) : 0)
+        | (values.contains(ItemField::NameOnDisk) ? quint32(ItemFlag::RenamedInCatalog) : 0);
 }
 
 static ItemValues valuesOf(const ListedItem &item)
@@ -260,6 +261,12 @@ ListedCatalog &ListedVolumes::volume(const QString &name)
 ListedCatalog &ListedVolumes::add()
 {
     return *m_all.emplace_back(std::make_unique<ListedCatalog>(m_targetFolder, m_spool));
+}
+
+void ListedVolumes::removeLast()
+{
+    m_byName.removeIf([this](const auto &entry) { return entry.value() == m_all.back().get(); });
+    m_all.pop_back();
 }
 
 bool ListedVolumes::isEmpty() const

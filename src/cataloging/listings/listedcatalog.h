@@ -120,6 +120,7 @@ public:
 
     ListedCatalog &volume(const QString &name); // found or made; the catalogue and the volume get the name
     ListedCatalog &add(); // one more, whatever its name
+    void removeLast(); // for a format in which half a volume is none
 
     bool isEmpty() const; // none has an item
     void clear();

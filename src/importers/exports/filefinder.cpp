@@ -1,0 +1,132 @@
+#include "importers/exports/exports.h"
+
+#include "core/values/conversions.h"
+#include "importers/exports/exports.texts.h"
+#include "importers/exports/tabbedtext.h"
+#include "importers/lines/writtendate.h"
+#include "importers/values/listedfolder.h"
+
+#include <QFileInfo>
+#include <QSet>
+
+namespace {
+struct FileFinderColumns {
+    const TabbedText &titles;
+
+    const qsizetype name = titles.column({u"Name"});
+    const qsizetype location = titles.column({u"Location"}); // the whole path
+    const qsizetype size = titles.column({u"Size"});
+    const qsizetype kind = titles.column({u"Kind"});
+    const qsizetype created = titles.column({u"Date Created"});
+    const qsizetype modified = titles.column({u"Date Modified"});
+    const qsizetype comment = titles.column({u"Comment"});
+
+    bool areComplete() const { return std::min({name, location, size, kind, created, modified}) >= 0; }
+};
+
+TMTime dateOf(const QString &text)
+{
+    return convCFDateRefToTamblorTime(writtenDate(text));
+}
+
+bool isFolderKind(const QString &kind)
+{
+    static const QSet<QString> kinds{
+        "folder", "logic x project", "advanced authoring format", "rich text with attachments (rtfd)"};
+    return kinds.contains(kind.toLower());
+}
+
+class FileFinderList {
+public:
+    FileFinderList(ListedVolumes &volumes, const QString &fileName)
+        : m_volumes(volumes)
+        , m_fileName(fileName)
+    {
+    }
+
+    void readHeader(const QString &line)
+    {
+        const auto valueOf = [&line](QStringView name) { return line.sliced(name.size()).trimmed(); };
+        if (line.startsWith(u"Catalog:")) {
+            m_catalog = nullptr;
+            catalog().setText(CatalogField::Name, valueOf(u"Catalog:"));
+            catalog().setText(CatalogField::VolumeName, valueOf(u"Catalog:"));
+        } else if (line.startsWith(u"Location:")) {
+            m_location = valueOf(u"Location:");
+            setListedFolder(catalog(), MacFolder::of(m_location));
+        } else if (line.startsWith(u"Comment: ")) {
+            catalog().setText(CatalogField::Comment, valueOf(u"Comment: "));
+        }
+    }
+
+    void add(const TabbedText &line, const FileFinderColumns &columns)
+    {
+        const QString kind = line[columns.kind], location = line[columns.location], size = line[columns.size];
+        const bool isFolder = isFolderKind(kind);
+        const bool isCatalogedFolder = isFolder && m_folders.isEmpty() && location == m_location;
+        if (isCatalogedFolder || kind.compare(u"Volume", Qt::CaseInsensitive) == 0 || location.isEmpty())
+            return;
+        ListedItem item;
+        item.name = line[columns.name];
+        item.size = size.toULongLong();
+        item.hasOwnSize = !size.isEmpty();
+        item.created = dateOf(line[columns.created]);
+        item.modified = dateOf(line[columns.modified]);
+        item.comment = line[columns.comment];
+        const quint32 parent = m_folders.value(location.section('/', 0, -2));
+        if (parent == 0)
+            catalog().block().mSizeOfVolume += item.size;
+        if (isFolder)
+            m_folders.insert(location, catalog().addFolder(item, parent));
+        else
+            catalog().addFile(item, parent);
+    }
+
+private:
+    ListedCatalog &catalog()
+    {
+        if (m_catalog)
+            return *m_catalog;
+        m_catalog = &m_volumes.add();
+        m_catalog->setText(CatalogField::Name, m_fileName);
+        m_catalog->setText(CatalogField::Comment, Text::FromFileFinder());
+        m_location.clear();
+        m_folders.clear();
+        return *m_catalog;
+    }
+
+    ListedVolumes &m_volumes;
+    const QString m_fileName; // for a catalogue without a name
+    ListedCatalog *m_catalog = nullptr;
+    QString m_location;
+    QHash<QString, quint32> m_folders; // IDs by location
+};
+}
+
+ImportOutcome readFileFinder(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
+{
+    TabbedText file(request.path, progress);
+    FileFinderList list(volumes, QFileInfo(request.path).completeBaseName());
+    while (file.next() && file.size() < 2)
+        list.readHeader(file.line());
+    const FileFinderColumns columns{file};
+    if (!columns.areComplete()) {
+        volumes.clear();
+        return {ImportOutcome::OtherFormat, Text::FileFinderWithoutFields()};
+    }
+    const QString titles = file.line();
+    const qsizetype fields = file.size();
+    quint64 count = 0;
+    while (file.next()) {
+        if (file.line() == titles)
+            continue; // they stand above every catalogue
+        if (file.size() < fields) {
+            list.readHeader(file.line());
+            continue;
+        }
+        list.add(file, columns);
+        if (!goesOn(progress, ++count, file[columns.name]))
+            break;
+    }
+    return file.outcome();
+}

@@ -1,0 +1,77 @@
+#include "importers/values/listedmedia.h"
+
+#include "cataloging/request/importertools.h"
+#include "core/text/strings.h"
+
+#include <QtEndian>
+#include <algorithm>
+
+namespace {
+quint16 atMostShort(quint32 number)
+{
+    return quint16(std::min<quint32>(number, std::numeric_limits<quint16>::max()));
+}
+
+void addMediaInfo(const tmMediaInfo &info, ReaderResult &found)
+{
+    if (!found.mediaInfo)
+        found.mediaInfo = info;
+}
+}
+
+void addListed(const ListedPicture &picture, ReaderResult &found)
+{
+    constexpr quint16 usualDepth = 8;
+    const auto pair = [](quint32 high, quint32 low) {
+        return quint32(atMostShort(high)) << 16 | atMostShort(low);
+    };
+    addMediaInfo({picture.type, usualDepth, pair(picture.width, picture.height),
+                     pair(picture.resolutionX, picture.resolutionY)},
+        found);
+}
+
+void addListed(const mp3CompressedTags &song, ReaderResult &found)
+{
+    addMediaInfo({MediaType::Mp3, song.duration, song.bitRate, song.sampleRate}, found);
+    found.add(ItemField::Id3, song.encode());
+}
+
+void addListed(exifDataRecord exif, ReaderResult &found)
+{
+    constexpr quint32 unknownVersion = 1;
+    if (exif.exifVersion == 0)
+        exif.exifVersion = unknownVersion;
+    if (exif.hasPosition() && exif.exifGPSVersion == 0)
+        exif.exifGPSVersion = unknownVersion;
+    found.add(exif);
+}
+
+quint32 listedNumber(const QString &text)
+{
+    constexpr qint64 largest = std::numeric_limits<quint32>::max();
+    return quint32(std::clamp<qint64>(leadingNumber(text).value_or(0), 0, largest));
+}
+
+quint16 listedShortNumber(const QString &text)
+{
+    return atMostShort(listedNumber(text));
+}
+
+quint32 listedExifVersion(const QString &text)
+{
+    const QByteArray characters = text.toLatin1();
+    return characters.size() == sizeof(quint32) ? qFromBigEndian<quint32>(characters.constData()) : 0;
+}
+
+quint16 listedDuration(const QString &text)
+{
+    return atMostShort(importerToolsConvertDuration(text));
+}
+
+void readListedTrack(const QString &text, mp3CompressedTags &song)
+{
+    quint32 track = 0, count = 0;
+    importerToolsConvertTracks(text, &track, &count);
+    song.track = atMostShort(track);
+    song.trackCount = atMostShort(count);
+}
