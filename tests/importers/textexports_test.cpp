@@ -183,6 +183,12 @@ TEST(FileFinder, EveryCatalogLineBeginsACatalogue)
     EXPECT_EQ(whole.text(CatalogField::VolumeName), "Whole");
     EXPECT_FALSE(whole.catalog.block.mMoreFlags & CatalogFlag::FolderCatalog);
     EXPECT_EQ(whole.tree(), QStringList("song/ 9"));
+
+    file.write("Location: /Volumes/Disk/Work\nName\tLocation\tSize\tKind\tDate Created\tDate Modified\n"
+               "Work\t/Volumes/Disk/Work\t\tFolder\t\t\na\t/Volumes/Disk/Work/a\t1\tText\t\t\n");
+    file.read(readFileFinder);
+    EXPECT_EQ(file.catalogs.at(0).text(CatalogField::Name), "export");
+    EXPECT_EQ(file.catalogs.at(0).tree(), QStringList("a 1"));
 }
 
 TEST(DiskCatalogMaker, EveryVolumeBecomesACatalogue)

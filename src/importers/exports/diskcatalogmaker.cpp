@@ -77,11 +77,10 @@ public:
         ListedCatalog &catalog = *(m_last = &m_volumes.volume(place.volume()));
         if (catalog.isEmpty())
             begin(catalog, place);
-        const QString size = line[columns.size];
         ListedItem item;
         item.name = place.name;
-        item.size = sizeOf(size);
-        item.hasOwnSize = !size.isEmpty();
+        item.size = sizeOf(line[columns.size]);
+        item.hasOwnSize = item.size > 0;
         item.comment = line[columns.comment];
         item.created = dayFirstDate(line[columns.created]);
         item.modified = dayFirstDate(line[columns.modified]);

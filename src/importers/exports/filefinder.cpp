@@ -52,8 +52,9 @@ public:
             catalog().setText(CatalogField::Name, valueOf(u"Catalog:"));
             catalog().setText(CatalogField::VolumeName, valueOf(u"Catalog:"));
         } else if (line.startsWith(u"Location:")) {
+            ListedCatalog &open = catalog();
             m_location = valueOf(u"Location:");
-            setListedFolder(catalog(), MacFolder::of(m_location));
+            setListedFolder(open, MacFolder::of(m_location));
         } else if (line.startsWith(u"Comment: ")) {
             catalog().setText(CatalogField::Comment, valueOf(u"Comment: "));
         }
@@ -61,15 +62,15 @@ public:
 
     void add(const TabbedText &line, const FileFinderColumns &columns)
     {
-        const QString kind = line[columns.kind], location = line[columns.location], size = line[columns.size];
+        const QString kind = line[columns.kind], location = line[columns.location];
         const bool isFolder = isFolderKind(kind);
         const bool isCatalogedFolder = isFolder && m_folders.isEmpty() && location == m_location;
         if (isCatalogedFolder || kind.compare(u"Volume", Qt::CaseInsensitive) == 0 || location.isEmpty())
             return;
         ListedItem item;
         item.name = line[columns.name];
-        item.size = size.toULongLong();
-        item.hasOwnSize = !size.isEmpty();
+        item.size = line[columns.size].toULongLong();
+        item.hasOwnSize = item.size > 0;
         item.created = dateOf(line[columns.created]);
         item.modified = dateOf(line[columns.modified]);
         item.comment = line[columns.comment];
