@@ -1,10 +1,13 @@
 #include "helper/process.h"
 #include "metadata/client/helperclient.h"
 #include "platform/childprocess.h"
+#include "vision/photos.h"
+#include "vision/seen.h"
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QFile>
+#include <QPainter>
 #include <QTemporaryDir>
 #include <csignal>
 #include <gtest/gtest.h>
@@ -34,6 +37,34 @@ TEST(Glintwick, AnswersItsClient)
     cgSimpleResult result;
     EXPECT_EQ(crashGuardSimpleGetMetaData(*guard, folder.filePath("missing.jpg"), {}, &result), -1);
     EXPECT_TRUE(crashGuardIsRunning(*guard));
+}
+
+TEST(Glintwick, SeesWhatAPhotoShowsWhenAsked)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("sign.png");
+    QImage picture(512, 640, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    painter.drawImage(0, 0, photo("astronaut.png"));
+    painter.setFont(QFont("DejaVu Sans", 28));
+    painter.drawText(40, 590, "Harbour Museum");
+    painter.end();
+    ASSERT_TRUE(picture.save(path));
+
+    const CrashGuard guard = crashGuardSimpleInit();
+    cgSimpleParam param;
+    param.kind = cgSimpleParam::Photo;
+    param.thumbSize = 640;
+    for (const bool asked : {false, true}) {
+        param.analyzeImage = asked;
+        cgSimpleResult found;
+        ASSERT_EQ(crashGuardSimpleGetMetaData(*guard, path, param, &found), 0);
+        EXPECT_EQ(found.textContentData.contains("Harbour Museum"), asked);
+        EXPECT_EQ(found.itemExtrasFDA.text(ItemDetail::AutomaticTags).startsWith("person\t0."), asked);
+        EXPECT_EQ(found.itemExtrasFDA.number(ItemDetail::MoreFlags),
+            asked ? Seen::AFace | Seen::LookedForFaces : 0);
+    }
 }
 
 TEST(Glintwick, KeepsRepliesApartFromWhatItSays)

@@ -7,6 +7,8 @@
 #include "metadata/readers/readers.h"
 #include "metadata/tags/photorecords.h"
 #include "metadata/xmp/xmpreading.h"
+#include "vision/seen.h"
+#include "vision/vision.h"
 
 #include <cmath>
 
@@ -69,14 +71,34 @@ void dropRepeatedDescription(PhotoRecords &records)
         description.clear();
 }
 
-QByteArray thumbnailOf(ImageSource &source, const cgSimpleParam &param)
+void addWhatIsSeen(const QImage &picture, cgSimpleResult *result)
+{
+    constexpr float leastOfText = 0.3f;
+    if (const auto lines = vision().text(picture, leastOfText); lines && !lines->isEmpty())
+        result->textContentData = lines->join(' ').toUtf8();
+    ItemDetails &details = result->itemExtrasFDA;
+    if (const auto labels = vision().labels(picture); labels && !labels->isEmpty())
+        details.setText(ItemDetail::AutomaticTags, Seen::tagLines(*labels));
+    if (const auto faces = vision().faces(picture)) {
+        const Seen::Flag found = faces->isEmpty() ? Seen::LookedForFaces : Seen::AFace;
+        details.setNumber(
+            ItemDetail::MoreFlags, details.number(ItemDetail::MoreFlags) | Seen::LookedForFaces | found);
+    }
+}
+
+void addThumbnail(ImageSource &source, const cgSimpleParam &param, cgSimpleResult *result)
 {
     const int size = int(std::min(param.thumbSize, quint32(largestSide)));
-    if (param.thumbMaxBytes)
-        return caThumbnailFromFileMaxSize(source, size, param.thumbMaxBytes, usualQuality);
+    if (param.thumbMaxBytes) {
+        result->visualThumbnail = caThumbnailFromFileMaxSize(source, size, param.thumbMaxBytes, usualQuality);
+        return;
+    }
     const bool embedded = !Prefs::ignoreEXIFThumbnails.get();
-    return pmrThumbMakeJPGData(
-        source.thumbnail(size, embedded ? ImageSource::EmbeddedOrFull : ImageSource::Full));
+    const QImage thumbnail =
+        source.thumbnail(size, embedded ? ImageSource::EmbeddedOrFull : ImageSource::Full);
+    if (param.analyzeImage)
+        addWhatIsSeen(thumbnail, result);
+    result->visualThumbnail = pmrThumbMakeJPGData(thumbnail);
 }
 }
 
@@ -122,7 +144,7 @@ int miCGImageReadThumbnailAndMetadata(
     dropRepeatedDescription(records);
     packRecords(records, result);
     if (param.thumbSize)
-        result->visualThumbnail = thumbnailOf(source, param);
+        addThumbnail(source, param, result);
     return 0;
 }
 
