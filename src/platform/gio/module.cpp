@@ -93,34 +93,21 @@ using Attributes = Owned<GHashTable, g_hash_table_unref>;
 
 const SecretSchema &schemaOf(GioCalls::PasswordOf kind)
 {
-    static const SecretSchema ofService = {"de.kestrovel.tavrolind.Service", SECRET_SCHEMA_NONE,
-        {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"account", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
+    static const SecretSchema ofService = {
+        "de.kestrovel.tavrolind.Service", SECRET_SCHEMA_NONE, {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
     static const SecretSchema ofAccount = {"de.kestrovel.tavrolind.Account", SECRET_SCHEMA_NONE,
         {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING}, {"account", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
     return kind == GioCalls::PasswordOf::Service ? ofService : ofAccount;
 }
 
-// With the account where it takes part in finding a password.
-Attributes attributes(const QString &service, const QString &account)
+// What finds a password. A new one takes the place of the one with the same attributes, in one step.
+Attributes attributes(GioCalls::PasswordOf kind, const QString &service, const QString &account)
 {
     Attributes all(g_hash_table_new_full(g_str_hash, g_str_equal, nullptr, g_free));
-    const auto add = [&](const char *name, const QString &value) {
-        if (!value.isNull())
-            g_hash_table_insert(all.get(), gpointer(name), g_strdup(value.toUtf8().constData()));
-    };
-    add("service", service);
-    add("account", account);
+    g_hash_table_insert(all.get(), gpointer("service"), g_strdup(service.toUtf8().constData()));
+    if (kind == GioCalls::PasswordOf::Account)
+        g_hash_table_insert(all.get(), gpointer("account"), g_strdup(account.toUtf8().constData()));
     return all;
-}
-
-int removePasswords(const SecretSchema &schema, const QString &service)
-{
-    TimedCall call(peopleMayUnlock);
-    secret_password_clearv(
-        &schema, attributes(service, {}).get(), call.cancellable.get(), &TimedCall::answered, &call);
-    GError *error = nullptr;
-    secret_password_clear_finish(call.wait(), &error);
-    return errnoOf(error, noKeyring);
 }
 
 // People's answer to the server's question; a second question means that it was wrong.
@@ -153,16 +140,11 @@ public:
     int storePassword(
         PasswordOf kind, const QString &service, const QString &account, const QString &password) override
     {
-        const SecretSchema &schema = schemaOf(kind);
-        if (kind == PasswordOf::Service) {
-            if (const int error = removePasswords(schema, service))
-                return error;
-        }
         TimedCall call(peopleMayUnlock);
-        const QByteArray label = "Tavrolind: " + service.toUtf8();
-        secret_password_storev(&schema, attributes(service, account).get(), SECRET_COLLECTION_DEFAULT,
-            label.constData(), password.toUtf8().constData(), call.cancellable.get(), &TimedCall::answered,
-            &call);
+        const QByteArray label = "Tavrolind: " + service.toUtf8() + " (" + account.toUtf8() + ')';
+        secret_password_storev(&schemaOf(kind), attributes(kind, service, account).get(),
+            SECRET_COLLECTION_DEFAULT, label.constData(), password.toUtf8().constData(),
+            call.cancellable.get(), &TimedCall::answered, &call);
         GError *error = nullptr;
         secret_password_store_finish(call.wait(), &error);
         return errnoOf(error, noKeyring);
@@ -171,8 +153,7 @@ public:
     QString loadPassword(PasswordOf kind, const QString &service, const QString &account) override
     {
         TimedCall call(peopleMayUnlock);
-        secret_password_lookupv(&schemaOf(kind),
-            attributes(service, kind == PasswordOf::Account ? account : QString()).get(),
+        secret_password_lookupv(&schemaOf(kind), attributes(kind, service, account).get(),
             call.cancellable.get(), &TimedCall::answered, &call);
         const Owned<gchar, secret_password_free> found(secret_password_lookup_finish(call.wait(), nullptr));
         return found && *found ? QString::fromUtf8(found.get()) : QString();
