@@ -34,6 +34,12 @@ Reading read(const ImportFormat &format, const ImportRequest &request, ListedVol
     return reading;
 }
 
+ListedOutcome save(ListedVolumes &volumes, bool isWhole, const QString &title)
+{
+    PanelProgress progress({.title = title, .caption = Text::SavingImports});
+    return addListedVolumes(volumes, isWhole, progress);
+}
+
 QString notSaved(const ListedOutcome &saving)
 {
     constexpr size_t mostLines = 10;
@@ -64,9 +70,8 @@ bool importFileAs(const ImportFormat &format, const ImportRequest &request, QStr
     else if (volumes.isEmpty() && !wasStopped)
         troubles << Text::NothingToImport(fileName);
 
-    PanelProgress progress({.title = format.title(), .caption = Text::SavingImports});
     const bool isWhole = outcome.kind == ImportOutcome::Imported && !wasStopped;
-    const ListedOutcome saving = addListedVolumes(volumes, isWhole, progress);
+    const ListedOutcome saving = save(volumes, isWhole, format.title());
     if (!saving.failures.empty())
         troubles << notSaved(saving);
     if (saving.thumbnailError)
