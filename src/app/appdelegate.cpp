@@ -34,6 +34,7 @@
 #include "importers/importmanager.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
+#include "mediatools/windows/imagecapture.h"
 #include "platform/bus.h"
 #include "platform/childprocess.h"
 #include "platform/termination.h"
@@ -146,6 +147,7 @@ void AppDelegate::offerCommands()
         this, "performClose", [] { QApplication::activeWindow()->close(); },
         [] { return QApplication::activeWindow() != nullptr; });
     Commands::offer(this, "terminate", [this] { terminate(); });
+    offerIngestCommands(this);
     offerHelpCommands(this);
 }
 

@@ -25,3 +25,9 @@ void ProgramWindows::runQuery(const findQueryRecord &query)
     m_program.mainWindow().showWindow();
     m_program.mainWindow().runQuery(query);
 }
+
+void ProgramWindows::showItem(const ItemRef &item)
+{
+    m_program.mainWindow().showWindow();
+    m_program.mainWindow().displayItemAndShowParent(item);
+}

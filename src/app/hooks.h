@@ -47,6 +47,7 @@ public:
     }
     ItemList frontmostSelection() override;
     void runQuery(const findQueryRecord &query) override;
+    void showItem(const ItemRef &item) override;
 
 private:
     const AppDelegate &m_program;

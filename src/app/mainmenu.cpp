@@ -13,6 +13,7 @@
 #include "controls/commands/itemmenus.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/hubcommands.h"
+#include "mediatools/windows/ingest.texts.h"
 #include "mediatools/windows/renamer.texts.h"
 #include "mediatools/windows/slideshow.texts.h"
 #include "organize/windows/windows.texts.h"
@@ -54,6 +55,9 @@ static const Menu menus[] = {
             {Text::MenuNewSmartFolderGroup, "newSmartFolderGroupAction"},
             {Text::MenuNewAlbum, "newAlbumAction", "Ctrl+Alt+N"},
             {Text::MenuNewAlbumGroup, "newAlbumGroupAction"},
+            separator,
+            {Text::MenuImportFromCamera, "imageCapture"},
+            {Text::MenuImportFromFolder, "ingestFolder"},
             separator,
             {Text::MenuUpdateCatalog, "updateCatalogsAction", "Ctrl+U"},
             {Text::MenuUpdateFolder, "updateFolder"},

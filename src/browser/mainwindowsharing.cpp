@@ -36,7 +36,8 @@ void VXMainWindowController::setupSharing()
             return std::ranges::any_of(request.sample(), canBeShared);
         });
 
-    constexpr int widthForSharing = 760, widthForTutorials = 860, widthForBarcodes = 900;
+    constexpr int widthForSharing = 760, widthForTutorials = 860, widthForBarcodes = 900,
+                  widthForCamera = 940;
     auto *share = new VXPopupButton("ToolbarButtonShare", Text::ShareSelectedFiles());
     Commands::addTo(share->menu(), Text::MenuSendByMail(), "sharingServiceCalled");
     toolbar()->add(share, widthForSharing, WindowToolbar::Needs::Selection);
@@ -46,4 +47,7 @@ void VXMainWindowController::setupSharing()
     auto *barcodes = new KVColorButton("ToolbarButtonScanBarcodes", Text::ScanBarcodes());
     connect(barcodes, &QToolButton::clicked, this, [] { Commands::run("scanBarcodes"); });
     toolbar()->add(barcodes, widthForBarcodes);
+    auto *camera = new KVColorButton("ToolbarButtonImageCapture", Text::ImportFromCamera());
+    connect(camera, &QToolButton::clicked, this, [] { Commands::run("imageCapture"); });
+    toolbar()->add(camera, widthForCamera);
 }

@@ -43,6 +43,7 @@
 #include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/inspector.h"
 #include "inspector/inspectorsettings.h"
+#include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowdialog.h"
 #include "organize/windows/quickwords.h"
@@ -335,6 +336,7 @@ TEST_F(ShownTexts, OfPhotoExport)
     exportPhotos({at("photo.jpg")});
     read(&VXExportPhotoPanel::singleton());
     VXExportPhotoPanel::singleton().close();
+    read(&TavImageCapture::folderImporterSingleton());
     for (const char *text : {"Opacity", "Display P3", "1600 pixels", "[xmp-headline]"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }

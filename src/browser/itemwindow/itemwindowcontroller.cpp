@@ -2,7 +2,6 @@
 #include "browser/itemwindow/itemwindowcontroller.h"
 #include "browser/itemwindow/itemwindow.texts.h"
 
-#include "browser/itemwindow/cellsizeslider.h"
 #include "browser/itemwindow/contentpane.h"
 #include "browser/itemwindow/viewstyles.h"
 #include "browser/itemwindow/windowbars.h"
@@ -14,6 +13,7 @@
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/commands/commands.h"
+#include "controls/iconview/cellsizeslider.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/elidedlabel.h"

@@ -1,5 +1,4 @@
 // The window's item view: its style and the size of its cells, which each root remembers.
-#include "browser/itemwindow/cellsizeslider.h"
 #include "browser/itemwindow/contentpane.h"
 #include "browser/itemwindow/itemwindowcontroller.h"
 #include "browser/itemwindow/viewstyles.h"
@@ -9,6 +8,7 @@
 #include "browser/views/itemviewcontroller.h"
 #include "browser/viewsettings/viewsettings.h"
 #include "catalog/items/vextalitem.h"
+#include "controls/iconview/cellsizeslider.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/segmentedcontrol.h"
 #include "inspector/commands/vextaldelegate.h"

@@ -1,7 +1,7 @@
 #include "browser/itemwindow/windowbars.h"
 
-#include "browser/itemwindow/cellsizeslider.h"
 #include "browser/itemwindow/itemwindow.texts.h"
+#include "controls/iconview/cellsizeslider.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/elidedlabel.h"
 #include "controls/widgets/segmentedcontrol.h"

@@ -94,7 +94,7 @@ static QString fitForName(QString text, bool keepsColons = false)
     return text;
 }
 
-static QString newStartString(const QString &startNumber, quint32 index)
+QString NameTemplate::counterText(const QString &startNumber, quint32 index)
 {
     const QString number = QString::number(leadingNumber(startNumber).value_or(0) + index);
     return number.rightJustified(startNumber.size(), '0');
@@ -137,7 +137,7 @@ QString NameTemplate::newItemName(
         if (!variable)
             result += text;
         else if (variable->name == counter)
-            result += newStartString(startNumber, index);
+            result += counterText(startNumber, index);
         else
             result += fitForName(valueOf(*variable), variable->name == oldName);
     }

@@ -39,6 +39,8 @@ public:
     QString newItemName(
         const VextalItem &item, quint32 index, const QString &startNumber, const ValueOf &valueOf) const;
 
+    static QString counterText(const QString &startNumber, quint32 index);
+
 private:
     struct Part {
         QString text;

@@ -9,7 +9,9 @@ struct findQueryRecord;
 class ItemWindows : public Hook<ItemWindows> {
 public:
     virtual ItemList frontmostSelection() { return {}; }
-    virtual void runQuery(const findQueryRecord &) { } // in the main window, which comes to the front
+    // In the main window, which comes to the front.
+    virtual void runQuery(const findQueryRecord &) { }
+    virtual void showItem(const ItemRef &) { } // selected in its folder
 
 protected:
     ItemWindows() = default;

@@ -1,4 +1,4 @@
-#include "browser/itemwindow/cellsizeslider.h"
+#include "controls/iconview/cellsizeslider.h"
 
 #include <cmath>
 

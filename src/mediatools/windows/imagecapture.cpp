@@ -1,0 +1,402 @@
+#include "mediatools/windows/imagecapture.h"
+
+#include "catalog/items/captureitem.h"
+#include "controls/commands/commands.h"
+#include "controls/dialogs/folderdialog.h"
+#include "controls/displays/transparentnotification.h"
+#include "controls/look/appearance.h"
+#include "controls/look/tintedicon.h"
+#include "controls/settings/settingspane.h"
+#include "controls/settings/settingswindow.h"
+#include "controls/widgets/colorbutton.h"
+#include "controls/widgets/elidedlabel.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/listedprogress.h"
+#include "core/text/common.texts.h"
+#include "mediatools/ingest/ingestbatch.h"
+#include "mediatools/ingest/lastdownloads.h"
+#include "mediatools/windows/ingest.texts.h"
+#include "mediatools/windows/ingestafterwards.h"
+#include "mediatools/windows/ingestgrid.h"
+#include "mediatools/windows/ingestoptions.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QEvent>
+#include <QPushButton>
+
+// With its row in the list of running work, whose bar tells bytes and whose number files. Only the thread
+// that copies changes the row: on the main thread that would handle events, and the batch could end
+// meanwhile.
+struct TavImageCapture::Batch : Progress {
+    Batch(const IngestOrder &order, quint32 opening)
+        : order(order)
+        , opening(opening)
+        , row({Text::ImportingFiles(order.device->name())}, ListedProgress::Pause::Impossible)
+    {
+        for (const IngestFile &file : order.files)
+            bytes += file.size;
+    }
+
+    bool isCancelled() const override { return row.isCancelled(); }
+    void cancel() override { row.cancel(); }
+    void setDone(quint64 done) override { row.setBar(done, bytes); }
+    void showNext(qsizetype index)
+    {
+        if (index >= order.files.size())
+            return;
+        row.setItemName(order.files[index].name);
+        row.setNumber(quint64(order.files.size() - index));
+        if (const QByteArray thumbnail = thumbnails.value(order.files[index].id); !thumbnail.isEmpty())
+            row.setPictureData(thumbnail);
+    }
+
+    const IngestOrder order;
+    const quint32 opening;
+    QHash<quint32, QByteArray> thumbnails;
+    quint64 bytes = 0;
+    ListedProgress row;
+};
+
+TavImageCapture &TavImageCapture::imageCaptureSingleton()
+{
+    static auto *const window =
+        new TavImageCapture({"imageCaptureFrame"}, "icPrefsRecord", Text::ImportFromCameraTitle());
+    return *window;
+}
+
+TavImageCapture &TavImageCapture::folderImporterSingleton()
+{
+    static auto *const window =
+        new TavImageCapture({"folderImporterFrame"}, "icfiPrefsRecord", Text::ImportFromFolderTitle());
+    return *window;
+}
+
+TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QString &title)
+    : ToolWindow(keys)
+    , m_settings(settings)
+    , m_folder(new ElidedLabel)
+    , m_devicesTitle(new QLabel(Text::CameraOrCard.withColon()))
+    , m_devicesPopup(new QComboBox)
+    , m_lock(new QLabel)
+    , m_eject(new KVColorButton("MenuEject", Text::EjectDevice()))
+    , m_delete(new KVColorButton("MenuTrash", Text::DeleteFromDevice()))
+    , m_amount(new QLabel)
+    , m_activity(new QLabel)
+    , m_selectNew(plainButton(Text::SelectNewFiles(), [this] { selectNewItems(); }))
+    , m_selectTodays(plainButton(Text::SelectTodaysFiles(), [this] { selectTodaysItems(); }))
+    , m_download(plainButton(Text::ImportFiles(), [this] { downloadButtonHit(); }))
+    , m_grid(new IngestGrid)
+    , m_afterwards(std::make_unique<IngestAfterwards>(m_settings, *this))
+    , m_options(std::make_unique<IngestOptions>(
+          m_settings, [this](const QString &folder) { m_afterwards->setDestination(folder); }))
+{
+    constexpr int widthOfChoices = 340;
+    setWindowTitle(title);
+    std::vector<SettingGroup> groups = m_options->controls();
+    groups.push_back(m_afterwards->controls());
+    m_choices = settingsPane({groups});
+    m_choices->setFixedWidth(widthOfChoices);
+
+    auto *files = new QVBoxLayout;
+    files->setSpacing(10);
+    files->addLayout(deviceBar());
+    files->addWidget(m_grid, 1);
+    files->addLayout(selectionBar());
+    auto *choices = new QVBoxLayout;
+    choices->addWidget(m_choices);
+    choices->addStretch();
+    choices->addWidget(m_download, 0, Qt::AlignRight);
+    auto *across = new QHBoxLayout(this);
+    across->setContentsMargins(settingsMargin, 14, settingsMargin, 14);
+    across->setSpacing(settingsMargin);
+    across->addLayout(files, 1);
+    across->addLayout(choices);
+    resize(1080, 700);
+
+    m_grid->selectionHasChanged = [this] { updateAmountAndSelection(); };
+    m_grid->deletePressed = [this] { deleteItems(); };
+    connect(m_devicesPopup, &QComboBox::activated, this, [this](int place) {
+        talkToDevice(m_devices->devices().value(m_devicesPopup->itemData(place).toInt()));
+    });
+    connect(m_eject, &QToolButton::clicked, this, [this] { eject(m_device); });
+    connect(m_delete, &QToolButton::clicked, this, [this] { deleteItems(); });
+    m_download->setDefault(true);
+    talkToDevice(nullptr);
+}
+
+QBoxLayout *TavImageCapture::deviceBar()
+{
+    constexpr int iconSide = 16;
+    m_devicesTitle->setBuddy(m_devicesPopup);
+    m_devicesPopup->setAccessibleName(Text::CameraOrCard());
+    m_devicesPopup->setMinimumWidth(24 * fontMetrics().horizontalAdvance('0'));
+    m_lock->setPixmap(tintedIcon("lock").pixmap(iconSide));
+    m_lock->setToolTip(Text::NothingCanBeDeletedHere());
+    m_lock->setAccessibleName(Text::NothingCanBeDeletedHere());
+    m_activity->setForegroundRole(QPalette::PlaceholderText);
+    auto *bar = new QHBoxLayout;
+    bar->setSpacing(8);
+    bar->addWidget(m_devicesTitle);
+    bar->addWidget(m_devicesPopup);
+    bar->addWidget(m_folder, 1);
+    bar->addWidget(m_lock);
+    bar->addWidget(m_eject);
+    bar->addWidget(m_activity);
+    bar->addStretch();
+    bar->addWidget(m_selectNew);
+    bar->addWidget(m_selectTodays);
+    return bar;
+}
+
+QBoxLayout *TavImageCapture::selectionBar()
+{
+    QSizePolicy keepsItsPlace = m_delete->sizePolicy();
+    keepsItsPlace.setRetainSizeWhenHidden(true);
+    for (KVColorButton *button : {m_delete, m_eject})
+        button->setSizePolicy(keepsItsPlace);
+    auto *bar = new QHBoxLayout;
+    bar->setSpacing(12);
+    bar->addWidget(m_grid->sizeSlider());
+    bar->addWidget(m_amount, 1);
+    bar->addWidget(m_delete);
+    return bar;
+}
+
+void TavImageCapture::showImageCaptureWindow()
+{
+    m_folder->hide();
+    if (!m_devices)
+        m_devices = std::make_unique<IngestDeviceList>([this] { updateDevicePopup(); });
+    m_afterwards->showCatalog();
+    showGUI();
+    m_grid->setFocus();
+}
+
+void TavImageCapture::startFolderIngest()
+{
+    if (isVisible())
+        return showGUI();
+    showFolderIngestForPath(askForFolder(nullptr, Text::FolderToImportFromPrompt(), Text::Choose()));
+}
+
+void TavImageCapture::showFolderIngestForPath(const QString &folder)
+{
+    if (folder.isEmpty() || isVisible())
+        return folder.isEmpty() ? void() : showGUI();
+    m_devicesTitle->hide();
+    m_devicesPopup->hide();
+    m_folder->setText(folder);
+    m_afterwards->showCatalog();
+    showGUI();
+    m_grid->setFocus();
+    talkToDevice(folderDevice(folder));
+}
+
+// Presets may have come or gone while people were elsewhere.
+void TavImageCapture::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        m_options->showPresets();
+    ToolWindow::changeEvent(event);
+}
+
+void TavImageCapture::closeEvent(QCloseEvent *event)
+{
+    ToolWindow::closeEvent(event);
+    m_devices.reset();
+    talkToDevice(nullptr);
+}
+
+// What is being copied has a hidden name, which would stay.
+void TavImageCapture::appWillTerminate()
+{
+    constexpr int longestWait = 5000; // milliseconds: a camera may hang
+    if (m_batch)
+        m_batch->cancel();
+    m_worker.waitForDone(longestWait);
+}
+
+void TavImageCapture::databaseLoaded()
+{
+    m_afterwards->showCatalog();
+}
+
+void TavImageCapture::updateDevicePopup()
+{
+    const QList<IngestDevice::Ref> &devices = m_devices->devices();
+    TavTransparentNotification::hideTransparentNotificationNow();
+    m_devicesPopup->clear();
+    for (qsizetype index = 0; index < devices.size(); ++index) {
+        const IngestDevice::Ref &device = devices[index];
+        if (device->name().startsWith("LOC:", Qt::CaseInsensitive)) // a part of the system
+            continue;
+        const bool isCard = device->kind() == IngestDevice::Kind::Card;
+        m_devicesPopup->addItem(
+            tintedIcon(isCard ? "MemoryCard" : "ToolbarButtonImageCapture"), device->name(), int(index));
+        if (device == m_device)
+            m_devicesPopup->setCurrentIndex(m_devicesPopup->count() - 1);
+    }
+    m_devicesPopup->setEnabled(m_devicesPopup->count() > 0);
+    if (m_devicesPopup->count() == 0) {
+        talkToDevice(nullptr);
+        TavTransparentNotification::showTransparentNotification(Text::NoCamera(), m_grid, 0);
+    } else {
+        talkToDevice(devices.value(m_devicesPopup->currentData().toInt()));
+    }
+}
+
+void TavImageCapture::talkToDevice(const IngestDevice::Ref &device)
+{
+    if (device && device == m_device)
+        return;
+    if (m_device)
+        m_device->close();
+    TavTransparentNotification::hideTransparentNotificationNow();
+    m_device = device;
+    ++m_opening;
+    m_isListed = false;
+    m_grid->setDevice(device);
+    m_options->setExample(nullptr, {});
+    m_lock->setVisible(device && device->isLocked());
+    m_eject->setVisible(device && device->canEject());
+    m_afterwards->setCanEject(device && device->canEject());
+    m_activity->setText(device ? Text::ReadingFiles() : QString());
+    updateAmountAndSelection();
+    if (device)
+        device->open(this);
+}
+
+void TavImageCapture::filesArrived(const QList<IngestFile> &files)
+{
+    m_grid->addFiles(files);
+    m_options->setExample(m_grid->firstFile(), m_device->name());
+    updateAmountAndSelection();
+}
+
+void TavImageCapture::allFilesListed()
+{
+    m_activity->clear();
+    m_isListed = true;
+    selectNewItems();
+}
+
+void TavImageCapture::filesRemoved(const QList<quint32> &ids)
+{
+    m_grid->removeFiles(ids);
+    m_options->setExample(m_grid->firstFile(), m_device->name());
+    updateAmountAndSelection();
+}
+
+void TavImageCapture::thumbnailArrived(quint32 id, const QByteArray &jpeg)
+{
+    m_grid->setThumbnail(id, jpeg);
+}
+
+void TavImageCapture::deviceHasTrouble(const QString &message)
+{
+    m_activity->clear();
+    TavTransparentNotification::showTransparentNotification(message, m_grid, 0);
+}
+
+void TavImageCapture::selectNewItems()
+{
+    const QDateTime last = lastDownloadFrom(m_device->identity());
+    m_grid->selectFiles([&](const IngestFile &file) { return last.isValid() && file.bestDate() > last; });
+}
+
+void TavImageCapture::selectTodaysItems()
+{
+    const QDate today = QDate::currentDate();
+    m_grid->selectFiles([&](const IngestFile &file) { return file.bestDate().date() == today; });
+}
+
+void TavImageCapture::updateAmountAndSelection()
+{
+    const int files = m_grid->itemCount(), selected = m_grid->selectionIndexes().count();
+    m_amount->setText(m_device ? Text::FilesAndSelected(files, selected) : QString());
+    m_download->setEnabled(selected > 0 && !m_batch);
+    m_delete->setVisible(selected > 0 && !m_device->isLocked());
+    m_selectNew->setEnabled(files > 0 && m_isListed);
+    m_selectTodays->setEnabled(files > 0);
+}
+
+void TavImageCapture::deleteItems()
+{
+    const QList<IngestFile> files = m_grid->selectedFiles();
+    if (files.isEmpty() || m_device->isLocked())
+        return;
+    const IngestDevice::Ref device = m_device;
+    const bool toTrash = device->kind() == IngestDevice::Kind::Folder;
+    const bool isMeant = toTrash ? confirm(Text::TrashFilesQuestion(files.size()), {}, Text::MoveFilesToTrash)
+                                 : confirm(Text::DeleteFilesQuestion(files.size(), device->name()),
+                                     Text::DeletedForGood(), Text::Delete, Stakes::High);
+    if (isMeant && device == m_device)
+        device->deleteFiles(files);
+}
+
+void TavImageCapture::eject(const IngestDevice::Ref &device)
+{
+    if (device == m_device)
+        m_activity->setText(Text::EjectingDevice());
+    device->eject();
+}
+
+void TavImageCapture::downloadButtonHit()
+{
+    IngestOrder order = m_options->order();
+    order.device = m_device;
+    order.files = m_grid->selectedFiles();
+    if (order.files.isEmpty() || m_batch)
+        return;
+    m_batch = std::make_unique<Batch>(order, m_opening);
+    for (const IngestFile &file : order.files)
+        m_batch->thumbnails.insert(file.id, m_grid->thumbnail(file.id));
+    m_choices->setEnabled(false);
+    updateAmountAndSelection();
+    m_worker.start([this, &batch = *m_batch] {
+        qsizetype done = 0;
+        batch.showNext(done);
+        const IngestReport report = ingest(batch.order, batch, [&](const IngestFile &file) {
+            batch.showNext(++done);
+            RunLoop::onMain(
+                [this, id = file.id, opening = batch.opening] { markAsCopied(id, opening); }, false);
+        });
+        RunLoop::onMain([this, report] { batchEnded(report); }, false);
+    });
+}
+
+void TavImageCapture::markAsCopied(quint32 id, quint32 opening)
+{
+    if (opening == m_opening)
+        m_grid->markAsCopied(id);
+}
+
+void TavImageCapture::batchEnded(const IngestReport &report)
+{
+    const IngestDevice::Ref device = m_batch->order.device;
+    const bool isShown = m_batch->opening == m_opening;
+    m_batch.reset();
+    m_choices->setEnabled(true);
+    if (!report.nextStartNumber.isNull())
+        m_options->setStartNumber(report.nextStartNumber);
+    if (report.result == Result::Ok) {
+        if (isShown)
+            m_grid->deselectAll();
+        m_afterwards->run(report.lastFile, report.isComplete(), [&] { eject(device); });
+    }
+    updateAmountAndSelection();
+    if (report.result != Result::Cancelled && report.missing > 0)
+        displayMessageAndInformation(
+            report.missing == 1 ? Text::OneFileWasNotImported() : Text::FilesWereNotImported(report.missing),
+            report.reason);
+}
+
+void offerIngestCommands(QObject *owner)
+{
+    Commands::offer(
+        owner, "imageCapture", [] { TavImageCapture::imageCaptureSingleton().showImageCaptureWindow(); });
+    Commands::offer(
+        owner, "ingestFolder", [] { TavImageCapture::folderImporterSingleton().startFolderIngest(); });
+}

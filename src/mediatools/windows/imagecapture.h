@@ -1,0 +1,87 @@
+#pragma once
+
+#include "controls/dialogs/toolwindow.h"
+#include "mediatools/ingest/ingestdevicelist.h"
+#include "mediatools/ingest/ingestsettings.h"
+
+#include <QThreadPool>
+
+class IngestAfterwards;
+class IngestGrid;
+class IngestOptions;
+class KVColorButton;
+class QBoxLayout;
+class QComboBox;
+class QLabel;
+class QPushButton;
+struct IngestReport;
+
+// Shows the photos and films of a camera, a card or a folder, and copies those that people choose. There is
+// one window for what is connected and one for folders, each with settings of its own. A batch goes on, in
+// the list of running work, when its window is closed.
+class TavImageCapture : public ToolWindow, private IngestListener {
+public:
+    static TavImageCapture &imageCaptureSingleton();
+    static TavImageCapture &folderImporterSingleton();
+
+    void showImageCaptureWindow();
+    void startFolderIngest(); // asks for the folder
+    void showFolderIngestForPath(const QString &folder);
+
+protected:
+    void changeEvent(QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+    void appWillTerminate() override;
+    void databaseLoaded() override;
+
+private:
+    struct Batch;
+
+    TavImageCapture(Keys keys, const QString &settings, const QString &title);
+    QBoxLayout *deviceBar();
+    QBoxLayout *selectionBar();
+
+    void updateDevicePopup();
+    void talkToDevice(const IngestDevice::Ref &device); // null: none
+    void selectNewItems();
+    void selectTodaysItems();
+    void deleteItems();
+    void eject(const IngestDevice::Ref &device);
+    void updateAmountAndSelection();
+
+    void downloadButtonHit();
+    void markAsCopied(quint32 id, quint32 opening);
+    void batchEnded(const IngestReport &report);
+
+    void filesArrived(const QList<IngestFile> &files) override;
+    void allFilesListed() override;
+    void filesRemoved(const QList<quint32> &ids) override;
+    void thumbnailArrived(quint32 id, const QByteArray &jpeg) override;
+    void deviceHasTrouble(const QString &message) override;
+
+    IngestSettings m_settings;
+    QLabel *const m_folder;
+    QLabel *const m_devicesTitle;
+    QComboBox *const m_devicesPopup;
+    QLabel *const m_lock;
+    KVColorButton *const m_eject;
+    KVColorButton *const m_delete;
+    QLabel *const m_amount;
+    QLabel *const m_activity;
+    QPushButton *const m_selectNew;
+    QPushButton *const m_selectTodays;
+    QPushButton *const m_download;
+    IngestGrid *const m_grid;
+    QWidget *m_choices = nullptr; // rests during a batch
+    std::unique_ptr<IngestAfterwards> m_afterwards;
+    std::unique_ptr<IngestOptions> m_options;
+
+    std::unique_ptr<IngestDeviceList> m_devices; // while the window of cameras is open
+    IngestDevice::Ref m_device;
+    quint32 m_opening = 0; // of the device; each gives its files other IDs
+    bool m_isListed = false; // and the device's identity known
+    std::unique_ptr<Batch> m_batch;
+    QThreadPool m_worker;
+};
+
+void offerIngestCommands(QObject *owner); // "imageCapture" and "ingestFolder"

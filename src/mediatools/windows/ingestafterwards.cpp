@@ -1,0 +1,148 @@
+#include "mediatools/windows/ingestafterwards.h"
+
+#include "catalog/entries/itemlookups.h"
+#include "catalog/items/realitem.h"
+#include "cataloging/cataloging.h"
+#include "controls/commands/itemwindows.h"
+#include "controls/dialogs/catalogchoice.h"
+#include "controls/settings/settingswindow.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "core/text/common.texts.h"
+#include "mediatools/windows/ingest.texts.h"
+#include "mediatools/windows/ingestcontrols.h"
+#include "platform/desktop.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QPushButton>
+
+IngestAfterwards::IngestAfterwards(IngestSettings &settings, QWidget &window)
+    : m_settings(settings)
+    , m_window(window)
+    , m_catalogs(new QComboBox)
+    , m_chooseCatalog(plainButton(Text::Choose.withEllipsis(), [this] { chooseCatalog(); }))
+    , m_showsInCatalog(checkBoxFor(settings, IngestChoice::ShowsInCatalog, Text::ShowLastFileInCatalog))
+    , m_ejects(checkBoxFor(settings, IngestChoice::Ejects, Text::EjectAfterImport))
+{
+    m_catalogs->addItem(Text::LeaveCatalogs());
+    m_catalogs->insertSeparator(1);
+    m_catalogs->addItem(Text::UpdateACatalog());
+    m_catalogs->addItem({});
+    m_catalogs->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    m_catalogs->setAccessibleName(Text::AfterImport());
+    m_catalogs->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    m_chooseCatalog->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    connect(m_catalogs, &QComboBox::activated, this, [this](int place) { choose(AfterIngest(place)); });
+    Notifications::center().observe(Notify::CatalogUpdated, this, [this](const std::any &item) {
+        if (m_catalogUpdated != 0 && std::any_cast<pmrToken>(item).catID == m_catalogUpdated)
+            showUpdated(std::exchange(m_lastFile, {}));
+    });
+}
+
+SettingGroup IngestAfterwards::controls()
+{
+    const int stored = m_settings.get(IngestChoice::Afterwards);
+    const bool isKnown = stored == int(AfterIngest::UpdateCatalog) || stored == int(AfterIngest::NewCatalog);
+    m_catalogs->setCurrentIndex(isKnown ? stored : 0);
+    choose(AfterIngest(m_catalogs->currentIndex()));
+    return {Text::AfterImport,
+        {
+            {sideBySide({m_catalogs, m_chooseCatalog})},
+            {m_showsInCatalog},
+            {checkBoxFor(m_settings, IngestChoice::ShowsInFileManager, Text::OpenDestination)},
+            {m_ejects},
+            {checkBoxFor(m_settings, IngestChoice::ClosesWindow, Text::CloseAfterImport)},
+        }};
+}
+
+void IngestAfterwards::setDestination(const QString &folder)
+{
+    m_destination = folder;
+    m_catalogs->setItemText(int(AfterIngest::NewCatalog), Text::CatalogTheFolder(folder));
+}
+
+void IngestAfterwards::setCanEject(bool can)
+{
+    m_ejects->setEnabled(can);
+}
+
+static ItemRef catalogToUpdate(const IngestSettings &settings)
+{
+    const QString id = settings.get(IngestChoice::CatalogToUpdate);
+    return id.isEmpty() ? nullptr : VextalItem::itemWithPersistentID(id);
+}
+
+void IngestAfterwards::choose(AfterIngest what)
+{
+    const bool updates = what == AfterIngest::UpdateCatalog;
+    const ItemRef catalog = catalogToUpdate(m_settings);
+    m_chooseCatalog->setVisible(updates);
+    m_showsInCatalog->setEnabled(updates);
+    m_catalogs->setItemText(int(AfterIngest::UpdateCatalog),
+        catalog ? Text::UpdateTheCatalog(catalog->name()) : Text::UpdateACatalog());
+    if (m_settings.get(IngestChoice::Afterwards) != int(what))
+        m_settings.set(IngestChoice::Afterwards, int(what));
+}
+
+void IngestAfterwards::chooseCatalog()
+{
+    const auto chosen = ask<CatalogSelector>()->displayCatSelection(
+        &m_window, {.canSelectFolders = false, .canSelectMultipleCatalogs = false});
+    if (!chosen || chosen->isEmpty() || !chosen->first()->isCatalog())
+        return;
+    m_settings.set(IngestChoice::CatalogToUpdate, chosen->first()->persistentID());
+    choose(AfterIngest::UpdateCatalog);
+}
+
+void IngestAfterwards::showCatalog()
+{
+    choose(AfterIngest(m_catalogs->currentIndex()));
+}
+
+void IngestAfterwards::run(const QString &lastFile, bool isComplete, const std::function<void()> &eject)
+{
+    const auto what = AfterIngest(m_catalogs->currentIndex());
+    if (what == AfterIngest::UpdateCatalog)
+        updateCatalog(lastFile);
+    if (what == AfterIngest::NewCatalog) {
+        // It may ask, and this window may be about to close.
+        RunLoop::after(
+            0, qApp, [folder = m_destination] { doCatalog(folder, 0).ignore("people have been told"); });
+    }
+    if (m_settings.get(IngestChoice::ShowsInFileManager))
+        platform::openWithDesktop(m_destination);
+    if (!isComplete)
+        return;
+    if (m_ejects->isEnabled() && m_ejects->isChecked())
+        eject();
+    if (m_settings.get(IngestChoice::ClosesWindow))
+        m_window.close();
+}
+
+void IngestAfterwards::updateCatalog(const QString &lastFile)
+{
+    const ItemRef catalog = catalogToUpdate(m_settings);
+    if (!catalog)
+        return chooseCatalog(); // for the next time
+    const bool shows = m_settings.get(IngestChoice::ShowsInCatalog);
+    m_catalogUpdated = shows ? catalog->catalogID() : 0;
+    m_lastFile = lastFile;
+    if (caDoUpdate(catalog->catalogID(), true, false) == Result::Ok)
+        return;
+    m_catalogUpdated = 0;
+    displayMessage(Text::CatalogWasNotUpdated(catalog->name()));
+}
+
+void IngestAfterwards::showUpdated(const QString &file)
+{
+    const quint32 catalog = std::exchange(m_catalogUpdated, 0);
+    const quint32 item = dbFindCatItemByFinderPath(catalog, file);
+    if (item == noID)
+        displayMessage(
+            Text::NotFoundInUpdatedCatalog(file, dbGetCatalogString(catalog, CatalogString::Name)));
+    else
+        ask<ItemWindows>()->showItem(VextalItem::itemWithCatItem(catalog, item));
+}

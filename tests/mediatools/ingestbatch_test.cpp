@@ -1,0 +1,277 @@
+#include "catalog/items/presetsengine.h"
+#include "core/files/fileengine.h"
+#include "mediatools/ingest/ingestbatch.h"
+#include "mediatools/ingest/ingestnames.h"
+#include "mediatools/ingest/ingestsettings.h"
+#include "mediatools/ingest/lastdownloads.h"
+#include "mediatools/windows/ingestgrid.h"
+#include "platform/filelayer.h"
+#include "support/mediafiles.h"
+#include "support/pictures.h"
+
+#include <QDirIterator>
+#include <QTest>
+#include <fcntl.h>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+struct AllFiles : IngestListener {
+    void filesArrived(const QList<IngestFile> &found) override { files << found; }
+    void allFilesListed() override { isComplete = true; }
+    void filesRemoved(const QList<quint32> &) override { }
+    void thumbnailArrived(quint32, const QByteArray &) override { }
+    void deviceHasTrouble(const QString &) override { }
+
+    QList<IngestFile> files;
+    bool isComplete = false;
+};
+
+// Takes a few files; several threads may copy.
+struct DiskThatGetsFull : platform::FileLayer {
+    DiskThatGetsFull() { platform::setFileLayer(this); }
+    ~DiskThatGetsFull() override { platform::setFileLayer(nullptr); }
+    int open(const char *path, int flags, mode_t mode) override
+    {
+        if (!(flags & O_CREAT) || filesLeft-- > 0)
+            return FileLayer::open(path, flags, mode);
+        errno = ENOSPC;
+        return -1;
+    }
+    std::atomic<int> filesLeft = 5;
+};
+
+QByteArray contentOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+}
+
+class IngestBatches : public testing::Test {
+protected:
+    IngestBatches()
+    {
+        QDir(m_folder.path()).mkpath("card/DCIM/100");
+        QDir(m_folder.path()).mkpath("card/DCIM/101");
+        QDir(m_folder.path()).mkpath("copies");
+    }
+
+    QString path(const QString &inside) const { return m_folder.filePath(inside); }
+
+    void addPhoto(const QString &inside) const // whose bytes tell it from all others
+    {
+        writeFile(path(inside), savedAs(quarteredPicture(64, 48), "jpg") + inside.toUtf8());
+    }
+
+    IngestOrder orderOfAll()
+    {
+        const IngestDevice::Ref device = folderDevice(path("card"));
+        AllFiles all;
+        device->open(&all);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return all.isComplete; }, 60'000));
+        device->close();
+        std::ranges::sort(all.files, {}, &IngestFile::path);
+        return {.device = device, .files = all.files, .destination = path("copies")};
+    }
+
+    IngestReport run(const IngestOrder &order)
+    {
+        return ingest(order, m_progress, [this](const IngestFile &file) { m_arrived << file.name; });
+    }
+
+    QStringList copies() const
+    {
+        QStringList found;
+        QDirIterator walk(path("copies"), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        while (walk.hasNext())
+            found << QDir(path("copies")).relativeFilePath(walk.next());
+        found.sort();
+        return found;
+    }
+
+    const QTemporaryDir m_folder{QDir(QDir::tempPath()).canonicalPath() + "/ingest"};
+    UnseenProgress m_progress;
+    QStringList m_arrived;
+};
+
+TEST_F(IngestBatches, GiveCopiesTheirFoldersAndNames)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    writeFile(path("card/DCIM/100/IMG_1.CR2"), "raw");
+    addPhoto("card/DCIM/100/IMG_2.JPG");
+    addPhoto("card/DCIM/101/IMG_1.JPG");
+    writeFile(path("card/DCIM/101/MVI_3.MOV"), "film");
+    IngestOrder order = orderOfAll();
+    for (IngestFile &file : order.files)
+        file.created = QDateTime({2024, 3, 5}, {23, 59}, Qt::UTC);
+    order.subFolders = 5;
+    order.nameTemplate = "Trip_[index]";
+    order.startNumber = "008";
+    const QString folder = "2024/2024-03/2024-03-05/";
+    QDir(path("copies")).mkpath(folder);
+    writeFile(path("copies/" + folder + "Trip_009.JPG"), "was there");
+
+    const QDateTime before = civilTimeNow();
+    const IngestReport report = run(order);
+    EXPECT_TRUE(report.isComplete());
+    EXPECT_EQ(report.nextStartNumber, "012");
+    EXPECT_EQ(report.lastFile, path("copies/" + folder + "Trip_011.MOV"));
+    EXPECT_THAT(copies(),
+        ElementsAre(folder + "Trip_008.CR2", folder + "Trip_008.JPG", folder + "Trip_009 1.JPG",
+            folder + "Trip_009.JPG", folder + "Trip_010.JPG", folder + "Trip_011.MOV"));
+    EXPECT_EQ(
+        contentOf(path("copies/" + folder + "Trip_010.JPG")), contentOf(path("card/DCIM/101/IMG_1.JPG")));
+    EXPECT_EQ(contentOf(path("copies/" + folder + "Trip_009.JPG")), "was there");
+    const QDateTime last = lastDownloadFrom(order.device->identity());
+    EXPECT_TRUE(last.isValid() && last.addSecs(1) >= before && last <= civilTimeNow());
+}
+
+// The free name is sought as if the file itself did not lie there.
+TEST_F(IngestBatches, LeaveAFileWhoseNewNameIsItsOwn)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    addPhoto("card/DCIM/101/IMG_1.JPG");
+    for (const QString nameTemplate : {"[name]", " "}) {
+        IngestOrder order = orderOfAll();
+        order.nameTemplate = nameTemplate;
+        EXPECT_TRUE(run(order).isComplete());
+        EXPECT_THAT(copies(), ElementsAre("IMG_1 1.JPG", "IMG_1.JPG")) << qPrintable(nameTemplate);
+        QDir(path("copies")).removeRecursively();
+        QDir(m_folder.path()).mkpath("copies");
+    }
+}
+
+TEST_F(IngestBatches, WritePresetAndImageIdBeforeTheNewName)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    writeRawPhoto(path("card/DCIM/100/IMG_2.NEF"), quarteredPicture(64, 48));
+    madeByFfmpeg(path("card/DCIM/101/clip.mov"), "-f lavfi -i testsrc=s=64x48:d=1");
+    IngestOrder order = orderOfAll();
+    order.xmpPreset = emptyPreset();
+    setValueInPreset(order.xmpPreset, "xmpCity", "Kiel");
+    order.addsImageIds = true;
+    order.nameTemplate = "Trip_[index]";
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_THAT(copies(), ElementsAre("Trip_0.JPG", "Trip_1.NEF", "Trip_1.xmp", "Trip_2.mov", "Trip_2.xmp"));
+
+    const auto valueIn = [this](const QString &name, const QString &tag) {
+        QProcess tool;
+        tool.start("exiftool", {"-s3", tag, path("copies/" + name)});
+        EXPECT_TRUE(tool.waitForFinished());
+        return QString(tool.readAll()).trimmed();
+    };
+    for (const char *name : {"Trip_0.JPG", "Trip_1.xmp", "Trip_2.xmp"})
+        EXPECT_EQ(valueIn(name, "-XMP:City"), "Kiel") << name;
+    for (const char *name : {"Trip_0.JPG", "Trip_1.NEF"})
+        EXPECT_THAT(valueIn(name, "-ImageUniqueID").toStdString(), testing::MatchesRegex("[0-9a-f]{32}"))
+            << name;
+}
+
+TEST_F(IngestBatches, CountNothingThatHasNotArrived)
+{
+    for (int number = 1; number < 40; ++number)
+        addPhoto(QString("card/DCIM/100/IMG_%1.JPG").arg(number, 2, 10, QChar('0')));
+    const IngestOrder order = orderOfAll();
+    const auto expectOnlyWholeFiles = [&](const IngestReport &report) {
+        EXPECT_EQ(report.missing, order.files.size() - m_arrived.size());
+        EXPECT_EQ(copies(), m_arrived);
+        for (const QString &name : copies())
+            EXPECT_EQ(contentOf(path("copies/" + name)), contentOf(path("card/DCIM/100/" + name)));
+        EXPECT_FALSE(lastDownloadFrom(order.device->identity()).isValid());
+        QDir(path("copies")).removeRecursively();
+        QDir(m_folder.path()).mkpath("copies");
+        m_arrived.clear();
+    };
+    {
+        const DiskThatGetsFull disk;
+        const IngestReport report = run(order);
+        EXPECT_EQ(report.result, Result::OutOfSpace);
+        EXPECT_THAT(report.reason.toStdString(), testing::HasSubstr("IMG_"));
+        expectOnlyWholeFiles(report);
+    }
+    const IngestReport cancelled = ingest(order, m_progress, [this](const IngestFile &file) {
+        m_arrived << file.name;
+        if (m_arrived.size() == 3)
+            m_progress.cancel();
+    });
+    EXPECT_EQ(cancelled.result, Result::Cancelled);
+    expectOnlyWholeFiles(cancelled);
+
+    UnseenProgress progress;
+    const IngestReport pulledOut = ingest(order, progress, [this](const IngestFile &file) {
+        m_arrived << file.name;
+        if (m_arrived.size() == 3) {
+            EXPECT_TRUE(QDir().rename(path("card"), path("pulled out")));
+        }
+    });
+    EXPECT_TRUE(QDir().rename(path("pulled out"), path("card")));
+    EXPECT_NE(pulledOut.result, Result::Ok);
+    expectOnlyWholeFiles(pulledOut);
+}
+
+TEST(IngestGrids, KeepTheirSelectionWhileFilesArrive)
+{
+    const auto file = [](quint32 id, const QString &name, int day) {
+        return IngestFile{.id = id, .name = name, .created = QDateTime({2024, 3, day}, {12, 0}, Qt::UTC)};
+    };
+    const auto names = [](const QList<IngestFile> &files) {
+        QStringList names;
+        for (const IngestFile &file : files)
+            names << file.name;
+        return names.join(' ');
+    };
+    IngestGrid grid;
+    int told = 0;
+    grid.selectionHasChanged = [&] { ++told; };
+    grid.addFiles({file(1, "B.JPG", 5), file(2, "C.JPG", 7)});
+    grid.selectFiles([](const IngestFile &file) { return file.name == "B.JPG"; });
+    grid.addFiles({file(3, "D.JPG", 6), file(4, "A.JPG", 5), file(5, "B.CR2", 5), file(6, "E.JPG", 1)});
+    EXPECT_EQ(names(grid.selectedFiles()), "B.JPG");
+    grid.selectAll();
+    EXPECT_EQ(names(grid.selectedFiles()), "C.JPG D.JPG A.JPG B.CR2 B.JPG E.JPG");
+    told = 0;
+    grid.removeFiles({2, 5});
+    EXPECT_EQ(names(grid.selectedFiles()), "D.JPG A.JPG B.JPG E.JPG");
+    EXPECT_GT(told, 0);
+}
+
+TEST(DatedFolders, FollowTheStoredScheme)
+{
+    const QDate day(2024, 3, 5);
+    const char *const expected[] = {"", "", "2024/03/05", "2024/03-05", "2024/2024-03-05",
+        "2024/2024-03/2024-03-05", "03/05", "03-05", "2024", ""};
+    for (int scheme = 0; scheme < int(std::size(expected)); ++scheme)
+        EXPECT_EQ(DatedFolders::pathFor(scheme, day), expected[scheme]) << scheme;
+    EXPECT_EQ(DatedFolders::pathFor(-1, day), "");
+    EXPECT_EQ(DatedFolders::pathFor(2, {}), "");
+}
+
+TEST(IngestSettings, KeepEachWindowsRecordApart)
+{
+    using namespace IngestChoice;
+    const Pref<QString> former{"ICRenameString"}; // of earlier versions
+    former.set("Old_[index]");
+    IngestSettings cameras("icPrefsRecord"), folders("icfiPrefsRecord");
+    EXPECT_EQ(cameras.get(Template), "Old_[index]");
+    EXPECT_FALSE(cameras.get(Renames));
+    EXPECT_EQ(cameras.get(SubFolders), 0);
+    cameras.set(Template, QString("Trip_[index]"));
+    cameras.set(Renames, true);
+    cameras.set(SubFolders, 5);
+    for (int number = 0; number < 32; ++number)
+        cameras.addRecentFolder(QString("/%1").arg(number));
+    cameras.addRecentFolder("/10"); // keeps its place
+
+    const IngestSettings next("icPrefsRecord");
+    EXPECT_EQ(next.get(Template), "Trip_[index]");
+    EXPECT_TRUE(next.get(Renames));
+    EXPECT_EQ(next.get(SubFolders), 5);
+    EXPECT_EQ(next.get(RecentFolders).size(), 30);
+    EXPECT_EQ(next.get(RecentFolders).first(), "/31");
+    EXPECT_EQ(folders.get(Template), "Old_[index]");
+    former.reset();
+    for (const char *key : {"icPrefsRecord", "icfiPrefsRecord"})
+        Pref<QVariantMap>{key}.reset();
+}
