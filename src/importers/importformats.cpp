@@ -1,6 +1,7 @@
 #include "importers/importformat.h"
 
 #include "core/files/fileengine.h"
+#include "importers/binary/binary.h"
 #include "importers/exports/exports.h"
 #include "importers/importers.texts.h"
 #include "importers/listings/listings.h"
@@ -110,12 +111,16 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .name = Text::DiskTracker1Format,
                 .title = Text::ReadingDiskTracker1,
                 .codes = {{fileCode("CTLG"), fileCode("dTrK")}},
+                .knowsBeginning = isDiskTracker1,
+                .read = readDatabaseFile<readDiskTracker1>,
             },
             {
                 .name = Text::DiskTracker2Format,
                 .title = Text::ReadingDiskTracker2,
                 .suffixes = {"dtc"},
                 .codes = {{fileCode("CTL2"), fileCode("dTrK")}},
+                .knowsBeginning = isDiskTracker2,
+                .read = readDatabaseFile<readDiskTracker2>,
             },
             {
                 .name = Text::DiskLibraryFormat,
@@ -129,6 +134,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .name = Text::CatFinderFormat,
                 .title = Text::ReadingCatFinder,
                 .codes = {{fileCode("CDFL"), fileCode("CDMN")}},
+                .read = readDatabaseFile<readCatFinder>,
             },
             {
                 .name = Text::DeliciousLibraryFormat,
@@ -140,26 +146,31 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .name = Text::IomegaFindItFormat,
                 .title = Text::ReadingIomegaFindIt,
                 .codes = {{fileCode("disk"), fileCode("Mgc?")}, {fileCode("disk"), fileCode("FdIt")}},
+                .read = readDatabaseFile<readDiskWizard>,
             },
             {
                 .name = Text::DiskWizardFormat,
                 .title = Text::ReadingDiskWizard,
                 .codes = {{fileCode("disk"), fileCode("Mgc?")}, {fileCode("disk"), fileCode("FdIt")}},
+                .read = readDatabaseFile<readDiskWizard>,
             },
             {
                 .name = Text::NeometricCatalogFormat,
                 .title = Text::ReadingNeometricCatalog,
                 .suffixes = {"catalog"},
+                .read = readDatabaseFile<readNeometricCatalog>,
             },
             {
                 .name = Text::DiskRecallFormat,
                 .title = Text::ImportTitle,
                 .codes = {{fileCode("FCDA"), fileCode("F1CT")}},
+                .read = readDatabaseFile<readDiskRecall>,
             },
             {
                 .name = Text::CatalogueFormat,
                 .title = Text::ReadingCatalogue,
                 .codes = {{fileCode("catd"), fileCode("catl")}, {fileCode("catd"), fileCode("cat3")}},
+                .read = readDatabaseFile<readCatalogue>,
             },
             {
                 .name = Text::FileFinderFormat,

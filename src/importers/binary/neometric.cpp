@@ -1,0 +1,99 @@
+#include "core/formats/objectarchive.h"
+#include "importers/binary/binary.h"
+#include "importers/binary/laterfolders.h"
+
+#include <QSet>
+
+// The file is an archive of four arrays: of each tree the top folder, the name, the path and the comment.
+namespace {
+// The members of its own two classes that count.
+enum Member { ItemName = 0, FolderItems = 1, FileAttributes = 1, FolderAttributes = 8 };
+
+// A damaged file can give a huge value to each of its items.
+constexpr qsizetype longestName = 255, longestComment = 100'000;
+constexpr size_t mostAttributes = 200;
+
+struct NeometricFolder {
+    quint32 id = 0;
+    ArchivedObject items;
+};
+
+ListedItem itemOf(const ArchivedObject &object, bool isFolder)
+{
+    const ArchivedObject attributes = object.member(isFolder ? FolderAttributes : FileAttributes);
+    ListedItem item;
+    item.name = object.member(ItemName).text().left(longestName);
+    if (attributes.count() > mostAttributes)
+        return item;
+    item.created = convCFDateRefToTamblorTime(attributes.value("NSFileCreationDate").date());
+    item.modified = convCFDateRefToTamblorTime(attributes.value("NSFileModificationDate").date());
+    if (isFolder)
+        return item;
+    item.type = qbswap(quint32(attributes.value("NSFileHFSTypeCode").integer()));
+    item.creator = qbswap(quint32(attributes.value("NSFileHFSCreatorCode").integer()));
+    item.size = attributes.value("NSFileSize").integer();
+    constexpr quint64 sizeOfEmptyFolder = 102; // of a document that is a folder
+    if (item.size == sizeOfEmptyFolder && attributes.value("NSFileType").text() == "NSFileTypeDirectory")
+        item.size = 0;
+    return item;
+}
+
+// "/Volumes/Disk/Photos/2004" is the folder "Photos:2004" of "Disk".
+void setFolder(const QString &path, ListedCatalog &catalog)
+{
+    QStringList names = path.split('/', Qt::SkipEmptyParts);
+    names.replaceInStrings(":", "/");
+    if (path.startsWith("/Volumes/") && names.size() > 2) {
+        catalog.setText(CatalogField::VolumeName, names[1]);
+        names.remove(0, 2);
+    }
+    catalog.setText(CatalogField::FolderPath, names.join(':'));
+    catalog.block().mMoreFlags |= CatalogFlag::FolderCatalog;
+}
+
+void addItems(const ArchivedObject &top, ListedCatalog &catalog, Progress &progress)
+{
+    QSet<quint32> seen; // lists of items
+    walkLaterFolders(NeometricFolder{0, top.member(FolderItems)}, progress,
+        [&](const NeometricFolder &folder, std::vector<NeometricFolder> &found) {
+            if (seen.contains(folder.items.number()))
+                return;
+            seen.insert(folder.items.number());
+            for (size_t i = 0; i < folder.items.count(); ++i) {
+                const ArchivedObject object = folder.items.at(i);
+                const bool isFolder = object.className() == "IndexedFolder";
+                const ListedItem item = itemOf(object, isFolder);
+                if (isFolder)
+                    found.push_back({catalog.addFolder(item, folder.id), object.member(FolderItems)});
+                else
+                    catalog.addFile(item, folder.id);
+                if (!goesOn(progress, catalog.count(), item.name))
+                    return;
+            }
+        });
+}
+}
+
+ImportOutcome readNeometricCatalog(
+    QByteArrayView bytes, const ImportRequest &, ListedVolumes &volumes, Progress &progress)
+{
+    constexpr qsizetype slashesOfVolume = 3; // at most
+    if (!ObjectArchive::hasItsMagic(bytes))
+        return {ImportOutcome::OtherFormat};
+    const std::optional<ObjectArchive> archive = ObjectArchive::read(bytes);
+    if (!archive)
+        return {ImportOutcome::Trouble};
+    const ArchivedObject root = archive->root();
+    const ArchivedObject folders = root.at(0), names = root.at(1), paths = root.at(2), comments = root.at(3);
+    for (size_t i = 0; i < folders.count() && !progress.isCancelled(); ++i) {
+        const QString path = paths.at(i).text();
+        ListedCatalog &catalog = volumes.add();
+        catalog.setText(CatalogField::Name, names.at(i).text());
+        catalog.setText(CatalogField::VolumeName, names.at(i).text());
+        catalog.setText(CatalogField::Comment, comments.at(i).text().left(longestComment));
+        if (path.count('/') > slashesOfVolume)
+            setFolder(path, catalog);
+        addItems(folders.at(i), catalog, progress);
+    }
+    return {ImportOutcome::Imported};
+}
