@@ -25,7 +25,6 @@ public:
     struct File {
         quint64 size = 0;
         qint64 modified = 0; // Unix time; 0: unknown
-        bool isLocked = false;
     };
 
     virtual ~CameraConnection() = default; // leaves the camera to other programs

@@ -169,7 +169,8 @@ TavConnectedCamera::TavConnectedCamera(const platform::ConnectedCamera &camera)
 
 TavConnectedCamera::~TavConnectedCamera()
 {
-    cameraThread().start([connection = std::shared_ptr(std::move(m_connection))] {}, Urgency::Looking);
+    if (m_connection)
+        cameraThread().start([connection = std::shared_ptr(std::move(m_connection))] {}, Urgency::Looking);
 }
 
 QList<platform::ConnectedCamera> TavConnectedCamera::allNow()

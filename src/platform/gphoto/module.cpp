@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <fcntl.h>
 #include <gphoto2/gphoto2.h>
 #include <unistd.h>
 
@@ -129,7 +130,6 @@ public:
         const auto has = [&](int field) { return (info.file.fields & field) != 0; };
         file->size = has(GP_FILE_INFO_SIZE) ? info.file.size : 0;
         file->modified = has(GP_FILE_INFO_MTIME) ? info.file.mtime : 0;
-        file->isLocked = has(GP_FILE_INFO_PERMISSIONS) && !(info.file.permissions & GP_FILE_PERM_DELETE);
         return 0;
     }
 
@@ -151,10 +151,14 @@ public:
 
     int download(const QByteArray &path, int target, const std::function<bool(double)> &goesOn) override
     {
-        const int own = ::dup(target); // the library closes it
+        const int own = ::fcntl(target, F_DUPFD_CLOEXEC, 0); // the library closes it
         CameraFile *file = nullptr;
-        if (own < 0 || gp_file_new_from_fd(&file, own) != GP_OK)
-            return own < 0 ? errno : ENOMEM;
+        if (own < 0)
+            return errno;
+        if (gp_file_new_from_fd(&file, own) != GP_OK) {
+            ::close(own);
+            return ENOMEM;
+        }
         const Transfer transfer(file);
         const Place place(path);
         m_goesOn = &goesOn;
