@@ -20,7 +20,7 @@
 namespace {
 using Telling = IngestSession::Telling;
 
-size_t filesAtOnce()
+size_t mostThreads()
 {
     static const size_t most = std::clamp(std::thread::hardware_concurrency(), 2u, 8u);
     return most;
@@ -30,7 +30,7 @@ QThreadPool &thumbnailThreads()
 {
     static QThreadPool *const threads = [] {
         auto *pool = new QThreadPool; // ends with the process: nobody waits for a volume that holds it up
-        pool->setMaxThreadCount(int(filesAtOnce()));
+        pool->setMaxThreadCount(int(mostThreads()));
         return pool;
     }();
     return *threads;
@@ -133,9 +133,14 @@ bool TavCameraFolderDevice::isThere() const
     return fePathIsFolder(m_folder);
 }
 
+// An optical drive would only move its head to and fro.
 int TavCameraFolderDevice::fetchesAtOnce() const
 {
-    return int(filesAtOnce());
+    if (m_filesAtOnce == 0) {
+        const std::optional<platform::Volume> volume = platform::volumeOf(m_folder);
+        m_filesAtOnce = volume && volume->optical ? 1 : int(mostThreads());
+    }
+    return m_filesAtOnce;
 }
 
 void TavCameraFolderDevice::list(const IngestSession::Ref &session)
@@ -148,7 +153,8 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
         std::atomic<qsizetype> next = 0;
         // Each thread starts a helper, which is not worth it for a few files.
         constexpr size_t filesOfOneHelper = 14;
-        const size_t helpers = std::clamp(size_t(files.size()) / filesOfOneHelper, size_t(1), filesAtOnce());
+        const size_t helpers =
+            std::clamp(size_t(files.size()) / filesOfOneHelper, size_t(1), size_t(self->fetchesAtOnce()));
         runInParallel(helpers, [&](size_t) {
             withIdleHelper(isWanted, [&](crashGuardBlock &helper) {
                 for (qsizetype i; isWanted() && (i = next++) < files.size();) {

@@ -31,6 +31,7 @@ private:
     const QByteArray m_root; // with a "/" at its end
     int m_thumbnailsWanted = 0;
     std::atomic<bool> m_isLeaving = false;
+    mutable std::atomic<int> m_filesAtOnce = 0; // not known yet
 };
 
 // A mounted volume with the folder that cameras make, as a whole.
