@@ -150,6 +150,14 @@ TEST(Listings, StopKeepsWhatWasRead)
     EXPECT_EQ(file.catalogs[0].catalog.data.count(), 257u);
 }
 
+TEST(Listings, PathsMayHaveAnyDepth)
+{
+    constexpr int depth = 100'000;
+    ForeignFile file("list.csv", "Name,Path,Size\na," + QByteArray("/d").repeated(depth) + ",1\n");
+    EXPECT_EQ(file.read(readYoyotta).kind, ImportOutcome::Imported);
+    EXPECT_EQ(file.catalogs.at(0).catalog.data.count(), quint64(depth + 1));
+}
+
 TEST(Listings, DamagedOnesComeToAnEnd)
 {
     ForeignFile file("list.csv");

@@ -33,20 +33,3 @@ QStringView nameInPath(QStringView path)
     const QStringView item = withoutLastSlash(path);
     return item.sliced(item.lastIndexOf('/') + 1);
 }
-
-OutermostFolder::OutermostFolder(QStringView path)
-    : rest(path)
-{
-    while (rest.startsWith('/'))
-        rest = rest.sliced(1);
-    const qsizetype slash = rest.indexOf('/');
-    if (slash < 0)
-        return;
-    name = rest.first(slash);
-    rest = rest.sliced(slash + 1);
-}
-
-bool OutermostFolder::isVolumes() const
-{
-    return name.compare(u"Volumes", Qt::CaseInsensitive) == 0;
-}

@@ -10,12 +10,3 @@ quint64 listedSize(QStringView text); // "1.5 GB" as well
 // "/a/b/c" lies in "/a/b/" and is named "c", and so does and is "/a/b/c/".
 QStringView folderInPath(QStringView path);
 QStringView nameInPath(QStringView path);
-
-// "/a/b/c" is "b/c" in "a"; a name alone is in no folder.
-struct OutermostFolder {
-    explicit OutermostFolder(QStringView path);
-    bool isVolumes() const; // where a Mac has its disks
-
-    QStringView name;
-    QStringView rest;
-};

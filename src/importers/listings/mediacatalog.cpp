@@ -5,6 +5,7 @@
 #include "importers/lines/csvreader.h"
 #include "importers/lines/writtendate.h"
 #include "importers/listings/listings.texts.h"
+#include "importers/values/listedfolder.h"
 
 namespace {
 
@@ -88,14 +89,16 @@ ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volu
         item.size = listedBytes(row[size]);
         item.created = dateIn(row[created]);
         item.modified = dateIn(row[modified]);
-        // On the startup disk, the two outermost folders are those of the system and of its user.
-        const QString wholePath = row[path];
-        const OutermostFolder first(wholePath), second(first.rest);
-        const bool isOnVolume = first.isVolumes() && !second.name.isEmpty();
-        ListedCatalog &catalog = volumes.volume(isOnVolume ? second.name.toString() : Text::StartupDisk());
+        MacFolder folder = MacFolder::of(folderInPath(row[path]).toString());
+        if (folder.volume.isNull()) {
+            // There the two outermost folders are those of the system and of its user.
+            folder.volume = Text::StartupDisk();
+            folder.names = folder.names.mid(2);
+        }
+        ListedCatalog &catalog = volumes.volume(folder.volume);
         if (catalog.isEmpty())
             catalog.setText(CatalogField::Comment, Text::FromMediaCatalog());
-        catalog.addFile(item, catalog.folderOfPath(folderInPath(second.rest), '/'));
+        catalog.addFile(item, catalog.folderOfPath(folder.names.join('/'), '/'));
         if (!goesOn(progress, ++files, item.name))
             break;
     }

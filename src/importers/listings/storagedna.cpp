@@ -5,6 +5,7 @@
 #include "importers/lines/columnvalues.h"
 #include "importers/lines/csvreader.h"
 #include "importers/listings/listings.texts.h"
+#include "importers/values/listedfolder.h"
 
 #include <QFileInfo>
 
@@ -72,15 +73,14 @@ ImportOutcome readStorageDna(const ImportRequest &request, ListedVolumes &volume
         const ListedItem item = report.item(path);
         if (item.name.isEmpty())
             continue;
-        OutermostFolder disk(path);
-        if (const OutermostFolder inner(disk.rest); disk.isVolumes() && !inner.name.isEmpty())
-            disk = inner;
-        const QString name =
-            disk.name.isEmpty() ? QFileInfo(request.path).completeBaseName() : disk.name.toString();
-        ListedCatalog &catalog = volumes.volume(name);
+        MacFolder folder = MacFolder::of(folderInPath(path).toString());
+        if (folder.volume.isNull())
+            folder.volume = folder.names.isEmpty() ? QFileInfo(request.path).completeBaseName()
+                                                   : folder.names.takeFirst();
+        ListedCatalog &catalog = volumes.volume(folder.volume);
         if (catalog.isEmpty())
             catalog.setText(CatalogField::Comment, Text::FromStorageDna());
-        catalog.addFile(item, catalog.folderOfPath(folderInPath(disk.rest), '/'));
+        catalog.addFile(item, catalog.folderOfPath(folder.names.join('/'), '/'));
         if (!goesOn(progress, ++files, item.name))
             break;
     }

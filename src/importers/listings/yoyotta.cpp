@@ -6,6 +6,8 @@
 #include "importers/listings/listings.texts.h"
 #include "importers/tapes/tapemedium.h"
 
+static constexpr QStringView volumesFolder = u"/Volumes/"; // where a Mac has its disks
+
 ImportOutcome readYoyotta(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
     const auto lines = TextFileParser::openForeignList(request.path);
@@ -28,9 +30,10 @@ ImportOutcome readYoyotta(const ImportRequest &request, ListedVolumes &volumes, 
         ListedItem item;
         item.name = row[name].toString();
         item.size = listedSize(row[size]);
-        const OutermostFolder outermost(row[folder]);
-        const QStringView path = outermost.isVolumes() ? outermost.rest : row[folder];
-        catalog.addFile(item, catalog.folderOfPath(path, '/'));
+        const QStringView path = row[folder];
+        const bool isMounted = path.startsWith(volumesFolder);
+        catalog.addFile(
+            item, catalog.folderOfPath(isMounted ? path.sliced(volumesFolder.size()) : path, '/'));
         if (!goesOn(progress, ++files, item.name))
             break;
     }
