@@ -78,13 +78,14 @@ void makeCumulusList(const QString &path, int disks)
                "{af4b2e0a-5f6a-11d2-8f20-0000c0e166dc}\n%Data\n");
     const QByteArray thumbnail = "5444617442797465" + QByteArray(3000, 'x').toHex() + "00";
     for (int number = 0; number < filesOnDisk * disks; ++number) // the disks take turns
-        file.write("Disk " + QByteArray::number(number % disks) + "\tPhoto " + QByteArray::number(number)
-            + ".jpg\t" + thumbnail + '\n');
+        file.write("Disk " + QByteArray::number(number % disks) + " of " + QByteArray::number(disks)
+            + "\tPhoto " + QByteArray::number(number) + ".jpg\t" + thumbnail + '\n');
 }
 
+// Once: catalogues that stay from an earlier round would count too.
 double secondsFor(const QString &path, ReadForeignFile read)
 {
-    return bestOf([&] {
+    return secondsOf([&] {
         UnseenProgress progress;
         ListedVolumes volumes(0);
         if (read({path}, volumes, progress).kind != ImportOutcome::Imported || volumes.isEmpty())

@@ -4,6 +4,7 @@
 #include "metadata/readers/readerresult.h"
 
 #include <QHash>
+#include <span>
 
 // Catalogues made of what a list says of a medium, without the medium: for the files of other cataloguing
 // tools, and for cloud stores. Any thread, one at a time. cataloging/listedhandover.h puts them into the

@@ -5,6 +5,7 @@
 #include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/feedback/folderchooser.h"
+#include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "importers/exports/exports.texts.h"
@@ -179,11 +180,15 @@ QByteArray thumbnailOf(const QString &number, const QString &folder, const QStri
 QString askForThumbnails()
 {
     QString folder;
-    RunLoop::onMain(
-        [&] {
-            folder = ask<FolderChooser>()->chooseFolder(Text::ChooseThumbnailFolder(), Text::Choose(), {});
-        },
-        true);
+    const auto choose = [&folder] {
+        // One that opened later would cover the question.
+        if (VXModalProgress &panel = VXModalProgress::sharedProgress(); panel.isVisible()) {
+            panel.openPanel();
+            panel.runEventLoopOnce();
+        }
+        folder = ask<FolderChooser>()->chooseFolder(Text::ChooseThumbnailFolder(), Text::Choose(), {});
+    };
+    RunLoop::onMain(choose, true);
     return folder;
 }
 }

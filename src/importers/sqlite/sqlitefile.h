@@ -2,6 +2,8 @@
 
 #include "importers/request/importrequest.h"
 
+#include <span>
+
 class TemporaryFolder;
 struct sqlite3;
 struct sqlite3_stmt;

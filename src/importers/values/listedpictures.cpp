@@ -7,6 +7,7 @@
 
 #include <QFileInfo>
 #include <atomic>
+#include <thread>
 
 std::vector<QByteArray> listedThumbnails(const QStringList &paths, const Progress &progress)
 {
