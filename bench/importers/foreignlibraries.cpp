@@ -1,6 +1,6 @@
 // Large libraries of other cataloguers become saved catalogues. Four times as large a file should take about
-// four times as long: SQLite libraries that have no index, and one list of many disks, each with a thumbnail,
-// which must also work under `ulimit -n 256`.
+// four times as long: SQLite libraries that have no index, a list of files, and one of many disks, each with
+// a thumbnail, which must also work under `ulimit -n 256`.
 #include "../cataloging/runs.h"
 
 #include "cataloging/listedhandover.h"
@@ -82,6 +82,22 @@ void makeCumulusList(const QString &path, int disks)
             + "\tPhoto " + QByteArray::number(number) + ".jpg\t" + thumbnail + '\n');
 }
 
+void makeFileFinderList(const QString &path, int items)
+{
+    constexpr int itemsInFolder = 100;
+    QFile file(path);
+    if (!file.open(QFile::WriteOnly))
+        qFatal("the list could not be made");
+    file.write("Catalog: Disk\nName\tLocation\tSize\tKind\tDate Created\tDate Modified\n");
+    for (int number = 0; number < items; ++number) {
+        const QByteArray folder = "/Folder " + QByteArray::number(number / itemsInFolder);
+        const bool isFolder = number % itemsInFolder == 0;
+        const QByteArray name = isFolder ? folder.sliced(1) : "Photo " + QByteArray::number(number) + ".jpg";
+        file.write(name + '\t' + (isFolder ? folder : folder + '/' + name) + "\t1000\t"
+            + (isFolder ? "Folder" : "JPEG") + "\t2005-03-7 12:00:00\t7 Mar 2005 13:00\n");
+    }
+}
+
 // Once: catalogues that stay from an earlier round would count too.
 double secondsFor(const QString &path, ReadForeignFile read)
 {
@@ -109,6 +125,7 @@ int main(int argc, char **argv)
     } libraries[] = {
         {"WinCatalog, items", makeWinCatalog, readWinCatalog, 50'000},
         {"DiskLibrary, items", makeDiskLibrary, readDiskLibrary, 50'000},
+        {"FileFinder, items", makeFileFinderList, readFileFinder, 100'000},
         {"Cumulus, disks", makeCumulusList, readCumulus, 500},
     };
     for (const auto &library : libraries) {

@@ -322,6 +322,23 @@ TEST(SqliteFormats, LargeLibrariesWithoutIndexesAreReadInTheirTime)
     EXPECT_EQ(catalog.catalogs[0].catalog.data.count(), files);
 }
 
+TEST(SqliteFormats, FoldersMayLieDeepInEachOther)
+{
+    const QByteArray number(
+        "with recursive number(n) as (select 1 union all select n + 1 from number where n < 100000) ");
+    DiskLibraryFile library("insert into ZSTORAGEITEM (Z_PK, ZNAME) values (0, 'Disk');" + number
+        + "insert into ZSTORAGEITEM (Z_PK, ZPARTOFCATALOG, ZPARENT, ZISCONTAINER, ZNAME) "
+          "select n, 0, n - 1, 1, 'a' from number;");
+    library.read(readDiskLibrary);
+    EXPECT_EQ(library.catalogs.at(0).catalog.data.count(), 100'000u);
+
+    WinCatalogFile catalog("insert into w3_volumes values (0);" + number
+        + "insert into w3_items select n, 'a', '', 200 from number;"
+        + "insert into w3_decent select id, id - 1 from w3_items;");
+    catalog.read(readWinCatalog);
+    EXPECT_EQ(catalog.catalogs.at(0).catalog.data.count(), 100'000u);
+}
+
 TEST(SqliteFormats, CutAndDamagedLibrariesComeToAnEnd)
 {
     const struct {
