@@ -27,6 +27,7 @@
 #include "inspector/inspectorsettings.h"
 #include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowcommands.h"
+#include "mediatools/windows/truncation.h"
 #include "organize/windows/albumcommands.h"
 #include "organize/windows/filecheckcommands.h"
 #include "organize/windows/quickwords.h"
@@ -40,7 +41,7 @@ static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
     return {renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
         smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(), listCommands(),
-        galleryCommands(), sheetCommands(), slideShowCommands()};
+        galleryCommands(), sheetCommands(), slideShowCommands(), truncationCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

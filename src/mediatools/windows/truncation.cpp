@@ -1,0 +1,99 @@
+#include "mediatools/windows/truncation.h"
+
+#include "catalog/items/vextalitem.h"
+#include "controls/dialogs/dialogparts.h"
+#include "controls/look/itemicons.h"
+#include "controls/settings/settingswindow.h"
+#include "core/feedback/alerts.h"
+#include "core/text/textformats.h"
+#include "mediatools/truncation/jpegtruncation.h"
+#include "mediatools/windows/truncation.texts.h"
+
+#include <QCheckBox>
+#include <QKeyEvent>
+#include <QPushButton>
+
+TavTruncJPG::TavTruncJPG()
+    : ToolWindow({"truncationFrame"})
+    , m_column(new QVBoxLayout(this))
+    , m_keepsDate(new QCheckBox(Text::KeepModificationDate()))
+{
+    setWindowTitle(Text::TruncateJpegs());
+    auto *buttons = new QDialogButtonBox;
+    buttons->addButton(Text::RemoveUnusedBytes(), QDialogButtonBox::AcceptRole)->setDefault(true);
+    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
+    m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
+    m_column->setSpacing(14);
+    m_column->setSizeConstraint(QLayout::SetFixedSize);
+    m_column->addWidget(m_keepsDate);
+    m_column->addWidget(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, &TavTruncJPG::truncAction);
+    connect(buttons, &QDialogButtonBox::rejected, this, &TavTruncJPG::cancelAction);
+}
+
+void TavTruncJPG::showTruncJPGForFiles(const ItemList &items)
+{
+    static auto *const window = new TavTruncJPG;
+    window->showGUIForItems(items);
+}
+
+void TavTruncJPG::showGUIForItems(const ItemList &items)
+{
+    m_items = VextalItem::deepCopyNoXMPOf(items);
+    if (m_items.isEmpty())
+        return;
+    m_seen = asSeen(m_items);
+    delete m_heading;
+    m_heading = new QWidget;
+    m_heading->setLayout(dialogHeading(
+        iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items), Text::TruncationNote()));
+    m_heading->layout()->setContentsMargins({});
+    m_column->insertWidget(0, m_heading);
+    showGUI();
+}
+
+void TavTruncJPG::truncAction()
+{
+    const ItemList items = m_items;
+    const ItemsAsSeen seen = m_seen;
+    cancelAction();
+    if (items.isEmpty() || !seen.stillHold())
+        return;
+    const TruncatedJpegs done = truncateJpegs(items, m_keepsDate->isChecked());
+    if (done.freedBytes)
+        displayMessage(Text::DiskSpaceFreed(PMRStringMakeSizeWithByteCountString(done.freedBytes)));
+    else if (done.wereAllDone)
+        displayMessage(Text::NoUnusedBytes());
+}
+
+void TavTruncJPG::cancelAction()
+{
+    hide();
+    m_items.clear();
+    m_seen = {};
+}
+
+void TavTruncJPG::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        cancelAction();
+    else
+        ToolWindow::keyPressEvent(event);
+}
+
+static void truncateFiles(const ItemRequest &request)
+{
+    ItemList items;
+    std::ranges::copy_if(
+        request.items, std::back_inserter(items), [](const ItemRef &item) { return isJpegFile(*item); });
+    TavTruncJPG::showTruncJPGForFiles(items);
+}
+
+std::span<const ItemCommand> truncationCommands()
+{
+    static const ItemCommand rows[] = {
+        {"truncateJPG", Text::MenuTruncateJpegs, MenuPlace(Text::MenuConvert), any<isJpegFile>,
+            truncateFiles},
+    };
+    return rows;
+}
