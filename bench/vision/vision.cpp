@@ -1,26 +1,27 @@
+#include "vision/vision.h"
 #include "vision/featureprint.h"
 #include "vision/photos.h"
-#include "vision/vision.h"
 
 #include <QGuiApplication>
 #include <benchmark/benchmark.h>
 
 // How long one thread takes for a picture of the size of a thumbnail; with 8 threads, what they do together.
 
-static const QImage &thumbnail(const char *name)
+static const QImage &thumbnail(int number)
 {
     static const QImage pictures[] = {
         photo("coffee.png").scaled(512, 512, Qt::KeepAspectRatio, Qt::SmoothTransformation),
         photo("astronaut.png"),
     };
-    return pictures[QByteArrayView(name) == "astronaut"];
+    return pictures[number % 2];
 }
 
 template <typename Look>
 static void look(benchmark::State &state, const Look &see)
 {
+    see(thumbnail(0)); // loads the model
     for (int picture = 0; auto _ : state)
-        benchmark::DoNotOptimize(see(thumbnail(++picture % 2 ? "coffee" : "astronaut")));
+        benchmark::DoNotOptimize(see(thumbnail(++picture)));
     state.SetItemsProcessed(state.iterations());
 }
 
@@ -40,15 +41,15 @@ static void print(benchmark::State &state)
 {
     look(state, [](const QImage &picture) { return FeaturePrint::of(picture); });
 }
-BENCHMARK(faces)->Threads(1)->Threads(8)->UseRealTime();
-BENCHMARK(labels)->Threads(1)->Threads(8)->UseRealTime();
-BENCHMARK(text)->Threads(1)->Threads(8)->UseRealTime();
-BENCHMARK(print)->Threads(1)->Threads(8)->UseRealTime();
+BENCHMARK(faces)->MinTime(2)->Threads(1)->Threads(8)->UseRealTime();
+BENCHMARK(labels)->MinTime(2)->Threads(1)->Threads(8)->UseRealTime();
+BENCHMARK(text)->MinTime(2)->Threads(1)->Threads(8)->UseRealTime();
+BENCHMARK(print)->MinTime(2)->Threads(1)->Threads(8)->UseRealTime();
 
 static void storedPrints(benchmark::State &state)
 {
-    const FeaturePrint reference = *FeaturePrint::of(thumbnail("astronaut"));
-    const QByteArray stored = FeaturePrint::of(thumbnail("coffee"))->encode();
+    const FeaturePrint reference = *FeaturePrint::of(thumbnail(1));
+    const QByteArray stored = FeaturePrint::of(thumbnail(0))->encode();
     for (auto _ : state)
         benchmark::DoNotOptimize(FeaturePrint::decode(stored)->distanceTo(reference));
     state.SetItemsProcessed(state.iterations());

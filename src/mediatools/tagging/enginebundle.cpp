@@ -34,13 +34,6 @@ EngineBundle::PreparedEngine::~PreparedEngine()
 EngineBundle::EngineBundle(const QString &folder)
     : m_loader(libraryIn(folder))
     , m_plugin(qobject_cast<TaggingPlugin *>(m_loader.instance()))
-    , m_engines(std::make_unique<Pool<PreparedEngine>>(
-          [this] { return std::make_unique<PreparedEngine>(*m_plugin); }))
+    , m_engines([this] { return std::make_unique<PreparedEngine>(*m_plugin); })
 {
-}
-
-EngineBundle::~EngineBundle()
-{
-    m_engines.reset(); // their code leaves with the library
-    m_loader.unload();
 }

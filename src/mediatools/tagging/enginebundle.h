@@ -11,8 +11,8 @@ public:
     // By its name and by what the library says of itself. None of its code runs.
     static bool isBundle(const QString &folder);
 
-    explicit EngineBundle(const QString &folder); // loads its code
-    ~EngineBundle();
+    // Loads its code, which then stays: a new version under the same path is run from the next start on.
+    explicit EngineBundle(const QString &folder);
     EngineBundle(const EngineBundle &) = delete;
 
     bool isLoaded() const { return m_plugin; }
@@ -22,7 +22,7 @@ public:
     template <typename Use>
     auto with(const Use &use)
     {
-        return m_engines->with([&](PreparedEngine &prepared) { return use(*prepared.engine); });
+        return m_engines.with([&](PreparedEngine &prepared) { return use(*prepared.engine); });
     }
 
 private:
@@ -33,6 +33,6 @@ private:
     };
 
     QPluginLoader m_loader;
-    TaggingPlugin *m_plugin = nullptr;
-    std::unique_ptr<Pool<PreparedEngine>> m_engines;
+    TaggingPlugin *const m_plugin;
+    Pool<PreparedEngine> m_engines;
 };

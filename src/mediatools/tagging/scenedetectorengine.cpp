@@ -89,7 +89,7 @@ bool QSRSceneDetectorEngine::addEngineFrom(const QString &folder)
     if (plugins.isNull() || !isEngine(folder)
         || !confirm(Text::AddTaggingEngineQuestion(name), Text::AboutTaggingEngines(), Text::Add))
         return false;
-    if (const Result error = feReplaceFolder(folder, plugins + '/' + name)) {
+    if (const Result error = feReplaceFolder(QFileInfo(folder).canonicalFilePath(), plugins + '/' + name)) {
         ioErrorNameRef(Text::ToAddTaggingEngine, error, name);
         return false;
     }

@@ -45,7 +45,10 @@ QList<PictureLabel> Contents::labels(const QImage &picture)
 
 QList<float> Contents::features(const QImage &picture)
 {
-    const std::vector<cv::Mat> outputs = m_features.run(normalized(colorsOf(picture, {128, 128})));
+    // Smaller first than the model sees it, so that a large picture is no sharper than its small copy.
+    cv::Mat squeezed;
+    cv::resize(normalized(colorsOf(picture, {96, 96})), squeezed, {128, 128});
+    const std::vector<cv::Mat> outputs = m_features.run(squeezed);
     const cv::Mat &seen = outputs.at(0);
     const int cells = seen.size[2] * seen.size[3];
     QList<float> features(seen.size[1]);
