@@ -5,6 +5,7 @@
 #include "importers/exports/exports.h"
 #include "importers/importers.texts.h"
 #include "importers/listings/listings.h"
+#include "importers/markup/markup.h"
 #include "importers/sqlite/sqlite.h"
 #include "importers/tapes/tapes.h"
 
@@ -44,6 +45,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .title = Text::ReadingIView,
                 .choice = ImportFormat::Choice::OneFile,
                 .suffixes = {"xml"},
+                .read = readIView,
             },
         },
         {
@@ -141,6 +143,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .title = Text::ReadingDeliciousLibrary,
                 .choice = ImportFormat::Choice::OneFile,
                 .suffixes = {"xml"},
+                .read = readDeliciousLibrary,
             },
             {
                 .name = Text::IomegaFindItFormat,
@@ -190,16 +193,19 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .name = Text::WhereIsItFormat,
                 .title = Text::ReadingWhereIsIt,
                 .suffixes = {"xml"},
+                .read = readWhereIsIt,
             },
             {
                 .name = Text::BrokenCrossFormat,
                 .title = Text::ReadingBrokenCross,
                 .suffixes = {"xml"},
+                .read = readBrokenCross,
             },
             {
                 .name = Text::AdcFormat,
                 .title = Text::ReadingAdc,
                 .suffixes = {"xml"},
+                .read = readAdc,
             },
             {
                 .name = Text::SupercatFormat,
@@ -217,6 +223,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
             {
                 .title = Text::ReadingToast, // only for files that are opened
                 .suffixes = {"toastcat"},
+                .read = readToast,
             },
         },
     };

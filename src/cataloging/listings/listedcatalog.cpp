@@ -16,15 +16,6 @@ std::unique_ptr<BLOBWriterRef> ThumbnailSpool::open()
     return m_first ? m_first->anotherInSpool() : nullptr;
 }
 
-// As a catalogue keeps it. Nothing that a list says leads out of its folder.
-static QByteArray storedName(const QString &name)
-{
-    if (name == u"." || name == u"..")
-        return {};
-    QString stored = name;
-    return stored.remove(QChar::Null).replace(':', '/').toUtf8();
-}
-
 ListedCatalog::ListedCatalog(quint32 targetFolder)
     : ListedCatalog(targetFolder, std::make_shared<ThumbnailSpool>(targetFolder))
 {
@@ -66,6 +57,16 @@ quint32 ListedCatalog::placeOf(quint32 folder)
 bool ListedCatalog::isLeftOut(const QByteArray &name, quint32 parent) const
 {
     return parent == leftOut || (m_ignoresInvisible && name.startsWith('.'));
+}
+
+// As a catalogue keeps it. Nothing that a list says leads out of its folder.
+QByteArray ListedCatalog::storedName(QString name) const
+{
+    if (name == u"." || name == u"..")
+        return {};
+    name.remove(QChar::Null);
+    const bool hasTitles = m_catalog.block.mVolumeType == VolumeType::AudioCD; // which stand as they are
+    return (hasTitles ? name : name.replace(':', '/')).toUtf8();
 }
 
 quint32 ListedCatalog::addFile(const ListedItem &item, quint32 parent)

@@ -71,7 +71,9 @@ public:
     void ignoreInvisible(bool ignores) { m_ignoresInvisible = ignores; }
 
     quint32 count() const { return m_count; }
-    bool isEmpty() const { return m_count == 0; }
+    // For a medium that the list only names. Others are not saved without an item.
+    void keepEmpty() { m_isKeptEmpty = true; }
+    bool isEmpty() const { return m_count == 0 && !m_isKeptEmpty; }
     quint64 totalSize() const { return m_totalSize; } // of the files
     int error() const { return m_error; } // nothing is added after one
     int thumbnailError() const { return m_thumbnailError; } // why some are missing
@@ -88,6 +90,7 @@ private:
         std::optional<quint64> ownSize;
     };
 
+    QByteArray storedName(QString name) const;
     quint32 placeOf(quint32 folder);
     bool isLeftOut(const QByteArray &name, quint32 parent) const;
     quint32 append(const ListedItem &item, const QByteArray &name, quint32 parent, bool isFolder);
@@ -109,6 +112,7 @@ private:
         QChar separator;
     } m_lastPath;
     quint32 m_count = 0;
+    bool m_isKeptEmpty = false;
     quint64 m_totalSize = 0;
     int m_error = 0;
     int m_thumbnailError = 0;

@@ -12,8 +12,9 @@ QByteArray zlibPacked(const QByteArray &data)
 QByteArray zlibUnpacked(QByteArrayView packed, qsizetype limit)
 {
     constexpr qsizetype portion = 1 << 16;
+    constexpr int zlibOrGzip = MAX_WBITS + 32;
     z_stream stream = {};
-    if (inflateInit(&stream) != Z_OK)
+    if (inflateInit2(&stream, zlibOrGzip) != Z_OK)
         return {};
     stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(packed.data()));
     stream.avail_in = uInt(packed.size());

@@ -1,0 +1,111 @@
+#include "importers/markup/markup.h"
+#include "importers/markup/markup.texts.h"
+#include "importers/markup/xmlexport.h"
+
+#include "catalog/records/fieldcodes.h"
+#include "core/values/conversions.h"
+
+namespace {
+
+// One "File_Info".
+struct AdcRecord {
+    QString disk, name, path, size, date, time, type, category;
+};
+
+constexpr struct {
+    QStringView element;
+    QString AdcRecord::*value;
+} adcValues[] = {
+    {u"Disk_Name", &AdcRecord::disk},
+    {u"File_Name", &AdcRecord::name},
+    {u"File_Path", &AdcRecord::path},
+    {u"File_Size", &AdcRecord::size},
+    {u"File_Date", &AdcRecord::date},
+    {u"File_Time", &AdcRecord::time},
+    {u"Type", &AdcRecord::type},
+    {u"Category", &AdcRecord::category},
+};
+
+AdcRecord recordHere(XmlExport &xml)
+{
+    AdcRecord record;
+    while (xml.readNextStartElement()) {
+        const auto row =
+            std::ranges::find(adcValues, xml.name(), [](const auto &row) { return row.element; });
+        if (row == std::end(adcValues))
+            xml.skipCurrentElement();
+        else
+            record.*row->value = xml.textInside();
+    }
+    return record;
+}
+
+// The catalogue of the disk that the records are about at the moment.
+class AdcDisk {
+public:
+    AdcDisk(const QString &name, ListedCatalog &catalog)
+        : m_name(name)
+        , m_catalog(&catalog)
+    {
+        catalog.setText(CatalogField::Name, name);
+        catalog.setText(CatalogField::VolumeName, name);
+        catalog.setText(CatalogField::Comment, Text::ImportedFromAdc());
+    }
+
+    bool isCalled(const QString &name) const { return m_name.compare(name, Qt::CaseInsensitive) == 0; }
+
+    void add(const AdcRecord &record)
+    {
+        const QString path = withoutEmptyNames(record.path);
+        const quint32 parent = m_folders.value(path);
+        ListedItem item;
+        item.name = record.name;
+        item.comment = record.category;
+        if (record.type == u"Folder") {
+            m_folders.insert(
+                withoutEmptyNames(path + '\\' + record.name), m_catalog->addFolder(item, parent));
+            return;
+        }
+        item.size = convGetSizeFromStringWithUnit(record.size);
+        item.modified = convGetTMTimeFromDateAndTimeString(record.date, record.time);
+        m_catalog->addFile(item, parent);
+    }
+
+private:
+    static QString withoutEmptyNames(const QString &path)
+    {
+        return path.split('\\', Qt::SkipEmptyParts).join('\\');
+    }
+
+    QString m_name;
+    ListedCatalog *m_catalog;
+    QHash<QString, quint32> m_folders; // by their paths, which begin with the drive
+};
+}
+
+// A flat list, disk by disk.
+ImportOutcome readAdc(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
+{
+    XmlExport xml(request.path);
+    if (!xml.readNextStartElement())
+        return {ImportOutcome::OtherFormat, Text::InvalidXml()};
+    if (xml.name() != u"DOC_Index")
+        return {ImportOutcome::OtherFormat};
+    std::optional<AdcDisk> disk;
+    QString name;
+    for (quint64 count = 0; goesOn(progress, count, name) && xml.readNextStartElement(); ++count) {
+        if (xml.name() != u"File_Info") {
+            xml.skipCurrentElement();
+            continue;
+        }
+        const AdcRecord record = recordHere(xml);
+        name = record.name;
+        if (!record.disk.isEmpty() && !(disk && disk->isCalled(record.disk))) {
+            progress.setCaption(record.disk);
+            disk.emplace(record.disk, volumes.add());
+        }
+        if (disk)
+            disk->add(record);
+    }
+    return xml.outcome();
+}

@@ -1,0 +1,91 @@
+#include "catalog/records/fieldcodes.h"
+#include "core/feedback/resulttext.h"
+#include "core/files/fileengine.h"
+#include "core/formats/propertylist.h"
+#include "core/formats/zlibdata.h"
+#include "core/preferences/preferences.h"
+#include "core/values/conversions.h"
+#include "importers/markup/levels.h"
+#include "importers/markup/markup.h"
+
+#include <QUuid>
+
+namespace {
+
+bool isFolder(const QVariantMap &item)
+{
+    constexpr quint32 folderKind = 2;
+    return convGetUInt32(item, "Kind") == folderKind;
+}
+
+ListedItem listedItem(const QVariantMap &from)
+{
+    constexpr qsizetype codeLength = 4;
+    ListedItem item;
+    item.name = convCopyPMRStringRef(from, "Name");
+    item.size = convGetUInt64(from, "Size");
+    item.hasOwnSize = true;
+    item.created = convGetTMTime(from, "Created");
+    item.modified = convGetTMTime(from, "Modified");
+    if (convGetBoolean(from, "Invisible"))
+        item.flags = ItemFlag::Invisible;
+    if (const QString codes = from.value("TypeSignature").toString(); codes.size() == 2 * codeLength) {
+        item.type = convStringToOSType(codes.first(codeLength));
+        item.creator = convStringToOSType(codes.last(codeLength));
+    }
+    return item;
+}
+
+void describeDisc(const QVariantMap &disc, ListedCatalog &catalog)
+{
+    constexpr quint32 cd = 4, dvd = 6, dvdFormat = 1;
+    constexpr quint64 largestCD = 720 << 20;
+    catalog.keepEmpty();
+    catalog.setText(CatalogField::Name, convCopyPMRStringRef(disc, "Name"));
+    catalog.setText(CatalogField::VolumeName, convCopyPMRStringRef(disc, "Name"));
+    catalog.setText(CatalogField::OwnSerialNumber, prefCopyNewCatalogSerialNumber());
+
+    dbmemCatBlock &block = catalog.block();
+    block.mSizeOfVolume = convGetUInt64(disc, "Size");
+    block.mVolumeCreated = convCFDateRefToMacTime(disc.value("Created").toDateTime());
+    block.mVolumeModified = convCFDateRefToMacTime(disc.value("Modified").toDateTime());
+    const bool isDvd = block.mSizeOfVolume >= largestCD;
+    block.mVolumeType = isDvd ? dvd : cd;
+    block.mFSType = isDvd ? dvdFormat : 0;
+}
+}
+
+// The contents of a disc that Toast has burned: a property list packed by gzip.
+ImportOutcome readToast(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
+{
+    constexpr qsizetype largestList = 1 << 30;
+    QByteArray packed;
+    if (const int error = feLoadFile(request.path, &packed))
+        return {ImportOutcome::Trouble, resultText(error)};
+    if (!packed.startsWith("\x1F\x8B"))
+        return {ImportOutcome::OtherFormat};
+    const QVariantMap list = readPropertyList(zlibUnpacked(packed, largestList)).toMap();
+    const QVariantList discs = list.value("Contents").toList();
+    if (discs.isEmpty())
+        return {ImportOutcome::Trouble};
+
+    const QVariantMap disc = discs.first().toMap();
+    ListedCatalog &catalog = volumes.add();
+    catalog.setText(CatalogField::Comment, convCopyPMRStringRef(list, "Toast Version"));
+    describeDisc(disc, catalog);
+    addLevels<QVariantList>(disc.value("Contents").toList(), [&](const AddedFolder<QVariantList> &folder) {
+        std::vector<AddedFolder<QVariantList>> inside;
+        for (const QVariant &each : folder.source) {
+            const QVariantMap from = each.toMap();
+            const ListedItem item = listedItem(from);
+            if (!goesOn(progress, catalog.count(), item.name))
+                return inside;
+            if (isFolder(from))
+                inside.push_back({from.value("Contents").toList(), catalog.addFolder(item, folder.id)});
+            else
+                catalog.addFile(item, folder.id);
+        }
+        return inside;
+    });
+    return {};
+}
