@@ -280,6 +280,7 @@ void TavImageCapture::allFilesListed()
     m_activity->clear();
     m_isListed = true;
     selectNewItems();
+    TavTransparentNotification::hideTransparentNotificationNow(); // another program may have had the camera
 }
 
 void TavImageCapture::filesRemoved(const QList<quint32> &ids)
