@@ -32,6 +32,7 @@
 #include "core/text/common.texts.h"
 #include "export/gallery/gallerytemplate.h"
 #include "importers/importmanager.h"
+#include "importers/windows/importwindow.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
 #include "mediatools/windows/imagecapture.h"
@@ -140,6 +141,7 @@ void AppDelegate::offerCommands()
         this, "newCatalogFromDiskAction", [this] { catalog(chooseDisksToCatalog(m_window.get())); });
     Commands::offer(
         this, "newCatalogFromFolderAction", [this] { catalog(chooseFoldersToCatalog(m_window.get())); });
+    Commands::offer(this, "doImportCatalogs", [this] { runImportGUI(m_window.get()); });
     Commands::offer(this, "openTavMoreFinderInfo",
         [] { KVFinderInfoController::sharedController().showFinderInspectorForFile({}); });
     Commands::offer(this, "showMainWindow", [this] { m_window->showWindow(); });

@@ -11,6 +11,7 @@
 #include "cataloging/windows/schedules.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemmenus.h"
+#include "importers/windows/windows.texts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/hubcommands.h"
 #include "mediatools/windows/ingest.texts.h"
@@ -58,6 +59,7 @@ static const Menu menus[] = {
             separator,
             {Text::MenuImportFromCamera, "imageCapture"},
             {Text::MenuImportFromFolder, "ingestFolder"},
+            {Text::MenuImport, "doImportCatalogs"},
             separator,
             {Text::MenuUpdateCatalog, "updateCatalogsAction", "Ctrl+U"},
             {Text::MenuUpdateFolder, "updateFolder"},

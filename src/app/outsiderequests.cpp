@@ -5,6 +5,7 @@
 #include "catalog/storage/announce.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/preferences/pref.h"
 #include "export/gallery/gallery.texts.h"
 #include "export/gallery/gallerytemplate.h"
 #include "export/windows/sheetcommands.h"
@@ -14,8 +15,10 @@
 #include "mediatools/tagging/scenedetectorengine.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/albums/bookmarks.h"
+#include "platform/copying.h"
 
 #include <QDir>
+#include <QStandardPaths>
 #include <QUrl>
 
 OutsideRequests::OutsideRequests(VXMainWindowController &window, RequestQueue &queue)
@@ -107,6 +110,19 @@ static void openTemplate(const QString &path)
         ioErrorNameRef(Text::ToInstallTemplate, error, path);
 }
 
+// For people who keep the file beside the catalogue that is made of it.
+static void keepToastFile(const QString &path)
+{
+    static const Pref<int> keepsThem{"copyToastCatFile", 0};
+    if (!keepsThem.get() || !path.endsWith(".toastcat", Qt::CaseInsensitive))
+        return;
+    const QString desktop = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
+    platform::CopyObserver observer;
+    const Result error = platform::copyItem(
+        fileSystemPath(path), fileSystemPath(desktop + '/' + QFileInfo(path).fileName()), {}, observer);
+    error.logFailure("copying disc contents to the desktop");
+}
+
 static FileTree *treeForFile(const QString &path)
 {
     for (const quint32 fileClass : {ItemClass::Album, ItemClass::SmartFolder}) {
@@ -118,6 +134,7 @@ static FileTree *treeForFile(const QString &path)
 
 void OutsideRequests::openNow(const QString &path)
 {
+    keepToastFile(path);
     VXImportManager &imports = VXImportManager::singleton();
     FileTree *tree = treeForFile(path);
     pmrToken added;

@@ -6,8 +6,7 @@
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/resulttext.h"
 #include "importers/importers.texts.h"
-
-#include <ranges>
+#include "importers/request/failurelist.h"
 
 namespace {
 struct Reading {
@@ -42,13 +41,10 @@ ListedOutcome save(ListedVolumes &volumes, bool isWhole, const QString &title)
 
 QString notSaved(const ListedOutcome &saving)
 {
-    constexpr size_t mostLines = 10;
-    QStringList lines(Text::ImportsNotSaved());
-    for (const ListedOutcome::Failure &failure : saving.failures | std::views::take(mostLines))
-        lines << Text::ImportNotSaved(failure.name, resultText(failure.error));
-    if (saving.failures.size() > mostLines)
-        lines << Text::FurtherImports(quint64(saving.failures.size() - mostLines));
-    return lines.join('\n');
+    FailureList failures;
+    for (const ListedOutcome::Failure &failure : saving.failures)
+        failures.add(failure.name, failure.error);
+    return failures.text(Text::ImportsNotSaved);
 }
 }
 

@@ -3,6 +3,7 @@
 #include "core/files/fileengine.h"
 #include "importers/binary/binary.h"
 #include "importers/exports/exports.h"
+#include "importers/folders/folders.h"
 #include "importers/importers.texts.h"
 #include "importers/listings/listings.h"
 #include "importers/markup/markup.h"
@@ -18,11 +19,13 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .name = Text::PellimorFolderFormat,
                 .title = Text::ReadingPellimorFolder,
                 .choice = ImportFormat::Choice::Folders,
+                .read = copyPellimorDatabase,
             },
             {
                 .name = Text::PellimorCatalogFormat,
                 .title = Text::ReadingPellimorCatalog,
                 .codes = {{fileCode("CTLG"), fileCode("KVCD")}},
+                .read = readPellimorCatalog,
             },
         },
         {
@@ -54,6 +57,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .title = Text::ReadingCanister,
                 .choice = ImportFormat::Choice::Folders,
                 .folder = "~/Library/Application Support/Canister/Catalogs",
+                .read = readCanister,
             },
             {
                 .name = Text::YoyottaFormat,

@@ -5,6 +5,10 @@
 #include <QObject>
 #include <deque>
 
+namespace Notify {
+inline const QString OpenInLibrary = "OFinS"; // item: a catalogue folder, which the library opens
+}
+
 // Everything from outside that is to become a catalogue waits here: volumes and folders, and the files of
 // other cataloguing tools. Five times a second the oldest of each kind is started, while the database is
 // loaded and no dialog is open. Main thread. A folder ID is one of the database; 0 is its top.

@@ -39,8 +39,8 @@ static void addScript(const QString &name, const QByteArray &commands, bool exec
 TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
 {
     const QStringList ofProgramFieldsOrLists = {"undo", "redo", "cut", "paste", "newCatalogFromDiskAction",
-        "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate", "openTavMoreFinderInfo",
-        "selectAllDuplicates"};
+        "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate", "doImportCatalogs",
+        "openTavMoreFinderInfo", "selectAllDuplicates"};
     Tools tools;
     const VXMainWindowController window;
     QObject program;

@@ -8,6 +8,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "importers/importmanager.h"
 
 void VXSourceViewController::observeDatabase()
 {
@@ -33,6 +34,7 @@ void VXSourceViewController::observeDatabase()
     observeItem(Notify::AlbumItemsChanged, &VXSourceViewController::albumChanged);
     observeItem(Notify::RenameInLibrary, &VXSourceViewController::renameNewItem);
     observeItem(Notify::RevealInLibrary, &VXSourceViewController::selectItemByToken);
+    observeItem(Notify::OpenInLibrary, &VXSourceViewController::expandTheFolder);
 }
 
 void VXSourceViewController::readItems()
@@ -141,6 +143,11 @@ void VXSourceViewController::catalogCreated(const pmrToken &catalog)
 {
     if (m_canEdit)
         RunLoop::after(0, m_view, [this, catalog] { selectItemByToken(catalog); });
+}
+
+void VXSourceViewController::expandTheFolder(const pmrToken &folder)
+{
+    setExpanded(m_model->find(*VextalItem::itemWithPMRToken(folder)), true);
 }
 
 // The update gives the folders other IDs, so they are remembered by bookmarks.

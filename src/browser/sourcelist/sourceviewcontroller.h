@@ -109,6 +109,7 @@ private:
     void albumChanged(const pmrToken &album);
     void renameNewItem(const pmrToken &item);
     void catalogCreated(const pmrToken &catalog);
+    void expandTheFolder(const pmrToken &folder);
     void catalogWillUpdate(const pmrToken &catalog);
     void catalogUpdated(const pmrToken &catalog);
 

@@ -90,12 +90,7 @@ NewCatalogChoice chooseDisksToCatalog(QWidget *parent)
 NewCatalogChoice chooseFoldersToCatalog(QWidget *parent)
 {
     QFileDialog panel(parent, Text::ChooseFoldersToCatalog());
-    panel.setOptions(QFileDialog::DontUseNativeDialog | QFileDialog::ReadOnly);
-    panel.setFileMode(QFileDialog::Directory);
-    for (const char *name : {"listView", "treeView"}) {
-        if (auto *view = panel.findChild<QAbstractItemView *>(name))
-            view->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    }
+    letChooseSeveralFolders(panel);
     auto *target = new QSRFolderMenuController;
     if (auto *grid = qobject_cast<QGridLayout *>(panel.layout()))
         grid->addWidget(putInto(target), grid->rowCount(), 0, 1, grid->columnCount());

@@ -4,6 +4,7 @@
 #include "core/text/common.texts.h"
 #include "platform/volumes.h"
 
+#include <QAbstractItemView>
 #include <QFileDialog>
 #include <QSplitter>
 #include <QStandardPaths>
@@ -24,6 +25,16 @@ static QList<QUrl> usualPlaces()
     for (const QString &path : std::as_const(paths))
         places << QUrl::fromLocalFile(path);
     return places;
+}
+
+void letChooseSeveralFolders(QFileDialog &panel)
+{
+    panel.setOptions(QFileDialog::DontUseNativeDialog | QFileDialog::ReadOnly);
+    panel.setFileMode(QFileDialog::Directory);
+    for (const char *name : {"listView", "treeView"}) {
+        if (auto *view = panel.findChild<QAbstractItemView *>(name))
+            view->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    }
 }
 
 QStringList askForFolders(QFileDialog &panel, const QString &button, const QString &start)

@@ -9,5 +9,8 @@ class QWidget;
 // cancel.
 QString askForFolder(QWidget *parent, const QString &title, const QString &button, const QString &start = {});
 
+// Before askForFolders(): people may choose several at once, which takes Qt's own panel.
+void letChooseSeveralFolders(QFileDialog &panel);
+
 // The same with a panel that the caller has prepared. Qt's own gets home, Pictures and the volumes as places.
 QStringList askForFolders(QFileDialog &panel, const QString &button, const QString &start = {});

@@ -1,0 +1,89 @@
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+#include "importers/folders/folders.h"
+#include "importers/folders/folders.texts.h"
+#include "platform/folderreading.h"
+
+namespace {
+struct Level {
+    QByteArray path;
+    quint32 folder;
+};
+
+// The folder of the volume in which the chosen one lies, or that one itself. Null for the folder of them all.
+QString volumeFolderOf(const QString &chosen)
+{
+    const QString base = "/Canister/Catalogs/", path = QDir::cleanPath(chosen) + '/';
+    const qsizetype found = path.indexOf(base);
+    if (found < 0)
+        return QDir::cleanPath(chosen);
+    const qsizetype start = found + base.size();
+    return start == path.size() ? QString() : path.first(path.indexOf('/', start));
+}
+
+bool isOfCanister(QByteArrayView name)
+{
+    return !name.startsWith('.') && name != "Icon\r";
+}
+
+// Folder by folder, each with all its entries before those of the folders in it.
+int addFolders(const QString &top, ListedCatalog &catalog, Progress &progress)
+{
+    platform::FileId root;
+    int error = platform::fileId(fileSystemPath(top), &root, true);
+    std::vector<Level> toRead = {{fileSystemPath(top), 0}};
+    const std::atomic<bool> neverStops = false;
+    while (!error && !toRead.empty()) {
+        const Level level = toRead.back();
+        toRead.pop_back();
+        platform::FolderListing listing;
+        error = platform::readFolder(level.path, root, neverStops, &listing);
+        std::vector<Level> folders;
+        for (const platform::FolderEntry &entry : listing.entries) {
+            if (!isOfCanister(entry.name))
+                continue;
+            ListedItem item;
+            item.name = fileNameText(entry.name.toByteArray());
+            item.created = convDarwinTimeToTamblorTime(entry.birth);
+            item.modified = convDarwinTimeToTamblorTime(entry.modified);
+            if (entry.kind == platform::FolderEntry::Folder)
+                folders.push_back(
+                    {level.path + '/' + entry.name.toByteArray(), catalog.addFolder(item, level.folder)});
+            else
+                catalog.addFile(item, level.folder);
+            if (!goesOn(progress, catalog.count(), item.name))
+                return 0;
+        }
+        toRead.insert(toRead.end(), folders.rbegin(), folders.rend());
+    }
+    return error;
+}
+
+void describeCanister(const QString &folder, ListedCatalog &catalog)
+{
+    constexpr quint32 linearFileSystem = 15;
+    const QString name = QFileInfo(folder).fileName();
+    catalog.setText(CatalogField::Name, name);
+    catalog.setText(CatalogField::Comment, Text::CanisterComment());
+    catalog.setText(CatalogField::VolumeName, feGetVolumeName(folder));
+    dynArray path;
+    if (feBuildPathForFolder(folder, path, false) == 0 && memGetItemCount(path))
+        catalog.fields().insert(
+            CatalogField::FolderPath, QByteArray(memItem<char>(path, 0), qsizetype(memGetItemCount(path))));
+    catalog.block().mMoreFlags |= CatalogFlag::FolderCatalog;
+    catalog.block().mVolumeType = VolumeType::Canister;
+    catalog.block().mFSType = linearFileSystem;
+}
+}
+
+ImportOutcome readCanister(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
+{
+    const QString folder = volumeFolderOf(request.path);
+    if (folder.isNull())
+        return {ImportOutcome::OtherFormat, Text::CanisterHasVolumes(request.path)};
+    ListedCatalog &catalog = volumes.add();
+    describeCanister(folder, catalog);
+    if (addFolders(folder, catalog, progress) != 0)
+        return {ImportOutcome::Trouble};
+    return {};
+}

@@ -1,0 +1,220 @@
+#include "core/base/bytes.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
+#include "importers/folders/folders.h"
+
+// A catalogue file of version 2.8, big-endian; dates are classic seconds, texts MacRoman with their length
+// before them:
+//      0  u32  1
+//     12       volume name       44       another name       76       catalogue name
+//    112  u32  kilobytes of the volume       116  u32  free ones
+//    120  u32  volume created                124  u32  modified
+//    128  u16  files     130  u16  folders, in older files
+//    134       comment   390  u16  label     396       1281 bytes of its icon
+//   1696  u32  tells that 1704 has the files and 1708 the folders, u32 both
+//   1832  u32  tells that it is loaded at start
+//   2192       records of 60 bytes, the first of them empty
+//
+// A record:
+//      0  u16  flags     4  u32  number of the record of its folder; 0: none       8       name
+//     40  u32  created  44  u32  modified
+//     48  u32  kilobytes of a file    52       its creator; of an archive that is a folder, its kind
+//     56       type
+namespace {
+constexpr qsizetype headerSize = 2192, recordSize = 60;
+constexpr quint64 bytesInKilobyte = 1024;
+
+struct PellimorHeader {
+    QString volume, name, comment;
+    quint64 size = 0, free = 0;
+    MacSeconds created = 0, modified = 0;
+    quint16 label = 0;
+    QByteArray icon;
+    quint64 items = 0;
+    bool isLoadedAtStart = false;
+
+    static std::optional<PellimorHeader> decode(QByteArrayView bytes);
+};
+
+struct PellimorRecord {
+    enum Flag : quint16 {
+        Label = 7,
+        InArchive = 1 << 12,
+        Invisible = 1 << 13,
+        Alias = 1 << 14,
+        Folder = 1 << 15
+    };
+
+    quint16 flags = 0;
+    quint32 parent = 0;
+    QString name; // null for a damaged one
+    TMTime created = 0, modified = 0;
+    quint32 kilobytes = 0, creator = 0, type = 0;
+
+    static PellimorRecord decode(QByteArrayView bytes);
+};
+
+QString textAt(QByteArrayView bytes, qsizetype offset, int longest)
+{
+    const int length = quint8(bytes[offset]);
+    return length > longest ? QString() : PMRStringFromMacRoman(bytes.sliced(offset + 1, length));
+}
+
+quint32 numberAt(QByteArrayView bytes, qsizetype offset)
+{
+    return qFromBigEndian<quint32>(bytes.sliced(offset, 4).data());
+}
+
+quint16 shortAt(QByteArrayView bytes, qsizetype offset)
+{
+    return qFromBigEndian<quint16>(bytes.sliced(offset, 2).data());
+}
+
+// The four characters as they lie, which is how a catalogue keeps them.
+quint32 codeAt(QByteArrayView bytes, qsizetype offset)
+{
+    return qFromLittleEndian<quint32>(bytes.sliced(offset, 4).data());
+}
+
+constexpr int longestName = 31;
+
+std::optional<PellimorHeader> PellimorHeader::decode(QByteArrayView bytes)
+{
+    constexpr quint32 loadedAtStart = 0x07CB930E;
+    constexpr quint16 lastLabel = 15;
+    if (bytes.size() < headerSize || numberAt(bytes, 0) != 1)
+        return {};
+    for (const qsizetype name : {12, 44, 76}) {
+        if (textAt(bytes, name, longestName).isEmpty())
+            return {};
+    }
+    const quint32 mark = numberAt(bytes, 1696);
+    const bool isNewer = mark == 0x5E76C700 || mark == 0x7C76C700;
+    PellimorHeader header;
+    header.volume = textAt(bytes, 12, longestName);
+    header.name = textAt(bytes, 76, longestName);
+    header.size = numberAt(bytes, 112) * bytesInKilobyte;
+    header.free = numberAt(bytes, 116) * bytesInKilobyte;
+    header.created = convRemoveSecondsFromMacDate(numberAt(bytes, 120));
+    header.modified = convRemoveSecondsFromMacDate(numberAt(bytes, 124));
+    header.items = isNewer ? quint64(numberAt(bytes, 1704)) + numberAt(bytes, 1708)
+                           : quint64(shortAt(bytes, 128)) + shortAt(bytes, 130);
+    header.comment = textAt(bytes, 134, 255);
+    header.label = shortAt(bytes, 390) <= lastLabel ? shortAt(bytes, 390) : 0;
+    header.icon = bytes.sliced(396, 1281).toByteArray();
+    header.isLoadedAtStart = numberAt(bytes, 1832) == loadedAtStart;
+    return header;
+}
+
+PellimorRecord PellimorRecord::decode(QByteArrayView bytes)
+{
+    return {
+        .flags = shortAt(bytes, 0),
+        .parent = numberAt(bytes, 4),
+        .name = textAt(bytes, 8, longestName),
+        .created = convMacTime2TamblorTime(numberAt(bytes, 40)),
+        .modified = convMacTime2TamblorTime(numberAt(bytes, 44)),
+        .kilobytes = numberAt(bytes, 48),
+        .creator = codeAt(bytes, 52),
+        .type = codeAt(bytes, 56),
+    };
+}
+
+quint32 archiveKindOf(quint32 creator)
+{
+    constexpr quint32 kinds[] = {fileCode("SIT!"), fileCode("CPCT"), fileCode("TOME"), fileCode("ZIP!")};
+    const auto kind = std::ranges::find(kinds, creator);
+    return kind == std::end(kinds) ? 0 : quint32(kind - kinds) + 1;
+}
+
+class PellimorItems {
+public:
+    PellimorItems(QByteArrayView records, ListedCatalog &catalog)
+        : m_records(records)
+        , m_ids(size_t(records.size() / recordSize))
+        , m_catalog(catalog)
+    {
+    }
+    bool add(Progress &progress); // false: some were damaged
+
+private:
+    PellimorRecord record(size_t number) const
+    {
+        return PellimorRecord::decode(m_records.sliced(qsizetype(number) * recordSize, recordSize));
+    }
+    quint32 flagsOf(const PellimorRecord &record) const;
+
+    const QByteArrayView m_records;
+    std::vector<quint32> m_ids; // in the new catalogue
+    ListedCatalog &m_catalog;
+};
+
+quint32 PellimorItems::flagsOf(const PellimorRecord &item) const
+{
+    quint32 flags = quint32(item.flags & PellimorRecord::Label) << ItemFlag::LabelShift;
+    if (item.flags & PellimorRecord::Alias)
+        flags |= ItemFlag::Alias;
+    if (item.flags & PellimorRecord::Invisible)
+        flags |= ItemFlag::Invisible;
+    if (!(item.flags & PellimorRecord::InArchive))
+        return flags;
+    const bool isFolder = item.flags & PellimorRecord::Folder;
+    return flags | ItemFlag::Archive | archiveKindOf(isFolder ? item.creator : record(item.parent).creator);
+}
+
+bool PellimorItems::add(Progress &progress)
+{
+    bool isWhole = true;
+    for (size_t number = 1; number < m_ids.size(); ++number) {
+        const PellimorRecord read = record(number);
+        if (read.parent >= number || read.name.isEmpty()) {
+            isWhole = false;
+            continue;
+        }
+        ListedItem item;
+        item.name = read.name;
+        item.created = read.created;
+        item.modified = read.modified;
+        item.creator = read.creator;
+        item.flags = flagsOf(read);
+        if (read.flags & PellimorRecord::Folder) {
+            m_ids[number] = m_catalog.addFolder(item, m_ids[read.parent]);
+        } else {
+            item.size = read.kilobytes * bytesInKilobyte;
+            item.type = read.type;
+            m_ids[number] = m_catalog.addFile(item, m_ids[read.parent]);
+        }
+        if (!goesOn(progress, number, item.name))
+            return true;
+    }
+    return isWhole;
+}
+}
+
+ImportOutcome readPellimorCatalog(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
+{
+    QByteArray file;
+    if (feLoadFile(request.path, &file) != 0)
+        return {ImportOutcome::OtherFormat};
+    const std::optional<PellimorHeader> header = PellimorHeader::decode(file);
+    if (!header)
+        return {ImportOutcome::OtherFormat};
+    ListedCatalog &catalog = volumes.add();
+    catalog.setText(CatalogField::Name, header->name);
+    catalog.setText(CatalogField::Comment, header->comment);
+    catalog.setText(CatalogField::VolumeName, header->volume);
+    catalog.fields().insert(CatalogField::ForeignIconChanged, header->icon);
+    dbmemCatBlock &block = catalog.block();
+    block.mSizeOfVolume = header->size;
+    block.mFreeSpaceOnVolume = header->free;
+    block.mVolumeCreated = header->created;
+    block.mVolumeModified = header->modified;
+    block.mTheLabel = header->label;
+    block.mLoadCatDataAtStartup = header->isLoadedAtStart;
+
+    const quint64 there = quint64(file.size() - headerSize) / recordSize;
+    const quint64 records = qMin(header->items + 1, there);
+    const QByteArrayView bytes = QByteArrayView(file).sliced(headerSize, qsizetype(records) * recordSize);
+    const bool isWhole = PellimorItems(bytes, catalog).add(progress) && records == header->items + 1;
+    return {isWhole ? ImportOutcome::Imported : ImportOutcome::Trouble};
+}
