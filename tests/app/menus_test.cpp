@@ -11,6 +11,7 @@
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
+#include "mediatools/windows/imagecapture.h"
 #include "session.h"
 #include "support/alertanswers.h"
 
@@ -45,6 +46,7 @@ TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
     const VXMainWindowController window;
     QObject program;
     offerHelpCommands(&program);
+    offerIngestCommands(&program);
     const MainMenu bar;
     tools.windows().addTo(bar.windowMenu());
     QSet<QKeySequence> shortcuts;

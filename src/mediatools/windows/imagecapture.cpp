@@ -1,15 +1,15 @@
 #include "mediatools/windows/imagecapture.h"
 
-#include "catalog/items/captureitem.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/folderdialog.h"
 #include "controls/displays/transparentnotification.h"
-#include "controls/look/appearance.h"
 #include "controls/look/tintedicon.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/elidedlabel.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/listedprogress.h"
@@ -25,6 +25,15 @@
 #include <QComboBox>
 #include <QEvent>
 #include <QPushButton>
+
+static const Pref<bool> logsDevices{"logImageCaptureInfos"};
+
+// What devices say, for whoever looks into one that misbehaves.
+static void logDevice(const QString &event, const QString &name)
+{
+    if (logsDevices.get())
+        TavLog(event + ' ' + name);
+}
 
 // With its row in the list of running work, whose bar tells bytes and whose number files. Only the thread
 // that copies changes the row: on the main thread that would handle events, and the batch could end
@@ -264,12 +273,15 @@ void TavImageCapture::talkToDevice(const IngestDevice::Ref &device)
     m_afterwards->setCanEject(device && device->canEject());
     m_activity->setText(device ? Text::ReadingFiles() : QString());
     updateAmountAndSelection();
-    if (device)
-        device->open(this);
+    if (!device)
+        return;
+    logDevice("opening", device->name());
+    device->open(this);
 }
 
 void TavImageCapture::filesArrived(const QList<IngestFile> &files)
 {
+    logDevice(formatText("didAddItems %i for device:", {files.size()}), m_device->name());
     m_grid->addFiles(files);
     m_options->setExample(m_grid->firstFile(), m_device->name());
     updateAmountAndSelection();
@@ -277,6 +289,7 @@ void TavImageCapture::filesArrived(const QList<IngestFile> &files)
 
 void TavImageCapture::allFilesListed()
 {
+    logDevice("deviceDidBecomeReadyWithCompleteContentCatalog for device:", m_device->name());
     m_activity->clear();
     m_isListed = true;
     selectNewItems();
@@ -285,6 +298,7 @@ void TavImageCapture::allFilesListed()
 
 void TavImageCapture::filesRemoved(const QList<quint32> &ids)
 {
+    logDevice("didRemoveItems for device:", m_device->name());
     m_grid->removeFiles(ids);
     m_options->setExample(m_grid->firstFile(), m_device->name());
     updateAmountAndSelection();
@@ -329,10 +343,14 @@ void TavImageCapture::deleteItems()
     if (files.isEmpty() || m_device->isLocked())
         return;
     const IngestDevice::Ref device = m_device;
-    const bool toTrash = device->kind() == IngestDevice::Kind::Folder;
-    const bool isMeant = toTrash ? confirm(Text::TrashFilesQuestion(files.size()), {}, Text::MoveFilesToTrash)
-                                 : confirm(Text::DeleteFilesQuestion(files.size(), device->name()),
-                                     Text::DeletedForGood(), Text::Delete, Stakes::High);
+    const QString name = device->name(), file = files.first().name;
+    const bool isOne = files.size() == 1;
+    const bool isMeant = device->kind() == IngestDevice::Kind::Folder
+        ? confirm(isOne ? Text::TrashFileQuestion(file) : Text::TrashFilesQuestion(files.size()), {},
+            Text::MoveFilesToTrash)
+        : confirm(
+            isOne ? Text::DeleteFileQuestion(file, name) : Text::DeleteFilesQuestion(files.size(), name),
+            Text::DeletedForGood(), Text::Delete, Stakes::High);
     if (isMeant && device == m_device)
         device->deleteFiles(files);
 }

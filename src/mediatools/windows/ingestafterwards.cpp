@@ -36,10 +36,13 @@ IngestAfterwards::IngestAfterwards(IngestSettings &settings, QWidget &window)
     m_catalogs->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     m_chooseCatalog->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     connect(m_catalogs, &QComboBox::activated, this, [this](int place) { choose(AfterIngest(place)); });
-    Notifications::center().observe(Notify::CatalogUpdated, this, [this](const std::any &item) {
-        if (m_catalogUpdated != 0 && std::any_cast<pmrToken>(item).catID == m_catalogUpdated)
-            showUpdated(std::exchange(m_lastFile, {}));
+    Notifications::center().observe(Notify::CatalogingDone, this, [this](const std::any &object) {
+        const auto &outcome = std::any_cast<const CatalogingOutcome &>(object);
+        if (outcome.isUpdate && outcome.catalog == m_catalogUpdated)
+            catalogWasUpdated(outcome.result);
     });
+    Notifications::center().observe(
+        Notify::DatabaseWillLoad, this, [this](const std::any &) { m_catalogUpdated = 0; });
 }
 
 SettingGroup IngestAfterwards::controls()
@@ -127,22 +130,23 @@ void IngestAfterwards::updateCatalog(const QString &lastFile)
     const ItemRef catalog = catalogToUpdate(m_settings);
     if (!catalog)
         return chooseCatalog(); // for the next time
-    const bool shows = m_settings.get(IngestChoice::ShowsInCatalog);
-    m_catalogUpdated = shows ? catalog->catalogID() : 0;
+    m_catalogUpdated = catalog->catalogID();
     m_lastFile = lastFile;
-    if (caDoUpdate(catalog->catalogID(), true, false) == Result::Ok)
-        return;
-    m_catalogUpdated = 0;
-    displayMessage(Text::CatalogWasNotUpdated(catalog->name()));
+    if (const Result error = caDoUpdate(m_catalogUpdated, true, false))
+        catalogWasUpdated(error);
 }
 
-void IngestAfterwards::showUpdated(const QString &file)
+void IngestAfterwards::catalogWasUpdated(Result result)
 {
     const quint32 catalog = std::exchange(m_catalogUpdated, 0);
-    const quint32 item = dbFindCatItemByFinderPath(catalog, file);
+    const QString name = dbGetCatalogString(catalog, CatalogString::Name);
+    if (result != Result::Ok && result != Result::Cancelled)
+        displayMessage(Text::CatalogWasNotUpdated(name));
+    if (result != Result::Ok || !m_settings.get(IngestChoice::ShowsInCatalog))
+        return;
+    const quint32 item = dbFindCatItemByFinderPath(catalog, m_lastFile);
     if (item == noID)
-        displayMessage(
-            Text::NotFoundInUpdatedCatalog(file, dbGetCatalogString(catalog, CatalogString::Name)));
+        displayMessage(Text::NotFoundInUpdatedCatalog(m_lastFile, name));
     else
         ask<ItemWindows>()->showItem(VextalItem::itemWithCatItem(catalog, item));
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemref.h"
 #include "controls/settings/settingspane.h"
+#include "core/base/results.h"
 #include "mediatools/ingest/ingestsettings.h"
 
 #include <QPointer>
@@ -28,7 +29,7 @@ private:
     void choose(AfterIngest what);
     void chooseCatalog();
     void updateCatalog(const QString &lastFile);
-    void showUpdated(const QString &file);
+    void catalogWasUpdated(Result result);
 
     IngestSettings &m_settings;
     QWidget &m_window;
@@ -37,6 +38,6 @@ private:
     QCheckBox *const m_showsInCatalog;
     QCheckBox *const m_ejects;
     QString m_destination;
-    quint32 m_catalogUpdated = 0; // whose update is awaited, to show m_lastFile; 0: none
-    QString m_lastFile;
+    quint32 m_catalogUpdated = 0; // whose update is awaited; 0: none
+    QString m_lastFile; // of the batch, to be shown then
 };

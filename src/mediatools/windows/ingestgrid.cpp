@@ -6,7 +6,7 @@
 #include "controls/look/tintedicon.h"
 #include "core/preferences/pref.h"
 #include "core/text/textformats.h"
-#include "core/text/userlocale.h"
+#include "core/values/dates.h"
 #include "mediatools/windows/ingest.texts.h"
 
 static constexpr int megabyte = 1 << 20;
@@ -169,7 +169,7 @@ QString IngestGrid::annotationOfItemAtIndex(int index, int line) const
 {
     const IngestFile &file = fileAt(index);
     if (line == 1)
-        return userLocale().toString(file.bestDate(), QLocale::ShortFormat);
+        return PMRStringMakeLongCFDateTimeString(file.bestDate());
     return line == 2 ? PMRStringMakeSizeString(file.size) : QString();
 }
 

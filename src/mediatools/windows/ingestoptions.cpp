@@ -125,7 +125,9 @@ void IngestOptions::addDestinationMenu()
 {
     QMenu *menu = m_recent->menu();
     menu->clear();
-    for (const QString &folder : m_settings.get(RecentFolders)) {
+    QStringList folders = m_settings.get(RecentFolders);
+    std::ranges::reverse(folders); // the newest lies next to the end, where the list grows
+    for (const QString &folder : folders) {
         if (!fePathIsFolder(folder))
             continue;
         menu->addAction(QString(folder).replace('&', "&&"), this, [this, folder] {
