@@ -164,6 +164,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
             {
                 .name = Text::NeometricCatalogFormat,
                 .title = Text::ReadingNeometricCatalog,
+                .folder = "~/Library/Application Support/Catalog",
                 .suffixes = {"catalog"},
                 .read = readDatabaseFile<readNeometricCatalog>,
             },

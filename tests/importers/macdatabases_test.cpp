@@ -92,6 +92,15 @@ TEST(DiskTracker, DisksThatLeadBackAreReadOnce)
     EXPECT_EQ(read(file, readDatabaseFile<readDiskTracker2>, ImportOutcome::Trouble).size(), 2u);
 }
 
+TEST(DiskTracker, ADiskWithNothingOnItIsACatalogToo)
+{
+    const auto first = read(diskTracker1({{"Blank", "", ""}}), readDatabaseFile<readDiskTracker1>);
+    ASSERT_EQ(first.size(), 1u);
+    EXPECT_EQ(first[0].text(CatalogField::Name), "Blank");
+    EXPECT_EQ(
+        read(diskTracker2({diskOf2("Blank", "", 0, {})}), readDatabaseFile<readDiskTracker2>).size(), 1u);
+}
+
 static QByteArray catFinder()
 {
     // The place of a run is known once the runs before it are.

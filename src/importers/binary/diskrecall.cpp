@@ -135,6 +135,8 @@ std::optional<RecalledItem> nextItem(RecordRun &records)
 bool addItems(RecordRun &records, quint32 count, ListedCatalog &disk, Progress &progress)
 {
     constexpr quint32 itemsBetweenNames = 128;
+    if (count == 0)
+        disk.keepEmpty();
     QHash<quint32, quint32> folders{{0, 0}}; // IDs by their numbers
     for (quint32 i = 0; i < count && !progress.isCancelled(); ++i) {
         const std::optional<RecalledItem> found = nextItem(records);

@@ -16,6 +16,8 @@ bool isArchive(const DiskTrackerEntry &folder)
 bool addDiskTrackerEntries(
     quint32 count, const std::function<std::optional<DiskTrackerEntry>()> &next, ListedCatalog &disk)
 {
+    if (count == 0)
+        disk.keepEmpty();
     std::vector<DiskTrackerFolder> folders{{0, count}};
     while (!folders.empty()) {
         if (folders.back().left == 0) {

@@ -1,6 +1,7 @@
 #include "core/formats/objectarchive.h"
 #include "importers/binary/binary.h"
 #include "importers/binary/laterfolders.h"
+#include "importers/values/listedfolder.h"
 
 #include <QSet>
 
@@ -36,19 +37,6 @@ ListedItem itemOf(const ArchivedObject &object, bool isFolder)
     if (item.size == sizeOfEmptyFolder && attributes.value("NSFileType").text() == "NSFileTypeDirectory")
         item.size = 0;
     return item;
-}
-
-// "/Volumes/Disk/Photos/2004" is the folder "Photos:2004" of "Disk".
-void setFolder(const QString &path, ListedCatalog &catalog)
-{
-    QStringList names = path.split('/', Qt::SkipEmptyParts);
-    names.replaceInStrings(":", "/");
-    if (path.startsWith("/Volumes/") && names.size() > 2) {
-        catalog.setText(CatalogField::VolumeName, names[1]);
-        names.remove(0, 2);
-    }
-    catalog.setText(CatalogField::FolderPath, names.join(':'));
-    catalog.block().mMoreFlags |= CatalogFlag::FolderCatalog;
 }
 
 void addItems(const ArchivedObject &top, ListedCatalog &catalog, Progress &progress)
@@ -92,7 +80,7 @@ ImportOutcome readNeometricCatalog(
         catalog.setText(CatalogField::VolumeName, names.at(i).text());
         catalog.setText(CatalogField::Comment, comments.at(i).text().left(longestComment));
         if (path.count('/') > slashesOfVolume)
-            setFolder(path, catalog);
+            setListedFolder(catalog, MacFolder::of(path));
         addItems(folders.at(i), catalog, progress);
     }
     return {ImportOutcome::Imported};
