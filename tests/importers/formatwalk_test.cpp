@@ -2,6 +2,7 @@
 #include "importers/foreignfile.h"
 #include "importers/importformat.h"
 #include "importers/listings/listings.h"
+#include "importers/markup/markup.h"
 #include "importers/tapes/tapes.h"
 #include "support/chosenfolder.h"
 
@@ -47,6 +48,27 @@ TEST(FormatWalk, EveryFileComesToItsOwnFormat)
             readLtfs},
         {"a.schema", "<ltfsindex>\n<file>\n<name>a</name>\n<fullpath>b\\a</fullpath>\n</file>\n", readProMax},
         {"a.xml", "<File>\n<filename>a</>\n<dirname>/b</>\n</File>\n", readCacheA},
+        {"a.xml",
+            "<CatalogType><Catalog "
+            "pathType=\"DOS\"/><MediaItemList><MediaItem><AssetProperties><Filepath>b:\\a"
+            "</Filepath><Filename>a</Filename></AssetProperties></MediaItem></MediaItemList></CatalogType>",
+            readIView},
+        {"a.xml",
+            "<?xml version=\"1.0\"?><plist version=\"1.0\"><array><dict><key>type</key><string>Movie</string>"
+            "</dict></array></plist>",
+            readDeliciousLibrary},
+        {"a.xml",
+            "<?xml version=\"1.0\"?>\n<REPORT>\n<ITEM ItemType=\"File\">\n<NAME>a</NAME>\n<PATH>\\</PATH>\n"
+            "</ITEM>\n</REPORT>\n",
+            readWhereIsIt},
+        {"a.xml",
+            "<?xml version=\"1.0\"?><Broken_X_Database><CD_DVD Name=\"b\"><File Name=\"a\"/></CD_DVD>"
+            "</Broken_X_Database>",
+            readBrokenCross},
+        {"a.xml",
+            "<?xml version=\"1.0\"?><DOC_Index><File_Info><Disk_Name>b</Disk_Name><File_Name>a</File_Name>"
+            "</File_Info></DOC_Index>",
+            readAdc},
         {"a.xml", "<?xml version=\"1.0\"?>\n<feed><file><name>a</name></file></feed>\n", nullptr},
     };
     for (const auto &c : cases) {
