@@ -9,11 +9,11 @@
 #include "platform/filelayer.h"
 #include "platform/files.h"
 
+#include <QCoreApplication>
 #include <QSemaphore>
 #include <QThread>
 #include <QThreadPool>
 #include <cerrno>
-#include <deque>
 #include <limits>
 #include <sys/stat.h>
 

@@ -11,6 +11,8 @@
 #include "metadata/client/helperpicture.h"
 #include "platform/files.h"
 
+#include <QDir>
+#include <QFileInfo>
 #include <QThreadPool>
 #include <cerrno>
 #include <filesystem>
