@@ -11,6 +11,7 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/runloop.h"
+#include "core/desktop/workspace.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/listedprogress.h"
 #include "core/text/common.texts.h"
@@ -129,7 +130,7 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     connect(m_devicesPopup, &QComboBox::activated, this, [this](int place) {
         talkToDevice(m_devices->devices().value(m_devicesPopup->itemData(place).toInt()));
     });
-    connect(m_eject, &QToolButton::clicked, this, [this] { eject(m_device); });
+    connect(m_eject, &QToolButton::clicked, this, [this] { eject(); });
     connect(m_delete, &QToolButton::clicked, this, [this] { deleteItems(); });
     m_download->setDefault(true);
     talkToDevice(nullptr);
@@ -235,7 +236,7 @@ void TavImageCapture::databaseLoaded()
 void TavImageCapture::updateDevicePopup()
 {
     const QList<IngestDevice::Ref> &devices = m_devices->devices();
-    TavTransparentNotification::hideTransparentNotificationNow();
+    hideNotice();
     m_devicesPopup->clear();
     for (qsizetype index = 0; index < devices.size(); ++index) {
         const IngestDevice::Ref &device = devices[index];
@@ -250,7 +251,7 @@ void TavImageCapture::updateDevicePopup()
     m_devicesPopup->setEnabled(m_devicesPopup->count() > 0);
     if (m_devicesPopup->count() == 0) {
         talkToDevice(nullptr);
-        TavTransparentNotification::showTransparentNotification(Text::NoCamera(), m_grid, 0);
+        showNotice(Text::NoCamera());
     } else {
         talkToDevice(devices.value(m_devicesPopup->currentData().toInt()));
     }
@@ -262,7 +263,7 @@ void TavImageCapture::talkToDevice(const IngestDevice::Ref &device)
         return;
     if (m_device)
         m_device->close();
-    TavTransparentNotification::hideTransparentNotificationNow();
+    hideNotice();
     m_device = device;
     ++m_opening;
     m_isListed = false;
@@ -293,7 +294,6 @@ void TavImageCapture::allFilesListed()
     m_activity->clear();
     m_isListed = true;
     selectNewItems();
-    TavTransparentNotification::hideTransparentNotificationNow(); // another program may have had the camera
 }
 
 void TavImageCapture::filesRemoved(const QList<quint32> &ids)
@@ -312,7 +312,7 @@ void TavImageCapture::thumbnailArrived(quint32 id, const QByteArray &jpeg)
 void TavImageCapture::deviceHasTrouble(const QString &message)
 {
     m_activity->clear();
-    TavTransparentNotification::showTransparentNotification(message, m_grid, 0);
+    showNotice(message);
 }
 
 void TavImageCapture::selectNewItems()
@@ -332,7 +332,8 @@ void TavImageCapture::updateAmountAndSelection()
     const int files = m_grid->itemCount(), selected = m_grid->selectionIndexes().count();
     m_amount->setText(m_device ? Text::FilesAndSelected(files, selected) : QString());
     m_download->setEnabled(selected > 0 && !m_batch);
-    m_delete->setVisible(selected > 0 && !m_device->isLocked());
+    m_delete->setVisible(selected > 0 && !m_device->isLocked() && !isBusy());
+    m_eject->setEnabled(!isBusy());
     m_selectNew->setEnabled(files > 0 && m_isListed);
     m_selectTodays->setEnabled(files > 0);
 }
@@ -340,7 +341,7 @@ void TavImageCapture::updateAmountAndSelection()
 void TavImageCapture::deleteItems()
 {
     const QList<IngestFile> files = m_grid->selectedFiles();
-    if (files.isEmpty() || m_device->isLocked())
+    if (files.isEmpty() || m_device->isLocked() || isBusy())
         return;
     const IngestDevice::Ref device = m_device;
     const QString name = device->name(), file = files.first().name;
@@ -355,11 +356,26 @@ void TavImageCapture::deleteItems()
         device->deleteFiles(files);
 }
 
-void TavImageCapture::eject(const IngestDevice::Ref &device)
+void TavImageCapture::eject()
 {
-    if (device == m_device)
-        m_activity->setText(Text::EjectingDevice());
-    device->eject();
+    m_activity->setText(Text::EjectingDevice());
+    m_device->eject();
+}
+
+bool TavImageCapture::isBusy() const
+{
+    return m_batch && m_batch->order.device == m_device;
+}
+
+void TavImageCapture::showNotice(const QString &text)
+{
+    m_notice = TavTransparentNotification::showTransparentNotification(text, m_grid, 0);
+}
+
+void TavImageCapture::hideNotice()
+{
+    if (m_notice) // else it is somebody else's
+        TavTransparentNotification::hideTransparentNotificationNow();
 }
 
 void TavImageCapture::downloadButtonHit()
@@ -392,6 +408,16 @@ void TavImageCapture::markAsCopied(quint32 id, quint32 opening)
         m_grid->markAsCopied(id);
 }
 
+// The window may show another device by now, or be closed.
+std::function<void()> TavImageCapture::ejectionOf(const IngestDevice::Ref &device)
+{
+    if (!device->canEject())
+        return {};
+    if (device == m_device)
+        return [this] { eject(); };
+    return [folder = device->folder()] { VXWorkspace::ejectInBackground(folder, true); };
+}
+
 void TavImageCapture::batchEnded(const IngestReport &report)
 {
     const IngestDevice::Ref device = m_batch->order.device;
@@ -403,7 +429,7 @@ void TavImageCapture::batchEnded(const IngestReport &report)
     if (report.result == Result::Ok) {
         if (isShown)
             m_grid->deselectAll();
-        m_afterwards->run(report.lastFile, report.isComplete(), [&] { eject(device); });
+        m_afterwards->run(report.lastFile, report.isComplete(), ejectionOf(device));
     }
     updateAmountAndSelection();
     if (report.result != Result::Cancelled && report.missing > 0)

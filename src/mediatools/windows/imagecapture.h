@@ -4,6 +4,7 @@
 #include "mediatools/ingest/ingestdevicelist.h"
 #include "mediatools/ingest/ingestsettings.h"
 
+#include <QPointer>
 #include <QThreadPool>
 
 class IngestAfterwards;
@@ -46,11 +47,15 @@ private:
     void selectNewItems();
     void selectTodaysItems();
     void deleteItems();
-    void eject(const IngestDevice::Ref &device);
+    void eject();
+    bool isBusy() const; // files are being copied from the device that is shown
+    void showNotice(const QString &text);
+    void hideNotice();
     void updateAmountAndSelection();
 
     void downloadButtonHit();
     void markAsCopied(quint32 id, quint32 opening);
+    std::function<void()> ejectionOf(const IngestDevice::Ref &device); // none: it stays
     void batchEnded(const IngestReport &report);
 
     void filesArrived(const QList<IngestFile> &files) override;
@@ -80,6 +85,7 @@ private:
     IngestDevice::Ref m_device;
     quint32 m_opening = 0; // of the device; each gives its files other IDs
     bool m_isListed = false; // and the device's identity known
+    QPointer<QWidget> m_notice;
     std::unique_ptr<Batch> m_batch;
     QThreadPool m_worker;
 };

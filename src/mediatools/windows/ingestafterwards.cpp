@@ -119,7 +119,7 @@ void IngestAfterwards::run(const QString &lastFile, bool isComplete, const std::
         platform::openWithDesktop(m_destination);
     if (!isComplete)
         return;
-    if (m_ejects->isEnabled() && m_ejects->isChecked())
+    if (eject && m_settings.get(IngestChoice::Ejects))
         eject();
     if (m_settings.get(IngestChoice::ClosesWindow))
         m_window.close();

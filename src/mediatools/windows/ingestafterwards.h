@@ -22,7 +22,8 @@ public:
 
     void showCatalog(); // the names of catalogues may have changed
 
-    // Does what was chosen. The device goes, and the window closes, only after a batch that is complete.
+    // Does what was chosen. The device goes, if it can, and the window closes only after a batch that is
+    // complete.
     void run(const QString &lastFile, bool isComplete, const std::function<void()> &eject);
 
 private:
