@@ -3,6 +3,7 @@
 #include "cataloging/timezone.h"
 #include "importers/binary/binary.h"
 #include "importers/foreignfile.h"
+#include "platform/attributes.h"
 
 // As macYear, and a day later.
 constexpr TMTime created = 21'038'400;
@@ -226,6 +227,20 @@ TEST(Catalogue, TheGenerationIsTheOneWhoseItemsFillTheFile)
         EXPECT_EQ(disk.record("c").type, fileCode("TEXT"));
         EXPECT_EQ(disk.record("c").modified, modified);
     }
+}
+
+TEST(Catalogue, TheCodesOfTheFileTellTheGenerationOfADamagedOne)
+{
+    const QByteArray bytes =
+        catalogueHeader("Untitled") + catalogueFolder("Folder", 1, 0x800) + QByteArray(500, '\0');
+    ForeignFile file("My disks", bytes);
+    EXPECT_EQ(file.read(readDatabaseFile<readCatalogue>).kind, ImportOutcome::OtherFormat);
+    const QByteArray codes = "catdcat3" + QByteArray(24, '\0');
+    if (platform::writeAttribute(QFile::encodeName(file.path()), "user.com.apple.FinderInfo", codes) != 0)
+        GTEST_SKIP() << "files have no attributes here";
+    EXPECT_EQ(file.read(readDatabaseFile<readCatalogue>).kind, ImportOutcome::Trouble);
+    ASSERT_EQ(file.catalogs.size(), 1u);
+    EXPECT_TRUE(file.catalogs[0].record("Folder/").flags & ItemFlag::Invisible);
 }
 
 TEST(Catalogue, AContinuationDoesNotCountForItsFolder)

@@ -66,8 +66,8 @@ qsizetype endOfItems(QByteArrayView file, qsizetype place, Generation generation
 std::optional<Generation> generationOf(QByteArrayView file, qsizetype firstItem, const QString &path)
 {
     quint32 type = 0, creator = 0;
-    if (feGetFileTypeAndCreator(path, &type, &creator) == 0 && type == fileCode("catd"))
-        return creator == fileCode("cat3") ? Generation::Second : Generation::First;
+    if (feGetFileTypeAndCreator(path, &type, &creator) == 0 && qbswap(type) == fileCode("catd"))
+        return qbswap(creator) == fileCode("cat3") ? Generation::Second : Generation::First;
     const qsizetype first = endOfItems(file, firstItem, Generation::First);
     const qsizetype second = endOfItems(file, firstItem, Generation::Second);
     if (qMax(first, second) <= file.size() / 2)
