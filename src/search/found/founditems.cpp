@@ -98,7 +98,7 @@ int fdNewFound(quint32 catalog, quint32 item, float similarity)
     const ItemRecord *record = snapshot.data().record(item);
     if (!record)
         return Result::NotFound;
-    const CatalogContents contents = {snapshot.block(), {}, snapshot.data()};
+    const CatalogContents contents = {snapshot.block(), snapshot.fields(), snapshot.data()};
     FindItem hit(contents);
     hit.moveTo(*record);
     FoundPart part;

@@ -1,0 +1,302 @@
+#include "mediatools/analysis/picturewalk.h"
+
+#include "catalog/entries/itemreads.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/parallel.h"
+#include "core/base/runloop.h"
+#include "core/formats/imagedata.h"
+#include "search/found/foundpart.h"
+#include "search/matchers/rowmatcher.h"
+
+#include <QDeadlineTimer>
+#include <QThread>
+#include <condition_variable>
+
+using namespace std::chrono_literals;
+
+const QByteArray &WalkedPicture::data()
+{
+    if (!m_data) {
+        m_data.emplace();
+        const CatalogRef &catalog = m_item.snapshot().catalog();
+        if (CatalogStorage::dbBlockIndexReadBlock(catalog, m_item.id(), BlockType::Thumbnail, &*m_data))
+            m_data->clear();
+    }
+    return *m_data;
+}
+
+const QImage &WalkedPicture::image()
+{
+    if (!m_image)
+        m_image = storedPicture(data());
+    return *m_image;
+}
+
+static UpdateMark versionOf(const dbmemCatBlock &block, const CatalogFields &fields)
+{
+    CatalogContents catalog;
+    catalog.block = block;
+    catalog.fields = fields;
+    return UpdateMark::of(catalog);
+}
+
+PictureSource::PictureSource(const CatalogRef &catalog)
+    : catalog(catalog)
+    , version(UpdateMark::of(catalog->contents()))
+{
+}
+
+PictureSource::PictureSource(const CatalogSnapshot &snapshot, std::vector<quint32> items)
+    : catalog(snapshot.catalog())
+    , version(versionOf(snapshot.block(), snapshot.fields()))
+    , items(std::move(items))
+{
+}
+
+quint64 PictureSource::count() const
+{
+    return items ? items->size() : catalog->block().mNumberOfItems();
+}
+
+namespace {
+// The catalogue in which the walk is. Its threads draw the places of its items.
+struct OpenSource {
+    explicit OpenSource(const PictureSource &source)
+        : source(source)
+        , use(source.catalog, CatalogUse::Find)
+        , snapshot(source.catalog)
+        , count(source.items ? source.items->size() : snapshot.data().count())
+    {
+        isGone = snapshot.result() || versionOf(snapshot.block(), snapshot.fields()) != source.version;
+    }
+    bool stillHolds() const
+    {
+        return CatalogList::singleton().find(source.catalog->id()) == source.catalog
+            && UpdateMark::of(source.catalog->contents()) == source.version;
+    }
+
+    const PictureSource &source;
+    const CatalogInUse use;
+    const CatalogSnapshot snapshot;
+    const size_t count;
+    std::atomic<size_t> next = 0;
+    std::atomic<bool> isGone = false;
+};
+
+struct SeenPicture {
+    std::shared_ptr<OpenSource> source;
+    quint32 item = 0;
+    PictureNews news;
+};
+
+class PictureWalk {
+public:
+    PictureWalk(const std::vector<PictureSource> &sources, const PictureTask &task, Progress &progress)
+        : m_sources(sources)
+        , m_task(task)
+        , m_progress(progress)
+    {
+    }
+    int run(); // answers the last catalogue's error
+
+private:
+    std::shared_ptr<OpenSource> sourceAfter(const std::shared_ptr<OpenSource> &done);
+    void work();
+    void lookAt(const std::shared_ptr<OpenSource> &source, const CatalogSnapshot &snapshot, quint32 item,
+        QDeadlineTimer &nextReport);
+    void handOver(SeenPicture &&seen);
+    void deliver();
+    void keep(std::span<SeenPicture> seen); // of one source
+    void store(OpenSource &source, std::span<SeenPicture> seen);
+
+    static constexpr size_t mostWaiting = 256;
+
+    const std::vector<PictureSource> &m_sources;
+    const PictureTask &m_task;
+    Progress &m_progress;
+    std::atomic<quint64> m_done = 0;
+
+    std::mutex m_opening;
+    std::shared_ptr<OpenSource> m_open;
+    size_t m_nextSource = 0;
+    int m_error = Result::Ok;
+
+    std::mutex m_mutex; // for all below
+    std::condition_variable m_news, m_room;
+    std::vector<SeenPicture> m_seen;
+    int m_working = 0;
+};
+
+int PictureWalk::run()
+{
+    m_working = m_task.threads > 0 ? m_task.threads : QThread::idealThreadCount();
+    runInParallel(size_t(m_working) + 1, [this](size_t part) {
+        if (part == 0)
+            return deliver();
+        work();
+        const std::lock_guard lock(m_mutex);
+        --m_working;
+        m_news.notify_one();
+    });
+    return m_error;
+}
+
+std::shared_ptr<OpenSource> PictureWalk::sourceAfter(const std::shared_ptr<OpenSource> &done)
+{
+    const std::lock_guard lock(m_opening);
+    if (m_open != done) // another thread has opened the next one
+        return m_open;
+    m_open.reset();
+    while (!m_open && m_nextSource < m_sources.size() && !m_progress.isCancelled()) {
+        const PictureSource &source = m_sources[m_nextSource++];
+        if (m_sources.size() > 1)
+            m_progress.setCaption(source.catalog->name());
+        m_open = std::make_shared<OpenSource>(source);
+        if (const int error = m_open->snapshot.result()) {
+            TavLog(
+                formatText("pictures: cannot load catalog '%@', error %i", {source.catalog->name(), error}));
+            m_error = error;
+        }
+        if (m_open->isGone)
+            m_open.reset();
+    }
+    return m_open;
+}
+
+void PictureWalk::work()
+{
+    std::shared_ptr<OpenSource> source;
+    QDeadlineTimer nextReport(0);
+    while ((source = sourceAfter(source))) {
+        const CatalogSnapshot snapshot = source->snapshot; // one thread reads one
+        for (size_t i = source->next++; i < source->count; i = source->next++) {
+            if (m_progress.isCancelled())
+                return;
+            if (source->isGone)
+                break;
+            const ItemRecord *record = source->source.items
+                ? snapshot.data().record((*source->source.items)[i])
+                : snapshot.data().recordAt(i);
+            ++m_done;
+            if (record && !record->isFolder() && record->flags & ItemFlag::HasBlocks)
+                lookAt(source, snapshot, record->id, nextReport);
+        }
+    }
+}
+
+void PictureWalk::lookAt(const std::shared_ptr<OpenSource> &source, const CatalogSnapshot &snapshot,
+    quint32 item, QDeadlineTimer &nextReport)
+{
+    const ItemReader reader(snapshot, item);
+    if (!itemAttribute(reader, ItemAttribute::HasThumbnail))
+        return;
+    WalkedPicture picture(reader);
+    PictureNews news = m_task.look(picture);
+    if (news.isHit || news.store)
+        handOver({source, item, std::move(news)});
+    if (!nextReport.hasExpired())
+        return;
+    nextReport.setRemainingTime(50ms);
+    m_progress.setItemName(reader.name());
+    if (picture.wasRead())
+        m_progress.setPictureData(picture.data());
+    m_progress.setDone(m_done); // and waits while people have paused the work
+}
+
+void PictureWalk::handOver(SeenPicture &&seen)
+{
+    std::unique_lock lock(m_mutex);
+    m_room.wait(lock, [this] { return m_seen.size() < mostWaiting; });
+    m_seen.push_back(std::move(seen));
+    if (m_seen.size() == 1 || m_seen.size() == mostWaiting)
+        m_news.notify_one();
+}
+
+// Each edit costs a copy of what it touches, so those of a moment are made together.
+void PictureWalk::deliver()
+{
+    constexpr auto moment = 250ms;
+    std::unique_lock lock(m_mutex);
+    for (;;) {
+        m_news.wait(lock, [this] { return !m_seen.empty() || m_working == 0; });
+        if (m_seen.empty())
+            return;
+        m_news.wait_for(lock, moment, [this] { return m_seen.size() >= mostWaiting || m_working == 0; });
+        std::vector<SeenPicture> seen = std::exchange(m_seen, {});
+        lock.unlock();
+        m_room.notify_all();
+        std::ranges::sort(
+            seen, {}, [](const SeenPicture &one) { return std::pair(&one.source->source, one.item); });
+        const auto keepAll = [&] {
+            for (auto begin = seen.begin(); begin != seen.end();) {
+                const auto end = std::find_if(
+                    begin, seen.end(), [&](const SeenPicture &one) { return one.source != begin->source; });
+                keep({begin, end});
+                begin = end;
+            }
+        };
+        if (!RunLoop::onMain(keepAll, true))
+            m_progress.cancel(); // the program is quitting
+        lock.lock();
+    }
+}
+
+void PictureWalk::keep(std::span<SeenPicture> seen)
+{
+    OpenSource &source = *seen.front().source;
+    if (!source.isGone && !source.stillHolds())
+        source.isGone = true;
+    if (source.isGone)
+        return;
+    store(source, seen);
+    if (source.isGone || !m_task.found)
+        return;
+    const CatalogSnapshot &snapshot = source.snapshot;
+    const CatalogContents contents = {snapshot.block(), snapshot.fields(), snapshot.data(), true};
+    FindItem item(contents);
+    FoundPart hits;
+    for (const SeenPicture &one : seen) {
+        if (one.news.isHit) {
+            item.moveTo(*contents.data.record(one.item));
+            hits.add(item, one.news.similarity);
+        }
+    }
+    if (!hits.hits.empty())
+        m_task.found(std::move(hits));
+}
+
+void PictureWalk::store(OpenSource &source, std::span<SeenPicture> seen)
+{
+    const auto isNew = [](const SeenPicture &one) { return bool(one.news.store); };
+    if (std::ranges::none_of(seen, isNew) || !takesEdits(source.source.catalog->id()))
+        return;
+    const auto storeAll = [&](Catalog::Edit &edit) {
+        // Another thread may have taken in somebody else's update just now.
+        source.isGone = versionOf(edit.block, edit.fields) != source.source.version;
+        if (source.isGone)
+            return int(Result::Ok);
+        for (const SeenPicture &one : seen) {
+            const ItemRecord *record = one.news.store ? edit.data.record(one.item) : nullptr;
+            if (!record)
+                continue;
+            ItemEditor editor(edit, *record);
+            const int error = one.news.store(editor);
+            if (error || storeRecord(edit.data, editor.record))
+                return error ? error : int(Result::Failed);
+        }
+        edit.block.mModificationVersionInfo = thisVersionInfo;
+        return int(Result::Ok);
+    };
+    source.source.catalog->edit(storeAll).logFailure("keep what was seen in pictures");
+}
+}
+
+int walkPictures(const std::vector<PictureSource> &sources, const PictureTask &task, Progress &progress)
+{
+    const int result = PictureWalk(sources, task, progress).run();
+    return progress.isCancelled() ? int(Result::Cancelled) : result;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "catalog/fixtures/samplelibrary.h"
+
+#include <QBuffer>
+
+// A catalogue whose files have these pictures, in their order, and no medium.
+struct PictureFile {
+    QString name;
+    QImage picture;
+};
+
+inline QByteArray asJpeg(const QImage &picture)
+{
+    QBuffer jpeg;
+    picture.save(&jpeg, "JPG", 90);
+    return jpeg.data();
+}
+
+inline quint32 addPictures(const SampleLibrary &library, const QString &name, const QList<PictureFile> &files)
+{
+    std::vector<SampleFile> paths;
+    for (const PictureFile &file : files)
+        paths.push_back({file.name});
+    const auto addThumbnails = [&](NewCatalog &catalog) {
+        catalog.blocks = BLOBWriterRef::dbBlockStoreOpen(QDir::tempPath(), false);
+        quint32 id = 0;
+        for (const PictureFile &file : files) {
+            ++id;
+            ItemRecord record = *catalog.data.record(id);
+            record.flags |= ItemFlag::HasBlocks;
+            std::ignore = storeRecord(catalog.data, record);
+            catalog.blocks->dbBlockStoreAddBlock(
+                id, BlockType::Thumbnail, file.picture.isNull() ? "no picture" : asJpeg(file.picture));
+        }
+    };
+    return library.add(name, paths, {}, addThumbnails)->itemID();
+}
