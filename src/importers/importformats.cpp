@@ -1,5 +1,6 @@
 #include "importers/importformat.h"
 
+#include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "importers/binary/binary.h"
 #include "importers/exports/exports.h"
@@ -264,7 +265,11 @@ bool ImportFormat::mayRead(const QString &path) const
         return true;
     quint32 type = 0, creator = 0;
     if (!codes.empty() && feGetFileTypeAndCreator(path, &type, &creator) == 0) {
-        if (std::ranges::any_of(codes, [&](Codes one) { return one.type == type && one.creator == creator; }))
+        // A file's codes are numbers, with the first character in front; those of items are as they lie.
+        const auto isThisFiles = [&](Codes one) {
+            return one.type == qbswap(type) && one.creator == qbswap(creator);
+        };
+        if (std::ranges::any_of(codes, isThisFiles))
             return true;
     }
     return knowsBeginning && !type && !creator && knowsBeginning(beginningOf(path));

@@ -11,6 +11,7 @@
 #include "importers/importersprefs.h"
 
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 VXImportManager &VXImportManager::singleton()
 {
@@ -59,6 +60,9 @@ void VXImportManager::doPeridicalTasks()
     const VXCoreDatabase *database = VXCoreDatabase::instance();
     if (!database || !database->doneLoading()) // a catalogue of the same volume may be still to come
         return;
+    if (m_isAtWork) // events are handled while a file is read
+        return;
+    const QScopedValueRollback atWork(m_isAtWork, true);
     if (!m_forCataloging.empty()) {
         doCatalog(m_forCataloging.front().path, m_forCataloging.front().folder)
             .ignore("it tells people itself");

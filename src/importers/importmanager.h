@@ -41,4 +41,5 @@ private:
     std::deque<Request> m_forCataloging;
     std::deque<Request> m_forImporting;
     QObject *m_timer = nullptr; // while something waits
+    bool m_isAtWork = false;
 };

@@ -41,7 +41,7 @@ TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
 {
     const QStringList ofProgramFieldsOrLists = {"undo", "redo", "cut", "paste", "newCatalogFromDiskAction",
         "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate", "doImportCatalogs",
-        "openTavMoreFinderInfo", "selectAllDuplicates"};
+        "imageCapture", "ingestFolder", "openTavMoreFinderInfo", "selectAllDuplicates"};
     Tools tools;
     const VXMainWindowController window;
     QObject program;
