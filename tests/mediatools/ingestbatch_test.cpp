@@ -169,6 +169,18 @@ TEST_F(IngestBatches, WritePresetAndImageIdBeforeTheNewName)
             << name;
 }
 
+TEST_F(IngestBatches, LeaveTheSidecarsOfOtherFiles)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    writeFile(path("copies/IMG_1.NEF"), "raw");
+    writeFile(path("copies/IMG_1.xmp"), "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>");
+    IngestOrder order = orderOfAll();
+    order.nameTemplate = "Trip";
+    order.addsImageIds = true;
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_THAT(copies(), ElementsAre("IMG_1.NEF", "IMG_1.xmp", "Trip.JPG"));
+}
+
 TEST_F(IngestBatches, CountNothingThatHasNotArrived)
 {
     for (int number = 1; number < 40; ++number)

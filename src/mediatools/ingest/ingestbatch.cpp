@@ -30,21 +30,23 @@ QString folderFor(const IngestOrder &order, const IngestFile &file)
     return order.destination + '/' + dated;
 }
 
-void addMetadata(const IngestOrder &order, const QString &path)
+// Answers the sidecar that this has made; null: none. Others beside the copy belong to files that were there.
+QString addMetadata(const IngestOrder &order, const QString &path)
 {
+    const bool hadSidecar = !feCopySidecarPath(path, "xmp", true).isNull();
     if (const Result error = xmpWriteMultiple(path, order.xmpPreset))
         TavLog(Text::ErrorWritingPreset(int(error), path));
-    if (!order.addsImageIds || !(fileKinds(path) & FileKind::Photo))
-        return;
-    const QString id = QUuid::createUuid().toString(QUuid::Id128);
-    if (const Result error = exifToolWriteUniquePhotoID(path, id))
-        TavLog(formatText("error %i writing an Image Id to %@", {int(error), path}));
+    if (order.addsImageIds && fteIsPhotoSuffix(path)) {
+        const QString id = QUuid::createUuid().toString(QUuid::Id128);
+        if (const Result error = exifToolWriteUniquePhotoID(path, id))
+            TavLog(formatText("error %i writing an Image Id to %@", {int(error), path}));
+    }
+    return hadSidecar ? QString() : feCopySidecarPath(path, "xmp", true);
 }
 
 // The sidecar goes first: if its new name is taken, both keep the ones they have.
-Result moveWithSidecar(const QString &from, const QString &to)
+Result moveWithSidecar(const QString &from, const QString &sidecar, const QString &to)
 {
-    const QString sidecar = feCopySidecarPath(from, "xmp", true);
     const QString newSidecar = feCreateSidecarFilePath(to, "xmp");
     if (sidecar.isNull())
         return feMoveItem(from, to);
@@ -61,7 +63,7 @@ Result moveWithSidecar(const QString &from, const QString &to)
 
 // Answers the path that the file has then. A name that is taken gets a number; a file that has the wanted one
 // already, or would get the same number again, stays.
-QString renamed(const QString &path, const QString &name)
+QString renamed(const QString &path, const QString &sidecar, const QString &name)
 {
     constexpr int mostNumbers = 100;
     const QFileInfo wanted(name);
@@ -73,7 +75,7 @@ QString renamed(const QString &path, const QString &name)
         const QString target = folder + (number == 0 ? name : numbered);
         if (target == path)
             return path;
-        error = moveWithSidecar(path, target);
+        error = moveWithSidecar(path, sidecar, target);
         if (!error)
             return target;
     }
@@ -100,10 +102,10 @@ private:
     struct Copy {
         IngestFile file;
         QString path;
-        std::future<void> metadata; // invalid: none is written
+        std::future<QString> metadata; // answers its sidecar; invalid: none is written
     };
 
-    void finish(const Copy &copy);
+    void finish(Copy &copy);
 
     const IngestOrder &m_order;
     const std::function<void(const IngestFile &)> &m_arrived;
@@ -127,22 +129,21 @@ void Batch::take(const IngestDownloads::Download &download)
 void Batch::finish(size_t mostLeft)
 {
     while (m_copies.size() > mostLeft) {
-        if (m_copies.front().metadata.valid())
-            m_copies.front().metadata.wait();
         finish(m_copies.front());
         m_copies.pop_front();
     }
 }
 
-void Batch::finish(const Copy &copy)
+void Batch::finish(Copy &copy)
 {
     const IngestFile &file = copy.file;
+    const QString sidecar = copy.metadata.valid() ? copy.metadata.get() : QString();
     m_report.lastFile = copy.path;
     if (!m_order.nameTemplate.isEmpty()) {
         const VextalItemCapture item({file.name, copy.path, file.created, file.captured, file.maker,
             file.model, m_order.device->name()});
-        m_report.lastFile =
-            renamed(copy.path, m_names.nameFor(item, QFileInfo(fileNameText(file.path)).path()));
+        const QString name = m_names.nameFor(item, QFileInfo(fileNameText(file.path)).path());
+        m_report.lastFile = renamed(copy.path, sidecar, name);
     }
     ++m_done;
     m_arrived(file);

@@ -40,8 +40,8 @@ IngestGrid::IngestGrid()
 
 IngestGrid::~IngestGrid()
 {
+    setDelegate(nullptr); // first: it would hear that no item is selected any more
     setDataSource(nullptr);
-    setDelegate(nullptr);
 }
 
 void IngestGrid::setDevice(const IngestDevice::Ref &device)
