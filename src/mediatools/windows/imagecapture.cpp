@@ -26,6 +26,9 @@
 #include <QComboBox>
 #include <QEvent>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 
 static const Pref<bool> logsDevices{"logImageCaptureInfos"};
 
@@ -87,7 +90,7 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     : ToolWindow(keys)
     , m_settings(settings)
     , m_folder(new ElidedLabel)
-    , m_devicesTitle(new QLabel(Text::CameraOrCard.withColon()))
+    , m_devicesTitle(new QLabel(Text::ImportedFrom.withColon()))
     , m_devicesPopup(new QComboBox)
     , m_lock(new QLabel)
     , m_eject(new KVColorButton("MenuEject", Text::EjectDevice()))
@@ -108,6 +111,12 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     groups.push_back(m_afterwards->controls());
     m_choices = settingsPane({groups});
     m_choices->setFixedWidth(widthOfChoices);
+    auto *scroll = new QScrollArea; // for small screens
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scroll->setWidget(m_choices);
+    scroll->setFixedWidth(widthOfChoices + scroll->verticalScrollBar()->sizeHint().width());
+    scroll->setBackgroundRole(QPalette::Window);
 
     auto *files = new QVBoxLayout;
     files->setSpacing(10);
@@ -115,15 +124,14 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     files->addWidget(m_grid, 1);
     files->addLayout(selectionBar());
     auto *choices = new QVBoxLayout;
-    choices->addWidget(m_choices);
-    choices->addStretch();
+    choices->addWidget(scroll);
     choices->addWidget(m_download, 0, Qt::AlignRight);
     auto *across = new QHBoxLayout(this);
     across->setContentsMargins(settingsMargin, 14, settingsMargin, 14);
     across->setSpacing(settingsMargin);
     across->addLayout(files, 1);
     across->addLayout(choices);
-    resize(1080, 700);
+    resize(QSize(1080, 700).boundedTo(screen()->availableSize() * 0.9));
 
     m_grid->selectionHasChanged = [this] { updateAmountAndSelection(); };
     m_grid->deletePressed = [this] { deleteItems(); };
@@ -141,7 +149,8 @@ QBoxLayout *TavImageCapture::deviceBar()
     constexpr int iconSide = 16;
     m_devicesTitle->setBuddy(m_devicesPopup);
     m_devicesPopup->setAccessibleName(Text::CameraOrCard());
-    m_devicesPopup->setMinimumWidth(24 * fontMetrics().horizontalAdvance('0'));
+    m_devicesPopup->setMinimumWidth(14 * fontMetrics().horizontalAdvance('0'));
+    m_devicesPopup->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     m_lock->setPixmap(tintedIcon("lock").pixmap(iconSide));
     m_lock->setToolTip(Text::NothingCanBeDeletedHere());
     m_lock->setAccessibleName(Text::NothingCanBeDeletedHere());
