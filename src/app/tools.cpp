@@ -25,6 +25,7 @@
 #include "export/windows/watermarkeditor.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
+#include "mediatools/windows/analysiscommands.h"
 #include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowcommands.h"
 #include "mediatools/windows/truncation.h"
@@ -41,7 +42,7 @@ static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
     return {renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
         smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(), listCommands(),
-        galleryCommands(), sheetCommands(), slideShowCommands(), truncationCommands()};
+        galleryCommands(), sheetCommands(), slideShowCommands(), truncationCommands(), analysisCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "core/base/hook.h"
+#include "core/base/results.h"
 
 #include <QStringList>
+#include <vector>
 
 // The albums in which people collect items. Main thread.
 class Albums : public Hook<Albums> {
@@ -13,6 +15,12 @@ public:
     };
 
     virtual quint32 findAlbumByName(const QString & /*name*/) { return 0; }
+    // That of this name outside of all groups, in any letter case; made when there is none.
+    virtual Result albumAtTop(const QString & /*name*/, quint32 * /*album*/) { return Result::Failed; }
+    virtual Result addToAlbum(quint32 /*album*/, quint32 /*catalog*/, const std::vector<quint32> & /*items*/)
+    {
+        return Result::Failed;
+    }
     // Before items are renamed, moved or deleted: what names them can still be found.
     virtual void itemsWillChange(quint32 /*catalog*/) { }
     // A move has given an item another ID.

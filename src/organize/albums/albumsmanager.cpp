@@ -163,6 +163,22 @@ Result VXAlbumsManager::newAlbum(const QString &name, quint32 group, const ItemL
     return error || items.isEmpty() ? error : addItems(items, added->catID);
 }
 
+Result VXAlbumsManager::albumAtTop(const QString &name, quint32 *album)
+{
+    pmrToken found = childNamed(name, false, 0);
+    const Result error = found.catID ? Result() : newAlbum(name, 0, {}, &found);
+    *album = found.catID;
+    return error;
+}
+
+Result VXAlbumsManager::addToAlbum(quint32 album, quint32 catalog, const std::vector<quint32> &items)
+{
+    ItemList added;
+    for (const quint32 item : items)
+        added << VextalItem::itemWithCatItem(catalog, item);
+    return addItems(added, album);
+}
+
 bool VXAlbumsManager::isReadable(const QByteArray &text) const
 {
     return AlbumContent::decode(text).isWhole();

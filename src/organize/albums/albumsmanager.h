@@ -33,6 +33,8 @@ public:
     static Result writeAlbumList(const QStringList &albums, VextalItem &item);
 
     quint32 findAlbumByName(const QString &name) override { return findFile(name); }
+    Result albumAtTop(const QString &name, quint32 *album) override;
+    Result addToAlbum(quint32 album, quint32 catalog, const std::vector<quint32> &items) override;
     void itemsWillChange(quint32 catalog) override;
     void itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID) override;
     void addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums) override;

@@ -1,0 +1,100 @@
+#include "mediatools/analysis/contentsearch.h"
+
+#include "catalog/hooks/albums.h"
+#include "catalog/storage/announce.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "mediatools/analysis/analysis.texts.h"
+#include "mediatools/analysis/picturefacts.h"
+#include "mediatools/analysis/picturewalk.h"
+#include "mediatools/tagging/scenedetectorengine.h"
+#include "search/found/foundpart.h"
+#include "vision/seen.h"
+
+static PictureNews newsOf(const PictureFacts &facts, bool isHit)
+{
+    PictureNews news = {.isHit = isHit};
+    if (!facts.isEmpty())
+        news.store = [facts](ItemEditor &item) { return facts.store(item, false); };
+    return news;
+}
+
+void dbFindFacesForCatalogItems(quint32 catalog)
+{
+    const bool canLook = possibleAspects() & PictureAspect::Faces;
+    if (!canLook)
+        displayMessageAndInformation(Text::FacesCannotBeFound(), Text::OnlyKnownPhotosAreFound());
+    const auto look = [canLook](WalkedPicture &picture) {
+        const quint64 flags = picture.item().details().number(ItemDetail::MoreFlags);
+        if (flags & Seen::LookedForFaces || !canLook)
+            return PictureNews{.isHit = bool(flags & Seen::AFace)};
+        const PictureFacts facts = imageEngineAnalyseOneImage(picture.image(), PictureAspect::Faces);
+        return newsOf(facts, facts.hasFace.value_or(false));
+    };
+    findPictures({catalog}, {.title = Text::SearchingForFaces()}, {.look = look});
+}
+
+bool dbCatItemHasPossibleAutoTag(const QString &storedTags, const QString &text, double probability)
+{
+    constexpr double rounding = 1e-6; // of what is stored
+    const QStringList lines = storedTags.split('\n', Qt::SkipEmptyParts);
+    return std::ranges::any_of(lines, [&](const QString &line) {
+        return line.section('\t', 0, 0).contains(text, Qt::CaseInsensitive)
+            && line.section('\t', 1).toDouble() + rounding >= probability;
+    });
+}
+
+static PictureNews lookForTag(WalkedPicture &picture, const QString &text, double probability)
+{
+    const ItemDetails details = picture.item().details();
+    const auto isHit = [&](const QString &tags) {
+        return dbCatItemHasPossibleAutoTag(tags, text, probability);
+    };
+    const QString known = details.text(ItemDetail::AutomaticTags);
+    if (details.number(ItemDetail::MoreFlags) & Seen::LookedForTags)
+        return {.isHit = isHit(known)};
+    std::optional<PictureTags> tags;
+    if (!picture.image().isNull())
+        tags = QSRSceneDetectorEngine::sharedController().tagsForImage(picture.image());
+    if (!tags)
+        return {.isHit = isHit(known)};
+    constexpr int mostTags = 11;
+    QList<PictureLabel> labels;
+    for (const auto &[name, confidence] : QSRSceneDetectorEngine::surestFirst(*tags).mid(0, mostTags))
+        labels << PictureLabel{name, confidence};
+    PictureFacts facts;
+    facts.tags = Seen::tagLines(labels);
+    return newsOf(facts, isHit(facts.tags->isEmpty() ? known : *facts.tags));
+}
+
+static void findIntoAlbum(
+    const QList<quint32> &catalogs, const ProgressLook &look, PictureTask task, const QString &name)
+{
+    quint32 album = 0;
+    if (const Result error = ask<Albums>()->albumAtTop(name, &album))
+        return ioErrorNameRef(Text::ToCreateAlbumForTag, error, name);
+    announce(Notify::RevealInLibrary, {ItemClass::Album, album, 0});
+    Result failure;
+    task.found = [&](FoundPart &&hits) {
+        std::vector<quint32> items;
+        for (const FoundHit &hit : hits.hits)
+            items.push_back(hit.item);
+        if (const Result error = ask<Albums>()->addToAlbum(album, hits.catalog, items))
+            failure = error;
+    };
+    searchPictures(catalogs, look, task);
+    if (failure)
+        ioErrorNameRef(Text::ToFillAlbum, failure, name);
+}
+
+void dbFindAutoKeywordsForCatalogs(
+    const QList<quint32> &catalogs, const QString &text, const QString &album, double probability)
+{
+    const PictureTask task = {
+        .look = [=](WalkedPicture &picture) { return lookForTag(picture, text, probability); }};
+    const ProgressLook look = {.title = Text::SearchingForTag(text)};
+    if (album.isEmpty())
+        findPictures(catalogs, look, task);
+    else
+        findIntoAlbum(catalogs, look, task, album);
+}

@@ -1,0 +1,48 @@
+#include "mediatools/windows/analysiscommands.h"
+
+#include "catalog/items/vextalitem.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "mediatools/analysis/contentsearch.h"
+#include "mediatools/analysis/picturefacts.h"
+#include "mediatools/windows/analysis.texts.h"
+
+namespace {
+bool isInCatalog(const VextalItem &item)
+{
+    const quint32 kind = item.realToken().theClass;
+    return kind == ItemClass::Item || kind == ItemClass::Catalog;
+}
+
+void findFaces(const ItemRequest &request)
+{
+    const auto first =
+        std::ranges::find_if(request.items, [](const ItemRef &item) { return isInCatalog(*item); });
+    if (first != request.items.end())
+        dbFindFacesForCatalogItems((*first)->realToken().catID);
+}
+
+bool areTwoPhotos(const ItemRequest &request)
+{
+    return request.items.size() == 2
+        && std::ranges::all_of(request.items, [](const ItemRef &item) { return item->hasPhotoThumbnail(); });
+}
+
+void comparePhotos(const ItemRequest &request)
+{
+    const float distance = imageEngineComparePhotos(
+        request.items.first()->photoThumbnailData(), request.items.last()->photoThumbnailData());
+    TavForceLog(formatText("imageEngineComparePhotos result %f", {distance}));
+}
+}
+
+std::span<const ItemCommand> analysisCommands()
+{
+    static const ItemCommand rows[] = {
+        {"findFacesAction", Text::MenuFindFaces, MenuPlace(Text::PhotoContentMenu), any<isInCatalog>,
+            findFaces},
+        {"comparePhotos", Text::MenuComparePhotos, MenuPlace(Text::PhotoContentMenu), areTwoPhotos,
+            comparePhotos},
+    };
+    return rows;
+}
