@@ -35,6 +35,7 @@
 #include "importers/windows/importwindow.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
+#include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/imagecapture.h"
 #include "platform/bus.h"
 #include "platform/childprocess.h"
@@ -150,6 +151,7 @@ void AppDelegate::offerCommands()
         [] { return QApplication::activeWindow() != nullptr; });
     Commands::offer(this, "terminate", [this] { terminate(); });
     offerIngestCommands(this);
+    offerFindSimilarPhotos(this);
     offerHelpCommands(this);
 }
 

@@ -16,6 +16,7 @@
 #include "inspector/commands/hubcommands.h"
 #include "mediatools/windows/ingest.texts.h"
 #include "mediatools/windows/renamer.texts.h"
+#include "mediatools/windows/similar.texts.h"
 #include "mediatools/windows/slideshow.texts.h"
 #include "organize/windows/windows.texts.h"
 
@@ -93,6 +94,7 @@ static const Menu menus[] = {
             {Text::MenuFindEditor, "ShowFindEditor", "Ctrl+Alt+F"},
             {Text::MenuFindInSelection, "searchTheseItems"},
             {Text::MenuFindDuplicates, "openFindDuplicates", "Ctrl+Alt+D"},
+            {Text::MenuFindSimilarPhotos, "openFindSimilarPhotos"},
             {Text::MenuFilter, "activateDisplayFilter", "Ctrl+Shift+F"},
             separator,
             {Text::MenuPreferences, "openPreferences", "Ctrl+,"},

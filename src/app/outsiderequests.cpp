@@ -13,6 +13,7 @@
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
 #include "mediatools/tagging/scenedetectorengine.h"
+#include "mediatools/windows/findsimilarphotos.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/albums/bookmarks.h"
 #include "platform/copying.h"
@@ -182,6 +183,11 @@ bool OutsideRequests::runService(const QString &name, const QStringList &pathsOr
     } else if (name == "serviceMovieContactSheet") {
         m_window.showWindow();
         m_queue.add([=, this] { showMovieContactSheetForFiles(pathsOrText, &m_window); });
+    } else if (name == "serviceFindSimilarPhotos") {
+        if (QDir::isAbsolutePath(first)) {
+            m_window.showWindow();
+            m_queue.add([=] { VXFindSimilarPhotos::showFindSimilarWindowForFile(first); });
+        }
     } else if (name == "serviceFindFile") {
         findText(QFileInfo(first).completeBaseName(), false);
     } else if (name == "serviceFindText") {

@@ -11,6 +11,7 @@
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
+#include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/imagecapture.h"
 #include "session.h"
 #include "support/alertanswers.h"
@@ -47,6 +48,7 @@ TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
     QObject program;
     offerHelpCommands(&program);
     offerIngestCommands(&program);
+    offerFindSimilarPhotos(&program);
     const MainMenu bar;
     tools.windows().addTo(bar.windowMenu());
     QSet<QKeySequence> shortcuts;

@@ -43,6 +43,7 @@
 #include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/inspector.h"
 #include "inspector/inspectorsettings.h"
+#include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowdialog.h"
@@ -353,6 +354,7 @@ TEST_F(ShownTexts, OfExports)
     TavRenamer renamer;
     renamer.tavRenameShowSettingsWindow({at("photo.jpg"), at("clip.mov")});
     read(&renamer);
+    read(std::make_unique<VXFindSimilarPhotos>().get());
     for (const char *text : {"Camera data (EXIF)", "All levels", "Label on the sheet", "Copy",
              "Time in each frame", "Title and page number", "Rename 2 items"})
         EXPECT_TRUE(hasSeen(text)) << text;

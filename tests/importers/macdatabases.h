@@ -305,17 +305,11 @@ public:
         beginArray(count);
     }
 
-    // Its items come before endFolder(). Answers what again() takes.
-    int beginFolder(const QByteArray &name, int count)
+    // Its items come before end().
+    void beginFolder(const QByteArray &name, int count)
     {
-        const int number = begin("IndexedFolder", name);
+        begin("IndexedFolder", name);
         beginArray(count);
-        return number;
-    }
-    void again(int folder)
-    {
-        m_writer.types("@");
-        m_writer.refer(folder);
     }
     void endFolder()
     {
@@ -363,12 +357,11 @@ public:
     }
 
 private:
-    int begin(const QByteArray &className, const QByteArray &name)
+    void begin(const QByteArray &className, const QByteArray &name)
     {
         m_writer.types("@");
-        const int number = m_writer.begin({className, "NSObject"});
+        m_writer.begin({className, "NSObject"});
         text(name);
-        return number;
     }
     void beginArray(int count)
     {

@@ -8,6 +8,8 @@
 #include "importers/markup/levels.h"
 #include "importers/markup/markup.h"
 
+#include <QUuid>
+
 namespace {
 
 bool isFolder(const QVariantMap &item)

@@ -7,17 +7,8 @@
 #include "mediatools/analysis/analysis.texts.h"
 #include "mediatools/analysis/picturefacts.h"
 #include "mediatools/analysis/picturewalk.h"
-#include "mediatools/tagging/scenedetectorengine.h"
 #include "search/found/foundpart.h"
 #include "vision/seen.h"
-
-static PictureNews newsOf(const PictureFacts &facts, bool isHit)
-{
-    PictureNews news = {.isHit = isHit};
-    if (!facts.isEmpty())
-        news.store = [facts](ItemEditor &item) { return facts.store(item, false); };
-    return news;
-}
 
 void dbFindFacesForCatalogItems(quint32 catalog)
 {
@@ -29,7 +20,7 @@ void dbFindFacesForCatalogItems(quint32 catalog)
         if (flags & Seen::LookedForFaces || !canLook)
             return PictureNews{.isHit = bool(flags & Seen::AFace)};
         const PictureFacts facts = imageEngineAnalyseOneImage(picture.image(), PictureAspect::Faces);
-        return newsOf(facts, facts.hasFace.value_or(false));
+        return facts.asNews(facts.hasFace.value_or(false));
     };
     findPictures({catalog}, {.title = Text::SearchingForFaces()}, {.look = look});
 }
@@ -53,18 +44,8 @@ static PictureNews lookForTag(WalkedPicture &picture, const QString &text, doubl
     const QString known = details.text(ItemDetail::AutomaticTags);
     if (details.number(ItemDetail::MoreFlags) & Seen::LookedForTags)
         return {.isHit = isHit(known)};
-    std::optional<PictureTags> tags;
-    if (!picture.image().isNull())
-        tags = QSRSceneDetectorEngine::sharedController().tagsForImage(picture.image());
-    if (!tags)
-        return {.isHit = isHit(known)};
-    constexpr int mostTags = 11;
-    QList<PictureLabel> labels;
-    for (const auto &[name, confidence] : QSRSceneDetectorEngine::surestFirst(*tags).mid(0, mostTags))
-        labels << PictureLabel{name, confidence};
-    PictureFacts facts;
-    facts.tags = Seen::tagLines(labels);
-    return newsOf(facts, isHit(facts.tags->isEmpty() ? known : *facts.tags));
+    const PictureFacts facts = tagsOfActiveEngine(picture.image());
+    return facts.asNews(isHit(facts.tags.value_or(QString()).isEmpty() ? known : *facts.tags));
 }
 
 static void findIntoAlbum(

@@ -2,6 +2,7 @@
 
 #include "catalog/media/filekinds.h"
 #include "core/formats/imagedata.h"
+#include "mediatools/tagging/scenedetectorengine.h"
 #include "vision/seen.h"
 #include "vision/vision.h"
 
@@ -69,6 +70,14 @@ int PictureFacts::store(ItemEditor &item, bool isNewLook) const
     return item.setField(ItemField::TextExcerpt, text->toUtf8());
 }
 
+PictureNews PictureFacts::asNews(bool isHit) const
+{
+    PictureNews news = {.isHit = isHit};
+    if (!isEmpty())
+        news.store = [facts = *this](ItemEditor &item) { return facts.store(item, false); };
+    return news;
+}
+
 PictureFacts imageEngineAnalyseOneImage(const QImage &picture, PictureAspects aspects)
 {
     PictureFacts facts;
@@ -88,6 +97,22 @@ PictureFacts imageEngineAnalyseOneImage(const QImage &picture, PictureAspects as
     }
     if (aspects & PictureAspect::Print)
         facts.print = FeaturePrint::of(picture);
+    return facts;
+}
+
+PictureFacts tagsOfActiveEngine(const QImage &picture)
+{
+    constexpr int mostTags = 11;
+    std::optional<PictureTags> tags;
+    if (!picture.isNull())
+        tags = QSRSceneDetectorEngine::sharedController().tagsForImage(picture);
+    PictureFacts facts;
+    if (!tags)
+        return facts;
+    QList<PictureLabel> labels;
+    for (const auto &[name, confidence] : QSRSceneDetectorEngine::surestFirst(*tags).mid(0, mostTags))
+        labels << PictureLabel{name, confidence};
+    facts.tags = Seen::tagLines(labels);
     return facts;
 }
 

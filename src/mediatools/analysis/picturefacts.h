@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/entries/itemeditor.h"
+#include "mediatools/analysis/picturewalk.h"
 #include "vision/featureprint.h"
 
 #include <QFlags>
@@ -24,8 +24,10 @@ struct PictureFacts {
     // Where nothing was found, only a new look clears what stands. A text excerpt that stands may be all that
     // is known of a document: it is replaced by a new look at a photo alone.
     int store(ItemEditor &item, bool isNewLook) const;
+    PictureNews asNews(bool isHit) const; // of a first look, for a walk
 };
 PictureFacts imageEngineAnalyseOneImage(const QImage &picture, PictureAspects aspects); // any thread
+PictureFacts tagsOfActiveEngine(const QImage &picture); // any thread; empty when none can run
 
 // How unlike two encoded pictures are: see FeaturePrint. 99 when they cannot be compared.
 float imageEngineComparePhotos(const QByteArray &one, const QByteArray &other);

@@ -1,0 +1,105 @@
+#include "mediatools/similarity/similarphotos.h"
+
+#include "core/preferences/pref.h"
+#include "mediatools/analysis/picturefacts.h"
+#include "mediatools/similarity/colorfinder.h"
+#include "mediatools/similarity/imagecomparison.h"
+#include "mediatools/tagging/scenedetectorengine.h"
+#include "vision/seen.h"
+
+static const Pref<bool> keepsPrints{"useStoredSimilarImageData", true};
+
+using Look = decltype(PictureTask::look);
+
+static Look lookForContent(const KVImageComparisonVision &reference, double factor)
+{
+    return [=, keeps = keepsPrints.get()](WalkedPicture &picture) {
+        std::optional<FeaturePrint> print;
+        if (keeps)
+            print = FeaturePrint::decode(picture.item().details().data(ItemDetail::AnalysisCache));
+        PictureFacts facts;
+        if (!print && !picture.image().isNull()) {
+            print = FeaturePrint::of(picture.image());
+            if (keeps)
+                facts.print = print;
+        }
+        PictureNews news = facts.asNews(false);
+        news.isHit = print && KVImageComparisonVision(*print).sameImage(reference, factor, &news.similarity);
+        return news;
+    };
+}
+
+// A look that needs nothing but the picture.
+template <typename Test>
+static Look lookAtPixels(const Test &isSimilar)
+{
+    return [=](WalkedPicture &picture) {
+        return PictureNews{.isHit = !picture.image().isNull() && isSimilar(picture.image())};
+    };
+}
+
+static Look lookForColors(const SimilarPhotos &wanted)
+{
+    const auto isSame = [exact = wanted.exactColors](const RgbColor &one, const RgbColor &other) {
+        return exact ? one == other : colorsAreSimilar(one, other);
+    };
+    if (!wanted.mostUsedColors) {
+        return lookAtPixels(
+            [=, primary = TavColorFinder::primaryColorInImage(wanted.reference)](const QImage &picture) {
+                return isSame(primary, TavColorFinder::primaryColorInImage(picture));
+            });
+    }
+    constexpr int colors = 10;
+    const QList<RgbColor> used = TavColorFinder::mostUsedColorsForImage(wanted.reference, colors);
+    // Similar colours form more pairs, for each has neighbours.
+    const qsizetype pairs = qMin<qsizetype>(wanted.exactColors ? 6 : 10, used.size());
+    return lookAtPixels([=](const QImage &picture) {
+        qsizetype found = 0;
+        for (const RgbColor &color : TavColorFinder::mostUsedColorsForImage(picture, colors))
+            found += std::ranges::count_if(used, [&](const RgbColor &one) { return isSame(one, color); });
+        return found >= pairs;
+    });
+}
+
+static QStringList tagsInLines(const QString &lines)
+{
+    QStringList tags;
+    for (const QString &line : lines.split('\n', Qt::SkipEmptyParts))
+        tags << line.section('\t', 0, 0);
+    return tags;
+}
+
+static Look lookForTags(const QStringList &reference, qsizetype matches)
+{
+    return [=](WalkedPicture &picture) {
+        const ItemDetails details = picture.item().details();
+        const QString known = details.text(ItemDetail::AutomaticTags);
+        PictureFacts facts;
+        if (known.isEmpty() && !(details.number(ItemDetail::MoreFlags) & Seen::LookedForTags))
+            facts = tagsOfActiveEngine(picture.image());
+        const QStringList tags = tagsInLines(facts.tags.value_or(known));
+        return facts.asNews(std::ranges::count_if(reference, [&](const QString &tag) {
+            return tags.contains(tag);
+        }) >= matches);
+    };
+}
+
+std::optional<PictureTask> SimilarPhotos::task() const
+{
+    if (kind == Colors)
+        return PictureTask{lookForColors(*this)};
+    if (kind == Tags) {
+        constexpr int surest = 10;
+        const QStringList tags =
+            QSRSceneDetectorEngine::sharedController().topTagNamesForImage(reference, surest);
+        if (tags.isEmpty())
+            return {};
+        return PictureTask{lookForTags(tags, qMin<qsizetype>(tagMatches, tags.size()))};
+    }
+    if (const std::optional<FeaturePrint> print = FeaturePrint::of(reference))
+        return PictureTask{lookForContent(KVImageComparisonVision(*print), factor)};
+    return PictureTask{lookAtPixels(
+        [gray = KVImageComparison::comparisonForImage(reference), factor = factor](const QImage &picture) {
+            return gray.sameImage(KVImageComparison::comparisonForImage(picture), factor);
+        })};
+}

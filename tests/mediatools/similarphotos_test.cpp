@@ -1,0 +1,154 @@
+#include "catalog/entries/itemedits.h"
+#include "mediatools/pictures.h"
+#include "mediatools/similarity/colorfinder.h"
+#include "mediatools/similarity/imagecomparison.h"
+#include "mediatools/similarity/similarphotos.h"
+#include "search/findengine.h"
+#include "search/found/founditem.h"
+#include "search/found/founditems.h"
+#include "vision/photos.h"
+
+#include <QPainter>
+#include <gmock/gmock.h>
+
+static QImage plain(const QColor &color)
+{
+    QImage image(64, 64, QImage::Format_RGB32);
+    image.fill(color);
+    return image;
+}
+
+// Stripes of these colours.
+static QImage striped(const QList<QColor> &colors)
+{
+    QImage image(int(colors.size()) * 16, 16, QImage::Format_RGB32);
+    QPainter painter(&image);
+    for (int stripe = 0; stripe < colors.size(); ++stripe)
+        painter.fillRect(stripe * 16, 0, 16, 16, colors[stripe]);
+    return image;
+}
+
+TEST(ImageComparison, CountsTheGrayPlacesThatDiffer)
+{
+    QImage spotted = plain(Qt::black);
+    QPainter(&spotted).fillRect(0, 0, 10, 10, QColor(21, 21, 21));
+    const auto black = KVImageComparison::comparisonForImage(plain(Qt::black));
+    const auto other = KVImageComparison::comparisonForImage(spotted);
+    EXPECT_FALSE(black.sameImage(black, 0));
+    EXPECT_TRUE(black.sameImage(black, 1));
+    EXPECT_FALSE(black.sameImage(other, 100));
+    EXPECT_TRUE(black.sameImage(other, 101));
+}
+
+TEST(ImageComparison, TellsCopiesByTheirPrints)
+{
+    const auto print = FeaturePrint::of(photo("astronaut.png"));
+    const auto other = FeaturePrint::of(photo("coffee.png"));
+    ASSERT_TRUE(print && other);
+    const KVImageComparisonVision astronaut(*print), coffee(*other);
+    float similarity = 0;
+    EXPECT_TRUE(
+        astronaut.sameImage(KVImageComparisonVision(*FeaturePrint::decode(print->encode())), 1, &similarity));
+    EXPECT_EQ(similarity, 100);
+    EXPECT_FALSE(astronaut.sameImage(coffee, SimilarPhotos().factor, &similarity));
+    EXPECT_LT(similarity, 60);
+}
+
+TEST(ColorFinder, NamesTheCommonestColorsFirst)
+{
+    const QColor sand(250, 200, 100);
+    const QList<RgbColor> used = TavColorFinder::mostUsedColorsForImage(striped({sand, Qt::white, sand}), 10);
+    EXPECT_EQ(used, (QList<RgbColor>{{0.9375, 0.75, 0.375}, {0.9375, 0.9375, 0.9375}}));
+    EXPECT_EQ(TavColorFinder::mostUsedColorsForImage(striped({sand, Qt::white, sand}), 1).size(), 1);
+    const RgbColor mean = TavColorFinder::primaryColorInImage(striped({Qt::red, Qt::black}));
+    EXPECT_NEAR(mean.red, std::sqrt(0.5), 1e-9);
+    EXPECT_EQ(mean.green, 0);
+    EXPECT_TRUE(colorsAreSimilar({0.5, 0.5, 0.5}, {0.5625, 0.4375, 0.5}));
+    EXPECT_FALSE(colorsAreSimilar({0.5, 0.5, 0.5}, {0.57, 0.5, 0.5}));
+}
+
+class SimilarPhotoSearch : public testing::Test {
+protected:
+    SimilarPhotoSearch() { initFindEngine(); }
+    ~SimilarPhotoSearch() override
+    {
+        disposeFindEngine();
+        dbFoundItemsDeleteAll();
+    }
+
+    QStringList found(const SimilarPhotos &wanted)
+    {
+        std::optional<PictureTask> task = wanted.task();
+        if (!task)
+            return {"nothing to search for"};
+        pictures = 0;
+        findPictures({disk}, {}, {.look = [&, look = task->look](WalkedPicture &picture) {
+            const PictureNews news = look(picture);
+            pictures += picture.wasRead();
+            return news;
+        }});
+        return sorted(namesOf(fdFoundItemsVextalItemList()));
+    }
+    static QStringList sorted(QStringList names) // they come as they are found
+    {
+        names.sort();
+        return names;
+    }
+
+    SampleLibrary library;
+    quint32 disk = 0;
+    std::atomic<int> pictures = 0; // that the last search has read
+};
+
+TEST_F(SimilarPhotoSearch, FindsAlteredCopiesAndReadsEachPictureOnce)
+{
+    const QImage astronaut = photo("astronaut.png"), coffee = photo("coffee.png");
+    disk = addPictures(library, "Disk",
+        {{"broken", {}}, {"coffee", coffee}, {"mirrored", astronaut.mirrored(true, false)},
+            {"rocket", photo("rocket.jpg")}, {"small", astronaut.scaledToWidth(160)}});
+    const SimilarPhotos wanted = {.reference = astronaut};
+    EXPECT_EQ(found(wanted), QStringList({"mirrored", "small"}));
+    EXPECT_EQ(pictures, 5);
+    EXPECT_GT(fdFoundItemsVextalItemList().value(1)->similarity().value_or(0), 80);
+    EXPECT_EQ(found(wanted), QStringList({"mirrored", "small"}));
+    EXPECT_EQ(pictures, 1); // the broken one
+    EXPECT_EQ(found({.reference = coffee, .factor = 100}), QStringList("coffee"));
+
+    // What others have written in place of a print.
+    dbChangeCatItemDetailsData(disk, 2, ItemDetail::AnalysisCache, "bytes").logFailure("change");
+    EXPECT_EQ(found({.reference = coffee}), QStringList("coffee"));
+    EXPECT_EQ(pictures, 2);
+}
+
+TEST_F(SimilarPhotoSearch, FindsPhotosWithTheSameTags)
+{
+    disk = addPictures(library, "Disk",
+        {{"camera", photo("camera.png")}, {"rocket", photo("rocket.jpg")}, {"known", photo("rocket.jpg")}});
+    dbReplaceCatItemDetailsString(disk, 3, ItemDetail::AutomaticTags, "dog\t0.9\nperson\t0.6")
+        .logFailure("change");
+    const SimilarPhotos wanted = {
+        .reference = photo("astronaut.png"), .kind = SimilarPhotos::Tags, .tagMatches = 10};
+    EXPECT_EQ(found(wanted), QStringList({"camera", "known"}));
+    EXPECT_EQ(pictures, 2);
+    EXPECT_EQ(found(wanted), QStringList({"camera", "known"}));
+    EXPECT_EQ(pictures, 0);
+    EXPECT_EQ(found({.reference = plain(Qt::gray), .kind = SimilarPhotos::Tags}),
+        QStringList("nothing to search for"));
+}
+
+TEST_F(SimilarPhotoSearch, FindsPhotosWithTheSameColors)
+{
+    const QList<QColor> six = {Qt::red, Qt::green, Qt::blue, Qt::yellow, Qt::cyan, Qt::black};
+    disk = addPictures(library, "Disk",
+        {{"blue", plain(Qt::blue)}, {"dark red", plain(QColor(245, 5, 5))}, {"red", plain(Qt::red)},
+            {"stripes", striped(six)}});
+    const auto colors = [](const QImage &reference, bool mostUsed, bool exact) {
+        return SimilarPhotos{.reference = reference,
+            .kind = SimilarPhotos::Colors,
+            .mostUsedColors = mostUsed,
+            .exactColors = exact};
+    };
+    EXPECT_EQ(found(colors(plain(Qt::red), false, false)), QStringList({"dark red", "red"}));
+    EXPECT_EQ(found(colors(plain(Qt::red), true, false)), QStringList({"dark red", "red", "stripes"}));
+    EXPECT_EQ(found(colors(striped(six), true, false)), QStringList("stripes"));
+}
