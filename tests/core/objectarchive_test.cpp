@@ -76,6 +76,20 @@ TEST(ObjectArchive, IsReadWholeOrNotAtAll)
         EXPECT_FALSE(ObjectArchive::read(bytes.first(length))) << length;
 }
 
+TEST(ObjectArchive, EmptyListsTakeNoRoom)
+{
+    ArchiveWriter writer;
+    writer.begin({"Box", "NSObject"});
+    for (int i = 0; i < 1000; ++i) // one byte each, but for the first
+        writer.types(QByteArray("[0c]").repeated(60));
+    writer.types("@");
+    writer.text("inside");
+    writer.end();
+    const auto archive = ObjectArchive::read(writer.result());
+    ASSERT_TRUE(archive);
+    EXPECT_EQ(archive->root().member(0).text(), "inside");
+}
+
 TEST(ObjectArchive, ObjectsLieInEachOtherAsDeepAsTheyLike)
 {
     constexpr int depth = 100'000;

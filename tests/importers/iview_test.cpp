@@ -97,7 +97,7 @@ TEST(IView, KeepsWhatIsKnownOfAPhoto)
 
     const QByteArray packed = disk.field("p.jpg", ItemField::Exif);
     const auto exif = exifDataRecord::decode(packed).value();
-    EXPECT_EQ(exif.exifVersion, 0x32323030); // "2200"
+    EXPECT_EQ(exif.exifVersion, 0x30323200); // as of a photo on a disk: shown as "2.2"
     EXPECT_EQ(exif.exifStrings[ExifText::CameraModel], "Box 3");
     EXPECT_EQ(exif.exifISOSpeedRating, 200);
     EXPECT_EQ(exif.exifExposureTime, makeRational(1, 250));

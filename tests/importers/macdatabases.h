@@ -305,11 +305,17 @@ public:
         beginArray(count);
     }
 
-    // Its items come before end().
-    void beginFolder(const QByteArray &name, int count)
+    // Its items come before endFolder(). Answers what again() takes.
+    int beginFolder(const QByteArray &name, int count)
     {
-        begin("IndexedFolder", name);
+        const int number = begin("IndexedFolder", name);
         beginArray(count);
+        return number;
+    }
+    void again(int folder)
+    {
+        m_writer.types("@");
+        m_writer.refer(folder);
     }
     void endFolder()
     {
@@ -357,11 +363,12 @@ public:
     }
 
 private:
-    void begin(const QByteArray &className, const QByteArray &name)
+    int begin(const QByteArray &className, const QByteArray &name)
     {
         m_writer.types("@");
-        m_writer.begin({className, "NSObject"});
+        const int number = m_writer.begin({className, "NSObject"});
         text(name);
+        return number;
     }
     void beginArray(int count)
     {

@@ -328,3 +328,18 @@ TEST(Neometric, EveryTreeIsACatalog)
     EXPECT_EQ(trees[1].text(CatalogField::FolderPath), "Photos:2004");
     EXPECT_TRUE(trees[1].catalog.block.mMoreFlags & CatalogFlag::FolderCatalog);
 }
+
+TEST(Neometric, ATreeThatIsNamedAgainIsReadOnce)
+{
+    NeometricTrees trees(3);
+    const int folder = trees.beginFolder("top", 2);
+    trees.file("large", qint32(3'000'000'000)); // some programs cut a size to 32 bits
+    trees.file("a", 1);
+    trees.endFolder();
+    trees.again(folder);
+    trees.again(folder);
+    const auto disks = read(
+        trees.result({"a", "b", "c"}, {"", "", ""}, {"", "", ""}), readDatabaseFile<readNeometricCatalog>);
+    ASSERT_EQ(disks.size(), 1u);
+    EXPECT_EQ(disks[0].tree(), QStringList({"large 3000000000", "a 1"}));
+}

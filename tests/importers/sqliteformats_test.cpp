@@ -220,7 +220,7 @@ TEST(WinCatalog, VolumesComeInTheirOrderWithAllThatTheyHold)
         (tmMediaInfo{MediaType::Jpeg, 8, 1600 << 16 | 1200})); // not that of the song
     const auto exif = exifDataRecord::decode(disk.field("Photos/a.jpg", ItemField::Exif));
     ASSERT_TRUE(exif);
-    EXPECT_EQ(exif->exifVersion, 0x30323230u); // "0220"
+    EXPECT_EQ(exif->exifVersion, 0x30323200u); // as of a photo on a disk: "2.2"
     EXPECT_EQ(exif->exifFocalLength, 50u);
     EXPECT_NEAR(convRationalToFloat(exif->exifExposureTime), 0.004, 1e-5);
     EXPECT_TRUE(exif->exifFlash);

@@ -126,14 +126,17 @@ TEST(Adc, MakesACatalogWheneverTheDiskChanges)
                 "<Category>Work &amp; more</Category>")
             + adcRecord("A", "C:\\Photos", "2004", "Folder")
             + adcRecord("A", "C:\\Photos\\2004\\", "b", "Text", "<File_Size>20 bytes</File_Size>")
-            + adcRecord("A", "C:\\Unknown", "c") + adcRecord("B", "\\", "d") + adcRecord("A", "", "e")
+            + adcRecord("A", "C:\\Late\\In", "c")
+            + adcRecord("A", "C:", "Late", "Folder", "<Category>x</Category>")
+            + adcRecord("A", "\\\\server\\share", "f") + adcRecord("B", "\\", "d") + adcRecord("A", "", "e")
             + "</DOC_Index>");
     EXPECT_EQ(file.read(readAdc).kind, ImportOutcome::Imported);
     ASSERT_EQ(file.catalogs.size(), 3);
     const ForeignCatalog &disk = file.catalogs[0];
     EXPECT_EQ(disk.tree(),
-        QStringList(
-            {"Photos/ 1500020", "Photos/R&D.txt 1500000", "Photos/2004/ 20", "Photos/2004/b 20", "c 0"}));
+        QStringList({"Photos/ 1500020", "Photos/R&D.txt 1500000", "Photos/2004/ 20", "Photos/2004/b 20",
+            "Late/ 0", "Late/In/ 0", "Late/In/c 0", "f 0"}));
+    EXPECT_EQ(disk.field("Late/", ItemField::Comment), "x");
     EXPECT_EQ(disk.record("Photos/R&D.txt").modified, makeTamblorFullDateTime(2004, 5, 6, 19, 8, 0));
     EXPECT_EQ(disk.field("Photos/R&D.txt", ItemField::Comment), "Work & more");
     EXPECT_EQ(disk.text(CatalogField::VolumeName), "A");
@@ -141,4 +144,47 @@ TEST(Adc, MakesACatalogWheneverTheDiskChanges)
     EXPECT_EQ(file.catalogs[1].text(CatalogField::Name), "B");
     EXPECT_EQ(file.catalogs[2].text(CatalogField::Name), "A");
     EXPECT_EQ(file.catalogs[2].tree(), QStringList("e 0"));
+}
+
+TEST(Adc, ADriveIsAFolderWhereTheListHasIt)
+{
+    ForeignFile file("list.xml",
+        "<DOC_Index>" + adcRecord("A", "", "C:", "Folder") + adcRecord("A", "C:", "Photos", "Folder")
+            + adcRecord("A", "C:\\Photos", "a") + "</DOC_Index>");
+    file.read(readAdc);
+    ASSERT_EQ(file.catalogs.size(), 1);
+    EXPECT_EQ(file.catalogs[0].tree(), QStringList({"C// 0", "C//Photos/ 0", "C//Photos/a 0"}));
+}
+
+TEST(XmlExport, WhatIsNotUtf8ComesFromWindows)
+{
+    constexpr qsizetype portion = 65536, beforeBorder = 119;
+    const QByteArray utf8 = "\xE2\x82\xAC \xC3\xBC", windows = "\x80 \xFC";
+    const struct {
+        QByteArray start, name;
+    } cases[] = {
+        {"", windows},
+        {"<?xml version=\"1.0\"?>", windows},
+        {"<?xml version=\"1.0\" encoding=\"UTF-8\"?>", windows},
+        {"<?xml version=\"1.0\" encoding=\"windows-1252\"?>", windows},
+        {"<?xml version=\"1.0\"?>", utf8},
+    };
+    for (const auto &[start, name] : cases) {
+        for (const int shift : {0, 1, 2, 3}) { // so that a character lies on the border of two portions
+            QByteArray file = start + "<DOC_Index>";
+            file += QByteArray(portion - file.size() - beforeBorder - shift, ' ');
+            file += adcRecord("A", "", name.repeated(20)) + "</DOC_Index>";
+            ForeignFile list("list.xml", file);
+            EXPECT_EQ(list.read(readAdc).kind, ImportOutcome::Imported) << start.constData();
+            ASSERT_EQ(list.catalogs.size(), 1u);
+            EXPECT_EQ(list.catalogs[0].tree().last(), QStringLiteral("€ ü").repeated(20) + " 0")
+                << start.constData();
+        }
+    }
+    ForeignFile wide("list.xml");
+    QStringEncoder utf16(QStringEncoder::Utf16LE, QStringConverter::Flag::WriteBom);
+    wide.write(utf16.encode(QString::fromUtf8("<DOC_Index>" + adcRecord("A", "", utf8) + "</DOC_Index>")));
+    wide.read(readAdc);
+    ASSERT_EQ(wide.catalogs.size(), 1u);
+    EXPECT_EQ(wide.catalogs[0].tree(), QStringList("€ ü 0"));
 }

@@ -260,6 +260,8 @@ private:
         if (element.size() < 2 || element[1] != ']')
             return fail();
         object.types = element.sliced(2);
+        if (count == 0) // it takes no byte of the file, so a small one could have any number of them
+            return;
         if (element[0] == 'c' || element[0] == 'C') {
             m_values.push_back(m_reader.take(count));
         } else {

@@ -32,16 +32,17 @@ ListedItem itemOf(const ArchivedObject &object, bool isFolder)
         return item;
     item.type = qbswap(quint32(attributes.value("NSFileHFSTypeCode").integer()));
     item.creator = qbswap(quint32(attributes.value("NSFileHFSCreatorCode").integer()));
-    item.size = attributes.value("NSFileSize").integer();
+    const auto size = qint64(attributes.value("NSFileSize").integer());
+    item.size = size < 0 ? quint32(size) : quint64(size); // some are cut to 32 bits, and seem negative
     constexpr quint64 sizeOfEmptyFolder = 102; // of a document that is a folder
     if (item.size == sizeOfEmptyFolder && attributes.value("NSFileType").text() == "NSFileTypeDirectory")
         item.size = 0;
     return item;
 }
 
-void addItems(const ArchivedObject &top, ListedCatalog &catalog, Progress &progress)
+// `seen` are the lists of items that were read: a damaged file can name one again and again.
+void addItems(const ArchivedObject &top, QSet<quint32> &seen, ListedCatalog &catalog, Progress &progress)
 {
-    QSet<quint32> seen; // lists of items
     walkLaterFolders(NeometricFolder{0, top.member(FolderItems)}, progress,
         [&](const NeometricFolder &folder, std::vector<NeometricFolder> &found) {
             if (seen.contains(folder.items.number()))
@@ -73,7 +74,10 @@ ImportOutcome readNeometricCatalog(
         return {ImportOutcome::Trouble};
     const ArchivedObject root = archive->root();
     const ArchivedObject folders = root.at(0), names = root.at(1), paths = root.at(2), comments = root.at(3);
+    QSet<quint32> seen;
     for (size_t i = 0; i < folders.count() && !progress.isCancelled(); ++i) {
+        if (seen.contains(folders.at(i).member(FolderItems).number()))
+            continue;
         const QString path = paths.at(i).text();
         ListedCatalog &catalog = volumes.add();
         catalog.setText(CatalogField::Name, names.at(i).text());
@@ -81,7 +85,7 @@ ImportOutcome readNeometricCatalog(
         catalog.setText(CatalogField::Comment, comments.at(i).text().left(longestComment));
         if (path.count('/') > slashesOfVolume)
             setListedFolder(catalog, MacFolder::of(path));
-        addItems(folders.at(i), catalog, progress);
+        addItems(folders.at(i), seen, catalog, progress);
     }
     return {ImportOutcome::Imported};
 }

@@ -5,6 +5,8 @@
 #include "catalog/records/fieldcodes.h"
 #include "core/values/conversions.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 // One "File_Info".
@@ -56,14 +58,13 @@ public:
 
     void add(const AdcRecord &record)
     {
-        const QString path = withoutEmptyNames(record.path);
-        const quint32 parent = m_folders.value(path);
+        const quint32 parent = folderAt(record.path);
         ListedItem item;
         item.name = record.name;
         item.comment = record.category;
         if (record.type == u"Folder") {
-            m_folders.insert(
-                withoutEmptyNames(path + '\\' + record.name), m_catalog->addFolder(item, parent));
+            m_listsDrive = m_listsDrive || (parent == 0 && lengthOfDrive(record.name) > 0);
+            m_catalog->addFolder(item, parent);
             return;
         }
         item.size = convGetSizeFromStringWithUnit(record.size);
@@ -72,14 +73,23 @@ public:
     }
 
 private:
-    static QString withoutEmptyNames(const QString &path)
+    // "C:" or "\\\\server\\share"
+    static qsizetype lengthOfDrive(const QString &path)
     {
-        return path.split('\\', Qt::SkipEmptyParts).join('\\');
+        static const QRegularExpression drive(R"(^([A-Za-z]:|\\\\[^\\]+\\[^\\]+))");
+        return drive.match(path).capturedLength();
+    }
+
+    // The drive is the disk itself, unless the list has a folder for it. Other folders may be listed later.
+    quint32 folderAt(const QString &path)
+    {
+        return m_catalog->folderOfPath(
+            QStringView(path).sliced(m_listsDrive ? 0 : lengthOfDrive(path)), '\\');
     }
 
     QString m_name;
     ListedCatalog *m_catalog;
-    QHash<QString, quint32> m_folders; // by their paths, which begin with the drive
+    bool m_listsDrive = false;
 };
 }
 

@@ -59,7 +59,7 @@ constexpr quint32 unknownExifVersion = 1;
 void takeExifVersion(IViewItem &item, const QString &text)
 {
     const bool isVersion = text.size() == QStringView(u"2.2").size();
-    item.exif.exifVersion = isVersion ? listedExifVersion(text.first(1) + text.last(1) + "00") : unknownExifVersion;
+    item.exif.exifVersion = isVersion ? listedExifVersion(text) : unknownExifVersion;
 }
 
 void takeCaptureDate(IViewItem &item, const QString &text)

@@ -8,8 +8,6 @@
 #include "importers/markup/levels.h"
 #include "importers/markup/markup.h"
 
-#include <QUuid>
-
 namespace {
 
 bool isFolder(const QVariantMap &item)

@@ -2,8 +2,8 @@
 
 #include "cataloging/request/importertools.h"
 #include "core/text/strings.h"
+#include "core/values/conversions.h"
 
-#include <QtEndian>
 #include <algorithm>
 
 namespace {
@@ -59,8 +59,15 @@ quint16 listedShortNumber(const QString &text)
 
 quint32 listedExifVersion(const QString &text)
 {
-    const QByteArray characters = text.toLatin1();
-    return characters.size() == sizeof(quint32) ? qFromBigEndian<quint32>(characters.constData()) : 0;
+    constexpr qsizetype fewest = 2, most = 4;
+    const QString digits = QString(text).remove('.');
+    QVariantList codes;
+    for (const QChar digit : digits) {
+        if (digit < '0' || digit > '9')
+            return 0;
+        codes << int(digit.unicode());
+    }
+    return codes.size() < fewest || codes.size() > most ? 0 : convGetVersion({{"v", codes}}, "v");
 }
 
 quint16 listedDuration(const QString &text)

@@ -18,6 +18,6 @@ void addListed(exifDataRecord exif, ReaderResult &found); // it need not tell it
 
 quint32 listedNumber(const QString &text); // 0 for what is none, or negative
 quint16 listedShortNumber(const QString &text); // 65,535 at most
-quint32 listedExifVersion(const QString &text); // "0220"; 0 for anything else
+quint32 listedExifVersion(const QString &text); // "0220" or "2.2"; 0 for anything else
 quint16 listedDuration(const QString &text); // seconds
 void readListedTrack(const QString &text, mp3CompressedTags &song); // "3/12"
