@@ -46,6 +46,7 @@
 #include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/renamer.h"
+#include "mediatools/windows/imageanalyzer.h"
 #include "mediatools/windows/slideshowdialog.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
@@ -373,6 +374,8 @@ TEST_F(ShownTexts, OfDialogsAndAlerts)
     readOpenedBy([&] { hub.runCommand("renameItem", {at("photo.jpg")}, window.get()); });
     readOpenedBy([&] { VXWebGalleryController({disk}, window.get()).exec(); });
     readOpenedBy([&] { SlideShowDialog({at("photo.jpg")}, window.get()).exec(); });
+    readOpenedBy([&] { TavImageAnalyzer::startAnalysingItemList({disk}, window.get()); });
+    readOpenedBy([&] { TavVideoAnalyzer::startAnalysingAVideo({at("photo.jpg")}, window.get()); });
     readOpenedBy([] { ioErrorNameRef(Text::ToRenameItem, ENOSPC, "name"); });
     for (const char *text : {"Insert volume", "Already cataloged", "Remove 2 items from the catalog?",
              "The disk is full.", "Creme Rounded Cards", "Slide in from the left"})

@@ -87,7 +87,7 @@ TEST(PictureTags, AreFoundByAPartOfTheirNameFromTheirProbabilityOn)
 
 TEST(PictureComparison, AnswersADistanceOr99)
 {
-    const QByteArray photos[] = {asJpeg(photo("astronaut.png")), asJpeg(photo("coffee.png"))};
+    const QByteArray photos[] = {savedAs(photo("astronaut.png"), "jpg"), savedAs(photo("coffee.png"), "jpg")};
     EXPECT_EQ(imageEngineComparePhotos(photos[0], photos[0]), 0);
     EXPECT_GT(imageEngineComparePhotos(photos[0], photos[1]), 0.5f);
     EXPECT_EQ(imageEngineComparePhotos(photos[0], "none"), 99);

@@ -1,21 +1,13 @@
 #pragma once
 
 #include "catalog/fixtures/samplelibrary.h"
-
-#include <QBuffer>
+#include "support/pictures.h"
 
 // A catalogue whose files have these pictures, in their order, and no medium.
 struct PictureFile {
     QString name;
     QImage picture;
 };
-
-inline QByteArray asJpeg(const QImage &picture)
-{
-    QBuffer jpeg;
-    picture.save(&jpeg, "JPG", 90);
-    return jpeg.data();
-}
 
 inline quint32 addPictures(const SampleLibrary &library, const QString &name, const QList<PictureFile> &files)
 {
@@ -30,8 +22,8 @@ inline quint32 addPictures(const SampleLibrary &library, const QString &name, co
             ItemRecord record = *catalog.data.record(id);
             record.flags |= ItemFlag::HasBlocks;
             std::ignore = storeRecord(catalog.data, record);
-            catalog.blocks->dbBlockStoreAddBlock(
-                id, BlockType::Thumbnail, file.picture.isNull() ? "no picture" : asJpeg(file.picture));
+            catalog.blocks->dbBlockStoreAddBlock(id, BlockType::Thumbnail,
+                file.picture.isNull() ? "no picture" : savedAs(file.picture, "jpg"));
         }
     };
     return library.add(name, paths, {}, addThumbnails)->itemID();

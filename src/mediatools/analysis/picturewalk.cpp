@@ -63,6 +63,11 @@ quint64 PictureSource::count() const
 }
 
 namespace {
+bool isInList(const PictureSource &source)
+{
+    return CatalogList::singleton().find(source.catalog->id()) == source.catalog;
+}
+
 // The catalogue in which the walk is. Its threads draw the places of its items.
 struct OpenSource {
     explicit OpenSource(const PictureSource &source)
@@ -75,8 +80,7 @@ struct OpenSource {
     }
     bool stillHolds() const
     {
-        return CatalogList::singleton().find(source.catalog->id()) == source.catalog
-            && UpdateMark::of(source.catalog->contents()) == source.version;
+        return isInList(source) && UpdateMark::of(source.catalog->contents()) == source.version;
     }
 
     const PictureSource &source;
@@ -153,6 +157,8 @@ std::shared_ptr<OpenSource> PictureWalk::sourceAfter(const std::shared_ptr<OpenS
     m_open.reset();
     while (!m_open && m_nextSource < m_sources.size() && !m_progress.isCancelled()) {
         const PictureSource &source = m_sources[m_nextSource++];
+        if (!isInList(source)) // its file must not be loaded any more
+            continue;
         if (m_sources.size() > 1)
             m_progress.setCaption(source.catalog->name());
         m_open = std::make_shared<OpenSource>(source);

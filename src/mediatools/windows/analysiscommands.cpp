@@ -6,6 +6,7 @@
 #include "mediatools/analysis/contentsearch.h"
 #include "mediatools/analysis/picturefacts.h"
 #include "mediatools/windows/analysis.texts.h"
+#include "mediatools/windows/imageanalyzer.h"
 
 namespace {
 bool isInCatalog(const VextalItem &item)
@@ -20,6 +21,30 @@ void findFaces(const ItemRequest &request)
         std::ranges::find_if(request.items, [](const ItemRef &item) { return isInCatalog(*item); });
     if (first != request.items.end())
         dbFindFacesForCatalogItems((*first)->realToken().catID);
+}
+
+bool mayHavePhotos(const VextalItem &item)
+{
+    return item.realToken().theClass == ItemClass::CatalogFolder
+        || (isInCatalog(item) && (item.isCatalog() || item.isFolder() || item.hasPhotoThumbnail()));
+}
+
+void analyzePhotos(const ItemRequest &request)
+{
+    ItemList items;
+    std::ranges::copy_if(
+        request.items, std::back_inserter(items), [](const ItemRef &item) { return mayHavePhotos(*item); });
+    TavImageAnalyzer::startAnalysingItemList(items, request.window.widget);
+}
+
+bool isFilm(const VextalItem &item)
+{
+    return item.isMovie();
+}
+
+void analyzeVideo(const ItemRequest &request)
+{
+    TavVideoAnalyzer::startAnalysingAVideo(request.items, request.window.widget);
 }
 
 bool areTwoPhotos(const ItemRequest &request)
@@ -41,6 +66,10 @@ std::span<const ItemCommand> analysisCommands()
     static const ItemCommand rows[] = {
         {"findFacesAction", Text::MenuFindFaces, MenuPlace(Text::PhotoContentMenu), any<isInCatalog>,
             findFaces},
+        {"analyzeImages", Text::MenuAnalyzeImages, MenuPlace(Text::PhotoContentMenu), any<mayHavePhotos>,
+            analyzePhotos},
+        {"analyzeVideo", Text::MenuAnalyzeVideo, MenuPlace(Text::PhotoContentMenu), one<isFilm>,
+            analyzeVideo},
         {"comparePhotos", Text::MenuComparePhotos, MenuPlace(Text::PhotoContentMenu), areTwoPhotos,
             comparePhotos},
     };
