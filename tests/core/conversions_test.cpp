@@ -137,7 +137,9 @@ TEST(Conversions, SizesWithUnits)
         const char *text;
         quint64 expected;
     } cases[] = {{"1,5 MB", 1500000}, {"12 bytes", 12}, {"300", 300}, {"2 TB", Q_UINT64_C(2000000000000)},
-        {"1.5GB", 1500000000}, {"7 KB", 7000}, {"7 kb", 7}, {"-3 KB", 0}, {"", 0}, {"KB", 0}};
+        {"1.5GB", 1500000000}, {"7 KB", 7000}, {"7 kb", 7}, {"-3 KB", 0}, {"", 0}, {"KB", 0},
+        {"1,234,567", 1234567}, {"1.234.567 bytes", 1234567}, {"1,234 bytes", 1234}, {"1 234 567", 1234567},
+        {"1,234.5 KB", 1234500}, {"1.234,5 KB", 1234500}, {"1,234 MB", 1234000}, {",", 0}};
     for (const auto &c : cases)
         EXPECT_EQ(convGetSizeFromStringWithUnit(c.text), c.expected) << c.text;
 }

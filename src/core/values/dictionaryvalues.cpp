@@ -3,6 +3,8 @@
 
 #include "core/text/strings.h"
 
+#include <algorithm>
+
 static bool isNumber(const QVariant &value)
 {
     switch (value.typeId()) {
@@ -101,17 +103,31 @@ double confGetSafeDoubleValue(const QString &text)
     return PMRStringGetDoubleValue(QString(text).replace(',', '.'));
 }
 
+// "1,234,567" and "1.234.567,5": what comes twice divides thousands, and so does what stands before exactly
+// three digits of a number without a fraction.
+static double dividedNumber(QString number, bool mayHaveFraction)
+{
+    constexpr qsizetype group = 3;
+    number.removeIf([](QChar c) { return c.isSpace() || c == u'\'' || c == u'’'; });
+    const qsizetype last = std::max(number.lastIndexOf('.'), number.lastIndexOf(','));
+    if (last < 0)
+        return PMRStringGetDoubleValue(number);
+    const bool isDecimal =
+        number.count(number[last]) == 1 && (mayHaveFraction || number.size() - last - 1 != group);
+    const QString whole = number.first(last).remove('.').remove(',');
+    return PMRStringGetDoubleValue(whole + (isDecimal ? "." : "") + number.sliced(last + 1));
+}
+
 quint64 convGetSizeFromStringWithUnit(const QString &text)
 {
     static constexpr struct {
         QStringView unit;
         double factor;
-    } units[] = {{u"KB", 1e3}, {u"MB", 1e6}, {u"GB", 1e9}, {u"TB", 1e12}};
+    } units[] = {{u"bytes", 1}, {u"KB", 1e3}, {u"MB", 1e6}, {u"GB", 1e9}, {u"TB", 1e12}};
     static constexpr double largest = 1.8e19;
-    double size = confGetSafeDoubleValue(text);
-    for (const auto &[unit, factor] : units) {
-        if (text.endsWith(unit))
-            size *= factor;
-    }
-    return quint64(qBound(0.0, size, largest));
+    const auto unit = std::ranges::find_if(units, [&](const auto &one) { return text.endsWith(one.unit); });
+    const bool hasUnit = unit != std::end(units);
+    const double factor = hasUnit ? unit->factor : 1;
+    const double number = dividedNumber(hasUnit ? text.chopped(unit->unit.size()) : text, factor > 1);
+    return quint64(qBound(0.0, number * factor, largest));
 }
