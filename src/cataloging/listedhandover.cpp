@@ -26,9 +26,18 @@ static Result replaceCatalog(const CatalogRef &old, ListedCatalog &listed, Progr
     return catalogDoAnUpdate(scan, progress, old->id());
 }
 
-static CatalogRef catalogOf(const QString &identity)
+// A list can name any UUID, also that of something else, which stays as it is and keeps it.
+static CatalogRef catalogOf(ListedCatalog &listed)
 {
-    return identity.isEmpty() ? nullptr : CatalogList::singleton().findByUuid(identity);
+    const std::vector<CatalogRef> known = CatalogList::singleton().allByUuid(listed.identity());
+    const auto same = std::ranges::find_if(known, [&](const CatalogRef &catalog) {
+        return catalog->block().mVolumeType == listed.block().mVolumeType;
+    });
+    if (same != known.end())
+        return *same;
+    if (!known.empty())
+        listed.fields().remove(CatalogField::Uuid);
+    return nullptr;
 }
 
 static Result addCatalog(const CatalogRef &old, ListedCatalog &listed, Progress &progress, quint32 *id)
@@ -48,7 +57,7 @@ ListedOutcome addListedVolumes(ListedVolumes &volumes, bool isWhole, Progress &p
     progress.setTotal(all.size());
     for (size_t i = 0; i < all.size() && !progress.isCancelled(); ++i) {
         ListedCatalog &listed = *all[i];
-        const CatalogRef old = catalogOf(listed.identity());
+        const CatalogRef old = catalogOf(listed);
         if (listed.isEmpty() || (old && !isWhole))
             continue;
         const QString name = listed.text(CatalogField::Name);

@@ -77,7 +77,8 @@ TEST(ListedCatalog, KeepsFoldersSizesCountsAndFlagsRight)
     const dbmemCatBlock block = catalog->block();
     EXPECT_EQ(block.mNumberOfFolders, 3u);
     EXPECT_EQ(block.mNumberOfFiles, 5u);
-    EXPECT_EQ(block.mSizeOfVolume, 5'000'000'058u);
+    EXPECT_EQ(block.mSizeOfVolume, 5'000'000'538u); // with what only a folder tells of
+    EXPECT_EQ(block.mRealContentSize, 5'000'000'058u);
 }
 
 TEST(ListedCatalog, LeavesOutInvisibleFoldersWithAllInThem)
@@ -154,4 +155,22 @@ TEST(ListedCatalog, TakesThePlaceOfItsMediumsOwnAndKeepsWhatPeopleWrote)
     UnseenProgress progress;
     EXPECT_EQ(addListedVolumes(third, true, progress).failures.size(), 1u);
     EXPECT_EQ(pathsOf(catalog).size(), 4);
+}
+
+TEST(ListedCatalog, ReplacesNoCatalogueOfAnotherKindOfMedium)
+{
+    const Workbench bench;
+    std::vector<CatalogRef> saved;
+    for (const quint32 volumeType : {VolumeType::Server, VolumeType::AudioCD}) {
+        ListedVolumes volumes(0);
+        ListedCatalog &listed = volumes.volume("Disk");
+        listed.setIdentity("0815-4711");
+        listed.block().mVolumeType = volumeType;
+        listed.addFile(item(QString::number(volumeType), 1));
+        saved.push_back(save(volumes).at(0));
+    }
+    EXPECT_NE(saved[0], saved[1]);
+    EXPECT_EQ(pathsOf(saved[0]), QStringList(QString::number(VolumeType::Server)));
+    EXPECT_EQ(saved[0]->field(CatalogField::Uuid), "0815-4711");
+    EXPECT_NE(saved[1]->field(CatalogField::Uuid), "0815-4711");
 }

@@ -51,9 +51,10 @@ public:
     } // the volume's type, dates and size, where the list has them
     CatalogFields &fields() { return m_catalog.fields; }
 
-    // For a medium that names itself, as tapes do. When the database has a catalogue with this UUID, it is
-    // replaced, once the whole list was read, and keeps what people wrote about its items; a list that ends
-    // early changes nothing there. Otherwise the new catalogue gets the UUID.
+    // For a medium that names itself, as tapes do. When the database has a catalogue with this UUID, of the
+    // same kind of volume, it is replaced, once the whole list was read, and keeps what people wrote about
+    // its items; a list that ends early changes nothing there. Otherwise the new catalogue gets the UUID, if
+    // it is free.
     void setIdentity(const QString &uuid);
     const QString &identity() const { return m_identity; }
 
