@@ -82,10 +82,11 @@ TEST(Listings, StorageDnaHasSeveralVolumesAndBareCommas)
     const ForeignCatalog &raid = file.catalogs[0];
     EXPECT_EQ(raid.text(CatalogField::Name), "Raid");
     EXPECT_EQ(raid.text(CatalogField::Comment), "Imported from storageDNA CSV");
-    EXPECT_EQ(raid.tree(), QStringList({"Take 1, 2/ 10", "Take 1, 2/a,b.mov 10", "c.mov 5"}));
-    EXPECT_EQ(raid.record("Take 1, 2/a,b.mov").modified, timeAt(2005, 7, 3, 14, 5));
-    EXPECT_EQ(raid.field("c.mov", ItemField::Comment), "T100");
-    EXPECT_EQ(raid.record("c.mov").modified, 0u);
+    EXPECT_EQ(raid.tree(),
+        QStringList({"Raid/ 15", "Raid/Take 1, 2/ 10", "Raid/Take 1, 2/a,b.mov 10", "Raid/c.mov 5"}));
+    EXPECT_EQ(raid.record("Raid/Take 1, 2/a,b.mov").modified, timeAt(2005, 7, 3, 14, 5));
+    EXPECT_EQ(raid.field("Raid/c.mov", ItemField::Comment), "T100");
+    EXPECT_EQ(raid.record("Raid/c.mov").modified, 0u);
     EXPECT_EQ(file.catalogs[1].text(CatalogField::Name), "Users");
     EXPECT_EQ(file.catalogs[1].tree(), QStringList({"me/ 7", "me/d.mov 7"}));
     EXPECT_FALSE(file.catalogs[1].record("me/d.mov").flags & ItemFlag::HasComment);

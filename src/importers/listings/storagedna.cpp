@@ -77,6 +77,8 @@ ImportOutcome readStorageDna(const ImportRequest &request, ListedVolumes &volume
         if (folder.volume.isNull())
             folder.volume = folder.names.isEmpty() ? QFileInfo(request.path).completeBaseName()
                                                    : folder.names.takeFirst();
+        else
+            folder.names.prepend(folder.volume); // of a mounted volume the reports keep the folder too
         ListedCatalog &catalog = volumes.volume(folder.volume);
         if (catalog.isEmpty())
             catalog.setText(CatalogField::Comment, Text::FromStorageDna());
