@@ -173,7 +173,7 @@ TEST(FileFinder, EveryCatalogLineBeginsACatalogue)
     EXPECT_EQ(folder.text(CatalogField::FolderPath), "Work:Letters");
     EXPECT_TRUE(folder.catalog.block.mMoreFlags & CatalogFlag::FolderCatalog);
     EXPECT_EQ(folder.catalog.block.mSizeOfVolume, 32u);
-    EXPECT_EQ(folder.tree(), QStringList({"Old/ 30", "Old/to Ann 30", "lost 2"}));
+    EXPECT_EQ(folder.tree(), QStringList({"Old/ 30", "Old/to Ann 30", "elsewhere/ 2", "elsewhere/lost 2"}));
     EXPECT_EQ(folder.record("Old/to Ann").created, makeTamblorFullDateTime(2005, 3, 7, 12, 0, 0));
     EXPECT_EQ(folder.record("Old/to Ann").modified, makeTamblorFullDateTime(2005, 3, 7, 13, 0, 0));
     EXPECT_TRUE(folder.record("Old/to Ann").flags & ItemFlag::HasComment);
@@ -216,6 +216,42 @@ TEST(DiskCatalogMaker, EveryVolumeBecomesACatalogue)
     EXPECT_EQ(file.catalogs.at(0).tree(), QStringList({"a.txt/ 1", "Photos/ 0"}));
     file.write("Name\tSize\nno path\t1\n");
     EXPECT_EQ(file.read(readDiskCatalogMaker).message, "DiskCatalogMaker Importer Error: We need a Path!");
+}
+
+// As people see them when they sort the list by name before they export it.
+TEST(TextExports, FoldersMayComeAfterWhatLiesInThem)
+{
+    const struct {
+        ReadForeignFile read;
+        QByteArray list;
+    } cases[] = {
+        {readFileFinder,
+            "Catalog: Disk\nLocation: /Volumes/Disk/Work\n"
+            "Name\tLocation\tSize\tKind\tDate Created\tDate Modified\n"
+            "a.txt\t/Volumes/Disk/Work/Letters/Old/a.txt\t1,234,567\tText\t\t\n"
+            "b.txt\t/Volumes/Disk/Work/b.txt\t1\tText\t\t\n"
+            "Letters\t/Volumes/Disk/Work/Letters\t\tFolder\t\t2005-03-07 12:00:00\n"
+            "Old\t/Volumes/Disk/Work/Letters/Old\t\tFolder\t\t\n"
+            "Work\t/Volumes/Disk/Work\t\tFolder\t\t\n"},
+        {readDiskCatalogMaker,
+            "Name\tPath\tSize\tKind\tDate Modified\n"
+            "a.txt\tDisk:Work:Letters:Old\t1,234,567\tText\t\n"
+            "b.txt\tDisk:Work\t1\tText\t\n"
+            "Letters\tDisk:Work\t\tFolder\t2005-03-07 12:00:00\n"
+            "Old\tDisk:Work:Letters\t\tFolder\t\n"},
+    };
+    for (const auto &test : cases) {
+        ForeignFile file("export.txt", test.list);
+        EXPECT_EQ(file.read(test.read).kind, ImportOutcome::Imported);
+        ASSERT_EQ(file.catalogs.size(), 1u);
+        const ForeignCatalog &work = file.catalogs[0];
+        EXPECT_EQ(work.tree(),
+            QStringList(
+                {"Letters/ 1234567", "Letters/Old/ 1234567", "Letters/Old/a.txt 1234567", "b.txt 1"}));
+        EXPECT_EQ(work.record("Letters/").modified, makeTamblorFullDateTime(2005, 3, 7, 12, 0, 0));
+        EXPECT_EQ(work.text(CatalogField::FolderPath), "Work");
+        EXPECT_EQ(work.catalog.block.mSizeOfVolume, 1'234'568u);
+    }
 }
 
 TEST(SuperCat, FoldersComeFromThePaths)

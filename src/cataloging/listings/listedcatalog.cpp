@@ -236,7 +236,7 @@ NewCatalog ListedCatalog::take()
     block.mNumberOfFiles = m_count - block.mNumberOfFolders;
     block.mRealContentSize = m_totalSize;
     if (!block.mSizeOfVolume)
-        block.mSizeOfVolume = m_totalSize;
+        block.mSizeOfVolume = m_folders.front().size;
     block.mCatalogModified = block.mCatalogCreated;
     m_catalog.fields.insert(CatalogField::ContentSize, ByteWriter().u64(m_totalSize).u64(0).result());
     return std::move(m_catalog);

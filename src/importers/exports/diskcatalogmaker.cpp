@@ -1,8 +1,8 @@
 #include "importers/exports/exports.h"
 
-#include "core/values/conversions.h"
 #include "importers/exports/exports.texts.h"
 #include "importers/exports/tabbedtext.h"
+#include "importers/lines/columnvalues.h"
 #include "importers/lines/writtendate.h"
 #include "importers/values/listedfolder.h"
 
@@ -20,12 +20,6 @@ struct DiskCatalogMakerColumns {
     const qsizetype created = titles.column({u"Date Created", u"Creato", u"Erstelldatum"});
     const qsizetype kind = titles.column({u"Typ", u"Type", u"Kind", u"Genere"});
 };
-
-// "1.234.567" or "1,2 MB"
-quint64 sizeOf(const QString &text)
-{
-    return text.contains(' ') ? convGetSizeFromStringWithUnit(text) : QString(text).remove('.').toULongLong();
-}
 
 TMTime dayFirstDate(const QString &text)
 {
@@ -65,85 +59,116 @@ ItemPlace placeOf(const TabbedText &line, const DiskCatalogMakerColumns &columns
     return {path, path.section(':', -1)};
 }
 
+// Goes from item to item.
 class DiskCatalogMakerList {
 public:
-    explicit DiskCatalogMakerList(ListedVolumes &volumes)
-        : m_volumes(volumes)
+    DiskCatalogMakerList(const QString &path, Progress &progress)
+        : m_file(path, progress)
     {
     }
 
-    void add(const TabbedText &line, const DiskCatalogMakerColumns &columns, const ItemPlace &place)
-    {
-        ListedCatalog &catalog = *(m_last = &m_volumes.volume(place.volume()));
-        if (catalog.isEmpty())
-            begin(catalog, place);
-        ListedItem item;
-        item.name = place.name;
-        item.size = sizeOf(line[columns.size]);
-        item.hasOwnSize = item.size > 0;
-        item.comment = line[columns.comment];
-        item.created = dayFirstDate(line[columns.created]);
-        item.modified = dayFirstDate(line[columns.modified]);
-        const quint32 parent = m_folders.value(place.folder());
-        if (parent == 0)
-            catalog.block().mSizeOfVolume += item.size;
-        if (isFolderKind(line, columns.kind))
-            m_folders.insert(place.path, catalog.addFolder(item, parent));
-        else
-            catalog.addFile(item, parent);
-    }
+    bool hasColumns() const { return columns.name >= 0 || columns.path >= 0; }
+    bool lacksPath() const { return m_lacksPath; } // and ends there
+    const TabbedText &line() const { return m_file; }
+    const ItemPlace &place() const { return m_place; }
 
-    void end()
+    bool next()
     {
-        if (m_last)
-            m_last->setText(CatalogField::Comment, Text::LastFromDiskCatalogMaker());
+        while (!m_lacksPath && m_file.next()) {
+            if (m_file.size() > m_fields) { // a name with a tab
+                if (m_file[0].trimmed().isEmpty())
+                    continue;
+                m_file.joinFirstFields();
+            }
+            if (columns.path >= 0 && m_file.size() <= std::max(columns.name, columns.path))
+                continue;
+            m_place = placeOf(m_file, columns);
+            m_lacksPath = columns.path < 0 && !m_place.path.contains(':');
+            if (!m_lacksPath && !isVolumeKind(m_file[columns.kind]) && !m_place.folder().isEmpty())
+                return true;
+        }
+        return false;
     }
 
 private:
-    // The first item lies in the folder that was catalogued.
-    static void begin(ListedCatalog &catalog, const ItemPlace &first)
+    const TabbedText &titles()
     {
-        catalog.setText(CatalogField::Comment, Text::FromDiskCatalogMaker());
-        setListedFolder(catalog, {first.volume(), first.folder().split(':', Qt::SkipEmptyParts).mid(1)});
+        if (m_file.next() && m_file.size() < 2)
+            m_file.next();
+        return m_file;
     }
 
-    ListedVolumes &m_volumes;
-    ListedCatalog *m_last = nullptr;
-    QHash<QString, quint32> m_folders; // IDs by path, of all volumes
+    TabbedText m_file;
+
+public:
+    const DiskCatalogMakerColumns columns{titles()};
+
+private:
+    const qsizetype m_fields = m_file.size();
+    ItemPlace m_place;
+    bool m_lacksPath = false;
 };
+
+// The folder of each volume in which all its items lie, which is the one that was catalogued. The list can
+// have any order, so this takes a reading of its own.
+QHash<QString, QString> catalogedFolders(DiskCatalogMakerList &list)
+{
+    QHash<QString, QString> folders;
+    while (list.next()) {
+        const QString folder = list.place().folder();
+        QString &common = folders[list.place().volume()];
+        if (common.isEmpty())
+            common = folder;
+        while (!(folder + ':').startsWith(common + ':'))
+            common.truncate(common.lastIndexOf(':'));
+    }
+    return folders;
+}
+
+void beginCatalog(ListedCatalog &catalog, const QString &folder)
+{
+    const QStringList names = folder.split(':', Qt::SkipEmptyParts);
+    catalog.setText(CatalogField::Comment, Text::FromDiskCatalogMaker());
+    setListedFolder(catalog, {names.value(0), names.mid(1)});
+}
+
+void addItem(const DiskCatalogMakerList &list, const QString &catalogedFolder, ListedCatalog &catalog)
+{
+    const TabbedText &line = list.line();
+    ListedItem item;
+    item.name = list.place().name;
+    item.size = listedSize(line[list.columns.size]);
+    item.hasOwnSize = item.size > 0;
+    item.comment = line[list.columns.comment];
+    item.created = dayFirstDate(line[list.columns.created]);
+    item.modified = dayFirstDate(line[list.columns.modified]);
+    const QString folder = list.place().folder().mid(catalogedFolder.size());
+    const quint32 parent = catalog.folderOfPath(folder, ':');
+    isFolderKind(line, list.columns.kind) ? catalog.addFolder(item, parent) : catalog.addFile(item, parent);
+}
 }
 
 ImportOutcome readDiskCatalogMaker(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
-    TabbedText file(request.path, progress);
-    if (file.next() && file.size() < 2)
-        file.next();
-    const DiskCatalogMakerColumns columns{file};
-    if (columns.name < 0 && columns.path < 0)
+    DiskCatalogMakerList list(request.path, progress), ahead(request.path, progress);
+    if (!list.hasColumns())
         return {ImportOutcome::OtherFormat};
-    const qsizetype fields = file.size(), needed = std::max(columns.name, columns.path);
-    DiskCatalogMakerList list(volumes);
+    const QHash<QString, QString> folders = catalogedFolders(ahead);
+    ListedCatalog *last = nullptr;
     quint64 count = 0;
-    while (file.next()) {
-        if (file.size() > fields) { // a name with a tab
-            if (file[0].trimmed().isEmpty())
-                continue;
-            file.joinFirstFields();
-        }
-        if (columns.path >= 0 && file.size() <= needed)
-            continue;
-        const ItemPlace place = placeOf(file, columns);
-        if (columns.path < 0 && !place.path.contains(':')) {
-            const bool hasBegun = !volumes.isEmpty();
-            return {hasBegun ? ImportOutcome::Trouble : ImportOutcome::OtherFormat,
-                Text::DiskCatalogMakerWithoutPath()};
-        }
-        if (isVolumeKind(file[columns.kind]) || place.folder().isEmpty())
-            continue;
-        list.add(file, columns, place);
-        if (!goesOn(progress, ++count, place.name))
+    while (list.next()) {
+        const QString volume = list.place().volume(), folder = folders.value(volume);
+        last = &volumes.volume(volume);
+        if (last->isEmpty())
+            beginCatalog(*last, folder);
+        addItem(list, folder, *last);
+        if (!goesOn(progress, ++count, list.place().name))
             break;
     }
-    list.end();
-    return file.outcome();
+    if (last)
+        last->setText(CatalogField::Comment, Text::LastFromDiskCatalogMaker());
+    if (list.lacksPath())
+        return {
+            last ? ImportOutcome::Trouble : ImportOutcome::OtherFormat, Text::DiskCatalogMakerWithoutPath()};
+    return list.line().outcome();
 }

@@ -1,8 +1,8 @@
 #include "importers/exports/exports.h"
 
-#include "core/values/conversions.h"
 #include "importers/exports/exports.texts.h"
 #include "importers/exports/tabbedtext.h"
+#include "importers/lines/columnvalues.h"
 #include "importers/lines/writtendate.h"
 #include "importers/values/listedfolder.h"
 
@@ -53,8 +53,8 @@ public:
             catalog().setText(CatalogField::VolumeName, valueOf(u"Catalog:"));
         } else if (line.startsWith(u"Location:")) {
             ListedCatalog &open = catalog();
-            m_location = valueOf(u"Location:");
-            setListedFolder(open, MacFolder::of(m_location));
+            m_folder = MacFolder::of(valueOf(u"Location:"));
+            setListedFolder(open, m_folder);
         } else if (line.startsWith(u"Comment: ")) {
             catalog().setText(CatalogField::Comment, valueOf(u"Comment: "));
         }
@@ -62,28 +62,32 @@ public:
 
     void add(const TabbedText &line, const FileFinderColumns &columns)
     {
-        const QString kind = line[columns.kind], location = line[columns.location];
-        const bool isFolder = isFolderKind(kind);
-        const bool isCatalogedFolder = isFolder && m_folders.isEmpty() && location == m_location;
-        if (isCatalogedFolder || kind.compare(u"Volume", Qt::CaseInsensitive) == 0 || location.isEmpty())
+        const QString kind = line[columns.kind];
+        QStringList names = namesInside(line[columns.location]);
+        if (names.isEmpty() || kind.compare(u"Volume", Qt::CaseInsensitive) == 0)
             return;
+        names.removeLast();
         ListedItem item;
         item.name = line[columns.name];
-        item.size = line[columns.size].toULongLong();
+        item.size = listedSize(line[columns.size]);
         item.hasOwnSize = item.size > 0;
         item.created = dateOf(line[columns.created]);
         item.modified = dateOf(line[columns.modified]);
         item.comment = line[columns.comment];
-        const quint32 parent = m_folders.value(location.section('/', 0, -2));
-        if (parent == 0)
-            catalog().block().mSizeOfVolume += item.size;
-        if (isFolder)
-            m_folders.insert(location, catalog().addFolder(item, parent));
-        else
-            catalog().addFile(item, parent);
+        ListedCatalog &open = catalog();
+        const quint32 parent = open.folderOfPath(names.join('/'), '/');
+        isFolderKind(kind) ? open.addFolder(item, parent) : open.addFile(item, parent);
     }
 
 private:
+    // From the catalogued folder down; what lies elsewhere keeps its whole path.
+    QStringList namesInside(const QString &location) const
+    {
+        const QStringList names = MacFolder::of(location).names;
+        const qsizetype outside = m_folder.names.size();
+        return names.first(qMin(outside, names.size())) == m_folder.names ? names.sliced(outside) : names;
+    }
+
     ListedCatalog &catalog()
     {
         if (m_catalog)
@@ -91,16 +95,14 @@ private:
         m_catalog = &m_volumes.add();
         m_catalog->setText(CatalogField::Name, m_fileName);
         m_catalog->setText(CatalogField::Comment, Text::FromFileFinder());
-        m_location.clear();
-        m_folders.clear();
+        m_folder = {};
         return *m_catalog;
     }
 
     ListedVolumes &m_volumes;
     const QString m_fileName; // for a catalogue without a name
     ListedCatalog *m_catalog = nullptr;
-    QString m_location;
-    QHash<QString, quint32> m_folders; // IDs by location
+    MacFolder m_folder; // that was catalogued
 };
 }
 
