@@ -111,11 +111,12 @@ TEST(PellimorDatabase, ComesWithItsFoldersAndReplacesNothing)
     ASSERT_TRUE(QFile::link("/", old.filePath("Root")));
     const ImportFormat format = formatWith(copyPellimorDatabase);
     const QString target = bench.database.path();
-    const auto import = [&](const QString &folder) {
+    const auto import = [&](const QString &folder, quint32 targetFolder = 0) {
         QString message;
-        EXPECT_TRUE(importFileAs(format, {folder}, &message));
+        EXPECT_TRUE(importFileAs(format, {folder, targetFolder}, &message));
     };
-    import(old.path());
+    constexpr quint32 deletedMeanwhile = 99;
+    import(old.path(), deletedMeanwhile);
     EXPECT_TRUE(bench.alerts.isEmpty());
     const CatalogRef copy = CatalogList::singleton().findByPath(target + "/Shelf/Box/One.tavrolind7");
     ASSERT_TRUE(copy);
@@ -169,4 +170,19 @@ TEST(Canister, GivesBackWhatWasExported)
         EXPECT_EQ(found.catalog.block.mVolumeType, quint32(VolumeType::Canister));
     }
     EXPECT_TRUE(read(base).tree().isEmpty());
+}
+
+TEST(Canister, AFolderThatCannotBeReadLeavesTheOthers)
+{
+    Workbench bench;
+    for (const char *file : {"a/one", "b/two", "c/three"})
+        bench.write(QString("Canister/Catalogs/Disk/") + file);
+    bench.beforeFolder([](const QString &inside) { return inside.endsWith("Disk/b") ? EACCES : 0; });
+    UnseenProgress progress;
+    ListedVolumes volumes(0);
+    const ImportOutcome outcome = readCanister({bench.path("Canister/Catalogs/Disk/c")}, volumes, progress);
+    EXPECT_EQ(outcome.kind, ImportOutcome::Trouble);
+    QStringList tree = ForeignCatalog{volumes.all()[0]->take()}.tree();
+    tree.sort();
+    EXPECT_EQ(tree, QStringList({"a/ 0", "a/one 0", "b/ 0", "c/ 0", "c/three 0"}));
 }

@@ -26,18 +26,22 @@ bool isOfCanister(QByteArrayView name)
     return !name.startsWith('.') && name != "Icon\r";
 }
 
-// Folder by folder, each with all its entries before those of the folders in it.
-int addFolders(const QString &top, ListedCatalog &catalog, Progress &progress)
+// Folder by folder, each with all its entries before those of the folders in it. False when one could not be
+// read; the others are there all the same.
+bool addFolders(const QString &top, ListedCatalog &catalog, Progress &progress)
 {
     platform::FileId root;
-    int error = platform::fileId(fileSystemPath(top), &root, true);
+    if (platform::fileId(fileSystemPath(top), &root, true) != 0)
+        return false;
+    bool isWhole = true;
     std::vector<Level> toRead = {{fileSystemPath(top), 0}};
     const std::atomic<bool> neverStops = false;
-    while (!error && !toRead.empty()) {
+    while (!toRead.empty()) {
         const Level level = toRead.back();
         toRead.pop_back();
         platform::FolderListing listing;
-        error = platform::readFolder(level.path, root, neverStops, &listing);
+        if (platform::readFolder(level.path, root, neverStops, &listing) != 0)
+            isWhole = false;
         std::vector<Level> folders;
         for (const platform::FolderEntry &entry : listing.entries) {
             if (!isOfCanister(entry.name))
@@ -52,11 +56,11 @@ int addFolders(const QString &top, ListedCatalog &catalog, Progress &progress)
             else
                 catalog.addFile(item, level.folder);
             if (!goesOn(progress, catalog.count(), item.name))
-                return 0;
+                return true;
         }
         toRead.insert(toRead.end(), folders.rbegin(), folders.rend());
     }
-    return error;
+    return isWhole;
 }
 
 void describeCanister(const QString &folder, ListedCatalog &catalog)
@@ -83,7 +87,7 @@ ImportOutcome readCanister(const ImportRequest &request, ListedVolumes &volumes,
         return {ImportOutcome::OtherFormat, Text::CanisterHasVolumes(request.path)};
     ListedCatalog &catalog = volumes.add();
     describeCanister(folder, catalog);
-    if (addFolders(folder, catalog, progress) != 0)
+    if (!addFolders(folder, catalog, progress))
         return {ImportOutcome::Trouble};
     return {};
 }

@@ -1,4 +1,5 @@
 #include "core/base/bytes.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "importers/folders/folders.h"
@@ -194,8 +195,8 @@ bool PellimorItems::add(Progress &progress)
 ImportOutcome readPellimorCatalog(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
     QByteArray file;
-    if (feLoadFile(request.path, &file) != 0)
-        return {ImportOutcome::OtherFormat};
+    if (const int error = feLoadFile(request.path, &file))
+        return {ImportOutcome::Trouble, resultText(error)};
     const std::optional<PellimorHeader> header = PellimorHeader::decode(file);
     if (!header)
         return {ImportOutcome::OtherFormat};

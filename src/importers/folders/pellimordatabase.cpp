@@ -156,7 +156,9 @@ bool liesInside(const QString &folder, const QString &outer)
 
 ImportOutcome copyPellimorDatabase(const ImportRequest &request, ListedVolumes &, Progress &progress)
 {
-    const QString destination = lsGetCatFolderPath(request.targetFolder);
+    QString destination = lsGetCatFolderPath(request.targetFolder);
+    if (destination.isNull()) // deleted meanwhile
+        destination = lsGetCatFolderPath(0);
     if (liesInside(destination, request.path))
         return {ImportOutcome::Trouble, Text::IntoItself()};
     DatabaseCopy copy(progress);
