@@ -37,6 +37,7 @@
 #include "export/windows/reportgenerator.h"
 #include "export/windows/watermarkeditor.h"
 #include "export/windows/webgallerycontroller.h"
+#include "importers/windows/importwindow.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
@@ -366,6 +367,7 @@ TEST_F(ShownTexts, OfDialogsAndAlerts)
     VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
     readOpenedBy([&] { chooseDisksToCatalog(window.get()); });
     readOpenedBy([&] { chooseFoldersToCatalog(window.get()); });
+    readOpenedBy([&] { runImportGUI(window.get()); });
     readOpenedBy([&] { VXPleaseInsert(disk->catalogID()).pleaseInsert(); });
     for (const bool isExact : {false, true})
         readOpenedBy([&] { VXCheckDoublesController({disk->catalogID(), "/", isExact, true}).ask(); });
@@ -377,7 +379,8 @@ TEST_F(ShownTexts, OfDialogsAndAlerts)
     readOpenedBy([&] { TavImageAnalyzer::startAnalysingItemList({disk}, window.get()); });
     readOpenedBy([&] { TavVideoAnalyzer::startAnalysingAVideo({at("photo.jpg")}, window.get()); });
     readOpenedBy([] { ioErrorNameRef(Text::ToRenameItem, ENOSPC, "name"); });
-    for (const char *text : {"Insert volume", "Already cataloged", "Remove 2 items from the catalog?",
-             "The disk is full.", "Creme Rounded Cards", "Slide in from the left"})
+    for (const char *text :
+        {"Insert volume", "Already cataloged", "Supercat", "Remove 2 items from the catalog?",
+            "The disk is full.", "Creme Rounded Cards", "Slide in from the left"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }

@@ -168,12 +168,13 @@ static QStringList selectImportItems(QWidget *parent, const ImportFormat &format
 
 void ImportWindow::okButtonHit()
 {
-    const quint32 folder = targetFolder();
     const QStringList paths = selectImportItems(this, format());
+    if (paths.isEmpty()) // nor does an empty folder stay behind
+        return;
+    const quint32 folder = targetFolder();
     for (const QString &path : paths)
         VXImportManager::singleton().importFile(path, folder, &format());
-    if (!paths.isEmpty())
-        accept();
+    accept();
 }
 
 void runImportGUI(QWidget *parent)
