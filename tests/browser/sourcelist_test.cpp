@@ -13,6 +13,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "standinwindow.h"
 #include "support/alertanswers.h"
@@ -321,6 +322,23 @@ TEST_F(SourceList, ADroppedFolderIsCataloguedThere)
     EXPECT_TRUE(
         QTest::qWaitFor([&] { return list.numSelected() == 1 && catalogingProcessCount() == 0; }, 60'000));
     EXPECT_EQ(rows(), "Disk2 Disk10 Shelf .Box .Holiday*");
+}
+
+TEST_F(SourceList, ADroppedListOfAnotherProgramIsImportedThere)
+{
+    const QTemporaryDir folder;
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(folder.filePath("list.xml"))});
+    const QByteArray content = "<Broken_X_Database><CD_DVD Name=\"Holiday\"><File Name=\"a\"/></CD_DVD>"
+                               "</Broken_X_Database>";
+    ASSERT_EQ(feSaveFile(folder.filePath("list.xml"), content), 0);
+    ASSERT_EQ(feSaveFile(folder.filePath("photo.jpg"), content), 0);
+    EXPECT_TRUE(drop(data, placeOf(shelf)));
+    const auto newest = [] { return CatalogList::singleton().all().last(); };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return newest()->name() == "Holiday"; }, 60'000));
+    EXPECT_EQ(newest()->block().mCatFolderID, shelf->itemID());
+    data.setUrls({QUrl::fromLocalFile(folder.filePath("photo.jpg"))});
+    EXPECT_FALSE(drop(data, placeOf(shelf)));
 }
 
 TEST_F(SourceList, NeverDeletesTheFilesThemselves)

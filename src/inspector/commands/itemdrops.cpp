@@ -21,6 +21,8 @@
 #include <QUrl>
 
 namespace {
+// This is asked with every move of the pointer.
+constexpr qsizetype mostLookedAt = 100;
 
 bool isCatalogFile(const QString &path)
 {
@@ -28,20 +30,22 @@ bool isCatalogFile(const QString &path)
         || path.endsWith(catalogFileExtension(false), Qt::CaseInsensitive);
 }
 
+bool libraryTakes(const QUrl &url)
+{
+    const QString path = url.toLocalFile();
+    return !path.isEmpty()
+        && (fePathIsFolder(path) || isCatalogFile(path) || VXImportManager::singleton().canImportFile(path));
+}
+
 std::optional<Drop> dropOfFiles(const QList<QUrl> &urls, quint32 folder, const AddCatalogFile &addCatalogFile)
 {
-    QStringList paths;
-    for (const QUrl &url : urls) {
-        const QString path = url.toLocalFile();
-        if (!path.isEmpty()
-            && (fePathIsFolder(path) || isCatalogFile(path)
-                || VXImportManager::singleton().canImportFile(path)))
-            paths << path;
-    }
-    if (paths.isEmpty())
+    if (!std::ranges::any_of(urls.first(qMin(urls.size(), mostLookedAt)), libraryTakes))
         return {};
     return Drop{Qt::CopyAction, [=] {
-                    for (const QString &path : paths) {
+                    for (const QUrl &url : urls) {
+                        const QString path = url.toLocalFile();
+                        if (!libraryTakes(url))
+                            continue;
                         if (fePathIsFolder(path))
                             VXImportManager::singleton().addPathForCataloging(path, folder);
                         else if (isCatalogFile(path))
@@ -131,7 +135,6 @@ void moveOnDisk(const ItemList &dragged, const ItemRef &target)
 std::optional<Drop> dropOnDisk(const ItemMimeData &dragged, const ItemRef &target)
 {
     const ItemList items = dragged.items();
-    constexpr qsizetype mostLookedAt = 100; // this is asked with every move of the pointer
     const RealItem real(*target);
     const auto moves = [&](const ItemRef &item) { return movesOnDisk(*item, real); };
     if (!real.hasCatalog() || !std::ranges::any_of(items.mid(0, mostLookedAt), moves)
