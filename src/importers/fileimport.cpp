@@ -39,6 +39,15 @@ ListedOutcome save(ListedVolumes &volumes, bool isWhole, const QString &title)
     return addListedVolumes(volumes, isWhole, progress);
 }
 
+// Not every list names its medium.
+void nameAfterFile(const ListedVolumes &volumes, const QString &path)
+{
+    for (const auto &catalog : volumes.all()) {
+        if (catalog->text(CatalogField::Name).isEmpty())
+            catalog->setText(CatalogField::Name, QFileInfo(path).completeBaseName());
+    }
+}
+
 QString notSaved(const ListedOutcome &saving)
 {
     FailureList failures;
@@ -66,6 +75,7 @@ bool importFileAs(const ImportFormat &format, const ImportRequest &request, QStr
     else if (volumes.isEmpty() && !wasStopped)
         troubles << Text::NothingToImport(fileName);
 
+    nameAfterFile(volumes, request.path);
     const bool isWhole = outcome.kind == ImportOutcome::Imported && !wasStopped;
     const ListedOutcome saving = save(volumes, isWhole, format.title());
     if (!saving.failures.empty())

@@ -11,7 +11,6 @@
 #include "importers/sqlite/sqlite.h"
 #include "importers/tapes/tapes.h"
 
-// A format without a function is still to come, and nobody is offered it.
 static std::vector<std::vector<ImportFormat>> allFormats()
 {
     return {
@@ -153,13 +152,13 @@ static std::vector<std::vector<ImportFormat>> allFormats()
             {
                 .name = Text::IomegaFindItFormat,
                 .title = Text::ReadingIomegaFindIt,
-                .codes = {{fileCode("disk"), fileCode("Mgc?")}, {fileCode("disk"), fileCode("FdIt")}},
+                .codes = {{fileCode("disk"), fileCode("FdIt")}},
                 .read = readDatabaseFile<readDiskWizard>,
             },
             {
                 .name = Text::DiskWizardFormat,
                 .title = Text::ReadingDiskWizard,
-                .codes = {{fileCode("disk"), fileCode("Mgc?")}, {fileCode("disk"), fileCode("FdIt")}},
+                .codes = {{fileCode("disk"), fileCode("Mgc?")}},
                 .read = readDatabaseFile<readDiskWizard>,
             },
             {
@@ -237,12 +236,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
 
 std::span<const std::vector<ImportFormat>> importFormats()
 {
-    static const auto formats = [] {
-        auto groups = allFormats();
-        for (std::vector<ImportFormat> &group : groups)
-            std::erase_if(group, [](const ImportFormat &format) { return !format.read; });
-        return groups;
-    }();
+    static const auto formats = allFormats();
     return formats;
 }
 

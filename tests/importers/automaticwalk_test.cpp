@@ -1,7 +1,7 @@
 #include "cataloging/workbench/workbench.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
-#include "importers/fileimport.h"
+#include "importers/foreignfile.h"
 #include "importers/importers.texts.h"
 #include "importers/importmanager.h"
 #include "importers/macdatabases.h"
@@ -14,69 +14,121 @@
 // the readers make of it in detail is the business of their own tests.
 namespace {
 struct ForeignSample {
-    TextID format;
+    TextID title; // of its format
     QString name;
-    QByteArray content;
+    QByteArray content; // of a library in SQLite, what makes it
     QByteArray typeAndCreator = {};
-    QByteArray sql = {}; // makes the file
+    bool isSql = false;
 };
 
+constexpr char diskLibrary[] = R"(
+create table ZSTORAGEITEM (Z_PK integer primary key, ZPARTOFCATALOG, ZPARENT, ZISCONTAINER, ZNAME, ZTOTALBYTES,
+    ZFREEBYTES, ZLASTMODIFIEDDATE, ZCREATIONDATE, ZCREATORCODE, ZFILETYPECODE, ZCOMMENTTEXT, ZUUID, ZLOCATION,
+    ZMEDIATYPEDESCRIPTION, ZFULLPATH);
+create table ZMETADATA (Z4METADATA, ZKEYNAME, ZKEYVALUE);
+insert into ZSTORAGEITEM (Z_PK, ZNAME) values (1, 'Disk');
+insert into ZSTORAGEITEM (Z_PK, ZPARTOFCATALOG, ZPARENT, ZISCONTAINER, ZNAME) values (2, 1, 1, 0, 'a');
+)";
+constexpr char winCatalog[] = R"(
+create table w3_volumes (id_volume);
+create table w3_volumeInfo (id_item, size_total, size_free, root_path, date_added, date_updated);
+create table w3_items (id, name, comments, itype);
+create table w3_decent (id_item, id_parent);
+create table w3_fileInfo (id_item, size, date_create, date_change);
+create table w3_picture (id_item, data);
+create table w3_exifInfo (id_item, width, height, camera_make, camera_model, comments, date_taken,
+    aperture_number, focal_length, exposure_time, iso_equivalent, version, flash_used);
+create table w3_id3Info (id_item, artist, album, year, genre, title, comments, duration, channels, bitrate,
+    sample_rate, track, lyrics);
+insert into w3_volumes values (1);
+insert into w3_items values (1, 'Disk', '', 100), (2, 'a', '', 1);
+insert into w3_decent values (2, 1);
+)";
+
+QByteArray pellimor()
+{
+    constexpr qsizetype headerSize = 2192, recordSize = 60;
+    return MacBytes(headerSize + 2 * recordSize)
+        .u32(0, 1)
+        .text(12, "Disk")
+        .text(44, "Disk")
+        .text(76, "Disk")
+        .u16(128, 1)
+        .text(headerSize + recordSize + 8, "a");
+}
+
+QByteArray neometricFile()
+{
+    NeometricTrees trees(1);
+    trees.beginFolder("top", 1);
+    trees.file("a", 1);
+    trees.endFolder();
+    return trees.result({"Disk"}, {"/Volumes/Disk"}, {""});
+}
+
+// Many hold a line that another format looks for.
 const ForeignSample samples[] = {
-    {Text::CumulusFormat, "a.cre",
+    {Text::ReadingPellimorCatalog, "old disk", pellimor(), "CTLGKVCD"},
+    {Text::ReadingCumulus, "a.cre",
         "Exported from Cumulus\n%Fieldnames\nx\n%FieldUIDs\n{af4b2e6a-5f6a-11d2-8f20-0000c0e166dc}\t"
         "{AF4B2E69-5F6A-11D2-8F20-0000C0E166DC}\n%Data\nDisk\ta.jpg\n"},
-    {Text::PortfolioFormat, "a.txt", "Filename\tDirectory Path\tVolume\na.jpg\tDisk:Photos:\tDisk\n"},
-    {Text::YoyottaFormat, "a.csv", "Name,Path,Size,Media\na.mov,/Volumes/Disk/Day,1 KB,Tape\n"},
-    {Text::PreRollPostFormat, "a.csv",
-        "Drive Name\nDisk\n\nFile Name,Full Path,File Size,Is Directory\n"
-        "a.mov,/Day/a.mov,5,NO\n"},
-    {Text::StorageDnaFormat, "a.csv",
-        "filename,size,write time into archive,tapeserial,last modified time,checksum\n"
-        "/Volumes/Raid/a.mov,10,0,T1,1120392300,cc\n"},
-    {Text::MediaCatalogFormat, "a.csv",
-        "Filename,Filesize,Modification Date,Creation Date,Filekind,Full path\n"
-        "a,10,,,Movie,/Volumes/Disk/x/a\n"},
-    {Text::LtfsFormat, "a.schema",
-        "<?xml version=\"1.0\"?>\n<ltfsindex>\n<directory><name>Tape</name><contents>\n"
-        "<file><name>a</name><length>1</length></file>\n</contents></directory>\n</ltfsindex>\n"},
-    {Text::ProMaxFormat, "a.xml",
+    {Text::ReadingPortfolio, "a.txt",
+        "Dateiname\tVerzeichnispfad\tLaufwerk\tDateigröße\na\tDisk:b:\tDisk\t1\n"},
+    {Text::ReadingIView, "a.xml",
+        "<CatalogType><Catalog pathType=\"DOS\"/><MediaItemList><MediaItem><AssetProperties>"
+        "<Filepath>b:\\a</Filepath><Filename>a</Filename></AssetProperties></MediaItem></MediaItemList>"
+        "</CatalogType>"},
+    {Text::ReadingYoyotta, "a.csv", "Name,Path,Size,Media\na.mov,/Volumes/Disk/Day,1 KB,Tape\n"},
+    {Text::ReadingPreRollPost, "a.csv",
+        "Drive Name\nDisk\n\nFile Name,Full Path,File Size,Is Directory\na.mov,/Day/a.mov,5,NO\n"},
+    {Text::ReadingStorageDna, "a.CSV", "filename,size,tapeserial\n/Volumes/Raid/a.mov,10,T1\n"},
+    {Text::ReadingLtfs, "a.xml",
+        "<?xml version=\"1.0\"?>\n<ltfsindex><directory><name/><contents><file><name>a</name></file>"
+        "</contents></directory></ltfsindex>"},
+    {Text::ReadingBru, "a.txt", "label = T\nVL: f|x|2048|   /Volumes/Disk/a.mov\n"},
+    {Text::ReadingCacheA, "a.xml", "<File>\n<filename>a</>\n<dirname>/b</>\n</File>\n"},
+    {Text::ReadingProMax, "a.schema",
         "<ltfsindex>\n<file>\n<name>a</name>\n<size>1</size>\n<directoryname>x\\y</directoryname>\n</file>\n"
         "</ltfsindex>\n"},
-    {Text::CacheAFormat, "a.xml",
-        "<Catalog>\n<TOC>\n<vol_name>Reel</>\n</TOC>\n<File>\n<filename>a</>\n<dirname>/</>\n</File>\n"
-        "</Catalog>\n"},
-    {Text::BruFormat, "a.txt", "VL: f|x|2048|   /Volumes/Disk/a.mov\n"},
-    {Text::DiskCatalogMakerFormat, "a.txt", "Name\tPath\tSize\tKind\na.jpg\tDisk:Photos\t5\tJPEG\n"},
-    {Text::FileFinderFormat, "a.txt",
-        "Catalog: Disk\nLocation: /Volumes/Disk\n\nName\tLocation\tSize\tKind\tDate Created\tDate Modified\n"
-        "a\t/Volumes/Disk/a\t9\tText\t\t\n"},
-    {Text::SupercatFormat, "a.idx", "<Serial>1\r\nC:\\Photos\\a.jpg/1/2005/3/7\r\n"},
-    {Text::IViewFormat, "a.xml",
-        "<CatalogType><Catalog pathType=\"Posix\"/><MediaItemList><MediaItem><AssetProperties>"
-        "<Filepath>file:///Volumes/A/x/p.jpg</Filepath><Filename>p.jpg</Filename></AssetProperties></"
-        "MediaItem>"
-        "</MediaItemList></CatalogType>"},
-    {Text::DeliciousLibraryFormat, "a.xml",
+    {Text::ReadingDiskCatalogMaker, "a.txt", "Name\tPfad\tGröße\na\tDisk:VL:b/c\t1\n"},
+    {Text::ReadingDiskTracker1, "old", diskTracker1({{"Disk", "", "", 1, fileOf1("a", 1)}})},
+    {Text::ReadingDiskTracker2, "newer", diskTracker2({diskOf2("Disk", "", 1, entryOf2("a", 1))})},
+    {Text::ReadingDiskLibrary, "a.disklibrary", diskLibrary, {}, true},
+    {Text::ReadingCatFinder, "found",
+        catFinderHeader("Disk") + catFinderRecord(0, "a", 0, catFinderTag(8, 1)), "CDFLCDMN"},
+    {Text::ReadingDeliciousLibrary, "a.xml",
         "<plist><array><dict><key>type</key><string>Music</string><key>title</key><string>a</string></dict>"
         "</array></plist>"},
-    {Text::WhereIsItFormat, "a.xml",
-        "<ITEM ItemType=\"Disk\">\n<NAME>A</NAME>\n</ITEM>\n<ITEM ItemType=\"File\">\n<NAME>a</NAME>\n"
-        "<DISK_NAME>A</DISK_NAME>\n<PATH>\\x</PATH>\n</ITEM>\n"},
-    {Text::BrokenCrossFormat, "a.xml",
+    {Text::ReadingIomegaFindIt, "zip", wizardHeader("Disk", wizardPlace(0)) + wizardEntry(1, "a", 0, 0, 1),
+        "diskFdIt"},
+    {Text::ReadingDiskWizard, "wizard", wizardHeader("Disk", wizardPlace(0)) + wizardEntry(1, "a", 0, 0, 1),
+        "diskMgc?"},
+    {Text::ReadingNeometricCatalog, "My disks.CATALOG", neometricFile()},
+    {Text::ImportTitle, "recalled", diskRecall({recalledDisk("Disk", "Disk", 1, recalledFile("a", 0))}),
+        "FCDAF1CT"},
+    {Text::ReadingCatalogue, "listed", catalogueHeader("Disk") + catalogueFile("a", 1), "catdcatl"},
+    {Text::ReadingFileFinder, "a.txt",
+        "Catalog: Disk\nLocation: /Volumes/Disk\nLabel: none\n\n"
+        "Name\tLocation\tSize\tKind\tDate Created\tDate Modified\na\t/Volumes/Disk/a\t9\tText\t\t\n"},
+    {Text::ReadingMediaCatalog, "a.csv",
+        "Filename,Filesize,Modification Date,Creation Date,Filekind,Full path\n"
+        "a,10,,,Movie,/Volumes/Disk/x/a\n"},
+    {Text::ReadingWhereIsIt, "a.xml",
+        "<?xml version=\"1.0\"?>\n<REPORT>\n<ITEM ItemType=\"File\">\n<NAME>a</NAME>\n"
+        "<DISK_NAME>A</DISK_NAME>\n<PATH>\\x</PATH>\n</ITEM>\n</REPORT>\n"},
+    {Text::ReadingBrokenCross, "a.xml",
         "<Broken_X_Database><CD_DVD Name=\"A\" Size=\"1\"><File Name=\"y\" Size=\"5\"/></CD_DVD>"
         "</Broken_X_Database>"},
-    {Text::AdcFormat, "a.xml",
+    {Text::ReadingAdc, "a.xml",
         "<DOC_Index><File_Info><Disk_Name>A</Disk_Name><File_Path>C:</File_Path><File_Name>y</File_Name>"
         "</File_Info></DOC_Index>"},
-    {Text::DiskTracker1Format, "old", diskTracker1({{"Disk", "", "", 1, fileOf1("a", 1)}})},
-    {Text::DiskTracker2Format, "newer", diskTracker2({diskOf2("Disk", "", 1, entryOf2("a", 1))})},
-    {Text::CatFinderFormat, "found", catFinderHeader("Disk") + catFinderRecord(0, "a", 0, catFinderTag(8, 1)),
-        "CDFLCDMN"},
-    {Text::DiskRecallFormat, "recalled", diskRecall({recalledDisk("Disk", "Disk", 1, recalledFile("a", 0))}),
-        "FCDAF1CT"},
-    {Text::CatalogueFormat, "listed", catalogueHeader("Disk") + catalogueFile("a", 1), "catdcatl"},
-    {Text::DiskWizardFormat, "wizard", wizardHeader("Disk", wizardPlace(0)) + wizardEntry(1, "a", 0, 0, 1),
-        "diskMgc?"},
+    {Text::ReadingSupercat, "a.idx", "<Serial>1\r\nC:\\Photos\\a.jpg/1/2005/3/7\r\n"},
+    {Text::ReadingWinCatalog, "a.w3cat", winCatalog, {}, true},
+    {Text::ReadingToast, "disc.toastcat",
+        gzipped(
+            "<plist><dict><key>Contents</key><array><dict><key>Name</key><string>Disc</string>"
+            "<key>Contents</key><array><dict><key>Name</key><string>a</string></dict></array></dict></array>"
+            "</dict></plist>")},
 };
 
 std::vector<ImportFormat> everyFormat()
@@ -89,14 +141,14 @@ std::vector<ImportFormat> everyFormat()
 
 void make(const ForeignSample &sample, const QString &path)
 {
-    if (sample.sql.isEmpty()) {
+    if (!sample.isSql) {
         ASSERT_EQ(feSaveFile(path, sample.content), 0);
-    } else {
-        sqlite3 *database = nullptr;
-        ASSERT_EQ(sqlite3_open(path.toUtf8(), &database), SQLITE_OK);
-        EXPECT_EQ(sqlite3_exec(database, sample.sql, nullptr, nullptr, nullptr), SQLITE_OK);
-        sqlite3_close(database);
+        return;
     }
+    sqlite3 *database = nullptr;
+    ASSERT_EQ(sqlite3_open(path.toUtf8(), &database), SQLITE_OK);
+    EXPECT_EQ(sqlite3_exec(database, sample.content, nullptr, nullptr, nullptr), SQLITE_OK);
+    sqlite3_close(database);
 }
 
 bool giveCodes(const QString &path, const QByteArray &typeAndCreator)
@@ -127,21 +179,29 @@ TEST(AutomaticWalk, BringsEveryFileToItsOwnFormat)
     const std::vector<ImportFormat> formats = everyFormat();
     VXImportManager manager(formats);
     quint32 last = 0;
-    for (const ForeignSample &sample : samples) {
-        const QString path = folder.filePath(sample.name);
-        make(sample, path);
-        if (!sample.typeAndCreator.isEmpty() && !giveCodes(path, sample.typeAndCreator))
-            continue; // no attributes here
-        const auto own = std::ranges::find(formats, sample.format, &ImportFormat::name);
-        ASSERT_NE(own, formats.end());
-        manager.importFile(path, 0, &*own);
+    for (const ImportFormat &own : formats) {
+        SCOPED_TRACE(own.title().toStdString());
+        if (own.choice == ImportFormat::Choice::Folders) // people always choose these
+            continue;
+        const auto sample = std::ranges::find(samples, own.title, &ForeignSample::title);
+        ASSERT_NE(sample, std::end(samples));
+        const QString path = folder.filePath(sample->name);
+        make(*sample, path);
+        if (!sample->typeAndCreator.isEmpty()) {
+            if (!giveCodes(path, sample->typeAndCreator))
+                continue; // no attributes here
+            EXPECT_EQ(std::ranges::count_if(formats, [&](auto &format) { return format.mayRead(path); }), 1);
+        }
+        EXPECT_TRUE(own.mayRead(path));
+        manager.importFile(path, 0, &own);
         manager.doPeridicalTasks();
         const QStringList chosen = newCatalogs(&last);
         manager.importFile(path, 0);
         manager.doPeridicalTasks();
-        EXPECT_FALSE(chosen.isEmpty()) << qPrintable(sample.format());
-        EXPECT_EQ(newCatalogs(&last), chosen) << qPrintable(sample.format());
-        EXPECT_TRUE(bench.alerts.isEmpty()) << qPrintable(sample.format() + ": " + bench.alerts[0].message);
+        EXPECT_FALSE(chosen.isEmpty());
+        EXPECT_TRUE(chosen.filter("untitled", Qt::CaseInsensitive).isEmpty()); // at least the file has a name
+        EXPECT_EQ(newCatalogs(&last), chosen);
+        EXPECT_TRUE(bench.alerts.isEmpty()) << qPrintable(bench.alerts[0].message);
         bench.alerts.clear();
         QFile::remove(path);
     }
@@ -155,7 +215,8 @@ TEST(AutomaticWalk, SaysOnceThatAFileIsOfNoFormat)
     const std::pair<QString, QByteArray> foreign[] = {
         {"a.xml", "<?xml version=\"1.0\"?>\n<recipe>\n<name>Soup</name>\n</recipe>\n"},
         {"a.csv", "Day,Hours\nMonday,8\n"},
-        {"a.txt", "Dear Ann,\nall is well.\n"},
+        {"a.txt", "Dear Ann,\nthe disk is at http://example.org/a\n"},
+        {"b.xml", "<?xml version=\"1.0\"?>\n<feed><file><name>a</name></file></feed>\n"},
         {"empty.xml", ""},
     };
     for (const auto &[name, content] : foreign) {

@@ -6,6 +6,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 // One catalogue as a foreign file describes it.
 struct ForeignCatalog {
@@ -109,3 +110,15 @@ public:
 private:
     const quint64 m_after;
 };
+
+inline QByteArray gzipped(const QByteArray &content)
+{
+    const QTemporaryDir folder;
+    const QByteArray path = folder.filePath("a.gz").toUtf8();
+    const gzFile file = gzopen(path.constData(), "wb");
+    gzwrite(file, content.constData(), unsigned(content.size()));
+    gzclose(file);
+    QFile packed(QString::fromUtf8(path));
+    EXPECT_TRUE(packed.open(QFile::ReadOnly));
+    return packed.readAll();
+}

@@ -10,7 +10,6 @@
 
 #include <QTest>
 #include <future>
-#include <zlib.h>
 
 static QVariantMap album(const QString &title, const QString &tracks, const QString &cover = {})
 {
@@ -74,18 +73,6 @@ TEST(DeliciousLibrary, LoadsCoversFromTheWebOnly)
     EXPECT_EQ(icon.pixelColor(100, 50), QColor(Qt::red));
     EXPECT_FALSE(file.catalogs[1].catalog.fields.contains(CatalogField::Icon));
     EXPECT_FALSE(file.catalogs[2].catalog.fields.contains(CatalogField::Icon));
-}
-
-static QByteArray gzipped(const QByteArray &content)
-{
-    const QTemporaryDir folder;
-    const QByteArray path = folder.filePath("a.gz").toUtf8();
-    const gzFile file = gzopen(path.constData(), "wb");
-    gzwrite(file, content.constData(), unsigned(content.size()));
-    gzclose(file);
-    QFile packed(QString::fromUtf8(path));
-    EXPECT_TRUE(packed.open(QFile::ReadOnly));
-    return packed.readAll();
 }
 
 static QByteArray toastList(qint64 size, const QVariantList &contents)
