@@ -7,6 +7,7 @@
 #include <QDBusArgument>
 #include <QDBusVariant>
 #include <QDir>
+#include <QSettings>
 #include <QUrl>
 #include <QXmlStreamReader>
 #include <gtest/gtest.h>
@@ -212,6 +213,26 @@ TEST(Scripting, LinksFilesAndServicesComeFromOtherPrograms)
         QDir(session.databaseFolder()).entryInfoList({"*.tavrolind7"}).value(0).filePath(), file));
     session.call(application + "Open", {QStringList(QUrl::fromLocalFile(file).toEncoded()), QVariantMap()});
     EXPECT_TRUE(eventually([&] { return session.get("numCatalogs") == 2u; }));
+}
+
+TEST(Scripting, AnOpenedToastFileBecomesACatalogueAndCanBeKept)
+{
+    Session session;
+    QSettings settings(session.path("config/Tavrolind/Tavrolind.ini"), QSettings::IniFormat);
+    settings.setValue("copyToastCatFile", 1);
+    settings.sync();
+    const QString folder = session.makeFolder("Discs", {});
+    QDir().mkpath(session.path("Desktop"));
+    QFile list(folder + "/disc");
+    ASSERT_TRUE(list.open(QFile::WriteOnly));
+    list.write(
+        "<plist><dict><key>Contents</key><array><dict><key>Name</key><string>Disc</string></dict></array>"
+        "</dict></plist>");
+    list.close();
+    ASSERT_EQ(session.runToEnd("gzip", {"-S", ".ToastCat", list.fileName()}), 0);
+    session.start({folder + "/disc.ToastCat"});
+    EXPECT_TRUE(eventually([&] { return session.get("numCatalogs") == 1u; }));
+    EXPECT_TRUE(QFile::exists(session.path("Desktop/disc.ToastCat")));
 }
 
 TEST(Scripting, TheWindowIsDrivenAndItsQuestionsAreAnswered)

@@ -31,7 +31,7 @@ VXWhatsNewWindowController::VXWhatsNewWindowController()
 
 void VXWhatsNewWindowController::appDidLaunch()
 {
-    constexpr int versionOfText = 930; // raise it with a new text
+    constexpr int versionOfText = 931; // raise it with a new text
     static const Pref<int> lastShown{"WhatsNewLastUsedVersion"};
     if (lastShown.get() < versionOfText && Commands::run(command))
         lastShown.set(versionOfText);
