@@ -13,7 +13,10 @@
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
 #include "mediatools/tagging/scenedetectorengine.h"
+#include "mediatools/windows/audioconverter.h"
 #include "mediatools/windows/findsimilarphotos.h"
+#include "mediatools/windows/movieconverter.h"
+#include "metadata/ondisk/finderitem.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/albums/bookmarks.h"
 #include "platform/copying.h"
@@ -171,6 +174,21 @@ void OutsideRequests::openBookmark(const QString &path)
         showNewAlbum(path, items);
 }
 
+void OutsideRequests::convertFiles(
+    const QStringList &paths, bool (*takes)(const VextalItem &), void (*convert)(const ItemList &, QWidget *))
+{
+    ItemList files;
+    for (const QString &path : paths) {
+        const ItemRef file = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
+        if (QDir::isAbsolutePath(path) && takes(*file))
+            files << file;
+    }
+    if (files.isEmpty())
+        return;
+    m_window.showWindow();
+    m_queue.add([=, this] { convert(files, &m_window); });
+}
+
 bool OutsideRequests::runService(const QString &name, const QStringList &pathsOrText)
 {
     const QString first = pathsOrText.value(0);
@@ -188,6 +206,11 @@ bool OutsideRequests::runService(const QString &name, const QStringList &pathsOr
             m_window.showWindow();
             m_queue.add([=] { VXFindSimilarPhotos::showFindSimilarWindowForFile(first); });
         }
+    } else if (name == "serviceVideoConverter") {
+        convertFiles(
+            pathsOrText, TavMovieConverter::itemCanBeConverted, TavMovieConverter::convertMovieFiles);
+    } else if (name == "serviceAudioConverter") {
+        convertFiles(pathsOrText, TavAudioConverter::itemCanBeConverted, TavAudioConverter::convertSongFiles);
     } else if (name == "serviceFindFile") {
         findText(QFileInfo(first).completeBaseName(), false);
     } else if (name == "serviceFindText") {

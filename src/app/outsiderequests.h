@@ -2,6 +2,7 @@
 
 #include "app/findurl.h"
 #include "app/requestqueue.h"
+#include "catalog/items/itemref.h"
 
 class VXMainWindowController;
 
@@ -20,6 +21,8 @@ private:
     void findText(const QString &text, bool canParse);
     void openNow(const QString &path);
     void openBookmark(const QString &path);
+    void convertFiles(const QStringList &paths, bool (*takes)(const VextalItem &),
+        void (*convert)(const ItemList &, QWidget *));
 
     VXMainWindowController &m_window;
     RequestQueue &m_queue;

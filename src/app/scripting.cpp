@@ -17,11 +17,15 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/preferences/preferences.h"
+#include "mediatools/windows/audioconverter.h"
+#include "metadata/client/ffmpegconnector.h"
+#include "metadata/ondisk/finderitem.h"
 #include "organize/albums/albumsmanager.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 
 #include <QDir>
+#include <QUrl>
 
 using Method = void (*)(AppDelegate &program, const BusCall &call);
 
@@ -69,6 +73,46 @@ static int catalog(const QString &path, const QVariantMap &options)
 static void simpleCatalog(AppDelegate &, const BusCall &call)
 {
     call.reply(catalog(call.argument<QString>(0), call.argument<QVariantMap>(1)));
+}
+
+// Answers the code of the first thing that is wrong; 0: the file waits for its turn.
+static int convertAudio(const QString &path, const QVariantMap &options)
+{
+    static const QStringList formats = {"MP3", "M4A", "ALAC", "AIFF", "WAVE", "FLAC", "OGG", "CAF"};
+    static const QList<int> bitrates = {0, 32000, 64000, 128000, 192000, 256000};
+    const ItemRef file = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
+    const QString folder = options.value("destinationFolder").toString();
+    const QString format = options.value("fileFormatWanted").toString();
+    const AudioConversion wanted = {
+        .fileFormatWanted = int(formats.indexOf(format.toUpper())),
+        .audioBitrateWanted = int(bitrates.indexOf(options.value("audioBitrate").toInt())),
+        .audioChannelWanted = options.value("numChannels").toInt(),
+        .audioSampleRateWanted = options.value("sampleRate").toUInt(),
+    };
+    const bool hasFolder = !folder.isEmpty();
+    const std::pair<bool, int> checks[] = {
+        {ffmpegConnector::sharedManager().hasFoundFFMPEG(), -12},
+        {TavAudioConverter::itemCanBeConverted(*file), -13},
+        {QDir::isAbsolutePath(path) && feFileExists(path), -14},
+        {!hasFolder || (QDir::isAbsolutePath(folder) && fePathIsFolder(folder)), -20},
+        {!hasFolder || feCanWrite(folder), -21},
+        {hasFolder || feCanWrite(QFileInfo(path).path()), -22},
+        {!format.isEmpty(), -15},
+        {wanted.fileFormatWanted >= 0, -16},
+        {wanted.audioChannelWanted >= 0 && wanted.audioChannelWanted <= 2, -17},
+        {wanted.audioBitrateWanted >= 0, -18},
+    };
+    for (const auto &[isRight, code] : checks) {
+        if (!isRight)
+            return code;
+    }
+    TavAudioConverter::convertFinderFile(file, hasFolder ? folder : QString(), wanted);
+    return 0;
+}
+
+static void simpleAudioConverter(AppDelegate &, const BusCall &call)
+{
+    call.reply(convertAudio(call.argument<QString>(0), call.argument<QVariantMap>(1)));
 }
 
 static void catalogDisk(AppDelegate &, const BusCall &call)
@@ -202,6 +246,7 @@ static QList<BusMethod> methods(AppDelegate &program)
         {"SimpleFind", {"s text", "a{sv} options"}, {}, inTurn(simpleFind)},
         {"SimpleCatalog", {"s path", "a{sv} options"}, "i code", inTurn(simpleCatalog)},
         {"CatalogDisk", {"s path"}, "i code", inTurn(catalogDisk)},
+        {"SimpleAudioConverter", {"s file", "a{sv} options"}, "i code", atOnce(simpleAudioConverter)},
         {"UpdateCatalog", {"s uniqueID"}, "i code", inTurn(updateCatalog)},
         {"SetDatabaseFolderPath", {"s path"}, "i code", inTurn(setDatabaseFolderPath)},
         {"SetValue", {"s uniqueID", "s key", "v value"}, {}, inTurn(setValue)},

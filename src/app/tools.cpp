@@ -26,6 +26,7 @@
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
 #include "mediatools/windows/analysiscommands.h"
+#include "mediatools/windows/convertercommands.h"
 #include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowcommands.h"
@@ -43,8 +44,8 @@ static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
     return {renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
         smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(), listCommands(),
-        galleryCommands(), sheetCommands(), slideShowCommands(), findSimilarCommands(), truncationCommands(),
-        analysisCommands()};
+        galleryCommands(), sheetCommands(), slideShowCommands(), findSimilarCommands(), converterCommands(),
+        truncationCommands(), analysisCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

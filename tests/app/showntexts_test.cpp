@@ -44,10 +44,12 @@
 #include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/inspector.h"
 #include "inspector/inspectorsettings.h"
+#include "mediatools/windows/audioconverter.h"
 #include "mediatools/windows/findsimilarphotos.h"
-#include "mediatools/windows/imagecapture.h"
-#include "mediatools/windows/renamer.h"
 #include "mediatools/windows/imageanalyzer.h"
+#include "mediatools/windows/imagecapture.h"
+#include "mediatools/windows/movieconverter.h"
+#include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowdialog.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
@@ -378,9 +380,11 @@ TEST_F(ShownTexts, OfDialogsAndAlerts)
     readOpenedBy([&] { SlideShowDialog({at("photo.jpg")}, window.get()).exec(); });
     readOpenedBy([&] { TavImageAnalyzer::startAnalysingItemList({disk}, window.get()); });
     readOpenedBy([&] { TavVideoAnalyzer::startAnalysingAVideo({at("photo.jpg")}, window.get()); });
+    readOpenedBy([&] { TavMovieConverter::convertMovieFiles({at("clip.mov")}, window.get()); });
+    readOpenedBy([&] { TavAudioConverter::convertSongFiles({at("song.mp3")}, window.get()); });
     readOpenedBy([] { ioErrorNameRef(Text::ToRenameItem, ENOSPC, "name"); });
     for (const char *text :
         {"Insert volume", "Already cataloged", "Supercat", "Remove 2 items from the catalog?",
-            "The disk is full.", "Creme Rounded Cards", "Slide in from the left"})
+            "The disk is full.", "Creme Rounded Cards", "Slide in from the left", "10 Mbit/s", "44.1 kHz"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }

@@ -1,6 +1,7 @@
 #include "controls/players/avplayer.h"
 
 #include "catalog/items/vextalitem.h"
+#include "controls/commands/itemcommands.h"
 #include "controls/players/filmbar.h"
 #include "controls/players/mediaplayer.h"
 #include "controls/players/players.texts.h"
@@ -21,7 +22,7 @@
 // The film above its bar, over the view that it belongs to.
 class KVAVPlayer::Panel : public QWidget {
 public:
-    Panel(QWidget *view, const QString &path);
+    Panel(QWidget *view, const QString &path, const ItemRef &film);
 
     MediaPlayer &player() { return m_player; }
 
@@ -32,6 +33,7 @@ protected:
 private:
     void coverView();
     void followFocus(const QWidget &bar);
+    void offerToConvert(const ItemRef &film);
     void saveFrameMenuItemHit();
     void saveAs(const QString &name, const QByteArray &picture);
 
@@ -40,7 +42,7 @@ private:
     MediaPlayer m_player;
 };
 
-KVAVPlayer::Panel::Panel(QWidget *view, const QString &path)
+KVAVPlayer::Panel::Panel(QWidget *view, const QString &path, const ItemRef &film)
     : QWidget(view)
     , m_path(path)
     , m_commands(new QMenu(this))
@@ -48,6 +50,7 @@ KVAVPlayer::Panel::Panel(QWidget *view, const QString &path)
     setAutoFillBackground(true);
     setBackgroundRole(QPalette::Base);
     m_commands->addAction(Text::MenuSaveFrame(), this, &Panel::saveFrameMenuItemHit);
+    offerToConvert(film);
 
     auto *screen = new QWidget(this);
     screen->setAttribute(Qt::WA_DontCreateNativeAncestors);
@@ -72,6 +75,17 @@ void KVAVPlayer::Panel::coverView()
     if (!MediaPlayer::canEmbed())
         place.setTop(place.bottom() + 1 - sizeHint().height());
     setGeometry(place);
+}
+
+void KVAVPlayer::Panel::offerToConvert(const ItemRef &film)
+{
+    const ItemCommand *const command = itemCommandNamed("convertVideo");
+    if (!command || !command->applies({.items = {film}}))
+        return;
+    m_commands->addAction(Text::MenuConvertPlayedVideo(), this, [=, this] {
+        m_player.pause();
+        command->run({.items = {film}, .window = {.widget = window()}});
+    });
 }
 
 // The Tab key leads from where people started the film to the bar, and not first through the whole window.
@@ -148,7 +162,7 @@ Result KVAVPlayer::setupPlayerForView(QWidget *view, const ItemRef &item)
     const QString path = item->POSIXPath();
     if (path.isEmpty() || !place)
         return Result::Missing;
-    m_panel = new Panel(view, path);
+    m_panel = new Panel(view, path, item);
     const QString name = '\'' + item->name() + '\'';
     QObject::connect(&m_panel->player(), &MediaPlayer::ended, m_panel, [this, name](TextID reason) {
         const QString film = name; // which goes with the panel

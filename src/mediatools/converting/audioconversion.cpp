@@ -1,0 +1,53 @@
+#include "mediatools/converting/audioconversion.h"
+
+#include "mediatools/converting/converting.texts.h"
+
+const ConversionChoices &audioFormats()
+{
+    static const ConversionChoices all = {{"MP3", "mp3"}, {"M4A", "m4a"}, {"Apple Lossless (M4A)", "m4a"},
+        {"AIFF", "aiff"}, {"WAV", "wav"}, {"FLAC", "flac"}, {"Ogg", "ogg"}, {"CAF", "caf"}};
+    return all;
+}
+
+const ConversionChoices &sampleRates()
+{
+    static const ConversionChoices all = {{Text::AsItIs()}, {"8 kHz", "8000"}, {"11.025 kHz", "11025"},
+        {"12 kHz", "12000"}, {"16 kHz", "16000"}, {"22.05 kHz", "22050"}, {"24 kHz", "24000"},
+        {"32 kHz", "32000"}, {"44.1 kHz", "44100"}, {"48 kHz", "48000"}, {"64 kHz", "64000"},
+        {"88.2 kHz", "88200"}, {"96 kHz", "96000"}};
+    return all;
+}
+
+// In an Ogg file they belong to the sound itself.
+static QStringList carriedTags(const QString &source)
+{
+    QStringList arguments = {"-map_metadata", "0"};
+    if (source.endsWith(".ogg", Qt::CaseInsensitive))
+        arguments << "-map_metadata"
+                  << "0:s:a:0";
+    return arguments;
+}
+
+QStringList audioArguments(const AudioConversion &wanted, const QString &source)
+{
+    using Format = AudioConversion::Format;
+    QStringList arguments = conversionSource(source);
+    const int format = wanted.fileFormatWanted;
+    if (format == Format::Alac)
+        arguments << "-acodec"
+                  << "alac";
+    if (format == Format::M4a || format == Format::Alac)
+        arguments << "-c:v"
+                  << "copy"; // the cover
+    else if (format == Format::Ogg)
+        arguments << "-vn"; // there it would become a film
+    addChoice(arguments, "-ac", audioChannels(), wanted.audioChannelWanted);
+    addChoice(arguments, "-b:a", audioBitrates(), wanted.audioBitrateWanted);
+    if (wanted.audioBitrateVBR)
+        arguments << "-q:a"
+                  << "0";
+    if (wanted.audioSampleRateWanted)
+        arguments << "-ar" << QString::number(wanted.audioSampleRateWanted);
+    arguments << (wanted.copyMetadata ? carriedTags(source) : QStringList{"-map_metadata", "-1"});
+    return arguments << "-stats";
+}

@@ -1,0 +1,262 @@
+#include "mediatools/converting/conversionqueue.h"
+
+#include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/listedprogress.h"
+#include "core/feedback/resulttext.h"
+#include "core/files/fileengine.h"
+#include "mediatools/converting/converting.texts.h"
+#include "metadata/client/ffmpegconnector.h"
+#include "metadata/writing/exiftoolwriting.h"
+#include "platform/childprocess.h"
+#include "platform/copying.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QScopedValueRollback>
+#include <cerrno>
+#include <ctime>
+#include <deque>
+
+struct ConversionQueue::Run {
+    explicit Run(TextID title)
+        : progress({.title = title(), .stopButton = Text::Cancel}, ListedProgress::Pause::Impossible)
+    {
+    }
+
+    ListedProgress progress;
+    std::deque<Conversion> waiting;
+    qsizetype done = 0, total = 0;
+};
+
+namespace {
+// The longest name whose bytes every file system takes.
+QString pathWithin(const QString &folder, QString base, const QString &ending)
+{
+    constexpr qsizetype longestName = 255;
+    while (base.toUtf8().size() + ending.toUtf8().size() > longestName)
+        base.chop(base.size() > 1 && base.back().isLowSurrogate() ? 2 : 1);
+    return folder + '/' + base + ending;
+}
+
+QString dateForName()
+{
+    char text[64];
+    const std::time_t now = std::time(nullptr);
+    std::tm local = {};
+    ::localtime_r(&now, &local);
+    // Cards and many shares refuse a colon.
+    return QString::fromLatin1(
+        text, qsizetype(std::strftime(text, sizeof text, "%Y-%m-%d %H.%M.%S %z", &local)));
+}
+
+// Where its plain name is taken, the result goes beside the source, with the date.
+QString pathForResult(const Conversion &file)
+{
+    const QFileInfo source(file.source);
+    const QString suffix = '.' + file.suffix;
+    QString path =
+        pathWithin(file.folder.isNull() ? source.path() : file.folder, source.completeBaseName(), suffix);
+    const QString dated = " - " + dateForName();
+    for (int number = 1; feFileExists(path); ++number) {
+        const QString ending = number == 1 ? suffix : ' ' + QString::number(number) + suffix;
+        path = pathWithin(source.path(), source.completeBaseName(), dated + ending);
+    }
+    return path;
+}
+
+void showTime(const QByteArray &said, quint64 seconds, ListedProgress &progress)
+{
+    const qsizetype begin = said.lastIndexOf("time=") + 5, end = said.indexOf(' ', begin);
+    if (begin < 5 || end < 0 || said.at(begin) == '-')
+        return;
+    const QString stamp = QString::fromUtf8(said.mid(begin, end - begin));
+    if (const quint32 amount = secondsFromTimeStamp(stamp); amount && seconds)
+        progress.setBar(amount, seconds);
+    progress.setItemName(stamp);
+}
+
+// Answers the status of ffmpeg, -1 without one.
+int runFfmpeg(const Conversion &file, const QString &result, ListedProgress &progress, QByteArray &said)
+{
+    constexpr int lookForCancelMs = 100;
+    constexpr qsizetype longestReport = 64 << 10; // damaged films have ffmpeg complain without end
+    const auto ffmpeg = platform::ChildProcess::start(ffmpegConnector::sharedManager().ffmpegPath(),
+        file.arguments + QStringList{result}, platform::ChildProcess::Errors);
+    if (!ffmpeg)
+        return -1;
+    int error = 0;
+    while ((error == 0 || error == ETIMEDOUT) && !progress.isCancelled()) {
+        error = ffmpeg->readBoth(nullptr, &said, lookForCancelMs);
+        said = said.last(std::min(said.size(), longestReport));
+        if (error == 0)
+            showTime(said, file.seconds, progress);
+    }
+    int status = -1;
+    while (status == -1 && !progress.isCancelled())
+        status = ffmpeg->wait(lookForCancelMs);
+    return status;
+}
+
+// With a full disk, ffmpeg can fail to write the end of a file and answer 0.
+bool isWhole(int status, const QByteArray &said)
+{
+    return status == 0 && !said.contains("\nError writing trailer of ")
+        && !said.contains("\nError closing file ");
+}
+
+// Without the figures and the description of the files.
+QString lastWords(const QByteArray &said)
+{
+    constexpr qsizetype mostLines = 4;
+    static const QRegularExpression lineEnd("[\r\n]+");
+    static const QRegularExpression noise(
+        "^ |^$|time=.*bitrate=|^video:.*audio:|^Conversion failed|^Press \\[q|"
+        "^Stream mapping|^(In|Out)put #|^ffmpeg version");
+    QStringList lines = QString::fromUtf8(said).split(lineEnd);
+    lines.removeIf([](const QString &line) { return noise.match(line).hasMatch(); });
+    return lines.mid(std::max<qsizetype>(lines.size() - mostLines, 0)).join('\n');
+}
+
+QString whyNotConverted(const Conversion &file, int status, const QByteArray &said, TextID error)
+{
+    const struct {
+        QByteArray words;
+        QString reason;
+    } known[] = {
+        {"codec not currently supported in container", Text::CodecNotInContainer()},
+        {"no space left on device", resultText(Result::OutOfSpace)},
+        {"stream map '0:s:0' matches no streams", Text::FilmHasNoSubtitles()},
+        {"does not contain any stream", Text::NothingForNewFormat()},
+        {file.source.toUtf8().toLower() + ": invalid data found", Text::FileIsNotReadable()},
+    };
+    const QByteArray lower = said.toLower();
+    for (const auto &[words, reason] : known) {
+        if (lower.contains(words))
+            return reason;
+    }
+    return error(status, lastWords(said));
+}
+
+Result giveName(const QString &hidden, const QString &path, const Conversion &file)
+{
+    const Result error = feMoveItem(hidden, path);
+    return error == Result::FileExistsAlready ? feMoveItem(hidden, pathForResult(file)) : error;
+}
+
+// Answers why it failed; null when it did not, or was cancelled.
+QString convert(const Conversion &file, ListedProgress &progress, TextID errorText)
+{
+    const QString path = pathForResult(file);
+    const QString hidden = fileNameText(platform::hiddenNameBeside(fileSystemPath(path))) + '.' + file.suffix;
+    QByteArray said;
+    const int status = runFfmpeg(file, hidden, progress, said);
+    Result error = Result::Cancelled;
+    QString reason;
+    if (!progress.isCancelled() && isWhole(status, said)) {
+        if (file.copiesMetadata) {
+            if (const Result result = exifToolCopyMetaData(file.source, hidden))
+                TavLog(formatText("exifToolCopyMetaData result %i for: %@", {int(result), file.source}));
+        }
+        error = giveName(hidden, path, file);
+        reason = error ? resultText(error) : QString();
+    } else if (!progress.isCancelled()) {
+        said.replace(hidden.toUtf8(), path.toUtf8());
+        TavForceLog(
+            formatText("Error %i converting %@. Output: %@", {status, file.source, QString::fromUtf8(said)}));
+        reason = whyNotConverted(file, status, said, errorText);
+    }
+    if (error)
+        feDeleteFileAtPath(hidden).ignore("ffmpeg may not have begun it");
+    return reason;
+}
+}
+
+quint32 secondsFromTimeStamp(const QString &stamp)
+{
+    constexpr qsizetype shortestStamp = 8;
+    if (stamp.size() < shortestStamp)
+        return 0;
+    const auto number = [&](qsizetype at) { return QStringView(stamp).mid(at, 2).toUInt(); };
+    return number(0) * 3600 + number(3) * 60 + number(6);
+}
+
+ConversionQueue::ConversionQueue(TextID title, TextID error)
+    : m_title(title)
+    , m_error(error)
+{
+    m_worker.setMaxThreadCount(1);
+    Notifications::center().observe(Notify::Quitting, &m_observer, [this](const std::any &) {
+        if (m_run)
+            m_run->progress.cancel();
+        m_worker.waitForDone(); // it takes away what it has begun
+    });
+}
+
+void ConversionQueue::add(const QList<Conversion> &files)
+{
+    if (files.isEmpty())
+        return;
+    const bool goesOn = m_run && !m_run->progress.isCancelled();
+    if (!goesOn)
+        m_run = std::make_shared<Run>(m_title);
+    m_run->waiting.insert(m_run->waiting.end(), files.begin(), files.end());
+    m_run->total += files.size();
+    if (!goesOn)
+        startNext(m_run);
+}
+
+void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
+{
+    if (run->waiting.empty() || run->progress.isCancelled()) {
+        run->progress.remove(); // an alert about it may still be open
+        if (m_run == run)
+            m_run.reset();
+        return;
+    }
+    const Conversion file = std::move(run->waiting.front());
+    run->waiting.pop_front();
+    const QString caption =
+        run->waiting.size() < 2 ? file.name : Text::FileNumberOfMany(file.name, run->done, run->total);
+    const QImage picture = file.picture ? file.picture() : QImage();
+    m_worker.start([this, run, file, caption, picture] {
+        run->progress.setCaption(caption);
+        run->progress.setPicture(picture);
+        run->progress.setItemName({});
+        run->progress.setBar(0, file.seconds);
+        run->progress.setIndeterminate(file.seconds == 0);
+        const QString reason = convert(file, run->progress, m_error);
+        RunLoop::onMain(
+            [this, run, name = file.name, reason] {
+                ++run->done;
+                startNext(run);
+                if (!reason.isNull())
+                    m_failures << Failure{name, reason};
+                tellFailures();
+            },
+            false);
+    });
+}
+
+// One alert at a time; what fails behind it is told by the next.
+void ConversionQueue::tellFailures()
+{
+    constexpr qsizetype mostShown = 8;
+    while (!m_isTelling && !m_failures.isEmpty()) {
+        const QScopedValueRollback telling(m_isTelling, true);
+        const QList<Failure> failures = std::exchange(m_failures, {});
+        if (failures.size() == 1) {
+            runAlert({Text::OneFileNotConverted(failures.first().name), failures.first().reason, {}});
+            continue;
+        }
+        QStringList lines;
+        for (const Failure &failure : failures.first(std::min(failures.size(), mostShown)))
+            lines << failure.name + ": " + failure.reason;
+        if (failures.size() > mostShown)
+            lines << "...";
+        runAlert({Text::FilesNotConverted(failures.size()), lines.join('\n'), {}});
+    }
+}

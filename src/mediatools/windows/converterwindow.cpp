@@ -1,0 +1,151 @@
+#include "mediatools/windows/converterwindow.h"
+
+#include "catalog/items/asseen.h"
+#include "catalog/items/filefinder.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/folderdialog.h"
+#include "controls/look/itemicons.h"
+#include "controls/settings/settingswindow.h"
+#include "core/base/log.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
+#include "mediatools/windows/converters.texts.h"
+#include "metadata/client/ffmpegconnector.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QPushButton>
+
+ConverterWindow::ConverterWindow(TextID title, const ItemList &files, QWidget *parent)
+    : QDialog(parent)
+    , m_form(new QFormLayout)
+{
+    setWindowTitle(title());
+    m_form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    m_form->setVerticalSpacing(8);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
+    column->setSpacing(16);
+    column->setSizeConstraint(QLayout::SetFixedSize);
+    column->addLayout(dialogHeading(iconOfSize(*files.first()), VextalItem::displayNameFromArray(files),
+        files.size() == 1 ? files.first()->mediaInfo() : QString()));
+    column->addLayout(m_form);
+}
+
+QComboBox *ConverterWindow::addMenu(TextID title, const ConversionChoices &choices, int &last)
+{
+    auto *menu = new QComboBox;
+    for (const ConversionChoice &choice : choices) {
+        if (choice.title.isNull())
+            menu->insertSeparator(menu->count());
+        else
+            menu->addItem(choice.title);
+    }
+    menu->setCurrentIndex(last);
+    connect(menu, &QComboBox::activated, this, [this, &last](int choice) {
+        last = choice;
+        selectionMenuChanged();
+    });
+    m_form->addRow(title.withColon(), menu);
+    return menu;
+}
+
+QCheckBox *ConverterWindow::addBox(TextID title, bool &last)
+{
+    auto *box = new QCheckBox(title());
+    box->setChecked(last);
+    connect(box, &QCheckBox::toggled, this, [&last](bool isOn) { last = isOn; });
+    m_form->addRow(QString(), box);
+    return box;
+}
+
+void ConverterWindow::addPlaceAndButtons(bool &liesBesideOriginal)
+{
+    m_liesBesideOriginal = addBox(Text::PlaceBesideOriginals, liesBesideOriginal);
+    auto *buttons = new QDialogButtonBox;
+    buttons->addButton(Text::StartConversion(), QDialogButtonBox::AcceptRole)->setDefault(true);
+    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+        if (startConvert())
+            accept();
+    });
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    layout()->addWidget(buttons);
+    selectionMenuChanged();
+}
+
+int ConverterWindow::choiceOf(const QComboBox *menu)
+{
+    return menu->isEnabled() ? menu->currentIndex() : 0;
+}
+
+ItemList ConverterWindow::convertibleFiles(
+    const ItemList &items, bool (*takes)(const VextalItem &), TextID ffmpegIsNeeded)
+{
+    ItemList files;
+    if (!ffmpegConnector::sharedManager().hasFoundFFMPEG()) {
+        QApplication::beep();
+        displayMessage(ffmpegIsNeeded());
+        return files;
+    }
+    std::ranges::copy_if(
+        items, std::back_inserter(files), [takes](const ItemRef &item) { return takes(*item); });
+    return files;
+}
+
+bool ConverterWindow::getDestinationFolder()
+{
+    if (m_liesBesideOriginal->isChecked())
+        return true;
+    m_folder = askForFolder(parentWidget(), Text::FolderForConvertedFiles(), Text::Choose());
+    if (m_folder.isNull())
+        QApplication::beep();
+    return !m_folder.isNull();
+}
+
+void ConverterWindow::convert(const ItemList &files, ConversionQueue &queue)
+{
+    if (!askAbout(files, [this] { return exec() == Accepted && getDestinationFolder(); }))
+        return;
+    const ItemsAsSeen seen = asSeen(files); // people may be asked for a medium
+    FileFinder finder;
+    QList<Conversion> found;
+    for (const ItemRef &item : files) {
+        const QString path = finder.path(*item);
+        if (!feFileExists(path)) {
+            TavForceLog(windowTitle() + ": file not found: " + item->name());
+            continue;
+        }
+        found << conversionOf(path);
+        found.last().folder = m_folder;
+        describe(found.last(), item);
+    }
+    if (!seen.stillHold())
+        return;
+    queue.add(found);
+    if (const qsizetype missing = files.size() - found.size())
+        displayMessage(missing == 1 ? Text::OneFileNotReached() : Text::FilesNotReached(missing));
+}
+
+void describe(Conversion &conversion, const ItemRef &item)
+{
+    constexpr int pictureSide = 128;
+    conversion.name = item->name();
+    conversion.seconds = item->mediaDuration();
+    conversion.picture = [item, name = conversion.name] {
+        const bool isStillIt = item->name() == name; // an update renumbers the items
+        return isStillIt ? iconOfSize(*item).pixmap(pictureSide).toImage() : QImage();
+    };
+}
+
+bool hasSuffixAmong(const VextalItem &item, std::initializer_list<const char *> suffixes)
+{
+    const QString suffix = item.fileNameSuffix();
+    // What lies in an archive has no folder that could take the result.
+    return std::ranges::any_of(suffixes, [&](const char *one) { return suffix == QLatin1StringView(one); })
+        && !item.itemIsFolder() && !item.fileIsInsideArchive();
+}

@@ -1,0 +1,266 @@
+#include "core/feedback/listedprogress.h"
+#include "core/feedback/multiprogress.h"
+#include "mediatools/converting/audioconversion.h"
+#include "mediatools/converting/conversionqueue.h"
+#include "mediatools/converting/converting.texts.h"
+#include "mediatools/converting/movieconversion.h"
+#include "platform/childprocess.h"
+#include "support/alertanswers.h"
+#include "support/mediafiles.h"
+#include "support/pictures.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTest>
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+namespace {
+// The streams of a file as "codec,width,frame rate" and "codec,sample rate,channels".
+std::string factsOf(const QString &path)
+{
+    const QStringList arguments = {"-v", "error", "-show_entries",
+        "stream=codec_name,width,sample_rate,channels,r_frame_rate", "-of", "csv=p=0", path};
+    const QByteArray facts = platform::runChild("ffprobe", arguments, 60'000).output.simplified();
+    return QByteArray(facts).replace(",N/A", "").replace(",0/0", "").toStdString();
+}
+
+QByteArray titleOf(const QString &path)
+{
+    const QStringList arguments = {"-v", "error", "-show_entries", "format_tags=title:stream_tags=title",
+        "-of", "default=nw=1:nk=1", path};
+    return platform::runChild("ffprobe", arguments, 60'000).output.trimmed();
+}
+
+QByteArray bytesOfFile(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+class Converting : public testing::Test {
+protected:
+    QString path(const QString &name) const { return m_folder.filePath(name); }
+    QStringList filesIn(const QString &folder) const
+    {
+        return QDir(path(folder)).entryList(QDir::Files | QDir::Hidden, QDir::Name);
+    }
+
+    QString makeFilm(const QString &name) const
+    {
+        writeFile(path("lines.srt"), "1\n00:00:00,100 --> 00:00:00,800\nGood morning\n");
+        return madeByFfmpeg(path(name),
+            "-f lavfi -i testsrc=s=320x180:r=25 -f lavfi -i sine=r=44100 -i " + path("lines.srt")
+                + " -t 1 -map 0 -map 1 -map 2 -c:v libx264 -pix_fmt yuv420p -c:a aac -ac 2 -c:s mov_text");
+    }
+    QString makeSong(const QString &name, const QString &options = {}) const
+    {
+        return madeByFfmpeg(
+            path(name), "-f lavfi -i sine=r=44100:d=1 " + options + " -metadata title=Morning");
+    }
+
+    // Into the folder "out", which is made for it.
+    Conversion conversion(const QString &source, const char *suffix, const QStringList &arguments) const
+    {
+        QDir().mkpath(path("out"));
+        return {.source = source,
+            .folder = path("out"),
+            .suffix = suffix,
+            .arguments = arguments,
+            .name = QFileInfo(source).fileName()};
+    }
+    Conversion film(const QString &source, const MovieConversion &wanted) const
+    {
+        const char *suffix = movieFormats().at(wanted.fileFormatWanted).argument;
+        return conversion(source, suffix, movieArguments(wanted, source));
+    }
+    Conversion song(const QString &source, const AudioConversion &wanted) const
+    {
+        const char *suffix = audioFormats().at(wanted.fileFormatWanted).argument;
+        return conversion(source, suffix, audioArguments(wanted, source));
+    }
+
+    void run(const QList<Conversion> &files)
+    {
+        queue.add(files);
+        EXPECT_TRUE(QTest::qWaitFor([] { return multiProgressGetProcessCount() == 0; }, 200'000));
+        EXPECT_EQ(alerts.join('\n').toStdString(), expectedAlerts.join('\n').toStdString());
+        alerts.clear();
+    }
+    // The result of one, which is taken away.
+    std::string factsAfter(const Conversion &file)
+    {
+        run({file});
+        const QString result = path("out/" + filesIn("out").value(0));
+        const std::string facts = factsOf(result);
+        QFile::remove(result);
+        return facts;
+    }
+
+    ConversionQueue queue{Text::VideoConverter, Text::VideoConverterError};
+    QStringList alerts, expectedAlerts;
+
+private:
+    QTemporaryDir m_folder;
+    const Installed<AlertAnswers> m_answers{[this](const Alert &alert) {
+        alerts << alert.message + ' ' + alert.information;
+        return AlertAnswer::FirstButton;
+    }};
+};
+}
+
+TEST_F(Converting, FilmsBecomeWhatWasChosen)
+{
+    using Movie = MovieConversion;
+    const QString source = makeFilm("my film %d: 1.mov"), sound = makeSong("-sound.flac", "-ac 1");
+    const QByteArray before = bytesOfFile(source);
+    const std::pair<MovieConversion, const char *> cases[] = {
+        {{.fileFormatWanted = Movie::Mov}, "h264,320,25/1 aac,44100,2"},
+        {{.fileFormatWanted = Movie::Mp4, .videoCodecWanted = Movie::Hevc}, "hevc,320,25/1 aac,44100,2"},
+        {{.fileFormatWanted = Movie::Mkv,
+             .videoCodecWanted = Movie::H264,
+             .videoSizeWanted = 4,
+             .videoBitrateWanted = 3,
+             .videoFPSWanted = 3,
+             .audioFormatWanted = Movie::AudioToMp3,
+             .audioBitrateWanted = 2,
+             .audioChannelWanted = 1},
+            "h264,640,30000/1001 mp3,44100,1 ass"},
+        {{.fileFormatWanted = Movie::Avi,
+             .videoCodecWanted = Movie::Hevc,
+             .videoBitrateWanted = 2,
+             .audioFormatWanted = Movie::AudioToAac},
+            "hevc,320,25/1 aac,44100,2"},
+        {{.fileFormatWanted = Movie::Mp4,
+             .audioFormatWanted = Movie::OtherAudio,
+             .replacementAudioFilePath = sound},
+            "h264,320,25/1 aac,44100,1"},
+        {{.fileFormatWanted = Movie::Srt}, "subrip"},
+        {{.fileFormatWanted = Movie::Mp3,
+             .videoCodecWanted = Movie::H264,
+             .audioFormatWanted = Movie::OtherAudio,
+             .replacementAudioFilePath = sound},
+            "mp3,44100,2"},
+        {{.fileFormatWanted = Movie::M4a}, "aac,44100,2"},
+    };
+    for (const auto &[wanted, facts] : cases)
+        EXPECT_EQ(factsAfter(film(source, wanted)), facts) << wanted.fileFormatWanted;
+    EXPECT_TRUE(bytesOfFile(source) == before);
+}
+
+TEST_F(Converting, ACoverDoesNotCutTheSoundThatReplacesAnother)
+{
+    writeFile(path("cover.png"), savedAs(quarteredPicture(40, 40), "png"));
+    const QString source = madeByFfmpeg(path("film.mp4"),
+        "-i " + makeFilm("bare.mov") + " -i " + path("cover.png")
+            + " -map 0:v -map 0:a -map 1 -c copy -disposition:v:1 attached_pic");
+    run({film(source,
+        {.audioFormatWanted = MovieConversion::OtherAudio,
+            .replacementAudioFilePath = makeSong("song.flac")})});
+    const QStringList arguments = {
+        "-v", "error", "-select_streams", "a", "-show_entries", "stream=duration", "-of", "csv=p=0"};
+    const QByteArray seconds =
+        platform::runChild("ffprobe", arguments + QStringList{path("out/film.mp4")}, 60'000).output;
+    EXPECT_GT(seconds.trimmed().toDouble(), 0.9);
+}
+
+TEST_F(Converting, SongsBecomeWhatWasChosenWithTitleAndCover)
+{
+    using Song = AudioConversion;
+    writeFile(path("cover.png"), savedAs(quarteredPicture(40, 40), "png"));
+    const QString source = makeSong(
+        "song.flac", "-i " + path("cover.png") + " -map 0 -map 1 -c:v png -disposition:v attached_pic");
+    const std::pair<AudioConversion, const char *> cases[] = {
+        {{.fileFormatWanted = Song::Mp3,
+             .audioBitrateWanted = 4,
+             .audioChannelWanted = 2,
+             .audioSampleRateWanted = 48000},
+            "mp3,48000,2 png,40,90000/1"},
+        {{.fileFormatWanted = Song::M4a}, "aac,44100,1 png,40,90000/1"},
+        {{.fileFormatWanted = Song::Alac}, "alac,44100,1 png,40,90000/1"},
+        {{.fileFormatWanted = Song::Aiff}, "pcm_s16be,44100,1"},
+        {{.fileFormatWanted = Song::Wav}, "pcm_s16le,44100,1"},
+        {{.fileFormatWanted = Song::Flac}, "flac,44100,1 png,40,90000/1"},
+        {{.fileFormatWanted = Song::Ogg}, "vorbis,44100,1"},
+        {{.fileFormatWanted = Song::Caf}, "pcm_s16be,44100,1"},
+    };
+    for (const auto &[wanted, facts] : cases)
+        EXPECT_EQ(factsAfter(song(source, wanted)), facts) << wanted.fileFormatWanted;
+
+    const QString ogg = makeSong("tagged.ogg");
+    run({song(source, {.fileFormatWanted = Song::M4a}), song(ogg, {}),
+        song(makeSong("bare.ogg"), {.copyMetadata = false})});
+    EXPECT_EQ(titleOf(path("out/song.m4a")), "Morning");
+    EXPECT_EQ(titleOf(path("out/tagged.mp3")), "Morning");
+    EXPECT_EQ(titleOf(path("out/bare.mp3")), "");
+}
+
+TEST_F(Converting, FailuresAreToldLeaveNothingAndTheNextFileFollows)
+{
+    using Movie = MovieConversion;
+    const QString silent = madeByFfmpeg(path("silent.mp4"), "-f lavfi -i testsrc=s=64x64:d=0.2");
+    writeFile(path("damaged.mov"), "no film at all");
+    expectedAlerts = {"'silent.mp4' could not be converted. It has no subtitles."};
+    run({film(silent, {.fileFormatWanted = Movie::Srt})});
+    expectedAlerts = {"'damaged.mov' could not be converted. It is damaged, or not what its name says."};
+    run({film(path("damaged.mov"), {}), film(silent, {})});
+    EXPECT_EQ(filesIn("out"), QStringList("silent.mp4"));
+}
+
+// Then ffmpeg complains, and answers 0 all the same.
+TEST_F(Converting, AFileWhoseEndFindsNoRoomIsNoResult)
+{
+    const QString source = makeSong("song.wav");
+    const auto tooLong = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual = {};
+    ASSERT_EQ(::getrlimit(RLIMIT_FSIZE, &usual), 0);
+    const rlimit small = {2000, usual.rlim_max};
+    ASSERT_EQ(::setrlimit(RLIMIT_FSIZE, &small), 0);
+    queue.add({song(source, {})});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !alerts.isEmpty(); }, 60'000));
+    ::setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, tooLong);
+    EXPECT_TRUE(alerts.value(0).contains("song.wav") && alerts.value(0).contains("File too large"))
+        << qPrintable(alerts.value(0));
+    EXPECT_EQ(filesIn("out"), QStringList());
+}
+
+TEST_F(Converting, ATakenNameGivesWayToTheDateBesideTheSource)
+{
+    const QString song1 = makeSong("song.wav");
+    const AudioConversion toWav = {.fileFormatWanted = AudioConversion::Wav};
+    Conversion beside = song(song1, toWav);
+    beside.folder = QString();
+    run({beside, beside, song(song1, toWav), song(song1, toWav)});
+    EXPECT_EQ(filesIn("out"), QStringList("song.wav"));
+    const QStringList files = filesIn("").filter(
+        QRegularExpression(R"(^song( - \d{4}-\d\d-\d\d \d\d\.\d\d\.\d\d [+-]\d{4}( \d)?)?\.wav$)"));
+    EXPECT_EQ(files.size(), 4) << qPrintable(filesIn("").join('\n'));
+
+    const QString longest = path(QString(251, 'x') + ".wav");
+    ASSERT_TRUE(QFile::copy(song1, longest));
+    run({song(longest, {.fileFormatWanted = AudioConversion::Flac})});
+    EXPECT_EQ(filesIn("out").value(1), QString(250, 'x') + ".flac");
+}
+
+TEST_F(Converting, CancelEndsASilentFfmpegAndTheNextBatchRuns)
+{
+    const QStringList endless = {"-v", "quiet", "-re", "-f", "lavfi", "-i", "anullsrc"};
+    const QString source = makeSong("song.wav");
+    queue.add({conversion("endless.wav", "wav", endless), song(source, {})});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !filesIn("out").isEmpty(); }, 60'000));
+    EXPECT_EQ(multiProgressStates().value(0).prompt, "endless.wav");
+    multiProgressStopProgress(multiProgressStates().value(0).id);
+    run({song(source, {.fileFormatWanted = AudioConversion::Ogg})});
+    EXPECT_EQ(filesIn("out"), QStringList("song.ogg"));
+}
+
+TEST(TimeStamps, CountWholeSeconds)
+{
+    const std::pair<const char *, quint32> cases[] = {
+        {"00:01:23.45", 83}, {"10:00:01", 36001}, {"N/A", 0}, {"", 0}, {"00:01:2", 0}};
+    for (const auto &[stamp, seconds] : cases)
+        EXPECT_EQ(secondsFromTimeStamp(stamp), seconds) << stamp;
+}
