@@ -2,7 +2,6 @@
 
 #include <QDir>
 #include <QFile>
-#include <QHash>
 #include <blkid.h>
 #include <sys/sysmacros.h>
 
@@ -67,7 +66,7 @@ static void readDrive(const QString &folder, BlockDevice *device)
 }
 
 // Lines such as "E:ID_FS_LABEL_ENC=My\x20Disk"; the plain ID_FS_LABEL has its blanks replaced.
-static QHash<QByteArray, QByteArray> deviceProperties(const QString &path)
+QHash<QByteArray, QByteArray> deviceProperties(const QString &path)
 {
     QHash<QByteArray, QByteArray> properties;
     QFile file(path);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QHash>
 #include <QString>
 #include <sys/types.h>
 
@@ -22,6 +23,8 @@ struct BlockDevice {
 };
 
 QByteArray firstLine(const QString &path); // of a file of sysfs, without white space around it
+// What the device manager's database says, such as "ID_FS_TYPE". Its values have no quotes.
+QHash<QByteArray, QByteArray> deviceProperties(const QString &path);
 
 // The node is asked for its label when the database knows none. Tests give another root folder.
 BlockDevice blockDevice(dev_t number, const QByteArray &node, const QByteArray &root = {});

@@ -1,11 +1,15 @@
 #include "platform/cameras.h"
 
+#include "platform/blockdevice.h"
 #include "platform/files.h"
 #include "platform/gphoto/cameracalls.h"
 #include "platform/modules.h"
+#include "platform/volumes.h"
 #include "platform/volumetable.h"
 
+#include <QFile>
 #include <cerrno>
+#include <cstdio>
 
 namespace platform {
 
@@ -26,6 +30,22 @@ QList<ConnectedCamera> connectedCameras()
     if (!volumeTablePath().isEmpty())
         return {}; // tests see no camera of this computer
     return cameraCalls() ? cameraCalls()->connected() : QList<ConnectedCamera>();
+}
+
+// The desktop names such a volume after the camera's port, or after what the device manager calls it.
+bool isCameraVolume(const Volume &volume, const ConnectedCamera &camera, const QByteArray &root)
+{
+    constexpr int usbDevices = 189, devicesOfOneBus = 128; // as the kernel numbers them
+    int bus = 0, device = 0;
+    if ((volume.fileSystem != "gphoto2" && volume.fileSystem != "mtp")
+        || std::sscanf(camera.port, "usb:%d,%d", &bus, &device) != 2)
+        return false;
+    const int number = (bus - 1) * devicesOfOneBus + device - 1;
+    const QString known = QString("%1/run/udev/data/c%2:%3")
+                              .arg(QFile::decodeName(root), QString::number(usbDevices), QString::number(number));
+    const QByteArray serial = deviceProperties(known).value("ID_SERIAL");
+    return volume.name == '[' + QString::fromLatin1(camera.port) + ']'
+        || (!serial.isEmpty() && volume.name.compare(QString::fromUtf8(serial), Qt::CaseInsensitive) == 0);
 }
 
 int openCamera(const ConnectedCamera &camera, std::unique_ptr<CameraConnection> *opened)

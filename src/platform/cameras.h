@@ -13,6 +13,8 @@
 // volumes (platform/volumetable.h) there is no other either.
 namespace platform {
 
+struct Volume;
+
 struct ConnectedCamera {
     QString model;
     QByteArray port; // another one after the camera was connected again
@@ -33,11 +35,14 @@ public:
     virtual int list(const QByteArray &folder, QByteArrayList *folders, QByteArrayList *files) = 0; // names
     virtual int describe(const QByteArray &path, File *file) = 0;
     virtual QByteArray thumbnail(const QByteArray &path) = 0; // in whatever format the camera has it
+    virtual QByteArray exif(const QByteArray &path) = 0; // from "Exif" on; empty for all but JPEG files
     // Writes into a file that is open. `goesOn` hears which part is done, from 0 to 1.
     virtual int download(const QByteArray &path, int file, const std::function<bool(double)> &goesOn) = 0;
     virtual int remove(const QByteArray &path) = 0;
 };
 
 QList<ConnectedCamera> connectedCameras(); // without cards, which are volumes
+// Whether the desktop has opened the camera as this volume, and keeps it from us. Tests give another root.
+bool isCameraVolume(const Volume &volume, const ConnectedCamera &camera, const QByteArray &root = {});
 int openCamera(const ConnectedCamera &camera, std::unique_ptr<CameraConnection> *opened);
 }

@@ -6,6 +6,7 @@
 #include "mediatools/ingest/lastdownloads.h"
 #include "mediatools/windows/ingestgrid.h"
 #include "platform/filelayer.h"
+#include "platform/files.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 
@@ -143,6 +144,15 @@ TEST_F(IngestBatches, LeaveAFileWhoseNewNameIsItsOwn)
     }
 }
 
+// What exiftool finds in a copy.
+QString valueIn(const QString &path, const QString &tag)
+{
+    QProcess tool;
+    tool.start("exiftool", {"-s3", tag, path});
+    EXPECT_TRUE(tool.waitForFinished());
+    return QString(tool.readAll()).trimmed();
+}
+
 TEST_F(IngestBatches, WritePresetAndImageIdBeforeTheNewName)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");
@@ -156,17 +166,88 @@ TEST_F(IngestBatches, WritePresetAndImageIdBeforeTheNewName)
     EXPECT_TRUE(run(order).isComplete());
     EXPECT_THAT(copies(), ElementsAre("Trip_0.JPG", "Trip_1.NEF", "Trip_1.xmp", "Trip_2.mov", "Trip_2.xmp"));
 
-    const auto valueIn = [this](const QString &name, const QString &tag) {
-        QProcess tool;
-        tool.start("exiftool", {"-s3", tag, path("copies/" + name)});
-        EXPECT_TRUE(tool.waitForFinished());
-        return QString(tool.readAll()).trimmed();
-    };
     for (const char *name : {"Trip_0.JPG", "Trip_1.xmp", "Trip_2.xmp"})
-        EXPECT_EQ(valueIn(name, "-XMP:City"), "Kiel") << name;
+        EXPECT_EQ(valueIn(path("copies/") + name, "-XMP:City"), "Kiel") << name;
     for (const char *name : {"Trip_0.JPG", "Trip_1.NEF"})
-        EXPECT_THAT(valueIn(name, "-ImageUniqueID").toStdString(), testing::MatchesRegex("[0-9a-f]{32}"))
+        EXPECT_THAT(valueIn(path("copies/") + name, "-ImageUniqueID").toStdString(),
+            testing::MatchesRegex("[0-9a-f]{32}"))
             << name;
+}
+
+// Each of them would take IMG_1.xmp if it came alone.
+TEST_F(IngestBatches, GiveFilesOfOneNameASidecarEach)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    writeRawPhoto(path("card/DCIM/100/IMG_1.NEF"), quarteredPicture(64, 48));
+    writeRawPhoto(path("card/DCIM/100/IMG_1.DNG"), quarteredPicture(64, 48));
+    madeByFfmpeg(path("card/DCIM/100/IMG_1.mov"), "-f lavfi -i testsrc=s=64x48:d=1");
+    IngestOrder order = orderOfAll();
+    order.xmpPreset = emptyPreset();
+    setValueInPreset(order.xmpPreset, "xmpCity", "Kiel");
+    const QStringList sidecars = {"1.NEF.xmp", "1.mov.xmp", "1.xmp"};
+    for (const QString start : {"IMG_", "Trip_"}) {
+        order.nameTemplate = start == "Trip_" ? "Trip_[index]" : QString();
+        order.startNumber = "1";
+        const IngestReport report = run(order);
+        EXPECT_TRUE(report.isComplete());
+        EXPECT_EQ(report.whyUnchanged, QString());
+        EXPECT_THAT(copies(),
+            ElementsAre(start + "1.DNG", start + "1.JPG", start + "1.NEF", start + sidecars[0],
+                start + "1.mov", start + sidecars[1], start + sidecars[2]));
+        for (const QString &sidecar : sidecars)
+            EXPECT_EQ(valueIn(path("copies/" + start + sidecar), "-XMP:City"), "Kiel") << qPrintable(sidecar);
+        QDir(path("copies")).removeRecursively();
+        QDir(m_folder.path()).mkpath("copies");
+    }
+}
+
+TEST_F(IngestBatches, TellWhatCouldNotBeChanged)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    writeFile(path("card/DCIM/100/IMG_2.JPG"), "damaged");
+    IngestOrder order = orderOfAll();
+    order.addsImageIds = true;
+    IngestReport report = run(order);
+    EXPECT_TRUE(report.isComplete()); // both are there
+    EXPECT_EQ(report.unchanged, 1);
+    EXPECT_THAT(report.whyUnchanged.toStdString(), testing::HasSubstr("'IMG_2.JPG'"));
+    EXPECT_EQ(contentOf(path("copies/IMG_2.JPG")), "damaged");
+
+    order.addsImageIds = false;
+    order.nameTemplate = QString(300, 'x');
+    report = run(order);
+    EXPECT_TRUE(report.isComplete());
+    EXPECT_EQ(report.unchanged, 2);
+    EXPECT_THAT(report.whyUnchanged.toStdString(), testing::HasSubstr("The name is too long."));
+    EXPECT_THAT(copies(), ElementsAre("IMG_1 1.JPG", "IMG_1.JPG", "IMG_2 1.JPG", "IMG_2.JPG"));
+}
+
+// The folder on which it was mounted stays, on the disk of the system.
+TEST_F(IngestBatches, EndWhenTheVolumeOfTheCopiesGoes)
+{
+    const QTemporaryDir memory("/dev/shm/ingest");
+    platform::FileId there, here;
+    if (platform::fileId(memory.path().toUtf8(), &there) != 0
+        || platform::fileId(m_folder.path().toUtf8(), &here) != 0 || there.mount == here.mount)
+        GTEST_SKIP() << "there is no second volume";
+    for (int number = 1; number < 60; ++number)
+        addPhoto(QString("card/DCIM/100/IMG_%1.JPG").arg(number));
+    IngestOrder order = orderOfAll();
+    order.destination = path("volume");
+    ASSERT_TRUE(QFile::link(memory.path(), order.destination));
+    const IngestReport report = ingest(order, m_progress, [&](const IngestFile &file) {
+        m_arrived << file.name;
+        if (m_arrived.size() == 3) {
+            EXPECT_TRUE(QFile::remove(order.destination));
+            EXPECT_TRUE(QFile::link(path("copies"), order.destination));
+        }
+    });
+    EXPECT_EQ(report.result, Result::NoSuchVolume);
+    EXPECT_EQ(report.missing, order.files.size() - m_arrived.size());
+    EXPECT_THAT(report.reason.toStdString(), testing::HasSubstr("is no longer there"));
+    for (const QString &name : m_arrived)
+        EXPECT_TRUE(QFile::exists(memory.filePath(name))) << qPrintable(name);
+    EXPECT_FALSE(lastDownloadFrom(order.device->identity()).isValid());
 }
 
 TEST_F(IngestBatches, LeaveTheSidecarsOfOtherFiles)

@@ -284,6 +284,25 @@ TEST_F(IngestDevices, CopyFromACameraAndDeleteThere)
     EXPECT_FALSE(camera->isThere());
 }
 
+// The preview lies as the sensor did; only the photo around it tells how it was held.
+TEST_F(IngestDevices, TurnThePreviewsOfACamera)
+{
+    volumes.makeFolder("camera");
+    writeFile(volumes.path("preview.jpg"), savedAs(quarteredPicture(64, 48), "jpg"));
+    addPhoto("camera/IMG_1.JPG",
+        {"-ThumbnailImage<=" + volumes.path("preview.jpg"), "-n", "-IFD0:Orientation=6"});
+    const auto camera = std::make_shared<TavConnectedCamera>(platform::ConnectedCamera{
+        "Directory Browse", "disk:" + QFile::encodeName(volumes.path("camera"))});
+    camera->open(&heard);
+    WAIT_FOR(heard.isComplete);
+    ASSERT_EQ(heard.files.size(), 1);
+    camera->wantThumbnail(heard.files.first());
+    WAIT_FOR(!heard.thumbnails.isEmpty());
+    const QImage preview = QImage::fromData(heard.thumbnails.values().first());
+    ASSERT_EQ(preview.size(), QSize(48, 64));
+    EXPECT_EQ(quarterColor(preview, true, false), 'r'); // it was at the left before
+}
+
 TEST_F(IngestDevices, ComeAndGoWithTheirVolumes)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");

@@ -1,5 +1,7 @@
 #include "platform/cameras.h"
 
+#include "platform/desktopmounts.h"
+
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -78,5 +80,27 @@ TEST_F(TestCamera, ListsGivesAndDeletes)
 
     EXPECT_EQ(camera->remove("/DCIM/100/IMG 1.JPG"), 0);
     EXPECT_FALSE(QFile::exists(path("DCIM/100/IMG 1.JPG")));
+}
+
+TEST_F(TestCamera, IsAVolumeWhenTheDesktopHasOpenedIt)
+{
+    QDir().mkpath(path("run/udev/data"));
+    write("run/udev/data/c189:132", "I:123\nE:ID_SERIAL=Canon_Inc._EOS_80D_0A1B\n");
+    const platform::ConnectedCamera camera{"Canon EOS 80D", "usb:002,005"};
+    const struct {
+        const char *folder;
+        bool isIt;
+    } cases[] = {
+        {"gphoto2:host=Canon_Inc._EOS_80D_0A1B", true},
+        {"mtp:host=Canon_Inc._EOS_80D_0A1B", true},
+        {"gphoto2:host=%5Busb%3A002%2C005%5D", true}, // as older desktops call it
+        {"gphoto2:host=%5Busb%3A002%2C006%5D", false},
+        {"gphoto2:host=Nikon_D90", false},
+        {"smb-share:server=Canon_Inc._EOS_80D_0A1B,share=x", false},
+    };
+    for (const auto &c : cases) {
+        const platform::Volume volume = platform::desktopVolume(QByteArray("/run/user/1000/gvfs/") + c.folder);
+        EXPECT_EQ(platform::isCameraVolume(volume, camera, QFile::encodeName(path(""))), c.isIt) << c.folder;
+    }
 }
 }

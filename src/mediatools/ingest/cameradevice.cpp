@@ -1,10 +1,13 @@
 #include "mediatools/ingest/cameradevice.h"
 
 #include "catalog/media/filekinds.h"
+#include "core/base/bytes.h"
 #include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
+#include "core/formats/imagedata.h"
+#include "core/formats/jpegdata.h"
 #include "mediatools/ingest/ingest.texts.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
@@ -50,6 +53,25 @@ void waitForCameras(Urgency urgency, const std::function<void()> &call)
         },
         urgency);
     isDone.acquire();
+}
+
+// Cameras make their previews as the sensor lies, and say only in the photo itself which side is up.
+QByteArray uprightPreview(const QByteArray &jpeg, const QByteArray &exif)
+{
+    constexpr qsizetype startSize = 2, lengthSize = 2, longestExif = 0xFFFF - lengthSize;
+    constexpr int largestPreview = 640;
+    constexpr double quality = 0.8;
+    if (!jpeg.startsWith("\xFF\xD8"))
+        return {};
+    const QByteArray told = exif.first(std::min(exif.size(), longestExif));
+    const QByteArray marker = ByteWriter(ByteReader::BigEndian)
+                                  .u16(0xFFE1)
+                                  .u16(quint16(told.size() + lengthSize))
+                                  .bytes(told)
+                                  .result();
+    const QByteArray whole =
+        told.isEmpty() ? jpeg : jpeg.first(startSize) + marker + jpeg.sliced(startSize);
+    return jpegData(imageFromData(whole, largestPreview), quality);
 }
 }
 
@@ -223,9 +245,8 @@ void TavConnectedCamera::makeThumbnail(const IngestSession::Ref &session, const 
     const auto make = [self = self(), session, id = file.id, path = '/' + file.path] {
         int error = 0;
         platform::CameraConnection *const camera = session->isOpen() ? self->connection(&error) : nullptr;
-        QByteArray picture = camera ? camera->thumbnail(path) : QByteArray();
-        if (!picture.startsWith("\xFF\xD8"))
-            picture.clear();
+        const QByteArray picture =
+            camera ? uprightPreview(camera->thumbnail(path), camera->exif(path)) : QByteArray();
         session->tell([=](IngestListener &listener) { listener.thumbnailArrived(id, picture); });
     };
     cameraThread().start(make, ++m_thumbnailsWanted);

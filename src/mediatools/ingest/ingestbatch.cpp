@@ -12,6 +12,8 @@
 #include "mediatools/ingest/lastdownloads.h"
 #include "metadata/writing/exiftoolwriting.h"
 #include "metadata/writing/xmpwriter.h"
+#include "metadata/xmp/xmpsidecar.h"
+#include "platform/files.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -20,37 +22,89 @@
 #include <future>
 
 namespace {
-QString folderFor(const IngestOrder &order, const IngestFile &file)
+// The folder that people chose. When its volume goes, the empty one that it was mounted on may stay, and
+// whatever came there would lie hidden beneath the volume later.
+class TargetFolder {
+public:
+    explicit TargetFolder(const QString &folder)
+        : m_folder(folder)
+        , m_wasThere(find(&m_atFirst))
+    {
+    }
+
+    const QString &folder() const { return m_folder; }
+    bool isThere() const
+    {
+        platform::FileId now;
+        return m_wasThere && find(&now) && now.mount == m_atFirst.mount && now.device == m_atFirst.device;
+    }
+
+private:
+    bool find(platform::FileId *id) const
+    {
+        return platform::fileId(fileSystemPath(m_folder), id, true) == 0 && id->isFolder();
+    }
+
+    const QString m_folder;
+    platform::FileId m_atFirst;
+    const bool m_wasThere;
+};
+
+// Null: it is no longer there.
+QString folderFor(const TargetFolder &target, int scheme, const IngestFile &file)
 {
-    const QString dated = DatedFolders::pathFor(order.subFolders, file.created.date());
+    if (!target.isThere())
+        return {};
+    const QString dated = DatedFolders::pathFor(scheme, file.created.date());
     if (dated.isEmpty())
-        return order.destination;
-    if (fePathIsFolder(order.destination)) // else its volume has gone
-        QDir(order.destination).mkpath(dated); // where it cannot be made, the file fails with the reason
-    return order.destination + '/' + dated;
+        return target.folder();
+    QDir(target.folder()).mkpath(dated); // where it cannot be made, the file fails with the reason
+    return target.folder() + '/' + dated;
 }
 
-// Answers the sidecar that this has made; null: none. Others beside the copy belong to files that were there.
-QString addMetadata(const IngestOrder &order, const QString &path)
+struct Changed {
+    QString sidecar; // that was made for it; null: none. Others beside the copy belong to files that were there
+    QString trouble; // a sentence; null: none
+};
+
+Changed addMetadata(const IngestOrder &order, const QString &path)
 {
-    const bool hadSidecar = !feCopySidecarPath(path, "xmp", true).isNull();
-    if (const Result error = xmpWriteMultiple(path, order.xmpPreset))
+    QStringList missing = {sidecarFilePathAppend(path), sidecarFilePath(path)};
+    missing.removeIf([](const QString &sidecar) { return sidecar.isNull() || feFileExists(sidecar); });
+    const QString name = QFileInfo(path).fileName();
+    Changed changed;
+    if (const Result error = xmpWriteMultiple(path, order.xmpPreset)) {
         TavLog(Text::ErrorWritingPreset(int(error), path));
+        changed.trouble = Text::PresetNotWritten(name, resultText(error));
+    }
     if (order.addsImageIds && fteIsPhotoSuffix(path)) {
         const QString id = QUuid::createUuid().toString(QUuid::Id128);
-        if (const Result error = exifToolWriteUniquePhotoID(path, id))
+        if (const Result error = exifToolWriteUniquePhotoID(path, id)) {
             TavLog(formatText("error %i writing an Image Id to %@", {int(error), path}));
+            if (changed.trouble.isNull())
+                changed.trouble = Text::ImageIdNotWritten(name, resultText(error));
+        }
     }
-    return hadSidecar ? QString() : feCopySidecarPath(path, "xmp", true);
+    const auto made = std::ranges::find_if(missing, feFileExists);
+    if (made != missing.end())
+        changed.sidecar = *made;
+    return changed;
+}
+
+// Two raw files that share their name but for the extension cannot both have "photo.xmp".
+QString newSidecarPath(const QString &from, const QString &sidecar, const QString &to)
+{
+    const QString plain = feCreateSidecarFilePath(to, "xmp");
+    return sidecar == sidecarFilePathAppend(from) || feFileExists(plain) ? sidecarFilePathAppend(to) : plain;
 }
 
 // The sidecar goes first: if its new name is taken, both keep the ones they have.
 Result moveWithSidecar(const QString &from, const QString &sidecar, const QString &to)
 {
-    const QString newSidecar = feCreateSidecarFilePath(to, "xmp");
     if (sidecar.isNull())
         return feMoveItem(from, to);
-    Result error = feMoveItem(sidecar, newSidecar);
+    const QString newSidecar = newSidecarPath(from, sidecar, to);
+    Result error = feFileExists(to) ? Result(Result::FileExistsAlready) : feMoveItem(sidecar, newSidecar);
     if (error)
         return error;
     error = feMoveItem(from, to);
@@ -61,26 +115,27 @@ Result moveWithSidecar(const QString &from, const QString &sidecar, const QStrin
     return error;
 }
 
-// Answers the path that the file has then. A name that is taken gets a number; a file that has the wanted one
-// already, or would get the same number again, stays.
-QString renamed(const QString &path, const QString &sidecar, const QString &name)
+// Gives the file another name, and the path tells it. A name that is taken gets a number; a file that has the
+// wanted one already, or would get the same number again, stays.
+Result giveName(const QString &name, const QString &sidecar, QString *path)
 {
     constexpr int mostNumbers = 100;
     const QFileInfo wanted(name);
-    const QString folder = QFileInfo(path).path() + '/';
+    const QString folder = QFileInfo(*path).path() + '/';
     const QString suffix = wanted.suffix().isEmpty() ? QString() : '.' + wanted.suffix();
     Result error = Result::FileExistsAlready;
     for (int number = 0; number <= mostNumbers && error == Result::FileExistsAlready; ++number) {
         const QString numbered = wanted.completeBaseName() + ' ' + QString::number(number) + suffix;
         const QString target = folder + (number == 0 ? name : numbered);
-        if (target == path)
-            return path;
-        error = moveWithSidecar(path, sidecar, target);
+        if (target == *path)
+            return Result::Ok;
+        error = moveWithSidecar(*path, sidecar, target);
         if (!error)
-            return target;
+            *path = target;
     }
-    TavLog(formatText("error %@ renaming to %@", {resultText(error), path}));
-    return path;
+    if (error)
+        TavLog(formatText("error %@ renaming to %@", {resultText(error), *path}));
+    return error;
 }
 
 // The batch on its way: copies whose metadata is being written, and what is known of the others.
@@ -94,7 +149,7 @@ public:
     }
 
     void take(const IngestDownloads::Download &download);
-    void note(const IngestDownloads::Download &failed);
+    void note(const QString &why, const QString &name);
     void finish(size_t mostLeft = 0);
     IngestReport report(Result result);
 
@@ -102,9 +157,10 @@ private:
     struct Copy {
         IngestFile file;
         QString path;
-        std::future<QString> metadata; // answers its sidecar; invalid: none is written
+        std::shared_future<Changed> metadata; // invalid: none is written
     };
 
+    std::shared_future<Changed> lastWithNameOf(const QString &path) const;
     void finish(Copy &copy);
 
     const IngestOrder &m_order;
@@ -115,13 +171,28 @@ private:
     IngestReport m_report;
 };
 
-// exiftool needs longer for a photo than the disk, so it changes several at a time.
+// Of the copies under way, the last one that shares its name but for the extension, and perhaps a sidecar.
+std::shared_future<Changed> Batch::lastWithNameOf(const QString &path) const
+{
+    const auto nameOf = [](const QString &path) { return feCreateSidecarFilePath(path, "xmp"); };
+    const auto last = std::find_if(m_copies.rbegin(), m_copies.rend(),
+        [name = nameOf(path), &nameOf](const Copy &copy) { return nameOf(copy.path) == name; });
+    return last == m_copies.rend() ? std::shared_future<Changed>() : last->metadata;
+}
+
+// exiftool needs longer for a photo than the disk, so it changes several at a time, but no two that might
+// want the same sidecar.
 void Batch::take(const IngestDownloads::Download &download)
 {
     constexpr size_t writtenAtOnce = 4;
     Copy copy{download.file, download.path, {}};
     if (m_order.addsImageIds || !m_order.xmpPreset.isEmpty())
-        copy.metadata = std::async(std::launch::async, addMetadata, std::cref(m_order), download.path);
+        copy.metadata = std::async(std::launch::async,
+            [this, path = download.path, before = lastWithNameOf(download.path)] {
+                if (before.valid())
+                    before.wait();
+                return addMetadata(m_order, path);
+            });
     m_copies.push_back(std::move(copy));
     finish(m_copies.back().metadata.valid() ? writtenAtOnce - 1 : 0);
 }
@@ -137,22 +208,29 @@ void Batch::finish(size_t mostLeft)
 void Batch::finish(Copy &copy)
 {
     const IngestFile &file = copy.file;
-    const QString sidecar = copy.metadata.valid() ? copy.metadata.get() : QString();
-    m_report.lastFile = copy.path;
+    Changed changed;
+    if (copy.metadata.valid()) {
+        lastWithNameOf(copy.path).wait(); // it may be looking at the sidecar that is renamed now
+        changed = copy.metadata.get();
+    }
     if (!m_order.nameTemplate.isEmpty()) {
         const VextalItemCapture item({file.name, copy.path, file.created, file.captured, file.maker,
             file.model, m_order.device->name()});
         const QString name = m_names.nameFor(item, QFileInfo(fileNameText(file.path)).path());
-        m_report.lastFile = renamed(copy.path, sidecar, name);
+        const Result error = giveName(name, changed.sidecar, &copy.path);
+        if (error && changed.trouble.isNull())
+            changed.trouble = Text::NameNotGiven(QFileInfo(copy.path).fileName(), name, resultText(error));
     }
+    if (!changed.trouble.isNull() && m_report.unchanged++ == 0)
+        m_report.whyUnchanged = changed.trouble;
+    m_report.lastFile = copy.path;
     ++m_done;
     m_arrived(file);
 }
 
-void Batch::note(const IngestDownloads::Download &failed)
+void Batch::note(const QString &why, const QString &name)
 {
-    const QString why = m_order.device->isThere() ? resultText(failed.result) : Text::DeviceWasTakenAway();
-    const QString message = Text::ImportFailed(why, failed.file.name);
+    const QString message = Text::ImportFailed(why, name);
     TavForceLog(message);
     if (m_report.reason.isNull())
         m_report.reason = message;
@@ -173,18 +251,27 @@ IngestReport ingest(
     const IngestOrder &order, Progress &progress, const std::function<void(const IngestFile &)> &arrived)
 {
     const QDateTime begun = civilTimeNow(); // what is taken from now on is not among the files
+    const TargetFolder target(order.destination);
     Batch batch(order, arrived);
     IngestDownloads downloads(
-        order.device, order.files, [&](const IngestFile &file) { return folderFor(order, file); }, progress);
+        order.device, order.files,
+        [&](const IngestFile &file) { return folderFor(target, order.subFolders, file); }, progress);
     while (const auto download = downloads.next()) {
-        if (download->result == Result::Ok) {
+        const bool isThere = target.isThere();
+        if (download->result == Result::Ok && isThere) {
             batch.take(*download);
             continue;
         }
         if (download->result == Result::Cancelled)
             return batch.report(Result::Cancelled);
-        batch.note(*download);
-        if (download->result == Result::OutOfSpace || !order.device->isThere())
+        const bool hasDevice = order.device->isThere();
+        batch.note(!isThere ? Text::DestinationHasGone(order.destination)
+                : hasDevice ? resultText(download->result)
+                            : Text::DeviceWasTakenAway(),
+            download->file.name);
+        if (!isThere)
+            return batch.report(Result::NoSuchVolume);
+        if (download->result == Result::OutOfSpace || !hasDevice)
             return batch.report(download->result);
     }
     const IngestReport report = batch.report(Result::Ok);

@@ -22,14 +22,16 @@ struct IngestReport {
     Result result = Result::Ok;
     qsizetype missing = 0; // files that were not copied
     QString reason; // why the first of them was not
+    qsizetype unchanged = 0; // copies without their new name or some of the metadata
+    QString whyUnchanged; // of the first of them
     QString lastFile; // the path of the last copy
     QString nextStartNumber; // null: no names were given
 
     bool isComplete() const { return result == Result::Ok && missing == 0; }
 };
 
-// Copies the files, and calls `arrived` with each that is whole, changed as wished and on the disk. What
-// could not be changed about a copy is only logged. When all have come, the date of the last download is
+// Copies the files, and calls `arrived` with each that is whole and on the disk, after it was changed. A copy
+// that cannot be changed as wished counts all the same. When all have come, the date of the last download is
 // kept. The progress gets the number of bytes. It waits for the device and the disk, so it wants a thread of
 // its own.
 IngestReport ingest(

@@ -36,8 +36,16 @@ QList<IngestDevice::Ref> cardsNow()
 QList<IngestDevice::Ref> camerasNow()
 {
     QList<IngestDevice::Ref> cameras;
-    for (const platform::ConnectedCamera &camera : TavConnectedCamera::allNow())
-        cameras << std::make_shared<TavConnectedCamera>(camera);
+    const QList<platform::ConnectedCamera> connected = TavConnectedCamera::allNow();
+    const QList<platform::Volume> volumes =
+        connected.isEmpty() ? QList<platform::Volume>() : platform::mountedVolumes();
+    for (const platform::ConnectedCamera &camera : connected) {
+        const bool isCard = std::ranges::any_of(volumes, [&](const platform::Volume &volume) {
+            return platform::isCameraVolume(volume, camera) && hasCameraFolder(volume);
+        });
+        if (!isCard)
+            cameras << std::make_shared<TavConnectedCamera>(camera);
+    }
     return cameras;
 }
 

@@ -371,9 +371,14 @@ void TavImageCapture::eject()
     m_device->eject();
 }
 
+// Also after the window was closed and opened again, when the same card is another object.
 bool TavImageCapture::isBusy() const
 {
-    return m_batch && m_batch->order.device == m_device;
+    if (!m_batch || !m_device)
+        return false;
+    const IngestDevice &source = *m_batch->order.device;
+    return source.kind() == m_device->kind() && source.name() == m_device->name()
+        && source.folder() == m_device->folder();
 }
 
 void TavImageCapture::showNotice(const QString &text)
@@ -427,6 +432,22 @@ std::function<void()> TavImageCapture::ejectionOf(const IngestDevice::Ref &devic
     return [folder = device->folder()] { VXWorkspace::ejectInBackground(folder, true); };
 }
 
+// One message, whatever has failed. Files that only a Stop has left behind are no news.
+static void tellOfTrouble(const IngestReport &report)
+{
+    const QString unchanged = report.unchanged == 0 ? QString()
+        : report.unchanged == 1                     ? Text::OneCopyWasNotChanged()
+                                                    : Text::CopiesWereNotChanged(report.unchanged);
+    if (!report.reason.isNull()) {
+        const QString missing =
+            report.missing == 1 ? Text::OneFileWasNotImported() : Text::FilesWereNotImported(report.missing);
+        const QString more = unchanged.isNull() ? QString() : "\n\n" + unchanged + ' ' + report.whyUnchanged;
+        displayMessageAndInformation(missing, report.reason + more);
+    } else if (!unchanged.isNull()) {
+        displayMessageAndInformation(unchanged, report.whyUnchanged);
+    }
+}
+
 void TavImageCapture::batchEnded(const IngestReport &report)
 {
     const IngestDevice::Ref device = m_batch->order.device;
@@ -441,10 +462,7 @@ void TavImageCapture::batchEnded(const IngestReport &report)
         m_afterwards->run(report.lastFile, report.isComplete(), ejectionOf(device));
     }
     updateAmountAndSelection();
-    if (report.result != Result::Cancelled && report.missing > 0)
-        displayMessageAndInformation(
-            report.missing == 1 ? Text::OneFileWasNotImported() : Text::FilesWereNotImported(report.missing),
-            report.reason);
+    tellOfTrouble(report);
 }
 
 void offerIngestCommands(QObject *owner)

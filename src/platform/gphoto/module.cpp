@@ -133,20 +133,15 @@ public:
         return 0;
     }
 
-    QByteArray thumbnail(const QByteArray &path) override
+    QByteArray thumbnail(const QByteArray &path) override { return part(path, GP_FILE_TYPE_PREVIEW); }
+
+    // Some cameras begin with the JPEG marker around it.
+    QByteArray exif(const QByteArray &path) override
     {
-        CameraFile *file = nullptr;
-        if (gp_file_new(&file) != GP_OK)
-            return {};
-        const Transfer transfer(file);
-        const Place place(path);
-        const char *data = nullptr;
-        unsigned long size = 0;
-        const bool isThere = gp_camera_file_get(m_camera, place.folder, place.name, GP_FILE_TYPE_PREVIEW,
-                                 file, m_context.get())
-                == GP_OK
-            && gp_file_get_data_and_size(file, &data, &size) == GP_OK;
-        return isThere ? QByteArray(data, qsizetype(size)) : QByteArray();
+        const QByteArray found = part(path, GP_FILE_TYPE_EXIF);
+        constexpr qsizetype marker = 4;
+        const qsizetype start = found.first(std::min(found.size(), marker + 4)).indexOf("Exif");
+        return start < 0 ? QByteArray() : found.sliced(start);
     }
 
     int download(const QByteArray &path, int target, const std::function<bool(double)> &goesOn) override
@@ -176,6 +171,21 @@ public:
     }
 
 private:
+    QByteArray part(const QByteArray &path, CameraFileType which)
+    {
+        CameraFile *file = nullptr;
+        if (gp_file_new(&file) != GP_OK)
+            return {};
+        const Transfer transfer(file);
+        const Place place(path);
+        const char *data = nullptr;
+        unsigned long size = 0;
+        const bool isThere =
+            gp_camera_file_get(m_camera, place.folder, place.name, which, file, m_context.get()) == GP_OK
+            && gp_file_get_data_and_size(file, &data, &size) == GP_OK;
+        return isThere ? QByteArray(data, qsizetype(size)) : QByteArray();
+    }
+
     static unsigned int begins(GPContext *, float target, const char *, void *data)
     {
         static_cast<OpenCamera *>(data)->m_target = target;
