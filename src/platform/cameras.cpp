@@ -41,8 +41,9 @@ bool isCameraVolume(const Volume &volume, const ConnectedCamera &camera, const Q
         || std::sscanf(camera.port, "usb:%d,%d", &bus, &device) != 2)
         return false;
     const int number = (bus - 1) * devicesOfOneBus + device - 1;
-    const QString known = QString("%1/run/udev/data/c%2:%3")
-                              .arg(QFile::decodeName(root), QString::number(usbDevices), QString::number(number));
+    const QString known =
+        QString("%1/run/udev/data/c%2:%3")
+            .arg(QFile::decodeName(root), QString::number(usbDevices), QString::number(number));
     const QByteArray serial = deviceProperties(known).value("ID_SERIAL");
     return volume.name == '[' + QString::fromLatin1(camera.port) + ']'
         || (!serial.isEmpty() && volume.name.compare(QString::fromUtf8(serial), Qt::CaseInsensitive) == 0);

@@ -5,6 +5,7 @@
 #include "mediatools/ingest/ingestsettings.h"
 #include "mediatools/ingest/lastdownloads.h"
 #include "mediatools/windows/ingestgrid.h"
+#include "mediatools/windows/ingestoptions.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
 #include "support/mediafiles.h"
@@ -235,6 +236,9 @@ TEST_F(IngestBatches, EndWhenTheVolumeOfTheCopiesGoes)
     IngestOrder order = orderOfAll();
     order.destination = path("volume");
     ASSERT_TRUE(QFile::link(memory.path(), order.destination));
+    order.subFolders = DatedFolders::Year;
+    for (IngestFile &file : order.files)
+        file.created = QDateTime({2024, 3, 5}, {12, 0}, Qt::UTC);
     const IngestReport report = ingest(order, m_progress, [&](const IngestFile &file) {
         m_arrived << file.name;
         if (m_arrived.size() == 3) {
@@ -246,7 +250,7 @@ TEST_F(IngestBatches, EndWhenTheVolumeOfTheCopiesGoes)
     EXPECT_EQ(report.missing, order.files.size() - m_arrived.size());
     EXPECT_THAT(report.reason.toStdString(), testing::HasSubstr("is no longer there"));
     for (const QString &name : m_arrived)
-        EXPECT_TRUE(QFile::exists(memory.filePath(name))) << qPrintable(name);
+        EXPECT_TRUE(QFile::exists(memory.filePath("2024/" + name))) << qPrintable(name);
     EXPECT_FALSE(lastDownloadFrom(order.device->identity()).isValid());
 }
 
@@ -339,6 +343,25 @@ TEST(DatedFolders, FollowTheStoredScheme)
         EXPECT_EQ(DatedFolders::pathFor(scheme, day), expected[scheme]) << scheme;
     EXPECT_EQ(DatedFolders::pathFor(-1, day), "");
     EXPECT_EQ(DatedFolders::pathFor(2, {}), "");
+}
+
+TEST(IngestOptions, KeepADestinationThatIsALink)
+{
+    const QTemporaryDir folder;
+    const QString link = folder.filePath("Photos");
+    QDir(folder.path()).mkpath("disk");
+    ASSERT_TRUE(QFile::link(folder.filePath("disk"), link));
+    IngestSettings settings("icPrefsRecord");
+    settings.set(IngestChoice::Destination, link);
+    const auto destinationAtFirst = [&] {
+        IngestOptions options(settings, [](const QString &) {});
+        const std::unique_ptr<QWidget> pane(settingsPane({options.controls()}));
+        return options.order().destination;
+    };
+    EXPECT_EQ(destinationAtFirst(), link);
+    QFile::remove(link);
+    EXPECT_NE(destinationAtFirst(), link);
+    Pref<QVariantMap>{"icPrefsRecord"}.reset();
 }
 
 TEST(IngestSettings, KeepEachWindowsRecordApart)

@@ -289,10 +289,10 @@ TEST_F(IngestDevices, TurnThePreviewsOfACamera)
 {
     volumes.makeFolder("camera");
     writeFile(volumes.path("preview.jpg"), savedAs(quarteredPicture(64, 48), "jpg"));
-    addPhoto("camera/IMG_1.JPG",
-        {"-ThumbnailImage<=" + volumes.path("preview.jpg"), "-n", "-IFD0:Orientation=6"});
-    const auto camera = std::make_shared<TavConnectedCamera>(platform::ConnectedCamera{
-        "Directory Browse", "disk:" + QFile::encodeName(volumes.path("camera"))});
+    addPhoto(
+        "camera/IMG_1.JPG", {"-ThumbnailImage<=" + volumes.path("preview.jpg"), "-n", "-IFD0:Orientation=6"});
+    const auto camera = std::make_shared<TavConnectedCamera>(
+        platform::ConnectedCamera{"Directory Browse", "disk:" + QFile::encodeName(volumes.path("camera"))});
     camera->open(&heard);
     WAIT_FOR(heard.isComplete);
     ASSERT_EQ(heard.files.size(), 1);

@@ -99,7 +99,8 @@ TEST_F(TestCamera, IsAVolumeWhenTheDesktopHasOpenedIt)
         {"smb-share:server=Canon_Inc._EOS_80D_0A1B,share=x", false},
     };
     for (const auto &c : cases) {
-        const platform::Volume volume = platform::desktopVolume(QByteArray("/run/user/1000/gvfs/") + c.folder);
+        const platform::Volume volume =
+            platform::desktopVolume(QByteArray("/run/user/1000/gvfs/") + c.folder);
         EXPECT_EQ(platform::isCameraVolume(volume, camera, QFile::encodeName(path(""))), c.isIt) << c.folder;
     }
 }

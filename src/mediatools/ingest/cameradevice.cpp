@@ -69,8 +69,7 @@ QByteArray uprightPreview(const QByteArray &jpeg, const QByteArray &exif)
                                   .u16(quint16(told.size() + lengthSize))
                                   .bytes(told)
                                   .result();
-    const QByteArray whole =
-        told.isEmpty() ? jpeg : jpeg.first(startSize) + marker + jpeg.sliced(startSize);
+    const QByteArray whole = told.isEmpty() ? jpeg : jpeg.first(startSize) + marker + jpeg.sliced(startSize);
     return jpegData(imageFromData(whole, largestPreview), quality);
 }
 }

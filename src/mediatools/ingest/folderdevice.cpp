@@ -132,7 +132,7 @@ QString TavCameraFolderDevice::findIdentity() const
 
 bool TavCameraFolderDevice::isThere() const
 {
-    return fePathIsFolder(m_folder);
+    return QFileInfo(m_folder).isDir();
 }
 
 // An optical drive would only move its head to and fro.

@@ -63,7 +63,7 @@ QString folderFor(const TargetFolder &target, int scheme, const IngestFile &file
 }
 
 struct Changed {
-    QString sidecar; // that was made for it; null: none. Others beside the copy belong to files that were there
+    QString sidecar; // made just now; null: none. Others beside the copy belong to files that were there
     QString trouble; // a sentence; null: none
 };
 
@@ -187,8 +187,8 @@ void Batch::take(const IngestDownloads::Download &download)
     constexpr size_t writtenAtOnce = 4;
     Copy copy{download.file, download.path, {}};
     if (m_order.addsImageIds || !m_order.xmpPreset.isEmpty())
-        copy.metadata = std::async(std::launch::async,
-            [this, path = download.path, before = lastWithNameOf(download.path)] {
+        copy.metadata = std::async(
+            std::launch::async, [this, path = download.path, before = lastWithNameOf(download.path)] {
                 if (before.valid())
                     before.wait();
                 return addMetadata(m_order, path);

@@ -154,7 +154,6 @@ QBoxLayout *TavImageCapture::deviceBar()
     m_lock->setPixmap(tintedIcon("lock").pixmap(iconSide));
     m_lock->setToolTip(Text::NothingCanBeDeletedHere());
     m_lock->setAccessibleName(Text::NothingCanBeDeletedHere());
-    m_activity->setForegroundRole(QPalette::PlaceholderText);
     auto *bar = new QHBoxLayout;
     bar->setSpacing(8);
     bar->addWidget(m_devicesTitle);
@@ -162,7 +161,6 @@ QBoxLayout *TavImageCapture::deviceBar()
     bar->addWidget(m_folder, 1);
     bar->addWidget(m_lock);
     bar->addWidget(m_eject);
-    bar->addWidget(m_activity);
     bar->addStretch();
     bar->addWidget(m_selectNew);
     bar->addWidget(m_selectTodays);
@@ -175,10 +173,12 @@ QBoxLayout *TavImageCapture::selectionBar()
     keepsItsPlace.setRetainSizeWhenHidden(true);
     for (KVColorButton *button : {m_delete, m_eject})
         button->setSizePolicy(keepsItsPlace);
+    m_activity->setForegroundRole(QPalette::PlaceholderText);
     auto *bar = new QHBoxLayout;
     bar->setSpacing(12);
     bar->addWidget(m_grid->sizeSlider());
-    bar->addWidget(m_amount, 1);
+    bar->addWidget(m_amount);
+    bar->addWidget(m_activity, 1);
     bar->addWidget(m_delete);
     return bar;
 }

@@ -12,7 +12,6 @@
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/base/notifications.h"
-#include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "mediatools/windows/ingest.texts.h"
 #include "mediatools/windows/ingestcontrols.h"
@@ -20,6 +19,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
+#include <QFileInfo>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
@@ -27,10 +27,16 @@
 
 using namespace IngestChoice;
 
+// Links count: people keep their photos on another disk.
+static bool isFolder(const QString &path)
+{
+    return QFileInfo(path).isDir();
+}
+
 static QString usualDestination()
 {
     const QString desktop = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
-    return fePathIsFolder(desktop) ? desktop : QDir::homePath();
+    return isFolder(desktop) ? desktop : QDir::homePath();
 }
 
 // As they would be called today. The places in the menu are those that are stored.
@@ -62,7 +68,7 @@ IngestOptions::IngestOptions(
     m_destination->setAccessibleName(Text::CopyFilesTo());
     connect(m_recent->menu(), &QMenu::aboutToShow, this, &IngestOptions::addDestinationMenu);
     const QString destination = m_settings.get(Destination);
-    setDestination(fePathIsFolder(destination) ? destination : usualDestination());
+    setDestination(isFolder(destination) ? destination : usualDestination());
 
     safeSelectItemAtIndex(m_subFolders, m_settings.get(SubFolders));
     connect(m_subFolders, &QComboBox::activated, this,
@@ -128,7 +134,7 @@ void IngestOptions::addDestinationMenu()
     QStringList folders = m_settings.get(RecentFolders);
     std::ranges::reverse(folders); // the newest lies next to the end, where the list grows
     for (const QString &folder : folders) {
-        if (!fePathIsFolder(folder))
+        if (!isFolder(folder))
             continue;
         menu->addAction(QString(folder).replace('&', "&&"), this, [this, folder] {
             setDestination(folder);
