@@ -112,6 +112,10 @@ TEST(Cumulus, RecordsGoToTheirDisks)
     EXPECT_EQ(file.catalogs[2].text(CatalogField::Name), "Müll");
     EXPECT_EQ(file.catalogs[2].tree(), QStringList("c.txt 7"));
     EXPECT_TRUE(file.catalogs[2].field("c.txt", ItemField::Comment).isEmpty());
+
+    file.write(QByteArray(cumulusExport).chopped(10)); // within the last record
+    EXPECT_EQ(file.read(readCumulus).kind, ImportOutcome::Trouble);
+    EXPECT_EQ(file.catalogs.size(), 3u);
 }
 
 TEST(Portfolio, ColumnsAreKnownInThreeLanguages)

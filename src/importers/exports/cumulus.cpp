@@ -143,10 +143,12 @@ ImportOutcome readCumulus(const ImportRequest &request, ListedVolumes &volumes, 
         return {Outcome::Trouble, Text::CumulusWithoutData()};
 
     quint64 count = 0;
+    bool isCut = false;
     while (file.next()) {
         if (file.size() < 2)
             continue;
         while (file.size() < fields && file.joinNext()) { }
+        isCut = file.size() < fields && !progress.isCancelled();
         bool isNamedByComment = false;
         const QString disk = diskOf(file, columns, &isNamedByComment);
         ListedCatalog &catalog = volumes.volume(disk);
@@ -161,5 +163,5 @@ ImportOutcome readCumulus(const ImportRequest &request, ListedVolumes &volumes, 
         if (!goesOn(progress, ++count, item.name))
             break;
     }
-    return file.outcome();
+    return isCut ? Outcome{Outcome::Trouble} : file.outcome();
 }
