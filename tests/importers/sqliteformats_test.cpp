@@ -233,6 +233,18 @@ TEST(WinCatalog, VolumesComeInTheirOrderWithAllThatTheyHold)
         (tmMediaInfo{MediaType::Mp3, 185, 192, 44100}));
 }
 
+TEST(WinCatalog, EarlierVersionsLackTablesButNoColumns)
+{
+    TestDatabase database;
+    database.open();
+    const QByteArray rows(winCatalogRows);
+    WinCatalogFile early(rows + "drop table w3_id3Info; drop table w3_picture;");
+    EXPECT_EQ(early.read(readWinCatalog).kind, ImportOutcome::Imported);
+    EXPECT_EQ(early.catalogs.at(0).tree().size(), 4);
+    WinCatalogFile odd(rows + "alter table w3_fileInfo rename column size to bytes;");
+    EXPECT_EQ(odd.read(readWinCatalog).kind, ImportOutcome::Trouble);
+}
+
 TEST(SqliteFormats, OtherFilesAreLeftToOtherFormats)
 {
     WinCatalogFile other;

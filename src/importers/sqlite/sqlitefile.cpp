@@ -113,9 +113,15 @@ ImportOutcome SqliteFile::outcome() const
 SqliteQuery::SqliteQuery(SqliteFile &file, const QByteArray &sql)
     : m_file(file)
 {
-    if (file.m_database)
-        file.note(
-            sqlite3_prepare_v2(file.m_database, sql.constData(), int(sql.size()), &m_statement, nullptr));
+    if (!file.m_database)
+        return;
+    const int result =
+        sqlite3_prepare_v2(file.m_database, sql.constData(), int(sql.size()), &m_statement, nullptr);
+    // Libraries of earlier versions lack some tables, and nothing is lost by that.
+    const bool hasNoTable =
+        result == SQLITE_ERROR && QByteArrayView(sqlite3_errmsg(file.m_database)).startsWith("no such table");
+    if (!hasNoTable)
+        file.note(result);
 }
 
 SqliteQuery::~SqliteQuery()

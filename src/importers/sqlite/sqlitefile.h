@@ -32,7 +32,8 @@ private:
     int m_error = 0; // the first that was no Stop
 };
 
-// One statement, whose "?" is a number. A failed one has no rows, and its file remembers the error.
+// One statement, whose "?" is a number. A failed one has no rows, and its file remembers the error; a table
+// that is not there has no rows either, and is no error.
 class SqliteQuery {
 public:
     SqliteQuery(SqliteFile &file, const QByteArray &sql);
