@@ -104,11 +104,14 @@ TEST(PellimorDatabase, ComesWithItsFoldersAndReplacesNothing)
     bench.write("photo.jpg");
     const CatalogRef other = bench.catalog();
     const QTemporaryDir old;
-    const QString shelf = old.filePath("Shelf/Box");
+    const QString shelf = old.filePath("Shelf/Box %1");
     QDir().mkpath(shelf);
     ASSERT_TRUE(QFile::copy(disk->path(), shelf + "/One.tavrolind7"));
     ASSERT_TRUE(QFile::copy(disk->path(), old.filePath("Top.tavrolind7")));
     ASSERT_TRUE(QFile::link("/", old.filePath("Root")));
+    QDir().mkpath(old.filePath("Shared.Database.Information"));
+    for (const QString &other : {old.filePath("Shared.Database.Information/Keywords"), shelf + "/folder.png"})
+        ASSERT_EQ(feSaveFile(other, "no catalog"), 0);
     const ImportFormat format = formatWith(copyPellimorDatabase);
     const QString target = bench.database.path();
     const auto import = [&](const QString &folder, quint32 targetFolder = 0) {
@@ -118,10 +121,11 @@ TEST(PellimorDatabase, ComesWithItsFoldersAndReplacesNothing)
     constexpr quint32 deletedMeanwhile = 99;
     import(old.path(), deletedMeanwhile);
     EXPECT_TRUE(bench.alerts.isEmpty());
-    const CatalogRef copy = CatalogList::singleton().findByPath(target + "/Shelf/Box/One.tavrolind7");
+    const CatalogRef copy = CatalogList::singleton().findByPath(target + "/Shelf/Box %1/One.tavrolind7");
     ASSERT_TRUE(copy);
     EXPECT_NE(copy->block().mCatFolderID, 0u);
     EXPECT_FALSE(QFileInfo::exists(target + "/Root"));
+    EXPECT_TRUE(QFileInfo::exists(target + "/Shelf/Box %1/folder.png"));
 
     const auto catalogs = CatalogList::singleton().all().size();
     QFile::remove(shelf + "/One.tavrolind7");
@@ -129,7 +133,7 @@ TEST(PellimorDatabase, ComesWithItsFoldersAndReplacesNothing)
     for (int again = 0; again < 2; ++again) {
         import(old.path());
         EXPECT_EQ(CatalogList::singleton().all().size(), catalogs + 1);
-        EXPECT_TRUE(QFileInfo::exists(target + "/Shelf/Box/One 1.tavrolind7"));
+        EXPECT_TRUE(QFileInfo::exists(target + "/Shelf/Box %1/One 1.tavrolind7"));
     }
     ASSERT_EQ(feSaveFile(shelf + "/Broken.tavrolind7", "no catalog"), 0);
     import(old.path());

@@ -1,5 +1,5 @@
 #include "catalog/database/database.h"
-#include "catalog/library/folderinformation.h"
+#include "catalog/library/folderentries.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/runloop.h"
@@ -14,6 +14,8 @@
 #include <cerrno>
 
 namespace {
+constexpr char iconFileName[] = "folder.png";
+
 // Of the numbered names that a file may have got when it was copied before.
 enum class Place { Free, HasTheFile, HasAnother };
 
@@ -50,7 +52,7 @@ private:
 
     void copyEntries(const Folder &folder);
     void beginFolder(const Folder &folder);
-    void copyInformation(const Folder &folder);
+    void copyInformation(const Folder &folder, const QString &name);
     void copyCatalog(const QString &source, const QString &folder);
     void note(const QString &path, int error);
 
@@ -65,15 +67,14 @@ void DatabaseCopy::note(const QString &path, int error)
     m_failures.add(QFileInfo(path).fileName(), error);
 }
 
-// Its label and comment, unless the folder was there.
-void DatabaseCopy::copyInformation(const Folder &folder)
+// Its label and comment, or its icon, unless the folder was there.
+void DatabaseCopy::copyInformation(const Folder &folder, const QString &name)
 {
-    const QString name = '/' + FolderInformation::fileName();
     platform::CopyObserver observer;
-    const QString source = folder.source + name;
-    const int error = feFileExists(source)
-        ? platform::copyItem(fileSystemPath(source), fileSystemPath(folder.destination + name), {}, observer)
-        : 0;
+    const QString source = folder.source + '/' + name;
+    const int error = feFileExists(source) ? platform::copyItem(fileSystemPath(source),
+                          fileSystemPath(folder.destination + '/' + name), {}, observer)
+                                           : 0;
     if (error && error != EEXIST)
         note(source, error);
 }
@@ -82,7 +83,8 @@ void DatabaseCopy::copyInformation(const Folder &folder)
 void DatabaseCopy::beginFolder(const Folder &folder)
 {
     Result error = QDir().mkpath(folder.destination) ? Result::Ok : Result::AccessDenied;
-    copyInformation(folder);
+    copyInformation(folder, FolderInformation::fileName());
+    copyInformation(folder, iconFileName);
     if (!error)
         RunLoop::onMain([&] { error = VXCoreDatabase::instance()->addNewFolder(folder.destination); }, true);
     if (error)
@@ -97,7 +99,7 @@ void DatabaseCopy::copyCatalog(const QString &source, const QString &folder)
     QString target = folder + '/' + file.fileName();
     Place place;
     for (int number = 1; (place = placeAt(source, target)) == Place::HasAnother; ++number)
-        target = QString("%1/%2 %3.%4").arg(folder, file.completeBaseName()).arg(number).arg(file.suffix());
+        target = folder + '/' + file.completeBaseName() + ' ' + QString::number(number) + '.' + file.suffix();
     if (place == Place::HasTheFile)
         return;
     Result error = platform::copyItem(fileSystemPath(source), fileSystemPath(target),
@@ -123,10 +125,11 @@ void DatabaseCopy::copyEntries(const Folder &folder)
         const QString source = folder.source + '/' + name;
         if (m_progress.isCancelled())
             return;
-        if (entry.kind == platform::FolderEntry::Folder && !name.startsWith('.'))
+        if (entry.kind == platform::FolderEntry::Folder && !name.startsWith('.')
+            && !isDatabaseInformation(name))
             beginFolder({source, folder.destination + '/' + name});
         if (entry.kind != platform::FolderEntry::File || name.startsWith('.') || name == "Icon\r"
-            || FolderInformation::isFileName(name))
+            || name == iconFileName || FolderInformation::isFileName(name))
             continue;
         m_progress.setItemName(name);
         m_progress.setDone(++m_seen);

@@ -82,6 +82,7 @@ ImportWindow::ImportWindow(QWidget *parent)
     connect(buttons, &QDialogButtonBox::accepted, this, &ImportWindow::okButtonHit);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     importerMenuHasChanged();
+    adjustSize(); // else it gets its size while it is shown, which moves it by its title bar
     restoreWindowPos(this, positionKey);
 }
 
