@@ -331,15 +331,18 @@ TEST(Neometric, EveryTreeIsACatalog)
 
 TEST(Neometric, ATreeThatIsNamedAgainIsReadOnce)
 {
-    NeometricTrees trees(3);
+    NeometricTrees trees(4);
     const int folder = trees.beginFolder("top", 2);
     trees.file("large", qint32(3'000'000'000)); // some programs cut a size to 32 bits
     trees.file("a", 1);
     trees.endFolder();
     trees.again(folder);
     trees.again(folder);
-    const auto disks = read(
-        trees.result({"a", "b", "c"}, {"", "", ""}, {"", "", ""}), readDatabaseFile<readNeometricCatalog>);
-    ASSERT_EQ(disks.size(), 1u);
+    trees.beginFolder("top", 0);
+    trees.endFolder();
+    const auto disks = read(trees.result({"a", "b", "c", "Blank"}, {"", "", "", ""}, {"", "", "", ""}),
+        readDatabaseFile<readNeometricCatalog>);
+    ASSERT_EQ(disks.size(), 2u);
     EXPECT_EQ(disks[0].tree(), QStringList({"large 3000000000", "a 1"}));
+    EXPECT_EQ(disks[1].text(CatalogField::Name), "Blank");
 }

@@ -11,7 +11,7 @@ namespace {
 enum Member { ItemName = 0, FolderItems = 1, FileAttributes = 1, FolderAttributes = 8 };
 
 // A damaged file can give a huge value to each of its items.
-constexpr qsizetype longestName = 255, longestComment = 100'000;
+constexpr qsizetype longestName = 255;
 constexpr size_t mostAttributes = 200;
 
 struct NeometricFolder {
@@ -40,7 +40,7 @@ ListedItem itemOf(const ArchivedObject &object, bool isFolder)
     return item;
 }
 
-// `seen` are the lists of items that were read: a damaged file can name one again and again.
+// `seen` are the objects that were read: a damaged file can name one again and again.
 void addItems(const ArchivedObject &top, QSet<quint32> &seen, ListedCatalog &catalog, Progress &progress)
 {
     walkLaterFolders(NeometricFolder{0, top.member(FolderItems)}, progress,
@@ -74,18 +74,27 @@ ImportOutcome readNeometricCatalog(
         return {ImportOutcome::Trouble};
     const ArchivedObject root = archive->root();
     const ArchivedObject folders = root.at(0), names = root.at(1), paths = root.at(2), comments = root.at(3);
+    qsizetype room = bytes.size(); // for texts of trees, which can be one long text again and again
+    const auto textOf = [&room](const ArchivedObject &object) {
+        const QString text = room > 0 ? object.text().left(room) : QString();
+        room -= text.size();
+        return text;
+    };
     QSet<quint32> seen;
     for (size_t i = 0; i < folders.count() && !progress.isCancelled(); ++i) {
-        if (seen.contains(folders.at(i).member(FolderItems).number()))
+        const ArchivedObject top = folders.at(i);
+        if (top.isNull() || seen.contains(top.number()))
             continue;
-        const QString path = paths.at(i).text();
+        seen.insert(top.number());
+        const QString name = textOf(names.at(i)), path = textOf(paths.at(i));
         ListedCatalog &catalog = volumes.add();
-        catalog.setText(CatalogField::Name, names.at(i).text());
-        catalog.setText(CatalogField::VolumeName, names.at(i).text());
-        catalog.setText(CatalogField::Comment, comments.at(i).text().left(longestComment));
+        catalog.keepEmpty();
+        catalog.setText(CatalogField::Name, name);
+        catalog.setText(CatalogField::VolumeName, name);
+        catalog.setText(CatalogField::Comment, textOf(comments.at(i)));
         if (path.count('/') > slashesOfVolume)
             setListedFolder(catalog, MacFolder::of(path));
-        addItems(folders.at(i), seen, catalog, progress);
+        addItems(top, seen, catalog, progress);
     }
     return {ImportOutcome::Imported};
 }
