@@ -44,8 +44,8 @@ static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
     return {renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
         smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(), listCommands(),
-        galleryCommands(), sheetCommands(), slideShowCommands(), findSimilarCommands(), converterCommands(),
-        truncationCommands(), analysisCommands()};
+        galleryCommands(), sheetCommands(), slideShowCommands(), converterCommands(), truncationCommands(),
+        analysisCommands(), findSimilarCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

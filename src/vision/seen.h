@@ -10,6 +10,7 @@ enum Flag : quint64 {
     LookedForFaces = 2,
     LookedForText = 4,
     LookedForTags = 8,
+    All = AFace | LookedForFaces | LookedForText | LookedForTags,
 };
 
 QString tagLines(const QList<PictureLabel> &labels); // a tag, a tab and how certain it is

@@ -49,6 +49,12 @@ TEST_F(MetadataUpdater, TakesOverWhatAPhotoSaysAndKeepsWhatOnlyTheCatalogueKnows
     const qsizetype room = thumbnailAt(m_catalog, "a.jpg").size();
     ASSERT_GT(room, 0);
 
+    const auto print = [&] { return item("a.jpg")->storedField(ItemField::Details).contains("print"); };
+    ASSERT_EQ(dbChangeCatItemDetailsData(m_catalog->id(), id, ItemDetail::AnalysisCache, "print"), 0);
+    change("a.jpg", {"-XMP-dc:Title=newer"});
+    ASSERT_EQ(refresh("a.jpg"), 0);
+    EXPECT_TRUE(print());
+
     change("a.jpg", {"-n", "-Orientation=6", "-XMP-dc:Subject=", "-XMP-dc:Title=new", "-XMP-dc:Rights=mine"});
     ASSERT_EQ(refresh("a.jpg"), 0);
     const ItemRef photo = item("a.jpg");
@@ -63,6 +69,7 @@ TEST_F(MetadataUpdater, TakesOverWhatAPhotoSaysAndKeepsWhatOnlyTheCatalogueKnows
     const QImage picture = QImage::fromData(thumbnail);
     EXPECT_GT(picture.height(), picture.width());
     EXPECT_EQ(quarterColors(picture), "brwg");
+    EXPECT_FALSE(print());
 }
 
 TEST_F(MetadataUpdater, StoresNothingOfAFileThatCannotBeRead)

@@ -141,7 +141,7 @@ TEST(DropImageView, TakesPicturesAndFilms)
     view.show();
     QImage picture;
     QString file;
-    view.imageDropped = [&](const QImage &image) { picture = image; };
+    view.imageDropped = [&](const QImage &image, const QString &) { picture = image; };
     view.imageFileDropped = [&](const QString &path) { file = path; };
     QMimeData data;
     data.setUrls({QUrl::fromLocalFile("/films/notes.txt")});

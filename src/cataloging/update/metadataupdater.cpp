@@ -14,6 +14,7 @@
 #include "metadata/client/metadataprefs.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
+#include "vision/seen.h"
 
 namespace {
 // What a catalogue alone knows, and what newer versions may keep there.
@@ -70,6 +71,7 @@ private:
     QString m_comment, m_tags; // those of the file that the item shall have; null: it keeps its own
     ReaderResult m_found;
     bool m_lacksThumbnail = false; // the catalogue has no room for the one that was made
+    bool m_hasOtherPicture = false;
 };
 
 void Refresh::read()
@@ -96,6 +98,8 @@ void Refresh::readContent()
         m_error = Result::EndOfFile; // damaged, or too short to be read
     m_found.thumbnail =
         fittingThumbnail(m_found.thumbnail, int(qMax(wanted.photoThumbSize, wanted.videoThumbSize)));
+    m_hasOtherPicture = !m_found.thumbnail.isEmpty()
+        && m_found.thumbnail != dbGetBLOBForCatItem(m_catalog, m_item, BlockType::Thumbnail);
 }
 
 // A thumbnail is written over the stored one, and can be no larger.
@@ -139,6 +143,12 @@ int Refresh::storeFindings(ItemEditor &editor) const
         for (quint16 tag = 1; tag <= ItemDetail::AnalysisCache; ++tag) {
             if (isMadeByReaders(tag))
                 details.setData(tag, m_found.details.view(tag));
+        }
+        if (m_hasOtherPicture) { // and what was seen in the old one holds no more
+            details.remove(ItemDetail::AutomaticTags);
+            details.remove(ItemDetail::AnalysisCache);
+            if (const quint64 flags = details.number(ItemDetail::MoreFlags))
+                details.setNumber(ItemDetail::MoreFlags, flags & ~quint64(Seen::All));
         }
         return details.setData(missingThumbnail, m_lacksThumbnail ? QByteArray("1") : QByteArray());
     });

@@ -99,7 +99,7 @@ void KVDragDropImageView::decode(const QString &path, const QByteArray &bytes)
         }
         return [this, path, isFile, picture = picture.isNull() ? picture : inSRgb(picture)] {
             if (!picture.isNull() && imageDropped)
-                imageDropped(picture);
+                imageDropped(picture, isFile ? path.section('/', -1) : QString());
             else if (picture.isNull() && isFile && imageFileDropped)
                 imageFileDropped(path);
         };

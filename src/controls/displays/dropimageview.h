@@ -16,7 +16,7 @@ public:
     explicit KVDragDropImageView(QWidget *parent = nullptr);
 
     std::function<void(const VextalItem &)> vextalItemDropped; // one that has a thumbnail
-    std::function<void(const QImage &)> imageDropped;
+    std::function<void(const QImage &, const QString &name)> imageDropped; // only a file has one
     std::function<void(const QString &path)> imageFileDropped; // a film, or a photo that gave no picture
 
     void setImage(const QImage &image);

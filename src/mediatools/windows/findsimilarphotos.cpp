@@ -13,6 +13,7 @@
 #include "core/text/common.texts.h"
 #include "mediatools/similarity/similarphotos.h"
 #include "mediatools/tagging/scenedetectorengine.h"
+#include "mediatools/windows/analysis.texts.h"
 #include "mediatools/windows/similar.texts.h"
 #include "metadata/ondisk/finderitem.h"
 #include "search/windows/query.texts.h"
@@ -52,6 +53,7 @@ QSlider *sliderFrom(int least, int most, int value)
     slider->setSingleStep((most - least) / 20 + 1);
     slider->setPageStep((most - least) / 5 + 1);
     slider->setValue(value);
+    slider->setMinimumWidth(24 * slider->fontMetrics().horizontalAdvance('0'));
     return slider;
 }
 
@@ -108,7 +110,9 @@ VXFindSimilarPhotos::VXFindSimilarPhotos()
     m_itemImageField->vextalItemDropped = [this](const VextalItem &item) {
         setupGUIWithImage(item.thumbnail(), item.name());
     };
-    m_itemImageField->imageDropped = [this](const QImage &image) { setupGUIWithImage(image, {}); };
+    m_itemImageField->imageDropped = [this](const QImage &image, const QString &name) {
+        setupGUIWithImage(image, name);
+    };
     m_itemImageField->imageFileDropped = [this](const QString &path) { findPhotosSimilarToFile(path); };
     m_scope->setSelectedCatalogs(selectedCatalogs.get());
     m_scope->setPosition(scopePosition.get());
@@ -279,7 +283,7 @@ static void findPhotosSimilarTo(const ItemRequest &request)
 std::span<const ItemCommand> findSimilarCommands()
 {
     static const ItemCommand rows[] = {
-        {"findSimilarPhotos", Text::MenuFindSimilarPhotos, MenuPart::Opening, any<hasPicture>,
+        {"findSimilarPhotos", Text::MenuFindSimilarPhotos, MenuPlace(Text::PhotoContentMenu), any<hasPicture>,
             findPhotosSimilarTo},
     };
     return rows;

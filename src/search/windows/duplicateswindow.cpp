@@ -13,9 +13,9 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QShortcut>
 
 static const Pref<bool> findDupSize{"findDupSize", true};
 static const Pref<bool> findDupCrDate{"findDupCrDate", false}; // here every copy has a date of its own
@@ -105,9 +105,17 @@ QSRFindDuplicatesController::QSRFindDuplicatesController()
     column->addStrut(64 * fontMetrics().horizontalAdvance('0'));
     column->addWidget(pane);
     column->addLayout(buttonLine({}, {plainButton(Text::Cancel(), [this] { close(); }), find}));
-    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter})
-        connect(new QShortcut(key, this), &QShortcut::activated, this, [this] { findDuplicatesButtonHit(); });
-    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, [this] { close(); });
+}
+
+// Not by shortcuts, which also take the keys of an open pop-up.
+void QSRFindDuplicatesController::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        close();
+    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        findDuplicatesButtonHit();
+    else
+        ToolWindow::keyPressEvent(event);
 }
 
 void QSRFindDuplicatesController::modeSelectorChanged()
