@@ -174,16 +174,24 @@ MainMenu *AppDelegate::makeMenu() const
 void AppDelegate::followItemWindows()
 {
     const auto noteActiveWindow = [this] {
-        if (auto *window = dynamic_cast<ItemWindowController *>(QApplication::activeWindow()))
-            m_frontWindow = window;
+        auto *window = dynamic_cast<ItemWindowController *>(QApplication::activeWindow());
+        if (!window || window == m_frontWindow)
+            return;
+        m_frontWindow = window;
+        Notifications::center().post(Notify::SelectionChanged);
     };
     connect(qApp, &QApplication::focusWindowChanged, this, noteActiveWindow, Qt::QueuedConnection);
 }
 
-ItemList AppDelegate::frontmostSelection() const
+ItemWindowController *AppDelegate::frontmostWindow() const
 {
     const bool hasFrontWindow = m_frontWindow && m_frontWindow->isVisible();
-    const ItemWindowController *window = hasFrontWindow ? m_frontWindow.get() : m_window.get();
+    return hasFrontWindow ? m_frontWindow.get() : m_window.get();
+}
+
+ItemList AppDelegate::frontmostSelection() const
+{
+    const ItemWindowController *window = frontmostWindow();
     return window->isVisible() ? window->activeSelection() : ItemList();
 }
 

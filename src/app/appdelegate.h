@@ -37,6 +37,7 @@ public:
     MainMenu &mainMenu() const { return *m_menu; }
     RequestQueue &requestQueue() { return m_queue; }
     OutsideRequests &outsideRequests() const { return *m_outside; }
+    ItemWindowController *frontmostWindow() const; // that shows items
     ItemList frontmostSelection() const;
 
 private:

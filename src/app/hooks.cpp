@@ -15,6 +15,11 @@ QString FolderDialog::chooseFolder(const QString &message, const QString &button
     return askForFolder(&m_program.mainWindow(), message, button, start);
 }
 
+QWidget *ProgramWindows::frontmostWindow()
+{
+    return m_program.frontmostWindow();
+}
+
 ItemList ProgramWindows::frontmostSelection()
 {
     return m_program.frontmostSelection();

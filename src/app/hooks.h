@@ -45,6 +45,7 @@ public:
         : m_program(program)
     {
     }
+    QWidget *frontmostWindow() override;
     ItemList frontmostSelection() override;
     void runQuery(const findQueryRecord &query) override;
     void showItem(const ItemRef &item) override;

@@ -25,11 +25,14 @@
 #include "export/windows/watermarkeditor.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
+#include "inspector/taginspector.h"
 #include "mediatools/windows/analysiscommands.h"
 #include "mediatools/windows/convertercommands.h"
+#include "mediatools/windows/engineselector.h"
 #include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowcommands.h"
+#include "mediatools/windows/tagging.texts.h"
 #include "mediatools/windows/truncation.h"
 #include "organize/windows/albumcommands.h"
 #include "organize/windows/filecheckcommands.h"
@@ -64,6 +67,8 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
             "showTextReplacementsEditor", Text::MenuTextReplacements),
         ToolWindowList::toggle<TavQuickTagController>("showQuickTags", Text::MenuQuickTags),
         ToolWindowList::toggle<TavQuickPersonController>("showQuickPersons", Text::MenuQuickPersons),
+        ToolWindowList::toggle<QSRTagInspector>("toggleAutoTagsInspector", Text::MenuTagInspector),
+        ToolWindowList::toggle<KVAutoKeywordsSelector>("selectAutoKeywordsEngine", Text::MenuTaggingEngines),
         ToolWindowList::row<VXInspectorSettingsController>(
             "openInspectorSettings", Text::MenuInspectorSettings),
         ToolWindowList::row<VXXMPPresetsEditorGUI>("showXMPPResets", Text::MenuPresets),

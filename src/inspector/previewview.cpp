@@ -5,13 +5,16 @@
 #include "controls/look/tintedicon.h"
 #include "core/formats/imagedata.h"
 #include "core/formats/jpegdata.h"
+#include "inspector/commands/inspectorprefs.h"
 #include "inspector/inspector.texts.h"
+#include "vision/vision.h"
 
 #include <QBuffer>
 #include <QImageReader>
 #include <QPainter>
 
-static constexpr int largestPicture = 4096, badgeSize = 24, badgeInset = 4, badgeMargin = 6;
+static constexpr int largestPicture = 4096, badgeSize = 24, badgeInset = 4, badgeMargin = 6,
+                     lineAroundFace = 2;
 
 namespace {
 class GeotagBadge final : public QWidget {
@@ -51,6 +54,7 @@ PreviewView::PreviewView(QWidget *parent)
     , m_geotag(new GeotagBadge(this))
 {
     m_geotag->hide();
+    Prefs::marksFaces.observe(this, [this] { findFaces(); });
 }
 
 void PreviewView::setPicture(const QByteArray &data)
@@ -61,12 +65,29 @@ void PreviewView::setPicture(const QByteArray &data)
     m_size = sizeOfPicture(data);
     m_image = {};
     m_scaled = {};
+    findFaces();
     setToolTip(m_size.isEmpty() ? QString() : QString("%1 x %2").arg(m_size.width()).arg(m_size.height()));
     placeGeotag();
     update();
     m_decoder.start([this, data](const LatestJob::IsWanted &) {
         return [this, image = inSRgb(imageFromData(data, largestPicture))] {
             m_image = image;
+            update();
+            findFaces();
+        };
+    });
+}
+
+void PreviewView::findFaces()
+{
+    m_faces.clear();
+    m_faceFinder.stop();
+    update();
+    if (m_image.isNull() || !Prefs::marksFaces.get())
+        return;
+    m_faceFinder.start([this, image = m_image](const LatestJob::IsWanted &) {
+        return [this, faces = vision().faces(image).value_or(QList<QRect>())] {
+            m_faces = faces;
             update();
         };
     });
@@ -125,4 +146,10 @@ void PreviewView::paintEvent(QPaintEvent *)
     // A white page has no edge of its own on a white ground.
     painter.setPen(withAlpha(colors.textColor(), 0.15));
     painter.drawRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5));
+    painter.setPen(QPen(Qt::green, lineAroundFace, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+    painter.setClipRect(place);
+    const double scale = double(place.width()) / m_image.width();
+    for (const QRect &face : m_faces)
+        painter.drawRect(
+            QRectF(place.topLeft() + QPointF(face.topLeft()) * scale, QSizeF(face.size()) * scale));
 }

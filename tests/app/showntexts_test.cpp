@@ -44,13 +44,16 @@
 #include "inspector/fixtures/inspectedlibrary.h"
 #include "inspector/inspector.h"
 #include "inspector/inspectorsettings.h"
+#include "inspector/taginspector.h"
 #include "mediatools/windows/audioconverter.h"
+#include "mediatools/windows/engineselector.h"
 #include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/imageanalyzer.h"
 #include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/movieconverter.h"
 #include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowdialog.h"
+#include "mediatools/windows/tagsearcher.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
 #include "organize/windows/wordwindow.h"
@@ -296,8 +299,10 @@ TEST_F(ShownTexts, OfTheListsOfWords)
     readTool(TavQuickTagController());
     readTool(TavQuickPersonController());
     readTool(VXTextReplacementsController());
-    for (const char *text :
-        {"As keywords and tags", "Allow only people", "Importing Adds", "Nothing yet", "Code"})
+    readTool(QSRTagInspector());
+    readTool(KVAutoKeywordsSelector());
+    for (const char *text : {"As keywords and tags", "Allow only people", "Importing Adds", "Nothing yet",
+             "Code", "Select a photo", "80 tags"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 
@@ -359,6 +364,7 @@ TEST_F(ShownTexts, OfExports)
     renamer.tavRenameShowSettingsWindow({at("photo.jpg"), at("clip.mov")});
     read(&renamer);
     read(std::make_unique<VXFindSimilarPhotos>().get());
+    read(std::make_unique<QSRAITagSearcher>().get());
     for (const char *text : {"Camera data (EXIF)", "All levels", "Label on the sheet", "Copy",
              "Time in each frame", "Title and page number", "Rename 2 items"})
         EXPECT_TRUE(hasSeen(text)) << text;

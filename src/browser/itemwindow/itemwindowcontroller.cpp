@@ -13,6 +13,7 @@
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/commands/commands.h"
+#include "controls/commands/itemwindows.h"
 #include "controls/iconview/cellsizeslider.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/colorbutton.h"
@@ -188,6 +189,7 @@ void ItemWindowController::selectionHasChanged()
     if (selected <= 1)
         m_navBar->setNewItem(
             selected ? m_view->tavrolindItemAtIndex(m_view->indexOfFirstSelectedItem()) : m_root);
+    Notifications::center().post(Notify::SelectionChanged);
 }
 
 void ItemWindowController::inspectSelection()

@@ -3,12 +3,18 @@
 #include "catalog/items/itemref.h"
 #include "core/base/hook.h"
 
+class QWidget;
 struct findQueryRecord;
+
+namespace Notify {
+inline const QString SelectionChanged = "selectionChanged"; // nothing: ask for frontmostSelection()
+}
 
 // The windows that show items, for those that stay open beside them. Main thread.
 class ItemWindows : public Hook<ItemWindows> {
 public:
-    virtual ItemList frontmostSelection() { return {}; }
+    virtual QWidget *frontmostWindow() { return nullptr; }
+    virtual ItemList frontmostSelection() { return {}; } // in it
     // In the main window, which comes to the front.
     virtual void runQuery(const findQueryRecord &) { }
     virtual void showItem(const ItemRef &) { } // selected in its folder

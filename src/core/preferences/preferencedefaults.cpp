@@ -12,7 +12,7 @@ static const char *const switchedOn[] = {
     "showGlobalMenuBar", "mainWindowMapState", "largeCatalogs7", "placesAutoAdd"};
 
 static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
-    "tavCatServer", "useSatelliteMap", "inspShowFaces", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
+    "tavCatServer", "useSatelliteMap", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
 
 static QVariantHash registeredDefaults()
 {

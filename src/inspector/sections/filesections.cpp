@@ -30,6 +30,7 @@ static InspectorSection previewSection(const VextalItem &item, VXViewStyle viewS
             .name = section.title,
             .number = item.hasGeotag(),
             .media = picture});
+        section.commands = {InspectorCommand::MarkFaces};
     }
     return section;
 }

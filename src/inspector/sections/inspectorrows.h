@@ -24,6 +24,7 @@ enum class InspectorCommand {
     EditCatalogingPrefs,
     EditExcerpt,
     SaveCatalogTexts,
+    MarkFaces,
 };
 
 struct InspectorRow {

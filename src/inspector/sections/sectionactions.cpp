@@ -9,6 +9,7 @@
 #include "controls/look/itemicons.h"
 #include "core/feedback/alerts.h"
 #include "core/formats/imagedata.h"
+#include "inspector/commands/inspectorprefs.h"
 #include "inspector/sections/sections.texts.h"
 
 #include <QClipboard>
@@ -71,6 +72,7 @@ constexpr Entry entries[] = {
     {InspectorCommand::ClearIcon, Text::RestoreIcon, clearIconCommand},
     {InspectorCommand::ReleaseMemory, Text::FreeMemory, [](const VextalItem &) { MemoryBudget::release(0); }},
     {InspectorCommand::RenameRealFile, Text::RenamingAlsoRenamesOnDisk, nullptr, &Prefs::renameRealFile},
+    {InspectorCommand::MarkFaces, Text::MarkFaces, nullptr, &Prefs::marksFaces},
     {InspectorCommand::EditCatalogingPrefs, Text::EditCatalogingSettings, editCatalogingPrefs},
     {InspectorCommand::EditExcerpt, Text::EditText, nullptr}, // these two are the inspector's
     {InspectorCommand::SaveCatalogTexts, Text::SaveCatalogTexts, nullptr},

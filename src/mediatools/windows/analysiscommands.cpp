@@ -7,6 +7,8 @@
 #include "mediatools/analysis/picturefacts.h"
 #include "mediatools/windows/analysis.texts.h"
 #include "mediatools/windows/imageanalyzer.h"
+#include "mediatools/windows/tagging.texts.h"
+#include "mediatools/windows/tagsearcher.h"
 
 namespace {
 bool isInCatalog(const VextalItem &item)
@@ -21,6 +23,16 @@ void findFaces(const ItemRequest &request)
         std::ranges::find_if(request.items, [](const ItemRef &item) { return isInCatalog(*item); });
     if (first != request.items.end())
         dbFindFacesForCatalogItems((*first)->realToken().catID);
+}
+
+bool hasCatalogs(const VextalItem &item)
+{
+    return isInCatalog(item) || item.realToken().theClass == ItemClass::CatalogFolder;
+}
+
+void findTag(const ItemRequest &request)
+{
+    QSRAITagSearcher::showTagSearcherForCatalogs(request.items);
 }
 
 bool mayHavePhotos(const VextalItem &item)
@@ -66,6 +78,8 @@ std::span<const ItemCommand> analysisCommands()
     static const ItemCommand rows[] = {
         {"findFacesAction", Text::MenuFindFaces, MenuPlace(Text::PhotoContentMenu), any<isInCatalog>,
             findFaces},
+        {"findAutoTagsAction", Text::MenuFindByTag, MenuPlace(Text::PhotoContentMenu), any<hasCatalogs>,
+            findTag},
         {"analyzeImages", Text::MenuAnalyzeImages, MenuPlace(Text::PhotoContentMenu), any<mayHavePhotos>,
             analyzePhotos},
         {"analyzeVideo", Text::MenuAnalyzeVideo, MenuPlace(Text::PhotoContentMenu), one<isFilm>,

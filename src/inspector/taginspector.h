@@ -1,0 +1,65 @@
+#pragma once
+
+#include "catalog/entries/itemsasseen.h"
+#include "catalog/items/itemref.h"
+#include "controls/dialogs/toolwindow.h"
+#include "core/base/latestjob.h"
+#include "inspector/rowowner.h"
+#include "vision/taggingplugin.h"
+
+#include <optional>
+
+class ElidedLabel;
+class PreviewView;
+class QLabel;
+class QTreeWidget;
+class QVBoxLayout;
+class RowView;
+
+// The picture of the first item that is selected in the window in front, what the tagging engine sees in it,
+// and its keywords. A click on a tag makes it one of those.
+class QSRTagInspector : public ToolWindow, private RowOwner {
+public:
+    static constexpr Keys keys = {"tagInspectorFrame", "tagInspectorWO"};
+
+    QSRTagInspector();
+
+protected:
+    void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+    void appWillTerminate() override { endEditing(); }
+    void databaseWillLoad() override;
+    void databaseLoaded() override { displayLater(); }
+
+private:
+    void runRowCommand(InspectorCommand) override { }
+    void changeValue(const InspectorRow &row, const QVariant &value) override;
+    QStringList suggestions(const InspectorRow &row, const QString &typed) override;
+    void addLabelCommands(QMenu &menu, const InspectorRow &row) override;
+    bool hasSectionCommands(const QString &, bool) override { return false; }
+    void addSectionCommands(QMenu &, const QString &, bool) override { }
+    void addTokenCommands(QMenu &menu, const InspectorRow &row, const QString &token) override;
+
+    void observeChanges();
+    void displayLater();
+    void display(const ItemRef &item);
+    void showKeywords();
+    void findTags();
+    void showTags(const std::optional<PictureTags> &tags);
+    void showNote(const QString &text); // in place of the tags; null: they are there
+    void addKeyword(const QString &tag);
+    bool takesKeywords() const;
+    void endEditing();
+
+    ItemRef m_item;
+    ItemsAsSeen m_seen;
+    QByteArray m_picture;
+    bool m_displayIsDue = false;
+    PreviewView *const m_preview;
+    ElidedLabel *const m_name;
+    QTreeWidget *const m_tags;
+    QLabel *const m_note;
+    QVBoxLayout *const m_column;
+    RowView *m_keywords = nullptr; // none for what has no keywords
+    LatestJob m_tagger;
+};

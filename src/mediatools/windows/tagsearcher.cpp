@@ -1,0 +1,147 @@
+#include "mediatools/windows/tagsearcher.h"
+
+#include "catalog/items/vextalitem.h"
+#include "controls/dialogs/dialogparts.h"
+#include "controls/editors/pickerfield.h"
+#include "controls/look/itemicons.h"
+#include "controls/settings/settings.texts.h"
+#include "controls/settings/settingspane.h"
+#include "controls/settings/settingswindow.h"
+#include "core/text/common.texts.h"
+#include "mediatools/analysis/contentsearch.h"
+#include "mediatools/tagging/scenedetectorengine.h"
+#include "mediatools/windows/tagging.texts.h"
+#include "search/windows/query.texts.h"
+
+#include <QCheckBox>
+#include <QFormLayout>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QSlider>
+
+static QStringList knownTags(const QString &typed)
+{
+    return QSRSceneDetectorEngine::sharedController().listOfSupportedTags().filter(
+        typed, Qt::CaseInsensitive);
+}
+
+QSRAITagSearcher::QSRAITagSearcher()
+    : ToolWindow({"tagSearcherFrame"})
+    , m_column(new QVBoxLayout(this))
+    , m_tag(new KVItemPickerTextField(knownTags))
+    , m_probability(new QSlider(Qt::Horizontal))
+    , m_usesAlbum(new QCheckBox(Text::PlaceFindsInAlbum()))
+    , m_album(new QLineEdit)
+{
+    setWindowTitle(Text::FindByTags());
+    auto *buttons = new QDialogButtonBox;
+    m_find = buttons->addButton(Text::Find(), QDialogButtonBox::AcceptRole);
+    m_find->setDefault(true);
+    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QSRAITagSearcher::find);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
+
+    m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
+    m_column->setSpacing(14);
+    m_column->setSizeConstraint(QLayout::SetFixedSize);
+    m_column->addLayout(makeForm());
+    m_column->addWidget(buttons);
+    validate();
+}
+
+QLayout *QSRAITagSearcher::makeForm()
+{
+    constexpr int probabilityAtStart = 50;
+    auto *percent = new QLabel;
+    percent->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    percent->setFixedWidth(percent->fontMetrics().horizontalAdvance(Text::PercentValue(1000)));
+    m_probability->setRange(0, 100);
+    m_probability->setAccessibleName(Text::LeastProbability());
+    connect(m_probability, &QSlider::valueChanged, percent,
+        [percent](int value) { percent->setText(Text::PercentValue(value)); });
+    m_probability->setValue(probabilityAtStart);
+    m_tag->setPlaceholderText(Text::TagToFindHint());
+    m_album->setPlaceholderText(Text::AlbumForFinds());
+    m_album->setAccessibleName(Text::AlbumForFinds());
+    for (QLineEdit *field : {static_cast<QLineEdit *>(m_tag), m_album})
+        connect(field, &QLineEdit::textChanged, this, &QSRAITagSearcher::validate);
+    connect(m_usesAlbum, &QCheckBox::toggled, this, [this](bool usesAlbum) {
+        validate();
+        if (usesAlbum)
+            m_album->setFocus();
+    });
+
+    auto *form = new QFormLayout;
+    form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    form->setVerticalSpacing(8);
+    form->addRow(Text::TagToFind.withColon(), m_tag);
+    form->addRow(Text::LeastProbability.withColon(), sideBySide({m_probability, percent}));
+    form->addRow({}, m_usesAlbum);
+    form->addRow({}, m_album);
+    return form;
+}
+
+// Of the items, each once.
+static ItemList catalogsWith(const ItemList &items)
+{
+    ItemList places;
+    QSet<quint32> known;
+    for (const ItemRef &item : items) {
+        const pmrToken real = item->realToken();
+        if (real.theClass != ItemClass::Item)
+            places << item;
+        else if (!known.contains(real.catID))
+            places << VextalItem::itemWithCatalog(real.catID);
+        known << real.catID;
+    }
+    return VextalItem::catalogListFromItemList(places);
+}
+
+void QSRAITagSearcher::showTagSearcherForCatalogs(const ItemList &items)
+{
+    static auto *const window = new QSRAITagSearcher;
+    if (const ItemList catalogs = catalogsWith(items); !catalogs.isEmpty())
+        window->showCatalogs(catalogs);
+}
+
+void QSRAITagSearcher::showCatalogs(const ItemList &catalogs)
+{
+    m_catalogs.clear();
+    for (const ItemRef &catalog : catalogs)
+        m_catalogs << catalog->itemID();
+    delete m_heading;
+    m_heading = new QWidget;
+    m_heading->setLayout(dialogHeading(
+        iconForItem(*catalogs.first()), VextalItem::displayNameFromArray(catalogs), Text::FindByTagsNote()));
+    m_heading->layout()->setContentsMargins({});
+    m_column->insertWidget(0, m_heading);
+    showGUI();
+    m_tag->setFocus();
+    m_tag->selectAll();
+}
+
+void QSRAITagSearcher::validate()
+{
+    const bool usesAlbum = m_usesAlbum->isChecked();
+    m_album->setEnabled(usesAlbum);
+    m_find->setEnabled(
+        !m_tag->text().trimmed().isEmpty() && (!usesAlbum || !m_album->text().trimmed().isEmpty()));
+}
+
+void QSRAITagSearcher::find()
+{
+    close();
+    dbFindAutoKeywordsForCatalogs(m_catalogs, m_tag->text().trimmed(),
+        m_usesAlbum->isChecked() ? m_album->text().trimmed() : QString(), m_probability->value() / 100.);
+}
+
+void QSRAITagSearcher::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        close();
+    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        m_find->click();
+    else
+        ToolWindow::keyPressEvent(event);
+}

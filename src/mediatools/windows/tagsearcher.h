@@ -1,0 +1,38 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+#include "controls/dialogs/toolwindow.h"
+
+class KVItemPickerTextField;
+class QCheckBox;
+class QLineEdit;
+class QPushButton;
+class QSlider;
+class QVBoxLayout;
+
+// Asks what the photos of some catalogues are to show, and has them found. It stays open beside the others
+// until people search or cancel.
+class QSRAITagSearcher : public ToolWindow {
+public:
+    QSRAITagSearcher();
+    static void showTagSearcherForCatalogs(const ItemList &items); // those that the items lie in
+
+protected:
+    void databaseWillLoad() override { close(); }
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    QLayout *makeForm();
+    void showCatalogs(const ItemList &catalogs);
+    void validate();
+    void find();
+
+    QList<quint32> m_catalogs;
+    QVBoxLayout *const m_column;
+    QWidget *m_heading = nullptr;
+    KVItemPickerTextField *const m_tag;
+    QSlider *const m_probability;
+    QCheckBox *const m_usesAlbum;
+    QLineEdit *const m_album;
+    QPushButton *m_find;
+};
