@@ -19,10 +19,15 @@
 #include <QPushButton>
 #include <QSlider>
 
+// Those that begin with the text come first.
 static QStringList knownTags(const QString &typed)
 {
-    return QSRSceneDetectorEngine::sharedController().listOfSupportedTags().filter(
-        typed, Qt::CaseInsensitive);
+    QStringList tags =
+        QSRSceneDetectorEngine::sharedController().listOfSupportedTags().filter(typed, Qt::CaseInsensitive);
+    std::ranges::sort(tags);
+    std::ranges::stable_partition(
+        tags, [&](const QString &tag) { return tag.startsWith(typed, Qt::CaseInsensitive); });
+    return tags;
 }
 
 QSRAITagSearcher::QSRAITagSearcher()
