@@ -70,8 +70,10 @@ bool importFileAs(const ImportFormat &format, const ImportRequest &request, QStr
 
     const QString fileName = QFileInfo(request.path).fileName();
     QStringList troubles;
-    if (outcome.kind == ImportOutcome::Trouble)
-        troubles << (outcome.message.isEmpty() ? Text::ImportedInPart(fileName) : outcome.message);
+    if (outcome.kind == ImportOutcome::Trouble && !outcome.message.isEmpty())
+        troubles << outcome.message;
+    else if (outcome.kind == ImportOutcome::Trouble)
+        troubles << (volumes.isEmpty() ? Text::ImportUnreadable(fileName) : Text::ImportedInPart(fileName));
     else if (volumes.isEmpty() && !wasStopped)
         troubles << Text::NothingToImport(fileName);
 

@@ -29,6 +29,8 @@ ImportOutcome readLetter(const ImportRequest &request, ListedVolumes &volumes, P
         return {ImportOutcome::OtherFormat, QString("no %1").arg(letter)};
     if (name.contains("empty"))
         return {};
+    if (name.contains("broken"))
+        return {ImportOutcome::Trouble};
     ListedItem item;
     item.name = name;
     volumes.volume(name).addFile(item);
@@ -105,6 +107,7 @@ TEST(ImportManager, TriesFormatsInTheirOrderAndSaysOnceWhatWentWrong)
         {"stopped.txt", {"a stopped.txt 0"}},
         {"a empty.txt", {"a a empty.txt 0"}, 0, "nothing"},
         {"a cut.txt", {"a a cut.txt 0"}, 1, "in part"},
+        {"a broken.txt", {"a a broken.txt 0"}, 0, "nothing in it could be read"},
         {"a.csv", {}},
         {"folder.txt", {}},
         {"c.csv", {"c c.csv 0 visible"}, 1, {}, &chosen},
