@@ -150,20 +150,28 @@ TEST_F(Converting, FilmsBecomeWhatWasChosen)
     EXPECT_TRUE(bytesOfFile(source) == before);
 }
 
-TEST_F(Converting, ACoverDoesNotCutTheSoundThatReplacesAnother)
+TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
 {
     writeFile(path("cover.png"), savedAs(quarteredPicture(40, 40), "png"));
     const QString source = madeByFfmpeg(path("film.mp4"),
         "-i " + makeFilm("bare.mov") + " -i " + path("cover.png")
             + " -map 0:v -map 0:a -map 1 -c copy -disposition:v:1 attached_pic");
-    run({film(source,
+    setTags(source, {"-XMP-dc:Creator=Anna"});
+    Conversion conversion = film(source,
         {.audioFormatWanted = MovieConversion::OtherAudio,
-            .replacementAudioFilePath = makeSong("song.flac")})});
-    const QStringList arguments = {
-        "-v", "error", "-select_streams", "a", "-show_entries", "stream=duration", "-of", "csv=p=0"};
-    const QByteArray seconds =
-        platform::runChild("ffprobe", arguments + QStringList{path("out/film.mp4")}, 60'000).output;
-    EXPECT_GT(seconds.trimmed().toDouble(), 0.9);
+            .replacementAudioFilePath = makeSong("song.flac")});
+    conversion.copiesMetadata = true;
+    run({conversion});
+    const auto answer = [&](const char *program, const QStringList &options) {
+        return platform::runChild(program, options + QStringList{path("out/film.mp4")}, 60'000)
+            .output.trimmed();
+    };
+    EXPECT_GT(
+        answer("ffprobe",
+            {"-v", "error", "-select_streams", "a", "-show_entries", "stream=duration", "-of", "csv=p=0"})
+            .toDouble(),
+        0.9);
+    EXPECT_EQ(answer("exiftool", {"-s3", "-XMP-dc:Creator"}), "Anna");
 }
 
 TEST_F(Converting, SongsBecomeWhatWasChosenWithTitleAndCover)

@@ -23,8 +23,7 @@ static QStringList carriedTags(const QString &source)
 {
     QStringList arguments = {"-map_metadata", "0"};
     if (source.endsWith(".ogg", Qt::CaseInsensitive))
-        arguments << "-map_metadata"
-                  << "0:s:a:0";
+        arguments += {"-map_metadata", "0:s:a:0"};
     return arguments;
 }
 
@@ -34,18 +33,15 @@ QStringList audioArguments(const AudioConversion &wanted, const QString &source)
     QStringList arguments = conversionSource(source);
     const int format = wanted.fileFormatWanted;
     if (format == Format::Alac)
-        arguments << "-acodec"
-                  << "alac";
+        arguments += {"-acodec", "alac"};
     if (format == Format::M4a || format == Format::Alac)
-        arguments << "-c:v"
-                  << "copy"; // the cover
+        arguments += {"-c:v", "copy"}; // the cover
     else if (format == Format::Ogg)
         arguments << "-vn"; // there it would become a film
     addChoice(arguments, "-ac", audioChannels(), wanted.audioChannelWanted);
     addChoice(arguments, "-b:a", audioBitrates(), wanted.audioBitrateWanted);
     if (wanted.audioBitrateVBR)
-        arguments << "-q:a"
-                  << "0";
+        arguments += {"-q:a", "0"};
     if (wanted.audioSampleRateWanted)
         arguments << "-ar" << QString::number(wanted.audioSampleRateWanted);
     arguments << (wanted.copyMetadata ? carriedTags(source) : QStringList{"-map_metadata", "-1"});

@@ -102,7 +102,7 @@ int runFfmpeg(const Conversion &file, const QString &result, ListedProgress &pro
 }
 
 // With a full disk, ffmpeg can fail to write the end of a file and answer 0.
-bool isWhole(int status, const QByteArray &said)
+bool endedWell(int status, const QByteArray &said)
 {
     return status == 0 && !said.contains("\nError writing trailer of ")
         && !said.contains("\nError closing file ");
@@ -154,13 +154,14 @@ QString convert(const Conversion &file, ListedProgress &progress, TextID errorTe
     const QString hidden = fileNameText(platform::hiddenNameBeside(fileSystemPath(path))) + '.' + file.suffix;
     QByteArray said;
     const int status = runFfmpeg(file, hidden, progress, said);
+    const bool isWhole = endedWell(status, said);
+    if (isWhole && file.copiesMetadata) {
+        if (const Result result = exifToolCopyMetaData(file.source, hidden, progress))
+            TavLog(formatText("exifToolCopyMetaData result %i for: %@", {int(result), file.source}));
+    }
     Result error = Result::Cancelled;
     QString reason;
-    if (!progress.isCancelled() && isWhole(status, said)) {
-        if (file.copiesMetadata) {
-            if (const Result result = exifToolCopyMetaData(file.source, hidden))
-                TavLog(formatText("exifToolCopyMetaData result %i for: %@", {int(result), file.source}));
-        }
+    if (isWhole && !progress.isCancelled()) {
         error = giveName(hidden, path, file);
         reason = error ? resultText(error) : QString();
     } else if (!progress.isCancelled()) {

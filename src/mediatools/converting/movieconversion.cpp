@@ -50,8 +50,7 @@ static QStringList videoEncoding(const MovieConversion &wanted)
 {
     QStringList arguments;
     if (wanted.videoCodecWanted == MovieConversion::Hevc)
-        arguments << "-tag:v"
-                  << "hvc1"; // without which QuickTime does not play it
+        arguments += {"-tag:v", "hvc1"}; // without which QuickTime does not play it
     // Only another frame rate has a use for both halves of an interlaced frame.
     const QString frames = wanted.videoFPSWanted ? "field" : "frame";
     QStringList filters = {"bwdif=mode=send_" + frames + ":parity=auto:deint=interlaced"};
@@ -62,8 +61,7 @@ static QStringList videoEncoding(const MovieConversion &wanted)
     }
     arguments << "-filter:v" << filters.join(','); // of several such options ffmpeg obeys the last alone
     if (wanted.videoCodecWanted == MovieConversion::Hevc && wanted.fileFormatWanted == MovieConversion::Avi)
-        arguments << "-strict"
-                  << "-2";
+        arguments += {"-strict", "-2"};
     addChoice(arguments, "-b:v", videoBitrates(), wanted.videoBitrateWanted);
     return arguments;
 }
@@ -72,14 +70,9 @@ QStringList movieArguments(const MovieConversion &wanted, const QString &source)
 {
     QStringList arguments = conversionSource(source);
     if (wanted.fileFormatWanted == MovieConversion::Srt)
-        return arguments << "-map"
-                         << "0:s:0"
-                         << "-stats";
+        return arguments + QStringList{"-map", "0:s:0", "-stats"};
     if (!wanted.makesFilm())
-        return arguments << "-vn"
-                         << "-b:a"
-                         << "192K"
-                         << "-stats";
+        return arguments + QStringList{"-vn", "-b:a", "192K", "-stats"};
 
     const bool replacesAudio = wanted.audioFormatWanted == MovieConversion::OtherAudio;
     if (replacesAudio)
@@ -87,13 +80,8 @@ QStringList movieArguments(const MovieConversion &wanted, const QString &source)
     addChoice(arguments, "-c:v", videoCodecs(), wanted.videoCodecWanted);
     if (wanted.videoCodecWanted != MovieConversion::SameVideo)
         arguments << videoEncoding(wanted);
-    if (replacesAudio)
-        return arguments << "-map"
-                         << "0:v"
-                         << "-map"
-                         << "1:a"
-                         << "-shortest"
-                         << "-stats";
+    if (replacesAudio) // "V" leaves out the cover, which would count as the shortest
+        return arguments + QStringList{"-map", "0:V", "-map", "1:a", "-shortest", "-stats"};
     addChoice(arguments, "-c:a", movieAudioFormats(), wanted.audioFormatWanted);
     if (wanted.audioFormatWanted != MovieConversion::SameAudio) {
         addChoice(arguments, "-ac", audioChannels(), wanted.audioChannelWanted);

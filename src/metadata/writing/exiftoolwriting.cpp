@@ -2,9 +2,12 @@
 
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/feedback/progress.h"
+#include "core/files/fileengine.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/metadatawriter.h"
 #include "metadata/writing/toolcopy.h"
+#include "platform/childprocess.h"
 
 static Result writeExif(const QString &path, const MetadataChange &change)
 {
@@ -58,30 +61,38 @@ Result gpsWriteGeoTagToFile(const QString &path, const ExifPosition &position)
     return writeExif(path, {.position = position});
 }
 
-// These two take over what other files say, which may break a rule here and there: hence "-m".
-static Result changeAsTold(const QString &path, const QStringList &options)
+Result exifToolCopyMetaData(const QString &source, const QString &target, const Progress &progress)
 {
-    FileReplacement file(path);
-    Result error = file.begin();
-    if (!error)
-        error = makeToolCopy(file, QStringList{"-m"} + options);
-    if (!error)
-        error = file.prepare();
-    return error ? error : file.finish();
-}
-
-Result exifToolCopyMetaData(const QString &source, const QString &target)
-{
+    constexpr int lookForCancelMs = 100;
     const ExifToolPath from(source);
     if (from.path().isNull())
         return Result::Failed;
-    return changeAsTold(target, {"-TagsFromFile", from.path()});
+    auto tool = platform::ChildProcess::start(platform::findProgram("exiftool"),
+        {"-m", "-api", "largefilesupport=1", "-overwrite_original", "-TagsFromFile", from.path(), target},
+        platform::ChildProcess::NoErrors);
+    if (!tool)
+        return Result::NoStorage;
+    int status = -1;
+    while (status == -1 && !progress.isCancelled())
+        status = tool->wait(lookForCancelMs);
+    if (status != -1)
+        return status;
+    tool.reset(); // which ends it
+    feDeleteFileAtPath(target + "_exiftool_tmp").ignore("exiftool may not have begun it");
+    return Result::Cancelled;
 }
 
+// The packet may break a rule here and there: hence "-m".
 Result injectXMPDataToFile(const QString &xmpFile, const QString &mediaFile)
 {
     const ExifToolPath from(xmpFile);
     if (from.path().isNull())
         return Result::Failed;
-    return changeAsTold(mediaFile, {"-xmp<=" + from.path()});
+    FileReplacement file(mediaFile);
+    Result error = file.begin();
+    if (!error)
+        error = makeToolCopy(file, {"-m", "-xmp<=" + from.path()});
+    if (!error)
+        error = file.prepare();
+    return error ? error : file.finish();
 }

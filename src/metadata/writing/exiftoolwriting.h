@@ -7,6 +7,8 @@
 #include <QString>
 #include <array>
 
+class Progress;
+
 // What cameras write, for files that are in no catalogue: exports, and what comes from a camera. Without
 // exiftool all of them answer Result::NoStorage. Like everything here they change a copy, which takes the
 // file's place.
@@ -18,7 +20,8 @@ Result exifToolWriteUniquePhotoID(const QString &path, const QString &id); // 32
 Result writeEXIFCaptureDateAndTime(const QString &path, const QDateTime &date);
 Result gpsWriteGeoTagToFile(const QString &path, const ExifPosition &position);
 
-// All that the target can hold of what the source has.
-Result exifToolCopyMetaData(const QString &source, const QString &target);
+// All that the target can hold of what the source has. The target is a new file of ours: exiftool writes into
+// it, and takes minutes for a long film, so Cancel stops it.
+Result exifToolCopyMetaData(const QString &source, const QString &target, const Progress &progress);
 // An XMP packet as it stands.
 Result injectXMPDataToFile(const QString &xmpFile, const QString &mediaFile);

@@ -2,6 +2,7 @@
 
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
+#include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
 #include "core/formats/propertylist.h"
 #include "metadata/client/movieprefs.h"
@@ -453,7 +454,8 @@ TEST_F(MetadataWriterTest, CopiesMetadataAndTakesAnXmpPacketAsItStands)
 {
     const QString from = picture("100%d.jpg", {"-IFD0:Make=Maker", "-XMP-dc:Title=Title"}),
                   to = picture("b.jpg");
-    ASSERT_EQ(exifToolCopyMetaData(from, to), 0);
+    UnseenProgress progress;
+    ASSERT_EQ(exifToolCopyMetaData(from, to, progress), 0);
     EXPECT_EQ(ExifTool::singleton().value(to, "IFD0:Make"), "Maker");
     writeFile(m_folder.filePath("50%f.xmp"), ExifTool::singleton().value(from, "XMP"));
     const QString other = picture("c.jpg");
@@ -468,4 +470,8 @@ TEST_F(MetadataWriterTest, CopiesMetadataAndTakesAnXmpPacketAsItStands)
     EXPECT_EQ(addXMPFieldToFile(other, "x", 30), Result::Failed);
     ASSERT_EQ(exifToolWriteTag(other, "IFD0:Software", "Ours"), 0);
     EXPECT_EQ(ExifTool::singleton().value(other, "IFD0:Software"), "Ours");
+
+    progress.cancel();
+    EXPECT_EQ(exifToolCopyMetaData(from, other, progress), Result::Cancelled);
+    EXPECT_FALSE(files().filter("_exiftool_tmp").size());
 }
