@@ -6,23 +6,14 @@
 #include "cataloging/listedhandover.h"
 #include "importers/exports/exports.h"
 #include "importers/sqlite/sqlite.h"
+#include "importers/sqlitelibraries.h"
 
 #include <cstdio>
 #include <sqlite3.h>
 
 namespace {
 // Folders of a hundred files; %1 is the number of items.
-constexpr char winCatalog[] = R"(
-create table w3_volumes (id_volume);
-create table w3_volumeInfo (id_item, size_total, size_free, root_path, date_added, date_updated);
-create table w3_items (id, name, comments, itype);
-create table w3_decent (id_item, id_parent);
-create table w3_fileInfo (id_item, size, date_create, date_change);
-create table w3_picture (id_item, data);
-create table w3_exifInfo (id_item, width, height, camera_make, camera_model, comments, date_taken,
-    aperture_number, focal_length, exposure_time, iso_equivalent, version, flash_used);
-create table w3_id3Info (id_item, artist, album, year, genre, title, comments, duration, channels, bitrate,
-    sample_rate, track, lyrics);
+const QByteArray winCatalog = QByteArray(winCatalogTables) + R"(
 insert into w3_volumes values (0);
 insert into w3_items values (0, 'Disk', '', 100);
 with recursive number(n) as (select 1 union all select n + 1 from number where n < %1)
@@ -33,19 +24,15 @@ insert into w3_exifInfo select id, 1600, 1200, 'Maker', 'Model', '', '2005-03-07
     100, '0220', 0 from w3_items where itype = 1;
 insert into w3_picture select id, randomblob(3000) from w3_items where itype = 1;
 )";
-constexpr char diskLibrary[] = R"(
-create table ZSTORAGEITEM (Z_PK integer primary key, ZPARTOFCATALOG, ZPARENT, ZISCONTAINER, ZNAME, ZTOTALBYTES,
-    ZFREEBYTES, ZLASTMODIFIEDDATE, ZCREATIONDATE, ZCREATORCODE, ZFILETYPECODE, ZCOMMENTTEXT, ZUUID, ZLOCATION,
-    ZMEDIATYPEDESCRIPTION, ZFULLPATH);
-create table ZMETADATA (Z4METADATA, ZKEYNAME, ZKEYVALUE);
+const QByteArray diskLibrary = QByteArray(diskLibraryTables) + R"(
 insert into ZSTORAGEITEM (Z_PK, ZNAME) values (0, 'Disk');
 with recursive number(n) as (select 1 union all select n + 1 from number where n < %1)
     insert into ZSTORAGEITEM (Z_PK, ZPARTOFCATALOG, ZPARENT, ZISCONTAINER, ZNAME, ZTOTALBYTES, ZCREATIONDATE)
     select n, 0, iif(n % 100 = 1, 0, (n - 1) / 100 * 100 + 1), n % 100 = 1, 'Photo ' || n || '.jpg', 1000, 1e8
     from number;
-insert into ZMETADATA select Z_PK, 'tiff:ImageWidth', '1600' from ZSTORAGEITEM;
-insert into ZMETADATA select Z_PK, 'tiff:ImageLength', '1200' from ZSTORAGEITEM;
-insert into ZMETADATA select Z_PK, 'tiff:Model', 'Model' from ZSTORAGEITEM;
+insert into ZMETADATA (Z4METADATA, ZKEYNAME, ZKEYVALUE) select Z_PK, 'tiff:ImageWidth', '1600' from ZSTORAGEITEM;
+insert into ZMETADATA (Z4METADATA, ZKEYNAME, ZKEYVALUE) select Z_PK, 'tiff:ImageLength', '1200' from ZSTORAGEITEM;
+insert into ZMETADATA (Z4METADATA, ZKEYNAME, ZKEYVALUE) select Z_PK, 'tiff:Model', 'Model' from ZSTORAGEITEM;
 )";
 
 void makeDatabase(const QString &path, const char *sql, int items)

@@ -5,7 +5,9 @@
 #include "importers/importers.texts.h"
 #include "importers/importmanager.h"
 #include "importers/macdatabases.h"
+#include "importers/sqlitelibraries.h"
 #include "platform/attributes.h"
+#include "support/chosenfolder.h"
 
 #include <QTemporaryDir>
 #include <sqlite3.h>
@@ -21,25 +23,11 @@ struct ForeignSample {
     bool isSql = false;
 };
 
-constexpr char diskLibrary[] = R"(
-create table ZSTORAGEITEM (Z_PK integer primary key, ZPARTOFCATALOG, ZPARENT, ZISCONTAINER, ZNAME, ZTOTALBYTES,
-    ZFREEBYTES, ZLASTMODIFIEDDATE, ZCREATIONDATE, ZCREATORCODE, ZFILETYPECODE, ZCOMMENTTEXT, ZUUID, ZLOCATION,
-    ZMEDIATYPEDESCRIPTION, ZFULLPATH);
-create table ZMETADATA (Z4METADATA, ZKEYNAME, ZKEYVALUE);
+const QByteArray diskLibrary = QByteArray(diskLibraryTables) + R"(
 insert into ZSTORAGEITEM (Z_PK, ZNAME) values (1, 'Disk');
 insert into ZSTORAGEITEM (Z_PK, ZPARTOFCATALOG, ZPARENT, ZISCONTAINER, ZNAME) values (2, 1, 1, 0, 'a');
 )";
-constexpr char winCatalog[] = R"(
-create table w3_volumes (id_volume);
-create table w3_volumeInfo (id_item, size_total, size_free, root_path, date_added, date_updated);
-create table w3_items (id, name, comments, itype);
-create table w3_decent (id_item, id_parent);
-create table w3_fileInfo (id_item, size, date_create, date_change);
-create table w3_picture (id_item, data);
-create table w3_exifInfo (id_item, width, height, camera_make, camera_model, comments, date_taken,
-    aperture_number, focal_length, exposure_time, iso_equivalent, version, flash_used);
-create table w3_id3Info (id_item, artist, album, year, genre, title, comments, duration, channels, bitrate,
-    sample_rate, track, lyrics);
+const QByteArray winCatalog = QByteArray(winCatalogTables) + R"(
 insert into w3_volumes values (1);
 insert into w3_items values (1, 'Disk', '', 100), (2, 'a', '', 1);
 insert into w3_decent values (2, 1);
@@ -178,6 +166,7 @@ TEST(AutomaticWalk, BringsEveryFileToItsOwnFormat)
     const QTemporaryDir folder;
     const std::vector<ImportFormat> formats = everyFormat();
     VXImportManager manager(formats);
+    const ChosenFolder noFolder({});
     quint32 last = 0;
     for (const ImportFormat &own : formats) {
         SCOPED_TRACE(own.title().toStdString());
@@ -205,6 +194,7 @@ TEST(AutomaticWalk, BringsEveryFileToItsOwnFormat)
         bench.alerts.clear();
         QFile::remove(path);
     }
+    EXPECT_TRUE(noFolder.messages.isEmpty()); // nobody asks before it knows its file
 }
 
 TEST(AutomaticWalk, SaysOnceThatAFileIsOfNoFormat)

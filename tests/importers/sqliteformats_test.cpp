@@ -5,6 +5,7 @@
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
 #include "importers/foreignfile.h"
+#include "importers/sqlitelibraries.h"
 #include "support/fuzz.h"
 #include "support/pictures.h"
 
@@ -12,6 +13,9 @@
 #include <sqlite3.h>
 
 namespace {
+// So that a small library has many places to be damaged.
+constexpr char smallPages[] = "pragma page_size = 512;";
+
 void run(const QString &path, const QByteArray &sql)
 {
     sqlite3 *database = nullptr;
@@ -34,16 +38,6 @@ QStringList filesIn(const QString &folder)
     files.sort();
     return files;
 }
-
-// Small pages, so that a small library has many places to be damaged.
-constexpr char diskLibraryTables[] = R"(
-pragma page_size = 512;
-create table ZSTORAGEITEM (Z_PK integer primary key, ZPARTOFCATALOG integer, ZPARENT integer, ZISCONTAINER integer,
-    ZNAME text, ZTOTALBYTES integer, ZFREEBYTES integer, ZLASTMODIFIEDDATE real, ZCREATIONDATE real,
-    ZCREATORCODE text, ZFILETYPECODE text, ZCOMMENTTEXT text, ZUUID text, ZLOCATION text, ZICONDATA blob,
-    ZMEDIATYPEDESCRIPTION text, ZFULLPATH text);
-create table ZMETADATA (Z_PK integer primary key, Z4METADATA integer, ZKEYNAME text, ZKEYVALUE text);
-)";
 
 // 2005-03-07 12:00 UTC, as the tests' time zone has it.
 constexpr qint64 seven = 1'110'196'800, secondsTo2001 = 978'307'200;
@@ -73,25 +67,9 @@ public:
     explicit DiskLibraryFile(const QByteArray &rows = diskLibraryRows)
         : ForeignFile("My disks.DiskLibrary")
     {
-        run(path(), diskLibraryTables + rows);
+        run(path(), smallPages + QByteArray(diskLibraryTables) + rows);
     }
 };
-
-constexpr char winCatalogTables[] = R"(
-pragma page_size = 512;
-create table w3_volumes (id_volume integer);
-create table w3_volumeInfo (id_item integer, volume_label text, size_total integer, size_free integer, serial text,
-    root_path text, date_added text, date_updated text);
-create table w3_items (id integer, name text, comments text, itype integer);
-create table w3_decent (id_item integer, id_parent integer);
-create table w3_fileInfo (id_item integer, size integer, date_create text, date_change text);
-create table w3_picture (id_item integer, data blob);
-create table w3_exifInfo (id_item integer, width integer, height integer, camera_make text, camera_model text,
-    comments text, date_taken text, aperture_number text, focal_length text, exposure_time text,
-    iso_equivalent integer, version text, flash_used integer);
-create table w3_id3Info (id_item integer, artist text, album text, year text, genre text, title text, comments text,
-    duration integer, channels integer, bitrate integer, sample_rate integer, track text, lyrics text);
-)";
 
 constexpr char winCatalogRows[] = R"(
 insert into w3_volumes values (7), (3);
@@ -113,7 +91,7 @@ public:
     explicit WinCatalogFile(const QByteArray &rows = winCatalogRows)
         : ForeignFile("disks.w3cat")
     {
-        run(path(), winCatalogTables + rows);
+        run(path(), smallPages + QByteArray(winCatalogTables) + rows);
     }
 };
 }
