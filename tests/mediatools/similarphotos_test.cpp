@@ -3,12 +3,15 @@
 #include "mediatools/similarity/colorfinder.h"
 #include "mediatools/similarity/imagecomparison.h"
 #include "mediatools/similarity/similarphotos.h"
+#include "mediatools/windows/findsimilarphotos.h"
 #include "search/findengine.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
 #include "vision/photos.h"
 
 #include <QPainter>
+#include <QPushButton>
+#include <QTest>
 #include <gmock/gmock.h>
 
 static QImage plain(const QColor &color)
@@ -151,4 +154,20 @@ TEST_F(SimilarPhotoSearch, FindsPhotosWithTheSameColors)
     EXPECT_EQ(found(colors(plain(Qt::red), false, false)), QStringList({"dark red", "red"}));
     EXPECT_EQ(found(colors(plain(Qt::red), true, false)), QStringList({"dark red", "red", "stripes"}));
     EXPECT_EQ(found(colors(striped(six), true, false)), QStringList("stripes"));
+}
+
+TEST_F(SimilarPhotoSearch, StartsInItsWindowOnceThereIsAPicture)
+{
+    disk = addPictures(library, "Disk", {{"coffee", photo("coffee.png")}, {"rocket", photo("rocket.jpg")}});
+    VXFindSimilarPhotos window;
+    const QList<QPushButton *> buttons = window.findChildren<QPushButton *>();
+    const auto find = std::ranges::find_if(buttons, [](auto *button) { return button->text() == "Find"; });
+    ASSERT_NE(find, buttons.end());
+    window.findPhotosSimilarToFile("/dev/null");
+    EXPECT_FALSE((*find)->isEnabled());
+    window.findPhotosSimilarToFile(photoPath("coffee.png"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return (*find)->isEnabled(); }, 60'000));
+    QTest::keyClick(&window, Qt::Key_Return);
+    ASSERT_TRUE(QTest::qWaitFor([] { return dbFoundItemsGetAmount() > 0 && !findIsRunning(); }, 60'000));
+    EXPECT_EQ(namesOf(fdFoundItemsVextalItemList()), QStringList("coffee"));
 }
