@@ -99,7 +99,7 @@ static const QByteArray mediaCatalog =
     "x,,,,folder,/Volumes/Disk A/x\n"
     "lonely,,,,Folder,/Volumes/Disk A/lonely\n"
     "f2,,\"March 8, 2019 2:05 PM\",soon,Movie,/volumes/Disk B/f2\n"
-    "p.jpg,3,,,Picture,/Users/me/Pictures/p.jpg\n"
+    "p.jpg,\"1,234,567\",,,Picture,/Users/me/Pictures/p.jpg\n"
     // Several records in a line, with a name that has a comma.
     "f3,1,,,Movie,/Volumes/Disk B/f3,a,b,2,,,Movie,/Volumes/Disk B/y/a;b,f4,4,,,Movie,/Volumes/Disk B/f4\n"
     "f5,5,,,Movie,/Volumes/Disk B/f5\n";
@@ -121,7 +121,7 @@ TEST(Listings, MediaCatalogIsCutIntoRecordsByItsPaths)
     EXPECT_EQ(second.record("f2").modified, timeAt(2019, 3, 8, 14, 5));
     EXPECT_EQ(second.record("f2").created, 0u);
     EXPECT_EQ(file.catalogs[2].text(CatalogField::Name), "Startup Disk");
-    EXPECT_EQ(file.catalogs[2].tree(), QStringList({"Pictures/ 3", "Pictures/p.jpg 3"}));
+    EXPECT_EQ(file.catalogs[2].tree(), QStringList({"Pictures/ 1234567", "Pictures/p.jpg 1234567"}));
 }
 
 static constexpr ReadForeignFile allListings[] = {

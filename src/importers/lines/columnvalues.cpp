@@ -1,12 +1,6 @@
 #include "importers/lines/columnvalues.h"
 
-#include "core/text/strings.h"
 #include "core/values/conversions.h"
-
-quint64 listedBytes(QStringView text)
-{
-    return quint64(qMax(qint64(0), leadingNumber(text).value_or(0)));
-}
 
 quint64 listedSize(QStringView text)
 {

@@ -86,7 +86,7 @@ ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volu
             continue;
         ListedItem item;
         item.name = row[name];
-        item.size = listedBytes(row[size]);
+        item.size = listedSize(row[size]);
         item.created = dateIn(row[created]);
         item.modified = dateIn(row[modified]);
         MacFolder folder = MacFolder::of(folderInPath(row[path]).toString());

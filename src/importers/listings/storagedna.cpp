@@ -41,7 +41,7 @@ public:
     {
         ListedItem item;
         item.name = nameInPath(path).toString();
-        item.size = listedBytes(value(m_size));
+        item.size = listedSize(value(m_size));
         item.modified = convDarwinTimeToTamblorTime(leadingNumber(value(m_modified)).value_or(0));
         item.comment = value(m_tape).toString();
         return item;

@@ -95,7 +95,7 @@ constexpr struct {
     {u"AssetProperties", u"Filepath", [](auto &item, auto &text) { item.path = text; }},
     {u"AssetProperties", u"Filename", [](auto &item, auto &text) { item.file.name = text; }},
     {u"AssetProperties", u"MediaType", takeMediaType},
-    {u"AssetProperties", u"FileSize", [](auto &item, auto &text) { item.file.size = listedBytes(text); }},
+    {u"AssetProperties", u"FileSize", [](auto &item, auto &text) { item.file.size = listedSize(text); }},
     {u"AssetProperties", u"Rating", takeRating},
     {u"AssetProperties", u"Label", takeLabel},
     {u"AssetProperties", u"Created",

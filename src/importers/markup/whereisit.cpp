@@ -168,7 +168,7 @@ private:
         disk.setText(CatalogField::Location, item.location);
         disk.setText(CatalogField::Extra1, item.category);
         disk.setText(CatalogField::Comment, item.description);
-        disk.block().mSizeOfVolume = listedBytes(item.size);
+        disk.block().mSizeOfVolume = listedSize(item.size);
         disk.block().mVolumeModified = convGetMacTimeFromWhereIsItDateAndTimeString(item.date, item.time);
     }
 
@@ -177,7 +177,7 @@ private:
         ListedCatalog &disk = diskOf(from, from.diskName);
         ListedItem item;
         item.name = from.extension.isEmpty() ? from.name : from.name + '.' + from.extension;
-        item.size = listedBytes(from.size);
+        item.size = listedSize(from.size);
         item.hasOwnSize = true;
         item.modified =
             convMacTime2TamblorTime(convGetMacTimeFromWhereIsItDateAndTimeString(from.date, from.time));

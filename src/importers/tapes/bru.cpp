@@ -27,7 +27,7 @@ struct BruEntry {
         path = line.sliced(start);
         const qsizetype length = start - 2 * valuesStart; // some characters divide them from the path
         const auto values = line.mid(valuesStart, qMax(0, length)).split('|');
-        size = values.size() > 2 ? listedBytes(values[2]) : 0;
+        size = values.size() > 2 ? listedSize(values[2]) : 0;
     }
 
     QStringView path;
