@@ -6,6 +6,8 @@
 #include "catalog/storage/cataloglist.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
 #include "core/feedback/listedprogress.h"
 #include "mediatools/analysis/analysis.texts.h"
 #include "platform/desktop.h"
@@ -106,8 +108,13 @@ bool carryOut(const AnalysisOrder &order)
         if (source.count() > 0)
             sources.push_back(std::move(source));
     }
-    if (total == 0)
+    if (total == 0) {
+        const auto tell = [] {
+            displayMessageAndInformation(Text::NothingToAnalyze(), Text::OnlyNewPhotosAreAnalyzed());
+        };
+        RunLoop::onMain(tell, false);
         return true;
+    }
     const platform::StayAwake awake("Image Analyzer");
     ListedProgress progress({.title = Text::AnalyzingImages(), .total = total, .stopButton = Text::Cancel},
         ListedProgress::Pause::Possible);

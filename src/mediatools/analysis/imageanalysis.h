@@ -15,7 +15,7 @@ struct AnalysisOrder {
 std::vector<PictureSource> picturesAmong(const ItemList &items);
 
 // Beside people's other work, one order after the other, and not while a search runs. Cancel drops them all;
-// what was seen by then stays. Where all is known already, nothing is to be seen of it. Main thread.
+// what was seen by then stays. People hear when there was nothing to find out. Main thread.
 void analyzeImages(AnalysisOrder order);
 bool isAnalyzingImages(); // any thread
 
