@@ -68,6 +68,10 @@ bool isInList(const PictureSource &source)
     return CatalogList::singleton().find(source.catalog->id()) == source.catalog;
 }
 
+struct Stretch {
+    size_t begin = 0, end = 0;
+};
+
 // The catalogue in which the walk is. Its threads draw the places of its items.
 struct OpenSource {
     explicit OpenSource(const PictureSource &source)
@@ -81,6 +85,17 @@ struct OpenSource {
     bool stillHolds() const
     {
         return isInList(source) && UpdateMark::of(source.catalog->contents()) == source.version;
+    }
+
+    // Neighbours often have the same shape, for which the models are prepared by then. They get fewer towards
+    // the end, so that no thread is left with many.
+    Stretch nextStretch(size_t threads)
+    {
+        constexpr size_t most = 16, roundsLeft = 4;
+        const size_t left = count - std::min(count, next.load());
+        const size_t length = std::clamp<size_t>(left / threads / roundsLeft, 1, most);
+        const size_t begin = std::min(count, next.fetch_add(length));
+        return {begin, std::min(count, begin + length)};
     }
 
     const PictureSource &source;
@@ -103,6 +118,8 @@ public:
         : m_sources(sources)
         , m_task(task)
         , m_progress(progress)
+        , m_threads(size_t(task.threads > 0 ? task.threads : QThread::idealThreadCount()))
+        , m_working(m_threads)
     {
     }
     int run(); // answers the last catalogue's error
@@ -122,6 +139,7 @@ private:
     const std::vector<PictureSource> &m_sources;
     const PictureTask &m_task;
     Progress &m_progress;
+    const size_t m_threads;
     std::atomic<quint64> m_done = 0;
 
     std::mutex m_opening;
@@ -132,13 +150,12 @@ private:
     std::mutex m_mutex; // for all below
     std::condition_variable m_news, m_room;
     std::vector<SeenPicture> m_seen;
-    int m_working = 0;
+    size_t m_working;
 };
 
 int PictureWalk::run()
 {
-    m_working = m_task.threads > 0 ? m_task.threads : QThread::idealThreadCount();
-    runInParallel(size_t(m_working) + 1, [this](size_t part) {
+    runInParallel(m_threads + 1, [this](size_t part) {
         if (part == 0)
             return deliver();
         work();
@@ -179,17 +196,18 @@ void PictureWalk::work()
     QDeadlineTimer nextReport(0);
     while ((source = sourceAfter(source))) {
         const CatalogSnapshot snapshot = source->snapshot; // one thread reads one
-        for (size_t i = source->next++; i < source->count; i = source->next++) {
-            if (m_progress.isCancelled())
-                return;
-            if (source->isGone)
-                break;
-            const ItemRecord *record = source->source.items
-                ? snapshot.data().record((*source->source.items)[i])
-                : snapshot.data().recordAt(i);
-            ++m_done;
-            if (record && !record->isFolder() && record->flags & ItemFlag::HasBlocks)
-                lookAt(source, snapshot, record->id, nextReport);
+        for (Stretch places = source->nextStretch(m_threads); places.begin < places.end;
+             places = source->nextStretch(m_threads)) {
+            for (size_t place = places.begin; place < places.end && !source->isGone; ++place) {
+                if (m_progress.isCancelled())
+                    return;
+                ++m_done;
+                const ItemRecord *record = source->source.items
+                    ? snapshot.data().record((*source->source.items)[place])
+                    : snapshot.data().recordAt(place);
+                if (record && !record->isFolder() && record->flags & ItemFlag::HasBlocks)
+                    lookAt(source, snapshot, record->id, nextReport);
+            }
         }
     }
 }
