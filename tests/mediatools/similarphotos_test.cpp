@@ -112,7 +112,8 @@ TEST_F(SimilarPhotoSearch, FindsAlteredCopiesAndReadsEachPictureOnce)
     const SimilarPhotos wanted = {.reference = astronaut};
     EXPECT_EQ(found(wanted), QStringList({"mirrored", "small"}));
     EXPECT_EQ(pictures, 5);
-    EXPECT_GT(fdFoundItemsVextalItemList().value(1)->similarity().value_or(0), 80);
+    for (const ItemRef &hit : fdFoundItemsVextalItemList())
+        EXPECT_GT(hit->similarity().value_or(0), hit->name() == "small" ? 80 : 50);
     EXPECT_EQ(found(wanted), QStringList({"mirrored", "small"}));
     EXPECT_EQ(pictures, 1); // the broken one
     EXPECT_EQ(found({.reference = coffee, .factor = 100}), QStringList("coffee"));
