@@ -115,7 +115,7 @@ TEST_F(IngestBatches, GiveCopiesTheirFoldersAndNames)
     QDir(path("copies")).mkpath(folder);
     writeFile(path("copies/" + folder + "Trip_009.JPG"), "was there");
 
-    const QDateTime before = civilTimeNow();
+    order.listed = QDateTime({2024, 3, 6}, {9, 30}, Qt::UTC);
     const IngestReport report = run(order);
     EXPECT_TRUE(report.isComplete());
     EXPECT_EQ(report.nextStartNumber, "012");
@@ -126,8 +126,7 @@ TEST_F(IngestBatches, GiveCopiesTheirFoldersAndNames)
     EXPECT_EQ(
         contentOf(path("copies/" + folder + "Trip_010.JPG")), contentOf(path("card/DCIM/101/IMG_1.JPG")));
     EXPECT_EQ(contentOf(path("copies/" + folder + "Trip_009.JPG")), "was there");
-    const QDateTime last = lastDownloadFrom(order.device->identity());
-    EXPECT_TRUE(last.isValid() && last.addSecs(1) >= before && last <= civilTimeNow());
+    EXPECT_EQ(lastDownloadFrom(order.device->identity()), order.listed);
 }
 
 // The free name is sought as if the file itself did not lie there.

@@ -9,7 +9,6 @@
 #include "mediatools/ingest/batch.texts.h"
 #include "mediatools/ingest/ingestdownloads.h"
 #include "mediatools/ingest/ingestnames.h"
-#include "mediatools/ingest/lastdownloads.h"
 #include "metadata/writing/exiftoolwriting.h"
 #include "metadata/writing/xmpwriter.h"
 #include "metadata/xmp/xmpsidecar.h"
@@ -250,7 +249,6 @@ IngestReport Batch::report(Result result)
 IngestReport ingest(
     const IngestOrder &order, Progress &progress, const std::function<void(const IngestFile &)> &arrived)
 {
-    const QDateTime begun = civilTimeNow(); // what is taken from now on is not among the files
     const TargetFolder target(order.destination);
     Batch batch(order, arrived);
     IngestDownloads downloads(
@@ -276,6 +274,6 @@ IngestReport ingest(
     }
     const IngestReport report = batch.report(Result::Ok);
     if (report.isComplete())
-        rememberDownloadFrom(order.device->identity(), begun);
+        rememberDownloadFrom(order.device->identity(), order.listed);
     return report;
 }

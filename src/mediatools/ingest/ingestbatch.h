@@ -3,11 +3,13 @@
 #include "core/feedback/progress.h"
 #include "mediatools/ingest/datedfolders.h"
 #include "mediatools/ingest/ingestdevice.h"
+#include "mediatools/ingest/lastdownloads.h"
 
 // One batch: what is copied from a device, to where, and what is changed about each copy.
 struct IngestOrder {
     IngestDevice::Ref device;
     QList<IngestFile> files;
+    QDateTime listed = civilTimeNow(); // when the device was opened: what is newer may not be among the files
     QString destination;
     int subFolders = DatedFolders::None; // a DatedFolders::Scheme
     QString xmpPreset = {}; // its text; null: none

@@ -275,6 +275,7 @@ void TavImageCapture::talkToDevice(const IngestDevice::Ref &device)
     hideNotice();
     m_device = device;
     ++m_opening;
+    m_opened = civilTimeNow();
     m_isListed = false;
     m_grid->setDevice(device);
     m_options->setExample(nullptr, {});
@@ -396,6 +397,7 @@ void TavImageCapture::downloadButtonHit()
 {
     IngestOrder order = m_options->order();
     order.device = m_device;
+    order.listed = m_opened;
     order.files = m_grid->selectedFiles();
     if (order.files.isEmpty() || m_batch)
         return;

@@ -84,6 +84,7 @@ private:
     std::unique_ptr<IngestDeviceList> m_devices; // while the window of cameras is open
     IngestDevice::Ref m_device;
     quint32 m_opening = 0; // of the device; each gives its files other IDs
+    QDateTime m_opened;
     bool m_isListed = false; // and the device's identity known
     QPointer<QWidget> m_notice;
     std::unique_ptr<Batch> m_batch;
