@@ -5,6 +5,9 @@
 #include <fcntl.h>
 #include <gphoto2/gphoto2.h>
 #include <unistd.h>
+#if defined(__SANITIZE_ADDRESS__)
+#include <sanitizer/lsan_interface.h>
+#endif
 
 using platform::CameraConnection;
 using platform::ConnectedCamera;
@@ -77,7 +80,7 @@ class OpenCamera : public CameraConnection {
 public:
     ~OpenCamera() override
     {
-        if (m_camera)
+        if (m_isOpen) // else the library would take the camera for one in use, and keep it for good
             gp_camera_exit(m_camera, m_context.get());
         if (m_camera)
             gp_camera_unref(m_camera);
@@ -92,7 +95,10 @@ public:
             result = gp_camera_set_abilities(m_camera, model);
         if (result == GP_OK)
             result = gp_camera_set_port_info(m_camera, port);
-        return errnoOf(result == GP_OK ? gp_camera_init(m_camera, m_context.get()) : result);
+        if (result == GP_OK)
+            result = gp_camera_init(m_camera, m_context.get());
+        m_isOpen = result == GP_OK;
+        return errnoOf(result);
     }
 
     QString serialNumber() override
@@ -207,13 +213,24 @@ private:
 
     const Context m_context{gp_context_new()};
     ::Camera *m_camera = nullptr;
+    bool m_isOpen = false;
     const std::function<bool(double)> *m_goesOn = nullptr;
     float m_target = 0;
     bool m_isCancelled = false;
 };
 
+// The library's drivers keep some memory and are unloaded again, which the sanitizer takes for our leaks.
+#if defined(__SANITIZE_ADDRESS__)
+using DriversAreLoaded = __lsan::ScopedDisabler;
+#else
+struct DriversAreLoaded {
+    DriversAreLoaded() { }
+};
+#endif
+
 Ports portsNow()
 {
+    const DriversAreLoaded uncounted;
     GPPortInfoList *ports = nullptr;
     gp_port_info_list_new(&ports);
     gp_port_info_list_load(ports);
@@ -224,6 +241,7 @@ class Module : public CameraCalls {
 public:
     Module()
     {
+        const DriversAreLoaded uncounted;
         gp_abilities_list_new(&m_models);
         gp_abilities_list_load(m_models, m_context.get()); // takes longest
     }
