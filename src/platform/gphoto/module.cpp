@@ -76,14 +76,23 @@ struct Place {
     const QByteArray folder, name;
 };
 
+// The library's drivers keep some memory and are unloaded again, which the sanitizer takes for our leaks.
+#if defined(__SANITIZE_ADDRESS__)
+using DriversAreLoaded = __lsan::ScopedDisabler;
+#else
+struct DriversAreLoaded {
+    DriversAreLoaded() { }
+};
+#endif
+
 class OpenCamera : public CameraConnection {
 public:
     ~OpenCamera() override
     {
-        if (m_isOpen) // else the library would take the camera for one in use, and keep it for good
+        if (m_isOpen)
             gp_camera_exit(m_camera, m_context.get());
         if (m_camera)
-            gp_camera_unref(m_camera);
+            gp_camera_free(m_camera); // gp_camera_unref() keeps one that could not be opened for good
     }
 
     int open(const CameraAbilities &model, GPPortInfo port)
@@ -91,6 +100,7 @@ public:
         gp_context_set_progress_funcs(m_context.get(), begins, comesOn, ends, this);
         gp_context_set_cancel_func(m_context.get(), wantsCancel, this);
         int result = gp_camera_new(&m_camera);
+        const DriversAreLoaded uncounted;
         if (result == GP_OK)
             result = gp_camera_set_abilities(m_camera, model);
         if (result == GP_OK)
@@ -218,15 +228,6 @@ private:
     float m_target = 0;
     bool m_isCancelled = false;
 };
-
-// The library's drivers keep some memory and are unloaded again, which the sanitizer takes for our leaks.
-#if defined(__SANITIZE_ADDRESS__)
-using DriversAreLoaded = __lsan::ScopedDisabler;
-#else
-struct DriversAreLoaded {
-    DriversAreLoaded() { }
-};
-#endif
 
 Ports portsNow()
 {
