@@ -203,7 +203,7 @@ static FindRequest parseExif(const Parameters &parameters)
     return query;
 }
 
-FindRequest findNear(const PlacePosition &position, quint32 metres)
+FindRequest findNear(const ExifPosition &position, quint32 metres)
 {
     const auto isGiven = [](double degrees) { return std::isfinite(degrees) && degrees != 0; };
     if (!isGiven(position.latitude) || !isGiven(position.longitude))
@@ -222,7 +222,7 @@ static FindRequest parseGPS(const Parameters &parameters)
     if (!isAmount(distance))
         return {};
     const auto metres = quint32(distance == 0 ? usualMetres : std::min(distance, mostMetres));
-    const PlacePosition position{parameters.real("lat"), parameters.real("long")};
+    const ExifPosition position{.latitude = parameters.real("lat"), .longitude = parameters.real("long")};
     if (parameters.has("city"))
         return CityRequest{parameters.text("city"), position, metres};
     return findNear(position, metres);

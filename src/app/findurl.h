@@ -1,7 +1,7 @@
 #pragma once
 
 #include "browser/quickfindquery.h"
-#include "online/placelookup.h"
+#include "online/services/placeservices.h"
 #include "search/query/findquery.h"
 
 #include <variant>
@@ -17,11 +17,11 @@ struct QuickFindRequest {
 // Photos near a place that is still to be looked up.
 struct CityRequest {
     QString city;
-    PlacePosition fallback; // counts when the place service does not answer
+    ExifPosition fallback; // counts when the place service does not answer
     quint32 metres = 0;
 };
 
 using FindRequest = std::variant<std::monostate, findQueryRecord, QuickFindRequest, CityRequest>;
 
 FindRequest parseFindUrl(const QString &url); // monostate: it asks for nothing
-FindRequest findNear(const PlacePosition &position, quint32 metres);
+FindRequest findNear(const ExifPosition &position, quint32 metres);

@@ -62,7 +62,7 @@ void OutsideRequests::find(const FindRequest &request)
             m_window.mainWindowSearchForString(quick.text, true, true, false, int(quick.kind));
         });
     } else if (const auto *near = std::get_if<CityRequest>(&request)) {
-        gpsGetLocationForName(near->city, this, [this, near = *near](std::optional<PlacePosition> position) {
+        gpsGetLocationForName(near->city, this, [this, near = *near](std::optional<ExifPosition> position) {
             find(findNear(position.value_or(near.fallback), near.metres));
         });
     }

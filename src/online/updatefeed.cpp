@@ -2,6 +2,7 @@
 
 #include "core/preferences/pref.h"
 #include "core/web/webrequest.h"
+#include "online/services/servicereply.h"
 
 #include <QXmlStreamReader>
 
@@ -14,14 +15,6 @@ QString updateFeedAddress()
 static bool isVersionName(QStringView qualifiedName)
 {
     return qualifiedName == u"version" || qualifiedName.endsWith(u":version");
-}
-
-// The desktop would open a file or run a program just as readily.
-static QString webPageIn(const QString &text)
-{
-    const QUrl url(text.trimmed(), QUrl::StrictMode);
-    const bool isWebPage = (url.scheme() == "https" || url.scheme() == "http") && !url.host().isEmpty();
-    return isWebPage ? url.toString(QUrl::FullyEncoded) : QString();
 }
 
 static Release readFeedItem(QXmlStreamReader &xml)

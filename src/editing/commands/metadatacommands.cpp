@@ -3,6 +3,7 @@
 #include "catalog/database/database.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/itemchange.h"
+#include "catalog/items/itemplace.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/media/filekinds.h"
@@ -82,13 +83,6 @@ bool hasValues(Holder item)
     return holdsTagsOrXmp(item) && !item.isFolder();
 }
 
-GeotagText placeOf(Holder item)
-{
-    return {.location = item.iptcStringForType(IptcText::SubLocation),
-        .city = item.iptcStringForType(IptcText::City),
-        .state = item.iptcStringForType(IptcText::State),
-        .country = item.iptcStringForType(IptcText::Country)};
-}
 bool hasPlace(Holder item)
 {
     return !item.iptcStringForType(IptcText::Location).isEmpty();
@@ -260,10 +254,8 @@ void removeGeotags(Values request)
 void copyLocation(Values request)
 {
     const VextalItem &item = *request.items.first();
-    GeotagText place = placeOf(item);
-    place.position = item.geotag().value_or(ExifPosition());
     ClipboardValues::copy(
-        ClipboardValues::Location, place.ofPlace(), item.iptcStringForType(IptcText::Location));
+        ClipboardValues::Location, placeOfItem(item).ofPlace(), item.iptcStringForType(IptcText::Location));
 }
 
 template <const QString &type>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "organize/words/sharedfile.h"
+#include "catalog/database/sharedfile.h"
 
 #include <QMap>
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "catalog/database/sharedfile.h"
 #include "catalog/hooks/wordlists.h"
 #include "core/preferences/pref.h"
-#include "organize/words/sharedfile.h"
 #include "organize/words/words.h"
 
 namespace Notify {

@@ -1,6 +1,7 @@
 #include "search/matchers/metadatamatchers.h"
 
 #include "catalog/records/exifvalues.h"
+#include "catalog/records/geodistance.h"
 #include "search/matchers/civiltime.h"
 #include "search/text/storedtexts.h"
 
@@ -167,15 +168,6 @@ RowMatcherRef makePositionMatcher(Test test)
     });
 }
 
-// All angles in radians.
-double metresBetween(double latitude1, double longitude1, double latitude2, double longitude2)
-{
-    constexpr double earthRadius = 6'380'000;
-    const double cosine = std::sin(latitude1) * std::sin(latitude2)
-        + std::cos(latitude1) * std::cos(latitude2) * std::cos(longitude1 - longitude2);
-    return std::acos(std::clamp(cosine, -1.0, 1.0)) * earthRadius; // rounding can take it above 1
-}
-
 bool isBetween(double value, double one, double other)
 {
     return value >= std::min(one, other) && value <= std::max(one, other);
@@ -195,8 +187,9 @@ RowMatcherRef makeFactMatcher(const findQueryRow &row)
         return makeRecordMatcher([](const exifDataRecord &record) { return record.exifGPSVersion == 0; });
     case FindExif::NearPosition:
         return makePositionMatcher([row](double latitude, double longitude) {
-            return metresBetween(
-                       qDegreesToRadians(latitude), qDegreesToRadians(longitude), row.latitude, row.longitude)
+            constexpr double earthRadius = 6'380'000;
+            return metresBetween(qDegreesToRadians(latitude), qDegreesToRadians(longitude), row.latitude,
+                       row.longitude, earthRadius)
                 < double(row.number);
         });
     case FindExif::InArea:

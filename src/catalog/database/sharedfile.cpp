@@ -1,4 +1,4 @@
-#include "organize/words/sharedfile.h"
+#include "catalog/database/sharedfile.h"
 
 #include "catalog/database/database.h"
 #include "core/files/fileengine.h"
@@ -53,7 +53,8 @@ bool SharedFile::isLocked() const
 {
     const QByteArray file = fileSystemPath(path());
     platform::FileId id;
-    return file.isNull() || (platform::fileId(file, &id) == 0 && platform::isLocked(file));
+    const bool isThere = platform::fileId(file, &id) == 0;
+    return file.isNull() || platform::isLocked(isThere ? file : platform::folderOf(file));
 }
 
 Result SharedFile::readAt(const QString &path, const Take &take)

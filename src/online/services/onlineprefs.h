@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/preferences/pref.h"
+
+namespace Prefs {
+// Without an address the service is never asked.
+inline const Pref<QString> geoNamesAddress{"geoNamesAddress", "https://secure.geonames.org"};
+inline const Pref<QString> geoNamesUserName{"geoNamesUserName"};
+inline const Pref<QString> nominatimAddress{"nominatimAddress", "https://nominatim.openstreetmap.org"};
+
+// Whether the places that people give to items join the list of places.
+inline const Pref<bool> placesAutoAdd{"placesAutoAdd", true};
+}

@@ -1,0 +1,61 @@
+#include "online/services/servicereply.h"
+
+#include <QUrl>
+#include <QXmlStreamReader>
+
+QString ServiceReply::Result::first(std::initializer_list<const char *> names) const
+{
+    for (const char *name : names) {
+        if (const QString value = values.value(name); !value.isEmpty())
+            return value;
+    }
+    return {};
+}
+
+static ServiceReply::Result readResult(QXmlStreamReader &xml)
+{
+    ServiceReply::Result result;
+    const auto add = [&](QStringView name, const QString &value) {
+        if (!result.values.contains(name.toString()))
+            result.values.insert(name.toString(), value.trimmed());
+    };
+    for (const QXmlStreamAttribute &attribute : xml.attributes())
+        add(attribute.name(), attribute.value().toString());
+    while (xml.readNextStartElement()) {
+        const QString name = xml.name().toString();
+        add(name, xml.readElementText(QXmlStreamReader::IncludeChildElements));
+    }
+    return result;
+}
+
+std::optional<ServiceReply> ServiceReply::read(const QByteArray &xml, QStringView resultName)
+{
+    QXmlStreamReader reader(xml);
+    while (!reader.atEnd() && !reader.isStartElement()) {
+        if (reader.readNext() == QXmlStreamReader::DTD)
+            return {}; // its entities could unfold into gigabytes, and no service has any
+    }
+    ServiceReply reply;
+    while (reader.readNextStartElement()) {
+        if (reader.name() == resultName) {
+            reply.results << readResult(reader);
+        } else if (reader.name() == u"status") {
+            reply.message = reader.attributes().value("message").toString();
+            reader.skipCurrentElement();
+        } else if (reader.name() == u"error" || reader.name() == u"message") {
+            reply.message = reader.readElementText(QXmlStreamReader::IncludeChildElements);
+        } else {
+            reader.skipCurrentElement();
+        }
+    }
+    constexpr qsizetype longestMessage = 300; // it is shown as it came
+    reply.message = reply.message.simplified().left(longestMessage);
+    return reader.hasError() ? std::nullopt : std::optional(reply);
+}
+
+QString webPageIn(const QString &text)
+{
+    const QUrl url(text.trimmed(), QUrl::StrictMode);
+    const bool isWebPage = (url.scheme() == "https" || url.scheme() == "http") && !url.host().isEmpty();
+    return isWebPage ? url.toString(QUrl::FullyEncoded) : QString();
+}
