@@ -30,6 +30,13 @@ public:
         return answer;
     }
 
+    void clear() // of those that nobody uses just now
+    {
+        std::vector<Idle> idle;
+        const std::lock_guard lock(m_mutex);
+        idle.swap(m_idle);
+    }
+
 private:
     using Idle = std::pair<std::thread::id, std::unique_ptr<Tool>>; // and who used it last
 

@@ -11,6 +11,7 @@
 #include "core/formats/imagedata.h"
 #include "search/found/foundpart.h"
 #include "search/matchers/rowmatcher.h"
+#include "vision/vision.h"
 
 #include <QDeadlineTimer>
 #include <QThread>
@@ -322,5 +323,6 @@ void PictureWalk::store(OpenSource &source, std::span<SeenPicture> seen)
 int walkPictures(const std::vector<PictureSource> &sources, const PictureTask &task, Progress &progress)
 {
     const int result = PictureWalk(sources, task, progress).run();
+    freeVisionMemory();
     return progress.isCancelled() ? int(Result::Cancelled) : result;
 }

@@ -9,6 +9,11 @@ public:
     bool isInstalled() const { return m_things.isInstalled() && !modelPath(namesFile).isNull(); }
     QList<PictureLabel> labels(const QImage &picture);
     QList<float> features(const QImage &picture); // a vector of length 1
+    void freeMemory()
+    {
+        m_things.freeMemory();
+        m_features.freeMemory();
+    }
 
 private:
     static constexpr const char *namesFile = "contents.txt";

@@ -3,6 +3,7 @@
 #include "vision/engine/textreader.h"
 #include "vision/engine/visionengine.h"
 
+#include <malloc.h>
 #include <opencv2/core/utils/logger.hpp>
 
 namespace {
@@ -42,6 +43,13 @@ public:
     std::optional<QList<float>> features(const QImage &picture) override
     {
         return look(picture, [&] { return m_contents.features(picture); });
+    }
+    void freeMemory() override
+    {
+        m_faces.freeMemory();
+        m_contents.freeMemory();
+        m_text.freeMemory();
+        malloc_trim(0); // the networks lie in many small pieces, which the process would keep
     }
 
 private:

@@ -7,6 +7,11 @@ class FaceFinder {
 public:
     bool isInstalled() const { return m_near.isInstalled(); }
     QList<QRect> find(const QImage &picture);
+    void freeMemory()
+    {
+        m_near.freeMemory();
+        m_far.freeMemory();
+    }
 
 private:
     Network m_near{"faces.onnx"};

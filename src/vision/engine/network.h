@@ -19,6 +19,7 @@ public:
     // What the picture gives, as channels of rows of cells. Throws a cv::Exception when the model can't be
     // run.
     std::vector<cv::Mat> run(const cv::Mat &picture);
+    void freeMemory() { m_pool.clear(); }
 
 private:
     struct Loaded {

@@ -16,6 +16,7 @@ public:
 
     bool isInstalled(); // with its language
     QStringList read(const QImage &picture, float least);
+    void freeMemory() { m_readers.clear(); }
 
 private:
     Pool<tesseract::TessBaseAPI> m_readers;

@@ -28,6 +28,10 @@ public:
     virtual std::optional<QStringList> text(const QImage &picture, float least = 0.5f) = 0;
     virtual std::optional<QList<float>> features(const QImage &picture) = 0; // for a FeaturePrint
 
+    // Each thread that looks needs some 100 MB for the models. This gives back what is idle; the next look
+    // loads them again.
+    virtual void freeMemory() = 0;
+
 protected:
     ~VisionEngine() = default;
 };
