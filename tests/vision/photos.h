@@ -1,6 +1,9 @@
 #pragma once
 
+#include "vision/vision.h"
+
 #include <QImage>
+#include <stdexcept>
 
 // Photos of the public domain that Debian's python3-skimage has.
 inline QString photoPath(const QString &name)
@@ -10,5 +13,7 @@ inline QString photoPath(const QString &name)
 
 inline QImage photo(const QString &name)
 {
+    if (!vision().can(VisionEngine::Faces) || !vision().can(VisionEngine::Labels))
+        throw std::runtime_error("The models are missing. ./setup fetches them; then run cmake again.");
     return QImage(photoPath(name));
 }
