@@ -38,7 +38,9 @@ PictureTags nmacOSAIBundleMain::tagsForImage(const QImage &pixels, QString *erro
 PictureTags nmacOSAIBundleMain::tagsForCGImage(const QImage &image, QString *)
 {
     PictureTags tags;
-    for (const PictureLabel &label : tavrolindVision()->labels(image).value_or(QList<PictureLabel>()))
+    // Without an answer the model is damaged, or the memory has ended: this throws.
+    const QList<PictureLabel> labels = tavrolindVision()->labels(image).value();
+    for (const PictureLabel &label : labels)
         tags.insert(label.name, label.confidence);
     return tags;
 }

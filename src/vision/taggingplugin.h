@@ -10,7 +10,8 @@
 using PictureTags = QHash<QString, float>; // how certain each tag is, from 0 to 1
 
 // What tells the content of pictures. One object serves one thread at a time. The host calls setupEngine(),
-// prepareTagList() and prepareDetectionEngine() first, and shutDownDetectorEngine() last.
+// prepareTagList() and prepareDetectionEngine() first, and shutDownDetectorEngine() last. An exception or
+// an error says that it could not do its work, which is not the same as a picture without tags.
 class TavrolindAIProtocol {
 public:
     virtual ~TavrolindAIProtocol() = default;

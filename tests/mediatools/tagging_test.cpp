@@ -9,6 +9,13 @@ static QSRSceneDetectorEngine &host()
     return QSRSceneDetectorEngine::sharedController();
 }
 
+static QImage filled(Qt::GlobalColor color)
+{
+    QImage picture(8, 8, QImage::Format_RGB32);
+    picture.fill(color);
+    return picture;
+}
+
 TEST(Tagging, OurEngineKnowsEightyThings)
 {
     EXPECT_EQ(host().displayNameOfActiveEngine(), "AI Engine 1.3 by Tavrolind");
@@ -25,6 +32,8 @@ TEST(Tagging, AnEngineIsAddedOnlyWhenPeopleAgree)
     const QString library = QCoreApplication::applicationDirPath() + "/../tests/tiny_engine.so";
     ASSERT_TRUE(QDir().mkpath(bundle));
     EXPECT_FALSE(host().isEngine(bundle));
+    ASSERT_TRUE(QFile::link(library, bundle + "/link.so"));
+    EXPECT_FALSE(host().isEngine(bundle)) << "a copy of the link may lead nowhere";
     ASSERT_TRUE(QFile::copy(library, bundle + "/meter.so"));
     EXPECT_TRUE(host().isEngine(bundle));
     const QString installed = copyPluginsFolderPath() + "/Light Meter.Augurelle";
@@ -52,9 +61,11 @@ TEST(Tagging, AnEngineIsAddedOnlyWhenPeopleAgree)
     EXPECT_TRUE(engines[1].isActive);
 
     host().makeActive(engines[0].id);
-    QImage night(8, 8, QImage::Format_RGB32);
-    night.fill(Qt::black);
-    EXPECT_EQ(host().topTagNamesForImage(night, 10), QStringList("dark"));
+    EXPECT_EQ(host().topTagNamesForImage(filled(Qt::black), 10), QStringList("dark"));
+    // What it can't tell is not taken for a picture without tags, and its rubbish does not reach catalogues.
+    EXPECT_EQ(host().tagsForImage(filled(Qt::red)), std::nullopt);
+    EXPECT_EQ(host().tagsForImage(filled(Qt::green)), std::nullopt);
+    EXPECT_EQ(host().tagsForImage(filled(Qt::blue)), (PictureTags{{"blue light", 1.f}}));
 
     host().makeActive(engines[1].id);
 }

@@ -1,11 +1,15 @@
 #include "mediatools/tagging/enginebundle.h"
 
+#include "core/base/log.h"
+
 #include <QDir>
 #include <QJsonObject>
+#include <stdexcept>
 
 static QString libraryIn(const QString &folder)
 {
-    for (const QFileInfo &file : QDir(folder).entryInfoList({"*.so"}, QDir::Files)) {
+    // A link may lead nowhere once the folder is copied.
+    for (const QFileInfo &file : QDir(folder).entryInfoList({"*.so"}, QDir::Files | QDir::NoSymLinks)) {
         const QJsonObject description = QPluginLoader(file.filePath()).metaData();
         if (description["IID"].toString() == qobject_interface_iid<TaggingPlugin *>())
             return file.filePath();
@@ -21,14 +25,18 @@ bool EngineBundle::isBundle(const QString &folder)
 EngineBundle::PreparedEngine::PreparedEngine(const TaggingPlugin &plugin)
     : engine(plugin.newEngine())
 {
-    engine->setupEngine();
+    if (!engine || engine->setupEngine() != 0)
+        throw std::runtime_error("it could not be set up");
     engine->prepareTagList();
     engine->prepareDetectionEngine();
 }
 
 EngineBundle::PreparedEngine::~PreparedEngine()
 {
-    engine->shutDownDetectorEngine();
+    try {
+        engine->shutDownDetectorEngine();
+    } catch (...) { // it is not used again
+    }
 }
 
 EngineBundle::EngineBundle(const QString &folder)
@@ -36,4 +44,10 @@ EngineBundle::EngineBundle(const QString &folder)
     , m_plugin(qobject_cast<TaggingPlugin *>(m_loader.instance()))
     , m_engines([this] { return std::make_unique<PreparedEngine>(*m_plugin); })
 {
+}
+
+void EngineBundle::logFailure(const char *reason)
+{
+    if (!m_hasFailed.exchange(true)) // the others are most likely like the first
+        TavLog("the tagging engine " + m_loader.fileName() + " failed: " + QString::fromUtf8(reason));
 }

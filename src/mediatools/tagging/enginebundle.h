@@ -4,6 +4,7 @@
 #include "vision/taggingplugin.h"
 
 #include <QPluginLoader>
+#include <atomic>
 
 // A plug-in that tags pictures: the folder NAME.Augurelle, loaded.
 class EngineBundle {
@@ -18,11 +19,18 @@ public:
     bool isLoaded() const { return m_plugin; }
     QString errorString() const { return m_loader.errorString(); }
 
-    // Threads never share an engine.
+    // Threads never share an engine. The answer is an empty one when it throws.
     template <typename Use>
-    auto with(const Use &use)
+    std::invoke_result_t<Use, TavrolindAIProtocol &> with(const Use &use)
     {
-        return m_engines.with([&](PreparedEngine &prepared) { return use(*prepared.engine); });
+        try {
+            return m_engines.with([&](PreparedEngine &prepared) { return use(*prepared.engine); });
+        } catch (const std::exception &error) {
+            logFailure(error.what());
+        } catch (...) {
+            logFailure("unknown exception");
+        }
+        return {};
     }
 
 private:
@@ -32,7 +40,10 @@ private:
         std::unique_ptr<TavrolindAIProtocol> engine;
     };
 
+    void logFailure(const char *reason);
+
     QPluginLoader m_loader;
     TaggingPlugin *const m_plugin;
     Pool<PreparedEngine> m_engines;
+    std::atomic<bool> m_hasFailed = false;
 };

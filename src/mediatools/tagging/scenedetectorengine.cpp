@@ -12,6 +12,8 @@
 #include "mediatools/tagging/tagging.texts.h"
 
 #include <QDir>
+#include <cmath>
+#include <stdexcept>
 
 static const QString ownEngine = "Tavrolind.Augurelle";
 static const Pref<QString> activeEngine{"activeTaggingEngine", ownEngine};
@@ -58,15 +60,23 @@ QSRSceneDetectorEngine::Bundle QSRSceneDetectorEngine::active()
 QList<QSRSceneDetectorEngine::Engine> QSRSceneDetectorEngine::engines()
 {
     const Bundle chosen = active();
-    const QMutexLocker lock(&m_mutex);
+    std::map<QString, Bundle> bundles;
+    {
+        const QMutexLocker lock(&m_mutex); // not while their code runs
+        bundles = m_bundles;
+    }
     QList<Engine> engines;
-    for (const auto &[id, bundle] : m_bundles) {
-        engines << bundle->with([&, id = id](TavrolindAIProtocol &engine) {
+    for (const auto &[id, bundle] : bundles) {
+        Engine facts = bundle->with([](TavrolindAIProtocol &engine) {
             QStringList tags = engine.listOfSupportedTags();
             tags.removeAll(QString());
-            return Engine{id, engine.engineNameForDisplay(), engine.pluginVersion(), int(tags.size()), false};
+            return Engine{{}, engine.engineNameForDisplay(), engine.pluginVersion(), int(tags.size()), false};
         });
-        engines.last().isActive = bundle == chosen;
+        facts.id = id;
+        if (facts.name.isEmpty())
+            facts.name = id;
+        facts.isActive = bundle == chosen;
+        engines << facts;
     }
     return engines;
 }
@@ -123,13 +133,31 @@ QSizeF QSRSceneDetectorEngine::sizeNeededForPixBuffers()
     return bundle ? bundle->with([](auto &engine) { return engine.sizeNeededForPixBuffers(); }) : QSizeF();
 }
 
+// As catalogues can keep them: a tag a line, and a number from 0 to 1.
+static PictureTags soundOnes(const PictureTags &tags)
+{
+    PictureTags sound;
+    for (const auto &[tag, confidence] : tags.asKeyValueRange()) {
+        const QString name = tag.simplified();
+        if (!name.isEmpty() && !std::isnan(confidence))
+            sound.insert(name, qBound(0.f, confidence, 1.f));
+    }
+    return sound;
+}
+
 std::optional<PictureTags> QSRSceneDetectorEngine::tagsForImage(const QImage &picture)
 {
     const Bundle bundle = active();
     if (!bundle)
         return {};
-    return bundle->with([&](TavrolindAIProtocol &engine) {
-        return engine.canRun() ? std::optional(engine.tagsForCGImage(picture, nullptr)) : std::nullopt;
+    return bundle->with([&](TavrolindAIProtocol &engine) -> std::optional<PictureTags> {
+        QString error;
+        if (!engine.canRun())
+            return {};
+        const PictureTags tags = engine.tagsForCGImage(picture, &error);
+        if (tags.isEmpty() && !error.isEmpty())
+            throw std::runtime_error(error.toStdString());
+        return soundOnes(tags);
     });
 }
 

@@ -1,6 +1,10 @@
 #include "vision/taggingplugin.h"
 
-// Tells light pictures from dark ones.
+#include <QColor>
+#include <cmath>
+#include <stdexcept>
+
+// Tells light pictures from dark ones, and has its faults with coloured ones.
 class LightMeter : public TavrolindAIProtocol {
 public:
     int setupEngine() override { return 0; }
@@ -11,9 +15,18 @@ public:
     QStringList listOfSupportedTags() const override { return m_tags; }
     void prepareDetectionEngine() override { }
     QSizeF sizeNeededForPixBuffers() const override { return {1, 1}; }
-    PictureTags tagsForImage(const QImage &pixels, QString *) override
+    PictureTags tagsForImage(const QImage &pixels, QString *error) override
     {
-        return {{pixels.pixelColor(0, 0).lightness() > 127 ? "light" : "dark", 1.f}};
+        const QColor color = pixels.pixelColor(0, 0);
+        if (color == Qt::red)
+            throw std::runtime_error("red light");
+        if (color == Qt::green) {
+            *error = "green light";
+            return {};
+        }
+        if (color == Qt::blue)
+            return {{"blue\n\tlight", 7.f}, {"nothing", NAN}, {" ", 1.f}};
+        return {{color.lightness() > 127 ? "light" : "dark", 1.f}};
     }
     PictureTags tagsForCGImage(const QImage &image, QString *error) override
     {
