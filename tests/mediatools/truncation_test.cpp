@@ -1,10 +1,12 @@
 #include "catalog/fixtures/samplevolume.h"
 #include "mediatools/truncation/jpegtruncation.h"
+#include "mediatools/windows/truncation.h"
 #include "platform/files.h"
 #include "support/dialogs.h"
 #include "support/pictures.h"
 
 #include <QFileInfo>
+#include <QTest>
 
 static const QByteArray picture = savedAs(quarteredPicture(60, 40), "jpg");
 
@@ -56,4 +58,26 @@ TEST(JpegTruncation, KeepsTheDateToTheNanosecondAndTheCatalogFollows)
     EXPECT_EQ(after.modified, before.modified);
     EXPECT_EQ(disk.at("a.jpeg")->size(), quint64(picture.size()));
     EXPECT_EQ(QFileInfo(disk.path("b.jpg.txt")).size(), picture.size() + 1000);
+}
+
+TEST(JpegTruncation, FollowsTheKeysOfItsWindow)
+{
+    const AnsweredAlerts alerts;
+    const SampleLibrary library;
+    const SampleVolume disk{library, {{"a.jpg"}}};
+    writeFile(disk.path("a.jpg"), picture + QByteArray(1000, 0));
+    const auto sizeAfter = [&](const char *focused, Qt::Key key) {
+        TavTruncJPG::showTruncJPGForFiles({disk.at("a.jpg")});
+        QWidget *window = nullptr;
+        for (QWidget *each : QApplication::topLevelWidgets())
+            window = dynamic_cast<TavTruncJPG *>(each) ? each : window;
+        QAbstractButton &button = control(*window, focused);
+        button.setFocus();
+        QTest::keyClick(&button, key);
+        EXPECT_FALSE(window->isVisible());
+        return QFileInfo(disk.path("a.jpg")).size() - picture.size();
+    };
+    EXPECT_EQ(sizeAfter("Keep the modification date", Qt::Key_Escape), 1000);
+    EXPECT_EQ(sizeAfter("Cancel", Qt::Key_Return), 1000);
+    EXPECT_EQ(sizeAfter("Keep the modification date", Qt::Key_Return), 0);
 }

@@ -17,10 +17,12 @@ TavTruncJPG::TavTruncJPG()
     : ToolWindow({"truncationFrame"})
     , m_column(new QVBoxLayout(this))
     , m_keepsDate(new QCheckBox(Text::KeepModificationDate()))
+    , m_remove(new QPushButton(Text::RemoveUnusedBytes()))
 {
     setWindowTitle(Text::TruncateJpegs());
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton(Text::RemoveUnusedBytes(), QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton(m_remove, QDialogButtonBox::AcceptRole);
+    m_remove->setDefault(true);
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
     m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
     m_column->setSpacing(14);
@@ -75,8 +77,11 @@ void TavTruncJPG::cancelAction()
 
 void TavTruncJPG::keyPressEvent(QKeyEvent *event)
 {
+    auto *focused = qobject_cast<QPushButton *>(focusWidget());
     if (event->key() == Qt::Key_Escape)
         cancelAction();
+    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        (focused ? focused : m_remove)->click(); // people may have gone to Cancel
     else
         ToolWindow::keyPressEvent(event);
 }

@@ -5,6 +5,7 @@
 #include "controls/dialogs/toolwindow.h"
 
 class QCheckBox;
+class QPushButton;
 class QVBoxLayout;
 
 // Asks before unused bytes at the end of JPEG files are removed. It stays open beside the others.
@@ -27,6 +28,7 @@ private:
     QVBoxLayout *const m_column;
     QWidget *m_heading = nullptr;
     QCheckBox *const m_keepsDate;
+    QPushButton *const m_remove;
 };
 
 std::span<const ItemCommand> truncationCommands();
