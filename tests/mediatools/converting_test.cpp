@@ -174,6 +174,23 @@ TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
     EXPECT_EQ(answer("exiftool", {"-s3", "-XMP-dc:Creator"}), "Anna");
 }
 
+TEST_F(Converting, AFilmCarriesItsTitleOnlyWhenPeopleWantItsMetadata)
+{
+    using Movie = MovieConversion;
+    const QString source =
+        madeByFfmpeg(path("film.mov"), "-i " + makeFilm("bare.mov") + " -c copy -metadata title=Morning");
+    run({film(source, {.fileFormatWanted = Movie::Mp4}),
+        film(source,
+            {.fileFormatWanted = Movie::Mkv,
+                .audioFormatWanted = Movie::OtherAudio,
+                .copyMetadata = false,
+                .replacementAudioFilePath = makeSong("song.flac")}),
+        film(source, {.fileFormatWanted = Movie::M4a, .copyMetadata = false})});
+    EXPECT_EQ(titleOf(path("out/film.mp4")), "Morning");
+    EXPECT_EQ(titleOf(path("out/film.mkv")), "");
+    EXPECT_EQ(titleOf(path("out/film.m4a")), "");
+}
+
 TEST_F(Converting, SongsBecomeWhatWasChosenWithTitleAndCover)
 {
     using Song = AudioConversion;

@@ -129,7 +129,8 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
     } known[] = {
         {"codec not currently supported in container", Text::CodecNotInContainer()},
         {"no space left on device", resultText(Result::OutOfSpace)},
-        {"stream map '0:s:0' matches no streams", Text::FilmHasNoSubtitles()},
+        {"matches no streams",
+            file.suffix == "srt" ? Text::FilmHasNoSubtitles() : Text::NothingForNewFormat()},
         {"does not contain any stream", Text::NothingForNewFormat()},
         {file.source.toUtf8().toLower() + ": invalid data found", Text::FileIsNotReadable()},
     };

@@ -71,12 +71,14 @@ QStringList movieArguments(const MovieConversion &wanted, const QString &source)
     QStringList arguments = conversionSource(source);
     if (wanted.fileFormatWanted == MovieConversion::Srt)
         return arguments + QStringList{"-map", "0:s:0", "-stats"};
+    const bool replacesAudio = wanted.makesFilm() && wanted.audioFormatWanted == MovieConversion::OtherAudio;
+    if (replacesAudio)
+        arguments << conversionSource(wanted.replacementAudioFilePath);
+    if (!wanted.copyMetadata)
+        arguments += {"-map_metadata", "-1"}; // else ffmpeg copies the title and the place by itself
     if (!wanted.makesFilm())
         return arguments + QStringList{"-vn", "-b:a", "192K", "-stats"};
 
-    const bool replacesAudio = wanted.audioFormatWanted == MovieConversion::OtherAudio;
-    if (replacesAudio)
-        arguments << conversionSource(wanted.replacementAudioFilePath);
     addChoice(arguments, "-c:v", videoCodecs(), wanted.videoCodecWanted);
     if (wanted.videoCodecWanted != MovieConversion::SameVideo)
         arguments << videoEncoding(wanted);

@@ -91,10 +91,11 @@ Conversion TavMovieConverter::conversionOf(const QString &source) const
         .audioFormatWanted = choiceOf(m_audioFormat),
         .audioBitrateWanted = choiceOf(m_audioBitrate),
         .audioChannelWanted = choiceOf(m_audioChannels),
+        .copyMetadata = m_copiesMetadata->isChecked(),
         .replacementAudioFilePath = m_replacementAudio,
     };
     return {.source = source,
         .suffix = movieFormats().at(wanted.fileFormatWanted).argument,
         .arguments = movieArguments(wanted, source),
-        .copiesMetadata = m_copiesMetadata->isChecked()};
+        .copiesMetadata = wanted.copyMetadata};
 }
