@@ -1,0 +1,35 @@
+#pragma once
+
+#include "controls/maps/builtinmap.h"
+#include "controls/maps/maptilelayer.h"
+
+#include <QThreadPool>
+
+// Draws the tiles of the built-in map on other threads.
+class BuiltInLayer : public MapTileLayer {
+    Q_OBJECT
+
+public:
+    BuiltInLayer();
+    ~BuiltInLayer() override;
+
+    void setLook(bool isDark, double scale);
+    const BuiltInMap *map() const { return m_map.get(); } // null until it has been read
+    void paintTowns(
+        QPainter &painter, const MapFrame &frame, const std::function<bool(const QPointF &)> &isFree);
+
+protected:
+    void want(const QList<MapTile> &missing) override;
+
+private:
+    void draw(const MapTile &tile);
+    const QPixmap &pictureOfTown(const QString &name, const QFont &font);
+
+    std::shared_ptr<const BuiltInMap> m_map;
+    QSet<MapTile> m_drawn; // those being drawn
+    QHash<QString, QPixmap> m_townPictures;
+    QThreadPool m_threads;
+    double m_scale = 1;
+    int m_look = 0; // what was drawn for an earlier one is dropped
+    bool m_isDark = false, m_isReading = false;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QPointF>
+
+// In degrees.
+struct MapPosition {
+    double latitude = 0;
+    double longitude = 0;
+
+    bool operator==(const MapPosition &) const = default;
+};
+
+// Web Mercator: the world is a square with sides of 1, whose upper left corner is the north-west.
+QPointF worldPoint(const MapPosition &position);
+MapPosition positionAt(const QPointF &worldPoint);
+
+// A tile of a map service by its public numbers: 2^z tiles lie side by side, counted from the north-west.
+struct MapTile {
+    int z = 0, x = 0, y = 0;
+
+    bool operator==(const MapTile &) const = default;
+};
+inline size_t qHash(const MapTile &tile, size_t seed = 0)
+{
+    return qHashMulti(seed, tile.z, tile.x, tile.y);
+}
+inline constexpr int mapTileSide = 256; // in points
