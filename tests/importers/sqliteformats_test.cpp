@@ -40,7 +40,7 @@ QStringList filesIn(const QString &folder)
 }
 
 // 2005-03-07 12:00 UTC, as the tests' time zone has it.
-constexpr qint64 seven = 1'110'196'800, secondsTo2001 = 978'307'200;
+constexpr qint64 seven = 1'110'196'800;
 
 constexpr char diskLibraryRows[] = R"(
 insert into ZSTORAGEITEM (Z_PK, ZNAME, ZTOTALBYTES, ZFREEBYTES, ZMEDIATYPEDESCRIPTION, ZCREATIONDATE, ZLOCATION)

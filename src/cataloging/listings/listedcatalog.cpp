@@ -16,11 +16,6 @@ std::unique_ptr<BLOBWriterRef> ThumbnailSpool::open()
     return m_first ? m_first->anotherInSpool() : nullptr;
 }
 
-ListedCatalog::ListedCatalog(quint32 targetFolder)
-    : ListedCatalog(targetFolder, std::make_shared<ThumbnailSpool>(targetFolder))
-{
-}
-
 ListedCatalog::ListedCatalog(quint32 targetFolder, const std::shared_ptr<ThumbnailSpool> &spool)
     : m_spool(spool)
     , m_folders(1)

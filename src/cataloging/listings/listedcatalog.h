@@ -16,8 +16,8 @@ struct ListedItem {
     bool hasOwnSize = false;
     TMTime created = 0, modified = 0;
     quint32 type = 0, creator = 0; // as fileCode()
-    quint32 flags =
-        0; // ItemFlag: label, invisible, alias, archive; those that follow from values are set here
+    // ItemFlag: label, invisible, alias, archive. Those that follow from values are set by the catalogue.
+    quint32 flags = 0;
     QString comment;
     ReaderResult found; // values, media information, details, label and thumbnail
 };
@@ -40,15 +40,12 @@ public:
     // Stands for a folder that was left out: what is put into it is left out too.
     static constexpr quint32 leftOut = ~quint32(0);
 
-    explicit ListedCatalog(quint32 targetFolder); // of the database; 0 is its top
     ListedCatalog(quint32 targetFolder, const std::shared_ptr<ThumbnailSpool> &spool);
 
     void setText(quint32 catalogField, const QString &text); // CatalogField; an empty text changes nothing
     QString text(quint32 catalogField) const;
-    dbmemCatBlock &block()
-    {
-        return m_catalog.block;
-    } // the volume's type, dates and size, where the list has them
+    // For the volume's type, dates and size, where the list has them.
+    dbmemCatBlock &block() { return m_catalog.block; }
     CatalogFields &fields() { return m_catalog.fields; }
 
     // For a medium that names itself, as tapes do. When the database has a catalogue with this UUID, of the
@@ -122,7 +119,7 @@ private:
 // One for each volume that a list names, in the order in which they were first met. There can be thousands.
 class ListedVolumes {
 public:
-    explicit ListedVolumes(quint32 targetFolder);
+    explicit ListedVolumes(quint32 targetFolder); // of the database; 0 is its top
 
     ListedCatalog &volume(const QString &name); // found or made; the catalogue and the volume get the name
     ListedCatalog &add(); // one more, whatever its name

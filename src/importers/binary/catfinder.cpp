@@ -1,7 +1,7 @@
 #include "importers/binary/binary.h"
 #include "importers/binary/binary.texts.h"
-#include "importers/binary/laterfolders.h"
 #include "importers/binary/macrecord.h"
+#include "importers/values/laterfolders.h"
 
 // The file begins with
 //    2  32  volume name, ended by a zero

@@ -167,7 +167,7 @@ void describe(const MacRecord &head, const MacRecord &facts, quint32 free, Liste
 }
 
 ImportOutcome readDiskRecall(
-    QByteArrayView bytes, const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
+    QByteArrayView bytes, const ImportRequest &, ListedVolumes &volumes, Progress &progress)
 {
     constexpr quint64 stepBack = 20;
     std::optional<quint64> headPlace = findRecord(bytes, firstPlace, headOfDisk);
@@ -187,14 +187,15 @@ ImportOutcome readDiskRecall(
         const MacRecord facts = file.look(*factsPlace, factsOfVolume.size);
         const quint64 items = *factsPlace + 67 + facts.u8(66);
         RecordRun records(file, items, file.size());
-        ListedCatalog disk(request.targetFolder);
+        ListedCatalog &disk = volumes.add();
         describe(head, facts, freeBytes(bytes, behindHead, *factsPlace, head.text(14)), disk);
         progress.setDone(done);
         progress.setCaption(disk.text(CatalogField::Name));
         isWhole = addItems(records, facts.u32(58), disk, progress) && isWhole;
-        if (progress.isCancelled())
-            return {ImportOutcome::Imported}; // without the disk that was begun
-        volumes.add() = std::move(disk);
+        if (progress.isCancelled()) {
+            volumes.removeLast();
+            return {ImportOutcome::Imported};
+        }
         headPlace = findRecord(bytes, records.position() - stepBack, headOfDisk);
     }
     return {isWhole && done >= count ? ImportOutcome::Imported : ImportOutcome::Trouble};

@@ -1,6 +1,6 @@
 #include "core/formats/objectarchive.h"
 #include "importers/binary/binary.h"
-#include "importers/binary/laterfolders.h"
+#include "importers/values/laterfolders.h"
 #include "importers/values/listedfolder.h"
 
 #include <QSet>

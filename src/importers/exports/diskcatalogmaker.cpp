@@ -3,7 +3,6 @@
 #include "importers/exports/exports.texts.h"
 #include "importers/exports/tabbedtext.h"
 #include "importers/lines/columnvalues.h"
-#include "importers/lines/writtendate.h"
 #include "importers/values/listedfolder.h"
 
 #include <QSet>
@@ -20,11 +19,6 @@ struct DiskCatalogMakerColumns {
     const qsizetype created = titles.column({u"Date Created", u"Creato", u"Erstelldatum"});
     const qsizetype kind = titles.column({u"Typ", u"Type", u"Kind", u"Genere"});
 };
-
-TMTime dayFirstDate(const QString &text)
-{
-    return convCFDateRefToTamblorTime(writtenDate(text, NumericDate::DayFirst));
-}
 
 bool isFolderKind(const TabbedText &line, qsizetype column)
 {
@@ -140,8 +134,8 @@ void addItem(const DiskCatalogMakerList &list, const QString &catalogedFolder, L
     item.size = listedSize(line[list.columns.size]);
     item.hasOwnSize = item.size > 0;
     item.comment = line[list.columns.comment];
-    item.created = dayFirstDate(line[list.columns.created]);
-    item.modified = dayFirstDate(line[list.columns.modified]);
+    item.created = listedDate(line[list.columns.created], NumericDate::DayFirst);
+    item.modified = listedDate(line[list.columns.modified], NumericDate::DayFirst);
     const QString folder = list.place().folder().mid(catalogedFolder.size());
     const quint32 parent = catalog.folderOfPath(folder, ':');
     isFolderKind(line, list.columns.kind) ? catalog.addFolder(item, parent) : catalog.addFile(item, parent);

@@ -3,7 +3,6 @@
 #include "importers/exports/exports.texts.h"
 #include "importers/exports/tabbedtext.h"
 #include "importers/lines/columnvalues.h"
-#include "importers/lines/writtendate.h"
 #include "importers/values/listedfolder.h"
 
 #include <QFileInfo>
@@ -23,11 +22,6 @@ struct FileFinderColumns {
 
     bool areComplete() const { return std::min({name, location, size, kind, created, modified}) >= 0; }
 };
-
-TMTime dateOf(const QString &text)
-{
-    return convCFDateRefToTamblorTime(writtenDate(text));
-}
 
 bool isFolderKind(const QString &kind)
 {
@@ -71,8 +65,8 @@ public:
         item.name = line[columns.name];
         item.size = listedSize(line[columns.size]);
         item.hasOwnSize = item.size > 0;
-        item.created = dateOf(line[columns.created]);
-        item.modified = dateOf(line[columns.modified]);
+        item.created = listedDate(line[columns.created]);
+        item.modified = listedDate(line[columns.modified]);
         item.comment = line[columns.comment];
         ListedCatalog &open = catalog();
         const quint32 parent = open.folderOfPath(names.join('/'), '/');

@@ -1,9 +1,9 @@
 #include "importers/exports/exports.h"
 
 #include "core/text/strings.h"
-#include "core/values/conversions.h"
 #include "importers/exports/exports.texts.h"
 #include "importers/exports/tabbedtext.h"
+#include "importers/lines/columnvalues.h"
 
 #include <QFileInfo>
 
@@ -51,7 +51,7 @@ static bool readHeader(const QString &line, ListedCatalog &catalog)
     if (serial)
         catalog.setText(CatalogField::OwnSerialNumber, *serial);
     if (size)
-        catalog.block().mSizeOfVolume = convGetSizeFromStringWithUnit(*size);
+        catalog.block().mSizeOfVolume = listedSize(*size);
     return serial || size;
 }
 

@@ -2,6 +2,8 @@
 #include "core/files/fileengine.h"
 #include "importers/folders/folders.h"
 #include "importers/folders/folders.texts.h"
+#include "importers/tapes/tapemedium.h"
+#include "importers/values/laterfolders.h"
 #include "platform/folderreading.h"
 
 namespace {
@@ -34,15 +36,11 @@ bool addFolders(const QString &top, ListedCatalog &catalog, Progress &progress)
     if (platform::fileId(fileSystemPath(top), &root, true) != 0)
         return false;
     bool isWhole = true;
-    std::vector<Level> toRead = {{fileSystemPath(top), 0}};
     const std::atomic<bool> neverStops = false;
-    while (!toRead.empty()) {
-        const Level level = toRead.back();
-        toRead.pop_back();
+    const auto addContent = [&](const Level &level, std::vector<Level> &folders) {
         platform::FolderListing listing;
         if (platform::readFolder(level.path, root, neverStops, &listing) != 0)
             isWhole = false;
-        std::vector<Level> folders;
         for (const platform::FolderEntry &entry : listing.entries) {
             if (!isOfCanister(entry.name))
                 continue;
@@ -56,16 +54,15 @@ bool addFolders(const QString &top, ListedCatalog &catalog, Progress &progress)
             else
                 catalog.addFile(item, level.folder);
             if (!goesOn(progress, catalog.count(), item.name))
-                return true;
+                return;
         }
-        toRead.insert(toRead.end(), folders.rbegin(), folders.rend());
-    }
+    };
+    walkLaterFolders(Level{fileSystemPath(top), 0}, progress, addContent);
     return isWhole;
 }
 
 void describeCanister(const QString &folder, ListedCatalog &catalog)
 {
-    constexpr quint32 linearFileSystem = 15;
     const QString name = QFileInfo(folder).fileName();
     catalog.setText(CatalogField::Name, name);
     catalog.setText(CatalogField::Comment, Text::CanisterComment());
@@ -76,7 +73,7 @@ void describeCanister(const QString &folder, ListedCatalog &catalog)
             CatalogField::FolderPath, QByteArray(memItem<char>(path, 0), qsizetype(memGetItemCount(path))));
     catalog.block().mMoreFlags |= CatalogFlag::FolderCatalog;
     catalog.block().mVolumeType = VolumeType::Canister;
-    catalog.block().mFSType = linearFileSystem;
+    catalog.block().mFSType = ltfsFileSystem;
 }
 }
 

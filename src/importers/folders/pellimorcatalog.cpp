@@ -1,7 +1,6 @@
-#include "core/base/bytes.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
-#include "core/text/strings.h"
+#include "importers/binary/macrecord.h"
 #include "importers/folders/folders.h"
 
 // A catalogue file of version 2.8, big-endian; dates are classic seconds, texts MacRoman with their length
@@ -55,26 +54,10 @@ struct PellimorRecord {
     static PellimorRecord decode(QByteArrayView bytes);
 };
 
-QString textAt(QByteArrayView bytes, qsizetype offset, int longest)
+// Null when it claims to be longer than its room, as in a damaged file.
+QString textAt(const MacRecord &record, qsizetype offset, int longest)
 {
-    const int length = quint8(bytes[offset]);
-    return length > longest ? QString() : PMRStringFromMacRoman(bytes.sliced(offset + 1, length));
-}
-
-quint32 numberAt(QByteArrayView bytes, qsizetype offset)
-{
-    return qFromBigEndian<quint32>(bytes.sliced(offset, 4).data());
-}
-
-quint16 shortAt(QByteArrayView bytes, qsizetype offset)
-{
-    return qFromBigEndian<quint16>(bytes.sliced(offset, 2).data());
-}
-
-// The four characters as they lie, which is how a catalogue keeps them.
-quint32 codeAt(QByteArrayView bytes, qsizetype offset)
-{
-    return qFromLittleEndian<quint32>(bytes.sliced(offset, 4).data());
+    return record.u8(offset) > longest ? QString() : macText(record.text(offset));
 }
 
 constexpr int longestName = 31;
@@ -83,41 +66,43 @@ std::optional<PellimorHeader> PellimorHeader::decode(QByteArrayView bytes)
 {
     constexpr quint32 loadedAtStart = 0x07CB930E;
     constexpr quint16 lastLabel = 15;
-    if (bytes.size() < headerSize || numberAt(bytes, 0) != 1)
+    const MacRecord record(bytes);
+    if (bytes.size() < headerSize || record.u32(0) != 1)
         return {};
     for (const qsizetype name : {12, 44, 76}) {
-        if (textAt(bytes, name, longestName).isEmpty())
+        if (textAt(record, name, longestName).isEmpty())
             return {};
     }
-    const quint32 mark = numberAt(bytes, 1696);
+    const quint32 mark = record.u32(1696);
     const bool isNewer = mark == 0x5E76C700 || mark == 0x7C76C700;
     PellimorHeader header;
-    header.volume = textAt(bytes, 12, longestName);
-    header.name = textAt(bytes, 76, longestName);
-    header.size = numberAt(bytes, 112) * bytesInKilobyte;
-    header.free = numberAt(bytes, 116) * bytesInKilobyte;
-    header.created = convRemoveSecondsFromMacDate(numberAt(bytes, 120));
-    header.modified = convRemoveSecondsFromMacDate(numberAt(bytes, 124));
-    header.items = isNewer ? quint64(numberAt(bytes, 1704)) + numberAt(bytes, 1708)
-                           : quint64(shortAt(bytes, 128)) + shortAt(bytes, 130);
-    header.comment = textAt(bytes, 134, 255);
-    header.label = shortAt(bytes, 390) <= lastLabel ? shortAt(bytes, 390) : 0;
-    header.icon = bytes.sliced(396, 1281).toByteArray();
-    header.isLoadedAtStart = numberAt(bytes, 1832) == loadedAtStart;
+    header.volume = textAt(record, 12, longestName);
+    header.name = textAt(record, 76, longestName);
+    header.size = record.u32(112) * bytesInKilobyte;
+    header.free = record.u32(116) * bytesInKilobyte;
+    header.created = convRemoveSecondsFromMacDate(record.u32(120));
+    header.modified = convRemoveSecondsFromMacDate(record.u32(124));
+    header.items =
+        isNewer ? quint64(record.u32(1704)) + record.u32(1708) : quint64(record.u16(128)) + record.u16(130);
+    header.comment = macText(record.text(134));
+    header.label = record.u16(390) <= lastLabel ? record.u16(390) : 0;
+    header.icon = record.bytes(396, 1281).toByteArray();
+    header.isLoadedAtStart = record.u32(1832) == loadedAtStart;
     return header;
 }
 
 PellimorRecord PellimorRecord::decode(QByteArrayView bytes)
 {
+    const MacRecord record(bytes);
     return {
-        .flags = shortAt(bytes, 0),
-        .parent = numberAt(bytes, 4),
-        .name = textAt(bytes, 8, longestName),
-        .created = convMacTime2TamblorTime(numberAt(bytes, 40)),
-        .modified = convMacTime2TamblorTime(numberAt(bytes, 44)),
-        .kilobytes = numberAt(bytes, 48),
-        .creator = codeAt(bytes, 52),
-        .type = codeAt(bytes, 56),
+        .flags = record.u16(0),
+        .parent = record.u32(4),
+        .name = textAt(record, 8, longestName),
+        .created = record.date(40),
+        .modified = record.date(44),
+        .kilobytes = record.u32(48),
+        .creator = record.code(52),
+        .type = record.code(56),
     };
 }
 

@@ -9,6 +9,11 @@ quint64 listedSize(QStringView text)
     return isPlain ? bytes : convGetSizeFromStringWithUnit(text.toString());
 }
 
+TMTime listedDate(QStringView text, NumericDate order)
+{
+    return convCFDateRefToTamblorTime(writtenDate(text, order));
+}
+
 static QStringView withoutLastSlash(QStringView path)
 {
     while (path.endsWith('/'))

@@ -3,7 +3,6 @@
 #include "core/formats/textfileparser.h"
 #include "importers/lines/columnvalues.h"
 #include "importers/lines/csvreader.h"
-#include "importers/lines/writtendate.h"
 #include "importers/listings/listings.texts.h"
 #include "importers/values/listedfolder.h"
 
@@ -59,11 +58,6 @@ private:
     QStringList m_waiting, m_row;
 };
 
-TMTime dateIn(const QString &field)
-{
-    return convCFDateRefToTamblorTime(writtenDate(field));
-}
-
 }
 
 ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
@@ -87,8 +81,8 @@ ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volu
         ListedItem item;
         item.name = row[name];
         item.size = listedSize(row[size]);
-        item.created = dateIn(row[created]);
-        item.modified = dateIn(row[modified]);
+        item.created = listedDate(row[created]);
+        item.modified = listedDate(row[modified]);
         MacFolder folder = MacFolder::of(folderInPath(row[path]).toString());
         if (folder.volume.isNull()) {
             // There the two outermost folders are those of the system and of its user.

@@ -3,7 +3,6 @@
 #include "core/formats/textfileparser.h"
 #include "importers/lines/columnvalues.h"
 #include "importers/lines/csvreader.h"
-#include "importers/lines/writtendate.h"
 #include "importers/listings/listings.texts.h"
 #include "importers/tapes/tapemedium.h"
 
@@ -47,8 +46,8 @@ struct PreRollColumns {
         ListedItem item;
         item.name = row[name].toString();
         item.size = listedSize(row[size]);
-        item.modified = convCFDateRefToTamblorTime(writtenDate(row[modified]));
-        item.created = convCFDateRefToTamblorTime(writtenDate(row[created]));
+        item.modified = listedDate(row[modified]);
+        item.created = listedDate(row[created]);
         item.comment = row[comment].toString();
         return item;
     }

@@ -1,3 +1,4 @@
+#include "importers/lines/columnvalues.h"
 #include "importers/markup/markup.h"
 #include "importers/markup/markup.texts.h"
 #include "importers/markup/xmlexport.h"
@@ -67,7 +68,7 @@ public:
             m_catalog->addFolder(item, parent);
             return;
         }
-        item.size = convGetSizeFromStringWithUnit(record.size);
+        item.size = listedSize(record.size);
         item.modified = convGetTMTimeFromDateAndTimeString(record.date, record.time);
         m_catalog->addFile(item, parent);
     }

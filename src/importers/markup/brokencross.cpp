@@ -1,7 +1,7 @@
-#include "importers/markup/levels.h"
 #include "importers/markup/markup.h"
 #include "importers/markup/markup.texts.h"
 #include "importers/markup/xmlexport.h"
+#include "importers/values/laterfolders.h"
 
 #include "catalog/records/fieldcodes.h"
 
@@ -74,10 +74,18 @@ public:
             else
                 m_xml.skipCurrentElement();
         }
-        addLevels<quint32>(0, [this](const auto &folder) { return addContent(folder); });
+        // What was read is added, also after Stop.
+        walkLaterFolders(AddedFolder(), UnseenProgress(),
+            [this](
+                const AddedFolder &folder, std::vector<AddedFolder> &found) { addContent(folder, found); });
     }
 
 private:
+    struct AddedFolder {
+        quint32 item = 0; // its place in `m_items`
+        quint32 id = 0;
+    };
+
     BrokenCrossItem itemHere() const
     {
         const QXmlStreamAttributes attributes = m_xml.attributes();
@@ -89,21 +97,19 @@ private:
         };
     }
 
-    std::vector<AddedFolder<quint32>> addContent(const AddedFolder<quint32> &folder)
+    void addContent(const AddedFolder &folder, std::vector<AddedFolder> &found)
     {
-        std::vector<AddedFolder<quint32>> inside;
-        for (quint32 i = m_items[folder.source].firstInside; i; i = m_items[i].next) {
+        for (quint32 i = m_items[folder.item].firstInside; i; i = m_items[i].next) {
             const BrokenCrossItem &from = m_items[i];
             ListedItem item;
             item.name = from.name;
             item.size = from.size;
             item.modified = from.modified;
             if (from.isFolder)
-                inside.push_back({i, m_catalog.addFolder(item, folder.id)});
+                found.push_back({i, m_catalog.addFolder(item, folder.id)});
             else
                 m_catalog.addFile(item, folder.id);
         }
-        return inside;
     }
 
     XmlExport &m_xml;

@@ -22,6 +22,7 @@ struct IViewItem {
     quint16 width = 0, height = 0, depth = 0, pages = 0, duration = 0;
     quint32 framesInThousandSeconds = 0;
     exifDataRecord exif;
+    bool hasExif = false;
     iptcFullData iptc;
     QString product; // the title of a song
 };
@@ -54,12 +55,10 @@ void takeMediaType(IViewItem &item, const QString &text)
     item.file.type = convStringToOSType(code);
 }
 
-constexpr quint32 unknownExifVersion = 1;
-
 void takeExifVersion(IViewItem &item, const QString &text)
 {
     const bool isVersion = text.size() == QStringView(u"2.2").size();
-    item.exif.exifVersion = isVersion ? listedExifVersion(text) : unknownExifVersion;
+    item.exif.exifVersion = isVersion ? listedExifVersion(text) : 0;
 }
 
 void takeCaptureDate(IViewItem &item, const QString &text)
@@ -179,8 +178,7 @@ void takeValue(IViewItem &item, QStringView group, QStringView element, const QS
         if (!isSame(group, row.group) || !isSame(element, row.element))
             continue;
         row.take(item, text);
-        if (row.group == u"MetaDataFields" && !item.exif.exifVersion)
-            item.exif.exifVersion = unknownExifVersion;
+        item.hasExif |= row.group == u"MetaDataFields";
         return;
     }
 }
@@ -234,8 +232,8 @@ void addRecords(IViewItem &item)
         found.mediaInfo = mediaInfoOf(item);
     if (miIsAudioMediaInfo({.tmmiType = item.mediaType}))
         found.add(ItemField::Id3, songOf(item).encode());
-    item.exif.exifGPSVersion = item.exif.hasPosition();
-    found.add(item.exif);
+    if (item.hasExif)
+        addListed(item.exif, found);
     found.add(item.iptc);
 }
 

@@ -5,10 +5,15 @@
 #include "core/formats/zlibdata.h"
 #include "core/preferences/preferences.h"
 #include "core/values/conversions.h"
-#include "importers/markup/levels.h"
 #include "importers/markup/markup.h"
+#include "importers/values/laterfolders.h"
 
 namespace {
+
+struct ToastFolder {
+    quint32 id = 0;
+    QVariantList contents;
+};
 
 bool isFolder(const QVariantMap &item)
 {
@@ -71,19 +76,18 @@ ImportOutcome readToast(const ImportRequest &request, ListedVolumes &volumes, Pr
     ListedCatalog &catalog = volumes.add();
     catalog.setText(CatalogField::Comment, convCopyPMRStringRef(list, "Toast Version"));
     describeDisc(disc, catalog);
-    addLevels<QVariantList>(disc.value("Contents").toList(), [&](const AddedFolder<QVariantList> &folder) {
-        std::vector<AddedFolder<QVariantList>> inside;
-        for (const QVariant &each : folder.source) {
-            const QVariantMap from = each.toMap();
-            const ListedItem item = listedItem(from);
-            if (!goesOn(progress, catalog.count(), item.name))
-                return inside;
-            if (isFolder(from))
-                inside.push_back({from.value("Contents").toList(), catalog.addFolder(item, folder.id)});
-            else
-                catalog.addFile(item, folder.id);
-        }
-        return inside;
-    });
+    walkLaterFolders(ToastFolder{0, disc.value("Contents").toList()}, progress,
+        [&](const ToastFolder &folder, std::vector<ToastFolder> &found) {
+            for (const QVariant &each : folder.contents) {
+                const QVariantMap from = each.toMap();
+                const ListedItem item = listedItem(from);
+                if (!goesOn(progress, catalog.count(), item.name))
+                    return;
+                if (isFolder(from))
+                    found.push_back({catalog.addFolder(item, folder.id), from.value("Contents").toList()});
+                else
+                    catalog.addFile(item, folder.id);
+            }
+        });
     return {};
 }

@@ -1,10 +1,12 @@
 #include "importers/sqlite/sqlite.h"
 
 #include "cataloging/listings/listedcatalog.h"
+#include "core/formats/since2001.h"
 #include "core/values/conversions.h"
 #include "importers/sqlite/disklibrarymetadata.h"
 #include "importers/sqlite/sqlite.texts.h"
 #include "importers/sqlite/sqlitefile.h"
+#include "importers/values/laterfolders.h"
 #include "importers/values/listedfolder.h"
 #include "importers/values/listedpictures.h"
 
@@ -12,11 +14,10 @@
 #include <QSet>
 
 namespace {
-// Moments are stored as seconds since 2001, in UTC.
+// 0 is no date.
 QDateTime libraryDate(qint64 seconds)
 {
-    constexpr qint64 start = 978'307'200;
-    return seconds ? civilFromUnixTime(start + seconds) : QDateTime();
+    return seconds ? dateSince2001(double(seconds)) : QDateTime();
 }
 
 quint32 codeOf(const QString &text)
@@ -115,11 +116,7 @@ private:
     {
         m_folders = {0};
         size_t places = 1;
-        std::vector<OpenFolder> open{{top, 0}};
-        while (!open.empty() && !m_progress.isCancelled()) {
-            const OpenFolder folder = open.back();
-            open.pop_back();
-            const size_t firstInside = open.size();
+        const auto readFolder = [&](const OpenFolder &folder, std::vector<OpenFolder> &found) {
             m_children.find(folder.key);
             while (!m_progress.isCancelled() && m_children.next()) {
                 const qint64 key = m_children.row().number(0);
@@ -127,12 +124,12 @@ private:
                     continue;
                 readItem(m_children.row(), folder.place);
                 if (m_waiting.back().isFolder)
-                    open.push_back({key, places++});
+                    found.push_back({key, places++});
                 if (m_waiting.size() >= mostWaiting)
                     addWaiting(catalog);
             }
-            std::reverse(open.begin() + ptrdiff_t(firstInside), open.end());
-        }
+        };
+        walkLaterFolders(OpenFolder{top, 0}, m_progress, readFolder);
         addWaiting(catalog);
     }
 

@@ -81,15 +81,12 @@ private:
 
     void readItems(qint64 volume, ListedCatalog &catalog)
     {
-        constexpr quint64 itemsBetweenReports = 256;
         std::vector<Child> open;
         openFolder(volume, 0, open);
         while (!open.empty() && !m_progress.isCancelled()) {
             const Child child = open.back();
             open.pop_back();
             readItem(child, catalog, open);
-            if (++m_done % itemsBetweenReports == 0)
-                m_progress.setDone(m_done);
         }
     }
 
@@ -117,7 +114,7 @@ private:
         ListedItem item;
         item.name = m_items.row().text(0);
         item.comment = m_items.row().text(1);
-        m_progress.setItemName(item.name);
+        goesOn(m_progress, ++m_done, item.name);
         if (m_items.row().number(2) == folderKind) {
             openFolder(child.key, catalog.addFolder(item, child.parent), open);
             return;

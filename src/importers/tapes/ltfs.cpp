@@ -1,13 +1,12 @@
 #include "importers/tapes/tapes.h"
 
 #include "core/text/strings.h"
+#include "importers/markup/xmlexport.h"
 #include "importers/tapes/tapemedium.h"
 #include "importers/tapes/tapes.texts.h"
 #include "importers/tapes/tapetimes.h"
 
-#include <QFile>
 #include <QFileInfo>
-#include <QXmlStreamReader>
 
 namespace {
 
@@ -15,12 +14,11 @@ namespace {
 // They can be nested to any depth, so the open ones stand in a list.
 class LtfsIndex {
 public:
-    LtfsIndex(QIODevice &file, ListedCatalog &catalog, Progress &progress)
-        : m_xml(&file)
+    LtfsIndex(const QString &path, ListedCatalog &catalog, Progress &progress)
+        : m_xml(path)
         , m_catalog(catalog)
         , m_progress(progress)
     {
-        m_xml.setNamespaceProcessing(false);
     }
 
     ImportOutcome read()
@@ -42,7 +40,7 @@ public:
         }
         if (!m_isLtfs || !m_hasIndex)
             return {ImportOutcome::OtherFormat, Text::NoLtfsIndex()};
-        return {m_xml.hasError() ? ImportOutcome::Trouble : ImportOutcome::Imported};
+        return m_xml.outcome();
     }
 
     QString uuid() const { return m_uuid; }
@@ -156,7 +154,7 @@ private:
         m_open.pop_back();
     }
 
-    QXmlStreamReader m_xml;
+    XmlExport m_xml;
     ListedCatalog &m_catalog;
     Progress &m_progress;
     const TapeTimes m_times;
@@ -173,11 +171,8 @@ private:
 
 ImportOutcome readLtfs(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
-    QFile file(request.path);
-    if (!file.open(QFile::ReadOnly))
-        return {ImportOutcome::Trouble, file.errorString()};
     ListedCatalog &catalog = volumes.add();
-    LtfsIndex index(file, catalog, progress);
+    LtfsIndex index(request.path, catalog, progress);
     const ImportOutcome outcome = index.read();
     if (outcome.kind == ImportOutcome::OtherFormat) {
         volumes.clear();

@@ -9,6 +9,7 @@
 #include "controls/dialogs/windowposition.h"
 #include "controls/look/tintedicon.h"
 #include "controls/settings/bindings.h"
+#include "importers/importers.texts.h"
 #include "importers/importersprefs.h"
 #include "importers/importmanager.h"
 #include "importers/windows/windows.texts.h"
@@ -49,7 +50,7 @@ ImportWindow::ImportWindow(QWidget *parent)
     , m_usesFolder(new QCheckBox(Text::PlaceImportsInFolder()))
     , m_folderName(new QLineEdit)
 {
-    setWindowTitle(Text::ImportWindow());
+    setWindowTitle(Text::ImportTitle());
     fillFormats();
     auto *formatTitle = new QLabel(Text::ImportFormat());
     formatTitle->setBuddy(m_formats);
@@ -64,7 +65,7 @@ ImportWindow::ImportWindow(QWidget *parent)
     column->setContentsMargins(20, 18, 20, 16);
     column->setSpacing(10);
     column->addLayout(
-        dialogHeading(tintedIcon("CatalogFolder"), Text::ImportWindow(), Text::ImportExplained()));
+        dialogHeading(tintedIcon("CatalogFolder"), Text::ImportTitle(), Text::ImportExplained()));
     column->addSpacing(4);
     for (QWidget *part : std::initializer_list<QWidget *>{
              formatTitle, m_formats, m_ignoresInvisible, m_usesFolder, m_folderName})
@@ -145,7 +146,7 @@ static QString patternsOf(const ImportFormat &format)
 
 static QStringList selectImportItems(QWidget *parent, const ImportFormat &format)
 {
-    QFileDialog panel(parent, Text::ImportWindow());
+    QFileDialog panel(parent, Text::ImportTitle());
     if (format.choice == ImportFormat::Choice::Folders) {
         letChooseSeveralFolders(panel);
         return askForFolders(panel, Text::ChooseImports(), startOf(format));
