@@ -4,6 +4,8 @@
 #include "catalog/fixtures/testdatabase.h"
 #include "core/files/fileengine.h"
 
+#include <QCoreApplication>
+#include <QProcess>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -128,4 +130,37 @@ TEST_F(SharedPlaces, SurviveAWrongImportAndAFailedExport)
     EXPECT_EQ(engine.removePlaces({placeNamed("Rome")}), 0);
     EXPECT_EQ(engine.readPlacesFileFromPath(other), 0);
     EXPECT_THAT(cities(), ElementsAre("Rome"));
+}
+
+static constexpr int placesOfEachProgram = 20;
+
+static void addPlaces(const QString &program)
+{
+    for (int i = 0; i < placesOfEachProgram; ++i)
+        EXPECT_TRUE(
+            TavPlacesEngine::singleton().addPlaceNoDuplicate(placeNamed(program + QString::number(i))));
+}
+
+// What TwoProgramsKeepTheirPlaces starts, with the folder of its database.
+TEST(OtherProgram, DISABLED_AddsPlaces)
+{
+    VXCoreDatabase database;
+    ASSERT_EQ(database.initWithPath(qEnvironmentVariable("TAVROLIND_TEST_DATABASE"), true), 0);
+    addPlaces("other ");
+}
+
+TEST_F(SharedPlaces, TwoProgramsKeepTheirPlaces)
+{
+    QProcess other;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("TAVROLIND_TEST_DATABASE", database.path());
+    other.setProcessEnvironment(environment);
+    other.setProcessChannelMode(QProcess::ForwardedChannels);
+    other.start(QCoreApplication::applicationFilePath(),
+        {"--gtest_also_run_disabled_tests", "--gtest_filter=OtherProgram.*"});
+    while (cities().isEmpty() && !other.waitForFinished(1)) { }
+    addPlaces("own ");
+    EXPECT_TRUE(other.waitForFinished(60'000));
+    EXPECT_EQ(other.exitCode(), 0);
+    EXPECT_EQ(cities().size(), 2 * placesOfEachProgram);
 }
