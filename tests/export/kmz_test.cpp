@@ -1,10 +1,13 @@
 #include "export/kmz/kmzexport.h"
 
 #include "catalog/hooks/volumes.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "core/formats/zipfile.h"
 #include "organize/cataloguedvolume.h"
 #include "support/pictures.h"
 
+#include <QTimer>
 #include <QXmlStreamReader>
 
 using testing::ElementsAre;
@@ -87,13 +90,21 @@ TEST_F(KmzFiles, TakeStoredThumbnailsWhileTheMediumIsAway)
     EXPECT_EQ(texts(u"description").value(2), "z.jpg<table><tr><td></td></tr></table>");
 }
 
-TEST_F(KmzFiles, LeaveTheOlderFileAfterAFailure)
+TEST_F(KmzFiles, LeaveTheOlderFileAfterAFailureOrAnUpdate)
 {
     writeFile(settings.path, "older");
     bench.isFull = true;
     EXPECT_FALSE(gpsExportToKMZ(photos, settings));
     bench.isFull = false;
     EXPECT_EQ(messages().size(), 1);
+
+    ItemList many;
+    for (int i = 0; i < 50; ++i)
+        many += photos;
+    QTimer::singleShot(0, [&] { Notifications::center().post(Notify::CatalogUpdated, catalog->token()); });
+    EXPECT_FALSE(gpsExportToKMZ(many, settings));
+    EXPECT_EQ(messages().size(), 1);
+
     QByteArray content;
     EXPECT_EQ(feLoadFile(settings.path, &content), 0);
     EXPECT_EQ(content, "older");

@@ -4,6 +4,7 @@
 #include "catalog/items/realitem.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
+#include "core/feedback/panelprogress.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
 #include "core/formats/imagedata.h"
@@ -122,20 +123,32 @@ Result KmzRun::pack()
 }
 }
 
+// Result::Cancelled after an update, of which people have been told: the items are others by now.
+static Result runWithPanel(KmzRun &run, const ItemList &items, const QString &name)
+{
+    PanelProgress progress({.title = name, .total = quint64(items.size())});
+    const ItemJob job = {
+        .title = Text::KmzExport, .operation = Text::ToExportKmz, .files = ItemJob::Files::Untouched};
+    quint64 done = 0;
+    const bool wereAllSeen = runOnItems(items, job, [&](const VextalItem &item, const QString &) {
+        progress.setDone(done++);
+        return int(run.add(item));
+    });
+    if (run.error())
+        return run.error();
+    if (!wereAllSeen && !progress.isCancelled())
+        return Result::Cancelled;
+    return runJob(progress, [&run](Progress &) { return int(run.pack()); });
+}
+
 bool gpsExportToKMZ(const ItemList &items, const KmzExport &settings)
 {
     if (items.isEmpty())
         return false;
     KmzRun run(items, settings);
-    const ItemJob job = {
-        .title = Text::KmzExport, .operation = Text::ToExportKmz, .files = ItemJob::Files::Untouched};
-    if (!run.error())
-        runOnItems(
-            items, job, [&run](const VextalItem &item, const QString &) { return int(run.add(item)); });
-    const int error = run.error() ? int(run.error())
-                                  : runJob({.title = Text::KmzExport(), .stopButton = {}},
-                                      [&run](Progress &) { return int(run.pack()); });
-    if (error)
+    const Result error =
+        run.error() ? run.error() : runWithPanel(run, items, QFileInfo(settings.path).fileName());
+    if (error && error != Result::Cancelled)
         ioErrorNameRef(Text::ToExportKmz, error, settings.path);
     return error == Result::Ok;
 }
