@@ -5,6 +5,7 @@
 #include "mediatools/converting/converting.texts.h"
 #include "mediatools/converting/movieconversion.h"
 #include "platform/childprocess.h"
+#include "platform/filelayer.h"
 #include "support/alertanswers.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
@@ -268,6 +269,22 @@ TEST_F(Converting, ATakenNameGivesWayToTheDateBesideTheSource)
     ASSERT_TRUE(QFile::copy(song1, longest));
     run({song(longest, {.fileFormatWanted = AudioConversion::Flac})});
     EXPECT_EQ(filesIn("out").value(1), QString(250, 'x') + ".flac");
+}
+
+TEST_F(Converting, ANameThatTheCardRefusesIsChanged)
+{
+    struct Card : platform::FileLayer {
+        Card() { platform::setFileLayer(this); }
+        ~Card() override { platform::setFileLayer(nullptr); }
+        int rename(const char *from, const char *to, unsigned flags) override
+        {
+            errno = EINVAL;
+            return QByteArray(to).contains(':') ? -1 : FileLayer::rename(from, to, flags);
+        }
+    } card;
+    const Conversion trip = song(makeSong("Trip: 1.2.wav"), {.fileFormatWanted = AudioConversion::Flac});
+    run({trip, trip});
+    EXPECT_EQ(filesIn("out"), QStringList({"Trip; 1.2 1.flac", "Trip; 1.2.flac"}));
 }
 
 TEST_F(Converting, CancelEndsASilentFfmpegAndTheNextBatchRuns)

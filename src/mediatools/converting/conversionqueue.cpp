@@ -142,10 +142,18 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
     return error(status, lastWords(said));
 }
 
-Result giveName(const QString &hidden, const QString &path, const Conversion &file)
+// It may be taken by now, and cards and many shares refuse some characters only here.
+Result giveName(const QString &hidden, const QString &path)
 {
     const Result error = feMoveItem(hidden, path);
-    return error == Result::FileExistsAlready ? feMoveItem(hidden, pathForResult(file)) : error;
+    if (error != Result::FileExistsAlready && error != EINVAL)
+        return error;
+    const QFileInfo wanted(path);
+    QString base = wanted.completeBaseName();
+    if (error == EINVAL)
+        feCheckFileNameRef(base);
+    return feMoveItem(
+        hidden, wanted.path() + '/' + feGetUniqueFileName(wanted.path(), base, wanted.suffix()));
 }
 
 // Answers why it failed; null when it did not, or was cancelled.
@@ -163,7 +171,7 @@ QString convert(const Conversion &file, ListedProgress &progress, TextID errorTe
     Result error = Result::Cancelled;
     QString reason;
     if (isWhole && !progress.isCancelled()) {
-        error = giveName(hidden, path, file);
+        error = giveName(hidden, path);
         reason = error ? resultText(error) : QString();
     } else if (!progress.isCancelled()) {
         said.replace(hidden.toUtf8(), path.toUtf8());
