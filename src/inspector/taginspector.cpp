@@ -110,9 +110,22 @@ void QSRTagInspector::displayLater()
         return;
     RunLoop::after(0, this, [this] {
         m_displayIsDue = false;
-        if (isVisible())
-            display(ask<ItemWindows>()->frontmostSelection().value(0));
+        if (!isVisible())
+            return;
+        stayInFront();
+        display(ask<ItemWindows>()->frontmostSelection().value(0));
     });
+}
+
+// Before whichever window shows the items. Window managers learn of another one only when this one appears.
+void QSRTagInspector::stayInFront()
+{
+    QWidget *front = ask<ItemWindows>()->frontmostWindow();
+    if (!front || isActiveWindow() || front->windowHandle() == windowHandle()->transientParent())
+        return;
+    hide();
+    show();
+    front->activateWindow();
 }
 
 void QSRTagInspector::display(const ItemRef &item)

@@ -42,6 +42,7 @@ private:
 
     void observeChanges();
     void displayLater();
+    void stayInFront();
     void display(const ItemRef &item);
     void showKeywords();
     void findTags();

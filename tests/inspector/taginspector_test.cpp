@@ -23,7 +23,9 @@ using testing::ElementsAre;
 
 namespace {
 struct SelectedItems : ItemWindows {
+    QWidget *frontmostWindow() override { return front; }
     ItemList frontmostSelection() override { return items; }
+    QWidget *front = nullptr;
     ItemList items;
 };
 
@@ -83,6 +85,22 @@ TEST_F(TagInspector, FollowsTheSelectionAndMakesATagAKeyword)
     select({at("notes.txt")});
     EXPECT_TRUE(QTest::qWaitFor([&] { return !tags().isVisible(); }, 60'000));
     EXPECT_EQ(tags().topLevelItemCount(), 0);
+}
+
+TEST_F(TagInspector, StaysBeforeTheWindowInFront)
+{
+    QWidget one, other;
+    for (QWidget *front : {&one, &other}) {
+        front->show();
+        front->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(front, 60'000));
+        windows->front = front;
+        select({at("rocket.jpg")});
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] { return window.windowHandle()->transientParent() == front->windowHandle(); }, 60'000));
+        EXPECT_TRUE(window.isVisible());
+    }
+    windows->front = nullptr;
 }
 
 TEST_F(TagInspector, PreviewsMarkFacesWhenPeopleWantThat)
