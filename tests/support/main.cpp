@@ -1,4 +1,5 @@
 #include <QApplication>
+#include <QNetworkProxy>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -20,6 +21,18 @@ static void failAtMissingTexts()
         });
 }
 
+// No test asks a real server, whatever it opens: only this machine is reached.
+class OnlyThisMachine : public QNetworkProxyFactory {
+    QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery &query) override
+    {
+        constexpr quint16 discardPort = 9;
+        const QString host = query.peerHostName();
+        const bool isHere = host.isEmpty() || host == "localhost" || host.startsWith("127.") || host == "::1";
+        return {isHere ? QNetworkProxy(QNetworkProxy::NoProxy)
+                       : QNetworkProxy(QNetworkProxy::HttpProxy, "127.0.0.1", discardPort)};
+    }
+};
+
 // Tests never touch the home folder of whoever runs them, and need no screen.
 int main(int argc, char **argv)
 {
@@ -37,5 +50,6 @@ int main(int argc, char **argv)
     QApplication application(argc, argv);
     QApplication::setApplicationName("Tavrolind");
     failAtMissingTexts();
+    QNetworkProxyFactory::setApplicationProxyFactory(new OnlyThisMachine);
     return RUN_ALL_TESTS();
 }

@@ -118,7 +118,8 @@ std::vector<BuiltInMap::Town> BuiltInMap::readTowns(const QString &path)
         if (stream.status() != QDataStream::Ok)
             break;
         town.place = worldPoint({latitude * degrees, longitude * degrees});
-        towns.push_back(std::move(town));
+        if (QRectF(0, 0, 1, 1).contains(town.place)) // not of a number that is none
+            towns.push_back(std::move(town));
     }
     std::ranges::stable_sort(towns, std::greater(), &Town::population);
     return towns;

@@ -14,10 +14,10 @@ static constexpr double pinWidth = 18, pinHeight = 26; // its tip is the place
 static QPixmap pinPicture(double scale)
 {
     QPixmap picture(QSizeF(pinWidth + 2, pinHeight + 2).toSize() * scale);
-    picture.setDevicePixelRatio(scale);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(scale, scale);
     const double middle = pinWidth / 2 + 1, radius = pinWidth / 2;
     QPainterPath pin(QPointF(middle, pinHeight + 1));
     pin.cubicTo(middle - 2, pinHeight - 6, 1, radius + 8, 1, radius + 1);
@@ -38,15 +38,19 @@ void TavMapView::paintPins(QPainter &painter) const
         return;
     const QPixmap picture = pinPicture(m_frame.scale);
     const QRectF sight = QRectF(rect()).adjusted(-pinWidth, 0, pinWidth, pinHeight);
-    const double world = m_frame.worldWidth();
+    const double world = m_frame.worldWidth(), scale = m_frame.scale;
+    painter.save();
+    painter.scale(1 / scale, 1 / scale); // in pixels: transforming thousands of pictures takes long
     for (const MapPin &pin : m_pins) {
         QPointF tip = pointOf(pin.position);
         tip.rx() -= std::floor((tip.x() - sight.left()) / world) * world;
         for (; tip.x() < sight.right(); tip.rx() += world) {
             if (sight.contains(tip))
-                painter.drawPixmap(tip - QPointF(pinWidth / 2 + 1, pinHeight + 1), picture);
+                painter.drawPixmap(
+                    ((tip - QPointF(pinWidth / 2 + 1, pinHeight + 1)) * scale).toPoint(), picture);
         }
     }
+    painter.restore();
 }
 
 int TavMapView::pinAt(const QPointF &point) const

@@ -35,6 +35,7 @@ void MapTileLayer::add(const MapTile &tile, const QImage &image)
 void MapTileLayer::clear()
 {
     m_tiles.clear();
+    m_sight.clear();
     m_covered.clear();
     Q_EMIT changed();
 }
@@ -45,35 +46,52 @@ bool MapTileLayer::covers(const QPointF &worldPoint) const
     return m_covered.contains({m_z, int(worldPoint.x() * tiles), int(worldPoint.y() * tiles)});
 }
 
-bool MapTileLayer::paint(QPainter &painter, const MapFrame &frame, double pixelsOfTile)
+QList<MapTileLayer::Cell> MapTileLayer::cells(const MapFrame &frame, double pixelsOfTile) const
 {
-    m_z = std::clamp(qRound(frame.zoom + std::log2(mapTileSide * frame.scale / pixelsOfTile)), 0, m_finest);
-    m_covered.clear();
-    const int tiles = 1 << m_z;
+    const double level = frame.zoom + std::log2(mapTileSide * frame.scale / pixelsOfTile);
+    const int z = std::clamp(qRound(level), 0, m_finest), tiles = 1 << z;
     const QPointF first = frame.worldPointAt({0, 0}) * tiles;
     const QPointF last = frame.worldPointAt({frame.size.width(), frame.size.height()}) * tiles;
-    const auto edge = [&](double point) { return std::round(point * frame.scale) / frame.scale; }; // no seams
-    QList<std::pair<double, MapTile>> missing;
+    const auto corner = [&](int x, int y) { // on whole pixels, so that there are no seams
+        const QPointF point = frame.pointOf(QPointF(x, y) / tiles) * frame.scale;
+        return QPointF(std::round(point.x()), std::round(point.y())) / frame.scale;
+    };
+    QList<Cell> cells;
     for (int y = std::max(0, int(std::floor(first.y()))); y < std::min<double>(tiles, last.y()); ++y) {
-        for (int x = int(std::floor(first.x())); x < last.x(); ++x) {
-            const QPointF from = frame.pointOf(QPointF(x, y) / tiles);
-            const QPointF to = frame.pointOf(QPointF(x + 1, y + 1) / tiles);
-            const QRectF rect(QPointF(edge(from.x()), edge(from.y())), QPointF(edge(to.x()), edge(to.y())));
-            const MapTile tile{m_z, ((x % tiles) + tiles) % tiles, y};
-            if (!paintTile(painter, rect, tile)) {
-                const QPointF away = rect.center() - QPointF(frame.size.width(), frame.size.height()) / 2;
-                missing.append({std::hypot(away.x(), away.y()), tile});
-            }
-        }
+        for (int x = int(std::floor(first.x())); x < last.x(); ++x)
+            cells.append({{z, ((x % tiles) + tiles) % tiles, y}, QRectF(corner(x, y), corner(x + 1, y + 1))});
     }
-    std::ranges::stable_sort(missing, {}, &std::pair<double, MapTile>::first);
-    QList<MapTile> wanted;
-    for (const auto &[distance, tile] : std::as_const(missing)) {
-        if (!wanted.contains(tile))
-            wanted << tile;
+    return cells;
+}
+
+bool MapTileLayer::hasAll(const MapFrame &frame, double pixelsOfTile) const
+{
+    return std::ranges::all_of(
+        cells(frame, pixelsOfTile), [this](const Cell &cell) { return m_tiles.contains(cell.tile); });
+}
+
+void MapTileLayer::paint(QPainter &painter, const MapFrame &frame, double pixelsOfTile)
+{
+    QList<Cell> shown = cells(frame, pixelsOfTile);
+    const QPointF middle(frame.size.width() / 2, frame.size.height() / 2);
+    std::ranges::stable_sort(shown, {}, [&](const Cell &cell) {
+        const QPointF away = cell.rect.center() - middle;
+        return std::hypot(away.x(), away.y());
+    });
+    m_z = shown.isEmpty() ? 0 : shown.first().tile.z;
+    m_sight.clear();
+    m_covered.clear();
+    QList<MapTile> missing;
+    painter.save();
+    painter.scale(1 / frame.scale, 1 / frame.scale); // in pixels: Qt copies only what it need not transform
+    for (const auto &[tile, rect] : std::as_const(shown)) {
+        if (!paintTile(painter, QRectF(rect.topLeft() * frame.scale, rect.size() * frame.scale), tile)
+            && !m_sight.contains(tile))
+            missing << tile;
+        m_sight.insert(tile);
     }
-    want(wanted);
-    return wanted.isEmpty();
+    painter.restore();
+    want(missing);
 }
 
 bool MapTileLayer::paintTile(QPainter &painter, const QRectF &rect, const MapTile &tile)

@@ -30,8 +30,9 @@ class MapTileLayer : public QObject {
 public:
     explicit MapTileLayer(int finest);
 
-    // Whether every tile was there.
-    bool paint(QPainter &painter, const MapFrame &frame, double pixelsOfTile);
+    void paint(QPainter &painter, const MapFrame &frame, double pixelsOfTile);
+    bool hasAll(const MapFrame &frame, double pixelsOfTile) const; // it would paint nothing enlarged
+    bool coversAny() const { return !m_covered.isEmpty(); }
     bool covers(const QPointF &worldPoint) const; // something was painted there the last time
 
 Q_SIGNALS:
@@ -40,14 +41,20 @@ Q_SIGNALS:
 protected:
     virtual void want(
         const QList<MapTile> &missing) = 0; // in sight, from the middle outwards; nothing else is
+    bool isInSight(const MapTile &tile) const { return m_sight.contains(tile); }
     void add(const MapTile &tile, const QImage &image);
     void clear();
 
 private:
+    struct Cell {
+        MapTile tile;
+        QRectF rect;
+    };
+    QList<Cell> cells(const MapFrame &frame, double pixelsOfTile) const;
     bool paintTile(QPainter &painter, const QRectF &rect, const MapTile &tile);
 
     QCache<MapTile, QPixmap> m_tiles;
-    QSet<MapTile> m_covered;
+    QSet<MapTile> m_sight, m_covered; // by the last painting
     const int m_finest;
     int m_z = 0;
 };

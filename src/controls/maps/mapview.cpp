@@ -1,6 +1,7 @@
 #include "controls/maps/mapview.h"
 
 #include "controls/look/appearance.h"
+#include "controls/maps/mapprefs.h"
 #include "controls/maps/maps.texts.h"
 
 #include <QContextMenuEvent>
@@ -45,7 +46,15 @@ TavMapView::TavMapView(QWidget *parent)
         frame.zoom = zoom;
         showPart(m_course.worldPoint - frame.worldPointAt(at) + frame.middle, zoom);
     });
+    connect(&m_flight, &QVariantAnimation::stateChanged, this, [this] {
+        m_web.setAsking(isVisible() && m_flight.state() != QVariantAnimation::Running);
+        update();
+    });
     connect(&m_flight, &QVariantAnimation::finished, this, &TavMapView::regionChanged);
+    connect(&m_web, &MapTileLayer::changed, this, qOverload<>(&QWidget::update));
+    Prefs::mapTileAddress.follow(
+        this, [this](const QString &address) { m_web.setAddress(address.trimmed()); });
+    Prefs::mapTileAttribution.observe(this, [this] { showCredit(); });
     connect(&m_builtIn, &MapTileLayer::changed, this, [this] {
         showCredit();
         update();
@@ -184,6 +193,16 @@ bool TavMapView::event(QEvent *event)
     return QWidget::event(event);
 }
 
+void TavMapView::hideEvent(QHideEvent *)
+{
+    m_web.setAsking(false);
+}
+
+void TavMapView::showEvent(QShowEvent *)
+{
+    m_web.setAsking(true);
+}
+
 void TavMapView::resizeEvent(QResizeEvent *)
 {
     m_frame.size = size();
@@ -303,8 +322,20 @@ void TavMapView::contextMenuEvent(QContextMenuEvent *event)
 
 void TavMapView::showCredit()
 {
-    const bool isMissing = m_builtIn.map() && m_builtIn.map()->isEmpty();
-    m_credit->setText(isMissing ? Text::MapPackageCredit() : Text::MapCredit());
+    QStringList credits;
+    const auto [namesService, namesBuiltIn] = m_credited;
+    if (namesService) {
+        const QString attribution = Prefs::mapTileAttribution.get(), shown = attribution.toHtmlEscaped();
+        const bool isUsual = attribution == Prefs::mapTileAttribution.byDefault();
+        const QString link = "<a style=\"color: " + palette().color(QPalette::WindowText).name()
+            + "\" href=\"https://www.openstreetmap.org/copyright\">";
+        credits << (isUsual ? link + shown + "</a>" : shown);
+    }
+    if (namesBuiltIn) {
+        const bool isMissing = m_builtIn.map() && m_builtIn.map()->isEmpty();
+        credits << (isMissing ? Text::MapPackageCredit() : Text::MapCredit());
+    }
+    m_credit->setText(credits.join(" · "));
     m_credit->adjustSize();
     m_credit->move(width() - m_credit->width(), height() - m_credit->height());
 }
@@ -317,8 +348,16 @@ void TavMapView::paintEvent(QPaintEvent *)
     painter.fillRect(rect(), KVAppearance::singleton().windowBackgroundColor());
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    m_builtIn.paint(painter, m_frame, mapTileSide * m_frame.scale);
-    m_builtIn.paintTowns(painter, m_frame, [](const QPointF &) { return true; });
+    const bool needsBuiltIn = !m_web.isOn() || !m_web.hasAll(m_frame, mapTileSide);
+    if (needsBuiltIn)
+        m_builtIn.paint(painter, m_frame, mapTileSide * m_frame.scale);
+    if (m_web.isOn())
+        m_web.paint(painter, m_frame, mapTileSide);
+    if (needsBuiltIn)
+        m_builtIn.paintTowns(painter, m_frame, [this](const QPointF &place) { return !m_web.covers(place); });
+    const bool showsWeb = m_web.isOn() && m_web.coversAny();
+    if (std::pair(showsWeb, needsBuiltIn) != std::exchange(m_credited, {showsWeb, needsBuiltIn}))
+        QMetaObject::invokeMethod(this, &TavMapView::showCredit, Qt::QueuedConnection);
     paintCircle(painter);
     paintWedge(painter);
     paintPins(painter);

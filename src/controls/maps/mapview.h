@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/maps/builtinlayer.h"
+#include "controls/maps/webtilelayer.h"
 
 #include <QVariantAnimation>
 #include <QWidget>
@@ -71,6 +72,8 @@ Q_SIGNALS:
 protected:
     bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+    void showEvent(QShowEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -94,6 +97,8 @@ private:
 
     MapFrame m_frame;
     BuiltInLayer m_builtIn;
+    WebTileLayer m_web;
+    std::pair<bool, bool> m_credited = {false, true}; // the map service, the built-in map
     QLabel *m_credit;
     QVariantAnimation m_flight; // from 0 to 1
     struct {

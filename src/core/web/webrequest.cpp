@@ -19,6 +19,8 @@ static WebAnswer answerOf(QNetworkReply &reply, qint64 sizeLimit)
     constexpr qsizetype longestReason = 300; // it quotes the server
     WebAnswer answer;
     answer.status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    for (const auto &[name, value] : reply.rawHeaderPairs())
+        answer.headers.insert(name.toLower(), value);
     if (reply.isOpen()) // not after abort(), which only our limits call
         answer.body = reply.read(sizeLimit);
     if (reply.error() == QNetworkReply::OperationCanceledError)
@@ -37,15 +39,22 @@ void askWeb(const WebRequest &request, QObject *context, std::function<void(cons
     QNetworkRequest get(request.url);
     if (request.namesProgram)
         get.setHeader(QNetworkRequest::UserAgentHeader, programAndContact());
-    auto *network = new QNetworkAccessManager(context);
+    for (const auto &[name, value] : request.headers)
+        get.setRawHeader(name, value);
+    QNetworkAccessManager *network = request.network ? request.network : new QNetworkAccessManager(context);
     QNetworkReply *reply = network->get(get);
+    QObject *used = network; // what is no longer needed afterwards
+    if (request.network) {
+        reply->setParent(context);
+        used = reply;
+    }
     QTimer::singleShot(request.timeLimit, reply, &QNetworkReply::abort);
     QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply, limit = request.sizeLimit] {
         if (reply->bytesAvailable() > limit)
             reply->abort();
     });
     QObject::connect(reply, &QNetworkReply::finished, context, [=, limit = request.sizeLimit] {
-        network->deleteLater();
+        used->deleteLater();
         answered(answerOf(*reply, limit));
     });
 }

@@ -3,10 +3,12 @@
 #include "core/preferences/pref.h"
 #include "core/web/web.texts.h"
 
+#include <QHash>
 #include <QUrl>
 #include <chrono>
 #include <functional>
 
+class QNetworkAccessManager;
 class QObject;
 
 namespace Prefs {
@@ -20,12 +22,16 @@ struct WebRequest {
     std::chrono::milliseconds timeLimit = std::chrono::seconds(20); // for all of the answer
     qint64 sizeLimit = 4 << 20;
     bool namesProgram = true; // in the header "User-Agent"
+    QList<std::pair<QByteArray, QByteArray>> headers; // further ones
+    // For many requests to one server, whose connections it keeps; it outlives their context.
+    QNetworkAccessManager *network = nullptr;
 };
 
 struct WebAnswer {
     int status = 0; // of HTTP; 0: nobody answered
     QByteArray body; // of a refusal too
     QString error; // empty: the answer came whole, and is no refusal
+    QHash<QByteArray, QByteArray> headers; // their names in small letters
 
     bool isGood() const { return error.isEmpty(); }
 };

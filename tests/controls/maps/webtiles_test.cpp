@@ -1,0 +1,107 @@
+#include "controls/maps/mapprefs.h"
+#include "controls/maps/mapview.h"
+#include "support/pictures.h"
+#include "support/standinserver.h"
+
+#include <QLabel>
+#include <QTest>
+#include <gtest/gtest.h>
+
+static constexpr QRgb tileColor = 0xff20c040;
+
+static QByteArray tileReply(const QByteArray &headers)
+{
+    QImage tile(256, 256, QImage::Format_RGB32);
+    tile.fill(tileColor);
+    const QByteArray png = savedAs(tile, "png");
+    return "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " + QByteArray::number(png.size())
+        + "\r\n" + headers + "\r\n" + png;
+}
+
+struct TileMap : TavMapView {
+    explicit TileMap(const QString &server)
+    {
+        Prefs::mapTileAddress.set(server + "/{z}/{x}/{y}.png");
+        resize(300, 200);
+        setCenterCoordinate({48.2, 16.37}, 9, false);
+    }
+    ~TileMap() override { Prefs::mapTileAddress.set(""); }
+
+    bool isCovered()
+    {
+        const QImage shown = grab().toImage();
+        return shown.pixel(2, 2) == tileColor && shown.pixel(297, 2) == tileColor
+            && shown.pixel(2, 197) == tileColor;
+    }
+};
+
+static QByteArrayList pathsOf(const StandInServer &server)
+{
+    QByteArrayList paths;
+    for (const QByteArray &request : server.requests)
+        paths << request.split(' ').value(1);
+    std::ranges::sort(paths);
+    return paths;
+}
+
+TEST(MapTiles, AreAskedForOnceAndOnlyInSightAndStayWhenTheServiceIsGone)
+{
+    QString address;
+    {
+        StandInServer server(
+            [](const QByteArray &) { return tileReply("Cache-Control: max-age=0\r\nETag: \"a\"\r\n"); });
+        address = server.address();
+        TileMap map(address);
+        QTest::qWait(50);
+        EXPECT_TRUE(server.requests.isEmpty()) << "a hidden map asks for nothing";
+        map.show();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 20'000));
+        // The middle lies at 558.57, 355.2 of level 10.
+        EXPECT_EQ(pathsOf(server),
+            (QByteArrayList{"/10/557/354.png", "/10/557/355.png", "/10/558/354.png", "/10/558/355.png",
+                "/10/559/354.png", "/10/559/355.png"}));
+        for (const QByteArray &request : server.requests)
+            EXPECT_TRUE(request.contains("User-Agent: Tavrolind ") && request.contains(" Linux ("));
+        EXPECT_TRUE(map.findChild<QLabel *>()->text().contains("OpenStreetMap"));
+    }
+    // What is read from the disk has expired, and nobody answers.
+    TileMap map(address);
+    map.show();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 20'000));
+}
+
+TEST(MapTiles, ThatHaveExpiredAreAskedForByTheirTag)
+{
+    StandInServer server([&](const QByteArray &) {
+        return server.requests.last().contains("If-None-Match: \"a\"")
+            ? QByteArray(
+                "HTTP/1.1 304 Not Modified\r\nConnection: close\r\nCache-Control: max-age=1000\r\n\r\n")
+            : tileReply("Cache-Control: max-age=0\r\nETag: \"a\"\r\n");
+    });
+    qsizetype tiles = 0;
+    for (const int timesAsked : {1, 2, 2}) { // the second answer says that they are good for a while
+        TileMap map(server.address());
+        map.show();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 20'000));
+        tiles = tiles ? tiles : server.requests.size();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return server.requests.size() >= tiles * timesAsked; }, 20'000));
+        QTest::qWait(200); // for the answers to be stored, and for requests that should not come
+        EXPECT_EQ(server.requests.size(), tiles * timesAsked);
+    }
+}
+
+TEST(MapTiles, AServiceThatFailsIsLeftAlone)
+{
+    for (const QByteArray &answer : {StandInServer::page("no", "503 Busy"), StandInServer::page("<svg/>")}) {
+        StandInServer server([=](const QByteArray &) { return answer; });
+        TileMap map(server.address());
+        map.show();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !server.requests.isEmpty(); }, 20'000));
+        QTest::qWait(300);
+        const qsizetype asked = server.requests.size();
+        map.setCenterCoordinate({10, 20}, 9, false);
+        QTest::qWait(300);
+        EXPECT_EQ(server.requests.size(), asked);
+        EXPECT_LE(asked, 6);
+    }
+}
