@@ -202,9 +202,10 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
     if (showsSmartFolder())
         return state(m_findState == FindState::NoConditions ? Text::NoConditions() : Text::NothingFound(),
             Text::HowToEditSmartFolder());
+    if (m_searchedWords.isEmpty()) // what was searched for is no text
+        return state(Text::NothingFound(), {});
     const bool isNarrowed =
         m_quickFind->kind() != QuickFindKind::Everything || m_quickFind->searchesSelectedCatalogs();
-    const QString title =
-        m_searchedWords.isEmpty() ? Text::NothingFound() : Text::NothingFoundFor(m_searchedWords);
-    return state(title, isNarrowed ? Text::SearchIsLimited() : Text::TryFewerWords());
+    return state(
+        Text::NothingFoundFor(m_searchedWords), isNarrowed ? Text::SearchIsLimited() : Text::TryFewerWords());
 }

@@ -66,6 +66,10 @@ TEST(Tagging, AnEngineIsAddedOnlyWhenPeopleAgree)
     EXPECT_EQ(host().tagsForImage(filled(Qt::red)), std::nullopt);
     EXPECT_EQ(host().tagsForImage(filled(Qt::green)), std::nullopt);
     EXPECT_EQ(host().tagsForImage(filled(Qt::blue)), (PictureTags{{"blue light", 1.f}}));
+    EXPECT_TRUE(host().canRun());
+    qputenv("LIGHT_METER_IS_BROKEN", "1");
+    EXPECT_FALSE(host().canRun());
+    qunsetenv("LIGHT_METER_IS_BROKEN");
 
     host().makeActive(engines[1].id);
 }

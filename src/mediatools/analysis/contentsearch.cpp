@@ -7,6 +7,7 @@
 #include "mediatools/analysis/analysis.texts.h"
 #include "mediatools/analysis/picturefacts.h"
 #include "mediatools/analysis/picturewalk.h"
+#include "mediatools/tagging/scenedetectorengine.h"
 #include "search/found/foundpart.h"
 #include "vision/seen.h"
 
@@ -35,14 +36,14 @@ bool dbCatItemHasPossibleAutoTag(const QString &storedTags, const QString &text,
     });
 }
 
-static PictureNews lookForTag(WalkedPicture &picture, const QString &text, double probability)
+static PictureNews lookForTag(WalkedPicture &picture, const QString &text, double probability, bool canLook)
 {
     const ItemDetails details = picture.item().details();
     const auto isHit = [&](const QString &tags) {
         return dbCatItemHasPossibleAutoTag(tags, text, probability);
     };
     const QString known = details.text(ItemDetail::AutomaticTags);
-    if (details.number(ItemDetail::MoreFlags) & Seen::LookedForTags)
+    if (details.number(ItemDetail::MoreFlags) & Seen::LookedForTags || !canLook)
         return {.isHit = isHit(known)};
     const PictureFacts facts = tagsOfActiveEngine(picture.image());
     return facts.asNews(isHit(facts.tags.value_or(QString()).isEmpty() ? known : *facts.tags));
@@ -71,8 +72,11 @@ static void findIntoAlbum(
 void dbFindAutoKeywordsForCatalogs(
     const QList<quint32> &catalogs, const QString &text, const QString &album, double probability)
 {
+    const bool canLook = QSRSceneDetectorEngine::sharedController().canRun();
+    if (!canLook)
+        displayMessageAndInformation(Text::TagsCannotBeFound(), Text::OnlyKnownPhotosAreFound());
     const PictureTask task = {
-        .look = [=](WalkedPicture &picture) { return lookForTag(picture, text, probability); }};
+        .look = [=](WalkedPicture &picture) { return lookForTag(picture, text, probability, canLook); }};
     const ProgressLook look = {.title = Text::SearchingForTag(text)};
     if (album.isEmpty())
         findPictures(catalogs, look, task);

@@ -44,9 +44,11 @@ int analyzeVideoFile(const QString &path, Progress &steps)
     const double duration = film.movieDurationinSeconds();
     for (double time = firstFrame; time <= duration && !steps.isCancelled(); time += timeIntervalSeconds) {
         const QImage frame = film.movieThumbnailAtSeconds(time, frameSize);
-        const auto labels = vision().labels(frame);
-        if (frame.isNull() || !labels)
+        if (frame.isNull())
             break;
+        const auto labels = vision().labels(frame);
+        if (!labels)
+            return Result::Failed;
         logNewThings(*labels, before, movieTimeText(time));
         before.clear();
         for (const PictureLabel &label : *labels)

@@ -120,6 +120,8 @@ bool carryOut(const AnalysisOrder &order)
         ListedProgress::Pause::Possible);
     const auto look = [&](WalkedPicture &picture) {
         giveWayToSearches(progress);
+        if (progress.isCancelled())
+            return PictureNews();
         const PictureFacts facts =
             imageEngineAnalyseOneImage(picture.image(), wantedOf(picture.item(), order));
         PictureNews news;

@@ -112,6 +112,12 @@ bool QSRSceneDetectorEngine::addEngineFrom(const QString &folder)
     return true;
 }
 
+bool QSRSceneDetectorEngine::canRun()
+{
+    const Bundle bundle = active();
+    return bundle && bundle->with([](auto &engine) { return engine.canRun(); });
+}
+
 QString QSRSceneDetectorEngine::displayNameOfActiveEngine()
 {
     const Bundle bundle = active();

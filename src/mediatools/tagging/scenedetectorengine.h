@@ -34,6 +34,7 @@ public:
     static bool isEngine(const QString &folder);
 
     // Of the active engine.
+    bool canRun(); // false without one
     QString displayNameOfActiveEngine(); // null without one
     QStringList listOfSupportedTags();
     QSizeF sizeNeededForPixBuffers();

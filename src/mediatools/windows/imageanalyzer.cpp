@@ -7,6 +7,7 @@
 #include "controls/displays/popovernotification.h"
 #include "controls/look/itemicons.h"
 #include "controls/settings/settingswindow.h"
+#include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
 #include "mediatools/analysis/filmanalysis.h"
 #include "mediatools/analysis/imageanalysis.h"
@@ -74,6 +75,8 @@ TavImageAnalyzer::TavImageAnalyzer(const ItemList &items, QWidget *parent)
         boxes->addWidget(box);
         m_aspects.emplace_back(choice.aspect, box);
     }
+    if (std::ranges::any_of(m_aspects, [](const auto &each) { return !each.second->isEnabled(); }))
+        boxes->addWidget(smallPrint(Text::ModelsAreMissing()));
     boxes->addSpacing(6);
     boxes->addWidget(m_ignoresExistingData);
 
@@ -127,6 +130,10 @@ TavVideoAnalyzer::TavVideoAnalyzer(const ItemList &film, QWidget *parent)
 
 void TavVideoAnalyzer::startAnalysingAVideo(const ItemList &film, QWidget *parent)
 {
+    if (!possibleAspects().testFlag(PictureAspect::Tags)) {
+        displayMessageAndInformation(Text::VideosCannotBeAnalyzed(), Text::VideosCannotBeAnalyzedNote());
+        return;
+    }
     TavVideoAnalyzer dialog(film, parent);
     if (!askAbout(film, dialog))
         return;

@@ -1,5 +1,6 @@
 #include "vision/engine/textreader.h"
 
+#include <leptonica/allheaders.h>
 #include <omp.h>
 #include <stdexcept>
 #include <tesseract/baseapi.h>
@@ -8,7 +9,9 @@
 static std::unique_ptr<tesseract::TessBaseAPI> newReader()
 {
     auto reader = std::make_unique<tesseract::TessBaseAPI>();
-    reader->SetVariable("debug_file", "/dev/null"); // it complains of every picture without text
+    // Both complain of pictures without text.
+    reader->SetVariable("debug_file", "/dev/null");
+    setMsgSeverity(L_SEVERITY_NONE);
     if (reader->Init(nullptr, "eng") != 0)
         throw std::runtime_error("no language for Tesseract");
     // The sparse mode finds letters in leaves and walls.

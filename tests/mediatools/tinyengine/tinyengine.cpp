@@ -10,7 +10,7 @@ public:
     int setupEngine() override { return 0; }
     QString engineNameForDisplay() const override { return "Light Meter"; }
     int pluginVersion() const override { return 3; }
-    bool canRun() const override { return true; }
+    bool canRun() const override { return !qEnvironmentVariableIsSet("LIGHT_METER_IS_BROKEN"); }
     void prepareTagList() override { m_tags = {"light", "dark", ""}; }
     QStringList listOfSupportedTags() const override { return m_tags; }
     void prepareDetectionEngine() override { }
