@@ -232,6 +232,9 @@ TEST_F(Converting, FailuresAreToldLeaveNothingAndTheNextFileFollows)
     run({film(silent, {.fileFormatWanted = Movie::Srt})});
     expectedAlerts = {"'damaged.mov' could not be converted. It is damaged, or not what its name says."};
     run({film(path("damaged.mov"), {}), film(silent, {})});
+    expectedAlerts = {"'cut.ogg' could not be converted. It is damaged, or not what its name says."};
+    writeFile(path("cut.ogg"), bytesOfFile(makeSong("whole.ogg")).first(300));
+    run({song(path("cut.ogg"), {})});
     EXPECT_EQ(filesIn("out"), QStringList("silent.mp4"));
 }
 

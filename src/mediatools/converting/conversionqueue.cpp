@@ -123,6 +123,7 @@ QString lastWords(const QByteArray &said)
 
 QString whyNotConverted(const Conversion &file, int status, const QByteArray &said, TextID error)
 {
+    const QByteArray source = file.source.toUtf8().toLower() + ": ";
     const struct {
         QByteArray words;
         QString reason;
@@ -132,7 +133,11 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
         {"matches no streams",
             file.suffix == "srt" ? Text::FilmHasNoSubtitles() : Text::NothingForNewFormat()},
         {"does not contain any stream", Text::NothingForNewFormat()},
-        {file.source.toUtf8().toLower() + ": invalid data found", Text::FileIsNotReadable()},
+        {source + "invalid data found", Text::FileIsNotReadable()},
+        // What it says of files that were cut off:
+        {source + "end of file", Text::FileIsNotReadable()},
+        {source + "input/output error", Text::FileIsNotReadable()},
+        {source + "invalid argument", Text::FileIsNotReadable()},
     };
     const QByteArray lower = said.toLower();
     for (const auto &[words, reason] : known) {
