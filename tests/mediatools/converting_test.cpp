@@ -1,5 +1,6 @@
 #include "core/feedback/listedprogress.h"
 #include "core/feedback/multiprogress.h"
+#include "core/feedback/resulttext.h"
 #include "mediatools/converting/audioconversion.h"
 #include "mediatools/converting/conversionqueue.h"
 #include "mediatools/converting/converting.texts.h"
@@ -235,6 +236,10 @@ TEST_F(Converting, FailuresAreToldLeaveNothingAndTheNextFileFollows)
     expectedAlerts = {"'cut.ogg' could not be converted. It is damaged, or not what its name says."};
     writeFile(path("cut.ogg"), bytesOfFile(makeSong("whole.ogg")).first(300));
     run({song(path("cut.ogg"), {})});
+    Conversion intoSystem = film(silent, {});
+    intoSystem.folder = "/sys"; // where root cannot write either
+    expectedAlerts = {"'silent.mp4' could not be converted. " + resultText(Result::NoWritePermission)};
+    run({intoSystem});
     EXPECT_EQ(filesIn("out"), QStringList("silent.mp4"));
 }
 

@@ -130,6 +130,8 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
     } known[] = {
         {"codec not currently supported in container", Text::CodecNotInContainer()},
         {"no space left on device", resultText(Result::OutOfSpace)},
+        {"permission denied", resultText(Result::NoWritePermission)},
+        {"read-only file system", resultText(Result::NoWritePermission)},
         {"matches no streams",
             file.suffix == "srt" ? Text::FilmHasNoSubtitles() : Text::NothingForNewFormat()},
         {"does not contain any stream", Text::NothingForNewFormat()},
