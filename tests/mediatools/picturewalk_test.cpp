@@ -103,6 +103,19 @@ TEST_F(PictureWalks, DropWhatTheySawBeforeAnUpdateOrDeletion)
     }
 }
 
+TEST_F(PictureWalks, LeaveADeletedCatalogAlsoWhenTheySeeNothingNew)
+{
+    int looks = 0;
+    const auto look = [&](WalkedPicture &) {
+        if (++looks == 1)
+            RunLoop::onMain([&] { killCatalog(disk, false); }, true);
+        QThread::msleep(2);
+        return PictureNews();
+    };
+    findPictures({disk}, {}, {.look = look, .threads = 1});
+    EXPECT_LT(looks, count);
+}
+
 TEST_F(PictureWalks, KeepWhatTheySawUntilTheyAreStopped)
 {
     std::atomic<int> looks = 0;

@@ -226,6 +226,8 @@ void PictureWalk::lookAt(const std::shared_ptr<OpenSource> &source, const Catalo
     if (!nextReport.hasExpired())
         return;
     nextReport.setRemainingTime(50ms);
+    if (!source->stillHolds()) // its pictures cannot be read any more, so no news would tell
+        source->isGone = true;
     m_progress.setItemName(reader.name());
     if (picture.wasRead())
         m_progress.setPictureData(picture.data());
