@@ -14,4 +14,5 @@ enum Flag : quint64 {
 };
 
 QString tagLines(const QList<PictureLabel> &labels); // a tag, a tab and how certain it is
+QList<PictureLabel> tagsIn(const QString &lines);
 }

@@ -26,7 +26,7 @@ static VisionEngine &loadVision()
     QLibrary library(libraryPath());
     if (const auto engine = reinterpret_cast<VisionEngine *(*)()>(library.resolve("tavrolindVision")))
         return *engine();
-    TavLog("pictures cannot be analysed: " + library.errorString());
+    TavLog("pictures cannot be analyzed: " + library.errorString());
     static NoVision none;
     return none;
 }

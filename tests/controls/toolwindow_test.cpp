@@ -8,7 +8,9 @@
 
 #include <QMenu>
 #include <QPointer>
+#include <QPushButton>
 #include <QScreen>
+#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -100,4 +102,31 @@ TEST_F(ToolWindows, CanBeClosedByTheirOwnCommand)
         EXPECT_EQ(window->isVisible(), isOpen);
         EXPECT_EQ(Commands::state("toggleSample").checked, isOpen);
     }
+}
+
+TEST(ToolWindow, CanHaveTheKeysOfADialog)
+{
+    struct Question : ToolWindow {
+        Question()
+            : ToolWindow(Keys())
+            , find("Find", this)
+            , other("Choose", this)
+            , cancel("Cancel", this)
+        {
+            setDialogButtons(&find, &cancel);
+            for (QPushButton *button : {&find, &other, &cancel})
+                connect(
+                    button, &QPushButton::clicked, this, [this, button] { pressed += button->text() + ' '; });
+        }
+        QString pressed;
+        QPushButton find, other, cancel;
+    } question;
+    QTest::keyClick(&question, Qt::Key_Return);
+    for (QPushButton *focused : {&question.other, &question.cancel}) {
+        focused->setFocus();
+        QTest::keyClick(focused, Qt::Key_Return);
+    }
+    question.other.setFocus();
+    QTest::keyClick(&question.other, Qt::Key_Escape);
+    EXPECT_EQ(question.pressed, "Find Choose Cancel Cancel ");
 }

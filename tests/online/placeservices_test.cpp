@@ -160,8 +160,8 @@ TEST(PlaceServices, SayWhyThereIsNoAnswer)
         {"<error><code>400</code><message>Bad\nposition</message></error>", "400 Bad Request",
             "Bad position"},
         {"busy", "503 Service Unavailable", "The service answered with the error 503."},
-        {"<html><br></html>", "200 OK", "The service’s answer could not be read."},
-        {"<!DOCTYPE x [<!ENTITY a 'b'>]><geonames/>", "200 OK", "The service’s answer could not be read."},
+        {"<html><br></html>", "200 OK", "The service's answer could not be read."},
+        {"<!DOCTYPE x [<!ENTITY a 'b'>]><geonames/>", "200 OK", "The service's answer could not be read."},
     };
     for (const auto &[answer, status, trouble] : cases) {
         const PlaceService service(answer, status);

@@ -1,7 +1,9 @@
 #include "controls/dialogs/dialogparts.h"
 
 #include "controls/widgets/elidedlabel.h"
+#include "core/text/common.texts.h"
 
+#include <QDialog>
 #include <QGridLayout>
 #include <QIcon>
 #include <QPushButton>
@@ -29,9 +31,28 @@ QLayout *dialogHeading(const QIcon &icon, const QString &name, const QString &se
     return heading;
 }
 
+void replaceHeading(QVBoxLayout *column, QWidget *&shown, QLayout *heading)
+{
+    delete shown;
+    shown = new QWidget;
+    shown->setLayout(heading);
+    heading->setContentsMargins({});
+    column->insertWidget(0, shown);
+}
+
 QPushButton *addDialogButton(QDialogButtonBox *box, TextID text, QDialogButtonBox::ButtonRole role)
 {
     QPushButton *button = box->addButton(text(), role);
     button->setAutoDefault(false);
+    return button;
+}
+
+QPushButton *addAcceptAndCancel(QDialogButtonBox *box, QDialog &dialog, const QString &accept)
+{
+    QPushButton *button = box->addButton(accept, QDialogButtonBox::AcceptRole);
+    button->setDefault(true);
+    addDialogButton(box, Text::Cancel, QDialogButtonBox::RejectRole);
+    QObject::connect(box, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+    QObject::connect(box, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     return button;
 }

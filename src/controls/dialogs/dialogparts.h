@@ -4,11 +4,18 @@
 
 #include <QDialogButtonBox>
 
+class QDialog;
 class QIcon;
 class QLayout;
+class QVBoxLayout;
 
-// What the dialogs of cataloguing have in common.
+// What dialogs have in common.
 
 // A picture, beside it a name, and below that a sentence.
 QLayout *dialogHeading(const QIcon &icon, const QString &name, const QString &sentence);
+// For a window that stays open: puts the heading at the top, where the former one was.
+void replaceHeading(QVBoxLayout *column, QWidget *&shown, QLayout *heading);
+
 QPushButton *addDialogButton(QDialogButtonBox *box, TextID text, QDialogButtonBox::ButtonRole role);
+// The default button, which accepts the dialog, and Cancel. Answers the former.
+QPushButton *addAcceptAndCancel(QDialogButtonBox *box, QDialog &dialog, const QString &accept);

@@ -5,7 +5,8 @@
 #include "core/base/notifications.h"
 #include "core/preferences/pref.h"
 
-#include <QEvent>
+#include <QKeyEvent>
+#include <QPushButton>
 #include <QScreen>
 
 static Pref<int> lengthOfFrame(const char *frameKey, const char *side)
@@ -47,6 +48,25 @@ bool ToolWindow::event(QEvent *event)
     if (event->type() == QEvent::Hide)
         saveFrame();
     return QWidget::event(event);
+}
+
+void ToolWindow::setDialogButtons(QPushButton *standard, QPushButton *cancel)
+{
+    standard->setDefault(true);
+    m_standardButton = standard;
+    m_cancelButton = cancel;
+}
+
+// Not by shortcuts, which also take the keys of an open pop-up.
+void ToolWindow::keyPressEvent(QKeyEvent *event)
+{
+    auto *focused = qobject_cast<QPushButton *>(focusWidget());
+    if (m_cancelButton && event->key() == Qt::Key_Escape)
+        m_cancelButton->click();
+    else if (m_standardButton && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        (focused ? focused : m_standardButton)->click();
+    else
+        QWidget::keyPressEvent(event);
 }
 
 void ToolWindow::saveFrame() const

@@ -2,6 +2,8 @@
 
 #include <QWidget>
 
+class QPushButton;
+
 // A window that stays open beside the others while people work. Closing only hides it. One with keys comes
 // back where it was, and at the next start if it was open; app/tools.cpp lists those.
 class ToolWindow : public QWidget {
@@ -23,7 +25,12 @@ protected:
     virtual void databaseWillLoad() { } // drop every reference to items
     virtual void databaseLoaded() { }
 
+    // With these it has the keys of a dialog: Return presses the button that has the focus, else `standard`,
+    // and Escape presses `cancel`.
+    void setDialogButtons(QPushButton *standard, QPushButton *cancel);
+
     bool event(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void saveFrame() const;
@@ -32,4 +39,6 @@ private:
 
     const Keys m_keys;
     bool m_wasShown = false;
+    QPushButton *m_standardButton = nullptr;
+    QPushButton *m_cancelButton = nullptr;
 };

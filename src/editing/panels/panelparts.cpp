@@ -20,11 +20,7 @@ QLayout *headingOf(const ItemList &items, const QString &sentence)
 QPushButton *addDialogButtons(QDialog &dialog, QVBoxLayout *column, const QString &goAhead)
 {
     auto *buttons = new QDialogButtonBox;
-    QPushButton *accept = buttons->addButton(goAhead, QDialogButtonBox::AcceptRole);
-    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
-    accept->setDefault(true);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    QPushButton *accept = addAcceptAndCancel(buttons, dialog, goAhead);
     column->addSpacing(4);
     column->addWidget(buttons);
     return accept;

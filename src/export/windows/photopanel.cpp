@@ -28,7 +28,6 @@
 #include <QComboBox>
 #include <QDir>
 #include <QFormLayout>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -115,8 +114,7 @@ VXExportPhotoPanel::VXExportPhotoPanel()
     m_column->addLayout(form);
     auto *buttons = new QDialogButtonBox;
     auto *go = buttons->addButton(Text::Export(), QDialogButtonBox::AcceptRole);
-    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
-    go->setDefault(true);
+    setDialogButtons(go, addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole));
     connect(buttons, &QDialogButtonBox::accepted, this, &VXExportPhotoPanel::doExport);
     connect(buttons, &QDialogButtonBox::rejected, this, &VXExportPhotoPanel::cancel);
     m_column->addWidget(buttons);
@@ -208,12 +206,9 @@ void VXExportPhotoPanel::runPhotoExportForItems(const ItemList &items)
 
 void VXExportPhotoPanel::showItems()
 {
-    delete m_heading;
-    m_heading = new QWidget;
-    m_heading->setLayout(dialogHeading(
-        iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items), Text::ExportPhotosNote()));
-    m_heading->layout()->setContentsMargins({});
-    m_column->insertWidget(0, m_heading);
+    replaceHeading(m_column, m_heading,
+        dialogHeading(iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items),
+            Text::ExportPhotosNote()));
 }
 
 void VXExportPhotoPanel::updateMetadataMenu()
@@ -314,19 +309,6 @@ void VXExportPhotoPanel::cancel()
     hide();
     m_items.clear();
     m_seen = {};
-}
-
-void VXExportPhotoPanel::keyPressEvent(QKeyEvent *event)
-{
-    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (event->key() == Qt::Key_Escape)
-        cancel();
-    else if (auto *button = qobject_cast<QPushButton *>(focusWidget()); isReturn && button)
-        button->click();
-    else if (isReturn)
-        doExport();
-    else
-        ToolWindow::keyPressEvent(event);
 }
 
 void exportPhotos(const ItemList &items)

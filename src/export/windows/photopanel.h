@@ -22,7 +22,6 @@ public:
 
 protected:
     void databaseWillLoad() override { cancel(); }
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     VXExportPhotoPanel();

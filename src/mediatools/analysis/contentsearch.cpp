@@ -29,10 +29,8 @@ void dbFindFacesForCatalogItems(quint32 catalog)
 bool dbCatItemHasPossibleAutoTag(const QString &storedTags, const QString &text, double probability)
 {
     constexpr double rounding = 1e-6; // of what is stored
-    const QStringList lines = storedTags.split('\n', Qt::SkipEmptyParts);
-    return std::ranges::any_of(lines, [&](const QString &line) {
-        return line.section('\t', 0, 0).contains(text, Qt::CaseInsensitive)
-            && line.section('\t', 1).toDouble() + rounding >= probability;
+    return std::ranges::any_of(Seen::tagsIn(storedTags), [&](const PictureLabel &tag) {
+        return tag.name.contains(text, Qt::CaseInsensitive) && tag.confidence + rounding >= probability;
     });
 }
 

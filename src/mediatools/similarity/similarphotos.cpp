@@ -61,14 +61,6 @@ static Look lookForColors(const SimilarPhotos &wanted)
     });
 }
 
-static QStringList tagsInLines(const QString &lines)
-{
-    QStringList tags;
-    for (const QString &line : lines.split('\n', Qt::SkipEmptyParts))
-        tags << line.section('\t', 0, 0);
-    return tags;
-}
-
 static Look lookForTags(const QStringList &reference, qsizetype matches)
 {
     return [=](WalkedPicture &picture) {
@@ -77,10 +69,9 @@ static Look lookForTags(const QStringList &reference, qsizetype matches)
         PictureFacts facts;
         if (known.isEmpty() && !(details.number(ItemDetail::MoreFlags) & Seen::LookedForTags))
             facts = tagsOfActiveEngine(picture.image());
-        const QStringList tags = tagsInLines(facts.tags.value_or(known));
-        return facts.asNews(std::ranges::count_if(reference, [&](const QString &tag) {
-            return tags.contains(tag);
-        }) >= matches);
+        const auto isShared = [&](const PictureLabel &tag) { return reference.contains(tag.name); };
+        return facts.asNews(
+            std::ranges::count_if(Seen::tagsIn(facts.tags.value_or(known)), isShared) >= matches);
     };
 }
 

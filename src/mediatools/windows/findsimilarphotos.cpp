@@ -24,7 +24,6 @@
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QFileInfo>
-#include <QKeyEvent>
 #include <QPushButton>
 #include <QSlider>
 #include <QStackedWidget>
@@ -125,7 +124,8 @@ VXFindSimilarPhotos::VXFindSimilarPhotos()
     Notifications::center().observe(
         Notify::TaggingEnginesChanged, this, [this](const std::any &) { compareKindMenuChanged(); });
 
-    m_findButton->setDefault(true);
+    QPushButton *cancel = plainButton(Text::Cancel(), [this] { close(); });
+    setDialogButtons(m_findButton, cancel);
     m_itemNameField->setAlignment(Qt::AlignCenter);
     auto *picture = new QVBoxLayout;
     picture->addWidget(m_itemImageField, 1);
@@ -144,7 +144,7 @@ VXFindSimilarPhotos::VXFindSimilarPhotos()
     column->setSpacing(14);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(both);
-    column->addLayout(buttonLine({}, {plainButton(Text::Cancel(), [this] { close(); }), m_findButton}));
+    column->addLayout(buttonLine({}, {cancel, m_findButton}));
     setupGUIWithImage({}, {});
 }
 
@@ -170,17 +170,6 @@ void VXFindSimilarPhotos::addOptions()
         SettingRow::titled(Text::TagsInCommon(), sideBySide({m_autoTagsNumMatchesSlider, matches})),
         {m_autoTagsEngineNameField},
     }));
-}
-
-// Not by shortcuts, which also take the keys of an open pop-up.
-void VXFindSimilarPhotos::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape)
-        close();
-    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        startFindSimilars();
-    else
-        ToolWindow::keyPressEvent(event);
 }
 
 void VXFindSimilarPhotos::compareKindMenuChanged()

@@ -28,9 +28,6 @@ public:
     SimilarPhotos chosenSearch() const;
     void startFindSimilars();
 
-protected:
-    void keyPressEvent(QKeyEvent *event) override;
-
 private:
     void addOptions();
     void compareKindMenuChanged();

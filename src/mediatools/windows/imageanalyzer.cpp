@@ -46,16 +46,6 @@ QVBoxLayout *columnOf(QDialog *dialog, const ItemList &items, TextID note)
         dialogHeading(iconOfSize(*items.first()), VextalItem::displayNameFromArray(items), note()));
     return column;
 }
-
-QPushButton *addStartAndCancel(QDialog *dialog, QDialogButtonBox *buttons)
-{
-    QPushButton *start = buttons->addButton(Text::StartAnalysis(), QDialogButtonBox::AcceptRole);
-    start->setDefault(true);
-    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
-    return start;
-}
 }
 
 TavImageAnalyzer::TavImageAnalyzer(const ItemList &items, QWidget *parent)
@@ -81,7 +71,7 @@ TavImageAnalyzer::TavImageAnalyzer(const ItemList &items, QWidget *parent)
     boxes->addWidget(m_ignoresExistingData);
 
     auto *buttons = new QDialogButtonBox;
-    QPushButton *start = addStartAndCancel(this, buttons);
+    QPushButton *start = addAcceptAndCancel(buttons, *this, Text::StartAnalysis());
     QPushButton *remove = addDialogButton(buttons, Text::DeleteFeaturePrints, QDialogButtonBox::ResetRole);
     const ItemList catalogs = VextalItem::catalogListFromItemList(items);
     remove->setEnabled(!catalogs.isEmpty());
@@ -124,7 +114,7 @@ TavVideoAnalyzer::TavVideoAnalyzer(const ItemList &film, QWidget *parent)
 {
     setWindowTitle(Text::VideoAnalyzer());
     auto *buttons = new QDialogButtonBox;
-    addStartAndCancel(this, buttons);
+    addAcceptAndCancel(buttons, *this, Text::StartAnalysis());
     columnOf(this, film, Text::VideoAnalyzerNote)->addWidget(buttons);
 }
 

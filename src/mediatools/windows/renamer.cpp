@@ -17,7 +17,6 @@
 #include "mediatools/windows/renamer.texts.h"
 
 #include <QFormLayout>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -50,8 +49,7 @@ TavRenamer::TavRenamer()
     form->addRow(QString(), m_duplicateWarning);
     auto *buttons = new QDialogButtonBox;
     m_rename = buttons->addButton(Text::Rename(), QDialogButtonBox::AcceptRole);
-    m_rename->setDefault(true);
-    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
+    setDialogButtons(m_rename, addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole));
     m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
     m_column->setSpacing(14);
     m_column->setSizeConstraint(QLayout::SetFixedSize);
@@ -60,10 +58,8 @@ TavRenamer::TavRenamer()
 
     connect(buttons, &QDialogButtonBox::accepted, this, &TavRenamer::renameButtonHit);
     connect(buttons, &QDialogButtonBox::rejected, this, &TavRenamer::cancel);
-    for (QLineEdit *field : {m_template, m_startNumber}) {
+    for (QLineEdit *field : {m_template, m_startNumber})
         connect(field, &QLineEdit::textChanged, this, &TavRenamer::updateExampleName);
-        connect(field, &QLineEdit::returnPressed, this, &TavRenamer::renameButtonHit);
-    }
 }
 
 TavRenamer &TavRenamer::singleton()
@@ -89,12 +85,9 @@ void TavRenamer::tavRenameShowSettingsWindow(const ItemList &items)
 
 void TavRenamer::showItems()
 {
-    delete m_heading;
-    m_heading = new QWidget;
-    m_heading->setLayout(dialogHeading(
-        iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items), Text::RenameNote()));
-    m_heading->layout()->setContentsMargins({});
-    m_column->insertWidget(0, m_heading);
+    replaceHeading(m_column, m_heading,
+        dialogHeading(
+            iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items), Text::RenameNote()));
 }
 
 // On other threads: a value may be in the files, and there may be many items.
@@ -139,14 +132,6 @@ void TavRenamer::cancel()
     m_items.clear();
     m_names.reset();
     m_seen = {};
-}
-
-void TavRenamer::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape)
-        cancel();
-    else
-        ToolWindow::keyPressEvent(event);
 }
 
 static bool takesNewName(const VextalItem &item)

@@ -21,7 +21,6 @@ public:
 
 protected:
     void databaseWillLoad() override { cancel(); }
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void showItems();

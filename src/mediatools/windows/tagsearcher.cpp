@@ -15,7 +15,6 @@
 
 #include <QCheckBox>
 #include <QFormLayout>
-#include <QKeyEvent>
 #include <QPushButton>
 #include <QSlider>
 
@@ -41,8 +40,7 @@ QSRAITagSearcher::QSRAITagSearcher()
     setWindowTitle(Text::FindByTags());
     auto *buttons = new QDialogButtonBox;
     m_find = buttons->addButton(Text::Find(), QDialogButtonBox::AcceptRole);
-    m_find->setDefault(true);
-    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
+    setDialogButtons(m_find, addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole));
     connect(buttons, &QDialogButtonBox::accepted, this, &QSRAITagSearcher::find);
     connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
 
@@ -115,12 +113,9 @@ void QSRAITagSearcher::showCatalogs(const ItemList &catalogs)
     m_catalogs.clear();
     for (const ItemRef &catalog : catalogs)
         m_catalogs << catalog->itemID();
-    delete m_heading;
-    m_heading = new QWidget;
-    m_heading->setLayout(dialogHeading(
-        iconForItem(*catalogs.first()), VextalItem::displayNameFromArray(catalogs), Text::FindByTagsNote()));
-    m_heading->layout()->setContentsMargins({});
-    m_column->insertWidget(0, m_heading);
+    replaceHeading(m_column, m_heading,
+        dialogHeading(iconForItem(*catalogs.first()), VextalItem::displayNameFromArray(catalogs),
+            Text::FindByTagsNote()));
     showGUI();
     m_tag->setFocus();
     m_tag->selectAll();
@@ -139,14 +134,4 @@ void QSRAITagSearcher::find()
     close();
     dbFindAutoKeywordsForCatalogs(m_catalogs, m_tag->text().trimmed(),
         m_usesAlbum->isChecked() ? m_album->text().trimmed() : QString(), m_probability->value() / 100.);
-}
-
-void QSRAITagSearcher::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape)
-        close();
-    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        m_find->click();
-    else
-        ToolWindow::keyPressEvent(event);
 }

@@ -19,7 +19,6 @@ public:
 
 protected:
     void databaseWillLoad() override { close(); }
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     QLayout *makeForm();

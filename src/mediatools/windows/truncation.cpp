@@ -10,20 +10,17 @@
 #include "mediatools/windows/truncation.texts.h"
 
 #include <QCheckBox>
-#include <QKeyEvent>
 #include <QPushButton>
 
 TavTruncJPG::TavTruncJPG()
     : ToolWindow({"truncationFrame"})
     , m_column(new QVBoxLayout(this))
     , m_keepsDate(new QCheckBox(Text::KeepModificationDate()))
-    , m_remove(new QPushButton(Text::RemoveUnusedBytes()))
 {
     setWindowTitle(Text::TruncateJpegs());
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton(m_remove, QDialogButtonBox::AcceptRole);
-    m_remove->setDefault(true);
-    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
+    setDialogButtons(buttons->addButton(Text::RemoveUnusedBytes(), QDialogButtonBox::AcceptRole),
+        addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole));
     m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
     m_column->setSpacing(14);
     m_column->setSizeConstraint(QLayout::SetFixedSize);
@@ -45,12 +42,9 @@ void TavTruncJPG::showGUIForItems(const ItemList &items)
     if (m_items.isEmpty())
         return;
     m_seen = asSeen(m_items);
-    delete m_heading;
-    m_heading = new QWidget;
-    m_heading->setLayout(dialogHeading(
-        iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items), Text::TruncationNote()));
-    m_heading->layout()->setContentsMargins({});
-    m_column->insertWidget(0, m_heading);
+    replaceHeading(m_column, m_heading,
+        dialogHeading(iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items),
+            Text::TruncationNote()));
     showGUI();
 }
 
@@ -73,17 +67,6 @@ void TavTruncJPG::cancelAction()
     hide();
     m_items.clear();
     m_seen = {};
-}
-
-void TavTruncJPG::keyPressEvent(QKeyEvent *event)
-{
-    auto *focused = qobject_cast<QPushButton *>(focusWidget());
-    if (event->key() == Qt::Key_Escape)
-        cancelAction();
-    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        (focused ? focused : m_remove)->click(); // people may have gone to Cancel
-    else
-        ToolWindow::keyPressEvent(event);
 }
 
 static void truncateFiles(const ItemRequest &request)

@@ -5,7 +5,6 @@
 #include "controls/dialogs/toolwindow.h"
 
 class QCheckBox;
-class QPushButton;
 class QVBoxLayout;
 
 // Asks before unused bytes at the end of JPEG files are removed. It stays open beside the others.
@@ -16,7 +15,6 @@ public:
 
 protected:
     void databaseWillLoad() override { cancelAction(); }
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void showGUIForItems(const ItemList &items);
@@ -28,7 +26,6 @@ private:
     QVBoxLayout *const m_column;
     QWidget *m_heading = nullptr;
     QCheckBox *const m_keepsDate;
-    QPushButton *const m_remove;
 };
 
 std::span<const ItemCommand> truncationCommands();

@@ -13,7 +13,6 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
-#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -97,25 +96,15 @@ QSRFindDuplicatesController::QSRFindDuplicatesController()
             }},
     }});
     QPushButton *find = plainButton(Text::Find(), [this] { findDuplicatesButtonHit(); });
-    find->setDefault(true);
+    QPushButton *cancel = plainButton(Text::Cancel(), [this] { close(); });
+    setDialogButtons(find, cancel);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
     column->setSpacing(14);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addStrut(64 * fontMetrics().horizontalAdvance('0'));
     column->addWidget(pane);
-    column->addLayout(buttonLine({}, {plainButton(Text::Cancel(), [this] { close(); }), find}));
-}
-
-// Not by shortcuts, which also take the keys of an open pop-up.
-void QSRFindDuplicatesController::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape)
-        close();
-    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        findDuplicatesButtonHit();
-    else
-        ToolWindow::keyPressEvent(event);
+    column->addLayout(buttonLine({}, {cancel, find}));
 }
 
 void QSRFindDuplicatesController::modeSelectorChanged()

@@ -21,7 +21,6 @@ protected:
     void appWillTerminate() override { saveScope(); }
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void modeSelectorChanged();
