@@ -211,7 +211,7 @@ TEST_F(BatchRenames, TheWindowShowsAnExampleAndWarnsOfEqualNames)
     EXPECT_TRUE(shows("Rome.JPG", true));
     nameTemplate.setText("Rome [index]");
     EXPECT_TRUE(shows("Rome 1.JPG", false));
-    control(window, "Rename").click();
+    QTest::keyClick(&nameTemplate, Qt::Key_Return);
     EXPECT_FALSE(window.isVisible());
     EXPECT_THAT(disk.filesOnDisk().filter("JPG"), ElementsAre("a/Rome 1.JPG", "a/Rome 2.JPG"));
 }
