@@ -51,15 +51,15 @@ quint32 ListedCatalog::placeOf(quint32 folder)
 
 bool ListedCatalog::isLeftOut(const QByteArray &name, quint32 parent) const
 {
-    return parent == leftOut || (m_ignoresInvisible && name.startsWith('.'));
+    return m_error || parent == leftOut || (m_ignoresInvisible && name.startsWith('.'));
 }
 
 // As a catalogue keeps it. Nothing that a list says leads out of its folder.
 QByteArray ListedCatalog::storedName(QString name) const
 {
+    name.remove(QChar::Null);
     if (name == u"." || name == u"..")
         return {};
-    name.remove(QChar::Null);
     const bool hasTitles = m_catalog.block.mVolumeType == VolumeType::AudioCD; // which stand as they are
     return (hasTitles ? name : name.replace(':', '/')).toUtf8();
 }

@@ -64,46 +64,37 @@ const TransferField &TavTransferMetadataController::chosen(const QComboBox *menu
     return m_fields[menu->currentData().toInt()];
 }
 
-// Takes what other programs have written into the files meanwhile into the catalogue. Answers the items without
-// those whose file could not be read, of which people have heard.
-static ItemList readFilesAgain(const ItemList &items)
+// Takes what other programs have written into the files meanwhile into the catalogue. True when that was done
+// for all; else people have heard why, or have stopped it.
+static bool readFilesAgain(const ItemList &items)
 {
-    ItemList upToDate, toRead;
-    for (const ItemRef &item : items)
-        (VXMetadataUpdater::canUpdateItem(*item) ? toRead : upToDate) << item;
     const ItemJob job = {.title = Text::UpdatingMetadata,
         .operation = Text::ToUpdateMetadata,
         .notification = Notify::MetadataChanged};
-    runOnFiles(toRead, job, [&](VextalItem &item, const QString &path) {
+    return runOnFiles(items, job, [](const VextalItem &item, const QString &path) {
+        if (!VXMetadataUpdater::canUpdateItem(item))
+            return FileWork();
         const auto store = std::make_shared<std::function<Result()>>();
-        const ItemRef read = VextalItem::itemWithPMRToken(item.realToken());
-        return FileWork{
-            .change = [=, real = item.realToken()] {
-                *store = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, path);
-            },
-            .finish = [&upToDate, store, read] {
-                const Result error = (*store)();
-                if (!error)
-                    upToDate << read;
-                return int(error);
-            }};
+        return FileWork{.change =
+                            [=, real = item.realToken()] {
+                                *store = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, path);
+                            },
+            .finish = [=] { return int((*store)()); }};
     });
-    return upToDate;
 }
 
 // One write changes both fields, or none. Tags and comments are written apart from all else, so then the
 // source waits until the target has its value.
-void TavTransferMetadataController::transfer(const ItemList &chosenItems) const
+void TavTransferMetadataController::transfer(const ItemList &items) const
 {
     const TransferField &source = chosen(m_source), &target = chosen(m_target);
-    const bool replaces = !m_appends->isChecked();
-    const ItemList items = !replaces && target.isWrittenWhole() && !target.liesBesideMetadata()
-        ? readFilesAgain(chosenItems)
-        : chosenItems;
-    const bool moves = m_moves->isEnabled() && m_moves->isChecked();
+    const bool replaces = !m_appends->isChecked(), moves = m_moves->isEnabled() && m_moves->isChecked();
     const bool inOneWrite = !source.liesBesideMetadata() && !target.liesBesideMetadata();
     const ItemChangeJob job = {Text::WritingMetadata, Text::ToWriteMetadata};
     const ItemsAsSeen seen = asSeen(items);
+    const bool addsToText = !replaces && target.isWrittenWhole() && !target.liesBesideMetadata();
+    if (addsToText && (!readFilesAgain(items) || !seen.stillHold()))
+        return;
     const auto fill = [&](const VextalItem &item) {
         ItemChange change;
         const QStringList value = source.value(item), former = target.value(item);

@@ -35,17 +35,24 @@ int analyzeVideoFile(const QString &path, Progress &steps)
 {
     constexpr double firstFrame = 1, timeIntervalSeconds = 2;
     constexpr QSize frameSize(640, 640);
+    constexpr int mostMissing = 3; // one after the other: each can take its time
     TavMovieThumbnailGenerator film;
     if (film.setupEngineForFile(path) || !film.canReallyGetAThumbnail()) {
         TavForceLog("Cannot analyze video. No video track in file " + path);
         return Result::EndOfFile;
     }
     QStringList before;
+    int framesRead = 0, missing = 0; // the last ones of a film often cannot be read
     const double duration = film.movieDurationinSeconds();
     for (double time = firstFrame; time <= duration && !steps.isCancelled(); time += timeIntervalSeconds) {
         const QImage frame = film.movieThumbnailAtSeconds(time, frameSize);
-        if (frame.isNull())
-            break;
+        if (frame.isNull()) {
+            if (++missing == mostMissing)
+                break;
+            continue;
+        }
+        missing = 0;
+        ++framesRead;
         const auto labels = vision().labels(frame);
         if (!labels)
             return Result::Failed;
@@ -56,5 +63,7 @@ int analyzeVideoFile(const QString &path, Progress &steps)
         steps.setDone(quint64(stepsOfFilmAnalysis * time / duration));
     }
     film.shutDownEngine();
-    return steps.isCancelled() ? Result::Cancelled : Result::Ok;
+    if (steps.isCancelled())
+        return Result::Cancelled;
+    return framesRead ? Result::Ok : Result::EndOfFile;
 }

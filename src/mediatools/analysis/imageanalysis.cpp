@@ -64,10 +64,13 @@ PictureAspects wantedOf(const ItemReader &item, const AnalysisOrder &order)
     return order.isNewLook ? order.aspects : order.aspects & ~knownAspects(item.details());
 }
 
-// Only the files that there is something to be found out about.
-PictureSource withoutKnown(const PictureSource &source, const AnalysisOrder &order)
+// Only the files that there is something to be found out about. `error` says why a catalogue cannot be
+// loaded.
+PictureSource withoutKnown(const PictureSource &source, const AnalysisOrder &order, int &error)
 {
     const CatalogSnapshot snapshot(source.catalog);
+    if (snapshot.result())
+        error = snapshot.result();
     std::vector<quint32> wanted;
     const auto add = [&](const ItemRecord *record) {
         if (!record || record->isFolder() || !(record->flags & ItemFlag::HasBlocks))
@@ -102,14 +105,17 @@ bool carryOut(const AnalysisOrder &order)
 {
     std::vector<PictureSource> sources;
     quint64 total = 0;
+    int error = 0;
     for (const PictureSource &all : order.sources) {
-        PictureSource source = withoutKnown(all, order);
+        PictureSource source = withoutKnown(all, order, error);
         total += source.count();
         if (source.count() > 0)
             sources.push_back(std::move(source));
     }
     if (total == 0) {
-        const auto tell = [] {
+        const auto tell = [error] {
+            if (error)
+                return ioError(Text::ToAnalyzeImages, error);
             displayMessageAndInformation(Text::NothingToAnalyze(), Text::OnlyNewPhotosAreAnalyzed());
         };
         RunLoop::onMain(tell, false);

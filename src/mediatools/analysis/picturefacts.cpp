@@ -118,8 +118,7 @@ PictureFacts tagsOfActiveEngine(const QImage &picture)
 
 float imageEngineComparePhotos(const QByteArray &one, const QByteArray &other)
 {
-    constexpr float incomparable = 99;
     const auto print = FeaturePrint::of(storedPicture(one)),
                otherPrint = FeaturePrint::of(storedPicture(other));
-    return print && otherPrint ? float(print->distanceTo(*otherPrint)) : incomparable;
+    return print && otherPrint ? float(print->distanceTo(*otherPrint)) : photosCannotBeCompared;
 }

@@ -29,5 +29,6 @@ struct PictureFacts {
 PictureFacts imageEngineAnalyseOneImage(const QImage &picture, PictureAspects aspects); // any thread
 PictureFacts tagsOfActiveEngine(const QImage &picture); // any thread; empty when none can run
 
-// How unlike two encoded pictures are: see FeaturePrint. 99 when they cannot be compared.
+// How unlike two encoded pictures are: see FeaturePrint.
+inline constexpr float photosCannotBeCompared = 99;
 float imageEngineComparePhotos(const QByteArray &one, const QByteArray &other);

@@ -4,7 +4,9 @@
 #include "cataloging/volumes/diskid.h"
 #include "core/base/log.h"
 #include "core/base/parallel.h"
+#include "core/base/runloop.h"
 #include "core/desktop/desktop.texts.h"
+#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "mediatools/ingest/capturefacts.h"
 #include "mediatools/ingest/ingest.texts.h"
@@ -266,7 +268,13 @@ void TavCameraCard::goAway(const IngestSession::Ref &session)
             return;
         const QString message = Text::EjectingFailed(self->name()) + ". " + qt_error_string(error);
         TavLog(message);
-        session->tell([=](IngestListener &listener) { listener.deviceHasTrouble(message); });
+        const auto tell = [=] {
+            if (session->isOpen())
+                session->tell([=](IngestListener &listener) { listener.deviceHasTrouble(message); });
+            else
+                displayMessage(message); // its window was closed meanwhile
+        };
+        RunLoop::onMain(tell, false);
     }).detach();
 }
 

@@ -3,12 +3,15 @@
 #include "catalog/items/vextalitem.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/feedback/alerts.h"
 #include "mediatools/analysis/contentsearch.h"
 #include "mediatools/analysis/picturefacts.h"
 #include "mediatools/windows/analysis.texts.h"
 #include "mediatools/windows/imageanalyzer.h"
 #include "mediatools/windows/tagging.texts.h"
 #include "mediatools/windows/tagsearcher.h"
+
+#include <QLocale>
 
 namespace {
 bool isInCatalog(const VextalItem &item)
@@ -70,6 +73,11 @@ void comparePhotos(const ItemRequest &request)
     const float distance = imageEngineComparePhotos(
         request.items.first()->photoThumbnailData(), request.items.last()->photoThumbnailData());
     TavForceLog(formatText("imageEngineComparePhotos result %f", {distance}));
+    if (distance == photosCannotBeCompared)
+        displayMessage(Text::PhotosCannotBeCompared());
+    else
+        displayMessageAndInformation(
+            Text::DistanceOfPhotos(QLocale().toString(distance, 'f', 2)), Text::DistanceOfPhotosNote());
 }
 }
 

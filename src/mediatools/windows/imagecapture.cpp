@@ -429,9 +429,12 @@ std::function<void()> TavImageCapture::ejectionOf(const IngestDevice::Ref &devic
 {
     if (!device->canEject())
         return {};
-    if (device == m_device)
-        return [this] { eject(); };
-    return [folder = device->folder()] { VXWorkspace::ejectInBackground(folder, true); };
+    return [this, device] { // people may be asked something before
+        if (device == m_device)
+            eject();
+        else if (device->isThere())
+            VXWorkspace::ejectInBackground(device->folder(), true);
+    };
 }
 
 // One message, whatever has failed. Files that only a Stop has left behind are no news.
@@ -461,7 +464,8 @@ void TavImageCapture::batchEnded(const IngestReport &report)
     if (report.result == Result::Ok) {
         if (isShown)
             m_grid->deselectAll();
-        m_afterwards->run(report.lastFile, report.isComplete(), ejectionOf(device));
+        if (!report.lastFile.isNull())
+            m_afterwards->run(report.lastFile, report.isComplete(), ejectionOf(device));
     }
     updateAmountAndSelection();
     tellOfTrouble(report);

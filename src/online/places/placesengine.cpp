@@ -153,7 +153,9 @@ bool TavPlacesEngine::mayAddLocationFromVextalItem(const VextalItem &item)
 
 Result TavPlacesEngine::savePlacesToPath(const QString &path)
 {
-    return feSaveFile(path, encodePlaces(placesList()));
+    if (const Result error = m_file.read(take()))
+        return error;
+    return feSaveFile(path, encodePlaces(m_places));
 }
 
 Result TavPlacesEngine::readPlacesFileFromPath(const QString &path)

@@ -97,8 +97,11 @@ TEST(MapTiles, AServiceThatFailsIsLeftAlone)
         TileMap map(server.address());
         map.show();
         EXPECT_TRUE(QTest::qWaitFor([&] { return !server.requests.isEmpty(); }, 20'000));
-        QTest::qWait(300);
-        const qsizetype asked = server.requests.size();
+        qsizetype asked = 0;
+        while (asked != server.requests.size()) {
+            asked = server.requests.size();
+            QTest::qWait(500);
+        }
         map.setCenterCoordinate({10, 20}, 9, false);
         QTest::qWait(300);
         EXPECT_EQ(server.requests.size(), asked);
