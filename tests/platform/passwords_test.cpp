@@ -1,8 +1,11 @@
 #include "platform/passwords.h"
 
+#include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QProcess>
 #include <QStandardPaths>
 #include <QTemporaryDir>
+#include <QThread>
 #include <cerrno>
 #include <gtest/gtest.h>
 
@@ -18,12 +21,14 @@ protected:
         qputenv("XDG_DATA_HOME", m_home.path().toUtf8());
         m_bus.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
         ASSERT_TRUE(m_bus.waitForReadyRead());
-        qputenv("DBUS_SESSION_BUS_ADDRESS", m_bus.readLine().trimmed());
+        const QByteArray address = m_bus.readLine().trimmed();
+        qputenv("DBUS_SESSION_BUS_ADDRESS", address);
         m_keyring.start("gnome-keyring-daemon",
             {"--foreground", "--unlock", "--components=secrets", "--control-directory", m_home.path()});
         m_keyring.write("keyring password");
         m_keyring.closeWriteChannel();
         ASSERT_TRUE(m_keyring.waitForReadyRead());
+        ASSERT_TRUE(isOnBus("org.freedesktop.secrets", address)); // a moment after it has said that it runs
     }
     ~Passwords() override
     {
@@ -31,6 +36,22 @@ protected:
             process->kill();
             process->waitForFinished();
         }
+    }
+    static bool isOnBus(const QString &service, const QString &address)
+    {
+        constexpr int attempts = 2000, msBetween = 10;
+        const QString connection = "keyring";
+        bool isThere = false;
+        {
+            const QDBusConnection bus = QDBusConnection::connectToBus(address, connection);
+            for (int i = 0; i < attempts && !isThere; ++i) {
+                isThere = bus.interface() && bus.interface()->isServiceRegistered(service);
+                if (!isThere)
+                    QThread::msleep(msBetween);
+            }
+        }
+        QDBusConnection::disconnectFromBus(connection);
+        return isThere;
     }
     static QByteArray secretTool(const QStringList &arguments)
     {
