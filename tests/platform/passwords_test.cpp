@@ -1,7 +1,8 @@
 #include "platform/passwords.h"
 
 #include <QDBusConnection>
-#include <QDBusConnectionInterface>
+#include <QDBusMessage>
+#include <QDBusReply>
 #include <QProcess>
 #include <QStandardPaths>
 #include <QTemporaryDir>
@@ -28,7 +29,7 @@ protected:
         m_keyring.write("keyring password");
         m_keyring.closeWriteChannel();
         ASSERT_TRUE(m_keyring.waitForReadyRead());
-        ASSERT_TRUE(isOnBus("org.freedesktop.secrets", address)); // a moment after it has said that it runs
+        ASSERT_TRUE(waitForCollection(address));
     }
     ~Passwords() override
     {
@@ -37,21 +38,23 @@ protected:
             process->waitForFinished();
         }
     }
-    static bool isOnBus(const QString &service, const QString &address)
+    // It says that it runs a moment before it is on the bus with the collection for new passwords.
+    static bool waitForCollection(const QString &address)
     {
         constexpr int attempts = 2000, msBetween = 10;
         const QString connection = "keyring";
-        bool isThere = false;
-        {
-            const QDBusConnection bus = QDBusConnection::connectToBus(address, connection);
-            for (int i = 0; i < attempts && !isThere; ++i) {
-                isThere = bus.interface() && bus.interface()->isServiceRegistered(service);
-                if (!isThere)
-                    QThread::msleep(msBetween);
-            }
+        QDBusMessage question = QDBusMessage::createMethodCall("org.freedesktop.secrets",
+            "/org/freedesktop/secrets", "org.freedesktop.Secret.Service", "ReadAlias");
+        question << "default";
+        QString path;
+        for (int i = 0; i < attempts && path.size() <= 1; ++i) {
+            QThread::msleep(i ? msBetween : 0);
+            const QDBusReply<QDBusObjectPath> answer =
+                QDBusConnection::connectToBus(address, connection).call(question);
+            path = answer.value().path();
         }
         QDBusConnection::disconnectFromBus(connection);
-        return isThere;
+        return path.size() > 1; // "/": none
     }
     static QByteArray secretTool(const QStringList &arguments)
     {
