@@ -31,12 +31,14 @@ MountCache &cache()
     return cache;
 }
 
-void discWasRead()
+void forgetVolumes()
 {
     {
-        const std::lock_guard lock(cache().mutex);
-        cache().found.clear();
-        cache().volumes.reset();
+        MountCache &known = cache();
+        const std::lock_guard lock(known.mutex);
+        known.found.clear();
+        known.volumes.reset();
+        ++known.changes;
     }
     Notifications::center().post(Notify::MountsChanged);
 }
@@ -47,7 +49,7 @@ MountedVolumes volumesNow()
     MountedVolumes volumes;
     for (const platform::Volume &volume : platform::mountedVolumes()) {
         if (volume.totalBytes > tooSmall)
-            volumes.append({volume.mountPath, identityOf(volume), mountedDiscID(volume, discWasRead)});
+            volumes.append({volume.mountPath, identityOf(volume), mountedDiscID(volume, forgetVolumes)});
     }
     return volumes;
 }
@@ -150,12 +152,5 @@ void soMountCacheRemoveCatalog(quint32 catalog)
 void soMountOrUnmountHappened()
 {
     forgetMountedDiscs();
-    {
-        MountCache &known = cache();
-        const std::lock_guard lock(known.mutex);
-        known.found.clear();
-        known.volumes.reset();
-        ++known.changes;
-    }
-    Notifications::center().post(Notify::MountsChanged);
+    forgetVolumes();
 }
