@@ -36,18 +36,24 @@ void VXMainWindowController::setupSharing()
             return std::ranges::any_of(request.sample(), canBeShared);
         });
 
-    constexpr int widthForSharing = 760, widthForTutorials = 860, widthForBarcodes = 900,
-                  widthForCamera = 940;
+    constexpr int widthForSharing = 760;
     auto *share = new VXPopupButton("ToolbarButtonShare", Text::ShareSelectedFiles());
     Commands::addTo(share->menu(), Text::MenuSendByMail(), "sharingServiceCalled");
     toolbar()->add(share, widthForSharing, WindowToolbar::Needs::Selection);
-    auto *tutorials = new KVColorButton("ToolbarButtonVideoTutorials", Text::VideoTutorials());
-    connect(tutorials, &QToolButton::clicked, this, [] { Commands::run("showVideoTutorials"); });
-    toolbar()->add(tutorials, widthForTutorials);
-    auto *barcodes = new KVColorButton("ToolbarButtonScanBarcodes", Text::ScanBarcodes());
-    connect(barcodes, &QToolButton::clicked, this, [] { Commands::run("scanBarcodes"); });
-    toolbar()->add(barcodes, widthForBarcodes);
-    auto *camera = new KVColorButton("ToolbarButtonImageCapture", Text::ImportFromCamera());
-    connect(camera, &QToolButton::clicked, this, [] { Commands::run("imageCapture"); });
-    toolbar()->add(camera, widthForCamera);
+
+    const struct {
+        const char *icon;
+        TextID title;
+        const char *command;
+        int width; // of a window that has room for it
+    } buttons[] = {
+        {"ToolbarButtonVideoTutorials", Text::VideoTutorials, "showVideoTutorials", 860},
+        {"ToolbarButtonScanBarcodes", Text::ScanBarcodes, "scanBarcodes", 900},
+        {"ToolbarButtonImageCapture", Text::ImportFromCamera, "imageCapture", 940},
+    };
+    for (const auto &[icon, title, command, width] : buttons) {
+        auto *button = new KVColorButton(icon, title());
+        connect(button, &QToolButton::clicked, this, [command = command] { Commands::run(command); });
+        toolbar()->add(button, width);
+    }
 }

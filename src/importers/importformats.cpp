@@ -10,6 +10,7 @@
 #include "importers/markup/markup.h"
 #include "importers/sqlite/sqlite.h"
 #include "importers/tapes/tapes.h"
+#include "metadata/readers/plaintext.h"
 
 static std::vector<std::vector<ImportFormat>> allFormats()
 {
@@ -240,31 +241,22 @@ std::span<const std::vector<ImportFormat>> importFormats()
     return formats;
 }
 
-static QByteArray beginningOf(const QString &path)
+ImportCandidate::ImportCandidate(const QString &path)
+    : suffix(QFileInfo(path).suffix())
 {
-    QByteArray bytes(ImportFormat::beginningSize, Qt::Uninitialized);
-    int file;
-    quint64 length = 0;
-    if (feOpenExistingFilePath(path, &file, false) != 0)
-        return {};
-    if (feReadFromFile(file, 0, quint64(bytes.size()), bytes.data(), &length) != 0)
-        length = 0;
-    feCloseFile(file);
-    return bytes.first(qsizetype(length));
+    constexpr quint32 beginningSize = 1024;
+    if (feGetFileTypeAndCreator(path, &type, &creator) != 0)
+        type = creator = 0;
+    if (!type && !creator)
+        beginning = firstBytesOf(path, beginningSize);
 }
 
-bool ImportFormat::mayRead(const QString &path) const
+bool ImportFormat::mayRead(const ImportCandidate &file) const
 {
-    if (suffixes.contains(QFileInfo(path).suffix(), Qt::CaseInsensitive))
-        return true;
-    quint32 type = 0, creator = 0;
-    if (!codes.empty() && feGetFileTypeAndCreator(path, &type, &creator) == 0) {
-        // A file's codes are numbers, with the first character in front; those of items are as they lie.
-        const auto isThisFiles = [&](Codes one) {
-            return one.type == qbswap(type) && one.creator == qbswap(creator);
-        };
-        if (std::ranges::any_of(codes, isThisFiles))
-            return true;
-    }
-    return knowsBeginning && !type && !creator && knowsBeginning(beginningOf(path));
+    // A file's codes are numbers, with the first character in front; those of items are as they lie.
+    const auto areThisFiles = [&](Codes one) {
+        return one.type == qbswap(file.type) && one.creator == qbswap(file.creator);
+    };
+    return suffixes.contains(file.suffix, Qt::CaseInsensitive) || std::ranges::any_of(codes, areThisFiles)
+        || (knowsBeginning && !file.type && !file.creator && knowsBeginning(file.beginning));
 }

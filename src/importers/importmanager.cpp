@@ -37,7 +37,8 @@ void VXImportManager::addPathForCataloging(const QString &path, quint32 targetFo
 
 bool VXImportManager::canImportFile(const QString &path) const
 {
-    return std::ranges::any_of(m_formats, [&](const ImportFormat &format) { return format.mayRead(path); });
+    const ImportCandidate file(path);
+    return std::ranges::any_of(m_formats, [&](const ImportFormat &format) { return format.mayRead(file); });
 }
 
 void VXImportManager::importFile(const QString &path, quint32 targetFolder, const ImportFormat *chosen)
@@ -90,9 +91,10 @@ void VXImportManager::import(const Request &request)
         const bool ignores = ignoresInvisible && format.canIgnoreInvisible;
         return importFileAs(format, {request.path, request.folder, ignores}, message);
     };
+    const ImportCandidate file(request.path);
     const auto takesIt = [&](const ImportFormat &format) {
         QString nobodyChoseIt;
-        return format.mayRead(request.path) && isSettledBy(format, false, &nobodyChoseIt);
+        return format.mayRead(file) && isSettledBy(format, false, &nobodyChoseIt);
     };
     if (const int error = errorOfOpening(request.path))
         return ioErrorNameRef(Text::ToReadImport, error, QFileInfo(request.path).fileName());

@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
+#include "catalog/hooks/metadatatool.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
@@ -193,7 +194,10 @@ bool VXMetadataUpdater::canUpdateItem(const VextalItem &item)
 FileWork VXMetadataUpdater::workFor(VextalItem &item, const QString &path)
 {
     const auto store = std::make_shared<std::function<Result()>>();
-    return {.change = [=, real = item.realToken()] { *store = readAgain(real.catID, real.catItemID, path); },
+    return {.change =
+                [=, real = item.realToken()] {
+                    *store = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, path);
+                },
         .finish = [=] { return int((*store)()); }};
 }
 

@@ -100,6 +100,15 @@ void setupDepthPopup(QComboBox *button, int index)
     button->setCurrentIndex(index);
 }
 
+QComboBox *popUpOf(std::initializer_list<TextID> titles, int current)
+{
+    auto *popUp = new QComboBox;
+    for (const TextID title : titles)
+        popUp->addItem(title());
+    popUp->setCurrentIndex(current);
+    return popUp;
+}
+
 void addItemWithTitleAndSort(QComboBox *button, const QString &title)
 {
     int index = 0;

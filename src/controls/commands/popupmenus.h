@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
+#include "core/text/textid.h"
 
 #include <QIcon>
 
@@ -8,6 +9,7 @@ class QComboBox;
 
 // Pop-ups that several windows have.
 
+QComboBox *popUpOf(std::initializer_list<TextID> titles, int current = 0);
 void addItemWithTitleAndSort(QComboBox *button, const QString &title); // capitals first
 void safeSelectItemAtIndex(QComboBox *button, int index); // the first item when there is no such
 

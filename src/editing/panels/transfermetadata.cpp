@@ -1,6 +1,5 @@
 #include "editing/panels/transfermetadata.h"
 
-#include "catalog/hooks/metadatatool.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
@@ -71,15 +70,8 @@ static bool readFilesAgain(const ItemList &items)
     const ItemJob job = {.title = Text::UpdatingMetadata,
         .operation = Text::ToUpdateMetadata,
         .notification = Notify::MetadataChanged};
-    return runOnFiles(items, job, [](const VextalItem &item, const QString &path) {
-        if (!VXMetadataUpdater::canUpdateItem(item))
-            return FileWork();
-        const auto store = std::make_shared<std::function<Result()>>();
-        return FileWork{.change =
-                            [=, real = item.realToken()] {
-                                *store = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, path);
-                            },
-            .finish = [=] { return int((*store)()); }};
+    return runOnFiles(items, job, [](VextalItem &item, const QString &path) {
+        return VXMetadataUpdater::canUpdateItem(item) ? VXMetadataUpdater::workFor(item, path) : FileWork();
     });
 }
 

@@ -9,8 +9,8 @@
 #include "importers/markup/markup.h"
 #include "importers/markup/markup.texts.h"
 #include "metadata/client/helperpicture.h"
+#include "metadata/readers/plaintext.h"
 
-#include <QFile>
 #include <QPainter>
 #include <mutex>
 
@@ -136,10 +136,9 @@ void addMedium(const QVariantMap &item, const QImage &cover, ListedCatalog &cata
 // Foreign XML files can be large, so nothing else is loaded.
 QVariantList itemsIn(const QString &path)
 {
-    constexpr qint64 beginning = 1024;
-    QFile file(path);
+    constexpr quint32 beginning = 1024;
     QByteArray list;
-    if (!file.open(QIODevice::ReadOnly) || !file.peek(beginning).contains("plist"))
+    if (!firstBytesOf(path, beginning).contains("plist"))
         return {};
     return feLoadFile(path, &list) == 0 ? readPropertyList(list).toList() : QVariantList();
 }

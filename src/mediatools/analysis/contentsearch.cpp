@@ -10,10 +10,11 @@
 #include "mediatools/tagging/scenedetectorengine.h"
 #include "search/found/foundpart.h"
 #include "vision/seen.h"
+#include "vision/vision.h"
 
 void dbFindFacesForCatalogItems(quint32 catalog)
 {
-    const bool canLook = possibleAspects() & PictureAspect::Faces;
+    const bool canLook = vision().can(VisionEngine::Faces);
     if (!canLook)
         displayMessageAndInformation(Text::FacesCannotBeFound(), Text::OnlyKnownPhotosAreFound());
     const auto look = [canLook](WalkedPicture &picture) {

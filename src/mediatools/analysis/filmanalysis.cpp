@@ -63,6 +63,7 @@ int analyzeVideoFile(const QString &path, Progress &steps)
         steps.setDone(quint64(stepsOfFilmAnalysis * time / duration));
     }
     film.shutDownEngine();
+    freeVisionMemory();
     if (steps.isCancelled())
         return Result::Cancelled;
     return framesRead ? Result::Ok : Result::EndOfFile;

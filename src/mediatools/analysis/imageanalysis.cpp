@@ -128,13 +128,8 @@ bool carryOut(const AnalysisOrder &order)
         giveWayToSearches(progress);
         if (progress.isCancelled())
             return PictureNews();
-        const PictureFacts facts =
-            imageEngineAnalyseOneImage(picture.image(), wantedOf(picture.item(), order));
-        PictureNews news;
-        if (!facts.isEmpty())
-            news.store = [facts, isNewLook = order.isNewLook](
-                             ItemEditor &item) { return facts.store(item, isNewLook); };
-        return news;
+        return imageEngineAnalyseOneImage(picture.image(), wantedOf(picture.item(), order))
+            .asNews(false, order.isNewLook);
     };
     return walkPictures(sources, {.look = look}, progress) != Result::Cancelled;
 }

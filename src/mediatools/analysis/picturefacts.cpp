@@ -70,11 +70,11 @@ int PictureFacts::store(ItemEditor &item, bool isNewLook) const
     return item.setField(ItemField::TextExcerpt, text->toUtf8());
 }
 
-PictureNews PictureFacts::asNews(bool isHit) const
+PictureNews PictureFacts::asNews(bool isHit, bool isNewLook) const
 {
     PictureNews news = {.isHit = isHit};
     if (!isEmpty())
-        news.store = [facts = *this](ItemEditor &item) { return facts.store(item, false); };
+        news.store = [facts = *this, isNewLook](ItemEditor &item) { return facts.store(item, isNewLook); };
     return news;
 }
 

@@ -24,7 +24,7 @@ struct PictureFacts {
     // Where nothing was found, only a new look clears what stands. A text excerpt that stands may be all that
     // is known of a document: it is replaced by a new look at a photo alone.
     int store(ItemEditor &item, bool isNewLook) const;
-    PictureNews asNews(bool isHit) const; // of a first look, for a walk
+    PictureNews asNews(bool isHit, bool isNewLook = false) const; // for a walk
 };
 PictureFacts imageEngineAnalyseOneImage(const QImage &picture, PictureAspects aspects); // any thread
 PictureFacts tagsOfActiveEngine(const QImage &picture); // any thread; empty when none can run

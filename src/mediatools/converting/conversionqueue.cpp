@@ -8,6 +8,7 @@
 #include "core/feedback/listedprogress.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
+#include "core/text/strings.h"
 #include "mediatools/converting/converting.texts.h"
 #include "metadata/client/ffmpegconnector.h"
 #include "metadata/writing/exiftoolwriting.h"
@@ -34,12 +35,10 @@ struct ConversionQueue::Run {
 
 namespace {
 // The longest name whose bytes every file system takes.
-QString pathWithin(const QString &folder, QString base, const QString &ending)
+QString pathWithin(const QString &folder, const QString &base, const QString &ending)
 {
     constexpr qsizetype longestName = 255;
-    while (base.toUtf8().size() + ending.toUtf8().size() > longestName)
-        base.chop(base.size() > 1 && base.back().isLowSurrogate() ? 2 : 1);
-    return folder + '/' + base + ending;
+    return folder + '/' + fileNameText(cutUtf8(base.toUtf8(), longestName - ending.toUtf8().size())) + ending;
 }
 
 QString dateForName()

@@ -2,6 +2,7 @@
 
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/itemwindows.h"
+#include "controls/commands/popupmenus.h"
 #include "controls/displays/dropimageview.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
@@ -35,15 +36,6 @@ static const Pref<QStringList> selectedCatalogs{"selCatsForSimilarS"};
 namespace {
 enum ColorMode { Primary, MostUsed }; // places in the pop-ups, as those below
 enum ColorMatch { Exact, Similar };
-
-QComboBox *popUpOf(std::initializer_list<TextID> titles, int current = 0)
-{
-    auto *popUp = new QComboBox;
-    for (const TextID title : titles)
-        popUp->addItem(title());
-    popUp->setCurrentIndex(current);
-    return popUp;
-}
 
 QSlider *sliderFrom(int least, int most, int value)
 {

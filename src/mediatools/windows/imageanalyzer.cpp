@@ -12,6 +12,7 @@
 #include "mediatools/analysis/filmanalysis.h"
 #include "mediatools/analysis/imageanalysis.h"
 #include "mediatools/windows/analysis.texts.h"
+#include "vision/vision.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -120,7 +121,7 @@ TavVideoAnalyzer::TavVideoAnalyzer(const ItemList &film, QWidget *parent)
 
 void TavVideoAnalyzer::startAnalysingAVideo(const ItemList &film, QWidget *parent)
 {
-    if (!possibleAspects().testFlag(PictureAspect::Tags)) {
+    if (!vision().can(VisionEngine::Labels)) {
         displayMessageAndInformation(Text::VideosCannotBeAnalyzed(), Text::VideosCannotBeAnalyzedNote());
         return;
     }

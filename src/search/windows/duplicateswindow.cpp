@@ -1,5 +1,6 @@
 #include "search/windows/duplicateswindow.h"
 
+#include "controls/commands/popupmenus.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
@@ -27,14 +28,6 @@ static const Pref<QStringList> selectedCatalogs{"selectedCatsForDupSearch"};
 
 namespace {
 enum Mode { DuplicateFiles, UniqueFiles, DuplicateFolders = 3 }; // places in the pop-up, as those below
-
-QComboBox *popUpOf(std::initializer_list<TextID> titles)
-{
-    auto *popUp = new QComboBox;
-    for (const TextID title : titles)
-        popUp->addItem(title());
-    return popUp;
-}
 
 QWidget *sizeField()
 {
