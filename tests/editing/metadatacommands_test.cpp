@@ -5,8 +5,8 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
+#include "controls/dialogs/locationdialog.h"
 #include "editing/commands/clipboardvalues.h"
-#include "editing/panels/locationdialog.h"
 #include "editing/panels/pastemetadatadialog.h"
 
 #include <QApplication>

@@ -14,6 +14,13 @@ std::span<const ItemRef> ItemRequest::sample() const
     return {items.constData(), size_t(qMin(items.size(), most))};
 }
 
+ItemList thoseThat(bool (*test)(const VextalItem &), const ItemList &items)
+{
+    ItemList found;
+    std::ranges::copy_if(items, std::back_inserter(found), [&](const ItemRef &item) { return test(*item); });
+    return found;
+}
+
 CommandState ItemCommand::state(const ItemRequest &request) const
 {
     const ManyItemReads reads;

@@ -52,6 +52,8 @@ bool one(const ItemRequest &request)
     return request.items.size() == 1 && test(*request.items.first());
 }
 
+ItemList thoseThat(bool (*test)(const VextalItem &), const ItemList &items);
+
 // The parts of the context menu, between separators. The Item menu takes the part Tools as it is; the other
 // commands have their lines in app/mainmenu.cpp.
 enum class MenuPart { Opening, Catalogs, Editing, Tools, NewFolders, Deleting };

@@ -63,13 +63,17 @@ int TavMapView::pinAt(const QPointF &point) const
     return -1;
 }
 
+static double partOfWorld(double metres, double latitude)
+{
+    constexpr double equator = 40'075'016.686;
+    return metres / (equator * std::max(std::cos(latitude * std::numbers::pi / 180), 0.01));
+}
+
 void TavMapView::paintCircle(QPainter &painter) const
 {
     if (m_circleMetres <= 0)
         return;
-    constexpr double equator = 40'075'016.686;
-    const double shrinking = std::cos(m_circleCenter.latitude * std::numbers::pi / 180);
-    const double radius = m_circleMetres / (equator * std::max(shrinking, 0.01)) * m_frame.worldWidth();
+    const double radius = partOfWorld(m_circleMetres, m_circleCenter.latitude) * m_frame.worldWidth();
     painter.setPen(QPen(QColor(0x2f6fd0), 1.5));
     painter.setBrush(QColor(0x2f, 0x6f, 0xd0, 50));
     painter.drawEllipse(pointOf(m_circleCenter), radius, radius);
@@ -98,6 +102,15 @@ void TavMapView::setCircle(const MapPosition &center, double metres)
     m_circleCenter = center;
     m_circleMetres = metres;
     update();
+}
+
+void TavMapView::showCircle()
+{
+    constexpr double margin = 150.0 / (1 << 28);
+    const double side = 2 * (partOfWorld(m_circleMetres, m_circleCenter.latitude) + margin);
+    m_flight.stop();
+    showPart(worldPoint(m_circleCenter), std::log2(std::min(width(), height()) / (side * mapTileSide)));
+    Q_EMIT regionChanged();
 }
 
 void TavMapView::setWedge(const MapPosition &position, double degrees)

@@ -60,6 +60,7 @@ public:
     const QList<MapPin> &pins() const { return m_pins; }
     void showAllPins(); // fits them
     void setCircle(const MapPosition &center, double metres); // 0: none
+    void showCircle(); // fits it
     void setWedge(const MapPosition &position, double degrees); // 0: none; north is 360
 
     std::function<QMenu *(QContextMenuEvent *)> contextMenuForEvent; // may answer null

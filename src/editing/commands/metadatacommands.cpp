@@ -9,6 +9,7 @@
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/dialogs/itemdialog.h"
+#include "controls/dialogs/placewriting.h"
 #include "core/base/format.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
@@ -16,7 +17,6 @@
 #include "core/values/dates.h"
 #include "editing/commands/clipboardvalues.h"
 #include "editing/commands/commands.texts.h"
-#include "editing/panels/locationdialog.h"
 #include "editing/panels/panels.texts.h"
 #include "editing/panels/pastemetadatadialog.h"
 
@@ -42,10 +42,6 @@ bool takesValues(Values request)
     return !Prefs::forbidChanges.get() && std::ranges::any_of(request.sample(), isEditable)
         && !(request.items.size() == 1 && request.items.first()->isWriteProtected());
 }
-bool holdsXmp(Holder item)
-{
-    return item.canHaveRating(); // what takes XMP, and is in no cloud
-}
 bool holdsTagsOrXmp(Holder item)
 {
     return RealItem(item).isItem() && !item.fileIsInsideArchive();
@@ -57,10 +53,6 @@ bool holdsExifValues(Holder item)
 bool takesImageId(Holder item)
 {
     return holdsExifValues(item) && fteIsPhotoSuffix(item.fileName());
-}
-bool takesGeotag(Holder item)
-{
-    return holdsXmp(item) && item.canSetGeotag();
 }
 bool canBeTurned(Holder item)
 {
@@ -86,13 +78,6 @@ bool hasValues(Holder item)
 bool hasPlace(Holder item)
 {
     return !item.iptcStringForType(IptcText::Location).isEmpty();
-}
-
-ItemList thoseThat(bool (*test)(Holder), const ItemList &items)
-{
-    ItemList found;
-    std::ranges::copy_if(items, std::back_inserter(found), [&](const ItemRef &item) { return test(*item); });
-    return found;
 }
 
 using ChangeFor = std::function<ItemChange(VextalItem &)>;
@@ -321,46 +306,4 @@ const ItemCommand metadataRows[] = {
 std::span<const ItemCommand> metadataCommands()
 {
     return metadataRows;
-}
-
-void writePositionInto(const ItemList &items, const ExifPosition &position)
-{
-    const ItemList takers = thoseThat(takesGeotag, items);
-    const QString place = GeotagText{.position = position}.hasPosition()
-        ? formatText("%f, %f", {position.latitude, position.longitude})
-        : QString();
-    const auto question = [&] {
-        return confirm(Text::WritePositionQuestion(), place, Text::Write, Stakes::Low);
-    };
-    if (place.isNull() || takers.isEmpty() || !askAbout(takers, question))
-        return;
-    changeItems(takers, {Text::WritingPositions, Text::ToWriteGeotag}, [&position](const VextalItem &) {
-        ItemChange change;
-        change.position = position;
-        return change;
-    });
-}
-
-void pasteLocationInto(const ItemList &items, const GeotagText &place)
-{
-    LocationDialog dialog(place);
-    const ItemList takers = thoseThat(holdsXmp, items);
-    if (takers.isEmpty() || !askAbout(takers, dialog))
-        return;
-    const GeotagText confirmed = dialog.place();
-    write(takers, [&confirmed](const VextalItem &item) {
-        ItemChange change;
-        const std::pair<IptcText::Code, QString> names[] = {{IptcText::SubLocation, confirmed.location},
-            {IptcText::City, confirmed.city}, {IptcText::State, confirmed.state},
-            {IptcText::Country, confirmed.country}};
-        for (const auto &[code, name] : names) {
-            if (!name.isEmpty())
-                change.texts.insert(code, name);
-        }
-        if (confirmed.hasPosition() && !item.hasGeotag() && takesGeotag(item)) {
-            change.position = confirmed.position;
-            change.fillsGaps = true;
-        }
-        return change;
-    });
 }

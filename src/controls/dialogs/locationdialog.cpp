@@ -1,8 +1,8 @@
-#include "editing/panels/locationdialog.h"
+#include "controls/dialogs/locationdialog.h"
 
 #include "catalog/records/fields.texts.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "core/text/common.texts.h"
-#include "editing/panels/panels.texts.h"
 
 #include <QApplication>
 #include <QCheckBox>

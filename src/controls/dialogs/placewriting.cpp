@@ -1,0 +1,67 @@
+#include "controls/dialogs/placewriting.h"
+
+#include "catalog/items/itemchange.h"
+#include "catalog/items/items.texts.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/records/iptcrecord.h"
+#include "controls/commands/itemcommands.h"
+#include "controls/dialogs/dialogs.texts.h"
+#include "controls/dialogs/itemdialog.h"
+#include "controls/dialogs/locationdialog.h"
+#include "core/base/format.h"
+#include "core/feedback/alerts.h"
+#include "core/text/common.texts.h"
+
+bool holdsXmp(const VextalItem &item)
+{
+    return item.canHaveRating(); // what takes XMP, and is in no cloud
+}
+
+bool takesGeotag(const VextalItem &item)
+{
+    return holdsXmp(item) && item.canSetGeotag();
+}
+
+bool writePositionInto(const ItemList &items, const ExifPosition &position)
+{
+    const ItemList takers = thoseThat(takesGeotag, items);
+    const QString place = GeotagText{.position = position}.hasPosition()
+        ? formatText("%f, %f", {position.latitude, position.longitude})
+        : QString();
+    const auto question = [&] {
+        return confirm(Text::WritePositionQuestion(), place, Text::Write, Stakes::Low);
+    };
+    if (place.isNull() || takers.isEmpty() || !askAbout(takers, question))
+        return false;
+    return changeItems(
+        takers, {Text::WritingPositions, Text::ToWriteGeotag}, [&position](const VextalItem &) {
+            ItemChange change;
+            change.position = position;
+            return change;
+        });
+}
+
+bool pasteLocationInto(const ItemList &items, const GeotagText &place)
+{
+    LocationDialog dialog(place);
+    const ItemList takers = thoseThat(holdsXmp, items);
+    if (takers.isEmpty() || !askAbout(takers, dialog))
+        return false;
+    const GeotagText confirmed = dialog.place();
+    return changeItems(
+        takers, {Text::WritingPlaces, Text::ToWritePlace}, [&confirmed](const VextalItem &item) {
+            ItemChange change;
+            const std::pair<IptcText::Code, QString> names[] = {{IptcText::SubLocation, confirmed.location},
+                {IptcText::City, confirmed.city}, {IptcText::State, confirmed.state},
+                {IptcText::Country, confirmed.country}};
+            for (const auto &[code, name] : names) {
+                if (!name.isEmpty())
+                    change.texts.insert(code, name);
+            }
+            if (confirmed.hasPosition() && !item.hasGeotag() && takesGeotag(item)) {
+                change.position = confirmed.position;
+                change.fillsGaps = true;
+            }
+            return change;
+        });
+}

@@ -1,0 +1,58 @@
+#include "online/services/webmaps.h"
+
+#include "core/base/format.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
+#include "core/text/namedtexts.h"
+#include "online/services/services.texts.h"
+#include "platform/desktop.h"
+
+static QString webMapText(char kind, int number)
+{
+    const QString key = kind + QString::number(number), text = StringFromTable(key, "GPS");
+    return text == key ? QString() : text;
+}
+
+QStringList webMapTitles()
+{
+    QStringList titles;
+    for (QString title; !(title = webMapText('a', int(titles.size()) + 1)).isEmpty();)
+        titles << title;
+    return titles;
+}
+
+QString webMapAddress(int number, const ExifPosition &position)
+{
+    const QString form = webMapText('b', number);
+    switch (form.count('%')) {
+    case 2:
+        return formatText(form, {position.latitude, position.longitude});
+    case 3: // the first is for a name
+        return formatText(form, {QString(), position.latitude, position.longitude});
+    default:
+        return {};
+    }
+}
+
+bool openWebMap(int number, const ExifPosition &position)
+{
+    const QString address = webMapAddress(number, position);
+    return !address.isEmpty() && platform::openWithDesktop(address);
+}
+
+void gpsFlyGoogleEarthToLocation(const ExifPosition &position, double azimuth, double tilt, double distance)
+{
+    static const TemporaryFolder folder; // the other program reads it when it has started
+    const QString path = folder.path() + "/Tavrolind.kml";
+    const QString view = formatText("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
+                                    "<kml xmlns=\"http://www.opengis.net/kml/2.2\"><Document><LookAt>"
+                                    "<longitude>%f</longitude><latitude>%f</latitude><altitude>0</altitude>"
+                                    "<heading>%f</heading><tilt>%f</tilt><range>%f</range>"
+                                    "</LookAt></Document></kml>\n",
+        {position.longitude, position.latitude, azimuth, tilt == 0 ? 44 : tilt,
+            distance == 0 ? 400 : distance});
+    const Result error = feSaveFile(path, view.toUtf8());
+    if (error || !platform::openWithDesktop(path))
+        runAlert({.message = Text::NoProgramForKml(), .information = Text::NoProgramForKmlDetails()});
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "catalog/records/exifrecord.h"
+
+#include <QStringList>
+
+// Maps that open in the browser, each a numbered pair of texts: "a1" is a title, "b1" the address with
+// placeholders for latitude and longitude. Positions are in degrees.
+QStringList webMapTitles(); // counted from 1 in webMapAddress()
+QString webMapAddress(int number, const ExifPosition &position); // null: there is none
+
+bool openWebMap(int number, const ExifPosition &position); // false: there is none, or no program takes it
+
+// Google Earth or whatever opens KML files. People are told when nothing does.
+void gpsFlyGoogleEarthToLocation(
+    const ExifPosition &position, double azimuth = 360, double tilt = 0.1, double distance = 0);
