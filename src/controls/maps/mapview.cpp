@@ -180,6 +180,18 @@ void TavMapView::endGeotagging()
     m_isGeotagging = false;
 }
 
+void TavMapView::setSatellite(bool isSatellite)
+{
+    m_isSatellite = isSatellite;
+    update();
+}
+
+void TavMapView::setPointsOfInterest(bool areShown)
+{
+    m_showsNames = areShown;
+    update();
+}
+
 bool TavMapView::event(QEvent *event)
 {
     if (event->type() == QEvent::NativeGesture) {
@@ -353,7 +365,7 @@ void TavMapView::paintEvent(QPaintEvent *)
         m_builtIn.paint(painter, m_frame, mapTileSide * m_frame.scale);
     if (m_web.isOn())
         m_web.paint(painter, m_frame, mapTileSide);
-    if (needsBuiltIn)
+    if (needsBuiltIn && m_showsNames)
         m_builtIn.paintTowns(painter, m_frame, [this](const QPointF &place) { return !m_web.covers(place); });
     const bool showsWeb = m_web.isOn() && m_web.coversAny();
     if (std::pair(showsWeb, needsBuiltIn) != std::exchange(m_credited, {showsWeb, needsBuiltIn}))

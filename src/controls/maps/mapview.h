@@ -63,12 +63,18 @@ public:
     void showCircle(); // fits it
     void setWedge(const MapPosition &position, double degrees); // 0: none; north is 360
 
+    void setSatellite(bool isSatellite); // under borders and names
+    void setPointsOfInterest(bool areShown); // the names that we draw; those in tiles stay
+
     std::function<QMenu *(QContextMenuEvent *)> contextMenuForEvent; // may answer null
     std::function<bool(int pin, const MapPosition &position)> pinDropped; // false: it goes back
+    std::function<QPixmap(int pin)> calloutPicture; // beside the title of a clicked pin; may be null
+    std::function<void(double degrees)> wedgeTurned; // while it is set, people can turn the wedge
 
 Q_SIGNALS:
     void regionChanged(); // once the map rests
     void pinClicked(int pin);
+    void calloutPictureClicked(int pin);
 
 protected:
     bool event(QEvent *event) override;
@@ -110,6 +116,7 @@ private:
     QList<MapPin> m_pins;
     MapPosition m_circleCenter, m_wedgePosition;
     double m_circleMetres = 0, m_wedgeDegrees = 0;
+    bool m_isSatellite = false, m_showsNames = true;
 
     MKMapViewGeotaggingDelegate *m_geotagDelegate = nullptr;
     bool m_isGeotagging = false, m_isDragging = false, m_wasMoved = false;
