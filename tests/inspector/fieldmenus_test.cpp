@@ -7,6 +7,7 @@
 #include "inspector/sections/descriptions.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
+#include "support/dialogs.h"
 
 #include <QMenu>
 #include <QTest>
@@ -46,6 +47,8 @@ protected:
                 continue;
             ++searches;
             window->names = {"no search"};
+            if (title.endsWith("..."))
+                inNextDialog([](const QWidget &dialog) { control(dialog, "Find").click(); });
             action->trigger(); // it runs when the menu is done with
             EXPECT_TRUE(QTest::qWaitFor([&] { return window->names != QStringList("no search"); }));
             const bool isForOthers = title.endsWith(" is empty") || title.contains(" is not '");

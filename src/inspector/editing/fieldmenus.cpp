@@ -16,6 +16,7 @@
 #include "inspector/editing/wordchanges.h"
 #include "inspector/sections/editability.h"
 #include "inspector/sections/inspectorrows.h"
+#include "online/windows/places/placepanels.h"
 #include "organize/words/wordedits.h"
 
 #include <QMenu>
@@ -154,6 +155,9 @@ void addCommandsForOne(QMenu &menu, const ItemRef &item, const InspectorRow &row
         addItemCommand(menu, {item}, "setCRDateFromXMP");
         break;
     case Tag::Position:
+        if (const auto position = item->geotag(); position && position->latitude && position->longitude)
+            addCommand(menu, Text::FindPhotosNear(row.text), [=] { placesOpenGPSSearchPanel(*position); });
+        menu.addSeparator();
         addItemCommand(menu, {item}, "copyGPSGeotag");
         menu.addSeparator();
         addItemCommand(menu, {item}, "deleteGeotag");

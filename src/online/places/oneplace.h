@@ -27,6 +27,11 @@ struct TavOnePlace {
     QString xmlString() const; // a GeotagText
 };
 
+// One of its four texts, from the narrowest to the widest.
+using PlaceName = QString TavOnePlace::*;
+inline constexpr PlaceName placeNames[] = {
+    &TavOnePlace::location, &TavOnePlace::city, &TavOnePlace::state, &TavOnePlace::country};
+
 // The file of places, also for exporting and importing. Each value stands as it is:
 //     <placesList>
 //     <place>

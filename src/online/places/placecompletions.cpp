@@ -1,0 +1,49 @@
+#include "online/places/placecompletions.h"
+
+#include "online/places/placesengine.h"
+
+#include <QSet>
+#include <ranges>
+
+static auto fromNarrowest(PlaceName first)
+{
+    return std::ranges::subrange(std::ranges::find(placeNames, first), std::ranges::end(placeNames));
+}
+
+static QString completionOf(const TavOnePlace &place, PlaceName name)
+{
+    QStringList texts;
+    for (const PlaceName wider : fromNarrowest(name))
+        texts << place.*wider;
+    while (!texts.isEmpty() && texts.last().isEmpty())
+        texts.removeLast();
+    return texts.join('|');
+}
+
+QStringList placeCompletions(const QString &typed, PlaceName name)
+{
+    QStringList completions;
+    QSet<QString> known;
+    for (const TavOnePlace &place : TavPlacesEngine::singleton().placesList()) {
+        const QString &text = place.*name;
+        if (text.isEmpty() || !text.contains(typed, Qt::CaseInsensitive))
+            continue;
+        const QString completion = completionOf(place, name);
+        if (known.contains(completion))
+            continue;
+        known << completion;
+        completions << completion;
+    }
+    return completions;
+}
+
+TavOnePlace placeOfCompletion(const QString &completion, PlaceName name)
+{
+    TavOnePlace place;
+    QStringList texts = completion.split('|');
+    for (const PlaceName wider : fromNarrowest(name)) {
+        if (const QString text = texts.isEmpty() ? QString() : texts.takeFirst(); !text.isEmpty())
+            place.*wider = text;
+    }
+    return place;
+}
