@@ -40,7 +40,7 @@ public:
     TestDatabase database;
     QList<Alert> alerts;
     int answer = 1001; // to every alert
-    std::atomic<bool> isFull = false; // nothing can be written
+    std::atomic<bool> isFull = false; // nothing can be written but the settings
     std::atomic<int> roomlessWrites = 0; // so many of the next writes of a run's threads find the disk full
 
 private:
