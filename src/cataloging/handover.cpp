@@ -8,12 +8,17 @@
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/volumes/mountcache.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
+#include "core/feedback/sounds.h"
 #include "core/text/common.texts.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
+#include "core/text/textformats.h"
+#include "platform/desktop.h"
 
 using namespace std::chrono_literals;
 
@@ -75,4 +80,40 @@ int mayUpdate(quint32 id)
 bool askToKeepPartialCatalog(const QString &name)
 {
     return confirm(Text::KeepIncompleteCatalogQuestion(), name, Text::Keep, Stakes::Low);
+}
+
+// A mount point without its disk, or a cloud folder that was reset, looks like a folder that people emptied.
+Result mayEmptyCatalog(const QString &source, const QString &name, quint64 itemsBefore, bool interactive)
+{
+    const QString found = Text::SourceIsEmpty(source, name, PMRStringMakeGroupedNumberString(itemsBefore));
+    if (!interactive) {
+        TavForceLog(found + ' ' + Text::CatalogWasKept());
+        return Result::UpdateFolderMissing;
+    }
+    const Alert question{Text::EmptyCatalogQuestion(name), found + "\n\n" + Text::EmptyingLosesEverything(),
+        {Text::Keep(), Text::EmptyCatalog()}, AlertStyle::Critical};
+    return runAlert(question) == AlertAnswer::SecondButton ? Result::Ok : Result::Cancelled;
+}
+
+QString updateLogEntry(const CatalogingOutcome &outcome, const QString &name, quint64 startTick)
+{
+    constexpr quint64 ticksPerSecond = 60;
+    const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
+    if (outcome.result == Result::Cancelled)
+        return formatText("AutoUpdate canceled for '%@', (result :-128)", {name});
+    if (outcome.result != 0 || !catalog)
+        return formatText("AutoUpdate failed with error %i for '%@'", {outcome.result, name});
+    const dbmemCatBlock block = catalog->block();
+    return formatText("AutoUpdate completed for '%@'\n        (%@ files, %@ folders, time needed: %@)",
+        {name, PMRStringMakeGroupedNumberString(block.mNumberOfFiles),
+            PMRStringMakeGroupedNumberString(block.mNumberOfFolders),
+            convSecondsToHourTimeString(quint32((KVTickCount() - startTick) / ticksPerSecond))});
+}
+
+void tellCatalogIsDone(bool wasUpdated, const QString &name)
+{
+    ask<Sounds>()->playShortSound();
+    const QString done = wasUpdated ? Text::CatalogWasUpdated() : Text::CatalogWasCreated();
+    if (!platform::notify(done, name))
+        TavLog(done + ": " + name);
 }

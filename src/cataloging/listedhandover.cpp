@@ -6,12 +6,8 @@
 #include "cataloging/listings/writtenvalues.h"
 #include "core/feedback/progress.h"
 
-static Result replaceCatalog(const CatalogRef &old, ListedCatalog &listed, Progress &progress)
+int prepareReplacement(const CatalogRef &old, ListedCatalog &listed, ScanResult &scan)
 {
-    if (const int refusal = mayUpdate(old->id()))
-        return refusal == Result::UpdateRunning ? Result::Busy : Result::FileLocked;
-    const CatalogInUse beingUpdated(old, CatalogUse::Update);
-    ScanResult scan;
     scan.catalog = listed.take();
     scan.catalog.block.mCatalogUpdated = convRemoveSecondsFromMacDate(KVGetDateTime());
     scan.catalog.block.mLastUpdatedVersionInfo = thisVersionInfo;
@@ -21,7 +17,16 @@ static Result replaceCatalog(const CatalogRef &old, ListedCatalog &listed, Progr
         return Result::AccessDenied;
     if (const int error = readPreviousVersion(*old, &scan.previous, *scan.catalog.blocks))
         return error;
-    if (const int error = keepWrittenValues(scan.previous, old->path(), scan.catalog))
+    return keepWrittenValues(scan.previous, old->path(), scan.catalog);
+}
+
+static Result replaceCatalog(const CatalogRef &old, ListedCatalog &listed, Progress &progress)
+{
+    if (const int refusal = mayUpdate(old->id()))
+        return refusal == Result::UpdateRunning ? Result::Busy : Result::FileLocked;
+    const CatalogInUse beingUpdated(old, CatalogUse::Update);
+    ScanResult scan;
+    if (const int error = prepareReplacement(old, listed, scan))
         return error;
     return catalogDoAnUpdate(scan, progress, old->id());
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cataloging/listings/listedcatalog.h"
+#include "cataloging/walk/scan.h"
 
 class Progress;
 
@@ -18,3 +19,7 @@ struct ListedOutcome {
 // Puts all that have items into the database, in their order, until Cancel. Only a list that was read to its
 // end may replace a catalogue that is there (ListedCatalog::setIdentity). Main thread; events are handled.
 ListedOutcome addListedVolumes(ListedVolumes &volumes, bool isWhole, Progress &progress);
+
+// For catalogDoAnUpdate(): what was listed takes the place of a catalogue, and what people wrote about its
+// items stays with those of the same path. Any thread.
+int prepareReplacement(const CatalogRef &old, ListedCatalog &listed, ScanResult &scan);

@@ -106,7 +106,7 @@ void CatalogingRun::finish()
     if (m_ejectsVolume && mayEject && m_volume->isStillThere())
         ejectVolume();
     if (m_request.isUpdate && !m_request.interactive)
-        ask<UpdaterLog>()->addUpdaterLogEntry(logEntry());
+        ask<UpdaterLog>()->addUpdaterLogEntry(updateLogEntry(m_outcome, m_name, m_startTick));
     end();
     tellPeople(keeps || m_outcome.result == Result::DiskFull);
     if (m_request.quitAfterwards && catalogingProcessCount() == 0)
@@ -137,25 +137,12 @@ bool CatalogingRun::keepsWhatWasFound()
     m_outcome.unreadArchives = m_scan.unreadArchives;
     m_outcome.thumbnailError = m_scan.thumbnailError;
     if (m_outcome.result == 0 && m_scan.catalog.data.count() == 0 && m_scan.previous.data.count() > 0)
-        m_outcome.result = mayEmptyCatalog();
+        m_outcome.result = mayEmptyCatalog(
+            m_request.sourcePath, m_name, m_scan.previous.data.count(), m_request.interactive);
     if (m_outcome.result != Result::Cancelled)
         return m_outcome.result == 0;
     TavLog(formatText("Cataloging canceled for '%@'", {m_name}));
     return !m_request.isUpdate && askToKeepPartialCatalog(m_name);
-}
-
-// A mount point without its disk, or a cloud folder that was reset, looks like a folder that people emptied.
-Result CatalogingRun::mayEmptyCatalog() const
-{
-    const QString found = Text::SourceIsEmpty(
-        m_request.sourcePath, m_name, PMRStringMakeGroupedNumberString(m_scan.previous.data.count()));
-    if (!m_request.interactive) {
-        TavForceLog(found + ' ' + Text::CatalogWasKept());
-        return Result::UpdateFolderMissing;
-    }
-    const Alert question{Text::EmptyCatalogQuestion(m_name), found + "\n\n" + Text::EmptyingLosesEverything(),
-        {Text::Keep(), Text::EmptyCatalog()}, AlertStyle::Critical};
-    return runAlert(question) == AlertAnswer::SecondButton ? Result::Ok : Result::Cancelled;
 }
 
 int CatalogingRun::save()
@@ -200,10 +187,7 @@ void CatalogingRun::tellPeople(bool wasSaving) const
             ioErrorNameRef(wasSaving ? Text::ToSaveCatalog : Text::ToReadVolume, m_outcome.result, m_name);
         return;
     }
-    ask<Sounds>()->playShortSound();
-    const QString done = m_request.isUpdate ? Text::CatalogWasUpdated() : Text::CatalogWasCreated();
-    if (!platform::notify(done, m_name))
-        TavLog(done + ": " + m_name);
+    tellCatalogIsDone(m_request.isUpdate, m_name);
     if (m_outcome.thumbnailError)
         tellOfMissingThumbnails();
     tellWhatIsMissing();
@@ -234,21 +218,6 @@ void CatalogingRun::tellOfMissingThumbnails() const
         displayMessageAndInformation(message, details);
     else
         platform::notify(message, details);
-}
-
-QString CatalogingRun::logEntry() const
-{
-    constexpr quint64 ticksPerSecond = 60;
-    const CatalogRef catalog = CatalogList::singleton().find(m_outcome.catalog);
-    if (m_outcome.result == Result::Cancelled)
-        return formatText("AutoUpdate canceled for '%@', (result :-128)", {m_name});
-    if (m_outcome.result != 0 || !catalog)
-        return formatText("AutoUpdate failed with error %i for '%@'", {m_outcome.result, m_name});
-    const dbmemCatBlock block = catalog->block();
-    return formatText("AutoUpdate completed for '%@'\n        (%@ files, %@ folders, time needed: %@)",
-        {m_name, PMRStringMakeGroupedNumberString(block.mNumberOfFiles),
-            PMRStringMakeGroupedNumberString(block.mNumberOfFolders),
-            convSecondsToHourTimeString(quint32((KVTickCount() - m_startTick) / ticksPerSecond))});
 }
 
 void CatalogingRun::abandonAll()

@@ -24,14 +24,12 @@ private:
     void finish();
     void ejectVolume();
     bool keepsWhatWasFound();
-    Result mayEmptyCatalog() const;
     [[nodiscard]] int save();
     void release();
     void end();
     void tellPeople(bool wasSaving) const;
     void tellOfMissingThumbnails() const;
     void tellWhatIsMissing() const;
-    QString logEntry() const;
 
     const catSettingsBlock m_request;
     const quint64 m_startTick = KVTickCount();

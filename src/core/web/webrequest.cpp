@@ -3,6 +3,7 @@
 #include "core/base/format.h"
 
 #include <QEventLoop>
+#include <QHostAddress>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QTimer>
@@ -14,49 +15,135 @@ static QString programAndContact()
         {"Tavrolind", TAVROLIND_VERSION, contact.isEmpty() ? Text::WebPageAddress() : contact});
 }
 
-static WebAnswer answerOf(QNetworkReply &reply, qint64 sizeLimit)
+enum class Ended { ByServer, TooLate, TooMuch, BySink };
+
+// What the server or the network may answer differently in a moment.
+static bool isPassing(const QNetworkReply &reply, int status, Ended ended)
 {
-    constexpr qsizetype longestReason = 300; // it quotes the server
+    constexpr int requestTimeout = 408, tooManyRequests = 429, firstServerError = 500;
+    if (ended != Ended::ByServer)
+        return ended == Ended::TooLate;
+    if (status >= 400)
+        return status == requestTimeout || status == tooManyRequests || status >= firstServerError;
+    return reply.error() == QNetworkReply::RemoteHostClosedError
+        || reply.error() == QNetworkReply::TimeoutError
+        || reply.error() == QNetworkReply::TemporaryNetworkFailureError
+        || reply.error() == QNetworkReply::UnknownNetworkError;
+}
+
+static QString whyItFailed(const QNetworkReply &reply, int status, Ended ended)
+{
+    constexpr qsizetype longestReason = 300; // it can quote the server
+    constexpr int firstRefusal = 300; // a redirection that was not followed is one
+    if (ended != Ended::ByServer)
+        return Text::AnswerBeyondLimits();
+    if (status >= firstRefusal) {
+        const QString words = reply.attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
+        return Text::RefusedWithStatus(status, words.left(longestReason)).replace(" )", ")");
+    }
+    if (reply.error() == QNetworkReply::NoError)
+        return {};
+    return reply.errorString().remove(reply.url().toString()).left(longestReason);
+}
+
+static WebAnswer answerOf(QNetworkReply &reply, qint64 sizeLimit, Ended ended)
+{
     WebAnswer answer;
     answer.status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     for (const auto &[name, value] : reply.rawHeaderPairs())
         answer.headers.insert(name.toLower(), value);
     if (reply.isOpen()) // not after abort(), which only our limits call
         answer.body = reply.read(sizeLimit);
-    if (reply.error() == QNetworkReply::OperationCanceledError)
-        answer.error = Text::AnswerBeyondLimits();
-    else if (reply.error() != QNetworkReply::NoError)
-        answer.error = reply.errorString().left(longestReason);
+    answer.error = whyItFailed(reply, answer.status, ended);
+    answer.mayPass = !answer.isGood() && isPassing(reply, answer.status, ended);
     return answer;
+}
+
+static QNetworkRequest requestFor(const WebRequest &request)
+{
+    QNetworkRequest asked(request.url);
+    if (request.namesProgram)
+        asked.setHeader(QNetworkRequest::UserAgentHeader, programAndContact());
+    if (request.carriesSecrets)
+        asked.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
+    if (request.sink) {
+        asked.setRawHeader("Accept-Encoding", "identity");
+        asked.setAttribute(QNetworkRequest::Http2AllowedAttribute, false); // it would fill the memory
+    }
+    for (const auto &[name, value] : request.headers)
+        asked.setRawHeader(name, value);
+    return asked;
+}
+
+// False when the sink takes no more.
+static bool passOn(QNetworkReply &reply, const std::function<bool(QByteArrayView)> &sink)
+{
+    constexpr qint64 portion = 1 << 18;
+    while (reply.isOpen() && reply.bytesAvailable() > 0) {
+        if (!sink(reply.read(portion)))
+            return false;
+    }
+    return true;
+}
+
+static bool isGoodSoFar(const QNetworkReply &reply)
+{
+    return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() / 100 == 2;
+}
+
+static QString whyNotAsked(const WebRequest &request)
+{
+    const QString scheme = request.url.scheme();
+    if (scheme != "http" && scheme != "https")
+        return "no web address";
+    const bool isSafe = scheme == "https" || QHostAddress(request.url.host()).isLoopback();
+    return request.carriesSecrets && !isSafe ? Text::SecretsNeedHttps() : QString();
 }
 
 void askWeb(const WebRequest &request, QObject *context, std::function<void(const WebAnswer &)> answered)
 {
-    if (request.url.scheme() != "http" && request.url.scheme() != "https") {
-        QTimer::singleShot(0, context, [=] { answered({0, {}, "no web address"}); });
+    if (const QString refusal = whyNotAsked(request); !refusal.isEmpty()) {
+        QTimer::singleShot(0, context, [=] { answered({0, {}, refusal}); });
         return;
     }
-    QNetworkRequest get(request.url);
-    if (request.namesProgram)
-        get.setHeader(QNetworkRequest::UserAgentHeader, programAndContact());
-    for (const auto &[name, value] : request.headers)
-        get.setRawHeader(name, value);
     QNetworkAccessManager *network = request.network ? request.network : new QNetworkAccessManager(context);
-    QNetworkReply *reply = network->get(get);
+    const QNetworkRequest asked = requestFor(request);
+    QNetworkReply *reply = request.method == "GET"
+        ? network->get(asked)
+        : network->sendCustomRequest(asked, request.method, request.body);
     QObject *used = network; // what is no longer needed afterwards
     if (request.network) {
         reply->setParent(context);
         used = reply;
     }
-    QTimer::singleShot(request.timeLimit, reply, &QNetworkReply::abort);
-    QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply, limit = request.sizeLimit] {
-        if (reply->bytesAvailable() > limit)
-            reply->abort();
-    });
-    QObject::connect(reply, &QNetworkReply::finished, context, [=, limit = request.sizeLimit] {
-        used->deleteLater();
-        answered(answerOf(*reply, limit));
-    });
+    const auto ended = std::make_shared<Ended>(Ended::ByServer);
+    const auto end = [=](Ended how) {
+        *ended = how;
+        reply->abort();
+    };
+    auto *tooLate = new QTimer(reply);
+    tooLate->setSingleShot(true);
+    QObject::connect(tooLate, &QTimer::timeout, reply, [=] { end(Ended::TooLate); });
+    tooLate->start(request.timeLimit);
+    if (request.sink)
+        reply->setReadBufferSize(1 << 20);
+    const auto takeWhatCame = [=, limit = request.sizeLimit, sink = request.sink] {
+        if (sink && isGoodSoFar(*reply)) {
+            tooLate->start();
+            if (!passOn(*reply, sink))
+                end(Ended::BySink);
+        } else if (reply->bytesAvailable() > limit) {
+            end(Ended::TooMuch);
+        }
+    };
+    QObject::connect(reply, &QNetworkReply::readyRead, reply, takeWhatCame);
+    QObject::connect(
+        reply, &QNetworkReply::finished, context, [=, limit = request.sizeLimit, sink = request.sink] {
+            if (sink && isGoodSoFar(*reply) && *ended == Ended::ByServer && !passOn(*reply, sink))
+                *ended = Ended::BySink;
+            used->deleteLater();
+            answered(answerOf(*reply, limit, *ended));
+        });
 }
 
 WebAnswer waitForWeb(const WebRequest &request, const std::function<bool()> &isWanted)

@@ -3,6 +3,7 @@
 #include "core/preferences/pref.h"
 #include "core/web/web.texts.h"
 
+#include <QByteArrayView>
 #include <QHash>
 #include <QUrl>
 #include <chrono>
@@ -16,7 +17,7 @@ namespace Prefs {
 inline const Pref<QString> webContactAddress{"webContactAddress"}; // empty: our own page
 }
 
-// A GET request. Only http and https are ever asked, also after a redirection.
+// Only http and https are ever asked, also after a redirection.
 struct WebRequest {
     QUrl url;
     std::chrono::milliseconds timeLimit = std::chrono::seconds(20); // for all of the answer
@@ -25,13 +26,21 @@ struct WebRequest {
     QList<std::pair<QByteArray, QByteArray>> headers; // further ones
     // For many requests to one server, whose connections it keeps; it outlives their context.
     QNetworkAccessManager *network = nullptr;
+    QByteArray method = "GET";
+    QByteArray body; // its type is one of the headers
+    // Passwords, keys and tokens: they go only over HTTPS or to this machine, and follow no redirection.
+    bool carriesSecrets = false;
+    // Takes the body of a good answer as it comes, of any size and as the server keeps it; the time limit
+    // then holds for each pause in it. False ends the request.
+    std::function<bool(QByteArrayView)> sink = {};
 };
 
 struct WebAnswer {
     int status = 0; // of HTTP; 0: nobody answered
     QByteArray body; // of a refusal too
-    QString error; // empty: the answer came whole, and is no refusal
+    QString error; // empty: the answer came whole, and is no refusal. Never holds an address
     QHash<QByteArray, QByteArray> headers; // their names in small letters
+    bool mayPass = false; // the server is busy or failed, or the connection did: asking again can help
 
     bool isGood() const { return error.isEmpty(); }
 };

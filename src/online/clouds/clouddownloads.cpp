@@ -1,0 +1,270 @@
+#include "catalog/contents/itemfinder.h"
+#include "catalog/entries/itemedits.h"
+#include "catalog/items/realitem.h"
+#include "catalog/storage/snapshot.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/feedback/resulttext.h"
+#include "core/files/fileengine.h"
+#include "online/clouds/arrivingfile.h"
+#include "online/clouds/clouds.texts.h"
+#include "online/clouds/cloudservice.h"
+
+#include <QDir>
+
+namespace {
+// What was chosen, as its catalogues were then: an update renumbers the items while they wait for their turn.
+struct Chosen {
+    std::shared_ptr<CloudStore> store;
+    CatalogSnapshot catalog;
+    std::vector<quint32> items;
+};
+
+std::vector<Chosen> chosenItems(CloudService &service, const ItemList &items)
+{
+    std::map<quint32, std::vector<quint32>> byCatalog;
+    for (const ItemRef &item : items) {
+        const RealItem real(*item);
+        if (real.isItem())
+            byCatalog[real.catID].push_back(real.catItemID);
+    }
+    std::vector<Chosen> chosen;
+    for (const auto &[catalog, itemsOfCatalog] : byCatalog) {
+        if (const std::shared_ptr<CloudStore> store = service.storeOf(catalog)) {
+            const CatalogSnapshot snapshot(catalog);
+            chosen.push_back({store, snapshot, snapshot.outermost(itemsOfCatalog)});
+        }
+    }
+    return chosen;
+}
+
+// The names come from others, and anybody can write a catalogue.
+bool isNameForFile(const QString &name)
+{
+    return !name.isEmpty() && name != u"." && name != u".." && !name.contains('/')
+        && !name.contains(QChar::Null);
+}
+
+class Download {
+public:
+    Download(CloudService &service, std::vector<Chosen> chosen, QString folder)
+        : m_service(service)
+        , m_chosen(std::move(chosen))
+        , m_folder(std::move(folder))
+    {
+    }
+
+    void run(ListedProgress &progress);
+    void tell() const;
+
+private:
+    void fetch(CloudStore &store, const ItemReader &item, const QString &folder, bool isOutermost);
+    void fetchFile(CloudStore &store, const CloudItem &file, const QString &folder);
+    void countFiles();
+    void fail(const CloudItem &item, const CloudOutcome &why);
+    bool goesOn() const { return !m_progress->isCancelled() && !m_end; }
+
+    CloudService &m_service;
+    const std::vector<Chosen> m_chosen;
+    const QString m_folder;
+    ListedProgress *m_progress = nullptr;
+    quint64 m_total = 0, m_done = 0, m_filesLeft = 0;
+    int m_failures = 0;
+    QString m_firstFailure, m_firstReason;
+    std::optional<CloudOutcome> m_end; // why the others are not tried
+};
+
+void Download::countFiles()
+{
+    for (const Chosen &chosen : m_chosen) {
+        const auto count = [&](quint32 id) {
+            const ItemRecord &record = ItemReader(chosen.catalog, id).record();
+            m_total += record.isFolder() ? 0 : record.size();
+            m_filesLeft += !record.isFolder();
+        };
+        for (const quint32 item : chosen.items) {
+            count(item);
+            std::ranges::for_each(chosen.catalog.descendants(item), count);
+        }
+    }
+}
+
+void Download::fail(const CloudItem &item, const CloudOutcome &why)
+{
+    if (why.isCancelled())
+        return;
+    TavForceLog(formatText("not downloaded: %@  (%@)", {item.path(), why.text()}));
+    if (m_failures++ == 0) {
+        m_firstFailure = item.path();
+        m_firstReason = why.text();
+    }
+    if (why.concernsAll || why.needsPeople)
+        m_end = why;
+}
+
+void Download::run(ListedProgress &progress)
+{
+    m_progress = &progress;
+    countFiles();
+    progress.setIndeterminate(m_total == 0);
+    for (const Chosen &chosen : m_chosen) {
+        if (const CloudOutcome outcome = chosen.store->connect(progress); !outcome.isDone())
+            return fail({{chosen.store->identity().volumeName}}, outcome);
+        for (const quint32 item : chosen.items)
+            fetch(*chosen.store, ItemReader(chosen.catalog, item), m_folder, true);
+    }
+}
+
+void Download::fetch(CloudStore &store, const ItemReader &item, const QString &folder, bool isOutermost)
+{
+    if (!goesOn())
+        return;
+    const CloudItem wanted = CloudItem::of(item);
+    if (!isNameForFile(wanted.name()))
+        return fail(wanted, CloudOutcome::failed(Text::UnsafeName()));
+    if (!wanted.isFolder)
+        return fetchFile(store, wanted, folder);
+    const QString name = isOutermost ? feGetUniqueFolderName(folder, wanted.name()) : wanted.name();
+    const QString target = folder + '/' + name;
+    if (!QDir().mkdir(target))
+        return fail(wanted, {feCanWrite(folder) ? Result::Failed : Result::AccessDenied});
+    for (const quint32 child : item.snapshot().children(item.id()))
+        fetch(store, ItemReader(item.snapshot(), child), target, false);
+}
+
+void Download::fetchFile(CloudStore &store, const CloudItem &file, const QString &folder)
+{
+    m_progress->setNumber(m_filesLeft--);
+    m_progress->setItemName(file.name());
+    ArrivingFile target(folder);
+    target.grows = [this](quint64 size) { m_progress->setBar(m_done + size, m_total); };
+    CloudOutcome outcome;
+    if (!target.error())
+        outcome = store.download(file, target, *m_progress);
+    if (!target.error() && outcome.isDone())
+        outcome = {target.keepAs(file.name())};
+    if (target.error()) // a full disk also looks like a broken connection
+        outcome = {target.error(), {}, false, true};
+    m_done += file.size;
+    if (!outcome.isDone())
+        fail(file, outcome);
+}
+
+void startDownload(CloudService &service, const std::vector<Chosen> &chosen, const QString &folder);
+
+void Download::tell() const
+{
+    if (m_end && m_end->needsPeople) {
+        m_service.askToConnect(*m_end, [service = &m_service, chosen = m_chosen, folder = m_folder] {
+            startDownload(*service, chosen, folder);
+        });
+    } else if (m_failures == 1) {
+        m_service.tell(Text::NotDownloaded(m_firstFailure, m_firstReason));
+    } else if (m_failures > 1) {
+        m_service.tell(Text::NotDownloadedAndMore(m_failures, m_firstFailure, m_firstReason));
+    }
+}
+
+void startDownload(CloudService &service, const std::vector<Chosen> &chosen, const QString &folder)
+{
+    const auto download = std::make_shared<Download>(service, chosen, folder);
+    service.queue().add({{QDir(folder).dirName(), Text::DownloadingFiles, 0, Text::Cancel},
+        [download](ListedProgress &progress) { download->run(progress); },
+        [download](bool isQuitting) {
+            if (!isQuitting)
+                download->tell();
+        }});
+    service.workBegins();
+}
+
+class Deletion {
+public:
+    Deletion(CloudService &service, std::vector<Chosen> chosen)
+        : m_service(service)
+        , m_chosen(std::move(chosen))
+        , m_deleted(m_chosen.size())
+    {
+    }
+
+    void run(Progress &progress);
+    void finish(bool isQuitting);
+
+private:
+    void forgetEntries();
+
+    CloudService &m_service;
+    const std::vector<Chosen> m_chosen;
+    std::vector<std::vector<quint32>> m_deleted; // of each
+    CloudOutcome m_failure;
+    QString m_failed;
+};
+
+void startDeletion(CloudService &service, const std::vector<Chosen> &chosen)
+{
+    const auto deletion = std::make_shared<Deletion>(service, chosen);
+    service.queue().add({{Text::Delete(), Text::DeletingInStore, 0, Text::Cancel},
+        [deletion](Progress &progress) { deletion->run(progress); },
+        [deletion](bool isQuitting) { deletion->finish(isQuitting); }});
+    service.workBegins();
+}
+
+// Nothing more is deleted after a failure.
+void Deletion::run(Progress &progress)
+{
+    for (size_t i = 0; i < m_chosen.size(); ++i) {
+        for (const quint32 id : m_chosen[i].items) {
+            const CloudItem item = CloudItem::of(ItemReader(m_chosen[i].catalog, id));
+            progress.setItemName(item.name());
+            m_failure = progress.isCancelled() ? CloudOutcome::cancelled()
+                                               : m_chosen[i].store->remove(item, progress);
+            m_failed = item.path();
+            if (!m_failure.isDone())
+                return;
+            m_deleted[i].push_back(id);
+        }
+    }
+}
+
+void Deletion::forgetEntries()
+{
+    for (size_t i = 0; i < m_chosen.size(); ++i) {
+        const CatalogSnapshot &before = m_chosen[i].catalog;
+        const CatalogSnapshot now(before.catalog()->id());
+        ItemFinder finder(before.data(), now.data(), true);
+        std::vector<quint32> entries;
+        for (const quint32 id : m_deleted[i]) {
+            const ItemReader entry(now, finder.find(id));
+            if (entry && entry.text(ItemField::MoreText) == ItemReader(before, id).text(ItemField::MoreText))
+                entries.push_back(entry.id());
+        }
+        const Result error =
+            entries.empty() ? Result::Ok : dbDeleteCatalogItems(before.catalog()->id(), entries);
+        if (error && m_failure.isDone())
+            m_failure = CloudOutcome::failed(Text::EntryStayed());
+    }
+}
+
+void Deletion::finish(bool isQuitting)
+{
+    forgetEntries();
+    if (isQuitting || m_failure.isDone() || m_failure.isCancelled())
+        return;
+    TavForceLog(formatText("not deleted: %@  (%@)", {m_failed, m_failure.text()}));
+    if (m_failure.needsPeople)
+        m_service.askToConnect(m_failure, [service = &m_service, chosen = m_chosen] {
+            startDeletion(*service, chosen); // what is gone already only gives a message
+        });
+    else
+        m_service.tell(Text::NotDeletedInStore(m_failed, m_failure.text()));
+}
+}
+
+void downloadItems(CloudService &service, const ItemList &items, const QString &folder)
+{
+    startDownload(service, chosenItems(service, items), folder);
+}
+
+void deleteItemsInStore(CloudService &service, const ItemList &items)
+{
+    startDeletion(service, chosenItems(service, items));
+}

@@ -1,0 +1,37 @@
+#include "online/clouds/cloudstore.h"
+
+#include "catalog/items/realitem.h"
+#include "core/feedback/resulttext.h"
+
+QString CloudOutcome::text() const
+{
+    return reason.isEmpty() ? resultText(result) : reason;
+}
+
+std::optional<CloudItem> CloudItem::of(const VextalItem &item)
+{
+    if (!item.isOnBackblaze() && !item.isOnDropbox())
+        return {};
+    const RealItem real(item);
+    const ItemReader reader(real.catID, real.catItemID);
+    return reader ? std::optional(of(reader)) : std::nullopt;
+}
+
+CloudItem CloudItem::of(const ItemReader &item)
+{
+    CloudItem found{
+        {item.nameOnDisk()}, item.text(ItemField::MoreText), item.record().size(), item.record().isFolder()};
+    for (const quint32 folder : item.snapshot().ancestors(item.id()))
+        found.names.prepend(ItemReader(item.snapshot(), folder).nameOnDisk());
+    return found;
+}
+
+CloudOutcome CloudStore::rename(const CloudItem &, const QString &, Progress &)
+{
+    return {Result::Failed};
+}
+
+CloudOutcome CloudStore::makeLink(const CloudItem &, QUrl *, Progress &)
+{
+    return {Result::Failed};
+}
