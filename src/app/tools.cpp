@@ -18,6 +18,7 @@
 #include "editing/panels/panels.texts.h"
 #include "editing/panels/presetseditor.h"
 #include "export/windows/gallerycommands.h"
+#include "export/windows/kmzpanel.h"
 #include "export/windows/listcommands.h"
 #include "export/windows/photopanel.h"
 #include "export/windows/photos.texts.h"
@@ -34,6 +35,7 @@
 #include "mediatools/windows/slideshowcommands.h"
 #include "mediatools/windows/tagging.texts.h"
 #include "mediatools/windows/truncation.h"
+#include "online/windows/positions/placecommands.h"
 #include "organize/windows/albumcommands.h"
 #include "organize/windows/filecheckcommands.h"
 #include "organize/windows/quickwords.h"
@@ -46,9 +48,9 @@
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
     return {renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
-        smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(), listCommands(),
-        galleryCommands(), sheetCommands(), slideShowCommands(), converterCommands(), truncationCommands(),
-        analysisCommands(), findSimilarCommands()};
+        placeCommands(), smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(),
+        listCommands(), galleryCommands(), sheetCommands(), kmzCommands(), slideShowCommands(),
+        converterCommands(), truncationCommands(), analysisCommands(), findSimilarCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

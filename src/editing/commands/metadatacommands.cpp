@@ -8,6 +8,7 @@
 #include "catalog/items/realitem.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/placewriting.h"
 #include "core/base/format.h"

@@ -159,8 +159,15 @@ void addCommandsForOne(QMenu &menu, const ItemRef &item, const InspectorRow &row
             addCommand(menu, Text::FindPhotosNear(row.text), [=] { placesOpenGPSSearchPanel(*position); });
         menu.addSeparator();
         addItemCommand(menu, {item}, "copyGPSGeotag");
+        addItemCommand(menu, {item}, "editGeotag");
+        addItemCommand(menu, {item}, "gpsFindPlaceNames");
+        addItemCommand(menu, {item}, "gpsKMZExport");
         menu.addSeparator();
         addItemCommand(menu, {item}, "deleteGeotag");
+        break;
+    case Tag::ViewDirection:
+    case Tag::Altitude:
+        addItemCommand(menu, {item}, "editGeotag");
         break;
     default:
         addMediaCommands(menu, item, row);

@@ -5,6 +5,7 @@
 #include "catalog/library/cataloglookups.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/catalogchoice.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/widgets/wraplayout.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"

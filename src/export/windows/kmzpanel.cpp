@@ -1,0 +1,104 @@
+#include "export/windows/kmzpanel.h"
+
+#include "catalog/items/realitem.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/snapshot.h"
+#include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/itemdialog.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/sounds.h"
+#include "core/text/common.texts.h"
+#include "export/windows/kmz.texts.h"
+#include "export/windows/windows.texts.h"
+
+#include <QFileDialog>
+#include <QFormLayout>
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QStandardPaths>
+
+// The preference is the place in the menu, whose second line is a separator.
+static constexpr int previewSizes[] = {0, 320, 180, 320, 640}, separatorLine = 1;
+static const Pref<int> previewLine{"KMZSizeIndex", 2, {0, int(std::size(previewSizes)) - 1}};
+static const Pref<bool> kmzHasMetadata{"KMZAddMetadata", true};
+
+PMRSavePanel::PMRSavePanel(QWidget *parent)
+    : QDialog(parent)
+    , m_previews(new QComboBox)
+    , m_addsMetadata(new QCheckBox(Text::KmzAddsMetadata()))
+{
+    setWindowTitle(Text::KmzPanelTitle());
+    for (const int size : previewSizes)
+        m_previews->addItem(size == 0 ? Text::None() : Text::KmzPreviewSize(size));
+    m_previews->removeItem(separatorLine);
+    m_previews->insertSeparator(separatorLine);
+    m_previews->setCurrentIndex(previewLine.get() == separatorLine ? 3 : previewLine.get());
+    m_addsMetadata->setChecked(kmzHasMetadata.get());
+
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(20, 18, 20, 16);
+    column->setSpacing(12);
+    column->setSizeConstraint(QLayout::SetFixedSize);
+    column->addWidget(new QLabel(Text::KmzPanelNote()));
+    auto *form = new QFormLayout;
+    form->addRow(Text::KmzPreviews.withColon(), m_previews);
+    form->addRow(QString(), m_addsMetadata);
+    column->addLayout(form);
+    auto *buttons = new QDialogButtonBox;
+    addAcceptAndCancel(buttons, *this, Text::Export());
+    column->addWidget(buttons);
+}
+
+void PMRSavePanel::accept()
+{
+    QFileDialog panel(this, Text::Export(),
+        QStandardPaths::writableLocation(QStandardPaths::DesktopLocation), "KMZ (*.kmz)");
+    panel.setAcceptMode(QFileDialog::AcceptSave);
+    panel.setLabelText(QFileDialog::Accept, Text::Export());
+    panel.setDefaultSuffix("kmz");
+    panel.selectFile(Text::ProgramName() + ".kmz");
+    if (panel.exec() != QDialog::Accepted)
+        return;
+    previewLine.set(m_previews->currentIndex());
+    kmzHasMetadata.set(m_addsMetadata->isChecked());
+    m_settings = {.path = panel.selectedFiles().first(),
+        .previewSize = previewSizes[m_previews->currentIndex()],
+        .addsMetadata = m_addsMetadata->isChecked()};
+    QDialog::accept();
+}
+
+namespace {
+bool liesInCatalog(const VextalItem &item)
+{
+    return RealItem(item).isItem();
+}
+
+bool anyHasPosition(const ItemList &items)
+{
+    const ManyItemReads reads;
+    return std::ranges::any_of(items, [](const ItemRef &item) { return item->hasGeotag(); });
+}
+
+void exportKmz(const ItemRequest &request)
+{
+    if (!anyHasPosition(request.items)) {
+        displayMessage(Text::NothingHasPosition());
+        return;
+    }
+    PMRSavePanel panel(request.window.widget);
+    if (askAbout(request.items, panel) && gpsExportToKMZ(request.items, panel.settings()))
+        ask<Sounds>()->playShortSound();
+}
+
+const ItemCommand kmzRows[] = {
+    {"gpsKMZExport", Text::MenuExportKmz, MenuPlace(Text::MenuExport), any<liesInCatalog>, exportKmz},
+};
+}
+
+std::span<const ItemCommand> kmzCommands()
+{
+    return kmzRows;
+}

@@ -1,0 +1,76 @@
+#include "online/windows/positions/placecommands.h"
+
+#include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
+#include "catalog/records/iptcrecord.h"
+#include "controls/dialogs/dialogs.texts.h"
+#include "controls/dialogs/placewriting.h"
+#include "online/places/placesengine.h"
+#include "online/services/webmaps.h"
+#include "online/windows/positions/geotageditor.h"
+#include "online/windows/positions/placefinder.h"
+#include "online/windows/positions/positions.texts.h"
+
+namespace {
+using Chosen = const ItemRequest &;
+
+template <bool (*test)(const VextalItem &)>
+bool first(Chosen request)
+{
+    return !request.items.isEmpty() && test(*request.items.first());
+}
+
+bool hasPosition(const VextalItem &item)
+{
+    return item.hasGeotag();
+}
+bool hasNamedPlace(const VextalItem &item)
+{
+    return !item.iptcStringForType(IptcText::Location).isEmpty();
+}
+bool takesNewPosition(const VextalItem &item)
+{
+    return takesGeotag(item) && item.isEditable() && !Prefs::forbidChanges.get();
+}
+bool canBeNamed(const VextalItem &item)
+{
+    return holdsXmp(item) && item.hasGeotag() && item.isEditable() && !Prefs::forbidChanges.get();
+}
+
+ExifPosition positionOfFirst(Chosen request)
+{
+    return request.items.first()->geotag().value_or(ExifPosition());
+}
+
+void describeWebMap(Chosen request, CommandState &state)
+{
+    state.title = webMapTitles().value(request.tag - 1);
+}
+
+const ItemCommand placeRows[] = {
+    {"editGeotag", Text::MenuEditPosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>,
+        [](Chosen r) { editGeoTagForItems(r.items); }, any<takesNewPosition>},
+    {"gpsFindPlaceNames", Text::MenuFindPlaceName, MenuPlace(Text::PlaceMenu), any<holdsXmp>,
+        [](Chosen r) { showPlaceFinderForItem(r.items.first()); }, first<canBeNamed>},
+    {"addXMPLocationToPlacesList", Text::MenuAddToPlaces, MenuPlace(Text::PlaceMenu), any<holdsXmp>,
+        [](Chosen r) {
+            TavPlacesEngine::singleton().addLocationFromVextalItemNoDuplicate(*r.items.first());
+        },
+        first<hasNamedPlace>},
+    {.name = "showInGSPService",
+        .title = Text::MenuShowInWebMap,
+        .place = MenuPlace(Text::PlaceMenu),
+        .applies = any<takesGeotag>,
+        .run = [](Chosen r) { openWebMap(r.tag, positionOfFirst(r)); },
+        .isPossible = first<hasPosition>,
+        .describe = describeWebMap,
+        .variants = {.first = 1, .countNow = [] { return int(webMapTitles().size()); }}},
+    {"showInGoogleEarth", Text::MenuShowInGoogleEarth, MenuPlace(Text::PlaceMenu), any<takesGeotag>,
+        [](Chosen r) { gpsFlyGoogleEarthToLocation(positionOfFirst(r)); }, first<hasPosition>},
+};
+}
+
+std::span<const ItemCommand> placeCommands()
+{
+    return placeRows;
+}
