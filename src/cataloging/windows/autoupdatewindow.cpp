@@ -18,6 +18,7 @@
 #include "controls/settings/settingswindow.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/emptystate.h"
+#include "controls/widgets/listbuttons.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/notifications.h"
@@ -121,17 +122,6 @@ QWidget *KVAutoUpdateController::table()
 
 QWidget *KVAutoUpdateController::scheduleButtons()
 {
-    auto *remove = new QAction(Text::RemoveSchedule(), m_table);
-    remove->setShortcut(QKeySequence::Delete);
-    remove->setShortcutContext(Qt::WidgetShortcut);
-    m_table->addAction(remove);
-    connect(remove, &QAction::triggered, this, &KVAutoUpdateController::minusButtonPressed);
-
-    auto *plus = new KVColorButton("ToolbarButtonPlus", Text::AddSchedule());
-    connect(plus, &KVColorButton::clicked, this, &KVAutoUpdateController::plusButtonPressed);
-    auto *minus = new KVColorButton("Minus", Text::RemoveSchedule());
-    connect(minus, &KVColorButton::clicked, remove, &QAction::trigger);
-    m_needSelection << minus;
     auto *gear = new VXPopupButton("gear", Text::MoreAboutSchedules());
     connect(gear->menu()->addAction(Text::ExportSchedules.withEllipsis()), &QAction::triggered, this,
         &KVAutoUpdateController::exportAllSchedules);
@@ -142,8 +132,9 @@ QWidget *KVAutoUpdateController::scheduleButtons()
     auto *line = new QHBoxLayout(bar);
     line->setContentsMargins(10, 8, 10, 8);
     line->setSpacing(4);
-    line->addWidget(plus);
-    line->addWidget(minus);
+    for (QWidget *button : addAndRemoveButtons(m_table, {Text::AddSchedule, [this] { plusButtonPressed(); }},
+             {Text::RemoveSchedule, [this] { minusButtonPressed(); }}))
+        line->addWidget(button);
     line->addStretch();
     line->addWidget(gear);
     return bar;

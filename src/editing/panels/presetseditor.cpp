@@ -7,7 +7,7 @@
 #include "controls/look/colorview.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
-#include "controls/widgets/colorbutton.h"
+#include "controls/widgets/listbuttons.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
@@ -88,20 +88,15 @@ QWidget *VXXMPPresetsEditorGUI::listAndButtons()
     m_list->setAccessibleName(Text::PresetsTitle());
     m_list->setFrameShape(QFrame::NoFrame);
     m_list->viewport()->setAutoFillBackground(false);
-    auto *plus = new KVColorButton("ToolbarButtonPlus", Text::AddPreset());
-    auto *minus = new KVColorButton("Minus", Text::RemovePreset());
-    connect(plus, &KVColorButton::clicked, this, &VXXMPPresetsEditorGUI::addPreset);
-    connect(minus, &KVColorButton::clicked, this, &VXXMPPresetsEditorGUI::removePreset);
-    const auto enable = [this, minus] { minus->setEnabled(!selectedPreset().isNull()); };
-    connect(m_list, &QListWidget::itemSelectionChanged, minus, enable);
-    enable();
+    const QList<QWidget *> buttons = addAndRemoveButtons(
+        m_list, {Text::AddPreset, [this] { addPreset(); }}, {Text::RemovePreset, [this] { removePreset(); }});
     QPushButton *import = plainButton(Text::ImportPreset(), [this] { chooseFileToImport(); });
 
     auto *side = new QWidget;
     auto *column = new QVBoxLayout(side);
     column->setContentsMargins(8, 8, 8, 8);
     column->addWidget(m_list, 1);
-    column->addLayout(buttonLine({plus, minus}, {import}));
+    column->addLayout(buttonLine(buttons, {import}));
     side->setFixedWidth(30 * fontMetrics().horizontalAdvance('0'));
     return side;
 }

@@ -66,7 +66,7 @@ static void sortArray(ItemList &items, int mode)
     if (mode == randomGalleryOrder)
         std::ranges::shuffle(items, std::mt19937(std::random_device()()));
     else if (const auto orders = galleryOrders();
-             mode >= 0 && size_t(mode) < orders.size() && *orders[size_t(mode)].getter)
+             mode >= 0 && size_t(mode) < orders.size() && orders[size_t(mode)].getter)
         sortItems(items, {{orders[size_t(mode)].getter}});
 }
 

@@ -3,7 +3,6 @@
 #include "catalog/entries/itemsasseen.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
-#include "catalog/records/fields.texts.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
@@ -15,22 +14,13 @@
 #include "export/gallery/galleryexport.h"
 #include "export/gallery/galleryfoldernames.h"
 
-std::span<const GalleryOrder> galleryOrders()
+std::span<const ItemOrder> galleryOrders()
 {
-    static constexpr GalleryOrder orders[] = {
-        {Text::Name, "name"},
-        {Text::Size, "size"},
-        {Text::Created, "creationDate"},
-        {Text::Modified, "modificationDate"},
-        {Text::Path, "fullItemPath"},
-        {Text::Kind, "filekind"},
-        {Text::Rating, "starRatingString"},
-        {Text::Comment, "comment"},
-        {Text::Label, "label"},
-        {Text::CaptureDate, "EXIFCrDate"},
-        {Text::Duration, "mediaDuration"},
-        {Text::CatalogOrder, ""},
-    };
+    static const auto orders = [] {
+        std::vector<ItemOrder> all(itemOrders().begin(), itemOrders().end());
+        all.push_back({Text::CatalogOrder});
+        return all;
+    }();
     return orders;
 }
 

@@ -1,16 +1,10 @@
 #pragma once
 
-#include "core/text/textid.h"
+#include "catalog/items/itemorders.h"
 #include "export/gallery/gallerypages.h"
 
-#include <span>
-
 // What a "sortMode" orders the items of a page by. Behind these is `randomGalleryOrder`.
-struct GalleryOrder {
-    TextID title;
-    const char *getter; // ItemGetter; empty: as the catalogue has them
-};
-std::span<const GalleryOrder> galleryOrders();
+std::span<const ItemOrder> galleryOrders();
 inline constexpr int randomGalleryOrder = 13;
 
 // Whether a gallery can be made of it; on its pages these are the folders.

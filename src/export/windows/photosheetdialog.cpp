@@ -77,7 +77,7 @@ KVPhotoContactSheet::KVPhotoContactSheet(const ItemList &items, const QString &t
 static QStringList photoSheetOrders()
 {
     QStringList titles;
-    for (const GalleryOrder &order : galleryOrders())
+    for (const ItemOrder &order : galleryOrders())
         titles << order.title();
     return titles;
 }

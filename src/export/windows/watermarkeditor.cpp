@@ -5,7 +5,7 @@
 #include "controls/settings/settings.texts.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
-#include "controls/widgets/colorbutton.h"
+#include "controls/widgets/listbuttons.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
@@ -123,24 +123,14 @@ QWidget *TavWatermarkPresetsGUI::listAndButtons()
     m_list->setFrameShape(QFrame::NoFrame);
     m_list->viewport()->setAutoFillBackground(false);
     m_list->setContextMenuPolicy(Qt::CustomContextMenu);
-    auto *plus = new KVColorButton("ToolbarButtonPlus", Text::AddWatermark());
-    auto *minus = new KVColorButton("Minus", Text::RemoveWatermark());
-    connect(plus, &KVColorButton::clicked, this, &TavWatermarkPresetsGUI::addPreset);
-    connect(minus, &KVColorButton::clicked, this, &TavWatermarkPresetsGUI::removePreset);
-    connect(
-        m_list, &QListWidget::currentRowChanged, minus, [minus](int row) { minus->setEnabled(row >= 0); });
-    minus->setEnabled(false);
-    auto *remove = new QAction(m_list);
-    remove->setShortcut(QKeySequence::Delete);
-    remove->setShortcutContext(Qt::WidgetShortcut);
-    connect(remove, &QAction::triggered, this, &TavWatermarkPresetsGUI::removePreset);
-    m_list->addAction(remove);
+    const QList<QWidget *> buttons = addAndRemoveButtons(m_list,
+        {Text::AddWatermark, [this] { addPreset(); }}, {Text::RemoveWatermark, [this] { removePreset(); }});
 
     auto *side = new QWidget;
     auto *column = new QVBoxLayout(side);
     column->setContentsMargins(8, 8, 8, 8);
     column->addWidget(m_list, 1);
-    column->addLayout(buttonLine({plus, minus}, {}));
+    column->addLayout(buttonLine(buttons, {}));
     side->setFixedWidth(26 * fontMetrics().horizontalAdvance('0'));
     return side;
 }

@@ -267,7 +267,7 @@ void VXWebGalleryController::setupFieldSelectorMenus()
 
 void VXWebGalleryController::setupSortMenu()
 {
-    for (const GalleryOrder &order : galleryOrders())
+    for (const ItemOrder &order : galleryOrders())
         m_sortMode->addItem(order.title());
     m_sortMode->insertSeparator(m_sortMode->count());
     m_sortMode->insertItem(randomGalleryOrder, Text::RandomOrder());

@@ -3,9 +3,7 @@
 #include "catalog/items/itemsorting.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/filekinds.h"
-#include "catalog/records/fields.texts.h"
 #include "catalog/storage/snapshot.h"
-#include "core/text/common.texts.h"
 #include "mediatools/slideshow/slideshow.texts.h"
 
 #include <QSet>
@@ -40,31 +38,19 @@ ItemList slidesOf(const ItemList &chosen)
     return slides;
 }
 
-static constexpr SlideOrder orders[] = {
-    {Text::Name, "name"},
-    {Text::Size, "size"},
-    {Text::Created, "creationDate"},
-    {Text::Modified, "modificationDate"},
-    {Text::Path, "fullItemPath"},
-    {Text::Kind, "filekind"},
-    {Text::Rating, "starRatingString"},
-    {Text::Comment, "comment"},
-    {Text::Label, "label"},
-    {Text::CaptureDate, "EXIFCrDate"},
-    {Text::Duration, "mediaDuration"},
-    {},
-    {Text::OrderAsChosen},
-    {Text::OrderAtRandom},
-};
-
-std::span<const SlideOrder> slideOrders()
+std::span<const ItemOrder> slideOrders()
 {
+    static const auto orders = [] {
+        std::vector<ItemOrder> all(itemOrders().begin(), itemOrders().end());
+        all.insert(all.end(), {{}, {Text::OrderAsChosen}, {Text::OrderAtRandom}});
+        return all;
+    }();
     return orders;
 }
 
 void sortSlides(ItemList &slides, int order)
 {
-    const SlideOrder &wanted = orders[order];
+    const ItemOrder &wanted = slideOrders()[size_t(order)];
     if (wanted.getter)
         sortItems(slides, {{wanted.getter}});
     else if (wanted.title == Text::OrderAtRandom)

@@ -1,9 +1,7 @@
 #pragma once
 
+#include "catalog/items/itemorders.h"
 #include "catalog/items/itemref.h"
-#include "core/text/textid.h"
-
-#include <span>
 
 class VextalItem;
 
@@ -14,9 +12,5 @@ bool canFullPreview(const VextalItem &item);
 // Of albums, catalogues and folders, the photos in them. Each is there once.
 ItemList slidesOf(const ItemList &chosen);
 
-struct SlideOrder {
-    TextID title; // none: a separator
-    const char *getter = nullptr; // ItemGetter; none: as they were chosen
-};
-std::span<const SlideOrder> slideOrders();
+std::span<const ItemOrder> slideOrders(); // one without a title is a separator
 void sortSlides(ItemList &slides, int order); // a place among slideOrders()

@@ -43,7 +43,7 @@ static QLabel *pictureOfFirst(const VextalItem &slide)
 static QStringList orderTitles()
 {
     QStringList titles;
-    for (const SlideOrder &order : slideOrders())
+    for (const ItemOrder &order : slideOrders())
         titles << (order.title ? order.title() : QString());
     return titles;
 }

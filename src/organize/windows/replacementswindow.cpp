@@ -1,8 +1,8 @@
 #include "organize/windows/replacementswindow.h"
 
 #include "controls/look/colorview.h"
-#include "controls/widgets/colorbutton.h"
 #include "controls/widgets/emptystate.h"
+#include "controls/widgets/listbuttons.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
@@ -81,20 +81,6 @@ VXTextReplacementsController::VXTextReplacementsController()
 
 QWidget *VXTextReplacementsController::options()
 {
-    auto *remove = new QAction(Text::RemoveReplacement(), m_table);
-    remove->setShortcut(QKeySequence::Delete);
-    remove->setShortcutContext(Qt::WidgetShortcut);
-    m_table->addAction(remove);
-    connect(remove, &QAction::triggered, this, &VXTextReplacementsController::removeReplacements);
-
-    auto *plus = new KVColorButton("ToolbarButtonPlus", Text::NewReplacement());
-    connect(plus, &KVColorButton::clicked, this, &VXTextReplacementsController::addReplacement);
-    auto *minus = new KVColorButton("Minus", Text::RemoveReplacement());
-    connect(minus, &KVColorButton::clicked, remove, &QAction::trigger);
-    const auto validate = [=, this] { minus->setEnabled(m_table->selectionModel()->hasSelection()); };
-    connect(m_table, &QTableWidget::itemSelectionChanged, minus, validate);
-    validate();
-
     auto *title = new QLabel(Text::ReplacementDelimiter());
     auto *delimiter = new QLineEdit;
     title->setBuddy(delimiter);
@@ -113,8 +99,9 @@ QWidget *VXTextReplacementsController::options()
     auto *line = new QHBoxLayout(bar);
     line->setContentsMargins(10, 8, 10, 8);
     line->setSpacing(4);
-    line->addWidget(plus);
-    line->addWidget(minus);
+    for (QWidget *button : addAndRemoveButtons(m_table, {Text::NewReplacement, [this] { addReplacement(); }},
+             {Text::RemoveReplacement, [this] { removeReplacements(); }}))
+        line->addWidget(button);
     line->addStretch(1);
     line->addWidget(title);
     line->addSpacing(4);
