@@ -25,3 +25,11 @@ inline Time bestTime(const std::function<void()> &prepare, const std::function<v
     }
     return time;
 }
+
+// The processor time of this thread.
+inline double threadMilliseconds()
+{
+    timespec now{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6;
+}

@@ -3,6 +3,7 @@
 // when they came into sight. Try it with QT_SCALE_FACTOR=2 as well.
 #include "../../tests/browser/standinwindow.h"
 #include "../screenless.h"
+#include "../timing.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/iconviewcontroller.h"
 #include "catalog/contents/itemvalues.h"
@@ -14,18 +15,10 @@
 #include "millionhits.h"
 
 #include <cstdio>
-#include <ctime>
 
 namespace {
 constexpr int frames = 300;
 constexpr double frameSeconds = 1.0 / 60;
-
-double threadMilliseconds()
-{
-    timespec now{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-    return double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6;
-}
 
 // For the photos that come first in the order of names, about ten thousand.
 void addThumbnails(NewCatalog &catalog, const QString &folder)

@@ -1,6 +1,7 @@
 #include "browser/viewer/cockpit.h"
 
 #include "browser/viewer/viewer.texts.h"
+#include "controls/displays/displays.texts.h"
 #include "controls/editors/starrating.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/elidedlabel.h"

@@ -19,15 +19,15 @@ BuiltInLayer::~BuiltInLayer()
     m_threads.waitForDone();
 }
 
-void BuiltInLayer::setLook(bool isDark, double scale)
+void BuiltInLayer::setLook(MapLook look, double scale)
 {
-    if (isDark == m_isDark && scale == m_scale)
+    if (look == m_look && scale == m_scale)
         return;
-    m_isDark = isDark;
+    m_look = look;
     m_scale = scale;
-    ++m_look;
+    ++m_looks;
     m_drawn.clear();
-    m_townPictures.clear();
+    m_townLabels.clear();
     clear();
 }
 
@@ -57,9 +57,9 @@ void BuiltInLayer::draw(const MapTile &tile)
     if (m_drawn.size() >= mostAtOnce || m_drawn.contains(tile))
         return;
     m_drawn.insert(tile);
-    m_threads.start([this, tile, map = m_map, isDark = m_isDark, scale = m_scale, look = m_look] {
-        QMetaObject::invokeMethod(this, [=, this, image = map->tile(tile, isDark, scale)] {
-            if (look != m_look)
+    m_threads.start([this, tile, map = m_map, look = m_look, scale = m_scale, looks = m_looks] {
+        QMetaObject::invokeMethod(this, [=, this, image = map->tile(tile, look, scale)] {
+            if (looks != m_looks)
                 return;
             m_drawn.remove(tile);
             add(tile, image);
@@ -68,33 +68,30 @@ void BuiltInLayer::draw(const MapTile &tile)
 }
 
 static constexpr double townDot = 2.5, townMargin = 4; // beside its dot and around its name
+static constexpr double nameLeft = townMargin + 2 * townDot + townMargin;
 
-// The dot lies in the middle of the left edge, a margin inside. Drawing letters with a halo takes long.
-const QPixmap &BuiltInLayer::pictureOfTown(const QString &name, const QFont &font)
+// The dot lies in the middle of the left edge, a margin inside.
+QPixmap BuiltInLayer::pictureOfTown(const QString &name, const QSizeF &size, const QFont &font) const
 {
-    constexpr qsizetype mostKept = 2000;
-    if (m_townPictures.size() > mostKept)
-        m_townPictures.clear();
-    QPixmap &picture = m_townPictures[name];
-    if (!picture.isNull())
-        return picture;
-    const QColor ink = m_isDark ? QColor(0xd6d8da) : QColor(0x3a3d42);
-    const QColor halo = m_isDark ? QColor(0x22, 0x25, 0x29, 200) : QColor(255, 255, 255, 200);
-    const QFontMetricsF metrics(font);
-    const double left = townMargin + 2 * townDot + townMargin;
-    const QSizeF size(left + metrics.horizontalAdvance(name) + townMargin, metrics.height() + 2);
-    picture = QPixmap((size * m_scale).toSize());
+    const QColor ink(m_look == MapLook::Light ? 0xff3a3d42
+            : m_look == MapLook::Dark         ? 0xffd6d8da
+                                              : 0xffffffff);
+    const QColor halo = m_look == MapLook::Light ? QColor(255, 255, 255, 110) : QColor(0x22, 0x25, 0x29, 110);
+    QPixmap picture((size * m_scale).toSize());
     picture.setDevicePixelRatio(m_scale);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
-    QPainterPath letters;
-    letters.addText(QPointF(left, 1 + metrics.ascent()), font, name);
-    painter.strokePath(letters, QPen(halo, 3, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    painter.fillPath(letters, ink);
-    painter.setPen(QPen(halo, 1));
+    painter.setFont(font);
+    painter.setPen(halo);
+    const QPointF base(nameLeft, 1 + QFontMetricsF(font).ascent());
+    for (const QPointF &away :
+        {QPointF(-1, -1), {0, -1.4}, {1, -1}, {1.4, 0}, {1, 1}, {0, 1.4}, {-1, 1}, {-1.4, 0}})
+        painter.drawText(base + away, name); // an outline of the letters would take ten times as long
     painter.setBrush(ink);
     painter.drawEllipse(QPointF(townMargin + townDot, size.height() / 2), townDot, townDot);
+    painter.setPen(ink);
+    painter.drawText(base, name);
     return picture;
 }
 
@@ -107,27 +104,33 @@ void BuiltInLayer::paintTowns(
     const double leastPopulation = 4e6 / std::exp2(std::max(0.0, frame.zoom - 2) * 1.4);
     constexpr double air = 8, widestName = 250;
     constexpr size_t mostNames = 150;
-    const QRectF view = QRectF(QPointF(0, 0), frame.size).adjusted(-widestName, -air, air, air);
-    const double west = frame.worldPointAt(view.topLeft()).x();
+    constexpr qsizetype mostKept = 2000;
+    if (m_townLabels.size() > mostKept)
+        m_townLabels.clear();
+    const QFontMetricsF metrics(painter.font());
+    const QPointF first = frame.worldPointAt({-widestName, -air});
+    const QPointF last = frame.worldPointAt({frame.size.width() + air, frame.size.height() + air});
     std::vector<QRectF> taken;
-    for (const BuiltInMap::Town &town : m_map->towns()) {
-        if (town.population < leastPopulation || taken.size() >= mostNames)
+    for (const auto &[name, place, population] : m_map->towns()) {
+        if (population < leastPopulation || taken.size() >= mostNames)
             break;
-        QPointF place = town.place;
-        for (place.rx() += std::ceil(west - place.x());; place.rx() += 1) { // each copy of the world
-            const QPointF point = frame.pointOf(place);
-            if (point.x() > view.right() || point.y() < view.top() || point.y() > view.bottom())
+        if (place.y() < first.y() || place.y() > last.y())
+            continue;
+        for (double x = place.x() + std::ceil(first.x() - place.x()); x < last.x(); x += 1) { // in each copy
+            if (!isFree(place))
                 break;
-            if (!isFree(town.place))
-                break;
-            const QPixmap &picture = pictureOfTown(town.name, painter.font());
-            const QSizeF size = picture.deviceIndependentSize();
-            const QRectF room(point - QPointF(townMargin + townDot, size.height() / 2), size);
+            TownLabel &label = m_townLabels[name];
+            if (label.size.isEmpty())
+                label.size = {nameLeft + metrics.horizontalAdvance(name) + townMargin, metrics.height() + 2};
+            const QPointF dot = frame.pointOf({x, place.y()});
+            const QRectF room(dot - QPointF(townMargin + townDot, label.size.height() / 2), label.size);
             const QRectF wide = room.adjusted(-air, -air / 2, air, air / 2);
             if (std::ranges::any_of(taken, [&](const QRectF &other) { return other.intersects(wide); }))
                 continue;
             taken.push_back(room);
-            painter.drawPixmap(room.topLeft(), picture);
+            if (label.picture.isNull())
+                label.picture = pictureOfTown(name, label.size, painter.font());
+            painter.drawPixmap(room.topLeft(), label.picture);
         }
     }
 }

@@ -13,7 +13,7 @@ public:
     BuiltInLayer();
     ~BuiltInLayer() override;
 
-    void setLook(bool isDark, double scale);
+    void setLook(MapLook look, double scale);
     const BuiltInMap *map() const { return m_map.get(); } // null until it has been read
     void paintTowns(
         QPainter &painter, const MapFrame &frame, const std::function<bool(const QPointF &)> &isFree);
@@ -23,13 +23,18 @@ protected:
 
 private:
     void draw(const MapTile &tile);
-    const QPixmap &pictureOfTown(const QString &name, const QFont &font);
+    QPixmap pictureOfTown(const QString &name, const QSizeF &size, const QFont &font) const;
 
     std::shared_ptr<const BuiltInMap> m_map;
     QSet<MapTile> m_drawn; // those being drawn
-    QHash<QString, QPixmap> m_townPictures;
+    struct TownLabel {
+        QSizeF size;
+        QPixmap picture; // null until there was room for it
+    };
+    QHash<QString, TownLabel> m_townLabels;
     QThreadPool m_threads;
     double m_scale = 1;
-    int m_look = 0; // what was drawn for an earlier one is dropped
-    bool m_isDark = false, m_isReading = false;
+    MapLook m_look = MapLook::Light;
+    int m_looks = 0; // what was drawn for an earlier one is dropped
+    bool m_isReading = false;
 };

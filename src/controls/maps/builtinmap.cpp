@@ -1,5 +1,6 @@
 #include "controls/maps/builtinmap.h"
 
+#include "controls/maps/satellitephoto.h"
 #include "core/base/log.h"
 
 #include <QDataStream>
@@ -11,20 +12,21 @@
 #include <cmath>
 #include <numbers>
 
-// From the ground up.
+// From the ground up. Colours are in the order of MapLook; 0 draws nothing. Where the satellite photo is much
+// enlarged, shapes give it edges: in place of the land the sea is filled.
 static const struct MapLayerLook {
     const char *name;
     bool isFilled;
-    QRgb light, dark;
+    QRgb colors[4];
     double width; // of its lines
 } layerLooks[] = {
-    {"land", true, 0xfff4f1ea, 0xff34373b, 0},
-    {"urban_areas", true, 0xffe3ddd2, 0xff42464b, 0},
-    {"lakes", true, 0xffb5d3e7, 0xff1f2a35, 0},
-    {"rivers_lake_centerlines", false, 0xffa3c6de, 0xff2b3d4d, 1},
-    {"admin_0_boundary_lines_land", false, 0xffa596a8, 0xff7c7784, 1.2},
+    {"land", true, {0xfff4f1ea, 0xff34373b, 0xd0103c78, 0}, 0},
+    {"urban_areas", true, {0xffe3ddd2, 0xff42464b, 0x50d8d0c8, 0}, 0},
+    {"lakes", true, {0xffb5d3e7, 0xff1f2a35, 0xf0103c78, 0}, 0},
+    {"rivers_lake_centerlines", false, {0xffa3c6de, 0xff2b3d4d, 0x902c68a8, 0}, 1},
+    {"admin_0_boundary_lines_land", false, {0xffa596a8, 0xff7c7784, 0, 0xb0ffffff}, 1.2},
 };
-static constexpr QRgb lightSea = 0xffb5d3e7, darkSea = 0xff1f2a35;
+static constexpr QRgb seaColors[] = {0xffb5d3e7, 0xff1f2a35, 0xff1f2a35, 0};
 
 QString BuiltInMap::installedFolder()
 {
@@ -42,6 +44,7 @@ std::shared_ptr<const BuiltInMap> BuiltInMap::read(const QString &folder)
         if (!layer.shapes.empty())
             map->m_layers.push_back(std::move(layer));
     }
+    map->m_photoPath = folder + "/maps/earth/bluemarble/bluemarble.jpg";
     map->m_towns = readTowns(folder + "/placemarks/cityplacemarks.cache");
     return map;
 }
@@ -154,26 +157,21 @@ static void addLines(QPainterPath &path, const QPolygonF &points, const QRectF &
     }
 }
 
-QImage BuiltInMap::tile(const MapTile &tile, bool isDark, double scale) const
+void BuiltInMap::paintShapes(QPainter &painter, const MapTile &tile, MapLook look, double scale) const
 {
-    const int side = qRound(mapTileSide * scale);
-    QImage image(side, side, QImage::Format_RGB32);
-    image.fill(isDark ? darkSea : lightSea);
-    QPainter painter(&image);
-    painter.setRenderHint(QPainter::Antialiasing);
-    if (isEmpty()) {
-        painter.setPen(isDark ? 0xff2e3c4a : 0xffa3c1d6);
-        painter.drawRect(QRectF(-0.5, -0.5, side, side));
-        return image;
-    }
-    const double world = std::ldexp(side, tile.z);
-    const QPointF corner(double(tile.x) * side, double(tile.y) * side);
+    const double side = mapTileSide * scale, world = std::ldexp(side, tile.z);
+    const QPointF corner(tile.x * side, tile.y * side);
     constexpr double margin = 4; // for the width of lines, and for edges that are not to show
     const QRectF room = QRectF(0, 0, side, side).adjusted(-margin, -margin, margin, margin);
     const QRectF wanted((room.topLeft() + corner) / world, room.size() / world);
     for (const Layer &layer : m_layers) {
-        const MapLayerLook &look = layerLooks[layer.kind];
+        const MapLayerLook &layerLook = layerLooks[layer.kind];
+        const QColor color = QColor::fromRgba(layerLook.colors[int(look)]);
+        if (color.alpha() == 0)
+            continue;
         QPainterPath path;
+        if (look == MapLook::Satellite && &layerLook == &layerLooks[0])
+            path.addRect(room); // what is filled twice stays as it is
         for (const Shape &shape : layer.shapes) {
             if (shape.bounds.left() > wanted.right() || shape.bounds.right() < wanted.left()
                 || shape.bounds.top() > wanted.bottom() || shape.bounds.bottom() < wanted.top())
@@ -181,7 +179,7 @@ QImage BuiltInMap::tile(const MapTile &tile, bool isDark, double scale) const
             QPolygonF points = shape.points;
             for (QPointF &point : points)
                 point = point * world - corner;
-            if (!look.isFilled) {
+            if (!layerLook.isFilled) {
                 addLines(path, points, room);
                 continue;
             }
@@ -191,11 +189,39 @@ QImage BuiltInMap::tile(const MapTile &tile, bool isDark, double scale) const
             path.addPolygon(cutAt(points, false, room.bottom(), true));
             path.closeSubpath();
         }
-        const QColor color(isDark ? look.dark : look.light);
-        if (look.isFilled)
+        if (layerLook.isFilled)
             painter.fillPath(path, color);
         else
-            painter.strokePath(path, QPen(color, look.width * scale));
+            painter.strokePath(path, QPen(color, layerLook.width * scale));
     }
+}
+
+QImage BuiltInMap::photo() const
+{
+    std::call_once(
+        m_photoIsRead, [this] { m_photo = QImage(m_photoPath).convertToFormat(QImage::Format_RGB32); });
+    return m_photo;
+}
+
+QImage BuiltInMap::tile(const MapTile &tile, MapLook look, double scale) const
+{
+    const int side = qRound(mapTileSide * scale);
+    QImage image(
+        side, side, look == MapLook::Borders ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    const bool showsPhoto = look == MapLook::Satellite && !photo().isNull();
+    if (showsPhoto)
+        paintSatellitePhoto(image, tile, photo());
+    else
+        image.fill(seaColors[int(look)]);
+    constexpr double mostEnlarged = 2;
+    if (showsPhoto && std::ldexp(side, tile.z) < mostEnlarged * photo().width())
+        return image;
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    if (isEmpty() && look != MapLook::Borders) {
+        painter.setPen(look == MapLook::Light ? 0xffa3c1d6 : 0xff2e3c4a);
+        painter.drawRect(QRectF(-0.5, -0.5, side, side));
+    }
+    paintShapes(painter, tile, look, scale);
     return image;
 }

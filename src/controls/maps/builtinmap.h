@@ -6,10 +6,20 @@
 #include <QPolygonF>
 #include <QRectF>
 #include <memory>
+#include <mutex>
 #include <vector>
 
-// A map of the whole world that needs no network: the shapes and towns of the package marble-qt-data. It
-// never changes once it is read, so any thread may draw tiles of it.
+class QPainter;
+
+enum class MapLook {
+    Light,
+    Dark,
+    Satellite, // the photo alone
+    Borders, // alone, over a photo
+};
+
+// A map of the whole world that needs no network: the shapes, towns and satellite photo of the package
+// marble-qt-data. It never changes once it is read, so any thread may draw tiles of it.
 class BuiltInMap {
 public:
     struct Town {
@@ -24,7 +34,7 @@ public:
 
     bool isEmpty() const { return m_layers.empty(); } // then tiles are a plain grid
     const std::vector<Town> &towns() const { return m_towns; } // the largest first
-    QImage tile(const MapTile &tile, bool isDark, double scale) const;
+    QImage tile(const MapTile &tile, MapLook look, double scale) const;
 
 private:
     struct Shape {
@@ -38,7 +48,12 @@ private:
 
     static std::vector<Shape> readShapes(const QString &path);
     static std::vector<Town> readTowns(const QString &path);
+    QImage photo() const;
+    void paintShapes(QPainter &painter, const MapTile &tile, MapLook look, double scale) const;
 
     std::vector<Layer> m_layers;
     std::vector<Town> m_towns;
+    QString m_photoPath;
+    mutable std::once_flag m_photoIsRead; // few people look at it
+    mutable QImage m_photo;
 };

@@ -1,4 +1,5 @@
 #include "controls/look/directionwedge.h"
+#include "controls/maps/mapcallout.h"
 #include "controls/maps/mapview.h"
 
 #include <QPainter>
@@ -6,12 +7,14 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
+#include <ranges>
 
 // What lies on the map: pins, a circle and the direction in which a photo looks.
 
 static constexpr double pinWidth = 18, pinHeight = 26; // its tip is the place
 
-static QPixmap pinPicture(double scale)
+QPixmap TavMapView::pinPicture(double scale)
 {
     QPixmap picture(QSizeF(pinWidth + 2, pinHeight + 2).toSize() * scale);
     picture.fill(Qt::transparent);
@@ -36,18 +39,18 @@ void TavMapView::paintPins(QPainter &painter) const
 {
     if (m_pins.isEmpty())
         return;
-    const QPixmap picture = pinPicture(m_frame.scale);
+    const QPixmap picture = pinPicture(m_frame.scale * m_pinScale);
+    const QPoint tipOfPicture(picture.width() / 2, picture.height() - 1);
     const QRectF sight = QRectF(rect()).adjusted(-pinWidth, 0, pinWidth, pinHeight);
     const double world = m_frame.worldWidth(), scale = m_frame.scale;
     painter.save();
     painter.scale(1 / scale, 1 / scale); // in pixels: transforming thousands of pictures takes long
-    for (const MapPin &pin : m_pins) {
-        QPointF tip = pointOf(pin.position);
+    for (const int pin : m_pinOrder) {
+        QPointF tip = pointOf(m_pins[pin].position);
         tip.rx() -= std::floor((tip.x() - sight.left()) / world) * world;
         for (; tip.x() < sight.right(); tip.rx() += world) {
             if (sight.contains(tip))
-                painter.drawPixmap(
-                    ((tip - QPointF(pinWidth / 2 + 1, pinHeight + 1)) * scale).toPoint(), picture);
+                painter.drawPixmap((tip * scale).toPoint() - tipOfPicture, picture);
         }
     }
     painter.restore();
@@ -55,12 +58,69 @@ void TavMapView::paintPins(QPainter &painter) const
 
 int TavMapView::pinAt(const QPointF &point) const
 {
-    for (qsizetype i = m_pins.size() - 1; i >= 0; --i) { // the last one lies on top
-        const QPointF tip = pointOf(m_pins[i].position);
-        if (QRectF(tip.x() - pinWidth / 2, tip.y() - pinHeight, pinWidth, pinHeight).contains(point))
-            return int(i);
+    constexpr double air = 1;
+    for (const int pin : m_pinOrder | std::views::reverse) {
+        const QPointF away = point - pointOf(m_pins[pin].position);
+        if (std::abs(std::remainder(away.x(), m_frame.worldWidth())) <= pinWidth / 2 * m_pinScale + air
+            && away.y() >= -pinHeight * m_pinScale - air && away.y() <= air)
+            return pin;
     }
     return -1;
+}
+
+QPointF TavMapView::headOfPin(int pin) const
+{
+    return pointOf(m_pins[pin].position) - QPointF(0, pinHeight * m_pinScale + 1);
+}
+
+void TavMapView::movePin(int pin, const MapPosition &position)
+{
+    if (m_pins[pin].position == m_wedgePosition)
+        m_wedgePosition = position;
+    m_pins[pin].position = position;
+    if (m_callout)
+        m_callout->pointAt(headOfPin(m_calledOut));
+    update();
+}
+
+void TavMapView::openCallout(int pin)
+{
+    closeCallout();
+    const QPixmap picture = pin >= 0 && calloutPicture ? calloutPicture(pin) : QPixmap();
+    if (pin < 0 || (m_pins[pin].title.isEmpty() && picture.isNull()))
+        return;
+    m_calledOut = pin;
+    m_callout = new MapCallout(m_pins[pin].title, picture, this);
+    connect(m_callout, &MapCallout::pictureClicked, this, [=, this] { Q_EMIT calloutPictureClicked(pin); });
+    m_callout->pointAt(headOfPin(pin));
+    m_callout->show();
+    // All of it is to be seen, and its pin.
+    constexpr int air = 4;
+    const QRectF shown = QRectF(m_callout->geometry()).adjusted(-air, -air, air, pinHeight + air);
+    const auto shift = [](double first, double last, double room) {
+        return first < 0 ? -first : std::min(0.0, room - last);
+    };
+    const QPointF tip = pointOf(m_pins[pin].position);
+    const QPointF by(
+        shift(shown.left(), shown.right(), width()), shift(shown.top(), shown.bottom(), height()));
+    if (!by.isNull())
+        fly(worldPoint(m_pins[pin].position), tip, tip + by, m_frame.zoom);
+}
+
+void TavMapView::closeCallout()
+{
+    if (MapCallout *callout = std::exchange(m_callout, nullptr)) {
+        callout->hide();
+        callout->deleteLater(); // it may be telling of a click
+    }
+}
+
+void TavMapView::stepThroughPins(int step)
+{
+    if (m_pins.isEmpty())
+        return;
+    const int count = int(m_pins.size()), before = m_callout ? m_calledOut : step > 0 ? -1 : count;
+    openCallout((before + step + count) % count);
 }
 
 static double partOfWorld(double metres, double latitude)
@@ -81,19 +141,62 @@ void TavMapView::paintCircle(QPainter &painter) const
 
 void TavMapView::paintWedge(QPainter &painter) const
 {
-    if (m_wedgeDegrees == 0)
-        return;
+    for (int times = m_isSatellite ? 2 : 1; times > 0 && m_wedgeDegrees != 0;
+         --times) // denser on dark ground
+        paintDirectionWedge(painter, pointOf(m_wedgePosition), wedgeSide(), m_wedgeDegrees, 0);
+    if (canTurnWedge()) {
+        painter.setPen(QPen(QColor(0x2f6fd0), 2));
+        painter.setBrush(Qt::white);
+        painter.drawEllipse(wedgeHandle(), 5, 5);
+    }
+}
+
+bool TavMapView::canTurnWedge() const
+{
+    return wedgeTurned && m_wedgePosition != MapPosition();
+}
+
+double TavMapView::wedgeSide() const
+{
     constexpr double side = 600.0 / (1 << 28); // of the world
-    const QImage wedge = wedgeImageForViewDirection(m_wedgeDegrees, 0);
-    const double shown = std::max<double>(wedge.width(), side * m_frame.worldWidth());
-    const QPointF middle = pointOf(m_wedgePosition);
-    painter.drawImage(QRectF(middle.x() - shown / 2, middle.y() - shown / 2, shown, shown), wedge);
+    constexpr double least = 200, most = 1000;
+    return std::clamp(side * m_frame.worldWidth(), least, most);
+}
+
+QPointF TavMapView::wedgeHandle() const
+{
+    const double angle = m_wedgeDegrees * std::numbers::pi / 180;
+    return pointOf(m_wedgePosition) + QPointF(std::sin(angle), -std::cos(angle)) * (wedgeSide() / 4);
+}
+
+bool TavMapView::isOnWedge(const QPointF &point) const
+{
+    constexpr double reach = 12;
+    const QPointF away = point - wedgeHandle();
+    return canTurnWedge() && std::hypot(away.x(), away.y()) <= reach;
+}
+
+void TavMapView::turnWedgeTo(const QPointF &point)
+{
+    const QPointF away = point - pointOf(m_wedgePosition);
+    const int degrees = qRound(std::atan2(away.x(), -away.y()) * 180 / std::numbers::pi);
+    setWedge(m_wedgePosition, degrees > 0 ? degrees : degrees + 360);
+    wedgeTurned(m_wedgeDegrees);
 }
 
 void TavMapView::setPins(const QList<MapPin> &pins)
 {
+    closeCallout();
     m_pins = pins;
+    constexpr qsizetype many = 300;
+    m_pinScale = pins.size() > many ? 0.62 : 1;
+    m_pinOrder.resize(pins.size());
+    std::iota(m_pinOrder.begin(), m_pinOrder.end(), 0);
+    std::ranges::stable_sort(
+        m_pinOrder, std::greater(), [&](int pin) { return m_pins[pin].position.latitude; });
     m_draggedPin = -1;
+    if (m_drag == Drag::Pin)
+        m_drag = Drag::None;
     update();
 }
 

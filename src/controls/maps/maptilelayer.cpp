@@ -20,8 +20,7 @@ QPointF MapFrame::worldPointAt(const QPointF &point) const
 }
 
 MapTileLayer::MapTileLayer(int finest)
-    : m_tiles(128 << 10) // kilobytes
-    , m_finest(finest)
+    : m_finest(finest)
 {
 }
 
@@ -72,6 +71,10 @@ bool MapTileLayer::hasAll(const MapFrame &frame, double pixelsOfTile) const
 
 void MapTileLayer::paint(QPainter &painter, const MapFrame &frame, double pixelsOfTile)
 {
+    constexpr double leastKept = 48 << 10, viewsKept = 4; // in kilobytes; less than a view would never end
+    const double kilobytesOfView =
+        frame.size.width() * frame.size.height() * frame.scale * frame.scale * 4 / 1024;
+    m_tiles.setMaxCost(qsizetype(std::max(leastKept, viewsKept * kilobytesOfView)));
     QList<Cell> shown = cells(frame, pixelsOfTile);
     const QPointF middle(frame.size.width() / 2, frame.size.height() / 2);
     std::ranges::stable_sort(shown, {}, [&](const Cell &cell) {

@@ -1,13 +1,11 @@
 #include "controls/maps/mapview.h"
 
 #include "controls/look/appearance.h"
+#include "controls/maps/mapcallout.h"
 #include "controls/maps/mapprefs.h"
 #include "controls/maps/maps.texts.h"
 
-#include <QContextMenuEvent>
 #include <QLabel>
-#include <QMenu>
-#include <QNativeGestureEvent>
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
@@ -25,6 +23,8 @@ TavMapView::TavMapView(QWidget *parent)
     , m_credit(new QLabel(this))
 {
     setFocusPolicy(Qt::StrongFocus);
+    setMouseTracking(true);
+    setAttribute(Qt::WA_OpaquePaintEvent);
     setMinimumSize(80, 60);
     setAccessibleName(Text::MapName());
     m_credit->setOpenExternalLinks(true);
@@ -51,14 +51,12 @@ TavMapView::TavMapView(QWidget *parent)
         update();
     });
     connect(&m_flight, &QVariantAnimation::finished, this, &TavMapView::regionChanged);
-    connect(&m_web, &MapTileLayer::changed, this, qOverload<>(&QWidget::update));
-    Prefs::mapTileAddress.follow(
-        this, [this](const QString &address) { m_web.setAddress(address.trimmed()); });
-    Prefs::mapTileAttribution.observe(this, [this] { showCredit(); });
-    connect(&m_builtIn, &MapTileLayer::changed, this, [this] {
-        showCredit();
-        update();
-    });
+    for (const MapTileLayer *layer : std::initializer_list<MapTileLayer *>{&m_builtIn, &m_borders, &m_web})
+        connect(layer, &MapTileLayer::changed, this, qOverload<>(&QWidget::update));
+    for (const Pref<QString> &pref : {Prefs::mapTileAddress, Prefs::mapTileAttribution,
+             Prefs::mapSatelliteTileAddress, Prefs::mapSatelliteTileAttribution})
+        pref.observe(this, [this] { chooseTiles(); });
+    chooseTiles();
 }
 
 double TavMapView::longitudeToPixelSpaceX(double longitude)
@@ -136,6 +134,8 @@ void TavMapView::showPart(QPointF middle, double zoom)
     m_frame.zoom = std::clamp(zoom, leastZoom(), mostZoom);
     const double half = std::min(0.5, height() / m_frame.worldWidth() / 2);
     m_frame.middle = {middle.x() - std::floor(middle.x()), std::clamp(middle.y(), half, 1 - half)};
+    if (m_callout)
+        m_callout->pointAt(headOfPin(m_calledOut));
     update();
 }
 
@@ -171,7 +171,10 @@ void TavMapView::startGeotaggingWithDelegate(MKMapViewGeotaggingDelegate *delega
 {
     m_geotagDelegate = delegate;
     m_isGeotagging = true;
-    setCursor(Qt::CrossCursor);
+    QPixmap pin = pinPicture(devicePixelRatioF());
+    pin.setDevicePixelRatio(devicePixelRatioF());
+    const QSize size = pin.deviceIndependentSize().toSize();
+    setCursor(QCursor(pin, size.width() / 2, size.height() - 1)); // its tip
 }
 
 void TavMapView::endGeotagging()
@@ -183,26 +186,13 @@ void TavMapView::endGeotagging()
 void TavMapView::setSatellite(bool isSatellite)
 {
     m_isSatellite = isSatellite;
-    update();
+    chooseTiles();
 }
 
 void TavMapView::setPointsOfInterest(bool areShown)
 {
     m_showsNames = areShown;
     update();
-}
-
-bool TavMapView::event(QEvent *event)
-{
-    if (event->type() == QEvent::NativeGesture) {
-        const auto *gesture = static_cast<QNativeGestureEvent *>(event);
-        if (gesture->gestureType() == Qt::ZoomNativeGesture) {
-            zoomAround(
-                gesture->position(), m_frame.zoom + std::log2(1 + std::max(-0.5, gesture->value())), false);
-            return true;
-        }
-    }
-    return QWidget::event(event);
 }
 
 void TavMapView::hideEvent(QHideEvent *)
@@ -222,131 +212,42 @@ void TavMapView::resizeEvent(QResizeEvent *)
     showCredit();
 }
 
-void TavMapView::keyPressEvent(QKeyEvent *event)
+void TavMapView::changeEvent(QEvent *event)
 {
-    constexpr double step = 80;
-    const double zoom = m_flight.state() == QVariantAnimation::Running ? m_course.toZoom : m_frame.zoom;
-    const QPointF middle = QPointF(width(), height()) / 2;
-    switch (event->key()) {
-    case Qt::Key_Left:
-        moveBy({step, 0});
-        break;
-    case Qt::Key_Right:
-        moveBy({-step, 0});
-        break;
-    case Qt::Key_Up:
-        moveBy({0, step});
-        break;
-    case Qt::Key_Down:
-        moveBy({0, -step});
-        break;
-    case Qt::Key_Plus:
-    case Qt::Key_Equal:
-        zoomAround(middle, std::round(zoom) + 1, true);
-        return;
-    case Qt::Key_Minus:
-        zoomAround(middle, std::round(zoom) - 1, true);
-        return;
-    default:
-        QWidget::keyPressEvent(event);
-        return;
-    }
-    Q_EMIT regionChanged();
+    if (event->type() == QEvent::PaletteChange)
+        chooseTiles();
 }
 
-void TavMapView::mousePressEvent(QMouseEvent *event)
+void TavMapView::chooseTiles()
 {
-    if (event->button() != Qt::LeftButton)
-        return;
-    m_isDragging = true;
-    m_wasMoved = false;
-    m_pressedAt = m_lastDrag = event->position();
-    m_draggedPin = pinAt(event->position());
-    if (m_draggedPin >= 0)
-        m_pinCameFrom = m_pins[m_draggedPin].position;
-}
-
-void TavMapView::mouseMoveEvent(QMouseEvent *event)
-{
-    constexpr double startDistance = 4;
-    const QPointF moved = event->position() - m_pressedAt;
-    if (!m_isDragging || (!m_wasMoved && std::hypot(moved.x(), moved.y()) < startDistance))
-        return;
-    m_wasMoved = true;
-    const QPointF by = event->position() - m_lastDrag;
-    m_lastDrag = event->position();
-    if (m_draggedPin >= 0 && m_pins[m_draggedPin].isMovable) {
-        MapPosition &position = m_pins[m_draggedPin].position;
-        position = positionAtPoint(pointOf(position) + by);
-        update();
-    } else {
-        moveBy(by);
-    }
-}
-
-void TavMapView::mouseReleaseEvent(QMouseEvent *event)
-{
-    if (event->button() != Qt::LeftButton || !std::exchange(m_isDragging, false))
-        return;
-    const int pin = std::exchange(m_draggedPin, -1);
-    if (!m_wasMoved) {
-        if (pin >= 0)
-            Q_EMIT pinClicked(pin);
-    } else if (pin < 0 || !m_pins[pin].isMovable) {
-        Q_EMIT regionChanged();
-    } else {
-        // Whoever writes the position may show other pins meanwhile.
-        const MapPosition position = m_pins[pin].position, cameFrom = m_pinCameFrom;
-        const bool isTaken = pinDropped && pinDropped(pin, position);
-        if (!isTaken && pin < m_pins.size() && m_pins[pin].position == position)
-            m_pins[pin].position = cameFrom;
-        update();
-    }
-}
-
-void TavMapView::mouseDoubleClickEvent(QMouseEvent *event)
-{
-    if (event->button() != Qt::LeftButton)
-        return;
-    if (!m_isGeotagging)
-        zoomAround(event->position(), std::round(m_frame.zoom) + 1, true);
-    else if (m_geotagDelegate)
-        m_geotagDelegate->mapViewWasDoubleClicked(*this, positionAtPoint(event->position()));
-}
-
-void TavMapView::wheelEvent(QWheelEvent *event)
-{
-    constexpr double notch = 120;
-    const double steps = event->angleDelta().y() / notch;
-    const bool isFlying = m_flight.state() == QVariantAnimation::Running;
-    if (std::abs(steps) >= 1) // a wheel with notches: tiles are sharpest at whole levels
-        zoomAround(event->position(), std::round((isFlying ? m_course.toZoom : m_frame.zoom) + steps), true);
-    else if (steps != 0)
-        zoomAround(event->position(), m_frame.zoom + steps, false);
-    event->accept();
-}
-
-void TavMapView::contextMenuEvent(QContextMenuEvent *event)
-{
-    if (QMenu *menu = contextMenuForEvent ? contextMenuForEvent(event) : nullptr)
-        menu->popup(event->globalPos());
+    const bool isDark = KVAppearance::singleton().useDarkMode();
+    if (!m_isSatellite)
+        m_web.setService(Prefs::mapTileAddress.get().trimmed(), isDark);
+    else if (Prefs::mapSatelliteTileAttribution.get().trimmed().isEmpty())
+        m_web.setService({}, false);
+    else
+        m_web.setService(Prefs::mapSatelliteTileAddress.get().trimmed(), false);
+    showCredit();
+    update();
 }
 
 void TavMapView::showCredit()
 {
     QStringList credits;
-    const auto [namesService, namesBuiltIn] = m_credited;
-    if (namesService) {
-        const QString attribution = Prefs::mapTileAttribution.get(), shown = attribution.toHtmlEscaped();
+    if (m_credited.webTiles) {
+        const auto &pref = m_isSatellite ? Prefs::mapSatelliteTileAttribution : Prefs::mapTileAttribution;
+        const QString attribution = pref.get(), shown = attribution.toHtmlEscaped();
         const bool isUsual = attribution == Prefs::mapTileAttribution.byDefault();
         const QString link = "<a style=\"color: " + palette().color(QPalette::WindowText).name()
             + "\" href=\"https://www.openstreetmap.org/copyright\">";
         credits << (isUsual ? link + shown + "</a>" : shown);
     }
-    if (namesBuiltIn) {
-        const bool isMissing = m_builtIn.map() && m_builtIn.map()->isEmpty();
-        credits << (isMissing ? Text::MapPackageCredit() : Text::MapCredit());
-    }
+    if (m_credited.isPackageMissing)
+        credits << Text::MapPackageCredit();
+    else if (m_credited.photo)
+        credits << Text::MapSatelliteCredit();
+    else if (m_credited.builtInMap)
+        credits << Text::MapCredit();
     m_credit->setText(credits.join(" · "));
     m_credit->adjustSize();
     m_credit->move(width() - m_credit->width(), height() - m_credit->height());
@@ -354,10 +255,15 @@ void TavMapView::showCredit()
 
 void TavMapView::paintEvent(QPaintEvent *)
 {
+    const KVAppearance &colors = KVAppearance::singleton();
     m_frame.scale = devicePixelRatioF();
-    m_builtIn.setLook(KVAppearance::singleton().useDarkMode(), m_frame.scale);
+    m_builtIn.setLook(m_isSatellite ? MapLook::Satellite
+            : colors.useDarkMode()  ? MapLook::Dark
+                                    : MapLook::Light,
+        m_frame.scale);
+    m_borders.setLook(MapLook::Borders, m_frame.scale);
     QPainter painter(this);
-    painter.fillRect(rect(), KVAppearance::singleton().windowBackgroundColor());
+    painter.fillRect(rect(), colors.windowBackgroundColor());
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     const bool needsBuiltIn = !m_web.isOn() || !m_web.hasAll(m_frame, mapTileSide);
@@ -365,12 +271,24 @@ void TavMapView::paintEvent(QPaintEvent *)
         m_builtIn.paint(painter, m_frame, mapTileSide * m_frame.scale);
     if (m_web.isOn())
         m_web.paint(painter, m_frame, mapTileSide);
-    if (needsBuiltIn && m_showsNames)
-        m_builtIn.paintTowns(painter, m_frame, [this](const QPointF &place) { return !m_web.covers(place); });
-    const bool showsWeb = m_web.isOn() && m_web.coversAny();
-    if (std::pair(showsWeb, needsBuiltIn) != std::exchange(m_credited, {showsWeb, needsBuiltIn}))
+    if (m_isSatellite)
+        m_borders.paint(painter, m_frame, mapTileSide * m_frame.scale);
+    if (m_showsNames && (needsBuiltIn || m_isSatellite))
+        m_builtIn.paintTowns(
+            painter, m_frame, [this](const QPointF &place) { return m_isSatellite || !m_web.covers(place); });
+    const bool showsBuiltIn = !m_web.isOn() || !m_web.coversAll();
+    const Credit credited{.webTiles = m_web.isOn() && m_web.coversAny(),
+        .builtInMap = showsBuiltIn || m_isSatellite,
+        .photo = showsBuiltIn && m_isSatellite,
+        .isPackageMissing = showsBuiltIn && m_builtIn.map() && m_builtIn.map()->isEmpty()};
+    if (credited != std::exchange(m_credited, credited))
         QMetaObject::invokeMethod(this, &TavMapView::showCredit, Qt::QueuedConnection);
     paintCircle(painter);
     paintWedge(painter);
     paintPins(painter);
+    if (hasFocus() && window()->testAttribute(Qt::WA_KeyboardFocusChange)) {
+        painter.setPen(QPen(colors.controlSelectedBackgroundColor(), 2));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRect(rect().adjusted(1, 1, -1, -1));
+    }
 }

@@ -8,6 +8,7 @@
 
 class QLabel;
 class QMenu;
+class MapCallout;
 class TavMapView;
 
 class MKMapViewGeotaggingDelegate {
@@ -18,12 +19,13 @@ public:
 
 struct MapPin {
     MapPosition position;
-    QString title;
+    QString title; // its callout shows it
     bool isMovable = false;
 };
 
 // A map of the world, which repeats east and west. It is moved by dragging and the arrow keys, and zoomed by
-// the wheel, pinching, double clicks, + and -.
+// the wheel, pinching, double clicks, + and -. Page Up and Page Down go through the pins, Enter clicks the
+// picture in a pin's callout.
 //
 // Zoom levels are those that people choose and preferences keep: level n shows tiles of level n + 1.
 class TavMapView : public QWidget {
@@ -61,14 +63,15 @@ public:
     void showAllPins(); // fits them
     void setCircle(const MapPosition &center, double metres); // 0: none
     void showCircle(); // fits it
-    void setWedge(const MapPosition &position, double degrees); // 0: none; north is 360
+    // 0: none; north is 360. With a position people can give it a direction, too.
+    void setWedge(const MapPosition &position, double degrees);
 
     void setSatellite(bool isSatellite); // under borders and names
     void setPointsOfInterest(bool areShown); // the names that we draw; those in tiles stay
 
     std::function<QMenu *(QContextMenuEvent *)> contextMenuForEvent; // may answer null
     std::function<bool(int pin, const MapPosition &position)> pinDropped; // false: it goes back
-    std::function<QPixmap(int pin)> calloutPicture; // beside the title of a clicked pin; may be null
+    std::function<QPixmap(int pin)> calloutPicture; // above the title of a clicked pin; may be null
     std::function<void(double degrees)> wedgeTurned; // while it is set, people can turn the wedge
 
 Q_SIGNALS:
@@ -82,6 +85,7 @@ protected:
     void hideEvent(QHideEvent *event) override;
     void showEvent(QShowEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
+    void changeEvent(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
@@ -96,16 +100,32 @@ private:
     void fly(const QPointF &worldPoint, const QPointF &from, const QPointF &to, double zoom);
     void moveBy(const QPointF &points);
     double leastZoom() const;
+    static QPixmap pinPicture(double scale);
+    QPointF headOfPin(int pin) const;
     int pinAt(const QPointF &point) const;
+    void movePin(int pin, const MapPosition &position);
     void paintPins(QPainter &painter) const;
     void paintCircle(QPainter &painter) const;
     void paintWedge(QPainter &painter) const;
+    bool canTurnWedge() const;
+    double wedgeSide() const;
+    QPointF wedgeHandle() const;
+    bool isOnWedge(const QPointF &point) const;
+    void turnWedgeTo(const QPointF &point);
+    void showCursorFor(const QPointF &point);
+    void openCallout(int pin);
+    void closeCallout();
+    void stepThroughPins(int step);
+    void chooseTiles();
     void showCredit();
 
     MapFrame m_frame;
-    BuiltInLayer m_builtIn;
+    BuiltInLayer m_builtIn, m_borders; // these over satellite pictures
     WebTileLayer m_web;
-    std::pair<bool, bool> m_credited = {false, true}; // the map service, the built-in map
+    struct Credit {
+        bool webTiles = false, builtInMap = true, photo = false, isPackageMissing = false;
+        bool operator==(const Credit &) const = default;
+    } m_credited;
     QLabel *m_credit;
     QVariantAnimation m_flight; // from 0 to 1
     struct {
@@ -114,13 +134,17 @@ private:
     } m_course;
 
     QList<MapPin> m_pins;
+    std::vector<int> m_pinOrder; // from the north, so that a pin covers those behind it
+    double m_pinScale = 1; // many are small, else they hide the map
     MapPosition m_circleCenter, m_wedgePosition;
     double m_circleMetres = 0, m_wedgeDegrees = 0;
     bool m_isSatellite = false, m_showsNames = true;
 
     MKMapViewGeotaggingDelegate *m_geotagDelegate = nullptr;
-    bool m_isGeotagging = false, m_isDragging = false, m_wasMoved = false;
+    bool m_isGeotagging = false, m_wasMoved = false;
+    enum class Drag { None, Map, Pin, Wedge } m_drag = Drag::None;
     QPointF m_pressedAt, m_lastDrag;
-    int m_draggedPin = -1;
+    int m_draggedPin = -1, m_calledOut = -1;
+    MapCallout *m_callout = nullptr;
     MapPosition m_pinCameFrom;
 };

@@ -23,11 +23,12 @@ WebTileLayer::~WebTileLayer()
     m_threads.waitForDone();
 }
 
-void WebTileLayer::setAddress(const QString &address)
+void WebTileLayer::setService(const QString &address, bool isDark)
 {
-    if (address == m_address)
+    if (address == m_address && isDark == m_isDark)
         return;
     m_address = address;
+    m_isDark = isDark;
     ++m_service;
     m_looking.clear();
     m_refused.clear();
@@ -56,6 +57,20 @@ QString WebTileLayer::addressOf(const MapTile &tile) const
         .replace("{z}", QString::number(tile.z))
         .replace("{x}", QString::number(tile.x))
         .replace("{y}", QString::number(tile.y));
+}
+
+static void darken(QImage &image)
+{
+    image = std::move(image).convertToFormat(QImage::Format_RGB32);
+    const auto dim = [](int value) { return 24 + value * 13 / 16; }; // as dark as the built-in map
+    for (int y = 0; y < image.height(); ++y) {
+        auto *line = reinterpret_cast<QRgb *>(image.scanLine(y));
+        for (int x = 0; x < image.width(); ++x) {
+            const int red = qRed(line[x]), green = qGreen(line[x]), blue = qBlue(line[x]);
+            const int shift = 255 - std::max({red, green, blue}) - std::min({red, green, blue});
+            line[x] = qRgb(dim(red + shift), dim(green + shift), dim(blue + shift));
+        }
+    }
 }
 
 // Only what a browser would take for a tile: this is the main program.
@@ -98,11 +113,13 @@ void WebTileLayer::want(const QList<MapTile> &missing)
 void WebTileLayer::look(const MapTile &tile)
 {
     m_looking.insert(tile);
-    m_threads.start([this, tile, address = addressOf(tile), service = m_service] {
+    m_threads.start([this, tile, address = addressOf(tile), service = m_service, isDark = m_isDark] {
         StoredTile stored = StoredTile::read(address).value_or(StoredTile());
-        const QImage image = tileImage(std::exchange(stored.picture, {}));
+        QImage image = tileImage(std::exchange(stored.picture, {}));
         if (image.isNull())
             stored = {};
+        else if (isDark)
+            darken(image);
         QMetaObject::invokeMethod(this, [=, this] {
             if (service != m_service)
                 return;
@@ -181,14 +198,16 @@ void WebTileLayer::take(const MapTile &tile, StoredTile known, const WebAnswer &
         known.lastModified = answer.headers.value("last-modified");
     }
     m_looking.insert(tile);
-    m_threads.start([=, this, address = addressOf(tile), service = m_service]() mutable {
+    m_threads.start([=, this, address = addressOf(tile), service = m_service, isDark = m_isDark]() mutable {
         if (isUnchanged)
             known.picture = StoredTile::read(address).value_or(StoredTile()).picture;
         else
             known.picture = answer.body;
-        const QImage image = tileImage(known.picture);
+        QImage image = tileImage(known.picture);
         if (!image.isNull())
             known.write(address);
+        if (!image.isNull() && isDark)
+            darken(image);
         QMetaObject::invokeMethod(this, [=, this] {
             if (service != m_service)
                 return;

@@ -18,7 +18,8 @@ public:
     WebTileLayer();
     ~WebTileLayer() override;
 
-    void setAddress(const QString &address); // with {z}, {x} and {y}
+    // With {z}, {x} and {y}. For a dark look the tiles change light for dark, and keep their hues.
+    void setService(const QString &address, bool isDark);
     bool isOn() const { return !m_address.isEmpty(); }
     void setAsking(bool isAsking); // not while the map is hidden or zooming
 
@@ -37,6 +38,7 @@ private:
     QNetworkAccessManager m_network; // keeps the connections
     QThreadPool m_threads; // for reading and decoding
     QString m_address;
+    bool m_isDark = false;
     QSet<MapTile> m_looking, m_refused;
     QList<std::pair<MapTile, StoredTile>> m_waiting; // to be asked for; the picture is left out
     QHash<MapTile, QObject *> m_asked; // deleting the context ends the request

@@ -1,10 +1,15 @@
+#include "controls/maps/mapcallout.h"
 #include "controls/maps/mapview.h"
 
+#include <QContextMenuEvent>
 #include <QDataStream>
 #include <QFile>
+#include <QLabel>
+#include <QMenu>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QToolButton>
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -81,20 +86,89 @@ TEST(MapView, ZoomsAroundThePointerAndMovesByDraggingAcrossTheDateLine)
     EXPECT_LT(held.longitude, 0);
 }
 
-TEST(MapView, APinGoesBackWhenItsPlaceCannotBeWritten)
+static void drag(TavMapView &map, const QPoint &from, const QPoint &to)
+{
+    QTest::mousePress(&map, Qt::LeftButton, {}, from);
+    QTest::mouseMove(&map, to);
+    QTest::mouseRelease(&map, Qt::LeftButton, {}, to);
+}
+
+TEST(MapView, APinMovesOnlyWhereItsPlaceCanBeWritten)
+{
+    const struct {
+        bool isMovable, canWrite;
+        int pinAt, mapMovedBy;
+    } cases[] = {{true, false, 300, 0}, {true, true, 400, 0}, {false, true, 400, 100}};
+    for (const auto &[isMovable, canWrite, pinAt, mapMovedBy] : cases) {
+        ShownMap map;
+        map.setCenterCoordinate({10, 20}, 8, false);
+        map.setPins({{{10, 20}, "photo", isMovable}});
+        map.pinDropped = [=](int, const MapPosition &) { return canWrite; };
+        drag(map, {300, 190}, {400, 190});
+        EXPECT_NEAR(map.pointOf(map.pins().first().position).x(), pinAt, 0.01);
+        EXPECT_NEAR(map.pointOf({10, 20}).x(), 300 + mapMovedBy, 0.01);
+    }
+}
+
+TEST(MapView, TheWedgeIsTurnedByItsHandleAndNorthIs360)
 {
     ShownMap map;
     map.setCenterCoordinate({10, 20}, 8, false);
-    for (const bool canWrite : {false, true}) {
-        map.setPins({{{10, 20}, "photo", true}});
-        map.pinDropped = [=](int, const MapPosition &) { return canWrite; };
-        QTest::mousePress(&map, Qt::LeftButton, {}, {300, 190});
-        QTest::mouseMove(&map, {400, 190});
-        QTest::mouseRelease(&map, Qt::LeftButton, {}, {400, 190});
-        const QPointF tip = map.pointOf(map.pins().first().position);
-        EXPECT_NEAR(tip.x(), canWrite ? 400 : 300, 0.01);
-        EXPECT_NEAR(map.centerCoordinate().longitude, 20, 1e-6);
-    }
+    map.setPins({{{10, 20}, "photo", true}});
+    map.setWedge({10, 20}, 90);
+    QList<double> told;
+    drag(map, {350, 200}, {300, 260}); // nobody wants to hear of it, so this moves the map
+    EXPECT_NE(map.centerCoordinate().latitude, 10);
+    map.setCenterCoordinate({10, 20}, 8, false);
+    map.wedgeTurned = [&](double degrees) { told << degrees; };
+    drag(map, {350, 200}, {300, 260});
+    drag(map, {300, 250}, {260, 200});
+    drag(map, {250, 200}, {300, 120});
+    EXPECT_EQ(told, (QList<double>{180, 270, 360}));
+    EXPECT_NEAR(map.centerCoordinate().latitude, 10, 1e-6);
+}
+
+TEST(MapView, AClickedPinShowsItsTitleAndAPictureToClick)
+{
+    ShownMap map;
+    map.setCenterCoordinate({10, 20}, 8, false);
+    map.setPins({{{10, 21}, "first"}, {{10, 20}, "<b>second</b>"}});
+    map.calloutPicture = [](int pin) {
+        QPixmap picture(128, 80);
+        picture.fill(Qt::green);
+        return pin == 1 ? picture : QPixmap();
+    };
+    const QSignalSpy clicked(&map, &TavMapView::calloutPictureClicked);
+    const auto callouts = [&] { return map.findChildren<MapCallout *>(Qt::FindDirectChildrenOnly).size(); };
+    QTest::mouseClick(&map, Qt::LeftButton, {}, {300, 190});
+    ASSERT_EQ(callouts(), 1);
+    const auto *callout = map.findChild<MapCallout *>();
+    EXPECT_TRUE(map.rect().contains(callout->geometry()));
+    EXPECT_EQ(callout->findChild<QLabel *>()->text(), "<b>second</b>");
+    EXPECT_EQ(callout->findChild<QLabel *>()->textFormat(), Qt::PlainText);
+    QTest::mouseClick(callout->findChild<QToolButton *>(), Qt::LeftButton);
+    QTest::keyClick(&map, Qt::Key_Return);
+    EXPECT_EQ(clicked, (QList<QVariantList>{{1}, {1}}));
+
+    QTest::keyClick(&map, Qt::Key_PageUp);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return callouts() == 1; }));
+    EXPECT_EQ(map.findChild<MapCallout *>()->findChild<QLabel *>()->text(), "first");
+    QTest::keyClick(&map, Qt::Key_Escape);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return callouts() == 0; }));
+}
+
+TEST(MapView, HasAMenuOfItsOwnUnlessSomebodyElseMakesOne)
+{
+    ShownMap map;
+    const auto ask = [&] {
+        QContextMenuEvent event(QContextMenuEvent::Keyboard, {100, 100}, map.mapToGlobal(QPoint(100, 100)));
+        QCoreApplication::sendEvent(&map, &event);
+        const std::unique_ptr<QWidget> menu(QApplication::activePopupWidget());
+        return menu != nullptr;
+    };
+    EXPECT_TRUE(ask());
+    map.contextMenuForEvent = [](QContextMenuEvent *) { return nullptr; };
+    EXPECT_FALSE(ask());
 }
 
 TEST(MapView, ADoubleClickTellsTheGeotaggerItsPlaceAndDoesNotZoom)
@@ -149,7 +223,7 @@ TEST(BuiltInMap, DrawsItsShapesWhereTheyLieUpToADamagedOne)
     const auto map = BuiltInMap::read(folderWithIsland());
     ASSERT_FALSE(map->isEmpty());
     for (const bool isDark : {false, true}) {
-        const QImage world = map->tile({0, 0, 0}, isDark, 2);
+        const QImage world = map->tile({0, 0, 0}, isDark ? MapLook::Dark : MapLook::Light, 2);
         EXPECT_EQ(world.width(), 512);
         const QRgb land = world.pixel(256, 256), sea = world.pixel(100, 256);
         EXPECT_NE(land, sea);
@@ -157,9 +231,36 @@ TEST(BuiltInMap, DrawsItsShapesWhereTheyLieUpToADamagedOne)
         // enlarged.
         EXPECT_EQ(world.pixel(268, 256), land);
         EXPECT_EQ(world.pixel(273, 256), sea);
-        const QImage near = map->tile({5, 16, 16}, isDark, 1);
+        const QImage near = map->tile({5, 16, 16}, isDark ? MapLook::Dark : MapLook::Light, 1);
         EXPECT_EQ(near.pixel(220, 5), land);
         EXPECT_EQ(near.pixel(230, 5), sea);
     }
     EXPECT_TRUE(BuiltInMap::read("/nowhere")->isEmpty());
+}
+
+TEST(BuiltInMap, ThePhotoLiesWhereItsDegreesAre)
+{
+    const QTemporaryDir folder;
+    QDir(folder.path()).mkpath("maps/earth/bluemarble");
+    QImage photo(
+        360, 180, QImage::Format_RGB32); // a pixel a degree; red between 40 and 60 north, 90 and 180 east
+    photo.fill(Qt::blue);
+    for (int y = 30; y < 50; ++y) {
+        for (int x = 270; x < 360; ++x)
+            photo.setPixelColor(x, y, Qt::red);
+    }
+    ASSERT_TRUE(photo.save(folder.filePath("maps/earth/bluemarble/bluemarble.jpg"), "png"));
+    const auto map = BuiltInMap::read(folder.path());
+    const auto isRed = [&](const MapPosition &position, int z) {
+        const QPointF place = worldPoint(position) * (1 << z);
+        const MapTile tile{z, int(place.x()), int(place.y())};
+        const QPointF pixel = (place - QPointF(tile.x, tile.y)) * mapTileSide;
+        return qRed(map->tile(tile, MapLook::Satellite, 1).pixel(pixel.toPoint())) > 128;
+    };
+    for (const int z : {0, 1, 2, 5}) {
+        const double near = z ? 1.5 : 4; // a pixel of the whole world is wide
+        EXPECT_TRUE(isRed({60 - near, 90 + near}, z) && isRed({40 + near, 180 - near}, z)) << z;
+        EXPECT_FALSE(isRed({60 + near, 120}, z) || isRed({40 - near, 120}, z)) << z;
+        EXPECT_FALSE(isRed({50, 90 - near}, z) || isRed({50, -180 + near}, z)) << z;
+    }
 }

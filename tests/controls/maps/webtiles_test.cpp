@@ -108,3 +108,20 @@ TEST(MapTiles, AServiceThatFailsIsLeftAlone)
         EXPECT_LE(asked, 6);
     }
 }
+
+TEST(MapTiles, SatelliteTilesNeedAnAttribution)
+{
+    StandInServer server([](const QByteArray &) { return tileReply(""); });
+    Prefs::mapSatelliteTileAddress.set(server.address() + "/{z}/{x}/{y}.jpg");
+    TileMap map(StandInServer([](const QByteArray &) { return QByteArray(); }).address());
+    map.setSatellite(true);
+    map.show();
+    QTest::qWait(200);
+    EXPECT_TRUE(server.requests.isEmpty());
+    Prefs::mapSatelliteTileAttribution.set("A <satellite>");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 20'000));
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return map.findChild<QLabel *>()->text().startsWith("A &lt;satellite&gt;"); }, 20'000));
+    Prefs::mapSatelliteTileAddress.reset();
+    Prefs::mapSatelliteTileAttribution.reset();
+}

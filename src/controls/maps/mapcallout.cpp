@@ -1,0 +1,69 @@
+#include "controls/maps/mapcallout.h"
+
+#include "controls/look/appearance.h"
+
+#include <QLabel>
+#include <QPainter>
+#include <QPainterPath>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+static constexpr int calloutArrow = 8, calloutMargin = 6;
+
+MapCallout::MapCallout(const QString &title, const QPixmap &picture, QWidget *map)
+    : QWidget(map)
+    , m_hasPicture(!picture.isNull())
+{
+    setAttribute(Qt::WA_NoMousePropagation); // a click here is none on the map
+    setCursor(Qt::ArrowCursor);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(calloutMargin, calloutMargin, calloutMargin, calloutMargin + calloutArrow);
+    layout->setSpacing(calloutMargin / 2);
+    constexpr int widestTitle = 200;
+    int titleWidth = std::min(widestTitle, map->width() - 4 * calloutMargin);
+    if (m_hasPicture) {
+        auto *button = new QToolButton;
+        const QSize size = picture.deviceIndependentSize().toSize(), room = map->size() / 2;
+        button->setIcon(picture);
+        button->setIconSize(size.width() > room.width() || size.height() > room.height()
+                ? size.scaled(room, Qt::KeepAspectRatio)
+                : size);
+        button->setAutoRaise(true);
+        button->setCursor(Qt::PointingHandCursor);
+        button->setFocusPolicy(Qt::TabFocus);
+        button->setAccessibleName(title);
+        layout->addWidget(button, 0, Qt::AlignHCenter);
+        connect(button, &QToolButton::clicked, this, &MapCallout::pictureClicked);
+        QWidget::setTabOrder(map, button);
+    }
+    if (!title.isEmpty()) {
+        auto *label = new QLabel;
+        label->setTextFormat(Qt::PlainText);
+        label->setText(label->fontMetrics().elidedText(title.simplified(), Qt::ElideMiddle, titleWidth));
+        layout->addWidget(label, 0, Qt::AlignHCenter);
+    }
+    adjustSize();
+}
+
+void MapCallout::pointAt(const QPointF &point)
+{
+    move(qRound(point.x() - width() / 2.0), qRound(point.y()) - height());
+}
+
+void MapCallout::paintEvent(QPaintEvent *)
+{
+    constexpr double corner = 6;
+    const KVAppearance &colors = KVAppearance::singleton();
+    const QRectF body = QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5 - calloutArrow);
+    const QPointF tip(width() / 2.0, height() - 1);
+    QPainterPath bubble, arrow;
+    bubble.addRoundedRect(body, corner, corner);
+    arrow.addPolygon(QPolygonF(
+        {{tip.x() - calloutArrow, body.bottom() - 1}, tip, {tip.x() + calloutArrow, body.bottom() - 1}}));
+    arrow.closeSubpath();
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(colors.buttonBorderColor());
+    painter.setBrush(colors.windowBackgroundColor());
+    painter.drawPath(bubble.united(arrow));
+}
