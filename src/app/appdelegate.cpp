@@ -2,13 +2,16 @@
 
 #include "app/app.texts.h"
 #include "app/busobject.h"
+#include "app/globalmenubar.h"
 #include "app/hooks.h"
 #include "app/mainmenu.h"
 #include "app/scripting.h"
+#include "app/settings/appprefs.h"
 #include "app/shell/agreement.h"
 #include "app/shell/helpcommands.h"
 #include "app/shell/samplecatalog.h"
 #include "app/shell/whatsnew.h"
+#include "app/shell/windowicon.h"
 #include "app/tools.h"
 #include "browser/contentwindowsmanager.h"
 #include "browser/mainwindowcontroller.h"
@@ -17,7 +20,6 @@
 #include "cataloging/windows/catalogingwindows.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/progresswindow.h"
-#include "controls/look/appearance.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -62,7 +64,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     VXPrefsManager &preferences = VXPrefsManager::singleton();
     preferences.setupDefaults();
     prepareEngines();
-    QApplication::setWindowIcon(KVAppearance::singleton().coloredImageNamed("tavrolind-open"));
+    setUpWindowIcon();
     showProgressInWindows();
     if (!options.unattended)
         m_dialogHooks = std::make_unique<DialogHooks>(*this);
@@ -89,8 +91,10 @@ std::optional<int> AppDelegate::start(const Options &options)
     while (!options.unattended && !QSRLicenseAgreementController::showLicenseAgreementWindow(m_window.get()))
         terminate();
     Notifications::center().post(Notify::Launched);
-    if (!options.unattended)
+    if (!options.unattended) {
         VXWhatsNewWindowController::appDidLaunch();
+        runGlobalMenuBar();
+    }
     for (const QString &address : options.addresses)
         m_outside->open(address);
     std::thread(feDeleteAllTavrolindTempFiles).detach();
@@ -105,6 +109,15 @@ void AppDelegate::prepareEngines()
     m_engineHooks = std::make_unique<EngineHooks>(*this);
     initFoundItemsEngine();
     initFindEngine();
+}
+
+// Not at once: the start of the window has precedence.
+void AppDelegate::runGlobalMenuBar()
+{
+    constexpr double secondsAfterLaunch = 1.5;
+    const auto update = [] { TRGlobalMenuBar::setAutoLaunchGlobalMenuBar(Prefs::showGlobalMenuBar.get()); };
+    RunLoop::after(secondsAfterLaunch, this, update);
+    Prefs::showGlobalMenuBar.observe(this, update);
 }
 
 void AppDelegate::openBus(bool unattended)

@@ -42,6 +42,7 @@ public:
 
 private:
     void prepareEngines();
+    void runGlobalMenuBar();
     void openBus(bool unattended);
     void offerCommands();
     void firstContact();

@@ -4,9 +4,11 @@
 #include <QLocale>
 #include <QMimeDatabase>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QSet>
 #include <QStandardPaths>
 #include <algorithm>
+#include <functional>
 
 namespace platform {
 namespace {
@@ -39,14 +41,18 @@ std::optional<Application> applicationOf(const Entry &entry)
     return Application{name, entry.value("Icon"), command};
 }
 
+bool isPlaceholder(const QString &argument)
+{
+    return argument.size() == 2 && argument[0] == u'%' && argument[1] != u'%';
+}
+
 // A path goes in as one whole argument, so nothing in it is ever read as a command.
 bool start(const QStringList &command, const QStringList &paths)
 {
     QStringList arguments;
     bool hasPaths = false;
     for (const QString &argument : command.sliced(1)) {
-        const bool isCode = argument.size() == 2 && argument[0] == u'%' && argument[1] != u'%';
-        if (!isCode)
+        if (!isPlaceholder(argument))
             arguments << QString(argument).replace("%%", "%");
         else if (QStringView(u"fFuU").contains(argument[1]) && !std::exchange(hasPaths, true))
             arguments << paths;
@@ -55,14 +61,15 @@ bool start(const QStringList &command, const QStringList &paths)
     process.setProgram(command.first());
     process.setArguments(hasPaths ? arguments : arguments + paths);
     process.setStandardInputFile(QProcess::nullDevice());
+    // Whoever reads what this program prints would else wait for that one too.
+    process.setStandardOutputFile(QProcess::nullDevice());
+    process.setStandardErrorFile(QProcess::nullDevice());
     return process.startDetached();
 }
 }
 
-QList<Application> applicationsFor(const QString &fileName)
+static QList<Application> applicationsThatOpen(const std::function<bool(const QString &)> &isType)
 {
-    const QMimeType kind = QMimeDatabase().mimeTypeForFile(fileName, QMimeDatabase::MatchExtension);
-    const auto opensIt = [&](const QString &type) { return kind.inherits(type); };
     QList<Application> found;
     QSet<QString> seen; // people's own entries come first, and hide the system's
     for (const QString &folder : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation)) {
@@ -71,15 +78,27 @@ QList<Application> applicationsFor(const QString &fileName)
             const QString id = file.next().sliced(folder.size());
             const Entry entry = seen.contains(id) ? Entry() : readEntry(file.filePath());
             seen << id;
-            if (!std::ranges::any_of(entry.value("MimeType").split(';', Qt::SkipEmptyParts), opensIt))
+            if (!std::ranges::any_of(entry.value("MimeType").split(';', Qt::SkipEmptyParts), isType))
                 continue;
             if (const std::optional<Application> application = applicationOf(entry))
                 found << *application;
         }
     }
+    return found;
+}
+
+QList<Application> applicationsFor(const QString &fileName)
+{
+    const QMimeType kind = QMimeDatabase().mimeTypeForFile(fileName, QMimeDatabase::MatchExtension);
+    QList<Application> found = applicationsThatOpen([&](const QString &type) { return kind.inherits(type); });
     std::sort(found.begin(), found.end(),
         [](const Application &a, const Application &b) { return a.name.localeAwareCompare(b.name) < 0; });
     return found;
+}
+
+QList<Application> applicationsForScheme(const QString &scheme)
+{
+    return applicationsThatOpen([&](const QString &type) { return type == "x-scheme-handler/" + scheme; });
 }
 
 std::optional<Application> applicationAt(const QString &path)
@@ -105,5 +124,24 @@ bool launch(const Application &application, const QStringList &paths)
     if (!command.contains("%f") && !command.contains("%u"))
         return start(command, paths);
     return std::ranges::all_of(paths, [&](const QString &path) { return start(command, {path}); });
+}
+
+QByteArray entryLine(const char *key, const QString &value)
+{
+    QString line = value;
+    line.replace('\\', "\\\\").replace('\n', "\\n").replace('\r', "\\r").replace('\t', "\\t");
+    return key + ('=' + line.toUtf8());
+}
+
+QString entryCommand(const QStringList &command)
+{
+    static const QRegularExpression special(R"(([\\"`$]))");
+    QStringList arguments;
+    for (const QString &argument : command) {
+        arguments << (isPlaceholder(argument)
+                ? argument
+                : '"' + QString(argument).replace(special, R"(\\1)").replace('%', "%%") + '"');
+    }
+    return arguments.join(' ');
 }
 }

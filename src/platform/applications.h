@@ -14,7 +14,13 @@ struct Application {
 
 QList<Application> applicationsFor(
     const QString &fileName); // by the kind that its name tells; sorted by name
+QList<Application> applicationsForScheme(const QString &scheme); // of links; people's own come first
 std::optional<Application> applicationAt(const QString &path); // a desktop entry, or a program itself
 QString applicationsFolder(); // where people would look for one
 bool launch(const Application &application, const QStringList &paths); // it outlives this program
+
+// For writing desktop entries: a line of one, whatever the value holds, and a value for "Exec". Placeholders
+// such as "%u" are arguments of their own.
+QByteArray entryLine(const char *key, const QString &value);
+QString entryCommand(const QStringList &command);
 }

@@ -63,10 +63,10 @@ TEST_F(Preferences, NumbersOutsideTheirRangeGiveTheDefault)
 
 TEST_F(Preferences, HaveDefaultsThatArePresentButNotStored)
 {
-    EXPECT_TRUE(prefs.hasValueForKey("showGlobalMenuBar"));
-    EXPECT_TRUE(prefs.prefGetBOOL("showGlobalMenuBar"));
+    EXPECT_TRUE(prefs.hasValueForKey("largeCatalogs7"));
+    EXPECT_TRUE(prefs.prefGetBOOL("largeCatalogs7"));
     EXPECT_FALSE(prefs.prefGetBOOL("NSShowFeedbackMenu", true));
-    EXPECT_FALSE(UserDefaults::standard().hasStored("showGlobalMenuBar"));
+    EXPECT_FALSE(UserDefaults::standard().hasStored("largeCatalogs7"));
     EXPECT_TRUE(Prefs::useColorLabels.get());
     EXPECT_FALSE(Prefs::useColorLabels.isStored());
     EXPECT_EQ(prefGetExtraFieldName(5), "Extra field 5");

@@ -1,5 +1,6 @@
 #include "app/settings/panes.h"
 
+#include "app/settings/appprefs.h"
 #include "app/settings/settings.texts.h"
 #include "browser/navigation/browserprefs.h"
 #include "browser/viewsettings/viewsettings.texts.h"
@@ -74,6 +75,7 @@ static SettingGroup appearanceGroup()
             SettingRow::checkBox(Text::ShowFileNameSuffixes, Prefs::showFilenameSuffix),
             SettingRow::checkBox(Text::MarkOnlineItems, Prefs::markOnline),
             SettingRow::checkBox(Text::PlaySoundSetting, Prefs::playSound),
+            SettingRow::checkBox(Text::SearchInPanelSetting, Prefs::showGlobalMenuBar),
         }};
 }
 

@@ -8,7 +8,7 @@
 // The defaults of preferences that nothing reads yet. Whoever declares one as a Pref takes its default out of
 // here.
 
-static const char *const switchedOn[] = {"showGlobalMenuBar", "mainWindowMapState", "largeCatalogs7"};
+static const char *const switchedOn[] = {"mainWindowMapState", "largeCatalogs7"};
 
 static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
     "tavCatServer", "useSatelliteMap", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};

@@ -1,0 +1,74 @@
+#include "app/globalmenubar.h"
+
+#include "core/base/log.h"
+#include "core/desktop/statusbar.h"
+#include "core/files/fileengine.h"
+#include "platform/applications.h"
+#include "platform/bus.h"
+
+#include <QCoreApplication>
+#include <QDBusConnectionInterface>
+#include <QDir>
+#include <QStandardPaths>
+
+QString TRGlobalMenuBar::helperAppPath()
+{
+    return QCoreApplication::applicationDirPath() + "/skelmar";
+}
+
+bool TRGlobalMenuBar::helperAppIsRunning()
+{
+    const auto bus = platform::sessionBus();
+    return bus && bus->interface()->isServiceRegistered(StatusBar::Service);
+}
+
+QString TRGlobalMenuBar::launchAgentPath()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/autostart/"
+        + StatusBar::Service + ".desktop";
+}
+
+// An entry that names the program stays as it is: the desktop keeps there what people chose for their login.
+void TRGlobalMenuBar::activateLaunchAgentForHelperApp(const QString &program)
+{
+    const QString path = launchAgentPath();
+    const QByteArray programLine = platform::entryLine("TryExec", program);
+    QByteArray present;
+    if (feFileExists(path) && feLoadFile(path, &present) == 0 && present.split('\n').contains(programLine))
+        return;
+    const QByteArray entry = "[Desktop Entry]\nType=Application\nName=Tavrolind QuickFind\n" + programLine
+        + '\n' + platform::entryLine("Exec", platform::entryCommand({program}))
+        + "\nIcon=" + StatusBar::Service.toUtf8() + "\nX-LXQt-Need-Tray=true\n";
+    QDir().mkpath(QFileInfo(path).path());
+    feSaveFile(path, entry).logFailure("having Skelmar started at login");
+}
+
+void TRGlobalMenuBar::removeLaunchAgent()
+{
+    if (feFileExists(launchAgentPath()))
+        feDeleteFileAtPath(launchAgentPath()).logFailure("no longer having Skelmar started at login");
+}
+
+static void askToQuit()
+{
+    QDBusMessage quit = QDBusMessage::createMethodCall(
+        StatusBar::Service, StatusBar::Path, StatusBar::Service, "quickFindQuit");
+    quit.setAutoStartService(false);
+    platform::sessionBus()->send(quit);
+}
+
+void TRGlobalMenuBar::setAutoLaunchGlobalMenuBar(bool isWanted)
+{
+    const QString program = helperAppPath();
+    if (!feFileExists(program))
+        return TavLog("Could not find ‘Skelmar.app‘!");
+    if (isWanted) {
+        activateLaunchAgentForHelperApp(program);
+        if (!helperAppIsRunning() && !platform::launch({.command = {program}}, {}))
+            TavLog("Skelmar could not be started");
+    } else {
+        removeLaunchAgent();
+        if (helperAppIsRunning())
+            askToQuit();
+    }
+}

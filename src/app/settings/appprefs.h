@@ -1,0 +1,7 @@
+#pragma once
+
+#include "core/preferences/pref.h"
+
+namespace Prefs {
+inline const Pref<bool> showGlobalMenuBar{"showGlobalMenuBar", true}; // Skelmar runs, also from login on
+}

@@ -1,0 +1,57 @@
+#include "core/desktop/statusbar.h"
+#include "platform/bus.h"
+#include "quickfind/colors.h"
+#include "quickfind/quickfind.texts.h"
+#include "quickfind/statusbarapp.h"
+
+#include <QApplication>
+#include <QCommandLineParser>
+#include <QDir>
+
+static bool isToShowWindow()
+{
+    const QCommandLineOption show("show", Text::HelpOnShow());
+    QCommandLineParser parser;
+    parser.setApplicationDescription(Text::HelpOnQuickFind());
+    parser.addHelpOption();
+    parser.addVersionOption();
+    parser.addOption(show);
+    parser.process(QCoreApplication::arguments());
+    return parser.isSet(show);
+}
+
+static void openWindowOfOther(const QDBusConnection &bus)
+{
+    bus.call(QDBusMessage::createMethodCall(
+        StatusBar::Service, StatusBar::Path, StatusBar::Service, "serviceOpenFindWindow"));
+}
+
+int main(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    QApplication::setApplicationName("Skelmar");
+    QApplication::setApplicationVersion(TAVROLIND_VERSION);
+    QApplication::setDesktopFileName(StatusBar::Service);
+    QApplication::setQuitOnLastWindowClosed(false);
+    const bool showsWindow = isToShowWindow();
+    QDir::setCurrent(QDir::rootPath()); // it keeps no volume busy
+
+    std::optional<QDBusConnection> bus = platform::sessionBus();
+    if (!bus) {
+        qCritical("There is no session bus, by which the programs of a desktop find each other.");
+        return EXIT_FAILURE;
+    }
+    if (!bus->registerService(StatusBar::Service)) {
+        if (showsWindow)
+            openWindowOfOther(*bus);
+        else
+            qInfo("another instance of 'Skelmar.app' is already running, we are quitting now.");
+        return EXIT_SUCCESS;
+    }
+    followDesktopColors();
+    StatusBarAppAppDelegate program;
+    bus->registerObject(StatusBar::Path, &program, QDBusConnection::ExportScriptableInvokables);
+    if (showsWindow)
+        program.toggleTavrolindWindow();
+    return QApplication::exec();
+}

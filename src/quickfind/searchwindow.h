@@ -1,0 +1,39 @@
+#pragma once
+
+#include "quickfind/searchkinds.h"
+
+#include <QWidget>
+
+class QLabel;
+class QLineEdit;
+class QMenu;
+class QToolButton;
+
+// The search field that hangs from the top of the screen. It has no frame: people drag its background.
+class QSRWindow : public QWidget {
+public:
+    explicit QSRWindow(QMenu *menu);
+
+    void placeAtTopCentre();
+    bool isOnScreen() const;
+    void open(); // in front of all others, ready for typing
+    void showKind(const SearchKind &kind);
+
+    std::function<void(const QString &text)> search;
+
+protected:
+    void changeEvent(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    QPixmap drawing(const char *name, QPalette::ColorRole role, bool hasArrow) const;
+    void colorIcons();
+
+    QToolButton *m_menuButton;
+    QLineEdit *m_searchField;
+    QLabel *m_kindImage;
+    const SearchKind *m_kind;
+};

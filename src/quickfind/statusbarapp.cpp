@@ -1,0 +1,137 @@
+#include "quickfind/statusbarapp.h"
+
+#include "core/desktop/statusbar.h"
+#include "core/text/common.texts.h"
+#include "platform/applications.h"
+#include "quickfind/quickfind.texts.h"
+
+#include <QActionGroup>
+#include <QApplication>
+#include <QMessageBox>
+#include <QStandardPaths>
+
+static const QString kindKey = "qfFindType", wasPlacedKey = "didLaunch", placeKey = "windowPosition";
+
+static QString settingsPath()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/Tavrolind/Skelmar.ini";
+}
+
+// The desktop knows where an installed Tavrolind is; a build that nobody installed lies beside this program.
+static void openInTavrolind(const QString &url)
+{
+    const platform::Application ours{.command = {QCoreApplication::applicationDirPath() + "/tavrolind"}};
+    if (!platform::launch(platform::applicationsForScheme("tavrolind").value(0, ours), {url}))
+        qWarning("Tavrolind could not be started");
+}
+
+StatusBarAppAppDelegate::StatusBarAppAppDelegate()
+    : m_settings(settingsPath(), QSettings::IniFormat)
+    , m_kind(&searchKind(m_settings.value(kindKey).toInt()))
+    , m_window(&m_menu)
+    , m_icon(QIcon(":/icons/MenuBarIcon.svg"))
+{
+    fillMenu();
+    updateMenuOptions();
+    m_window.search = [this](const QString &text) { quickFindAction(text); };
+    m_icon.setToolTip(Text::QuickFindName());
+    m_icon.setContextMenu(&m_menu);
+    connect(&m_icon, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
+        if (reason == QSystemTrayIcon::Trigger)
+            quickFindMenuButtonClicked();
+    });
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state != Qt::ApplicationInactive || !m_window.isVisible())
+            return;
+        hideWindow();
+        m_sinceFocusLeft.start();
+    });
+    m_icon.show();
+}
+
+StatusBarAppAppDelegate::~StatusBarAppAppDelegate() = default;
+
+void StatusBarAppAppDelegate::fillMenu()
+{
+    auto *kinds = new QActionGroup(&m_menu);
+    for (const SearchKind &kind : searchKinds()) {
+        QAction *action = m_menu.addAction(kind.title(), this, [this, &kind] { chooseKind(kind); });
+        action->setCheckable(true);
+        action->setData(kind.code);
+        kinds->addAction(action);
+    }
+    m_menu.addSeparator();
+    m_menu.addAction(Text::OpenTavrolind(), this, [] { openInTavrolind("tavrolind://launch"); });
+    m_menu.addAction(Text::AboutQuickFind(), this, [] {
+        QMessageBox::about(nullptr, Text::AboutQuickFind(), Text::QuickFindPurpose(TAVROLIND_VERSION));
+    });
+    m_menu.addAction(Text::QuitQuickFind(), this, &StatusBarAppAppDelegate::quickFindQuit);
+}
+
+// Some panels open the menu at every click, so choosing what to find also opens the window.
+void StatusBarAppAppDelegate::chooseKind(const SearchKind &kind)
+{
+    m_kind = &kind;
+    updateMenuOptions();
+    showWindow();
+}
+
+void StatusBarAppAppDelegate::updateMenuOptions()
+{
+    for (QAction *action : m_menu.actions())
+        action->setChecked(action->data() == m_kind->code);
+    m_window.showKind(*m_kind);
+    m_settings.setValue(kindKey, m_kind->code);
+}
+
+void StatusBarAppAppDelegate::showWindow()
+{
+    if (!m_window.isVisible()) {
+        m_window.move(m_settings.value(placeKey).toPoint());
+        if (!m_settings.value(wasPlacedKey).toBool() || !m_window.isOnScreen())
+            m_window.placeAtTopCentre();
+        m_settings.setValue(wasPlacedKey, true);
+        m_settings.setValue(placeKey, m_window.pos());
+    }
+    m_window.open();
+}
+
+void StatusBarAppAppDelegate::hideWindow()
+{
+    m_settings.setValue(placeKey, m_window.pos());
+    m_window.hide();
+}
+
+void StatusBarAppAppDelegate::toggleTavrolindWindow()
+{
+    m_window.isVisible() ? hideWindow() : showWindow();
+}
+
+// The click on the panel may itself have taken the focus away, and with it the window.
+void StatusBarAppAppDelegate::quickFindMenuButtonClicked()
+{
+    constexpr int longestClickMs = 500;
+    const bool hasJustHidden = m_sinceFocusLeft.isValid() && m_sinceFocusLeft.elapsed() < longestClickMs;
+    m_sinceFocusLeft.invalidate();
+    if (!hasJustHidden)
+        toggleTavrolindWindow();
+}
+
+void StatusBarAppAppDelegate::quickFindAction(const QString &text)
+{
+    if (!text.isEmpty())
+        openInTavrolind(searchUrl(text, *m_kind));
+}
+
+void StatusBarAppAppDelegate::serviceOpenFindWindow()
+{
+    QApplication::beep();
+    qInfo("serviceOpenFindWindow");
+    showWindow();
+}
+
+void StatusBarAppAppDelegate::quickFindQuit()
+{
+    QMetaObject::invokeMethod(
+        qApp, &QCoreApplication::quit, Qt::QueuedConnection); // the caller gets its answer
+}

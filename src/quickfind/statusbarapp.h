@@ -1,0 +1,40 @@
+#pragma once
+
+#include "quickfind/searchwindow.h"
+
+#include <QElapsedTimer>
+#include <QMenu>
+#include <QSettings>
+#include <QSystemTrayIcon>
+
+// The search in the desktop's panel: its icon, its menu, its window, and what other programs can ask it to
+// do.
+class StatusBarAppAppDelegate : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "de.kestrovel.tavrolind.statusBar")
+
+public:
+    StatusBarAppAppDelegate();
+    ~StatusBarAppAppDelegate() override;
+
+    void toggleTavrolindWindow();
+
+    Q_SCRIPTABLE void serviceOpenFindWindow();
+    Q_SCRIPTABLE void quickFindQuit();
+
+private:
+    void fillMenu();
+    void showWindow();
+    void hideWindow();
+    void quickFindMenuButtonClicked();
+    void quickFindAction(const QString &text);
+    void chooseKind(const SearchKind &kind);
+    void updateMenuOptions();
+
+    QSettings m_settings;
+    const SearchKind *m_kind; // the chosen one
+    QMenu m_menu;
+    QSRWindow m_window;
+    QSystemTrayIcon m_icon;
+    QElapsedTimer m_sinceFocusLeft; // which hid the window
+};

@@ -1,0 +1,34 @@
+#include "platform/applications.h"
+
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+
+// GLib reads what we write, and starts the program with its arguments as they were.
+TEST(DesktopEntries, OddNamesAndArgumentsReachTheProgram)
+{
+    const QTemporaryDir home;
+    const QString program = home.filePath("a \"b\" $HOME `c` \\d.sh"), heard = home.filePath("heard");
+    const QString argument = "x; $(y) %u\\n 'z'";
+    const auto write = [](const QString &path, const QByteArray &content) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(content);
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    };
+    write(program,
+        "#!/bin/sh\nprintf '%s|' \"$@\" >'" + heard.toUtf8() + ".new'\nmv '" + heard.toUtf8() + ".new' '"
+            + heard.toUtf8() + "'\n");
+    const QString entry = home.filePath("entry.desktop");
+    write(entry,
+        "[Desktop Entry]\nType=Application\nName=Odd\n" + platform::entryLine("TryExec", program) + '\n'
+            + platform::entryLine("Exec", platform::entryCommand({program, argument, "%u"})) + '\n');
+    EXPECT_EQ(QProcess::execute("desktop-file-validate", {entry}), 0);
+    EXPECT_EQ(QProcess::execute("gio", {"launch", entry, "tavrolind://launch"}), 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(heard); }, 30'000));
+    QFile answer(heard);
+    ASSERT_TRUE(answer.open(QFile::ReadOnly));
+    EXPECT_EQ(answer.readAll(), (argument + "|tavrolind://launch|").toUtf8());
+}
