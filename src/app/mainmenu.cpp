@@ -117,6 +117,7 @@ static const Menu menus[] = {
             {Text::MenuShowLibrary, "showHideLeftSidebarMenuAction", "F9"},
             {Text::MenuExpandCatalogs, "showHideLIBRARY"},
             {Text::MenuShowInspector, "inspectorMenuAction", "Ctrl+I"},
+            {Text::MenuShowMap, "mapMenuAction"},
         }},
     {Text::GoMenu,
         {

@@ -18,6 +18,8 @@ static const ItemWindowPrefs contentWindowPrefs = {
     .cellSize = Pref<int>{"kCWRS", 200, {QSRIconView::minimumCellWidth, QSRIconView::maximumCellWidth}},
     .showsInspector = Pref<bool>{"contentWindowInspectorState", true},
     .inspectorWidth = {Pref<int>{"CWInspectorWidth", 300}, 250, 900},
+    .showsMap = Pref<bool>{"auxWindowMapState"},
+    .mapHeight = Pref<int>{"CWMapHeight", 300, {160, 1400}},
 };
 
 static Pref<QString> frameOf(const VextalItem &root)

@@ -39,6 +39,8 @@ static const ItemWindowPrefs mainWindowPrefs = {
         {QSRIconView::minimumCellWidth, QSRIconView::maximumCellWidth}},
     .showsInspector = Pref<bool>{"mainWindowInspectorState", true},
     .inspectorWidth = {Pref<int>{"mWInspWidth", 320}, 200, 900},
+    .showsMap = Pref<bool>{"mainWindowMapState", true},
+    .mapHeight = Pref<int>{"mWMapHeight", 300, {160, 1400}},
 };
 
 VXMainWindowController::VXMainWindowController()

@@ -1,6 +1,7 @@
 // The source list, and how it and the item view share the root and the focus.
 #include "browser/browser.texts.h"
 #include "browser/contentwindowsmanager.h"
+#include "browser/itemwindow/inspectorcolumn.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "browser/views/itemviewcontroller.h"
@@ -125,7 +126,7 @@ static bool onlyPassesOnCommands(const QWidget *widget)
 VextalViewControllerProtocol *VXMainWindowController::activeView() const
 {
     const QWidget *focus = focusWidget();
-    const bool lastListCounts = onlyPassesOnCommands(focus) || activeInspector()->isAncestorOf(focus);
+    const bool lastListCounts = onlyPassesOnCommands(focus) || inspectorColumn()->isAncestorOf(focus);
     const bool isSource = lastListCounts ? m_sourceHadFocusLast : m_source->isFirstResponder();
     if (isSource && panes()->isShown(WindowPanes::Library))
         return m_source;

@@ -5,6 +5,7 @@
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/announce.h"
 #include "controls/commands/commands.h"
+#include "controls/iconview/cellsizeslider.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
 #include "mainwindowfixture.h"
@@ -85,7 +86,7 @@ TEST_F(MainWindow, FocusDecidesWhatCommandsActOn)
             EXPECT_FALSE(qobject_cast<QAbstractButton *>(window->focusWidget()));
         }
         for (QWidget *control :
-            QWidgetList{find<KVColorButton>("Show as icons"), find<QSlider>(), window->menuBar()}) {
+            QWidgetList{find<KVColorButton>("Show as icons"), find<CellSizeSlider>(), window->menuBar()}) {
             control->setFocus(Qt::TabFocusReason);
             EXPECT_EQ(copied(), selection) << control->metaObject()->className();
         }
@@ -149,12 +150,12 @@ TEST_F(MainWindow, EachRootKeepsItsViewSettings)
     Commands::run("viewAsList");
     EXPECT_EQ(selected(), "sea.txt");
     EXPECT_TRUE(view().isFirstResponder());
-    EXPECT_FALSE(find<QSlider>()->isVisible());
+    EXPECT_FALSE(find<CellSizeSlider>()->isVisible());
 
     show(other);
     EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
     Commands::run("viewAsIcons");
-    find<QSlider>()->setValue(find<QSlider>()->maximum() / 2);
+    find<CellSizeSlider>()->setValue(find<CellSizeSlider>()->maximum() / 2);
     show(disk);
     EXPECT_TRUE(Commands::state("viewAsList").checked);
     show(other);

@@ -5,6 +5,7 @@
 #include "browser/quickfindfield.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "catalog/fixtures/samplelibrary.h"
+#include "controls/maps/mapprefs.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
@@ -20,6 +21,7 @@ protected:
     MainWindowFixture()
     {
         VXPrefsManager::singleton().setupDefaults();
+        Prefs::mapTileAddress.set({});
         forgetWindowState();
         initFoundItemsEngine();
         initFindEngine();

@@ -30,6 +30,9 @@ void ItemWindowController::offerViewCommands()
         this, "inspectorMenuAction",
         [this](int) { showHideInspector(!m_panes->isShown(WindowPanes::Inspector)); },
         [this](int) { return CommandState{.checked = m_panes->isShown(WindowPanes::Inspector)}; });
+    Commands::offer(
+        this, "mapMenuAction", [this](int) { showHideMap(!showsMap()); },
+        [this](int) { return CommandState{.checked = showsMap()}; });
     Commands::offer(this, "activateInspector", [this] {
         showHideInspector(true);
         m_inspector->setFocus(Qt::ShortcutFocusReason);

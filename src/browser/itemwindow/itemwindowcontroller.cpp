@@ -3,6 +3,7 @@
 #include "browser/itemwindow/itemwindow.texts.h"
 
 #include "browser/itemwindow/contentpane.h"
+#include "browser/itemwindow/inspectorcolumn.h"
 #include "browser/itemwindow/viewstyles.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/navigation/history.h"
@@ -21,8 +22,10 @@
 #include "controls/widgets/segmentedcontrol.h"
 #include "core/base/format.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
+#include "online/windows/positions/mapviewcontroller.h"
 
 #include <QBoxLayout>
 #include <QMenu>
@@ -50,6 +53,8 @@ void ItemWindowController::setUp(std::optional<SidePane> library)
     connectControls();
     applyStartViewSettings();
     showHideInspector(m_prefs.showsInspector.get());
+    m_inspectorColumn->setShowsMap(m_prefs.showsMap.get());
+    updatePaneButtons();
     observeModel();
     offerViewCommands();
     offerNavigationCommands();
@@ -62,7 +67,10 @@ void ItemWindowController::layOut(std::optional<SidePane> library)
     m_navBar = new VXNavigationBarController(this);
     m_content = new ContentPane(m_navBar);
     m_inspector = new VXInspector;
-    m_panes = new WindowPanes(std::move(library), m_content, SidePane{m_inspector, m_prefs.inspectorWidth});
+    m_map = new VXMapViewController(*this);
+    m_inspectorColumn = new InspectorColumn(m_inspector, m_map, m_prefs.mapHeight);
+    m_panes =
+        new WindowPanes(std::move(library), m_content, SidePane{m_inspectorColumn, m_prefs.inspectorWidth});
     m_bottomBar = new WindowStatusBar;
 
     setCentralWidget(new QWidget);
@@ -95,9 +103,8 @@ void ItemWindowController::connectControls()
         [this] { cellSizeWasChanged(m_bottomBar->cellSize->cellSize()); });
     connect(
         m_bottomBar->inspectorButton, &QToolButton::clicked, this, &ItemWindowController::showHideInspector);
-    m_bottomBar->inspectorButton->setChecked(true);
-    connect(m_panes, &WindowPanes::shownChanged, this,
-        [this] { m_bottomBar->inspectorButton->setChecked(m_panes->isShown(WindowPanes::Inspector)); });
+    connect(m_bottomBar->mapButton, &QToolButton::clicked, this, &ItemWindowController::showHideMap);
+    connect(m_panes, &WindowPanes::shownChanged, this, &ItemWindowController::updatePaneButtons);
     m_inspector->setViewStyleSource([this] { return m_style; });
 }
 
@@ -131,6 +138,34 @@ void ItemWindowController::showHideInspector(bool show)
 {
     m_prefs.showsInspector.set(show);
     m_panes->setShown(WindowPanes::Inspector, show);
+}
+
+bool ItemWindowController::showsMap() const
+{
+    return m_panes->isShown(WindowPanes::Inspector) && m_inspectorColumn->showsMap();
+}
+
+void ItemWindowController::showHideMap(bool show)
+{
+    m_prefs.showsMap.set(show);
+    m_inspectorColumn->setShowsMap(show);
+    if (show)
+        showHideInspector(true);
+    updatePaneButtons();
+}
+
+void ItemWindowController::updatePaneButtons()
+{
+    const bool showsInspector = m_panes->isShown(WindowPanes::Inspector);
+    m_bottomBar->inspectorButton->setChecked(showsInspector);
+    m_bottomBar->mapButton->setEnabled(showsInspector);
+    m_bottomBar->mapButton->setChecked(showsMap());
+}
+
+void ItemWindowController::startGeotaggingSelectionFromMapView()
+{
+    showHideMap(true);
+    RunLoop::after(0, m_map, [this] { m_map->startGeotaggingButtonAction(); }); // once it has its place
 }
 
 VextalViewControllerProtocol *ItemWindowController::theViewController() const
@@ -196,6 +231,7 @@ void ItemWindowController::inspectSelection()
 {
     const ItemList items = activeSelection();
     m_inspector->newSelection(items.isEmpty() && m_root ? ItemList{m_root} : items);
+    m_map->mapUpdateSelection(activeView() == m_view ? items : ItemList());
 }
 
 void ItemWindowController::showHeading()
@@ -258,13 +294,15 @@ static void addTabStops(QWidget *widget, QWidgetList &stops)
         addTabStops(child, stops);
 }
 
-// As one reads, whenever the widgets were made. The inspector orders its own fields.
+// As one reads, whenever the widgets were made. The inspector orders its own fields; behind the last of them
+// it goes on with the first stop, which is in the map.
 void ItemWindowController::orderTabStops()
 {
     QWidgetList stops;
+    addTabStops(m_map, stops);
     addTabStops(m_bottomBar, stops);
     addTabStops(m_toolbar, stops);
-    for (int pane = 0; pane < m_panes->indexOf(m_inspector); ++pane)
+    for (int pane = 0; pane < m_panes->indexOf(m_inspectorColumn); ++pane)
         addTabStops(m_panes->widget(pane), stops);
     stops.append(m_inspector);
     for (qsizetype index = 1; index < stops.size(); ++index)

@@ -9,8 +9,10 @@
 #include <QMainWindow>
 
 class ContentPane;
+class InspectorColumn;
 class ItemViewController;
 class VXInspector;
+class VXMapViewController;
 class WindowStatusBar;
 class WindowToolbar;
 struct ItemWindowCalls;
@@ -22,11 +24,13 @@ struct ItemWindowPrefs {
     Pref<int> cellSize;
     Pref<bool> showsInspector;
     SidePane::Width inspectorWidth;
+    Pref<bool> showsMap; // below the inspector
+    Pref<int> mapHeight;
 };
 
 // A window that shows the children of one root item in one of the view styles, with a history of its roots,
-// a navigation bar and an inspector. It follows the database, and offers the commands that act on items
-// (controls/commands/commands.h). A window with a library adds that as its source list.
+// a navigation bar, an inspector and a map. It follows the database, and offers the commands that act on
+// items (controls/commands/commands.h). A window with a library adds that as its source list.
 class ItemWindowController : public QMainWindow, public VextalWindowControllerProtocol {
 public:
     ~ItemWindowController() override;
@@ -60,8 +64,10 @@ public:
     void selectItems(const ItemList &items) override;
     void selectionHasChanged() override;
     void tabKeyPressed(bool shift) override;
+    void startGeotaggingSelectionFromMapView() override;
 
     void showHideInspector(bool show);
+    void showHideMap(bool show);
 
 protected:
     explicit ItemWindowController(const ItemWindowPrefs &prefs); // they outlive it
@@ -81,6 +87,7 @@ protected:
     ItemViewController *itemView() const { return m_view; }
     ContentPane *contentPane() const { return m_content; }
     WindowPanes *panes() const { return m_panes; }
+    InspectorColumn *inspectorColumn() const { return m_inspectorColumn; }
     WindowToolbar *toolbar() const { return m_toolbar; }
     WindowStatusBar *bottomBar() const { return m_bottomBar; }
     void showStatus(); // header, number of items, empty state
@@ -95,6 +102,8 @@ protected:
 private:
     void layOut(std::optional<SidePane> library);
     void connectControls();
+    bool showsMap() const;
+    void updatePaneButtons();
 
     void takeRoot(const ItemRef &item); // nobody is told
     void notePathToRoot();
@@ -125,6 +134,8 @@ private:
     VXNavigationBarController *m_navBar = nullptr;
     KVNavigationButtonController *m_history = nullptr;
     VXInspector *m_inspector = nullptr;
+    VXMapViewController *m_map = nullptr;
+    InspectorColumn *m_inspectorColumn = nullptr;
     ItemViewController *m_view = nullptr;
 
     ItemRef m_root;

@@ -59,6 +59,7 @@ WindowStatusBar::WindowStatusBar()
     : KVColorView(&KVAppearance::windowButtonBarBackgroundColor)
     , itemCount(new ElidedLabel)
     , cellSize(new CellSizeSlider)
+    , mapButton(new KVColorButton("ToolbarButtonMap", Text::ShowOrHideMap()))
     , inspectorButton(new KVColorButton("ToolbarButtonInfo", Text::ShowOrHideInspector()))
     , m_row(new QHBoxLayout(this))
 {
@@ -71,6 +72,7 @@ WindowStatusBar::WindowStatusBar()
     QSizePolicy keepsItsPlace = cellSize->sizePolicy(); // or the number of items would jump aside
     keepsItsPlace.setRetainSizeWhenHidden(true);
     cellSize->setSizePolicy(keepsItsPlace);
+    mapButton->setCheckable(true);
     inspectorButton->setCheckable(true);
 
     m_row->setContentsMargins(8, 3, 8, 3);
@@ -79,6 +81,7 @@ WindowStatusBar::WindowStatusBar()
     m_row->addStretch();
     m_row->addWidget(cellSize);
     m_row->addSpacing(10);
+    m_row->addWidget(mapButton);
     m_row->addWidget(inspectorButton);
 }
 

@@ -47,6 +47,7 @@ public:
 
     ElidedLabel *const itemCount;
     CellSizeSlider *const cellSize;
+    KVColorButton *const mapButton;
     KVColorButton *const inspectorButton;
 
 protected:

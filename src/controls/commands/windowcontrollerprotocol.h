@@ -44,6 +44,8 @@ public:
     virtual ItemList contentSelection() const = 0;
     virtual int indexOfFirstVisibleItem() const = 0;
     virtual void selectItems(const ItemList &items) = 0;
+    virtual void startGeotaggingSelectionFromMapView() {
+    } // people then show on the map where the items belong
 
     // For windows that have a source list.
     virtual ItemRef rootSourceItem() { return nullptr; }

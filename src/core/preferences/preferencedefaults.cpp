@@ -8,10 +8,10 @@
 // The defaults of preferences that nothing reads yet. Whoever declares one as a Pref takes its default out of
 // here.
 
-static const char *const switchedOn[] = {"mainWindowMapState", "largeCatalogs7"};
+static const char *const switchedOn[] = {"largeCatalogs7"};
 
-static const char *const switchedOff[] = {"usePathFinder", "useFinderIcons", "auxWindowMapState",
-    "tavCatServer", "useSatelliteMap", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
+static const char *const switchedOff[] = {
+    "usePathFinder", "useFinderIcons", "tavCatServer", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
 
 static QVariantHash registeredDefaults()
 {

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "controls/widgets/splitview.h"
+#include "core/preferences/pref.h"
+
+// The inspector of a window with its map below, which keeps its height, also across restarts.
+class InspectorColumn : public SplitView {
+public:
+    InspectorColumn(QWidget *inspector, QWidget *map, const Pref<int> &mapHeight);
+
+    bool showsMap() const { return !m_map->isHidden(); }
+    void setShowsMap(bool shows);
+
+private:
+    void restoreHeight();
+
+    QWidget *const m_map;
+    const Pref<int> m_mapHeight;
+};

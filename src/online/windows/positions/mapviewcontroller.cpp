@@ -1,0 +1,394 @@
+#include "online/windows/positions/mapviewcontroller.h"
+
+#include "catalog/items/itemchange.h"
+#include "catalog/items/items.texts.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
+#include "controls/commands/itemwindows.h"
+#include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/dialogs/placewriting.h"
+#include "controls/displays/popovernotification.h"
+#include "controls/displays/roundview.h"
+#include "controls/look/colorview.h"
+#include "controls/look/itemicons.h"
+#include "controls/widgets/colorbutton.h"
+#include "controls/widgets/searchfield.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/text/stringutils.h"
+#include "core/values/conversions.h"
+#include "online/windows/positions/foundplaces.h"
+#include "online/windows/positions/positions.texts.h"
+#include "search/query/findcodes.h"
+#include "search/query/findquery.h"
+
+#include <QBoxLayout>
+#include <QMenu>
+#include <QSignalBlocker>
+#include <QSlider>
+
+namespace {
+constexpr int farthestLevel = 2, closestLevel = 18;
+
+// Where every map begins, and the last one was left.
+const Pref<double> mapLatitude{"mainWindowMapLatitude", 50};
+const Pref<double> mapLongitude{"mainWindowMapLongitude", 10};
+const Pref<int> mapZoom{"mainWindowMapZoom", 5, {0, closestLevel}};
+const Pref<QStringList> recentPlaceSearches{"recentPlaceSearches"};
+
+MapPosition onMap(const ExifPosition &position)
+{
+    return {position.latitude, position.longitude};
+}
+
+ExifPosition offMap(const MapPosition &position)
+{
+    return {.latitude = position.latitude, .longitude = position.longitude};
+}
+
+bool haveSameItems(const QList<MapViewMarker> &some, const QList<MapViewMarker> &others)
+{
+    return std::ranges::equal(some, others, [](const MapViewMarker &one, const MapViewMarker &other) {
+        return one.theItem->sameItem(*other.theItem);
+    });
+}
+}
+
+VXMapViewController::VXMapViewController(VextalWindowControllerProtocol &window)
+    : m_window(window)
+    , m_bar(new KVColorView(&KVAppearance::sectionHeaderBackgroundColor))
+    , m_search(new SearchField(Text::FindPlaceOnMap(), recentPlaceSearches))
+    , m_addGeotag(new KVColorButton("GPS_Pin_plus", Text::SetPositionOnMap()))
+    , m_map(new TavMapView)
+    , m_zoomPanel(new TavColorRoundView(m_map))
+    , m_zoom(new QSlider(Qt::Vertical))
+{
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(m_bar);
+    column->addWidget(KVColorView::horizontalLine());
+    column->addWidget(m_map, 1);
+    setupBar();
+    setupSlider();
+    setupMap();
+    observeChanges();
+}
+
+VXMapViewController::~VXMapViewController()
+{
+    delete m_foundPlaces; // it lies in the window
+}
+
+void VXMapViewController::setupBar()
+{
+    auto *find = new KVColorButton("geofind", Text::FindPhotosInArea());
+    auto *tools = new VXPopupButton("gear", Text::MapCommands());
+    auto *row = new QHBoxLayout(m_bar);
+    row->setContentsMargins(8, 4, 6, 4);
+    row->setSpacing(4);
+    row->addWidget(m_search, 1);
+    for (KVColorButton *button : {m_addGeotag, find, static_cast<KVColorButton *>(tools)})
+        row->addWidget(button);
+    connect(m_search, &QLineEdit::returnPressed, this, &VXMapViewController::searchPlace);
+    connect(m_addGeotag, &QToolButton::clicked, this, &VXMapViewController::startGeotaggingButtonAction);
+    connect(find, &QToolButton::clicked, this, &VXMapViewController::findAllPhotosInMap);
+    connect(tools->menu(), &QMenu::aboutToShow, this, [this, tools] { fillToolMenu(tools->menu()); });
+    m_addGeotag->hide();
+}
+
+void VXMapViewController::setupSlider()
+{
+    auto *column = new QVBoxLayout(m_zoomPanel);
+    column->setContentsMargins(3, 6, 3, 6);
+    column->addWidget(m_zoom);
+    m_zoom->setRange(farthestLevel, closestLevel);
+    m_zoom->setPageStep(1);
+    m_zoom->setFocusPolicy(Qt::TabFocus);
+    m_zoom->setAccessibleName(Text::ZoomOfMap());
+    m_zoom->setToolTip(m_zoom->accessibleName());
+    connect(m_zoom, &QSlider::valueChanged, this, [this](int level) {
+        if (!m_isGeotagging)
+            closeNotices();
+        m_map->setCenterCoordinate(m_map->centerCoordinate(), unsigned(level), true);
+    });
+}
+
+void VXMapViewController::setupMap()
+{
+    m_map->setCenterCoordinate({mapLatitude.get(), mapLongitude.get()}, unsigned(mapZoom.get()), false);
+    regionDidChange();
+    connect(m_map, &TavMapView::regionChanged, this, &VXMapViewController::regionDidChange);
+    Prefs::useSatelliteMap.follow(this, [this](bool isSatellite) { m_map->setSatellite(isSatellite); });
+    Prefs::showPointsOfInterest.follow(this, [this](bool areShown) { m_map->setPointsOfInterest(areShown); });
+    m_map->contextMenuForEvent = [this](const QContextMenuEvent *event) {
+        return contextMenu(m_map->positionAtPoint(event->pos()));
+    };
+    // The pin stays where it was dropped; if the file does not take that, reading it again brings it back.
+    m_map->pinDropped = [this](int pin, const MapPosition &position) {
+        const ItemRef item = m_shown.markers.value(pin).theItem;
+        if (item)
+            RunLoop::after(0, this, [this, item, position] { movePositions({item}, position); });
+        return item != nullptr;
+    };
+    m_map->calloutPicture = [this](int pin) {
+        constexpr qsizetype mostWithPictures = 99;
+        constexpr QSize size(128, 128);
+        const ItemRef item = m_shown.markers.value(pin).theItem;
+        const bool hasPicture =
+            m_items.size() > 1 && m_items.size() <= mostWithPictures && item && item->hasPhotoThumbnail();
+        return hasPicture ? iconOfSize(*item).pixmap(size, devicePixelRatioF()) : QPixmap();
+    };
+    connect(m_map, &TavMapView::calloutPictureClicked, this, [this](int pin) {
+        if (const ItemRef item = m_shown.markers.value(pin).theItem)
+            m_window.selectItems({item});
+    });
+}
+
+void VXMapViewController::observeChanges()
+{
+    using namespace Notify;
+    Notifications &center = Notifications::center();
+    for (const QString &name : {CatalogDataChanged, MetadataChanged, ItemsMetadataChanged, BulkChangeDone,
+             MountsChanged, ItemRenamed})
+        center.observe(name, this, [this](const std::any &) { refresh(); });
+    const auto colorZoomPanel = [this](const std::any & = {}) {
+        QColor color = KVAppearance::singleton().windowButtonBarBackgroundColor();
+        color.setAlphaF(0.85f);
+        m_zoomPanel->setBgColor(color);
+    };
+    colorZoomPanel();
+    center.observe(AppearanceChanged, this, colorZoomPanel);
+    center.observe(DatabaseWillLoad, this, [this](const std::any &) {
+        m_shown = {};
+        m_map->setPins({});
+        mapUpdateSelection({});
+    });
+    Prefs::forbidChanges.observe(this, [this] { refresh(); });
+}
+
+void VXMapViewController::resizeEvent(QResizeEvent *)
+{
+    constexpr int margin = 8, usualHeight = 140, heightOfCredit = 24;
+    const int high = qMin(usualHeight, m_map->height() - margin - heightOfCredit);
+    m_zoomPanel->setGeometry(margin, margin, m_zoomPanel->sizeHint().width(), high);
+}
+
+void VXMapViewController::showEvent(QShowEvent *)
+{
+    if (m_isStale)
+        readMarkers();
+}
+
+void VXMapViewController::hideEvent(QHideEvent *)
+{
+    endGeotagging();
+    closeNotices();
+    m_placeSearch.cancel();
+    m_placeName.cancel();
+    if (m_foundPlaces)
+        m_foundPlaces->close();
+}
+
+void VXMapViewController::mapUpdateSelection(const ItemList &items)
+{
+    m_items = items;
+    if (isVisible())
+        readMarkers();
+    else
+        m_isStale = true;
+}
+
+void VXMapViewController::refresh()
+{
+    m_isStale = true;
+    if (std::exchange(m_readsSoon, true))
+        return;
+    RunLoop::after(0, this, [this] {
+        m_readsSoon = false;
+        if (m_isStale && isVisible())
+            readMarkers();
+    });
+}
+
+void VXMapViewController::readMarkers()
+{
+    m_isStale = false;
+    m_reader.start([this, items = m_items](const LatestJob::IsWanted &isWanted) {
+        return [this, markers = mapMarkersOf(items, isWanted)] { showMarkers(markers); };
+    });
+}
+
+void VXMapViewController::showMarkers(const MapMarkers &markers)
+{
+    const bool areOthers = !haveSameItems(m_shown.markers, markers.markers);
+    m_shown = markers;
+    QList<MapPin> pins;
+    for (const MapViewMarker &marker : markers.markers)
+        pins.append({onMap(marker.position), marker.title, marker.isMovable});
+    m_map->setPins(pins);
+    const ExifPosition *only = pin();
+    m_map->setWedge(only ? onMap(*only) : MapPosition(), only ? only->azimuth : 0);
+    m_addGeotag->setVisible(markers.someTakePosition);
+    const bool noneIsInSight = std::ranges::none_of(pins,
+        [this](const MapPin &pin) { return m_map->rect().contains(m_map->pointOf(pin.position).toPoint()); });
+    if (pins.isEmpty() || (!areOthers && !noneIsInSight))
+        return;
+    if (only)
+        centerOn(*only);
+    else
+        m_map->showAllPins();
+}
+
+const ExifPosition *VXMapViewController::pin() const
+{
+    return m_shown.items.size() == 1 && !m_shown.markers.isEmpty() ? &m_shown.markers.first().position
+                                                                   : nullptr;
+}
+
+ExifPosition VXMapViewController::center() const
+{
+    return offMap(m_map->centerCoordinate());
+}
+
+void VXMapViewController::centerOn(const ExifPosition &position, bool animated)
+{
+    m_map->setCenterCoordinate(onMap(position), unsigned(m_zoom->value()), animated);
+}
+
+void VXMapViewController::regionDidChange()
+{
+    const QSignalBlocker notByPeople(m_zoom);
+    m_zoom->setValue(int(m_map->zoomLevelToKeep()));
+    mapZoom.set(qMin(int(m_map->zoomLevelToKeep()), closestLevel));
+    mapLatitude.set(m_map->centerCoordinate().latitude);
+    mapLongitude.set(m_map->centerCoordinate().longitude);
+}
+
+void VXMapViewController::showNotice(const QString &text)
+{
+    closeNotices();
+    m_notice = KVPopoverNotification::showMessage(text, m_bar, 0);
+}
+
+void VXMapViewController::closeNotices()
+{
+    if (m_notice)
+        m_notice->close();
+}
+
+void VXMapViewController::searchPlace()
+{
+    if (m_foundPlaces)
+        m_foundPlaces->close();
+    const QString text = m_search->text().trimmed();
+    if (isGPSGeotagString(text)) {
+        centerOn({.latitude = getGPSLatitude(text), .longitude = getGPSLongitude(text)});
+    } else if (!text.isEmpty()) {
+        m_placeSearch.findPlaces(
+            text, [this](const PlaceAnswer<QList<FoundPlace>> &answer) { showFoundPlaces(answer); });
+    }
+}
+
+void VXMapViewController::showFoundPlaces(const PlaceAnswer<QList<FoundPlace>> &answer)
+{
+    if (!answer.trouble.isEmpty() || answer.found.isEmpty())
+        return showNotice(answer.trouble.isEmpty() ? Text::NoPlaceFound() : answer.trouble);
+    m_foundPlaces = new FoundPlacesPanel(
+        answer.found, m_search, [this](const ExifPosition &position) { centerOn(position); });
+    if (m_search->hasFocus()) // else people have gone on to something else
+        m_foundPlaces->takeFocus();
+}
+
+void VXMapViewController::whereOnEarthAreWe()
+{
+    const ExifPosition place = center();
+    m_placeName.findNearestPlace(place, [this, place](const PlaceAnswer<FoundPlace> &answer) {
+        const QString names = answer.found.title();
+        if (!answer.trouble.isEmpty() || names.isEmpty())
+            return showNotice(answer.trouble.isEmpty() ? Text::NoPlaceFound() : answer.trouble);
+        showNotice(names + '\n' + convGetCoordinateString(place.latitude, place.longitude));
+    });
+}
+
+findQueryRecord photosInArea(double south, double west, double north, double east)
+{
+    const bool isDivided = west > east;
+    findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, !isDivided);
+    const auto add = [&](double from, double to) {
+        findAddGPSAreaParamToQuery(query, FindKind::Exif, FindExif::InArea, south, from, north, to);
+    };
+    add(west, isDivided ? 180 : east);
+    if (isDivided)
+        add(-180, east);
+    return query;
+}
+
+void VXMapViewController::findAllPhotosInMap()
+{
+    closeNotices();
+    const MapPosition southWest = m_map->positionAtPoint({0, double(m_map->height())});
+    const MapPosition northEast = m_map->positionAtPoint({double(m_map->width()), 0});
+    const MapPosition middle = m_map->centerCoordinate();
+    const double pointsOfDegree =
+        m_map->pointOf({middle.latitude, middle.longitude + 1}).x() - m_map->pointOf(middle).x();
+    const bool showsAll = m_map->width() >= 360 * pointsOfDegree;
+    ask<ItemWindows>()->runQuery(photosInArea(southWest.latitude, showsAll ? -180 : southWest.longitude,
+        northEast.latitude, showsAll ? 180 : northEast.longitude));
+}
+
+void VXMapViewController::startGeotaggingButtonAction()
+{
+    if (Prefs::forbidChanges.get())
+        return;
+    closeNotices();
+    m_isGeotagging = true;
+    m_map->startGeotaggingWithDelegate(this);
+    m_notice = KVPopoverNotification::showMessageWithCancel(
+        Text::DoubleClickMap(), Text::UseCenterOfMap(), m_bar, [this] {
+            endGeotagging();
+            writePositionOfSelection(center());
+        });
+    m_notice->cancelled = [this] { endGeotagging(); };
+}
+
+void VXMapViewController::endGeotagging()
+{
+    if (std::exchange(m_isGeotagging, false)) {
+        m_map->endGeotagging();
+        closeNotices();
+    }
+}
+
+void VXMapViewController::mapViewWasDoubleClicked(TavMapView &, const MapPosition &position)
+{
+    endGeotagging();
+    RunLoop::after(0, this, [this, position] { writePositionOfSelection(offMap(position)); });
+}
+
+void VXMapViewController::writePositionOfSelection(const ExifPosition &position)
+{
+    const ItemList items = m_shown.items;
+    const QPointer self(this);
+    if (!m_shown.seen.stillHold() || !writePositionInto(items, position) || !self || !isVisible())
+        return;
+    closeNotices();
+    m_notice = KVPopoverNotification::showMessage(Text::PositionWasSet(), m_bar);
+}
+
+void VXMapViewController::movePositions(const ItemList &items, const MapPosition &position)
+{
+    const QPointer self(this);
+    if (m_shown.seen.stillHold()) {
+        changeItems(items, {Text::WritingPositions, Text::ToWriteGeotag}, [position](const VextalItem &item) {
+            ItemChange change;
+            if (takesPositionNow(item))
+                change.position =
+                    offMap(position); // without an altitude and direction those of the file stay
+            return change;
+        });
+    }
+    if (self)
+        refresh();
+}

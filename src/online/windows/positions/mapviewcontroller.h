@@ -1,0 +1,92 @@
+#pragma once
+
+#include "controls/maps/mapview.h"
+#include "core/base/latestjob.h"
+#include "core/preferences/pref.h"
+#include "online/services/placeservices.h"
+#include "online/windows/positions/mapmarkers.h"
+
+#include <QPointer>
+
+class FoundPlacesPanel;
+class KVColorButton;
+class KVPopoverNotification;
+class SearchField;
+class TavColorRoundView;
+class QSlider;
+class VextalWindowControllerProtocol;
+struct findQueryRecord;
+
+namespace Prefs {
+inline const Pref<bool> useSatelliteMap{"useSatelliteMap"};
+inline const Pref<bool> showPointsOfInterest{"mkshwPOI", true};
+}
+
+// The selected items of a window on a map, where people also set and move their positions, look for places
+// and find the photos of an area. While it is hidden it reads nothing.
+class VXMapViewController : public QWidget, MKMapViewGeotaggingDelegate {
+public:
+    explicit VXMapViewController(VextalWindowControllerProtocol &window);
+    ~VXMapViewController() override;
+
+    void mapUpdateSelection(const ItemList &items);
+    void startGeotaggingButtonAction(); // the next double click in the map is the place of the selected items
+    bool isGeotagging() const { return m_isGeotagging; }
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+
+private:
+    void setupMap();
+    void setupBar();
+    void setupSlider();
+    void observeChanges();
+
+    void refresh(); // the items are the same, but something about them has changed
+    void readMarkers();
+    void showMarkers(const MapMarkers &markers);
+    const ExifPosition *pin() const; // of the only item; null: there is none
+    ExifPosition center() const;
+    void centerOn(const ExifPosition &position, bool animated = false);
+    void regionDidChange();
+
+    void showNotice(const QString &text);
+    void closeNotices();
+
+    void searchPlace();
+    void showFoundPlaces(const PlaceAnswer<QList<FoundPlace>> &answer);
+    void whereOnEarthAreWe();
+    void findAllPhotosInMap();
+
+    void endGeotagging();
+    void mapViewWasDoubleClicked(TavMapView &map, const MapPosition &position) override;
+    void writePositionOfSelection(const ExifPosition &position);
+    void movePositions(const ItemList &items, const MapPosition &position);
+
+    QAction *addGoToPin(QMenu *menu);
+    void fillToolMenu(QMenu *menu);
+    QMenu *contextMenu(const MapPosition &clicked);
+
+    VextalWindowControllerProtocol &m_window;
+    QWidget *m_bar;
+    SearchField *m_search;
+    KVColorButton *m_addGeotag;
+    TavMapView *m_map;
+    TavColorRoundView *m_zoomPanel;
+    QSlider *m_zoom;
+
+    ItemList m_items;
+    bool m_isStale = false, m_readsSoon = false;
+    MapMarkers m_shown; // empty until the items are read
+    LatestJob m_reader;
+
+    PlaceQuestion m_placeSearch, m_placeName;
+    QPointer<FoundPlacesPanel> m_foundPlaces;
+    QPointer<KVPopoverNotification> m_notice;
+    bool m_isGeotagging = false;
+};
+
+// The corners may lie on both sides of the 180th meridian: then `west` is greater than `east`.
+findQueryRecord photosInArea(double south, double west, double north, double east);

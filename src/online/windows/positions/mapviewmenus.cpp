@@ -1,0 +1,77 @@
+// The menus of the map pane.
+#include "online/windows/positions/mapviewcontroller.h"
+
+#include "catalog/records/catalogprefs.h"
+#include "core/base/format.h"
+#include "core/text/stringutils.h"
+#include "online/services/webmaps.h"
+#include "online/windows/positions/positions.texts.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QMenu>
+
+static void addChoice(QMenu *menu, const QString &title, bool isChosen, std::function<void()> choose)
+{
+    QAction *action = menu->addAction(title, menu, std::move(choose));
+    action->setCheckable(true);
+    action->setChecked(isChosen);
+}
+
+static void addWebMaps(QMenu *menu, const ExifPosition &position, qsizetype most)
+{
+    const QStringList titles = webMapTitles();
+    for (qsizetype i = 0; i < qMin(most, titles.size()); ++i)
+        menu->addAction(Text::ShowIn() + ' ' + titles[i], menu, [=] { openWebMap(int(i) + 1, position); });
+    menu->addAction(
+        Text::ShowIn() + " Google Earth", menu, [position] { gpsFlyGoogleEarthToLocation(position); });
+}
+
+QAction *VXMapViewController::addGoToPin(QMenu *menu)
+{
+    const ExifPosition position = pin() ? *pin() : center();
+    return menu->addAction(Text::GoToPin(), menu, [=, this] { centerOn(position); });
+}
+
+void VXMapViewController::fillToolMenu(QMenu *menu)
+{
+    menu->clear();
+    const bool isSatellite = Prefs::useSatelliteMap.get(), showsNames = Prefs::showPointsOfInterest.get();
+    addChoice(menu, Text::PlainMap(), !isSatellite, [] { Prefs::useSatelliteMap.set(false); });
+    addChoice(menu, Text::SatelliteMap(), isSatellite, [] { Prefs::useSatelliteMap.set(true); });
+    addChoice(menu, Text::PointsOfInterest(), showsNames,
+        [showsNames] { Prefs::showPointsOfInterest.set(!showsNames); });
+    menu->addSeparator();
+    addGoToPin(menu)->setEnabled(pin());
+    menu->addAction(Text::NameOfPlaceInMiddle(), menu, [this] { whereOnEarthAreWe(); });
+    menu->addSeparator();
+    addWebMaps(menu, pin() ? *pin() : center(), webMapTitles().size());
+}
+
+QMenu *VXMapViewController::contextMenu(const MapPosition &clicked)
+{
+    auto *menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    const ExifPosition position = {.latitude = clicked.latitude, .longitude = clicked.longitude};
+    const QString asText = formatText("%f, %f", {clicked.latitude, clicked.longitude});
+    menu->addAction(Text::CopyThisPosition(), menu, [asText] { QApplication::clipboard()->setText(asText); });
+    if (const QString copied = QApplication::clipboard()->text(); isGPSGeotagString(copied)) {
+        menu->addAction(Text::GoToCopiedPosition(), menu, [this, copied] {
+            centerOn({.latitude = getGPSLatitude(copied), .longitude = getGPSLongitude(copied)}, true);
+        });
+    }
+    if (pin())
+        addGoToPin(menu);
+    const bool mayWrite = m_shown.someTakePosition && !Prefs::forbidChanges.get();
+    if (!m_shown.items.isEmpty() && !m_shown.firstHasPosition) {
+        menu->addAction(Text::AddPositionHere(), menu, [=, this] { writePositionOfSelection(position); })
+            ->setEnabled(mayWrite);
+    } else if (!m_shown.markers.isEmpty()) {
+        menu->addAction(Text::MovePositionsHere(), menu, [=, this] { movePositions(m_shown.items, clicked); })
+            ->setEnabled(mayWrite);
+    }
+    menu->addSeparator();
+    constexpr qsizetype webMapsHere = 2;
+    addWebMaps(menu, position, webMapsHere);
+    return menu;
+}
