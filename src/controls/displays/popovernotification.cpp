@@ -14,12 +14,15 @@
 
 static constexpr int popoverWidth = 280, popoverPadding = 12, popoverArrow = 8, popoverRadius = 8;
 
-KVPopoverNotification *KVPopoverNotification::showMessage(
-    const QString &text, QWidget *control, double autoFade)
+KVPopoverNotification *KVPopoverNotification::showMessage(const QString &text, QWidget *control,
+    double autoFade, const QString &otherButton, const std::function<void()> &action)
 {
     auto *popover = new KVPopoverNotification(text, control);
     popover->m_isTransient = true;
     const auto close = [popover] { popover->close(); };
+    if (action)
+        connect(popover->addButton(otherButton), &QPushButton::clicked, popover,
+            [popover, action] { popover->closeAndRun(action); });
     QPushButton *ok = popover->addButton(Text::OK());
     ok->setFocusPolicy(Qt::NoFocus);
     connect(ok, &QPushButton::clicked, popover, close);

@@ -11,8 +11,10 @@ class QPushButton;
 // typing and RunLoop go on. Escape closes it; it deletes itself, at the latest with the control.
 class KVPopoverNotification : public QWidget {
 public:
-    // Closes by OK, by a click elsewhere, and after the seconds unless they are 0.
-    static KVPopoverNotification *showMessage(const QString &text, QWidget *control, double autoFade = 4);
+    // Closes by OK, by a click elsewhere, and after the seconds unless they are 0. Another button may offer
+    // what people are likely to do next.
+    static KVPopoverNotification *showMessage(const QString &text, QWidget *control, double autoFade = 4,
+        const QString &otherButton = {}, const std::function<void()> &action = {});
     // Stays until it is answered, and has the focus meanwhile. The action runs once it has closed.
     static KVPopoverNotification *showMessageWithCancel(
         const QString &text, const QString &actionButton, QWidget *control, std::function<void()> action);

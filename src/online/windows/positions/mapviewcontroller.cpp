@@ -19,6 +19,7 @@
 #include "core/text/stringutils.h"
 #include "core/values/conversions.h"
 #include "online/windows/positions/foundplaces.h"
+#include "online/windows/positions/geotageditor.h"
 #include "online/windows/positions/positions.texts.h"
 #include "search/query/findcodes.h"
 #include "search/query/findquery.h"
@@ -374,7 +375,9 @@ void VXMapViewController::writePositionOfSelection(const ExifPosition &position)
     if (!m_shown.seen.stillHold() || !writePositionInto(items, position) || !self || !isVisible())
         return;
     closeNotices();
-    m_notice = KVPopoverNotification::showMessage(Text::PositionWasSet(), m_bar);
+    constexpr double seconds = 8;
+    m_notice = KVPopoverNotification::showMessage(Text::PositionWasSet(), m_bar, seconds,
+        Text::EditViewDirection(), [this] { editGeoTagForItems(m_shown.items); });
 }
 
 void VXMapViewController::movePositions(const ItemList &items, const MapPosition &position)

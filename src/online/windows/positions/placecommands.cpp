@@ -3,6 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
+#include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/placewriting.h"
 #include "online/places/placesengine.h"
@@ -50,12 +51,13 @@ void describeWebMap(Chosen request, CommandState &state)
 const ItemCommand placeRows[] = {
     {"editGeotag", Text::MenuEditPosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>,
         [](Chosen r) { editGeoTagForItems(r.items); }, any<takesNewPosition>},
+    {"startGeotaggingSelectionFromMapView", Text::MenuSetPositionOnMap, MenuPlace(Text::PlaceMenu),
+        any<takesGeotag>, [](Chosen r) { r.window.controller->startGeotaggingSelectionFromMapView(); },
+        [](Chosen r) { return r.window.controller && any<takesNewPosition>(r); }},
     {"gpsFindPlaceNames", Text::MenuFindPlaceName, MenuPlace(Text::PlaceMenu), any<holdsXmp>,
         [](Chosen r) { showPlaceFinderForItem(r.items.first()); }, first<canBeNamed>},
     {"addXMPLocationToPlacesList", Text::MenuAddToPlaces, MenuPlace(Text::PlaceMenu), any<holdsXmp>,
-        [](Chosen r) {
-            TavPlacesEngine::singleton().addLocationFromVextalItemNoDuplicate(*r.items.first());
-        },
+        [](Chosen r) { TavPlacesEngine::singleton().addLocationFromVextalItemNoDuplicate(*r.items.first()); },
         first<hasNamedPlace>},
     {.name = "showInGSPService",
         .title = Text::MenuShowInWebMap,
