@@ -9,6 +9,7 @@
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/customalert.h"
 #include "core/feedback/folderchooser.h"
+#include "online/windows/clouds/dropboxservice.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/words/wordservices.h"
 #include "search/smartfolders/smartfoldersmanager.h"
@@ -62,6 +63,8 @@ struct EngineHooks {
     Installed<VXAlbumsManager> albums = {};
     VXSmartFoldersManager smartFolders = {};
     Installed<KVAutoUpdateCatalogEngine> updater = {};
+    Installed<CatalogsOfDropbox> dropboxCatalogs = {};
+    Installed<FilesInDropbox> dropboxFiles = {};
     Installed<EndOfApplication> end{program};
     Installed<ShortSound> sound = {};
     Installed<ProgramWindows> windows{program};

@@ -17,6 +17,7 @@
 #include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/movieconverter.h"
 #include "metadata/ondisk/finderitem.h"
+#include "online/clouds/dropboxlink.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/albums/bookmarks.h"
 #include "platform/copying.h"
@@ -33,15 +34,17 @@ OutsideRequests::OutsideRequests(VXMainWindowController &window, RequestQueue &q
 
 QString addressOfArgument(const QString &argument)
 {
-    const bool isAddress =
-        argument.startsWith("tavrolind:", Qt::CaseInsensitive) || argument.startsWith("file:/");
+    const bool isAddress = argument.startsWith("tavrolind:", Qt::CaseInsensitive)
+        || argument.startsWith("file:/") || DropboxLink::isRedirect(argument);
     return isAddress ? argument
                      : QUrl::fromLocalFile(QDir::cleanPath(QDir().absoluteFilePath(argument))).toEncoded();
 }
 
 void OutsideRequests::open(const QString &address)
 {
-    if (const QUrl url(address); url.isLocalFile())
+    if (DropboxLink::isRedirect(address))
+        DropboxLink::singleton().handleRedirect(address);
+    else if (const QUrl url(address); url.isLocalFile())
         openFile(url.toLocalFile());
     else
         parseUrl(address);

@@ -11,7 +11,7 @@ class OutsideRequests : public QObject {
 public:
     OutsideRequests(VXMainWindowController &window, RequestQueue &queue);
 
-    void open(const QString &address); // "file:" or "tavrolind:"
+    void open(const QString &address); // "file:", "tavrolind:", or what Dropbox answers
     void parseUrl(const QString &url);
     void openFile(const QString &path);
     bool runService(const QString &name, const QStringList &pathsOrText); // false: no such service

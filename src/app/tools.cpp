@@ -35,6 +35,8 @@
 #include "mediatools/windows/slideshowcommands.h"
 #include "mediatools/windows/tagging.texts.h"
 #include "mediatools/windows/truncation.h"
+#include "online/windows/clouds/dropboxcataloger.h"
+#include "online/windows/clouds/dropboxcommands.h"
 #include "online/windows/positions/placecommands.h"
 #include "organize/windows/albumcommands.h"
 #include "organize/windows/filecheckcommands.h"
@@ -47,10 +49,10 @@
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
-        placeCommands(), smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(),
-        listCommands(), galleryCommands(), sheetCommands(), kmzCommands(), slideShowCommands(),
-        converterCommands(), truncationCommands(), analysisCommands(), findSimilarCommands()};
+    return {renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(), placeCommands(),
+        smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(), listCommands(),
+        galleryCommands(), sheetCommands(), kmzCommands(), slideShowCommands(), converterCommands(),
+        truncationCommands(), analysisCommands(), findSimilarCommands(), dropboxCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.
@@ -62,6 +64,7 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::row<CBatchCatalogController>("openBatchCataloging"),
         ToolWindowList::row<KVAutoUpdateController>("showAutoUpdateGUI", Text::MenuAutomaticUpdates),
         ToolWindowList::row<TavBarcodeScanner>("scanBarcodes"),
+        ToolWindowList::row<VXDropboxCataloger>("dropboxConnector"),
         ToolWindowList::row<QSRFindDuplicatesController>("openFindDuplicates"),
         ToolWindowList::toggle<QSRKeywordsController>("showKeywords", Text::MenuKeywords),
         ToolWindowList::toggle<QSRPeopleController>("showPersonList", Text::MenuPeople),

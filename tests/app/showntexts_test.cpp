@@ -54,6 +54,7 @@
 #include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowdialog.h"
 #include "mediatools/windows/tagsearcher.h"
+#include "online/windows/clouds/dropboxcataloger.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
 #include "organize/windows/wordwindow.h"
@@ -261,8 +262,9 @@ TEST_F(ShownTexts, OfSettings)
     KVAutoUpdateController automatic;
     TavBarcodeScanner scanner;
     VXInspectorSettingsController inspected;
+    VXDropboxCataloger dropbox;
     for (QWidget *tool : std::initializer_list<QWidget *>{
-             &preferences, &expert, &lists, &batch, &automatic, &scanner, &inspected})
+             &preferences, &expert, &lists, &batch, &automatic, &scanner, &inspected, &dropbox})
         read(tool);
     readOpenedBy([&] {
         VXInspector inspector;

@@ -1,6 +1,7 @@
-#include "catalog/entries/itemedits.h"
+#include "catalog/entries/itemrenaming.h"
 
 #include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
@@ -139,4 +140,10 @@ Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, 
     ask<Albums>()->itemsWillChange(catalog);
     return renameFile && hasOwnFile ? renameWithFile(catalog, reader, name)
                                     : renameInCatalog(catalog, item, snapshot.storedName(name));
+}
+
+Result dbCatItemFileWasRenamed(quint32 catalog, quint32 item, const QString &name)
+{
+    ask<Albums>()->itemsWillChange(catalog);
+    return setBothNames(catalog, item, name);
 }

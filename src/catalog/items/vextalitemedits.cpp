@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemmoving.h"
+#include "catalog/hooks/cloudfiles.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/items.texts.h"
@@ -83,6 +84,8 @@ Result VextalItem::renameTo(const QString &name, bool renameFile)
     if (name.isEmpty())
         return Result::EmptyName;
     const RealItem real(*this);
+    if (renameFile && real.isItem() && isOnDropbox())
+        return name == this->name() ? Result(Result::Ok) : ask<CloudFiles>()->rename(*this, name);
     return announced(rename(real, name, renameFile), Notify::ItemRenamed, real);
 }
 

@@ -1,0 +1,118 @@
+#include "online/clouds/dropboxfolders.h"
+
+#include "core/base/log.h"
+#include "online/clouds/dropboxclient.h"
+
+#include <QJsonArray>
+
+static std::optional<DropboxFolder::Entry> entryOf(const QJsonObject &values)
+{
+    DropboxFolder::Entry entry;
+    const QString kind = values[".tag"].toString();
+    entry.name = values["path_display"].toString().section('/', -1);
+    entry.isFolder = kind == "folder";
+    if (entry.name.isEmpty() || (kind != "file" && !entry.isFolder))
+        return {}; // it was deleted, or is of a kind that is yet to come
+    entry.size = quint64(std::max<qint64>(0, values["size"].toInteger()));
+    const QDateTime modified = QDateTime::fromString(values["server_modified"].toString(), Qt::ISODate);
+    entry.modified = modified.isValid() ? convDarwinTimeToTamblorTime(modified.toSecsSinceEpoch()) : 0;
+    return entry;
+}
+
+// Answers the last page.
+static DropboxReply readPages(DropboxClient &client, DropboxFolder &folder)
+{
+    const QString path = folder.names.isEmpty() ? QString() : '/' + folder.names.join('/');
+    DropboxReply page = client.call("files/list_folder", {{"path", path}});
+    while (page.outcome.isDone()) {
+        for (const QJsonValue &value : page.values["entries"].toArray()) {
+            if (std::optional<DropboxFolder::Entry> entry = entryOf(value.toObject()))
+                folder.entries.push_back(std::move(*entry));
+        }
+        if (!page.values["has_more"].toBool())
+            break;
+        page = client.call("files/list_folder/continue", {{"cursor", page.values["cursor"]}});
+    }
+    return page;
+}
+
+static void read(DropboxClient &client, DropboxFolder &folder)
+{
+    constexpr int mostAttempts = 3;
+    DropboxReply last;
+    for (int attempt = 1; attempt == 1 || last.refusal.startsWith("reset/"); ++attempt) { // a cursor got lost
+        folder.entries.clear();
+        last = readPages(client, folder);
+        if (attempt == mostAttempts)
+            break;
+    }
+    folder.isLocked = last.refusal.startsWith("path/locked/");
+    const bool hasJustGone = !folder.names.isEmpty() && last.refusal.startsWith("path/not_found/");
+    if (folder.isLocked)
+        TavForceLog(folder.names.join('/') + ": " + last.refusal);
+    else if (!hasJustGone)
+        folder.outcome = last.outcome;
+}
+
+DropboxFolders::DropboxFolders(Progress &progress)
+    : m_stop(progress)
+{
+    constexpr int requestsAtOnce = 8;
+    for (int i = 0; i < requestsAtOnce; ++i)
+        m_threads.emplace_back([this] { work(); });
+}
+
+DropboxFolders::~DropboxFolders()
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        m_stop.cancel();
+    }
+    m_changed.notify_all();
+    for (std::thread &thread : m_threads)
+        thread.join();
+}
+
+void DropboxFolders::add(const QStringList &names, quint32 id)
+{
+    auto task = std::make_shared<Task>();
+    task->folder.names = names;
+    task->folder.id = id;
+    {
+        const std::lock_guard lock(m_mutex);
+        m_tasks.push_back(std::move(task));
+    }
+    m_changed.notify_all();
+}
+
+std::shared_ptr<DropboxFolders::Task> DropboxFolders::nextToRead()
+{
+    std::unique_lock lock(m_mutex);
+    m_changed.wait(lock, [this] { return m_stop.isEnding || m_begun < m_tasks.size(); });
+    return m_stop.isEnding ? nullptr : m_tasks[m_begun++];
+}
+
+void DropboxFolders::work()
+{
+    DropboxClient client(m_stop);
+    while (const std::shared_ptr<Task> task = nextToRead()) {
+        read(client, task->folder);
+        {
+            const std::lock_guard lock(m_mutex);
+            task->isDone = true;
+        }
+        m_changed.notify_all();
+    }
+}
+
+std::optional<DropboxFolder> DropboxFolders::next()
+{
+    std::unique_lock lock(m_mutex);
+    if (m_tasks.empty())
+        return {};
+    const std::shared_ptr<Task> first = m_tasks.front();
+    m_changed.wait(lock, [&] { return first->isDone; });
+    m_tasks.pop_front();
+    --m_begun;
+    return std::move(first->folder);
+}

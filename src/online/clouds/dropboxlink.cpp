@@ -1,0 +1,251 @@
+#include "online/clouds/dropboxlink.h"
+
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/feedback/progress.h"
+#include "core/text/common.texts.h"
+#include "online/clouds/cloudrequests.h"
+#include "online/clouds/dropbox.texts.h"
+#include "platform/desktop.h"
+#include "platform/linkhandler.h"
+#include "platform/passwords.h"
+
+#include <QCryptographicHash>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QRandomGenerator>
+#include <QRegularExpression>
+#include <QUrlQuery>
+#include <thread>
+
+const char *const builtInDropboxAppKey = TAVROLIND_DROPBOX_APP_KEY;
+
+namespace {
+const QString keyringService = "Dropbox";
+// Whose token the keyring has, so that nobody has to open it to know that there is one.
+const Pref<QString> keptAppKey{"dropboxLinkedAppKey"};
+
+QByteArray appKey()
+{
+    static const QRegularExpression form("^[a-z0-9]{15}$"); // it becomes part of links and of a file
+    const QString key = Prefs::dropboxAppKey.get().trimmed();
+    return form.match(key).hasMatch() ? key.toLatin1() : QByteArray();
+}
+
+QByteArray randomText()
+{
+    std::array<quint32, 16> numbers;
+    QRandomGenerator::system()->fillRange(numbers.data(), numbers.size());
+    const QByteArrayView bytes(reinterpret_cast<const char *>(numbers.data()), sizeof numbers);
+    return bytes.toByteArray().toBase64(QByteArray::Base64UrlEncoding | QByteArray::OmitTrailingEquals);
+}
+
+QByteArray formData(const QList<std::pair<QString, QString>> &values)
+{
+    QByteArrayList fields;
+    for (const auto &[name, value] : values)
+        fields << name.toUtf8() + '=' + QUrl::toPercentEncoding(value);
+    return fields.join('&');
+}
+
+struct TokenAnswer {
+    QByteArray access, lasting;
+    QString trouble;
+    bool isRefused = false; // and will be for ever
+};
+
+TokenAnswer askForTokens(const QList<std::pair<QString, QString>> &question, Progress &progress)
+{
+    const WebAnswer answer =
+        askPatiently({.url = QUrl(Prefs::dropboxApiAddress.get() + "/oauth2/token"),
+                         .headers = {{"Content-Type", "application/x-www-form-urlencoded"}},
+                         .method = "POST",
+                         .body = formData(question),
+                         .carriesSecrets = true},
+            progress);
+    constexpr int badRequest = 400, unauthorized = 401;
+    if (!answer.isGood())
+        return {{}, {}, answer.error, answer.status == badRequest || answer.status == unauthorized};
+    const QJsonObject reply = QJsonDocument::fromJson(answer.body).object();
+    const QByteArray access = reply["access_token"].toString().toLatin1();
+    return {access, reply["refresh_token"].toString().toLatin1(),
+        access.isEmpty() ? Text::DropboxNotUnderstood() : QString()};
+}
+}
+
+DropboxLink &DropboxLink::singleton()
+{
+    static auto *link = new DropboxLink; // threads may still ask while the program ends
+    return *link;
+}
+
+bool DropboxLink::hasAppKey()
+{
+    return !appKey().isEmpty();
+}
+
+bool DropboxLink::isRedirect(const QString &address)
+{
+    return address.startsWith("db-", Qt::CaseInsensitive) && address.contains("://");
+}
+
+bool DropboxLink::isLinked() const
+{
+    const QMutexLocker lock(&m_mutex);
+    return !m_tokens.lasting.isEmpty() || (!m_isMissing && !keptAppKey.get().isEmpty());
+}
+
+bool DropboxLink::isKept() const
+{
+    const QMutexLocker lock(&m_mutex);
+    return m_isKept;
+}
+
+QString DropboxLink::begin()
+{
+    m_attempt = Attempt{appKey(), randomText(), randomText()};
+    const QByteArray challenge =
+        QCryptographicHash::hash(m_attempt->verifier, QCryptographicHash::Sha256)
+            .toBase64(QByteArray::Base64UrlEncoding | QByteArray::OmitTrailingEquals);
+    return Prefs::dropboxPageAddress.get() + "/oauth2/authorize?"
+        + formData({{"client_id", m_attempt->appKey}, {"response_type", "code"},
+            {"code_challenge", challenge}, {"code_challenge_method", "S256"}, {"state", m_attempt->state},
+            {"token_access_type", "offline"}, {"redirect_uri", m_attempt->redirect()}});
+}
+
+void DropboxLink::showPage(const QString &page) const
+{
+    std::thread([page, scheme = "db-" + m_attempt->appKey] {
+        if (const int error = platform::openLinksWithUs(
+                scheme, "de.kestrovel.tavrolind.dropbox.desktop", Text::ProgramName()))
+            TavForceLog(
+                formatText("Links from Dropbox may not come back to this program (error %i)", {error}));
+        if (!platform::openWithDesktop(page))
+            TavForceLog("No browser could be opened for Dropbox");
+    }).detach();
+}
+
+// The address stays a text: QUrl takes its host "2" for 0.0.0.2.
+void DropboxLink::handleRedirect(const QString &address)
+{
+    const QUrlQuery values(address.section('?', 1).section('#', 0, 0));
+    const auto value = [&](const char *name) { return values.queryItemValue(name, QUrl::FullyDecoded); };
+    if (!m_attempt || !address.startsWith(m_attempt->redirect() + '?', Qt::CaseInsensitive)
+        || value("state") != m_attempt->state)
+        return TavForceLog("A link from Dropbox was ignored, for it answers nothing that was asked");
+    const Attempt attempt = *std::exchange(m_attempt, {});
+    if (value("error") == "access_denied")
+        TavForceLog("Dropbox Authorization flow was manually canceled by user!");
+    else if (const QString code = value("code"); !code.isEmpty())
+        return exchange(attempt, code);
+    else
+        TavForceLog(formatText("Dropbox Authorization Error: %@", {value("error").left(100)}));
+    Notifications::center().post(Notify::DropboxStatusChanged);
+}
+
+void DropboxLink::exchange(const Attempt &attempt, const QString &code)
+{
+    std::thread([=, this] {
+        UnseenProgress progress;
+        const TokenAnswer answer =
+            askForTokens({{"grant_type", "authorization_code"}, {"code", code}, {"client_id", attempt.appKey},
+                             {"code_verifier", attempt.verifier}, {"redirect_uri", attempt.redirect()}},
+                progress);
+        if (answer.lasting.isEmpty())
+            TavForceLog(formatText("Dropbox Authorization Error: %@",
+                {answer.trouble.isEmpty() ? Text::DropboxNotUnderstood() : answer.trouble}));
+        else
+            keep({attempt.appKey, answer.lasting, answer.access});
+        RunLoop::onMain([] { Notifications::center().post(Notify::DropboxStatusChanged); }, false);
+    }).detach();
+}
+
+void DropboxLink::keep(const Tokens &tokens)
+{
+    const QString key = QString::fromLatin1(tokens.appKey);
+    const int error =
+        platform::securityStorePassword(keyringService, key, QString::fromLatin1(tokens.lasting));
+    keptAppKey.set(error ? QString() : key);
+    const QMutexLocker lock(&m_mutex);
+    m_tokens = tokens;
+    m_accountName.clear();
+    m_isKept = error == 0;
+    m_isMissing = false;
+}
+
+void DropboxLink::unlink()
+{
+    m_attempt.reset();
+    {
+        const QMutexLocker lock(&m_mutex);
+        m_tokens = {};
+        m_accountName.clear();
+        m_isKept = true;
+    }
+    if (const QString key = keptAppKey.get(); !key.isEmpty())
+        std::thread([key] {
+            if (const int error = platform::securityStorePassword(keyringService, key, {}))
+                TavLog(formatText("The key for Dropbox stays in the keyring (error %i)", {error}));
+        }).detach();
+    keptAppKey.set({});
+    Notifications::center().post(Notify::DropboxStatusChanged);
+}
+
+DropboxLink::Tokens DropboxLink::tokens()
+{
+    {
+        const QMutexLocker lock(&m_mutex);
+        if (!m_tokens.lasting.isEmpty() || m_isMissing)
+            return m_tokens;
+    }
+    const QByteArray key = keptAppKey.get().toLatin1();
+    const QByteArray kept = key.isEmpty() ? key : platform::securityLoadPassword(keyringService).toLatin1();
+    const QMutexLocker lock(&m_mutex);
+    if (m_tokens.lasting.isEmpty() && !kept.isEmpty())
+        m_tokens = {key, kept, {}};
+    m_isMissing = m_tokens.lasting.isEmpty();
+    return m_tokens;
+}
+
+DropboxLink::Access DropboxLink::access(Progress &progress)
+{
+    const QMutexLocker oneAtATime(&m_renewing);
+    const Tokens tokens = this->tokens();
+    if (!tokens.access.isEmpty())
+        return {tokens.access};
+    if (tokens.lasting.isEmpty())
+        return {{}, Text::ConnectToDropboxFirst(), true};
+    const TokenAnswer answer = askForTokens(
+        {{"grant_type", "refresh_token"}, {"refresh_token", tokens.lasting}, {"client_id", tokens.appKey}},
+        progress);
+    const QMutexLocker lock(&m_mutex);
+    const bool isCurrent = m_tokens.lasting == tokens.lasting; // people may have connected anew meanwhile
+    if (answer.isRefused && isCurrent)
+        RunLoop::onMain([this] { unlink(); }, false);
+    if (answer.isRefused)
+        return {{}, Text::ConnectToDropboxFirst(), true};
+    if (isCurrent)
+        m_tokens.access = answer.access;
+    return {answer.access, answer.trouble};
+}
+
+QString DropboxLink::accountName() const
+{
+    const QMutexLocker lock(&m_mutex);
+    return m_accountName;
+}
+
+void DropboxLink::setAccountName(const QString &name)
+{
+    const QMutexLocker lock(&m_mutex);
+    m_accountName = name;
+}
+
+void DropboxLink::forgetAccess(const QByteArray &token)
+{
+    const QMutexLocker lock(&m_mutex);
+    if (m_tokens.access == token)
+        m_tokens.access.clear();
+}

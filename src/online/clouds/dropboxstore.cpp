@@ -1,0 +1,114 @@
+#include "online/clouds/dropboxstore.h"
+
+#include "cataloging/request/databasesettings.h"
+#include "core/feedback/progress.h"
+#include "online/clouds/dropbox.texts.h"
+#include "online/clouds/dropboxclient.h"
+#include "online/clouds/dropboxfolders.h"
+
+static QString pathOf(const CloudItem &item)
+{
+    return '/' + item.path();
+}
+
+bool isDropboxName(const QString &name)
+{
+    return !name.isEmpty() && name != u"." && name != u".." && !name.contains('/')
+        && !name.contains(QChar::Null);
+}
+
+DropboxStore::DropboxStore(const QString &account)
+    : m_account(account)
+{
+}
+
+CloudIdentity DropboxStore::identity() const
+{
+    return {
+        VolumeType::Dropbox, CatalogField::DropboxId, m_account, m_account, Text::DropboxCatalog(m_account)};
+}
+
+CloudOutcome DropboxStore::checkAccount(DropboxClient &client) const
+{
+    CloudOutcome outcome;
+    const QString linked = client.accountName(&outcome);
+    return linked.isEmpty() || linked == m_account
+        ? outcome
+        : CloudOutcome::failed(Text::OtherDropboxAccount(m_account));
+}
+
+CloudOutcome DropboxStore::connect(Progress &progress)
+{
+    DropboxClient client(progress);
+    return checkAccount(client);
+}
+
+// Folder by folder in the order in which they were found, and so the items too.
+CloudOutcome DropboxStore::list(CloudListing &listing, Progress &progress)
+{
+    DropboxClient client(progress);
+    if (const CloudOutcome outcome = checkAccount(client); !outcome.isDone())
+        return outcome;
+    const DatabaseSettings settings = databaseSettings();
+    DropboxFolders folders(progress);
+    folders.add({}, 0);
+    while (const std::optional<DropboxFolder> folder = folders.next()) {
+        if (!folder->outcome.isDone())
+            return folder->outcome;
+        if (folder->isLocked)
+            listing.unread.push_back({folder->id, folder->names});
+        for (const DropboxFolder::Entry &entry : folder->entries) {
+            ListedItem item;
+            item.name = entry.name;
+            item.size = entry.size;
+            item.modified = entry.modified;
+            if (!entry.isFolder)
+                listing.catalog.addFile(item, folder->id);
+            else if (const quint32 id = listing.catalog.addFolder(item, folder->id);
+                     id != ListedCatalog::leftOut && id != folder->id
+                     && !settings.dbSettingsIgnoreFolder(entry.name))
+                folders.add(folder->names + QStringList(entry.name), id);
+        }
+        progress.setItemName(folder->names.join('/'));
+        progress.setDone(listing.catalog.count());
+    }
+    return {listing.catalog.error()};
+}
+
+CloudOutcome DropboxStore::download(const CloudItem &file, ArrivingFile &target, Progress &progress)
+{
+    DropboxClient client(progress);
+    const CloudOutcome outcome = checkAccount(client);
+    return outcome.isDone() ? client.download(pathOf(file), target).outcome : outcome;
+}
+
+CloudOutcome DropboxStore::remove(const CloudItem &item, Progress &progress)
+{
+    DropboxClient client(progress);
+    const CloudOutcome outcome = checkAccount(client);
+    return outcome.isDone() ? client.call("files/delete_v2", {{"path", pathOf(item)}}).outcome : outcome;
+}
+
+CloudOutcome DropboxStore::rename(const CloudItem &item, const QString &name, Progress &progress)
+{
+    if (!isDropboxName(name))
+        return {Result::BadParameter};
+    DropboxClient client(progress);
+    const CloudOutcome outcome = checkAccount(client);
+    const QString path = pathOf(item);
+    const QString renamed = path.first(path.lastIndexOf('/') + 1) + name;
+    return outcome.isDone()
+        ? client.call("files/move_v2", {{"from_path", path}, {"to_path", renamed}}).outcome
+        : outcome;
+}
+
+CloudOutcome DropboxStore::makeLink(const CloudItem &file, QUrl *link, Progress &progress)
+{
+    DropboxClient client(progress);
+    if (const CloudOutcome outcome = checkAccount(client); !outcome.isDone())
+        return outcome;
+    const DropboxReply reply = client.call("files/get_temporary_link", {{"path", pathOf(file)}});
+    *link = QUrl(reply.values["link"].toString());
+    return reply.outcome.isDone() && link->isEmpty() ? CloudOutcome::failed(Text::DropboxNotUnderstood())
+                                                     : reply.outcome;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "online/clouds/cloudstore.h"
+
+class DropboxClient;
+
+// One that a file or folder can have there; "/" would move it.
+bool isDropboxName(const QString &name);
+
+// All that one Dropbox account holds. Nothing happens while the program is linked to another account.
+class DropboxStore : public CloudStore {
+public:
+    explicit DropboxStore(const QString &account); // its e-mail address
+
+    CloudIdentity identity() const override;
+    CloudOutcome connect(Progress &progress) override;
+    CloudOutcome list(CloudListing &listing, Progress &progress) override;
+    CloudOutcome download(const CloudItem &file, ArrivingFile &target, Progress &progress) override;
+    CloudOutcome remove(const CloudItem &item, Progress &progress) override;
+    CloudOutcome rename(const CloudItem &item, const QString &name, Progress &progress) override;
+    CloudOutcome makeLink(const CloudItem &file, QUrl *link, Progress &progress) override;
+
+private:
+    CloudOutcome checkAccount(DropboxClient &client) const;
+
+    const QString m_account;
+};

@@ -1,0 +1,149 @@
+#include "online/windows/clouds/cloudwindow.h"
+
+#include "controls/commands/commands.h"
+#include "controls/dialogs/progressview.h"
+#include "controls/settings/settingswindow.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/multiprogress.h"
+#include "core/text/common.texts.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QStackedWidget>
+#include <QTimer>
+#include <QVBoxLayout>
+
+CloudWindow *ShownCloudService::window()
+{
+    if (m_window)
+        m_window->showGUI();
+    else
+        Commands::run(m_command); // makes it
+    return m_window;
+}
+
+void ShownCloudService::askToConnect(const CloudOutcome &why, std::function<void()> again)
+{
+    tell(why.text());
+    m_again = std::move(again);
+}
+
+void ShownCloudService::tell(const QString &message)
+{
+    if (CloudWindow *shown = window())
+        shown->showMessage(message);
+    else
+        displayMessage(message);
+}
+
+void ShownCloudService::workBegins()
+{
+    if (CloudWindow *shown = window())
+        shown->showProgress();
+}
+
+void ShownCloudService::connected()
+{
+    if (const std::function<void()> again = std::exchange(m_again, {}))
+        again();
+}
+
+CloudWindow::CloudWindow(Keys keys, ShownCloudService &service)
+    : ToolWindow(keys)
+    , m_service(service)
+    , m_pages(new QStackedWidget(this))
+    , m_progress(new ProgressView(ProgressView::Title::Shown))
+    , m_message(new QLabel)
+    , m_messagePage(messagePage())
+{
+    service.m_window = this;
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSizeConstraint(QLayout::SetFixedSize); // sentences have the height that they need
+    column->addStrut(64 * fontMetrics().horizontalAdvance('0'));
+    column->addWidget(m_pages);
+    addPage(m_progress);
+    addPage(m_messagePage);
+
+    connect(m_progress, &ProgressView::stopPressed, this,
+        [this] { multiProgressStopProgress(m_service.queue().progressID()); });
+    auto *soon = new QTimer(this); // work reports more often than there is time to draw
+    soon->setSingleShot(true);
+    soon->callOnTimeout(this, [this] { refreshProgress(); });
+    Notifications::center().observe(
+        Notify::ProgressChanged, this, [soon](const std::any &) { soon->start(0); });
+}
+
+QWidget *CloudWindow::messagePage()
+{
+    auto *page = new QWidget;
+    auto *column = new QVBoxLayout(page);
+    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
+    m_message->setWordWrap(true);
+    m_message->setTextFormat(Qt::PlainText);
+    m_message->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    column->addWidget(m_message);
+    column->addStretch();
+    column->addLayout(buttonLine({}, {plainButton(Text::OK(), [this] { showPage(nullptr); })}));
+    return page;
+}
+
+void CloudWindow::addFirstPage(QWidget *page)
+{
+    m_first = page;
+    addPage(page);
+    showPage(page);
+}
+
+void CloudWindow::addPage(QWidget *page)
+{
+    m_pages->addWidget(page);
+}
+
+void CloudWindow::showPage(QWidget *page)
+{
+    m_pages->setCurrentWidget(page ? page : m_first);
+}
+
+void CloudWindow::showMessage(const QString &message)
+{
+    m_message->setText(message);
+    showPage(m_messagePage);
+}
+
+void CloudWindow::showProgress()
+{
+    showPage(m_progress);
+    refreshProgress();
+}
+
+void CloudWindow::refreshProgress()
+{
+    if (m_pages->currentWidget() != m_progress)
+        return;
+    for (const ProgressState &state : multiProgressStates()) {
+        if (state.id == m_service.queue().progressID())
+            return m_progress->show(state);
+    }
+    if (m_service.queue().isIdle())
+        showPage(nullptr);
+}
+
+void CloudWindow::showEvent(QShowEvent *event)
+{
+    ToolWindow::showEvent(event);
+    if (!event->spontaneous()) {
+        showPage(nullptr);
+        if (!m_service.queue().isIdle())
+            showProgress();
+    }
+}
+
+void CloudWindow::hideEvent(QHideEvent *event)
+{
+    if (!event->spontaneous())
+        m_service.m_again = {};
+    ToolWindow::hideEvent(event);
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "controls/commands/itemcommands.h"
+
+std::span<const ItemCommand> dropboxCommands();

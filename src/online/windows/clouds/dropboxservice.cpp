@@ -1,0 +1,56 @@
+#include "online/windows/clouds/dropboxservice.h"
+
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/records/catalogprefs.h"
+#include "core/feedback/resulttext.h"
+#include "online/clouds/cloudrenaming.h"
+#include "online/clouds/dropboxlink.h"
+#include "online/clouds/dropboxstore.h"
+#include "online/windows/clouds/dropboxcataloger.h"
+
+DropboxService::DropboxService()
+    : ShownCloudService("dropboxConnector")
+{
+}
+
+DropboxService &DropboxService::singleton()
+{
+    static auto *service = new DropboxService; // work may still end while the program does
+    return *service;
+}
+
+std::shared_ptr<CloudStore> DropboxService::storeOf(quint32 catalog)
+{
+    const QString account = dbGetCatalogString(catalog, CatalogString::DropboxId);
+    return account.isEmpty() ? nullptr : std::make_shared<DropboxStore>(account);
+}
+
+void DropboxService::catalogDropbox()
+{
+    const QString account = DropboxLink::singleton().accountName();
+    const quint32 known = dbGetCatalogForCloudID(account, CatalogField::DropboxId);
+    if (!known)
+        return catalogStore(*this, std::make_shared<DropboxStore>(account));
+    if (const Result refusal = updateStoreCatalog(*this, known, false))
+        tell(resultText(refusal));
+}
+
+Result DropboxService::renameItem(const VextalItem &item, const QString &name)
+{
+    if (Prefs::forbidChanges.get())
+        return Result::WritePermission;
+    if (!isDropboxName(name))
+        return Result::BadParameter;
+    renameItemInStore(*this, item, name);
+    return Result::Ok;
+}
+
+void DropboxService::getDownloadURLForItem(const VextalItem &file)
+{
+    makeLinkInStore(*this, file, [this, name = file.name()](const QString &link) {
+        if (auto *shown = dynamic_cast<VXDropboxCataloger *>(window()))
+            shown->showLink(name, link);
+    });
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "catalog/hooks/cloudfiles.h"
+#include "cataloging/request/cloudcatalogs.h"
+#include "online/windows/clouds/cloudwindow.h"
+
+// The Dropbox that this program is linked with.
+class DropboxService : public ShownCloudService {
+public:
+    static DropboxService &singleton();
+
+    std::shared_ptr<CloudStore> storeOf(quint32 catalog) override;
+    // Of the linked account: updates its catalogue, or makes it.
+    void catalogDropbox();
+
+    Result renameItem(const VextalItem &item, const QString &name);
+    void getDownloadURLForItem(const VextalItem &file);
+
+private:
+    DropboxService();
+};
+
+class CatalogsOfDropbox : public CloudCatalogs {
+public:
+    std::optional<int> updateCloudCatalog(quint32 catalog, bool unattended) override
+    {
+        DropboxService &service = DropboxService::singleton();
+        if (!service.storeOf(catalog))
+            return {};
+        return updateStoreCatalog(service, catalog, unattended);
+    }
+};
+
+class FilesInDropbox : public CloudFiles {
+public:
+    Result rename(const VextalItem &item, const QString &name) override
+    {
+        return DropboxService::singleton().renameItem(item, name);
+    }
+};

@@ -1,0 +1,294 @@
+#include "online/standindropbox.h"
+
+#include "catalog/library/catalogdata.h"
+#include "cataloging/workbench/workbench.h"
+#include "core/values/dates.h"
+#include "online/clouds/cloudrenaming.h"
+#include "online/clouds/dropboxclient.h"
+#include "online/clouds/dropboxlink.h"
+#include "online/clouds/dropboxstore.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QProcess>
+#include <QTest>
+#include <gmock/gmock.h>
+
+namespace {
+struct QuietDropbox : CloudService {
+    std::shared_ptr<CloudStore> storeOf(quint32 catalog) override
+    {
+        return std::make_shared<DropboxStore>(dbGetCatalogString(catalog, CatalogString::DropboxId));
+    }
+    void askToConnect(const CloudOutcome &why, std::function<void()>) override
+    {
+        connectBecause = why.text();
+    }
+    void tell(const QString &message) override { told << message; }
+    void workBegins() override { }
+
+    QString connectBecause;
+    QStringList told;
+};
+
+class Dropbox : public testing::Test {
+protected:
+    Dropbox()
+    {
+        Prefs::dropboxPageAddress.set(box.address());
+        Prefs::dropboxApiAddress.set(box.address());
+        Prefs::dropboxContentAddress.set(box.address());
+        Prefs::dropboxAppKey.set(box.appKey);
+        for (const char *path :
+            {"/Zoo/deep/x.txt", "/a/50% \"off\" 10:30.txt", "/a/Größe 漢字 😀.txt", "/b.txt"})
+            box.add(path, QByteArray(path) + QByteArray(5000, '\0'));
+    }
+    ~Dropbox() override { link.unlink(); }
+
+    void connectToIt()
+    {
+        link.handleRedirect(box.redirectFrom(link.begin()));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return link.isLinked(); }, 30'000));
+    }
+    void connectAs(const QString &email)
+    {
+        link.unlink();
+        box.email = email;
+        connectToIt();
+    }
+    CatalogRef catalogued()
+    {
+        catalogStore(service, std::make_shared<DropboxStore>(box.email));
+        return CatalogList::singleton().find(bench.waitForEnd().catalog);
+    }
+    CatalogingOutcome updated(const CatalogRef &catalog, bool unattended = false)
+    {
+        EXPECT_EQ(int(updateStoreCatalog(service, catalog->id(), unattended)), 0);
+        return bench.waitForEnd();
+    }
+    void waitUntilIdle()
+    {
+        ASSERT_TRUE(QTest::qWaitFor([&] { return service.queue().isIdle(); }, 60'000));
+    }
+    ItemRef item(const CatalogRef &catalog, const QString &path) const
+    {
+        return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id);
+    }
+
+    StandInDropbox box;
+    Workbench bench;
+    QuietDropbox service;
+    DropboxLink &link = DropboxLink::singleton();
+};
+
+QByteArray contentOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+}
+
+TEST_F(Dropbox, OnlyTheAnswerToOurQuestionConnects)
+{
+    const QString foreign = box.redirectFrom(link.begin());
+    link.cancel();
+    link.handleRedirect(foreign);
+    const QString page = link.begin();
+    link.handleRedirect(foreign); // of an earlier attempt, or of somebody who wants us to fill his account
+    link.handleRedirect("db-" + box.appKey + "://2/token?code=x");
+    EXPECT_TRUE(link.isUnderWay()) << "a foreign link ended it";
+    link.handleRedirect(box.redirectFrom(page, false));
+    EXPECT_FALSE(link.isUnderWay());
+    EXPECT_FALSE(link.isLinked()) << "people said no";
+
+    const QString again = box.redirectFrom(link.begin());
+    link.handleRedirect(QString(again).replace("db-", "DB-")); // as some desktops hand it on
+    EXPECT_TRUE(QTest::qWaitFor([&] { return link.isLinked(); }, 30'000));
+    link.unlink();
+    EXPECT_FALSE(link.isLinked());
+}
+
+TEST_F(Dropbox, BecomesACatalogInTheOrderOfItsFolders)
+{
+    connectToIt();
+    box.pageSize = 1;
+    box.delayMs = 5;
+    const CatalogRef catalog = catalogued();
+    ASSERT_TRUE(catalog);
+    EXPECT_EQ(pathsOf(catalog),
+        QStringList({"a/", "b.txt", "Zoo/", "a/50% \"off\" 10/30.txt", "a/Größe 漢字 😀.txt", "Zoo/deep/",
+            "Zoo/deep/x.txt"}));
+    EXPECT_GT(box.mostAtOnce, 1) << "folders are listed one after the other";
+    const ItemRecord record = recordAt(catalog, "b.txt");
+    EXPECT_EQ(record.size(), 5006u);
+    EXPECT_EQ(record.modified, convDarwinTimeToTamblorTime(1'700'000'000));
+    EXPECT_EQ(recordAt(catalog, "Zoo/").size(), 5015u);
+    EXPECT_EQ(catalog->name(), "Dropbox ann@example.org");
+    EXPECT_EQ(catalog->block().mVolumeType, VolumeType::Dropbox);
+    EXPECT_EQ(dbGetCatalogString(catalog->id(), CatalogString::DropboxId), box.email);
+
+    box.locked = {"/zoo/deep"};
+    box.add("/new.txt", "new");
+    EXPECT_EQ(updated(catalog).result, 0);
+    EXPECT_TRUE(pathsOf(catalog).contains("new.txt"));
+    EXPECT_TRUE(pathsOf(catalog).contains("Zoo/deep/x.txt")) << "a locked folder has lost what it had";
+}
+
+TEST_F(Dropbox, TroubleEndsInSuccessOrInAMessageAndAWholeCatalog)
+{
+    connectToIt();
+    const CatalogRef catalog = catalogued();
+    ASSERT_TRUE(catalog);
+    const QStringList before = pathsOf(catalog);
+    const QByteArray entries = R"({"entries": [], "has_more": false, "cursor": "1"})";
+    const struct {
+        const char *name;
+        std::function<void()> happens;
+        bool passes;
+    } cases[] = {
+        {"the access has expired", [&] { box.expireAccess(); }, true},
+        {"too many requests",
+            [&] {
+                box.next = {{429, "{}", {{"Retry-After", "0"}}}};
+            },
+            true},
+        {"a failure of the server",
+            [&] {
+                box.next = {{503, "busy", {{"Retry-After", "0"}}}};
+            },
+            true},
+        {"a cut connection",
+            [&] {
+                box.next = {{200, entries, {}, true}};
+            },
+            true},
+        {"no JSON",
+            [&] {
+                box.next = {{200, "<html>please log in</html>"}};
+            },
+            false},
+        {"thrown out", [&] { box.throwOut(); }, false},
+        {"another account", [&] { connectAs("tom@example.org"); }, false},
+    };
+    for (const auto &trouble : cases) {
+        SCOPED_TRACE(trouble.name);
+        service.told.clear();
+        trouble.happens();
+        EXPECT_EQ(updated(catalog).result == 0, trouble.passes);
+        waitUntilIdle();
+        const bool hasToConnect = trouble.name == QString("thrown out");
+        EXPECT_EQ(service.told.isEmpty(), trouble.passes || hasToConnect);
+        EXPECT_EQ(service.connectBecause.isEmpty(), !hasToConnect);
+        service.connectBecause.clear();
+        EXPECT_EQ(pathsOf(catalog), before);
+    }
+}
+
+TEST_F(Dropbox, RenamesThereFirstAndLinksToFiles)
+{
+    connectToIt();
+    const CatalogRef catalog = catalogued();
+    ASSERT_TRUE(catalog);
+    renameItemInStore(service, *item(catalog, "a/"), "10:30 ä");
+    waitUntilIdle();
+    EXPECT_TRUE(box.has("/10:30 ä/Größe 漢字 😀.txt"));
+    EXPECT_TRUE(pathsOf(catalog).contains("10/30 ä/Größe 漢字 😀.txt")) << "as a catalogue keeps it";
+    EXPECT_EQ(CloudItem::of(*item(catalog, "10/30 ä/"))->path(), "10:30 ä") << "the next action misses it";
+
+    renameItemInStore(service, *item(catalog, "b.txt"), "Zoo");
+    renameItemInStore(service, *item(catalog, "b.txt"), "Zoo/b.txt"); // which would move it
+    QString url;
+    makeLinkInStore(service, *item(catalog, "b.txt"), [&](const QString &made) { url = made; });
+    waitUntilIdle();
+    EXPECT_EQ(service.told.size(), 2);
+    EXPECT_TRUE(box.has("/b.txt") && pathsOf(catalog).contains("b.txt"));
+    EXPECT_EQ(url, box.address() + "/link/1");
+}
+
+// The service's own client for Python uses every route, so that the stand-in is one, and sees what we see.
+TEST_F(Dropbox, AnotherClientSeesWhatOurCatalogAndDownloadsHave)
+{
+    static const char program[] = R"(
+import sys, json, hashlib, dropbox
+class Client(dropbox.Dropbox):
+    def _get_route_url(self, hostname, route_name):
+        return sys.argv[1] + '/2/' + route_name
+box = Client(sys.argv[2])
+seen = {'account': box.users_get_current_account().email}
+def walk(path):
+    page = box.files_list_folder(path)
+    while True:
+        for entry in page.entries:
+            if isinstance(entry, dropbox.files.FolderMetadata):
+                seen[entry.path_display + '/'] = []
+                walk(entry.path_display)
+            else:
+                info, reply = box.files_download(entry.path_display)
+                seen[entry.path_display] = [info.size, int(info.server_modified.replace(
+                    tzinfo=__import__('datetime').timezone.utc).timestamp()), hashlib.sha1(reply.content).hexdigest()]
+        if not page.has_more:
+            return
+        page = box.files_list_folder_continue(page.cursor)
+walk('')
+seen['link'] = box.files_get_temporary_link('/b.txt').link
+box.files_move_v2('/b.txt', '/c.txt')
+box.files_delete_v2('/c.txt')
+try:
+    box.files_get_temporary_link('/c.txt')
+except dropbox.exceptions.ApiError as error:
+    seen['gone'] = error.error.is_path() and error.error.get_path().is_not_found()
+print(json.dumps(seen))
+)";
+    connectToIt();
+    box.pageSize = 1;
+    const CatalogRef catalog = catalogued();
+    ASSERT_TRUE(catalog);
+    const QTemporaryDir target;
+    ItemList all;
+    for (const QString path : {"a/", "Zoo/", "b.txt"})
+        all << item(catalog, path);
+    downloadItems(service, all, target.path());
+    waitUntilIdle();
+    EXPECT_EQ(service.told, QStringList());
+
+    QProcess client;
+    client.start("/usr/bin/python3", {"-c", program, box.address(), box.newAccess()});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return client.state() == QProcess::NotRunning; }, 120'000));
+    ASSERT_EQ(client.exitCode(), 0) << client.readAllStandardError().toStdString();
+    QJsonObject seen = QJsonDocument::fromJson(client.readAllStandardOutput()).object();
+    EXPECT_EQ(seen.take("account"), box.email);
+    EXPECT_EQ(seen.take("link"), box.address() + "/link/1");
+    EXPECT_EQ(seen.take("gone"), true);
+
+    QJsonObject ours;
+    for (const QString &stored : pathsOf(catalog)) {
+        const ItemRecord record = recordAt(catalog, stored);
+        const QString path = CloudItem::of(*item(catalog, stored))->path() + (record.isFolder() ? "/" : "");
+        const QByteArray sha1 =
+            QCryptographicHash::hash(contentOf(target.filePath(path)), QCryptographicHash::Sha1).toHex();
+        const qint64 date = unixTimeFromCivil(convTMTimeToNSDate(record.modified));
+        ours.insert('/' + path,
+            path.endsWith('/')
+                ? QJsonArray()
+                : QJsonArray{qint64(record.size()), date + 20, QString(sha1)}); // whole minutes
+    }
+    EXPECT_EQ(seen, ours) << QJsonDocument(seen).toJson().toStdString()
+                          << QJsonDocument(ours).toJson().toStdString();
+}
+
+TEST_F(Dropbox, DeletesThereBeforeTheEntryGoes)
+{
+    connectToIt();
+    const CatalogRef catalog = catalogued();
+    ASSERT_TRUE(catalog);
+    const ItemList folder = {item(catalog, "Zoo/")};
+    box.next = {{409, R"({"error_summary": "path_write/no_write_permission/.."})"}};
+    deleteItemsInStore(service, folder);
+    waitUntilIdle();
+    EXPECT_EQ(service.told.size(), 1);
+    EXPECT_TRUE(pathsOf(catalog).contains("Zoo/"));
+    deleteItemsInStore(service, folder);
+    waitUntilIdle();
+    EXPECT_FALSE(box.has("/Zoo/deep/x.txt"));
+    EXPECT_FALSE(pathsOf(catalog).contains("Zoo/"));
+}
