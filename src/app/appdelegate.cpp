@@ -7,6 +7,7 @@
 #include "app/mainmenu.h"
 #include "app/scripting.h"
 #include "app/settings/appprefs.h"
+#include "app/settings/preferenceswindow.h"
 #include "app/shell/agreement.h"
 #include "app/shell/helpcommands.h"
 #include "app/shell/samplecatalog.h"
@@ -39,6 +40,8 @@
 #include "inspector/finderinfocontroller.h"
 #include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/imagecapture.h"
+#include "online/server/catalogserver.h"
+#include "online/windows/server/catalogserverwindow.h"
 #include "platform/bus.h"
 #include "platform/childprocess.h"
 #include "platform/termination.h"
@@ -91,6 +94,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     while (!options.unattended && !QSRLicenseAgreementController::showLicenseAgreementWindow(m_window.get()))
         terminate();
     Notifications::center().post(Notify::Launched);
+    m_catalogServer = std::make_unique<VXCatalogServerEngine>();
     if (!options.unattended) {
         VXWhatsNewWindowController::appDidLaunch();
         runGlobalMenuBar();
@@ -158,6 +162,8 @@ void AppDelegate::offerCommands()
     Commands::offer(this, "doImportCatalogs", [this] { runImportGUI(m_window.get()); });
     Commands::offer(this, "openTavMoreFinderInfo",
         [] { KVFinderInfoController::sharedController().showFinderInspectorForFile({}); });
+    Commands::offer(this, "openCatalogServerGUI",
+        [this] { VXCatalogServerGUIController::displayGUIForWindow(m_window.get()); });
     Commands::offer(this, "showMainWindow", [this] { m_window->showWindow(); });
     Commands::offer(
         this, "performClose", [] { QApplication::activeWindow()->close(); },
@@ -166,6 +172,7 @@ void AppDelegate::offerCommands()
     offerIngestCommands(this);
     offerFindSimilarPhotos(this);
     offerHelpCommands(this);
+    VXPreferencesWindowContoller::offerPaneCommands(this);
 }
 
 void AppDelegate::firstContact()

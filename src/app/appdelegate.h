@@ -11,6 +11,7 @@ class BusObject;
 class ItemWindowController;
 class MainMenu;
 class Tools;
+class VXCatalogServerEngine;
 class VXCoreDatabase;
 struct DialogHooks;
 struct EngineHooks;
@@ -56,6 +57,7 @@ private:
     std::unique_ptr<EngineHooks> m_engineHooks;
     std::unique_ptr<DialogHooks> m_dialogHooks; // null when unattended
     std::unique_ptr<VXMainWindowController> m_window;
+    std::unique_ptr<VXCatalogServerEngine> m_catalogServer;
     QPointer<ItemWindowController> m_frontWindow; // of those that show items
     MainMenu *m_menu = nullptr; // the main window's
     std::unique_ptr<OutsideRequests> m_outside;

@@ -19,6 +19,7 @@
 #include "mediatools/windows/similar.texts.h"
 #include "mediatools/windows/slideshow.texts.h"
 #include "online/windows/clouds/dropbox.texts.h"
+#include "online/windows/server/serverwindow.texts.h"
 #include "organize/windows/windows.texts.h"
 
 #include <QApplication>
@@ -101,6 +102,7 @@ static const Menu menus[] = {
             separator,
             {Text::MenuPreferences, "openPreferences", "Ctrl+,"},
             {Text::MenuExpertSettings, "openExpertPreferences"},
+            {Text::MenuCatalogServer, "openCatalogServerGUI"},
         }},
     {Text::ViewMenu,
         {

@@ -35,6 +35,8 @@
 #include "mediatools/windows/slideshowcommands.h"
 #include "mediatools/windows/tagging.texts.h"
 #include "mediatools/windows/truncation.h"
+#include "online/windows/articles/articles.texts.h"
+#include "online/windows/articles/wikipediainspector.h"
 #include "online/windows/clouds/dropboxcataloger.h"
 #include "online/windows/clouds/dropboxcommands.h"
 #include "online/windows/positions/placecommands.h"
@@ -74,6 +76,8 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::toggle<TavQuickPersonController>("showQuickPersons", Text::MenuQuickPersons),
         ToolWindowList::toggle<QSRTagInspector>("toggleAutoTagsInspector", Text::MenuTagInspector),
         ToolWindowList::toggle<KVAutoKeywordsSelector>("selectAutoKeywordsEngine", Text::MenuTaggingEngines),
+        ToolWindowList::toggle<VXWikipediaInspector>(
+            VXWikipediaInspector::command, Text::MenuWikipediaArticles),
         ToolWindowList::row<VXInspectorSettingsController>(
             "openInspectorSettings", Text::MenuInspectorSettings),
         ToolWindowList::row<VXXMPPresetsEditorGUI>("showXMPPResets", Text::MenuPresets),

@@ -4,12 +4,10 @@
 #include "catalog/items/asseen.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
-#include "controls/commands/itemwindows.h"
 #include "controls/settings/settings.texts.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/base/runloop.h"
 #include "core/formats/imagedata.h"
 #include "inspector/editing/fieldmenus.h"
 #include "inspector/editing/fieldwriting.h"
@@ -25,7 +23,6 @@
 #include <QBoxLayout>
 #include <QHeaderView>
 #include <QTreeWidget>
-#include <QWindow>
 
 static constexpr int edge = 12;
 
@@ -37,14 +34,13 @@ static void givePlaceByWidth(QWidget *widget)
 }
 
 QSRTagInspector::QSRTagInspector()
-    : ToolWindow(keys)
+    : SelectionPanel(keys)
     , m_preview(new PreviewView)
     , m_name(new ElidedLabel)
     , m_tags(new QTreeWidget)
     , m_note(new QLabel)
     , m_column(new QVBoxLayout(this))
 {
-    setWindowFlags(Qt::Dialog); // a window of this kind can stay in front of another one
     setWindowTitle(Text::TagInspector());
     givePlaceByWidth(m_preview);
     m_name->setAlignment(Qt::AlignHCenter);
@@ -80,17 +76,10 @@ void QSRTagInspector::observeChanges()
 {
     Notifications &center = Notifications::center();
     using namespace Notify;
-    for (const QString &name : {SelectionChanged, KeywordsChanged, MetadataChanged, ItemsMetadataChanged,
-             BulkChangeDone, ItemRenamed, ItemDeleted, CatalogDataChanged, CatalogUpdated, MountsChanged})
-        center.observe(name, this, [this](const std::any &) { displayLater(); });
+    for (const QString &name : {KeywordsChanged, MetadataChanged, ItemsMetadataChanged, BulkChangeDone,
+             ItemRenamed, ItemDeleted, CatalogDataChanged, CatalogUpdated, MountsChanged})
+        center.observe(name, this, [this](const std::any &) { showSelectionLater(); });
     center.observe(TaggingEnginesChanged, this, [this](const std::any &) { findTags(); });
-}
-
-void QSRTagInspector::showEvent(QShowEvent *)
-{
-    if (const QWidget *front = ask<ItemWindows>()->frontmostWindow()) // it stays before the items
-        windowHandle()->setTransientParent(front->windowHandle());
-    displayLater();
 }
 
 void QSRTagInspector::hideEvent(QHideEvent *)
@@ -102,30 +91,6 @@ void QSRTagInspector::databaseWillLoad()
 {
     endEditing();
     display({});
-}
-
-void QSRTagInspector::displayLater()
-{
-    if (!isVisible() || std::exchange(m_displayIsDue, true))
-        return;
-    RunLoop::after(0, this, [this] {
-        m_displayIsDue = false;
-        if (!isVisible())
-            return;
-        stayInFront();
-        display(ask<ItemWindows>()->frontmostSelection().value(0));
-    });
-}
-
-// Before whichever window shows the items. Window managers learn of another one only when this one appears.
-void QSRTagInspector::stayInFront()
-{
-    QWidget *front = ask<ItemWindows>()->frontmostWindow();
-    if (!front || isActiveWindow() || front->windowHandle() == windowHandle()->transientParent())
-        return;
-    hide();
-    show();
-    front->activateWindow();
 }
 
 void QSRTagInspector::display(const ItemRef &item)
@@ -226,7 +191,7 @@ void QSRTagInspector::changeValue(const InspectorRow &row, const QVariant &value
 {
     if (m_item && m_seen.stillHold())
         writeField({m_item}, row, value);
-    displayLater();
+    showSelectionLater();
 }
 
 QStringList QSRTagInspector::suggestions(const InspectorRow &, const QString &typed)

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "catalog/entries/itemsasseen.h"
-#include "catalog/items/itemref.h"
-#include "controls/dialogs/toolwindow.h"
+#include "controls/dialogs/selectionpanel.h"
 #include "core/base/latestjob.h"
 #include "inspector/rowowner.h"
 #include "vision/taggingplugin.h"
@@ -18,18 +17,17 @@ class RowView;
 
 // The picture of the first item that is selected in the window in front, what the tagging engine sees in it,
 // and its keywords. A click on a tag makes it one of those.
-class QSRTagInspector : public ToolWindow, private RowOwner {
+class QSRTagInspector : public SelectionPanel, private RowOwner {
 public:
     static constexpr Keys keys = {"tagInspectorFrame", "tagInspectorWO"};
 
     QSRTagInspector();
 
 protected:
-    void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
     void appWillTerminate() override { endEditing(); }
     void databaseWillLoad() override;
-    void databaseLoaded() override { displayLater(); }
+    void databaseLoaded() override { showSelectionLater(); }
 
 private:
     void runRowCommand(InspectorCommand) override { }
@@ -41,8 +39,7 @@ private:
     void addTokenCommands(QMenu &menu, const InspectorRow &row, const QString &token) override;
 
     void observeChanges();
-    void displayLater();
-    void stayInFront();
+    void showSelection(const ItemList &items) override { display(items.value(0)); }
     void display(const ItemRef &item);
     void showKeywords();
     void findTags();
@@ -55,7 +52,6 @@ private:
     ItemRef m_item;
     ItemsAsSeen m_seen;
     QByteArray m_picture;
-    bool m_displayIsDue = false;
     PreviewView *const m_preview;
     ElidedLabel *const m_name;
     QTreeWidget *const m_tags;

@@ -42,7 +42,8 @@ TEST(MainMenu, EveryItemHasACommandAndKeysOfItsOwn)
 {
     const QStringList ofProgramFieldsOrLists = {"undo", "redo", "cut", "paste", "newCatalogFromDiskAction",
         "newCatalogFromFolderAction", "showMainWindow", "performClose", "terminate", "doImportCatalogs",
-        "imageCapture", "ingestFolder", "openTavMoreFinderInfo", "selectAllDuplicates"};
+        "imageCapture", "ingestFolder", "openTavMoreFinderInfo", "selectAllDuplicates",
+        "openCatalogServerGUI"};
     Tools tools;
     const VXMainWindowController window;
     QObject program;

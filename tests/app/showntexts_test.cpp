@@ -54,6 +54,7 @@
 #include "mediatools/windows/renamer.h"
 #include "mediatools/windows/slideshowdialog.h"
 #include "mediatools/windows/tagsearcher.h"
+#include "online/windows/articles/wikipediainspector.h"
 #include "online/windows/clouds/dropboxcataloger.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
@@ -253,7 +254,7 @@ TEST_F(ShownTexts, OfEveryKindOfItem)
 TEST_F(ShownTexts, OfSettings)
 {
     VXPreferencesWindowContoller preferences;
-    for (const char *pane : {"Labels", "Cataloging", "Audio CDs"})
+    for (const char *pane : {"Labels", "Cataloging", "Audio CDs", "Online Services"})
         control(preferences, pane).click();
     TavExpertPrefsController expert;
     IgnoreListEditor lists;
@@ -303,8 +304,9 @@ TEST_F(ShownTexts, OfTheListsOfWords)
     readTool(VXTextReplacementsController());
     readTool(QSRTagInspector());
     readTool(KVAutoKeywordsSelector());
+    readTool(VXWikipediaInspector());
     for (const char *text : {"As keywords and tags", "Allow only people", "Importing Adds", "Nothing yet",
-             "Code", "Select a photo", "80 tags"})
+             "Code", "Select a photo", "80 tags", "Wikipedia"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

@@ -55,6 +55,11 @@ TEST(PropertyList, XmlOfOthers)
         EXPECT_EQ(readPropertyList(c.xml), c.expected) << c.xml;
 }
 
+static QByteArray trailer(qsizetype values, char offsets)
+{
+    return QByteArray("\0\0\0\0\0\0\1\1", 8) + QByteArray(7, 0) + char(values) + QByteArray(15, 0) + offsets;
+}
+
 // A binary list of these values, with offsets and references of one byte.
 static QByteArray binaryList(const QList<QByteArray> &values)
 {
@@ -64,8 +69,7 @@ static QByteArray binaryList(const QList<QByteArray> &values)
         bytes += value;
     }
     const char start = char(bytes.size());
-    return bytes + offsets + QByteArray("\0\0\0\0\0\0\1\1", 8) + QByteArray(7, 0) + char(values.size())
-        + QByteArray(15, 0) + start;
+    return bytes + offsets + trailer(values.size(), start);
 }
 
 TEST(PropertyList, BinaryValuesOfOthers)
@@ -87,6 +91,15 @@ TEST(PropertyList, HostileListsAreNone)
         doubling.append(QByteArray("\xA2") + i + i);
     EXPECT_FALSE(readPropertyList(binaryList(doubling + QList<QByteArray>({"\x09"}))).isValid())
         << "grows without end";
+
+    QByteArray repeating = "bplist00\xAF\x10\x32"; // 50 values, all of them in the same place
+    for (char i = 1; i <= 50; ++i)
+        repeating += i;
+    const char text = char(repeating.size());
+    repeating += "\x5F\x10\x64" + QByteArray(100, 'x');
+    const char offsets = char(repeating.size());
+    repeating += "\x08" + QByteArray(50, text) + trailer(51, offsets);
+    EXPECT_FALSE(readPropertyList(repeating).isValid()) << "says one text many times";
 
     const int tooDeep = maxPropertyListDepth + 2;
     for (const int depth : {tooDeep, 200000}) {

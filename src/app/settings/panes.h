@@ -15,6 +15,7 @@ PreferencesPane generalPane();
 PreferencesPane labelsPane();
 PreferencesPane catalogingPane();
 PreferencesPane audioCDsPane();
+PreferencesPane onlinePane();
 
 // Both tell people when they fail.
 void saveLabelsToXML(const QString &path);

@@ -2,6 +2,7 @@
 
 #include "app/settings/panes.h"
 #include "app/settings/settings.texts.h"
+#include "controls/commands/commands.h"
 #include "controls/look/colorview.h"
 #include "controls/look/tintedicon.h"
 #include "controls/settings/settingswindow.h"
@@ -9,6 +10,7 @@
 
 #include <QBoxLayout>
 #include <QPainter>
+#include <QPointer>
 #include <QPushButton>
 
 namespace {
@@ -24,6 +26,7 @@ constexpr PaneEntry paneEntries[] = {
     {Text::LabelsPane, "PaneLabels", HelpTopic::Labels, labelsPane},
     {Text::CatalogingPane, "PaneCataloging", HelpTopic::CatalogingSettings, catalogingPane},
     {Text::AudioCDsPane, "PaneAudioCDs", HelpTopic::AudioCDs, audioCDsPane},
+    {Text::OnlinePane, "PaneOnline", HelpTopic::OnlineServices, onlinePane},
 };
 
 // A drawing above a word. The arrow keys go from one to the next.
@@ -83,6 +86,8 @@ QWidget *makePage(const PaneEntry &entry)
 }
 }
 
+static QPointer<VXPreferencesWindowContoller> preferencesWindow; // null until people want it
+
 VXPreferencesWindowContoller::VXPreferencesWindowContoller()
     : ToolWindow(keys)
     , m_column(new QVBoxLayout(this))
@@ -93,7 +98,18 @@ VXPreferencesWindowContoller::VXPreferencesWindowContoller()
     m_column->setSizeConstraint(QLayout::SetFixedSize);
     m_column->addWidget(makeToolbar());
     m_column->addWidget(KVColorView::horizontalLine());
-    findChild<QAbstractButton *>()->setChecked(true);
+    m_buttons.front()->setChecked(true);
+    preferencesWindow = this;
+}
+
+void VXPreferencesWindowContoller::offerPaneCommands(QObject *owner)
+{
+    Commands::offer(owner, "openOnlineServices", [] {
+        Commands::run("openPreferences");
+        const auto *pane = std::ranges::find(paneEntries, Text::OnlinePane, &PaneEntry::title);
+        if (preferencesWindow)
+            preferencesWindow->m_buttons[pane - paneEntries]->setChecked(true);
+    });
 }
 
 QWidget *VXPreferencesWindowContoller::makeToolbar()
@@ -110,6 +126,7 @@ QWidget *VXPreferencesWindowContoller::makeToolbar()
                 selectPreferences(index);
         });
         line->addWidget(button);
+        m_buttons.push_back(button);
     }
     line->addStretch();
     return bar;
@@ -127,6 +144,12 @@ void VXPreferencesWindowContoller::selectPreferences(size_t index)
     if (!testAttribute(Qt::WA_KeyboardFocusChange)) // else the arrow keys may go on to the next pane
         m_pages[index]->setFocus();
     setWindowTitle(paneEntries[index].title());
+}
+
+void VXPreferencesWindowContoller::appWillTerminate()
+{
+    if (QWidget *field = focusWidget())
+        field->clearFocus(); // some store then what was typed
 }
 
 // Glintwick reads the settings from their file.

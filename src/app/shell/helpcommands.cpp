@@ -46,6 +46,7 @@ static const std::pair<HelpTopic, TextID> pagesOfGuide[] = {
     {HelpTopic::ExpertSettings, Text::GuideOnExpertSettings},
     {HelpTopic::IgnoreLists, Text::GuideOnIgnoreLists},
     {HelpTopic::AudioCDs, Text::GuideOnAudioCDs},
+    {HelpTopic::OnlineServices, Text::GuideOnOnlineServices},
 };
 
 static void openWebPage(const QString &address)

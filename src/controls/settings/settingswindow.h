@@ -19,7 +19,8 @@ enum class HelpTopic {
     CatalogingSettings,
     ExpertSettings,
     IgnoreLists,
-    AudioCDs
+    AudioCDs,
+    OnlineServices,
 };
 
 QPushButton *helpButton(HelpTopic topic); // hidden in a program that does not offer the command

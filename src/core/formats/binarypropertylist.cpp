@@ -17,9 +17,10 @@ namespace {
 // dictionaries consist of references, which damaged lists use to contain themselves.
 class BinaryListReader {
 public:
-    explicit BinaryListReader(QByteArrayView bytes)
+    BinaryListReader(QByteArrayView bytes, qint64 mostValues)
         : m_bytes(bytes)
-        , m_elementsLeft(bytes.size())
+        , m_elementsLeft(qMin(qint64(bytes.size()), mostValues))
+        , m_textBytesLeft(bytes.size())
     {
     }
 
@@ -93,7 +94,7 @@ private:
         if (kind == Simple)
             result = size == isFalse || size == isTrue ? QVariant(size == isTrue) : QVariant();
         else if (kind == Uid)
-            result = QVariantMap{{"CF$UID", qint64(number(reader, size + 1))}}; // as the XML form has it
+            result = QVariantMap{{propertyListUid, qint64(number(reader, size + 1))}};
         else if (kind == Whole && size <= 4)
             result = qint64(number(reader, quint64(1) << size)); // of 16 bytes the lower half
         else if (kind == Real && size == 2)
@@ -105,12 +106,13 @@ private:
         return reader.ok() ? result : std::nullopt;
     }
 
-    static std::optional<QVariant> text(ByteReader &reader, int kind, quint64 size)
+    std::optional<QVariant> text(ByteReader &reader, int kind, quint64 size)
     {
         if (size > quint64(reader.left()))
             return {};
         const QByteArrayView bytes = reader.take(kind == Utf16 ? size * 2 : size);
-        if (!reader.ok())
+        m_textBytesLeft -= bytes.size(); // damaged lists have texts that overlap
+        if (!reader.ok() || m_textBytesLeft < 0)
             return {};
         if (kind == Data)
             return bytes.toByteArray();
@@ -162,6 +164,7 @@ private:
 
     QByteArrayView m_bytes;
     qint64 m_elementsLeft;
+    qint64 m_textBytesLeft;
     quint8 m_offsetSize = 0;
     quint8 m_referenceSize = 0;
     quint64 m_count = 0;
@@ -171,7 +174,7 @@ private:
 
 }
 
-QVariant readBinaryPropertyList(QByteArrayView bytes)
+QVariant readBinaryPropertyList(QByteArrayView bytes, qint64 mostValues)
 {
-    return BinaryListReader(bytes).read();
+    return BinaryListReader(bytes, mostValues).read();
 }

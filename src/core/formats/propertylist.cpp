@@ -21,6 +21,8 @@ static Node nodeOf(const QVariant &value, int depth = 0);
 
 static Node dictionaryNode(const QVariantMap &map, int depth)
 {
+    if (map.size() == 1 && map.firstKey() == propertyListUid)
+        return Node(plist_new_uid(map.first().toULongLong()), plist_free);
     Node result(plist_new_dict(), plist_free);
     for (auto item = map.begin(); item != map.end(); ++item) {
         Node node = nodeOf(item.value(), depth + 1);

@@ -11,7 +11,7 @@
 static const char *const switchedOn[] = {"largeCatalogs7"};
 
 static const char *const switchedOff[] = {
-    "usePathFinder", "useFinderIcons", "tavCatServer", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
+    "usePathFinder", "useFinderIcons", "finderInfoInspectorFollower", "NSShowFeedbackMenu"};
 
 static QVariantHash registeredDefaults()
 {

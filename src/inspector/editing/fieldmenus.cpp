@@ -4,8 +4,11 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/metadatafields.h"
+#include "controls/commands/commands.texts.h"
 #include "controls/commands/itemmenus.h"
 #include "controls/commands/itemwindows.h"
+#include "controls/commands/socialtags.h"
+#include "core/text/stringutils.h"
 #include "core/values/timeofday.h"
 #include "editing/panels/transfermetadata.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -16,6 +19,8 @@
 #include "inspector/editing/wordchanges.h"
 #include "inspector/sections/editability.h"
 #include "inspector/sections/inspectorrows.h"
+#include "online/windows/articles/articles.texts.h"
+#include "online/windows/articles/wikipediainspector.h"
 #include "online/windows/places/placepanels.h"
 #include "organize/words/wordedits.h"
 
@@ -160,6 +165,9 @@ void addCommandsForOne(QMenu &menu, const ItemRef &item, const InspectorRow &row
         menu.addSeparator();
         addItemCommand(menu, {item}, "copyGPSGeotag");
         addItemCommand(menu, {item}, "editGeotag");
+        addCommand(menu, Text::ShowArticlesNearby(), [position = item->geotag().value_or(ExifPosition())] {
+            VXWikipediaInspector::showNear(position);
+        });
         addItemCommand(menu, {item}, "gpsFindPlaceNames");
         addItemCommand(menu, {item}, "gpsKMZExport");
         menu.addSeparator();
@@ -216,6 +224,11 @@ void addWordCommands(QMenu &menu, const ItemList &items, const InspectorRow &row
     addFind(menu, Text::FindTag(word), queryForText(FindKind::Tags, FindTags::OneIs, word));
     addFind(menu, Text::FindTagContains(lastLevel),
         queryForText(FindKind::Tags, FindTags::OneContains, lastLevel));
+    const QString joined = stringNoBlanks(lastLevel);
+    addCommand(menu, Text::SearchPixelfed(joined),
+        [lastLevel] { TavSocMedConnector::searchForTagOnPixelfed(lastLevel); });
+    addCommand(menu, Text::SearchMastodon(joined),
+        [lastLevel] { TavSocMedConnector::searchForTagOnMastodon(lastLevel); });
     if (row.tag == Tag::Keywords) {
         menu.addSeparator();
         addCommand(menu, Text::DeleteKeywordEverywhere(word), [word] { bulkRemoveKeyword(word); });

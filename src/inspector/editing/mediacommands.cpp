@@ -3,6 +3,8 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/id3record.h"
 #include "controls/commands/itemmenus.h"
+#include "controls/commands/itemwindows.h"
+#include "controls/displays/transparentnotification.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
@@ -10,9 +12,11 @@
 #include "inspector/commands/itemchanges.h"
 #include "inspector/editing/editing.texts.h"
 #include "inspector/sections/inspectorrows.h"
+#include "online/services/webscraper.h"
 #include "platform/applications.h"
 #include "platform/desktop.h"
 
+#include <QApplication>
 #include <QMenu>
 #include <QRegularExpression>
 #include <QStandardPaths>
@@ -58,6 +62,8 @@ QStringList fileNamesOfSong(const VextalItem &song)
 }
 
 namespace {
+constexpr double secondsToRead = 6;
+
 void addEntry(QMenu &menu, QString title, std::function<void()> run)
 {
     addItemEntry(&menu, title.replace("&", "&&"), std::move(run));
@@ -94,6 +100,15 @@ void editID3Tags(const VextalItem &song)
         platform::launch(*editor, {path});
 }
 
+void lookUpRating(const QString &fileName)
+{
+    const qsizetype dot = fileName.lastIndexOf('.');
+    TavWebScraper::findIMDBRatingForVideoFilename(fileName.left(dot), qApp, [](const QString &line) {
+        if (QWidget *front = ask<ItemWindows>()->frontmostWindow())
+            TavTransparentNotification::showTransparentNotification(line, front, secondsToRead);
+    });
+}
+
 void addNameCommands(QMenu &menu, const ItemRef &item)
 {
     for (const QString &name : item->isSong() && item->hasID3() ? fileNamesOfSong(*item) : QStringList()) {
@@ -107,6 +122,8 @@ void addNameCommands(QMenu &menu, const ItemRef &item)
     addWebSearch(menu, Text::SearchMovieDatabase(), "https://www.themoviedb.org/search?query=", words);
     addWebSearch(
         menu, Text::SearchWikipedia(), "https://en.wikipedia.org/wiki/Special:Search?search=", words);
+    if (TavWebScraper::hasKey())
+        addEntry(menu, Text::LookUpRating(), [name = item->name()] { lookUpRating(name); });
 }
 }
 

@@ -8,6 +8,10 @@ inline const Pref<QString> geoNamesAddress{"geoNamesAddress", "https://secure.ge
 inline const Pref<QString> geoNamesUserName{"geoNamesUserName"};
 inline const Pref<QString> nominatimAddress{"nominatimAddress", "https://nominatim.openstreetmap.org"};
 
+inline const Pref<QString> movieDatabaseAddress{"movieDatabaseAddress", "https://api.themoviedb.org"};
+inline const Pref<QString> movieDatabaseKey{"movieDatabaseKey"};
+inline const Pref<QString> ratedFilmsAddress{"ratedFilmsAddress", "https://www.imdb.com"};
+
 // Whether the places that people give to items join the list of places.
 inline const Pref<bool> placesAutoAdd{"placesAutoAdd", true};
 }

@@ -133,10 +133,12 @@ QList<EncyclopediaArticle> articlesIn(const Results &results)
         const QString title = result.first({"title"});
         if (title.isEmpty())
             break;
+        const QString link = result.first({"wikipediaUrl"}); // mostly without "https://"
         bool isNumber = false;
         const double distance = result.values.value("distance").toDouble(&isNumber);
-        articles.append({title, result.first({"summary"}), webPageIn(result.first({"wikipediaUrl"})),
-            isNumber ? std::optional(distance) : std::nullopt});
+        articles.append(
+            {title, result.first({"summary"}), webPageIn(link.contains("://") ? link : "https://" + link),
+                isNumber ? std::optional(distance) : std::nullopt});
     }
     return articles;
 }

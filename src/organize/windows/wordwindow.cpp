@@ -2,7 +2,9 @@
 
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/commands.h"
+#include "controls/commands/commands.texts.h"
 #include "controls/commands/itemwindows.h"
+#include "controls/commands/socialtags.h"
 #include "controls/dialogs/namedialog.h"
 #include "controls/look/colorview.h"
 #include "controls/settings/bindings.h"
@@ -14,6 +16,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
+#include "core/text/stringutils.h"
 #include "organize/windows/windows.texts.h"
 #include "organize/windows/wordtreemodel.h"
 #include "organize/words/wordedits.h"
@@ -115,10 +118,24 @@ QAction *WordWindow::addCommand(TextID title, const QKeySequence &key, Command r
     return command;
 }
 
+void WordWindow::addTagSearch(TextTaking<1> title, void (*search)(const QString &tag))
+{
+    const auto tag = [this] { return selectedWord().section('|', -1); };
+    QAction *command = m_commands->addAction(QString(), this, [=] { search(tag()); });
+    connect(m_commands, &QMenu::aboutToShow, command, [=, this] {
+        command->setVisible(selectedWords().size() == 1);
+        command->setText(title(stringNoBlanks(tag())).replace("&", "&&"));
+    });
+}
+
 void WordWindow::addCommands()
 {
     addCommand(Text::AddToSelection, {}, &WordWindow::giveToSelection, Needs::Words);
     addCommand(Text::FindItemsWithWord, {}, &WordWindow::findItems, Needs::OneWord);
+    if (m_kind == Kind::Keywords) {
+        addTagSearch(Text::SearchPixelfed, TavSocMedConnector::searchForTagOnPixelfed);
+        addTagSearch(Text::SearchMastodon, TavSocMedConnector::searchForTagOnMastodon);
+    }
     m_commands->addSeparator();
     m_addCommand = addCommand(Text::NewWord, Qt::Key_Insert, &WordWindow::addWord, Needs::Nothing);
     QAction *rename = addCommand(Text::RenameWord, {}, &WordWindow::editName, Needs::OneWord);

@@ -35,6 +35,7 @@ private:
 
     void addCommands();
     QAction *addCommand(TextID title, const QKeySequence &key, Command run, Needs needs);
+    void addTagSearch(TextTaking<1> title, void (*search)(const QString &tag));
     QWidget *options();
 
     void showWords();

@@ -1,0 +1,46 @@
+#include "controls/dialogs/selectionpanel.h"
+
+#include "controls/commands/itemwindows.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
+
+#include <QWindow>
+
+SelectionPanel::SelectionPanel(Keys keys, double rest)
+    : ToolWindow(keys)
+    , m_rest(rest)
+{
+    setWindowFlags(Qt::Dialog); // a window of this kind can stay in front of another one
+    Notifications::center().observe(
+        Notify::SelectionChanged, this, [this](const std::any &) { showSelectionLater(); });
+}
+
+void SelectionPanel::showEvent(QShowEvent *)
+{
+    if (const QWidget *front = ask<ItemWindows>()->frontmostWindow())
+        windowHandle()->setTransientParent(front->windowHandle());
+    showSelectionLater();
+}
+
+void SelectionPanel::showSelectionLater()
+{
+    if (!isVisible())
+        return;
+    RunLoop::after(m_rest, this, [this, number = ++m_newest] {
+        if (number != m_newest || !isVisible())
+            return;
+        stayInFront();
+        showSelection(ask<ItemWindows>()->frontmostSelection());
+    });
+}
+
+// Before whichever window shows the items. Window managers learn of another one only when this one appears.
+void SelectionPanel::stayInFront()
+{
+    QWidget *front = ask<ItemWindows>()->frontmostWindow();
+    if (!front || isActiveWindow() || front->windowHandle() == windowHandle()->transientParent())
+        return;
+    hide();
+    show();
+    front->activateWindow();
+}

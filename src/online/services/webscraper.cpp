@@ -1,0 +1,121 @@
+#include "online/services/webscraper.h"
+
+#include "core/base/log.h"
+#include "core/text/stringutils.h"
+#include "core/web/webrequest.h"
+#include "online/services/onlineprefs.h"
+#include "online/services/services.texts.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QRegularExpression>
+#include <QTimer>
+
+namespace {
+QString encoded(const QString &text)
+{
+    return QString::fromLatin1(QUrl::toPercentEncoding(text.normalized(QString::NormalizationForm_KC)));
+}
+
+// One film on its way through the three requests.
+struct Lookup {
+    QObject *context;
+    std::function<void(const QString &)> answered;
+    QString title = {}; // as The Movie Database has it
+
+    void tell(const QString &line) const
+    {
+        TavLog(line);
+        answered(line);
+    }
+
+    void ask(const QString &address, const QList<std::pair<QByteArray, QByteArray>> &headers,
+        const std::function<void(const QByteArray &)> &read) const
+    {
+        // The reason of a failure would quote the address, and the key in it.
+        askWeb({.url = QUrl(address), .headers = headers}, context, [=, *this](const WebAnswer &answer) {
+            if (answer.isGood())
+                read(answer.body);
+            else
+                tell(
+                    answer.status ? QString(Text::ServiceRefused(answer.status)) : Text::FilmServiceSilent());
+        });
+    }
+
+    void askDatabase(
+        const QString &path, const QString &query, const std::function<void(const QJsonObject &)> &read) const
+    {
+        const QString address = Prefs::movieDatabaseAddress.get().trimmed() + path
+            + "?api_key=" + encoded(Prefs::movieDatabaseKey.get().trimmed()) + query;
+        ask(address, {{"Content-Type", "application/json"}, {"Accept", "application/json;charset=utf-8"}},
+            [read](const QByteArray &body) { read(QJsonDocument::fromJson(body).object()); });
+    }
+
+    void search(const QString &words)
+    {
+        const QString query = "&query=" + words + "&language=en&page=1";
+        askDatabase("/3/search/movie", query, [lookup = *this](const QJsonObject &reply) mutable {
+            const QJsonObject film = reply.value("results").toArray().at(0).toObject();
+            lookup.title = film.value("title").toString();
+            if (film.isEmpty())
+                return lookup.tell(Text::FilmNotFound());
+            lookup.loadDetails(film.value("id").toVariant().toString());
+        });
+    }
+
+    void loadDetails(const QString &film) const
+    {
+        askDatabase("/3/movie/" + encoded(film), {}, [lookup = *this](const QJsonObject &reply) {
+            const QString title = reply.value("imdb_id").toString();
+            if (title.isEmpty())
+                return lookup.tell(Text::FilmHasNoRating(lookup.title));
+            lookup.readRating(title);
+        });
+    }
+
+    void readRating(const QString &number) const
+    {
+        ask(Prefs::ratedFilmsAddress.get().trimmed() + "/title/" + encoded(number), {},
+            [lookup = *this](const QByteArray &page) {
+                const QString rating = TavWebScraper::ratingOnPage(QString::fromUtf8(page));
+                lookup.tell(rating.isNull() ? Text::FilmHasNoRating(lookup.title)
+                                            : Text::RatingOfFilm(lookup.title, rating));
+            });
+    }
+};
+}
+
+bool TavWebScraper::hasKey()
+{
+    return !Prefs::movieDatabaseKey.get().trimmed().isEmpty();
+}
+
+void TavWebScraper::findIMDBRatingForVideoFilename(
+    const QString &name, QObject *context, std::function<void(const QString &)> answered)
+{
+    if (hasKey())
+        Lookup{context, std::move(answered)}.search(filteredFileName(name));
+    else
+        QTimer::singleShot(0, context, [=] { answered(Text::FilmsNeedKey()); });
+}
+
+QString TavWebScraper::filteredFileName(const QString &name)
+{
+    static const QStringList technical{
+        "720p", "1080p", "10bit", "WEBRip", "x265", "x264", "HEVC-PSA", "6CH", "BluRay"};
+    QStringList words = name.split('.');
+    if (words.size() > 1) {
+        words.removeIf([](const QString &word) {
+            return technical.contains(word, Qt::CaseInsensitive) || isStringNumeric(word);
+        });
+    }
+    return encoded(words.join(' '));
+}
+
+QString TavWebScraper::ratingOnPage(const QString &page)
+{
+    static const QRegularExpression rating(
+        R"re("aggregateRating"\s*:[^}]*ratingValue"\s*:\s*"?(\d+(?:\.\d+)?))re");
+    return rating.match(page).captured(1);
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "catalog/entries/itemsasseen.h"
+#include "controls/dialogs/selectionpanel.h"
+#include "controls/widgets/emptystate.h"
+#include "online/services/placeservices.h"
+
+class QComboBox;
+class QScrollArea;
+
+// Articles of the encyclopedia about what lies near the first selected item.
+class VXWikipediaInspector : public SelectionPanel {
+public:
+    static constexpr Keys keys = {"wikipediaFrame", "pWWWo"};
+    static constexpr auto command = "showHideWikipediaInspector";
+
+    VXWikipediaInspector();
+
+    // Opens the window, with what lies near this place until something else is selected.
+    static void showNear(const ExifPosition &position);
+
+protected:
+    void hideEvent(QHideEvent *event) override;
+    void showSelection(const ItemList &items) override { showPlace(placeOfFirst(items)); }
+    void databaseWillLoad() override { showPlace({}); }
+    void databaseLoaded() override { showSelectionLater(); }
+
+private:
+    using Answer = PlaceAnswer<QList<EncyclopediaArticle>>;
+    struct Place {
+        std::optional<ExifPosition> position = {};
+        ItemRef item = {}; // that lies there; may be missing
+    };
+
+    static Place placeOfFirst(const ItemList &items);
+    void showPlace(const Place &place);
+    void askAgain();
+    void showArticles();
+    EmptyState reasonForNone() const;
+    QWidget *makeArticle(const EncyclopediaArticle &article);
+    void copyToCaption(const EncyclopediaArticle &article);
+
+    Place m_place;
+    ItemsAsSeen m_seen; // that item
+    PlaceQuestion m_question;
+    Answer m_answer;
+    QComboBox *const m_languages;
+    QScrollArea *const m_articles;
+    EmptyStateView *const m_note; // in place of the articles
+};

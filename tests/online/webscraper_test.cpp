@@ -1,0 +1,87 @@
+#include "online/services/webscraper.h"
+
+#include "core/preferences/pref.h"
+#include "online/services/onlineprefs.h"
+#include "support/standinserver.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+// Both databases. Knows films whose names begin with a letter, and gives each its own number.
+QByteArray filmServices(const QByteArray &asked)
+{
+    const auto after = [&](const char *words) {
+        return asked.mid(asked.indexOf(words) + qsizetype(strlen(words)), 1);
+    };
+    if (asked.startsWith("/3/search/movie?api_key=a%26b&query=")) {
+        const QByteArray film = after("query=");
+        return StandInServer::page(film == "%" ? "{\"results\":[]}"
+                                               : "{\"results\":[{\"id\":" + QByteArray::number(film[0])
+                    + ",\"title\":\"Film " + film + "\"},{\"id\":1}]}");
+    }
+    if (asked.startsWith("/3/movie/"))
+        return StandInServer::page("{\"imdb_id\":\"tt/" + asked.mid(9, 2) + "\"}");
+    if (asked == "/title/tt%2F65")
+        return StandInServer::page(
+            R"(<script>{"aggregateRating":{"ratingCount":9,"ratingValue":8.7,"bestRating":10},"x":{}}</script>)");
+    return asked == "/title/tt%2F66" ? StandInServer::page("<p>ratingValue</p>")
+                                     : StandInServer::page("", "403 Forbidden");
+}
+
+class FilmRatings : public testing::Test {
+protected:
+    FilmRatings()
+    {
+        Prefs::movieDatabaseAddress.set(services.address());
+        Prefs::ratedFilmsAddress.set(services.address());
+        Prefs::movieDatabaseKey.set("a&b");
+    }
+    void lookUp(const QString &name)
+    {
+        TavWebScraper::findIMDBRatingForVideoFilename(
+            name, &services, [this, name](const QString &line) { lines.insert(name, line); });
+    }
+    bool answers(qsizetype count) const
+    {
+        return QTest::qWaitFor([&] { return lines.size() == count; }, 60'000);
+    }
+
+    StandInServer services{filmServices};
+    QMap<QString, QString> lines;
+};
+}
+
+TEST(FilmNames, LoseWhatIsNoTitle)
+{
+    const std::pair<const char *, const char *> names[] = {
+        {"Some.Movie.2010.1080p.BluRay.x264", "Some%20Movie"},
+        {"Some Movie 2010", "Some%20Movie%202010"},
+        {"R&D=a+b", "R%26D%3Da%2Bb"},
+    };
+    for (const auto &[name, words] : names)
+        EXPECT_EQ(TavWebScraper::filteredFileName(name), words);
+}
+
+TEST_F(FilmRatings, ComeForSeveralFilmsAtOnce)
+{
+    for (const char *name : {"A.1080p", "B", "C", "?"})
+        lookUp(name);
+    ASSERT_TRUE(answers(4));
+    EXPECT_EQ(lines["A.1080p"], "rating for Film A = 8.7");
+    EXPECT_EQ(lines["B"], "No rating was found for Film B.");
+    EXPECT_EQ(lines["C"], "The service answered with the error 403.");
+    EXPECT_TRUE(lines["?"].startsWith("The Movie Database knows no film")) << qPrintable(lines["?"]);
+}
+
+TEST_F(FilmRatings, TellNobodyTheKeyWhenTheyFail)
+{
+    services.close();
+    lookUp("A");
+    ASSERT_TRUE(answers(1));
+    EXPECT_EQ(lines["A"], "The service did not answer.");
+    Prefs::movieDatabaseKey.set("");
+    lookUp("B");
+    ASSERT_TRUE(answers(2));
+    EXPECT_TRUE(lines["B"].contains("Online Services"));
+}
