@@ -57,6 +57,9 @@ PreferencesPane onlinePane()
             {
                 serviceRow(Text::MapTileAddress, Prefs::mapTileAddress).withNote(Text::MapTileAddressNote),
                 serviceRow(Text::MapTileCredit, Prefs::mapTileAttribution),
+                serviceRow(Text::SatelliteTileAddress, Prefs::mapSatelliteTileAddress),
+                serviceRow(Text::SatelliteTileCredit, Prefs::mapSatelliteTileAttribution)
+                    .withNote(Text::SatelliteTilesNote),
             }},
         {Text::FilmsAndTagsGroup,
             {

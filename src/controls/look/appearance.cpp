@@ -170,6 +170,9 @@ static QPalette paletteOf(const KVAppearance &colors)
 {
     const QColor window = colors.windowButtonBarBackgroundColor();
     QPalette palette(colors.controlBackgroundColor(), window);
+    // What lies behind selected letters is too dark for letters on a dark window.
+    const QColor selected = colors.controlSelectedBackgroundColor();
+    const QColor linkColor = window.lightnessF() < 0.5 ? selected.lighter(150) : selected;
     const struct {
         QPalette::ColorRole role;
         QColor color;
@@ -184,7 +187,7 @@ static QPalette paletteOf(const KVAppearance &colors)
         {QPalette::ToolTipText, colors.textColor()},
         {QPalette::Highlight, colors.controlSelectedBackgroundColor()},
         {QPalette::HighlightedText, colors.selectedTextColor()},
-        {QPalette::Link, colors.controlSelectedBackgroundColor()},
+        {QPalette::Link, linkColor},
     };
     for (const auto &[role, color] : roles) {
         if (color.isValid())
