@@ -2,6 +2,7 @@
 
 #include "quickfind/quickfind.texts.h"
 
+#include <QApplication>
 #include <QBitmap>
 #include <QBoxLayout>
 #include <QFile>
@@ -15,6 +16,7 @@
 #include <QSvgRenderer>
 #include <QToolButton>
 #include <QWindow>
+#include <xcb/xcb.h>
 
 static constexpr int widthOfWindow = 540, heightOfWindow = 62, gapAbove = 30;
 static constexpr double cornerRadius = 14;
@@ -70,6 +72,7 @@ bool QSRWindow::isOnScreen() const
 
 void QSRWindow::open()
 {
+    roundCorners();
     show();
     raise();
     activateWindow();
@@ -117,6 +120,8 @@ void QSRWindow::changeEvent(QEvent *event)
 {
     if (event->type() == QEvent::PaletteChange)
         colorIcons();
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        m_isMoving = false;
     QWidget::changeEvent(event);
 }
 
@@ -133,7 +138,13 @@ void QSRWindow::keyPressEvent(QKeyEvent *event)
 void QSRWindow::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() == Qt::LeftButton)
-        windowHandle()->startSystemMove();
+        m_isMoving = windowHandle()->startSystemMove();
+}
+
+// Where moving leaves the focus alone, nothing tells its end; a click elsewhere is none of it.
+bool QSRWindow::isBeingMoved() const
+{
+    return m_isMoving && frameGeometry().contains(QCursor::pos());
 }
 
 static QPainterPath roundedRect(const QRect &rect, double inset)
@@ -147,14 +158,35 @@ void QSRWindow::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
+    if (!mask().isEmpty())
+        painter.fillRect(rect(), palette().color(QPalette::Mid));
     painter.setPen(palette().color(QPalette::Mid));
     painter.setBrush(palette().color(QPalette::Base));
     painter.drawPath(roundedRect(rect(), 0.5));
 }
 
-// Where nothing blends windows, what is transparent would be black.
-void QSRWindow::resizeEvent(QResizeEvent *)
+// Some desktops under X11 have no program that blends windows; what is transparent is black there.
+static bool windowsAreBlended()
 {
+    const auto *x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (!x11)
+        return true;
+    xcb_connection_t *display = x11->connection();
+    const QByteArray name = "_NET_WM_CM_S0";
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> atom(
+        xcb_intern_atom_reply(display, xcb_intern_atom(display, false, name.size(), name), nullptr),
+        std::free);
+    const std::unique_ptr<xcb_get_selection_owner_reply_t, decltype(&std::free)> owner(
+        xcb_get_selection_owner_reply(
+            display, xcb_get_selection_owner(display, atom ? atom->atom : XCB_NONE), nullptr),
+        std::free);
+    return owner && owner->owner != XCB_NONE;
+}
+
+void QSRWindow::roundCorners()
+{
+    if (windowsAreBlended())
+        return clearMask();
     QBitmap shape(size());
     shape.clear();
     QPainter(&shape).fillPath(roundedRect(rect(), 0), Qt::color1);

@@ -18,6 +18,7 @@ public:
     bool isOnScreen() const;
     void open(); // in front of all others, ready for typing
     void showKind(const SearchKind &kind);
+    bool isBeingMoved() const; // the focus may then be away, and comes back
 
     std::function<void(const QString &text)> search;
 
@@ -26,14 +27,15 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
-    void resizeEvent(QResizeEvent *event) override;
 
 private:
     QPixmap drawing(const char *name, QPalette::ColorRole role, bool hasArrow) const;
     void colorIcons();
+    void roundCorners();
 
     QToolButton *m_menuButton;
     QLineEdit *m_searchField;
     QLabel *m_kindImage;
     const SearchKind *m_kind;
+    bool m_isMoving = false; // until the window is active again
 };

@@ -7,7 +7,6 @@
 
 #include <QActionGroup>
 #include <QApplication>
-#include <QMessageBox>
 #include <QStandardPaths>
 
 static const QString kindKey = "qfFindType", wasPlacedKey = "didLaunch", placeKey = "windowPosition";
@@ -34,6 +33,7 @@ StatusBarAppAppDelegate::StatusBarAppAppDelegate()
     fillMenu();
     updateMenuOptions();
     m_window.search = [this](const QString &text) { quickFindAction(text); };
+    QApplication::setWindowIcon(m_icon.icon());
     m_icon.setToolTip(Text::QuickFindName());
     m_icon.setContextMenu(&m_menu);
     connect(&m_icon, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
@@ -41,11 +41,12 @@ StatusBarAppAppDelegate::StatusBarAppAppDelegate()
             quickFindMenuButtonClicked();
     });
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
-        if (state != Qt::ApplicationInactive || !m_window.isVisible())
+        if (state != Qt::ApplicationInactive || !m_window.isVisible() || m_window.isBeingMoved())
             return;
         hideWindow();
         m_sinceFocusLeft.start();
     });
+    m_about.setModal(false);
     m_icon.show();
 }
 
@@ -62,9 +63,7 @@ void StatusBarAppAppDelegate::fillMenu()
     }
     m_menu.addSeparator();
     m_menu.addAction(Text::OpenTavrolind(), this, [] { openInTavrolind("tavrolind://launch"); });
-    m_menu.addAction(Text::AboutQuickFind(), this, [] {
-        QMessageBox::about(nullptr, Text::AboutQuickFind(), Text::QuickFindPurpose(TAVROLIND_VERSION));
-    });
+    m_menu.addAction(Text::AboutQuickFind(), this, &StatusBarAppAppDelegate::quickFindAbout);
     m_menu.addAction(Text::QuitQuickFind(), this, &StatusBarAppAppDelegate::quickFindQuit);
 }
 
@@ -121,6 +120,16 @@ void StatusBarAppAppDelegate::quickFindAction(const QString &text)
 {
     if (!text.isEmpty())
         openInTavrolind(searchUrl(text, *m_kind));
+}
+
+void StatusBarAppAppDelegate::quickFindAbout()
+{
+    m_about.setWindowTitle(Text::AboutQuickFind());
+    m_about.setText(Text::QuickFindPurpose(TAVROLIND_VERSION));
+    m_about.setIconPixmap(m_icon.icon().pixmap(48, 48));
+    m_about.show();
+    m_about.raise();
+    m_about.activateWindow();
 }
 
 void StatusBarAppAppDelegate::serviceOpenFindWindow()

@@ -4,6 +4,7 @@
 
 #include <QElapsedTimer>
 #include <QMenu>
+#include <QMessageBox>
 #include <QSettings>
 #include <QSystemTrayIcon>
 
@@ -28,6 +29,7 @@ private:
     void hideWindow();
     void quickFindMenuButtonClicked();
     void quickFindAction(const QString &text);
+    void quickFindAbout();
     void chooseKind(const SearchKind &kind);
     void updateMenuOptions();
 
@@ -36,5 +38,6 @@ private:
     QMenu m_menu;
     QSRWindow m_window;
     QSystemTrayIcon m_icon;
+    QMessageBox m_about;
     QElapsedTimer m_sinceFocusLeft; // which hid the window
 };

@@ -1,4 +1,5 @@
 #include "platform/desktop.h"
+#include "platform/panel.h"
 
 #include "platform/darkmode.h"
 #include "platform/volumes.h"
@@ -153,6 +154,17 @@ TEST_F(Desktop, SaysWhetherWindowsAreDark)
     EXPECT_TRUE(QTest::qWaitFor([&] { return changes > 0; }));
     QTest::qWait(20);
     EXPECT_EQ(changes, 1);
+}
+
+TEST_F(Desktop, TellsWhenThePanelBeginsToTakeIcons)
+{
+    QObject context;
+    int begins = 0;
+    EXPECT_FALSE(panelTakesIcons());
+    watchPanelTakesIcons(&context, [&] { ++begins; });
+    service.answers["IsStatusNotifierHostRegistered"] = true;
+    offer("org.kde.StatusNotifierWatcher");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return begins > 0; }, 30'000));
 }
 
 TEST_F(Desktop, StaysAwakeUntilTheEnd)

@@ -1,5 +1,6 @@
 #include "core/desktop/statusbar.h"
 #include "platform/bus.h"
+#include "platform/panel.h"
 #include "quickfind/colors.h"
 #include "quickfind/quickfind.texts.h"
 #include "quickfind/statusbarapp.h"
@@ -7,6 +8,7 @@
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QDir>
+#include <unistd.h>
 
 static bool isToShowWindow()
 {
@@ -24,6 +26,19 @@ static void openWindowOfOther(const QDBusConnection &bus)
 {
     bus.call(QDBusMessage::createMethodCall(
         StatusBar::Service, StatusBar::Path, StatusBar::Service, "serviceOpenFindWindow"));
+}
+
+// Qt looks only once, as the icon is made, whether the panel takes it over the bus. At login the panel may
+// come later than this program, which then begins anew.
+static void startAgainWithPanel(QObject *context, QDBusConnection bus, char *program)
+{
+    if (platform::panelTakesIcons())
+        return;
+    platform::watchPanelTakesIcons(context, [bus, program]() mutable {
+        bus.unregisterService(StatusBar::Service);
+        char *const arguments[] = {program, nullptr};
+        ::execv("/proc/self/exe", arguments);
+    });
 }
 
 int main(int argc, char **argv)
@@ -49,6 +64,7 @@ int main(int argc, char **argv)
         return EXIT_SUCCESS;
     }
     followDesktopColors();
+    startAgainWithPanel(&application, *bus, argv[0]);
     StatusBarAppAppDelegate program;
     bus->registerObject(StatusBar::Path, &program, QDBusConnection::ExportScriptableInvokables);
     if (showsWindow)
