@@ -78,10 +78,10 @@ QPixmap BuiltInLayer::pictureOfTown(const QString &name, const QSizeF &size, con
                                               : 0xffffffff);
     const QColor halo = m_look == MapLook::Light ? QColor(255, 255, 255, 110) : QColor(0x22, 0x25, 0x29, 110);
     QPixmap picture((size * m_scale).toSize());
-    picture.setDevicePixelRatio(m_scale);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(m_scale, m_scale);
     painter.setFont(font);
     painter.setPen(halo);
     const QPointF base(nameLeft, 1 + QFontMetricsF(font).ascent());
@@ -111,6 +111,8 @@ void BuiltInLayer::paintTowns(
     const QPointF first = frame.worldPointAt({-widestName, -air});
     const QPointF last = frame.worldPointAt({frame.size.width() + air, frame.size.height() + air});
     std::vector<QRectF> taken;
+    painter.save();
+    painter.scale(1 / m_scale, 1 / m_scale); // in pixels: Qt copies only what it need not transform
     for (const auto &[name, place, population] : m_map->towns()) {
         if (population < leastPopulation || taken.size() >= mostNames)
             break;
@@ -130,7 +132,8 @@ void BuiltInLayer::paintTowns(
             taken.push_back(room);
             if (label.picture.isNull())
                 label.picture = pictureOfTown(name, label.size, painter.font());
-            painter.drawPixmap(room.topLeft(), label.picture);
+            painter.drawPixmap((room.topLeft() * m_scale).toPoint(), label.picture);
         }
     }
+    painter.restore();
 }

@@ -107,6 +107,9 @@ void WebTileLayer::want(const QList<MapTile> &missing)
         if (!waits && !m_looking.contains(tile) && !m_asked.contains(tile) && !m_refused.contains(tile))
             look(tile);
     }
+    // From the middle outwards, and last those that show but have expired.
+    std::ranges::stable_sort(
+        m_waiting, {}, [&](const auto &waiting) { return size_t(missing.indexOf(waiting.first)); });
     askForNext();
 }
 
@@ -166,13 +169,17 @@ void WebTileLayer::ask(const MapTile &tile, const StoredTile &known)
 // Seven days unless the service says how long.
 static qint64 expiryOf(const WebAnswer &answer)
 {
-    constexpr qint64 usualSeconds = 7 * 24 * 3600;
+    constexpr qint64 usualSeconds = 7 * 24 * 3600, mostSeconds = 365 * 24 * 3600;
     const qint64 now = QDateTime::currentSecsSinceEpoch();
     for (const QByteArray &rule : answer.headers.value("cache-control").toLower().split(',')) {
         if (rule.trimmed() == "no-cache" || rule.trimmed() == "no-store")
             return now;
-        if (rule.trimmed().startsWith("max-age="))
-            return now + rule.trimmed().mid(int(strlen("max-age="))).toLongLong();
+        if (rule.trimmed().startsWith("max-age=")) {
+            const qint64 seconds = rule.trimmed().mid(int(strlen("max-age="))).toLongLong();
+            const qint64 spentOnTheWay = answer.headers.value("age").toLongLong();
+            return now + std::clamp<qint64>(seconds, 0, mostSeconds)
+                - std::clamp<qint64>(spentOnTheWay, 0, mostSeconds);
+        }
     }
     const QString date = QString::fromLatin1(answer.headers.value("expires")).replace("GMT", "+0000");
     const QDateTime expires = QDateTime::fromString(date, Qt::RFC2822Date);

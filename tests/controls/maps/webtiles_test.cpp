@@ -92,7 +92,9 @@ TEST(MapTiles, ThatHaveExpiredAreAskedForByTheirTag)
 
 TEST(MapTiles, AServiceThatFailsIsLeftAlone)
 {
-    for (const QByteArray &answer : {StandInServer::page("no", "503 Busy"), StandInServer::page("<svg/>")}) {
+    const QByteArray huge = savedAs(QImage(5000, 3000, QImage::Format_Mono), "png");
+    for (const QByteArray &answer : {StandInServer::page("no", "503 Busy"), StandInServer::page("<svg/>"),
+             StandInServer::page(huge), StandInServer::page(huge.left(100))}) {
         StandInServer server([=](const QByteArray &) { return answer; });
         TileMap map(server.address());
         map.show();
