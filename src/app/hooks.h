@@ -9,6 +9,7 @@
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/customalert.h"
 #include "core/feedback/folderchooser.h"
+#include "online/places/newplaces.h"
 #include "online/windows/clouds/dropboxservice.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/words/wordservices.h"
@@ -62,6 +63,7 @@ struct EngineHooks {
     WordServices words = {};
     Installed<VXAlbumsManager> albums = {};
     VXSmartFoldersManager smartFolders = {};
+    NewPlaces places = {};
     Installed<KVAutoUpdateCatalogEngine> updater = {};
     Installed<CatalogsOfDropbox> dropboxCatalogs = {};
     Installed<FilesInDropbox> dropboxFiles = {};

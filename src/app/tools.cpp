@@ -40,6 +40,8 @@
 #include "online/windows/clouds/dropboxcataloger.h"
 #include "online/windows/clouds/dropboxcommands.h"
 #include "online/windows/positions/placecommands.h"
+#include "online/windows/places/places.texts.h"
+#include "online/windows/places/placeswindow.h"
 #include "organize/windows/albumcommands.h"
 #include "organize/windows/filecheckcommands.h"
 #include "organize/windows/quickwords.h"
@@ -72,6 +74,7 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::toggle<QSRPeopleController>("showPersonList", Text::MenuPeople),
         ToolWindowList::row<VXTextReplacementsController>(
             "showTextReplacementsEditor", Text::MenuTextReplacements),
+        ToolWindowList::row<TavPlacesController>("openPlacesWindow", Text::MenuPlaces),
         ToolWindowList::toggle<TavQuickTagController>("showQuickTags", Text::MenuQuickTags),
         ToolWindowList::toggle<TavQuickPersonController>("showQuickPersons", Text::MenuQuickPersons),
         ToolWindowList::toggle<QSRTagInspector>("toggleAutoTagsInspector", Text::MenuTagInspector),

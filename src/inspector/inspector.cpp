@@ -30,6 +30,7 @@
 #include "inspector/sections/descriptions.h"
 #include "inspector/sections/sectionactions.h"
 #include "metadata/ondisk/finderitem.h"
+#include "online/places/placecompletions.h"
 
 #include <QApplication>
 #include <QPointer>
@@ -130,6 +131,8 @@ QStringList VXInspector::suggestions(const InspectorRow &row, const QString &typ
             row.tag == Tag::People ? WordLists::Kind::People : WordLists::Kind::Keywords, typed);
     if (row.tag == Tag::Annotation && row.isMixed && m_common)
         return m_common->annotationValues[row.title].filter(typed, Qt::CaseInsensitive);
+    if (const std::optional<PlaceName> name = placeNameOf(row))
+        return placeCompletions(typed, *name);
     const QString name = nameInTaggerCache(row);
     if (name.isNull() || !Prefs::remembersTypedValues.get())
         return {};

@@ -9,6 +9,8 @@
 #include "controls/editors/textfield.h"
 #include "controls/editors/tokenfield.h"
 #include "controls/editors/vocabularypopup.h"
+#include "core/base/runloop.h"
+#include "inspector/editing/fieldwriting.h"
 #include "inspector/rowowner.h"
 #include "inspector/sections/sections.texts.h"
 
@@ -39,6 +41,8 @@ public:
             const QScopedValueRollback notTyped(m_isTyped, false);
             setPlainText(suggestion);
             moveCursor(QTextCursor::End);
+            if (placeNameOf(m_row)) // the fields beside this one shall show the rest of the place
+                RunLoop::after(0, this, [this] { endEditing(); });
         };
         connect(this, &QTextEdit::textChanged, this, &TextEditor::textTyped);
     }

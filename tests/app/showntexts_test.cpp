@@ -56,6 +56,7 @@
 #include "mediatools/windows/tagsearcher.h"
 #include "online/windows/articles/wikipediainspector.h"
 #include "online/windows/clouds/dropboxcataloger.h"
+#include "online/windows/places/placeswindow.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
 #include "organize/windows/wordwindow.h"
@@ -302,11 +303,12 @@ TEST_F(ShownTexts, OfTheListsOfWords)
     readTool(TavQuickTagController());
     readTool(TavQuickPersonController());
     readTool(VXTextReplacementsController());
+    readTool(TavPlacesController());
     readTool(QSRTagInspector());
     readTool(KVAutoKeywordsSelector());
     readTool(VXWikipediaInspector());
     for (const char *text : {"As keywords and tags", "Allow only people", "Importing Adds", "Nothing yet",
-             "Code", "Select a photo", "80 tags", "Wikipedia"})
+             "Code", "Select a photo", "80 tags", "Wikipedia", "State or province"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

@@ -164,3 +164,23 @@ TEST_F(SharedPlaces, TwoProgramsKeepTheirPlaces)
     EXPECT_EQ(other.exitCode(), 0);
     EXPECT_EQ(cities().size(), 2 * placesOfEachProgram);
 }
+
+TEST_F(SharedPlaces, AreComparedByWhatBothHaveAlsoWhenThousandsAreAdded)
+{
+    // Each text is missing, empty, or one of two; so there are all kinds of pairs.
+    const QString texts[] = {{}, "", "a", "b"};
+    TavPlacesEngine::Places all, expected;
+    for (size_t i = 0; i < 256; ++i) {
+        const size_t mixed = i * 101 % 256;
+        all << TavOnePlace{texts[mixed % 4], texts[mixed / 4 % 4], texts[mixed / 16 % 4], texts[mixed / 64]};
+    }
+    for (const TavOnePlace &place : std::as_const(all)) {
+        const auto isEqual = [&](const TavOnePlace &other) {
+            return other.hasName() && other.isEqual(place);
+        };
+        if (std::ranges::none_of(expected, isEqual))
+            expected << place;
+    }
+    EXPECT_EQ(engine.addPlacesNoDuplicate(all), expected.size());
+    EXPECT_EQ(engine.placesList(), expected);
+}

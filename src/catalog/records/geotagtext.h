@@ -8,6 +8,9 @@
 // with the root <XMLGeoTag> and one element a line, whose values stand as they are. There are two forms of
 // it, one for the names of a place and one for a position; both are read alike.
 struct GeotagText {
+    // What the form with names is called on the clipboard and when it is dragged.
+    static inline const QString placeType = "com.kestrovel.tavrolind.XMPLocation";
+
     QString location; // null: not named
     QString city;
     QString state;

@@ -1,6 +1,7 @@
 #include "catalog/records/iptcrecord.h"
 
 #include "catalog/records/fieldcodes.h"
+#include "catalog/records/iptcplace.h"
 #include "core/base/bytes.h"
 #include "core/base/results.h"
 #include "core/text/strings.h"
@@ -181,6 +182,33 @@ std::array<IptcStoredText, IptcText::FirstTexts + std::size(moreTexts)> iptcStor
         all[size_t(place)] = {index, texts.take(lengths.u16())};
     }
     return all;
+}
+
+quint64 iptcPlaceHash(QByteArrayView packed)
+{
+    if (!isPackedIptc(packed))
+        return 0;
+    const auto lengthAt = [&packed](int place) {
+        return qFromBigEndian<quint16>(
+            packed.data() + iptcLengthsOffset + place * qsizetype(sizeof(quint16)));
+    };
+    const auto lengthOf = [&lengthAt](int begin, int end) {
+        qsizetype length = 0;
+        for (int place = begin; place < end; ++place)
+            length += lengthAt(place);
+        return length;
+    };
+    constexpr int afterCountry = IptcText::Country + 1, subLocation = IptcText::FirstTexts + 1;
+    const qsizetype city = iptcHeadSize + lengthOf(0, IptcText::City);
+    const qsizetype wider = lengthOf(IptcText::City, afterCountry); // city, state and country
+    const qsizetype location = city + wider + lengthOf(afterCountry, subLocation);
+    const quint16 ofLocation = lengthAt(subLocation);
+    if (wider + ofLocation == 0 || packed.size() < location + ofLocation)
+        return 0;
+    const size_t seed = size_t(lengthAt(IptcText::City)) << 32 | size_t(lengthAt(IptcText::State)) << 16
+        | size_t(iptcTextsAreUtf8(packed)) << 1 | 1;
+    return qHashBits(
+        packed.data() + city, size_t(wider), qHashBits(packed.data() + location, size_t(ofLocation), seed));
 }
 
 bool iptcTextsAreUtf8(QByteArrayView packed)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/records/exifrecord.h"
+#include "catalog/records/geotagtext.h"
 
 #include <QDateTime>
 #include <QString>
@@ -10,7 +10,7 @@ namespace ClipboardValues {
 inline const QString Metadata = "com.kestrovel.tavrolind.XMPPreset"; // a preset
 inline const QString Annotations = "com.kestrovel.tavrolind.annotations"; // a preset too
 inline const QString CaptureDate = "com.kestrovel.tavrolind.EXIFDate"; // 2020-01-31 12:00:00
-inline const QString Location = "com.kestrovel.tavrolind.XMPLocation"; // a GeotagText, as the next one
+inline const QString &Location = GeotagText::placeType; // a GeotagText, as the next one
 inline const QString Geotag = "com.kestrovel.tavrolind.GPSType";
 
 void copy(const QString &type, const QString &value, const QString &asText);

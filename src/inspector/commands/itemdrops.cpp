@@ -9,6 +9,7 @@
 #include "catalog/library/folderdata.h"
 #include "catalog/storage/catalogfolders.h"
 #include "controls/commands/itemmimedata.h"
+#include "controls/dialogs/placewriting.h"
 #include "core/base/notificationnames.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
@@ -151,6 +152,16 @@ std::optional<Drop> dropWords(const DropRequest &request)
     return isDragOfWords(request.data) ? dropOfWords(request.data, request.target) : std::nullopt;
 }
 
+std::optional<Drop> dropPlace(const DropRequest &request)
+{
+    const QString text = QString::fromUtf8(request.data.data(GeotagText::placeType));
+    const std::optional<GeotagText> place = GeotagText::read(text);
+    const ItemRef &target = request.target;
+    if (!place || !target || !RealItem(*target).isItem() || !target->isEditable() || !target->canXMP())
+        return {};
+    return Drop{Qt::CopyAction, [=] { pasteLocationInto({target}, *place); }};
+}
+
 std::optional<Drop> dropItemsOnDisk(const DropRequest &request)
 {
     const bool areFiles = request.dragged && RealItem(*request.dragged->items().first()).isItem();
@@ -168,7 +179,8 @@ std::optional<Drop> dropOnLibrary(const DropRequest &request)
 
 // The first that knows what to do does it.
 using DropHandler = std::optional<Drop> (*)(const DropRequest &);
-constexpr DropHandler handlers[] = {dropWords, dropOnAlbum, dropInFileTree, dropItemsOnDisk, dropOnLibrary};
+constexpr DropHandler handlers[] = {
+    dropWords, dropPlace, dropOnAlbum, dropInFileTree, dropItemsOnDisk, dropOnLibrary};
 }
 
 std::optional<Drop> dropOn(const QMimeData &data, const ItemRef &target, const AddCatalogFile &addCatalogFile)

@@ -1,6 +1,7 @@
 #include "inspector/editing/fieldwriting.h"
 
 #include "catalog/items/itemchange.h"
+#include "catalog/items/itemplace.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/taggercache.h"
 #include "catalog/items/vextalitem.h"
@@ -14,6 +15,8 @@
 #include "inspector/editing/editing.texts.h"
 #include "inspector/editing/wordchanges.h"
 #include "inspector/sections/inspectorrows.h"
+#include "online/places/placecompletions.h"
+#include "online/places/placesengine.h"
 
 #include <QApplication>
 
@@ -79,6 +82,33 @@ ItemChange changeOf(const InspectorRow &row, const QVariant &value)
     }
 }
 
+// A listed place that people chose for one of its names brings the others along.
+ItemChange changeOfPlace(const QString &text, PlaceName name)
+{
+    const TavOnePlace place = placeOfCompletion(text, name);
+    ItemChange change;
+    for (const PlaceText &one : placeTexts) {
+        if (!(place.*one.name).isEmpty())
+            change.texts.insert(one.ofItem, place.*one.name);
+    }
+    return change;
+}
+
+// Once they have given all of it. Of several items the first stands for all.
+void addPlaceToList(const VextalItem &item)
+{
+    const TavOnePlace place = TavOnePlace::of(placeOfItem(item));
+    if (std::ranges::none_of(placeTexts, [&](const PlaceText &one) { return (place.*one.name).isEmpty(); }))
+        TavPlacesEngine::singleton().mayAddLocationFromVextalItem(item);
+}
+
+void writePlace(const ItemList &items, const InspectorRow &row, const QString &text, PlaceName name)
+{
+    const ItemChange change = text.contains('|') ? changeOfPlace(text, name) : changeOf(row, text);
+    if ((items.size() == 1 || !text.isEmpty()) && writeChange(items, change))
+        addPlaceToList(*items.first());
+}
+
 void setLabel(const ItemList &items, int label)
 {
     if (items.size() == 1 && items.first()->isLooseFile())
@@ -111,6 +141,15 @@ QString nameInTaggerCache(const InspectorRow &row)
     return written ? written->getter : QString();
 }
 
+std::optional<PlaceName> placeNameOf(const InspectorRow &row)
+{
+    const InspectorField *field = fieldWithTag(row.tag);
+    const PlaceText *text = field && row.tag != Tag::None
+        ? std::ranges::find(placeTexts, codeOfField(*field), &PlaceText::ofItem)
+        : std::end(placeTexts);
+    return text == std::end(placeTexts) ? std::nullopt : std::optional(text->name);
+}
+
 void writeField(const ItemList &items, const InspectorRow &row, const QVariant &value)
 {
     if (items.isEmpty())
@@ -122,6 +161,8 @@ void writeField(const ItemList &items, const InspectorRow &row, const QVariant &
         writeWords(items, row, value.toStringList());
     else if (row.tag == Tag::Label)
         setLabel(items, value.toInt());
+    else if (const std::optional<PlaceName> name = placeNameOf(row))
+        writePlace(items, row, value.toString(), *name);
     else if (items.size() > 1)
         writeSeveral(items, row, value);
     else if (!writeIntoCatalog(*items.first(), row, value))

@@ -2,7 +2,7 @@
 
 #include "catalog/items/itemref.h"
 
-#include <QString>
+#include "online/places/oneplace.h"
 
 struct InspectorRow;
 struct ItemChange;
@@ -18,3 +18,6 @@ bool writeChange(const ItemList &items, const ItemChange &change);
 
 // What TavTaggerCache calls the field of a row; null for what nobody types twice.
 QString nameInTaggerCache(const InspectorRow &row);
+
+// Of a row with the location, city, state or country; empty for all others.
+std::optional<PlaceName> placeNameOf(const InspectorRow &row);

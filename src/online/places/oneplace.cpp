@@ -58,6 +58,12 @@ TavOnePlace TavOnePlace::of(const GeotagText &place)
     return one;
 }
 
+GeotagText TavOnePlace::asText() const
+{
+    return {location, city, state, country,
+        {.latitude = latitude.value_or(0), .longitude = longitude.value_or(0)}};
+}
+
 bool TavOnePlace::isEqual(const TavOnePlace &other) const
 {
     return std::ranges::all_of(names, [&](const auto &name) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/records/geotagtext.h"
+#include "catalog/records/iptcrecord.h"
 
 // A place in the list of places. A text that is null is one that the place does not have; after the list was
 // stored and read again it is empty.
@@ -13,6 +14,7 @@ struct TavOnePlace {
     std::optional<double> longitude;
 
     static TavOnePlace of(const GeotagText &place);
+    GeotagText asText() const;
 
     // The same row, with all that it holds. Rows are found, changed and removed by this.
     bool operator==(const TavOnePlace &) const = default;
@@ -27,10 +29,18 @@ struct TavOnePlace {
     QString xmlString() const; // a GeotagText
 };
 
-// One of its four texts, from the narrowest to the widest.
+// Its four texts, from the narrowest to the widest, and those of an item.
 using PlaceName = QString TavOnePlace::*;
-inline constexpr PlaceName placeNames[] = {
-    &TavOnePlace::location, &TavOnePlace::city, &TavOnePlace::state, &TavOnePlace::country};
+struct PlaceText {
+    PlaceName name;
+    IptcText::Code ofItem;
+};
+inline constexpr PlaceText placeTexts[] = {
+    {&TavOnePlace::location, IptcText::SubLocation},
+    {&TavOnePlace::city, IptcText::City},
+    {&TavOnePlace::state, IptcText::State},
+    {&TavOnePlace::country, IptcText::Country},
+};
 
 // The file of places, also for exporting and importing. Each value stands as it is:
 //     <placesList>

@@ -7,14 +7,15 @@
 
 static auto fromNarrowest(PlaceName first)
 {
-    return std::ranges::subrange(std::ranges::find(placeNames, first), std::ranges::end(placeNames));
+    return std::ranges::subrange(
+        std::ranges::find(placeTexts, first, &PlaceText::name), std::ranges::end(placeTexts));
 }
 
 static QString completionOf(const TavOnePlace &place, PlaceName name)
 {
     QStringList texts;
-    for (const PlaceName wider : fromNarrowest(name))
-        texts << place.*wider;
+    for (const PlaceText &wider : fromNarrowest(name))
+        texts << place.*wider.name;
     while (!texts.isEmpty() && texts.last().isEmpty())
         texts.removeLast();
     return texts.join('|');
@@ -41,9 +42,9 @@ TavOnePlace placeOfCompletion(const QString &completion, PlaceName name)
 {
     TavOnePlace place;
     QStringList texts = completion.split('|');
-    for (const PlaceName wider : fromNarrowest(name)) {
+    for (const PlaceText &wider : fromNarrowest(name)) {
         if (const QString text = texts.isEmpty() ? QString() : texts.takeFirst(); !text.isEmpty())
-            place.*wider = text;
+            place.*wider.name = text;
     }
     return place;
 }

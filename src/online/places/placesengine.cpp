@@ -1,5 +1,6 @@
 #include "online/places/placesengine.h"
 
+#include "catalog/database/database.h"
 #include "catalog/items/itemplace.h"
 #include "core/base/log.h"
 #include "core/base/notifications.h"
@@ -41,6 +42,17 @@ const TavPlacesEngine::Places &TavPlacesEngine::placesList()
 bool TavPlacesEngine::fileIsLocked()
 {
     return m_file.isLocked() || m_file.read(take()) != Result::Ok;
+}
+
+bool TavPlacesEngine::autoAddNewPlacesToList()
+{
+    return Prefs::placesAutoAdd.get() && !fileIsLocked();
+}
+
+QString TavPlacesEngine::filePath() const
+{
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    return database ? database->sharedDatabaseInfoFolder(false) + '/' + m_file.name() : QString();
 }
 
 // A text that holds a tag of the file would cut the list there.
@@ -95,50 +107,115 @@ Result TavPlacesEngine::removePlaces(const Places &removed)
     });
 }
 
-bool TavPlacesEngine::addPlaceNoDuplicate(const TavOnePlace &place)
-{
-    bool isNew = false;
-    const Result error = change([&](Places &places) {
-        isNew = std::ranges::none_of(
-            places, [&](const TavOnePlace &other) { return other.hasName() && other.isEqual(place); });
-        if (isNew)
-            places << place;
-        return isNew;
-    });
-    error.logFailure("adding a place");
-    return isNew && !error;
+namespace {
+// Finds an equal place among thousands at once. Which texts two places have to share depends on those that
+// each of them has, so a place is entered once for each choice of its texts.
+class EqualPlaces {
+public:
+    explicit EqualPlaces(const TavPlacesEngine::Places &places)
+    {
+        for (const TavOnePlace &place : places)
+            add(place);
+    }
+    void add(const TavOnePlace &place)
+    {
+        const quint32 own = textsOf(place);
+        for (quint32 shared = 0; place.hasName() && shared <= own; ++shared) {
+            if ((shared & own) == shared)
+                m_entries[own][shared] << keyOf(place, shared);
+        }
+    }
+    bool contains(const TavOnePlace &place) const
+    {
+        const quint32 own = textsOf(place);
+        for (quint32 other = 1; other < choices; ++other) {
+            const QSet<QString> &entries = m_entries[other][own & other];
+            if (!entries.isEmpty() && entries.contains(keyOf(place, own & other)))
+                return true;
+        }
+        return false;
+    }
+
+private:
+    static constexpr quint32 choices = 1 << std::size(placeTexts); // a bit for each text that is not null
+
+    static quint32 textsOf(const TavOnePlace &place)
+    {
+        quint32 texts = 0;
+        for (size_t i = 0; i < std::size(placeTexts); ++i)
+            texts |= quint32(!(place.*placeTexts[i].name).isNull()) << i;
+        return texts;
+    }
+    static QString keyOf(const TavOnePlace &place, quint32 texts)
+    {
+        QString key;
+        for (size_t i = 0; i < std::size(placeTexts); ++i) {
+            if (texts >> i & 1)
+                key += place.*placeTexts[i].name + QChar::Null;
+        }
+        return key;
+    }
+
+    QSet<QString> m_entries[choices][choices];
+};
 }
 
-qsizetype TavPlacesEngine::addLocations(const Places &added)
+// Thousands at once are mostly without a tag, and need no try.
+static bool canBeStored(const TavOnePlace &place)
 {
-    const auto keysOf = [](const Places &places) {
-        QSet<QString> keys;
-        for (const TavOnePlace &place : places)
-            keys << place.namesKey();
-        return keys;
-    };
-    const auto isUnknown = [](QSet<QString> &known, const TavOnePlace &place) {
-        const QString key = place.namesKey();
-        const bool isNew =
-            place.hasName() && !known.contains(key) && canBeStored({place}, encodePlaces({place}));
-        if (isNew)
-            known << key;
-        return isNew;
-    };
+    return !place.placeContains("<", true) || canBeStored({place}, encodePlaces({place}));
+}
+
+qsizetype TavPlacesEngine::addThose(
+    const Places &added, const std::function<IsNew(const Places &)> &unlikeAny)
+{
     qsizetype count = 0;
     const Result error = change([&](Places &places) {
+        const IsNew isNew = unlikeAny(places);
         count = 0;
-        QSet<QString> known = keysOf(places);
         for (const TavOnePlace &place : added) {
-            if (isUnknown(known, place)) {
-                places << place;
-                ++count;
-            }
+            if (!canBeStored(place) || !isNew(place))
+                continue;
+            places << place;
+            ++count;
         }
         return count > 0;
     });
     error.logFailure("adding places");
     return error ? 0 : count;
+}
+
+qsizetype TavPlacesEngine::addPlacesNoDuplicate(const Places &places)
+{
+    return addThose(places, [](const Places &list) -> IsNew {
+        return [known = EqualPlaces(list)](const TavOnePlace &place) mutable {
+            const bool isNew = !known.contains(place);
+            if (isNew)
+                known.add(place);
+            return isNew;
+        };
+    });
+}
+
+bool TavPlacesEngine::addPlaceNoDuplicate(const TavOnePlace &place)
+{
+    return addPlacesNoDuplicate({place}) > 0;
+}
+
+qsizetype TavPlacesEngine::addLocations(const Places &places)
+{
+    return addThose(places, [](const Places &list) -> IsNew {
+        QSet<QString> known;
+        for (const TavOnePlace &place : list)
+            known << place.namesKey();
+        return [known](const TavOnePlace &place) mutable {
+            const QString key = place.namesKey();
+            const bool isNew = place.hasName() && !known.contains(key);
+            if (isNew)
+                known << key;
+            return isNew;
+        };
+    });
 }
 
 bool TavPlacesEngine::addLocationFromVextalItemNoDuplicate(const VextalItem &item)
@@ -148,7 +225,7 @@ bool TavPlacesEngine::addLocationFromVextalItemNoDuplicate(const VextalItem &ite
 
 bool TavPlacesEngine::mayAddLocationFromVextalItem(const VextalItem &item)
 {
-    return Prefs::placesAutoAdd.get() && addLocationFromVextalItemNoDuplicate(item);
+    return autoAddNewPlacesToList() && addLocationFromVextalItemNoDuplicate(item);
 }
 
 Result TavPlacesEngine::savePlacesToPath(const QString &path)

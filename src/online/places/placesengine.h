@@ -11,7 +11,7 @@ namespace Notify {
 inline const QString PlacesChanged = "placesChanged"; // nothing; only for changes by this program
 }
 
-// The places that everybody who works with the open database shares, in the order in which people see them.
+// The places that everybody who works with the open database shares, in the order in which they were added.
 // Nothing waits to be saved: each change is made to what the file holds by then. Main thread.
 class TavPlacesEngine {
 public:
@@ -21,6 +21,8 @@ public:
 
     const Places &placesList(); // as the file has them now; none while it cannot be read
     bool fileIsLocked(); // nobody may change the list, or the file holds something else
+    bool autoAddNewPlacesToList(); // whether the places that people give to items join it
+    QString filePath() const;
 
     // `edit` answers whether anything changed, and finds its places by value: others may have moved them.
     // After a failure nothing has changed.
@@ -29,6 +31,7 @@ public:
     Result removePlaces(const Places &places);
 
     bool addPlaceNoDuplicate(const TavOnePlace &place); // unless one isEqual()
+    qsizetype addPlacesNoDuplicate(const Places &places); // answers how many
     // Those whose texts no place of the list has, whatever their case; answers how many.
     qsizetype addLocations(const Places &places);
     bool addLocationFromVextalItemNoDuplicate(const VextalItem &item);
@@ -39,6 +42,9 @@ public:
         const QString &path); // replaces the list; BadParameter: not a list of places
 
 private:
+    using IsNew = std::function<bool(const TavOnePlace &)>; // and remembers those that are
+    qsizetype addThose(const Places &added, const std::function<IsNew(const Places &)> &unlikeAny);
+
     TavPlacesEngine();
     SharedFile::Take take();
 

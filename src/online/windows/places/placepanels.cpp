@@ -2,15 +2,19 @@
 
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/maps/mapview.h"
+#include "core/text/common.texts.h"
 #include "core/values/conversions.h"
 #include "online/windows/places/places.texts.h"
 #include "online/windows/positions/distancemap.h"
+#include "online/windows/positions/photosnearby.h"
 #include "search/query/findcodes.h"
 #include "search/query/findquery.h"
 
 #include <QApplication>
 #include <QDialog>
 #include <QLabel>
+#include <QSlider>
 #include <QVBoxLayout>
 #include <QtMath>
 
@@ -41,6 +45,42 @@ protected:
     QVBoxLayout *m_column;
     DistanceMap *m_distance;
 };
+
+class NamingPanel : public NearbyPanel {
+public:
+    explicit NamingPanel(const TavOnePlace &place)
+        : NearbyPanel(place.asText().position, Text::NameNearTitle, Text::Continue)
+        , m_zoom(new QSlider(Qt::Horizontal))
+    {
+        QStringList names;
+        for (const PlaceText &text : placeTexts)
+            names << place.*text.name;
+        names.removeAll(QString());
+        auto *named = new QLabel(names.join(", "));
+        named->setTextFormat(Qt::PlainText);
+        named->setWordWrap(true);
+        m_column->insertWidget(0, named);
+
+        constexpr int farthest = 1, nearest = 18;
+        m_zoom->setRange(farthest, nearest);
+        auto *title = new QLabel(Text::MapZoom.withColon());
+        title->setBuddy(m_zoom);
+        auto *row = new QHBoxLayout;
+        row->addWidget(title);
+        row->addWidget(m_zoom, 1);
+        m_column->insertLayout(m_column->indexOf(m_distance) + 1, row);
+        TavMapView &map = m_distance->map();
+        connect(m_zoom, &QSlider::valueChanged, this,
+            [&map](int level) { map.setCenterCoordinate(map.centerCoordinate(), unsigned(level), false); });
+        connect(&map, &TavMapView::regionChanged, this, [this, &map] {
+            const QSignalBlocker isShownAlready(m_zoom);
+            m_zoom->setValue(int(map.zoomLevelToKeep()));
+        });
+    }
+
+private:
+    QSlider *m_zoom;
+};
 }
 
 void placesOpenGPSSearchPanel(const ExifPosition &position)
@@ -52,4 +92,11 @@ void placesOpenGPSSearchPanel(const ExifPosition &position)
     findAddGPSParamToQuery(query, FindKind::Exif, FindExif::NearPosition, quint32(panel.metres()),
         qDegreesToRadians(position.latitude), qDegreesToRadians(position.longitude));
     ask<ItemWindows>()->runQuery(query);
+}
+
+void nameNearbyPhotos(const TavOnePlace &place)
+{
+    NamingPanel panel(place);
+    if (panel.exec() == QDialog::Accepted && panel.metres() > 0)
+        namePlaceOfPhotosNearby(place.asText(), quint32(panel.metres()));
 }

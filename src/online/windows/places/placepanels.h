@@ -1,6 +1,8 @@
 #pragma once
 
-#include "catalog/records/exifrecord.h"
+#include "online/places/oneplace.h"
 
 // Asks how far from the position, and has the main window find the photos that were taken there.
 void placesOpenGPSSearchPanel(const ExifPosition &position);
+// Asks how far from the place, and gives its names to all photos that were taken there.
+void nameNearbyPhotos(const TavOnePlace &place);

@@ -1,90 +1,30 @@
 #include "online/windows/positions/photosnearby.h"
 
-#include "catalog/contents/updatemark.h"
-#include "catalog/entries/itemsasseen.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/geodistance.h"
-#include "catalog/storage/cataloglist.h"
-#include "catalog/storage/snapshot.h"
 #include "controls/dialogs/placewriting.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/job.h"
+#include "online/windows/positions/fieldsearch.h"
 #include "online/windows/positions/positions.texts.h"
 
-#include <map>
-
-namespace {
-struct NearbySearch {
-    const ExifPosition position;
-    const quint32 metres;
-    const std::vector<quint32> &catalogs;
-    const pmrToken except;
-
-    std::vector<pmrToken> found = {};
-    std::map<quint32, UpdateMark> marks = {}; // of the catalogues in which they lie
-
-    int run(Progress &progress);
-};
-
-int NearbySearch::run(Progress &progress)
+bool namePlaceOfPhotosNearby(const GeotagText &place, quint32 metres,
+    const std::optional<std::vector<quint32>> &catalogs, const ItemRef &except)
 {
-    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
-        if (std::ranges::find(catalogs, catalog->id()) == catalogs.end())
-            continue;
-        if (progress.isCancelled())
-            return Result::Cancelled;
-        progress.setItemName(catalog->name());
-        const UpdateMark mark = UpdateMark::of(catalog->contents());
-        const CatalogSnapshot snapshot(catalog);
-        if (snapshot.result())
-            return snapshot.result();
-        for (const flexRecord &field : snapshot.data().fields) {
-            const pmrToken item{ItemClass::Item, catalog->id(), field.id};
-            if (field.field != ItemField::Exif || item == except)
-                continue;
-            const std::optional<exifDataRecord> photo = exifDataRecord::decodeNumbers(field.data);
-            if (photo && gpsLocationIsNear(*photo, metres, position.latitude, position.longitude)) {
-                found.push_back(item);
-                marks.emplace(catalog->id(), mark);
-            }
-        }
-    }
-    return Result::Ok;
-}
-
-// An update may have ended meanwhile, after which the IDs are those of other items.
-bool stillHold(const std::map<quint32, UpdateMark> &marks)
-{
-    for (const auto &[id, mark] : marks) {
-        const CatalogRef catalog = CatalogList::singleton().find(id);
-        if (!catalog || UpdateMark::of(catalog->contents()) != mark) {
-            tellCatalogHasChanged(catalog ? catalog->name() : QString());
-            return false;
-        }
-    }
-    return true;
-}
-}
-
-bool namePlaceOfPhotosNearby(
-    const GeotagText &place, quint32 metres, const std::vector<quint32> &catalogs, const ItemRef &except)
-{
-    NearbySearch search{place.position, metres, catalogs, except ? except->realToken() : pmrToken()};
-    const Result error = runJob(ProgressLook{.title = Text::LookingForPhotosNearby()},
-        [&search](Progress &progress) { return search.run(progress); });
-    if (error && error != Result::Cancelled)
-        ioErrorNameRef(Text::ToFindPhotosNearby, error, {});
-    if (error || !stillHold(search.marks))
+    const auto isNear = [&](const QByteArrayView &exif) {
+        const std::optional<exifDataRecord> photo = exifDataRecord::decodeNumbers(exif);
+        return photo && gpsLocationIsNear(*photo, metres, place.position.latitude, place.position.longitude);
+    };
+    std::optional<ItemList> items = findItems(
+        {Text::LookingForPhotosNearby, Text::ToFindPhotosNearby, ItemField::Exif, isNear, catalogs});
+    if (!items)
         return false;
-    ItemList items;
-    for (const pmrToken &token : search.found)
-        items << VextalItem::itemWithPMRToken(token);
-    items.removeIf([](const ItemRef &item) { return !holdsXmp(*item); });
-    if (items.isEmpty()) {
+    items->removeIf(
+        [&](const ItemRef &item) { return !holdsXmp(*item) || (except && item->sameItem(*except)); });
+    if (items->isEmpty()) {
         displayMessage(Text::NoPhotosNearby(int(metres)));
         return false;
     }
     GeotagText names = place;
     names.position = {};
-    return pasteLocationInto(items, names);
+    return pasteLocationInto(*items, names);
 }

@@ -1,0 +1,120 @@
+#include "online/windows/places/placerenaming.h"
+
+#include "catalog/items/itemchange.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/popupmenus.h"
+#include "controls/dialogs/dialogparts.h"
+#include "core/feedback/alerts.h"
+#include "core/text/common.texts.h"
+#include "online/places/placesengine.h"
+#include "online/windows/places/places.texts.h"
+#include "online/windows/positions/fieldsearch.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace {
+enum class RenameWhere { ListOnly, Catalogs, FilesToo };
+
+class RenamePanel : public QDialog {
+public:
+    RenamePanel(const QString &question, const QString &name)
+        : QDialog(QApplication::activeWindow())
+        , m_name(new QLineEdit(name))
+        , m_where(popUpOf({Text::RenameInList, Text::RenameInCatalogs, Text::RenameInFiles}))
+    {
+        setWindowTitle(Text::RenamePlaceTitle());
+        auto *label = new QLabel(question);
+        label->setTextFormat(Qt::PlainText);
+        label->setWordWrap(true);
+        m_name->setAccessibleName(Text::NewPlaceName());
+        m_name->setMinimumWidth(fontMetrics().averageCharWidth() * 48);
+        m_name->selectAll();
+        auto *buttons = new QDialogButtonBox;
+        QPushButton *rename = addAcceptAndCancel(buttons, *this, Text::Rename());
+        connect(m_name, &QLineEdit::textChanged, rename,
+            [rename](const QString &text) { rename->setEnabled(!text.trimmed().isEmpty()); });
+
+        auto *column = new QVBoxLayout(this);
+        column->setContentsMargins(20, 18, 20, 16);
+        column->setSpacing(10);
+        column->setSizeConstraint(QLayout::SetFixedSize);
+        column->addWidget(label);
+        column->addWidget(m_name);
+        column->addWidget(m_where);
+        column->addWidget(buttons);
+    }
+
+    QString name() const { return m_name->text().trimmed(); }
+    RenameWhere where() const { return RenameWhere(m_where->currentIndex()); }
+
+private:
+    QLineEdit *m_name;
+    QComboBox *m_where;
+};
+
+bool renameInList(PlaceName name, const QString &from, const QString &to)
+{
+    const Result error = TavPlacesEngine::singleton().change([&](TavPlacesEngine::Places &places) {
+        bool hasChanged = false;
+        for (TavOnePlace &place : places) {
+            if (place.*name == from) {
+                place.*name = to;
+                hasChanged = true;
+            }
+        }
+        return hasChanged;
+    });
+    if (error)
+        ioErrorNameRef(Text::ToChangePlaces, error, from);
+    return !error;
+}
+
+// Nobody is asked for media: items whose files are away stay as they are, and are counted.
+void bulkRenamePlace(IptcText::Code code, const QString &from, const QString &to, ChangeWhere where)
+{
+    const auto hasName = [&](const QByteArrayView &iptc) {
+        QString name;
+        return iptcGetText(iptc, code, &name) == 0 && name == from;
+    };
+    std::optional<ItemList> items =
+        findItems({Text::RenamingPlaces, Text::ToRenamePlace, ItemField::Iptc, hasName});
+    if (!items)
+        return;
+    const qsizetype away = where == ChangeWhere::CatalogOnly
+        ? 0
+        : items->removeIf([](const ItemRef &item) { return !item->isOnlineNow(); });
+    const bool isDone = items->isEmpty()
+        || changeItems(*items, {Text::RenamingPlaces, Text::ToRenamePlace, where}, [&](const VextalItem &) {
+               ItemChange change;
+               change.texts.insert(code, to);
+               return change;
+           });
+    if (!isDone)
+        return;
+    const QString renamed =
+        items->size() == 1 ? Text::RenamedInOneItem() : Text::RenamedInItems(int(items->size()));
+    const QString kept = away == 0 ? QString()
+        : away == 1                ? Text::OneItemKeepsPlace()
+                                   : Text::ItemsKeepPlace(int(away));
+    displayMessageAndInformation(renamed, kept);
+}
+}
+
+void renamePlace(const TavOnePlace &place, PlaceName name)
+{
+    constexpr TextTaking<1> questions[] = {
+        Text::RenameLocation, Text::RenameCity, Text::RenameState, Text::RenameCountry};
+    const PlaceText *text = std::ranges::find(placeTexts, name, &PlaceText::name);
+    const QString from = place.*name;
+    RenamePanel panel(questions[text - placeTexts](from), from);
+    if (panel.exec() != QDialog::Accepted || panel.name() == from || !renameInList(name, from, panel.name()))
+        return;
+    if (panel.where() != RenameWhere::ListOnly)
+        bulkRenamePlace(text->ofItem, from, panel.name(),
+            panel.where() == RenameWhere::Catalogs ? ChangeWhere::CatalogOnly : ChangeWhere::FileAndCatalog);
+}

@@ -1,0 +1,72 @@
+#include "online/windows/positions/fieldsearch.h"
+
+#include "catalog/contents/updatemark.h"
+#include "catalog/entries/itemsasseen.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/snapshot.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/job.h"
+
+#include <map>
+
+namespace {
+struct FoundByField {
+    std::vector<pmrToken> items;
+    std::map<quint32, UpdateMark> marks; // of the catalogues in which they lie
+
+    int search(const FieldSearch &wanted, Progress &progress);
+    bool stillHold() const;
+};
+
+int FoundByField::search(const FieldSearch &wanted, Progress &progress)
+{
+    constexpr int betweenLooks = 16'384;
+    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
+        if (wanted.catalogs && std::ranges::find(*wanted.catalogs, catalog->id()) == wanted.catalogs->end())
+            continue;
+        progress.setItemName(catalog->name());
+        const UpdateMark mark = UpdateMark::of(catalog->contents());
+        const CatalogSnapshot snapshot(catalog);
+        if (snapshot.result())
+            return snapshot.result();
+        int looked = 0;
+        for (const flexRecord &field : snapshot.data().fields) {
+            if (looked++ % betweenLooks == 0 && progress.isCancelled())
+                return Result::Cancelled;
+            if (field.field == wanted.field && wanted.matches(field.data)) {
+                items.push_back({ItemClass::Item, catalog->id(), field.id});
+                marks.emplace(catalog->id(), mark);
+            }
+        }
+    }
+    return Result::Ok;
+}
+
+bool FoundByField::stillHold() const
+{
+    for (const auto &[id, mark] : marks) {
+        const CatalogRef catalog = CatalogList::singleton().find(id);
+        if (!catalog || UpdateMark::of(catalog->contents()) != mark) {
+            tellCatalogHasChanged(catalog ? catalog->name() : QString());
+            return false;
+        }
+    }
+    return true;
+}
+}
+
+std::optional<ItemList> findItems(const FieldSearch &search)
+{
+    FoundByField found;
+    const Result error = runJob(ProgressLook{.title = search.title()},
+        [&](Progress &progress) { return found.search(search, progress); });
+    if (error && error != Result::Cancelled)
+        ioErrorNameRef(search.operation, error, {});
+    if (error || !found.stillHold())
+        return {};
+    ItemList items;
+    for (const pmrToken &token : found.items)
+        items << VextalItem::itemWithPMRToken(token);
+    return items;
+}

@@ -1,0 +1,186 @@
+#include "online/windows/places/placeswindow.h"
+
+#include "catalog/fixtures/samplevolume.h"
+#include "catalog/fixtures/standins.h"
+#include "catalog/items/itemchange.h"
+#include "catalog/items/itemplace.h"
+#include "controls/commands/itemwindows.h"
+#include "online/windows/places/placepanels.h"
+#include "online/windows/places/placerenaming.h"
+#include "online/windows/places/placesmodel.h"
+#include "search/query/findquery.h"
+#include "support/dialogs.h"
+
+#include <QComboBox>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QTableView>
+#include <QTest>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+struct FrontWindow : ItemWindows {
+    ItemList frontmostSelection() override { return selection; }
+    void runQuery(const findQueryRecord &query) override { queries << query; }
+    ItemList selection;
+    QList<findQueryRecord> queries;
+};
+
+class PlacesWindow : public testing::Test {
+protected:
+    PlacesWindow()
+    {
+        give("a.jpg", {"", "Rome", "", "Italy", 52, 13});
+        give("b.jpg", {"", "ROME", "", "Italy", 52.004, 13}); // 445 m from there
+        give("c.jpg", {"", "Rome", "", "Italy", 52.01, 13}); // 1.1 km
+        tool->writes.clear();
+        setPlaces({{"", "Rome", "", "Italy", 52, 13}, {"Harbour", "Oslo", "", "Norway"},
+            {"Opera", "Oslo", "", "Norway"}, {"", "Como", "", "Italy"}});
+    }
+    void give(const QString &name, const TavOnePlace &place) const
+    {
+        ItemChange change;
+        for (const auto &[text, code] : placeTexts)
+            change.texts.insert(code, place.*text);
+        change.position = place.asText().position;
+        ASSERT_EQ(changeItem(*disk.at(name), change, ChangeWhere::CatalogOnly), 0);
+    }
+    static void setPlaces(const TavPlacesEngine::Places &places)
+    {
+        ASSERT_EQ(engine().change([&](TavPlacesEngine::Places &list) {
+            list = places;
+            return true;
+        }),
+            0);
+    }
+    static TavPlacesEngine &engine() { return TavPlacesEngine::singleton(); }
+    static QStringList stored(PlaceName name = &TavOnePlace::city)
+    {
+        QStringList texts;
+        for (const TavOnePlace &place : engine().placesList())
+            texts << place.*name;
+        return texts;
+    }
+    QString cityOf(const QString &name) const { return placeOfItem(*disk.at(name)).city; }
+    QStringList written()
+    {
+        QStringList names;
+        for (const auto &[path, change] : std::exchange(tool->writes, {}))
+            names << QFileInfo(path).fileName();
+        names.sort();
+        return names;
+    }
+
+    SampleLibrary library;
+    SampleVolume disk{library, {{"a.jpg"}, {"b.jpg"}, {"c.jpg"}}};
+    const Installed<NotedWrites> tool;
+    AnsweredAlerts alerts;
+    Installed<FrontWindow> front;
+};
+
+QStringList column(const QTableView &table, int column)
+{
+    QStringList texts;
+    for (int row = 0; row < table.model()->rowCount(); ++row)
+        texts << table.model()->index(row, column).data().toString();
+    return texts;
+}
+
+void renameTo(const QString &name, const QString &where)
+{
+    inNextDialog([=](const QWidget &panel) {
+        panel.findChild<QLineEdit *>()->setText(name);
+        panel.findChild<QComboBox *>()->setCurrentText(where);
+        control(panel, "Rename").click();
+    });
+}
+}
+
+TEST_F(PlacesWindow, SortsFiltersAndEdits)
+{
+    TavPlacesController window;
+    window.showGUI();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    auto &table = *window.findChild<QTableView *>();
+    const auto locations = [&] { return column(table, PlacesModel::Location); };
+    const auto cities = [&] { return column(table, PlacesModel::City); };
+    EXPECT_THAT(cities(), ElementsAre("Como", "Rome", "Oslo", "Oslo"));
+    table.horizontalHeader()->setSortIndicator(PlacesModel::City, Qt::DescendingOrder);
+    EXPECT_THAT(cities(), ElementsAre("Rome", "Oslo", "Oslo", "Como"));
+    EXPECT_THAT(locations(), ElementsAre("", "Opera", "Harbour", ""));
+
+    auto &filter = *window.findChild<QLineEdit *>();
+    filter.setText("o");
+    EXPECT_THAT(cities(), ElementsAre("Rome", "Oslo", "Oslo", "Como"));
+    auto &name = *window.findChild<QComboBox *>();
+    name.setCurrentText("Location");
+    EXPECT_THAT(locations(), ElementsAre("Opera", "Harbour"));
+
+    EXPECT_TRUE(engine().addPlaceNoDuplicate({"Door", "Bonn", "", "Germany"}));
+    EXPECT_THAT(locations(), ElementsAre("Opera", "Harbour", "Door")) << "others may add places";
+    table.setFocus();
+    QTest::keyClick(&table, Qt::Key_Insert);
+    EXPECT_TRUE(filter.text().isEmpty()) << "or the new row could be hidden";
+    EXPECT_EQ(engine().placesList().size(), 5) << "nothing is typed yet";
+    QTest::keyClicks(QApplication::focusWidget(), "Tower");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([] { return stored(&TavOnePlace::location).contains("Tower"); }, 30'000));
+
+    alerts.button = "Delete";
+    table.selectRow(int(locations().indexOf("Opera")));
+    QTest::keyClick(&table, Qt::Key_Delete);
+    EXPECT_THAT(stored(&TavOnePlace::location), ElementsAre("", "Harbour", "", "Door", "Tower"));
+}
+
+TEST_F(PlacesWindow, GivesAPlaceByDraggingOneRow)
+{
+    PlacesModel model;
+    model.setPlaces(engine().placesList(), true);
+    const std::unique_ptr<QMimeData> dragged(model.mimeData({model.index(0, 0), model.index(0, 1)}));
+    ASSERT_TRUE(dragged);
+    EXPECT_EQ(GeotagText::read(QString::fromUtf8(dragged->data(GeotagText::placeType)))->city, "Rome");
+    EXPECT_FALSE(model.mimeData({model.index(0, 0), model.index(1, 0)}));
+}
+
+TEST_F(PlacesWindow, RenamesInTheListInCatalogsOrInFiles)
+{
+    const TavOnePlace rome = engine().placesList().first();
+    renameTo("Roma", "In the list of places only");
+    renamePlace(rome, &TavOnePlace::city);
+    EXPECT_THAT(stored(), ElementsAre("Roma", "Oslo", "Oslo", "Como"));
+    EXPECT_EQ(cityOf("a.jpg"), "Rome");
+
+    renameTo("Roma", "In the list and in catalogs");
+    renamePlace(rome, &TavOnePlace::city);
+    EXPECT_EQ(cityOf("a.jpg") + cityOf("b.jpg") + cityOf("c.jpg"), "RomaROMERoma");
+    EXPECT_THAT(written(), IsEmpty());
+
+    renameTo("Italia", "In the list, in catalogs and in files");
+    renamePlace(rome, &TavOnePlace::country);
+    EXPECT_THAT(written(), ElementsAre("a.jpg", "b.jpg", "c.jpg"));
+    EXPECT_EQ(alerts.shown.last().message, "3 items were changed.");
+
+    disk.isMounted = false;
+    renameTo("Italy", "In the list, in catalogs and in files");
+    renamePlace({.country = "Italia"}, &TavOnePlace::country);
+    EXPECT_EQ(
+        alerts.shown.last().information, "3 items stay as they were, for their files are not available.");
+    EXPECT_EQ(disk.timesAskedFor, 0);
+}
+
+TEST_F(PlacesWindow, NamesExactlyThePhotosWithinTheDistance)
+{
+    inNextDialog([](const QWidget &panel) {
+        panel.findChild<QLineEdit *>()->setText("500");
+        inNextDialog([](const QWidget &question) { control(question, "Write").click(); });
+        control(panel, "Continue").click();
+    });
+    nameNearbyPhotos({"Harbour", "Burg", "", "Germany", 52, 13});
+    EXPECT_THAT(written(), ElementsAre("a.jpg", "b.jpg"));
+    EXPECT_EQ(cityOf("a.jpg") + cityOf("b.jpg") + cityOf("c.jpg"), "BurgBurgRome");
+    EXPECT_NEAR(disk.at("b.jpg")->geotag()->latitude, 52.004, 1e-6) << "each keeps its own position";
+}
