@@ -37,7 +37,7 @@ FoundPlacesPanel::FoundPlacesPanel(const QList<FoundPlace> &places, QWidget *fie
         [places, show](int row) { show(places[row].position); });
     connect(m_list, &QListWidget::itemActivated, this, &QWidget::close);
 
-    auto *credit = new QLabel(Text::CreditForPlaceNames());
+    auto *credit = new QLabel(Text::FoundPlacesCredit());
     credit->setForegroundRole(QPalette::PlaceholderText);
     auto *closeButton = new KVColorButton("clear", Text::CloseFoundPlaces());
     connect(closeButton, &QToolButton::clicked, this, &QWidget::close);
@@ -65,12 +65,13 @@ void FoundPlacesPanel::takeFocus()
 void FoundPlacesPanel::place()
 {
     constexpr int gap = 4;
-    const QRect field(m_field->mapTo(window(), QPoint()), m_field->size());
+    const QWidget *bar = m_field->parentWidget();
+    const QRect around(bar->mapTo(window(), QPoint()), bar->size());
     const int rows = qMin(m_list->count(), mostRowsInSight);
     const int high =
         layout()->sizeHint().height() - m_list->sizeHint().height() + rows * m_list->sizeHintForRow(0);
-    const int room = field.top() - gap;
-    setGeometry(field.left(), qMax(0, room - high), field.width(), qMin(high, room));
+    const int room = around.top() - gap;
+    setGeometry(around.left() + gap, qMax(0, room - high), around.width() - 2 * gap, qMin(high, room));
 }
 
 bool FoundPlacesPanel::eventFilter(QObject *, QEvent *event)

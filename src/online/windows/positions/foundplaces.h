@@ -6,8 +6,9 @@
 
 class QListWidget;
 
-// What a search for places has found, in a panel above the field in which people typed. It lies inside the
-// window of that field and stays until people close it. Whoever goes through its rows sees each place.
+// What a search for places has found, in a panel above the bar with the field in which people typed. It lies
+// inside the window of that field and stays until people close it. Whoever goes through its rows sees each
+// place.
 class FoundPlacesPanel : public QWidget {
 public:
     using Show = std::function<void(const ExifPosition &)>;

@@ -155,7 +155,7 @@ void VXMapViewController::observeChanges()
              MountsChanged, ItemRenamed})
         center.observe(name, this, [this](const std::any &) { refresh(); });
     const auto colorZoomPanel = [this](const std::any & = {}) {
-        QColor color = KVAppearance::singleton().windowButtonBarBackgroundColor();
+        QColor color = KVAppearance::singleton().findPopupContentColor();
         color.setAlphaF(0.85f);
         m_zoomPanel->setBgColor(color);
     };
@@ -370,14 +370,13 @@ void VXMapViewController::mapViewWasDoubleClicked(TavMapView &, const MapPositio
 
 void VXMapViewController::writePositionOfSelection(const ExifPosition &position)
 {
-    const ItemList items = m_shown.items;
     const QPointer self(this);
-    if (!m_shown.seen.stillHold() || !writePositionInto(items, position) || !self || !isVisible())
+    if (!writePositionInto(ItemList(m_items), position) || !self || !isVisible())
         return;
     closeNotices();
     constexpr double seconds = 8;
     m_notice = KVPopoverNotification::showMessage(Text::PositionWasSet(), m_bar, seconds,
-        Text::EditViewDirection(), [this] { editGeoTagForItems(m_shown.items); });
+        Text::EditViewDirection(), [this] { editGeoTagForItems(ItemList(m_items)); });
 }
 
 void VXMapViewController::movePositions(const ItemList &items, const MapPosition &position)

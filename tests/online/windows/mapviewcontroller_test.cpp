@@ -1,0 +1,203 @@
+#include "online/windows/positions/mapviewcontroller.h"
+
+#include "browser/standinwindow.h"
+#include "catalog/fixtures/samplevolume.h"
+#include "catalog/fixtures/standins.h"
+#include "catalog/items/itemchange.h"
+#include "catalog/records/catalogprefs.h"
+#include "controls/maps/mapprefs.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+#include "core/base/undo.h"
+#include "online/services/onlineprefs.h"
+#include "search/query/findquery.h"
+#include "support/standinserver.h"
+
+#include <QContextMenuEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMenu>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+class MapPane : public testing::Test {
+protected:
+    MapPane()
+    {
+        Prefs::mapTileAddress.set({});
+        place("east.jpg", {.latitude = 52, .longitude = 13, .altitude = 34, .azimuth = 90});
+        place("west.jpg", {.latitude = -33.5, .longitude = -70.25});
+        window.layout()->addWidget(&pane);
+        window.show();
+    }
+    ~MapPane() override { pane.setParent(nullptr); }
+
+    void place(const QString &name, const ExifPosition &position)
+    {
+        ItemChange change;
+        change.position = position;
+        EXPECT_EQ(changeItem(*disk.at(name), change), 0);
+    }
+    ExifPosition positionOf(const QString &name) const
+    {
+        return disk.at(name)->geotag().value_or(ExifPosition());
+    }
+
+    static bool eventually(const std::function<bool()> &isSo) { return QTest::qWaitFor(isSo, 30'000); }
+    bool showsPins(int count) const
+    {
+        return eventually([&] { return map->pins().size() == count; });
+    }
+    void select(const ItemList &items, int pins)
+    {
+        pane.mapUpdateSelection(items);
+        EXPECT_TRUE(showsPins(pins));
+    }
+    // Of the context menu at this place; null when it has none.
+    QAction *entry(const QString &title, const QPoint &at) const
+    {
+        QContextMenuEvent event(QContextMenuEvent::Mouse, at, map->mapToGlobal(at));
+        for (QAction *action : map->contextMenuForEvent(&event)->actions()) {
+            if (action->text() == title)
+                return action;
+        }
+        return nullptr;
+    }
+
+    SampleLibrary library;
+    SampleVolume disk{library, {{"east.jpg"}, {"nowhere.jpg"}, {"west.jpg"}}};
+    const Installed<NotedWrites> tool;
+    const AnsweredAlerts people;
+    StandInWindow window;
+    VXMapViewController pane{window};
+    TavMapView *map = pane.findChild<TavMapView *>();
+};
+}
+
+TEST_F(MapPane, FollowsTheSelectionAndWhatBecomesOfPositions)
+{
+    select(disk.catalog->subNodes(), 2);
+    place("nowhere.jpg", {.latitude = 1, .longitude = 2});
+    EXPECT_TRUE(showsPins(3));
+    select({disk.at("west.jpg")}, 1);
+    EXPECT_NEAR(map->centerCoordinate().latitude, -33.5, 0.1);
+
+    pane.hide();
+    pane.mapUpdateSelection(disk.catalog->subNodes());
+    QTest::qWait(20);
+    EXPECT_EQ(map->pins().size(), 1) << "a hidden map reads nothing";
+    pane.show();
+    EXPECT_TRUE(showsPins(3));
+    Notifications::center().post(Notify::DatabaseWillLoad);
+    EXPECT_TRUE(map->pins().isEmpty());
+}
+
+TEST_F(MapPane, MovesAllPositionsInOneStep)
+{
+    select(disk.catalog->subNodes(), 2);
+    const QPoint place(40, 60);
+    const MapPosition there = map->positionAtPoint(place);
+    entry("Move GPS positions here", place)->trigger();
+    for (const char *name : {"east.jpg", "nowhere.jpg", "west.jpg"}) {
+        EXPECT_NEAR(positionOf(name).latitude, there.latitude, 1e-4) << name;
+        EXPECT_NEAR(positionOf(name).longitude, there.longitude, 1e-4) << name;
+    }
+    EXPECT_EQ(positionOf("east.jpg").altitude, 34);
+    EXPECT_EQ(positionOf("east.jpg").azimuth, 90);
+
+    UndoManager::singleton().undo();
+    EXPECT_NEAR(positionOf("east.jpg").longitude, 13, 1e-4);
+    EXPECT_NEAR(positionOf("west.jpg").latitude, -33.5, 1e-4);
+    EXPECT_FALSE(disk.at("nowhere.jpg")->hasGeotag());
+}
+
+TEST_F(MapPane, BringsADroppedPinBackWhenItsFileDoesNotTakeThat)
+{
+    select({disk.at("east.jpg")}, 1);
+    ASSERT_TRUE(map->pins()[0].isMovable);
+    EXPECT_TRUE(map->pinDropped(0, {-12, -44.25}));
+    EXPECT_TRUE(eventually([&] { return positionOf("east.jpg").latitude < 0; }));
+    EXPECT_NEAR(positionOf("east.jpg").longitude, -44.25, 1e-4);
+
+    tool->answer = {.error = Result::WritePermission};
+    QList<MapPin> dropped = map->pins();
+    dropped[0].position = {60, 60};
+    map->setPins(dropped);
+    EXPECT_TRUE(map->pinDropped(0, {60, 60}));
+    EXPECT_TRUE(eventually([&] { return map->pins()[0].position.latitude < 0; }));
+    EXPECT_FALSE(people.shown.isEmpty()) << "people hear why";
+}
+
+TEST_F(MapPane, WritesWhereADoubleClickWas)
+{
+    select({disk.at("nowhere.jpg")}, 0);
+    map->setCenterCoordinate({-20, -50}, 4, false);
+    const QPoint place(50, 70);
+    const MapPosition there = map->positionAtPoint(place);
+    pane.startGeotaggingButtonAction();
+    QTest::mouseDClick(map, Qt::LeftButton, {}, place);
+    EXPECT_TRUE(eventually([&] { return disk.at("nowhere.jpg")->hasGeotag(); }));
+    EXPECT_NEAR(positionOf("nowhere.jpg").latitude, there.latitude, 1e-4);
+    EXPECT_NEAR(positionOf("nowhere.jpg").longitude, there.longitude, 1e-4);
+    EXPECT_FALSE(pane.isGeotagging());
+}
+
+TEST_F(MapPane, ChangesNothingWhilePeopleForbidIt)
+{
+    Prefs::forbidChanges.set(true);
+    select(disk.catalog->subNodes(), 2);
+    EXPECT_FALSE(entry("Move GPS positions here", {40, 60})->isEnabled());
+    EXPECT_FALSE(map->pins()[0].isMovable);
+    pane.startGeotaggingButtonAction();
+    EXPECT_FALSE(pane.isGeotagging());
+    Prefs::forbidChanges.reset();
+}
+
+TEST_F(MapPane, ShowsEachPlaceThatASearchHasFound)
+{
+    StandInServer server([](const QByteArray &path) {
+        return StandInServer::page(path.contains("q=nowhere") ? "<searchresults/>"
+                                                              : "<searchresults><place lat='-12' lon='-77'/>"
+                                                                "<place lat='41' lon='29'/></searchresults>");
+    });
+    Prefs::nominatimAddress.set(server.address());
+    auto *field = pane.findChild<QLineEdit *>();
+    const auto isAt = [this](double latitude) {
+        return eventually([=, this] { return std::abs(map->centerCoordinate().latitude - latitude) < 0.1; });
+    };
+    field->setFocus();
+    QTest::keyClicks(field, "10.5, 20");
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_TRUE(isAt(10.5));
+    EXPECT_TRUE(server.requests.isEmpty()) << "a position needs no question";
+
+    field->setText("harbour");
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_TRUE(isAt(-12));
+    auto *found = window.findChild<QListWidget *>();
+    ASSERT_TRUE(found);
+    found->setCurrentRow(1);
+    EXPECT_TRUE(isAt(41));
+
+    field->setText("nowhere");
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_TRUE(eventually([this] {
+        return std::ranges::any_of(window.findChildren<QLabel *>(),
+            [](const QLabel *label) { return label->text() == "No place was found."; });
+    }));
+    EXPECT_FALSE(window.findChild<QListWidget *>());
+}
+
+TEST_F(MapPane, LooksOnBothSidesOfTheDateLine)
+{
+    const findQueryRecord near = photosInArea(-20, 10, 30, 40), divided = photosInArea(-20, 170, 30, -160);
+    ASSERT_EQ(near.rows.size(), 1);
+    ASSERT_EQ(divided.rows.size(), 2);
+    EXPECT_FALSE(divided.isAND);
+    EXPECT_EQ(divided.rows[0].longitude, 170);
+    EXPECT_EQ(divided.rows[0].longitude2, 180);
+    EXPECT_EQ(divided.rows[1].longitude, -180);
+    EXPECT_EQ(divided.rows[1].longitude2, -160);
+}
