@@ -4,12 +4,13 @@
 #include "core/preferences/textsetup.h"
 #include "core/text/texts.h"
 #include "platform/memory.h"
+#include "support/quietsettings.h"
 
 #include <QApplication>
 #include <QTemporaryDir>
 #include <optional>
 
-// An application with the default preferences, which needs no screen and leaves the home folder alone.
+// An application with quiet settings, which needs no screen and leaves the home folder alone.
 class Screenless {
 public:
     Screenless(int &argc, char **argv)
@@ -17,6 +18,7 @@ public:
         platform::prepareToReturnMemory();
         for (const char *variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
             qputenv(variable, m_home.path().toUtf8());
+        writeQuietSettings(); // else maps would ask for their tiles
         if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
             qputenv("QT_QPA_PLATFORM", "offscreen");
         m_application.emplace(argc, argv);

@@ -5,6 +5,8 @@
 #include "core/base/format.h"
 #include "core/text/stringutils.h"
 #include "online/services/webmaps.h"
+#include "online/windows/articles/articles.texts.h"
+#include "online/windows/articles/wikipediainspector.h"
 #include "online/windows/positions/positions.texts.h"
 
 #include <QApplication>
@@ -44,6 +46,10 @@ void VXMapViewController::fillToolMenu(QMenu *menu)
     menu->addSeparator();
     addGoToPin(menu)->setEnabled(pin());
     menu->addAction(Text::NameOfPlaceInMiddle(), menu, [this] { whereOnEarthAreWe(); });
+    menu->addAction(Text::ShowArticlesNearby(), menu, [this] {
+        VXWikipediaInspector::showNear(
+            m_shown.markers.isEmpty() ? center() : m_shown.markers.first().position);
+    });
     menu->addSeparator();
     addWebMaps(menu, pin() ? *pin() : center(), webMapTitles().size());
 }
