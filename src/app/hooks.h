@@ -10,6 +10,7 @@
 #include "controls/dialogs/customalert.h"
 #include "core/feedback/folderchooser.h"
 #include "online/places/newplaces.h"
+#include "online/windows/clouds/cloudcommands.h"
 #include "online/windows/clouds/dropboxservice.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/words/wordservices.h"
@@ -65,7 +66,6 @@ struct EngineHooks {
     VXSmartFoldersManager smartFolders = {};
     NewPlaces places = {};
     Installed<KVAutoUpdateCatalogEngine> updater = {};
-    Installed<CatalogsOfDropbox> dropboxCatalogs = {};
     Installed<FilesInDropbox> dropboxFiles = {};
     Installed<EndOfApplication> end{program};
     Installed<ShortSound> sound = {};
@@ -78,5 +78,6 @@ struct DialogHooks {
     Installed<AlertsInWindows> alerts = {};
     Installed<QuestionsInWindows> cataloging = {};
     Installed<FolderDialog> folders{program};
+    Installed<ServicesOfClouds> clouds = {};
     Installed<CatalogSelectorWindow> catalogs = {};
 };

@@ -18,6 +18,7 @@
 #include "mediatools/windows/renamer.texts.h"
 #include "mediatools/windows/similar.texts.h"
 #include "mediatools/windows/slideshow.texts.h"
+#include "online/windows/clouds/clouds.texts.h"
 #include "online/windows/clouds/dropbox.texts.h"
 #include "online/windows/server/serverwindow.texts.h"
 #include "organize/windows/windows.texts.h"
@@ -54,6 +55,7 @@ static const Menu menus[] = {
             {Text::MenuNewCatalogFromDisk, "newCatalogFromDiskAction", "Ctrl+D"},
             {Text::MenuBatchCataloging, "openBatchCataloging", "Ctrl+B"},
             {Text::MenuScanBarcodes, "scanBarcodes"},
+            {Text::MenuCatalogBackblaze, "catalogB2Storage"},
             {Text::MenuCatalogDropbox, "dropboxConnector"},
             {Text::MenuNewCatalogFolder, "newFolderAction", "Ctrl+Shift+N"},
             {Text::MenuNewSmartFolder, "newSmartFolderAction"},

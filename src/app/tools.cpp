@@ -37,6 +37,8 @@
 #include "mediatools/windows/truncation.h"
 #include "online/windows/articles/articles.texts.h"
 #include "online/windows/articles/wikipediainspector.h"
+#include "online/windows/clouds/backblazecataloger.h"
+#include "online/windows/clouds/cloudcommands.h"
 #include "online/windows/clouds/dropboxcataloger.h"
 #include "online/windows/clouds/dropboxcommands.h"
 #include "online/windows/positions/placecommands.h"
@@ -53,10 +55,11 @@
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(), placeCommands(),
-        smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(), listCommands(),
-        galleryCommands(), sheetCommands(), kmzCommands(), slideShowCommands(), converterCommands(),
-        truncationCommands(), analysisCommands(), findSimilarCommands(), dropboxCommands()};
+    return {cloudCommands(), renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
+        placeCommands(), smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(),
+        listCommands(), galleryCommands(), sheetCommands(), kmzCommands(), slideShowCommands(),
+        converterCommands(), truncationCommands(), analysisCommands(), findSimilarCommands(),
+        dropboxCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.
@@ -69,6 +72,7 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::row<KVAutoUpdateController>("showAutoUpdateGUI", Text::MenuAutomaticUpdates),
         ToolWindowList::row<TavBarcodeScanner>("scanBarcodes"),
         ToolWindowList::row<VXDropboxCataloger>("dropboxConnector"),
+        ToolWindowList::row<VXBackblazeB2Cataloger>("catalogB2Storage"),
         ToolWindowList::row<QSRFindDuplicatesController>("openFindDuplicates"),
         ToolWindowList::toggle<QSRKeywordsController>("showKeywords", Text::MenuKeywords),
         ToolWindowList::toggle<QSRPeopleController>("showPersonList", Text::MenuPeople),

@@ -55,6 +55,7 @@
 #include "mediatools/windows/slideshowdialog.h"
 #include "mediatools/windows/tagsearcher.h"
 #include "online/windows/articles/wikipediainspector.h"
+#include "online/windows/clouds/backblazecataloger.h"
 #include "online/windows/clouds/dropboxcataloger.h"
 #include "online/windows/places/placeswindow.h"
 #include "organize/windows/quickwords.h"
@@ -265,8 +266,9 @@ TEST_F(ShownTexts, OfSettings)
     TavBarcodeScanner scanner;
     VXInspectorSettingsController inspected;
     VXDropboxCataloger dropbox;
+    VXBackblazeB2Cataloger backblaze;
     for (QWidget *tool : std::initializer_list<QWidget *>{
-             &preferences, &expert, &lists, &batch, &automatic, &scanner, &inspected, &dropbox})
+             &preferences, &expert, &lists, &batch, &automatic, &scanner, &inspected, &dropbox, &backblaze})
         read(tool);
     readOpenedBy([&] {
         VXInspector inspector;

@@ -76,7 +76,7 @@ Result VextalItem::renameTo(const QString &name)
 {
     if (name.isEmpty() || name == u" ")
         return Result::Failed;
-    return renameTo(name, Prefs::renameRealFile.get());
+    return renameTo(name, Prefs::renameRealFile.get() && !isOnBackblaze()); // files there keep their names
 }
 
 Result VextalItem::renameTo(const QString &name, bool renameFile)

@@ -196,7 +196,7 @@ bool VextalItem::isWriteProtected() const
     const RealItem real(*this);
     if (!real.isItem())
         return false;
-    if (Prefs::forbidChanges.get())
+    if (Prefs::forbidChanges.get() || isInCloud(*this))
         return true;
     const QString path = dbGetCatalogItemPath(real.catID, real.catItemID);
     return !path.isNull() && !feCanWrite(path);
@@ -216,12 +216,12 @@ bool VextalItem::canXMP() const
         : endsWithOneOf(file,
             {u".indd", u".ai", u".psd", u".psb", u".pdf", u".afdesign", u".afphoto", u".afpub", u".af",
                 u".wav", u".wave"});
-    return formatTakesIt && !fileIsInsideArchive() && !isInHedgeCanister();
+    return formatTakesIt && !fileIsInsideArchive() && !isInHedgeCanister() && !isInCloud(*this);
 }
 
 bool VextalItem::canHaveRating() const
 {
-    return canXMP() && !isInCloud(*this);
+    return canXMP();
 }
 
 bool VextalItem::canSetGeotag() const
@@ -231,7 +231,7 @@ bool VextalItem::canSetGeotag() const
         return false;
     const bool qualifies = fteIsPhotoSuffix(file) || endsWithOneOf(file, {u".mov"})
         || (endsWithOneOf(file, {u".mp4", u".m4v"}) && Prefs::internalMovieXMP.get() != 0);
-    return qualifies && ask<MetadataTool>()->canWrite(file);
+    return qualifies && !isInCloud(*this) && ask<MetadataTool>()->canWrite(file);
 }
 
 bool VextalItem::canTurn() const

@@ -2,6 +2,7 @@
 
 #include "catalog/records/audiodisc.h"
 #include "catalog/storage/cataloglist.h"
+#include "cataloging/request/cloudcatalogs.h"
 #include "cataloging/volumes/mounteddiscs.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -84,7 +85,7 @@ VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalo
 VolumeOfCatalog findVolume(quint32 id, bool lookAgain)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
-    if (!catalog)
+    if (!catalog || isCloudCatalog(id))
         return {};
     MountCache &known = cache();
     std::unique_lock lock(known.mutex);

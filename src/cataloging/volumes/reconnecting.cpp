@@ -6,6 +6,7 @@
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/token.h"
 #include "cataloging/request/catalogingprefs.h"
+#include "cataloging/request/cloudcatalogs.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/mountcache.h"
@@ -120,6 +121,8 @@ void mountAVolumeFromCatalog(quint32 catalog)
 
 static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)
 {
+    if (isCloudCatalog(catalog))
+        return {};
     VolumeOfCatalog found = findVolumeOfCatalog(catalog);
     if (found.path.isNull() && mayAsk) {
         mountAVolumeFromCatalog(catalog);
@@ -185,7 +188,7 @@ QString volumeForUpdate(quint32 catalog, bool mayAsk)
 bool soAskForReconnect(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
-    if (!catalog || isLocked(*catalog))
+    if (!catalog || isLocked(*catalog) || isCloudCatalog(id))
         return false;
     Alert alert;
     alert.message = Text::VolumeOfCatalogNotFound(catalog->name());

@@ -56,7 +56,7 @@ void ProgressWindow::refresh()
     QList<quint32> ids;
     bool hasNew = false;
     for (const ProgressState &state : multiProgressStates()) {
-        if (state.isCancelled) // it ends as soon as it notices
+        if (state.isCancelled || state.hasOwnWindow) // what is cancelled ends as soon as it notices
             continue;
         ids.append(state.id);
         hasNew = hasNew || !m_views.contains(state.id);

@@ -206,6 +206,14 @@ qint32 multiProgressSetCanPause(quint32 progressID, bool canPause)
     });
 }
 
+qint32 multiProgressSetHasOwnWindow(quint32 progressID, bool has)
+{
+    return change(progressID, [=](Work &work) {
+        work.state.hasOwnWindow = has;
+        return Shown::Soon;
+    });
+}
+
 qint32 multiProgressShowNumberField(quint32 progressID, bool show)
 {
     return change(progressID, [=](Work &work) {

@@ -28,6 +28,7 @@ bool multiProgressUserDidCancel(quint32 progressID); // also when there is no su
 qint32 multiProgressSetProgressMax(quint32 progressID, quint64 maximum);
 qint32 multiProgressSetProgressIndeternimate(quint32 progressID, bool indeterminate);
 qint32 multiProgressSetCanPause(quint32 progressID, bool canPause); // not for work on the main thread
+qint32 multiProgressSetHasOwnWindow(quint32 progressID, bool has);
 qint32 multiProgressShowNumberField(quint32 progressID, bool show);
 
 // For work whose bar and number tell different things, such as bytes and files.

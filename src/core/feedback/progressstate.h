@@ -23,6 +23,7 @@ struct ProgressState {
     bool canPause = false;
     bool isPaused = false;
     bool isCancelled = false;
+    bool hasOwnWindow = false; // so the list of running work leaves it out
 
     void showAmount(quint64 amount);
     void moveBar(quint64 value);

@@ -25,6 +25,7 @@
 #include "inspector/commands/itemfiles.h"
 #include "inspector/commands/librarycommands.h"
 #include "inspector/commands/vextaldelegate.h"
+#include "online/windows/clouds/cloudcommands.h"
 #include "organize/copying/filecopymanager.h"
 #include "search/duplicates/duplicateitems.h"
 
@@ -91,10 +92,14 @@ bool hasOwnFile(Item item)
 {
     return isFile(item) && !item.fileIsInsideArchive();
 }
+bool hasVolume(Item item)
+{
+    return isCatalog(item) && !isCloudCatalog(item.catalogID());
+}
 bool canBeCopied(Item item)
 {
     if (!isFile(item) || item.isMetaCatalogItem())
-        return isCatalog(item);
+        return hasVolume(item);
     const RealItem real(item);
     return !answersPathOfArchive(ItemReader(real.catID, real.catItemID));
 }
@@ -121,9 +126,9 @@ bool takesLabel(Item item)
 bool isFolderOnDisk(Item item)
 {
     const RealItem real(item);
-    return real.isCatalog()
-        ? !item.isAudioCD()
-        : item.isFolder() && hasOwnFile(item) && !real.attribute(ItemAttribute::ArchiveFile);
+    return real.isCatalog() ? !item.isAudioCD() && hasVolume(item)
+                            : item.isFolder() && hasOwnFile(item) && !isInCloud(item)
+            && !real.attribute(ItemAttribute::ArchiveFile);
 }
 
 bool allAreInLibrary(Request request)
@@ -145,8 +150,9 @@ void rename(Request request)
     const ItemRef item = request.items.first();
     const QString prompt = Text::NewNameFor(item->name());
     NameDialog dialog(Text::Rename(), prompt, item->name());
-    const QCheckBox *fileToo =
-        hasOwnFile(*item) ? dialog.addOption(Text::AlsoRenameOnDisk(), Prefs::renameRealFile.get()) : nullptr;
+    const QCheckBox *fileToo = hasOwnFile(*item) && !item->isOnBackblaze()
+        ? dialog.addOption(Text::AlsoRenameOnDisk(), Prefs::renameRealFile.get())
+        : nullptr;
     if (askAbout(request.items, dialog))
         renameAndTell(*item, dialog.name(), fileToo && fileToo->isChecked());
 }
@@ -160,7 +166,11 @@ void saveCopy(Request request)
         folder = askForFolder(request.window.widget, Text::ChooseFolderForCopies(), Text::Choose());
         return !folder.isEmpty();
     };
-    if (askAbout(items, chooseFolder))
+    if (!askAbout(items, chooseFolder))
+        return;
+    downloadFromClouds(items, folder);
+    items.removeIf([](const ItemRef &item) { return isInCloud(*item); });
+    if (!items.isEmpty())
         TavFileCopyManager::singleton().copyFiles(items, folder);
 }
 
@@ -174,7 +184,7 @@ void newFolderInLibrary(Request request)
 void reconnect(Request request)
 {
     const auto first =
-        std::ranges::find_if(request.items, [](const ItemRef &item) { return isCatalog(*item); });
+        std::ranges::find_if(request.items, [](const ItemRef &item) { return hasVolume(*item); });
     soReconnectCatalog((*first)->catalogID());
 }
 
@@ -223,6 +233,12 @@ void updateFoldersAmong(Request request)
     updateFolders(folders);
 }
 
+void describeDeletionOfOriginals(Request request, CommandState &state)
+{
+    if (std::ranges::all_of(request.sample(), [](const ItemRef &item) { return isInCloud(*item); }))
+        state.title = Text::MenuDeleteInStore();
+}
+
 void describeDelete(Request request, CommandState &state)
 {
     if (any<isInLibrary>(request))
@@ -266,7 +282,7 @@ const ItemCommand commands[] = {
     {"addCatalogForAutoUpdate", Text::MenuUpdateAutomatically, MenuPart::Catalogs,
         any<KVAutoUpdateController::canBeScheduled>,
         [](Request r) { KVAutoUpdateController::addCatalogForAutoUpdate(r.items); }},
-    {"reconnectCatalog", Text::MenuReconnectCatalog, MenuPart::Catalogs, any<isCatalog>, reconnect,
+    {"reconnectCatalog", Text::MenuReconnectCatalog, MenuPart::Catalogs, any<hasVolume>, reconnect,
         any<takesEdits>},
     {"ejectVolume", Text::MenuEject, MenuPart::Catalogs, one<canEject>,
         [](Request r) {
@@ -297,7 +313,7 @@ const ItemCommand commands[] = {
     {"delete", Text::MenuRemoveFromCatalog, MenuPart::Deleting, any<isStored>,
         [](Request r) { hub().deleteItems(r.items, false); }, any<canDeleteItem>, describeDelete},
     {"deleteFromCatalogANDDisk", Text::MenuRemoveAndTrashOriginal, MenuPart::Deleting, any<hasOwnFile>,
-        [](Request r) { hub().deleteItems(r.items, true); }, any<canDeleteItem>},
+        [](Request r) { hub().deleteItems(r.items, true); }, any<canDeleteItem>, describeDeletionOfOriginals},
 };
 }
 

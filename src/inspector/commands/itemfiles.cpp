@@ -13,6 +13,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
+#include "online/windows/clouds/cloudcommands.h"
 #include "platform/applications.h"
 #include "platform/desktop.h"
 
@@ -81,7 +82,8 @@ bool VXWorkspace::canOpen(const VextalItem &item)
 {
     if (item.isLooseFile()) // a folder in the file manager
         return true;
-    return item.realToken().theClass == ItemClass::Item && (!item.isFolder() || item.isPackage());
+    return item.realToken().theClass == ItemClass::Item && (!item.isFolder() || item.isPackage())
+        && !isInCloud(item);
 }
 
 void VXWorkspace::revealVXItemInFinder(const VextalItem &item)

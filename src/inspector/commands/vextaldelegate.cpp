@@ -17,6 +17,7 @@
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
+#include "inspector/commands/clouddeleting.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/hubcommands.h"
 #include "inspector/commands/itemdeleting.h"
@@ -26,6 +27,7 @@
 #include "inspector/commands/quicklookpanel.h"
 #include "inspector/commands/viewsettings.h"
 #include "inspector/commands/worddrops.h"
+#include "online/windows/clouds/cloudcommands.h"
 
 #include <QApplication>
 
@@ -210,6 +212,13 @@ int VXVextalDelegate::deleteItems(const ItemList &items, bool deleteOriginals)
     ItemList liveHits, others;
     for (const ItemRef &item : items)
         (item->isRealFinderFoundItem() ? liveHits : others) << item;
+    const ItemList inClouds = deleteOriginals ? thoseThat(isInCloud, others) : ItemList();
+    if (!inClouds.isEmpty()) {
+        askAndDeleteInClouds(inClouds);
+        others.removeIf([](const ItemRef &item) { return isInCloud(*item); });
+        if (others.isEmpty() && liveHits.isEmpty())
+            return Result::Ok;
+    }
     if ((liveHits.isEmpty() || !others.isEmpty()) && !askAndDeleteItems(others, deleteOriginals))
         return Result::Failed;
     if (!liveHits.isEmpty())

@@ -5,6 +5,7 @@
 #include "online/clouds/arrivingfile.h"
 
 #include <QDeadlineTimer>
+#include <QNetworkAccessManager>
 #include <QThread>
 
 using namespace std::chrono_literals;
@@ -27,6 +28,8 @@ WebAnswer askPatiently(WebRequest request, Progress &progress, ArrivingFile *tar
 {
     constexpr int mostAttempts = 5;
     constexpr std::chrono::seconds longestPause = 5min; // who wants more gets no answer now
+    static thread_local QNetworkAccessManager connections; // for all that one piece of work asks
+    request.network = &connections;
     std::chrono::seconds next = 1s;
     if (target)
         request.sink = [target](QByteArrayView bytes) { return target->add(bytes); };

@@ -11,6 +11,8 @@ inline const Pref<QString> nominatimAddress{"nominatimAddress", "https://nominat
 inline const Pref<QString> movieDatabaseAddress{"movieDatabaseAddress", "https://api.themoviedb.org"};
 inline const Pref<QString> movieDatabaseKey{"movieDatabaseKey"};
 inline const Pref<QString> ratedFilmsAddress{"ratedFilmsAddress", "https://www.imdb.com"};
+inline const Pref<QString> backblazeAddress{"backblazeAddress", "https://api.backblazeb2.com"};
+inline const Pref<QString> backblazeKeyID{"B2AccountID"}; // the application key itself lies in the keyring
 
 // Whether the places that people give to items join the list of places.
 inline const Pref<bool> placesAutoAdd{"placesAutoAdd", true};

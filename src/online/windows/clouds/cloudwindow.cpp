@@ -55,7 +55,7 @@ CloudWindow::CloudWindow(Keys keys, ShownCloudService &service)
     , m_service(service)
     , m_pages(new QStackedWidget(this))
     , m_progress(new ProgressView(ProgressView::Title::Shown))
-    , m_message(new QLabel)
+    , m_message(wrappingLabel())
     , m_messagePage(messagePage())
 {
     service.m_window = this;
@@ -76,13 +76,26 @@ CloudWindow::CloudWindow(Keys keys, ShownCloudService &service)
         Notify::ProgressChanged, this, [soon](const std::any &) { soon->start(0); });
 }
 
+QVBoxLayout *columnOfPage(QWidget *page)
+{
+    auto *column = new QVBoxLayout(page);
+    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
+    column->setSpacing(14);
+    return column;
+}
+
+QLabel *wrappingLabel()
+{
+    auto *label = new QLabel;
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    return label;
+}
+
 QWidget *CloudWindow::messagePage()
 {
     auto *page = new QWidget;
-    auto *column = new QVBoxLayout(page);
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
-    m_message->setWordWrap(true);
-    m_message->setTextFormat(Qt::PlainText);
+    QVBoxLayout *column = columnOfPage(page);
     m_message->setTextInteractionFlags(Qt::TextSelectableByMouse);
     column->addWidget(m_message);
     column->addStretch();
@@ -92,8 +105,13 @@ QWidget *CloudWindow::messagePage()
 
 void CloudWindow::addFirstPage(QWidget *page)
 {
-    m_first = page;
     addPage(page);
+    setFirstPage(page);
+}
+
+void CloudWindow::setFirstPage(QWidget *page)
+{
+    m_first = page;
     showPage(page);
 }
 
@@ -119,15 +137,19 @@ void CloudWindow::showProgress()
     refreshProgress();
 }
 
+// What is seen here does not stand in the list of running work as well.
 void CloudWindow::refreshProgress()
 {
-    if (m_pages->currentWidget() != m_progress)
-        return;
+    const quint32 running = m_service.queue().progressID();
+    const bool isSeen = isVisible() && m_pages->currentWidget() != m_messagePage;
     for (const ProgressState &state : multiProgressStates()) {
-        if (state.id == m_service.queue().progressID())
-            return m_progress->show(state);
+        if (state.id != running)
+            continue;
+        if (state.hasOwnWindow != isSeen)
+            multiProgressSetHasOwnWindow(running, isSeen);
+        return m_progress->show(state);
     }
-    if (m_service.queue().isIdle())
+    if (m_pages->currentWidget() == m_progress && m_service.queue().isIdle())
         showPage(nullptr);
 }
 
@@ -146,4 +168,5 @@ void CloudWindow::hideEvent(QHideEvent *event)
     if (!event->spontaneous())
         m_service.m_again = {};
     ToolWindow::hideEvent(event);
+    refreshProgress();
 }

@@ -9,6 +9,7 @@ class CloudWindow;
 class ProgressView;
 class QLabel;
 class QStackedWidget;
+class QVBoxLayout;
 
 // An online service whose window opens, by a command, when there is something to see, to tell or to ask.
 class ShownCloudService : public CloudService {
@@ -45,6 +46,7 @@ public:
 
 protected:
     void addFirstPage(QWidget *page); // before any other
+    void setFirstPage(QWidget *page); // from now on, and shows it
     void addPage(QWidget *page);
     void showPage(QWidget *page); // null: the first
     void showEvent(QShowEvent *event) override;
@@ -61,3 +63,7 @@ private:
     QLabel *const m_message;
     QWidget *const m_messagePage;
 };
+
+// Parts of its pages.
+QVBoxLayout *columnOfPage(QWidget *page);
+QLabel *wrappingLabel(); // for what others have written, too

@@ -27,22 +27,6 @@
 #include <QVBoxLayout>
 #include <thread>
 
-static QVBoxLayout *columnOf(QWidget *page)
-{
-    auto *column = new QVBoxLayout(page);
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
-    column->setSpacing(14);
-    return column;
-}
-
-static QLabel *wrappingLabel()
-{
-    auto *label = new QLabel;
-    label->setTextFormat(Qt::PlainText);
-    label->setWordWrap(true);
-    return label;
-}
-
 VXDropboxCataloger::VXDropboxCataloger()
     : CloudWindow(keys, DropboxService::singleton())
     , m_status(new QLabel)
@@ -75,7 +59,7 @@ QWidget *VXDropboxCataloger::accountPage()
     m_status->setTextFormat(Qt::PlainText);
 
     auto *page = new QWidget;
-    QVBoxLayout *column = columnOf(page);
+    QVBoxLayout *column = columnOfPage(page);
     column->addLayout(dialogHeading(KVAppearance::singleton().coloredImageNamed("DiskIconDropbox"),
         Text::DropboxTitle(), Text::WhatDropboxIsFor()));
     column->addWidget(m_status);
@@ -90,7 +74,7 @@ QWidget *VXDropboxCataloger::linkPage()
 {
     m_url->setReadOnly(true);
     auto *page = new QWidget;
-    QVBoxLayout *column = columnOf(page);
+    QVBoxLayout *column = columnOfPage(page);
     column->addWidget(m_linkExplanation);
     column->addWidget(m_url);
     column->addStretch();

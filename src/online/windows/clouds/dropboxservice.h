@@ -1,7 +1,6 @@
 #pragma once
 
 #include "catalog/hooks/cloudfiles.h"
-#include "cataloging/request/cloudcatalogs.h"
 #include "online/windows/clouds/cloudwindow.h"
 
 // The Dropbox that this program is linked with.
@@ -18,17 +17,6 @@ public:
 
 private:
     DropboxService();
-};
-
-class CatalogsOfDropbox : public CloudCatalogs {
-public:
-    std::optional<int> updateCloudCatalog(quint32 catalog, bool unattended) override
-    {
-        DropboxService &service = DropboxService::singleton();
-        if (!service.storeOf(catalog))
-            return {};
-        return updateStoreCatalog(service, catalog, unattended);
-    }
 };
 
 class FilesInDropbox : public CloudFiles {

@@ -1,0 +1,246 @@
+#include "online/clouds/backblaze.h"
+
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/desktop/desktop.texts.h"
+#include "core/feedback/progress.h"
+#include "online/clouds/arrivingfile.h"
+#include "online/clouds/cloudrequests.h"
+#include "online/clouds/clouds.texts.h"
+#include "online/services/onlineprefs.h"
+#include "online/services/services.texts.h"
+#include "platform/passwords.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+using Reply = BackblazeAccount::Reply;
+
+static const QString backblazeKeyring =
+    "Tavrolind Backblaze Appliction Key"; // spelled so since the first version
+static constexpr int keyIsRefused = 401, mayNotDoThat = 403;
+
+static Reply replyOf(const WebAnswer &answer, const Progress &progress)
+{
+    if (progress.isCancelled())
+        return {CloudOutcome::cancelled()};
+    Reply reply{{}, QJsonDocument::fromJson(answer.body).object(), answer.headers};
+    if (answer.isGood())
+        return reply;
+    const QString message = reply.values["message"].toString();
+    reply.outcome = CloudOutcome::failed(
+        message.isEmpty() ? answer.error : Text::ErrorWithNumber(answer.status, message));
+    reply.outcome.needsPeople = answer.status == keyIsRefused;
+    reply.outcome.concernsAll = answer.status == 0 || answer.status == mayNotDoThat;
+    return reply;
+}
+
+QString BackblazeAccount::storedKey()
+{
+    return platform::securityLoadPassword(backblazeKeyring);
+}
+
+void BackblazeAccount::setKey(const QString &keyID, const QString &key)
+{
+    const std::lock_guard lock(m_mutex);
+    m_keyID = keyID;
+    m_key = key;
+    m_isKeyTyped = true;
+    m_connection = {};
+}
+
+bool BackblazeAccount::isKeyOnlyKeptForNow() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_isKeyOnlyKeptForNow;
+}
+
+CloudOutcome BackblazeAccount::connect(Progress &progress)
+{
+    std::unique_lock lock(m_mutex);
+    if (!m_connection.token.isEmpty())
+        return {};
+    if (m_key.isEmpty()) {
+        lock.unlock();
+        const QString stored = storedKey();
+        lock.lock();
+        if (m_key.isEmpty()) {
+            m_keyID = Prefs::backblazeKeyID.get();
+            m_key = stored;
+        }
+    }
+    if (m_keyID.isEmpty() || m_key.isEmpty())
+        return {Result::Failed, Text::NoApplicationKey(), true};
+    lock.unlock();
+    return authorize(progress);
+}
+
+CloudOutcome BackblazeAccount::authorize(Progress &progress)
+{
+    std::unique_lock lock(m_mutex);
+    const QString keyID = m_keyID;
+    const QByteArray credentials = (m_keyID + ':' + m_key).toUtf8().toBase64();
+    lock.unlock();
+    WebRequest request{QUrl(Prefs::backblazeAddress.get() + "/b2api/v1/b2_authorize_account")};
+    request.headers = {{"Authorization", "Basic " + credentials}};
+    request.carriesSecrets = true;
+    Reply reply = replyOf(askPatiently(request, progress), progress);
+    if (reply.outcome.needsPeople)
+        reply.outcome.reason = Text::KeyIsRefused();
+    if (!reply.outcome.isDone()) {
+        TavLog("Backblaze connect failed: " + reply.outcome.text());
+        return reply.outcome;
+    }
+    const QJsonObject &values = reply.values;
+    const Connection connection{values["authorizationToken"].toString().toUtf8(),
+        values["accountId"].toString(), values["allowed"]["bucketId"].toString(), values["apiUrl"].toString(),
+        values["downloadUrl"].toString()};
+    if (connection.token.isEmpty() || connection.apiAddress.isEmpty())
+        return CloudOutcome::failed(Text::ServiceAnswerUnreadable());
+    lock.lock();
+    if (m_keyID != keyID)
+        return CloudOutcome::cancelled(); // people have typed another one
+    m_connection = connection;
+    const bool isNew = std::exchange(m_isKeyTyped, false);
+    lock.unlock();
+    if (isNew)
+        storeKey();
+    return {};
+}
+
+void BackblazeAccount::storeKey()
+{
+    std::unique_lock lock(m_mutex);
+    const QString keyID = m_keyID, key = m_key;
+    lock.unlock();
+    Prefs::backblazeKeyID.set(keyID);
+    const int error = platform::securityStorePassword(backblazeKeyring, keyID, key);
+    if (error)
+        TavLog(formatText("Backblaze error storing password: %i", {error}));
+    lock.lock();
+    m_isKeyOnlyKeptForNow = error != 0;
+}
+
+Reply BackblazeAccount::call(
+    const QString &name, const QJsonObject &values, Progress &progress, ArrivingFile *target)
+{
+    for (bool isRepeated = false;; isRepeated = true) {
+        if (const CloudOutcome outcome = connect(progress); !outcome.isDone())
+            return {outcome};
+        std::unique_lock lock(m_mutex);
+        const Connection connection = m_connection;
+        lock.unlock();
+        const QString server = target ? connection.downloadAddress : connection.apiAddress;
+        WebRequest request{QUrl(server + "/b2api/v1/" + name)};
+        request.method = "POST";
+        request.body = QJsonDocument(values).toJson();
+        request.headers = {{"Authorization", connection.token}, {"Content-Type", "application/json"}};
+        request.carriesSecrets = true;
+        request.timeLimit = std::chrono::minutes(1);
+        request.sizeLimit = 256 << 20; // ten thousand files with all that people let the service keep of them
+        const WebAnswer answer = askPatiently(request, progress, target);
+        if (answer.status != keyIsRefused || isRepeated)
+            return replyOf(answer, progress);
+        lock.lock(); // tokens last a day
+        if (m_connection.token == connection.token)
+            m_connection = {};
+    }
+}
+
+CloudOutcome BackblazeAccount::listBuckets(QList<Bucket> *buckets, Progress &progress)
+{
+    if (const CloudOutcome outcome = connect(progress); !outcome.isDone())
+        return outcome;
+    std::unique_lock lock(m_mutex);
+    QJsonObject wanted{{"accountId", m_connection.accountID}};
+    if (!m_connection.onlyBucket.isEmpty())
+        wanted.insert("bucketId", m_connection.onlyBucket);
+    lock.unlock();
+    const Reply reply = call("b2_list_buckets", wanted, progress);
+    if (!reply.outcome.isDone())
+        return reply.outcome;
+    if (!reply.values["buckets"].isArray())
+        return CloudOutcome::failed(Text::ServiceAnswerUnreadable());
+    for (const QJsonValue &bucket : reply.values["buckets"].toArray())
+        buckets->append({bucket["bucketId"].toString(), bucket["bucketName"].toString()});
+    return {};
+}
+
+CloudIdentity BackblazeBucket::identity() const
+{
+    return {VolumeType::Backblaze, CatalogField::BackblazeId, m_bucket.id, m_bucket.name, m_bucket.name};
+}
+
+static void addTo(ListedCatalog &catalog, const QJsonObject &file)
+{
+    constexpr qint64 millisecondsPerSecond = 1000;
+    const QString path = file["fileName"].toString();
+    const qsizetype slash = path.lastIndexOf('/');
+    const quint32 folder = slash > 0 ? catalog.folderOfPath(QStringView(path).first(slash), '/') : 0;
+    if (slash >= 0 && path.endsWith(".bzEmpty")) // it stands for a folder without files
+        return;
+    ListedItem item;
+    item.name = path.sliced(slash + 1);
+    item.size = quint64(file["size"].toInteger(file["contentLength"].toInteger()));
+    const qint64 modified = file["fileInfo"]["src_last_modified_millis"].toString().toLongLong();
+    item.modified = modified ? convDarwinTimeToTamblorTime(modified / millisecondsPerSecond) : 0;
+    item.found.add(ItemField::MoreText, file["fileId"].toString().toUtf8());
+    catalog.addFile(item, folder);
+}
+
+CloudOutcome BackblazeBucket::list(CloudListing &listing, Progress &progress)
+{
+    constexpr int mostFiles = 10'000; // that the service gives at once
+    for (QString next;;) {
+        QJsonObject wanted{{"bucketId", m_bucket.id}, {"maxFileCount", mostFiles}};
+        if (!next.isEmpty())
+            wanted.insert("startFileName", next);
+        const Reply reply = m_account.call("b2_list_file_names", wanted, progress);
+        if (!reply.outcome.isDone())
+            return reply.outcome;
+        if (!reply.values["files"].isArray())
+            return CloudOutcome::failed(Text::ServiceAnswerUnreadable());
+        for (const QJsonValue &file : reply.values["files"].toArray())
+            addTo(listing.catalog, file.toObject());
+        progress.setDone(listing.catalog.count());
+        const QString following = reply.values["nextFileName"].toString();
+        if (following.isEmpty())
+            return {};
+        if (following == next)
+            return CloudOutcome::failed(Text::ServiceAnswerUnreadable());
+        next = following;
+    }
+}
+
+// The service knows no checksum of large files, which come in parts; who sent one may have left its own.
+static bool hasArrivedWhole(const QHash<QByteArray, QByteArray> &headers, const ArrivingFile &file)
+{
+    constexpr QByteArrayView unverified = "unverified:";
+    QByteArray expected = headers.value("x-bz-content-sha1");
+    if (expected.startsWith(unverified))
+        expected = expected.sliced(unverified.size());
+    if (expected == "none")
+        expected = headers.value("x-bz-info-large_file_sha1", "none");
+    return expected == "none" ? headers.value("content-length").toULongLong() == file.size()
+                              : expected.toLower() == file.sha1();
+}
+
+CloudOutcome BackblazeBucket::download(const CloudItem &file, ArrivingFile &target, Progress &progress)
+{
+    const Reply reply = m_account.call("b2_download_file_by_id", {{"fileId", file.id}}, progress, &target);
+    if (!reply.outcome.isDone())
+        return reply.outcome;
+    if (!hasArrivedWhole(reply.headers, target))
+        return CloudOutcome::failed(Text::ArrivedDamaged(file.name()));
+    target.setModified(reply.headers.value("x-bz-info-src_last_modified_millis").toLongLong());
+    return {};
+}
+
+CloudOutcome BackblazeBucket::remove(const CloudItem &item, Progress &progress)
+{
+    if (item.id.isEmpty()) // a folder is only a part of names
+        return {Result::Failed};
+    return m_account
+        .call("b2_delete_file_version", {{"fileId", item.id}, {"fileName", item.path()}}, progress)
+        .outcome;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "online/clouds/backblaze.h"
+#include "online/windows/clouds/cloudwindow.h"
+
+// The one account of Backblaze B2. Schedules use it without its window.
+class BackblazeService final : public ShownCloudService {
+public:
+    using Connected = std::function<void(const CloudOutcome &, const QList<BackblazeAccount::Bucket> &)>;
+
+    static BackblazeService &singleton();
+
+    std::shared_ptr<CloudStore> storeOf(quint32 catalog) override;
+    void askToConnect(const CloudOutcome &why, std::function<void()> again) override;
+
+    void connect(const QString &keyID, const QString &key, Connected answered);
+    void catalogBucket(const BackblazeAccount::Bucket &bucket);
+    const BackblazeAccount &account() const { return m_account; }
+
+private:
+    BackblazeService();
+
+    BackblazeAccount m_account;
+};

@@ -1,0 +1,58 @@
+#include "online/windows/clouds/cloudcommands.h"
+
+#include "catalog/items/realitem.h"
+#include "controls/dialogs/folderdialog.h"
+#include "controls/dialogs/itemdialog.h"
+#include "core/text/common.texts.h"
+#include "online/windows/clouds/backblazeservice.h"
+#include "online/windows/clouds/clouds.texts.h"
+#include "online/windows/clouds/dropboxservice.h"
+
+bool isInCloud(const VextalItem &item)
+{
+    return item.isOnBackblaze() || item.isOnDropbox();
+}
+
+CloudService *cloudServiceOf(quint32 catalog)
+{
+    if (dbHasCatalogFeature(catalog, CatalogFeature::Backblaze))
+        return &BackblazeService::singleton();
+    return dbHasCatalogFeature(catalog, CatalogFeature::Dropbox) ? &DropboxService::singleton() : nullptr;
+}
+
+void downloadFromClouds(const ItemList &items, const QString &folder)
+{
+    QHash<CloudService *, ItemList> byService;
+    for (const ItemRef &item : items) {
+        if (CloudService *service = isInCloud(*item) ? cloudServiceOf(RealItem(*item).catID) : nullptr)
+            byService[service] << item;
+    }
+    for (const auto &[service, itemsThere] : byService.asKeyValueRange())
+        downloadItems(*service, itemsThere, folder);
+}
+
+static void download(const ItemRequest &request)
+{
+    const ItemList items = thoseThat(isInCloud, request.items);
+    QString folder;
+    const auto chooseFolder = [&] {
+        folder = askForFolder(request.window.widget, Text::ChooseFolderForDownloads(), Text::Choose());
+        return !folder.isEmpty();
+    };
+    if (askAbout(items, chooseFolder))
+        downloadFromClouds(items, folder);
+}
+
+std::span<const ItemCommand> cloudCommands()
+{
+    static const ItemCommand rows[] = {
+        {"downloadFromCloud", Text::MenuDownload, MenuPart::Editing, any<isInCloud>, download},
+    };
+    return rows;
+}
+
+std::optional<int> ServicesOfClouds::updateCloudCatalog(quint32 catalog, bool unattended)
+{
+    CloudService *service = cloudServiceOf(catalog);
+    return service ? std::optional<int>(updateStoreCatalog(*service, catalog, unattended)) : std::nullopt;
+}

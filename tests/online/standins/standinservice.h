@@ -1,0 +1,50 @@
+#pragma once
+
+#include "support/sourcefolder.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QProcess>
+#include <QTest>
+#include <gtest/gtest.h>
+
+// An online service on this machine, with real state: one of the scripts in this folder, which tells what
+// orders it takes.
+class StandInService {
+public:
+    explicit StandInService(const QString &script)
+    {
+        m_server.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        m_server.start("/usr/bin/python3", {sourceFolder() + "/tests/online/standins/" + script});
+        while (!m_server.canReadLine() && m_server.waitForReadyRead(30'000)) { }
+        m_port = m_server.readLine().trimmed();
+        EXPECT_FALSE(m_port.isEmpty());
+    }
+    ~StandInService()
+    {
+        m_server.closeWriteChannel();
+        m_server.waitForFinished();
+    }
+
+    QString address() const { return "http://127.0.0.1:" + m_port; }
+    void order(const QByteArray &json) { ask(json); }
+    QJsonDocument calls() { return ask({}); } // since the last question
+
+private:
+    QJsonDocument ask(const QByteArray &orders)
+    {
+        QNetworkAccessManager network;
+        QNetworkRequest request(QUrl(address() + "/control"));
+        request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
+        const std::unique_ptr<QNetworkReply> reply(
+            orders.isNull() ? network.get(request) : network.post(request, orders));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return reply->isFinished(); }, 30'000));
+        EXPECT_EQ(reply->error(), QNetworkReply::NoError);
+        return QJsonDocument::fromJson(reply->readAll());
+    }
+
+    QProcess m_server;
+    QString m_port;
+};
