@@ -49,12 +49,14 @@ void TRGlobalMenuBar::removeLaunchAgent()
         feDeleteFileAtPath(launchAgentPath()).logFailure("no longer having Skelmar started at login");
 }
 
+// It has given up its name when this returns, so that another one can be started at once.
 static void askToQuit()
 {
+    constexpr int longestWaitMs = 2000;
     QDBusMessage quit = QDBusMessage::createMethodCall(
         StatusBar::Service, StatusBar::Path, StatusBar::Service, "quickFindQuit");
     quit.setAutoStartService(false);
-    platform::sessionBus()->send(quit);
+    platform::sessionBus()->call(quit, QDBus::Block, longestWaitMs);
 }
 
 void TRGlobalMenuBar::setAutoLaunchGlobalMenuBar(bool isWanted)

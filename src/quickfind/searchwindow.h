@@ -3,6 +3,7 @@
 #include "quickfind/searchkinds.h"
 
 #include <QWidget>
+#include <functional>
 
 class QLabel;
 class QLineEdit;

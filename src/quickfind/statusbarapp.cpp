@@ -3,6 +3,7 @@
 #include "core/desktop/statusbar.h"
 #include "core/text/common.texts.h"
 #include "platform/applications.h"
+#include "platform/bus.h"
 #include "quickfind/quickfind.texts.h"
 
 #include <QActionGroup>
@@ -141,6 +142,8 @@ void StatusBarAppAppDelegate::serviceOpenFindWindow()
 
 void StatusBarAppAppDelegate::quickFindQuit()
 {
-    QMetaObject::invokeMethod(
-        qApp, &QCoreApplication::quit, Qt::QueuedConnection); // the caller gets its answer
+    if (auto bus = platform::sessionBus())
+        bus->unregisterService(StatusBar::Service); // another one may start at once
+    // Later, so that the caller gets its answer.
+    QMetaObject::invokeMethod(qApp, &QCoreApplication::quit, Qt::QueuedConnection);
 }
