@@ -125,6 +125,11 @@ void QSRWindow::changeEvent(QEvent *event)
     QWidget::changeEvent(event);
 }
 
+void QSRWindow::hideEvent(QHideEvent *)
+{
+    wasHidden();
+}
+
 void QSRWindow::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Escape)

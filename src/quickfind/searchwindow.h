@@ -22,9 +22,11 @@ public:
     bool isBeingMoved() const; // the focus may then be away, and comes back
 
     std::function<void(const QString &text)> search;
+    std::function<void()> wasHidden;
 
 protected:
     void changeEvent(QEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void paintEvent(QPaintEvent *event) override;

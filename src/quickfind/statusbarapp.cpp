@@ -34,6 +34,7 @@ StatusBarAppAppDelegate::StatusBarAppAppDelegate()
     fillMenu();
     updateMenuOptions();
     m_window.search = [this](const QString &text) { quickFindAction(text); };
+    m_window.wasHidden = [this] { m_settings.setValue(placeKey, m_window.pos()); };
     QApplication::setWindowIcon(m_icon.icon());
     m_icon.setToolTip(Text::QuickFindName());
     m_icon.setContextMenu(&m_menu);
@@ -44,11 +45,10 @@ StatusBarAppAppDelegate::StatusBarAppAppDelegate()
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
         if (state != Qt::ApplicationInactive || !m_window.isVisible() || m_window.isBeingMoved())
             return;
-        hideWindow();
+        m_window.hide();
         m_sinceFocusLeft.start();
     });
     m_about.setModal(false);
-    m_icon.show();
 }
 
 StatusBarAppAppDelegate::~StatusBarAppAppDelegate() = default;
@@ -91,20 +91,13 @@ void StatusBarAppAppDelegate::showWindow()
         if (!m_settings.value(wasPlacedKey).toBool() || !m_window.isOnScreen())
             m_window.placeAtTopCentre();
         m_settings.setValue(wasPlacedKey, true);
-        m_settings.setValue(placeKey, m_window.pos());
     }
     m_window.open();
 }
 
-void StatusBarAppAppDelegate::hideWindow()
-{
-    m_settings.setValue(placeKey, m_window.pos());
-    m_window.hide();
-}
-
 void StatusBarAppAppDelegate::toggleTavrolindWindow()
 {
-    m_window.isVisible() ? hideWindow() : showWindow();
+    m_window.isVisible() ? m_window.hide() : showWindow();
 }
 
 // The click on the panel may itself have taken the focus away, and with it the window.

@@ -18,6 +18,7 @@ public:
     StatusBarAppAppDelegate();
     ~StatusBarAppAppDelegate() override;
 
+    void showIcon() { m_icon.show(); } // in the panel
     void toggleTavrolindWindow();
 
     Q_SCRIPTABLE void serviceOpenFindWindow();
@@ -26,7 +27,6 @@ public:
 private:
     void fillMenu();
     void showWindow();
-    void hideWindow();
     void quickFindMenuButtonClicked();
     void quickFindAction(const QString &text);
     void quickFindAbout();

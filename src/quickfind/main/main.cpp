@@ -56,6 +56,11 @@ int main(int argc, char **argv)
         qCritical("There is no session bus, by which the programs of a desktop find each other.");
         return EXIT_FAILURE;
     }
+    followDesktopColors();
+    startAgainWithPanel(&application, *bus, argv[0]);
+    StatusBarAppAppDelegate program;
+    // Before the name: who finds the one also finds the other.
+    bus->registerObject(StatusBar::Path, &program, QDBusConnection::ExportScriptableInvokables);
     if (!bus->registerService(StatusBar::Service)) {
         if (showsWindow)
             openWindowOfOther(*bus);
@@ -63,10 +68,7 @@ int main(int argc, char **argv)
             qInfo("another instance of 'Skelmar.app' is already running, we are quitting now.");
         return EXIT_SUCCESS;
     }
-    followDesktopColors();
-    startAgainWithPanel(&application, *bus, argv[0]);
-    StatusBarAppAppDelegate program;
-    bus->registerObject(StatusBar::Path, &program, QDBusConnection::ExportScriptableInvokables);
+    program.showIcon();
     if (showsWindow)
         program.toggleTavrolindWindow();
     return QApplication::exec();
