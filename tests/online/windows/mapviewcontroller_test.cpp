@@ -176,9 +176,7 @@ TEST_F(MapPane, ShowsEachPlaceThatASearchHasFound)
     field->setText("harbour");
     QTest::keyClick(field, Qt::Key_Return);
     EXPECT_TRUE(isAt(-12));
-    auto *found = window.findChild<QListWidget *>();
-    ASSERT_TRUE(found);
-    found->setCurrentRow(1);
+    QTest::keyClick(field, Qt::Key_Down);
     EXPECT_TRUE(isAt(41));
 
     field->setText("nowhere");

@@ -6,22 +6,26 @@
 #include "core/values/conversions.h"
 #include "online/windows/positions/positions.texts.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QPainter>
 
 static constexpr int panelPadding = 8, mostRowsInSight = 8;
 
-FoundPlacesPanel::FoundPlacesPanel(const QList<FoundPlace> &places, QWidget *field, Show show)
+FoundPlacesPanel::FoundPlacesPanel(const QList<FoundPlace> &places, QLineEdit *field, Show show)
     : QWidget(field->window())
     , m_field(field)
+    , m_searched(field->text())
     , m_list(new QListWidget)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_NoMousePropagation);
     m_list->setAccessibleName(Text::FoundPlaces());
+    m_list->setFocusPolicy(Qt::NoFocus);
     m_list->setFrameShape(QFrame::NoFrame);
     m_list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_list->setTextElideMode(Qt::ElideRight);
@@ -57,11 +61,6 @@ FoundPlacesPanel::FoundPlacesPanel(const QList<FoundPlace> &places, QWidget *fie
     m_list->setCurrentRow(0);
 }
 
-void FoundPlacesPanel::takeFocus()
-{
-    m_list->setFocus();
-}
-
 void FoundPlacesPanel::place()
 {
     constexpr int gap = 4;
@@ -74,25 +73,34 @@ void FoundPlacesPanel::place()
     setGeometry(around.left() + gap, qMax(0, room - high), around.width() - 2 * gap, qMin(high, room));
 }
 
-bool FoundPlacesPanel::eventFilter(QObject *, QEvent *event)
+bool FoundPlacesPanel::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
         place();
-    return false;
+    return watched == m_field && event->type() == QEvent::KeyPress
+        && takesKey(static_cast<QKeyEvent *>(event));
 }
 
-void FoundPlacesPanel::keyPressEvent(QKeyEvent *event)
+bool FoundPlacesPanel::takesKey(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Escape)
+    switch (event->key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        QApplication::sendEvent(m_list, event);
+        return true;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (m_field->text() != m_searched)
+            return false;
+        [[fallthrough]];
+    case Qt::Key_Escape:
         close();
-    else
-        QWidget::keyPressEvent(event);
-}
-
-void FoundPlacesPanel::closeEvent(QCloseEvent *)
-{
-    if (isAncestorOf(window()->focusWidget()))
-        m_field->setFocus();
+        return true;
+    default:
+        return false;
+    }
 }
 
 void FoundPlacesPanel::paintEvent(QPaintEvent *)

@@ -4,27 +4,26 @@
 
 #include <QWidget>
 
+class QLineEdit;
 class QListWidget;
 
 // What a search for places has found, in a panel above the bar with the field in which people typed. It lies
-// inside the window of that field and stays until people close it. Whoever goes through its rows sees each
-// place.
+// inside the window of that field, which keeps the focus and lends it some keys, and stays until people close
+// it. Whoever goes through its rows sees each place.
 class FoundPlacesPanel : public QWidget {
 public:
     using Show = std::function<void(const ExifPosition &)>;
-    FoundPlacesPanel(const QList<FoundPlace> &places, QWidget *field, Show show);
-
-    void takeFocus(); // for the keys that choose a row
+    FoundPlacesPanel(const QList<FoundPlace> &places, QLineEdit *field, Show show);
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
-    void closeEvent(QCloseEvent *event) override;
 
 private:
     void place();
+    bool takesKey(QKeyEvent *event);
 
-    QWidget *const m_field;
+    QLineEdit *const m_field;
+    const QString m_searched;
     QListWidget *const m_list;
 };

@@ -182,14 +182,15 @@ void VXMapViewController::showEvent(QShowEvent *)
         readMarkers();
 }
 
-void VXMapViewController::hideEvent(QHideEvent *)
+void VXMapViewController::hideEvent(QHideEvent *event)
 {
+    if (event->spontaneous()) // only the window was minimized
+        return;
     endGeotagging();
     closeNotices();
     m_placeSearch.cancel();
     m_placeName.cancel();
-    if (m_foundPlaces)
-        m_foundPlaces->close();
+    closeFoundPlaces();
 }
 
 void VXMapViewController::mapUpdateSelection(const ItemList &items)
@@ -234,6 +235,8 @@ void VXMapViewController::showMarkers(const MapMarkers &markers)
     m_addGeotag->setVisible(markers.someTakePosition);
     const bool noneIsInSight = std::ranges::none_of(pins,
         [this](const MapPin &pin) { return m_map->rect().contains(m_map->pointOf(pin.position).toPoint()); });
+    if (areOthers)
+        closeFoundPlaces();
     if (pins.isEmpty() || (!areOthers && !noneIsInSight))
         return;
     if (only)
@@ -279,10 +282,15 @@ void VXMapViewController::closeNotices()
         m_notice->close();
 }
 
-void VXMapViewController::searchPlace()
+void VXMapViewController::closeFoundPlaces()
 {
     if (m_foundPlaces)
         m_foundPlaces->close();
+}
+
+void VXMapViewController::searchPlace()
+{
+    closeFoundPlaces();
     const QString text = m_search->text().trimmed();
     if (isGPSGeotagString(text)) {
         centerOn({.latitude = getGPSLatitude(text), .longitude = getGPSLongitude(text)});
@@ -298,8 +306,6 @@ void VXMapViewController::showFoundPlaces(const PlaceAnswer<QList<FoundPlace>> &
         return showNotice(answer.trouble.isEmpty() ? Text::NoPlaceFound() : answer.trouble);
     m_foundPlaces = new FoundPlacesPanel(
         answer.found, m_search, [this](const ExifPosition &position) { centerOn(position); });
-    if (m_search->hasFocus()) // else people have gone on to something else
-        m_foundPlaces->takeFocus();
 }
 
 void VXMapViewController::whereOnEarthAreWe()

@@ -56,6 +56,7 @@ private:
     void closeNotices();
 
     void searchPlace();
+    void closeFoundPlaces();
     void showFoundPlaces(const PlaceAnswer<QList<FoundPlace>> &answer);
     void whereOnEarthAreWe();
     void findAllPhotosInMap();
