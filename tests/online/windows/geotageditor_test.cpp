@@ -1,9 +1,7 @@
 #include "online/windows/positions/geotageditor.h"
 
-#include "catalog/fixtures/samplevolume.h"
-#include "catalog/fixtures/standins.h"
-#include "catalog/items/vextalitem.h"
 #include "core/base/undo.h"
+#include "photoswithpositions.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -14,25 +12,8 @@
 #include <gtest/gtest.h>
 
 namespace {
-class GeotagEditor : public testing::Test {
+class GeotagEditor : public PhotosWithPositions {
 protected:
-    GeotagEditor()
-    {
-        place("south.jpg", {.latitude = -33.5, .longitude = -70.25, .altitude = 120, .azimuth = 90});
-        place("north.jpg", {.latitude = 52, .longitude = 13});
-        tool->writes.clear();
-    }
-    void place(const QString &name, const ExifPosition &position)
-    {
-        ItemChange change;
-        change.position = position;
-        EXPECT_EQ(changeItem(*disk.at(name), change), 0);
-    }
-    ExifPosition positionOf(const QString &name) const
-    {
-        return disk.at(name)->geotag().value_or(ExifPosition());
-    }
-
     // In the order of the form: latitude, longitude, altitude, direction.
     static void type(QDialog &dialog, int field, const QString &text)
     {
@@ -56,11 +37,6 @@ protected:
         });
         editGeoTagForItems(disk.catalog->subNodes());
     }
-
-    SampleLibrary library;
-    SampleVolume disk{library, {{"north.jpg"}, {"nowhere.jpg"}, {"south.jpg"}}};
-    const Installed<NotedWrites> tool;
-    const AnsweredAlerts people;
 };
 }
 

@@ -1,15 +1,13 @@
 #include "online/windows/positions/mapviewcontroller.h"
 
 #include "browser/standinwindow.h"
-#include "catalog/fixtures/samplevolume.h"
-#include "catalog/fixtures/standins.h"
-#include "catalog/items/itemchange.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/maps/mapprefs.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
 #include "online/services/onlineprefs.h"
+#include "photoswithpositions.h"
 #include "search/query/findquery.h"
 #include "support/standinserver.h"
 
@@ -22,28 +20,15 @@
 #include <gtest/gtest.h>
 
 namespace {
-class MapPane : public testing::Test {
+class MapPane : public PhotosWithPositions {
 protected:
     MapPane()
     {
         Prefs::mapTileAddress.set({});
-        place("east.jpg", {.latitude = 52, .longitude = 13, .altitude = 34, .azimuth = 90});
-        place("west.jpg", {.latitude = -33.5, .longitude = -70.25});
         window.layout()->addWidget(&pane);
         window.show();
     }
     ~MapPane() override { pane.setParent(nullptr); }
-
-    void place(const QString &name, const ExifPosition &position)
-    {
-        ItemChange change;
-        change.position = position;
-        EXPECT_EQ(changeItem(*disk.at(name), change), 0);
-    }
-    ExifPosition positionOf(const QString &name) const
-    {
-        return disk.at(name)->geotag().value_or(ExifPosition());
-    }
 
     static bool eventually(const std::function<bool()> &isSo) { return QTest::qWaitFor(isSo, 30'000); }
     bool showsPins(int count) const
@@ -66,10 +51,6 @@ protected:
         return nullptr;
     }
 
-    SampleLibrary library;
-    SampleVolume disk{library, {{"east.jpg"}, {"nowhere.jpg"}, {"west.jpg"}}};
-    const Installed<NotedWrites> tool;
-    const AnsweredAlerts people;
     StandInWindow window;
     VXMapViewController pane{window};
     TavMapView *map = pane.findChild<TavMapView *>();
@@ -81,7 +62,7 @@ TEST_F(MapPane, FollowsTheSelectionAndWhatBecomesOfPositions)
     select(disk.catalog->subNodes(), 2);
     place("nowhere.jpg", {.latitude = 1, .longitude = 2});
     EXPECT_TRUE(showsPins(3));
-    select({disk.at("west.jpg")}, 1);
+    select({disk.at("south.jpg")}, 1);
     EXPECT_NEAR(map->centerCoordinate().latitude, -33.5, 0.1);
 
     pane.hide();
@@ -100,26 +81,26 @@ TEST_F(MapPane, MovesAllPositionsInOneStep)
     const QPoint place(40, 60);
     const MapPosition there = map->positionAtPoint(place);
     entry("Move GPS positions here", place)->trigger();
-    for (const char *name : {"east.jpg", "nowhere.jpg", "west.jpg"}) {
+    for (const char *name : {"north.jpg", "nowhere.jpg", "south.jpg"}) {
         EXPECT_NEAR(positionOf(name).latitude, there.latitude, 1e-4) << name;
         EXPECT_NEAR(positionOf(name).longitude, there.longitude, 1e-4) << name;
     }
-    EXPECT_EQ(positionOf("east.jpg").altitude, 34);
-    EXPECT_EQ(positionOf("east.jpg").azimuth, 90);
+    EXPECT_EQ(positionOf("south.jpg").altitude, 120);
+    EXPECT_EQ(positionOf("south.jpg").azimuth, 90);
 
     UndoManager::singleton().undo();
-    EXPECT_NEAR(positionOf("east.jpg").longitude, 13, 1e-4);
-    EXPECT_NEAR(positionOf("west.jpg").latitude, -33.5, 1e-4);
+    EXPECT_NEAR(positionOf("north.jpg").longitude, 13, 1e-4);
+    EXPECT_NEAR(positionOf("south.jpg").latitude, -33.5, 1e-4);
     EXPECT_FALSE(disk.at("nowhere.jpg")->hasGeotag());
 }
 
 TEST_F(MapPane, BringsADroppedPinBackWhenItsFileDoesNotTakeThat)
 {
-    select({disk.at("east.jpg")}, 1);
+    select({disk.at("north.jpg")}, 1);
     ASSERT_TRUE(map->pins()[0].isMovable);
     EXPECT_TRUE(map->pinDropped(0, {-12, -44.25}));
-    EXPECT_TRUE(eventually([&] { return positionOf("east.jpg").latitude < 0; }));
-    EXPECT_NEAR(positionOf("east.jpg").longitude, -44.25, 1e-4);
+    EXPECT_TRUE(eventually([&] { return positionOf("north.jpg").latitude < 0; }));
+    EXPECT_NEAR(positionOf("north.jpg").longitude, -44.25, 1e-4);
 
     tool->answer = {.error = Result::WritePermission};
     QList<MapPin> dropped = map->pins();
