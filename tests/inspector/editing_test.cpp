@@ -22,6 +22,7 @@
 #include "inspector/editing/wordchanges.h"
 #include "inspector/roweditor.h"
 #include "inspector/rowview.h"
+#include "online/places/placesengine.h"
 #include "search/query/findquery.h"
 
 #include <QAbstractButton>
@@ -139,6 +140,30 @@ TEST_F(Editing, EachKindOfFieldIsWrittenOnce)
     EXPECT_THAT(photo->iptcKeywords(), UnorderedElementsAre("sea", "boat"));
     EXPECT_EQ(photo->iptcDate().toString("yyyy-MM-dd hh:mm"), "2024-05-17 14:30");
     EXPECT_EQ(tool->writes.size(), 4) << "the comment is no metadata";
+}
+
+TEST_F(Editing, AListedPlaceFillsItsFieldsAndAWholeNewOneJoinsTheList)
+{
+    TavPlacesEngine &places = TavPlacesEngine::singleton();
+    ASSERT_TRUE(places.addPlaceNoDuplicate({"Harbour", "Oslo", "", "Norway"}));
+    select({"a.jpg"});
+    type(Tag::State, "East");
+    text(Tag::City)->setFocus(Qt::TabFocusReason);
+    QTest::keyClicks(text(Tag::City), "osl");
+    QWidget *list = QApplication::activePopupWidget();
+    ASSERT_TRUE(list);
+    QTest::keyClick(list, Qt::Key_Down);
+    QTest::keyClick(list, Qt::Key_Return);
+    settle();
+    EXPECT_EQ(text(Tag::City)->stringValue(), "Oslo");
+    EXPECT_EQ(text(Tag::Country)->stringValue(), "Norway");
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::State), "East") << "the listed place has none";
+    EXPECT_EQ(tool->writes.size(), 2) << "city and country at once";
+    EXPECT_EQ(places.placesList().size(), 1);
+
+    type(Tag::Location, "Fjell", Qt::Key_Return);
+    EXPECT_EQ(places.placesList().size(), 2);
+    EXPECT_EQ(places.placesList().last(), TavOnePlace({"Fjell", "Oslo", "East", "Norway"}));
 }
 
 TEST_F(Editing, TabbingThroughWritesNothing)

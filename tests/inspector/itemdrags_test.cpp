@@ -1,11 +1,15 @@
 #include "hubwindow.h"
 
+#include "catalog/fixtures/standins.h"
+#include "catalog/records/geotagtext.h"
+#include "catalog/records/iptcrecord.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/editors/tokenfield.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/words/wordprefs.h"
+#include "support/dialogs.h"
 
 #include <QMimeData>
 #include <QTest>
@@ -139,6 +143,19 @@ TEST_F(Dragging, KeywordsGoToAPhotoOrToTheSelectionThatItIsIn)
     for (const ItemRef &tagged : selection + items({"Oslo/d.jpg"}))
         EXPECT_THAT(tagged->finderTags(), ElementsAre("Italy"));
     Prefs::keywordDestination.reset();
+}
+
+TEST_F(Dragging, APlaceGoesToAPhotoThatTakesIt)
+{
+    const Installed<NotedWrites> tool;
+    QMimeData place;
+    place.setData(GeotagText::placeType, GeotagText{.city = "Rome"}.ofPlace().toUtf8());
+    EXPECT_TRUE(VXVextalDelegate::dropTypes().contains(GeotagText::placeType));
+    for (const ItemRef &target : {disk.catalog, disk.at("1.txt"), ItemRef()})
+        EXPECT_EQ(hub.validateDrop(place, target), Qt::IgnoreAction);
+    inNextDialog([](const QWidget &question) { control(question, "Write").click(); });
+    drop(place, disk.at("Rome/a.jpg"));
+    EXPECT_EQ(disk.at("Rome/a.jpg")->iptcStringForType(IptcText::City), "Rome");
 }
 
 TEST_F(Dragging, FilesJoinAlbumsAndAlbumsMoveBetweenGroups)

@@ -6,6 +6,7 @@
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
+#include "catalog/records/geotagtext.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/commands/itemmenus.h"
 #include "controls/commands/itemmimedata.h"
@@ -273,7 +274,7 @@ Qt::DropActions VXVextalDelegate::dragActions(const QMimeData &data)
 
 QStringList VXVextalDelegate::dropTypes()
 {
-    return QStringList{ItemMimeData::itemsType, "text/uri-list"} + typesOfWords();
+    return QStringList{ItemMimeData::itemsType, "text/uri-list", GeotagText::placeType} + typesOfWords();
 }
 
 Qt::DropAction VXVextalDelegate::validateDrop(const QMimeData &data, const ItemRef &target) const

@@ -154,15 +154,19 @@ void writeField(const ItemList &items, const InspectorRow &row, const QVariant &
 {
     if (items.isEmpty())
         return;
-    if (const QString name = nameInTaggerCache(row); !name.isNull() && Prefs::remembersTypedValues.get())
-        TavTaggerCache::sharedController().setNewFieldValue(value.toString(), name);
+    const std::optional<PlaceName> place = placeNameOf(row);
+    if (const QString name = nameInTaggerCache(row); !name.isNull() && Prefs::remembersTypedValues.get()) {
+        const QString text = value.toString();
+        TavTaggerCache::sharedController().setNewFieldValue(
+            place ? placeOfCompletion(text, *place).**place : text, name);
+    }
 
     if (row.kind == InspectorRow::Kind::Tokens)
         writeWords(items, row, value.toStringList());
     else if (row.tag == Tag::Label)
         setLabel(items, value.toInt());
-    else if (const std::optional<PlaceName> name = placeNameOf(row))
-        writePlace(items, row, value.toString(), *name);
+    else if (place)
+        writePlace(items, row, value.toString(), *place);
     else if (items.size() > 1)
         writeSeveral(items, row, value);
     else if (!writeIntoCatalog(*items.first(), row, value))

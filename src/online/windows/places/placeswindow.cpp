@@ -4,7 +4,6 @@
 #include "catalog/storage/cataloglist.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemwindows.h"
-#include "controls/lists/listcells.h"
 #include "controls/lists/tableheader.h"
 #include "controls/look/colorview.h"
 #include "controls/look/tintedicon.h"
@@ -63,7 +62,6 @@ TavPlacesController::TavPlacesController()
     m_table->setEditTriggers(QTableView::SelectedClicked | QTableView::EditKeyPressed);
     m_table->setDragDropMode(QTableView::DragOnly);
     m_table->setContextMenuPolicy(Qt::CustomContextMenu);
-    m_table->setItemDelegate(new QSRPlainTextCell(m_table));
     for (int column = 0; column < PlacesModel::ColumnCount; ++column)
         m_table->setColumnWidth(column, 18 * fontMetrics().horizontalAdvance('0'));
     addCommands();
