@@ -69,7 +69,8 @@ TEST_F(GeotagEditor, FieldsAndMapFollowEachOther)
 
     type(editor, 1, "-71,5");
     EXPECT_EQ(map->pins()[0].position.longitude, -71.5);
-    EXPECT_TRUE(map->rect().contains(map->pointOf(map->pins()[0].position).toPoint()));
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return map->rect().contains(map->pointOf(map->pins()[0].position).toPoint()); }, 30'000));
     map->pinDropped(0, {-12, 44.25});
     EXPECT_EQ(editor.findChildren<QLineEdit *>()[0]->text(), "-12");
     map->wedgeTurned(270);

@@ -61,14 +61,18 @@ void DistanceMap::resizeEvent(QResizeEvent *)
     showDistance();
 }
 
-void DistanceMap::changeEvent(QEvent *event)
+void DistanceMap::setTakesDistance(bool takesIt)
 {
-    if (event->type() == QEvent::EnabledChange)
-        showDistance();
+    m_field->setEnabled(takesIt);
+    m_slider->setEnabled(takesIt);
+    showDistance();
 }
 
 void DistanceMap::showDistance()
 {
-    m_map->setCircle({m_place.latitude, m_place.longitude}, isEnabled() ? metres() : 0);
+    const MapPosition place{m_place.latitude, m_place.longitude};
+    m_map->setCircle(place, metres());
     m_map->showCircle();
+    if (!m_slider->isEnabledTo(this))
+        m_map->setCircle(place, 0);
 }

@@ -16,11 +16,11 @@ public:
 
     int metres() const;
     void setMetres(int metres);
+    void setTakesDistance(bool takesIt); // else the map has no circle, and can still be moved
     TavMapView &map() { return *m_map; }
 
 protected:
     void resizeEvent(QResizeEvent *event) override;
-    void changeEvent(QEvent *event) override; // without the circle while it is disabled
 
 private:
     void showDistance();

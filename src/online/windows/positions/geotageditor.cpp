@@ -9,6 +9,7 @@
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/placewriting.h"
 #include "controls/look/itemicons.h"
+#include "controls/widgets/elidedlabel.h"
 #include "core/text/common.texts.h"
 #include "online/windows/positions/positions.texts.h"
 
@@ -62,11 +63,14 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
     m_altitude = addField(form, Text::AltitudeInMetres(), position.altitude, 1);
     m_direction = addField(form, Text::DirectionInDegrees(), position.azimuth, 1);
     m_advice->setWordWrap(true);
+    constexpr int pictureSide = 240;
+    auto *picture = new QLabel;
+    picture->setPixmap(iconOfSize(first).pixmap(pictureSide));
     auto *left = new QVBoxLayout;
+    left->setSpacing(12);
+    left->addWidget(picture);
     left->addLayout(form);
-    left->addSpacing(8);
-    left->addWidget(m_advice);
-    left->addStretch();
+    left->addWidget(m_advice, 1, Qt::AlignTop);
 
     m_map->setMinimumSize(420, 320);
     m_map->pinDropped = [this](int, const MapPosition &place) {
@@ -78,6 +82,10 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
         fieldsChanged();
     };
     m_map->startGeotaggingWithDelegate(this);
+    constexpr std::chrono::milliseconds untilFollowing(500); // half a number would lead elsewhere
+    m_following.setSingleShot(true);
+    m_following.setInterval(untilFollowing);
+    m_following.callOnTimeout(this, [this] { bringPinIntoSight(); });
     auto *middle = new QHBoxLayout;
     middle->setSpacing(20);
     middle->addLayout(left);
@@ -86,16 +94,22 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(20, 18, 20, 16);
     column->setSpacing(12);
-    const QString sentence = items.size() == 1 ? Text::GeotagEditorNote()
-                                               : Text::GeotagEditorNoteForSeveral(quint64(items.size()));
-    column->addLayout(dialogHeading(iconOfSize(first), first.name(), sentence));
+    auto *name = new ElidedLabel;
+    QFont bold = name->font();
+    bold.setBold(true);
+    name->setFont(bold);
+    name->setText(first.name());
+    column->addWidget(name);
+    column->addWidget(new QLabel(items.size() == 1
+            ? Text::GeotagEditorNote()
+            : Text::GeotagEditorNoteForSeveral(quint64(items.size()))));
     column->addLayout(middle, 1);
     auto *buttons = new QDialogButtonBox;
     m_write = addAcceptAndCancel(buttons, *this, Text::Write());
     column->addWidget(buttons);
-    constexpr unsigned streets = 14;
+    constexpr unsigned quarter = 12;
     if (first.hasGeotag())
-        m_map->setCenterCoordinate({position.latitude, position.longitude}, streets, false);
+        m_map->setCenterCoordinate({position.latitude, position.longitude}, quarter, false);
     fieldsChanged();
 }
 
@@ -170,8 +184,14 @@ void QSRGeoTagEditor::showOnMap()
     const bool isShown = hasPlace() && objection().isNull();
     m_map->setPins(isShown ? QList<MapPin>{{.position = place, .isMovable = true}} : QList<MapPin>());
     m_map->setWedge(place, isShown ? direction() : 0);
-    if (isShown && !m_map->rect().contains(m_map->pointOf(place).toPoint()))
-        m_map->setCenterCoordinate(place, m_map->zoomLevelToKeep(), true);
+    m_following.start();
+}
+
+void QSRGeoTagEditor::bringPinIntoSight()
+{
+    const QList<MapPin> &pins = m_map->pins();
+    if (!pins.isEmpty() && !m_map->rect().contains(m_map->pointOf(pins[0].position).toPoint()))
+        m_map->setCenterCoordinate(pins[0].position, m_map->zoomLevelToKeep(), true);
 }
 
 GeotagChange QSRGeoTagEditor::change() const

@@ -4,6 +4,7 @@
 #include "controls/maps/mapview.h"
 
 #include <QDialog>
+#include <QTimer>
 
 class QFormLayout;
 class QLabel;
@@ -45,11 +46,13 @@ private:
     void movePin(const MapPosition &place);
     void mapViewWasDoubleClicked(TavMapView &map, const MapPosition &place) override;
     void showOnMap();
+    void bringPinIntoSight();
 
     Field m_latitude, m_longitude, m_altitude, m_direction;
     QLabel *m_advice;
     TavMapView *m_map;
     QPushButton *m_write;
+    QTimer m_following; // what people type
 };
 
 // Runs the editor and writes what people changed, into all items and in one step that can be taken back.

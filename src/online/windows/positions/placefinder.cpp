@@ -63,7 +63,7 @@ QSRPlaceFinder::QSRPlaceFinder(const ItemRef &item)
     left->addSpacing(8);
     left->addWidget(m_joinsPlaces);
     addNearby(left);
-    left->addStretch();
+    left->addStretch(1);
     auto *middle = new QHBoxLayout;
     middle->setSpacing(20);
     middle->addLayout(left);
@@ -117,7 +117,7 @@ void QSRPlaceFinder::addNearby(QVBoxLayout *column)
 void QSRPlaceFinder::showCatalogs()
 {
     const bool isWanted = m_includesNearby->isChecked();
-    m_distance->setEnabled(isWanted);
+    m_distance->setTakesDistance(isWanted);
     m_where->setEnabled(isWanted);
     m_where->setItemText(InSelectedCatalogs,
         Text::SelectedCatalogsCount(int(loadCatalogListFromKey(catalogsForPlaces).size())));
