@@ -24,13 +24,14 @@ int main(int argc, char **argv)
     const QTemporaryDir target;
     const KmzExport settings{.path = target.filePath("photos.kmz")};
     const double previews = bestOf([&] {
-        if (!runVipsthumbnail({"--size", QString::number(settings.previewSize), "-o", target.path() + "/%s.jpg"}))
+        if (!runVipsthumbnail(
+                {"--size", QString::number(settings.previewSize), "-o", target.path() + "/%s.jpg"}))
             qFatal("vipsthumbnail is not installed");
     });
     const double kmz = bestOf([&] {
         if (!gpsExportToKMZ(photos, settings))
             qFatal("the photos were not exported");
     });
-    std::printf("vipsthumbnail %6.2f s\nKMZ           %6.2f s  %.2f of it (target 1), %lld KB\n", previews, kmz,
-        kmz / previews, QFileInfo(settings.path).size() >> 10);
+    std::printf("vipsthumbnail %6.2f s\nKMZ           %6.2f s  %.2f of it (target 1), %lld KB\n", previews,
+        kmz, kmz / previews, QFileInfo(settings.path).size() >> 10);
 }

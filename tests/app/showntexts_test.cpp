@@ -30,6 +30,7 @@
 #include "editing/panels/quickedit.h"
 #include "editing/panels/transfermetadata.h"
 #include "export/windows/barcodewindow.h"
+#include "export/windows/kmzpanel.h"
 #include "export/windows/listexports.h"
 #include "export/windows/moviesheetdialog.h"
 #include "export/windows/photopanel.h"
@@ -58,6 +59,8 @@
 #include "online/windows/clouds/backblazecataloger.h"
 #include "online/windows/clouds/dropboxcataloger.h"
 #include "online/windows/places/placeswindow.h"
+#include "online/windows/positions/geotageditor.h"
+#include "online/windows/positions/placefinder.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
 #include "organize/windows/wordwindow.h"
@@ -375,6 +378,16 @@ TEST_F(ShownTexts, OfExports)
     read(std::make_unique<QSRAITagSearcher>().get());
     for (const char *text : {"Camera data (EXIF)", "All levels", "Label on the sheet", "Copy",
              "Time in each frame", "Title and page number", "Rename 2 items"})
+        EXPECT_TRUE(hasSeen(text)) << text;
+}
+
+TEST_F(ShownTexts, OfThePositionsOfPhotos)
+{
+    const ItemRef photo = at("photo.jpg");
+    readOpenedBy([&] { QSRGeoTagEditor({photo, at("clip.mov")}).exec(); });
+    readOpenedBy([&] { showPlaceFinderForItem(photo); });
+    readOpenedBy([&] { PMRSavePanel(window.get()).exec(); });
+    for (const char *text : {"View direction", "Catalog 'Disk'", "320 pixels"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

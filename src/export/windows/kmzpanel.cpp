@@ -54,8 +54,8 @@ PMRSavePanel::PMRSavePanel(QWidget *parent)
 
 void PMRSavePanel::accept()
 {
-    QFileDialog panel(this, Text::Export(),
-        QStandardPaths::writableLocation(QStandardPaths::DesktopLocation), "KMZ (*.kmz)");
+    QFileDialog panel(this, Text::Export(), QStandardPaths::writableLocation(QStandardPaths::DesktopLocation),
+        "KMZ (*.kmz)");
     panel.setAcceptMode(QFileDialog::AcceptSave);
     panel.setLabelText(QFileDialog::Accept, Text::Export());
     panel.setDefaultSuffix("kmz");

@@ -2,13 +2,12 @@
 
 #include "core/base/undo.h"
 #include "photoswithpositions.h"
+#include "support/dialogs.h"
 
-#include <QApplication>
 #include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
-#include <QTimer>
 #include <gtest/gtest.h>
 
 namespace {
@@ -29,11 +28,9 @@ protected:
 
     void edit(const std::function<void(QDialog &)> &change)
     {
-        QTimer::singleShot(0, qApp, [change] {
-            auto *dialog = dynamic_cast<QDialog *>(QApplication::activeModalWidget());
-            ASSERT_TRUE(dialog);
-            change(*dialog);
-            dialog->accept();
+        inNextDialog([change](QWidget &editor) {
+            change(static_cast<QDialog &>(editor));
+            static_cast<QDialog &>(editor).accept();
         });
         editGeoTagForItems(disk.catalog->subNodes());
     }

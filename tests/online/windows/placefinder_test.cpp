@@ -8,9 +8,9 @@
 #include "controls/dialogs/locationdialog.h"
 #include "online/places/placesengine.h"
 #include "online/services/onlineprefs.h"
+#include "support/dialogs.h"
 #include "support/standinserver.h"
 
-#include <QApplication>
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -65,17 +65,17 @@ protected:
     SampleVolume disk{library, {{"a.jpg"}, {"far.jpg"}, {"near.jpg"}, {"nowhere.jpg"}}};
     const Installed<NotedWrites> tool;
     AnsweredAlerts people;
-    QByteArray reply = "<reversegeocode><addressparts><road>Main &amp; Sons</road><house_number>7</house_number>"
-                       "<town>Burg</town><country>Germany</country></addressparts></reversegeocode>";
+    QByteArray reply =
+        "<reversegeocode><addressparts><road>Main &amp; Sons</road><house_number>7</house_number>"
+        "<town>Burg</town><country>Germany</country></addressparts></reversegeocode>";
     StandInServer service{[this](const QByteArray &) { return StandInServer::page(reply); }};
 };
 }
 
 TEST_F(PlaceFinder, NamesThePlaceOfThePhotoAndOfThoseWithinTheDistance)
 {
-    QTimer::singleShot(0, qApp, [] {
-        auto *finder = dynamic_cast<QSRPlaceFinder *>(QApplication::activeModalWidget());
-        ASSERT_TRUE(finder);
+    inNextDialog([](QWidget &dialog) {
+        auto *finder = static_cast<QSRPlaceFinder *>(&dialog);
         EXPECT_FALSE(writeButton(*finder)->isEnabled()) << "there is nothing to write yet";
         QTest::keyClicks(field(*finder, 2), "Typed");
         ASSERT_TRUE(QTest::qWaitFor([&] { return !field(*finder, 3)->text().isEmpty(); }, 30'000));

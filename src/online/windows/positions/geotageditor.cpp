@@ -100,9 +100,9 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
     name->setFont(bold);
     name->setText(first.name());
     column->addWidget(name);
-    column->addWidget(new QLabel(items.size() == 1
-            ? Text::GeotagEditorNote()
-            : Text::GeotagEditorNoteForSeveral(quint64(items.size()))));
+    column->addWidget(
+        new QLabel(items.size() == 1 ? Text::GeotagEditorNote()
+                                     : Text::GeotagEditorNoteForSeveral(quint64(items.size()))));
     column->addLayout(middle, 1);
     auto *buttons = new QDialogButtonBox;
     m_write = addAcceptAndCancel(buttons, *this, Text::Write());
