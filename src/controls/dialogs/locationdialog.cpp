@@ -12,7 +12,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-LocationDialog::LocationDialog(const GeotagText &place)
+LocationDialog::LocationDialog(const GeotagText &place, const QString &question)
     : QDialog(QApplication::activeWindow())
     , m_position(place.position)
     , m_takesPosition(new QCheckBox(Text::PositionForItemsWithoutOne()))
@@ -22,7 +22,9 @@ LocationDialog::LocationDialog(const GeotagText &place)
     layout->setContentsMargins(20, 18, 20, 16);
     layout->setSpacing(12);
     layout->setSizeConstraint(QLayout::SetFixedSize);
-    layout->addWidget(new QLabel(Text::WritePlaceQuestion()));
+    auto *asked = new QLabel(question);
+    asked->setTextFormat(Qt::PlainText);
+    layout->addWidget(asked);
 
     auto *form = new QFormLayout;
     const std::pair<TextID, QString GeotagText::*> names[] = {{Text::Location, &GeotagText::location},

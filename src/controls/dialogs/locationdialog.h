@@ -10,7 +10,7 @@ class QLineEdit;
 // Shows a place before it is written into items, and lets people correct it.
 class LocationDialog : public QDialog {
 public:
-    explicit LocationDialog(const GeotagText &place);
+    LocationDialog(const GeotagText &place, const QString &question);
 
     GeotagText place() const; // its position only when people want that for items without one
 

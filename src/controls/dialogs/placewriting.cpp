@@ -41,9 +41,9 @@ bool writePositionInto(const ItemList &items, const ExifPosition &position)
         });
 }
 
-bool pasteLocationInto(const ItemList &items, const GeotagText &place)
+bool pasteLocationInto(const ItemList &items, const GeotagText &place, const QString &question)
 {
-    LocationDialog dialog(place);
+    LocationDialog dialog(place, question.isNull() ? Text::WritePlaceQuestion() : question);
     const ItemList takers = thoseThat(holdsXmp, items);
     if (takers.isEmpty() || !askAbout(takers, dialog))
         return false;

@@ -67,7 +67,7 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
     auto *picture = new QLabel;
     picture->setPixmap(iconOfSize(first).pixmap(pictureSide));
     auto *left = new QVBoxLayout;
-    left->setSpacing(12);
+    left->setSpacing(10);
     left->addWidget(picture);
     left->addLayout(form);
     left->addWidget(m_advice, 1, Qt::AlignTop);

@@ -26,5 +26,7 @@ bool namePlaceOfPhotosNearby(const GeotagText &place, quint32 metres,
     }
     GeotagText names = place;
     names.position = {};
-    return pasteLocationInto(*items, names);
+    return pasteLocationInto(*items, names,
+        items->size() == 1 ? Text::WriteIntoPhotoNearby(items->first()->name())
+                           : Text::WriteIntoPhotosNearby(quint64(items->size())));
 }

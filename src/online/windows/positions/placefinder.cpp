@@ -55,6 +55,7 @@ QSRPlaceFinder::QSRPlaceFinder(const ItemRef &item)
 {
     setWindowTitle(Text::PlaceFinderTitle());
     auto *left = new QVBoxLayout;
+    left->setSpacing(10);
     auto *form = new QFormLayout;
     addNames(form);
     left->addLayout(form);
@@ -106,6 +107,7 @@ void QSRPlaceFinder::addNearby(QVBoxLayout *column)
     auto *where = new QHBoxLayout;
     where->addWidget(m_where, 1);
     where->addWidget(m_choose);
+    m_choose->setAutoDefault(false); // Return writes
     column->addWidget(m_includesNearby);
     column->addLayout(where);
     connect(m_includesNearby, &QCheckBox::toggled, this, [this] { showCatalogs(); });
