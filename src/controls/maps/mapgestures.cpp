@@ -138,13 +138,13 @@ void TavMapView::mouseDoubleClickEvent(QMouseEvent *event)
 
 void TavMapView::showCursorFor(const QPointF &point)
 {
-    if (m_isGeotagging)
-        return;
     const int pin = pinAt(point);
     if (pin >= 0 ? m_pins[pin].isMovable : isOnWedge(point))
         setCursor(Qt::OpenHandCursor);
     else if (pin >= 0)
         setCursor(Qt::PointingHandCursor);
+    else if (m_isGeotagging)
+        setCursor(m_geotaggingCursor);
     else
         unsetCursor();
 }

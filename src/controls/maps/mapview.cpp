@@ -174,7 +174,8 @@ void TavMapView::startGeotaggingWithDelegate(MKMapViewGeotaggingDelegate *delega
     QPixmap pin = pinPicture(devicePixelRatioF());
     pin.setDevicePixelRatio(devicePixelRatioF());
     const QSize size = pin.deviceIndependentSize().toSize();
-    setCursor(QCursor(pin, size.width() / 2, size.height() - 1)); // its tip
+    m_geotaggingCursor = QCursor(pin, size.width() / 2, size.height() - 1); // its tip
+    setCursor(m_geotaggingCursor);
 }
 
 void TavMapView::endGeotagging()

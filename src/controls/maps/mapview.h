@@ -141,6 +141,7 @@ private:
     bool m_isSatellite = false, m_showsNames = true;
 
     MKMapViewGeotaggingDelegate *m_geotagDelegate = nullptr;
+    QCursor m_geotaggingCursor;
     bool m_isGeotagging = false, m_wasMoved = false;
     enum class Drag { None, Map, Pin, Wedge } m_drag = Drag::None;
     QPointF m_pressedAt, m_lastDrag;
