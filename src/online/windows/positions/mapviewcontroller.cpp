@@ -186,7 +186,6 @@ void VXMapViewController::hideEvent(QHideEvent *event)
 {
     if (event->spontaneous()) // only the window was minimized
         return;
-    endGeotagging();
     closeNotices();
     m_placeSearch.cancel();
     m_placeName.cancel();
@@ -278,6 +277,8 @@ void VXMapViewController::showNotice(const QString &text)
 
 void VXMapViewController::closeNotices()
 {
+    if (std::exchange(m_isGeotagging, false))
+        m_map->endGeotagging();
     if (m_notice)
         m_notice->close();
 }
@@ -354,35 +355,27 @@ void VXMapViewController::startGeotaggingButtonAction()
     m_map->startGeotaggingWithDelegate(this);
     m_notice = KVPopoverNotification::showMessageWithCancel(
         Text::DoubleClickMap(), Text::UseCenterOfMap(), m_bar, [this] {
-            endGeotagging();
+            closeNotices();
             writePositionOfSelection(center());
         });
-    m_notice->cancelled = [this] { endGeotagging(); };
-}
-
-void VXMapViewController::endGeotagging()
-{
-    if (std::exchange(m_isGeotagging, false)) {
-        m_map->endGeotagging();
-        closeNotices();
-    }
+    m_notice->cancelled = [this] { closeNotices(); };
 }
 
 void VXMapViewController::mapViewWasDoubleClicked(TavMapView &, const MapPosition &position)
 {
-    endGeotagging();
+    closeNotices();
     RunLoop::after(0, this, [this, position] { writePositionOfSelection(offMap(position)); });
 }
 
 void VXMapViewController::writePositionOfSelection(const ExifPosition &position)
 {
     const QPointer self(this);
-    if (!writePositionInto(ItemList(m_items), position) || !self || !isVisible())
+    if (!writePositionInto(m_items, position) || !self || !isVisible())
         return;
     closeNotices();
     constexpr double seconds = 8;
     m_notice = KVPopoverNotification::showMessage(Text::PositionWasSet(), m_bar, seconds,
-        Text::EditViewDirection(), [this] { editGeoTagForItems(ItemList(m_items)); });
+        Text::EditViewDirection(), [this] { editGeoTagForItems(m_items); });
 }
 
 void VXMapViewController::movePositions(const ItemList &items, const MapPosition &position)
@@ -392,8 +385,7 @@ void VXMapViewController::movePositions(const ItemList &items, const MapPosition
         changeItems(items, {Text::WritingPositions, Text::ToWriteGeotag}, [position](const VextalItem &item) {
             ItemChange change;
             if (takesPositionNow(item))
-                change.position =
-                    offMap(position); // without an altitude and direction those of the file stay
+                change.position = offMap(position); // the file keeps its altitude and direction
             return change;
         });
     }

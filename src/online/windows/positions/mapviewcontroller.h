@@ -53,7 +53,7 @@ private:
     void regionDidChange();
 
     void showNotice(const QString &text);
-    void closeNotices();
+    void closeNotices(); // also ends what one of them asks for
 
     void searchPlace();
     void closeFoundPlaces();
@@ -61,7 +61,6 @@ private:
     void whereOnEarthAreWe();
     void findAllPhotosInMap();
 
-    void endGeotagging();
     void mapViewWasDoubleClicked(TavMapView &map, const MapPosition &position) override;
     void writePositionOfSelection(const ExifPosition &position);
     void movePositions(const ItemList &items, const MapPosition &position);
