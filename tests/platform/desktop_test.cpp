@@ -2,6 +2,7 @@
 #include "platform/panel.h"
 
 #include "platform/darkmode.h"
+#include "platform/netservice.h"
 #include "platform/volumes.h"
 
 #include <QDBusArgument>
@@ -42,7 +43,9 @@ public:
             return connection.send(message.createErrorReply(errors[name], "refused"));
         const QVariant answer = answers.value(name);
         QVariantList reply;
-        if (answer.isValid())
+        if (answer.typeId() == QMetaType::QVariantList)
+            reply = answer.toList(); // several values
+        else if (answer.isValid())
             reply += isProperty ? QVariant::fromValue(QDBusVariant(answer)) : answer;
         return connection.send(message.createReply(reply));
     }
@@ -208,6 +211,26 @@ TEST_F(Desktop, EjectsThroughTheDiskService)
     EXPECT_EQ(ejectVolume(folder), EBUSY);
     service.errors["Unmount"] = "org.freedesktop.UDisks2.Error.NotAuthorizedDismissed";
     EXPECT_EQ(ejectVolume(folder), EPERM);
+}
+
+TEST_F(Desktop, FindsServicesInTheNetwork)
+{
+    QObject context;
+    const auto found = [&] {
+        std::optional<QString> place;
+        resolveNetService({"Studio", "_x._tcp", "local"}, 60'000, &context,
+            [&](const QString &host, quint16 port) { place = host + ':' + QString::number(port); });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return place.has_value(); }, 60'000));
+        return place.value_or(QString()).toStdString();
+    };
+    EXPECT_EQ(found(), ":0") << "without Avahi";
+    offer("org.freedesktop.Avahi");
+    service.answers["ResolveService"] = QVariantList{2, 0, "Studio", "_x._tcp", "local", "studio.local", 0,
+        "192.0.2.7", QVariant::fromValue<quint16>(8080), QStringList(), 5u};
+    EXPECT_EQ(found(), "192.0.2.7:8080");
+    EXPECT_EQ(service.arguments["ResolveService"].mid(2, 3), QVariantList({"Studio", "_x._tcp", "local"}));
+    service.errors["ResolveService"] = "org.freedesktop.Avahi.TimeoutError";
+    EXPECT_EQ(found(), ":0");
 }
 
 TEST(DesktopAlone, AnswersFalseAtOnce)

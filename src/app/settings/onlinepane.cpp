@@ -5,6 +5,7 @@
 #include "controls/maps/mapprefs.h"
 #include "controls/settings/settingspane.h"
 #include "core/web/webrequest.h"
+#include "online/clouds/dropboxlink.h"
 #include "online/services/onlineprefs.h"
 
 #include <QLineEdit>
@@ -61,6 +62,8 @@ PreferencesPane onlinePane()
                 serviceRow(Text::SatelliteTileCredit, Prefs::mapSatelliteTileAttribution)
                     .withNote(Text::SatelliteTilesNote),
             }},
+        {Text::DropboxGroup,
+            {serviceRow(Text::DropboxKey, Prefs::dropboxAppKey).withNote(Text::DropboxKeyNote)}},
         {Text::FilmsAndTagsGroup,
             {
                 serviceRow(Text::MovieDatabaseKey, Prefs::movieDatabaseKey)

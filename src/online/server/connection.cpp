@@ -14,6 +14,12 @@ Connection::Connection(const QString &host, quint16 port, ConnectionDelegate &de
 {
 }
 
+Connection::Connection(const platform::NetService &service, ConnectionDelegate &delegate)
+    : m_delegate(delegate)
+    , m_service(service)
+{
+}
+
 Connection::Connection(qintptr connectedSocketHandle, ConnectionDelegate &delegate)
     : m_delegate(delegate)
     , m_handle(connectedSocketHandle)
@@ -28,6 +34,10 @@ Connection::~Connection()
 bool Connection::connect()
 {
     close();
+    if (m_host.isEmpty() && !m_service.name.isEmpty()) {
+        resolve();
+        return true;
+    }
     if (m_host.isEmpty() && m_handle < 0)
         return false;
     m_socket = new QTcpSocket(this);
@@ -45,8 +55,23 @@ bool Connection::connect()
     return true;
 }
 
+void Connection::resolve()
+{
+    constexpr int timeLimitMs = 5000;
+    platform::resolveNetService(
+        m_service, timeLimitMs, this, [this, attempt = m_attempt](const QString &host, quint16 port) {
+            if (attempt != m_attempt)
+                return;
+            m_host = host;
+            m_port = port;
+            if (host.isEmpty() || !connect())
+                end();
+        });
+}
+
 void Connection::close()
 {
+    ++m_attempt;
     m_incoming.clear();
     m_wasOpen = false;
     if (!m_socket)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/netservice.h"
+
 #include <QObject>
 #include <QVariantMap>
 #include <optional>
@@ -24,6 +26,8 @@ public:
     static constexpr qint32 longestBody = 64 << 20;
 
     Connection(const QString &host, quint16 port, ConnectionDelegate &delegate);
+    Connection(
+        const platform::NetService &service, ConnectionDelegate &delegate); // which is looked for first
     Connection(qintptr connectedSocketHandle, ConnectionDelegate &delegate); // which it closes at its end
     ~Connection() override;
 
@@ -36,14 +40,17 @@ public:
     static std::optional<QVariantMap> takePacket(QByteArray *incoming);
 
 private:
+    void resolve();
     void end();
     void readPackets();
 
     ConnectionDelegate &m_delegate;
-    const QString m_host;
-    const quint16 m_port = 0;
+    const platform::NetService m_service;
+    QString m_host;
+    quint16 m_port = 0;
     const qintptr m_handle = -1;
     QTcpSocket *m_socket = nullptr; // null while closed
     QByteArray m_incoming;
     bool m_wasOpen = false;
+    quint32 m_attempt = 0; // an answer to an earlier one is late
 };

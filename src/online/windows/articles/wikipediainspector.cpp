@@ -102,7 +102,11 @@ VXWikipediaInspector::VXWikipediaInspector()
                 showSelectionLater();
         });
     }
-    Prefs::geoNamesUserName.observe(this, [this] { askAgain(); });
+    Prefs::geoNamesUserName.observe(this, [this] {
+        if (!isVisible())
+            m_place = {}; // nothing is asked until it shows again
+        askAgain();
+    });
     shownWindow = this;
     askAgain();
 }
@@ -117,11 +121,6 @@ void VXWikipediaInspector::showNear(const ExifPosition &position)
     shownWindow->showPlace(isSamePlace(selected.position, position) ? selected : Place{position});
 }
 
-void VXWikipediaInspector::hideEvent(QHideEvent *)
-{
-    showPlace({});
-}
-
 VXWikipediaInspector::Place VXWikipediaInspector::placeOfFirst(const ItemList &items)
 {
     const ItemRef item = items.value(0);
@@ -130,10 +129,10 @@ VXWikipediaInspector::Place VXWikipediaInspector::placeOfFirst(const ItemList &i
 
 void VXWikipediaInspector::showPlace(const Place &place)
 {
-    const bool hasMoved = !isSamePlace(place.position, m_place.position);
+    const bool isAnswered = isSamePlace(place.position, m_place.position) && m_answer.trouble.isEmpty();
     m_place = place;
     m_seen = place.item ? asSeen({place.item}) : ItemsAsSeen();
-    if (hasMoved)
+    if (!isAnswered)
         askAgain();
     else if (!m_question.isWaiting())
         showArticles();

@@ -20,7 +20,6 @@ public:
     static void showNear(const ExifPosition &position);
 
 protected:
-    void hideEvent(QHideEvent *event) override;
     void showSelection(const ItemList &items) override { showPlace(placeOfFirst(items)); }
     void databaseWillLoad() override { showPlace({}); }
     void databaseLoaded() override { showSelectionLater(); }
