@@ -62,16 +62,14 @@ PreferencesPane onlinePane()
                 serviceRow(Text::SatelliteTileCredit, Prefs::mapSatelliteTileAttribution)
                     .withNote(Text::SatelliteTilesNote),
             }},
-        {Text::DropboxGroup,
-            {serviceRow(Text::DropboxKey, Prefs::dropboxAppKey).withNote(Text::DropboxKeyNote)}},
-        {Text::FilmsAndTagsGroup,
+        {Text::OtherServicesGroup,
             {
+                serviceRow(Text::DropboxKey, Prefs::dropboxAppKey).withNote(Text::DropboxKeyNote),
                 serviceRow(Text::MovieDatabaseKey, Prefs::movieDatabaseKey)
                     .withNote(Text::MovieDatabaseKeyNote),
                 serviceRow(Text::MastodonServer, Prefs::mastodonAddress).withNote(Text::MastodonServerNote),
+                serviceRow(Text::WebContactAddress, Prefs::webContactAddress)
+                    .withNote(Text::WebContactAddressNote),
             }},
-        {Text::AllServicesGroup,
-            {serviceRow(Text::WebContactAddress, Prefs::webContactAddress)
-                    .withNote(Text::WebContactAddressNote)}},
     }})};
 }
