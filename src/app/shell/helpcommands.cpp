@@ -7,6 +7,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/web/web.texts.h"
+#include "online/services/services.texts.h"
 #include "online/updatefeed.h"
 #include "platform/desktop.h"
 #include "platform/machine.h"

@@ -35,10 +35,11 @@ QString webMapAddress(int number, const ExifPosition &position)
     }
 }
 
-bool openWebMap(int number, const ExifPosition &position)
+void openWebMap(int number, const ExifPosition &position)
 {
     const QString address = webMapAddress(number, position);
-    return !address.isEmpty() && platform::openWithDesktop(address);
+    if (!address.isEmpty() && !platform::openWithDesktop(address))
+        displayMessageAndInformation(Text::NoProgramForAddress(), address);
 }
 
 void gpsFlyGoogleEarthToLocation(const ExifPosition &position, double azimuth, double tilt, double distance)

@@ -9,8 +9,8 @@
 QStringList webMapTitles(); // counted from 1 in webMapAddress()
 QString webMapAddress(int number, const ExifPosition &position); // null: there is none
 
-bool openWebMap(int number, const ExifPosition &position); // false: there is none, or no program takes it
-
-// Google Earth or whatever opens KML files. People are told when nothing does.
+// People are told when no program opens them.
+void openWebMap(int number, const ExifPosition &position);
+// In Google Earth or whatever takes KML files.
 void gpsFlyGoogleEarthToLocation(
     const ExifPosition &position, double azimuth = 360, double tilt = 0.1, double distance = 0);
