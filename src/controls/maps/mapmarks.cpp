@@ -249,8 +249,8 @@ void TavMapView::showAllPins()
         return std::log2(std::max(room - 2 * margin, margin) / std::max(part, 1e-9) / mapTileSide);
     };
     m_flight.stop();
-    showPart({west + spread / 2, (top + bottom) / 2},
-        std::min(
-            {closest, std::floor(zoomFor(width(), spread)), std::floor(zoomFor(height(), bottom - top))}));
+    const double zoom = std::min({closest, zoomFor(width(), spread), zoomFor(height(), bottom - top)});
+    showPart(
+        {west + spread / 2, (top + bottom) / 2}, zoom > 1 ? std::floor(zoom) : zoom); // sharp, if it can be
     Q_EMIT regionChanged();
 }

@@ -126,7 +126,7 @@ QPointF TavMapView::pointOf(const MapPosition &position) const
 double TavMapView::leastZoom() const
 {
     return std::max(
-        1.0, std::log2(std::max(1, height()) / double(mapTileSide))); // no emptiness beyond the poles
+        0.0, std::log2(std::max(1, height()) / double(mapTileSide))); // no emptiness beyond the poles
 }
 
 void TavMapView::showPart(QPointF middle, double zoom)

@@ -196,8 +196,15 @@ TEST(MapView, PinsOnBothSidesOfTheDateLineAreShownTogether)
     map.setPins({{{-17, 179}}, {{-18, -179}}});
     map.showAllPins();
     EXPECT_GT(map.zoomLevelToKeep(), 4u);
-    for (const MapPin &pin : map.pins())
-        EXPECT_TRUE(map.rect().contains(map.pointOf(pin.position).toPoint()));
+    const auto areInSight = [&] {
+        return std::ranges::all_of(map.pins(),
+            [&](const MapPin &pin) { return map.rect().contains(map.pointOf(pin.position).toPoint()); });
+    };
+    EXPECT_TRUE(areInSight());
+    map.resize(320, 260); // as below the inspector
+    map.setPins({{{-34, 151}}, {{41, -74}}, {{48, 16}}});
+    map.showAllPins();
+    EXPECT_TRUE(areInSight());
 }
 
 // One island of 20 by 20 degrees around the middle of the world, in a group; then a second one that is cut
