@@ -15,8 +15,8 @@
 #include "core/feedback/alerts.h"
 #include "editing/panels/quickedit.h"
 #include "inspector/commands/itemchanges.h"
+#include "inspector/commands/itemdrops.h"
 #include "inspector/commands/vextaldelegate.h"
-#include "inspector/commands/worddrops.h"
 #include "organize/albums/albums.texts.h"
 #include "organize/albums/albumsmanager.h"
 
@@ -205,7 +205,7 @@ Qt::DropAction IconViewSource::validateDrop(const QDropEvent &event, int *index)
 {
     const VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
     const ItemRef item = itemAt(*index);
-    if (item && (takesDrops(*item) || isDragOfWords(*event.mimeData()))) {
+    if (item && (takesDrops(*item) || isDragOfValues(*event.mimeData()))) {
         if (const Qt::DropAction action = hub.validateDrop(*event.mimeData(), item);
             action != Qt::IgnoreAction)
             return action;

@@ -192,3 +192,8 @@ std::optional<Drop> dropOn(const QMimeData &data, const ItemRef &target, const A
     }
     return {};
 }
+
+bool isDragOfValues(const QMimeData &data)
+{
+    return isDragOfWords(data) || data.hasFormat(GeotagText::placeType);
+}

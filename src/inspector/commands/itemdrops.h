@@ -14,3 +14,4 @@ struct Drop {
 using AddCatalogFile = std::function<void(const QString &path, quint32 folder)>;
 std::optional<Drop> dropOn(
     const QMimeData &data, const ItemRef &target, const AddCatalogFile &addCatalogFile);
+bool isDragOfValues(const QMimeData &data); // keywords, people or a place, which any file may take
