@@ -74,6 +74,7 @@ TavPlacesController::TavPlacesController()
     column->addWidget(m_table, 1);
     column->addWidget(KVColorView::horizontalLine());
     column->addWidget(options());
+    m_table->setFocus();
     resize(110 * fontMetrics().horizontalAdvance('0'), 30 * fontMetrics().height());
 
     connect(m_table->horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
@@ -209,11 +210,15 @@ void TavPlacesController::showAgain()
     sortPlaces(shown, PlacesModel::Column(header.sortIndicatorSection()), header.sortIndicatorOrder());
     m_model->setPlaces(shown, !m_isLocked);
     select(selected);
-    const QString count = Text::NumberOfPlaces(int(m_all.size()));
-    m_count->setText(shown.size() == m_all.size()
-            ? count
-            : count + Text::NumberOfShownPlaces(int(shown.size()), int(m_all.size())));
+    showCount();
     tellWhyEmpty(shown.size());
+}
+
+void TavPlacesController::showCount()
+{
+    const auto all = int(m_all.size()), shown = m_model->rowCount();
+    const QString count = Text::NumberOfPlaces(all);
+    m_count->setText(shown < all ? count + Text::NumberOfShownPlaces(shown, all) : count);
 }
 
 void TavPlacesController::tellWhyEmpty(qsizetype shown)
@@ -291,6 +296,7 @@ void TavPlacesController::placeWasEdited(const std::optional<TavOnePlace> &forme
         m_all[row] = place;
     else
         m_all << place;
+    showCount();
     change([&] {
         return former ? engine.replacePlace(*former, place) : engine.change([&](Places &places) {
             places << place;

@@ -36,6 +36,7 @@ private:
     void showPlaces(); // if anything about them has changed
     void showAgain(); // filtered and sorted anew
     bool passesFilter(const TavOnePlace &place) const;
+    void showCount();
     void tellWhyEmpty(qsizetype shown);
     Places selectedPlaces() const;
     void select(const Places &places);
