@@ -136,9 +136,11 @@ QByteArray entryLine(const char *key, const QString &value)
 QString entryCommand(const QStringList &command)
 {
     static const QRegularExpression special(R"(([\\"`$]))");
+    static const QRegularExpression plain(
+        "^[-A-Za-z0-9_./:+,@]+$"); // some versions of xdg-open know no quotes
     QStringList arguments;
     for (const QString &argument : command) {
-        arguments << (isPlaceholder(argument)
+        arguments << (isPlaceholder(argument) || plain.match(argument).hasMatch()
                 ? argument
                 : '"' + QString(argument).replace(special, R"(\\1)").replace('%', "%%") + '"');
     }

@@ -7,7 +7,4 @@ namespace platform {
 // Waits for the desktop's tools: not on the main thread. Answers 0 or errno.
 [[nodiscard]] int openLinksWithUs(
     const QString &scheme, const QString &entryName, const QString &programName);
-
-// A word of the line "Exec" in a desktop entry.
-QString execArgument(const QString &argument);
 }

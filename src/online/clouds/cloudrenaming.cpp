@@ -48,6 +48,9 @@ void ItemAction::tell(const CloudOutcome &failure) const
         service.askToConnect(failure, [action = *this] { action.start(); });
     else
         service.tell(item().path() + "\n\n" + failure.text());
+    if (isForCatalog)
+        announce(Notify::ItemRenamed,
+            dbGetCatItemToken(catalog.catalog()->id(), id)); // fields show what was typed
 }
 
 std::optional<ItemAction> actionFor(CloudService &service, const VextalItem &item, TextID caption)
