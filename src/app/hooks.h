@@ -66,6 +66,7 @@ struct EngineHooks {
     VXSmartFoldersManager smartFolders = {};
     NewPlaces places = {};
     Installed<KVAutoUpdateCatalogEngine> updater = {};
+    Installed<ServicesOfClouds> clouds = {};
     Installed<FilesInDropbox> dropboxFiles = {};
     Installed<EndOfApplication> end{program};
     Installed<ShortSound> sound = {};
@@ -78,6 +79,5 @@ struct DialogHooks {
     Installed<AlertsInWindows> alerts = {};
     Installed<QuestionsInWindows> cataloging = {};
     Installed<FolderDialog> folders{program};
-    Installed<ServicesOfClouds> clouds = {};
     Installed<CatalogSelectorWindow> catalogs = {};
 };

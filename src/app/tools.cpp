@@ -40,7 +40,6 @@
 #include "online/windows/clouds/backblazecataloger.h"
 #include "online/windows/clouds/cloudcommands.h"
 #include "online/windows/clouds/dropboxcataloger.h"
-#include "online/windows/clouds/dropboxcommands.h"
 #include "online/windows/positions/placecommands.h"
 #include "online/windows/places/places.texts.h"
 #include "online/windows/places/placeswindow.h"
@@ -58,8 +57,7 @@ static std::vector<std::span<const ItemCommand>> commandsOfTools()
     return {cloudCommands(), renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
         placeCommands(), smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(),
         listCommands(), galleryCommands(), sheetCommands(), kmzCommands(), slideShowCommands(),
-        converterCommands(), truncationCommands(), analysisCommands(), findSimilarCommands(),
-        dropboxCommands()};
+        converterCommands(), truncationCommands(), analysisCommands(), findSimilarCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.

@@ -55,7 +55,6 @@ DropboxReply DropboxClient::ask(WebRequest request, ArrivingFile *target)
 {
     request.method = "POST";
     request.carriesSecrets = true;
-    request.network = &m_network;
     const auto headers = request.headers;
     for (bool isSecond = false;; isSecond = true) {
         const DropboxLink::Access access = DropboxLink::singleton().access(m_progress);

@@ -3,7 +3,6 @@
 #include "online/clouds/cloudstore.h"
 
 #include <QJsonObject>
-#include <QNetworkAccessManager>
 
 struct WebRequest;
 
@@ -30,5 +29,4 @@ private:
     DropboxReply ask(WebRequest request, ArrivingFile *target = nullptr);
 
     Progress &m_progress;
-    QNetworkAccessManager m_network; // keeps the connections
 };

@@ -6,6 +6,7 @@
 #include "core/text/common.texts.h"
 #include "online/windows/clouds/backblazeservice.h"
 #include "online/windows/clouds/clouds.texts.h"
+#include "online/windows/clouds/dropbox.texts.h"
 #include "online/windows/clouds/dropboxservice.h"
 
 bool isInCloud(const VextalItem &item)
@@ -43,10 +44,21 @@ static void download(const ItemRequest &request)
         downloadFromClouds(items, folder);
 }
 
+static bool isDropboxFile(const VextalItem &item)
+{
+    return RealItem(item).isItem() && item.isOnDropbox() && !item.isFolder();
+}
+
+static void getDropboxLink(const ItemRequest &request)
+{
+    DropboxService::singleton().getDownloadURLForItem(*request.items.first());
+}
+
 std::span<const ItemCommand> cloudCommands()
 {
     static const ItemCommand rows[] = {
         {"downloadFromCloud", Text::MenuDownload, MenuPart::Editing, any<isInCloud>, download},
+        {"getDropboxLink", Text::MenuDropboxLink, MenuPart::Editing, one<isDropboxFile>, getDropboxLink},
     };
     return rows;
 }

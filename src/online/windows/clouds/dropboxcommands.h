@@ -1,5 +1,0 @@
-#pragma once
-
-#include "controls/commands/itemcommands.h"
-
-std::span<const ItemCommand> dropboxCommands();
