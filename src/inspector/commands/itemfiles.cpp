@@ -70,6 +70,8 @@ void tellNoApplication(const QString &path)
 
 QString whyOffline(quint32 catalog)
 {
+    if (isCloudCatalog(catalog))
+        return Text::FilesLieOnline();
     if (!catalogStartPath(catalog).isNull())
         return {};
     if (!ask<Volumes>()->mountedPath(catalog).isNull())
