@@ -112,13 +112,12 @@ TEST_F(Dropbox, BecomesACatalogInTheOrderOfItsFolders)
 {
     connectToIt();
     box.pageSize = 1;
-    box.delayMs = 5;
+    box.together = {"/a", "/zoo"}; // nothing comes to who asks for one after the other
     const CatalogRef catalog = catalogued();
     ASSERT_TRUE(catalog);
     EXPECT_EQ(pathsOf(catalog),
         QStringList({"a/", "b.txt", "Zoo/", "a/50% \"off\" 10/30.txt", "a/Größe 漢字 😀.txt", "Zoo/deep/",
             "Zoo/deep/x.txt"}));
-    EXPECT_GT(box.mostAtOnce, 1) << "folders are listed one after the other";
     const ItemRecord record = recordAt(catalog, "b.txt");
     EXPECT_EQ(record.size(), 5006u);
     EXPECT_EQ(record.modified, convDarwinTimeToTamblorTime(1'700'000'000));

@@ -98,7 +98,7 @@ public:
     QList<Reply> next; // sent in place of the answers to the next requests, once they are let in
     bool isSilent = false;
     QStringList routes; // that were asked for
-    int mostAtOnce = 0;
+    QSet<QString> together; // folders, in small letters: none is listed before all of them are asked for
 
 private:
     struct Request {
@@ -126,11 +126,20 @@ private:
                 return;
             request.body = came.mid(head + 4, length);
             came.remove(0, head + 4 + length);
-            mostAtOnce = std::max(mostAtOnce, ++m_atOnce);
             QTimer::singleShot(delayMs, this, [=, this, to = QPointer(socket)] {
-                --m_atOnce;
-                if (to && !isSilent)
-                    send(*to, answer(request));
+                if (!to || isSilent)
+                    return;
+                m_held << [=, this] {
+                    if (to)
+                        send(*to, answer(request));
+                };
+                const QJsonObject values = QJsonDocument::fromJson(request.body).object();
+                const bool isOneOfSeveral = together.remove(values["path"].toString().toLower());
+                if (!isOneOfSeveral)
+                    m_held.takeLast()();
+                else if (together.isEmpty())
+                    for (const auto &answerIt : std::exchange(m_held, {}))
+                        answerIt();
             });
         });
     }
@@ -340,5 +349,5 @@ private:
     QByteArray m_code, m_challenge;
     QString m_redirect;
     int m_tokens = 0;
-    int m_atOnce = 0;
+    QList<std::function<void()>> m_held;
 };
