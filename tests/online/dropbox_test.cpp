@@ -290,4 +290,10 @@ TEST_F(Dropbox, DeletesThereBeforeTheEntryGoes)
     waitUntilIdle();
     EXPECT_FALSE(box.has("/Zoo/deep/x.txt"));
     EXPECT_FALSE(pathsOf(catalog).contains("Zoo/"));
+
+    box.remove("/b.txt");
+    deleteItemsInStore(service, {item(catalog, "b.txt")});
+    waitUntilIdle();
+    EXPECT_FALSE(pathsOf(catalog).contains("b.txt")) << "what is gone already stays in the catalogue";
+    EXPECT_EQ(service.told.size(), 1);
 }

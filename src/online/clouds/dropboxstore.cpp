@@ -85,8 +85,12 @@ CloudOutcome DropboxStore::download(const CloudItem &file, ArrivingFile &target,
 CloudOutcome DropboxStore::remove(const CloudItem &item, Progress &progress)
 {
     DropboxClient client(progress);
-    const CloudOutcome outcome = checkAccount(client);
-    return outcome.isDone() ? client.call("files/delete_v2", {{"path", pathOf(item)}}).outcome : outcome;
+    if (const CloudOutcome outcome = checkAccount(client); !outcome.isDone())
+        return outcome;
+    const DropboxReply reply = client.call("files/delete_v2", {{"path", pathOf(item)}});
+    // Somebody else was faster, or we ourselves before the connection broke.
+    const bool isGone = reply.refusal.startsWith("path_lookup/not_found/");
+    return isGone ? CloudOutcome() : reply.outcome;
 }
 
 CloudOutcome DropboxStore::rename(const CloudItem &item, const QString &name, Progress &progress)
