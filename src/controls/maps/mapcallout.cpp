@@ -19,8 +19,6 @@ MapCallout::MapCallout(const QString &title, const QPixmap &picture, QWidget *ma
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(calloutMargin, calloutMargin, calloutMargin, calloutMargin + calloutArrow);
     layout->setSpacing(calloutMargin / 2);
-    constexpr int widestTitle = 200;
-    int titleWidth = std::min(widestTitle, map->width() - 4 * calloutMargin);
     if (m_hasPicture) {
         auto *button = new QToolButton;
         const QSize size = picture.deviceIndependentSize().toSize(), room = map->size() / 2;
@@ -37,6 +35,8 @@ MapCallout::MapCallout(const QString &title, const QPixmap &picture, QWidget *ma
         QWidget::setTabOrder(map, button);
     }
     if (!title.isEmpty()) {
+        constexpr int widestTitle = 200;
+        const int titleWidth = std::min(widestTitle, map->width() - 4 * calloutMargin);
         auto *label = new QLabel;
         label->setTextFormat(Qt::PlainText);
         label->setText(label->fontMetrics().elidedText(title.simplified(), Qt::ElideMiddle, titleWidth));

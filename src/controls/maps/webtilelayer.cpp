@@ -195,10 +195,12 @@ void WebTileLayer::take(const MapTile &tile, StoredTile known, const WebAnswer &
     }
     const bool isUnchanged = answer.status == notModified;
     if (!isUnchanged && !answer.isGood()) {
-        TavLog("the map service does not answer: " + answer.error);
+        if (!std::exchange(m_isFailing, true)) // without a network it is asked all day
+            TavLog("the map service does not answer: " + answer.error);
         pause();
         return;
     }
+    m_isFailing = false;
     known.expires = expiryOf(answer);
     if (!isUnchanged) {
         known.entityTag = answer.headers.value("etag");

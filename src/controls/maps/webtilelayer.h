@@ -44,5 +44,5 @@ private:
     QHash<MapTile, QObject *> m_asked; // deleting the context ends the request
     QDeadlineTimer m_pause{0};
     int m_service = 0; // answers for an earlier address are dropped
-    bool m_isAsking = true;
+    bool m_isAsking = true, m_isFailing = false;
 };
