@@ -6,6 +6,7 @@
 #include "core/files/temporaryfolder.h"
 #include "core/text/namedtexts.h"
 #include "online/services/services.texts.h"
+#include "platform/applications.h"
 #include "platform/desktop.h"
 
 static QString webMapText(char kind, int number)
@@ -42,6 +43,20 @@ void openWebMap(int number, const ExifPosition &position)
         displayMessageAndInformation(Text::NoProgramForAddress(), address);
 }
 
+// Not what the desktop has for any XML: that may be an editor for texts, or nothing at all.
+static std::optional<platform::Application> programForKml()
+{
+    QList<QStringList> editors;
+    for (const platform::Application &editor : platform::applicationsFor("view.xml"))
+        editors << editor.command;
+    std::optional<platform::Application> found;
+    for (const platform::Application &program : platform::applicationsFor("view.kml")) {
+        if (!editors.contains(program.command) && (!found || program.name.startsWith("Google Earth")))
+            found = program;
+    }
+    return found;
+}
+
 void gpsFlyGoogleEarthToLocation(const ExifPosition &position, double azimuth, double tilt, double distance)
 {
     static const TemporaryFolder folder; // the other program reads it when it has started
@@ -54,6 +69,7 @@ void gpsFlyGoogleEarthToLocation(const ExifPosition &position, double azimuth, d
         {position.longitude, position.latitude, azimuth, tilt == 0 ? 44 : tilt,
             distance == 0 ? 400 : distance});
     const Result error = feSaveFile(path, view.toUtf8());
-    if (error || !platform::openWithDesktop(path))
+    const auto program = programForKml();
+    if (error || !program || !platform::launch(*program, {path}))
         runAlert({.message = Text::NoProgramForKml(), .information = Text::NoProgramForKmlDetails()});
 }
