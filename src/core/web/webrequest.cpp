@@ -53,7 +53,7 @@ static WebAnswer answerOf(QNetworkReply &reply, qint64 sizeLimit, Ended ended)
     for (const auto &[name, value] : reply.rawHeaderPairs())
         answer.headers.insert(name.toLower(), value);
     if (reply.isOpen()) // not after abort(), which only our limits call
-        answer.body = reply.read(sizeLimit);
+        answer.body = reply.read(std::min(sizeLimit, reply.bytesAvailable()));
     answer.error = whyItFailed(reply, answer.status, ended);
     answer.mayPass = !answer.isGood() && isPassing(reply, answer.status, ended);
     return answer;
@@ -125,8 +125,8 @@ void askWeb(const WebRequest &request, QObject *context, std::function<void(cons
     tooLate->setSingleShot(true);
     QObject::connect(tooLate, &QTimer::timeout, reply, [=] { end(Ended::TooLate); });
     tooLate->start(request.timeLimit);
-    if (request.sink)
-        reply->setReadBufferSize(1 << 20);
+    if (request.sink) // once it has begun: Qt forgets a limit that comes earlier
+        QTimer::singleShot(0, reply, [reply] { reply->setReadBufferSize(1 << 20); });
     const auto takeWhatCame = [=, limit = request.sizeLimit, sink = request.sink] {
         if (sink && isGoodSoFar(*reply)) {
             tooLate->start();

@@ -2,9 +2,10 @@
 """Stands in for Backblaze B2 on this machine, with buckets and files that it keeps while it runs.
 
 It prints its port, serves until its standard input ends, and speaks version 1 of the service's interface. What
-the service refuses it refuses too. "POST /control" takes {"fail": [status, ...], "retryAfter": seconds, "expire":
-true, "delay": seconds, "cut": count, "nonsense": count, "files": {bucket: {name: text}}, "many": {bucket: count}}
-for the requests that follow; "GET /control" tells the calls since the last such question.
+the service refuses it refuses too. "POST /control" takes {"fail": [status, ...], "retryAfter": seconds,
+"expire": true, "delay": seconds, "cut": count, "nonsense": count, "files": {bucket: {name: text}}, "many":
+{bucket: count}, "large": {bucket: {name: size}}} for the requests that follow; "GET /control" tells the calls
+since the last such question.
 """
 
 import base64
@@ -36,8 +37,9 @@ class Refusal(Exception):
 
 
 class File:
-    def __init__(self, bucket, name, content, info, sha1=None):
+    def __init__(self, bucket, name, content, info, sha1=None, size=None):
         self.name, self.content, self.info = name, content, info
+        self.size = len(content) if size is None else size  # a large file holds its content again and again
         self.id = "4_z%s_%s" % (bucket, hashlib.sha1(os.urandom(8)).hexdigest())
         self.sha1 = sha1 or hashlib.sha1(content).hexdigest()
         self.uploaded = int(time.time() * 1000)
@@ -47,7 +49,7 @@ class File:
         if not self.listed:
             self.listed = json.dumps({
                 "accountId": ACCOUNT, "action": "upload", "bucketId": bucket, "fileId": self.id, "fileName": self.name,
-                "size": len(self.content), "contentLength": len(self.content), "contentSha1": self.sha1,
+                "size": self.size, "contentLength": self.size, "contentSha1": self.sha1,
                 "contentType": "application/octet-stream", "fileInfo": self.info, "uploadTimestamp": self.uploaded})
         return self.listed
 
@@ -82,6 +84,9 @@ class Store:
             identity = self.bucket(bucket)
             for name, text in files.items():
                 self.put(identity, File(identity, name, text.encode(), {"src_last_modified_millis": "1700000000000"}))
+        for bucket, files in orders.pop("large", {}).items():
+            for name, size in files.items():
+                self.put(self.bucket(bucket), File(self.bucket(bucket), name, bytes(1 << 20), {}, "none", size))
         for bucket, count in orders.pop("many", {}).items():
             identity = self.bucket(bucket)
             for n in range(count):
@@ -256,7 +261,15 @@ class Handler(BaseHTTPRequestHandler):
                    ("X-Bz-Content-Sha1", file.sha1), ("X-Bz-Upload-Timestamp", str(file.uploaded)),
                    ("Content-Type", "application/octet-stream")]
         headers += [("X-Bz-Info-" + name, urllib.parse.quote(value)) for name, value in file.info.items()]
-        self.answer(200, file.content, headers)
+        if file.size == len(file.content):
+            return self.answer(200, file.content, headers)
+        self.send_response(200)
+        for name, value in [*headers, ("Content-Length", str(file.size))]:
+            self.send_header(name, value)
+        self.end_headers()
+        for start in range(0, file.size, len(file.content)):
+            self.wfile.write(file.content[:file.size - start])
+        return None
 
     def b2_delete_file_version(self, values):
         file, files, names = self.find(values["fileId"])

@@ -2,13 +2,12 @@
 
 #include "support/sourcefolder.h"
 
+#include <QEventLoop>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QProcess>
-#include <QTest>
-#include <gtest/gtest.h>
 
 // An online service on this machine, with real state: one of the scripts in this folder, which tells what
 // orders it takes.
@@ -20,7 +19,8 @@ public:
         m_server.start("/usr/bin/python3", {sourceFolder() + "/tests/online/standins/" + script});
         while (!m_server.canReadLine() && m_server.waitForReadyRead(30'000)) { }
         m_port = m_server.readLine().trimmed();
-        EXPECT_FALSE(m_port.isEmpty());
+        if (m_port.isEmpty())
+            qFatal("%s did not start", qPrintable(script));
     }
     ~StandInService()
     {
@@ -40,8 +40,11 @@ private:
         request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
         const std::unique_ptr<QNetworkReply> reply(
             orders.isNull() ? network.get(request) : network.post(request, orders));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return reply->isFinished(); }, 30'000));
-        EXPECT_EQ(reply->error(), QNetworkReply::NoError);
+        QEventLoop answered;
+        QObject::connect(reply.get(), &QNetworkReply::finished, &answered, &QEventLoop::quit);
+        answered.exec();
+        if (reply->error() != QNetworkReply::NoError)
+            qFatal("the stand-in does not take %s", orders.constData());
         return QJsonDocument::fromJson(reply->readAll());
     }
 
