@@ -13,6 +13,7 @@
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <future>
 
 using Reply = BackblazeAccount::Reply;
 
@@ -191,6 +192,7 @@ static void addTo(ListedCatalog &catalog, const QJsonObject &file)
 CloudOutcome BackblazeBucket::list(CloudListing &listing, Progress &progress)
 {
     constexpr int mostFiles = 10'000; // that the service gives at once
+    std::future<void> adding; // while the next ones are on their way
     for (QString next;;) {
         QJsonObject wanted{{"bucketId", m_bucket.id}, {"maxFileCount", mostFiles}};
         if (!next.isEmpty())
@@ -200,9 +202,13 @@ CloudOutcome BackblazeBucket::list(CloudListing &listing, Progress &progress)
             return reply.outcome;
         if (!reply.values["files"].isArray())
             return CloudOutcome::failed(Text::ServiceAnswerUnreadable());
-        for (const QJsonValue &file : reply.values["files"].toArray())
-            addTo(listing.catalog, file.toObject());
+        if (adding.valid())
+            adding.get();
         progress.setDone(listing.catalog.count());
+        adding = std::async(std::launch::async, [&listing, files = reply.values["files"].toArray()] {
+            for (const QJsonValue &file : files)
+                addTo(listing.catalog, file.toObject());
+        });
         const QString following = reply.values["nextFileName"].toString();
         if (following.isEmpty())
             return {};

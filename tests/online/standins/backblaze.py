@@ -231,6 +231,9 @@ class Handler(BaseHTTPRequestHandler):
         _, files, names = self.store.buckets[values["bucketId"]]
         prefix, delimiter = (values.get("prefix") or "").encode(), (values.get("delimiter") or "").encode()
         found, at = [], bisect.bisect_left(names, max((values.get("startFileName") or "").encode(), prefix))
+        if not delimiter and not prefix:  # most questions, and with many files the long ones
+            found = [files[name.decode()].record(values["bucketId"]) for name in names[at:at + count]]
+            at += len(found)
         while at < len(names) and names[at].startswith(prefix) and len(found) < count:
             end = names[at].find(delimiter, len(prefix)) if delimiter else -1
             if end < 0:
