@@ -116,6 +116,7 @@ void VXBackblazeB2Cataloger::connectAction()
             else if (window)
                 window->askForKey(outcome.isCancelled() ? QString() : outcome.text());
         });
+    refreshProgress(); // before the list of running work opens
 }
 
 void VXBackblazeB2Cataloger::showBuckets(const QList<BackblazeAccount::Bucket> &buckets)

@@ -49,12 +49,12 @@ protected:
     void setFirstPage(QWidget *page); // from now on, and shows it
     void addPage(QWidget *page);
     void showPage(QWidget *page); // null: the first
+    void refreshProgress();
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
 
 private:
     QWidget *messagePage();
-    void refreshProgress();
 
     ShownCloudService &m_service;
     QStackedWidget *const m_pages;
