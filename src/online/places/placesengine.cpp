@@ -55,10 +55,11 @@ QString TavPlacesEngine::filePath() const
     return database ? database->sharedDatabaseInfoFolder(false) + '/' + m_file.name() : QString();
 }
 
-// A text that holds a tag of the file would cut the list there.
-static bool canBeStored(const TavPlacesEngine::Places &places, const QByteArray &encoded)
+// A text that holds a tag of the file can cut the list there.
+static bool canBeStored(const TavPlacesEngine::Places &places)
 {
-    return quint64(encoded.size()) <= largestList && decodePlaces(encoded) == places;
+    const auto hasTag = [](const TavOnePlace &place) { return place.placeContains("<", true); };
+    return std::ranges::none_of(places, hasTag) || decodePlaces(encodePlaces(places)) == places;
 }
 
 Result TavPlacesEngine::change(const std::function<bool(Places &)> &edit)
@@ -72,7 +73,7 @@ Result TavPlacesEngine::change(const std::function<bool(Places &)> &edit)
             return QByteArray();
         }
         const QByteArray content = encodePlaces(*changed);
-        isSound = canBeStored(*changed, content);
+        isSound = quint64(content.size()) <= largestList && canBeStored(*changed);
         return isSound ? content : QByteArray();
     });
     if (error || !changed)
@@ -160,12 +161,6 @@ private:
 };
 }
 
-// Thousands at once are mostly without a tag, and need no try.
-static bool canBeStored(const TavOnePlace &place)
-{
-    return !place.placeContains("<", true) || canBeStored({place}, encodePlaces({place}));
-}
-
 qsizetype TavPlacesEngine::addThose(
     const Places &added, const std::function<IsNew(const Places &)> &unlikeAny)
 {
@@ -174,7 +169,7 @@ qsizetype TavPlacesEngine::addThose(
         const IsNew isNew = unlikeAny(places);
         count = 0;
         for (const TavOnePlace &place : added) {
-            if (!canBeStored(place) || !isNew(place))
+            if (!canBeStored({place}) || !isNew(place))
                 continue;
             places << place;
             ++count;
