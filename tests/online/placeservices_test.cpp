@@ -169,6 +169,22 @@ TEST(PlaceServices, SayWhyThereIsNoAnswer)
     }
 }
 
+TEST(PlaceServices, StandHostileAnswers)
+{
+    const QByteArray deep =
+                         QByteArray("<a>").repeated(300'000) + "Zoo" + QByteArray("</a>").repeated(300'000),
+                     many = QByteArray("<entry><title>Zoo</title></entry>").repeated(50'000);
+    for (const QByteArray &articles : {"<entry><title>" + deep + "</title></entry>", many}) {
+        PlaceService service("<geonames>" + articles + "</geonames>");
+        const auto answer =
+            answerTo<QList<EncyclopediaArticle>>([](PlaceQuestion &question, const auto &answered) {
+                question.findArticles({.latitude = 1, .longitude = 2}, "en", answered);
+            });
+        EXPECT_EQ(answer.found.value(0).title, "Zoo");
+        EXPECT_LE(answer.found.size(), 500) << "a window could not show them";
+    }
+}
+
 TEST(PlaceServices, HearNoLateAnswerAndAskNominatimOnceASecond)
 {
     QList<qint64> times;

@@ -1,6 +1,7 @@
 #include "helper/documents/bookpackage.h"
 
 #include "catalog/records/fields.texts.h"
+#include "core/formats/elementtext.h"
 #include "core/values/datedetail.h"
 #include "core/values/dates.h"
 #include "core/values/datescanner.h"
@@ -71,8 +72,7 @@ BookPackage BookPackage::decode(const QByteArray &document)
             continue;
         const QString name = xml.qualifiedName().toString().section(':', -1).toLower();
         if (wanted.contains(name) && package.values.value(name).isEmpty())
-            package.values.insert(
-                name, xml.readElementText(QXmlStreamReader::IncludeChildElements).trimmed());
+            package.values.insert(name, readWholeElementText(xml).trimmed());
         else
             search.meet(name, xml.attributes());
     }

@@ -1,5 +1,6 @@
 #include "helper/documents/smalldocuments.h"
 
+#include "core/formats/elementtext.h"
 #include "helper/documents/documentrecords.h"
 #include "metadata/readers/plaintext.h"
 
@@ -17,7 +18,7 @@ static QHash<QString, QString> firstElements(const QString &document, const QStr
         if (xml.readNext() != QXmlStreamReader::StartElement)
             continue;
         if (const QString name = xml.name().toString(); names.contains(name) && !found.contains(name))
-            found.insert(name, xml.readElementText(QXmlStreamReader::IncludeChildElements));
+            found.insert(name, readWholeElementText(xml));
     }
     return found;
 }

@@ -1,5 +1,6 @@
 #include "metadata/movies/moviesidecars.h"
 
+#include "core/formats/elementtext.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
 #include "metadata/client/movieprefs.h"
@@ -65,7 +66,7 @@ KynoTexts readKynoTexts(const QByteArray &sidecar)
         else if (name == "timestamp")
             owner.seconds = secondsOfTimestamp(xml);
         else if (wanted.contains(name) && !owner.texts.contains(name))
-            owner.texts.insert(name, xml.readElementText(QXmlStreamReader::IncludeChildElements));
+            owner.texts.insert(name, readWholeElementText(xml));
     }
     film.tags.removeAll(QString());
     return film;

@@ -1,7 +1,12 @@
 #include "online/services/servicereply.h"
 
+#include "core/formats/elementtext.h"
+
 #include <QUrl>
 #include <QXmlStreamReader>
+
+// More than any honest answer has, and as much as a window lays out at once.
+static constexpr qsizetype mostResults = 200, longestValue = 10'000;
 
 QString ServiceReply::Result::first(std::initializer_list<const char *> names) const
 {
@@ -17,13 +22,13 @@ static ServiceReply::Result readResult(QXmlStreamReader &xml)
     ServiceReply::Result result;
     const auto add = [&](QStringView name, const QString &value) {
         if (!result.values.contains(name.toString()))
-            result.values.insert(name.toString(), value.trimmed());
+            result.values.insert(name.toString(), value.trimmed().left(longestValue));
     };
     for (const QXmlStreamAttribute &attribute : xml.attributes())
         add(attribute.name(), attribute.value().toString());
     while (xml.readNextStartElement()) {
         const QString name = xml.name().toString();
-        add(name, xml.readElementText(QXmlStreamReader::IncludeChildElements));
+        add(name, readWholeElementText(xml));
     }
     return result;
 }
@@ -36,14 +41,14 @@ std::optional<ServiceReply> ServiceReply::read(const QByteArray &xml, QStringVie
             return {}; // its entities could unfold into gigabytes, and no service has any
     }
     ServiceReply reply;
-    while (reader.readNextStartElement()) {
+    while (reply.results.size() < mostResults && reader.readNextStartElement()) {
         if (reader.name() == resultName) {
             reply.results << readResult(reader);
         } else if (reader.name() == u"status") {
             reply.message = reader.attributes().value("message").toString();
             reader.skipCurrentElement();
         } else if (reader.name() == u"error" || reader.name() == u"message") {
-            reply.message = reader.readElementText(QXmlStreamReader::IncludeChildElements);
+            reply.message = readWholeElementText(reader);
         } else {
             reader.skipCurrentElement();
         }
