@@ -135,7 +135,8 @@ void DropboxLink::handleRedirect(const QString &address)
     if (!m_attempt || !address.startsWith(m_attempt->redirect() + '?', Qt::CaseInsensitive)
         || value("state") != m_attempt->state)
         return TavForceLog("A link from Dropbox was ignored, for it answers nothing that was asked");
-    const Attempt attempt = *std::exchange(m_attempt, {});
+    const Attempt attempt = *m_attempt;
+    m_attempt.reset();
     if (value("error") == "access_denied")
         TavForceLog("Dropbox Authorization flow was manually canceled by user!");
     else if (const QString code = value("code"); !code.isEmpty())
