@@ -144,6 +144,8 @@ TEST(GpsTexts, AreReadInEveryUsualForm)
         {"0, 0", false, 0, 0},
         {"48.8566", false, 0, 0},
         {"Rome, Italy", false, 0, 0},
+        {"48.8566 N, 2.3522 E", true, 48.8566, 2.3522},
+        {"12 High Street, Oxford", false, 12, 0},
     };
     for (const auto &c : cases) {
         const QString text = QString::fromUtf8(c.text);

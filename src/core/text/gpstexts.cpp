@@ -2,6 +2,8 @@
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 
+#include <algorithm>
+
 static constexpr QChar degreeSign(0xB0), typographicApostrophe(0x2019);
 
 // Latitude and longitude; empty when the text does not hold two parts.
@@ -38,6 +40,12 @@ static double coordinate(const QString &s, int part, QChar negativeLetter)
                                   : decimalDegrees(parts[part]);
 }
 
+// An address often has a number before its comma, too.
+static bool hasWords(const QString &s)
+{
+    return std::ranges::any_of(s, [](QChar c) { return c.isLetter() && !QString("NSEW").contains(c); });
+}
+
 bool isGPSGeotagString(const QString &s)
 {
     if (s.contains(degreeSign)) {
@@ -45,7 +53,8 @@ bool isGPSGeotagString(const QString &s)
         return hasLetters && s.split(", ").size() == 2;
     }
     const QStringList parts = coordinates(s);
-    return !parts.isEmpty() && (decimalDegrees(parts[0]) != 0 || decimalDegrees(parts[1]) != 0);
+    return !parts.isEmpty() && !hasWords(s)
+        && (decimalDegrees(parts[0]) != 0 || decimalDegrees(parts[1]) != 0);
 }
 
 double getGPSLatitude(const QString &s)

@@ -4,6 +4,7 @@
 
 #include <QUrl>
 #include <QXmlStreamReader>
+#include <cmath>
 
 // More than any honest answer has, and as much as a window lays out at once.
 static constexpr qsizetype mostResults = 200, longestValue = 10'000;
@@ -15,6 +16,12 @@ QString ServiceReply::Result::first(std::initializer_list<const char *> names) c
             return value;
     }
     return {};
+}
+
+double ServiceReply::Result::number(const char *name) const
+{
+    const double value = values.value(name).toDouble();
+    return std::isfinite(value) ? value : 0; // "nan" is a number to Qt
 }
 
 static ServiceReply::Result readResult(QXmlStreamReader &xml)

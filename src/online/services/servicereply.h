@@ -10,7 +10,7 @@ struct ServiceReply {
         QHash<QString, QString> values; // of attributes and elements; of several the first
 
         QString first(std::initializer_list<const char *> names) const; // that is not empty; else null
-        double number(const char *name) const { return values.value(name).toDouble(); } // 0: none
+        double number(const char *name) const; // 0: none
     };
 
     QList<Result> results;

@@ -40,6 +40,11 @@ protected:
         pane.mapUpdateSelection(items);
         EXPECT_TRUE(showsPins(pins));
     }
+    bool tells(const QString &text) const
+    {
+        return std::ranges::any_of(window.findChildren<QLabel *>(),
+            [&](const QLabel *label) { return label->text().contains(text); });
+    }
     // Of the context menu at this place; null when it has none.
     QAction *entry(const QString &title, const QPoint &at) const
     {
@@ -125,6 +130,42 @@ TEST_F(MapPane, WritesWhereADoubleClickWas)
     EXPECT_FALSE(pane.isGeotagging());
 }
 
+TEST_F(MapPane, StillWaitsForAPlaceWhenTheOneLookedForIsUnknown)
+{
+    select({disk.at("nowhere.jpg")}, 0);
+    StandInServer server([](const QByteArray &) { return StandInServer::page("<searchresults/>"); });
+    Prefs::nominatimAddress.set(server.address());
+    pane.startGeotaggingButtonAction();
+    auto *field = pane.findChild<QLineEdit *>();
+    field->setText("nowhere");
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_TRUE(eventually([this] { return tells("No place was found."); }));
+    EXPECT_TRUE(pane.isGeotagging());
+    EXPECT_TRUE(tells("Double-click"));
+}
+
+TEST_F(MapPane, LetsPeopleLookElsewhereAndDragWhileItReadsAgain)
+{
+    const ItemRef north = disk.at("north.jpg"), south = disk.at("south.jpg");
+    const auto readAgainWith = [this](const ItemList &items, const QString &newEntry) {
+        pane.mapUpdateSelection(items);
+        EXPECT_TRUE(eventually([&] { return entry(newEntry, {40, 60}); }));
+    };
+    select({north, south}, 2);
+    map->setCenterCoordinate({60, -170}, 5, false);
+    readAgainWith({disk.at("nowhere.jpg"), north, south}, "Add GPS position here");
+    EXPECT_NEAR(map->centerCoordinate().longitude, -170, 0.1);
+
+    map->setCenterCoordinate({52, 13}, 5, false);
+    const QPoint head = map->rect().center() - QPoint(0, 12);
+    QTest::mousePress(map, Qt::LeftButton, {}, head);
+    QTest::mouseMove(map, head + QPoint(20, 0));
+    readAgainWith({north, south}, "Move GPS positions here");
+    EXPECT_GT(map->pins()[0].position.longitude, 13.1);
+    QTest::mouseRelease(map, Qt::LeftButton, {}, head + QPoint(20, 0));
+    EXPECT_TRUE(eventually([this] { return positionOf("north.jpg").longitude > 13.1; }));
+}
+
 TEST_F(MapPane, ChangesNothingWhilePeopleForbidIt)
 {
     Prefs::forbidChanges.set(true);
@@ -162,10 +203,7 @@ TEST_F(MapPane, ShowsEachPlaceThatASearchHasFound)
 
     field->setText("nowhere");
     QTest::keyClick(field, Qt::Key_Return);
-    EXPECT_TRUE(eventually([this] {
-        return std::ranges::any_of(window.findChildren<QLabel *>(),
-            [](const QLabel *label) { return label->text() == "No place was found."; });
-    }));
+    EXPECT_TRUE(eventually([this] { return tells("No place was found."); }));
     EXPECT_FALSE(window.findChild<QListWidget *>());
 }
 
@@ -179,4 +217,5 @@ TEST_F(MapPane, LooksOnBothSidesOfTheDateLine)
     EXPECT_EQ(divided.rows[0].longitude2, 180);
     EXPECT_EQ(divided.rows[1].longitude, -180);
     EXPECT_EQ(divided.rows[1].longitude2, -160);
+    EXPECT_EQ(photosInArea(-85.06, 0, 30, 10).rows[0].latitude, -90) << "the South Pole is on the lower edge";
 }

@@ -34,7 +34,7 @@ FoundPlacesPanel::FoundPlacesPanel(const QList<FoundPlace> &places, QLineEdit *f
         auto *row = new QListWidgetItem(title.isEmpty()
                 ? convGetCoordinateString(place.position.latitude, place.position.longitude)
                 : title);
-        row->setToolTip(row->text());
+        row->setToolTip("<nobr>" + row->text().toHtmlEscaped());
         m_list->addItem(row);
     }
     connect(m_list, &QListWidget::currentRowChanged, this,

@@ -28,6 +28,7 @@
 #include <QMenu>
 #include <QSignalBlocker>
 #include <QSlider>
+#include <cmath>
 
 namespace {
 constexpr int farthestLevel = 2, closestLevel = 18;
@@ -48,11 +49,15 @@ ExifPosition offMap(const MapPosition &position)
     return {.latitude = position.latitude, .longitude = position.longitude};
 }
 
-bool haveSameItems(const QList<MapViewMarker> &some, const QList<MapViewMarker> &others)
+bool isSameItem(const MapViewMarker &one, const MapViewMarker &other)
 {
-    return std::ranges::equal(some, others, [](const MapViewMarker &one, const MapViewMarker &other) {
-        return one.theItem->sameItem(*other.theItem);
-    });
+    return one.theItem->sameItem(*other.theItem);
+}
+
+bool looksTheSame(const MapViewMarker &one, const MapViewMarker &other)
+{
+    return isSameItem(one, other) && one.title == other.title && one.isMovable == other.isMovable
+        && onMap(one.position) == onMap(other.position) && one.position.azimuth == other.position.azimuth;
 }
 }
 
@@ -128,10 +133,13 @@ void VXMapViewController::setupMap()
     };
     // The pin stays where it was dropped; if the file does not take that, reading it again brings it back.
     m_map->pinDropped = [this](int pin, const MapPosition &position) {
-        const ItemRef item = m_shown.markers.value(pin).theItem;
-        if (item)
-            RunLoop::after(0, this, [this, item, position] { movePositions({item}, position); });
-        return item != nullptr;
+        if (pin >= m_shown.markers.size())
+            return false;
+        MapViewMarker &marker = m_shown.markers[pin];
+        marker.position.latitude = position.latitude;
+        marker.position.longitude = position.longitude;
+        RunLoop::after(0, this, [this, item = marker.theItem, position] { movePositions({item}, position); });
+        return true;
     };
     m_map->calloutPicture = [this](int pin) {
         constexpr qsizetype mostWithPictures = 99;
@@ -223,15 +231,19 @@ void VXMapViewController::readMarkers()
 
 void VXMapViewController::showMarkers(const MapMarkers &markers)
 {
-    const bool areOthers = !haveSameItems(m_shown.markers, markers.markers);
-    m_shown = markers;
+    const MapMarkers before = std::exchange(m_shown, markers);
+    m_addGeotag->setVisible(markers.someTakePosition);
+    // Whatever else has changed, people may be dragging a pin, or looking elsewhere.
+    if (std::ranges::equal(before.markers, markers.markers, looksTheSame)
+        && (before.items.size() == 1) == (markers.items.size() == 1))
+        return;
+    const bool areOthers = !std::ranges::equal(before.markers, markers.markers, isSameItem);
     QList<MapPin> pins;
     for (const MapViewMarker &marker : markers.markers)
         pins.append({onMap(marker.position), marker.title, marker.isMovable});
     m_map->setPins(pins);
     const ExifPosition *only = pin();
     m_map->setWedge(only ? onMap(*only) : MapPosition(), only ? only->azimuth : 0);
-    m_addGeotag->setVisible(markers.someTakePosition);
     const bool noneIsInSight = std::ranges::none_of(pins,
         [this](const MapPin &pin) { return m_map->rect().contains(m_map->pointOf(pin.position).toPoint()); });
     if (areOthers)
@@ -271,6 +283,13 @@ void VXMapViewController::regionDidChange()
 
 void VXMapViewController::showNotice(const QString &text)
 {
+    if (m_isGeotagging) {
+        const bool isTyping = m_search->hasFocus();
+        startGeotagging(text);
+        if (isTyping)
+            m_search->setFocus();
+        return;
+    }
     closeNotices();
     m_notice = KVPopoverNotification::showMessage(text, m_bar, 0);
 }
@@ -322,6 +341,12 @@ void VXMapViewController::whereOnEarthAreWe()
 
 findQueryRecord photosInArea(double south, double west, double north, double east)
 {
+    const auto upToPole = [](double latitude) { // whose pins lie on the edge of the map
+        constexpr double edge = 85.05, pole = 90;
+        return std::abs(latitude) < edge ? latitude : std::copysign(pole, latitude);
+    };
+    south = upToPole(south);
+    north = upToPole(north);
     const bool isDivided = west > east;
     findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, !isDivided);
     const auto add = [&](double from, double to) {
@@ -348,13 +373,18 @@ void VXMapViewController::findAllPhotosInMap()
 
 void VXMapViewController::startGeotaggingButtonAction()
 {
-    if (Prefs::forbidChanges.get())
-        return;
+    if (!Prefs::forbidChanges.get())
+        startGeotagging();
+}
+
+void VXMapViewController::startGeotagging(const QString &news)
+{
     closeNotices();
     m_isGeotagging = true;
     m_map->startGeotaggingWithDelegate(this);
     m_notice = KVPopoverNotification::showMessageWithCancel(
-        Text::DoubleClickMap(), Text::UseCenterOfMap(), m_bar, [this] {
+        news.isEmpty() ? Text::DoubleClickMap() : news + "\n\n" + Text::DoubleClickMap(),
+        Text::UseCenterOfMap(), m_bar, [this] {
             closeNotices();
             writePositionOfSelection(center());
         });

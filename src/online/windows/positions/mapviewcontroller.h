@@ -52,7 +52,8 @@ private:
     void centerOn(const ExifPosition &position, bool animated = false);
     void regionDidChange();
 
-    void showNotice(const QString &text);
+    void startGeotagging(const QString &news = {});
+    void showNotice(const QString &text); // which ends no question for a place
     void closeNotices(); // also ends what one of them asks for
 
     void searchPlace();
