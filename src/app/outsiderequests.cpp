@@ -6,6 +6,7 @@
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
+#include "core/text/textformats.h"
 #include "export/gallery/gallery.texts.h"
 #include "export/gallery/gallerytemplate.h"
 #include "export/windows/sheetcommands.h"
@@ -215,7 +216,7 @@ bool OutsideRequests::runService(const QString &name, const QStringList &pathsOr
     } else if (name == "serviceAudioConverter") {
         convertFiles(pathsOrText, TavAudioConverter::itemCanBeConverted, TavAudioConverter::convertSongFiles);
     } else if (name == "serviceFindFile") {
-        findText(QFileInfo(first).completeBaseName(), false);
+        findText(PMRStringStripExtension(QFileInfo(first).fileName()), false);
     } else if (name == "serviceFindText") {
         findText(first, true);
     } else {

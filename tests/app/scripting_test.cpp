@@ -189,7 +189,7 @@ TEST(Scripting, LinksFilesAndServicesComeFromOtherPrograms)
 {
     Session session;
     session.start();
-    const QString folder = session.makeFolder("Odd #1 100%", {"lake.txt", "hill.txt"});
+    const QString folder = session.makeFolder("Odd #1 100%", {"lake.txt", "hill.txt", "my.profile"});
     session.call(application + "Open", {QStringList(QUrl::fromLocalFile(folder).toEncoded()), QVariantMap()});
     EXPECT_EQ(session.nextSignal("CatalogingDone").value(0), QVariant(folder));
 
@@ -199,6 +199,7 @@ TEST(Scripting, LinksFilesAndServicesComeFromOtherPrograms)
         {application + "Open", {QStringList("tavrolind://find/b64quickfind/&name=aGlsbA=="), QVariantMap()},
             "hill.txt"},
         {"Service", {"serviceFindFile", QStringList("/elsewhere/lake.jpg")}, "lake.txt"},
+        {"Service", {"serviceFindFile", QStringList("/elsewhere/.profile")}, "my.profile"},
         {"Service", {"serviceFindText", QStringList("hill")}, "hill.txt"},
     };
     for (const auto &[method, arguments, hit] : requests) {

@@ -119,6 +119,7 @@ TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)
     for (const ItemCommand &command : itemCommands())
         EXPECT_EQ(Commands::state(command.name).enabled, command.name == QString("newFolderAction"))
             << command.name;
+    EXPECT_EQ(Commands::state("deleteFromCatalogANDDisk").title, ""); // the menu's own, not that of a store
     selection = items({"1.txt"});
     EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
     selection = {disk.catalog};

@@ -235,7 +235,8 @@ void updateFoldersAmong(Request request)
 
 void describeDeletionOfOriginals(Request request, CommandState &state)
 {
-    if (std::ranges::all_of(request.sample(), [](const ItemRef &item) { return isInCloud(*item); }))
+    const auto isInStore = [](const ItemRef &item) { return isInCloud(*item); };
+    if (!request.items.isEmpty() && std::ranges::all_of(request.sample(), isInStore))
         state.title = Text::MenuDeleteInStore();
 }
 
