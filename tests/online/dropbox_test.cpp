@@ -12,7 +12,10 @@
 #include <QDirIterator>
 #include <QProcess>
 #include <QTest>
+#include <future>
 #include <gmock/gmock.h>
+
+using namespace std::chrono_literals;
 
 namespace {
 struct QuietDropbox : CloudService {
@@ -102,7 +105,8 @@ TEST_F(Dropbox, OnlyTheAnswerToOurQuestionConnects)
     EXPECT_FALSE(link.isLinked()) << "people said no";
 
     const QString again = box.redirectFrom(link.begin());
-    link.handleRedirect(QString(again).replace("db-", "DB-")); // as some desktops hand it on
+    // As some desktops hand it on.
+    link.handleRedirect(QString(again).replace("db-", "DB-").replace("://2/", "://0.0.0.2/"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return link.isLinked(); }, 30'000));
     link.unlink();
     EXPECT_FALSE(link.isLinked());
@@ -131,6 +135,44 @@ TEST_F(Dropbox, BecomesACatalogInTheOrderOfItsFolders)
     EXPECT_EQ(updated(catalog).result, 0);
     EXPECT_TRUE(pathsOf(catalog).contains("new.txt"));
     EXPECT_TRUE(pathsOf(catalog).contains("Zoo/deep/x.txt")) << "a locked folder has lost what it had";
+}
+
+TEST_F(Dropbox, WhatChangesWhileItIsListedHasItsLastState)
+{
+    connectToIt();
+    const CatalogRef catalog = catalogued();
+    ASSERT_TRUE(catalog);
+    const auto page = [](const QByteArray &entries, bool hasMore) {
+        return StandInDropbox::Reply{200,
+            R"({"cursor": "1", "has_more": )" + QByteArray(hasMore ? "true" : "false") + R"(, "entries": [)"
+                + entries + "]}"};
+    };
+    const QByteArray folder = R"({".tag": "folder", "path_display": "/Zoo"})";
+    box.next = {page(folder + R"(, {".tag": "file", "path_display": "/b.txt", "size": 1},
+                                   {".tag": "file", "path_display": "/c.txt", "size": 1})",
+                    true),
+        page(folder + R"(, {".tag": "deleted", "path_display": "/b.txt"},
+                           {".tag": "file", "path_display": "/C.txt", "size": 2})",
+            false)};
+    EXPECT_EQ(updated(catalog).result, 0);
+    EXPECT_EQ(pathsOf(catalog), QStringList({"Zoo/", "C.txt", "Zoo/deep/", "Zoo/deep/x.txt"}));
+}
+
+TEST_F(Dropbox, NothingMoreHappensOnceAnotherAccountIsConnected)
+{
+    connectToIt();
+    UnseenProgress progress;
+    DropboxClient client(progress);
+    const auto wait = [](const std::function<void()> &work) { // the stand-in answers on this thread
+        const std::future<void> done = std::async(std::launch::async, work);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return done.wait_for(0s) == std::future_status::ready; }, 30'000));
+    };
+    CloudOutcome outcome;
+    wait([&] { EXPECT_EQ(client.accountName(&outcome), box.email); });
+    connectAs("tom@example.org");
+    wait([&] { outcome = client.call("files/delete_v2", {{"path", "/b.txt"}}).outcome; });
+    EXPECT_TRUE(outcome.isCancelled());
+    EXPECT_TRUE(box.has("/b.txt"));
 }
 
 TEST_F(Dropbox, TroubleEndsInSuccessOrInAMessageAndAWholeCatalog)
@@ -240,6 +282,7 @@ print(json.dumps(seen))
 )";
     connectToIt();
     box.pageSize = 1;
+    box.add("/a/large", QByteArray("1234567").repeated(1'300'000)); // it has several blocks
     const CatalogRef catalog = catalogued();
     ASSERT_TRUE(catalog);
     const QTemporaryDir target;
@@ -249,6 +292,7 @@ print(json.dumps(seen))
     downloadItems(service, all, target.path());
     waitUntilIdle();
     EXPECT_EQ(service.told, QStringList());
+    EXPECT_EQ(QFileInfo(target.filePath("b.txt")).lastModified().toSecsSinceEpoch(), 1'700'000'000);
 
     QProcess client;
     client.start("/usr/bin/python3", {"-c", program, box.address(), box.newAccess()});
@@ -273,6 +317,20 @@ print(json.dumps(seen))
     }
     EXPECT_EQ(seen, ours) << QJsonDocument(seen).toJson().toStdString()
                           << QJsonDocument(ours).toJson().toStdString();
+}
+
+TEST_F(Dropbox, ADamagedFileIsNotKept)
+{
+    connectToIt();
+    const CatalogRef catalog = catalogued();
+    ASSERT_TRUE(catalog);
+    const QByteArray result = R"({"size": 5, "content_hash": ")" + QByteArray(64, '0') + "\"}";
+    box.next = {{200, "bytes", {{"Dropbox-API-Result", result}}}};
+    const QTemporaryDir target;
+    downloadItems(service, {item(catalog, "b.txt")}, target.path());
+    waitUntilIdle();
+    EXPECT_EQ(service.told.size(), 1);
+    EXPECT_TRUE(QDir(target.path()).isEmpty(QDir::Files | QDir::Hidden));
 }
 
 TEST_F(Dropbox, DeletesThereBeforeTheEntryGoes)

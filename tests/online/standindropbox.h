@@ -243,6 +243,15 @@ private:
                 QJsonObject{{".tag", "user"}, {"root_namespace_id", "1"}, {"home_namespace_id", "1"}}}});
     }
 
+    static QByteArray hashOf(const QByteArray &content)
+    {
+        constexpr qsizetype blockSize = 4 << 20;
+        QByteArray hashes;
+        for (qsizetype at = 0; at < content.size(); at += blockSize)
+            hashes += QCryptographicHash::hash(content.mid(at, blockSize), QCryptographicHash::Sha256);
+        return QCryptographicHash::hash(hashes, QCryptographicHash::Sha256).toHex();
+    }
+
     QString shownPath(const QString &key) const
     {
         const qsizetype end = key.lastIndexOf('/');
@@ -262,6 +271,7 @@ private:
             values.insert("client_modified", date);
             values.insert("server_modified", date);
             values.insert("rev", "a1c10ce0dd78");
+            values.insert("content_hash", QString(hashOf(entry.content)));
         }
         return values;
     }

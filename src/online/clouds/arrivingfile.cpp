@@ -38,6 +38,7 @@ bool ArrivingFile::add(QByteArrayView bytes)
     if (!m_error)
         m_error = feWriteToFile(m_file, m_size, quint64(bytes.size()), bytes.data());
     m_sha1.addData(bytes);
+    arrives(m_size, bytes);
     m_size += quint64(bytes.size());
     grows(m_size);
     return m_error == 0;

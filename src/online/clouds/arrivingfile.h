@@ -26,6 +26,7 @@ public:
     void setModified(qint64 millisecondsSince1970) { m_modified = millisecondsSince1970; } // 0: now
 
     std::function<void(quint64 size)> grows = [](quint64) {};
+    std::function<void(quint64 position, QByteArrayView)> arrives = [](quint64, QByteArrayView) {};
 
 private:
     QByteArray m_folder;

@@ -3,7 +3,9 @@
 #include "core/feedback/progress.h"
 #include "online/clouds/arrivingfile.h"
 #include "online/clouds/cloudrequests.h"
+#include "online/clouds/clouds.texts.h"
 #include "online/clouds/dropbox.texts.h"
+#include "online/clouds/dropboxhash.h"
 #include "online/clouds/dropboxlink.h"
 
 #include <QJsonDocument>
@@ -62,6 +64,9 @@ DropboxReply DropboxClient::ask(WebRequest request, ArrivingFile *target)
             return {CloudOutcome::cancelled()};
         if (access.token.isEmpty())
             return {{Result::Failed, access.trouble, access.needsPeople}};
+        if (m_link && m_link != access.link)
+            return {CloudOutcome::cancelled()};
+        m_link = access.link;
         request.headers = headers;
         request.headers.append({"Authorization", "Bearer " + access.token});
         const WebAnswer answer = askPatiently(request, m_progress, target);
@@ -96,26 +101,34 @@ DropboxReply DropboxClient::call(const QByteArray &route, const QJsonObject &arg
 
 DropboxReply DropboxClient::download(const QString &path, ArrivingFile &target)
 {
+    const auto hash = std::make_shared<DropboxHash>();
+    target.arrives = [hash](quint64 position, QByteArrayView bytes) { hash->add(position, bytes); };
     DropboxReply reply = ask({.url = QUrl(Prefs::dropboxContentAddress.get() + "/2/files/download"),
                                  .headers = {{"Content-Type", "application/octet-stream"},
                                      {"Dropbox-API-Arg", inHeader({{"path", path}})}}},
         &target);
-    if (reply.outcome.isDone() && quint64(reply.values["size"].toInteger(-1)) != target.size())
-        reply.outcome = {Result::EndOfFile};
+    const bool isWhole = quint64(reply.values["size"].toInteger(-1)) == target.size()
+        && (target.size() == 0 || reply.values["content_hash"].toString().toLatin1() == hash->result());
+    if (reply.outcome.isDone() && !isWhole)
+        reply.outcome = CloudOutcome::failed(Text::ArrivedDamaged(path.section('/', -1)));
+    const QDateTime modified = QDateTime::fromString(reply.values["client_modified"].toString(), Qt::ISODate);
+    target.setModified(modified.isValid() ? modified.toMSecsSinceEpoch() : 0);
     return reply;
 }
 
 QString DropboxClient::accountName(CloudOutcome *outcome)
 {
     DropboxLink &link = DropboxLink::singleton();
-    if (const QString known = link.accountName(); !known.isEmpty())
-        return known;
+    if (const DropboxLink::Account known = link.account(); !known.name.isEmpty()) {
+        m_link = known.link;
+        return known.name;
+    }
     const DropboxReply reply = call("users/get_current_account", {});
     *outcome = reply.outcome;
     const QString name = reply.values["email"].toString();
     if (reply.outcome.isDone() && name.isEmpty())
         *outcome = CloudOutcome::failed(Text::DropboxNotUnderstood());
     if (!name.isEmpty())
-        link.setAccountName(name);
+        link.setAccountName(m_link, name);
     return name;
 }

@@ -13,10 +13,12 @@ struct DropboxReply {
 };
 
 // The HTTP interface of Dropbox, for one thread that may wait. It renews the access when that has expired.
+// When people connect anew meanwhile, and perhaps with another account, what it is asked is cancelled.
 class DropboxClient {
 public:
-    explicit DropboxClient(Progress &progress)
+    explicit DropboxClient(Progress &progress, int link = 0) // 0: what there is when it is first asked
         : m_progress(progress)
+        , m_link(link)
     {
     }
 
@@ -24,9 +26,11 @@ public:
     DropboxReply download(const QString &path, ArrivingFile &target);
     // The e-mail address of the account, by which its catalogue is known; asked for once in each link.
     QString accountName(CloudOutcome *outcome);
+    int link() const { return m_link; }
 
 private:
     DropboxReply ask(WebRequest request, ArrivingFile *target = nullptr);
 
     Progress &m_progress;
+    int m_link;
 };

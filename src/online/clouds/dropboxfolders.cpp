@@ -5,29 +5,36 @@
 
 #include <QJsonArray>
 
-static std::optional<DropboxFolder::Entry> entryOf(const QJsonObject &values)
+static DropboxFolder::Entry entryOf(const QJsonObject &values)
 {
     DropboxFolder::Entry entry;
     const QString kind = values[".tag"].toString();
-    entry.name = values["path_display"].toString().section('/', -1);
     entry.isFolder = kind == "folder";
-    if (entry.name.isEmpty() || (kind != "file" && !entry.isFolder))
+    if (kind != "file" && !entry.isFolder)
         return {}; // it was deleted, or is of a kind that is yet to come
+    entry.name = values["path_display"].toString().section('/', -1);
     entry.size = quint64(std::max<qint64>(0, values["size"].toInteger()));
     const QDateTime modified = QDateTime::fromString(values["server_modified"].toString(), Qt::ISODate);
     entry.modified = modified.isValid() ? convDarwinTimeToTamblorTime(modified.toSecsSinceEpoch()) : 0;
     return entry;
 }
 
-// Answers the last page.
+// Answers the last page. What changes meanwhile comes again, and the last word counts.
 static DropboxReply readPages(DropboxClient &client, DropboxFolder &folder)
 {
+    QHash<QString, size_t> known;
     const QString path = folder.names.isEmpty() ? QString() : '/' + folder.names.join('/');
     DropboxReply page = client.call("files/list_folder", {{"path", path}});
     while (page.outcome.isDone()) {
         for (const QJsonValue &value : page.values["entries"].toArray()) {
-            if (std::optional<DropboxFolder::Entry> entry = entryOf(value.toObject()))
-                folder.entries.push_back(std::move(*entry));
+            const QString name = value["path_display"].toString().toLower();
+            const DropboxFolder::Entry entry = entryOf(value.toObject());
+            if (const auto place = known.constFind(name); place != known.cend()) {
+                folder.entries[*place] = entry;
+            } else {
+                known.insert(name, folder.entries.size());
+                folder.entries.push_back(entry);
+            }
         }
         if (!page.values["has_more"].toBool())
             break;
@@ -46,16 +53,20 @@ static void read(DropboxClient &client, DropboxFolder &folder)
         if (attempt == mostAttempts)
             break;
     }
-    folder.isLocked = last.refusal.startsWith("path/locked/");
-    const bool hasJustGone = !folder.names.isEmpty() && last.refusal.startsWith("path/not_found/");
+    const auto isRefused = [&](const char *why) {
+        return !folder.names.isEmpty() && last.refusal.startsWith(why); // without the top there is nothing
+    };
+    folder.isLocked = isRefused("path/locked/") || isRefused("path/restricted_content/");
+    const bool hasJustGone = isRefused("path/not_found/");
     if (folder.isLocked)
         TavForceLog(folder.names.join('/') + ": " + last.refusal);
     else if (!hasJustGone)
         folder.outcome = last.outcome;
 }
 
-DropboxFolders::DropboxFolders(Progress &progress)
+DropboxFolders::DropboxFolders(Progress &progress, int link)
     : m_stop(progress)
+    , m_link(link)
 {
     constexpr int requestsAtOnce = 8;
     for (int i = 0; i < requestsAtOnce; ++i)
@@ -94,7 +105,7 @@ std::shared_ptr<DropboxFolders::Task> DropboxFolders::nextToRead()
 
 void DropboxFolders::work()
 {
-    DropboxClient client(m_stop);
+    DropboxClient client(m_stop, m_link);
     while (const std::shared_ptr<Task> task = nextToRead()) {
         read(client, task->folder);
         {

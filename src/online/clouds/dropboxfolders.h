@@ -12,7 +12,7 @@ class DropboxClient;
 
 struct DropboxFolder {
     struct Entry {
-        QString name;
+        QString name; // none: it is no longer there
         bool isFolder = false;
         quint64 size = 0;
         TMTime modified = 0;
@@ -29,7 +29,7 @@ struct DropboxFolder {
 // order in which they were added.
 class DropboxFolders {
 public:
-    explicit DropboxFolders(Progress &progress);
+    DropboxFolders(Progress &progress, int link); // by its number
     ~DropboxFolders();
 
     void add(const QStringList &names, quint32 id);
@@ -56,6 +56,7 @@ private:
     std::shared_ptr<Task> nextToRead();
 
     Stop m_stop;
+    const int m_link;
     std::mutex m_mutex; // of the queue and all in it
     std::condition_variable m_changed;
     std::deque<std::shared_ptr<Task>> m_tasks;

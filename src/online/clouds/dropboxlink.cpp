@@ -8,6 +8,7 @@
 #include "core/text/common.texts.h"
 #include "online/clouds/cloudrequests.h"
 #include "online/clouds/dropbox.texts.h"
+#include "online/services/services.texts.h"
 #include "platform/desktop.h"
 #include "platform/linkhandler.h"
 #include "platform/passwords.h"
@@ -73,6 +74,13 @@ TokenAnswer askForTokens(const QList<std::pair<QString, QString>> &question, Pro
     return {access, reply["refresh_token"].toString().toLatin1(),
         access.isEmpty() ? Text::DropboxNotUnderstood() : QString()};
 }
+
+// Any thread.
+void tellThatItFailed(const QString &why)
+{
+    TavForceLog(formatText("Dropbox Authorization Error: %@", {why}));
+    RunLoop::onMain([why] { Notifications::center().post(Notify::DropboxStatusChanged, why); }, false);
+}
 }
 
 DropboxLink &DropboxLink::singleton()
@@ -117,32 +125,31 @@ QString DropboxLink::begin()
 
 void DropboxLink::showPage(const QString &page) const
 {
-    std::thread([page, scheme = "db-" + m_attempt->appKey] {
+    std::thread([page, scheme = m_attempt->scheme()] {
         if (const int error = platform::openLinksWithUs(
                 scheme, "de.kestrovel.tavrolind.dropbox.desktop", Text::ProgramName()))
             TavForceLog(
                 formatText("Links from Dropbox may not come back to this program (error %i)", {error}));
         if (!platform::openWithDesktop(page))
-            TavForceLog("No browser could be opened for Dropbox");
+            tellThatItFailed(Text::NoProgramForAddress() + "\n\n" + Prefs::dropboxPageAddress.get());
     }).detach();
 }
 
-// The address stays a text: QUrl takes its host "2" for 0.0.0.2.
+// The address stays a text: QUrl takes its host "2" for 0.0.0.2, and so it comes from desktops made with Qt.
 void DropboxLink::handleRedirect(const QString &address)
 {
     const QUrlQuery values(address.section('?', 1).section('#', 0, 0));
     const auto value = [&](const char *name) { return values.queryItemValue(name, QUrl::FullyDecoded); };
-    if (!m_attempt || !address.startsWith(m_attempt->redirect() + '?', Qt::CaseInsensitive)
+    if (!m_attempt || !address.startsWith(m_attempt->scheme() + "://", Qt::CaseInsensitive)
         || value("state") != m_attempt->state)
         return TavForceLog("A link from Dropbox was ignored, for it answers nothing that was asked");
     const Attempt attempt = *m_attempt;
     m_attempt.reset();
-    if (value("error") == "access_denied")
-        TavForceLog("Dropbox Authorization flow was manually canceled by user!");
-    else if (const QString code = value("code"); !code.isEmpty())
+    if (const QString code = value("code"); !code.isEmpty())
         return exchange(attempt, code);
-    else
-        TavForceLog(formatText("Dropbox Authorization Error: %@", {value("error").left(100)}));
+    if (value("error") != "access_denied")
+        return tellThatItFailed(Text::DropboxRefuses(value("error").left(100)));
+    TavForceLog("Dropbox Authorization flow was manually canceled by user!");
     Notifications::center().post(Notify::DropboxStatusChanged);
 }
 
@@ -155,23 +162,21 @@ void DropboxLink::exchange(const Attempt &attempt, const QString &code)
                              {"code_verifier", attempt.verifier}, {"redirect_uri", attempt.redirect()}},
                 progress);
         if (answer.lasting.isEmpty())
-            TavForceLog(formatText("Dropbox Authorization Error: %@",
-                {answer.trouble.isEmpty() ? Text::DropboxNotUnderstood() : answer.trouble}));
-        else
-            keep({attempt.appKey, answer.lasting, answer.access});
+            return tellThatItFailed(answer.trouble.isEmpty() ? Text::DropboxNotUnderstood() : answer.trouble);
+        keep({attempt.appKey, answer.lasting, answer.access});
         RunLoop::onMain([] { Notifications::center().post(Notify::DropboxStatusChanged); }, false);
     }).detach();
 }
 
-void DropboxLink::keep(const Tokens &tokens)
+void DropboxLink::keep(Tokens tokens)
 {
     const QString key = QString::fromLatin1(tokens.appKey);
     const int error =
         platform::securityStorePassword(keyringService, key, QString::fromLatin1(tokens.lasting));
     keptAppKey.set(error ? QString() : key);
     const QMutexLocker lock(&m_mutex);
+    tokens.link = ++m_lastLink;
     m_tokens = tokens;
-    m_accountName.clear();
     m_isKept = error == 0;
     m_isMissing = false;
 }
@@ -182,7 +187,6 @@ void DropboxLink::unlink()
     {
         const QMutexLocker lock(&m_mutex);
         m_tokens = {};
-        m_accountName.clear();
         m_isKept = true;
     }
     if (const QString key = keptAppKey.get(); !key.isEmpty())
@@ -198,14 +202,14 @@ DropboxLink::Tokens DropboxLink::tokens()
 {
     {
         const QMutexLocker lock(&m_mutex);
-        if (!m_tokens.lasting.isEmpty() || m_isMissing)
+        if (!m_tokens.lasting.isEmpty())
             return m_tokens;
     }
     const QByteArray key = keptAppKey.get().toLatin1();
     const QByteArray kept = key.isEmpty() ? key : platform::securityLoadPassword(keyringService).toLatin1();
     const QMutexLocker lock(&m_mutex);
     if (m_tokens.lasting.isEmpty() && !kept.isEmpty())
-        m_tokens = {key, kept, {}};
+        m_tokens = {key, kept, {}, {}, ++m_lastLink};
     m_isMissing = m_tokens.lasting.isEmpty();
     return m_tokens;
 }
@@ -215,7 +219,7 @@ DropboxLink::Access DropboxLink::access(Progress &progress)
     const QMutexLocker oneAtATime(&m_renewing);
     const Tokens tokens = this->tokens();
     if (!tokens.access.isEmpty())
-        return {tokens.access};
+        return {tokens.access, {}, false, tokens.link};
     if (tokens.lasting.isEmpty())
         return {{}, Text::ConnectToDropboxFirst(), true};
     const TokenAnswer answer = askForTokens(
@@ -229,19 +233,20 @@ DropboxLink::Access DropboxLink::access(Progress &progress)
         return {{}, Text::ConnectToDropboxFirst(), true};
     if (isCurrent)
         m_tokens.access = answer.access;
-    return {answer.access, answer.trouble};
+    return {answer.access, answer.trouble, false, tokens.link};
 }
 
-QString DropboxLink::accountName() const
+DropboxLink::Account DropboxLink::account() const
 {
     const QMutexLocker lock(&m_mutex);
-    return m_accountName;
+    return {m_tokens.accountName, m_tokens.link};
 }
 
-void DropboxLink::setAccountName(const QString &name)
+void DropboxLink::setAccountName(int link, const QString &name)
 {
     const QMutexLocker lock(&m_mutex);
-    m_accountName = name;
+    if (m_tokens.link == link)
+        m_tokens.accountName = name;
 }
 
 void DropboxLink::forgetAccess(const QByteArray &token)

@@ -19,7 +19,8 @@ inline const Pref<QString> dropboxContentAddress{"dropboxContentAddress", "https
 }
 
 namespace Notify {
-inline const QString DropboxStatusChanged = "dbstatchngd"; // linked, or no longer. Main thread
+// Linked, or no longer; with a QString: why it did not come to that. Main thread.
+inline const QString DropboxStatusChanged = "dbstatchngd";
 }
 
 // The permission to use somebody's Dropbox. People give it in their browser (OAuth with PKCE), which hands us
@@ -47,27 +48,35 @@ public:
         QByteArray token;
         QString trouble; // why there is none, for people
         bool needsPeople = false; // who have to connect
+        int link = 0; // its number
     };
     Access access(Progress &progress); // for threads that may wait
-    // Of the account; empty until somebody has asked Dropbox for it. Any thread.
-    QString accountName() const;
-    void setAccountName(const QString &name);
+    // Whose Dropbox it is. Any thread.
+    struct Account {
+        QString name; // empty until somebody has asked Dropbox for it
+        int link = 0; // each has a number of its own: the next one can be to another account
+    };
+    Account account() const;
+    void setAccountName(int link, const QString &name);
     void forgetAccess(const QByteArray &token); // it has expired
 
 private:
     struct Attempt {
         QByteArray appKey, state, verifier;
-        QString redirect() const { return "db-" + appKey + "://2/token"; }
+        QString scheme() const { return "db-" + appKey; }
+        QString redirect() const { return scheme() + "://2/token"; }
     };
     struct Tokens {
         QByteArray appKey; // to which they belong
         QByteArray lasting;
         QByteArray access;
+        QString accountName;
+        int link = 0;
     };
 
     DropboxLink() = default;
     void exchange(const Attempt &attempt, const QString &code);
-    void keep(const Tokens &tokens);
+    void keep(Tokens tokens);
     Tokens tokens();
 
     std::optional<Attempt> m_attempt; // main thread
@@ -75,7 +84,7 @@ private:
     QMutex m_renewing;
     mutable QMutex m_mutex; // of what follows; never held while somebody waits
     Tokens m_tokens;
-    QString m_accountName;
+    int m_lastLink = 0;
     bool m_isKept = true;
     bool m_isMissing = false; // the keyring has none, or stayed closed
 };

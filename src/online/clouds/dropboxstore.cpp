@@ -50,7 +50,7 @@ CloudOutcome DropboxStore::list(CloudListing &listing, Progress &progress)
     if (const CloudOutcome outcome = checkAccount(client); !outcome.isDone())
         return outcome;
     const DatabaseSettings settings = databaseSettings();
-    DropboxFolders folders(progress);
+    DropboxFolders folders(progress, client.link());
     folders.add({}, 0);
     while (const std::optional<DropboxFolder> folder = folders.next()) {
         if (!folder->outcome.isDone())
@@ -58,6 +58,8 @@ CloudOutcome DropboxStore::list(CloudListing &listing, Progress &progress)
         if (folder->isLocked)
             listing.unread.push_back({folder->id, folder->names});
         for (const DropboxFolder::Entry &entry : folder->entries) {
+            if (entry.name.isEmpty())
+                continue;
             ListedItem item;
             item.name = entry.name;
             item.size = entry.size;

@@ -60,6 +60,9 @@ TEST_F(DropboxWindow, LeadsFromTheAppKeyToACatalog)
     EXPECT_TRUE(button("Connect")->isEnabled());
 
     DropboxLink &link = DropboxLink::singleton();
+    link.handleRedirect(box.redirectFrom(link.begin()).replace("code=", "code=x")); // which is no good
+    EXPECT_TRUE(comesToSay("400"));
+    button("OK")->click();
     link.handleRedirect(box.redirectFrom(link.begin()));
     EXPECT_TRUE(comesToSay("Connected as " + box.email));
     ASSERT_TRUE(button("Catalog"));

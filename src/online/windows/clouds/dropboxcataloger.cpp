@@ -40,7 +40,7 @@ VXDropboxCataloger::VXDropboxCataloger()
     addFirstPage(accountPage());
     addPage(m_linkPage);
     Notifications::center().observe(
-        Notify::DropboxStatusChanged, this, [this](const std::any &) { statusHasChanged(); });
+        Notify::DropboxStatusChanged, this, [this](const std::any &failure) { statusHasChanged(failure); });
     Notifications::center().observe(
         Notify::CatalogingDone, this, [this](const std::any &) { updateLinkStatus(); });
     Prefs::dropboxAppKey.follow(this, [this](const QString &) { updateLinkStatus(); });
@@ -111,11 +111,13 @@ void VXDropboxCataloger::linkUnlinkAction()
     updateLinkStatus();
 }
 
-void VXDropboxCataloger::statusHasChanged()
+void VXDropboxCataloger::statusHasChanged(const std::any &failure)
 {
     if (isVisible())
         showGUI(); // people come from their browser
     updateLinkStatus();
+    if (const auto *why = std::any_cast<QString>(&failure))
+        return showMessage(*why);
     if (!DropboxLink::singleton().isLinked())
         return;
     loadAccountName();
@@ -125,7 +127,7 @@ void VXDropboxCataloger::statusHasChanged()
 void VXDropboxCataloger::loadAccountName()
 {
     DropboxLink &link = DropboxLink::singleton();
-    if (m_isLoadingName || !link.isLinked() || !link.accountName().isEmpty())
+    if (m_isLoadingName || !link.isLinked() || !link.account().name.isEmpty())
         return;
     m_isLoadingName = true;
     std::thread([window = QPointer(this)] {
@@ -148,7 +150,7 @@ void VXDropboxCataloger::updateLinkStatus()
 {
     const DropboxLink &link = DropboxLink::singleton();
     const bool isLinked = link.isLinked(), needsKey = !isLinked && !DropboxLink::hasAppKey();
-    const QString account = link.accountName();
+    const QString account = link.account().name;
     const bool hasCatalog = !account.isEmpty() && dbGetCatalogForCloudID(account, CatalogField::DropboxId);
     m_status->setText(!isLinked ? Text::NotConnected()
             : account.isEmpty() ? Text::Connected()

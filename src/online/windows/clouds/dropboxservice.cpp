@@ -29,7 +29,7 @@ std::shared_ptr<CloudStore> DropboxService::storeOf(quint32 catalog)
 
 void DropboxService::catalogDropbox()
 {
-    const QString account = DropboxLink::singleton().accountName();
+    const QString account = DropboxLink::singleton().account().name;
     const quint32 known = dbGetCatalogForCloudID(account, CatalogField::DropboxId);
     if (!known)
         return catalogStore(*this, std::make_shared<DropboxStore>(account));
