@@ -167,6 +167,11 @@ TEST(PlaceServices, SayWhyThereIsNoAnswer)
         const PlaceService service(answer, status);
         EXPECT_EQ(nearestPlace().trouble, trouble);
     }
+    const StandInServer cut([](const QByteArray &) { return StandInServer::page("<geonames/>").chopped(3); });
+    Prefs::geoNamesAddress.set(cut.address());
+    const QString trouble = nearestPlace().trouble;
+    EXPECT_FALSE(trouble.isEmpty() || trouble.contains("200"))
+        << "it was no refusal: " << qPrintable(trouble);
 }
 
 TEST(PlaceServices, StandHostileAnswers)

@@ -80,8 +80,12 @@ TEST_F(FilmRatings, TellNobodyTheKeyWhenTheyFail)
     lookUp("A");
     ASSERT_TRUE(answers(1));
     EXPECT_EQ(lines["A"], "The service did not answer.");
+    Prefs::movieDatabaseAddress.set("http://api.example.org"); // would carry it in the clear
+    lookUp("C");
+    ASSERT_TRUE(answers(2));
+    EXPECT_EQ(lines["C"], "The service did not answer.");
     Prefs::movieDatabaseKey.set("");
     lookUp("B");
-    ASSERT_TRUE(answers(2));
+    ASSERT_TRUE(answers(3));
     EXPECT_TRUE(lines["B"].contains("Online Services"));
 }

@@ -31,15 +31,14 @@ static bool isPassing(const QNetworkReply &reply, int status, Ended ended)
         || reply.error() == QNetworkReply::UnknownNetworkError;
 }
 
-static QString whyItFailed(const QNetworkReply &reply, int status, Ended ended)
+static QString whyItFailed(const QNetworkReply &reply, const WebAnswer &answer, Ended ended)
 {
     constexpr qsizetype longestReason = 300; // it can quote the server
-    constexpr int firstRefusal = 300; // a redirection that was not followed is one
     if (ended != Ended::ByServer)
         return Text::AnswerBeyondLimits();
-    if (status >= firstRefusal) {
+    if (answer.isRefusal()) {
         const QString words = reply.attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
-        return Text::RefusedWithStatus(status, words.left(longestReason)).replace(" )", ")");
+        return Text::RefusedWithStatus(answer.status, words.left(longestReason)).replace(" )", ")");
     }
     if (reply.error() == QNetworkReply::NoError)
         return {};
@@ -54,7 +53,7 @@ static WebAnswer answerOf(QNetworkReply &reply, qint64 sizeLimit, Ended ended)
         answer.headers.insert(name.toLower(), value);
     if (reply.isOpen()) // not after abort(), which only our limits call
         answer.body = reply.read(std::min(sizeLimit, reply.bytesAvailable()));
-    answer.error = whyItFailed(reply, answer.status, ended);
+    answer.error = whyItFailed(reply, answer, ended);
     answer.mayPass = !answer.isGood() && isPassing(reply, answer.status, ended);
     return answer;
 }

@@ -43,6 +43,7 @@ struct WebAnswer {
     bool mayPass = false; // the server is busy or failed, or the connection did: asking again can help
 
     bool isGood() const { return error.isEmpty(); }
+    bool isRefusal() const { return status >= 300; } // also a redirection that was not followed
 };
 
 // The one way to ask a server. Answers once and later, on this thread, unless the context has gone by then,

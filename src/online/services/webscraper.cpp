@@ -30,16 +30,15 @@ struct Lookup {
         answered(line);
     }
 
-    void ask(const QString &address, const QList<std::pair<QByteArray, QByteArray>> &headers,
-        const std::function<void(const QByteArray &)> &read) const
+    void ask(const WebRequest &request, const std::function<void(const QByteArray &)> &read) const
     {
         // The reason of a failure would quote the address, and the key in it.
-        askWeb({.url = QUrl(address), .headers = headers}, context, [=, *this](const WebAnswer &answer) {
+        askWeb(request, context, [=, *this](const WebAnswer &answer) {
             if (answer.isGood())
                 read(answer.body);
             else
-                tell(
-                    answer.status ? QString(Text::ServiceRefused(answer.status)) : Text::FilmServiceSilent());
+                tell(answer.isRefusal() ? QString(Text::ServiceRefused(answer.status))
+                                        : Text::FilmServiceSilent());
         });
     }
 
@@ -48,7 +47,10 @@ struct Lookup {
     {
         const QString address = Prefs::movieDatabaseAddress.get().trimmed() + path
             + "?api_key=" + encoded(Prefs::movieDatabaseKey.get().trimmed()) + query;
-        ask(address, {{"Content-Type", "application/json"}, {"Accept", "application/json;charset=utf-8"}},
+        ask({.url = QUrl(address),
+                .headers = {{"Content-Type", "application/json"},
+                    {"Accept", "application/json;charset=utf-8"}},
+                .carriesSecrets = true},
             [read](const QByteArray &body) { read(QJsonDocument::fromJson(body).object()); });
     }
 
@@ -76,7 +78,7 @@ struct Lookup {
 
     void readRating(const QString &number) const
     {
-        ask(Prefs::ratedFilmsAddress.get().trimmed() + "/title/" + encoded(number), {},
+        ask({.url = QUrl(Prefs::ratedFilmsAddress.get().trimmed() + "/title/" + encoded(number))},
             [lookup = *this](const QByteArray &page) {
                 const QString rating = TavWebScraper::ratingOnPage(QString::fromUtf8(page));
                 lookup.tell(rating.isNull() ? Text::FilmHasNoRating(lookup.title)
