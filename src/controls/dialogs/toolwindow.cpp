@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QScreen>
+#include <QWindow>
 
 static Pref<int> lengthOfFrame(const char *frameKey, const char *side)
 {
@@ -45,8 +46,10 @@ bool ToolWindow::wasOpenAtQuit(Keys keys)
 
 bool ToolWindow::event(QEvent *event)
 {
-    if (event->type() == QEvent::Hide)
+    if (event->type() == QEvent::Hide) {
         saveFrame();
+        windowHandle()->setFramePosition(pos()); // else the desktop places it anew when it shows again
+    }
     return QWidget::event(event);
 }
 
