@@ -46,7 +46,7 @@ void TavMapView::paintPins(QPainter &painter) const
     painter.save();
     painter.scale(1 / scale, 1 / scale); // in pixels: transforming thousands of pictures takes long
     for (const int pin : m_pinOrder) {
-        QPointF tip = pointOf(m_pins[pin].position);
+        QPointF tip = tipOfPin(pin);
         tip.rx() -= std::floor((tip.x() - sight.left()) / world) * world;
         for (; tip.x() < sight.right(); tip.rx() += world) {
             if (sight.contains(tip))
@@ -60,7 +60,7 @@ int TavMapView::pinAt(const QPointF &point) const
 {
     constexpr double air = 1;
     for (const int pin : m_pinOrder | std::views::reverse) {
-        const QPointF away = point - pointOf(m_pins[pin].position);
+        const QPointF away = point - tipOfPin(pin);
         if (std::abs(std::remainder(away.x(), m_frame.worldWidth())) <= pinWidth / 2 * m_pinScale + air
             && away.y() >= -pinHeight * m_pinScale - air && away.y() <= air)
             return pin;
@@ -68,9 +68,16 @@ int TavMapView::pinAt(const QPointF &point) const
     return -1;
 }
 
+QPointF TavMapView::tipOfPin(int pin) const
+{
+    constexpr double edge = 85.05;
+    const bool isAtNorthPole = m_pins[pin].position.latitude > edge; // all of it would lie above the map
+    return pointOf(m_pins[pin].position) + QPointF(0, isAtNorthPole ? pinHeight * m_pinScale + 1 : 0);
+}
+
 QPointF TavMapView::headOfPin(int pin) const
 {
-    return pointOf(m_pins[pin].position) - QPointF(0, pinHeight * m_pinScale + 1);
+    return tipOfPin(pin) - QPointF(0, pinHeight * m_pinScale + 1);
 }
 
 void TavMapView::movePin(int pin, const MapPosition &position)
@@ -100,7 +107,7 @@ void TavMapView::openCallout(int pin)
     const auto shift = [](double first, double last, double room) {
         return first < 0 ? -first : std::min(0.0, room - last);
     };
-    const QPointF tip = pointOf(m_pins[pin].position);
+    const QPointF tip = tipOfPin(pin);
     const QPointF by(
         shift(shown.left(), shown.right(), width()), shift(shown.top(), shown.bottom(), height()));
     if (!by.isNull())

@@ -101,6 +101,7 @@ private:
     void moveBy(const QPointF &points);
     double leastZoom() const;
     static QPixmap pinPicture(double scale);
+    QPointF tipOfPin(int pin) const;
     QPointF headOfPin(int pin) const;
     int pinAt(const QPointF &point) const;
     void movePin(int pin, const MapPosition &position);

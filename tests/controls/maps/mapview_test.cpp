@@ -110,6 +110,16 @@ TEST(MapView, APinMovesOnlyWhereItsPlaceCanBeWritten)
     }
 }
 
+TEST(MapView, APhotoFromTheNorthPoleCanBeSeen)
+{
+    ShownMap map;
+    QSignalSpy clicked(&map, &TavMapView::pinClicked);
+    map.setPins({{.position = {89.9, 0}}});
+    map.setCenterCoordinate({89.9, 0}, 3, false);
+    QTest::mouseClick(&map, Qt::LeftButton, {}, {300, 12});
+    EXPECT_EQ(clicked.size(), 1);
+}
+
 TEST(MapView, TheWedgeIsTurnedByItsHandleAndNorthIs360)
 {
     ShownMap map;
