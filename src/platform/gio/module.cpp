@@ -152,11 +152,9 @@ public:
 
     QString loadPassword(PasswordOf kind, const QString &service, const QString &account) override
     {
-        TimedCall call(peopleMayUnlock);
-        secret_password_lookupv(&schemaOf(kind), attributes(kind, service, account).get(),
-            call.cancellable.get(), &TimedCall::answered, &call);
-        const Owned<gchar, secret_password_free> found(secret_password_lookup_finish(call.wait(), nullptr));
-        return found && *found ? QString::fromUtf8(found.get()) : QString();
+        const QString password = lookUp(kind, service, account);
+        return password.isNull() && unlockWhatHas(kind, service, account) ? lookUp(kind, service, account)
+                                                                          : password;
     }
 
     int mountShare(const QString &url, const QString &user, const QString &password) override
@@ -176,6 +174,30 @@ public:
         GError *error = nullptr;
         g_file_mount_enclosing_volume_finish(share.get(), call.wait(), &error);
         return errnoOf(error, EHOSTUNREACH);
+    }
+
+private:
+    static QString lookUp(PasswordOf kind, const QString &service, const QString &account)
+    {
+        TimedCall call(peopleMayUnlock);
+        secret_password_lookupv(&schemaOf(kind), attributes(kind, service, account).get(),
+            call.cancellable.get(), &TimedCall::answered, &call);
+        const Owned<gchar, secret_password_free> found(secret_password_lookup_finish(call.wait(), nullptr));
+        return found && *found ? QString::fromUtf8(found.get()) : QString();
+    }
+
+    // GNOME's keyring finds nothing by the name of a schema while it is locked, but by the other attributes.
+    static bool unlockWhatHas(PasswordOf kind, const QString &service, const QString &account)
+    {
+        SecretSchema nameless = schemaOf(kind);
+        nameless.flags = SECRET_SCHEMA_DONT_MATCH_NAME;
+        TimedCall call(peopleMayUnlock);
+        secret_password_searchv(&nameless, attributes(kind, service, account).get(), SECRET_SEARCH_UNLOCK,
+            call.cancellable.get(), &TimedCall::answered, &call);
+        GList *found = secret_password_search_finish(call.wait(), nullptr);
+        const bool hasFound = found;
+        g_list_free_full(found, g_object_unref);
+        return hasFound;
     }
 };
 }
