@@ -68,6 +68,16 @@ TEST_F(MetadataCommands, AreGreyedOutWhereTheyCannotApply)
     Prefs::forbidChanges.reset();
 }
 
+TEST_F(MetadataCommands, AreNotForFilesInCloudStores)
+{
+    const SampleVolume bucket{library, {{"a.jpg"}},
+        [](NewCatalog &catalog) { catalog.fields.insert(CatalogField::BackblazeId, "bucket"); }};
+    ASSERT_TRUE(bucket.at("a.jpg")->isOnBackblaze());
+    const ItemRequest request{{bucket.at("a.jpg")}, {}};
+    for (const ItemCommand &command : metadataCommands())
+        EXPECT_FALSE(command.applies(request)) << command.name;
+}
+
 TEST_F(MetadataCommands, RateAndTurnWhatCanBe)
 {
     run("setStarRating", {first, text, second}, 4);

@@ -190,6 +190,13 @@ TEST_F(BatchRenames, AskForAMissingMediumOnce)
     EXPECT_THAT(disk.filesInCatalog().filter("JPG"), ElementsAre("a/x1.JPG", "a/x2.JPG"));
 }
 
+TEST_F(BatchRenames, AreNotForFilesInCloudStores)
+{
+    const SampleVolume bucket(library, {{"1.JPG"}},
+        [](NewCatalog &catalog) { catalog.fields.insert(CatalogField::BackblazeId, "bucket"); });
+    EXPECT_FALSE(canBeRenamedInBatch(*bucket.at("1.JPG")));
+}
+
 TEST_F(BatchRenames, TheWindowShowsAnExampleAndWarnsOfEqualNames)
 {
     TavRenamer window;

@@ -45,7 +45,8 @@ bool takesValues(Values request)
 }
 bool holdsTagsOrXmp(Holder item)
 {
-    return RealItem(item).isItem() && !item.fileIsInsideArchive();
+    return RealItem(item).isItem() && !item.fileIsInsideArchive() && !item.isOnBackblaze()
+        && !item.isOnDropbox();
 }
 bool holdsExifValues(Holder item)
 {

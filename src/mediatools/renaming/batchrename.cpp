@@ -166,7 +166,7 @@ ItemList withinReach(const ItemList &items)
 bool canBeRenamedInBatch(const VextalItem &item)
 {
     const RealItem real(item);
-    return real.isItem() && !real.isOfAudioCD();
+    return real.isItem() && !real.isOfAudioCD() && !item.isOnBackblaze() && !item.isOnDropbox();
 }
 
 void renameInBatch(const ItemList &items, const QString &nameTemplate, const QString &startNumber)
