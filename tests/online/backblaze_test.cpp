@@ -163,3 +163,25 @@ TEST_F(Backblaze, ADeletionNamesTheWholePath)
     EXPECT_TRUE(bucket().remove({{"a", "b", "c.txt"}, id}, progress).isDone());
     EXPECT_EQ(files(), "c.txt\n");
 }
+
+TEST_F(Backblaze, ADeletionWhoseAnswerWasLostHasDeleted)
+{
+    order(R"({"files": {"Holidays": {"a//./b.txt": "abc"}}, "lose": 1})");
+    std::unique_ptr<ListedCatalog> listed;
+    ASSERT_TRUE(list(listed).isDone());
+    const NewCatalog catalog = listed->take();
+    const QString id = fieldOfItem(catalog.data, 2, ItemField::MoreText).toByteArray();
+    const CloudOutcome outcome = bucket().remove({{"a", "b.txt"}, id}, progress);
+    EXPECT_TRUE(outcome.isDone()) << qPrintable(outcome.text());
+    EXPECT_EQ(rclone({"lsf", "-R", "--files-only", ":b2:Holidays"}), "");
+}
+
+TEST_F(Backblaze, FilesThatNoCatalogCanNameAreCounted)
+{
+    order(R"({"files": {"Holidays": {"a/": "", "a/..": "abc", "b/": "abc", "c.txt": "abc"}}})");
+    ListedCatalog catalog(0, std::make_shared<ThumbnailSpool>(0));
+    CloudListing listing{catalog};
+    ASSERT_TRUE(bucket().list(listing, progress).isDone());
+    EXPECT_EQ(listing.leftOut, 2u);
+    EXPECT_EQ(catalog.count(), 3u); // two folders
+}

@@ -9,6 +9,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "online/clouds/arrivingfile.h"
+#include "online/clouds/clouds.texts.h"
 
 #include <QDir>
 #include <QTest>
@@ -212,4 +213,18 @@ TEST_F(CloudServiceTest, WhatTheStoreHasDeletedLeavesTheCatalog)
     EXPECT_TRUE(pathsOf(catalog).contains("photos/ä.txt"));
     EXPECT_TRUE(service.store->files.contains("photos/ä.txt")) << "something was deleted after a failure";
     EXPECT_EQ(service.told.size(), 1);
+}
+
+TEST_F(CloudServiceTest, NoOtherWorkWaitsForTheAnswerToAQuestion)
+{
+    bool isDone = false;
+    const Installed<AlertAnswers> awayForLunch([&](const Alert &) {
+        service.queue().add(
+            {{"other", Text::Connecting}, [](Progress &) {}, [&isDone](bool) { isDone = true; }});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isDone; }, 30'000));
+        return AlertAnswer::SecondButton;
+    });
+    service.store->listed = CloudOutcome::failed("the line is dead");
+    EXPECT_FALSE(made());
+    EXPECT_TRUE(isDone);
 }

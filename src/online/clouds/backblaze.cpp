@@ -140,8 +140,12 @@ Reply BackblazeAccount::call(
         request.timeLimit = std::chrono::minutes(1);
         request.sizeLimit = 256 << 20; // ten thousand files with all that people let the service keep of them
         const WebAnswer answer = askPatiently(request, progress, target);
-        if (answer.status != keyIsRefused || isRepeated)
-            return replyOf(answer, progress);
+        if (answer.status != keyIsRefused || isRepeated) {
+            Reply reply = replyOf(answer, progress);
+            if (reply.outcome.needsPeople) // and yet it has just let us in
+                reply.outcome.reason = Text::KeyMayNotDoThat();
+            return reply;
+        }
         lock.lock(); // tokens last a day
         if (m_connection.token == connection.token)
             m_connection = {};
@@ -172,8 +176,9 @@ CloudIdentity BackblazeBucket::identity() const
     return {VolumeType::Backblaze, CatalogField::BackblazeId, m_bucket.id, m_bucket.name, m_bucket.name};
 }
 
-static void addTo(ListedCatalog &catalog, const QJsonObject &file)
+static void addTo(CloudListing &listing, const QJsonObject &file)
 {
+    ListedCatalog &catalog = listing.catalog;
     constexpr qint64 millisecondsPerSecond = 1000;
     const QString path = file["fileName"].toString();
     const qsizetype slash = path.lastIndexOf('/');
@@ -186,7 +191,11 @@ static void addTo(ListedCatalog &catalog, const QJsonObject &file)
     const qint64 modified = file["fileInfo"]["src_last_modified_millis"].toString().toLongLong();
     item.modified = modified ? convDarwinTimeToTamblorTime(modified / millisecondsPerSecond) : 0;
     item.found.add(ItemField::MoreText, file["fileId"].toString().toUtf8());
-    catalog.addFile(item, folder);
+    const bool standsForFolder = item.name.isEmpty() && item.size == 0;
+    if (!catalog.addFile(item, folder) && !standsForFolder && !catalog.error()) {
+        TavForceLog("not cataloged: " + path);
+        ++listing.leftOut;
+    }
 }
 
 CloudOutcome BackblazeBucket::list(CloudListing &listing, Progress &progress)
@@ -207,7 +216,7 @@ CloudOutcome BackblazeBucket::list(CloudListing &listing, Progress &progress)
         progress.setDone(listing.catalog.count());
         adding = std::async(std::launch::async, [&listing, files = reply.values["files"].toArray()] {
             for (const QJsonValue &file : files)
-                addTo(listing.catalog, file.toObject());
+                addTo(listing, file.toObject());
         });
         const QString following = reply.values["nextFileName"].toString();
         if (following.isEmpty())
@@ -242,11 +251,31 @@ CloudOutcome BackblazeBucket::download(const CloudItem &file, ArrivingFile &targ
     return {};
 }
 
+static bool isNotThere(const Reply &reply)
+{
+    return QStringList{"file_not_present", "no_such_file", "not_found"}.contains(
+        reply.values["code"].toString());
+}
+
+// The service wants the whole name, of which the catalogue lacks parts that no folder can be called.
 CloudOutcome BackblazeBucket::remove(const CloudItem &item, Progress &progress)
 {
     if (item.id.isEmpty()) // a folder is only a part of names
         return {Result::Failed};
-    return m_account
-        .call("b2_delete_file_version", {{"fileId", item.id}, {"fileName", item.path()}}, progress)
-        .outcome;
+    const auto removeAs = [&](const QString &name) {
+        return m_account.call("b2_delete_file_version", {{"fileId", item.id}, {"fileName", name}}, progress);
+    };
+    const Reply reply = removeAs(item.path());
+    if (!isNotThere(reply))
+        return reply.outcome;
+    const Reply known = m_account.call("b2_get_file_info", {{"fileId", item.id}}, progress);
+    if (isNotThere(known)) // perhaps we have deleted it, and the answer was lost
+        return {};
+    const QString name = known.values["fileName"].toString();
+    QStringList parts = name.split('/', Qt::SkipEmptyParts);
+    parts.removeIf([](const QString &part) { return part == u"." || part == u".."; });
+    if (!known.outcome.isDone() || parts != item.names)
+        return reply.outcome;
+    const Reply last = removeAs(name);
+    return isNotThere(last) ? CloudOutcome() : last.outcome;
 }

@@ -49,6 +49,7 @@ private:
     const quint64 m_startTick = KVTickCount();
     CatalogingOutcome m_outcome;
     int m_saved = 0;
+    quint64 m_leftOut = 0;
     CloudOutcome m_listed = CloudOutcome::cancelled(); // until its turn has come
     ScanResult m_scan;
     std::optional<CatalogInUse> m_beingUpdated;
@@ -118,6 +119,7 @@ void CloudRun::list(Progress &progress)
     catalog.block().mFSType = networkFileSystem;
     CloudListing listing{catalog, {}};
     m_listed = m_store->list(listing, progress);
+    m_leftOut = listing.leftOut;
     if (m_listed.isDone() && progress.isCancelled())
         m_listed = CloudOutcome::cancelled();
     if (m_listed.isDone() && catalog.error())
@@ -137,6 +139,8 @@ void CloudRun::list(Progress &progress)
 // Of a new catalogue people may want a part. An update that lacks something changes nothing.
 bool CloudRun::keepsWhatWasListed()
 {
+    if (!m_unattended)
+        m_service.queue().letNextBegin(); // people may be asked, and be away
     const quint64 count = m_scan.catalog.data.count();
     if (m_outcome.isUpdate) {
         const quint64 before = m_scan.previous.data.count();
@@ -189,8 +193,11 @@ void CloudRun::finish(bool isQuitting)
 
 void CloudRun::tell()
 {
-    if (m_listed.isDone())
+    if (m_listed.isDone()) {
+        if (m_leftOut && !m_unattended)
+            m_service.tell(Text::FilesWithoutName(m_leftOut));
         return tellCatalogIsDone(m_outcome.isUpdate, m_name);
+    }
     if (m_saved && !m_unattended)
         return ioErrorNameRef(Text::ToSaveCatalog, m_saved, m_name);
     const QString failure = m_outcome.isUpdate ? Text::CatalogUnchanged(m_name, m_listed.text())

@@ -71,7 +71,13 @@ void CloudQueue::finish()
     run->isFinishing = true;
     run->progress.remove();
     run->action.done(false);
-    if (m_running != run) // the program is quitting
+    if (m_running == run) // else the next one has begun, or the program is quitting
+        letNextBegin();
+}
+
+void CloudQueue::letNextBegin()
+{
+    if (!m_running || !m_running->isFinishing)
         return;
     m_running.reset();
     startNext();

@@ -3,7 +3,7 @@
 
 It prints its port, serves until its standard input ends, and speaks version 1 of the service's interface. What
 the service refuses it refuses too. "POST /control" takes {"fail": [status, ...], "retryAfter": seconds,
-"expire": true, "delay": seconds, "cut": count, "nonsense": count, "files": {bucket: {name: text}}, "many":
+"expire": true, "delay": seconds, "cut": count, "lose": count of deletions, "nonsense": count, "files": {bucket: {name: text}}, "many":
 {bucket: count}, "large": {bucket: {name: size}}} for the requests that follow; "GET /control" tells the calls
 since the last such question.
 """
@@ -26,6 +26,7 @@ FIELDS = {
                            "delimiter": False},
     "b2_download_file_by_id": {"fileId": True},
     "b2_delete_file_version": {"fileId": True, "fileName": True},
+    "b2_get_file_info": {"fileId": True},
     "b2_get_upload_url": {"bucketId": True},
 }
 
@@ -60,7 +61,7 @@ class Store:
         self.buckets = {}  # ID: (name, {file name: File}, sorted names in UTF-8)
         self.token = "4_token_1"
         self.expired = set()
-        self.control = {"fail": [], "retryAfter": None, "delay": 0, "cut": 0, "nonsense": 0}
+        self.control = {"fail": [], "retryAfter": None, "delay": 0, "cut": 0, "lose": 0, "nonsense": 0}
         self.calls = []
 
     def bucket(self, name):
@@ -274,13 +275,23 @@ class Handler(BaseHTTPRequestHandler):
             self.wfile.write(file.content[:file.size - start])
         return None
 
+    def b2_get_file_info(self, values):
+        self.answer_json(self.find(values["fileId"])[0].record(""))
+
     def b2_delete_file_version(self, values):
-        file, files, names = self.find(values["fileId"])
-        if file.name != values["fileName"]:
-            raise Refusal(400, "file_not_present", "File not present: %s %s" % (values["fileName"], file.id))
+        try:
+            file, files, names = self.find(values["fileId"])
+        except Refusal:
+            file = None
+        if not file or file.name != values["fileName"]:
+            raise Refusal(400, "file_not_present", "File not present: %(fileName)s %(fileId)s" % values)
         del files[file.name]
         names.remove(file.name.encode())
-        self.answer_json(values)
+        if self.store.control["lose"] > 0:
+            self.store.control["lose"] -= 1
+            self.close_connection = True
+        else:
+            self.answer_json(values)
 
     def b2_get_upload_url(self, values):
         self.answer_json({"bucketId": values["bucketId"], "authorizationToken": self.store.token,

@@ -35,7 +35,6 @@ VXBackblazeB2Cataloger::VXBackblazeB2Cataloger()
     setWindowTitle(Text::Backblaze());
     addFirstPage(m_connectPage);
     addPage(m_bucketsPage);
-    setDialogButtons(m_connect, m_connect);
     loadKey();
 }
 
@@ -43,6 +42,7 @@ QWidget *VXBackblazeB2Cataloger::connectPage()
 {
     m_key->setEchoMode(QLineEdit::Password);
     m_connect = plainButton(Text::Connect(), [this] { connectAction(); });
+    m_connect->setDefault(true);
     for (QLineEdit *field : {m_keyID, m_key}) {
         field->setMinimumWidth(36 * fontMetrics().horizontalAdvance('0'));
         connect(field, &QLineEdit::returnPressed, m_connect, &QPushButton::click);

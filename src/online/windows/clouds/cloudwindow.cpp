@@ -17,16 +17,21 @@
 
 CloudWindow *ShownCloudService::window()
 {
+    const bool wasOpen = m_window && m_window->isVisible();
     if (m_window)
         m_window->showGUI();
     else
         Commands::run(m_command); // makes it
+    if (m_window && !wasOpen)
+        m_window->m_closesByItself = true;
     return m_window;
 }
 
 void ShownCloudService::askToConnect(const CloudOutcome &why, std::function<void()> again)
 {
     tell(why.text());
+    if (m_window)
+        m_window->m_closesByItself = false; // people connect there
     m_again = std::move(again);
 }
 
@@ -46,8 +51,12 @@ void ShownCloudService::workBegins()
 
 void ShownCloudService::connected()
 {
-    if (const std::function<void()> again = std::exchange(m_again, {}))
-        again();
+    const std::function<void()> again = std::exchange(m_again, {});
+    if (!again)
+        return;
+    if (m_window)
+        m_window->m_closesByItself = true;
+    again();
 }
 
 CloudWindow::CloudWindow(Keys keys, ShownCloudService &service)
@@ -99,7 +108,10 @@ QWidget *CloudWindow::messagePage()
     m_message->setTextInteractionFlags(Qt::TextSelectableByMouse);
     column->addWidget(m_message);
     column->addStretch();
-    column->addLayout(buttonLine({}, {plainButton(Text::OK(), [this] { showPage(nullptr); })}));
+    QPushButton *ok = plainButton(Text::OK(), [this] { leavePage(); });
+    ok->setDefault(true);
+    page->setFocusProxy(ok);
+    column->addLayout(buttonLine({}, {ok}));
     return page;
 }
 
@@ -129,6 +141,7 @@ void CloudWindow::showMessage(const QString &message)
 {
     m_message->setText(message);
     showPage(m_messagePage);
+    m_messagePage->setFocus();
 }
 
 void CloudWindow::showProgress()
@@ -150,6 +163,14 @@ void CloudWindow::refreshProgress()
         return m_progress->show(state);
     }
     if (m_pages->currentWidget() == m_progress && m_service.queue().isIdle())
+        leavePage();
+}
+
+void CloudWindow::leavePage()
+{
+    if (m_closesByItself)
+        close();
+    else
         showPage(nullptr);
 }
 
@@ -165,8 +186,10 @@ void CloudWindow::showEvent(QShowEvent *event)
 
 void CloudWindow::hideEvent(QHideEvent *event)
 {
-    if (!event->spontaneous())
+    if (!event->spontaneous()) {
         m_service.m_again = {};
+        m_closesByItself = false;
+    }
     ToolWindow::hideEvent(event);
     refreshProgress();
 }

@@ -54,7 +54,10 @@ protected:
     void hideEvent(QHideEvent *event) override;
 
 private:
+    friend ShownCloudService;
+
     QWidget *messagePage();
+    void leavePage(); // of work or a message
 
     ShownCloudService &m_service;
     QStackedWidget *const m_pages;
@@ -62,6 +65,7 @@ private:
     ProgressView *const m_progress;
     QLabel *const m_message;
     QWidget *const m_messagePage;
+    bool m_closesByItself = false; // after work or a message, for which alone it is open
 };
 
 // Parts of its pages.
