@@ -147,7 +147,7 @@ TEST_F(SettingsWindows, ExpertButtonResetsEveryKey)
     for (const auto &[key, value] : reset.toStdMap())
         EXPECT_EQ(value > 1 ? Pref<int>(key).get() : Pref<bool>(key, !value).get(), value) << qPrintable(key);
     EXPECT_EQ(timeOut.value(), 60);
-    EXPECT_EQ(window.findChildren<QCheckBox *>().size(), 18);
+    EXPECT_EQ(window.findChildren<QCheckBox *>().size(), 17);
 }
 
 TEST_F(SettingsWindows, IgnoreListsChangeTheNextRunAndKeepForeignKeys)

@@ -49,7 +49,6 @@ static QWidget *expertPane()
     const SettingGroup cataloging = {Text::ExpertCatalogingGroup,
         {
             Row::checkBox(Text::ExpertOpenMeta, Prefs::catalogOpenMetaTags),
-            Row::checkBox(Text::ExpertProtectedImages, readProtectedImages).withNote(Text::ExpertHasNoEffect),
             Row::checkBox(Text::ExpertJarIsZip, Prefs::catalogJarIsZip),
             Row::checkBox(Text::ExpertFolderIcons, Prefs::catalogFolderIcons),
             Row::checkBox(Text::ExpertApplicationIcons, Prefs::catalogAllFolderIcons),
