@@ -8,6 +8,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
+#include "search/duplicates/duplicateitems.h"
 #include "search/found/founditems.h"
 #include "standinwindow.h"
 
@@ -133,6 +134,24 @@ TEST_F(NavigationBar, ShowsThePathAndLeadsUp)
     bar->setNewItem(window.root->subNodeAtIndex(1));
     EXPECT_EQ(path(), "media/stick/file");
     disposeFoundItemsEngine();
+}
+
+TEST_F(NavigationBar, ADuplicateWithTwinsBelowItIsNoStepOfThePath)
+{
+    const ItemRef disk = library.add("Disk", {{"a/photo.jpg"}, {"b/photo.jpg"}});
+    const auto member = [&](const char *path) {
+        return DuplicateMember{disk->itemID(), itemAt(disk, path)->itemSubID()};
+    };
+    DuplicateGroups found = {.members = {member("a/photo.jpg"), member("b/photo.jpg")}, .sizes = {2}};
+    std::ranges::sort(found.members);
+    const auto list = std::make_shared<DuplicateList>(std::move(found), dupSearchParamBlock());
+    const auto head = std::make_shared<VextalItemDuplicate>(list->head(0), nullptr, list, 0);
+    ASSERT_TRUE(head->canExpand());
+    bar->setNewItem(head);
+    EXPECT_EQ(path(), "Disk/" + head->parentInScope()->name());
+    bar->setNewItem(head->subNodeAtIndex(0));
+    EXPECT_EQ(path(),
+        "Disk/" + VextalItem::itemWithPMRToken(head->subNodeAtIndex(0)->token())->parentInScope()->name());
 }
 
 TEST_F(NavigationBar, ShowsLessWhereThereIsLessRoom)

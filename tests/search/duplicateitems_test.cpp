@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/items/containers.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -38,6 +39,7 @@ protected:
         for (const ItemRef &head : DuplicateItems::singleton().root()->subNodes()) {
             const QStringList twins = namesOf(head->subNodes());
             EXPECT_EQ(head->canExpand(), !twins.isEmpty());
+            EXPECT_EQ(isContainer(*head), head->isFolder() && !twins.isEmpty()); // a file holds none of them
             groups << head->name() + (twins.isEmpty() ? QString() : '(' + twins.join(' ') + ')');
         }
         return groups.join(' ').toStdString();

@@ -10,6 +10,7 @@
 #include "core/base/runloop.h"
 #include "inspector/commands/itemfiles.h"
 #include "metadata/ondisk/finderitem.h"
+#include "search/duplicates/duplicateitems.h"
 
 #include <QBoxLayout>
 #include <QUrl>
@@ -71,8 +72,9 @@ void VXNavigationBarController::setNewItem(const ItemRef &item)
     const bool isInAlbum = root && root->isAlbum();
     m_sort->setAlbum(isInAlbum ? std::optional(root->itemID()) : std::nullopt);
     const bool isLoose = item && item->isLooseFile();
-    m_lastShown =
-        item && item->isFoundItem() && !isLoose ? VextalItem::itemWithPMRToken(item->realToken()) : item;
+    const bool isHit = item && item->isFoundItem() && !isLoose;
+    const bool isDuplicate = dynamic_cast<const VextalItemDuplicate *>(item.get()); // below one of its twins
+    m_lastShown = isHit || isDuplicate ? VextalItem::itemWithPMRToken(item->realToken()) : item;
     if (m_lastShown && !m_lastShown->canExpand() && !isInAlbum && !isLoose && !item->isSmartFolder())
         m_lastShown = m_lastShown->parentInScope();
     showPath();

@@ -3,7 +3,7 @@
 #include "browser/viewer/cockpit.h"
 #include "browser/viewer/histogram.h"
 #include "browser/viewer/viewer.texts.h"
-#include "catalog/items/vextalitem.h"
+#include "catalog/items/containers.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
@@ -224,9 +224,9 @@ void TavQuickLook::showItem(const ItemRef &item, VextalWindowControllerProtocol 
     followWindow(window);
     if (canDisplayItem(*item))
         return display(item);
-    if (item->canExpand())
+    if (isContainer(*item))
         enterFolder(item);
-    const ItemList displayable = item->canExpand() ? displayableItems(0, true, 1) : ItemList();
+    const ItemList displayable = isContainer(*item) ? displayableItems(0, true, 1) : ItemList();
     if (!displayable.isEmpty())
         return display(displayable.first());
     QApplication::beep();

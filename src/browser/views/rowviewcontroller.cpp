@@ -2,6 +2,7 @@
 
 #include "browser/navigation/browserprefs.h"
 #include "browser/views/outlinehub.h"
+#include "catalog/items/containers.h"
 #include "controls/dialogs/tableprinting.h"
 #include "controls/lists/outlineview.h"
 #include "controls/models/itemmodel.h"
@@ -13,7 +14,7 @@
 QString listedNameOf(const VextalItem &item)
 {
     const bool isWhole =
-        Prefs::showFilenameSuffix.get() || item.itemIsFolder() || item.canExpand() || item.isAudioTrack();
+        Prefs::showFilenameSuffix.get() || item.itemIsFolder() || isContainer(item) || item.isAudioTrack();
     return isWhole ? item.name() : item.nameNoSuffix();
 }
 

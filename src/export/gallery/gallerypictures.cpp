@@ -1,6 +1,6 @@
 #include "export/gallery/gallerypictures.h"
 
-#include "catalog/items/vextalitem.h"
+#include "catalog/items/containers.h"
 #include "core/formats/jpegdata.h"
 #include "metadata/client/helperpicture.h"
 
@@ -21,7 +21,7 @@ GalleryPictures::GalleryPictures(const VextalItem &item, int largestSide, const 
     if (m_stored.isNull())
         m_icon = item.iconName();
     const bool isPhoto = item.isPhoto(), mayHavePicture = isPhoto || !m_stored.isNull();
-    if (longerSide(m_stored) >= largestSide || item.canExpand() || !mayHavePicture)
+    if (longerSide(m_stored) >= largestSide || isContainer(item) || !mayHavePicture)
         return;
     if (const QString path = original.path(); !path.isNull()) {
         m_original = loadImageFromURL(path, largestSide, original.isWanted).image;

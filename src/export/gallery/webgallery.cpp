@@ -1,6 +1,7 @@
 #include "export/gallery/webgallery.h"
 
 #include "catalog/entries/itemsasseen.h"
+#include "catalog/items/containers.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
 #include "core/base/notificationnames.h"
@@ -26,7 +27,7 @@ std::span<const ItemOrder> galleryOrders()
 
 bool isGalleryContainer(const VextalItem &item)
 {
-    return item.canExpand();
+    return isContainer(item);
 }
 
 namespace {

@@ -1,7 +1,7 @@
 #include "mediatools/slideshow/slides.h"
 
+#include "catalog/items/containers.h"
 #include "catalog/items/itemsorting.h"
-#include "catalog/items/vextalitem.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/storage/snapshot.h"
 #include "mediatools/slideshow/slideshow.texts.h"
@@ -12,7 +12,7 @@
 
 bool canFullPreview(const VextalItem &item)
 {
-    if (item.canExpand() || item.fileIsInsideArchive() || !fteIsCGImageRefSuffix(item.fileName()))
+    if (isContainer(item) || item.fileIsInsideArchive() || !fteIsCGImageRefSuffix(item.fileName()))
         return false;
     return item.isLooseFile() || item.hasPhotoThumbnail() || item.isOnlineNow();
 }
@@ -24,7 +24,7 @@ ItemList slidesOf(const ItemList &chosen)
     QSet<pmrToken> known;
     for (const ItemRef &item : chosen) {
         const ItemList inside = item->isAlbum() ? item->subNodes()
-            : item->canExpand()                 ? item->allFiles()
+            : isContainer(*item)                ? item->allFiles()
                                                 : ItemList{item};
         for (const ItemRef &slide : inside) {
             const pmrToken token = slide->realToken(); // none for files that are in no catalogue
