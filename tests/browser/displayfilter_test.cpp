@@ -1,6 +1,7 @@
 #include "browser/navigation/displayfilter.h"
 
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/fixtures/standins.h"
 #include "catalog/media/mediainfo.h"
 #include "catalog/records/exifvalues.h"
 #include "catalog/records/iptcrecord.h"
@@ -130,6 +131,19 @@ TEST_F(DisplayFilters, KindsAndAttributes)
         EXPECT_EQ(shown(filter), expected) << attribute << ' ' << wanted;
     }
     EXPECT_TRUE(Filter{"nowhere"}.passes(*VextalItem::itemCreateMetaItem(ItemClass::Album, 1)));
+}
+
+TEST_F(DisplayFilters, CatalogsAreAsOnlineAsTheirMedia)
+{
+    const Installed<MediumAt> medium;
+    Filter online, offline;
+    online.settings.wants[Settings::Online] = Settings::With;
+    offline.settings.wants[Settings::Online] = Settings::Without;
+    EXPECT_FALSE(online.passes(*disk));
+    EXPECT_TRUE(offline.passes(*disk));
+    medium->path = "/medium";
+    EXPECT_TRUE(online.passes(*disk));
+    EXPECT_FALSE(offline.passes(*disk));
 }
 
 TEST_F(DisplayFilters, LongListsKeepTheirOrder)

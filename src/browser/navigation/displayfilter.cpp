@@ -1,5 +1,6 @@
 #include "browser/navigation/displayfilter.h"
 
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/itemprefetch.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/filekinds.h"
@@ -166,6 +167,14 @@ bool hasImageSize(const VextalItem &item, quint32 wanted)
     return width != 0 && wanted == (width < largeWidth ? Settings::Small : Settings::Large);
 }
 
+// The catalogue itself is always at hand; people ask for its medium.
+bool isMediumOnline(const VextalItem &item)
+{
+    const pmrToken real = item.realToken();
+    return real.theClass == ItemClass::Catalog ? !ask<Volumes>()->mountedPath(real.catID).isNull()
+                                               : item.isOnlineNow();
+}
+
 bool hasAttribute(const VextalItem &item, size_t attribute, quint32 wanted)
 {
     const bool with = wanted == Settings::With;
@@ -181,7 +190,7 @@ bool hasAttribute(const VextalItem &item, size_t attribute, quint32 wanted)
     case Settings::Format:
         return hasFormat(item, wanted);
     case Settings::Online:
-        return item.isOnlineNow() == with;
+        return isMediumOnline(item) == with;
     default:
         return hasImageSize(item, wanted);
     }
