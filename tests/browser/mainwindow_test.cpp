@@ -8,12 +8,14 @@
 #include "controls/iconview/cellsizeslider.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
+#include "inspector/commands/vextaldelegate.h"
 #include "mainwindowfixture.h"
 #include "support/alertanswers.h"
 
 #include <QAccessible>
 #include <QClipboard>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMenuBar>
 #include <QScreen>
 #include <QSlider>
@@ -252,8 +254,13 @@ TEST_F(MainWindow, DeletingKeepsThePlace)
     agrees = true;
     EXPECT_TRUE(Commands::run("delete"));
     EXPECT_EQ(shown() + ": " + selected(), "a c d: c");
-    press(Qt::Key_Delete);
+    QMenu menu;
+    hub().prepareContextMenu(&menu, window->contentSelection(), window.get());
+    menu.findChild<QAction *>("delete")->trigger();
     EXPECT_TRUE(eventually([&] { return shown() + ": " + selected() == "a d: d"; }));
+    window->selectContentItemByName("a");
+    press(Qt::Key_Delete);
+    EXPECT_TRUE(eventually([&] { return shown() + ": " + selected() == "d: d"; }));
 }
 
 TEST_F(MainWindow, ComesBackAsItWasLeft)

@@ -144,10 +144,8 @@ void ItemWindowController::offerItemCommands(ItemWindowCalls calls)
     for (const QString name : {"delete", "deleteFromCatalogANDDisk", "deleteFromFoundItemsOnly"}) {
         const auto runAndKeepThePlace = [this, &hub, name](int) {
             const int place = activeView()->indexOfFirstSelectedItem();
-            hub.runCommand(name, activeSelection(), this);
-            const bool isOfDuplicates = m_root && m_root->itemClass() == ItemClass::DuplicatesRoot;
-            if (activeView()->numSelected() == 0 // else nothing was deleted
-                && !(activeView() == m_view && isOfDuplicates)) // the next may be the last copy
+            hub.runCommand(name, activeSelection(), this); // which keeps that in the item view
+            if (activeView() != m_view && activeView()->numSelected() == 0) // else nothing was deleted
                 activeView()->selectItemAtIndex(place);
         };
         Commands::offer(this, name, runAndKeepThePlace,

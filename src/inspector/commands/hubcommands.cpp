@@ -233,6 +233,20 @@ void updateFoldersAmong(Request request)
     updateFolders(folders);
 }
 
+// What comes after the deleted items is selected, so that people can go on from there. Among duplicates that
+// might be a last copy.
+void deleteAndKeepThePlace(Request request, const std::function<void()> &deleteThem)
+{
+    const auto window = [&] { return request.window.widget ? request.window.controller : nullptr; };
+    const int place = window() ? window()->theViewController()->indexOfFirstSelectedItem() : -1;
+    deleteThem();
+    const ItemRef root = window() ? window()->rootItem() : nullptr;
+    if (place < 0 || !root || root->itemClass() == ItemClass::DuplicatesRoot)
+        return;
+    if (VextalViewControllerProtocol *view = window()->theViewController(); view->numSelected() == 0)
+        view->selectItemAtIndex(place);
+}
+
 void describeDeletionOfOriginals(Request request, CommandState &state)
 {
     const auto isInStore = [](const ItemRef &item) { return isInCloud(*item); };
@@ -310,11 +324,13 @@ const ItemCommand commands[] = {
         [](Request r) { askForNewFolder(r.items.first()); }, one<takesEdits>},
 
     {"deleteFromFoundItemsOnly", Text::MenuRemoveFromFoundItems, MenuPart::Deleting, any<isHit>,
-        [](Request r) { removeFromFoundItems(r.items); }},
+        [](Request r) { deleteAndKeepThePlace(r, [&] { removeFromFoundItems(r.items); }); }},
     {"delete", Text::MenuRemoveFromCatalog, MenuPart::Deleting, any<isStored>,
-        [](Request r) { hub().deleteItems(r.items, false); }, any<canDeleteItem>, describeDelete},
+        [](Request r) { deleteAndKeepThePlace(r, [&] { hub().deleteItems(r.items, false); }); },
+        any<canDeleteItem>, describeDelete},
     {"deleteFromCatalogANDDisk", Text::MenuRemoveAndTrashOriginal, MenuPart::Deleting, any<hasOwnFile>,
-        [](Request r) { hub().deleteItems(r.items, true); }, any<canDeleteItem>, describeDeletionOfOriginals},
+        [](Request r) { deleteAndKeepThePlace(r, [&] { hub().deleteItems(r.items, true); }); },
+        any<canDeleteItem>, describeDeletionOfOriginals},
 };
 }
 
