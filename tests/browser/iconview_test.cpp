@@ -2,6 +2,7 @@
 #include "browser/views/iconviewcontroller.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/items/itemchange.h"
 #include "catalog/storage/cataloglist.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/iconview/iconview.h"
@@ -9,6 +10,7 @@
 #include "core/base/notifications.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/preferences.h"
+#include "core/values/dates.h"
 #include "standinwindow.h"
 
 #include <QApplication>
@@ -50,7 +52,7 @@ struct IconView : testing::Test {
     static void forgetChoices()
     {
         for (const char *key : {"showFilenameSuffix", "sortFoldersTogether", "mfivsel751", "msecvsel751",
-                 "mthrdvsel751", "mthrdvsel4", "annNumLines3", "annNumLines4", "standInFilter"})
+                 "mthrdvsel751", "mthrdvsel4", "annNumLines3", "annNumLines4", "standInFilter", "sortPopupidx"})
             UserDefaults::standard().remove(key);
     }
     ItemRef makeDisk() const
@@ -226,6 +228,24 @@ TEST_F(IconView, SortingAndFilteringKeepTheSelection)
     EXPECT_TRUE(QTest::qWaitFor([&] { return icons.numItemsInView() == 61; }));
     EXPECT_EQ(icons.numSelected(), 9);
     EXPECT_TRUE(grid().visibleItems().contains(indexOf("p40.jpg")));
+}
+
+TEST_F(IconView, APhotoWithAnotherCaptureDateStaysInSight)
+{
+    constexpr int byCaptureDate = 9;
+    UserDefaults::standard().set("sortPopupidx", byCaptureDate);
+    delete std::exchange(window.navBar, new VXNavigationBarController(&window, &window));
+    window.navBar->hide();
+    icons.updateSortOrder();
+    icons.selectItemByName("p12.jpg");
+    const int before = indexOf("p12.jpg");
+
+    ItemChange change;
+    change.captureDate = civilDateTime(2020, 1, 2, 3, 4, 5);
+    ASSERT_EQ(changeItem(*item("p12.jpg"), change, ChangeWhere::CatalogOnly), 0);
+    settle();
+    EXPECT_GT(std::abs(indexOf("p12.jpg") - before), 40);
+    EXPECT_TRUE(grid().visibleItems().contains(indexOf("p12.jpg")));
 }
 
 TEST_F(IconView, SelectingAListReplacesTheSelectionAndIsReportedOnce)
