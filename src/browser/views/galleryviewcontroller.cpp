@@ -82,7 +82,7 @@ void VXGalleryViewController::readItems()
 bool VXGalleryViewController::canPlayPause() const
 {
     const ItemRef item = numSelected() == 1 ? firstSelectedItem() : nullptr;
-    return item && KVAVPlayer::canPlayFile(*item) && item->isOnlineNow();
+    return item && KVAVPlayer::canPlayFile(*item) && item->isOnlineNow() && !item->fileIsInsideArchive();
 }
 
 void VXGalleryViewController::playPauseCurrentItem()
