@@ -11,6 +11,8 @@
 
 #include <QColor>
 
+static constexpr QColor colorOfAlbumCounts(126, 187, 89);
+
 namespace {
 
 int catalogCount()
@@ -192,6 +194,8 @@ QVariant SourceModel::data(const QModelIndex &index, int role) const
         const std::optional<int> count = tree ? tree->badge(item->token()) : std::nullopt;
         return isLibrary(*item) ? catalogCount() : count ? *count : QVariant();
     }
+    case KVSourceTableCellView::BadgeColorRole:
+        return tree ? colorOfAlbumCounts : QVariant();
     case Qt::BackgroundRole: {
         const QColor color = item->currentLabelIndex() ? item->labelColor() : QColor();
         return color.isValid() ? color : QVariant();
