@@ -24,6 +24,7 @@
 #include "export/windows/photos.texts.h"
 #include "export/windows/sheetcommands.h"
 #include "export/windows/watermarkeditor.h"
+#include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.texts.h"
 #include "inspector/inspectorsettings.h"
 #include "inspector/taginspector.h"
@@ -40,9 +41,9 @@
 #include "online/windows/clouds/backblazecataloger.h"
 #include "online/windows/clouds/cloudcommands.h"
 #include "online/windows/clouds/dropboxcataloger.h"
-#include "online/windows/positions/placecommands.h"
 #include "online/windows/places/places.texts.h"
 #include "online/windows/places/placeswindow.h"
+#include "online/windows/positions/placecommands.h"
 #include "organize/windows/albumcommands.h"
 #include "organize/windows/filecheckcommands.h"
 #include "organize/windows/quickwords.h"
@@ -56,8 +57,8 @@ static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
     return {cloudCommands(), renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
         placeCommands(), smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(),
-        listCommands(), galleryCommands(), sheetCommands(), kmzCommands(), slideShowCommands(),
-        converterCommands(), truncationCommands(), analysisCommands(), findSimilarCommands()};
+        listCommands(), galleryCommands(), sheetCommands(), kmzCommands(), converterCommands(),
+        truncationCommands(), analysisCommands(), findSimilarCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.
@@ -99,4 +100,6 @@ Tools::Tools()
 {
     for (const std::span<const ItemCommand> rows : commandsOfTools())
         m_commands.emplace_back(rows);
+    VXVextalDelegate::sharedDelegate(); // has commands too: "Open" comes before "Slide Show"
+    m_commands.emplace_back(slideShowCommands());
 }
