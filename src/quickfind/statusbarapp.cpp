@@ -8,6 +8,7 @@
 
 #include <QActionGroup>
 #include <QApplication>
+#include <QPushButton>
 #include <QStandardPaths>
 
 static const QString kindKey = "qfFindType", wasPlacedKey = "didLaunch", placeKey = "windowPosition";
@@ -49,6 +50,7 @@ StatusBarAppAppDelegate::StatusBarAppAppDelegate()
         m_sinceFocusLeft.start();
     });
     m_about.setModal(false);
+    m_about.addButton(QMessageBox::Ok)->setIcon({}); // as in Tavrolind
 }
 
 StatusBarAppAppDelegate::~StatusBarAppAppDelegate() = default;
