@@ -1,6 +1,9 @@
 #include "controls/dialogs/windowposition.h"
 
-#include <QWidget>
+#include <QApplication>
+#include <QDialog>
+#include <QMainWindow>
+#include <QTest>
 #include <gtest/gtest.h>
 
 TEST(WindowPosition, ComesBackWhereAScreenIs)
@@ -15,4 +18,22 @@ TEST(WindowPosition, ComesBackWhereAScreenIs)
         restoreWindowPos(&after, "testWindow");
         EXPECT_EQ(after.pos(), expected);
     }
+}
+
+TEST(WindowPosition, QuestionsStandOverTheWindowThatPeopleWorkIn)
+{
+    QMainWindow main;
+    QWidget tool;
+    for (QWidget *window : {static_cast<QWidget *>(&main), &tool}) {
+        window->show();
+        window->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+    }
+    {
+        QDialog panel(&tool);
+        panel.open();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &panel; }, 30'000));
+        EXPECT_EQ(windowToCover(), &panel);
+    }
+    EXPECT_EQ(windowToCover(), &tool) << "the panel has closed";
 }

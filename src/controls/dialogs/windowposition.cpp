@@ -3,7 +3,9 @@
 #include "core/preferences/pref.h"
 
 #include <QApplication>
+#include <QPointer>
 #include <QWidget>
+#include <QWindow>
 
 static constexpr QPoint placeToGrab(40, 10); // of the title bar
 
@@ -23,16 +25,37 @@ void restoreWindowPos(QWidget *window, const QString &baseKey)
         window->move(corner);
 }
 
-// The active window may be another program's, or a progress window that has just closed.
+// In the order in which people came to them, the latest last.
+static QList<QPointer<QWindow>> visitedWindows;
+
+static void rememberVisits()
+{
+    const auto *application = qobject_cast<QGuiApplication *>(QCoreApplication::instance());
+    if (!application)
+        return;
+    QObject::connect(application, &QGuiApplication::focusWindowChanged, application, [](QWindow *window) {
+        visitedWindows.removeIf([=](const QPointer<QWindow> &one) { return !one || one == window; });
+        if (window)
+            visitedWindows << window;
+    });
+}
+Q_COREAPP_STARTUP_FUNCTION(rememberVisits)
+
+// The active window may be another program's, or a panel that has just closed: then it is the one below.
 QWidget *windowToCover()
 {
     if (QWidget *front = QApplication::activeWindow(); front && front->isVisible())
         return front;
+    QWidget *found = nullptr;
+    qsizetype latest = -1;
     for (QWidget *window : QApplication::topLevelWidgets()) {
-        if (window->isVisible() && window->inherits("QMainWindow"))
-            return window;
+        const qsizetype visit = visitedWindows.indexOf(window->windowHandle());
+        if (window->isVisible() && (visit > latest || (!found && window->inherits("QMainWindow")))) {
+            found = window;
+            latest = visit;
+        }
     }
-    return nullptr;
+    return found;
 }
 
 void moveOverWindowToCover(QWidget *window)
