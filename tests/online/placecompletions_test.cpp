@@ -16,6 +16,7 @@ TEST(PlaceCompletions, ComeWithTheWiderTextsOfTheirPlaces)
         {.location = "Harbour"},
         {"Opera", "Oslo", "", "Norway"},
         {.city = "Como", .state = "Lombardy", .country = "Italy"},
+        {"Gate | East", "Bonn", "", "Germany"},
     };
     ASSERT_EQ(TavPlacesEngine::singleton().change([&](TavPlacesEngine::Places &list) {
         list = places;
@@ -24,13 +25,16 @@ TEST(PlaceCompletions, ComeWithTheWiderTextsOfTheirPlaces)
         0);
     EXPECT_THAT(
         placeCompletions("HARB", &TavOnePlace::location), ElementsAre("Harbour|Oslo||Norway", "Harbour"));
-    EXPECT_THAT(
-        placeCompletions("o", &TavOnePlace::city), ElementsAre("Oslo||Norway", "Como|Lombardy|Italy"));
-    EXPECT_THAT(placeCompletions("", &TavOnePlace::country), ElementsAre("Norway", "Italy"));
+    EXPECT_THAT(placeCompletions("o", &TavOnePlace::city),
+        ElementsAre("Oslo||Norway", "Como|Lombardy|Italy", "Bonn||Germany"));
+    EXPECT_THAT(placeCompletions("", &TavOnePlace::country), ElementsAre("Norway", "Italy", "Germany"));
     EXPECT_THAT(placeCompletions("Oslo", &TavOnePlace::state), ElementsAre());
 
     EXPECT_EQ(placeOfCompletion("Harbour|Oslo||Norway", &TavOnePlace::location),
         TavOnePlace({.location = "Harbour", .city = "Oslo", .country = "Norway"}));
     EXPECT_EQ(placeOfCompletion("Lombardy|Italy|more", &TavOnePlace::state),
         TavOnePlace({.state = "Lombardy", .country = "Italy"}));
+    EXPECT_EQ(placeOfCompletion("Gate | East|Bonn||Germany", &TavOnePlace::location),
+        TavOnePlace({.location = "Gate | East", .city = "Bonn", .country = "Germany"}))
+        << "as it is listed";
 }

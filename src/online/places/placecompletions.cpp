@@ -42,6 +42,16 @@ TavOnePlace placeOfCompletion(const QString &completion, PlaceName name)
 {
     TavOnePlace place;
     QStringList texts = completion.split('|');
+    if (texts.size() > 1) { // a name may hold a "|" itself
+        for (const TavOnePlace &listed : TavPlacesEngine::singleton().placesList()) {
+            if (!(listed.*name).isEmpty() && completionOf(listed, name) == completion) {
+                texts.clear();
+                for (const PlaceText &wider : fromNarrowest(name))
+                    texts << listed.*wider.name;
+                break;
+            }
+        }
+    }
     for (const PlaceText &wider : fromNarrowest(name)) {
         if (const QString text = texts.isEmpty() ? QString() : texts.takeFirst(); !text.isEmpty())
             place.*wider.name = text;

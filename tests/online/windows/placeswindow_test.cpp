@@ -5,6 +5,7 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemplace.h"
 #include "controls/commands/itemwindows.h"
+#include "online/windows/places/placemenu.h"
 #include "online/windows/places/placepanels.h"
 #include "online/windows/places/placerenaming.h"
 #include "online/windows/places/placesmodel.h"
@@ -14,6 +15,7 @@
 #include <QComboBox>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMimeData>
 #include <QTableView>
 #include <QTest>
@@ -144,6 +146,17 @@ TEST_F(PlacesWindow, GivesAPlaceByDraggingOneRow)
     ASSERT_TRUE(dragged);
     EXPECT_EQ(GeotagText::read(QString::fromUtf8(dragged->data(GeotagText::placeType)))->city, "Rome");
     EXPECT_FALSE(model.mimeData({model.index(0, 0), model.index(1, 0)}));
+}
+
+TEST_F(PlacesWindow, KeepsMenusOnTheScreen)
+{
+    QMenu menu;
+    fillPlaceMenu(menu, {.location = QString(3000, 'a'), .city = "Old\ntown"}, [] {});
+    QStringList titles;
+    for (const QAction *entry : menu.actions())
+        titles << entry->text();
+    EXPECT_TRUE(titles.contains("Find items with the city 'Old town'"));
+    EXPECT_THAT(titles, testing::Each(testing::Property(&QString::size, testing::Lt(100))));
 }
 
 TEST_F(PlacesWindow, RenamesInTheListInCatalogsOrInFiles)

@@ -72,14 +72,14 @@ void fillPlaceMenu(QMenu &menu, const TavOnePlace &place, const std::function<vo
         TavOnePlace only;
         only.*command.name = place.*command.name;
         if (only.hasName())
-            addEntry(menu, command.find(place.*command.name), [=] { findItemsIn(only); });
+            addEntry(menu, command.find(onOneLine(place.*command.name)), [=] { findItemsIn(only); });
     }
     if (TavPlacesEngine::singleton().fileIsLocked())
         return;
     menu.addSeparator();
     for (const auto &command : namedCommands) {
         if (const QString &text = place.*command.name; !text.isEmpty())
-            addEntry(menu, command.rename(text) + "...", [=, name = command.name] {
+            addEntry(menu, command.rename(onOneLine(text)) + "...", [=, name = command.name] {
                 renamePlace(place, name);
                 renamed();
             });

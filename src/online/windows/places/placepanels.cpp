@@ -54,7 +54,7 @@ public:
     {
         QStringList names;
         for (const PlaceText &text : placeTexts)
-            names << place.*text.name;
+            names << onOneLine(place.*text.name);
         names.removeAll(QString());
         auto *named = new QLabel(names.join(", "));
         named->setTextFormat(Qt::PlainText);
@@ -99,4 +99,11 @@ void nameNearbyPhotos(const TavOnePlace &place)
     NamingPanel panel(place);
     if (panel.exec() == QDialog::Accepted && panel.metres() > 0)
         namePlaceOfPhotosNearby(place.asText(), quint32(panel.metres()));
+}
+
+QString onOneLine(const QString &name)
+{
+    constexpr qsizetype mostLetters = 60;
+    const QString line = name.simplified();
+    return line.size() > mostLetters ? line.left(mostLetters) + "..." : line;
 }

@@ -7,6 +7,7 @@
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
 #include "online/places/placesengine.h"
+#include "online/windows/places/placepanels.h"
 #include "online/windows/places/places.texts.h"
 #include "online/windows/positions/fieldsearch.h"
 
@@ -111,7 +112,7 @@ void renamePlace(const TavOnePlace &place, PlaceName name)
         Text::RenameLocation, Text::RenameCity, Text::RenameState, Text::RenameCountry};
     const PlaceText *text = std::ranges::find(placeTexts, name, &PlaceText::name);
     const QString from = place.*name;
-    RenamePanel panel(questions[text - placeTexts](from), from);
+    RenamePanel panel(questions[text - placeTexts](onOneLine(from)), from);
     if (panel.exec() != QDialog::Accepted || panel.name() == from || !renameInList(name, from, panel.name()))
         return;
     if (panel.where() != RenameWhere::ListOnly)

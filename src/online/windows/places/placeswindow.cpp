@@ -217,7 +217,7 @@ void TavPlacesController::showAgain()
 void TavPlacesController::showCount()
 {
     const auto all = int(m_all.size()), shown = m_model->rowCount();
-    const QString count = Text::NumberOfPlaces(all);
+    const QString count = all == 1 ? Text::OnePlace() : Text::NumberOfPlaces(all);
     m_count->setText(shown < all ? count + Text::NumberOfShownPlaces(shown, all) : count);
 }
 
