@@ -83,6 +83,7 @@ TEST_F(AlbumTests, KeepItemsOfSeveralCataloguesInTheirOrder)
     const QStringList order = {"Card:x:d.jpg", "Disk:DCIM:b.jpg", "Disk:DCIM:c.jpg", "Disk:a.jpg"};
     EXPECT_EQ(shown(album), order);
     EXPECT_EQ(albums->badge({ItemClass::Album, album, 0}), 4);
+    EXPECT_EQ(VextalItem::itemCreateMetaItem(ItemClass::Album, album)->objectInfoString(), "4 items");
     EXPECT_EQ(shown(restart("best")), order);
 
     const quint32 again = albums->findAlbumByName("Best");

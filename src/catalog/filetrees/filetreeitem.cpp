@@ -1,6 +1,7 @@
 #include "catalog/filetrees/filetreeitem.h"
 
 #include "catalog/filetrees/filetree.h"
+#include "catalog/filetrees/filetrees.texts.h"
 #include "catalog/storage/announce.h"
 #include "core/base/format.h"
 
@@ -46,6 +47,15 @@ QString FileTreeItem::iconName() const
     if (!tree || isRoot())
         return {};
     return isGroup(*this) ? tree->kind().groupIcon : tree->kind().fileIcon;
+}
+
+QString FileTreeItem::objectInfoString() const
+{
+    FileTree *tree = FileTree::of(itemClass());
+    const std::optional<int> count = tree ? tree->badge(token()) : std::nullopt;
+    if (!count)
+        return {};
+    return *count == 1 ? Text::OneItemInside() : Text::ItemsInside(*count);
 }
 
 pmrToken FileTreeItem::parentToken() const

@@ -10,6 +10,7 @@ public:
     QString name() const override;
     QString description() const override;
     QString iconName() const override;
+    QString objectInfoString() const override; // how much it holds
     pmrToken parentToken() const override;
     QString currentPath(bool mount, int *error = nullptr) const override;
     int currentLabelIndex() const override;
