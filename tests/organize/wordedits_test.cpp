@@ -2,6 +2,7 @@
 
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/itemchange.h"
+#include "metadata/ondisk/diskitem.h"
 #include "organize/words/wordedits.h"
 #include "organize/words/wordlist.h"
 #include "organize/words/wordprefs.h"
@@ -27,6 +28,17 @@ struct FilesWithWords : MetadataTool {
     }
     QMutex mutex;
     QMap<QString, MetadataChange> changes;
+};
+
+struct HitOfLiveSearch : DiskItem {
+    explicit HitOfLiveSearch(const QString &path)
+        : DiskItem({ItemClass::FoundItem, 0, 1}, {}, false)
+        , found(DiskFile::at(path))
+    {
+    }
+    bool isRealFinderFoundItem() const override { return true; }
+    const DiskFile &file() const override { return found; }
+    const DiskFile found;
 };
 
 class WordEdits : public testing::Test {
@@ -107,6 +119,10 @@ TEST_F(WordEdits, GivenKeywordsBecomeWhatPeoplePrefer)
         changed();
     }
     Prefs::keywordDestination.reset();
-    giveWords(Kind::People, {"Ada"}, {disk.at("notes.zip")});
-    EXPECT_EQ(alerts.shown.last().message, "Nothing was added.");
+    const ItemRef hit = std::make_shared<HitOfLiveSearch>(disk.at("a.jpg")->realFinderPath());
+    for (const ItemRef &refused : {disk.at("notes.zip"), hit}) {
+        alerts.shown.clear();
+        giveWords(Kind::People, {"Ada"}, {refused});
+        EXPECT_EQ(alerts.shown.value(0).message, "Nothing was added.");
+    }
 }

@@ -33,7 +33,7 @@ bool canTakeWords(Kind kind, const VextalItem &item)
     const bool toTags =
         kind == Kind::Keywords && Prefs::keywordDestination.get() != KeywordDestination::Keywords;
     const RealItem real(item);
-    return (real.isItem() || item.isLooseFile()) && item.isOnlineNow()
+    return (real.isItem() || item.isFinderVextalItem()) && item.isOnlineNow()
         && !real.attribute(ItemAttribute::InsideArchive) && (toTags || item.canXMP());
 }
 

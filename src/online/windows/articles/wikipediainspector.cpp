@@ -223,7 +223,8 @@ QWidget *VXWikipediaInspector::makeArticle(const EncyclopediaArticle &article)
         contents->addWidget(link);
     }
     auto *line = new QHBoxLayout;
-    if (m_place.item && holdsXmp(*m_place.item) && !Prefs::forbidChanges.get()) {
+    if (m_place.item && holdsXmp(*m_place.item) && m_place.item->isEditable()
+        && !Prefs::forbidChanges.get()) {
         auto *tools = new VXPopupButton("gear", Text::ArticleCommands());
         addItemEntry(tools->menu(), Text::CopyToCaption(), [this, article] { copyToCaption(article); });
         line->addWidget(tools);
