@@ -2,11 +2,11 @@
 
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/itemchange.h"
-#include "metadata/ondisk/diskitem.h"
 #include "organize/words/wordedits.h"
 #include "organize/words/wordlist.h"
 #include "organize/words/wordprefs.h"
 #include "organize/words/wordservices.h"
+#include "support/hitoflivesearch.h"
 
 #include <QMutex>
 #include <gmock/gmock.h>
@@ -28,17 +28,6 @@ struct FilesWithWords : MetadataTool {
     }
     QMutex mutex;
     QMap<QString, MetadataChange> changes;
-};
-
-struct HitOfLiveSearch : DiskItem {
-    explicit HitOfLiveSearch(const QString &path)
-        : DiskItem({ItemClass::FoundItem, 0, 1}, {}, false)
-        , found(DiskFile::at(path))
-    {
-    }
-    bool isRealFinderFoundItem() const override { return true; }
-    const DiskFile &file() const override { return found; }
-    const DiskFile found;
 };
 
 class WordEdits : public testing::Test {

@@ -9,6 +9,7 @@
 #include "online/services/onlineprefs.h"
 #include "photoswithpositions.h"
 #include "search/query/findquery.h"
+#include "support/hitoflivesearch.h"
 #include "support/standinserver.h"
 
 #include <QContextMenuEvent>
@@ -175,6 +176,8 @@ TEST_F(MapPane, ChangesNothingWhilePeopleForbidIt)
     pane.startGeotaggingButtonAction();
     EXPECT_FALSE(pane.isGeotagging());
     Prefs::forbidChanges.reset();
+    EXPECT_TRUE(takesPositionNow(*disk.at("north.jpg")));
+    EXPECT_FALSE(takesPositionNow(HitOfLiveSearch(disk.at("north.jpg")->realFinderPath())));
 }
 
 TEST_F(MapPane, ShowsEachPlaceThatASearchHasFound)

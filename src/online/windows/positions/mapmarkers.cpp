@@ -7,7 +7,7 @@
 
 bool takesPositionNow(const VextalItem &item)
 {
-    return takesGeotag(item) && !item.isWriteProtected();
+    return takesGeotag(item) && item.isEditable() && !item.isWriteProtected();
 }
 
 MapMarkers mapMarkersOf(const ItemList &items, const std::function<bool()> &isWanted)

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "metadata/ondisk/diskitem.h"
+
+// A file that has no catalogue and cannot be changed, for suites below the search.
+struct HitOfLiveSearch : DiskItem {
+    explicit HitOfLiveSearch(const QString &path)
+        : DiskItem({ItemClass::FoundItem, 0, 1}, {}, false)
+        , found(DiskFile::at(path))
+    {
+    }
+    bool isRealFinderFoundItem() const override { return true; }
+    const DiskFile &file() const override { return found; }
+    const DiskFile found;
+};
