@@ -45,21 +45,28 @@ MapCallout::MapCallout(const QString &title, const QPixmap &picture, QWidget *ma
     adjustSize();
 }
 
-void MapCallout::pointAt(const QPointF &point)
+void MapCallout::pointAt(const QPointF &head, const QPointF &tip)
 {
-    move(qRound(point.x() - width() / 2.0), qRound(point.y()) - height());
+    move(qRound(tip.x() - width() / 2.0), m_isBelow ? qRound(tip.y()) : qRound(head.y()) - height());
+}
+
+void MapCallout::moveBelow()
+{
+    m_isBelow = true;
+    layout()->setContentsMargins(calloutMargin, calloutMargin + calloutArrow, calloutMargin, calloutMargin);
 }
 
 void MapCallout::paintEvent(QPaintEvent *)
 {
     constexpr double corner = 6;
     const KVAppearance &colors = KVAppearance::singleton();
-    const QRectF body = QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5 - calloutArrow);
-    const QPointF tip(width() / 2.0, height() - 1);
+    const QRectF body = QRectF(rect()).adjusted(
+        0.5, 0.5 + (m_isBelow ? calloutArrow : 0), -0.5, -0.5 - (m_isBelow ? 0 : calloutArrow));
+    const QPointF tip(width() / 2.0, m_isBelow ? 1 : height() - 1);
+    const double base = m_isBelow ? body.top() + 1 : body.bottom() - 1;
     QPainterPath bubble, arrow;
     bubble.addRoundedRect(body, corner, corner);
-    arrow.addPolygon(QPolygonF(
-        {{tip.x() - calloutArrow, body.bottom() - 1}, tip, {tip.x() + calloutArrow, body.bottom() - 1}}));
+    arrow.addPolygon(QPolygonF({{tip.x() - calloutArrow, base}, tip, {tip.x() + calloutArrow, base}}));
     arrow.closeSubpath();
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);

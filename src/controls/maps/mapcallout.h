@@ -3,14 +3,17 @@
 #include <QPixmap>
 #include <QWidget>
 
-// What a map says about a pin, right above it: a picture to click and a title.
+// What a map says about a pin, right above it: a picture to click and a title. Where the world has no room
+// above the pin, it lies below.
 class MapCallout : public QWidget {
     Q_OBJECT
 
 public:
     MapCallout(const QString &title, const QPixmap &picture, QWidget *map);
 
-    void pointAt(const QPointF &point);
+    void pointAt(const QPointF &head, const QPointF &tip); // of the pin
+    void moveBelow();
+    bool isBelow() const { return m_isBelow; }
     bool hasPicture() const { return m_hasPicture; }
 
 Q_SIGNALS:
@@ -21,4 +24,5 @@ protected:
 
 private:
     const bool m_hasPicture;
+    bool m_isBelow = false;
 };

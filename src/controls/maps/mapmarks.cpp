@@ -85,8 +85,7 @@ void TavMapView::movePin(int pin, const MapPosition &position)
     if (m_pins[pin].position == m_wedgePosition)
         m_wedgePosition = position;
     m_pins[pin].position = position;
-    if (m_callout)
-        m_callout->pointAt(headOfPin(m_calledOut));
+    placeCallout();
     update();
 }
 
@@ -99,11 +98,16 @@ void TavMapView::openCallout(int pin)
     m_calledOut = pin;
     m_callout = new MapCallout(m_pins[pin].title, picture, this);
     connect(m_callout, &MapCallout::pictureClicked, this, [=, this] { Q_EMIT calloutPictureClicked(pin); });
-    m_callout->pointAt(headOfPin(pin));
+    const double northOfPin = headOfPin(pin).y() - m_frame.pointOf({0, 0}).y();
+    if (m_callout->height() > northOfPin)
+        m_callout->moveBelow();
+    placeCallout();
     m_callout->show();
     // All of it is to be seen, and its pin.
     constexpr int air = 4;
-    const QRectF shown = QRectF(m_callout->geometry()).adjusted(-air, -air, air, pinHeight + air);
+    const double above = m_callout->isBelow() ? pinHeight : 0;
+    const QRectF shown =
+        QRectF(m_callout->geometry()).adjusted(-air, -above - air, air, pinHeight - above + air);
     const auto shift = [](double first, double last, double room) {
         return first < 0 ? -first : std::min(0.0, room - last);
     };
@@ -112,6 +116,12 @@ void TavMapView::openCallout(int pin)
         shift(shown.left(), shown.right(), width()), shift(shown.top(), shown.bottom(), height()));
     if (!by.isNull())
         fly(worldPoint(m_pins[pin].position), tip, tip + by, m_frame.zoom);
+}
+
+void TavMapView::placeCallout()
+{
+    if (m_callout)
+        m_callout->pointAt(headOfPin(m_calledOut), tipOfPin(m_calledOut));
 }
 
 void TavMapView::closeCallout()

@@ -134,8 +134,7 @@ void TavMapView::showPart(QPointF middle, double zoom)
     m_frame.zoom = std::clamp(zoom, leastZoom(), mostZoom);
     const double half = std::min(0.5, height() / m_frame.worldWidth() / 2);
     m_frame.middle = {middle.x() - std::floor(middle.x()), std::clamp(middle.y(), half, 1 - half)};
-    if (m_callout)
-        m_callout->pointAt(headOfPin(m_calledOut));
+    placeCallout();
     update();
 }
 

@@ -115,6 +115,7 @@ private:
     void turnWedgeTo(const QPointF &point);
     void showCursorFor(const QPointF &point);
     void openCallout(int pin);
+    void placeCallout();
     void closeCallout();
     void stepThroughPins(int step);
     void chooseTiles();

@@ -114,10 +114,11 @@ TEST(MapView, APhotoFromTheNorthPoleCanBeSeen)
 {
     ShownMap map;
     QSignalSpy clicked(&map, &TavMapView::pinClicked);
-    map.setPins({{.position = {89.9, 0}}});
+    map.setPins({{.position = {89.9, 0}, .title = "ice"}});
     map.setCenterCoordinate({89.9, 0}, 3, false);
     QTest::mouseClick(&map, Qt::LeftButton, {}, {300, 12});
     EXPECT_EQ(clicked.size(), 1);
+    EXPECT_TRUE(map.rect().contains(map.findChild<MapCallout *>()->geometry()));
 }
 
 TEST(MapView, TheWedgeIsTurnedByItsHandleAndNorthIs360)
