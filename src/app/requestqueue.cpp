@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
 #include "search/findengine.h"
 
 #include <QScopeGuard>
@@ -17,7 +18,8 @@ void RequestQueue::runNext()
 {
     constexpr double secondsBetweenLooks = 0.01;
     const VXCoreDatabase *database = VXCoreDatabase::instance();
-    if (!database || !database->doneLoading() || findIsRunning()) {
+    const bool isWorking = VXModalProgress::sharedProgress().isVisible(); // also before its panel has opened
+    if (!database || !database->doneLoading() || findIsRunning() || isWorking) {
         RunLoop::after(secondsBetweenLooks, this, [this] { runNext(); });
         return;
     }
