@@ -7,6 +7,7 @@
 #include <QPainterPath>
 #include <QToolButton>
 #include <QVBoxLayout>
+#include <algorithm>
 
 static constexpr int calloutArrow = 8, calloutMargin = 6;
 
@@ -50,10 +51,24 @@ void MapCallout::pointAt(const QPointF &head, const QPointF &tip)
     move(qRound(tip.x() - width() / 2.0), m_isBelow ? qRound(tip.y()) : qRound(head.y()) - height());
 }
 
-void MapCallout::moveBelow()
+void MapCallout::chooseSide(double above, double below)
 {
-    m_isBelow = true;
-    layout()->setContentsMargins(calloutMargin, calloutMargin + calloutArrow, calloutMargin, calloutMargin);
+    if (height() <= above)
+        return;
+    if (below > above) {
+        m_isBelow = true;
+        layout()->setContentsMargins(
+            calloutMargin, calloutMargin + calloutArrow, calloutMargin, calloutMargin);
+    }
+    const int excess = height() - int(std::max(above, below));
+    auto *button = findChild<QToolButton *>();
+    if (!button || excess <= 0)
+        return;
+    constexpr int leastPicture = 32;
+    const QSize size = button->iconSize();
+    button->setIconSize(
+        size.scaled(size.width(), std::max(size.height() - excess, leastPicture), Qt::KeepAspectRatio));
+    adjustSize();
 }
 
 void MapCallout::paintEvent(QPaintEvent *)

@@ -4,7 +4,7 @@
 #include <QWidget>
 
 // What a map says about a pin, right above it: a picture to click and a title. Where the world has no room
-// above the pin, it lies below.
+// above the pin, it lies below or gets smaller.
 class MapCallout : public QWidget {
     Q_OBJECT
 
@@ -12,7 +12,7 @@ public:
     MapCallout(const QString &title, const QPixmap &picture, QWidget *map);
 
     void pointAt(const QPointF &head, const QPointF &tip); // of the pin
-    void moveBelow();
+    void chooseSide(double above, double below); // of the pin: the world has so much room there
     bool isBelow() const { return m_isBelow; }
     bool hasPicture() const { return m_hasPicture; }
 

@@ -98,13 +98,12 @@ void TavMapView::openCallout(int pin)
     m_calledOut = pin;
     m_callout = new MapCallout(m_pins[pin].title, picture, this);
     connect(m_callout, &MapCallout::pictureClicked, this, [=, this] { Q_EMIT calloutPictureClicked(pin); });
-    const double northOfPin = headOfPin(pin).y() - m_frame.pointOf({0, 0}).y();
-    if (m_callout->height() > northOfPin)
-        m_callout->moveBelow();
+    constexpr int air = 4;
+    m_callout->chooseSide(headOfPin(pin).y() - m_frame.pointOf({0, 0}).y() - air,
+        m_frame.pointOf({0, 1}).y() - tipOfPin(pin).y() - air);
     placeCallout();
     m_callout->show();
     // All of it is to be seen, and its pin.
-    constexpr int air = 4;
     const double above = m_callout->isBelow() ? pinHeight : 0;
     const QRectF shown =
         QRectF(m_callout->geometry()).adjusted(-air, -above - air, air, pinHeight - above + air);

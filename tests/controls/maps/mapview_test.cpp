@@ -121,6 +121,22 @@ TEST(MapView, APhotoFromTheNorthPoleCanBeSeen)
     EXPECT_TRUE(map.rect().contains(map.findChild<MapCallout *>()->geometry()));
 }
 
+TEST(MapView, ACalloutFitsIntoTheWholeWorld)
+{
+    ShownMap map;
+    map.resize(320, 256);
+    map.calloutPicture = [](int) { return QPixmap(128, 128); };
+    map.setPins({{.position = {70, 0}, .title = "north"}, {.position = {5, 0}, .title = "middle"},
+        {.position = {-70, 0}, .title = "south"}});
+    map.setCenterCoordinate({0, 0}, 0, false);
+    map.showAllPins();
+    for (int pin = 0; pin < 3; ++pin) {
+        QTest::keyClick(&map, Qt::Key_PageDown);
+        const MapCallout *shown = map.findChildren<MapCallout *>().last();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return map.rect().contains(shown->geometry()); }, 30'000)) << pin;
+    }
+}
+
 TEST(MapView, TheWedgeIsTurnedByItsHandleAndNorthIs360)
 {
     ShownMap map;
