@@ -47,7 +47,7 @@ struct Shelf : CloudStore {
     CloudOutcome download(const CloudItem &file, ArrivingFile &target, Progress &) override
     {
         if (file.path() == broken)
-            return CloudOutcome::failed("broken");
+            return trouble;
         target.add(files.value(file.path()));
         return {};
     }
@@ -59,7 +59,7 @@ struct Shelf : CloudStore {
     QMap<QString, QByteArray> files = {
         {"a.txt", "1"}, {"photos/2024/b: \"100%\".txt", "22"}, {"photos/ä.txt", "333"}};
     QString locked = "/", broken = "/";
-    CloudOutcome listed;
+    CloudOutcome listed, trouble = CloudOutcome::failed("broken");
     std::function<void(Progress &)> beforeListing;
 };
 
@@ -178,6 +178,7 @@ TEST_F(CloudServiceTest, PeopleMayKeepAPartOfANewCatalog)
 TEST_F(CloudServiceTest, DownloadsGetFreeNamesAndLeaveNothingHalf)
 {
     service.store->files.insert("photos/broken.txt", "x");
+    service.store->files.insert("photos/ä.txt/inside.txt", "4444"); // stores can have both
     service.store->broken = "photos/broken.txt";
     const CatalogRef catalog = made();
     const QTemporaryDir target;
@@ -194,11 +195,19 @@ TEST_F(CloudServiceTest, DownloadsGetFreeNamesAndLeaveNothingHalf)
     EXPECT_EQ(content("a 1.txt"), "1");
     EXPECT_EQ(content("photos 1/2024/b: \"100%\".txt"), "22");
     EXPECT_EQ(content("photos 1/ä.txt"), "333");
+    EXPECT_EQ(content("photos 1/ä.txt 1/inside.txt"), "4444");
     EXPECT_EQ(
         QDir(folder.filePath("photos 1")).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
-        QStringList({"2024", "ä.txt"}));
+        QStringList({"2024", "ä.txt", "ä.txt 1"}));
     ASSERT_EQ(service.told.size(), 1);
     EXPECT_TRUE(service.told.first().contains("photos/broken.txt"));
+
+    service.store->broken = "photos/2024/b: \"100%\".txt";
+    service.store->trouble.needsPeople = true;
+    downloadItems(service, items(catalog, {"photos/2024/"}), target.path());
+    waitUntilIdle();
+    EXPECT_TRUE(service.askedAgain);
+    EXPECT_FALSE(folder.exists("2024"));
 }
 
 TEST_F(CloudServiceTest, WhatTheStoreHasDeletedLeavesTheCatalog)

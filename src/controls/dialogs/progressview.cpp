@@ -110,6 +110,7 @@ void ProgressView::addWidgets()
         column->addWidget(m_prompt);
     column->addLayout(controls);
     column->addWidget(m_subPrompt);
+    column->addStretch();
 
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(16, 12, 16, 12);

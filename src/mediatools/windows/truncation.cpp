@@ -69,18 +69,23 @@ void TavTruncJPG::cancelAction()
     m_seen = {};
 }
 
+static bool canBeTruncated(const VextalItem &item)
+{
+    return isJpegFile(item) && !item.isOnBackblaze() && !item.isOnDropbox();
+}
+
 static void truncateFiles(const ItemRequest &request)
 {
     ItemList items;
     std::ranges::copy_if(
-        request.items, std::back_inserter(items), [](const ItemRef &item) { return isJpegFile(*item); });
+        request.items, std::back_inserter(items), [](const ItemRef &item) { return canBeTruncated(*item); });
     TavTruncJPG::showTruncJPGForFiles(items);
 }
 
 std::span<const ItemCommand> truncationCommands()
 {
     static const ItemCommand rows[] = {
-        {"truncateJPG", Text::MenuTruncateJpegs, MenuPlace(Text::MenuConvert), any<isJpegFile>,
+        {"truncateJPG", Text::MenuTruncateJpegs, MenuPlace(Text::MenuConvert), any<canBeTruncated>,
             truncateFiles},
     };
     return rows;

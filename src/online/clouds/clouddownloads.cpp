@@ -58,7 +58,7 @@ public:
     void tell() const;
 
 private:
-    void fetch(CloudStore &store, const ItemReader &item, const QString &folder, bool isOutermost);
+    void fetch(CloudStore &store, const ItemReader &item, const QString &folder);
     void fetchFile(CloudStore &store, const CloudItem &file, const QString &folder);
     void countFiles();
     void fail(const CloudItem &item, const CloudOutcome &why);
@@ -111,11 +111,11 @@ void Download::run(ListedProgress &progress)
         if (const CloudOutcome outcome = chosen.store->connect(progress); !outcome.isDone())
             return fail({{chosen.store->identity().volumeName}}, outcome);
         for (const quint32 item : chosen.items)
-            fetch(*chosen.store, ItemReader(chosen.catalog, item), m_folder, true);
+            fetch(*chosen.store, ItemReader(chosen.catalog, item), m_folder);
     }
 }
 
-void Download::fetch(CloudStore &store, const ItemReader &item, const QString &folder, bool isOutermost)
+void Download::fetch(CloudStore &store, const ItemReader &item, const QString &folder)
 {
     if (!goesOn())
         return;
@@ -124,12 +124,14 @@ void Download::fetch(CloudStore &store, const ItemReader &item, const QString &f
         return fail(wanted, CloudOutcome::failed(Text::UnsafeName()));
     if (!wanted.isFolder)
         return fetchFile(store, wanted, folder);
-    const QString name = isOutermost ? feGetUniqueFolderName(folder, wanted.name()) : wanted.name();
-    const QString target = folder + '/' + name;
+    // Stores can have a file and a folder of the same name beside each other.
+    const QString target = folder + '/' + feGetUniqueFolderName(folder, wanted.name());
     if (!QDir().mkdir(target))
         return fail(wanted, {feCanWrite(folder) ? Result::Failed : Result::AccessDenied});
     for (const quint32 child : item.snapshot().children(item.id()))
-        fetch(store, ItemReader(item.snapshot(), child), target, false);
+        fetch(store, ItemReader(item.snapshot(), child), target);
+    if (!goesOn())
+        QDir().rmdir(target); // if nothing has come into it
 }
 
 void Download::fetchFile(CloudStore &store, const CloudItem &file, const QString &folder)
