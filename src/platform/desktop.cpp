@@ -4,6 +4,7 @@
 
 #include <QDBusReply>
 #include <QDBusUnixFileDescriptor>
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QProcess>
 #include <QStandardPaths>
@@ -39,7 +40,8 @@ bool revealFiles(const QStringList &paths)
 }
 
 // What it opens outlives this program.
-static bool startOpener(const QString &name, const QStringList &arguments)
+static bool startOpener(
+    const QString &name, const QStringList &arguments, const std::function<void()> &failed = {})
 {
     // Without a screen it would look for a text browser.
     const bool hasScreen =
@@ -47,20 +49,33 @@ static bool startOpener(const QString &name, const QStringList &arguments)
     const QString program = QStandardPaths::findExecutable(name);
     if (!hasScreen || program.isEmpty())
         return false;
-    QProcess opener;
-    opener.setProgram(program);
-    opener.setArguments(arguments);
-    opener.setStandardInputFile(QProcess::nullDevice());
-    opener.setStandardOutputFile(QProcess::nullDevice());
-    opener.setStandardErrorFile(QProcess::nullDevice());
-    return opener.startDetached();
+    auto opener = std::make_unique<QProcess>();
+    opener->setProgram(program);
+    opener->setArguments(arguments);
+    opener->setStandardInputFile(QProcess::nullDevice());
+    opener->setStandardOutputFile(QProcess::nullDevice());
+    opener->setStandardErrorFile(QProcess::nullDevice());
+    if (!failed)
+        return opener->startDetached();
+
+    // Some openers end only with the program that they run, and then with its code.
+    constexpr std::chrono::seconds longestSearch(30);
+    opener->setChildProcessModifier([] { setsid(); });
+    QObject::connect(opener.get(), &QProcess::finished, opener.get(),
+        [failed, process = opener.get(), end = QDeadlineTimer(longestSearch)](int code) {
+            process->deleteLater();
+            if (code != 0 && !end.hasExpired())
+                failed();
+        });
+    opener->start();
+    return opener->waitForStarted() && opener.release(); // its destructor would end the child
 }
 
-bool openWithDesktop(const QString &pathOrUrl)
+bool openWithDesktop(const QString &pathOrUrl, std::function<void()> failed)
 {
     const bool isUrl = pathOrUrl.contains("://") || pathOrUrl.startsWith("mailto:");
     return !pathOrUrl.isEmpty()
-        && startOpener("xdg-open", {isUrl ? pathOrUrl : QFileInfo(pathOrUrl).absoluteFilePath()});
+        && startOpener("xdg-open", {isUrl ? pathOrUrl : QFileInfo(pathOrUrl).absoluteFilePath()}, failed);
 }
 
 bool composeMail(const QStringList &attachedFiles)

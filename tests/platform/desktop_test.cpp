@@ -15,6 +15,7 @@
 #include <QElapsedTimer>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QThread>
 #include <cerrno>
@@ -231,6 +232,32 @@ TEST_F(Desktop, FindsServicesInTheNetwork)
     EXPECT_EQ(service.arguments["ResolveService"].mid(2, 3), QVariantList({"Studio", "_x._tcp", "local"}));
     service.errors["ResolveService"] = "org.freedesktop.Avahi.TimeoutError";
     EXPECT_EQ(found(), ":0");
+}
+
+TEST(Opener, TellsLaterWhenNoProgramOpensThis)
+{
+    const QTemporaryDir folder;
+    const auto isToldAfter = [&](const char *script) {
+        QFile opener(folder.filePath("xdg-open"));
+        EXPECT_TRUE(opener.open(QFile::WriteOnly));
+        opener.write(script);
+        opener.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+        opener.close();
+        bool wasTold = false;
+        EXPECT_TRUE(openWithDesktop("https://127.0.0.1/a map", [&] { wasTold = true; }));
+        const QString end = folder.filePath("ended");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return wasTold || QFile::exists(end); }, 30'000));
+        QTest::qWait(20);
+        QFile::remove(opener.fileName());
+        return wasTold;
+    };
+    const QByteArray path = qgetenv("PATH"), display = qgetenv("DISPLAY");
+    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    qputenv("DISPLAY", ":none");
+    EXPECT_TRUE(isToldAfter("#!/bin/sh\nexit 3\n"));
+    EXPECT_FALSE(isToldAfter("#!/bin/sh\ntest \"$1\" = 'https://127.0.0.1/a map' && : >\"${0%/*}/ended\"\n"));
+    qputenv("PATH", path);
+    qputenv("DISPLAY", display);
 }
 
 TEST(DesktopAlone, AnswersFalseAtOnce)

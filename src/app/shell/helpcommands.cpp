@@ -6,10 +6,9 @@
 #include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/webpage.h"
 #include "core/web/web.texts.h"
-#include "online/services/services.texts.h"
 #include "online/updatefeed.h"
-#include "platform/desktop.h"
 #include "platform/machine.h"
 
 #include <QSysInfo>
@@ -49,12 +48,6 @@ static const std::pair<HelpTopic, TextID> pagesOfGuide[] = {
     {HelpTopic::AudioCDs, Text::GuideOnAudioCDs},
     {HelpTopic::OnlineServices, Text::GuideOnOnlineServices},
 };
-
-static void openWebPage(const QString &address)
-{
-    if (!platform::openWithDesktop(address))
-        displayMessageAndInformation(Text::NoProgramForAddress(), address);
-}
 
 static void openHelp(int tag)
 {

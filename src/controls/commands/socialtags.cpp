@@ -1,7 +1,7 @@
 #include "controls/commands/socialtags.h"
 
+#include "core/feedback/webpage.h"
 #include "core/text/stringutils.h"
-#include "platform/desktop.h"
 
 #include <QUrl>
 
@@ -29,7 +29,7 @@ QString TavSocMedConnector::pageOnMastodon(const QString &tag)
 static void openPage(const QString &page)
 {
     if (!page.isNull())
-        platform::openWithDesktop(page);
+        openWebPage(page);
 }
 
 void TavSocMedConnector::searchForTagOnPixelfed(const QString &tag)

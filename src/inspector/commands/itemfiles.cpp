@@ -103,9 +103,14 @@ void VXWorkspace::openFiles(const ItemList &items)
     const ItemList files = thoseThatOpen(items);
     if (!mayOpen(files.size()))
         return;
+    const auto wereTold = std::make_shared<bool>(false);
     for (const QString &path : existingPaths(files)) {
-        if (!platform::openWithDesktop(path))
-            return tellNoApplication(path);
+        const auto tell = [=] {
+            if (!std::exchange(*wereTold, true))
+                tellNoApplication(path);
+        };
+        if (!platform::openWithDesktop(path, tell))
+            return tell();
     }
 }
 

@@ -6,6 +6,7 @@
 #include "controls/commands/itemwindows.h"
 #include "controls/displays/transparentnotification.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/webpage.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/text/stringutils.h"
@@ -14,7 +15,6 @@
 #include "inspector/sections/inspectorrows.h"
 #include "online/services/webscraper.h"
 #include "platform/applications.h"
-#include "platform/desktop.h"
 
 #include <QApplication>
 #include <QMenu>
@@ -71,7 +71,7 @@ void addEntry(QMenu &menu, QString title, std::function<void()> run)
 
 void addWebSearch(QMenu &menu, const QString &title, const QString &base, const QString &words)
 {
-    addEntry(menu, title, [=] { platform::openWithDesktop(webSearchAddress(base, words)); });
+    addEntry(menu, title, [=] { openWebPage(webSearchAddress(base, words)); });
 }
 
 std::optional<platform::Application> installedTagEditor()

@@ -2,12 +2,12 @@
 
 #include "core/base/format.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/webpage.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
 #include "core/text/namedtexts.h"
 #include "online/services/services.texts.h"
 #include "platform/applications.h"
-#include "platform/desktop.h"
 
 static QString webMapText(char kind, int number)
 {
@@ -38,9 +38,8 @@ QString webMapAddress(int number, const ExifPosition &position)
 
 void openWebMap(int number, const ExifPosition &position)
 {
-    const QString address = webMapAddress(number, position);
-    if (!address.isEmpty() && !platform::openWithDesktop(address))
-        displayMessageAndInformation(Text::NoProgramForAddress(), address);
+    if (const QString address = webMapAddress(number, position); !address.isEmpty())
+        openWebPage(address);
 }
 
 // Not what the desktop has for any XML: that may be an editor for texts, or nothing at all.

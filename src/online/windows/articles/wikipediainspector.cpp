@@ -15,10 +15,10 @@
 #include "controls/widgets/colorbutton.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/feedback/webpage.h"
 #include "online/services/onlineprefs.h"
 #include "online/services/services.texts.h"
 #include "online/windows/articles/articles.texts.h"
-#include "platform/desktop.h"
 
 #include <QBoxLayout>
 #include <QComboBox>
@@ -219,7 +219,7 @@ QWidget *VXWikipediaInspector::makeArticle(const EncyclopediaArticle &article)
         QLabel *link = wrappingLabel(Qt::RichText, linkThatWraps(article.link),
             Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
         link->setToolTip(article.link.toHtmlEscaped());
-        connect(link, &QLabel::linkActivated, link, platform::openWithDesktop);
+        connect(link, &QLabel::linkActivated, link, openWebPage);
         contents->addWidget(link);
     }
     auto *line = new QHBoxLayout;

@@ -10,6 +10,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/feedback/webpage.h"
 #include "core/text/common.texts.h"
 #include "online/clouds/clouds.texts.h"
 #include "online/clouds/dropboxclient.h"
@@ -17,7 +18,6 @@
 #include "online/services/servicereply.h"
 #include "online/windows/clouds/dropbox.texts.h"
 #include "online/windows/clouds/dropboxservice.h"
-#include "platform/desktop.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -80,7 +80,7 @@ QWidget *VXDropboxCataloger::linkPage()
     column->addStretch();
     QPushButton *copy =
         plainButton(Text::CopyLink(), [this] { QGuiApplication::clipboard()->setText(m_url->text()); });
-    QPushButton *open = plainButton(Text::OpenLink(), [this] { platform::openWithDesktop(m_url->text()); });
+    QPushButton *open = plainButton(Text::OpenLink(), [this] { openWebPage(m_url->text()); });
     column->addLayout(buttonLine({copy, open}, {plainButton(Text::OK(), [this] { showPage(nullptr); })}));
     return page;
 }

@@ -1,0 +1,12 @@
+#include "core/feedback/webpage.h"
+
+#include "core/feedback/alerts.h"
+#include "core/feedback/feedback.texts.h"
+#include "platform/desktop.h"
+
+void openWebPage(const QString &address)
+{
+    const auto tell = [address] { displayMessageAndInformation(Text::NoProgramForAddress(), address); };
+    if (!platform::openWithDesktop(address, tell))
+        tell();
+}
