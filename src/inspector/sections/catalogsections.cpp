@@ -7,6 +7,7 @@
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/fields.texts.h"
 #include "catalog/storage/catalogfolders.h"
+#include "cataloging/request/cloudcatalogs.h"
 #include "controls/look/itemicons.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
@@ -221,7 +222,7 @@ InspectorSection catalogSection(const VextalItem &catalog)
         section.addText(Text::AutomaticMounting, yes);
     section.addText(Text::FileCheck, dbHasCatalogFeature(id, CatalogFeature::Checksums) ? yes : no);
     addCatalogTexts(section, catalog, catalog.isEditable());
-    if (!dbCatalogIsAudioCD(id))
+    if (!dbCatalogIsAudioCD(id) && !isCloudCatalog(id)) // those are listed as they are
         addButton(section, InspectorCommand::EditCatalogingPrefs);
     return section;
 }

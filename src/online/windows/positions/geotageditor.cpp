@@ -9,6 +9,7 @@
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/placewriting.h"
 #include "controls/look/itemicons.h"
+#include "controls/maps/mapprefs.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/text/common.texts.h"
 #include "online/windows/positions/positions.texts.h"
@@ -107,9 +108,10 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
     auto *buttons = new QDialogButtonBox;
     m_write = addAcceptAndCancel(buttons, *this, Text::Write());
     column->addWidget(buttons);
-    constexpr unsigned quarter = 12;
+    constexpr unsigned quarter = 12, region = 7; // the built-in map has no streets
+    const unsigned level = Prefs::mapTileAddress.get().isEmpty() ? region : quarter;
     if (first.hasGeotag())
-        m_map->setCenterCoordinate({position.latitude, position.longitude}, quarter, false);
+        m_map->setCenterCoordinate({position.latitude, position.longitude}, level, false);
     fieldsChanged();
 }
 

@@ -33,9 +33,19 @@ bool takesNewPosition(const VextalItem &item)
 {
     return takesGeotag(item) && item.isEditable() && !Prefs::forbidChanges.get();
 }
+bool isProtected(const VextalItem &item)
+{
+    return item.isWriteProtected();
+}
+// That is a look at the disk, which only a single item is worth.
+bool someTakeNewPosition(Chosen request)
+{
+    return any<takesNewPosition>(request) && !one<isProtected>(request);
+}
 bool canBeNamed(const VextalItem &item)
 {
-    return holdsXmp(item) && item.hasGeotag() && item.isEditable() && !Prefs::forbidChanges.get();
+    return holdsXmp(item) && item.hasGeotag() && item.isEditable() && !Prefs::forbidChanges.get()
+        && !item.isWriteProtected();
 }
 
 ExifPosition positionOfFirst(Chosen request)
@@ -50,10 +60,10 @@ void describeWebMap(Chosen request, CommandState &state)
 
 const ItemCommand placeRows[] = {
     {"editGeotag", Text::MenuEditPosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>,
-        [](Chosen r) { editGeoTagForItems(r.items); }, any<takesNewPosition>},
+        [](Chosen r) { editGeoTagForItems(r.items); }, someTakeNewPosition},
     {"startGeotaggingSelectionFromMapView", Text::MenuSetPositionOnMap, MenuPlace(Text::PlaceMenu),
         any<takesGeotag>, [](Chosen r) { r.window.controller->startGeotaggingSelectionFromMapView(); },
-        [](Chosen r) { return r.window.controller && any<takesNewPosition>(r); }},
+        [](Chosen r) { return r.window.controller && someTakeNewPosition(r); }},
     {"gpsFindPlaceNames", Text::MenuFindPlaceName, MenuPlace(Text::PlaceMenu), any<holdsXmp>,
         [](Chosen r) { showPlaceFinderForItem(r.items.first()); }, first<canBeNamed>},
     {"addXMPLocationToPlacesList", Text::MenuAddToPlaces, MenuPlace(Text::PlaceMenu), any<holdsXmp>,
