@@ -15,7 +15,7 @@ public:
     void add(quint32 folder)
     {
         if (folder >= m_folders.size())
-            m_folders.resize(folder + 1);
+            m_folders.resize(size_t(folder) + 1); // a damaged file can have the last of all IDs
         m_folders[folder] = true;
     }
 
