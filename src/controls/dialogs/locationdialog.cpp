@@ -24,6 +24,7 @@ LocationDialog::LocationDialog(const GeotagText &place, const QString &question)
     layout->setSizeConstraint(QLayout::SetFixedSize);
     auto *asked = new QLabel(question);
     asked->setTextFormat(Qt::PlainText);
+    asked->setWordWrap(true);
     layout->addWidget(asked);
 
     auto *form = new QFormLayout;

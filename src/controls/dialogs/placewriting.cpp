@@ -43,9 +43,13 @@ bool writePositionInto(const ItemList &items, const ExifPosition &position)
 
 bool pasteLocationInto(const ItemList &items, const GeotagText &place, const QString &question)
 {
-    LocationDialog dialog(place, question.isNull() ? Text::WritePlaceQuestion() : question);
     const ItemList takers = thoseThat(holdsXmp, items);
-    if (takers.isEmpty() || !askAbout(takers, dialog))
+    if (takers.isEmpty())
+        return false;
+    const QString usual =
+        takers.size() == 1 ? Text::WritePlaceIntoOne(takers.first()->name()) : Text::WritePlaceQuestion();
+    LocationDialog dialog(place, question.isNull() ? usual : question);
+    if (!askAbout(takers, dialog))
         return false;
     const GeotagText confirmed = dialog.place();
     return changeItems(

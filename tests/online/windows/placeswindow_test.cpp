@@ -14,6 +14,7 @@
 
 #include <QComboBox>
 #include <QHeaderView>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
@@ -146,6 +147,17 @@ TEST_F(PlacesWindow, GivesAPlaceByDraggingOneRow)
     ASSERT_TRUE(dragged);
     EXPECT_EQ(GeotagText::read(QString::fromUtf8(dragged->data(GeotagText::placeType)))->city, "Rome");
     EXPECT_FALSE(model.mimeData({model.index(0, 0), model.index(1, 0)}));
+}
+
+TEST_F(PlacesWindow, NamesTheItemThatGetsAPlace)
+{
+    inNextDialog([](const QWidget &panel) {
+        EXPECT_EQ(panel.findChild<QLabel *>()->text(), "Write this place into 'b.jpg'?");
+        control(panel, "Write").click();
+    });
+    givePlaceTo({disk.at("b.jpg")}, {"Harbour", "Oslo", "", "Norway"});
+    EXPECT_THAT(written(), ElementsAre("b.jpg"));
+    EXPECT_EQ(cityOf("b.jpg"), "Oslo");
 }
 
 TEST_F(PlacesWindow, KeepsMenusOnTheScreen)
