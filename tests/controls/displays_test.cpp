@@ -44,7 +44,7 @@ TEST(FillBar, CutsItsSegmentsAndFindsTheirKind)
     EXPECT_EQ(colorAt(195, 400), others);
     EXPECT_EQ(colorAt(205, 400), QColor(Qt::white));
     EXPECT_EQ(colorAt(390, {}), others);
-    EXPECT_EQ(colorAt(390, 0), videos);
+    EXPECT_EQ(colorAt(390, 0), others); // of a size that nobody knows
 
     const KVFillBarView bar({0, 0, 800, 40}, QFont(), statistics, {});
     QList<qint16> kinds;

@@ -27,7 +27,7 @@ KVFillBarView::KVFillBarView(const QRect &area, const QFont &font, const tmCatal
     double files = double(statistics.sizeOfApps) + double(statistics.sizeOfBackup);
     for (const Part &part : std::as_const(m_parts))
         files += double(part.bytes);
-    m_total = sizeOfVolume ? double(*sizeOfVolume) : files;
+    m_total = sizeOfVolume.value_or(0) ? double(*sizeOfVolume) : files; // cloud stores and lists know none
     layOutLegend();
 }
 
