@@ -1,5 +1,6 @@
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/iconviewcontroller.h"
+#include "browser/views/rowviewcontroller.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/itemchange.h"
@@ -11,6 +12,7 @@
 #include "core/formats/jpegdata.h"
 #include "core/preferences/preferences.h"
 #include "core/values/dates.h"
+#include "search/found/founditems.h"
 #include "standinwindow.h"
 
 #include <QApplication>
@@ -281,6 +283,10 @@ TEST_F(IconView, NamesAndAnnotationsFollowThePreferences)
     preferences.prefSetBOOL(false, "showFilenameSuffix");
     EXPECT_EQ(source.nameOfItemAtIndex(0), "p10");
     EXPECT_EQ(source.nameOfItemAtIndex(60), "z.dir");
+    initFoundItemsEngine();
+    fdAddOneCatalog(library.add("Backup 2.5", {})->itemID());
+    EXPECT_EQ(listedNameOf(*VextalItem::itemWithFoundSet(0)->subNodeAtIndex(0)), "Backup 2.5");
+    disposeFoundItemsEngine();
     EXPECT_EQ(grid().metrics().annotationLines, QList<int>{1});
     EXPECT_EQ(source.annotationOfItemAtIndex(60, 1), item("z.dir")->objectInfoString());
 

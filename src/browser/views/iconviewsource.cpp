@@ -124,12 +124,6 @@ QString IconViewSource::nameOfRootItem() const
     return m_model.root() ? m_model.root()->name() : QString();
 }
 
-static bool hasSuffix(const VextalItem &item)
-{
-    return item.realToken().theClass != ItemClass::Catalog && (item.isCatalogItem() || item.isFoundItem())
-        && !item.isFolder() && !item.isAudioTrack();
-}
-
 QString IconViewSource::nameOfItemAtIndex(int index) const
 {
     return listedNameOf(*itemAt(index));

@@ -2,7 +2,7 @@
 
 #include "browser/navigation/browserprefs.h"
 #include "browser/views/outlinehub.h"
-#include "catalog/items/containers.h"
+#include "catalog/items/vextalitem.h"
 #include "controls/dialogs/tableprinting.h"
 #include "controls/lists/outlineview.h"
 #include "controls/models/itemmodel.h"
@@ -11,11 +11,15 @@
 
 #include <QApplication>
 
+bool hasSuffix(const VextalItem &item)
+{
+    return item.realToken().theClass != ItemClass::Catalog && (item.isCatalogItem() || item.isFoundItem())
+        && !item.isFolder() && !item.isAudioTrack();
+}
+
 QString listedNameOf(const VextalItem &item)
 {
-    const bool isWhole =
-        Prefs::showFilenameSuffix.get() || item.itemIsFolder() || isContainer(item) || item.isAudioTrack();
-    return isWhole ? item.name() : item.nameNoSuffix();
+    return Prefs::showFilenameSuffix.get() || !hasSuffix(item) ? item.name() : item.nameNoSuffix();
 }
 
 bool canBeRenamedInLists(const VextalItem &item)

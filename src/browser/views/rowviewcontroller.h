@@ -35,5 +35,6 @@ protected:
     virtual bool writeEditedValue(const ItemRef &item, int column, const QString &text); // the name
 };
 
+bool hasSuffix(const VextalItem &item); // in other names a dot is only a dot
 QString listedNameOf(const VextalItem &item); // without its extension, when people want that
 bool canBeRenamedInLists(const VextalItem &item);
