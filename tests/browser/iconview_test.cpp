@@ -53,8 +53,9 @@ struct IconView : testing::Test {
 
     static void forgetChoices()
     {
-        for (const char *key : {"showFilenameSuffix", "sortFoldersTogether", "mfivsel751", "msecvsel751",
-                 "mthrdvsel751", "mthrdvsel4", "annNumLines3", "annNumLines4", "standInFilter", "sortPopupidx"})
+        for (const char *key :
+            {"showFilenameSuffix", "sortFoldersTogether", "mfivsel751", "msecvsel751", "mthrdvsel751",
+                "mthrdvsel4", "annNumLines3", "annNumLines4", "standInFilter", "sortPopupidx"})
             UserDefaults::standard().remove(key);
     }
     ItemRef makeDisk() const
