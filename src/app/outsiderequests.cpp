@@ -3,6 +3,7 @@
 #include "app/app.texts.h"
 #include "browser/mainwindowcontroller.h"
 #include "catalog/storage/announce.h"
+#include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
@@ -200,8 +201,11 @@ bool OutsideRequests::runService(const QString &name, const QStringList &pathsOr
         if (QDir::isAbsolutePath(first) && fePathIsFolder(first))
             openFile(first);
     } else if (name == "serviceShowFinderInspector") {
-        if (QDir::isAbsolutePath(first))
+        const auto show = [=] {
             KVFinderInfoController::sharedController().showFinderInspectorForFile(first);
+        };
+        if (QDir::isAbsolutePath(first))
+            RunLoop::after(0, this, show); // whoever asked does not wait until people have read a message
     } else if (name == "serviceMovieContactSheet") {
         m_window.showWindow();
         m_queue.add([=, this] { showMovieContactSheetForFiles(pathsOrText, &m_window); });
