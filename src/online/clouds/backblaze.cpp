@@ -89,7 +89,8 @@ CloudOutcome BackblazeAccount::authorize(Progress &progress)
     if (reply.outcome.needsPeople)
         reply.outcome.reason = Text::KeyIsRefused();
     if (!reply.outcome.isDone()) {
-        TavLog("Backblaze connect failed: " + reply.outcome.text());
+        if (!reply.outcome.isCancelled())
+            TavLog("Backblaze connect failed: " + reply.outcome.text());
         return reply.outcome;
     }
     const QJsonObject &values = reply.values;
