@@ -151,7 +151,8 @@ void rename(Request request)
     const QString prompt = Text::NewNameFor(item->name());
     NameDialog dialog(Text::Rename(), prompt, item->name());
     const QCheckBox *fileToo = hasOwnFile(*item) && !item->isOnBackblaze()
-        ? dialog.addOption(Text::AlsoRenameOnDisk(), Prefs::renameRealFile.get())
+        ? dialog.addOption(item->isOnDropbox() ? Text::AlsoRenameInDropbox() : Text::AlsoRenameOnDisk(),
+            Prefs::renameRealFile.get())
         : nullptr;
     if (askAbout(request.items, dialog))
         renameAndTell(*item, dialog.name(), fileToo && fileToo->isChecked());

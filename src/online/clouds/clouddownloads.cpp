@@ -137,7 +137,7 @@ void Download::fetch(CloudStore &store, const ItemReader &item, const QString &f
 void Download::fetchFile(CloudStore &store, const CloudItem &file, const QString &folder)
 {
     m_progress->setNumber(m_filesLeft--);
-    m_progress->setItemName(file.name());
+    m_progress->setItemName(file.name(), Progress::Shown::AtOnce); // it can stay for an hour
     ArrivingFile target(folder);
     target.grows = [this](quint64 size) { m_progress->setBar(m_done + size, m_total); };
     CloudOutcome outcome;
