@@ -2,6 +2,7 @@
 
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
+#include "cataloging/request/cloudcatalogs.h"
 #include "cataloging/schedules/autoupdateengine.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/windows/catalogingsettings.h"
@@ -186,7 +187,8 @@ QWidget *KVAutoUpdateController::details()
         if (const QList<ScheduleRef> selected = selection(); !selected.isEmpty())
             editSavedCatalogingPreferencesForCatalog(catalogOf(*selected.first()));
     });
-    m_needSelection << now << settings;
+    m_needSelection << now;
+    m_needVolume << settings;
 
     auto *side = new QWidget;
     auto *column = new QVBoxLayout(side);
@@ -296,13 +298,19 @@ void KVAutoUpdateController::showSelection()
     const bool isAny = !selected.isEmpty();
     const KVUpdateSchedule shown = isAny ? *selected.first() : KVUpdateSchedule();
     const bool hasDay = std::ranges::any_of(daysOfSchedule, [&](auto day) { return shown.*day; });
+    const bool hasVolume = std::ranges::any_of(
+        selected, [](const ScheduleRef &schedule) { return !isCloudCatalog(catalogOf(*schedule)); });
     for (const Box &box : std::as_const(m_boxes)) {
         const bool isDay = std::ranges::find(daysOfSchedule, box.member) != daysOfSchedule.end();
         box.control->setChecked(isAny && shown.*box.member);
-        box.control->setEnabled(isAny && (isDay || hasDay));
+        const bool isOfVolume = box.member == &KVUpdateSchedule::updateWhenVolumeIsMounted
+            || box.member == &KVUpdateSchedule::ejectAfterwards;
+        box.control->setEnabled(isAny && (isDay || hasDay) && (hasVolume || !isOfVolume));
     }
     for (QWidget *control : std::as_const(m_needSelection))
         control->setEnabled(isAny);
+    for (QWidget *control : std::as_const(m_needVolume))
+        control->setEnabled(hasVolume);
 
     const QSignalBlocker shownOnly(m_time);
     // In place of midnight. Either call would disturb people who are just typing a time.
@@ -397,10 +405,12 @@ void KVAutoUpdateController::showContextMenu(const QPoint &place)
     QMenu menu;
     menu.addAction(Text::UseAsDefault(), this, [=] { theSchedules().setScheduleAsDefault(*schedule); });
     menu.addSeparator();
-    menu.addAction(Text::SetUpMounting(), this, [=, this] { setupAutoMountInfo(schedule, this); });
+    const bool hasVolume = !isCloudCatalog(catalogOf(*schedule));
+    menu.addAction(Text::SetUpMounting(), this, [=, this] { setupAutoMountInfo(schedule, this); })
+        ->setEnabled(hasVolume);
     menu.addAction(Text::MountVolumeOf(nameOfCatalog(*schedule)).replace('&', "&&"), this,
             [=, this] { mountVolumeCommand(schedule); })
-        ->setEnabled(volume.isNull());
+        ->setEnabled(hasVolume && volume.isNull());
     menu.addAction(Text::Eject(), this, [=] { feEjectVolume(volume, true).ignore("it tells people itself"); })
         ->setEnabled(canEjectVolume(volume));
     menu.exec(m_table->viewport()->mapToGlobal(place));

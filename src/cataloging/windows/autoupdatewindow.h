@@ -62,5 +62,6 @@ private:
     LogView *const m_log;
     QList<Box> m_boxes;
     QList<QWidget *> m_needSelection;
+    QList<QWidget *> m_needVolume; // which online services have none
     QList<ScheduleRef> m_shown; // one a row
 };
