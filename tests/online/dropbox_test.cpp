@@ -236,6 +236,13 @@ TEST_F(Dropbox, RenamesThereFirstAndLinksToFiles)
     EXPECT_TRUE(pathsOf(catalog).contains("10/30 ä/Größe 漢字 😀.txt")) << "as a catalogue keeps it";
     EXPECT_EQ(CloudItem::of(*item(catalog, "10/30 ä/"))->path(), "10:30 ä") << "the next action misses it";
 
+    box.losesNextAnswer = true;
+    renameItemInStore(service, *item(catalog, "b.txt"), "c.txt");
+    waitUntilIdle();
+    EXPECT_EQ(service.told, QStringList());
+    renameItemInStore(service, *item(catalog, "c.txt"), "b.txt");
+    waitUntilIdle();
+
     renameItemInStore(service, *item(catalog, "b.txt"), "Zoo");
     renameItemInStore(service, *item(catalog, "b.txt"), "Zoo/b.txt"); // which would move it
     QString url;
@@ -271,6 +278,7 @@ def walk(path):
             return
         page = box.files_list_folder_continue(page.cursor)
 walk('')
+assert box.files_get_metadata('/b.txt').content_hash
 seen['link'] = box.files_get_temporary_link('/b.txt').link
 box.files_move_v2('/b.txt', '/c.txt')
 box.files_delete_v2('/c.txt')

@@ -97,6 +97,7 @@ public:
     QSet<QString> locked; // folders, in small letters
     QList<Reply> next; // sent in place of the answers to the next requests, once they are let in
     bool isSilent = false;
+    bool losesNextAnswer = false; // after it has done what it was asked
     QStringList routes; // that were asked for
     QSet<QString> together; // folders, in small letters: none is listed before all of them are asked for
 
@@ -130,8 +131,10 @@ private:
                 if (!to || isSilent)
                     return;
                 m_held << [=, this] {
+                    Reply reply = answer(request);
+                    reply.isCut |= std::exchange(losesNextAnswer, false);
                     if (to)
-                        send(*to, answer(request));
+                        send(*to, reply);
                 };
                 const QJsonObject values = QJsonDocument::fromJson(request.body).object();
                 const bool isOneOfSeveral = together.remove(values["path"].toString().toLower());
@@ -315,6 +318,8 @@ private:
             return locked.contains(key) ? refused("path/locked")
                 : isFolder              ? page(key, 0)
                                         : refused("path/not_folder");
+        if (route == "files/get_metadata")
+            return json(metadata(key));
         if (route == "files/delete_v2") {
             const QJsonObject was = metadata(key);
             remove(key);

@@ -100,12 +100,15 @@ CloudOutcome DropboxStore::rename(const CloudItem &item, const QString &name, Pr
     if (!isDropboxName(name))
         return {Result::BadParameter};
     DropboxClient client(progress);
-    const CloudOutcome outcome = checkAccount(client);
+    if (const CloudOutcome outcome = checkAccount(client); !outcome.isDone())
+        return outcome;
     const QString path = pathOf(item);
     const QString renamed = path.first(path.lastIndexOf('/') + 1) + name;
-    return outcome.isDone()
-        ? client.call("files/move_v2", {{"from_path", path}, {"to_path", renamed}}).outcome
-        : outcome;
+    const DropboxReply reply = client.call("files/move_v2", {{"from_path", path}, {"to_path", renamed}});
+    // Perhaps we have done it, and the answer was lost.
+    const bool isRenamed = reply.refusal.startsWith("from_lookup/not_found/")
+        && client.call("files/get_metadata", {{"path", renamed}}).outcome.isDone();
+    return isRenamed ? CloudOutcome() : reply.outcome;
 }
 
 CloudOutcome DropboxStore::makeLink(const CloudItem &file, QUrl *link, Progress &progress)

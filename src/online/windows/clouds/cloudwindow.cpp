@@ -64,6 +64,7 @@ CloudWindow::CloudWindow(Keys keys, ShownCloudService &service)
     , m_service(service)
     , m_pages(new QStackedWidget(this))
     , m_progress(new ProgressView(ProgressView::Title::Shown))
+    , m_progressPage(new QWidget)
     , m_message(wrappingLabel())
     , m_messagePage(messagePage())
 {
@@ -73,7 +74,11 @@ CloudWindow::CloudWindow(Keys keys, ShownCloudService &service)
     column->setSizeConstraint(QLayout::SetFixedSize); // sentences have the height that they need
     column->addStrut(64 * fontMetrics().horizontalAdvance('0'));
     column->addWidget(m_pages);
-    addPage(m_progress);
+    auto *progressColumn = new QVBoxLayout(m_progressPage);
+    progressColumn->setContentsMargins({});
+    progressColumn->addWidget(m_progress);
+    progressColumn->addStretch();
+    addPage(m_progressPage);
     addPage(m_messagePage);
 
     connect(m_progress, &ProgressView::stopPressed, this,
@@ -146,7 +151,7 @@ void CloudWindow::showMessage(const QString &message)
 
 void CloudWindow::showProgress()
 {
-    showPage(m_progress);
+    showPage(m_progressPage);
     refreshProgress();
 }
 
@@ -162,7 +167,7 @@ void CloudWindow::refreshProgress()
             multiProgressSetHasOwnWindow(running, isSeen);
         return m_progress->show(state);
     }
-    if (m_pages->currentWidget() == m_progress && m_service.queue().isIdle())
+    if (m_pages->currentWidget() == m_progressPage && m_service.queue().isIdle())
         leavePage();
 }
 

@@ -49,6 +49,7 @@ protected:
     void setFirstPage(QWidget *page); // from now on, and shows it
     void addPage(QWidget *page);
     void showPage(QWidget *page); // null: the first
+    void leavePage(); // of work or a message
     void refreshProgress();
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
@@ -57,12 +58,12 @@ private:
     friend ShownCloudService;
 
     QWidget *messagePage();
-    void leavePage(); // of work or a message
 
     ShownCloudService &m_service;
     QStackedWidget *const m_pages;
     QWidget *m_first = nullptr;
     ProgressView *const m_progress;
+    QWidget *const m_progressPage;
     QLabel *const m_message;
     QWidget *const m_messagePage;
     bool m_closesByItself = false; // after work or a message, for which alone it is open

@@ -81,7 +81,8 @@ QWidget *VXDropboxCataloger::linkPage()
     QPushButton *copy =
         plainButton(Text::CopyLink(), [this] { QGuiApplication::clipboard()->setText(m_url->text()); });
     QPushButton *open = plainButton(Text::OpenLink(), [this] { openWebPage(m_url->text()); });
-    column->addLayout(buttonLine({copy, open}, {plainButton(Text::OK(), [this] { showPage(nullptr); })}));
+    column->addLayout(buttonLine({copy, open}, {plainButton(Text::OK(), [this] { leavePage(); })}));
+    page->setFocusProxy(copy);
     return page;
 }
 
@@ -90,8 +91,10 @@ void VXDropboxCataloger::showLink(const QString &fileName, const QString &link)
 {
     m_linkExplanation->setText(Text::DropboxLinkLasts(fileName));
     m_url->setText(webPageIn(link));
+    m_url->setAccessibleName(m_linkExplanation->text());
     m_url->setCursorPosition(0);
     showPage(m_linkPage);
+    m_linkPage->setFocus();
 }
 
 void VXDropboxCataloger::showEvent(QShowEvent *event)
