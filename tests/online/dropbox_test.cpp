@@ -341,6 +341,19 @@ TEST_F(Dropbox, ADamagedFileIsNotKept)
     EXPECT_TRUE(QDir(target.path()).isEmpty(QDir::Files | QDir::Hidden));
 }
 
+TEST_F(Dropbox, PeopleHearWhichPermissionTheirKeyLacks)
+{
+    connectToIt();
+    const CatalogRef catalog = catalogued();
+    ASSERT_TRUE(catalog);
+    box.next = {{401, R"({"error_summary": "missing_scope/.", "error": {".tag": "missing_scope",
+                         "required_scope": "files.content.write"}})"}};
+    deleteItemsInStore(service, {item(catalog, "b.txt")});
+    waitUntilIdle();
+    EXPECT_TRUE(service.told.value(0).contains("files.content.write"));
+    EXPECT_TRUE(box.has("/b.txt"));
+}
+
 TEST_F(Dropbox, DeletesThereBeforeTheEntryGoes)
 {
     connectToIt();

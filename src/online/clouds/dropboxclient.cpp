@@ -78,6 +78,11 @@ DropboxReply DropboxClient::ask(WebRequest request, ArrivingFile *target)
             target && answer.isGood() ? answer.headers.value("dropbox-api-result") : answer.body;
         const QJsonDocument reply = QJsonDocument::fromJson(json);
         const QString refusal = reply["error_summary"].toString().left(200);
+        if (const QString scope = reply["error"]["required_scope"].toString(); !scope.isEmpty()) {
+            DropboxReply lacking{CloudOutcome::failed(Text::DropboxKeyLacksPermission(scope.left(100)))};
+            lacking.outcome.concernsAll = true;
+            return lacking;
+        }
         if (answer.status == unauthorized && !isSecond) {
             DropboxLink::singleton().forgetAccess(access.token);
             continue;

@@ -4,12 +4,11 @@
 #include "core/base/log.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
-#include "core/feedback/feedback.texts.h"
 #include "core/feedback/progress.h"
+#include "core/feedback/webpage.h"
 #include "core/text/common.texts.h"
 #include "online/clouds/cloudrequests.h"
 #include "online/clouds/dropbox.texts.h"
-#include "platform/desktop.h"
 #include "platform/linkhandler.h"
 #include "platform/passwords.h"
 
@@ -75,6 +74,14 @@ TokenAnswer askForTokens(const QList<std::pair<QString, QString>> &question, Pro
         access.isEmpty() ? Text::DropboxNotUnderstood() : QString()};
 }
 
+// People can take their time to unlock it, and connect anew meanwhile: the last word counts.
+int storeInKeyring(const QString &appKey, const QString &token)
+{
+    static QMutex oneAfterTheOther;
+    const QMutexLocker lock(&oneAfterTheOther);
+    return platform::securityStorePassword(keyringService, appKey, token);
+}
+
 // Any thread.
 void tellThatItFailed(const QString &why)
 {
@@ -130,8 +137,7 @@ void DropboxLink::showPage(const QString &page) const
                 scheme, "de.kestrovel.tavrolind.dropbox.desktop", Text::ProgramName()))
             TavForceLog(
                 formatText("Links from Dropbox may not come back to this program (error %i)", {error}));
-        if (!platform::openWithDesktop(page))
-            tellThatItFailed(Text::NoProgramForAddress() + "\n\n" + Prefs::dropboxPageAddress.get());
+        RunLoop::onMain([page] { openWebPage(page); }, false);
     }).detach();
 }
 
@@ -171,8 +177,7 @@ void DropboxLink::exchange(const Attempt &attempt, const QString &code)
 void DropboxLink::keep(Tokens tokens)
 {
     const QString key = QString::fromLatin1(tokens.appKey);
-    const int error =
-        platform::securityStorePassword(keyringService, key, QString::fromLatin1(tokens.lasting));
+    const int error = storeInKeyring(key, QString::fromLatin1(tokens.lasting));
     keptAppKey.set(error ? QString() : key);
     const QMutexLocker lock(&m_mutex);
     tokens.link = ++m_lastLink;
@@ -191,7 +196,7 @@ void DropboxLink::unlink()
     }
     if (const QString key = keptAppKey.get(); !key.isEmpty())
         std::thread([key] {
-            if (const int error = platform::securityStorePassword(keyringService, key, {}))
+            if (const int error = storeInKeyring(key, {}))
                 TavLog(formatText("The key for Dropbox stays in the keyring (error %i)", {error}));
         }).detach();
     keptAppKey.set({});
