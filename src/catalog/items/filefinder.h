@@ -5,6 +5,9 @@
 #include <QHash>
 #include <QString>
 
+// False for what an online service keeps, and for what lies in an archive, whose path is that of the archive.
+bool hasFileToRead(const VextalItem &item);
+
 // Finds the files of many items, and asks for a medium that is missing, or a catalogued folder that has
 // moved, only once. Main thread.
 class FileFinder {

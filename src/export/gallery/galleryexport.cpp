@@ -114,7 +114,11 @@ QString GalleryExport::pathOfOriginal(const VextalItem &item)
 {
     const std::lock_guard lock(m_finding);
     QString path;
-    RunLoop::onMain([&] { path = m_finder.path(item); }, true);
+    const auto find = [&] {
+        if (hasFileToRead(item)) // else its thumbnail has to do
+            path = m_finder.path(item);
+    };
+    RunLoop::onMain(find, true);
     return path;
 }
 

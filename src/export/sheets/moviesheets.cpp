@@ -1,5 +1,6 @@
 #include "export/sheets/moviesheets.h"
 
+#include "catalog/items/filefinder.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediainfo.h"
@@ -29,7 +30,8 @@ bool canMakeContactSheetForFilenameSuffix(const QString &suffix)
 
 bool canMakeContactSheetForItem(const VextalItem &item)
 {
-    if (item.itemIsFolder())
+    // The folder of what is unpacked from an archive is no place for a sheet.
+    if (item.itemIsFolder() || item.fileIsInsideArchive() || !hasFileToRead(item))
         return false;
     const std::optional<tmMediaInfo> info = item.copyMediaInfoRecord();
     return canMakeContactSheetForFilenameSuffix(item.fileNameSuffix())

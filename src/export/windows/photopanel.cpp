@@ -1,5 +1,6 @@
 #include "export/windows/photopanel.h"
 
+#include "catalog/items/filefinder.h"
 #include "catalog/items/nametemplate.h"
 #include "catalog/items/presetsengine.h"
 #include "catalog/items/vextalitem.h"
@@ -319,7 +320,7 @@ void exportPhotos(const ItemList &items)
 
 static bool isExportablePhoto(const VextalItem &item)
 {
-    return item.canExportPhoto();
+    return item.canExportPhoto() && hasFileToRead(item);
 }
 
 static void exportPhotosOf(const ItemRequest &request)

@@ -1,5 +1,6 @@
 #include "mediatools/windows/analysiscommands.h"
 
+#include "catalog/items/filefinder.h"
 #include "catalog/items/vextalitem.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -54,7 +55,7 @@ void analyzePhotos(const ItemRequest &request)
 
 bool isFilm(const VextalItem &item)
 {
-    return item.isMovie();
+    return item.isMovie() && hasFileToRead(item);
 }
 
 void analyzeVideo(const ItemRequest &request)

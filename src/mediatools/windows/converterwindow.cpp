@@ -173,5 +173,5 @@ bool hasSuffixAmong(const VextalItem &item, std::initializer_list<const char *> 
     const QString suffix = item.fileNameSuffix();
     // What lies in an archive has no folder that could take the result.
     return std::ranges::any_of(suffixes, [&](const char *one) { return suffix == QLatin1StringView(one); })
-        && !item.itemIsFolder() && !item.fileIsInsideArchive();
+        && !item.itemIsFolder() && !item.fileIsInsideArchive() && hasFileToRead(item);
 }

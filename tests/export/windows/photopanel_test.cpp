@@ -1,5 +1,6 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "core/preferences/pref.h"
+#include "export/sheets/moviesheets.h"
 #include "export/watermark/watermarkengine.h"
 #include "export/windows/photopanel.h"
 #include "support/dialogs.h"
@@ -22,4 +23,23 @@ TEST(PhotoExportPanel, KeepsTheChosenWatermarkWhenAnotherOneIsMade)
     engine.addPreset({}, "Agency");
     EXPECT_EQ(watermarks.currentText(), "Studio");
     panel.close();
+}
+
+TEST(Exports, AreOnlyForFilesThatCanBeRead)
+{
+    const SampleLibrary library;
+    const std::vector<SampleFile> files = {
+        {"photo.jpg"}, {"film.mp4"}, {"old.zip/photo.jpg"}, {"old.zip/film.mp4"}};
+    const ItemRef disk = library.add("Disk", files);
+    storeFlags(itemAt(disk, "old.zip"), ItemFlag::Archive | ItemFlag::ArchiveFile | 1);
+    const ItemRef bucket = library.add("Bucket", files, {},
+        [](NewCatalog &catalog) { catalog.fields.insert(CatalogField::BackblazeId, "bucket"); });
+    const auto areOffered = [](const ItemRef &catalog, const QString &folder) {
+        const bool photo = photoExportCommands()[0].applies({{itemAt(catalog, folder + "photo.jpg")}, {}});
+        const bool film = canMakeContactSheetForItem(*itemAt(catalog, folder + "film.mp4"));
+        return std::pair(photo, film);
+    };
+    EXPECT_EQ(areOffered(disk, ""), std::pair(true, true));
+    EXPECT_EQ(areOffered(disk, "old.zip/"), std::pair(false, false));
+    EXPECT_EQ(areOffered(bucket, ""), std::pair(false, false));
 }
