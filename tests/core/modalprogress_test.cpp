@@ -2,6 +2,7 @@
 #include "core/feedback/modalprogress.h"
 #include "core/text/common.texts.h"
 #include "search/search.texts.h"
+#include "support/desktopservices.h"
 
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -72,4 +73,15 @@ TEST_F(ModalProgress, LeavesPeopleTheirKeysWhileTheWorkIsQuick)
     progress.removeProgress();
     RunLoop::runFor(0.1);
     EXPECT_FALSE(progress.isPanelOpen());
+}
+
+TEST_F(Desktop, KeepsTheComputerAwakeForLongWork)
+{
+    offer("org.freedesktop.login1");
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    progress.initProgress("Search", Text::Search, 3, Text::Stop, 30);
+    EXPECT_FALSE(service.wasCalled("Inhibit")) << "quick work has no panel";
+    progress.openPanel();
+    EXPECT_TRUE(service.wasCalled("Inhibit"));
+    progress.removeProgress();
 }

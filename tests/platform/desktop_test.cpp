@@ -4,6 +4,7 @@
 #include "platform/darkmode.h"
 #include "platform/netservice.h"
 #include "platform/volumes.h"
+#include "support/desktopservices.h"
 
 #include <QDBusArgument>
 #include <QDBusConnection>
@@ -11,16 +12,11 @@
 #include <QDBusObjectPath>
 #include <QDBusUnixFileDescriptor>
 #include <QDBusVariant>
-#include <QDBusVirtualObject>
 #include <QElapsedTimer>
-#include <QProcess>
-#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTest>
-#include <QThread>
 #include <cerrno>
 #include <gtest/gtest.h>
-#include <mutex>
 #include <poll.h>
 #include <sched.h>
 #include <sys/mount.h>
@@ -28,91 +24,6 @@
 #include <unistd.h>
 
 using namespace platform;
-
-// Answers every message and remembers it.
-class Service : public QDBusVirtualObject {
-public:
-    QString introspect(const QString &) const override { return {}; }
-    bool handleMessage(const QDBusMessage &message, const QDBusConnection &connection) override
-    {
-        const std::lock_guard lock(mutex);
-        const bool isProperty = message.member() == "Get";
-        const QString name = isProperty ? message.arguments().value(1).toString() : message.member();
-        calls += name;
-        arguments[name] = message.arguments();
-        if (errors.contains(name))
-            return connection.send(message.createErrorReply(errors[name], "refused"));
-        const QVariant answer = answers.value(name);
-        QVariantList reply;
-        if (answer.typeId() == QMetaType::QVariantList)
-            reply = answer.toList(); // several values
-        else if (answer.isValid())
-            reply += isProperty ? QVariant::fromValue(QDBusVariant(answer)) : answer;
-        return connection.send(message.createReply(reply));
-    }
-    bool wasCalled(const QString &name)
-    {
-        const std::lock_guard lock(mutex);
-        return calls.contains(name);
-    }
-
-    std::mutex mutex;
-    QStringList calls;
-    QHash<QString, QVariantList> arguments;
-    QHash<QString, QVariant> answers;
-    QHash<QString, QString> errors;
-};
-
-// One bus for all these tests, since a program connects only once; they play its services.
-class Desktop : public testing::Test {
-protected:
-    static void SetUpTestSuite()
-    {
-        const QString program = QStandardPaths::findExecutable("dbus-daemon");
-        if (program.isEmpty())
-            return;
-        bus = new QProcess;
-        bus->start(program, {"--session", "--nofork", "--print-address"});
-        if (!bus->waitForReadyRead())
-            return;
-        address = bus->readLine().trimmed();
-        qputenv("DBUS_SESSION_BUS_ADDRESS", address);
-        qputenv("DBUS_SYSTEM_BUS_ADDRESS", address);
-    }
-    static void TearDownTestSuite()
-    {
-        if (bus)
-            bus->kill();
-        if (bus)
-            bus->waitForFinished();
-        delete std::exchange(bus, nullptr);
-    }
-    void SetUp() override
-    {
-        if (address.isEmpty())
-            GTEST_SKIP() << "no dbus-daemon here";
-        thread.start();
-        service.moveToThread(&thread); // this one waits for the answers
-    }
-    void TearDown() override
-    {
-        QDBusConnection::disconnectFromBus("services");
-        thread.quit();
-        thread.wait();
-    }
-    void offer(const QString &name)
-    {
-        QDBusConnection connection = QDBusConnection::connectToBus(QString::fromUtf8(address), "services");
-        QMetaObject::invokeMethod(
-            &service, [&] { connection.registerVirtualObject("/", &service, QDBusConnection::SubPath); },
-            Qt::BlockingQueuedConnection);
-        ASSERT_TRUE(connection.registerService(name));
-    }
-    inline static QProcess *bus = nullptr;
-    inline static QByteArray address;
-    QThread thread;
-    Service service;
-};
 
 TEST_F(Desktop, ShowsFilesInTheFileManager)
 {

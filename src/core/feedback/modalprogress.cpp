@@ -44,12 +44,14 @@ void VXModalProgress::openPanel()
         return;
     m_modal.emplace();
     tellWatchers();
+    m_awake.emplace(m_state.title);
 }
 
 void VXModalProgress::removeProgress()
 {
     m_delay.reset();
     m_modal.reset();
+    m_awake.reset();
     m_isRunning = false;
     tellWatchers();
 }

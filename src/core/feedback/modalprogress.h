@@ -3,6 +3,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/progressstate.h"
 #include "core/text/textid.h"
+#include "platform/desktop.h"
 
 #include <atomic>
 #include <memory>
@@ -53,4 +54,5 @@ private:
     std::atomic<bool> m_isRunning = false, m_isCancelled = false;
     std::unique_ptr<QObject> m_delay; // while it lives, the panel is still to open
     std::optional<RunLoop::ModalScope> m_modal;
+    std::optional<platform::StayAwake> m_awake; // as long as the panel is open
 };

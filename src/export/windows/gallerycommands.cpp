@@ -28,7 +28,6 @@ void exportItemListToHTML(const ItemRequest &request)
     });
     if (!isWanted)
         return;
-    const platform::StayAwake awake(Text::WebGallery());
     const QString page = exportWebGalleries(containers, settings, folder);
     ask<Sounds>()->playShortSound();
     if (dialog.opensInBrowser() && !page.isNull())

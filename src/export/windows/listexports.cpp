@@ -14,7 +14,6 @@
 #include "export/windows/exportsettingscontroller.h"
 #include "export/windows/lists.texts.h"
 #include "export/windows/windows.texts.h"
-#include "platform/desktop.h"
 #include "search/findsource.h"
 #include "search/found/founditems.h"
 
@@ -25,7 +24,6 @@ using ListJob = std::function<ListOutcome(Progress &)>;
 
 int runExport(const QString &title, quint64 total, const JobWork &work)
 {
-    const platform::StayAwake awake(Text::WritingFiles());
     const int result = runJob({title, Text::WritingFiles, total}, work);
     ask<Sounds>()->playShortSound();
     return result;

@@ -10,7 +10,6 @@
 #include "export/windows/sheets.texts.h"
 #include "export/windows/windows.texts.h"
 #include "metadata/ondisk/finderitem.h"
-#include "platform/desktop.h"
 
 #include <QApplication>
 #include <QFileInfo>
@@ -24,7 +23,6 @@ void showMovieContactSheetForItems(const ItemList &movies, QWidget *parent)
     QSRMovieContactSheet dialog(movies, parent);
     if (!askAbout(movies, dialog))
         return;
-    const platform::StayAwake awake(Text::MovieContactSheet());
     makeMovieSheets(movies, dialog.sheets());
 }
 
