@@ -15,9 +15,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
-#include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
-#include "core/feedback/sounds.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 

@@ -36,6 +36,27 @@ def call(method, *arguments, limit=30):
                            f"{bus}.Scripting", method, *arguments], capture_output=True, text=True)
 
 
+def ours(names):
+    """What this run has started of these names, also by way of others. People may use the same programs."""
+    mark, found = f"XDG_RUNTIME_DIR={scratch}/run\0".encode(), []
+    for folder in pathlib.Path("/proc").glob("[0-9]*"):
+        try:
+            name = (folder / "comm").read_text().strip()
+            if re.match(names, name) and mark in (folder / "environ").read_bytes():
+                found.append((int(folder.name), name))
+        except OSError:  # it has ended, or is somebody else's
+            pass
+    return sorted(found)
+
+
+def end_newest(names):
+    for process, _ in ours(names)[-1:]:
+        try:
+            os.kill(process, signal.SIGKILL)
+        except ProcessLookupError:
+            pass
+
+
 def start():
     return subprocess.Popen([f"{programs}/tavrolind"], stdout=log.open("a"), stderr=subprocess.STDOUT)
 
@@ -63,7 +84,7 @@ def change_the_world():
                           f"{bus}.Scripting", "SimpleCatalog", "sa{sv}", str(volumes[name]), "1", "update", "b",
                           "true"], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     elif what == 6:
-        subprocess.run(["pkill", "-9", "-n", "-x", "glintwick"], check=False)
+        end_newest("glintwick$")
 
 
 def complaint():
@@ -110,7 +131,7 @@ while time.time() < end:
     if steps % 40 == 0:
         change_the_world()
     if steps % 200 == 0:  # whatever else opened, or hid the window
-        subprocess.run(["pkill", "-f", "^(display|eog|gimp)"], check=False)
+        end_newest("display|eog|gimp")
         subprocess.run(["xdotool", "search", "--name", "^Tavrolind", "windowactivate"], capture_output=True)
     if program.poll() is not None:
         if program.returncode != 0 or complaint():
@@ -132,8 +153,8 @@ except subprocess.TimeoutExpired:
 if code or complaint():
     fail(f"the program ended with {code}", steps)
 time.sleep(2)
-left = subprocess.run(["pgrep", "-a", "-x", "glintwick|ffmpeg|mpv|exiftool"], capture_output=True, text=True).stdout
+left = ours("(glintwick|ffmpeg|mpv|exiftool)$")
 files = [path.name for path in (scratch / "tmp").iterdir() if not re.match(r"\.|dbus-|magick", path.name)]
-if files:
+if files or left:
     fail(f"it left {files[:10]} {left}", steps)
 print(f"{steps} steps and {starts} starts went well")

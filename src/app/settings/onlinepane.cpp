@@ -59,7 +59,7 @@ PreferencesPane onlinePane()
                 serviceRow(Text::MapTileAddress, Prefs::mapTileAddress).withNote(Text::MapTileAddressNote),
                 serviceRow(Text::MapTileCredit, Prefs::mapTileAttribution),
                 serviceRow(Text::SatelliteTileAddress, Prefs::mapSatelliteTileAddress),
-                serviceRow(Text::SatelliteTileCredit, Prefs::mapSatelliteTileAttribution)
+                serviceRow(Text::MapTileCredit, Prefs::mapSatelliteTileAttribution)
                     .withNote(Text::SatelliteTilesNote),
             }},
         {Text::OtherServicesGroup,

@@ -7,6 +7,7 @@
 #include "browser/viewer/tavquicklook.h"
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/filetrees/filetree.h"
+#include "catalog/items/clouditems.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/widgets/colorbutton.h"
@@ -79,7 +80,7 @@ void ItemWindowController::contentViewItemsDoubleClicked(const ItemList &items)
         if ((real->isFolder() && !real->isLooseFile()) || real->isCatalog() || real->isCatalogFolder()
             || FileTree::of(real->itemClass()))
             container = real;
-        else if (!real->isOnBackblaze() && !real->isOnDropbox())
+        else if (!isInCloud(*real))
             files.append(real);
     }
     if (container)

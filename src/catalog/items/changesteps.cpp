@@ -5,6 +5,7 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/volumes.h"
+#include "catalog/items/clouditems.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/metadatafields.h"
@@ -109,7 +110,7 @@ Result ChangeSteps::refusal() const
         return Result::AccessDenied;
     if (m_where == ChangeWhere::CatalogOnly)
         return Result::Ok;
-    if (m_item.fileIsInsideArchive() || m_item.isOnBackblaze() || m_item.isOnDropbox() || !itemTakesIt())
+    if (m_item.fileIsInsideArchive() || isInCloud(m_item) || !itemTakesIt())
         return Result::Failed;
     if (m_path.isNull())
         return Result::FileNotFound;

@@ -2,15 +2,14 @@
 
 #include "catalog/entries/itempaths.h"
 #include "catalog/hooks/volumes.h"
+#include "catalog/items/clouditems.h"
 #include "catalog/items/realitem.h"
-#include "catalog/items/vextalitem.h"
 
 bool hasFileToRead(const VextalItem &item)
 {
     const RealItem real(item);
     return !real.isItem()
-        || (!item.isOnBackblaze() && !item.isOnDropbox()
-            && !answersPathOfArchive(ItemReader(real.catID, real.catItemID)));
+        || (!isInCloud(item) && !answersPathOfArchive(ItemReader(real.catID, real.catItemID)));
 }
 
 static bool reachesCatalogedFiles(quint32 catalog)

@@ -4,6 +4,7 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/volumes.h"
+#include "catalog/items/clouditems.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/media/mediainfo.h"
@@ -27,11 +28,6 @@ bool isFileOrFolder(const VextalItem &item)
 QString nameOfFile(const VextalItem &item)
 {
     return isFileOrFolder(item) && !item.isFolder() ? item.name() : QString();
-}
-
-bool isInCloud(const VextalItem &item)
-{
-    return item.isOnBackblaze() || item.isOnDropbox();
 }
 
 }

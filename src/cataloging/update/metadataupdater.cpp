@@ -3,6 +3,7 @@
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/hooks/metadatatool.h"
+#include "catalog/items/clouditems.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
@@ -187,7 +188,7 @@ Result Refresh::store() const
 bool VXMetadataUpdater::canUpdateItem(const VextalItem &item)
 {
     return item.realToken().theClass == ItemClass::Item && item.isEditable() && !Prefs::forbidChanges.get()
-        && !item.isFolder() && !item.fileIsInsideArchive() && !item.isOnDropbox() && !item.isOnBackblaze()
+        && !item.isFolder() && !item.fileIsInsideArchive() && !isInCloud(item)
         && (item.isPhoto() || item.isMovie() || item.isSong());
 }
 

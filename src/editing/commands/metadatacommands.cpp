@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "catalog/hooks/metadatatool.h"
+#include "catalog/items/clouditems.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemplace.h"
 #include "catalog/items/items.texts.h"
@@ -45,8 +46,7 @@ bool takesValues(Values request)
 }
 bool holdsTagsOrXmp(Holder item)
 {
-    return RealItem(item).isItem() && !item.fileIsInsideArchive() && !item.isOnBackblaze()
-        && !item.isOnDropbox();
+    return RealItem(item).isItem() && !item.fileIsInsideArchive() && !isInCloud(item);
 }
 bool holdsExifValues(Holder item)
 {

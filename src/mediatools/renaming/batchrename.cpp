@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemreads.h"
 #include "catalog/items/asseen.h"
+#include "catalog/items/clouditems.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
@@ -166,7 +167,7 @@ ItemList withinReach(const ItemList &items)
 bool canBeRenamedInBatch(const VextalItem &item)
 {
     const RealItem real(item);
-    return real.isItem() && !real.isOfAudioCD() && !item.isOnBackblaze() && !item.isOnDropbox();
+    return real.isItem() && !real.isOfAudioCD() && !isInCloud(item);
 }
 
 void renameInBatch(const ItemList &items, const QString &nameTemplate, const QString &startNumber)

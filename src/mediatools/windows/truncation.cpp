@@ -1,5 +1,6 @@
 #include "mediatools/windows/truncation.h"
 
+#include "catalog/items/clouditems.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/look/itemicons.h"
@@ -71,7 +72,7 @@ void TavTruncJPG::cancelAction()
 
 static bool canBeTruncated(const VextalItem &item)
 {
-    return isJpegFile(item) && !item.isOnBackblaze() && !item.isOnDropbox();
+    return isJpegFile(item) && !isInCloud(item);
 }
 
 static void truncateFiles(const ItemRequest &request)

@@ -9,11 +9,6 @@
 #include "online/windows/clouds/dropbox.texts.h"
 #include "online/windows/clouds/dropboxservice.h"
 
-bool isInCloud(const VextalItem &item)
-{
-    return item.isOnBackblaze() || item.isOnDropbox();
-}
-
 CloudService *cloudServiceOf(quint32 catalog)
 {
     if (dbHasCatalogFeature(catalog, CatalogFeature::Backblaze))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/items/clouditems.h"
 #include "cataloging/request/cloudcatalogs.h"
 #include "controls/commands/itemcommands.h"
 
@@ -7,7 +8,6 @@ class CloudService;
 
 // The online services that keep catalogues, for commands on their items. Main thread.
 
-bool isInCloud(const VextalItem &item); // a file or folder there
 CloudService *cloudServiceOf(quint32 catalog); // null: the catalogue is that of a volume
 void downloadFromClouds(const ItemList &items, const QString &folder); // passes over all others
 
