@@ -308,9 +308,10 @@ int ItemViewController::deleteSelection(bool withOriginals)
     const int place = indexOfFirstSelectedItem();
     const QPointer<ItemViewController> alive(this); // the window goes on living while the hub asks
     const int result = VXVextalDelegate::sharedDelegate().deleteItems(getSelection(), withOriginals);
-    const bool isAmongDuplicates = rootItem() && rootItem()->itemClass() == ItemClass::DuplicatesRoot;
-    if (result == 0 && alive && m_window && numSelected() == 0 // else people have kept them after all
-        && !isAmongDuplicates) // there the next may be the last copy
+    if (result != 0 || !alive || !m_window || numSelected() > 0) // people may have kept them after all
+        return result;
+    const ItemRef root = rootItem();
+    if (!root || root->itemClass() != ItemClass::DuplicatesRoot) // there the next may be the last copy
         selectItemAtIndex(place);
     return result;
 }

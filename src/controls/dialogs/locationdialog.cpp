@@ -1,16 +1,15 @@
 #include "controls/dialogs/locationdialog.h"
 
-#include "catalog/records/fields.texts.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/dialogs.texts.h"
+#include "controls/dialogs/placefields.h"
 #include "core/text/common.texts.h"
 
 #include <QApplication>
 #include <QCheckBox>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPushButton>
 
 LocationDialog::LocationDialog(const GeotagText &place, const QString &question)
     : QDialog(QApplication::activeWindow())
@@ -28,10 +27,7 @@ LocationDialog::LocationDialog(const GeotagText &place, const QString &question)
     layout->addWidget(asked);
 
     auto *form = new QFormLayout;
-    const std::pair<TextID, QString GeotagText::*> names[] = {{Text::Location, &GeotagText::location},
-        {Text::City, &GeotagText::city}, {Text::StateOrProvince, &GeotagText::state},
-        {Text::Country, &GeotagText::country}};
-    for (const auto &[title, name] : names) {
+    for (const auto &[title, name, code] : placeFields) {
         auto *field = new QLineEdit(place.*name);
         field->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
         form->addRow(Text::WithColon(title()), field);
@@ -46,12 +42,8 @@ LocationDialog::LocationDialog(const GeotagText &place, const QString &question)
     layout->addWidget(note);
 
     auto *buttons = new QDialogButtonBox;
-    QPushButton *write = buttons->addButton(Text::Write(), QDialogButtonBox::AcceptRole);
-    buttons->addButton(Text::Cancel(), QDialogButtonBox::RejectRole);
-    write->setDefault(true);
+    addAcceptAndCancel(buttons, *this, Text::Write());
     layout->addWidget(buttons);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 GeotagText LocationDialog::place() const

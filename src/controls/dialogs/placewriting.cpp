@@ -3,11 +3,11 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/records/iptcrecord.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/locationdialog.h"
+#include "controls/dialogs/placefields.h"
 #include "core/base/format.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
@@ -55,12 +55,9 @@ bool pasteLocationInto(const ItemList &items, const GeotagText &place, const QSt
     return changeItems(
         takers, {Text::WritingPlaces, Text::ToWritePlace}, [&confirmed](const VextalItem &item) {
             ItemChange change;
-            const std::pair<IptcText::Code, QString> names[] = {{IptcText::SubLocation, confirmed.location},
-                {IptcText::City, confirmed.city}, {IptcText::State, confirmed.state},
-                {IptcText::Country, confirmed.country}};
-            for (const auto &[code, name] : names) {
-                if (!name.isEmpty())
-                    change.texts.insert(code, name);
+            for (const auto &[title, name, code] : placeFields) {
+                if (!(confirmed.*name).isEmpty())
+                    change.texts.insert(code, confirmed.*name);
             }
             if (confirmed.hasPosition() && !item.hasGeotag() && takesGeotag(item)) {
                 change.position = confirmed.position;

@@ -11,11 +11,10 @@
 #include "export/windows/kmz.texts.h"
 #include "export/windows/windows.texts.h"
 
-#include <QFileDialog>
-#include <QFormLayout>
-
 #include <QCheckBox>
 #include <QComboBox>
+#include <QFileDialog>
+#include <QFormLayout>
 #include <QLabel>
 #include <QPushButton>
 #include <QStandardPaths>

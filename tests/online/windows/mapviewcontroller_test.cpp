@@ -9,6 +9,7 @@
 #include "online/services/onlineprefs.h"
 #include "photoswithpositions.h"
 #include "search/query/findquery.h"
+#include "support/dialogs.h"
 #include "support/hitoflivesearch.h"
 #include "support/standinserver.h"
 
@@ -129,6 +130,18 @@ TEST_F(MapPane, WritesWhereADoubleClickWas)
     EXPECT_NEAR(positionOf("nowhere.jpg").latitude, there.latitude, 1e-4);
     EXPECT_NEAR(positionOf("nowhere.jpg").longitude, there.longitude, 1e-4);
     EXPECT_FALSE(pane.isGeotagging());
+
+    ASSERT_TRUE(eventually([&] { return tells("The GPS position was set."); }));
+    select({disk.at("south.jpg")}, 1);
+    QStringList shown;
+    inNextDialog([&](const QWidget &editor) {
+        for (const QLabel *label : editor.findChildren<QLabel *>())
+            shown << label->text();
+        control(editor, "Cancel").click();
+    });
+    control(window, "View direction...").click();
+    EXPECT_TRUE(eventually([&] { return !shown.isEmpty(); }));
+    EXPECT_TRUE(shown.contains("nowhere.jpg")) << "whatever is selected by then";
 }
 
 TEST_F(MapPane, StillWaitsForAPlaceWhenTheOneLookedForIsUnknown)

@@ -139,6 +139,26 @@ TEST_F(PlacesWindow, SortsFiltersAndEdits)
     EXPECT_THAT(stored(&TavOnePlace::location), ElementsAre("", "Harbour", "", "Door", "Tower"));
 }
 
+TEST_F(PlacesWindow, AddsOnePlaceAfterAnother)
+{
+    TavPlacesController window;
+    window.showGUI();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto &table = *window.findChild<QTableView *>();
+    const auto typeNew = [&](const QString &name) {
+        table.actions().first()->trigger();
+        QTest::keyClicks(QApplication::focusWidget(), name);
+    };
+    typeNew("");
+    typeNew("Pier");
+    EXPECT_EQ(table.model()->rowCount(), 5) << "the empty row is used";
+    typeNew("Quay");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    const QStringList wanted{"", "Harbour", "Opera", "", "Pier", "Quay"};
+    EXPECT_TRUE(QTest::qWaitFor([&] { return stored(&TavOnePlace::location) == wanted; }, 30'000));
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
 TEST_F(PlacesWindow, GivesAPlaceByDraggingOneRow)
 {
     PlacesModel model;

@@ -7,10 +7,10 @@
 #include "controls/dialogs/placewriting.h"
 #include "core/base/format.h"
 #include "online/places/placesengine.h"
-#include "online/services/webmaps.h"
 #include "online/windows/places/placepanels.h"
 #include "online/windows/places/placerenaming.h"
 #include "online/windows/places/places.texts.h"
+#include "online/windows/positions/webmapmenu.h"
 #include "search/query/findquery.h"
 
 #include <QClipboard>
@@ -52,10 +52,7 @@ void addPositionCommands(QMenu &menu, const TavOnePlace &place)
     addEntry(menu, Text::CopyPosition(), [=] {
         QGuiApplication::clipboard()->setText(formatText("%f, %f", {position.latitude, position.longitude}));
     });
-    const QStringList maps = webMapTitles();
-    for (int i = 0; i < maps.size(); ++i)
-        addEntry(menu, Text::ShowPlaceIn(maps[i]), [=] { openWebMap(i + 1, position); });
-    addEntry(menu, Text::ShowPlaceIn(Text::GoogleEarth()), [=] { gpsFlyGoogleEarthToLocation(position); });
+    addWebMaps(menu, position);
     menu.addSeparator();
     addEntry(menu, Text::NamePhotosNearby(), [=] { nameNearbyPhotos(place); });
 }

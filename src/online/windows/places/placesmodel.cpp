@@ -20,6 +20,8 @@ void PlacesModel::setPlaces(const Places &places, bool mayBeEdited)
 
 int PlacesModel::addRow()
 {
+    if (m_newRow >= 0)
+        return m_newRow;
     const int row = int(m_places.size());
     beginInsertRows({}, row, row);
     m_places << TavOnePlace();

@@ -15,7 +15,7 @@ public:
 
     void setPlaces(const Places &places, bool mayBeEdited);
     const Places &places() const { return m_places; }
-    int addRow(); // an empty one, which belongs to no list until people have typed something
+    int addRow(); // the one that is empty, which belongs to no list until people have typed something
 
     // Called with the place as it was; empty for one that is new.
     std::function<void(const std::optional<TavOnePlace> &former, const TavOnePlace &place)> edited;

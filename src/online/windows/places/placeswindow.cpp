@@ -1,6 +1,5 @@
 #include "online/windows/places/placeswindow.h"
 
-#include "catalog/records/fields.texts.h"
 #include "catalog/storage/cataloglist.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemwindows.h"
@@ -89,9 +88,8 @@ QWidget *TavPlacesController::filterBar()
     m_filteredName->setAccessibleName(Text::FilterPlaces());
     m_filteredName->addItem(Text::AllNames());
     m_filteredName->insertSeparator(1);
-    const TextID titles[] = {Text::Location, Text::City, Text::StateOrProvince, Text::Country};
-    for (size_t i = std::size(placeTexts); i-- > 0;)
-        m_filteredName->addItem(titles[i](), int(i));
+    for (int i = int(std::size(placeTexts)); i-- > 0;)
+        m_filteredName->addItem(m_model->headerData(i, Qt::Horizontal, Qt::DisplayRole).toString(), i);
     auto *bar = new QWidget;
     auto *line = new QHBoxLayout(bar);
     line->setContentsMargins(10, 8, 10, 8);
@@ -307,6 +305,7 @@ void TavPlacesController::placeWasEdited(const std::optional<TavOnePlace> &forme
 
 void TavPlacesController::addPlace()
 {
+    m_table->selectionModel()->clearCurrentIndex(); // takes over what is being typed
     m_filter->clear();
     m_nothing->setState({});
     const QModelIndex first = m_model->index(m_model->addRow(), PlacesModel::Location);

@@ -1,5 +1,6 @@
 #include "online/windows/positions/mapviewcontroller.h"
 
+#include "catalog/items/asseen.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
@@ -400,12 +401,16 @@ void VXMapViewController::mapViewWasDoubleClicked(TavMapView &, const MapPositio
 void VXMapViewController::writePositionOfSelection(const ExifPosition &position)
 {
     const QPointer self(this);
-    if (!writePositionInto(m_items, position) || !self || !isVisible())
+    const ItemList items = m_items; // people may select others before they go on to the direction
+    if (!writePositionInto(items, position) || !self || !isVisible())
         return;
     closeNotices();
     constexpr double seconds = 8;
-    m_notice = KVPopoverNotification::showMessage(Text::PositionWasSet(), m_bar, seconds,
-        Text::EditViewDirection(), [this] { editGeoTagForItems(m_items); });
+    m_notice = KVPopoverNotification::showMessage(
+        Text::PositionWasSet(), m_bar, seconds, Text::EditViewDirection(), [items, seen = asSeen(items)] {
+            if (seen.stillHold())
+                editGeoTagForItems(items);
+        });
 }
 
 void VXMapViewController::movePositions(const ItemList &items, const MapPosition &position)

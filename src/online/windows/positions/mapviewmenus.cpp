@@ -4,10 +4,10 @@
 #include "catalog/records/catalogprefs.h"
 #include "core/base/format.h"
 #include "core/text/stringutils.h"
-#include "online/services/webmaps.h"
 #include "online/windows/articles/articles.texts.h"
 #include "online/windows/articles/wikipediainspector.h"
 #include "online/windows/positions/positions.texts.h"
+#include "online/windows/positions/webmapmenu.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -18,15 +18,6 @@ static void addChoice(QMenu *menu, const QString &title, bool isChosen, std::fun
     QAction *action = menu->addAction(title, menu, std::move(choose));
     action->setCheckable(true);
     action->setChecked(isChosen);
-}
-
-static void addWebMaps(QMenu *menu, const ExifPosition &position, qsizetype most)
-{
-    const QStringList titles = webMapTitles();
-    for (qsizetype i = 0; i < qMin(most, titles.size()); ++i)
-        menu->addAction(Text::ShowIn() + ' ' + titles[i], menu, [=] { openWebMap(int(i) + 1, position); });
-    menu->addAction(
-        Text::ShowIn() + " Google Earth", menu, [position] { gpsFlyGoogleEarthToLocation(position); });
 }
 
 QAction *VXMapViewController::addGoToPin(QMenu *menu)
@@ -51,7 +42,7 @@ void VXMapViewController::fillToolMenu(QMenu *menu)
             m_shown.markers.isEmpty() ? center() : m_shown.markers.first().position);
     });
     menu->addSeparator();
-    addWebMaps(menu, pin() ? *pin() : center(), webMapTitles().size());
+    addWebMaps(*menu, pin() ? *pin() : center());
 }
 
 QMenu *VXMapViewController::contextMenu(const MapPosition &clicked)
@@ -78,6 +69,6 @@ QMenu *VXMapViewController::contextMenu(const MapPosition &clicked)
     }
     menu->addSeparator();
     constexpr qsizetype webMapsHere = 2;
-    addWebMaps(menu, position, webMapsHere);
+    addWebMaps(*menu, position, webMapsHere);
     return menu;
 }

@@ -4,11 +4,10 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/storedcatalogs.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/records/fields.texts.h"
-#include "catalog/records/iptcrecord.h"
 #include "controls/dialogs/catalogchoice.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/dialogs.texts.h"
+#include "controls/dialogs/placefields.h"
 #include "controls/look/itemicons.h"
 #include "core/text/common.texts.h"
 #include "online/places/placesengine.h"
@@ -27,17 +26,6 @@ static const Pref<QStringList> catalogsForPlaces{"selCatsAddLoc"};
 
 namespace {
 enum Where { InCatalogOfItem, InSelectedCatalogs };
-
-constexpr struct {
-    TextID title;
-    QString GeotagText::*name;
-    IptcText::Code code;
-} writtenNames[] = {
-    {Text::Location, &GeotagText::location, IptcText::SubLocation},
-    {Text::City, &GeotagText::city, IptcText::City},
-    {Text::StateOrProvince, &GeotagText::state, IptcText::State},
-    {Text::Country, &GeotagText::country, IptcText::Country},
-};
 }
 
 QSRPlaceFinder::QSRPlaceFinder(const ItemRef &item)
@@ -85,7 +73,7 @@ QSRPlaceFinder::QSRPlaceFinder(const ItemRef &item)
 
 void QSRPlaceFinder::addNames(QFormLayout *form)
 {
-    for (const auto &[title, name, code] : writtenNames) {
+    for (const auto &[title, name, code] : placeFields) {
         auto *field = new QLineEdit;
         field->setMinimumWidth(fontMetrics().averageCharWidth() * 36);
         form->addRow(Text::WithColon(title()), field);
@@ -161,6 +149,8 @@ GeotagText QSRPlaceFinder::place() const
 void QSRPlaceFinder::accept()
 {
     constexpr int leastMetres = 10;
+    if (m_question.isWaiting())
+        m_status->clear();
     m_question.cancel();
     m_distance->setMetres(std::max(leastMetres, m_distance->metres()));
     if (!m_seen.stillHold())
@@ -168,7 +158,7 @@ void QSRPlaceFinder::accept()
     const bool isWritten =
         changeItems({m_item}, {Text::WritingPlaces, Text::ToWritePlace}, [this](const VextalItem &) {
             ItemChange change;
-            for (const auto &[title, name, code] : writtenNames)
+            for (const auto &[title, name, code] : placeFields)
                 change.texts.insert(code, place().*name);
             return change;
         });
