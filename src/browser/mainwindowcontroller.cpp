@@ -176,7 +176,8 @@ EmptyState VXMainWindowController::emptyState() const
         return emptyStateOfFoundItems();
     if (showsDuplicates() && root->subNodes().isEmpty())
         return emptyStateOfDuplicates();
-    if (!root && database->numCatalogs() == 0 && multiProgressGetProcessCount() > 0)
+    const bool isCataloging = catalogingProcessCount() > 0 && multiProgressGetProcessCount() > 0;
+    if (!root && database->numCatalogs() == 0 && isCataloging)
         return {"DiskIconHardDisk", Text::FirstCatalogOnItsWay(), Text::OpensWhenReady()};
     const bool isEmptyGroup = root && root->isCatalogFolder() && root->subNodes().isEmpty();
     if (isEmptyGroup || (!root && database->numCatalogs() == 0)) {
