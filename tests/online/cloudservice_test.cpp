@@ -210,6 +210,26 @@ TEST_F(CloudServiceTest, DownloadsGetFreeNamesAndLeaveNothingHalf)
     EXPECT_FALSE(folder.exists("2024"));
 }
 
+TEST_F(CloudServiceTest, ADownloadGoesOnWhereItWasWhenPeopleHaveConnectedAgain)
+{
+    const CatalogRef catalog = made();
+    const QTemporaryDir target;
+    const QDir folder(target.path());
+    service.store->broken = "photos/ä.txt";
+    service.store->trouble.needsPeople = true;
+    downloadItems(service, items(catalog, {"a.txt", "photos/"}), target.path());
+    waitUntilIdle();
+    ASSERT_TRUE(service.askedAgain);
+
+    service.store->broken = "/";
+    service.askedAgain();
+    waitUntilIdle();
+    EXPECT_EQ(folder.entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList({"a.txt", "photos"}));
+    EXPECT_EQ(QDir(folder.filePath("photos")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
+        QStringList({"2024", "ä.txt"}));
+    EXPECT_EQ(service.told, QStringList());
+}
+
 TEST_F(CloudServiceTest, WhatTheStoreHasDeletedLeavesTheCatalog)
 {
     const CatalogRef catalog = made();

@@ -11,6 +11,8 @@
 #include "online/clouds/cloudservice.h"
 
 #include <QDir>
+#include <map>
+#include <set>
 
 namespace {
 // What was chosen, as its catalogues were then: an update renumbers the items while they wait for their turn.
@@ -38,14 +40,8 @@ std::vector<Chosen> chosenItems(CloudService &service, const ItemList &items)
     return chosen;
 }
 
-// The names come from others, and anybody can write a catalogue.
-bool isNameForFile(const QString &name)
-{
-    return !name.isEmpty() && name != u"." && name != u".." && !name.contains('/')
-        && !name.contains(QChar::Null);
-}
-
-class Download {
+// When people have to connect before it can end, it then goes on where it was.
+class Download : public std::enable_shared_from_this<Download> {
 public:
     Download(CloudService &service, std::vector<Chosen> chosen, QString folder)
         : m_service(service)
@@ -54,12 +50,15 @@ public:
     {
     }
 
-    void run(ListedProgress &progress);
-    void tell() const;
+    void begin();
 
 private:
+    using ItemKey = std::pair<quint32, quint32>; // catalogue and item, as they were when people chose
+
+    void run(ListedProgress &progress);
+    void tell();
     void fetch(CloudStore &store, const ItemReader &item, const QString &folder);
-    void fetchFile(CloudStore &store, const CloudItem &file, const QString &folder);
+    bool fetchFile(CloudStore &store, const CloudItem &file, const QString &folder);
     void countFiles();
     void fail(const CloudItem &item, const CloudOutcome &why);
     bool goesOn() const { return !m_progress->isCancelled() && !m_end; }
@@ -72,12 +71,28 @@ private:
     int m_failures = 0;
     QString m_firstFailure, m_firstReason;
     std::optional<CloudOutcome> m_end; // why the others are not tried
+    std::set<ItemKey> m_arrived; // files
+    std::map<ItemKey, QString> m_made; // folders, and where they are
 };
+
+void Download::begin()
+{
+    m_service.queue().add({{QDir(m_folder).dirName(), Text::DownloadingFiles, 0, Text::Cancel},
+        [download = shared_from_this()](ListedProgress &progress) { download->run(progress); },
+        [download = shared_from_this()](bool isQuitting) {
+            if (!isQuitting)
+                download->tell();
+        }});
+    m_service.workBegins();
+}
 
 void Download::countFiles()
 {
+    m_total = m_done = m_filesLeft = 0;
     for (const Chosen &chosen : m_chosen) {
         const auto count = [&](quint32 id) {
+            if (m_arrived.contains({chosen.catalog.catalog()->id(), id}))
+                return;
             const ItemRecord &record = ItemReader(chosen.catalog, id).record();
             m_total += record.isFolder() ? 0 : record.size();
             m_filesLeft += !record.isFolder();
@@ -105,6 +120,8 @@ void Download::fail(const CloudItem &item, const CloudOutcome &why)
 void Download::run(ListedProgress &progress)
 {
     m_progress = &progress;
+    m_failures = 0;
+    m_end.reset();
     countFiles();
     progress.setIndeterminate(m_total == 0);
     for (const Chosen &chosen : m_chosen) {
@@ -117,24 +134,32 @@ void Download::run(ListedProgress &progress)
 
 void Download::fetch(CloudStore &store, const ItemReader &item, const QString &folder)
 {
-    if (!goesOn())
+    const ItemKey key(item.snapshot().catalog()->id(), item.id());
+    if (!goesOn() || m_arrived.contains(key))
         return;
     const CloudItem wanted = CloudItem::of(item);
-    if (!isNameForFile(wanted.name()))
+    if (!isPlainName(wanted.name())) // anybody can write a catalogue
         return fail(wanted, CloudOutcome::failed(Text::UnsafeName()));
-    if (!wanted.isFolder)
-        return fetchFile(store, wanted, folder);
-    // Stores can have a file and a folder of the same name beside each other.
-    const QString target = folder + '/' + feGetUniqueFolderName(folder, wanted.name());
-    if (!QDir().mkdir(target))
-        return fail(wanted, {feCanWrite(folder) ? Result::Failed : Result::AccessDenied});
+    if (!wanted.isFolder) {
+        if (fetchFile(store, wanted, folder))
+            m_arrived.insert(key);
+        return;
+    }
+    if (!m_made.contains(key)) {
+        // Stores can have a file and a folder of the same name beside each other.
+        const QString made = folder + '/' + feGetUniqueFolderName(folder, wanted.name());
+        if (!QDir().mkdir(made))
+            return fail(wanted, {feCanWrite(folder) ? Result::Failed : Result::AccessDenied});
+        m_made.emplace(key, made);
+    }
+    const QString target = m_made[key];
     for (const quint32 child : item.snapshot().children(item.id()))
         fetch(store, ItemReader(item.snapshot(), child), target);
-    if (!goesOn())
-        QDir().rmdir(target); // if nothing has come into it
+    if (!goesOn() && QDir().rmdir(target)) // nothing has come into it
+        m_made.erase(key);
 }
 
-void Download::fetchFile(CloudStore &store, const CloudItem &file, const QString &folder)
+bool Download::fetchFile(CloudStore &store, const CloudItem &file, const QString &folder)
 {
     m_progress->setNumber(m_filesLeft--);
     m_progress->setItemName(file.name(), Progress::Shown::AtOnce); // it can stay for an hour
@@ -150,33 +175,18 @@ void Download::fetchFile(CloudStore &store, const CloudItem &file, const QString
     m_done += file.size;
     if (!outcome.isDone())
         fail(file, outcome);
+    return outcome.isDone();
 }
 
-void startDownload(CloudService &service, const std::vector<Chosen> &chosen, const QString &folder);
-
-void Download::tell() const
+void Download::tell()
 {
     if (m_end && m_end->needsPeople) {
-        m_service.askToConnect(*m_end, [service = &m_service, chosen = m_chosen, folder = m_folder] {
-            startDownload(*service, chosen, folder);
-        });
+        m_service.askToConnect(*m_end, [download = shared_from_this()] { download->begin(); });
     } else if (m_failures == 1) {
         m_service.tell(Text::NotDownloaded(m_firstFailure, m_firstReason));
     } else if (m_failures > 1) {
         m_service.tell(Text::NotDownloadedAndMore(m_failures, m_firstFailure, m_firstReason));
     }
-}
-
-void startDownload(CloudService &service, const std::vector<Chosen> &chosen, const QString &folder)
-{
-    const auto download = std::make_shared<Download>(service, chosen, folder);
-    service.queue().add({{QDir(folder).dirName(), Text::DownloadingFiles, 0, Text::Cancel},
-        [download](ListedProgress &progress) { download->run(progress); },
-        [download](bool isQuitting) {
-            if (!isQuitting)
-                download->tell();
-        }});
-    service.workBegins();
 }
 
 class Deletion {
@@ -254,7 +264,7 @@ void Deletion::finish(bool isQuitting)
     TavForceLog(formatText("not deleted: %@  (%@)", {m_failed, m_failure.text()}));
     if (m_failure.needsPeople)
         m_service.askToConnect(m_failure, [service = &m_service, chosen = m_chosen] {
-            startDeletion(*service, chosen); // what is gone already only gives a message
+            startDeletion(*service, chosen); // stores take what is gone already for deleted
         });
     else
         m_service.tell(Text::NotDeletedInStore(m_failed, m_failure.text()));
@@ -263,7 +273,7 @@ void Deletion::finish(bool isQuitting)
 
 void downloadItems(CloudService &service, const ItemList &items, const QString &folder)
 {
-    startDownload(service, chosenItems(service, items), folder);
+    std::make_shared<Download>(service, chosenItems(service, items), folder)->begin();
 }
 
 void deleteItemsInStore(CloudService &service, const ItemList &items)

@@ -85,14 +85,6 @@ void CloudQueue::letNextBegin()
         changed();
 }
 
-void CloudQueue::cancelAll()
-{
-    if (m_running)
-        m_running->progress.cancel();
-    for (const CloudAction &action : std::exchange(m_waiting, {}))
-        action.done(false);
-}
-
 void CloudQueue::quit()
 {
     constexpr std::chrono::seconds longestWait(5); // a server can take its time

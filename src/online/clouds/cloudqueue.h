@@ -25,7 +25,6 @@ public:
     void add(CloudAction action);
     // For an action that is done but for a question to people: others do not wait for the answer.
     void letNextBegin();
-    void cancelAll(); // what runs, and what waits for its turn
     bool isIdle() const { return !m_running && m_waiting.empty(); }
     quint32 progressID() const; // of the row; 0 while nothing runs
 

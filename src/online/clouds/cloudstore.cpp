@@ -26,6 +26,12 @@ CloudItem CloudItem::of(const ItemReader &item)
     return found;
 }
 
+bool isPlainName(const QString &name)
+{
+    return !name.isEmpty() && name != u"." && name != u".." && !name.contains('/')
+        && !name.contains(QChar::Null);
+}
+
 CloudOutcome CloudStore::rename(const CloudItem &, const QString &, Progress &)
 {
     return {Result::Failed};

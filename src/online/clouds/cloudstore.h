@@ -38,6 +38,9 @@ struct CloudItem {
     QString name() const { return names.value(names.size() - 1); }
 };
 
+// One that can be part of a path, there as here: no other folder is meant by it.
+bool isPlainName(const QString &name);
+
 // By what a catalogue is known as that of a store.
 struct CloudIdentity {
     quint32 volumeType = 0;

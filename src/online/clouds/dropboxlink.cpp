@@ -232,8 +232,12 @@ DropboxLink::Access DropboxLink::access(Progress &progress)
         progress);
     const QMutexLocker lock(&m_mutex);
     const bool isCurrent = m_tokens.lasting == tokens.lasting; // people may have connected anew meanwhile
+    const auto unlinkIt = [this, link = tokens.link] {
+        if (account().link == link)
+            unlink();
+    };
     if (answer.isRefused && isCurrent)
-        RunLoop::onMain([this] { unlink(); }, false);
+        RunLoop::onMain(unlinkIt, false);
     if (answer.isRefused)
         return {{}, Text::ConnectToDropboxFirst(), true};
     if (isCurrent)

@@ -11,12 +11,6 @@ static QString pathOf(const CloudItem &item)
     return '/' + item.path();
 }
 
-bool isDropboxName(const QString &name)
-{
-    return !name.isEmpty() && name != u"." && name != u".." && !name.contains('/')
-        && !name.contains(QChar::Null);
-}
-
 DropboxStore::DropboxStore(const QString &account)
     : m_account(account)
 {
@@ -97,7 +91,7 @@ CloudOutcome DropboxStore::remove(const CloudItem &item, Progress &progress)
 
 CloudOutcome DropboxStore::rename(const CloudItem &item, const QString &name, Progress &progress)
 {
-    if (!isDropboxName(name))
+    if (!isPlainName(name)) // "/" would move it
         return {Result::BadParameter};
     DropboxClient client(progress);
     if (const CloudOutcome outcome = checkAccount(client); !outcome.isDone())

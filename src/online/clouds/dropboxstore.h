@@ -4,9 +4,6 @@
 
 class DropboxClient;
 
-// One that a file or folder can have there; "/" would move it.
-bool isDropboxName(const QString &name);
-
 // All that one Dropbox account holds. Nothing happens while the program is linked to another account.
 class DropboxStore : public CloudStore {
 public:

@@ -41,7 +41,7 @@ Result DropboxService::renameItem(const VextalItem &item, const QString &name)
 {
     if (Prefs::forbidChanges.get())
         return Result::WritePermission;
-    if (!isDropboxName(name))
+    if (!isPlainName(name))
         return Result::BadParameter;
     renameItemInStore(*this, item, name);
     return Result::Ok;
