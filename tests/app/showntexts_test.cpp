@@ -69,12 +69,15 @@
 #include "search/windows/duplicateswindow.h"
 #include "support/dialogs.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QComboBox>
 #include <QDir>
 #include <QHeaderView>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMetaProperty>
+#include <QPushButton>
 #include <QTest>
 #include <QTimer>
 #include <gmock/gmock.h>
@@ -123,6 +126,37 @@ QStringList unfinished(const QStringList &texts)
     return texts.filter(mark);
 }
 
+bool isControl(const QWidget *widget)
+{
+    return widget->inherits("QAbstractButton") || widget->inherits("QLineEdit")
+        || widget->inherits("QTextEdit") || widget->inherits("QPlainTextEdit")
+        || widget->inherits("QComboBox") || widget->inherits("QAbstractSpinBox")
+        || widget->inherits("QAbstractItemView") || widget->inherits("QSlider");
+}
+
+// What a screen reader could only call "button" or "list".
+QStringList namelessControls(const QWidget &window)
+{
+    const auto nameOf = [](QWidget *widget) {
+        const QAccessibleInterface *spoken = QAccessible::queryAccessibleInterface(widget);
+        return spoken ? spoken->text(QAccessible::Name) : QString();
+    };
+    QStringList nameless;
+    for (QWidget *control : window.findChildren<QWidget *>()) {
+        QWidget *parent = control->parentWidget();
+        const bool isPart = isControl(parent) || control->window() != window.window();
+        if (!isControl(control) || isPart || !control->isVisibleTo(&window) || !nameOf(control).isEmpty())
+            continue;
+        // A field of several parts names the one for typing when that gets the focus.
+        if (parent->focusProxy() != control || nameOf(parent).isEmpty())
+            nameless << QString("%1 in %2 at %3, %4")
+                            .arg(control->metaObject()->className(), parent->metaObject()->className())
+                            .arg(control->x())
+                            .arg(control->y());
+    }
+    return nameless;
+}
+
 class ShownTexts : public InspectedLibrary {
 protected:
     ShownTexts()
@@ -147,6 +181,8 @@ protected:
         widget->grab();
         const QStringList texts = textsBelow(widget);
         EXPECT_EQ(unfinished(texts).join('\n').toStdString(), "");
+        EXPECT_EQ(namelessControls(*widget).join('\n').toStdString(), "")
+            << qPrintable(widget->windowTitle());
         seen += texts;
     }
 
@@ -195,6 +231,18 @@ TEST(UnfinishedTexts, AreFoundWhereverTheyStand)
     QObject::connect(menu, &QMenu::aboutToShow, [menu] { menu->addMenu("Fine")->addAction("%i items"); });
     EXPECT_THAT(unfinished(textsBelow(&window)),
         testing::IsSupersetOf({"##12", "STR#1100:12", "%@ of 3", "!#5", "%i items"}));
+}
+
+TEST(NamelessControls, AreFoundUnlessALabelOrTitleNamesThem)
+{
+    QWidget window;
+    new QPushButton("Find", &window);
+    (new QLabel("Name", &window))->setBuddy(new QLineEdit(&window));
+    (new QComboBox(&window))->setAccessibleName("Kind");
+    EXPECT_THAT(namelessControls(window), testing::IsEmpty());
+    new QPushButton(&window);
+    new QLineEdit(&window);
+    EXPECT_THAT(namelessControls(window), testing::SizeIs(2));
 }
 
 TEST_F(ShownTexts, OfTheMainWindowAndItsMenus)

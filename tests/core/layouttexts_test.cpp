@@ -15,7 +15,7 @@ TEST(LayoutTexts, TokensBecomeTexts)
     } cases[] = {
         {"##12...", name + "...", name + "..."},
         {"##12:", name, name},
-        {"##43...", "Locate folder...", "Locate folder..."}, // the text brings its own dots
+        {"##43...", "Locate Folder...", "Locate Folder..."}, // the text brings its own dots
         {"##0", "##0", "##0"},
         {"##abc", "##abc", "##abc"},
         {"##:", "##:", "##:"},

@@ -70,6 +70,7 @@ QSRAboutController::QSRAboutController()
     setWindowTitle(Text::AboutTitle());
     closeWithEscape(this);
     m_icon->setFixedSize(aboutIconSide, aboutIconSide);
+    m_credits->setAccessibleName(Text::AboutTitle());
 
     auto *top = new QVBoxLayout;
     top->setContentsMargins(40, 16, 40, 24);

@@ -95,6 +95,7 @@ static QLayout *headingBand(const QString &heading, const QString &sentence)
 void layOutDocumentWindow(
     QWidget *window, const QString &heading, const QString &sentence, DocumentView *text, QBoxLayout *buttons)
 {
+    text->setAccessibleName(heading);
     buttons->setContentsMargins(documentMargin, 14, documentMargin, 14);
     buttons->setSpacing(8);
     auto *column = new QVBoxLayout(window);

@@ -25,6 +25,7 @@ TavLogConsole::TavLogConsole()
 {
     using namespace std::chrono_literals;
     setWindowTitle(Text::ConsoleTitle());
+    m_logView->setAccessibleName(Text::ConsoleTitle());
     QLayout *buttons = buttonLine({bound(new QCheckBox(Text::WriteAllMessagesToLog()), Prefs::loggerActive)},
         {plainButton(Text::RevealLog(), [] { platform::revealFiles({tavLogFilePath()}); }),
             plainButton(Text::ClearLog(), [this] { clearLog(); })});

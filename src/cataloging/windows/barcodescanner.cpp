@@ -203,6 +203,7 @@ QWidget *TavBarcodeScanner::choices()
     });
     connect(m_number, &QLineEdit::returnPressed, this, [this] { searchButtonHit(); });
     connect(m_devices, &QComboBox::activated, this, [this] { startCapture(); });
+    m_number->setAccessibleName(Text::NumberOfBarcode());
     QWidget *number = sideBySide({m_number, m_search});
     for (QWidget *control : std::initializer_list<QWidget *>{m_devices, number, m_folder, m_label})
         control->setFixedWidth(38 * fontMetrics().horizontalAdvance('0'));

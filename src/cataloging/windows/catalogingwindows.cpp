@@ -59,11 +59,12 @@ QString catalogButtonText()
 NewCatalogChoice chooseDisksToCatalog(QWidget *parent)
 {
     QDialog panel(parent);
-    panel.setWindowTitle(Text::NewCatalog());
+    panel.setWindowTitle(Text::NewCatalogTitle());
     auto *volumes = new CVolumeMenu;
     volumes->setSelectionMode(QAbstractItemView::ExtendedSelection);
     auto *message = new QLabel(Text::ChooseDisksToCatalog());
     message->setBuddy(volumes);
+    volumes->setAccessibleName(message->text()); // lists don't speak with the words of their buddies
     auto *target = new QSRFolderMenuController;
     auto *buttons = new QDialogButtonBox;
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);

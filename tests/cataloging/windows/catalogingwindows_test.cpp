@@ -45,7 +45,7 @@ TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
         EXPECT_TRUE(
             textsOf(dialog).contains("Disk\nThis volume or folder is already cataloged, and nothing"));
         EXPECT_FALSE(control(dialog, "Eject").isEnabled());
-        control(dialog, "Show catalog").click();
+        control(dialog, "Show Catalog").click();
         EXPECT_TRUE(dialog.isVisible());
         QTest::keyClick(&dialog, Qt::Key_Escape);
     });
@@ -55,7 +55,7 @@ TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
     inNextDialog([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
     ASSERT_EQ(doCatalog(bench.path(), 0), 0);
     EXPECT_TRUE(bench.waitForEnd().isUpdate);
-    inNextDialog([](QWidget &dialog) { control(dialog, "New catalog").click(); });
+    inNextDialog([](QWidget &dialog) { control(dialog, "New Catalog").click(); });
     ASSERT_EQ(doCatalog(bench.path(), 0), 0);
     EXPECT_FALSE(bench.waitForEnd().isUpdate);
 
@@ -80,7 +80,7 @@ TEST(CatalogingWindows, MissingVolumeIsAskedFor)
 
     inNextDialog([&](QWidget &dialog) {
         EXPECT_TRUE(textsOf(dialog).contains("Attic, box 3"));
-        EXPECT_FALSE(control(dialog, "Use this volume").isEnabled());
+        EXPECT_FALSE(control(dialog, "Use This Volume").isEnabled());
         auto *volumes = dialog.findChild<QListWidget *>();
         volumes->setCurrentRow(1);
         control(dialog, "Eject").click();
@@ -96,7 +96,7 @@ TEST(CatalogingWindows, MissingVolumeIsAskedFor)
     inNextDialog([](QWidget &dialog) {
         dialog.findChild<QListWidget *>()->setCurrentRow(0);
         EXPECT_FALSE(control(dialog, "Eject").isEnabled());
-        control(dialog, "Use this volume").click();
+        control(dialog, "Use This Volume").click();
     });
     EXPECT_EQ(pleaseInsert(catalog->id()), bench.volumes.path("copy"));
     EXPECT_EQ(catalog->field(CatalogField::FolderPath), "work");

@@ -69,9 +69,9 @@ TEST_F(DropboxWindow, LeadsFromTheAppKeyToACatalog)
     button("Catalog")->click();
     const CatalogingOutcome outcome = bench.waitForEnd();
     EXPECT_EQ(outcome.result, 0);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return button("Update catalog"); }, 30'000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return button("Update Catalog"); }, 30'000));
     box.add("/b.txt", "b");
-    button("Update catalog")->click();
+    button("Update Catalog")->click();
     EXPECT_EQ(bench.waitForEnd().catalog, outcome.catalog) << "the account has a second catalogue";
     EXPECT_EQ(pathsOf(CatalogList::singleton().find(outcome.catalog)), QStringList({"a.txt", "b.txt"}));
 }

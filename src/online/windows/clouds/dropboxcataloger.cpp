@@ -75,6 +75,7 @@ QWidget *VXDropboxCataloger::linkPage()
     m_url->setReadOnly(true);
     auto *page = new QWidget;
     QVBoxLayout *column = columnOfPage(page);
+    m_linkExplanation->setBuddy(m_url);
     column->addWidget(m_linkExplanation);
     column->addWidget(m_url);
     column->addStretch();
