@@ -57,6 +57,7 @@ static const Menu menus[] = {
             {Text::MenuScanBarcodes, "scanBarcodes"},
             {Text::MenuCatalogBackblaze, "catalogB2Storage"},
             {Text::MenuCatalogDropbox, "dropboxConnector"},
+            separator,
             {Text::MenuNewCatalogFolder, "newFolderAction", "Ctrl+Shift+N"},
             {Text::MenuNewSmartFolder, "newSmartFolderAction"},
             {Text::MenuNewSmartFolderGroup, "newSmartFolderGroupAction"},
