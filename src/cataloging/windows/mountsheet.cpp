@@ -42,7 +42,6 @@ MountSheet::MountSheet(const ScheduleRef &schedule, const QString &address, QWid
 
     auto *form = new QFormLayout;
     form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
-    form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
     form->addRow(Text::ServerAddress.withColon(), m_address);
     form->addRow(Text::ServerUserName.withColon(), m_userName);
     form->addRow(Text::ServerPassword.withColon(), m_password);

@@ -56,7 +56,6 @@ VXPleaseInsert::VXPleaseInsert(quint32 catalog, QWidget *parent)
 QLayout *VXPleaseInsert::facts() const
 {
     auto *form = new QFormLayout;
-    form->setLabelAlignment(Qt::AlignRight);
     form->setVerticalSpacing(4);
     const auto add = [&](const QString &title, CatalogString::Code selector) {
         const QString value = dbGetCatalogString(m_catalog, selector).simplified();

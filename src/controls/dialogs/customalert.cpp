@@ -62,7 +62,7 @@ NSCustomAlert::NSCustomAlert(QWidget *parent)
 QPushButton *NSCustomAlert::addButtonWithTitle(const QString &title)
 {
     auto *button = new QPushButton(QString(title).replace('&', "&&"), this);
-    button->setMinimumWidth(qMax(smallestButtonWidth, button->sizeHint().width() + 2 * buttonMargin));
+    button->setMinimumWidth(qMax(smallestButtonWidth, button->sizeHint().width()));
     const int result = AlertAnswer::FirstButton + int(m_buttons.size());
     connect(button, &QPushButton::clicked, this, [this, result] { done(result); });
     m_buttons.append(button);

@@ -73,9 +73,22 @@ public:
     {
         if (hint == SH_DialogButtonLayout)
             return QDialogButtonBox::GnomeLayout; // that of our alerts
+        if (hint == SH_FormLayoutLabelAlignment)
+            return Qt::AlignRight | Qt::AlignVCenter;
         if (hint == SH_EtchDisabledText || hint == SH_DialogButtonBox_ButtonsHaveIcons)
             return 0;
         return QProxyStyle::styleHint(hint, option, widget, data);
+    }
+
+    QSize sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
+        const QWidget *widget) const override
+    {
+        constexpr int besideTitle = 12; // else a long title touches the frame
+        const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        const auto *button =
+            type == CT_PushButton ? qstyleoption_cast<const QStyleOptionButton *>(option) : nullptr;
+        const bool hasTitle = button && !button->text.isEmpty();
+        return hasTitle ? size.expandedTo({contents.width() + 2 * besideTitle, 0}) : size;
     }
 
     using QProxyStyle::polish;

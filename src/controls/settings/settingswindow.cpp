@@ -18,8 +18,7 @@ QPushButton *plainButton(const QString &title, std::function<void()> run)
 {
     auto *button = new QPushButton(title);
     button->setAutoDefault(false);
-    button->setMinimumWidth(
-        qMax(button->sizeHint().width(), button->fontMetrics().horizontalAdvance(title) + 24));
+    button->setMinimumWidth(button->sizeHint().width());
     QObject::connect(button, &QPushButton::clicked, button, std::move(run));
     return button;
 }

@@ -200,7 +200,6 @@ KVTextField *longTextEditor(const QString &value, const ValueChanged &changed)
 QFormLayout *valueForm()
 {
     auto *form = new QFormLayout;
-    form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
     form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
     form->setHorizontalSpacing(10);
     form->setVerticalSpacing(6);

@@ -109,7 +109,6 @@ VXExportPhotoPanel::VXExportPhotoPanel()
     m_column->setSizeConstraint(QLayout::SetFixedSize);
     auto *form = new QFormLayout;
     form->setVerticalSpacing(8);
-    form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
     addPictureOptions(*form);
     addNameOptions(*form);
     m_column->addLayout(form);

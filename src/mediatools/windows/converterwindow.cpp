@@ -29,7 +29,6 @@ ConverterWindow::ConverterWindow(TextID title, const ItemList &files, QWidget *p
     , m_form(new QFormLayout)
 {
     setWindowTitle(title());
-    m_form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
     m_form->setVerticalSpacing(8);
     m_form->setContentsMargins({});
     auto *choices = new QWidget;

@@ -42,7 +42,6 @@ TavRenamer::TavRenamer()
 
     auto *form = new QFormLayout;
     form->setVerticalSpacing(8);
-    form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
     form->addRow(Text::NameTemplateTitle.withColon(), sideBySide({m_template, variables}));
     form->addRow(Text::FirstNumber.withColon(), m_startNumber);
     form->addRow(Text::ExampleName.withColon(), m_exampleName);

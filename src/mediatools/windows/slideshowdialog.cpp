@@ -61,7 +61,6 @@ SlideShowDialog::SlideShowDialog(const ItemList &slides, QWidget *parent)
     name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 
     auto *form = new QFormLayout;
-    form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
     form->setVerticalSpacing(8);
     m_order = addMenu(*form, Text::SlideOrderTitle, orderTitles(), last.order);
     m_presentation = addMenu(*form, Text::SlidePresentation,

@@ -75,7 +75,6 @@ QLayout *QSRAITagSearcher::makeForm()
     });
 
     auto *form = new QFormLayout;
-    form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
     form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
     form->setVerticalSpacing(8);
     form->addRow(Text::TagToFind.withColon(), m_tag);
