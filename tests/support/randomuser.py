@@ -93,7 +93,10 @@ def complaint():
 
 
 def fail(why, done):
-    print("\n".join(log.read_text(errors="replace").splitlines()[-150:]))
+    if program.poll() is None and shutil.which("gdb"):
+        subprocess.run(["gdb", "-p", str(program.pid), "-batch", "-ex", "thread apply all bt 40"], stderr=log.open("a"),
+                       stdout=log.open("a"))
+    print("\n".join(log.read_text(errors="replace").splitlines()[-400:]))
     sys.exit(f"{why} after {done} steps, with the seed {seed}")
 
 

@@ -58,6 +58,7 @@ bool IconViewMouse::handle(QEvent &event)
 void IconViewMouse::press(const QMouseEvent &event)
 {
     cancelPendingRename();
+    m_chooseAtRelease = -1;
     m_view.setFocus(Qt::MouseFocusReason);
     m_pressedAt = m_pointer = event.pos();
     m_pressedOffset = m_view.gridLayout().offset;
@@ -86,6 +87,8 @@ void IconViewMouse::clickItem(int index, Qt::KeyboardModifiers modifiers)
         m_view.unselectAllItemsBetween(index, index);
     else if (selection.count() == 1 && m_view.nameRectForItemAtIndex(index).contains(m_pressedAt))
         m_renameAtRelease = index;
+    else if (selection.count() > 1)
+        m_chooseAtRelease = index; // all of them can be dragged until then
 }
 
 void IconViewMouse::doubleClick(const QMouseEvent &event)
@@ -119,9 +122,12 @@ void IconViewMouse::drag(const QPoint &to)
 
 void IconViewMouse::release()
 {
-    if (std::exchange(m_state, State::Idle) == State::Band)
+    const State state = std::exchange(m_state, State::Idle);
+    if (state == State::Band)
         m_view.viewport()->update();
     m_autoScrolling.reset();
+    if (const int index = std::exchange(m_chooseAtRelease, -1); index >= 0 && state == State::PressedOnItem)
+        m_view.selectAllItemsBetween(index, index, false);
     if (const int index = std::exchange(m_renameAtRelease, -1); index >= 0) {
         // Not before it is certain that no second click follows.
         m_pendingRename = std::make_unique<QObject>();

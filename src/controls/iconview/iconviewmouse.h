@@ -39,6 +39,6 @@ private:
     State m_state = State::Idle;
     QPoint m_pressedAt, m_pointer;
     qint64 m_pressedOffset = 0;
-    int m_renameAtRelease = -1;
+    int m_renameAtRelease = -1, m_chooseAtRelease = -1;
     std::unique_ptr<QObject> m_pendingRename, m_autoScrolling; // the lives of their timers
 };

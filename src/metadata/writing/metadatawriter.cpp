@@ -348,14 +348,30 @@ Result MetadataEdit::changeSidecar()
 }
 }
 
-MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
+static MetadataWritten writeOnce(const QString &path, const MetadataChange &change)
 {
-    if (change.isEmpty())
-        return {};
     const bool mayChangeRaw = miIsRAWSuffix(path) && Prefs::writeXMPintoRAW.get();
     MetadataWritten written = MetadataEdit(path, change, mayChangeRaw).write();
     // exiftool reads more kinds of raw photos than it writes; those have a sidecar.
     if (mayChangeRaw && written.error == Result::ToolFailed)
         written = MetadataEdit(path, change, false).write();
+    return written;
+}
+
+MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
+{
+    if (change.isEmpty())
+        return {};
+    // People may change a file again while their last change is still being written, and so may others. Each
+    // try begins with what the file holds by then.
+    constexpr int mostTries = 20;
+    MetadataWritten written;
+    for (int tries = 0; tries < mostTries; ++tries) {
+        const bool wroteFile = written.wroteFile;
+        written = writeOnce(path, change);
+        written.wroteFile |= wroteFile;
+        if (written.error != Result::ChangedMeanwhile)
+            break;
+    }
     return written;
 }

@@ -18,6 +18,7 @@ TEST(IconViewMouse, ClicksSelect)
         {4, Qt::ShiftModifier, {3, 4}, 1},
         {6, Qt::ShiftModifier, {3, 4, 5, 6}, 1},
         {5, Qt::ControlModifier, {3, 4, 6}, 1},
+        {4, Qt::NoModifier, {4}, 1},
     };
     ShownNames view;
     for (const auto &[index, modifiers, after, reports] : steps) {

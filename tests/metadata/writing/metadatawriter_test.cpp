@@ -2,6 +2,7 @@
 
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
+#include "core/base/parallel.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
 #include "core/formats/propertylist.h"
@@ -448,6 +449,17 @@ TEST_F(MetadataWriterTest, TakesAnyNameAndLeavesADamagedFileAlone)
     EXPECT_NE(writeMetadata(damaged, {.rating = 3}).error, 0);
     EXPECT_EQ(contentOf(damaged), QByteArray("\xFF\xD8\xFF\xE1\x7F", 5) + "Exif");
     EXPECT_FALSE(files().filter(".tavrolind").size());
+}
+
+TEST_F(MetadataWriterTest, ChangesAtTheSameTimeAllReachTheFile)
+{
+    const QString path = picture("busy.jpg");
+    constexpr size_t writers = 6;
+    runInParallel(writers, [&](size_t writer) {
+        EXPECT_EQ(writeMetadata(path, {.keywords = {.add = {QString::number(writer)}}}).error, 0) << writer;
+    });
+    EXPECT_THAT(Catalogued(path).iptc.texts[IptcText::Keywords].split('\r'),
+        UnorderedElementsAre("0", "1", "2", "3", "4", "5"));
 }
 
 TEST_F(MetadataWriterTest, CopiesMetadataAndTakesAnXmpPacketAsItStands)

@@ -1,0 +1,192 @@
+// person SITTING FOLDER: somebody at work with the real program, by its menus, windows and keys. Ends with 0
+// when all that was expected has happened, else with a line that says what was waited for.
+#include "app/appdelegate.h"
+#include "app/application.h"
+#include "app/mainmenu.h"
+#include "browser/mainwindowcontroller.h"
+#include "browser/sourcelist/sourceviewcontroller.h"
+#include "catalog/items/vextalitem.h"
+#include "controls/commands/viewcontrollerprotocol.h"
+#include "controls/editors/tokenfield.h"
+#include "inspector/rowview.h"
+#include "mediatools/windows/imagecapture.h"
+#include "mediatools/windows/renamer.h"
+#include "support/alertanswers.h"
+#include "support/dialogs.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QTest>
+#include <iostream>
+
+namespace {
+class Person {
+public:
+    Person(AppDelegate &program, const QString &folder)
+        : m_program(program)
+        , m_folder(folder)
+        , m_answers([](const Alert &) { return AlertAnswer::FirstButton; })
+    {
+    }
+
+    void waitFor(const std::string &what, const std::function<bool()> &condition) const
+    {
+        constexpr int patience = 60'000; // its session waits twice as long
+        if (QTest::qWaitFor(condition, patience))
+            return;
+        std::cerr << "waited in vain for: " << what << "; the window shows "
+                  << shown().join(' ').toStdString() << std::endl;
+        for (QWidget *seen : QApplication::topLevelWidgets()) {
+            if (seen->isVisible())
+                seen->grab().save(path(seen->windowTitle().section('/', 0, 0) + ".png"));
+        }
+        std::_Exit(EXIT_FAILURE);
+    }
+
+    void choose(const QString &menu, const QString &title) const
+    {
+        waitFor((menu + " > " + title).toStdString(),
+            [&] { return m_program.mainMenu().enabledItem(title, menu) != nullptr; });
+        m_program.mainMenu().enabledItem(title, menu)->trigger();
+    }
+    void press(const QWidget &window, const QString &button) const
+    {
+        waitFor("the button " + button.toStdString(), [&] {
+            const QAbstractButton *found = findControl(window, button);
+            return found && found->isEnabled();
+        });
+        control(window, button).click();
+    }
+    void type(QLineEdit &field, const QString &text) const
+    {
+        field.clear();
+        QTest::keyClicks(&field, text);
+    }
+
+    VXMainWindowController &window() const { return m_program.mainWindow(); }
+    QStringList shown() const
+    {
+        window().selectAllContent();
+        QStringList names;
+        for (const ItemRef &item : window().contentSelection())
+            names << item->name();
+        names.sort();
+        return names;
+    }
+    void see(const QStringList &names) const
+    {
+        waitFor("the files " + names.join(' ').toStdString(), [&] { return shown() == names; });
+    }
+
+    QString path(const QString &inside) const { return m_folder + '/' + inside; }
+    void willChoose(const QString &folder) const // in the panel that opens next
+    {
+        inNextDialog([folder = path(folder)](QWidget &panel) {
+            panel.findChild<QLineEdit *>("fileNameEdit")->setText(folder);
+            QMetaObject::invokeMethod(&panel, "accept");
+        });
+    }
+
+private:
+    AppDelegate &m_program;
+    const QString m_folder;
+    const Installed<AlertAnswers> m_answers;
+};
+
+// A card is copied, its photos are rated, described and put on the map, gathered, renamed and shown to
+// others.
+void photographerComesHome(Person &me)
+{
+    me.willChoose("card");
+    me.choose("File", "Import Photos from Folder");
+    QWidget &import = TavImageCapture::folderImporterSingleton();
+    me.willChoose("photos");
+    me.press(import, "Choose...");
+    auto &afterwards = control<QComboBox>(import, "Afterwards");
+    afterwards.setCurrentIndex(afterwards.count() - 1);
+    Q_EMIT afterwards.activated(afterwards.count() - 1);
+    me.waitFor("photos on the card", [&] {
+        control(import, "Select Today's").click();
+        return control(import, "Import").isEnabled();
+    });
+    me.press(import, "Import");
+
+    me.waitFor("the new catalog", [&] {
+        me.window().selectSourceItemByName("photos");
+        return me.shown() == QStringList({"a.jpg", "b.jpg", "c.jpg"});
+    });
+    import.close();
+    me.choose("Item", "Photos"); // of all folders
+    me.see({"a.jpg", "b.jpg", "c.jpg"});
+    me.window().selectAllContent();
+    me.choose("Item", "★★★★☆");
+
+    const auto keywords = [&]() -> VextalTokenField * {
+        for (const RowView *row : me.window().findChildren<RowView *>()) {
+            if (row->isVisible() && row->row().title.startsWith("Keywords"))
+                return dynamic_cast<VextalTokenField *>(row->field());
+        }
+        return nullptr;
+    };
+    me.waitFor("the field for keywords", [&] { return keywords() != nullptr; });
+    auto *line = keywords()->findChild<QLineEdit *>();
+    line->setFocus();
+    QTest::keyClicks(line, "harbour\r");
+
+    inNextDialog([&](QWidget &editor) {
+        const QList<QLineEdit *> fields = editor.findChildren<QLineEdit *>();
+        me.type(*fields[0], "-33.5");
+        me.type(*fields[1], "151.25");
+        me.press(editor, "Write");
+    });
+    me.choose("Item", "Edit GPS Position");
+
+    me.choose("Item", "Rename in Batch");
+    me.type(control<QLineEdit>(TavRenamer::singleton(), "Template"), "trip [index]");
+    me.press(TavRenamer::singleton(), "Rename");
+    me.see({"trip 1.jpg", "trip 2.jpg", "trip 3.jpg"});
+
+    me.window().selectSourceItemByName("photos");
+    me.choose("File", "Update Catalog");
+    me.see({"trip 1.jpg", "trip 2.jpg", "trip 3.jpg"});
+    me.window().activateWindow();
+    QWidget *library = me.window().sourceList()->actualView();
+    if (!library->isVisible()) // on a small screen
+        me.choose("View", "Library");
+    me.waitFor("the focus", [&] {
+        library->setFocus();
+        return library->hasFocus();
+    });
+    inNextDialog([&](QWidget &dialog) {
+        me.willChoose("gallery");
+        me.press(dialog, "Export");
+    });
+    me.choose("Item", "Web Gallery");
+}
+
+// The photos are on a shelf by now.
+void photographerLooksThemUp(Person &me)
+{
+    me.window().mainWindowSearchForString("harbour", true, true, false, 13000);
+    me.see({"trip 1.jpg", "trip 2.jpg", "trip 3.jpg"});
+    me.waitFor("thumbnails", [&] { return me.window().contentSelection().first()->hasPhotoThumbnail(); });
+}
+}
+
+int main(int argc, char **argv)
+{
+    VXApplication application(argc, argv);
+    const QStringList arguments = QCoreApplication::arguments();
+    AppDelegate program;
+    if (const std::optional<int> status = program.start({.addresses = arguments.mid(3)}))
+        return *status;
+    Person me(program, arguments.value(2));
+    const QMap<QString, void (*)(Person &)> sittings = {{"photographerComesHome", photographerComesHome},
+        {"photographerLooksThemUp", photographerLooksThemUp}};
+    QTimer::singleShot(0, &application, [&] {
+        sittings[arguments.value(1)](me);
+        program.terminate();
+    });
+    VXApplication::exec();
+    return EXIT_FAILURE; // nobody chose to stay
+}
