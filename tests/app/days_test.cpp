@@ -45,3 +45,29 @@ TEST(Days, APhotographerFindsTheTripAgainWhenItsDiskIsAway)
     work(session, "photographerLooksThemUp");
     EXPECT_TRUE(session.processes().isEmpty());
 }
+
+TEST(Days, AnArchivistKeepsTapesAndDisksTogether)
+{
+    Session session;
+    QFile settings(session.path("config/Tavrolind/Tavrolind.ini"));
+    ASSERT_TRUE(settings.open(QFile::Append));
+    settings.write("catalogZIP=true\ncatalogFileCheck=true\n");
+    settings.close();
+    session.makeFolder("disk", {"letter.txt"});
+    session.makeFolder("disk/Drafts", {"letter.txt"});
+    session.makeFolder("packed", {"1998.txt"});
+    ASSERT_EQ(
+        session.runToEnd("zip", {"-qj", session.path("disk/old.zip"), session.path("packed/1998.txt")}), 0);
+    writeFile(session.path("Archive 12.schema"),
+        "<?xml version='1.0'?><ltfsindex version='2.2.0'><creator>LTFS</creator>"
+        "<volumeuuid>5d217f76-53e5-4d6f-91d1-c4213d94a742</volumeuuid><generationnumber>3</generationnumber>"
+        "<directory><name>Reels</name><contents><file><length>7</length><name>notes.txt</name></file>"
+        "</contents></directory></ltfsindex>");
+    work(session, "archivistReceivesADisk", {session.path("Archive 12.schema")});
+
+    QFile list(session.path("list.txt"));
+    ASSERT_TRUE(list.open(QFile::ReadOnly));
+    const QByteArray names = list.readAll();
+    for (const char *name : {"letter.txt", "Drafts", "old.zip", "1998.txt"})
+        EXPECT_TRUE(names.contains(name)) << name;
+}

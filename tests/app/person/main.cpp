@@ -6,11 +6,13 @@
 #include "browser/mainwindowcontroller.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "catalog/items/vextalitem.h"
+#include "cataloging/schedules/schedulelist.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/editors/tokenfield.h"
 #include "inspector/rowview.h"
 #include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/renamer.h"
+#include "search/windows/duplicateswindow.h"
 #include "support/alertanswers.h"
 #include "support/dialogs.h"
 
@@ -25,7 +27,10 @@ public:
     Person(AppDelegate &program, const QString &folder)
         : m_program(program)
         , m_folder(folder)
-        , m_answers([](const Alert &) { return AlertAnswer::FirstButton; })
+        , m_answers([this](const Alert &alert) {
+            m_heard << alert.message;
+            return AlertAnswer::FirstButton;
+        })
     {
     }
 
@@ -63,6 +68,19 @@ public:
         QTest::keyClicks(&field, text);
     }
 
+    template <typename Window>
+    Window &toolWindow() const
+    {
+        Window *found = nullptr;
+        waitFor("a window", [&] {
+            for (QWidget *widget : QApplication::topLevelWidgets()) {
+                if (auto *window = dynamic_cast<Window *>(widget); window && window->isVisible())
+                    found = window;
+            }
+            return found != nullptr;
+        });
+        return *found;
+    }
     VXMainWindowController &window() const { return m_program.mainWindow(); }
     QStringList shown() const
     {
@@ -78,6 +96,26 @@ public:
         waitFor("the files " + names.join(' ').toStdString(), [&] { return shown() == names; });
     }
 
+    void hear(const QString &message) const
+    {
+        waitFor(message.toStdString(), [&] { return m_heard.contains(message); });
+    }
+    void showCatalog(const QString &name, const QStringList &files) const
+    {
+        waitFor("the catalog " + name.toStdString(), [&] {
+            window().selectSourceItemByName(name);
+            return shown() == files;
+        });
+        window().activateWindow();
+        QWidget *library = window().sourceList()->actualView();
+        if (!library->isVisible()) // on a small screen
+            choose("View", "Library");
+        waitFor("the focus", [&] {
+            library->setFocus();
+            return library->hasFocus();
+        });
+    }
+
     QString path(const QString &inside) const { return m_folder + '/' + inside; }
     void willChoose(const QString &folder) const // in the panel that opens next
     {
@@ -91,6 +129,7 @@ private:
     AppDelegate &m_program;
     const QString m_folder;
     const Installed<AlertAnswers> m_answers;
+    QStringList m_heard;
 };
 
 // A card is copied, its photos are rated, described and put on the map, gathered, renamed and shown to
@@ -111,10 +150,7 @@ void photographerComesHome(Person &me)
     });
     me.press(import, "Import");
 
-    me.waitFor("the new catalog", [&] {
-        me.window().selectSourceItemByName("photos");
-        return me.shown() == QStringList({"a.jpg", "b.jpg", "c.jpg"});
-    });
+    me.showCatalog("photos", {"a.jpg", "b.jpg", "c.jpg"});
     import.close();
     me.choose("Item", "Photos"); // of all folders
     me.see({"a.jpg", "b.jpg", "c.jpg"});
@@ -149,19 +185,42 @@ void photographerComesHome(Person &me)
     me.window().selectSourceItemByName("photos");
     me.choose("File", "Update Catalog");
     me.see({"trip 1.jpg", "trip 2.jpg", "trip 3.jpg"});
-    me.window().activateWindow();
-    QWidget *library = me.window().sourceList()->actualView();
-    if (!library->isVisible()) // on a small screen
-        me.choose("View", "Library");
-    me.waitFor("the focus", [&] {
-        library->setFocus();
-        return library->hasFocus();
-    });
+    me.showCatalog("photos", {"trip 1.jpg", "trip 2.jpg", "trip 3.jpg"});
     inNextDialog([&](QWidget &dialog) {
         me.willChoose("gallery");
         me.press(dialog, "Export");
     });
     me.choose("Item", "Web Gallery");
+}
+
+// Opened with the index of a tape; then a disk comes, of which everything is wanted.
+void archivistReceivesADisk(Person &me)
+{
+    me.showCatalog("Archive 12", {"notes.txt"});
+    me.willChoose("disk");
+    me.choose("File", "New Catalog from Folder");
+    me.showCatalog("disk", {"Drafts", "letter.txt", "old.zip"});
+    me.choose("Item", "Verify File Check");
+    me.hear("The file check found no changes.");
+    me.showCatalog("disk", {"Drafts", "letter.txt", "old.zip"});
+    me.choose("File", "Update Automatically");
+    me.waitFor("the schedule", [] {
+        ScheduleList schedules;
+        schedules.loadSchedules();
+        return schedules.schedules().size() == 1;
+    });
+
+    me.choose("Edit", "Find Duplicates");
+    me.press(me.toolWindow<QSRFindDuplicatesController>(), "Find");
+    me.waitFor("the duplicates", [&] { return me.shown() == QStringList{"letter.txt"}; });
+
+    me.showCatalog("disk", {"Drafts", "letter.txt", "old.zip"});
+    inNextDialog([&](QWidget &dialog) {
+        me.willChoose("list.txt");
+        me.press(dialog, "Export");
+    });
+    me.choose("Item", "List");
+    me.waitFor("the list", [&] { return QFile::exists(me.path("list.txt")); });
 }
 
 // The photos are on a shelf by now.
@@ -177,12 +236,16 @@ int main(int argc, char **argv)
 {
     VXApplication application(argc, argv);
     const QStringList arguments = QCoreApplication::arguments();
+    AppDelegate::Options opened;
+    for (const QString &argument : arguments.mid(3))
+        opened.addresses << addressOfArgument(argument);
     AppDelegate program;
-    if (const std::optional<int> status = program.start({.addresses = arguments.mid(3)}))
+    if (const std::optional<int> status = program.start(opened))
         return *status;
     Person me(program, arguments.value(2));
     const QMap<QString, void (*)(Person &)> sittings = {{"photographerComesHome", photographerComesHome},
-        {"photographerLooksThemUp", photographerLooksThemUp}};
+        {"photographerLooksThemUp", photographerLooksThemUp},
+        {"archivistReceivesADisk", archivistReceivesADisk}};
     QTimer::singleShot(0, &application, [&] {
         sittings[arguments.value(1)](me);
         program.terminate();
