@@ -101,6 +101,9 @@ TEST_F(PlaceFinder, NamesThePlaceOfThePhotoAndOfThoseWithinTheDistance)
 TEST_F(PlaceFinder, StaysOpenWhenTheFileCannotBeWritten)
 {
     reply = "<html>busy</html>";
+    ItemChange change;
+    change.texts.insert(IptcText::Country, "Germany");
+    EXPECT_EQ(changeItem(*disk.at("a.jpg"), change), 0);
     QSRPlaceFinder finder(disk.at("a.jpg"));
     finder.show();
     field(finder, 1)->setText("Burg");
@@ -111,5 +114,5 @@ TEST_F(PlaceFinder, StaysOpenWhenTheFileCannotBeWritten)
     tool->answer.error = 0;
     writeButton(finder)->click();
     EXPECT_FALSE(finder.isVisible());
-    EXPECT_EQ(namesOf("a.jpg").value(1), "Burg");
+    EXPECT_THAT(namesOf("a.jpg"), ElementsAre("", "Burg", "", "Germany")) << "what is left empty stays";
 }

@@ -83,6 +83,9 @@ void QSRPlaceFinder::addNames(QFormLayout *form)
                 m_names, [](const Name &name) { return !name.field->text().trimmed().isEmpty(); }));
         });
     }
+    auto *note = new QLabel(Text::EmptyFieldsStay());
+    note->setEnabled(false);
+    form->addRow(QString(), note);
     m_pointOfInterest->setTextFormat(Qt::PlainText);
     m_pointOfInterest->setWordWrap(true);
     form->addRow(Text::PointOfInterest.withColon(), m_pointOfInterest);
@@ -158,8 +161,10 @@ void QSRPlaceFinder::accept()
     const bool isWritten =
         changeItems({m_item}, {Text::WritingPlaces, Text::ToWritePlace}, [this](const VextalItem &) {
             ItemChange change;
-            for (const auto &[title, name, code] : placeFields)
-                change.texts.insert(code, place().*name);
+            for (const auto &[title, name, code] : placeFields) {
+                if (const QString text = place().*name; !text.isEmpty())
+                    change.texts.insert(code, text);
+            }
             return change;
         });
     if (!isWritten)
