@@ -13,6 +13,7 @@
 #include "controls/commands/commands.h"
 #include "controls/dialogs/catalogchoice.h"
 #include "controls/displays/logview.h"
+#include "controls/lists/tableheader.h"
 #include "controls/look/colorview.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settingspane.h"
@@ -94,8 +95,10 @@ KVAutoUpdateController::KVAutoUpdateController()
 QWidget *KVAutoUpdateController::table()
 {
     m_table->setColumnCount(ScheduleColumns);
+    m_table->setHorizontalHeader(new VXColorTableHeader);
     m_table->setHorizontalHeaderLabels({Text::Catalog(), Text::ScheduleTime()});
     m_table->setAccessibleName(Text::AutomaticUpdates());
+    m_table->horizontalHeader()->setStretchLastSection(false);
     m_table->horizontalHeader()->setSectionResizeMode(CatalogColumn, QHeaderView::Stretch);
     m_table->horizontalHeader()->setSectionsClickable(true);
     m_table->horizontalHeader()->setSortIndicator(-1, Qt::DescendingOrder);

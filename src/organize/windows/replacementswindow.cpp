@@ -1,5 +1,6 @@
 #include "organize/windows/replacementswindow.h"
 
+#include "controls/lists/tableheader.h"
 #include "controls/look/colorview.h"
 #include "controls/widgets/emptystate.h"
 #include "controls/widgets/listbuttons.h"
@@ -55,10 +56,8 @@ VXTextReplacementsController::VXTextReplacementsController()
 {
     setWindowTitle(Text::TextReplacements());
     m_table->setAccessibleName(Text::TextReplacements());
+    m_table->setHorizontalHeader(new VXColorTableHeader);
     m_table->setHorizontalHeaderLabels({Text::ReplacementCode(), Text::ReplacementText()});
-    m_table->horizontalHeader()->setStretchLastSection(true);
-    m_table->horizontalHeader()->setHighlightSections(false);
-    m_table->horizontalHeader()->setDefaultAlignment(Qt::AlignLeading | Qt::AlignVCenter);
     m_table->setColumnWidth(Code, 16 * fontMetrics().horizontalAdvance('0'));
     m_table->verticalHeader()->hide();
     m_table->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 10);
