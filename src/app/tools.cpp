@@ -68,28 +68,30 @@ static std::vector<ToolWindowList::Row> windowsOfTools()
         ToolWindowList::row<VXPreferencesWindowContoller>("openPreferences"),
         ToolWindowList::row<TavExpertPrefsController>("openExpertPreferences"),
         ToolWindowList::row<CBatchCatalogController>("openBatchCataloging"),
-        ToolWindowList::row<KVAutoUpdateController>("showAutoUpdateGUI", Text::MenuAutomaticUpdates),
+        ToolWindowList::row<KVAutoUpdateController>("showAutoUpdateGUI", Text::MenuAutomaticUpdates)
+            .inNewGroup(),
         ToolWindowList::row<TavBarcodeScanner>("scanBarcodes"),
         ToolWindowList::row<VXDropboxCataloger>("dropboxConnector"),
         ToolWindowList::row<VXBackblazeB2Cataloger>("catalogB2Storage"),
         ToolWindowList::row<QSRFindDuplicatesController>("openFindDuplicates"),
-        ToolWindowList::toggle<QSRKeywordsController>("showKeywords", Text::MenuKeywords),
+        ToolWindowList::toggle<QSRKeywordsController>("showKeywords", Text::MenuKeywords).inNewGroup(),
         ToolWindowList::toggle<QSRPeopleController>("showPersonList", Text::MenuPeople),
         ToolWindowList::row<VXTextReplacementsController>(
             "showTextReplacementsEditor", Text::MenuTextReplacements),
         ToolWindowList::row<TavPlacesController>("openPlacesWindow", Text::MenuPlaces),
-        ToolWindowList::toggle<TavQuickTagController>("showQuickTags", Text::MenuQuickTags),
+        ToolWindowList::toggle<TavQuickTagController>("showQuickTags", Text::MenuQuickTags).inNewGroup(),
         ToolWindowList::toggle<TavQuickPersonController>("showQuickPersons", Text::MenuQuickPersons),
         ToolWindowList::toggle<QSRTagInspector>("toggleAutoTagsInspector", Text::MenuTagInspector),
         ToolWindowList::toggle<KVAutoKeywordsSelector>("selectAutoKeywordsEngine", Text::MenuTaggingEngines),
         ToolWindowList::toggle<VXWikipediaInspector>(
             VXWikipediaInspector::command, Text::MenuWikipediaArticles),
         ToolWindowList::row<VXInspectorSettingsController>(
-            "openInspectorSettings", Text::MenuInspectorSettings),
+            "openInspectorSettings", Text::MenuInspectorSettings)
+            .inNewGroup(),
         ToolWindowList::row<VXXMPPresetsEditorGUI>("showXMPPResets", Text::MenuPresets),
         ToolWindowList::row<VXAnnoationsListEditor>("showAnnotationFieldNames", Text::MenuAnnotationNames),
         ToolWindowList::row<TavWatermarkPresetsGUI>("showWaterMarkEditor", Text::MenuWatermarks),
-        ToolWindowList::row<TavLogConsole>("openConsole", Text::MenuConsole),
+        ToolWindowList::row<TavLogConsole>("openConsole", Text::MenuConsole).inNewGroup(),
         ToolWindowList::row<QSRAboutController>("showAbout"),
         ToolWindowList::row<VXWhatsNewWindowController>(VXWhatsNewWindowController::command),
     };

@@ -2,7 +2,7 @@
 
 #include "controls/commands/commands.h"
 
-#include <QAction>
+#include <QMenu>
 
 ToolWindowList::ToolWindowList(std::vector<Row> rows)
     : m_rows(std::move(rows))
@@ -29,6 +29,8 @@ bool ToolWindowList::isOpen(size_t index) const
 void ToolWindowList::addTo(QMenu *menu) const
 {
     for (const Row &row : m_rows) {
+        if (row.beginsGroup)
+            menu->addSeparator();
         if (row.title)
             Commands::addTo(menu, row.title(), row.command)->setShortcut(QKeySequence(row.shortcut));
     }

@@ -18,6 +18,14 @@ public:
         ToolWindow::Keys keys;
         std::unique_ptr<ToolWindow> (*make)();
         bool toggles = false; // the command also hides it
+        bool beginsGroup = false; // of the Window menu
+
+        Row inNewGroup() const
+        {
+            Row first = *this;
+            first.beginsGroup = true;
+            return first;
+        }
     };
 
     // For a subclass of ToolWindow with a default constructor and `static constexpr Keys keys`.
