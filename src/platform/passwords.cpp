@@ -13,9 +13,9 @@ int securityStorePassword(const QString &service, const QString &account, const 
     return gioCalls() ? gioCalls()->storePassword(PasswordOf::Service, service, account, password) : ENOSYS;
 }
 
-QString securityLoadPassword(const QString &service)
+QString securityLoadPassword(const QString &service, bool *isLocked)
 {
-    return gioCalls() ? gioCalls()->loadPassword(PasswordOf::Service, service, {}) : QString();
+    return gioCalls() ? gioCalls()->loadPassword(PasswordOf::Service, service, {}, isLocked) : QString();
 }
 
 int securityStorePasswordInKeychain(const QString &service, const QString &account, const QString &password)
@@ -23,8 +23,8 @@ int securityStorePasswordInKeychain(const QString &service, const QString &accou
     return gioCalls() ? gioCalls()->storePassword(PasswordOf::Account, service, account, password) : ENOSYS;
 }
 
-QString securityLoadPasswordFromKeychain(const QString &service, const QString &account)
+QString securityLoadPasswordFromKeychain(const QString &service, const QString &account, bool *isLocked)
 {
-    return gioCalls() ? gioCalls()->loadPassword(PasswordOf::Account, service, account) : QString();
+    return gioCalls() ? gioCalls()->loadPassword(PasswordOf::Account, service, account, isLocked) : QString();
 }
 }

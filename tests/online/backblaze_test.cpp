@@ -3,8 +3,10 @@
 #include "cataloging/workbench/workbench.h"
 #include "core/feedback/progress.h"
 #include "online/clouds/arrivingfile.h"
+#include "online/clouds/clouds.texts.h"
 #include "online/services/onlineprefs.h"
 #include "online/standins/standinservice.h"
+#include "support/keyring.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -184,4 +186,26 @@ TEST_F(Backblaze, FilesThatNoCatalogCanNameAreCounted)
     ASSERT_TRUE(bucket().list(listing, progress).isDone());
     EXPECT_EQ(listing.leftOut, 2u);
     EXPECT_EQ(catalog.count(), 3u); // two folders
+}
+
+TEST_F(Backblaze, AListingAsksNobodyToUnlockTheKeyring)
+{
+    if (!TestKeyring::isInstalled())
+        GTEST_SKIP() << "no keyring here";
+    TestKeyring keyring;
+    ASSERT_TRUE(keyring.start());
+    order(R"({"files": {"Holidays": {"a.txt": "abc"}}})");
+    const BackblazeAccount::Bucket place{bucket().identity().id, "Holidays"};
+    ASSERT_FALSE(account.isKeyOnlyKeptForNow());
+    const auto listAfterRestart = [&] {
+        BackblazeAccount later;
+        ListedCatalog catalog(0, std::make_shared<ThumbnailSpool>(0));
+        CloudListing listing{.catalog = catalog, .mayAsk = false};
+        return BackblazeBucket(later, place).list(listing, progress);
+    };
+    EXPECT_TRUE(listAfterRestart().isDone());
+    ASSERT_TRUE(keyring.lock());
+    const CloudOutcome outcome = listAfterRestart();
+    EXPECT_EQ(outcome.text(), Text::KeyringIsLocked());
+    EXPECT_FALSE(outcome.needsPeople);
 }

@@ -1,12 +1,16 @@
 #include "online/standindropbox.h"
 
 #include "catalog/library/catalogdata.h"
+#include "cataloging/request/updaterlog.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/values/dates.h"
 #include "online/clouds/cloudrenaming.h"
+#include "online/clouds/clouds.texts.h"
 #include "online/clouds/dropboxclient.h"
 #include "online/clouds/dropboxlink.h"
 #include "online/clouds/dropboxstore.h"
+#include "platform/passwords.h"
+#include "support/keyring.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -32,6 +36,11 @@ struct QuietDropbox : CloudService {
 
     QString connectBecause;
     QStringList told;
+};
+
+struct LogText : UpdaterLog {
+    void addUpdaterLogEntry(const QString &line) override { text += line; }
+    QString text;
 };
 
 class Dropbox : public testing::Test {
@@ -375,4 +384,24 @@ TEST_F(Dropbox, DeletesThereBeforeTheEntryGoes)
     waitUntilIdle();
     EXPECT_FALSE(pathsOf(catalog).contains("b.txt")) << "what is gone already stays in the catalogue";
     EXPECT_EQ(service.told.size(), 1);
+}
+
+TEST_F(Dropbox, AnUnattendedUpdateLeavesALockedKeyringAlone)
+{
+    if (!TestKeyring::isInstalled())
+        GTEST_SKIP() << "no keyring here";
+    connectToIt();
+    const CatalogRef catalog = catalogued();
+    link.unlink();
+    TestKeyring keyring;
+    ASSERT_TRUE(keyring.start());
+    ASSERT_EQ(platform::securityStorePassword("Dropbox", box.appKey, "lasting"), 0);
+    ASSERT_TRUE(keyring.lock());
+    bench.prefer("dropboxLinkedAppKey", box.appKey); // as after a restart
+
+    const Installed<LogText> log;
+    EXPECT_NE(updated(catalog, true).result, 0);
+    EXPECT_TRUE(log->text.contains(Text::KeyringIsLocked())) << qPrintable(log->text);
+    EXPECT_TRUE(link.isLinked()) << "it was taken for not connected";
+    bench.prefer("dropboxLinkedAppKey", {});
 }

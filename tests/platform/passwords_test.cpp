@@ -1,60 +1,19 @@
 #include "platform/passwords.h"
 
-#include <QDBusConnection>
-#include <QDBusMessage>
-#include <QDBusReply>
-#include <QProcess>
-#include <QStandardPaths>
-#include <QTemporaryDir>
-#include <QThread>
+#include "support/keyring.h"
+
 #include <cerrno>
 #include <gtest/gtest.h>
 
 using namespace platform;
 
-// A login session with an unlocked keyring of its own.
 class Passwords : public testing::Test {
 protected:
     void SetUp() override
     {
-        if (QStandardPaths::findExecutable("gnome-keyring-daemon").isEmpty())
+        if (!TestKeyring::isInstalled())
             GTEST_SKIP() << "no keyring here";
-        qputenv("XDG_DATA_HOME", m_home.path().toUtf8());
-        m_bus.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
-        ASSERT_TRUE(m_bus.waitForReadyRead());
-        const QByteArray address = m_bus.readLine().trimmed();
-        qputenv("DBUS_SESSION_BUS_ADDRESS", address);
-        m_keyring.start("gnome-keyring-daemon",
-            {"--foreground", "--unlock", "--components=secrets", "--control-directory", m_home.path()});
-        m_keyring.write("keyring password");
-        m_keyring.closeWriteChannel();
-        ASSERT_TRUE(m_keyring.waitForReadyRead());
-        ASSERT_TRUE(waitForCollection(address));
-    }
-    ~Passwords() override
-    {
-        for (QProcess *process : {&m_keyring, &m_bus}) {
-            process->kill();
-            process->waitForFinished();
-        }
-    }
-    // It says that it runs a moment before it is on the bus with the collection for new passwords.
-    static bool waitForCollection(const QString &address)
-    {
-        constexpr int attempts = 2000, msBetween = 10;
-        const QString connection = "keyring";
-        QDBusMessage question = QDBusMessage::createMethodCall("org.freedesktop.secrets",
-            "/org/freedesktop/secrets", "org.freedesktop.Secret.Service", "ReadAlias");
-        question << "default";
-        QString path;
-        for (int i = 0; i < attempts && path.size() <= 1; ++i) {
-            QThread::msleep(i ? msBetween : 0);
-            const QDBusReply<QDBusObjectPath> answer =
-                QDBusConnection::connectToBus(address, connection).call(question);
-            path = answer.value().path();
-        }
-        QDBusConnection::disconnectFromBus(connection);
-        return path.size() > 1; // "/": none
+        ASSERT_TRUE(keyring.start());
     }
     static QByteArray secretTool(const QStringList &arguments)
     {
@@ -64,8 +23,7 @@ protected:
         return tool.readAllStandardOutput();
     }
 
-    const QTemporaryDir m_home;
-    QProcess m_bus, m_keyring;
+    TestKeyring keyring;
 };
 
 TEST_F(Passwords, OfAnAccountLieInTheKeyringOfTheDesktop)
@@ -89,6 +47,26 @@ TEST_F(Passwords, AServiceHasOne)
     EXPECT_EQ(secretTool({"lookup", "service", "cloud", "account", "ann"}), "");
     EXPECT_EQ(securityStorePassword("cloud", "tom", ""), 0);
     EXPECT_TRUE(securityLoadPassword("cloud").isNull());
+}
+
+TEST_F(Passwords, StayUnknownInALockedKeyringWhenNobodyMayBeAsked)
+{
+    ASSERT_EQ(securityStorePassword("cloud", "ann", "of the cloud"), 0);
+    ASSERT_EQ(securityStorePasswordInKeychain("server", "ann", "of the server"), 0);
+    bool isLocked = true;
+    EXPECT_EQ(securityLoadPassword("cloud", &isLocked), "of the cloud");
+    EXPECT_FALSE(isLocked);
+    EXPECT_EQ(securityLoadPasswordFromKeychain("server", "ann", &isLocked), "of the server");
+    EXPECT_TRUE(securityLoadPassword("server", &isLocked).isNull()); // another kind
+
+    ASSERT_TRUE(keyring.lock());
+    EXPECT_TRUE(securityLoadPassword("cloud", &isLocked).isNull());
+    EXPECT_TRUE(isLocked);
+    isLocked = false;
+    EXPECT_TRUE(securityLoadPasswordFromKeychain("server", "ann", &isLocked).isNull());
+    EXPECT_TRUE(isLocked);
+    EXPECT_TRUE(securityLoadPasswordFromKeychain("server", "tom", &isLocked).isNull());
+    EXPECT_FALSE(isLocked) << "there is none to unlock";
 }
 
 TEST(PasswordsWithoutKeyring, AreNotStored)

@@ -18,6 +18,7 @@
 #include "platform/volumes.h"
 
 #include <QThread>
+#include <cerrno>
 #include <thread>
 
 static KVAutoUpdateCatalogEngine *theEngine = nullptr;
@@ -115,7 +116,7 @@ void KVAutoUpdateCatalogEngine::updateCatalog(const ScheduleRef &schedule, bool 
     if (mountAddressOfCatalog(catalog).isNull() || soIsVolumeForCatalogOnline(catalog))
         startUpdate(schedule);
     else
-        mountCatalogFromSchedule(schedule, [=, this](int) { startUpdate(schedule); });
+        mountCatalogFromSchedule(schedule, false, [=, this](int) { startUpdate(schedule); });
 }
 
 void KVAutoUpdateCatalogEngine::updateDelayed()
@@ -154,17 +155,24 @@ void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
 }
 
 // On a thread that may wait. People may have told the desktop, and not us, how to log in.
-static int mountShareOfSchedule(quint32 catalog, const QString &address, const QString &user)
+static int mountShareOfSchedule(quint32 catalog, const QString &address, const QString &user, bool mayAsk)
 {
-    const QString password =
-        user.isEmpty() ? QString() : platform::securityLoadPasswordFromKeychain(address, user);
+    bool isLocked = false;
+    const QString password = user.isEmpty()
+        ? QString()
+        : platform::securityLoadPasswordFromKeychain(address, user, mayAsk ? nullptr : &isLocked);
     if (password.isEmpty()) {
+        const char *reason = isLocked
+            ? "The volume of '%@' was not mounted, because the desktop's keyring, which has its password, is "
+              "locked"
+            : "password or user name empty for mounting volume to AutoUpdate %@";
         RunLoop::onMain(
-            [name = dbGetCatalogString(catalog, CatalogString::Name)] {
-                KVAutoUpdateCatalogEngine::addLogEntry(
-                    formatText("password or user name empty for mounting volume to AutoUpdate %@", {name}));
+            [line = formatText(reason, {dbGetCatalogString(catalog, CatalogString::Name)})] {
+                KVAutoUpdateCatalogEngine::addLogEntry(line);
             },
             false);
+        if (isLocked)
+            return EACCES;
         if (Prefs::ignoreAutoMount.get())
             return Result::Missing;
     }
@@ -176,7 +184,7 @@ static int mountShareOfSchedule(quint32 catalog, const QString &address, const Q
 }
 
 void KVAutoUpdateCatalogEngine::mountCatalogFromSchedule(
-    const ScheduleRef &schedule, std::function<void(int error)> done)
+    const ScheduleRef &schedule, bool mayAsk, std::function<void(int error)> done)
 {
     const quint32 catalog = catalogOf(*schedule);
     const QString address = mountAddressOfCatalog(catalog);
@@ -192,7 +200,7 @@ void KVAutoUpdateCatalogEngine::mountCatalogFromSchedule(
         done(error);
     };
     std::thread([=, user = schedule->autoMountUserName] {
-        const int error = mountShareOfSchedule(catalog, address, user);
+        const int error = mountShareOfSchedule(catalog, address, user, mayAsk);
         RunLoop::onMain([=] { mounted(error); }, false);
     }).detach();
 }

@@ -25,7 +25,9 @@ public:
     void updateCatalog(const ScheduleRef &schedule, bool forceUpdate);
     // Mounts the share in the background, with the password that people have given for it. What `done` gets
     // is -1 without an address, -2 without a password where only people may mount shares, else 0 or errno.
-    void mountCatalogFromSchedule(const ScheduleRef &schedule, std::function<void(int error)> done);
+    // Unless it may ask people to unlock the keyring, EACCES stands for a locked one.
+    void mountCatalogFromSchedule(
+        const ScheduleRef &schedule, bool mayAsk, std::function<void(int error)> done);
 
     static QString updateLogPath();
     static void addLogEntry(const QString &text);

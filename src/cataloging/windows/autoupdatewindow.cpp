@@ -422,7 +422,7 @@ void KVAutoUpdateController::showContextMenu(const QPoint &place)
 void KVAutoUpdateController::mountVolumeCommand(const ScheduleRef &schedule)
 {
     const QString name = nameOfCatalog(*schedule);
-    KVAutoUpdateCatalogEngine::instance()->mountCatalogFromSchedule(schedule, [name](int error) {
+    KVAutoUpdateCatalogEngine::instance()->mountCatalogFromSchedule(schedule, true, [name](int error) {
         if (error)
             displayMessageAndInformation(
                 Text::CannotMount(name), error < 0 ? Text::SetUpMountingFirst() : resultText(error));

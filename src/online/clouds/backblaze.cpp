@@ -36,9 +36,9 @@ static Reply replyOf(const WebAnswer &answer, const Progress &progress)
     return reply;
 }
 
-QString BackblazeAccount::storedKey()
+QString BackblazeAccount::storedKey(bool *isLocked)
 {
-    return platform::securityLoadPassword(backblazeKeyring);
+    return platform::securityLoadPassword(backblazeKeyring, isLocked);
 }
 
 void BackblazeAccount::setKey(const QString &keyID, const QString &key)
@@ -56,14 +56,17 @@ bool BackblazeAccount::isKeyOnlyKeptForNow() const
     return m_isKeyOnlyKeptForNow;
 }
 
-CloudOutcome BackblazeAccount::connect(Progress &progress)
+CloudOutcome BackblazeAccount::connect(Progress &progress, bool mayAsk)
 {
     std::unique_lock lock(m_mutex);
     if (!m_connection.token.isEmpty())
         return {};
     if (m_key.isEmpty()) {
         lock.unlock();
-        const QString stored = storedKey();
+        bool isLocked = false;
+        const QString stored = storedKey(mayAsk ? nullptr : &isLocked);
+        if (isLocked)
+            return CloudOutcome::failed(Text::KeyringIsLocked());
         lock.lock();
         if (m_key.isEmpty()) {
             m_keyID = Prefs::backblazeKeyID.get();
@@ -201,6 +204,8 @@ static void addTo(CloudListing &listing, const QJsonObject &file)
 
 CloudOutcome BackblazeBucket::list(CloudListing &listing, Progress &progress)
 {
+    if (const CloudOutcome outcome = m_account.connect(progress, listing.mayAsk); !outcome.isDone())
+        return outcome;
     constexpr int mostFiles = 10'000; // that the service gives at once
     std::future<void> adding; // while the next ones are on their way
     for (QString next;;) {

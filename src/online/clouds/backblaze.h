@@ -19,12 +19,12 @@ public:
         QHash<QByteArray, QByteArray> headers;
     };
 
-    static QString storedKey(); // of the keyring, which may wait for people; null: none
+    static QString storedKey(bool *isLocked = nullptr); // as securityLoadPassword() answers
     // What people have typed. The keyring takes the key once the service has.
     void setKey(const QString &keyID, const QString &key);
     bool isKeyOnlyKeptForNow() const; // the keyring could not take it: it lasts until the program ends
 
-    CloudOutcome connect(Progress &progress);
+    CloudOutcome connect(Progress &progress, bool mayAsk = true); // people, to unlock the keyring
     CloudOutcome listBuckets(QList<Bucket> *buckets, Progress &progress);
     // Connects first, and once more when the service has forgotten it since.
     Reply call(

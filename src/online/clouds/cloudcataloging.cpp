@@ -117,7 +117,7 @@ void CloudRun::list(Progress &progress)
     catalog.setText(m_identity.idField, m_identity.id);
     catalog.block().mVolumeType = m_identity.volumeType;
     catalog.block().mFSType = networkFileSystem;
-    CloudListing listing{catalog, {}};
+    CloudListing listing{.catalog = catalog, .mayAsk = !m_unattended};
     m_listed = m_store->list(listing, progress);
     m_leftOut = listing.leftOut;
     if (m_listed.isDone() && progress.isCancelled())

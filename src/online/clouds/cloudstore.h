@@ -60,6 +60,7 @@ struct CloudListing {
     std::vector<Unread> unread =
         {}; // what the service does not show just now: an update leaves in it what it had
     quint64 leftOut = 0; // files with names that no catalogue takes; the log has them
+    bool mayAsk = true; // else nobody is there to unlock the keyring
 };
 
 // A bucket or an account. All calls come from one thread at a time, which may wait and is never the main one;

@@ -59,7 +59,7 @@ DropboxReply DropboxClient::ask(WebRequest request, ArrivingFile *target)
     request.carriesSecrets = true;
     const auto headers = request.headers;
     for (bool isSecond = false;; isSecond = true) {
-        const DropboxLink::Access access = DropboxLink::singleton().access(m_progress);
+        const DropboxLink::Access access = DropboxLink::singleton().access(m_progress, m_mayAsk);
         if (m_progress.isCancelled())
             return {CloudOutcome::cancelled()};
         if (access.token.isEmpty())

@@ -16,9 +16,11 @@ struct DropboxReply {
 // When people connect anew meanwhile, and perhaps with another account, what it is asked is cancelled.
 class DropboxClient {
 public:
-    explicit DropboxClient(Progress &progress, int link = 0) // 0: what there is when it is first asked
+    // Link 0: what there is when it is first asked. People may be asked to unlock the keyring.
+    explicit DropboxClient(Progress &progress, int link = 0, bool mayAsk = true)
         : m_progress(progress)
         , m_link(link)
+        , m_mayAsk(mayAsk)
     {
     }
 
@@ -33,4 +35,5 @@ private:
 
     Progress &m_progress;
     int m_link;
+    const bool m_mayAsk;
 };

@@ -8,6 +8,7 @@
 #include "core/feedback/webpage.h"
 #include "core/text/common.texts.h"
 #include "online/clouds/cloudrequests.h"
+#include "online/clouds/clouds.texts.h"
 #include "online/clouds/dropbox.texts.h"
 #include "platform/linkhandler.h"
 #include "platform/passwords.h"
@@ -203,7 +204,7 @@ void DropboxLink::unlink()
     Notifications::center().post(Notify::DropboxStatusChanged);
 }
 
-DropboxLink::Tokens DropboxLink::tokens()
+DropboxLink::Tokens DropboxLink::tokens(bool *isLocked)
 {
     {
         const QMutexLocker lock(&m_mutex);
@@ -211,22 +212,25 @@ DropboxLink::Tokens DropboxLink::tokens()
             return m_tokens;
     }
     const QByteArray key = keptAppKey.get().toLatin1();
-    const QByteArray kept = key.isEmpty() ? key : platform::securityLoadPassword(keyringService).toLatin1();
+    const QByteArray kept =
+        key.isEmpty() ? key : platform::securityLoadPassword(keyringService, isLocked).toLatin1();
     const QMutexLocker lock(&m_mutex);
     if (m_tokens.lasting.isEmpty() && !kept.isEmpty())
         m_tokens = {key, kept, {}, {}, ++m_lastLink};
-    m_isMissing = m_tokens.lasting.isEmpty();
+    if (!isLocked || !*isLocked)
+        m_isMissing = m_tokens.lasting.isEmpty();
     return m_tokens;
 }
 
-DropboxLink::Access DropboxLink::access(Progress &progress)
+DropboxLink::Access DropboxLink::access(Progress &progress, bool mayAsk)
 {
     const QMutexLocker oneAtATime(&m_renewing);
-    const Tokens tokens = this->tokens();
+    bool isLocked = false;
+    const Tokens tokens = this->tokens(mayAsk ? nullptr : &isLocked);
     if (!tokens.access.isEmpty())
         return {tokens.access, {}, false, tokens.link};
     if (tokens.lasting.isEmpty())
-        return {{}, Text::ConnectToDropboxFirst(), true};
+        return {{}, isLocked ? Text::KeyringIsLocked() : Text::ConnectToDropboxFirst(), !isLocked};
     const TokenAnswer answer = askForTokens(
         {{"grant_type", "refresh_token"}, {"refresh_token", tokens.lasting}, {"client_id", tokens.appKey}},
         progress);

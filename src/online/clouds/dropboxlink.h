@@ -50,7 +50,8 @@ public:
         bool needsPeople = false; // who have to connect
         int link = 0; // its number
     };
-    Access access(Progress &progress); // for threads that may wait
+    // For threads that may wait; unless it may ask people, it leaves a locked keyring alone.
+    Access access(Progress &progress, bool mayAsk = true);
     // Whose Dropbox it is. Any thread.
     struct Account {
         QString name; // empty until somebody has asked Dropbox for it
@@ -77,7 +78,7 @@ private:
     DropboxLink() = default;
     void exchange(const Attempt &attempt, const QString &code);
     void keep(Tokens tokens);
-    Tokens tokens();
+    Tokens tokens(bool *isLocked);
 
     std::optional<Attempt> m_attempt; // main thread
 

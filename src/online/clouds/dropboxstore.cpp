@@ -40,7 +40,7 @@ CloudOutcome DropboxStore::connect(Progress &progress)
 // Folder by folder in the order in which they were found, and so the items too.
 CloudOutcome DropboxStore::list(CloudListing &listing, Progress &progress)
 {
-    DropboxClient client(progress);
+    DropboxClient client(progress, 0, listing.mayAsk);
     if (const CloudOutcome outcome = checkAccount(client); !outcome.isDone())
         return outcome;
     const DatabaseSettings settings = databaseSettings();

@@ -12,7 +12,8 @@ public:
 
     virtual int storePassword(
         PasswordOf kind, const QString &service, const QString &account, const QString &password) = 0;
-    virtual QString loadPassword(PasswordOf kind, const QString &service, const QString &account) = 0;
+    virtual QString loadPassword(
+        PasswordOf kind, const QString &service, const QString &account, bool *isLocked) = 0;
     virtual int mountShare(const QString &url, const QString &user, const QString &password) = 0;
 
 protected:

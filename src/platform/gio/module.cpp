@@ -91,6 +91,12 @@ int errnoOf(GError *error, int otherwise)
 
 using Attributes = Owned<GHashTable, g_hash_table_unref>;
 
+void releaseItems(GList *items)
+{
+    g_list_free_full(items, g_object_unref);
+}
+using Items = Owned<GList, releaseItems>;
+
 const SecretSchema &schemaOf(GioCalls::PasswordOf kind)
 {
     static const SecretSchema ofService = {
@@ -150,8 +156,11 @@ public:
         return errnoOf(error, noKeyring);
     }
 
-    QString loadPassword(PasswordOf kind, const QString &service, const QString &account) override
+    QString loadPassword(
+        PasswordOf kind, const QString &service, const QString &account, bool *isLocked) override
     {
+        if (isLocked)
+            return findUnlocked(kind, service, account, isLocked);
         const QString password = lookUp(kind, service, account);
         return password.isNull() && unlockWhatHas(kind, service, account) ? lookUp(kind, service, account)
                                                                           : password;
@@ -189,15 +198,54 @@ private:
     // GNOME's keyring finds nothing by the name of a schema while it is locked, but by the other attributes.
     static bool unlockWhatHas(PasswordOf kind, const QString &service, const QString &account)
     {
+        return bool(search(namelessSchemaOf(kind), attributes(kind, service, account), SECRET_SEARCH_UNLOCK));
+    }
+
+    // Looking up asks people by itself; searching and reading do not.
+    static QString findUnlocked(
+        PasswordOf kind, const QString &service, const QString &account, bool *isLocked)
+    {
+        const Attributes wanted = attributes(kind, service, account);
+        *isLocked = false;
+        const Items own = search(schemaOf(kind), wanted, SECRET_SEARCH_ALL);
+        for (const GList *item = own.get(); item; item = item->next) {
+            if (!isItemLocked(item->data))
+                return read(SECRET_RETRIEVABLE(item->data));
+        }
+        const Items all = search(namelessSchemaOf(kind), wanted, SECRET_SEARCH_ALL);
+        for (const GList *item = all.get(); item; item = item->next)
+            *isLocked |= isItemLocked(item->data);
+        return {};
+    }
+
+    static SecretSchema namelessSchemaOf(PasswordOf kind)
+    {
         SecretSchema nameless = schemaOf(kind);
         nameless.flags = SECRET_SCHEMA_DONT_MATCH_NAME;
+        return nameless;
+    }
+
+    static Items search(const SecretSchema &schema, const Attributes &wanted, SecretSearchFlags flags)
+    {
         TimedCall call(peopleMayUnlock);
-        secret_password_searchv(&nameless, attributes(kind, service, account).get(), SECRET_SEARCH_UNLOCK,
-            call.cancellable.get(), &TimedCall::answered, &call);
-        GList *found = secret_password_search_finish(call.wait(), nullptr);
-        const bool hasFound = found;
-        g_list_free_full(found, g_object_unref);
-        return hasFound;
+        secret_password_searchv(
+            &schema, wanted.get(), flags, call.cancellable.get(), &TimedCall::answered, &call);
+        return Items(secret_password_search_finish(call.wait(), nullptr));
+    }
+
+    static bool isItemLocked(gpointer item)
+    {
+        return SECRET_IS_ITEM(item) && secret_item_get_locked(SECRET_ITEM(item));
+    }
+
+    static QString read(SecretRetrievable *item)
+    {
+        TimedCall call(peopleMayUnlock);
+        secret_retrievable_retrieve_secret(item, call.cancellable.get(), &TimedCall::answered, &call);
+        const Owned<SecretValue, secret_value_unref> secret(
+            secret_retrievable_retrieve_secret_finish(item, call.wait(), nullptr));
+        const gchar *text = secret ? secret_value_get_text(secret.get()) : nullptr;
+        return text && *text ? QString::fromUtf8(text) : QString();
     }
 };
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "catalog/library/catalogactions.h"
+#include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/workbench/workbench.h"
@@ -9,10 +10,13 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/preferences/pref.h"
+#include "platform/passwords.h"
 #include "platform/volumes.h"
+#include "support/keyring.h"
 
 #include <QTest>
 #include <QThreadPool>
+#include <cerrno>
 
 namespace {
 class AutoUpdate : public testing::Test {
@@ -121,6 +125,27 @@ TEST_F(AutoUpdate, AVolumeIsEjectedOnceNobodyReadsIt)
     waitForLog(4);
     EXPECT_EQ(log().last(), "AutoUpdate completed for 'b'");
     EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
+}
+
+TEST_F(AutoUpdate, AsksNobodyToUnlockTheKeyringForAShare)
+{
+    if (!TestKeyring::isInstalled())
+        GTEST_SKIP() << "no keyring here";
+    TestKeyring keyring;
+    ASSERT_TRUE(keyring.start());
+    const QString server = "smb://nas.invalid/photos";
+    ASSERT_EQ(platform::securityStorePasswordInKeychain(server, "ann", "secret"), 0);
+    ASSERT_TRUE(keyring.lock());
+    const CatalogRef catalog = bench.catalog();
+    ASSERT_EQ(int(dbSetCatalogString(catalog->id(), CatalogString::MountInformation, server)), 0);
+    load();
+    const ScheduleRef share = schedule(catalog);
+    share->autoMountUserName = "ann";
+    std::optional<int> result;
+    engine->mountCatalogFromSchedule(share, false, [&](int error) { result = error; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return result.has_value(); }, 60'000));
+    EXPECT_EQ(result, EACCES);
+    EXPECT_EQ(log().filter("keyring").size(), 1) << qPrintable(log().join('\n'));
 }
 
 TEST_F(AutoUpdate, NeverTakesACopyForTheCatalog)
