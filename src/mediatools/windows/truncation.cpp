@@ -1,6 +1,6 @@
 #include "mediatools/windows/truncation.h"
 
-#include "catalog/items/clouditems.h"
+#include "catalog/items/filefinder.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/look/itemicons.h"
@@ -72,7 +72,7 @@ void TavTruncJPG::cancelAction()
 
 static bool canBeTruncated(const VextalItem &item)
 {
-    return isJpegFile(item) && !isInCloud(item);
+    return isJpegFile(item) && !item.fileIsInsideArchive() && hasFileToRead(item);
 }
 
 static void truncateFiles(const ItemRequest &request)
