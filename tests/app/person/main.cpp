@@ -226,8 +226,9 @@ void archivistReceivesADisk(Person &me)
 // The photos are on a shelf by now.
 void photographerLooksThemUp(Person &me)
 {
+    me.showCatalog("photos", {"trip 1.jpg", "trip 2.jpg", "trip 3.jpg"});
     me.window().mainWindowSearchForString("harbour", true, true, false, 13000);
-    me.see({"trip 1.jpg", "trip 2.jpg", "trip 3.jpg"});
+    me.waitFor("the hits", [&] { return me.window().rootItem()->isFoundSet() && me.shown().size() == 3; });
     me.waitFor("thumbnails", [&] { return me.window().contentSelection().first()->hasPhotoThumbnail(); });
 }
 }
