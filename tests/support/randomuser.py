@@ -96,6 +96,7 @@ def fail(why, done):
     if program.poll() is None and shutil.which("gdb"):
         subprocess.run(["gdb", "-p", str(program.pid), "-batch", "-ex", "thread apply all bt 40"], stderr=log.open("a"),
                        stdout=log.open("a"))
+    program.kill()
     print("\n".join(log.read_text(errors="replace").splitlines()[-400:]))
     sys.exit(f"{why} after {done} steps, with the seed {seed}")
 

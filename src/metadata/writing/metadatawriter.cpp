@@ -21,8 +21,46 @@
 #include "metadata/xmp/xmpsidecar.h"
 
 #include <QFileInfo>
+#include <QSet>
+#include <condition_variable>
+#include <mutex>
 
 namespace {
+// People may change a photo again while its last change is still being written. Photos that differ only in
+// their suffix may share a sidecar, so they wait for each other, too.
+class TurnToWrite {
+public:
+    explicit TurnToWrite(const QString &path)
+        : m_name(QFileInfo(path).path() + '/' + QFileInfo(path).completeBaseName())
+    {
+        std::unique_lock lock(m_turns.mutex);
+        m_turns.oneIsOver.wait(lock, [this] { return !m_turns.names.contains(m_name); });
+        m_turns.names.insert(m_name);
+    }
+    ~TurnToWrite()
+    {
+        const std::lock_guard lock(m_turns.mutex);
+        m_turns.names.remove(m_name);
+        m_turns.oneIsOver.notify_all();
+    }
+    TurnToWrite(const TurnToWrite &) = delete;
+
+private:
+    struct Turns {
+        std::mutex mutex;
+        std::condition_variable oneIsOver;
+        QSet<QString> names;
+    };
+    static Turns &turns()
+    {
+        static Turns &turns = *new Turns; // somebody may still wait when the program ends
+        return turns;
+    }
+
+    Turns &m_turns = turns();
+    const QString m_name;
+};
+
 // Old IPTC does not always say how it is encoded. All of it becomes UTF-8 as soon as that makes a difference.
 QStringList iptcOptions(const ToolFile &file, const QStringList &changedTags)
 {
@@ -61,6 +99,7 @@ private:
     Result changeCopy();
     bool isInFirstPacket() const;
     QStringList toolArguments() const;
+    bool isSidecarAsRead() const;
     Result saveSidecar();
     QByteArray changedPacket(const QByteArray &packet) const;
     Result changeSidecar();
@@ -317,6 +356,11 @@ QByteArray MetadataEdit::changedPacket(const QByteArray &packet) const
     return packetChangedByTool(packet, changes);
 }
 
+bool MetadataEdit::isSidecarAsRead() const
+{
+    return findSidecar(m_path).packet == m_place.packet;
+}
+
 Result MetadataEdit::saveSidecar()
 {
     if (m_place.kind == XmpPlace::Sidecar)
@@ -329,14 +373,18 @@ Result MetadataEdit::saveSidecar()
         return Result::ToolFailed;
     if (isNew)
         return feSaveFileItself(m_place.sidecar, packet, false);
-    const Result refused = FileReplacement(m_place.sidecar).begin();
-    return refused ? refused : writeXMPToPhocusFile(QString::fromUtf8(packet), m_place.sidecar);
+    if (const Result refused = FileReplacement(m_place.sidecar).begin())
+        return refused;
+    return isSidecarAsRead() ? writeXMPToPhocusFile(QString::fromUtf8(packet), m_place.sidecar)
+                             : Result(Result::ChangedMeanwhile);
 }
 
 Result MetadataEdit::changeSidecar()
 {
     FileReplacement sidecar(m_place.sidecar);
     Result error = sidecar.begin();
+    if (!error && !isSidecarAsRead())
+        error = Result::ChangedMeanwhile;
     if (!error)
         error = makeToolCopy(sidecar, QStringList{"-E", "-n"} + m_xmp->toolArguments());
     XmpMeta written;
@@ -362,8 +410,8 @@ MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
 {
     if (change.isEmpty())
         return {};
-    // People may change a file again while their last change is still being written, and so may others. Each
-    // try begins with what the file holds by then.
+    const TurnToWrite turn(path);
+    // Other programs may change the file meanwhile. Each try begins with what it holds by then.
     constexpr int mostTries = 20;
     MetadataWritten written;
     for (int tries = 0; tries < mostTries; ++tries) {

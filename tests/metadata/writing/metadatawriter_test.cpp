@@ -453,13 +453,24 @@ TEST_F(MetadataWriterTest, TakesAnyNameAndLeavesADamagedFileAlone)
 
 TEST_F(MetadataWriterTest, ChangesAtTheSameTimeAllReachTheFile)
 {
-    const QString path = picture("busy.jpg");
-    constexpr size_t writers = 6;
-    runInParallel(writers, [&](size_t writer) {
-        EXPECT_EQ(writeMetadata(path, {.keywords = {.add = {QString::number(writer)}}}).error, 0) << writer;
-    });
-    EXPECT_THAT(Catalogued(path).iptc.texts[IptcText::Keywords].split('\r'),
-        UnorderedElementsAre("0", "1", "2", "3", "4", "5"));
+    const QString inside = picture("a.jpg"), beside = picture("b.jpg", {"-XMP-dc:Title=Title"}),
+                  phocus = picture("c.jpg"), newBeside = m_folder.filePath("d.dng");
+    const QByteArray packet = ExifTool::singleton().value(beside, "XMP");
+    writeFile(m_folder.filePath("b.xmp"), packet);
+    writeFile(
+        phocus + ".phos", writePropertyList(QVariantMap{{"XMPData", QString::fromUtf8(packet)}}, false));
+    writeRawPhoto(newBeside, quarteredPicture(32, 24));
+    for (const QString &path : {inside, beside, phocus, newBeside}) {
+        constexpr size_t writers = 6;
+        runInParallel(writers, [&](size_t writer) {
+            EXPECT_EQ(writeMetadata(path, {.keywords = {.add = {QString::number(writer)}}}).error, 0)
+                << qPrintable(path) << writer;
+        });
+        EXPECT_THAT(Catalogued(path).iptc.texts[IptcText::Keywords].split('\r'),
+            UnorderedElementsAre("0", "1", "2", "3", "4", "5"))
+            << qPrintable(path);
+    }
+    EXPECT_TRUE(files().contains("d.xmp"));
 }
 
 TEST_F(MetadataWriterTest, CopiesMetadataAndTakesAnXmpPacketAsItStands)
