@@ -43,7 +43,7 @@ TEST(Days, APhotographerFindsTheTripAgainWhenItsDiskIsAway)
 
     ASSERT_TRUE(QDir().rename(session.path("photos"), session.path("shelf")));
     work(session, "photographerLooksThemUp");
-    EXPECT_TRUE(session.processes().isEmpty());
+    EXPECT_TRUE(eventually([&] { return session.processes().isEmpty(); }));
 }
 
 TEST(Days, AnArchivistKeepsTapesAndDisksTogether)

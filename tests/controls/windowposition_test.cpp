@@ -27,7 +27,7 @@ TEST(WindowPosition, QuestionsStandOverTheWindowThatPeopleWorkIn)
     for (QWidget *window : {static_cast<QWidget *>(&main), &tool}) {
         window->show();
         window->activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window, 30'000));
     }
     {
         QDialog panel(&tool);

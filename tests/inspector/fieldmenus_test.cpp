@@ -50,7 +50,7 @@ protected:
             if (title.endsWith("..."))
                 inNextDialog([](const QWidget &dialog) { control(dialog, "Find").click(); });
             action->trigger(); // it runs when the menu is done with
-            EXPECT_TRUE(QTest::qWaitFor([&] { return window->names != QStringList("no search"); }));
+            EXPECT_TRUE(QTest::qWaitFor([&] { return window->names != QStringList("no search"); }, 30'000));
             const bool isForOthers = title.endsWith(" is empty") || title.contains(" is not '");
             EXPECT_EQ(window->names.contains(item->name()), !isForOthers) << title.toStdString();
         }

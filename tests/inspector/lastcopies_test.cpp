@@ -1,6 +1,8 @@
 // Clearing copies away on a volume that is really catalogued, by several catalogues that overlap.
 #include "cataloging/workbench/workbench.h"
 
+#include "catalog/fixtures/samplecatalog.h"
+#include "catalog/library/catalogadding.h"
 #include "cataloging/modelservices.h"
 #include "helper/archives/fixtures/samplearchives.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -90,6 +92,28 @@ TEST_F(LastCopies, FilesStayWhenTheOthersOfTheirGroupAreNotThereAsCatalogued)
     EXPECT_THAT(onDisk(), Contains("tin/a"));
     trash(twins()); // also the one that is no copy any more
     EXPECT_THAT(onDisk(), ElementsAre("box/b", "box/copies/a", "tin/a"));
+}
+
+TEST_F(LastCopies, StayInACloudStoreToo)
+{
+    const CatalogRef box = bench.catalog(bench.request("box"));
+    NewCatalog stored;
+    stored.data = sampleItems({{"a", 8}});
+    stored.fields = {{CatalogField::Name, "Bucket"}, {CatalogField::BackblazeId, "bucket"}};
+    stored.block.mNumberOfFiles = 1;
+    quint32 id = 0;
+    ASSERT_EQ(lsAddNewCatalog(std::move(stored), &id), 0);
+    const CatalogRef bucket = CatalogList::singleton().find(id);
+    find({box, bucket});
+    trash(ofCatalog(bucket));
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_THAT(alerts.shown[0].message.toStdString(), HasSubstr("?"));
+
+    QFile::remove(bench.path("box/a"));
+    QFile::remove(bench.path("box/copies/a"));
+    trash(ofCatalog(bucket));
+    ASSERT_EQ(alerts.shown.size(), 2);
+    EXPECT_THAT(alerts.shown[1].message.toStdString(), HasSubstr("stay in the cloud store"));
 }
 
 // By way of the other catalogue, the files of all rows that are left would go.

@@ -33,7 +33,7 @@ TEST(PlaceCompletions, ComeWithTheWiderTextsOfTheirPlaces)
     EXPECT_EQ(placeOfCompletion("Harbour|Oslo||Norway", &TavOnePlace::location),
         TavOnePlace({.location = "Harbour", .city = "Oslo", .country = "Norway"}));
     EXPECT_EQ(placeOfCompletion("Lombardy|Italy|more", &TavOnePlace::state),
-        TavOnePlace({.state = "Lombardy", .country = "Italy"}));
+        TavOnePlace({.state = "Lombardy|Italy|more"}));
     EXPECT_EQ(placeOfCompletion("Gate | East|Bonn||Germany", &TavOnePlace::location),
         TavOnePlace({.location = "Gate | East", .city = "Bonn", .country = "Germany"}))
         << "as it is listed";

@@ -1,15 +1,20 @@
 #include "inspector/commands/clouddeleting.h"
 
+#include "catalog/entries/itempaths.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
+#include "cataloging/request/cloudcatalogs.h"
 #include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemdeleting.h"
-#include "inspector/commands/lastcopies.h"
 #include "online/clouds/cloudservice.h"
 #include "online/windows/clouds/cloudcommands.h"
+#include "search/duplicates/duplicateitems.h"
+
+#include <set>
 
 static bool peopleAgree(const ItemList &items)
 {
@@ -25,23 +30,47 @@ static bool peopleAgree(const ItemList &items)
     return confirm(question, details.join('\n'), Text::Delete, Stakes::High);
 }
 
+// For lastCopiesAmong() these lie nowhere. A group that is chosen as a whole is to go.
+static bool isLastCopy(const VextalItem &item, const std::set<DuplicateMember> &chosen)
+{
+    const auto *duplicate = dynamic_cast<const VextalItemDuplicate *>(&item);
+    if (!duplicate)
+        return false;
+    std::vector<DuplicateMember> others = duplicate->group();
+    std::erase_if(others, [&](const DuplicateMember &member) { return chosen.contains(member); });
+    return (!others.empty() || !chosen.contains(duplicate->head()))
+        && std::ranges::none_of(others, [](const DuplicateMember &other) {
+               return isCloudCatalog(other.catalog)
+                   || feFileExists(dbGetCatalogItemPath(other.catalog, other.item));
+           });
+}
+
 void askAndDeleteInClouds(const ItemList &items)
 {
     if (Prefs::forbidChanges.get())
         return (void)displayMessage(Text::ChangesAreForbidden());
-    const std::set<DuplicateMember> lastCopies = lastCopiesAmong(items);
+    std::set<DuplicateMember> chosen;
+    for (const ItemRef &item : items)
+        chosen.insert({RealItem(*item).catID, RealItem(*item).catItemID});
+    qsizetype lastCopies = 0;
     ItemList deletable;
     bool hasFolderOnBackblaze = false;
     for (const ItemRef &item : items) {
-        const RealItem real(*item);
         if (item->isOnBackblaze() && item->isFolder())
             hasFolderOnBackblaze = true;
-        else if (canDeleteItem(*item) && !lastCopies.contains({real.catID, real.catItemID}))
+        else if (isLastCopy(*item, chosen))
+            ++lastCopies;
+        else if (canDeleteItem(*item))
             deletable << item;
     }
-    if (hasFolderOnBackblaze)
-        displayMessage(Text::BackblazeFoldersStay());
-    if (deletable.isEmpty() || !askAbout(deletable, [&] { return peopleAgree(deletable); }))
+    const auto question = [&] {
+        if (hasFolderOnBackblaze)
+            displayMessage(Text::BackblazeFoldersStay());
+        if (lastCopies > 0)
+            displayMessage(Text::LastCopiesInStoreStay());
+        return !deletable.isEmpty() && peopleAgree(deletable);
+    };
+    if (!askAbout(deletable, question))
         return;
     QHash<CloudService *, ItemList> byService;
     for (const ItemRef &item : deletable)

@@ -1,6 +1,7 @@
 #include "inspector/commands/vextaldelegate.h"
 
 #include "catalog/filetrees/filetree.h"
+#include "catalog/items/asseen.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
@@ -215,10 +216,13 @@ int VXVextalDelegate::deleteItems(const ItemList &items, bool deleteOriginals)
         (item->isRealFinderFoundItem() ? liveHits : others) << item;
     const ItemList inClouds = deleteOriginals ? thoseThat(isInCloud, others) : ItemList();
     if (!inClouds.isEmpty()) {
-        askAndDeleteInClouds(inClouds);
         others.removeIf([](const ItemRef &item) { return isInCloud(*item); });
+        const ItemsAsSeen seen = asSeen(others);
+        askAndDeleteInClouds(inClouds);
         if (others.isEmpty() && liveHits.isEmpty())
             return Result::Ok;
+        if (!seen.stillHold())
+            return Result::Failed;
     }
     if ((liveHits.isEmpty() || !others.isEmpty()) && !askAndDeleteItems(others, deleteOriginals))
         return Result::Failed;

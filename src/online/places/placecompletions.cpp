@@ -41,20 +41,15 @@ QStringList placeCompletions(const QString &typed, PlaceName name)
 TavOnePlace placeOfCompletion(const QString &completion, PlaceName name)
 {
     TavOnePlace place;
-    QStringList texts = completion.split('|');
-    if (texts.size() > 1) { // a name may hold a "|" itself
-        for (const TavOnePlace &listed : TavPlacesEngine::singleton().placesList()) {
-            if (!(listed.*name).isEmpty() && completionOf(listed, name) == completion) {
-                texts.clear();
-                for (const PlaceText &wider : fromNarrowest(name))
-                    texts << listed.*wider.name;
-                break;
-            }
-        }
-    }
-    for (const PlaceText &wider : fromNarrowest(name)) {
-        if (const QString text = texts.isEmpty() ? QString() : texts.takeFirst(); !text.isEmpty())
-            place.*wider.name = text;
+    place.*name = completion; // people may type a "|" themselves
+    if (!completion.contains('|'))
+        return place;
+    for (const TavOnePlace &listed : TavPlacesEngine::singleton().placesList()) {
+        if ((listed.*name).isEmpty() || completionOf(listed, name) != completion)
+            continue;
+        for (const PlaceText &wider : fromNarrowest(name))
+            place.*wider.name = listed.*wider.name;
+        break;
     }
     return place;
 }

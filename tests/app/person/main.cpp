@@ -9,6 +9,7 @@
 #include "cataloging/schedules/schedulelist.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/editors/tokenfield.h"
+#include "core/feedback/multiprogress.h"
 #include "inspector/rowview.h"
 #include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/renamer.h"
@@ -249,6 +250,7 @@ int main(int argc, char **argv)
         {"archivistReceivesADisk", archivistReceivesADisk}};
     QTimer::singleShot(0, &application, [&] {
         sittings[arguments.value(1)](me);
+        me.waitFor("the end of all work", [] { return multiProgressGetProcessCount() == 0; });
         program.terminate();
     });
     VXApplication::exec();

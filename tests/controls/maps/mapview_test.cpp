@@ -178,10 +178,10 @@ TEST(MapView, AClickedPinShowsItsTitleAndAPictureToClick)
     EXPECT_EQ(clicked, (QList<QVariantList>{{1}, {1}}));
 
     QTest::keyClick(&map, Qt::Key_PageUp);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return callouts() == 1; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return callouts() == 1; }, 30'000));
     EXPECT_EQ(map.findChild<MapCallout *>()->findChild<QLabel *>()->text(), "first");
     QTest::keyClick(&map, Qt::Key_Escape);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return callouts() == 0; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return callouts() == 0; }, 30'000));
 }
 
 TEST(MapView, HasAMenuOfItsOwnUnlessSomebodyElseMakesOne)

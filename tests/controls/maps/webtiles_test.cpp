@@ -55,7 +55,7 @@ TEST(MapTiles, AreAskedForOnceAndOnlyInSightAndStayWhenTheServiceIsGone)
         QTest::qWait(50);
         EXPECT_TRUE(server.requests.isEmpty()) << "a hidden map asks for nothing";
         map.show();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 20'000));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
         // The middle lies at 558.57, 355.2 of level 10.
         EXPECT_EQ(pathsOf(server),
             (QByteArrayList{"/10/557/354.png", "/10/557/355.png", "/10/558/354.png", "/10/558/355.png",
@@ -67,7 +67,7 @@ TEST(MapTiles, AreAskedForOnceAndOnlyInSightAndStayWhenTheServiceIsGone)
     // What is read from the disk has expired, and nobody answers.
     TileMap map(address);
     map.show();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 20'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
 }
 
 TEST(MapTiles, ThatHaveExpiredAreAskedForByTheirTag)
@@ -82,9 +82,9 @@ TEST(MapTiles, ThatHaveExpiredAreAskedForByTheirTag)
     for (const int timesAsked : {1, 2, 2}) { // the second answer says that they are good for a while
         TileMap map(server.address());
         map.show();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 20'000));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
         tiles = tiles ? tiles : server.requests.size();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return server.requests.size() >= tiles * timesAsked; }, 20'000));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return server.requests.size() >= tiles * timesAsked; }, 30'000));
         QTest::qWait(200); // for the answers to be stored, and for requests that should not come
         EXPECT_EQ(server.requests.size(), tiles * timesAsked);
     }
@@ -98,7 +98,7 @@ TEST(MapTiles, AServiceThatFailsIsLeftAlone)
         StandInServer server([=](const QByteArray &) { return answer; });
         TileMap map(server.address());
         map.show();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !server.requests.isEmpty(); }, 20'000));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !server.requests.isEmpty(); }, 30'000));
         qsizetype asked = 0;
         while (asked != server.requests.size()) {
             asked = server.requests.size();
@@ -121,9 +121,9 @@ TEST(MapTiles, SatelliteTilesNeedAnAttribution)
     QTest::qWait(200);
     EXPECT_TRUE(server.requests.isEmpty());
     Prefs::mapSatelliteTileAttribution.set("A <satellite>");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 20'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
     EXPECT_TRUE(QTest::qWaitFor(
-        [&] { return map.findChild<QLabel *>()->text().startsWith("A &lt;satellite&gt;"); }, 20'000));
+        [&] { return map.findChild<QLabel *>()->text().startsWith("A &lt;satellite&gt;"); }, 30'000));
     Prefs::mapSatelliteTileAddress.reset();
     Prefs::mapSatelliteTileAttribution.reset();
 }

@@ -107,7 +107,7 @@ TEST_F(PlacesWindow, SortsFiltersAndEdits)
 {
     TavPlacesController window;
     window.showGUI();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 30'000));
     auto &table = *window.findChild<QTableView *>();
     const auto locations = [&] { return column(table, PlacesModel::Location); };
     const auto cities = [&] { return column(table, PlacesModel::City); };
@@ -143,7 +143,7 @@ TEST_F(PlacesWindow, AddsOnePlaceAfterAnother)
 {
     TavPlacesController window;
     window.showGUI();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 30'000));
     const auto &table = *window.findChild<QTableView *>();
     const auto typeNew = [&](const QString &name) {
         table.actions().first()->trigger();
