@@ -188,6 +188,19 @@ TEST_F(Backblaze, FilesThatNoCatalogCanNameAreCounted)
     EXPECT_EQ(catalog.count(), 3u); // two folders
 }
 
+TEST_F(Backblaze, ARefusedKeyLeavesTheOneInTheKeyringInUse)
+{
+    if (!TestKeyring::isInstalled())
+        GTEST_SKIP() << "no keyring here";
+    TestKeyring keyring;
+    ASSERT_TRUE(keyring.start());
+    ASSERT_TRUE(account.connect(progress).isDone());
+    account.setKey(keyID, "wrong");
+    EXPECT_TRUE(account.connect(progress).needsPeople);
+    const CloudOutcome outcome = account.connect(progress, false);
+    EXPECT_TRUE(outcome.isDone()) << qPrintable(outcome.text());
+}
+
 TEST_F(Backblaze, AListingAsksNobodyToUnlockTheKeyring)
 {
     if (!TestKeyring::isInstalled())

@@ -56,8 +56,8 @@ Result ArrivingFile::keepAs(const QString &name)
         m_error = fileResult(platform::flushFile(m_file));
     if (!m_error)
         m_error = feCloseFile(std::exchange(m_file, -1));
-    if (!m_error && m_modified)
-        m_error = fileResult(platform::setModificationDate(m_path, m_modified * nanoseconds));
+    if (!m_error && m_modified) // only the owner may, and on some volumes that is somebody else
+        (void)platform::setModificationDate(m_path, m_modified * nanoseconds);
     const QString folder = fileNameText(m_folder);
     const qsizetype point = name.lastIndexOf('.') > 0 ? name.lastIndexOf('.') : name.size();
     int error = m_error ? m_error : EEXIST;

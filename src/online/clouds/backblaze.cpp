@@ -75,22 +75,25 @@ CloudOutcome BackblazeAccount::connect(Progress &progress, bool mayAsk)
     }
     if (m_keyID.isEmpty() || m_key.isEmpty())
         return {Result::Failed, Text::NoApplicationKey(), true};
+    const QString keyID = m_keyID, key = m_key;
     lock.unlock();
-    return authorize(progress);
+    return authorize(keyID, key, progress);
 }
 
-CloudOutcome BackblazeAccount::authorize(Progress &progress)
+CloudOutcome BackblazeAccount::authorize(const QString &keyID, const QString &key, Progress &progress)
 {
-    std::unique_lock lock(m_mutex);
-    const QString keyID = m_keyID;
-    const QByteArray credentials = (m_keyID + ':' + m_key).toUtf8().toBase64();
-    lock.unlock();
+    const QByteArray credentials = (keyID + ':' + key).toUtf8().toBase64();
     WebRequest request{QUrl(Prefs::backblazeAddress.get() + "/b2api/v1/b2_authorize_account")};
     request.headers = {{"Authorization", "Basic " + credentials}};
     request.carriesSecrets = true;
     Reply reply = replyOf(askPatiently(request, progress), progress);
-    if (reply.outcome.needsPeople)
+    std::unique_lock lock(m_mutex);
+    const bool isCurrent = m_keyID == keyID && m_key == key; // else people have typed another one
+    if (reply.outcome.needsPeople) {
         reply.outcome.reason = Text::KeyIsRefused();
+        if (isCurrent && std::exchange(m_isKeyTyped, false))
+            m_key.clear(); // the keyring may have a good one
+    }
     if (!reply.outcome.isDone()) {
         if (!reply.outcome.isCancelled())
             TavLog("Backblaze connect failed: " + reply.outcome.text());
@@ -102,27 +105,23 @@ CloudOutcome BackblazeAccount::authorize(Progress &progress)
         values["downloadUrl"].toString()};
     if (connection.token.isEmpty() || connection.apiAddress.isEmpty())
         return CloudOutcome::failed(Text::ServiceAnswerUnreadable());
-    lock.lock();
-    if (m_keyID != keyID)
-        return CloudOutcome::cancelled(); // people have typed another one
+    if (!isCurrent)
+        return CloudOutcome::cancelled();
     m_connection = connection;
     const bool isNew = std::exchange(m_isKeyTyped, false);
     lock.unlock();
     if (isNew)
-        storeKey();
+        storeKey(keyID, key);
     return {};
 }
 
-void BackblazeAccount::storeKey()
+void BackblazeAccount::storeKey(const QString &keyID, const QString &key)
 {
-    std::unique_lock lock(m_mutex);
-    const QString keyID = m_keyID, key = m_key;
-    lock.unlock();
     Prefs::backblazeKeyID.set(keyID);
     const int error = platform::securityStorePassword(backblazeKeyring, keyID, key);
     if (error)
         TavLog(formatText("Backblaze error storing password: %i", {error}));
-    lock.lock();
+    const std::lock_guard lock(m_mutex);
     m_isKeyOnlyKeptForNow = error != 0;
 }
 

@@ -38,8 +38,8 @@ private:
         QString apiAddress, downloadAddress;
     };
 
-    CloudOutcome authorize(Progress &progress);
-    void storeKey();
+    CloudOutcome authorize(const QString &keyID, const QString &key, Progress &progress);
+    void storeKey(const QString &keyID, const QString &key);
 
     mutable std::mutex m_mutex; // for all of these; never held while the service is asked
     QString m_keyID, m_key;

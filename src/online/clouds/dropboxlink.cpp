@@ -190,17 +190,18 @@ void DropboxLink::keep(Tokens tokens)
 void DropboxLink::unlink()
 {
     m_attempt.reset();
+    const QString key = keptAppKey.get();
+    keptAppKey.set({}); // first: see tokens()
     {
         const QMutexLocker lock(&m_mutex);
         m_tokens = {};
         m_isKept = true;
     }
-    if (const QString key = keptAppKey.get(); !key.isEmpty())
+    if (!key.isEmpty())
         std::thread([key] {
             if (const int error = storeInKeyring(key, {}))
                 TavLog(formatText("The key for Dropbox stays in the keyring (error %i)", {error}));
         }).detach();
-    keptAppKey.set({});
     Notifications::center().post(Notify::DropboxStatusChanged);
 }
 
@@ -215,7 +216,8 @@ DropboxLink::Tokens DropboxLink::tokens(bool *isLocked)
     const QByteArray kept =
         key.isEmpty() ? key : platform::securityLoadPassword(keyringService, isLocked).toLatin1();
     const QMutexLocker lock(&m_mutex);
-    if (m_tokens.lasting.isEmpty() && !kept.isEmpty())
+    const bool isStillLinked = keptAppKey.get().toLatin1() == key; // the keyring may have waited for people
+    if (m_tokens.lasting.isEmpty() && !kept.isEmpty() && isStillLinked)
         m_tokens = {key, kept, {}, {}, ++m_lastLink};
     if (!isLocked || !*isLocked)
         m_isMissing = m_tokens.lasting.isEmpty();

@@ -81,16 +81,17 @@ TEST_F(DropboxWindow, WorkThatNeedsAConnectionGoesOnOnceThereIsOne)
     Prefs::dropboxAppKey.set(box.appKey);
     int runs = 0;
     DropboxService &service = DropboxService::singleton();
-    service.askToConnect(CloudOutcome::failed("Please connect to Dropbox first."), [&] { ++runs; });
+    for (int i = 0; i < 3; ++i)
+        service.askToConnect(CloudOutcome::failed("Please connect to Dropbox first."), [&] { ++runs; });
     EXPECT_TRUE(comesToSay("Please connect to Dropbox first."));
     DropboxLink &link = DropboxLink::singleton();
     link.handleRedirect(box.redirectFrom(link.begin()));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return runs == 1; }, 30'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return runs == 3; }, 30'000));
     link.unlink();
     service.askToConnect(CloudOutcome::failed("Please connect to Dropbox first."), [&] { ++runs; });
     window.close(); // they have given up
     link.handleRedirect(box.redirectFrom(link.begin()));
     EXPECT_TRUE(QTest::qWaitFor([&] { return link.isLinked(); }, 30'000));
     QCoreApplication::processEvents();
-    EXPECT_EQ(runs, 1);
+    EXPECT_EQ(runs, 3);
 }

@@ -159,6 +159,23 @@ TEST_F(PlacesWindow, AddsOnePlaceAfterAnother)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(PlacesWindow, ANewPlaceLeavesWhatWasBeingTypedInAFilteredRow)
+{
+    TavPlacesController window;
+    window.showGUI();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    auto &table = *window.findChild<QTableView *>();
+    window.findChild<QLineEdit *>()->setText("Como");
+    table.setFocus();
+    table.setCurrentIndex(table.model()->index(0, PlacesModel::City));
+    table.edit(table.currentIndex());
+    QTest::keyClicks(QApplication::focusWidget(), "Lecco");
+    table.actions().first()->trigger();
+    EXPECT_THAT(column(table, PlacesModel::City), ElementsAre("Lecco", "Rome", "Oslo", "Oslo", ""));
+    EXPECT_TRUE(QTest::qWaitFor([] { return stored().contains("Lecco"); }, 30'000));
+    EXPECT_THAT(column(table, PlacesModel::City), ElementsAre("Lecco", "Rome", "Oslo", "Oslo", ""));
+}
+
 TEST_F(PlacesWindow, GivesAPlaceByDraggingOneRow)
 {
     PlacesModel model;

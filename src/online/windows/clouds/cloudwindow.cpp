@@ -32,7 +32,11 @@ void ShownCloudService::askToConnect(const CloudOutcome &why, std::function<void
     tell(why.text());
     if (m_window)
         m_window->m_closesByItself = false; // people connect there
-    m_again = std::move(again);
+    m_again = [first = std::exchange(m_again, {}), again = std::move(again)] {
+        if (first)
+            first();
+        again();
+    };
 }
 
 void ShownCloudService::tell(const QString &message)

@@ -44,7 +44,7 @@ TavPlacesController::TavPlacesController()
 {
     setWindowTitle(Text::Places());
     m_model->edited = [this](const std::optional<TavOnePlace> &former, const TavOnePlace &place) {
-        RunLoop::after(0, this, [=, this] { placeWasEdited(former, place); }); // it may tell people something
+        placeWasEdited(former, place);
     };
     m_table->setModel(m_model);
     m_table->setAccessibleName(Text::Places());
@@ -288,19 +288,20 @@ bool TavPlacesController::change(const std::function<Result()> &edit)
 // The row stays where it is, and so does the field of its next cell when Tab has opened that.
 void TavPlacesController::placeWasEdited(const std::optional<TavOnePlace> &former, const TavOnePlace &place)
 {
-    TavPlacesEngine &engine = TavPlacesEngine::singleton();
     const qsizetype row = former ? m_all.indexOf(*former) : -1;
     if (row >= 0)
         m_all[row] = place;
     else
         m_all << place;
     showCount();
-    change([&] {
+    const auto store = [=] {
+        TavPlacesEngine &engine = TavPlacesEngine::singleton();
         return former ? engine.replacePlace(*former, place) : engine.change([&](Places &places) {
             places << place;
             return true;
         });
-    });
+    };
+    RunLoop::after(0, this, [=, this] { change(store); }); // it may tell people something
 }
 
 void TavPlacesController::addPlace()
