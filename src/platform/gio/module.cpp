@@ -39,6 +39,8 @@ public:
     ~TimedCall()
     {
         g_source_destroy(m_limit.get());
+        while (g_main_context_iteration(m_context.get(), false)) // what objects leave to be freed
+            ;
         g_main_context_pop_thread_default(m_context.get());
     }
     TimedCall(const TimedCall &) = delete;
@@ -198,7 +200,10 @@ private:
     // GNOME's keyring finds nothing by the name of a schema while it is locked, but by the other attributes.
     static bool unlockWhatHas(PasswordOf kind, const QString &service, const QString &account)
     {
-        return bool(search(namelessSchemaOf(kind), attributes(kind, service, account), SECRET_SEARCH_UNLOCK));
+        bool isAny = false;
+        search(namelessSchemaOf(kind), attributes(kind, service, account), SECRET_SEARCH_UNLOCK,
+            [&](gpointer) { isAny = true; });
+        return isAny;
     }
 
     // Looking up asks people by itself; searching and reading do not.
@@ -207,15 +212,16 @@ private:
     {
         const Attributes wanted = attributes(kind, service, account);
         *isLocked = false;
-        const Items own = search(schemaOf(kind), wanted, SECRET_SEARCH_ALL);
-        for (const GList *item = own.get(); item; item = item->next) {
-            if (!isItemLocked(item->data))
-                return read(SECRET_RETRIEVABLE(item->data));
+        std::optional<QString> found;
+        search(schemaOf(kind), wanted, SECRET_SEARCH_ALL, [&](gpointer item) {
+            if (!found && !isItemLocked(item))
+                found = read(SECRET_RETRIEVABLE(item));
+        });
+        if (!found) {
+            search(namelessSchemaOf(kind), wanted, SECRET_SEARCH_ALL,
+                [&](gpointer item) { *isLocked |= isItemLocked(item); });
         }
-        const Items all = search(namelessSchemaOf(kind), wanted, SECRET_SEARCH_ALL);
-        for (const GList *item = all.get(); item; item = item->next)
-            *isLocked |= isItemLocked(item->data);
-        return {};
+        return found.value_or(QString());
     }
 
     static SecretSchema namelessSchemaOf(PasswordOf kind)
@@ -225,12 +231,16 @@ private:
         return nameless;
     }
 
-    static Items search(const SecretSchema &schema, const Attributes &wanted, SecretSearchFlags flags)
+    // The items go before the call does, or they leave memory behind.
+    static void search(const SecretSchema &schema, const Attributes &wanted, SecretSearchFlags flags,
+        const std::function<void(gpointer item)> &visit)
     {
         TimedCall call(peopleMayUnlock);
         secret_password_searchv(
             &schema, wanted.get(), flags, call.cancellable.get(), &TimedCall::answered, &call);
-        return Items(secret_password_search_finish(call.wait(), nullptr));
+        const Items found(secret_password_search_finish(call.wait(), nullptr));
+        for (const GList *item = found.get(); item; item = item->next)
+            visit(item->data);
     }
 
     static bool isItemLocked(gpointer item)
