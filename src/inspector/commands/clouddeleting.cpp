@@ -1,15 +1,13 @@
 #include "inspector/commands/clouddeleting.h"
 
-#include "catalog/entries/itempaths.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
-#include "cataloging/request/cloudcatalogs.h"
 #include "core/feedback/alerts.h"
-#include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemdeleting.h"
+#include "inspector/commands/lastcopies.h"
 #include "online/clouds/cloudservice.h"
 #include "online/windows/clouds/cloudcommands.h"
 #include "search/duplicates/duplicateitems.h"
@@ -30,7 +28,8 @@ static bool peopleAgree(const ItemList &items)
     return confirm(question, details.join('\n'), Text::Delete, Stakes::High);
 }
 
-// For lastCopiesAmong() these lie nowhere. A group that is chosen as a whole is to go.
+// For lastCopiesAmong() these lie nowhere. A group that is chosen as a whole is to go. Only copies on disks
+// count: what another catalogue lists in a store may be the same file, or wait to be deleted.
 static bool isLastCopy(const VextalItem &item, const std::set<DuplicateMember> &chosen)
 {
     const auto *duplicate = dynamic_cast<const VextalItemDuplicate *>(&item);
@@ -39,10 +38,7 @@ static bool isLastCopy(const VextalItem &item, const std::set<DuplicateMember> &
     std::vector<DuplicateMember> others = duplicate->group();
     std::erase_if(others, [&](const DuplicateMember &member) { return chosen.contains(member); });
     return (!others.empty() || !chosen.contains(duplicate->head()))
-        && std::ranges::none_of(others, [](const DuplicateMember &other) {
-               return isCloudCatalog(other.catalog)
-                   || feFileExists(dbGetCatalogItemPath(other.catalog, other.item));
-           });
+        && std::ranges::none_of(others, isThereAsCatalogued);
 }
 
 void askAndDeleteInClouds(const ItemList &items)

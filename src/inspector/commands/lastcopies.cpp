@@ -169,3 +169,8 @@ std::set<DuplicateMember> lastCopiesAmong(const ItemList &items)
     }
     return lastCopies;
 }
+
+bool isThereAsCatalogued(const DuplicateMember &member)
+{
+    return look(member).isAsCatalogued;
+}

@@ -9,3 +9,4 @@
 // file may only go when another of its group stays that is there now, as it was catalogued, and is not the
 // very same file by another way; or when people have chosen the whole group. May ask disks for each item.
 std::set<DuplicateMember> lastCopiesAmong(const ItemList &items);
+bool isThereAsCatalogued(const DuplicateMember &member); // on a disk

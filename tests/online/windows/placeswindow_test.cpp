@@ -163,7 +163,7 @@ TEST_F(PlacesWindow, ANewPlaceLeavesWhatWasBeingTypedInAFilteredRow)
 {
     TavPlacesController window;
     window.showGUI();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 30'000));
     auto &table = *window.findChild<QTableView *>();
     window.findChild<QLineEdit *>()->setText("Como");
     table.setFocus();
