@@ -167,6 +167,20 @@ TEST_F(MetadataPanels, TransfersAddToWhatTheFileSaysByNow)
     EXPECT_EQ(tool->changes["a.jpg"].texts[IptcText::Caption], "written elsewhere, boat");
 }
 
+TEST_F(MetadataPanels, QuickEditWritesNothingWhileItIsDestroyed)
+{
+    QWidget window;
+    new QLineEdit(&window); // gets the focus then
+    window.resize(900, 600);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 30'000));
+    TavQuickEditController::singleton().showItem(a, {880, 590}, &window, {a});
+    control<StarRatingControl>(window, "Rating").setRating(5);
+    delete &control<QWidget>(window, "Quick edit");
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(tool->changes.isEmpty());
+}
+
 TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
 {
     give(a, {{.keywords = {.add = {"old", "both"}}, .rating = 2}});

@@ -35,6 +35,7 @@ static bool belongsTo(const QObject *object, const QObject *owner)
 class QuickEditPanel : public QWidget {
 public:
     QuickEditPanel(const ItemRef &item, const ItemList &items, QWidget *window);
+    ~QuickEditPanel() override { disconnect(qApp, nullptr, this, nullptr); } // its fields lose the focus
 
     void commit(bool soon = true); // closes it, and writes what was changed
     void discard();
