@@ -74,6 +74,7 @@ void StatusBarAppAppDelegate::fillMenu()
 void StatusBarAppAppDelegate::chooseKind(const SearchKind &kind)
 {
     m_kind = &kind;
+    m_settings.setValue(kindKey, kind.code);
     updateMenuOptions();
     showWindow();
 }
@@ -83,7 +84,6 @@ void StatusBarAppAppDelegate::updateMenuOptions()
     for (QAction *action : m_menu.actions())
         action->setChecked(action->data() == m_kind->code);
     m_window.showKind(*m_kind);
-    m_settings.setValue(kindKey, m_kind->code);
 }
 
 void StatusBarAppAppDelegate::showWindow()

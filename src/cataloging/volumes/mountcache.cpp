@@ -85,10 +85,13 @@ VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalo
 VolumeOfCatalog findVolume(quint32 id, bool lookAgain)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
-    if (!catalog || isCloudCatalog(id))
+    if (!catalog)
         return {};
+    const bool hasVolume = !isCloudCatalog(id);
     MountCache &known = cache();
     std::unique_lock lock(known.mutex);
+    if (!hasVolume)
+        return *known.found.insert(id, VolumeOfCatalog());
     const quint64 changes = known.changes;
     std::optional<MountedVolumes> volumes = lookAgain ? std::nullopt : known.volumes;
     lock.unlock();

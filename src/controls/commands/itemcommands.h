@@ -52,6 +52,12 @@ bool one(const ItemRequest &request)
     return request.items.size() == 1 && test(*request.items.first());
 }
 
+template <bool (*test)(const VextalItem &)>
+bool first(const ItemRequest &request) // which stands for all, as when something is copied
+{
+    return !request.items.isEmpty() && test(*request.items.first());
+}
+
 ItemList thoseThat(bool (*test)(const VextalItem &), const ItemList &items);
 
 // The parts of the context menu, between separators. The Item menu takes the part Tools as it is; the other

@@ -8,16 +8,22 @@
 #include <QIcon>
 #include <QPushButton>
 
+ElidedLabel *boldName(const QString &name)
+{
+    auto *label = new ElidedLabel;
+    QFont bold = label->font();
+    bold.setBold(true);
+    label->setFont(bold);
+    label->setText(name);
+    return label;
+}
+
 QLayout *dialogHeading(const QIcon &icon, const QString &name, const QString &sentence)
 {
     constexpr int iconSide = 64;
     auto *picture = new QLabel;
     picture->setPixmap(icon.pixmap(iconSide));
-    auto *title = new ElidedLabel;
-    QFont bold = title->font();
-    bold.setBold(true);
-    title->setFont(bold);
-    title->setText(name);
+    auto *title = boldName(name);
     auto *text = new QLabel(sentence);
     text->setWordWrap(true);
 

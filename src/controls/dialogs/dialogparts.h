@@ -4,12 +4,15 @@
 
 #include <QDialogButtonBox>
 
+class ElidedLabel;
 class QDialog;
 class QIcon;
 class QLayout;
 class QVBoxLayout;
 
 // What dialogs have in common.
+
+ElidedLabel *boldName(const QString &name); // of what the dialog is about
 
 // A picture, beside it a name, and below that a sentence.
 QLayout *dialogHeading(const QIcon &icon, const QString &name, const QString &sentence);

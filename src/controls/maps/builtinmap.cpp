@@ -2,9 +2,9 @@
 
 #include "controls/maps/satellitephoto.h"
 #include "core/base/log.h"
+#include "core/files/fileengine.h"
 
 #include <QDataStream>
-#include <QFile>
 #include <QPainter>
 #include <QPainterPath>
 #include <QStandardPaths>
@@ -58,10 +58,9 @@ std::vector<BuiltInMap::Shape> BuiltInMap::readShapes(const QString &path)
     constexpr double unitsOfDegree = 120;
     constexpr quint8 groupOfShapes = 4;
     std::vector<Shape> shapes;
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly))
+    QByteArray bytes;
+    if (feLoadFile(path, &bytes) != 0)
         return shapes;
-    const QByteArray bytes = file.readAll();
     QDataStream stream(bytes);
     quint8 version = 0, kind = 0;
     quint32 count = 0, id = 0, nodes = 0;
@@ -102,10 +101,9 @@ std::vector<BuiltInMap::Town> BuiltInMap::readTowns(const QString &path)
     constexpr quint32 townsMagic = 0x31415926;
     constexpr double degrees = 180 / std::numbers::pi;
     std::vector<Town> towns;
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly))
+    QByteArray bytes;
+    if (feLoadFile(path, &bytes) != 0)
         return towns;
-    const QByteArray bytes = file.readAll();
     QDataStream stream(bytes);
     stream.setVersion(QDataStream::Qt_4_2);
     quint32 magic = 0, version = 0;

@@ -5,6 +5,16 @@
 #include <QAbstractItemView>
 #include <QAction>
 
+KVColorButton *buttonFor(QAction *command, const QString &image)
+{
+    auto *button = new KVColorButton(image, command->text());
+    QObject::connect(button, &KVColorButton::clicked, command, &QAction::trigger);
+    const auto follow = [=] { button->setEnabled(command->isEnabled()); };
+    QObject::connect(command, &QAction::changed, button, follow);
+    follow();
+    return button;
+}
+
 QList<QWidget *> addAndRemoveButtons(QAbstractItemView *list, const ListButton &add, const ListButton &remove)
 {
     auto *plus = new KVColorButton("ToolbarButtonPlus", add.name());
@@ -14,15 +24,9 @@ QList<QWidget *> addAndRemoveButtons(QAbstractItemView *list, const ListButton &
     removal->setShortcutContext(Qt::WidgetShortcut);
     list->addAction(removal);
     QObject::connect(removal, &QAction::triggered, list, remove.run);
-    auto *minus = new KVColorButton("Minus", remove.name());
-    QObject::connect(minus, &KVColorButton::clicked, removal, &QAction::trigger);
 
-    const auto enable = [=] {
-        const bool isAny = list->selectionModel()->hasSelection();
-        removal->setEnabled(isAny);
-        minus->setEnabled(isAny);
-    };
-    QObject::connect(list->selectionModel(), &QItemSelectionModel::selectionChanged, minus, enable);
+    const auto enable = [=] { removal->setEnabled(list->selectionModel()->hasSelection()); };
+    QObject::connect(list->selectionModel(), &QItemSelectionModel::selectionChanged, removal, enable);
     enable();
-    return {plus, minus};
+    return {plus, buttonFor(removal, "Minus")};
 }

@@ -5,7 +5,9 @@
 #include <QList>
 #include <functional>
 
+class KVColorButton;
 class QAbstractItemView;
+class QAction;
 class QWidget;
 
 // The buttons "+" and "-" below a list. The second one, and Delete while the list has the focus, act on what
@@ -16,3 +18,6 @@ struct ListButton {
 };
 QList<QWidget *> addAndRemoveButtons(
     QAbstractItemView *list, const ListButton &add, const ListButton &remove);
+
+// Runs the command, and is enabled while that is.
+KVColorButton *buttonFor(QAction *command, const QString &image);

@@ -30,13 +30,6 @@ using Holder = const VextalItem &;
 
 constexpr int mostStars = 5;
 
-// Copied is the first of several items.
-template <bool (*test)(Holder)>
-bool first(Values request)
-{
-    return !request.items.isEmpty() && test(*request.items.first());
-}
-
 // Whether its file is protected costs a look at the disk, which only a single item is worth.
 bool takesValues(Values request)
 {

@@ -10,16 +10,9 @@
 #include "editing/panels/panels.texts.h"
 
 namespace {
-ItemList those(const ItemList &items, bool (*test)(const VextalItem &))
-{
-    ItemList found;
-    std::ranges::copy_if(items, std::back_inserter(found), [&](const ItemRef &item) { return test(*item); });
-    return found;
-}
-
 void syncMetadataForItems(const ItemRequest &request)
 {
-    runOnFiles(those(request.items, VXMetadataUpdater::canUpdateItem),
+    runOnFiles(thoseThat(VXMetadataUpdater::canUpdateItem, request.items),
         {.title = Text::UpdatingMetadata,
             .operation = Text::ToUpdateMetadata,
             .notification = Notify::MetadataChanged,
@@ -60,7 +53,7 @@ int setCreationDate(VextalItem &item, const QString &path)
 template <DateOfItem date>
 void setCreationDateFromMetadata(const ItemRequest &request)
 {
-    runOnItems(those(request.items, hasDate<date>),
+    runOnItems(thoseThat(hasDate<date>, request.items),
         {.title = Text::SettingCreationDates,
             .operation = Text::ToSetCreationDate,
             .files = ItemJob::Files::Changed,

@@ -5,6 +5,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/popupmenus.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
 #include "controls/editors/tokenfield.h"
@@ -70,12 +71,7 @@ QuickEditPanel::QuickEditPanel(const ItemRef &item, const ItemList &items, QWidg
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(14, 12, 14, 12);
     column->setSpacing(8);
-    auto *name = new ElidedLabel;
-    QFont bold = name->font();
-    bold.setBold(true);
-    name->setFont(bold);
-    name->setText(item->name());
-    column->addWidget(name);
+    column->addWidget(boldName(item->name()));
     addFields(item);
     if (items.size() > 1)
         column->addWidget(smallPrint(Text::QuickEditChangesAll(items.size())));

@@ -68,11 +68,7 @@ void askAndDeleteInClouds(const ItemList &items)
     };
     if (!askAbout(deletable, question))
         return;
-    QHash<CloudService *, ItemList> byService;
-    for (const ItemRef &item : deletable)
-        byService[cloudServiceOf(RealItem(*item).catID)] << item;
-    for (const auto &[service, itemsThere] : byService.asKeyValueRange()) {
-        if (service)
-            deleteItemsInStore(*service, itemsThere);
-    }
+    const QHash<CloudService *, ItemList> byService = itemsByService(deletable);
+    for (const auto &[service, itemsThere] : byService.asKeyValueRange())
+        deleteItemsInStore(*service, itemsThere);
 }

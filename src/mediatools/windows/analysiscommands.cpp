@@ -47,10 +47,7 @@ bool mayHavePhotos(const VextalItem &item)
 
 void analyzePhotos(const ItemRequest &request)
 {
-    ItemList items;
-    std::ranges::copy_if(
-        request.items, std::back_inserter(items), [](const ItemRef &item) { return mayHavePhotos(*item); });
-    TavImageAnalyzer::startAnalysingItemList(items, request.window.widget);
+    TavImageAnalyzer::startAnalysingItemList(thoseThat(mayHavePhotos, request.items), request.window.widget);
 }
 
 bool isFilm(const VextalItem &item)

@@ -111,15 +111,12 @@ int ConverterWindow::choiceOf(const QComboBox *menu)
 ItemList ConverterWindow::convertibleFiles(
     const ItemList &items, bool (*takes)(const VextalItem &), TextID ffmpegIsNeeded)
 {
-    ItemList files;
     if (!ffmpegConnector::sharedManager().hasFoundFFMPEG()) {
         QApplication::beep();
         displayMessage(ffmpegIsNeeded());
-        return files;
+        return {};
     }
-    std::ranges::copy_if(
-        items, std::back_inserter(files), [takes](const ItemRef &item) { return takes(*item); });
-    return files;
+    return thoseThat(takes, items);
 }
 
 bool ConverterWindow::getDestinationFolder()

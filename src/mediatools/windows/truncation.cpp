@@ -77,10 +77,7 @@ static bool canBeTruncated(const VextalItem &item)
 
 static void truncateFiles(const ItemRequest &request)
 {
-    ItemList items;
-    std::ranges::copy_if(
-        request.items, std::back_inserter(items), [](const ItemRef &item) { return canBeTruncated(*item); });
-    TavTruncJPG::showTruncJPGForFiles(items);
+    TavTruncJPG::showTruncJPGForFiles(thoseThat(canBeTruncated, request.items));
 }
 
 std::span<const ItemCommand> truncationCommands()

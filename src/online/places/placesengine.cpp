@@ -220,7 +220,7 @@ bool TavPlacesEngine::addLocationFromVextalItemNoDuplicate(const VextalItem &ite
 
 bool TavPlacesEngine::mayAddLocationFromVextalItem(const VextalItem &item)
 {
-    return autoAddNewPlacesToList() && addLocationFromVextalItemNoDuplicate(item);
+    return Prefs::placesAutoAdd.get() && addLocationFromVextalItemNoDuplicate(item);
 }
 
 Result TavPlacesEngine::savePlacesToPath(const QString &path)

@@ -11,6 +11,7 @@
 #include "controls/settings/settingswindow.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/emptystate.h"
+#include "controls/widgets/listbuttons.h"
 #include "controls/widgets/searchfield.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
@@ -151,16 +152,6 @@ void WordWindow::addCommands()
     appends->setCheckable(true);
     Prefs::importAppendsWords.follow(appends, [appends](bool isOn) { appends->setChecked(isOn); });
     connect(appends, &QAction::toggled, appends, [](bool isOn) { Prefs::importAppendsWords.set(isOn); });
-}
-
-static KVColorButton *buttonFor(QAction *command, const QString &image)
-{
-    auto *button = new KVColorButton(image, command->text());
-    QObject::connect(button, &KVColorButton::clicked, command, &QAction::trigger);
-    const auto follow = [=] { button->setEnabled(command->isEnabled()); };
-    QObject::connect(command, &QAction::changed, button, follow);
-    follow();
-    return button;
 }
 
 static QComboBox *destinationButton()

@@ -16,13 +16,19 @@ CloudService *cloudServiceOf(quint32 catalog)
     return dbHasCatalogFeature(catalog, CatalogFeature::Dropbox) ? &DropboxService::singleton() : nullptr;
 }
 
-void downloadFromClouds(const ItemList &items, const QString &folder)
+QHash<CloudService *, ItemList> itemsByService(const ItemList &items)
 {
     QHash<CloudService *, ItemList> byService;
     for (const ItemRef &item : items) {
         if (CloudService *service = isInCloud(*item) ? cloudServiceOf(RealItem(*item).catID) : nullptr)
             byService[service] << item;
     }
+    return byService;
+}
+
+void downloadFromClouds(const ItemList &items, const QString &folder)
+{
+    const QHash<CloudService *, ItemList> byService = itemsByService(items);
     for (const auto &[service, itemsThere] : byService.asKeyValueRange())
         downloadItems(*service, itemsThere, folder);
 }

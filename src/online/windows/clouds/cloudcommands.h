@@ -9,6 +9,7 @@ class CloudService;
 // The online services that keep catalogues, for commands on their items. Main thread.
 
 CloudService *cloudServiceOf(quint32 catalog); // null: the catalogue is that of a volume
+QHash<CloudService *, ItemList> itemsByService(const ItemList &items); // passes over what lies in no cloud
 void downloadFromClouds(const ItemList &items, const QString &folder); // passes over all others
 
 std::span<const ItemCommand> cloudCommands();

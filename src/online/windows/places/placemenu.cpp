@@ -1,6 +1,5 @@
 #include "online/windows/places/placemenu.h"
 
-#include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/itemmenus.h"
 #include "controls/commands/itemwindows.h"
@@ -91,7 +90,7 @@ void fillPlaceMenu(QMenu &menu, const TavOnePlace &place, const std::function<vo
 void givePlaceTo(const ItemList &items, const TavOnePlace &place)
 {
     const auto isReachable = [](const VextalItem &item) {
-        return item.isOnlineNow() && !RealItem(item).attribute(ItemAttribute::InsideArchive);
+        return item.isOnlineNow() && !item.fileIsInsideArchive();
     };
     if (items.size() != 1 || isReachable(*items.first()))
         pasteLocationInto(items, place.asText());

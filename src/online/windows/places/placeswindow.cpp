@@ -8,6 +8,7 @@
 #include "controls/look/tintedicon.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/emptystate.h"
+#include "controls/widgets/listbuttons.h"
 #include "controls/widgets/searchfield.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -132,15 +133,6 @@ void TavPlacesController::addCommands()
     m_commands->addSeparator();
     m_commands->addAction(Text::ShowPlacesFile(), this,
         [] { platform::revealFiles({TavPlacesEngine::singleton().filePath()}); });
-}
-
-KVColorButton *TavPlacesController::buttonFor(QAction *command, const QString &image)
-{
-    auto *button = new KVColorButton(image, command->text());
-    connect(button, &KVColorButton::clicked, command, &QAction::trigger);
-    connect(command, &QAction::changed, button, [=] { button->setEnabled(command->isEnabled()); });
-    button->setEnabled(command->isEnabled());
-    return button;
 }
 
 QWidget *TavPlacesController::options()

@@ -4,7 +4,6 @@
 #include "online/places/placesengine.h"
 
 class EmptyStateView;
-class KVColorButton;
 class PlacesModel;
 class QAction;
 class QComboBox;
@@ -31,7 +30,6 @@ private:
     QWidget *filterBar();
     QWidget *options();
     void addCommands();
-    KVColorButton *buttonFor(QAction *command, const QString &image);
 
     void showPlaces(); // if anything about them has changed
     void showAgain(); // filtered and sorted anew

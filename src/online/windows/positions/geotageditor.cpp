@@ -95,12 +95,7 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(20, 18, 20, 16);
     column->setSpacing(12);
-    auto *name = new ElidedLabel;
-    QFont bold = name->font();
-    bold.setBold(true);
-    name->setFont(bold);
-    name->setText(first.name());
-    column->addWidget(name);
+    column->addWidget(boldName(first.name()));
     column->addWidget(
         new QLabel(items.size() == 1 ? Text::GeotagEditorNote()
                                      : Text::GeotagEditorNoteForSeveral(quint64(items.size()))));

@@ -15,12 +15,6 @@
 namespace {
 using Chosen = const ItemRequest &;
 
-template <bool (*test)(const VextalItem &)>
-bool first(Chosen request)
-{
-    return !request.items.isEmpty() && test(*request.items.first());
-}
-
 bool hasPosition(const VextalItem &item)
 {
     return item.hasGeotag();
