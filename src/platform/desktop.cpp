@@ -68,7 +68,12 @@ static bool startOpener(
                 failed();
         });
     opener->start();
-    return opener->waitForStarted() && opener.release(); // its destructor would end the child
+    if (!opener->waitForStarted())
+        return false;
+    // Deleting it would end the child, so those that still run when this program ends are never deleted.
+    static auto *const running = new QObject;
+    opener.release()->setParent(running);
+    return true;
 }
 
 bool openWithDesktop(const QString &pathOrUrl, std::function<void()> failed)
