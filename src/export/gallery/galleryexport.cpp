@@ -34,15 +34,19 @@ void GalleryExport::save(const QString &path, const QByteArray &content)
     if (m_failures.mustStop())
         return;
     if (const Result error = feSaveFile(path, content))
-        m_failures.add(error, path);
+        m_failures.addUnwritten(error, path);
 }
 
-void GalleryExport::makeFolder(const QString &path)
+bool GalleryExport::makeFolder(const QString &path)
 {
     std::error_code error;
     std::filesystem::create_directories(fileSystemPath(path).constData(), error);
-    if (error)
-        m_failures.add(fileResult(error.value()), path);
+    if (!error)
+        return true;
+    TavForceLog(formatText(
+        "HTML template: Cannot create folder: %@", {QString::fromLocal8Bit(error.message().c_str())}));
+    m_failures.addUnwritten(fileResult(error.value()), path);
+    return false;
 }
 
 void GalleryExport::copyAssets(const QString &path)
@@ -56,8 +60,8 @@ void GalleryExport::copyAssets(const QString &path)
             TavForceLog(formatText("HTML template: Cannot copy assets folder: %@", {target}));
             continue;
         }
-        makeFolder(QFileInfo(target).path());
-        save(target, file.readAll());
+        if (makeFolder(QFileInfo(target).path()))
+            save(target, file.readAll());
     }
 }
 
@@ -103,9 +107,9 @@ void GalleryExport::savePicture(const QImage &picture, const QString &path)
     constexpr double quality = 0.8;
     QByteArray jpeg = jpegData(picture, quality);
     if (jpeg.isEmpty())
-        return m_failures.add(Result::OutOfMemory, path);
+        return m_failures.addUnwritten(Result::OutOfMemory, path);
     if (const Result error = addPresetToPicture(jpeg, "JPG", m_settings.xmpPreset))
-        m_failures.add(error, path);
+        m_failures.addWithoutPreset(error, path);
     save(path, jpeg);
 }
 
@@ -160,7 +164,8 @@ void GalleryExport::makePictures(GalleryItems &items, const QString &path)
 void GalleryExport::exportOneFolderToHTML(
     const ItemRef &container, const QString &path, const GalleryPages::Folder &folder)
 {
-    makeFolder(path);
+    if (!makeFolder(path))
+        return;
     copyAssets(path);
     if (m_failures.mustStop())
         return;

@@ -26,7 +26,7 @@ private:
     QString pathOfOriginal(const VextalItem &item);
     void savePicture(const QImage &picture, const QString &path);
     void save(const QString &path, const QByteArray &content);
-    void makeFolder(const QString &path);
+    bool makeFolder(const QString &path);
     void copyAssets(const QString &path);
     bool mustStop() const { return m_progress.isCancelled() || m_failures.mustStop(); }
 

@@ -5,30 +5,58 @@
 #include "core/feedback/alerts.h"
 #include "export/gallery/gallery.texts.h"
 
+#include <algorithm>
+#include <cerrno>
+
+// The volume is full or gone. Other errors are about one name or one picture.
+static bool isOfVolume(int error)
+{
+    constexpr int errors[] = {ENOSPC, EDQUOT, EROFS, EIO, ENODEV, ENOENT};
+    return std::ranges::find(errors, error) != std::end(errors);
+}
+
+QString GalleryFailures::Names::text() const
+{
+    return count == 1 ? first
+        : count == 2  ? Text::AndOneMoreFailure(first)
+                      : Text::AndMoreFailures(first, count - 1);
+}
+
 void GalleryFailures::add(int error, const QString &path)
 {
     const std::lock_guard lock(m_mutex);
-    if (m_error != Result::Ok)
-        return;
-    m_error = error;
-    m_path = path;
+    if (m_failed.count++ == 0 || isOfVolume(error)) {
+        m_error = error;
+        m_failed.first = path;
+    }
+}
+
+void GalleryFailures::addUnwritten(int error, const QString &path)
+{
+    TavForceLog(formatText("web gallery: cannot write %@ (%i)", {path, error}));
+    if (isOfVolume(error) && m_mustStop.exchange(true))
+        return; // what the other threads were writing meanwhile
+    add(error, path);
+}
+
+void GalleryFailures::addWithoutPreset(int error, const QString &path)
+{
+    TavForceLog(formatText("web gallery: no XMP preset in %@ (%i)", {path, error}));
+    add(error, path);
 }
 
 void GalleryFailures::addUnreadable(const QString &name)
 {
     TavForceLog(formatText("web gallery: %@ cannot be decoded", {name}));
     const std::lock_guard lock(m_mutex);
-    if (m_unreadable++ == 0)
-        m_firstUnreadable = name;
+    if (m_unreadable.count++ == 0)
+        m_unreadable.first = name;
 }
 
 void GalleryFailures::tell() const
 {
-    if (m_error != Result::Ok)
-        ioErrorNameRef(Text::ToWriteGallery, m_error, m_path);
-    else if (m_unreadable > 0)
-        displayMessageAndInformation(Text::UnreadableOriginals(),
-            m_unreadable == 1       ? m_firstUnreadable
-                : m_unreadable == 2 ? Text::AndOneMoreFailure(m_firstUnreadable)
-                                    : Text::AndMoreFailures(m_firstUnreadable, m_unreadable - 1));
+    if (m_failed.count > 0)
+        ioErrorNameRef(Text::ToWriteGallery, m_error, m_failed.text());
+    else if (m_unreadable.count > 0)
+        displayMessageAndInformation(Text::UnreadableOriginals(), m_unreadable.text());
 }

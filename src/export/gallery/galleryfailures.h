@@ -6,17 +6,26 @@
 #include <atomic>
 #include <mutex>
 
-// What went wrong on any of the threads that write a gallery.
+// What went wrong on any of the threads that write a gallery. It goes on, unless the volume is full or gone.
 class GalleryFailures {
 public:
-    void add(int error, const QString &path); // the first one ends the work
+    void addUnwritten(int error, const QString &path);
+    void addWithoutPreset(int error, const QString &path);
     void addUnreadable(const QString &name);
-    bool mustStop() const { return m_error != Result::Ok; }
+    bool mustStop() const { return m_mustStop; }
     void tell() const; // one message, or none
 
 private:
+    struct Names {
+        QString first;
+        qsizetype count = 0;
+
+        QString text() const;
+    };
+    void add(int error, const QString &path);
+
     std::mutex m_mutex;
-    std::atomic<int> m_error = Result::Ok;
-    QString m_path, m_firstUnreadable;
-    qsizetype m_unreadable = 0;
+    std::atomic<bool> m_mustStop = false;
+    int m_error = Result::Ok; // the first one, or what ended the work
+    Names m_failed, m_unreadable;
 };

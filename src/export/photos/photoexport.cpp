@@ -158,8 +158,7 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
 }
 }
 
-// People mark their photos to protect them.
-static bool isMarkedAsWanted(const QString &watermark)
+bool isMarkedAsWanted(const QString &watermark)
 {
     return watermark.isEmpty() || TavWatermarkEngine::singleton().canDraw(watermark)
         || confirm(Text::WatermarkLost(watermark), Text::WatermarkLostDetails(), Text::Continue);

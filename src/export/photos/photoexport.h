@@ -26,6 +26,9 @@ struct PhotoExport {
 // the end. True when all were exported. Main thread.
 bool exportPhotosDoTheExport(const ItemList &items, const PhotoExport &settings);
 
+// People mark their photos to protect them: they are asked when the watermark or its image is lost.
+bool isMarkedAsWanted(const QString &watermark);
+
 struct ColorProfileChoice {
     QString name;
     QColorSpace colorSpace;

@@ -3,10 +3,10 @@
 #include "controls/dialogs/folderdialog.h"
 #include "controls/dialogs/itemdialog.h"
 #include "core/feedback/sounds.h"
+#include "core/feedback/webpage.h"
 #include "export/gallery/gallery.texts.h"
 #include "export/windows/webgallerycontroller.h"
 #include "export/windows/windows.texts.h"
-#include "platform/desktop.h"
 
 #include <QUrl>
 
@@ -31,7 +31,7 @@ void exportItemListToHTML(const ItemRequest &request)
     const QString page = exportWebGalleries(containers, settings, folder);
     ask<Sounds>()->playShortSound();
     if (dialog.opensInBrowser() && !page.isNull())
-        platform::openWithDesktop(QUrl::fromLocalFile(page).toString(QUrl::FullyEncoded));
+        openWebPage(QUrl::fromLocalFile(page).toString(QUrl::FullyEncoded));
 }
 
 const ItemCommand galleryRows[] = {

@@ -17,6 +17,7 @@
 #include "core/text/common.texts.h"
 #include "core/text/userlocale.h"
 #include "export/gallery/gallery.texts.h"
+#include "export/photos/photoexport.h"
 #include "export/watermark/watermarkengine.h"
 #include "metadata/readers/filetext.h"
 
@@ -72,7 +73,10 @@ VXWebGalleryController::VXWebGalleryController(const ItemList &containers, QWidg
     QPushButton *accept = buttons->addButton(Text::ExportGallery(), QDialogButtonBox::AcceptRole);
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
     accept->setDefault(true);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+        if (isMarkedAsWanted(m_watermark->currentData().toString()))
+            QDialog::accept();
+    });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
     auto *column = new QVBoxLayout(this);

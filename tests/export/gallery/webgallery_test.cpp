@@ -201,6 +201,28 @@ TEST_F(WebGallery, TellsWhatKeepsItFromBeingWritten)
     EXPECT_EQ(messages().size(), 1);
 }
 
+TEST_F(WebGallery, LeavesOutOnlyWhatCannotBeWritten)
+{
+    for (const char *name : {"1.jpg", "2.jpg"})
+        bench.write(name, savedAs(quarteredPicture(90, 60), "jpeg"));
+    bench.write("3/deep.txt");
+    catalogue({"4/deep.txt"});
+    GallerySettings settings = settingsFor(
+        ownTemplate("(Tavrolind:IndexStart)(Tavrolind:Preview)\n(Tavrolind:IndexEnd)", "(Tavrolind:Media)"));
+    settings.watermark = [&](const QImage &) {
+        QDir(target.path()).mkpath("Disk/1.JPG");
+        writeFile(target.filePath("Disk/3"), "of somebody else");
+        return QImage();
+    };
+    const QString page = exported(settings), folder = QFileInfo(page).path();
+    EXPECT_EQ(textOf(page).count("<img"), 4);
+    EXPECT_FALSE(QImage(folder + "/2.JPG").isNull());
+    EXPECT_TRUE(QFile::exists(folder + "/2.html") && QFile::exists(folder + "/4/index.html"));
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].message.startsWith("Could not write the web gallery."));
+    EXPECT_TRUE((bench.alerts[0].message + bench.alerts[0].information).contains("one more item"));
+}
+
 TEST_F(WebGallery, TellsOfPhotosThatCannotBeDecoded)
 {
     catalogue({"damaged.jpg", "a.txt"});

@@ -3,6 +3,7 @@
 #include "export/watermark/watermarkengine.h"
 #include "export/windows/watermarkeditor.h"
 #include "export/windows/webgallerycontroller.h"
+#include "support/alertanswers.h"
 #include "support/dialogs.h"
 
 #include <QComboBox>
@@ -65,4 +66,20 @@ TEST_F(WebGalleryDialog, OffersWatermarksThatAreMadeMeanwhile)
     QImage picture(400, 300, QImage::Format_RGB32);
     picture.fill(Qt::gray);
     EXPECT_TRUE(settings.watermark && !settings.watermark(picture).isNull());
+}
+
+TEST_F(WebGalleryDialog, AsksBeforePhotosLeaveWithoutTheirLostWatermark)
+{
+    TavWatermarkEngine::singleton().addPreset(
+        {{WatermarkKey::ImageName, "logo"}, {WatermarkKey::ImageFile, "lost.png"}}, "Lost logo");
+    int asked = 0;
+    const Installed<AlertAnswers> people{[&asked](const Alert &) {
+        return asked++ == 0 ? AlertAnswer::FirstButton : AlertAnswer::SecondButton;
+    }};
+    settingsAfter([&](QWidget &dialog) {
+        control<QComboBox>(dialog, "Watermark").setCurrentText("Lost logo");
+        control(dialog, "Export").click();
+        EXPECT_TRUE(dialog.isVisible());
+    });
+    EXPECT_EQ(asked, 2);
 }
