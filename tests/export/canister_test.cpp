@@ -72,8 +72,10 @@ TEST_F(CanisterFolders, LeavePeoplesFilesAlone)
     write("Photos/real.jpg", "picture");
     write("elsewhere", "");
     ASSERT_TRUE(QFile::link(path("elsewhere"), path("Photos/link.jpg")));
-    const ItemRef photos = library.add(
-        "Photos", {{"real.jpg"}, {"link.jpg"}, {".."}, {QString(300, 'x')}, {"new.jpg"}, {"Folder/new.jpg"}});
+    write("Photos/notes", "text");
+    const ItemRef photos = library.add("Photos",
+        {{"real.jpg"}, {"link.jpg"}, {".."}, {QString(300, 'x')}, {"notes/inner/one.txt"}, {"new.jpg"},
+            {"Folder/new.jpg"}});
     write("Photos/new.jpg", "");
     const QDateTime before = QFileInfo(path("Photos/new.jpg")).lastModified();
     UnseenProgress progress;
@@ -82,7 +84,7 @@ TEST_F(CanisterFolders, LeavePeoplesFilesAlone)
     EXPECT_EQ(read("Photos/real.jpg"), "picture");
     EXPECT_EQ(read("Photos/.directory"), "no file");
     EXPECT_EQ(QFileInfo(path("Photos/new.jpg")).lastModified(), before);
-    EXPECT_EQ(exporter.leftOut(), 4u);
+    EXPECT_EQ(exporter.leftOut(), 7u) << "a folder that has no place counts with all that is in it";
     EXPECT_TRUE(QFile::exists(path("Photos/Folder/new.jpg")));
 
     QDir(path("Photos/Folder")).removeRecursively();

@@ -44,12 +44,11 @@ static bool hasIcon(const QString &folder)
     return feLoadFile(iconFileOf(folder), &icon) == 0 && icon == iconOfFolder;
 }
 
-Result TavCanisterExporter::answer(int error, const QString &path)
+Result TavCanisterExporter::answer(int error, const QString &path, bool isFolder)
 {
-    if (!error)
-        return Result::Ok;
     m_failedPath = path;
-    TavLog(formatText("Canister Export failed with error %i creating %@", {error, path}));
+    TavLog(isFolder ? formatText("Canister Export failed with error %i creating folder %@", {error, path})
+                    : formatText("Canister Export failed to create file %@", {path}));
     return fileResult(error);
 }
 
@@ -75,7 +74,7 @@ Result TavCanisterExporter::make(Place &place, bool isFolder)
     if (isTaken && (isFolder ? there.isFolder() : there.isRegular() && there.size == 0))
         return Result::Ok;
     if (!isTaken && !isBadName(error))
-        return answer(error, place.path);
+        return answer(error, place.path, isFolder);
     ++m_leftOut;
     place.path = QString();
     return Result::Ok;
@@ -101,14 +100,16 @@ Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top
         for (const quint32 id : snapshot.children(folder.id)) {
             const VextalItem item({ItemClass::Item, catalog, id});
             const QString name = item.name();
-            Place place = {pathInFolder(folder.place.path, name)};
+            Place place;
+            if (!folder.place.path.isNull())
+                place.path = pathInFolder(folder.place.path, name);
             if (place.path.isNull())
                 ++m_leftOut;
             else if (const Result error = make(place, item.isFolder()))
                 return error;
             if (place.isNew && !folder.place.isNew)
                 m_made << place.path;
-            if (!place.path.isNull() && item.isFolder())
+            if (item.isFolder()) // without a path, to count what is in it
                 folders.push_back({id, place, item.creationDate(), item.modificationDate()});
             else if (!place.path.isNull() && (place.isNew || m_isOurs))
                 setDates(place.path, item.creationDate(), item.modificationDate());
@@ -121,7 +122,7 @@ Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top
         }
     }
     for (const Folder &folder : folders) {
-        if (folder.place.isNew || m_isOurs)
+        if (!folder.place.path.isNull() && (folder.place.isNew || m_isOurs))
             setDates(folder.place.path, folder.created, folder.modified);
     }
     return Result::Ok;
@@ -134,12 +135,12 @@ Result TavCanisterExporter::exportOneCatalog(quint32 id, const QString &folder)
     m_made.clear();
     Place top = {pathInFolder(folder, catalog.name())};
     if (top.path.isNull())
-        return answer(EINVAL, folder + '/' + catalog.name());
+        return answer(EINVAL, folder + '/' + catalog.name(), true);
     const QString wanted = top.path;
     if (const Result error = make(top, true))
         return error;
     if (top.path.isNull())
-        return answer(EEXIST, wanted);
+        return answer(EEXIST, wanted, true);
     if (top.isNew)
         m_made << top.path;
     m_isOurs = top.isNew || hasIcon(top.path);

@@ -32,7 +32,7 @@ private:
     Result exportEntireFolder(quint32 catalog, const Place &top); // and all folders in it
     Result make(Place &place, bool isFolder);
     void moveMadeToTrash();
-    Result answer(int error, const QString &path);
+    Result answer(int error, const QString &path, bool isFolder); // and logs it
 
     Progress &m_progress;
     quint64 m_done = 0;
