@@ -1,6 +1,7 @@
 #include "controls/dialogs/printing.h"
 
 #include "controls/commands/viewcontrollerprotocol.h"
+#include "core/text/stringutils.h"
 
 #include <QPageSetupDialog>
 #include <QPainter>
@@ -23,7 +24,7 @@ static QPrinter &printInfo()
 void printView(VextalViewControllerProtocol &view, const QString &jobTitle, QWidget *window)
 {
     QPrinter &printer = printInfo();
-    printer.setDocName(jobTitle);
+    printer.setDocName(feColonNameForString(jobTitle)); // also that of a PDF file
     printer.setPrintRange(QPrinter::AllPages);
     printer.setFromTo(0, 0);
     const QPointer<QWidget> stillShown = view.actualView(); // scripts go on while the dialog is open

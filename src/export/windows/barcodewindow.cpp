@@ -127,7 +127,7 @@ void VXBarcoderGUI::printAction()
 {
     constexpr double pointsInInch = 72;
     QPrinter printer(QPrinter::HighResolution);
-    printer.setDocName(Text::BarcodeOf(m_label.title));
+    printer.setDocName(feColonNameForString(Text::BarcodeOf(m_label.title))); // also that of a PDF file
     printer.setPageSize(QPageSize(QPageSize::A4));
     printer.setFullPage(true); // the place on the paper counts
     printer.setPageMargins({});

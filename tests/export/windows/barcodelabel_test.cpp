@@ -1,8 +1,12 @@
+#include "catalog/fixtures/samplelibrary.h"
 #include "core/barcodes/barcode.h"
-#include "export/windows/barcodelabel.h"
+#include "export/windows/barcodewindow.h"
+#include "support/dialogs.h"
 
 #define ZX_USE_UTF8
 #include <QPainter>
+#include <QPrintDialog>
+#include <QPrinter>
 #include <ZXing/ReadBarcode.h>
 #include <gtest/gtest.h>
 
@@ -60,4 +64,19 @@ TEST(BarcodeLabels, AreReadOnTheFirstAndTheLastLabel)
         }
     }
     EXPECT_TRUE(pdf417Barcode(QString(5000, 'x')).isNull());
+}
+
+TEST(BarcodeLabels, GiveAPrintedFileANameThatCanBe)
+{
+    const SampleLibrary library;
+    VXBarcoderGUI window;
+    window.showGUIForCatalog(*library.add("AC/DC", {{"a"}}));
+    QString name; // from which the dialog makes that of a file
+    inNextDialog([&name](QWidget &dialog) {
+        if (auto *print = qobject_cast<QPrintDialog *>(&dialog))
+            name = print->printer()->docName();
+        dialog.close();
+    });
+    control(window, "Print...").click();
+    EXPECT_EQ(name, "AC:DC Barcode");
 }
