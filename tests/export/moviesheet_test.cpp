@@ -133,4 +133,7 @@ TEST(MovieSheetImage, TakesFramesFromTheMiddleOfTheirIntervals)
     EXPECT_TRUE(contactSheetImage(movie, "a.mov", look, [](int frame) { return frame < 2; }).isNull());
     EXPECT_EQ(movie.times.size(), 8u);
     EXPECT_EQ(movieTimeText(3725.9), "1:02:05");
+
+    movie.setFrameSize({16, 8000});
+    EXPECT_TRUE(contactSheetImage(movie, "a.mov", look, [](int) { return true; }).isNull());
 }

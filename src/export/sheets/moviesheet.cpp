@@ -165,7 +165,11 @@ QImage contactSheetImage(TavMovieThumbnailGeneratorProtocol &movie, const QStrin
     const int headerHeight = int(header.height() + spaceBelowText);
     const int footerHeight = look.footer.isEmpty() ? 0 : int(footer.height() + spaceBelowText);
 
-    QImage sheet(sheetWidth, int(std::ceil(headerHeight + gridHeight + footerHeight)), QImage::Format_RGB32);
+    constexpr double highestJpeg = 65'500; // a film of a few pixels' width would need gigabytes
+    const double sheetHeight = std::ceil(headerHeight + gridHeight + footerHeight);
+    if (sheetHeight > highestJpeg)
+        return {};
+    QImage sheet(sheetWidth, int(sheetHeight), QImage::Format_RGB32);
     if (sheet.isNull())
         return {};
     sheet.fill(look.background);

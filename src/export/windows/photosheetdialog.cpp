@@ -72,6 +72,7 @@ KVPhotoContactSheet::KVPhotoContactSheet(const ItemList &items, const QString &t
             m_make->setEnabled(m_sheet.view().itemCount() > 0);
         });
     }
+    m_make->setEnabled(m_sheet.view().itemCount() > 0);
 }
 
 static QStringList photoSheetOrders()

@@ -1,7 +1,8 @@
 #include "catalog/fixtures/samplelibrary.h"
-#include "export/windows/photosheet.h"
+#include "export/windows/photosheetdialog.h"
 #include "export/windows/sheetprefs.h"
 #include "support/alertanswers.h"
+#include "support/dialogs.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -82,6 +83,8 @@ TEST_F(PhotoSheets, PackTheDetailsThatPeopleChoose)
     prefer(Prefs::photoSheetOnlyThumbnails, true);
     sheet.applySettings();
     EXPECT_EQ(view.itemCount(), 0);
+    const KVPhotoContactSheet dialog(disk->subNodes(), "Disk", nullptr);
+    EXPECT_FALSE(control(dialog, "Make Contact Sheet").isEnabled());
     prefer(Prefs::photoSheetOnlyThumbnails, false);
     sheet.applySettings();
     EXPECT_EQ(view.itemCount(), 50);
