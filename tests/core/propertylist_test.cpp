@@ -43,6 +43,8 @@ TEST(PropertyList, XmlOfOthers)
         {"<plist><dict><key>a</key><data>\n AAEC\n </data><!-- c --></dict></plist>",
             QVariantMap({{"a", QByteArray("\0\1\2", 3)}})},
         {"<array><real>-2.5e1</real><string/></array>", QVariantList({-25.0, ""})},
+        {"<array><date>2020-07-01T10:30:15Z</date><date>soon</date></array>",
+            QVariantList({civilFromUnixTime(1593599415), QDateTime()})},
         {"<plist></plist>", {}},
         {"<plist><array><true/></plist>", {}},
         {"<plist><dict><string>x</string></dict></plist>", {}},

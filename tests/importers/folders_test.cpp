@@ -1,3 +1,4 @@
+#include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/base/bytes.h"
@@ -150,7 +151,9 @@ TEST(Canister, GivesBackWhatWasExported)
     bench.write("Photos/.hidden/x.jpg");
     bench.write("notes.txt");
     bench.setModified("notes.txt", 1'000'000'000);
-    const CatalogRef disk = bench.catalog();
+    const quint32 id = bench.catalog()->id();
+    ASSERT_EQ(dbSetCatalogName(id, "Jan/Feb"), 0);
+    const CatalogRef disk = CatalogList::singleton().find(id);
     const QTemporaryDir folder;
     const QString base = folder.filePath("Canister/Catalogs");
     ASSERT_TRUE(QDir().mkpath(base));
@@ -163,7 +166,7 @@ TEST(Canister, GivesBackWhatWasExported)
         EXPECT_EQ(outcome.kind, volumes.isEmpty() ? ImportOutcome::OtherFormat : ImportOutcome::Imported);
         return volumes.isEmpty() ? ForeignCatalog() : ForeignCatalog{volumes.all()[0]->take()};
     };
-    const QString volume = base + '/' + disk->name();
+    const QString volume = base + "/Jan:Feb";
     for (const QString &chosen : {volume, volume + "/Photos/2024"}) {
         const ForeignCatalog found = read(chosen);
         QStringList tree = found.tree();

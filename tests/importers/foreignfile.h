@@ -111,6 +111,16 @@ private:
     const quint64 m_after;
 };
 
+// People press Stop before anything was found.
+class EarlyStop final : public UnseenProgress {
+public:
+    bool isCancelled() const override { return ++m_asked > mostAsked; }
+
+private:
+    static constexpr int mostAsked = 100;
+    mutable int m_asked = 0;
+};
+
 inline QByteArray gzipped(const QByteArray &content)
 {
     const QTemporaryDir folder;

@@ -140,6 +140,8 @@ TEST(Toast, TellsWhatItCannotRead)
         {"text", ImportOutcome::OtherFormat},
         {sound.chopped(20), ImportOutcome::Trouble},
         {gzipped("<plist><dict/></plist>"), ImportOutcome::Trouble},
+        {gzipped("<plist><dict><key>Contents</key><array><string>x</string></array></dict></plist>"),
+            ImportOutcome::Trouble},
     };
     for (const auto &[content, kind] : cases) {
         ForeignFile file("disc.toastcat", content);

@@ -149,6 +149,12 @@ TEST(Listings, StopKeepsWhatWasRead)
     file.read(readYoyotta, progress);
     ASSERT_EQ(file.catalogs.size(), 1u);
     EXPECT_EQ(file.catalogs[0].catalog.data.count(), 257u);
+
+    EarlyStop early;
+    file.write("Filename,Filekind,Full path\n" + QByteArray("x,Folder,/Volumes/Disk/x\n").repeated(1000)
+        + "a,Movie,/Volumes/Disk/a\n");
+    file.read(readMediaCatalog, early);
+    EXPECT_TRUE(file.catalogs.empty());
 }
 
 TEST(Listings, PathsMayHaveAnyDepth)

@@ -202,6 +202,10 @@ TEST(WinCatalog, VolumesComeInTheirOrderWithAllThatTheyHold)
     EXPECT_EQ(exif->exifFocalLength, 50u);
     EXPECT_NEAR(convRationalToFloat(exif->exifExposureTime), 0.004, 1e-5);
     EXPECT_TRUE(exif->exifFlash);
+    WinCatalogFile shorter(QByteArray(winCatalogRows).replace("'0220'", "'2.2'"));
+    shorter.read(readWinCatalog);
+    EXPECT_EQ(shorter.catalogs.at(0).field("Photos/a.jpg", ItemField::Exif),
+        disk.field("Photos/a.jpg", ItemField::Exif));
 
     const auto song = mp3CompressedTags::decode(disk.field("Photos/song.mp3", ItemField::Id3));
     ASSERT_TRUE(song);

@@ -198,7 +198,7 @@ static const QByteArray bru = "Started:  Sun Jul 3 14:05:33 2005\n"
                               "VL: f|x|9|      /Volumes/Tape Source/.cache/b\n"
                               "VL: f|5         /Volumes/Tape Source/c\n"
                               "VL: f|x|0|      /Volumes/Tape Source/\n"
-                              "VL: f|x|6|      /etc/d\n"
+                              "VL: f|x|6789 | /etc/d\n"
                               "MVL: /no/entry\n";
 
 TEST(Tapes, BruListingWithTheLogOfItsRun)
@@ -209,7 +209,7 @@ TEST(Tapes, BruListingWithTheLogOfItsRun)
     const ForeignCatalog &tape = file.catalogs[0];
     EXPECT_EQ(tape.tree(),
         QStringList({"Tape Source/ 2057", "Tape Source/label = a.mov 2048", "Tape Source/.cache/ 9",
-            "Tape Source/.cache/b 9", "Tape Source/c 0", "etc/ 6", "etc/d 6"}));
+            "Tape Source/.cache/b 9", "Tape Source/c 0", "etc/ 6789", "etc/d 6789"}));
     EXPECT_EQ(tape.text(CatalogField::Name), "BRU Tape 7 (Archive ID 4f2a)");
     EXPECT_EQ(tape.text(CatalogField::Comment), "Import from TOLIS Group BRU or ArGest Backup");
     EXPECT_EQ(tape.catalog.block.mVolumeType, 22u);
@@ -237,7 +237,8 @@ TEST(Tapes, InvisibleItemsAreLeftOutWithAllTheyHold)
         QStringList tree;
     } cases[] = {
         {readBru, bru,
-            {"Tape Source/ 2048", "Tape Source/label = a.mov 2048", "Tape Source/c 0", "etc/ 6", "etc/d 6"}},
+            {"Tape Source/ 2048", "Tape Source/label = a.mov 2048", "Tape Source/c 0", "etc/ 6789",
+                "etc/d 6789"}},
         {readCacheA, cacheA,
             {"Reels/ 5000000000", "Reels/Day 1/ 5000000000", "Reels/Day 1/a & b.mov 5000000000"}},
     };
@@ -247,6 +248,28 @@ TEST(Tapes, InvisibleItemsAreLeftOutWithAllTheyHold)
         UnseenProgress progress;
         c.read({.path = file.path(), .ignoresInvisible = true}, volumes, progress);
         EXPECT_EQ(ForeignCatalog{volumes.all()[0]->take()}.tree(), c.tree);
+    }
+}
+
+TEST(Tapes, StopIsHeardWhereNoFilesAre)
+{
+    constexpr int lines = 1000;
+    const struct {
+        ReadForeignFile read;
+        QByteArray content;
+    } cases[] = {
+        {readBru, QByteArray("of something else\n").repeated(lines) + bru},
+        {readCacheA, QByteArray("<p>of something else</p>\n").repeated(lines) + cacheA},
+        {readLtfs,
+            "<?xml version=\"1.0\"?><ltfsindex><directory><contents>"
+                + QByteArray("<directory><name>a</name></directory>").repeated(lines)
+                + "<file><name>b.mov</name></file></contents></directory></ltfsindex>"},
+    };
+    for (const auto &[read, content] : cases) {
+        ForeignFile file("tape.xml", content);
+        EarlyStop progress;
+        file.read(read, progress);
+        EXPECT_TRUE(file.catalogs.empty() || file.catalogs[0].tree().filter(".mov").isEmpty());
     }
 }
 

@@ -273,6 +273,11 @@ TEST(SuperCat, FoldersComeFromThePaths)
         QStringList({"Photos/ 123456", "Photos/2005/ 123456", "Photos/2005/img.jpg 123456", "readme.txt 10",
             "Photos/2005/Müll.jpg 0"}));
     EXPECT_EQ(disk.record("Photos/2005/img.jpg").modified, makeTamblorFullDateTime(2005, 3, 7, 12, 0, 0));
+
+    file.write("<Serial AB-12>\r\n<Totalspace 1,5 GB>\r\nC:\\a\r\n");
+    file.read(readSuperCat);
+    EXPECT_EQ(file.catalogs.at(0).text(CatalogField::OwnSerialNumber), "AB-12");
+    EXPECT_EQ(file.catalogs.at(0).catalog.block.mSizeOfVolume, 1'500'000'000u);
 }
 
 TEST(TextExports, EachFormatKnowsOnlyItsOwnFiles)

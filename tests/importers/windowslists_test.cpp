@@ -59,6 +59,16 @@ TEST(WhereIsIt, MakesACatalogOfEveryDisk)
     EXPECT_EQ(file.catalogs[2].text(CatalogField::Name), "Empty");
 }
 
+TEST(WhereIsIt, AFolderWithoutASizeHasThatOfItsFiles)
+{
+    ForeignFile file("list.xml",
+        whereIsItItem("Folder", {"<NAME>A</NAME>", "<DISK_NAME>D</DISK_NAME>", "<PATH>\\</PATH>"})
+            + whereIsItFile("a", "\\A", "D"));
+    file.read(readWhereIsIt);
+    EXPECT_EQ(file.catalogs.at(0).tree(), QStringList({"A/ 10", "A/a 10"}));
+    EXPECT_EQ(file.catalogs.at(0).catalog.block.mSizeOfVolume, 10);
+}
+
 TEST(WhereIsIt, JoinsTheLinesOfADescription)
 {
     ForeignFile file("list.xml",

@@ -51,8 +51,10 @@ private:
             return kind == "true";
         if (kind == "data")
             return QByteArray::fromBase64(text.toLatin1());
-        if (kind == "date")
-            return civilFromUnixTime(QDateTime::fromString(text.trimmed(), Qt::ISODate).toSecsSinceEpoch());
+        if (kind == "date") {
+            const QDateTime date = QDateTime::fromString(text.trimmed(), Qt::ISODate);
+            return date.isValid() ? civilFromUnixTime(date.toSecsSinceEpoch()) : QDateTime();
+        }
         m_xml.raiseError("no property list");
         return {};
     }

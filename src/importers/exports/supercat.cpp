@@ -8,13 +8,12 @@
 #include <QFileInfo>
 
 namespace {
-// The text behind "<Serial>".
-std::optional<QString> headerValue(const QString &line, QStringView name)
+// The text in "<Serial 12AB>", and behind "<Serial>".
+std::optional<QString> headerValue(QString line, QStringView name)
 {
     if (!line.startsWith(name, Qt::CaseInsensitive))
         return {};
-    const QStringView value = QStringView(line).sliced(name.size());
-    return (value.startsWith('>') ? value.sliced(1) : value).trimmed().toString();
+    return line.sliced(name.size()).replace('<', '>').split('>', Qt::SkipEmptyParts).value(0).trimmed();
 }
 
 // C:\Photos\2005\img.jpg/123456/2005/3/7: the path, the size and the date.

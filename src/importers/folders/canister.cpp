@@ -63,7 +63,7 @@ bool addFolders(const QString &top, ListedCatalog &catalog, Progress &progress)
 
 void describeCanister(const QString &folder, ListedCatalog &catalog)
 {
-    const QString name = QFileInfo(folder).fileName();
+    const QString name = feCopyDisplayName(QFileInfo(folder).fileName());
     catalog.setText(CatalogField::Name, name);
     catalog.setText(CatalogField::Comment, Text::CanisterComment());
     catalog.setText(CatalogField::VolumeName, feGetVolumeName(folder));

@@ -73,7 +73,7 @@ ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volu
         return {ImportOutcome::OtherFormat};
 
     quint64 files = 0;
-    for (MediaCatalogRows row(titles, name, path); row.next();) {
+    for (MediaCatalogRows row(titles, name, path); !progress.isCancelled() && row.next();) {
         // Folders are known from the paths of what lies in them.
         if (row[name].isEmpty() || row[path].isEmpty()
             || row[kind].compare(u"Folder", Qt::CaseInsensitive) == 0)
@@ -93,8 +93,7 @@ ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volu
         if (catalog.isEmpty())
             catalog.setText(CatalogField::Comment, Text::FromMediaCatalog());
         catalog.addFile(item, catalog.folderOfPath(folder.names.join('/'), '/'));
-        if (!goesOn(progress, ++files, item.name))
-            break;
+        goesOn(progress, ++files, item.name);
     }
     return {lines->hasFailed() ? ImportOutcome::Trouble : ImportOutcome::Imported};
 }

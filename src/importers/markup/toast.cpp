@@ -68,11 +68,10 @@ ImportOutcome readToast(const ImportRequest &request, ListedVolumes &volumes, Pr
     if (!packed.startsWith("\x1F\x8B"))
         return {ImportOutcome::OtherFormat};
     const QVariantMap list = readPropertyList(zlibUnpacked(packed, largestList)).toMap();
-    const QVariantList discs = list.value("Contents").toList();
-    if (discs.isEmpty())
+    const QVariantMap disc = list.value("Contents").toList().value(0).toMap();
+    if (disc.isEmpty())
         return {ImportOutcome::Trouble};
 
-    const QVariantMap disc = discs.first().toMap();
     ListedCatalog &catalog = volumes.add();
     catalog.setText(CatalogField::Comment, convCopyPMRStringRef(list, "Toast Version"));
     describeDisc(disc, catalog);

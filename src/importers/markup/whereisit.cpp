@@ -178,7 +178,7 @@ private:
         ListedItem item;
         item.name = from.extension.isEmpty() ? from.name : from.name + '.' + from.extension;
         item.size = listedSize(from.size);
-        item.hasOwnSize = true;
+        item.hasOwnSize = !from.size.isEmpty();
         item.modified =
             convMacTime2TamblorTime(convGetMacTimeFromWhereIsItDateAndTimeString(from.date, from.time));
         item.comment = from.description;

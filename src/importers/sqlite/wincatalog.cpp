@@ -155,7 +155,8 @@ private:
             listedNumber(QString::number(importerToolsConvertRationalToDouble(row.text(7))));
         exif.exifExposureTime = importerToolsConvertRational(row.text(8));
         exif.exifISOSpeedRating = listedShortNumber(row.text(9));
-        exif.exifVersion = listedExifVersion('0' + row.text(10).mid(1, 3));
+        const QString version = row.text(10);
+        exif.exifVersion = listedExifVersion(version.size() < 4 ? version : '0' + version.mid(1, 3));
         exif.exifFlash = row.number(11) != 0;
         addListed(exif, found);
     }

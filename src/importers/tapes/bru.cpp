@@ -25,8 +25,7 @@ struct BruEntry {
         const qsizetype mounted = line.indexOf(volumes);
         const qsizetype start = mounted < 0 ? line.indexOf('/') + 1 : mounted + volumes.size();
         path = line.sliced(start);
-        const qsizetype length = start - 2 * valuesStart; // some characters divide them from the path
-        const auto values = line.mid(valuesStart, qMax(0, length)).split('|');
+        const auto values = line.first(mounted < 0 ? start - 1 : mounted).mid(valuesStart).split('|');
         size = values.size() > 2 ? listedSize(values[2]) : 0;
     }
 
@@ -58,7 +57,8 @@ ImportOutcome readBru(const ImportRequest &request, ListedVolumes &volumes, Prog
     catalog.ignoreInvisible(request.ignoresInvisible);
     QString label, archiveID, started;
     quint64 entries = 0;
-    for (QString line = lines->readLine(); !line.isNull(); line = lines->readLine()) {
+    for (QString line = lines->readLine(); !line.isNull() && !progress.isCancelled();
+         line = lines->readLine()) {
         if (!BruEntry::isIn(line)) {
             const auto read = [&line](QStringView mark, QString &value) {
                 const qsizetype at = line.indexOf(mark, 0, Qt::CaseInsensitive);
@@ -78,8 +78,7 @@ ImportOutcome readBru(const ImportRequest &request, ListedVolumes &volumes, Prog
             continue;
         const quint32 parent = catalog.folderOfPath(folderInPath(entry.path), '/');
         entry.path.endsWith('/') ? catalog.addFolder(item, parent) : catalog.addFile(item, parent);
-        if (!goesOn(progress, ++entries, item.name))
-            break;
+        goesOn(progress, ++entries, item.name);
     }
     if (entries == 0)
         return {ImportOutcome::OtherFormat};

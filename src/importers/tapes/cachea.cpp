@@ -128,9 +128,10 @@ ImportOutcome readCacheA(const ImportRequest &request, ListedVolumes &volumes, P
     catalog.block().mVolumeType = tapeVolume;
     CacheACatalog reader(catalog);
     quint64 entries = 0;
-    for (QString line = lines->readLine(); !line.isNull(); line = lines->readLine()) {
-        if (reader.read(line) && !goesOn(progress, ++entries, reader.name()))
-            break;
+    for (QString line = lines->readLine(); !line.isNull() && !progress.isCancelled();
+         line = lines->readLine()) {
+        if (reader.read(line))
+            goesOn(progress, ++entries, reader.name());
     }
     if (!reader.hasEntries())
         return {ImportOutcome::OtherFormat};

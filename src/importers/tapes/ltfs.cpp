@@ -23,7 +23,7 @@ public:
 
     ImportOutcome read()
     {
-        while (!m_xml.atEnd() && m_isLtfs && !m_isStopped) {
+        while (!m_xml.atEnd() && m_isLtfs && !m_progress.isCancelled()) {
             switch (m_xml.readNext()) {
             case QXmlStreamReader::StartDocument:
                 m_isLtfs = !m_xml.documentVersion().isEmpty();
@@ -149,7 +149,7 @@ private:
             addDirectory();
         if (m_open.back().place == Place::File) {
             m_catalog.addFile(m_item, m_open.back().folder);
-            m_isStopped = !goesOn(m_progress, ++m_files, m_item.name);
+            goesOn(m_progress, ++m_files, m_item.name);
         }
         m_open.pop_back();
     }
@@ -164,7 +164,6 @@ private:
     QString m_uuid, m_rootName, m_comment;
     bool m_isLtfs = true;
     bool m_hasIndex = false;
-    bool m_isStopped = false;
 };
 
 }
