@@ -63,8 +63,12 @@ ListedOutcome addListedVolumes(ListedVolumes &volumes, bool isWhole, Progress &p
     for (size_t i = 0; i < all.size() && !progress.isCancelled(); ++i) {
         ListedCatalog &listed = *all[i];
         const CatalogRef old = catalogOf(listed);
-        if (listed.isEmpty() || (old && !isWhole))
+        if (listed.isEmpty())
             continue;
+        if (old && !isWhole) {
+            outcome.unchanged << old->name();
+            continue;
+        }
         const QString name = listed.text(CatalogField::Name);
         progress.setCaption(name);
         outcome.thumbnailError = outcome.thumbnailError ? outcome.thumbnailError : listed.thumbnailError();

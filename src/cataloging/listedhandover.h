@@ -13,6 +13,7 @@ struct ListedOutcome {
     };
     std::vector<Failure> failures; // a new one stands in the list all the same, and every save tries anew
     std::vector<quint32> catalogs; // those that were saved
+    QStringList unchanged; // catalogues that only a whole list may replace
     int thumbnailError = 0; // why some thumbnails are missing
 };
 

@@ -80,6 +80,8 @@ bool importFileAs(const ImportFormat &format, const ImportRequest &request, QStr
     nameAfterFile(volumes, request.path);
     const bool isWhole = outcome.kind == ImportOutcome::Imported && !wasStopped;
     const ListedOutcome saving = save(volumes, isWhole, format.title());
+    if (!saving.unchanged.isEmpty() && !troubles.isEmpty())
+        troubles << Text::CatalogStaysAsItWas(saving.unchanged.join(", "));
     if (!saving.failures.empty())
         troubles << notSaved(saving);
     if (saving.thumbnailError)

@@ -218,3 +218,26 @@ TEST(AutomaticWalk, SaysOnceThatAFileIsOfNoFormat)
         bench.alerts.clear();
     }
 }
+
+TEST(AutomaticWalk, ACutIndexLeavesTheCatalogueOfItsTape)
+{
+    Workbench bench;
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("tape.schema");
+    VXImportManager manager(everyFormat());
+    const auto import = [&](const QByteArray &index) {
+        EXPECT_EQ(feSaveFile(path, index), 0);
+        manager.importFile(path, 0);
+        manager.doPeridicalTasks();
+    };
+    const QByteArray index =
+        "<?xml version=\"1.0\"?>\n<ltfsindex><volumeuuid>0815-4711</volumeuuid><directory><contents>"
+        "<file><name>a</name></file><file><name>b</name></file></contents></directory></ltfsindex>";
+    import(index);
+    import(index.first(index.indexOf("<name>b")));
+    ASSERT_EQ(CatalogList::singleton().all().size(), 1);
+    EXPECT_EQ(pathsOf(CatalogList::singleton().all().front()), QStringList({"a", "b"}));
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].message.contains("'tape' stays as it was"))
+        << qPrintable(bench.alerts[0].message);
+}
