@@ -57,7 +57,7 @@ insert into ZSTORAGEITEM (Z_PK, ZPARTOFCATALOG, ZPARENT, ZISCONTAINER, ZNAME, ZT
     (20, 2, 2, 0, 'to Ann', 7, null, null, null, null, null);
 insert into ZMETADATA (Z4METADATA, ZKEYNAME, ZKEYVALUE) values
     (13, 'tiff:ImageWidth', '1600'), (13, 'tiff:ImageLength', '1200'), (13, 'tiff:XResolution', '300/1'),
-    (13, 'tiff:YResolution', '300/1'), (13, 'exif:FNumber', '28/10'), (13, 'exif:GPSLatitude', '52,31.5N'),
+    (13, 'tiff:YResolution', '300/1'), (13, 'exif:FNumber', '971/340'), (13, 'exif:GPSLatitude', '52,31.5N'),
     (13, 'exif:GPSLongitude', '13,24E'), (13, 'dc:subject', 'Sea'), (13, 'dc:subject', 'Sand'),
     (14, 'Title', 'Waves'), (14, 'Track', '3/12'), (14, 'Duration', '3:05'), (14, 'Frequency', '44.1 kHz');
 )";
@@ -153,7 +153,7 @@ TEST(DiskLibrary, FilesHaveTheirValuesAndPictures)
     EXPECT_EQ(info, (tmMediaInfo{MediaType::Jpeg, 8, 1600 << 16 | 1200, 300 << 16 | 300}));
     const QByteArray exif = disk.field("Photos/2005/a.jpg", ItemField::Exif);
     EXPECT_NEAR(exifGetGPSValues(exif).value_or(ExifPosition()).latitude, 52.525, 1e-6);
-    EXPECT_EQ(exifDataRecord::decode(exif)->exifFNumber, makeRational(28, 10));
+    EXPECT_EQ(exifDataRecord::decode(exif)->exifFNumber, makeRational(29, 10));
     const auto iptc = iptcFullData::decode(disk.field("Photos/2005/a.jpg", ItemField::Iptc));
     EXPECT_EQ(iptc->texts[IptcText::Keywords], "Sea\rSand");
 

@@ -27,6 +27,12 @@ quint32 wholeRational(Value v)
     return quint32(convRationalToFloat(exifConvGetRationalFromString(v)));
 }
 
+// In tenths, as searches for it are.
+PackedRational fStop(Value v)
+{
+    return exifConvGetFStop({{"FNumber", convRationalToFloat(exifConvGetRationalFromString(v))}}, "FNumber");
+}
+
 // "44100 Hz" or "44.1 kHz"
 quint32 rateInHertz(Value v)
 {
@@ -135,7 +141,7 @@ const ValueKeys &cameraKeys()
         {"exif:UserComment", cameraText<ExifText::UserComment>},
         {"exif:ExposureTime",
             [](Found &to, Value v) { to.exif.exifExposureTime = exifConvGetExposureTimeFromString(v); }},
-        {"exif:FNumber", [](Found &to, Value v) { to.exif.exifFNumber = exifConvGetRationalFromString(v); }},
+        {"exif:FNumber", [](Found &to, Value v) { to.exif.exifFNumber = fStop(v); }},
         {"exif:Flash/exif:Fired",
             [](Found &to, Value v) {
                 to.exif.exifFlash = v.compare(QLatin1String("True"), Qt::CaseInsensitive) == 0;
