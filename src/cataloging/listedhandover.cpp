@@ -69,7 +69,7 @@ ListedOutcome addListedVolumes(ListedVolumes &volumes, bool isWhole, Progress &p
             outcome.unchanged << old->name();
             continue;
         }
-        const QString name = listed.text(CatalogField::Name);
+        const QString name = old ? old->name() : listed.text(CatalogField::Name);
         progress.setCaption(name);
         outcome.thumbnailError = outcome.thumbnailError ? outcome.thumbnailError : listed.thumbnailError();
         quint32 id = 0;

@@ -152,8 +152,11 @@ TEST(ListedCatalog, TakesThePlaceOfItsMediumsOwnAndKeepsWhatPeopleWrote)
     const CatalogInUse beingUpdated(catalog, CatalogUse::Update);
     ListedVolumes third(0);
     list(third, false);
+    third.all()[0]->setText(CatalogField::Name, "index of today");
     UnseenProgress progress;
-    EXPECT_EQ(addListedVolumes(third, true, progress).failures.size(), 1u);
+    const ListedOutcome refused = addListedVolumes(third, true, progress);
+    ASSERT_EQ(refused.failures.size(), 1u);
+    EXPECT_EQ(refused.failures[0].name, "Tape");
     EXPECT_EQ(pathsOf(catalog).size(), 4);
 }
 
