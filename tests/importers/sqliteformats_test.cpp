@@ -4,12 +4,14 @@
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
+#include "core/base/bytes.h"
 #include "importers/foreignfile.h"
 #include "importers/sqlitelibraries.h"
 #include "support/fuzz.h"
 #include "support/pictures.h"
 
 #include <QDirIterator>
+#include <numeric>
 #include <sqlite3.h>
 
 namespace {
@@ -240,31 +242,64 @@ TEST(SqliteFormats, OtherFilesAreLeftToOtherFormats)
     }
 }
 
-// Its program was ended while it still had changes in its log.
-TEST(SqliteFormats, WhatLiesInTheLogIsReadAndNothingIsChanged)
+// Its program was ended in the middle of its work.
+TEST(SqliteFormats, ChangesAreReadWhenTheyAreWholeAndNothingIsWritten)
 {
-    DiskLibraryFile file;
-    DiskLibraryFile opened;
-    sqlite3 *database = nullptr;
-    ASSERT_EQ(sqlite3_open(opened.path().toUtf8(), &database), SQLITE_OK);
-    ASSERT_EQ(sqlite3_exec(database,
-                  "pragma journal_mode = wal; update ZSTORAGEITEM set ZNAME = 'new name' where Z_PK = 20",
-                  nullptr, nullptr, nullptr),
-        SQLITE_OK);
-    for (const char *part : {"", "-wal"}) {
-        QFile::remove(file.path() + part);
-        ASSERT_TRUE(QFile::copy(opened.path() + part, file.path() + part));
-    }
-    sqlite3_close(database);
+    const struct {
+        const char *change, *log;
+        QString name;
+    } cases[] = {
+        {"pragma journal_mode = wal; update ZSTORAGEITEM set ZNAME = 'new name' where Z_PK = 20", "-wal",
+            "new name 7"},
+        {"with recursive number(n) as (select 100 union all select n + 1 from number where n < 2000)"
+         "insert into ZSTORAGEITEM (Z_PK, ZPARTOFCATALOG, ZNAME) select n, 9, 'elsewhere' from number;"
+         "pragma cache_size = 1; begin; update ZSTORAGEITEM set ZNAME = 'half done'",
+            "-journal", "to Ann 7"},
+    };
+    for (const auto &[change, log, name] : cases) {
+        DiskLibraryFile file;
+        DiskLibraryFile opened;
+        sqlite3 *database = nullptr;
+        ASSERT_EQ(sqlite3_open(opened.path().toUtf8(), &database), SQLITE_OK);
+        ASSERT_EQ(sqlite3_exec(database, change, nullptr, nullptr, nullptr), SQLITE_OK);
+        for (const char *part : {"", log}) {
+            QFile::remove(file.path() + part);
+            ASSERT_TRUE(QFile::copy(opened.path() + part, file.path() + part));
+        }
+        sqlite3_close(database);
 
-    const QStringList files = filesIn(file.folder());
-    const QByteArray before = contentOf(file.path()), log = contentOf(file.path() + "-wal");
-    EXPECT_EQ(file.read(readDiskLibrary).kind, ImportOutcome::Imported);
-    ASSERT_EQ(file.catalogs.size(), 2u);
-    EXPECT_EQ(file.catalogs[1].tree(), QStringList("new name 7"));
-    EXPECT_EQ(filesIn(file.folder()), files);
-    EXPECT_EQ(contentOf(file.path()), before);
-    EXPECT_EQ(contentOf(file.path() + "-wal"), log);
+        const QStringList files = filesIn(file.folder());
+        const QByteArray before = contentOf(file.path()), logBefore = contentOf(file.path() + log);
+        EXPECT_EQ(file.read(readDiskLibrary).kind, ImportOutcome::Imported) << log;
+        ASSERT_EQ(file.catalogs.size(), 2u) << log;
+        EXPECT_EQ(file.catalogs[1].tree(), QStringList(name));
+        EXPECT_EQ(filesIn(file.folder()), files);
+        EXPECT_EQ(contentOf(file.path()), before);
+        EXPECT_EQ(contentOf(file.path() + log), logBefore);
+    }
+}
+
+// It would be deleted together with the journal.
+TEST(SqliteFormats, AJournalThatNamesAnotherFileIsNotFollowed)
+{
+    const DiskLibraryFile other;
+    DiskLibraryFile file;
+    const QByteArray mark = QByteArray::fromHex("d9d505f920a163d7"), name = other.path().toUtf8();
+    const quint32 sum = std::accumulate(name.begin(), name.end(), quint32(0));
+    QFile journal(file.path() + "-journal");
+    ASSERT_TRUE(journal.open(QFile::WriteOnly));
+    journal.write(ByteWriter(ByteReader::BigEndian)
+                      .bytes(mark)
+                      .zeros(504)
+                      .u32(0)
+                      .bytes(name)
+                      .u32(quint32(name.size()))
+                      .u32(sum)
+                      .bytes(mark)
+                      .result());
+    journal.close();
+    EXPECT_EQ(file.read(readDiskLibrary).kind, ImportOutcome::Trouble);
+    EXPECT_TRUE(QFile::exists(other.path()));
 }
 
 TEST(SqliteFormats, CirclesEndAndNothingIsReadTwice)

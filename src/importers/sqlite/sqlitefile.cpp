@@ -9,11 +9,34 @@
 
 namespace {
 constexpr char writeAheadLog[] = "-wal";
+constexpr char rollbackJournal[] = "-journal"; // takes back a change that was never whole
+constexpr QByteArrayView journalMark("\xD9\xD5\x05\xF9\x20\xA1\x63\xD7", 8);
 
-bool hasOpenLog(const QString &path)
+// A journal that has done its work may stay, without its mark.
+bool isOpenJournal(const QString &path)
 {
-    const QFileInfo log(path + writeAheadLog);
-    return log.isFile() && log.size() > 0;
+    QFile journal(path);
+    return QFileInfo(path).isFile() && journal.open(QFile::ReadOnly)
+        && journal.read(journalMark.size()) == journalMark;
+}
+
+// Beside the library, by the ends of their names.
+QStringList openLogsOf(const QString &path)
+{
+    QStringList logs;
+    if (const QFileInfo log(path + writeAheadLog); log.isFile() && log.size() > 0)
+        logs << writeAheadLog;
+    if (isOpenJournal(path + rollbackJournal))
+        logs << rollbackJournal;
+    return logs;
+}
+
+// At its end, and SQLite would delete that one.
+bool namesAnotherFile(const QString &journal)
+{
+    QFile file(journal);
+    return file.open(QFile::ReadOnly) && file.seek(qMax(0, file.size() - journalMark.size()))
+        && file.readAll() == journalMark;
 }
 
 bool copyTo(const QString &target, const QString &source)
@@ -24,15 +47,18 @@ bool copyTo(const QString &target, const QString &source)
         == 0;
 }
 
-// With the log, and nothing else: a rollback journal names files that are to be deleted after it.
-std::unique_ptr<TemporaryFolder> copyOfLibrary(const QString &path, const QString &name)
+std::unique_ptr<TemporaryFolder> copyOfLibrary(
+    const QString &path, const QStringList &logs, const QString &name)
 {
     auto folder = std::make_unique<TemporaryFolder>();
     const QString copy = folder->path() + '/' + name;
-    const bool isWhole = !folder->path().isNull()
-        && hasRoomFor(feGetFileSize(path) + feGetFileSize(path + writeAheadLog), folder->path())
-        && copyTo(copy, path) && copyTo(copy + writeAheadLog, path + writeAheadLog);
-    return isWhole ? std::move(folder) : nullptr;
+    if (folder->path().isNull())
+        return nullptr;
+    for (const QString &end : QStringList("") + logs) { // the logs last, for the program may be running
+        if (!hasRoomFor(feGetFileSize(path + end), folder->path()) || !copyTo(copy + end, path + end))
+            return nullptr;
+    }
+    return namesAnotherFile(copy + rollbackJournal) ? nullptr : std::move(folder);
 }
 
 int isStopped(void *progress)
@@ -50,8 +76,8 @@ SqliteFile::SqliteFile(const QString &path, const Progress &progress)
     int flags = SQLITE_OPEN_URI | SQLITE_OPEN_READONLY;
     // A file that counts as immutable needs no lock, and so no other file beside it.
     QByteArray address = "file:" + fileSystemPath(path).toPercentEncoding("/") + "?immutable=1";
-    if (hasOpenLog(path)) {
-        m_copy = copyOfLibrary(path, nameOfCopy);
+    if (const QStringList logs = openLogsOf(path); !logs.isEmpty()) {
+        m_copy = copyOfLibrary(path, logs, nameOfCopy);
         if (!m_copy) {
             m_error = SQLITE_IOERR;
             return;

@@ -8,8 +8,8 @@ class TemporaryFolder;
 struct sqlite3;
 struct sqlite3_stmt;
 
-// The database of another program. Nothing is written to it or beside it. What its program had not yet taken
-// in when it ended (a "-wal" file) is read too, from a copy.
+// The database of another program. Nothing is written to it or beside it. Where its program ended before a
+// change was whole, a "-wal" or "-journal" file lies beside it, and a copy is read together with that.
 class SqliteFile {
 public:
     SqliteFile(const QString &path, const Progress &progress); // Stop also ends a long query
