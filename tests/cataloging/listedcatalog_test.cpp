@@ -81,6 +81,17 @@ TEST(ListedCatalog, KeepsFoldersSizesCountsAndFlagsRight)
     EXPECT_EQ(block.mRealContentSize, 5'000'000'058u);
 }
 
+TEST(ListedCatalog, CutsWhatIsNoName)
+{
+    ListedVolumes volumes(0);
+    const QString endless(5'000'000, QChar(u'ü'));
+    ListedCatalog &disk = volumes.volume(endless);
+    disk.addFile(item(endless));
+    const NewCatalog catalog = disk.take();
+    EXPECT_EQ(itemName(catalog.data, 1), QString(512, QChar(u'ü')).toUtf8());
+    EXPECT_LE(catalog.fields.value(CatalogField::Name).size(), 2048);
+}
+
 TEST(ListedCatalog, LeavesOutInvisibleFoldersWithAllInThem)
 {
     Workbench bench;

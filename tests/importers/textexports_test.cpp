@@ -21,7 +21,7 @@ constexpr char cumulusExport[] =
     "{af4b2e34-5f6a-11d2-8f20-0000c0e166dc}\tother\tother\r\n"
     "%Data\r\n"
     "Disk\tCatalog\tNice\tDisk:Photos\timg.jpg\tMy photo\t600\t2005-03-07 12:00:00\t300\t2.5\t500\t"
-    "00005444617442797465FFD8FFE0AB00\tSea\t$Categories:One\t$Categories:Two\r\n"
+    "00005444617442797465FFD8FFE0ABC00\tSea\t$Categories:One\t$Categories:Two\r\n"
     "\r\n"
     "\tCatalog\tNice\t\tb.txt\tb.txt\t5\t\t\t\t\t\tA caption on\r\n two lines\t\t\r\n"
     "\t\tMüll\t\tc.txt\t\t7\t\t\t\t\t\t\t\t\r\n"
@@ -215,6 +215,16 @@ TEST(DiskCatalogMaker, EveryVolumeBecomesACatalogue)
     EXPECT_EQ(b.text(CatalogField::FolderPath), "Work:Letters");
     EXPECT_EQ(b.tree(), QStringList({"b.txt 5", "C/ 6", "C/c.txt 6"}));
 
+    file.write("Name\tPath\tKind\na\tUntitled\tText\nUntitled\tUntitled:\tDisk\nb\tUntitled\tText\n"
+               "Other\tOther:\tDisk\nc\tOther\tText\nUntitled\tUntitled:\tDisk\nb\tUntitled\tText\n");
+    EXPECT_EQ(file.read(readDiskCatalogMaker).kind, ImportOutcome::Imported);
+    ASSERT_EQ(file.catalogs.size(), 3u); // two disks have one name
+    EXPECT_EQ(file.catalogs[0].tree(), QStringList({"a 0", "b 0"}));
+    EXPECT_EQ(file.catalogs[2].text(CatalogField::Name), "Untitled");
+    EXPECT_EQ(file.catalogs[2].tree(), QStringList("b 0"));
+
+    file.write("Name\tSize\tKind\nDisk\t9\tDisk\nDisk:a.txt\t1\tText\n");
+    EXPECT_EQ(file.read(readDiskCatalogMaker).kind, ImportOutcome::Imported); // only the disk has no path
     file.write("Name\tSize\nDisk:a.txt\t1\nDisk:Photos\t\n");
     EXPECT_EQ(file.read(readDiskCatalogMaker).kind, ImportOutcome::Imported); // the first field has the path
     EXPECT_EQ(file.catalogs.at(0).tree(), QStringList({"a.txt/ 1", "Photos/ 0"}));

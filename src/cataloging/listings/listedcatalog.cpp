@@ -3,6 +3,11 @@
 #include "catalog/storage/catalogfolders.h"
 #include "cataloging/request/importertools.h"
 #include "core/base/bytes.h"
+#include "core/text/strings.h"
+
+// Bytes: no file system and no cloud store has longer ones. What a list has in place of a name can be of any
+// length, and would keep the window busy whenever it is shown.
+static constexpr qsizetype longestName = 1024;
 
 ThumbnailSpool::ThumbnailSpool(quint32 targetFolder)
     : m_folder(lsGetCatFolderPath(targetFolder))
@@ -26,7 +31,8 @@ ListedCatalog::ListedCatalog(quint32 targetFolder, const std::shared_ptr<Thumbna
 
 void ListedCatalog::setText(quint32 catalogField, const QString &text)
 {
-    importerToolsAddCFString(text, catalogField, m_catalog.fields);
+    const bool isName = catalogField == CatalogField::Name || catalogField == CatalogField::VolumeName;
+    importerToolsAddCFString(isName ? text.left(longestName) : text, catalogField, m_catalog.fields);
 }
 
 QString ListedCatalog::text(quint32 catalogField) const
@@ -61,7 +67,7 @@ QByteArray ListedCatalog::storedName(QString name) const
     if (name == u"." || name == u"..")
         return {};
     const bool hasTitles = m_catalog.block.mVolumeType == VolumeType::AudioCD; // which stand as they are
-    return (hasTitles ? name : name.replace(':', '/')).toUtf8();
+    return cutUtf8((hasTitles ? name : name.replace(':', '/')).toUtf8(), longestName);
 }
 
 quint32 ListedCatalog::addFile(const ListedItem &item, quint32 parent)
@@ -103,6 +109,12 @@ quint32 ListedCatalog::folderOfPath(QStringView path, QChar separator, quint32 r
         folderID = folder(name.toString(), folderID);
     m_lastPath = {path.toString(), root, folderID, separator};
     return folderID;
+}
+
+void ListedCatalog::countUnlisted(quint64 bytes, quint32 folder)
+{
+    if (folder != leftOut)
+        m_folders[placeOf(folder)].size += bytes;
 }
 
 // The others follow from what is stored.
@@ -252,6 +264,11 @@ ListedCatalog &ListedVolumes::volume(const QString &name)
     added.setText(CatalogField::VolumeName, name);
     m_byName.insert(name, &added);
     return added;
+}
+
+void ListedVolumes::endVolume(const QString &name)
+{
+    m_byName.remove(name);
 }
 
 ListedCatalog &ListedVolumes::add()

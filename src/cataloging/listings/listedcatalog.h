@@ -64,6 +64,7 @@ public:
     quint32 addFolder(const ListedItem &folder, quint32 parent = 0);
     quint32 folder(const QString &name, quint32 parent = 0); // found or made
     quint32 folderOfPath(QStringView path, QChar separator, quint32 root = 0); // "a//b/" is "a/b"
+    void countUnlisted(quint64 bytes, quint32 folder); // of a file that takes room there and is not added
 
     // Names that begin with a dot are left out, with all that lies in them.
     void ignoreInvisible(bool ignores) { m_ignoresInvisible = ignores; }
@@ -122,6 +123,7 @@ public:
     explicit ListedVolumes(quint32 targetFolder); // of the database; 0 is its top
 
     ListedCatalog &volume(const QString &name); // found or made; the catalogue and the volume get the name
+    void endVolume(const QString &name); // the next one of that name is another
     ListedCatalog &add(); // one more, whatever its name
     void removeLast(); // for a format in which half a volume is none
 

@@ -50,9 +50,10 @@ QByteArray thumbnailIn(const QString &text)
     constexpr qsizetype end = 2;
     const qsizetype found = text.indexOf(typeName);
     const qsizetype start = found + typeName.size();
-    return found < 0 || text.size() < start + end
-        ? QByteArray()
-        : QByteArray::fromHex(QStringView(text).sliced(start).chopped(end).toLatin1());
+    if (found < 0 || text.size() < start + end)
+        return {};
+    const QByteArray digits = QStringView(text).sliced(start).chopped(end).toLatin1();
+    return QByteArray::fromHex(digits.first(digits.size() / 2 * 2)); // which pairs them from the last one
 }
 
 quint32 pixels(const QString &pixels, const QString &resolution, const QString &inches)
@@ -105,7 +106,7 @@ ListedItem itemOf(const TabbedText &record, const CumulusColumns &columns)
     return item;
 }
 
-// The disk, else the catalogue, else the comment names it; null when the file has none of these.
+// The disk, else the catalogue, else the comment names it.
 QString diskOf(const TabbedText &record, const CumulusColumns &columns, bool *isComment)
 {
     for (const qsizetype column : {columns.disk, columns.catalog, columns.comment}) {

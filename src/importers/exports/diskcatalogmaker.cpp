@@ -53,7 +53,7 @@ ItemPlace placeOf(const TabbedText &line, const DiskCatalogMakerColumns &columns
     return {path, path.section(':', -1)};
 }
 
-// Goes from item to item.
+// Goes from item to item. Most lists also have a line for each disk itself.
 class DiskCatalogMakerList {
 public:
     DiskCatalogMakerList(const QString &path, Progress &progress)
@@ -65,6 +65,7 @@ public:
     bool lacksPath() const { return m_lacksPath; } // and ends there
     const TabbedText &line() const { return m_file; }
     const ItemPlace &place() const { return m_place; }
+    bool isAtDisk() const { return isVolumeKind(m_file[columns.kind]); }
 
     bool next()
     {
@@ -77,8 +78,10 @@ public:
             if (columns.path >= 0 && m_file.size() <= std::max(columns.name, columns.path))
                 continue;
             m_place = placeOf(m_file, columns);
+            if (isAtDisk())
+                return true;
             m_lacksPath = columns.path < 0 && !m_place.path.contains(':');
-            if (!m_lacksPath && !isVolumeKind(m_file[columns.kind]) && !m_place.folder().isEmpty())
+            if (!m_lacksPath && !m_place.folder().isEmpty())
                 return true;
         }
         return false;
@@ -109,6 +112,8 @@ QHash<QString, QString> catalogedFolders(DiskCatalogMakerList &list)
 {
     QHash<QString, QString> folders;
     while (list.next()) {
+        if (list.isAtDisk())
+            continue;
         const QString folder = list.place().folder();
         QString &common = folders[list.place().volume()];
         if (common.isEmpty())
@@ -148,10 +153,17 @@ ImportOutcome readDiskCatalogMaker(const ImportRequest &request, ListedVolumes &
     if (!list.hasColumns())
         return {ImportOutcome::OtherFormat};
     const QHash<QString, QString> folders = catalogedFolders(ahead);
+    QSet<QString> disks;
     ListedCatalog *last = nullptr;
     quint64 count = 0;
     while (list.next()) {
         const QString volume = list.place().volume(), folder = folders.value(volume);
+        if (list.isAtDisk()) {
+            if (disks.contains(volume)) // many are called "Untitled"
+                volumes.endVolume(volume);
+            disks.insert(volume);
+            continue;
+        }
         last = &volumes.volume(volume);
         if (last->isEmpty())
             beginCatalog(*last, folder);
