@@ -210,6 +210,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
             {
                 .name = Text::AdcFormat,
                 .title = Text::ReadingAdc,
+                .folder = "~/Desktop",
                 .suffixes = {"xml"},
                 .read = readAdc,
             },

@@ -7,6 +7,7 @@
 #include "importers/fileimport.h"
 #include "importers/folders/folders.h"
 #include "importers/foreignfile.h"
+#include "importers/macdatabases.h"
 #include "support/fuzz.h"
 
 #include <QDir>
@@ -84,6 +85,9 @@ TEST(PellimorCatalog, HasItsTreeItsArchivesAndItsTexts)
     file.write(pellimorFile().chopped(200)); // cut off within a record
     EXPECT_EQ(file.read(readPellimorCatalog).kind, ImportOutcome::Trouble);
     EXPECT_EQ(file.catalogs.at(0).tree().size(), 2);
+    file.write(MacBytes(pellimorFile().first(2192 + 60)).u32(128, 0)); // a disk with nothing on it
+    EXPECT_EQ(file.read(readPellimorCatalog).kind, ImportOutcome::Imported);
+    EXPECT_EQ(file.catalogs.size(), 1u);
     file.write("some text");
     EXPECT_EQ(file.read(readPellimorCatalog).kind, ImportOutcome::OtherFormat);
 }
@@ -109,6 +113,7 @@ TEST(PellimorDatabase, ComesWithItsFoldersAndReplacesNothing)
     QDir().mkpath(shelf);
     ASSERT_TRUE(QFile::copy(disk->path(), shelf + "/One.tavrolind7"));
     ASSERT_TRUE(QFile::copy(disk->path(), old.filePath("Top.tavrolind7")));
+    ASSERT_TRUE(QFile::copy(disk->path(), old.filePath("Plain")));
     ASSERT_TRUE(QFile::link("/", old.filePath("Root")));
     QDir().mkpath(old.filePath("Shared.Database.Information"));
     for (const QString &other : {old.filePath("Shared.Database.Information/Keywords"), shelf + "/folder.png"})
@@ -129,12 +134,15 @@ TEST(PellimorDatabase, ComesWithItsFoldersAndReplacesNothing)
     EXPECT_TRUE(QFileInfo::exists(target + "/Shelf/Box %1/folder.png"));
 
     const auto catalogs = CatalogList::singleton().all().size();
-    QFile::remove(shelf + "/One.tavrolind7");
-    ASSERT_TRUE(QFile::copy(other->path(), shelf + "/One.tavrolind7"));
+    for (const QString &changed : {shelf + "/One.tavrolind7", old.filePath("Plain")}) {
+        QFile::remove(changed);
+        ASSERT_TRUE(QFile::copy(other->path(), changed));
+    }
     for (int again = 0; again < 2; ++again) {
         import(old.path());
-        EXPECT_EQ(CatalogList::singleton().all().size(), catalogs + 1);
+        EXPECT_EQ(CatalogList::singleton().all().size(), catalogs + 2);
         EXPECT_TRUE(QFileInfo::exists(target + "/Shelf/Box %1/One 1.tavrolind7"));
+        EXPECT_TRUE(QFileInfo::exists(target + "/Plain 1"));
     }
     ASSERT_EQ(feSaveFile(shelf + "/Broken.tavrolind7", "no catalog"), 0);
     import(old.path());

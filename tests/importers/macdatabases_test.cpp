@@ -29,7 +29,7 @@ TEST(DiskTracker, EveryDiskOfVersion1IsACatalog)
     ASSERT_EQ(disks.size(), 3u);
     const ForeignCatalog &disk = disks[0];
     EXPECT_EQ(disk.tree(),
-        QStringList({"Müll/ 120", "Müll/a/b 100", "Müll/Archive/ 20", "Müll/Archive/packed 20", "last 3"}));
+        QStringList({"Müll/ 125", "Müll/a/b 100", "Müll/Archive/ 20", "Müll/Archive/packed 20", "last 3"}));
     EXPECT_EQ(disk.text(CatalogField::Name), "Floppy 7");
     EXPECT_EQ(disk.text(CatalogField::VolumeName), "Untitled");
     EXPECT_EQ(disk.text(CatalogField::Comment), "from school");

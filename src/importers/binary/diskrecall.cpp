@@ -156,8 +156,10 @@ bool addItems(RecordRun &records, quint32 count, ListedCatalog &disk, Progress &
 
 void describe(const MacRecord &head, const MacRecord &facts, quint32 free, ListedCatalog &disk)
 {
+    const QString volume = macText(head.text(14));
+    disk.setText(CatalogField::VolumeName, volume);
+    disk.setText(CatalogField::Name, volume); // unless people gave it another
     disk.setText(CatalogField::Name, macText(head.text(54)));
-    disk.setText(CatalogField::VolumeName, macText(head.text(14)));
     disk.setText(CatalogField::Comment, Text::FromDiskRecall());
     disk.block().mVolumeModified = facts.u32(22);
     disk.block().mVolumeCreated = facts.u32(26);

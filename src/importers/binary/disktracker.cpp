@@ -33,6 +33,8 @@ bool addDiskTrackerEntries(
         if (parent.isInArchive)
             entry->item.flags |= ItemFlag::Archive;
         if (!entry->isFolder) {
+            if (entry->isLeftOut)
+                disk.countUnlisted(entry->item.size, parent.id);
             disk.addFile(entry->item, parentID);
             continue;
         }

@@ -198,6 +198,8 @@ ImportOutcome readPellimorCatalog(const ImportRequest &request, ListedVolumes &v
     block.mTheLabel = header->label;
     block.mLoadCatDataAtStartup = header->isLoadedAtStart;
 
+    if (header->items == 0)
+        catalog.keepEmpty();
     const quint64 there = quint64(file.size() - headerSize) / recordSize;
     const quint64 records = qMin(header->items + 1, there);
     const QByteArrayView bytes = QByteArrayView(file).sliced(headerSize, qsizetype(records) * recordSize);

@@ -96,10 +96,11 @@ void DatabaseCopy::copyCatalog(const QString &source, const QString &folder)
 {
     platform::CopyObserver observer;
     const QFileInfo file(source);
+    const QString suffix = file.suffix().isEmpty() ? QString() : '.' + file.suffix();
     QString target = folder + '/' + file.fileName();
     Place place;
     for (int number = 1; (place = placeAt(source, target)) == Place::HasAnother; ++number)
-        target = folder + '/' + file.completeBaseName() + ' ' + QString::number(number) + '.' + file.suffix();
+        target = folder + '/' + file.completeBaseName() + ' ' + QString::number(number) + suffix;
     if (place == Place::HasTheFile)
         return;
     Result error = platform::copyItem(fileSystemPath(source), fileSystemPath(target),
