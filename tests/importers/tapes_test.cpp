@@ -296,6 +296,8 @@ TEST(Tapes, WhatIsCutOffSaysSo)
         EXPECT_EQ(file.read(allTapes[i]).kind, ImportOutcome::Trouble) << i;
         EXPECT_EQ(file.catalogs.size(), 1u) << i;
     }
+    ForeignFile between("tape.xml", proMax.first(proMax.indexOf("</file>") + 10));
+    EXPECT_EQ(between.read(readProMax).kind, ImportOutcome::Trouble);
 }
 
 TEST(Tapes, DamagedOnesComeToAnEnd)

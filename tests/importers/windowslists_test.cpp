@@ -59,6 +59,18 @@ TEST(WhereIsIt, MakesACatalogOfEveryDisk)
     EXPECT_EQ(file.catalogs[2].text(CatalogField::Name), "Empty");
 }
 
+TEST(WhereIsIt, WhatIsCutOffSaysSo)
+{
+    const QByteArray list = "<?xml version=\"1.0\"?>\r\n<Head/><REPORT Title=\"a\">\r\n"
+        + whereIsItFile("a", "", "D") + whereIsItFile("b", "", "D") + "</REPORT>";
+    ForeignFile file("list.xml", list + "\r\n\r\n");
+    EXPECT_EQ(file.read(readWhereIsIt).kind, ImportOutcome::Imported);
+    for (qsizetype size = list.indexOf("</ITEM>"); size < list.size(); ++size) {
+        file.write(list.first(size));
+        EXPECT_EQ(file.read(readWhereIsIt).kind, ImportOutcome::Trouble) << size;
+    }
+}
+
 TEST(WhereIsIt, AFolderWithoutASizeHasThatOfItsFiles)
 {
     ForeignFile file("list.xml",

@@ -75,6 +75,7 @@ public:
 
     quint64 count() const { return m_count; }
     bool isInsideItem() const { return m_item.kind != WhereIsItItem::None; }
+    bool hasEnded() const { return !isInsideItem() && m_root.isEmpty(); }
 
 private:
     // Both answer what follows on the line.
@@ -101,8 +102,22 @@ private:
                 return {};
             m_item.*row->value = withoutEntities(content.first(closing).toString());
             return content.sliced(closing);
+        } else if (!isInsideItem()) {
+            readOutside(element);
         }
         return content;
+    }
+
+    // What stands around all items tells a list that was cut off between two of them.
+    void readOutside(QStringView element)
+    {
+        if (!m_root.isEmpty()) {
+            if (element.startsWith('/') && element.sliced(1).trimmed() == m_root)
+                m_root.clear();
+        } else if (m_count == 0 && !element.isEmpty() && element.front().isLetter()
+            && !element.endsWith('/')) {
+            m_root = element.toString().simplified().section(' ', 0, 0);
+        }
     }
 
     // Over several lines, which are joined as they are.
@@ -193,6 +208,7 @@ private:
     Progress &m_progress;
     WhereIsItItem m_item;
     bool m_isInDescription = false;
+    QString m_root; // while it is open
     quint64 m_count = 0;
 };
 }
@@ -205,6 +221,6 @@ ImportOutcome readWhereIsIt(const ImportRequest &request, ListedVolumes &volumes
         list.readLine(line);
     if (list.count() == 0 && !list.isInsideItem())
         return {ImportOutcome::OtherFormat};
-    const bool isCut = (list.isInsideItem() && !progress.isCancelled()) || file->hasFailed();
+    const bool isCut = (!list.hasEnded() && !progress.isCancelled()) || file->hasFailed();
     return {isCut ? ImportOutcome::Trouble : ImportOutcome::Imported};
 }

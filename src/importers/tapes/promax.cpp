@@ -33,6 +33,7 @@ public:
         }
         if (m_isInHeader)
             readHeader(line);
+        m_hasEnded |= line.contains(u"</ltfsindex>");
         if (!m_isInFile)
             return false;
         readValue(line);
@@ -45,7 +46,7 @@ public:
 
     const QString &name() const { return m_item.name; }
     const QString &comment() const { return m_comment; }
-    bool isInFile() const { return m_isInFile; }
+    bool hasEnded() const { return m_hasEnded; }
     bool hasPaths() const { return m_hasPaths; }
 
 private:
@@ -101,6 +102,7 @@ private:
     QString m_directory, m_fullPath, m_comment;
     bool m_isInHeader = true;
     bool m_isInFile = false;
+    bool m_hasEnded = false;
     bool m_hasPaths = false;
 };
 
@@ -134,6 +136,6 @@ ImportOutcome readProMax(const ImportRequest &request, ListedVolumes &volumes, P
     catalog.setText(CatalogField::Comment, index.comment());
     catalog.block().mVolumeType = tapeVolume;
     catalog.block().mFSType = ltfsFileSystem;
-    const bool isCut = lines->hasFailed() || (index.isInFile() && !progress.isCancelled());
+    const bool isCut = lines->hasFailed() || (!index.hasEnded() && !progress.isCancelled());
     return {isCut ? ImportOutcome::Trouble : ImportOutcome::Imported};
 }
