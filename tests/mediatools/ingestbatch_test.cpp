@@ -10,6 +10,7 @@
 #include "platform/files.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
+#include "support/savedsettings.h"
 
 #include <QDirIterator>
 #include <QTest>
@@ -36,7 +37,7 @@ struct DiskThatGetsFull : platform::FileLayer {
     ~DiskThatGetsFull() override { platform::setFileLayer(nullptr); }
     int open(const char *path, int flags, mode_t mode) override
     {
-        if (!(flags & O_CREAT) || filesLeft-- > 0)
+        if (!(flags & O_CREAT) || isOfSettings(path) || filesLeft-- > 0)
             return FileLayer::open(path, flags, mode);
         errno = ENOSPC;
         return -1;

@@ -2,6 +2,7 @@
 
 #include "platform/filelayer.h"
 #include "platform/files.h"
+#include "support/savedsettings.h"
 
 #include <QTemporaryDir>
 #include <cerrno>
@@ -46,6 +47,8 @@ public:
 
     int open(const char *path, int flags, mode_t mode) override
     {
+        if (isOfSettings(path))
+            return FileLayer::open(path, flags, mode);
         const bool creates = (flags & O_CREAT) && ::access(path, F_OK) != 0;
         if (creates && fails())
             return -1;
@@ -57,6 +60,8 @@ public:
 
     ssize_t pwrite(int file, const void *data, size_t length, off_t offset) override
     {
+        if (isOfSettings(file))
+            return FileLayer::pwrite(file, data, length, offset);
         const bool failed = fails();
         if (failed && !dies)
             return -1;
@@ -74,6 +79,8 @@ public:
 
     int ftruncate(int file, off_t length) override
     {
+        if (isOfSettings(file))
+            return FileLayer::ftruncate(file, length);
         if (fails())
             return -1;
         const off_t size = idOf(file).size;
@@ -83,6 +90,8 @@ public:
 
     int fsync(int file) override
     {
+        if (isOfSettings(file))
+            return FileLayer::fsync(file);
         if (fails())
             return -1;
         const auto flushed = [id = idOf(file)](const Change &change) { return change.place.sameFile(id); };
@@ -93,6 +102,8 @@ public:
 
     int close(int file) override
     {
+        if (isOfSettings(file))
+            return FileLayer::close(file);
         const bool failed = fails();
         const int result = FileLayer::close(file);
         errno = error;
@@ -101,6 +112,8 @@ public:
 
     int rename(const char *from, const char *to, unsigned flags) override
     {
+        if (isOfSettings(to))
+            return FileLayer::rename(from, to, flags);
         if (fails())
             return -1;
         const QByteArray replaced = keep(to);
@@ -117,6 +130,8 @@ public:
 
     int remove(const char *path) override
     {
+        if (isOfSettings(path))
+            return FileLayer::remove(path);
         if (fails())
             return -1;
         const QByteArray removed = keep(path);

@@ -14,6 +14,7 @@
 #include "core/preferences/preferences.h"
 #include "support/pictures.h"
 #include "support/quietsettings.h"
+#include "support/savedsettings.h"
 
 #include <QDirIterator>
 #include <fcntl.h>
@@ -152,17 +153,11 @@ int Workbench::open(const char *opened, int flags, mode_t mode)
     return FileLayer::open(opened, flags, mode);
 }
 
-// They are saved now and then, in the middle of any test, and people are told when that fails.
-static bool isOfSettings(int file)
-{
-    const QString path = QFile::symLinkTarget("/proc/self/fd/" + QString::number(file));
-    return path.startsWith(qEnvironmentVariable("XDG_CONFIG_HOME") + '/');
-}
-
 ssize_t Workbench::pwrite(int file, const void *data, size_t length, off_t offset)
 {
-    const bool fails = (isFull && !isOfSettings(file))
-        || (::gettid() != ::getpid() && roomlessWrites > 0 && roomlessWrites-- > 0);
+    const bool isOfRun = ::gettid() != ::getpid();
+    const bool fails =
+        !isOfSettings(file) && (isFull || (isOfRun && roomlessWrites > 0 && roomlessWrites-- > 0));
     errno = ENOSPC;
     return fails ? -1 : FileLayer::pwrite(file, data, length, offset);
 }

@@ -100,7 +100,7 @@ static void misbehave(const QString &manner, quint32 command, const QByteArray &
     if (manner.startsWith("stalls"))
         ::pause();
     if (manner == "late")
-        ::sleep(7);
+        ::sleep(11);
     answer(reply);
     if (manner == "last")
         ::_exit(0);
