@@ -201,6 +201,13 @@ TEST_F(ItemCommands, TheTickOfTheRenameDialogHoldsOnce)
     EXPECT_THAT(disk.filesOnDisk(), Contains("one.txt"));
 }
 
+TEST_F(ItemCommands, APastedNameOfTwoLinesBecomesOne)
+{
+    const ItemRef item = items({"1.txt"}).first();
+    EXPECT_TRUE(renameAndTell(*item, "one\r\ntwo.txt\n"));
+    EXPECT_EQ(item->name(), "one two.txt");
+}
+
 TEST_F(ItemCommands, NewFoldersAppearInTheLibraryOrOnDisk)
 {
     const ItemRef shelf = library.addFolder("Shelf");

@@ -5,13 +5,23 @@
 #include "core/feedback/resulttext.h"
 #include "inspector/commands/commands.texts.h"
 
+#include <QRegularExpression>
+
 bool renameAndTell(VextalItem &item, const QString &name)
 {
     return renameAndTell(item, name, Prefs::renameRealFile.get());
 }
 
-bool renameAndTell(VextalItem &item, const QString &name, bool renameFile)
+// Fields of one line keep the line breaks of what people paste.
+static QString inOneLine(const QString &name)
 {
+    static const QRegularExpression lineBreaks("[\\r\\n\\x{2028}\\x{2029}]+");
+    return name.contains(lineBreaks) ? name.trimmed().replace(lineBreaks, " ") : name;
+}
+
+bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
+{
+    const QString name = wanted == item.name() ? wanted : inOneLine(wanted);
     if (name.isEmpty() || name == u" ")
         return false;
     const Result result = item.renameTo(name, renameFile);
