@@ -54,14 +54,14 @@ private:
 };
 }
 
-static bool isUsable(const GallerySettings &settings)
+bool isUsable(const GalleryTemplate &design)
 {
-    switch (GalleryPages(settings).problem()) {
+    switch (GalleryPages({.design = design}).problem()) {
     case GalleryPages::Problem::NoIndex:
-        displayMessage(Text::TemplateWithoutIndex(settings.design.title));
+        displayMessage(Text::TemplateWithoutIndex(design.title));
         return false;
     case GalleryPages::Problem::NoPlaceForItems:
-        displayMessage(Text::IncompleteTemplate(settings.design.title));
+        displayMessage(Text::IncompleteTemplate(design.title));
         return false;
     case GalleryPages::Problem::None:
         break;
@@ -71,7 +71,7 @@ static bool isUsable(const GallerySettings &settings)
 
 QString exportWebGalleries(const ItemList &containers, const GallerySettings &settings, const QString &folder)
 {
-    if (!isUsable(settings))
+    if (!isUsable(settings.design))
         return {};
     QString firstPage;
     FileFinder finder;

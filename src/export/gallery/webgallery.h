@@ -10,6 +10,9 @@ inline constexpr int randomGalleryOrder = 13;
 // Whether a gallery can be made of it; on its pages these are the folders.
 bool isGalleryContainer(const VextalItem &item);
 
+// When it is not, people are told why.
+bool isUsable(const GalleryTemplate &design);
+
 // Writes a gallery of each container into a new folder, behind the panel, and tells people what was left out
 // or failed. Answers the path of the last one's first page, null when none was written. Main thread.
 QString exportWebGalleries(

@@ -74,7 +74,7 @@ VXWebGalleryController::VXWebGalleryController(const ItemList &containers, QWidg
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
     accept->setDefault(true);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
-        if (isMarkedAsWanted(m_watermark->currentData().toString()))
+        if (isUsable(chosenTemplate()) && isMarkedAsWanted(m_watermark->currentData().toString()))
             QDialog::accept();
     });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -175,10 +175,15 @@ void VXWebGalleryController::setupTemplates()
     selectTitled(m_template, templateTitle.get());
 }
 
+const GalleryTemplate &VXWebGalleryController::chosenTemplate() const
+{
+    return m_templates[m_template->currentData().toInt()];
+}
+
 void VXWebGalleryController::newTemplateSelected()
 {
     templateTitle.set(m_template->currentText());
-    const GalleryTemplate &design = m_templates[m_template->currentData().toInt()];
+    const GalleryTemplate &design = chosenTemplate();
     showDescription(design);
     const int size = mediaSizeOfTemplate(design);
     m_mediaSize->setText(QString::number(size > 0 ? size : lastMediaSize.get()));
@@ -285,7 +290,7 @@ bool VXWebGalleryController::opensInBrowser() const
 GallerySettings VXWebGalleryController::startExport() const
 {
     GallerySettings settings;
-    settings.design = m_templates[m_template->currentData().toInt()];
+    settings.design = chosenTemplate();
     settings.name = m_galleryName->text();
     settings.description = m_galleryDescription->stringValue();
     settings.nameField = AnnotationSelector::named(m_nameField->currentData().toString());

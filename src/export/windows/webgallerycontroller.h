@@ -22,6 +22,7 @@ public:
 
 private:
     void setupTemplates();
+    const GalleryTemplate &chosenTemplate() const;
     void newTemplateSelected();
     void showDescription(const GalleryTemplate &design);
     void setupXMPPresetsMenu();

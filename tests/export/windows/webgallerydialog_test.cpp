@@ -1,5 +1,6 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/presetsengine.h"
+#include "core/base/datafolders.h"
 #include "export/watermark/watermarkengine.h"
 #include "export/windows/watermarkeditor.h"
 #include "export/windows/webgallerycontroller.h"
@@ -7,6 +8,7 @@
 #include "support/dialogs.h"
 
 #include <QComboBox>
+#include <QDir>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QTest>
@@ -82,4 +84,22 @@ TEST_F(WebGalleryDialog, AsksBeforePhotosLeaveWithoutTheirLostWatermark)
         EXPECT_TRUE(dialog.isVisible());
     });
     EXPECT_EQ(asked, 2);
+}
+
+TEST_F(WebGalleryDialog, StaysForAnotherTemplateWhenOneCannotBeUsed)
+{
+    ASSERT_TRUE(QDir().mkpath(copyTemplateFolderPath() + "/Empty" + galleryTemplateSuffix));
+    QStringList messages;
+    const Installed<AlertAnswers> people{[&messages](const Alert &alert) {
+        messages << alert.message;
+        return AlertAnswer::FirstButton;
+    }};
+    const GallerySettings settings = settingsAfter([](QWidget &dialog) {
+        control<QComboBox>(dialog, "Template").setCurrentText("Empty");
+        control(dialog, "Export").click();
+        control<QComboBox>(dialog, "Template").setCurrentText("Sunset");
+    });
+    EXPECT_EQ(settings.design.title, "Sunset");
+    ASSERT_EQ(messages.size(), 1);
+    EXPECT_TRUE(messages[0].contains("required index.html"));
 }
