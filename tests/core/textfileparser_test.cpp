@@ -133,6 +133,21 @@ TEST_F(TextFile, ForeignListsHaveWholeLines)
     EXPECT_TRUE(TextFileParser::openForeignList(m_folder.filePath("missing"))->hasFailed());
 }
 
+TEST_F(TextFile, ForeignListsMayBeCutWithinACharacter)
+{
+    const struct {
+        QByteArray content;
+        QString line;
+        bool isCut;
+    } cases[] = {{"M\xC3\xBCll/\xE7\xB4", "Müll/", true}, {"M\xC3\xBCll/\xE7\xB4\xA0", "Müll/素", false},
+        {"M\xFCll caf\xE9", "Müll café", false}, {"caf\xE9", "café", false}};
+    for (const auto &[content, line, isCut] : cases) {
+        const auto list = TextFileParser::openForeignList(save(content), TextEncoding::Windows1252);
+        EXPECT_EQ(lines(list), QStringList(line));
+        EXPECT_EQ(list->hasFailed(), isCut) << qPrintable(line);
+    }
+}
+
 TEST_F(TextFile, ForeignListsNameTheirEncodingOrHaveThatOfTheirSystem)
 {
     const auto second = [this](const QByteArray &content, TextEncoding otherwise) {

@@ -203,6 +203,10 @@ TEST(XmlExport, WhatIsNotUtf8ComesFromWindows)
                 << start.constData();
         }
     }
+    ForeignFile cut("list.xml", "<DOC_Index>" + adcRecord("A", "", utf8) + "<File_Info><Disk_Name>\xE2\x82");
+    EXPECT_EQ(cut.read(readAdc).kind, ImportOutcome::Trouble);
+    EXPECT_EQ(cut.catalogs.at(0).tree(), QStringList("€ ü 0"));
+
     ForeignFile wide("list.xml");
     QStringEncoder utf16(QStringEncoder::Utf16LE, QStringConverter::Flag::WriteBom);
     wide.write(utf16.encode(QString::fromUtf8("<DOC_Index>" + adcRecord("A", "", utf8) + "</DOC_Index>")));

@@ -38,6 +38,22 @@ static QStringDecoder declaredEncoding(QByteArrayView start)
         isLatin1 ? "windows-1252" : name.toLatin1().constData(), QStringDecoder::Flag::Stateless);
 }
 
+QByteArrayView withoutCutCharacter(QByteArrayView text)
+{
+    constexpr qsizetype longest = 3;
+    const auto isAscii = [](char c) { return quint8(c) < 0x80; };
+    for (qsizetype size = 1; size <= qMin(longest, text.size()); ++size) {
+        const quint8 first = quint8(text[text.size() - size]);
+        if ((first & 0xC0) == 0x80)
+            continue; // in the middle of the character
+        const qsizetype wanted = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 1;
+        const QByteArrayView before = text.chopped(size);
+        const bool isUtf8 = isValidUtf8(before) && !std::all_of(before.begin(), before.end(), isAscii);
+        return size < wanted && isUtf8 ? before : text;
+    }
+    return text;
+}
+
 std::unique_ptr<TextFileParser> TextFileParser::openTextFile(const QString &path)
 {
     return std::unique_ptr<TextFileParser>(new TextFileParser(path));
@@ -208,7 +224,11 @@ QString TextFileParser::readWholeLine()
         m_lastLineEnd = *end;
         return decoded(begun.isEmpty() ? line : begun.append(line));
     }
-    return begun.isEmpty() ? QString() : decoded(begun);
+    if (begun.isEmpty())
+        return {};
+    const QByteArrayView whole = m_declared.isValid() ? begun : withoutCutCharacter(begun);
+    m_hasFailed |= whole.size() < begun.size();
+    return decoded(whole);
 }
 
 QString TextFileParser::decoded(QByteArrayView line)

@@ -8,6 +8,9 @@
 
 struct gzFile_s;
 
+// The text of a file that was cut off within a character of UTF-8, without that. Any other stays as it is.
+QByteArrayView withoutCutCharacter(QByteArrayView text);
+
 // Reads a text file line by line: plain, gzip-compressed (".gz"), UTF-16 or quoted-printable mail text. A
 // line longer than 32 KB comes in pieces.
 class TextFileParser {
@@ -26,7 +29,7 @@ public:
     QString readLineUTF16();
     QString readLineUTF7();
     quint32 readPointer() const { return quint32(readOffset); }
-    // At the end: whether the file could not be opened, or not read up to its end.
+    // At the end: whether the file could not be opened, or not read up to its end, or was cut off there.
     bool hasFailed() const { return m_hasFailed; }
     void closeTextFile();
 

@@ -1,6 +1,7 @@
 #include "importers/markup/xmlexport.h"
 
 #include "core/files/readcache.h"
+#include "core/formats/textfileparser.h"
 #include "core/text/strings.h"
 
 XmlFile::XmlFile(const QString &path)
@@ -37,6 +38,8 @@ QByteArray XmlFile::nextPortion()
     char next = 0;
     for (int i = 0; i < mostFollowing && m_file.peek(&next, 1) == 1 && (next & 0xC0) == 0x80; ++i)
         portion += m_file.read(1);
+    if (m_file.atEnd())
+        portion.truncate(withoutCutCharacter(portion).size());
     m_isFromWindows = m_isFromWindows || !isValidUtf8(portion);
     return m_isFromWindows ? decodedText(portion, TextEncoding::Windows1252).toUtf8() : portion;
 }
