@@ -41,6 +41,14 @@ TEST(CsvReader, KeepsEveryFieldInItsColumn)
         EXPECT_EQ(recordsOf(c.content), c.records) << c.content.constData();
 }
 
+TEST(CsvReader, ALineOfCommasFillsNoMemory)
+{
+    const std::vector<QStringList> records = recordsOf(QByteArray(1'000'000, ',') + "\na,b");
+    ASSERT_EQ(records.size(), 2u);
+    EXPECT_LE(records[0].size(), 10'000);
+    EXPECT_EQ(records[1], QStringList({"a", "b"}));
+}
+
 TEST(CsvReader, FindsColumnsAndJoinsWhatACommaCut)
 {
     const QTemporaryDir folder;

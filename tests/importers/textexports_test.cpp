@@ -3,6 +3,7 @@
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
+#include "importers/exports/tabbedtext.h"
 #include "importers/foreignfile.h"
 #include "support/chosenfolder.h"
 #include "support/fuzz.h"
@@ -302,6 +303,17 @@ TEST(TextExports, EachFormatKnowsOnlyItsOwnFiles)
             EXPECT_EQ(file.catalogs.empty(), !isOwn);
         }
     }
+}
+
+TEST(TextExports, ALineOfTabsFillsNoMemory)
+{
+    const ForeignFile file("a.txt", QByteArray(1'000'000, '\t') + "\na\tb");
+    UnseenProgress progress;
+    TabbedText lines(file.path(), progress);
+    ASSERT_TRUE(lines.next());
+    EXPECT_LE(lines.size(), 10'000);
+    ASSERT_TRUE(lines.next());
+    EXPECT_EQ(lines.fields(), QStringList({"a", "b"}));
 }
 
 TEST(TextExports, StopKeepsWhatWasRead)

@@ -1,5 +1,12 @@
 #include "importers/exports/tabbedtext.h"
 
+// A line of nothing but tabs would fill the memory. No list has so many columns.
+static QStringList fieldsOf(const QString &line)
+{
+    constexpr qsizetype mostFields = 10'000;
+    return line.count('\t') < mostFields ? line.split('\t') : QStringList(QString());
+}
+
 TabbedText::TabbedText(const QString &path, Progress &progress, TextEncoding otherwise)
     : m_parser(TextFileParser::openForeignList(path, otherwise))
     , m_progress(progress)
@@ -9,14 +16,14 @@ TabbedText::TabbedText(const QString &path, Progress &progress, TextEncoding oth
 bool TabbedText::next()
 {
     m_line = m_progress.isCancelled() ? QString() : m_parser->readLine();
-    m_fields = m_line.split('\t');
+    m_fields = fieldsOf(m_line);
     return !m_line.isNull();
 }
 
 bool TabbedText::joinNext()
 {
     const QString line = m_progress.isCancelled() ? QString() : m_parser->readLine();
-    QStringList more = line.split('\t');
+    QStringList more = fieldsOf(line);
     m_fields.back() += more.takeFirst();
     m_fields += more;
     return !line.isNull();

@@ -4,6 +4,8 @@
 
 // A quote that is still open after so many characters was none.
 static constexpr qsizetype longestRecord = 16 << 20;
+// What follows is left out. A line of nothing but commas would fill the memory.
+static constexpr qsizetype mostFields = 10'000;
 
 CsvReader::CsvReader(TextFileParser &lines)
     : m_lines(lines)
@@ -16,7 +18,7 @@ bool CsvReader::next()
     m_record = nextLine();
     if (m_record.isNull())
         return false;
-    for (qsizetype at = 0; at <= m_record.size();)
+    for (qsizetype at = 0; at <= m_record.size() && size() < mostFields;)
         at = readField(at);
     return true;
 }
