@@ -118,6 +118,17 @@ TEST_F(Descriptions, AnnotationsOfTheDatabaseComeFirst)
     EXPECT_THAT(linesOf(of(at("photo.jpg")), SectionID::Annotations), ElementsAre("Client: ACME", "Job: 42"));
 }
 
+TEST_F(Descriptions, ATextTooLongToLayOutIsShownInPart)
+{
+    InspectorSection section(SectionID::File, "File");
+    for (const qsizetype length : {40'000, 5'000'000})
+        section.addField(VXInspectorFieldTag::Comment, QString(length, QChar(u'c')), true);
+    EXPECT_TRUE(section.rows[0].isEditable);
+    EXPECT_EQ(section.rows[0].text.size(), 40'000);
+    EXPECT_FALSE(section.rows[1].isEditable); // else the part would take the place of the whole
+    EXPECT_LT(section.rows[1].text.size(), 100'000);
+}
+
 TEST_F(Descriptions, SongsMoviesAndDocuments)
 {
     EXPECT_THAT(linesOf(of(at("song.mp3")), SectionID::Audio),

@@ -10,6 +10,15 @@
 
 using Kind = InspectorRow::Kind;
 
+// A damaged or hostile file can bring a text for which the window would stand still. Such a text is shown in
+// part, and so cannot be edited.
+static constexpr qsizetype longestText = 50'000;
+
+static QString shownText(const QString &text)
+{
+    return text.size() > longestText ? text.left(longestText) + QChar(u'…') : text;
+}
+
 Pref<bool> visibilityPreference(const QString &id)
 {
     return Pref<bool>("InspectorSectionID-" + id, true);
@@ -45,13 +54,13 @@ void InspectorSection::addText(const QString &title, const QString &text, VXInsp
 {
     // Cameras fill the fields that nobody wrote with blanks.
     if (!QStringView(text).trimmed().isEmpty())
-        rows.append({.title = title, .text = text, .tag = tag});
+        rows.append({.title = title, .text = shownText(text), .tag = tag});
 }
 
 void InspectorSection::addField(VXInspectorFieldTag tag, const QString &text, bool isEditable)
 {
     const InspectorField &field = *fieldWithTag(tag);
-    if (!isEditable)
+    if (!isEditable || text.size() > longestText)
         return addText(titleOfField(field), text, tag);
     rows.append(
         {.title = titleOfField(field), .text = text, .tag = tag, .isEditable = true, .lines = field.lines});
