@@ -76,6 +76,18 @@ TEST_F(PictureCacheTest, LoadsChangedFilesAgain)
     EXPECT_TRUE(QTest::qWaitFor([&] { return quarterColors(cache.find(*item)->image) == "brwg"; }, 60'000));
 }
 
+TEST_F(PictureCacheTest, ForgetsOnlyWhatIsInAnUpdatedCatalog)
+{
+    constexpr quint32 updated = 7;
+    const ItemRef item = photo("a.jpg", upright);
+    const ItemRef renumbered = VextalItem::itemWithPMRToken({ItemClass::Item, updated, 1});
+    cache.want({renumbered, item});
+    ASSERT_TRUE(waitFor(renumbered));
+    Notifications::center().post(Notify::CatalogWillUpdate, pmrToken{ItemClass::Catalog, updated, 0});
+    EXPECT_FALSE(cache.find(*renumbered));
+    EXPECT_TRUE(waitFor(item));
+}
+
 TEST_F(PictureCacheTest, EndsWithoutWaitingForItsThreads)
 {
     QElapsedTimer timer;

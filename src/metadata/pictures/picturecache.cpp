@@ -156,16 +156,20 @@ void PictureCache::observeModel()
         loadAgain([](const Record &record) { return record.picture && record.picture->isThumbnail; });
     });
     // The items have other IDs afterwards.
-    for (const QString &name :
-        {Notify::CatalogWillUpdate, Notify::CatalogUpdated, Notify::DatabaseWillLoad})
-        center.observe(name, this, [this](const std::any &) { clear(); });
+    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { clear(); });
+    for (const QString &name : {Notify::CatalogWillUpdate, Notify::CatalogUpdated}) {
+        center.observe(name, this, [this](const std::any &object) {
+            if (const auto *changed = std::any_cast<pmrToken>(&object))
+                forgetCatalog(changed->catID);
+        });
+    }
 }
 
 bool PictureCache::showsFile(const VextalItem &item)
 {
     const quint32 kinds = fileKinds(item.fileName());
-    return kinds & (FileKind::Decoded | FileKind::Photoshop) && !item.canExpand() && !item.fileIsInsideArchive()
-        && (item.isLooseFile() || item.isOnlineNow());
+    return kinds & (FileKind::Decoded | FileKind::Photoshop) && !item.canExpand()
+        && !item.fileIsInsideArchive() && (item.isLooseFile() || item.isOnlineNow());
 }
 
 qsizetype PictureCache::limit() const
@@ -218,6 +222,14 @@ void PictureCache::clear()
 {
     m_records.clear();
     want({});
+}
+
+void PictureCache::forgetCatalog(quint32 catalog)
+{
+    const auto isInside = [catalog](const ItemRef &item) { return item->catalogID() == catalog; };
+    m_records.removeIf([&](const Record &record) { return isInside(record.item); });
+    m_wanted.removeIf(isInside);
+    want(ItemList(m_wanted));
 }
 
 void PictureCache::loadAgain(const std::function<bool(const Record &)> &isOutdated)

@@ -48,6 +48,7 @@ private:
     class Workers;
 
     void observeModel();
+    void forgetCatalog(quint32 catalog);
     void loadAgain(const std::function<bool(const Record &)> &isOutdated);
     void take(quint64 number, const Picture &picture);
 
