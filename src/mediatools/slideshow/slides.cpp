@@ -4,6 +4,7 @@
 #include "catalog/items/itemsorting.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/storage/snapshot.h"
+#include "core/base/parallel.h"
 #include "mediatools/slideshow/slideshow.texts.h"
 
 #include <QSet>
@@ -19,21 +20,25 @@ bool canFullPreview(const VextalItem &item)
 
 ItemList slidesOf(const ItemList &chosen)
 {
-    const ManyItemReads reads;
+    ItemList all;
+    for (const ItemRef &item : chosen)
+        all += item->isAlbum() ? item->subNodes() : isContainer(*item) ? item->allFiles() : ItemList{item};
+    std::vector<quint8> isSlide(size_t(all.size()));
+    runInStretches(isSlide.size(), [&](size_t, size_t begin, size_t end) {
+        const ManyItemReads reads;
+        for (size_t place = begin; place < end; ++place)
+            isSlide[place] = canFullPreview(*all.at(qsizetype(place)));
+    });
     ItemList slides;
     QSet<pmrToken> known;
-    for (const ItemRef &item : chosen) {
-        const ItemList inside = item->isAlbum() ? item->subNodes()
-            : isContainer(*item)                ? item->allFiles()
-                                                : ItemList{item};
-        for (const ItemRef &slide : inside) {
-            const pmrToken token = slide->realToken(); // none for files that are in no catalogue
-            if (!canFullPreview(*slide) || known.contains(token))
-                continue;
-            slides.append(slide);
-            if (!token.isNull())
-                known.insert(token);
-        }
+    for (size_t place = 0; place < isSlide.size(); ++place) {
+        const ItemRef &slide = all.at(qsizetype(place));
+        const pmrToken token = slide->realToken(); // none for files that are in no catalogue
+        if (!isSlide[place] || known.contains(token))
+            continue;
+        slides.append(slide);
+        if (!token.isNull())
+            known.insert(token);
     }
     return slides;
 }
