@@ -2,6 +2,7 @@
 #include "mediatools/pictures.h"
 #include "mediatools/similarity/colorfinder.h"
 #include "mediatools/similarity/imagecomparison.h"
+#include "mediatools/similarity/picturecolors.h"
 #include "mediatools/similarity/similarphotos.h"
 #include "mediatools/windows/findsimilarphotos.h"
 #include "search/findengine.h"
@@ -68,6 +69,24 @@ TEST(ColorFinder, NamesTheCommonestColorsFirst)
     EXPECT_EQ(mean.green, 0);
     EXPECT_TRUE(colorsAreSimilar({0.5, 0.5, 0.5}, {0.5625, 0.4375, 0.5}));
     EXPECT_FALSE(colorsAreSimilar({0.5, 0.5, 0.5}, {0.57, 0.5, 0.5}));
+}
+
+TEST(PictureColors, AreFoundOnceForEachPicture)
+{
+    int decoded = 0;
+    const auto colorsOf = [&](const QByteArray &encoded, const QImage &picture) {
+        return colorsOfPicture(encoded, [&] { return ++decoded, picture; });
+    };
+    const QImage mixed = striped({QColor(250, 200, 100), Qt::white, QColor(250, 200, 100)});
+    for (int time = 0; time < 2; ++time) {
+        const std::optional<PictureColors> colors = colorsOf("mixed", mixed);
+        ASSERT_TRUE(colors);
+        EXPECT_EQ(colors->primary, TavColorFinder::primaryColorInImage(mixed));
+        EXPECT_EQ(colors->mostUsed, TavColorFinder::mostUsedColorsForImage(mixed, 10));
+    }
+    EXPECT_EQ(decoded, 1);
+    EXPECT_EQ(colorsOf("other", plain(Qt::black))->mostUsed, QList<RgbColor>{RgbColor()});
+    EXPECT_FALSE(colorsOf("damaged", {}));
 }
 
 class SimilarPhotoSearch : public testing::Test {

@@ -4,6 +4,7 @@
 #include "mediatools/analysis/picturefacts.h"
 #include "mediatools/similarity/colorfinder.h"
 #include "mediatools/similarity/imagecomparison.h"
+#include "mediatools/similarity/picturecolors.h"
 #include "mediatools/tagging/scenedetectorengine.h"
 #include "vision/seen.h"
 
@@ -29,12 +30,12 @@ static Look lookForContent(const KVImageComparisonVision &reference, double fact
     };
 }
 
-// A look that needs nothing but the picture.
 template <typename Test>
-static Look lookAtPixels(const Test &isSimilar)
+static Look lookAtColors(const Test &isSimilar)
 {
     return [=](WalkedPicture &picture) {
-        return PictureNews{.isHit = !picture.image().isNull() && isSimilar(picture.image())};
+        const auto colors = colorsOfPicture(picture.data(), [&] { return picture.image(); });
+        return PictureNews{.isHit = colors && isSimilar(*colors)};
     };
 }
 
@@ -44,18 +45,16 @@ static Look lookForColors(const SimilarPhotos &wanted)
         return exact ? one == other : colorsAreSimilar(one, other);
     };
     if (!wanted.mostUsedColors) {
-        return lookAtPixels(
-            [=, primary = TavColorFinder::primaryColorInImage(wanted.reference)](const QImage &picture) {
-                return isSame(primary, TavColorFinder::primaryColorInImage(picture));
-            });
+        return lookAtColors([=, primary = TavColorFinder::primaryColorInImage(wanted.reference)](
+                                const PictureColors &colors) { return isSame(primary, colors.primary); });
     }
-    constexpr int colors = 10;
-    const QList<RgbColor> used = TavColorFinder::mostUsedColorsForImage(wanted.reference, colors);
+    const QList<RgbColor> used =
+        TavColorFinder::mostUsedColorsForImage(wanted.reference, PictureColors::mostColors);
     // Similar colours form more pairs, for each has neighbours.
     const qsizetype pairs = qMin<qsizetype>(wanted.exactColors ? 6 : 10, used.size());
-    return lookAtPixels([=](const QImage &picture) {
+    return lookAtColors([=](const PictureColors &colors) {
         qsizetype found = 0;
-        for (const RgbColor &color : TavColorFinder::mostUsedColorsForImage(picture, colors))
+        for (const RgbColor &color : colors.mostUsed)
             found += std::ranges::count_if(used, [&](const RgbColor &one) { return isSame(one, color); });
         return found >= pairs;
     });
@@ -89,8 +88,10 @@ std::optional<PictureTask> SimilarPhotos::task() const
     }
     if (const std::optional<FeaturePrint> print = FeaturePrint::of(reference))
         return PictureTask{lookForContent(KVImageComparisonVision(*print), factor)};
-    return PictureTask{lookAtPixels(
-        [gray = KVImageComparison::comparisonForImage(reference), factor = factor](const QImage &picture) {
-            return gray.sameImage(KVImageComparison::comparisonForImage(picture), factor);
-        })};
+    return PictureTask{
+        [gray = KVImageComparison::comparisonForImage(reference), factor = factor](WalkedPicture &picture) {
+            const QImage &image = picture.image();
+            return PictureNews{.isHit = !image.isNull()
+                    && gray.sameImage(KVImageComparison::comparisonForImage(image), factor)};
+        }};
 }
