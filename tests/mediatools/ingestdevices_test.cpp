@@ -86,6 +86,8 @@ TEST_F(IngestDevices, TellWhatAFolderHolds)
     addPhoto("card/DCIM/.hidden.jpg");
     volumes.makeFolder("card/.Trashes");
     addPhoto("card/.Trashes/IMG_9.JPG");
+    volumes.makeFolder("card/$RECYCLE.BIN");
+    addPhoto("card/$RECYCLE.BIN/$RIMG_8.JPG");
     volumes.makeFolder("card/Film.bundle");
     madeByFfmpeg(volumes.path("card/Film.bundle/clip.mov"),
         "-f lavfi -i testsrc=s=64x48:d=1 -metadata creation_time=2024-03-06T11:22:00Z");

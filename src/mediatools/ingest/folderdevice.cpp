@@ -58,6 +58,12 @@ IngestFile fileOf(const QByteArray &folder, const platform::FolderItem &item)
     return file;
 }
 
+// On a Windows disk the Trash is a folder that only Windows hides.
+bool isHidden(const QByteArray &name)
+{
+    return name.startsWith('.') || name.compare("$RECYCLE.BIN", Qt::CaseInsensitive) == 0;
+}
+
 // Photos and films, also those in packages. Nothing hidden; links to files count, links to folders do not.
 void findFiles(
     const QByteArray &root, const QByteArray &folder, const IngestSession &session, QList<IngestFile> *files)
@@ -69,7 +75,7 @@ void findFiles(
     for (const platform::FolderItem &item : items) {
         if (!session.isOpen())
             return;
-        if (item.name.startsWith('.'))
+        if (isHidden(item.name))
             continue;
         const QString name = fileNameText(item.name);
         if (item.file.isFolder() && !item.isLink)
