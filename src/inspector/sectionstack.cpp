@@ -1,6 +1,5 @@
 #include "inspector/sectionstack.h"
 
-#include "controls/look/colorscroller.h"
 #include "controls/widgets/sectionview.h"
 #include "inspector/rowowner.h"
 #include "inspector/rowview.h"
@@ -143,7 +142,6 @@ SectionStack::SectionStack(RowOwner &owner, QWidget *parent)
     setFocusPolicy(Qt::TabFocus);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setBackgroundRole(QPalette::Base);
-    useColorScrollers(this);
     setWidget(new QWidget);
     m_placeholder->setAlignment(Qt::AlignCenter);
     m_placeholder->setWordWrap(true);

@@ -6,7 +6,6 @@
 #include "browser/viewsettings/viewsettings.texts.h"
 #include "catalog/items/annotationselector.h"
 #include "catalog/records/catalogprefs.h"
-#include "controls/look/colorscroller.h"
 #include "controls/look/controlsprefs.h"
 #include "controls/settings/annotationmenu.h"
 #include "controls/settings/bindings.h"
@@ -106,7 +105,6 @@ static QTreeWidget *columnChoices()
     const int rowHeight = choices->fontMetrics().height() + 6;
     choices->setMinimumHeight(14 * rowHeight);
     choices->setIndentation(16);
-    useColorScrollers(choices);
     QHash<const QTreeWidgetItem *, const ListColumn *> columns;
     QHash<ListColumn::Group, QTreeWidgetItem *> groups;
     for (const ListColumn &column : listColumns().subspan(1)) {

@@ -6,7 +6,6 @@
 #include "controls/iconview/iconviewhover.h"
 #include "controls/iconview/iconviewkeys.h"
 #include "controls/iconview/iconviewmouse.h"
-#include "controls/look/colorscroller.h"
 #include "controls/look/controlsprefs.h"
 
 #include <QDrag>
@@ -46,7 +45,6 @@ QSRIconView::QSRIconView(QWidget *parent)
     });
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent); // so that scrolling can move what is painted
-    useColorScrollers(this);
     setBordered(false);
     setCanSelectItems(false);
     setMode(m_mode);

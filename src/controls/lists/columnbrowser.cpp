@@ -5,7 +5,6 @@
 #include "controls/lists/tableheader.h"
 #include "controls/lists/tableview.h"
 #include "controls/look/appearance.h"
-#include "controls/look/colorscroller.h"
 #include "controls/look/itempainting.h"
 #include "controls/models/itemtreemodel.h"
 #include "core/preferences/pref.h"
@@ -149,7 +148,6 @@ KVBrowserView::KVBrowserView(
     setFrameShape(NoFrame);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setBackgroundRole(QPalette::Base); // which the scroll bar shows
-    useColorScrollers(this);
     addColumn({});
     makeCurrent(column(0));
     connect(horizontalScrollBar(), &QScrollBar::rangeChanged, horizontalScrollBar(), [this](int, int last) {

@@ -3,7 +3,6 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/lists/listcells.h"
 #include "controls/lists/tableheader.h"
-#include "controls/look/colorscroller.h"
 #include "controls/models/itemtreemodel.h"
 #include "controls/widgets/inlineeditor.h"
 #include "core/text/textformats.h"
@@ -27,7 +26,6 @@ KVOutlineView::KVOutlineView(ItemTreeModel *model, QWidget *parent)
     setEditTriggers(NoEditTriggers);
     setDropIndicatorShown(false);
     setAcceptDrops(true);
-    useColorScrollers(this);
     followModel(); // first, so that nothing of Qt's meets stale rows
     setModel(model);
 

@@ -16,12 +16,9 @@ constexpr int shortestKnob = 36;
 
 class VXColorScroller : public QProxyStyle {
 public:
-    explicit VXColorScroller(QAbstractScrollArea *area)
+    VXColorScroller()
         : QProxyStyle("Fusion")
-        , m_area(area)
     {
-        setParent(area);
-        area->installEventFilter(this);
     }
 
     int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override
@@ -62,7 +59,9 @@ public:
         const QWidget *widget) const override
     {
         const auto &bar = *static_cast<const QStyleOptionSlider *>(option);
-        painter->fillRect(bar.rect, background());
+        const auto *area = qobject_cast<QAbstractScrollArea *>(widget->parentWidget()->parentWidget());
+        if (area)
+            painter->fillRect(bar.rect, background(*area));
         if (bar.minimum == bar.maximum)
             return;
         const KVAppearance &colors = KVAppearance::singleton();
@@ -76,28 +75,32 @@ public:
         painter->drawRoundedRect(knob, radius, radius);
     }
 
-    // All that shows of an area without a frame is the corner between its scroll bars.
-    bool eventFilter(QObject *, QEvent *event) override
+    // All that shows of an area without a frame is the corner between its scroll bars. One that has none may
+    // paint itself, as fields do.
+    bool eventFilter(QObject *watched, QEvent *event) override
     {
-        if (event->type() != QEvent::Paint || m_area->frameWidth() > 0)
+        auto *area = event->type() == QEvent::Paint ? qobject_cast<QAbstractScrollArea *>(watched) : nullptr;
+        if (!area || area->frameWidth() > 0 || !area->horizontalScrollBar()->isVisible()
+            || !area->verticalScrollBar()->isVisible())
             return false;
-        QPainter(m_area).fillRect(m_area->rect(), background());
+        QPainter painter(area);
+        painter.setClipRegion(QRegion(area->rect()) - area->viewport()->geometry());
+        painter.fillRect(area->rect(), background(*area));
         return true;
     }
 
 private:
-    QBrush background() const
+    static QBrush background(const QAbstractScrollArea &area)
     {
-        return m_area->viewport()->palette().brush(m_area->viewport()->backgroundRole());
+        return area.viewport()->palette().brush(area.viewport()->backgroundRole());
     }
-
-    QAbstractScrollArea *m_area;
 };
 }
 
 void useColorScrollers(QAbstractScrollArea *area)
 {
-    auto *style = new VXColorScroller(area);
+    static auto *const style = new VXColorScroller;
+    area->installEventFilter(style);
     for (QScrollBar *bar : {area->horizontalScrollBar(), area->verticalScrollBar()})
         bar->setStyle(style);
 }

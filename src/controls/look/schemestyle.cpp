@@ -1,6 +1,7 @@
 #include "controls/look/schemestyle.h"
 
 #include "controls/look/appearance.h"
+#include "controls/look/colorscroller.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -97,6 +98,8 @@ public:
         QProxyStyle::polish(widget);
         if (qobject_cast<QDialog *>(widget))
             widget->installEventFilter(this);
+        if (auto *area = qobject_cast<QAbstractScrollArea *>(widget))
+            useColorScrollers(area);
     }
 
     bool eventFilter(QObject *watched, QEvent *event) override

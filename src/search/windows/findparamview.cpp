@@ -1,7 +1,6 @@
 #include "search/windows/findparamview.h"
 
 #include "catalog/items/storedcatalogs.h"
-#include "controls/look/colorscroller.h"
 #include "controls/widgets/wraplayout.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -67,7 +66,6 @@ void VXFindParamViewController::layOut()
     m_scroller->setFrameShape(QFrame::NoFrame);
     m_scroller->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_scroller->setFocusPolicy(Qt::NoFocus);
-    useColorScrollers(m_scroller);
     const auto prepareAppearance = [this] {
         QPalette colors;
         colors.setColor(QPalette::Window, KVAppearance::singleton().secondaryBackgroundColor());

@@ -10,7 +10,6 @@
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/placewriting.h"
 #include "controls/dialogs/toolwindowlist.h"
-#include "controls/look/colorscroller.h"
 #include "controls/look/colorview.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/base/notificationnames.h"
@@ -77,7 +76,6 @@ VXWikipediaInspector::VXWikipediaInspector()
     m_articles->setFrameShape(QFrame::NoFrame);
     m_articles->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_articles->setBackgroundRole(QPalette::Window);
-    useColorScrollers(m_articles);
     connect(m_languages, &QComboBox::activated, this, [this] {
         storedLanguage.set(m_languages->currentData().toString());
         askAgain();
