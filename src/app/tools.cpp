@@ -55,10 +55,10 @@
 // The rows of each tool, in the order in which the menus show them.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
-    return {cloudCommands(), renamingCommands(), metadataCommands(), refreshCommands(), editorCommands(),
-        placeCommands(), smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(),
-        listCommands(), galleryCommands(), sheetCommands(), kmzCommands(), converterCommands(),
-        truncationCommands(), analysisCommands(), findSimilarCommands()};
+    return {cloudCommands(), metadataCommands(), refreshCommands(), editorCommands(), placeCommands(),
+        smartFolderCommands(), albumCommands(), fileCheckCommands(), photoExportCommands(), listCommands(),
+        galleryCommands(), sheetCommands(), kmzCommands(), converterCommands(), truncationCommands(),
+        analysisCommands(), findSimilarCommands()};
 }
 
 // In the order of the Window menu, in which they also come back at start.
@@ -102,6 +102,7 @@ Tools::Tools()
 {
     for (const std::span<const ItemCommand> rows : commandsOfTools())
         m_commands.emplace_back(rows);
-    VXVextalDelegate::sharedDelegate(); // has commands too: "Open" comes before "Slide Show"
+    VXVextalDelegate::sharedDelegate(); // has commands too: "Open" and "Rename" come before these
     m_commands.emplace_back(slideShowCommands());
+    m_commands.emplace_back(renamingCommands());
 }

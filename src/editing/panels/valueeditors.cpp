@@ -210,7 +210,6 @@ void addValueRow(QFormLayout *form, const QString &title, QWidget *editor)
 {
     auto *label = new QLabel(title + ':');
     label->setTextFormat(Qt::PlainText);
-    label->setForegroundRole(QPalette::PlaceholderText);
     editor->setAccessibleName(title);
     form->addRow(label, editor);
 }

@@ -24,7 +24,7 @@ static void addPresets(QMenu &menu, const ItemList &items)
     const ItemCommand *apply = itemCommandNamed("xmpPresetSelected");
     if (!apply || !apply->state({items, {}}).enabled)
         return;
-    QMenu *presets = menu.addMenu(apply->title());
+    QMenu *presets = menu.addMenu(Text::ApplyXmpPreset());
     fillWithVariants(presets, *apply, {items, {}});
 }
 
