@@ -12,40 +12,20 @@
 
 namespace {
 // Stores what people type when they leave it: a service must not be asked under every beginning of its name.
-class ServiceField : public QLineEdit {
-public:
-    explicit ServiceField(const Pref<QString> &preference)
-        : m_preference(preference)
-    {
-        setFixedWidth(46 * fontMetrics().horizontalAdvance('0'));
-        preference.follow(this, [this](const QString &text) {
-            if (text != this->text())
-                setText(text);
-            setCursorPosition(0);
-        });
-        connect(this, &QLineEdit::returnPressed, this, &ServiceField::store);
-    }
-
-protected:
-    void focusOutEvent(QFocusEvent *event) override
-    {
-        store();
-        QLineEdit::focusOutEvent(event);
-    }
-
-private:
-    void store()
-    {
-        if (const QString typed = text().trimmed(); typed != m_preference.get())
-            m_preference.set(typed);
-    }
-
-    const Pref<QString> m_preference;
-};
-
 SettingRow serviceRow(TextID title, const Pref<QString> &preference)
 {
-    return SettingRow::titled(title(), new ServiceField(preference));
+    auto *field = new QLineEdit;
+    field->setFixedWidth(46 * field->fontMetrics().horizontalAdvance('0'));
+    preference.follow(field, [field](const QString &text) {
+        if (text != field->text())
+            field->setText(text);
+        field->setCursorPosition(0);
+    });
+    QObject::connect(field, &QLineEdit::editingFinished, field, [field, preference] {
+        if (const QString typed = field->text().trimmed(); typed != preference.get())
+            preference.set(typed);
+    });
+    return SettingRow::titled(title(), field);
 }
 }
 

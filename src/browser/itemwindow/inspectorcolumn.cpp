@@ -13,17 +13,11 @@ InspectorColumn::InspectorColumn(QWidget *inspector, QWidget *map, const Pref<in
     map->setMinimumHeight(mapHeight.range().least);
     map->setMaximumHeight(mapHeight.range().most);
     setStretchFactor(0, 1);
-    restoreHeight();
     connect(this, &QSplitter::splitterMoved, this, [this] { m_mapHeight.set(m_map->height()); });
 }
 
 void InspectorColumn::setShowsMap(bool shows)
 {
     m_map->setVisible(shows);
-    restoreHeight();
-}
-
-void InspectorColumn::restoreHeight()
-{
     setSizes({lowestInspector, m_mapHeight.get()}); // the inspector takes what is left
 }

@@ -12,8 +12,6 @@ public:
     void setShowsMap(bool shows);
 
 private:
-    void restoreHeight();
-
     QWidget *const m_map;
     const Pref<int> m_mapHeight;
 };

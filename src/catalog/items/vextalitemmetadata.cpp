@@ -3,6 +3,7 @@
 
 #include "catalog/database/database.h"
 #include "catalog/hooks/metadatatool.h"
+#include "catalog/records/geotagtext.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/base/format.h"
@@ -195,10 +196,7 @@ std::optional<ExifPosition> VextalItem::geotag() const
 
 QString VextalItem::GPSValueString() const
 {
-    const ExifPosition position = geotag().value_or(ExifPosition());
-    if (position.latitude == 0 && position.longitude == 0)
-        return {};
-    return formatText("%f, %f", {position.latitude, position.longitude});
+    return GeotagText{.position = geotag().value_or(ExifPosition())}.inDegrees();
 }
 
 QStringList VextalItem::xmpCustomFields(QStringList *values) const

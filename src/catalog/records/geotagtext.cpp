@@ -1,5 +1,6 @@
 #include "catalog/records/geotagtext.h"
 
+#include "core/base/format.h"
 #include "core/formats/xmlscanning.h"
 
 static const QString geotagRoot = "XMLGeoTag";
@@ -61,4 +62,9 @@ QString GeotagText::ofPosition(bool withDeclaration) const
         return {};
     return (withDeclaration ? xmlDeclaration : QString()) + "<XMLGeoTag>\n"
         + geotagNumbers(position, std::size(positionElements), decimals) + "</XMLGeoTag>\n";
+}
+
+QString GeotagText::inDegrees() const
+{
+    return hasPosition() ? formatText("%f, %f", {position.latitude, position.longitude}) : QString();
 }

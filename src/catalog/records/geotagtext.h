@@ -20,5 +20,6 @@ struct GeotagText {
     static std::optional<GeotagText> read(const QString &text); // empty without the root
     QString ofPlace() const; // with the latitude and longitude that it has
     QString ofPosition(bool withDeclaration = true) const; // null without one
+    QString inDegrees() const; // "48.137154, 11.576124"; null without a position
     bool hasPosition() const { return position.latitude != 0 || position.longitude != 0; }
 };

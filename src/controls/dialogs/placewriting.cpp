@@ -8,7 +8,6 @@
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/locationdialog.h"
 #include "controls/dialogs/placefields.h"
-#include "core/base/format.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
 
@@ -25,9 +24,7 @@ bool takesGeotag(const VextalItem &item)
 bool writePositionInto(const ItemList &items, const ExifPosition &position)
 {
     const ItemList takers = thoseThat(takesGeotag, items);
-    const QString place = GeotagText{.position = position}.hasPosition()
-        ? formatText("%f, %f", {position.latitude, position.longitude})
-        : QString();
+    const QString place = GeotagText{.position = position}.inDegrees();
     const auto question = [&] {
         return confirm(Text::WritePositionQuestion(), place, Text::Write, Stakes::Low);
     };

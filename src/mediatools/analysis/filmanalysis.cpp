@@ -6,6 +6,8 @@
 #include "metadata/client/moviegenerators.h"
 #include "vision/vision.h"
 
+#include <QScopeGuard>
+
 namespace {
 // Logged whenever they are in the picture, also when they were before.
 struct Vehicle {
@@ -41,6 +43,7 @@ int analyzeVideoFile(const QString &path, Progress &steps)
         TavForceLog("Cannot analyze video. No video track in file " + path);
         return Result::EndOfFile;
     }
+    const auto atEnd = qScopeGuard(freeVisionMemory);
     QStringList before;
     int framesRead = 0, missing = 0; // the last ones of a film often cannot be read
     const double duration = film.movieDurationinSeconds();
@@ -62,8 +65,6 @@ int analyzeVideoFile(const QString &path, Progress &steps)
             before << label.name;
         steps.setDone(quint64(stepsOfFilmAnalysis * time / duration));
     }
-    film.shutDownEngine();
-    freeVisionMemory();
     if (steps.isCancelled())
         return Result::Cancelled;
     return framesRead ? Result::Ok : Result::EndOfFile;

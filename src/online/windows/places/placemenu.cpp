@@ -4,7 +4,6 @@
 #include "controls/commands/itemmenus.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/placewriting.h"
-#include "core/base/format.h"
 #include "online/places/placesengine.h"
 #include "online/windows/places/placepanels.h"
 #include "online/windows/places/placerenaming.h"
@@ -48,9 +47,8 @@ void addPositionCommands(QMenu &menu, const TavOnePlace &place)
     const ExifPosition position = place.asText().position;
     addEntry(menu, Text::FindPhotosNearby(), [=] { placesOpenGPSSearchPanel(position); });
     menu.addSeparator();
-    addEntry(menu, Text::CopyPosition(), [=] {
-        QGuiApplication::clipboard()->setText(formatText("%f, %f", {position.latitude, position.longitude}));
-    });
+    addEntry(menu, Text::CopyPosition(),
+        [=] { QGuiApplication::clipboard()->setText(GeotagText{.position = position}.inDegrees()); });
     addWebMaps(menu, position);
     menu.addSeparator();
     addEntry(menu, Text::NamePhotosNearby(), [=] { nameNearbyPhotos(place); });

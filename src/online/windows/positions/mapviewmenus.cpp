@@ -2,7 +2,6 @@
 #include "online/windows/positions/mapviewcontroller.h"
 
 #include "catalog/records/catalogprefs.h"
-#include "core/base/format.h"
 #include "core/text/stringutils.h"
 #include "online/windows/articles/articles.texts.h"
 #include "online/windows/articles/wikipediainspector.h"
@@ -50,7 +49,7 @@ QMenu *VXMapViewController::contextMenu(const MapPosition &clicked)
     auto *menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     const ExifPosition position = {.latitude = clicked.latitude, .longitude = clicked.longitude};
-    const QString asText = formatText("%f, %f", {clicked.latitude, clicked.longitude});
+    const QString asText = GeotagText{.position = position}.inDegrees();
     menu->addAction(Text::CopyThisPosition(), menu, [asText] { QApplication::clipboard()->setText(asText); });
     if (const QString copied = QApplication::clipboard()->text(); isGPSGeotagString(copied)) {
         menu->addAction(Text::GoToCopiedPosition(), menu, [this, copied] {
