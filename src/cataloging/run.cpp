@@ -9,6 +9,7 @@
 #include "cataloging/handover.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/request/updaterlog.h"
+#include "cataloging/request/waitingupdates.h"
 #include "cataloging/volumes/volumefacts.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -111,7 +112,7 @@ void CatalogingRun::finish()
         ask<ProgramEnd>()->quit();
 }
 
-// The last run that reads the volume does it for the others.
+// The last that reads the volume does it for the others.
 void CatalogingRun::ejectVolume()
 {
     for (const std::shared_ptr<CatalogingRun> &other : runs()) {
@@ -120,7 +121,8 @@ void CatalogingRun::ejectVolume()
             return;
         }
     }
-    feEjectVolume(m_request.volumePath, false).ignore("it ejects in the background");
+    if (!ask<WaitingUpdates>()->willEject(m_request.volumePath))
+        feEjectVolume(m_request.volumePath, false).ignore("it ejects in the background");
 }
 
 bool CatalogingRun::keepsWhatWasFound()

@@ -13,6 +13,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/desktop/fileinfo.h"
 #include "core/values/dates.h"
 #include "platform/passwords.h"
 #include "platform/volumes.h"
@@ -28,7 +29,24 @@ KVAutoUpdateCatalogEngine *KVAutoUpdateCatalogEngine::instance()
     return theEngine;
 }
 
+struct KVAutoUpdateCatalogEngine::Waiting : WaitingUpdates {
+    explicit Waiting(KVAutoUpdateCatalogEngine &engine)
+        : engine(engine)
+    {
+    }
+    bool willEject(const QString &volume) override
+    {
+        const bool isAwaited = engine.isAwaited(volume);
+        if (isAwaited)
+            engine.m_toEject.insert(volume);
+        return isAwaited;
+    }
+
+    KVAutoUpdateCatalogEngine &engine;
+};
+
 KVAutoUpdateCatalogEngine::KVAutoUpdateCatalogEngine()
+    : m_waiting(std::make_unique<Installed<Waiting>>(*this))
 {
     theEngine = this;
     Notifications &center = Notifications::center();
@@ -54,6 +72,7 @@ KVAutoUpdateCatalogEngine::~KVAutoUpdateCatalogEngine()
 void KVAutoUpdateCatalogEngine::startScanningDB()
 {
     m_delayed.clear();
+    ejectWhatNobodyAwaits();
     m_list.forgetDatabase();
     Notifications::center().post(Notify::SchedulesChanged);
 }
@@ -125,6 +144,24 @@ void KVAutoUpdateCatalogEngine::updateDelayed()
     waiting.removeIf([this](const ScheduleRef &schedule) { return !m_list.contains(schedule); });
     for (const ScheduleRef &schedule : waiting)
         updateCatalog(schedule, false); // all but the first wait again
+    ejectWhatNobodyAwaits();
+}
+
+bool KVAutoUpdateCatalogEngine::isAwaited(const QString &volume) const
+{
+    return std::ranges::any_of(m_delayed, [&](const ScheduleRef &schedule) {
+        return cachedVolumeOfCatalog(catalogOf(*schedule)).path == volume;
+    });
+}
+
+void KVAutoUpdateCatalogEngine::ejectWhatNobodyAwaits()
+{
+    for (const QString &volume : std::exchange(m_toEject, {})) {
+        if (isAwaited(volume))
+            m_toEject.insert(volume);
+        else
+            feEjectVolume(volume, false).ignore("it ejects in the background");
+    }
 }
 
 void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
@@ -137,7 +174,10 @@ void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
     if (CatalogList::singleton().allByUuid(schedule->theCatalog).size() > 1)
         return addLogEntry(formatText(
             "AutoUpdate did not start for '%@', because the database has a copy of this catalog", {name}));
-    const int result = caDoUpdate(catalog, true, schedule->ejectAfterwards);
+    const QString volume = cachedVolumeOfCatalog(catalog).path;
+    const int result = caDoUpdate(catalog, true, schedule->ejectAfterwards || m_toEject.contains(volume));
+    if (result == Result::Ok)
+        m_toEject.remove(volume); // its run does it
     static const QHash<int, const char *> outcomes = {
         {Result::Ok, "AutoUpdate started for '%@'"},
         {Result::UpdateLocked,

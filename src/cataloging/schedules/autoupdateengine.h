@@ -1,10 +1,12 @@
 #pragma once
 
 #include "cataloging/request/updaterlog.h"
+#include "cataloging/request/waitingupdates.h"
 #include "cataloging/schedules/schedulelist.h"
 #include "core/preferences/pref.h"
 
 #include <QObject>
+#include <QSet>
 
 namespace Prefs {
 // Off: a scheduled update waits until no catalogue is being made or updated.
@@ -34,10 +36,14 @@ public:
     void addUpdaterLogEntry(const QString &line) override { addLogEntry(line); }
 
 private:
+    struct Waiting;
+
     void startScanningDB();
     void doneScanningDB();
     void timerAction();
     void updateDelayed();
+    bool isAwaited(const QString &volume) const;
+    void ejectWhatNobodyAwaits();
     void updateWhere(bool KVUpdateSchedule::*reason, const std::function<bool(quint32 catalog)> &isMeant);
     void volumeWasMounted(const QString &path);
     void startUpdate(const ScheduleRef &schedule);
@@ -45,6 +51,8 @@ private:
 
     ScheduleList m_list;
     QList<ScheduleRef> m_delayed; // until there is no other run
+    QSet<QString> m_toEject; // volumes of these, which a run would have ejected
+    const std::unique_ptr<Installed<Waiting>> m_waiting;
     QDateTime m_lastCheck = QDateTime::currentDateTime(); // what was missed before the start stays missed
     int m_mounting = 0;
     bool m_launchSchedulesWereRun = false;

@@ -170,12 +170,14 @@ TEST_F(AutoUpdate, NeverTakesACopyForTheCatalog)
 
 TEST_F(AutoUpdate, OneAfterTheOtherWhenPeopleWantThat)
 {
+    bench.mount(R"(, "ejectable": true)");
     bench.write("a/one.txt");
     bench.write("b/two.txt");
     const CatalogRef first = bench.catalog(bench.request("a")), second = bench.catalog(bench.request("b"));
     bench.prefer("autoUpdaterRunParallel", false);
     for (const CatalogRef &catalog : {first, second}) {
         KVUpdateSchedule stored;
+        stored.ejectAfterwards = catalog == first; // which has to wait for the second
         stored.theCatalog = dbGetCatalogUUID(catalog->id());
         stored.updateWhenTavrolindIsLaunched = true;
         Pref<QVariantList> all("AutoUpdaterSchedules");
@@ -186,6 +188,7 @@ TEST_F(AutoUpdate, OneAfterTheOtherWhenPeopleWantThat)
     EXPECT_EQ(log(),
         QStringList({"AutoUpdate started for 'a'", "AutoUpdate completed for 'a'",
             "AutoUpdate started for 'b'", "AutoUpdate completed for 'b'"}));
+    EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
     reload();
     RunLoop::runFor(0.1);
     EXPECT_EQ(log().size(), 4); // the program starts once
