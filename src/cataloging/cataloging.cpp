@@ -169,5 +169,5 @@ void caCancelAllRuns()
 bool catalogingIsSuitableVolume(const QString &path)
 {
     const std::optional<platform::Volume> volume = platform::volumeOf(path);
-    return volume && volume->totalBytes != 0 && volume->browsable;
+    return volume && (volume->totalBytes != 0 || volume->sizeUnknown) && volume->browsable;
 }

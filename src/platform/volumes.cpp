@@ -147,7 +147,9 @@ static Volume describe(const Mount &mount, const QList<Mount> &volumes)
 static Volume describeDesktopMount(const QByteArray &path)
 {
     Volume volume = desktopVolume(path);
-    describeSpace(patientSpaceAndDates(path), &volume);
+    const SpaceAndDates facts = patientSpaceAndDates(path);
+    describeSpace(facts, &volume);
+    volume.sizeUnknown = facts.space.f_bsize != 0 && facts.space.f_blocks == 0;
     return volume;
 }
 

@@ -35,6 +35,7 @@ struct Volume {
     bool optical = false;
     bool solidState = false;
     bool readOnly = false;
+    bool sizeUnknown = false; // FTP servers and others tell none; else 0 bytes mean that nobody answers
 };
 
 // The sizes and dates of a share whose server no longer answers are 0.

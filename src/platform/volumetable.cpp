@@ -51,6 +51,7 @@ static const struct {
     {"optical", &Volume::optical},
     {"solidState", &Volume::solidState},
     {"readOnly", &Volume::readOnly},
+    {"sizeUnknown", &Volume::sizeUnknown},
 };
 
 static Volume volumeFromJson(const QJsonObject &entry)

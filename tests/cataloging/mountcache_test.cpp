@@ -99,6 +99,25 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatTellsThemApart)
     }
 }
 
+TEST_F(VolumesOfCatalogs, AreKnownByTheirAddressWhereAServerTellsNoSize)
+{
+    const QByteArray address = "ftp://ann@nas.local/";
+    const CatalogOnList catalog("nas.local", {}, {{CatalogField::VolumeAlias, address}});
+    table.makeFolder("share");
+    const auto find = [&](const QByteArray &url, const QByteArray &more) {
+        EXPECT_TRUE(table.write(R"([{"mountPath": "DIR/share", "name": "nas.local", "network": true,
+            "remountUrl": ")"
+            + url + '"' + more + "}]"));
+        soMountOrUnmountHappened();
+        return findVolumeOfCatalog(catalog.id);
+    };
+    const QByteArray hasNoSize = R"(, "sizeUnknown": true)";
+    EXPECT_EQ(find(address, hasNoSize).path, table.path("share"));
+    EXPECT_TRUE(find(address, hasNoSize).isCertain);
+    EXPECT_FALSE(find("ftp://bert@nas.local/", hasNoSize).isCertain);
+    EXPECT_TRUE(find(address, {}).path.isNull()) << "its server is gone";
+}
+
 TEST_F(VolumesOfCatalogs, AreRememberedUntilVolumesComeOrGo)
 {
     const CatalogOnList photos("Photos"), music("Music");

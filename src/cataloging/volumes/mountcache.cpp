@@ -49,7 +49,7 @@ MountedVolumes volumesNow()
     constexpr quint64 tooSmall = 2047; // a share whose server no longer answers has no size
     MountedVolumes volumes;
     for (const platform::Volume &volume : platform::mountedVolumes()) {
-        if (volume.totalBytes > tooSmall)
+        if (volume.totalBytes > tooSmall || volume.sizeUnknown)
             volumes.append({volume.mountPath, identityOf(volume), mountedDiscID(volume, forgetVolumes)});
     }
     return volumes;

@@ -14,6 +14,7 @@ VolumeIdentity identityOf(const Catalog &catalog)
     identity.diskID = PMRStringFromUTF8(catalog.field(CatalogField::DiskId));
     identity.created = convRemoveSecondsFromMacDate(block.mVolumeCreated);
     identity.size = block.mSizeOfVolume;
+    identity.address = PMRStringFromUTF8(catalog.field(CatalogField::VolumeAlias));
     return identity;
 }
 
@@ -26,6 +27,7 @@ VolumeIdentity identityOf(const platform::Volume &volume)
     identity.diskID = soCopyDeviceIDString(volume.mountPath);
     identity.created = convRemoveSecondsFromMacDate(info.creationDate);
     identity.size = info.totalCapacity;
+    identity.address = volume.remountUrl;
     identity.isOneOfMany = volume.ejectable && !volume.network && !volume.readOnly;
     return identity;
 }
@@ -64,7 +66,9 @@ Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
             return Likeness::None;
     }
     const quint64 difference = qMax(catalog.size, volume.size) - qMin(catalog.size, volume.size);
-    return difference < roundedSize ? Likeness::Size : Likeness::Name;
+    const bool hasSize = volume.size || volume.address.isEmpty(); // else its address has to do
+    const bool isAlike = hasSize ? difference < roundedSize : catalog.address == volume.address;
+    return isAlike ? Likeness::Size : Likeness::Name;
 }
 
 bool isCertain(Likeness likeness, const VolumeIdentity &catalog, const VolumeIdentity &volume)

@@ -11,7 +11,8 @@ struct VolumeIdentity {
     QString name;
     QString diskID; // null: it has none
     MacSeconds created = 0; // 0: unknown
-    quint64 size = 0;
+    quint64 size = 0; // 0: unknown
+    QString address; // of a share
     // Sticks and cards of one make all have the same size, and mostly the same name.
     bool isOneOfMany = false;
 };

@@ -52,8 +52,10 @@ void CVolumeMenu::setupVolumeList()
     for (const platform::Volume &volume : platform::mountedVolumes()) {
         if (onlyEjectables ? !canBeEjected(volume) : !volume.browsable)
             continue;
-        const QString facts = PMRStringMakeSizeString(volume.totalBytes) + " · " + volume.mountPath;
-        auto *row = new QListWidgetItem(iconOfVolume(volume), volume.name + '\n' + facts, this);
+        const QString size =
+            volume.sizeUnknown ? QString() : PMRStringMakeSizeString(volume.totalBytes) + " · ";
+        auto *row =
+            new QListWidgetItem(iconOfVolume(volume), volume.name + '\n' + size + volume.mountPath, this);
         row->setData(PathRole, volume.mountPath);
         row->setData(EjectableRole, canBeEjected(volume));
     }
