@@ -132,7 +132,7 @@ TEST_F(FolderUpdater, LeavesAloneWhatTheCatalogueShowsInItsOwnWay)
         QFile::remove(m_bench.path(QString("shot%1.dpx").arg(frame, 4, 10, QChar('0'))));
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_EQ(pathsOf(catalog), before);
-    EXPECT_EQ(update(catalog, "Tool.app/"), Result::Ok);
+    EXPECT_EQ(update(catalog, "Tool.app/"), VXFolderUpdater::FolderStaysClosed);
     EXPECT_EQ(pathsOf(catalog), before);
 
     for (int frame = 1; frame <= 2; ++frame)

@@ -139,7 +139,7 @@ void FolderUpdate::tellWhatWasNotRead(const QString &name) const
 Result FolderUpdate::run(const QString &name)
 {
     if (!isOpen())
-        return Result::Ok;
+        return VXFolderUpdater::FolderStaysClosed;
     if (const Result error = findChanges(name))
         return error;
     if (!mayRemoveAll(name))

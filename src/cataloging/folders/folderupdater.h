@@ -11,6 +11,7 @@ namespace VXFolderUpdater {
 
 constexpr int CatalogIsLocked = -12; // or written by a newer version
 constexpr int FolderIsNotOnDisk = -13; // or its volume is not mounted
+constexpr int FolderStaysClosed = -15; // by the settings of its catalogue
 
 // Of a folder or a catalogue. Shows a panel with Stop, which leaves everything as it was until the new files
 // are being read. Asks people whether this is the volume, when that is not certain, and before it removes

@@ -61,6 +61,8 @@ QString whyNotUpdated(int result)
         return Text::AudioCDNeverChanges();
     case Result::UpdateRunning:
         return Text::BeingUpdatedAlready();
+    case VXFolderUpdater::FolderStaysClosed:
+        return Text::FolderStaysClosed();
     default:
         return {}; // people were asked, or have been told
     }
@@ -152,7 +154,8 @@ void updateFolders(const ItemList &folders)
         const Result result = VXFolderUpdater::updateFolder(folder);
         if (result == Result::Cancelled)
             return;
-        if (result == Result::Ok)
+        const bool isOneOfMany = result == VXFolderUpdater::FolderStaysClosed && folders.size() > 1;
+        if (result == Result::Ok || isOneOfMany)
             continue;
         const QString why = result == VXFolderUpdater::FolderIsNotOnDisk ? resultText(Result::FileNotFound)
                                                                          : whyNotUpdated(result);
