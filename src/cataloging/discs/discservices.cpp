@@ -123,10 +123,12 @@ LookupResult readMusicBrainzData(caAudioCD &disc, const Progress &progress)
         TavLog(formatText("Cannot connect to MusicBrainz database: %@", {answer.error}));
         return LookupResult::NoConnection;
     }
-    if (processMusicBrainzResult(QString::fromUtf8(answer.body), disc))
+    const QString reply = QString::fromUtf8(answer.body);
+    if (processMusicBrainzResult(reply, disc))
         return LookupResult::Found;
     constexpr qsizetype enoughToRead = 300;
-    TavLog(formatText("MusicBrainz empty result: %@", {QString::fromUtf8(answer.body).left(enoughToRead)}));
+    const char *what = reply.contains("<error>") ? "MusicBrainz error: %@" : "MusicBrainz empty result: %@";
+    TavLog(formatText(what, {reply.left(enoughToRead)}));
     return LookupResult::Unknown;
 }
 
