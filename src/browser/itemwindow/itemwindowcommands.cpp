@@ -132,6 +132,7 @@ void ItemWindowController::offerItemCommands(ItemWindowCalls calls)
 {
     VXVextalDelegate &hub = VXVextalDelegate::sharedDelegate();
     calls.activeSelection = [this] { return activeSelection(); };
+    calls.activeView = [this] { return activeView(); };
     hub.attachWindow(this, this, std::move(calls));
     Commands::offer(
         this, "openDocument", [this] { activeView()->openItems(); },
@@ -140,17 +141,6 @@ void ItemWindowController::offerItemCommands(ItemWindowCalls calls)
                 ? m_view->numSelected() > 0
                 : hub.validateMenuItem("openInSeparateWindow", activeSelection(), this).enabled;
         });
-
-    for (const QString name : {"delete", "deleteFromCatalogANDDisk", "deleteFromFoundItemsOnly"}) {
-        const auto runAndKeepThePlace = [this, &hub, name](int) {
-            const int place = activeView()->indexOfFirstSelectedItem();
-            hub.runCommand(name, activeSelection(), this); // which keeps that in the item view
-            if (activeView() != m_view && activeView()->numSelected() == 0) // else nothing was deleted
-                activeView()->selectItemAtIndex(place);
-        };
-        Commands::offer(this, name, runAndKeepThePlace,
-            [this, &hub, name](int) { return hub.validateMenuItem(name, activeSelection(), this); });
-    }
 }
 
 // The mouse's back and forward buttons work anywhere in the window, and no view takes them for a click.

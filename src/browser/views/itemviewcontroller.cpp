@@ -8,6 +8,7 @@
 #include "controls/dialogs/tableprinting.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -305,14 +306,8 @@ bool ItemViewController::changeRating(int rating)
 
 int ItemViewController::deleteSelection(bool withOriginals)
 {
-    const int place = indexOfFirstSelectedItem();
-    const QPointer<ItemViewController> alive(this); // the window goes on living while the hub asks
-    const int result = VXVextalDelegate::sharedDelegate().deleteItems(getSelection(), withOriginals);
-    if (result != 0 || !alive || !m_window || numSelected() > 0) // people may have kept them after all
-        return result;
-    const ItemRef root = rootItem();
-    if (!root || root->itemClass() != ItemClass::DuplicatesRoot) // there the next may be the last copy
-        selectItemAtIndex(place);
+    int result = Result::Failed;
+    hub().deleteAndKeepThePlace(m_window, [&] { result = hub().deleteItems(getSelection(), withOriginals); });
     return result;
 }
 

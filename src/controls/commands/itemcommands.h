@@ -10,11 +10,13 @@
 #include <span>
 #include <vector>
 
+class VextalViewControllerProtocol;
 class VextalWindowControllerProtocol;
 
 // What commands on items ask of their window. What is left empty is a command that the window does not have.
 struct ItemWindowCalls {
     std::function<ItemList()> activeSelection; // of the list that has the focus, or had it last
+    std::function<VextalViewControllerProtocol *()> activeView; // that list
     std::function<void(const ItemRef &hit)> showItemInCatalog;
     std::function<void(const ItemList &items)> searchTheseItems;
     std::function<void(const ItemRef &item)> openInSeparateWindow;

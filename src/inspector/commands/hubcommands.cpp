@@ -234,20 +234,6 @@ void updateFoldersAmong(Request request)
     updateFolders(folders);
 }
 
-// What comes after the deleted items is selected, so that people can go on from there. Among duplicates that
-// might be a last copy.
-void deleteAndKeepThePlace(Request request, const std::function<void()> &deleteThem)
-{
-    const auto window = [&] { return request.window.widget ? request.window.controller : nullptr; };
-    const int place = window() ? window()->theViewController()->indexOfFirstSelectedItem() : -1;
-    deleteThem();
-    const ItemRef root = window() ? window()->rootItem() : nullptr;
-    if (place < 0 || !root || root->itemClass() == ItemClass::DuplicatesRoot)
-        return;
-    if (VextalViewControllerProtocol *view = window()->theViewController(); view->numSelected() == 0)
-        view->selectItemAtIndex(place);
-}
-
 void describeDeletionOfOriginals(Request request, CommandState &state)
 {
     const auto isInStore = [](const ItemRef &item) { return isInCloud(*item); };
@@ -325,12 +311,18 @@ const ItemCommand commands[] = {
         [](Request r) { askForNewFolder(r.items.first()); }, one<takesEdits>},
 
     {"deleteFromFoundItemsOnly", Text::MenuRemoveFromFoundItems, MenuPart::Deleting, any<isHit>,
-        [](Request r) { deleteAndKeepThePlace(r, [&] { removeFromFoundItems(r.items); }); }},
+        [](Request r) {
+            hub().deleteAndKeepThePlace(r.window.controller, [&] { removeFromFoundItems(r.items); });
+        }},
     {"delete", Text::MenuRemoveFromCatalog, MenuPart::Deleting, any<isStored>,
-        [](Request r) { deleteAndKeepThePlace(r, [&] { hub().deleteItems(r.items, false); }); },
+        [](Request r) {
+            hub().deleteAndKeepThePlace(r.window.controller, [&] { hub().deleteItems(r.items, false); });
+        },
         any<canDeleteItem>, describeDelete},
     {"deleteFromCatalogANDDisk", Text::MenuRemoveAndTrashOriginal, MenuPart::Deleting, any<hasOwnFile>,
-        [](Request r) { deleteAndKeepThePlace(r, [&] { hub().deleteItems(r.items, true); }); },
+        [](Request r) {
+            hub().deleteAndKeepThePlace(r.window.controller, [&] { hub().deleteItems(r.items, true); });
+        },
         any<canDeleteItem>, describeDeletionOfOriginals},
 };
 }

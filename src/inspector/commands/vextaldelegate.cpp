@@ -12,6 +12,7 @@
 #include "controls/commands/itemmenus.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/commands/viewcontrollerprotocol.h"
+#include "controls/commands/windowcontrollerprotocol.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
@@ -229,6 +230,24 @@ int VXVextalDelegate::deleteItems(const ItemList &items, bool deleteOriginals)
     if (!liveHits.isEmpty())
         removeFromFoundItems(liveHits); // their files are never touched
     return Result::Ok;
+}
+
+void VXVextalDelegate::deleteAndKeepThePlace(
+    const VextalWindowControllerProtocol *window, const std::function<void()> &deleteThem)
+{
+    const auto activeView = [&]() -> VextalViewControllerProtocol * { // null once the window is gone
+        const ItemWindow attached = d->window(window);
+        return attached.calls.activeView ? attached.calls.activeView() : nullptr;
+    };
+    const VextalViewControllerProtocol *before = activeView();
+    const int place = before ? before->indexOfFirstSelectedItem() : VextalViewControllerProtocol::noItem;
+    deleteThem();
+    VextalViewControllerProtocol *view = activeView();
+    if (!view || view->numSelected() > 0) // people may have kept them after all
+        return;
+    const ItemRef root = view == window->theViewController() ? window->rootItem() : nullptr;
+    if (!root || root->itemClass() != ItemClass::DuplicatesRoot) // there the next may be the last copy
+        view->selectItemAtIndex(place);
 }
 
 void VXVextalDelegate::addExternalCatalogFile(const QString &path, quint32 targetFolder)
