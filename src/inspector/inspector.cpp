@@ -244,6 +244,16 @@ void VXInspector::observeChanges()
         center.observe(name, this, [this](const std::any &) { refreshDisplay(); });
     for (const QString &name : {Quitting, ResignedActive})
         center.observe(name, this, [this](const std::any &) { endEditing(); });
+    center.observe(StopUpdates, this, [this](const std::any &) { enableUpdates(false); });
+    center.observe(BulkChangeDone, this, [this](const std::any &) { enableUpdates(true); });
+    // From outside, the Tab key can lead to a field that is scrolled away.
+    center.observe(TabKeyHit, this, [this](const std::any &) {
+        RunLoop::after(0, this, [this] {
+            QWidget *focus = window()->focusWidget();
+            if (focus && widget()->isAncestorOf(focus) && focus->visibleRegion().isEmpty())
+                ensureWidgetVisible(focus);
+        });
+    });
     // The last moment for what was typed.
     center.observe(CatalogUpdateBegins, this, [this](const std::any &) {
         endEditing();

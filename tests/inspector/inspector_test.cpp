@@ -4,7 +4,7 @@
 #include "catalog/storage/announce.h"
 #include "controls/widgets/sectionview.h"
 #include "controls/widgets/valuefield.h"
-#include "core/base/notifications.h"
+#include "core/base/bulkchange.h"
 #include "core/base/runloop.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/preferences.h"
@@ -154,9 +154,9 @@ TEST_F(Inspector, HeedsOnlyWhatMayConcernItsItem)
 
 TEST_F(Inspector, CatchesUpAfterABulkChangeAndAfterHiding)
 {
-    inspector.enableUpdates(false);
+    std::optional<BulkChange> bulk(std::in_place, Notify::MetadataChanged, true);
     EXPECT_EQ(displaysAfter([&] { inspector.newSelection({at("song.mp3")}); }), 0);
-    EXPECT_EQ(displaysAfter([&] { inspector.enableUpdates(true); }), 1);
+    EXPECT_EQ(displaysAfter([&] { bulk.reset(); }), 1);
     inspector.hide();
     EXPECT_EQ(displaysAfter([&] { inspector.newSelection({at("photo.jpg")}); }), 0);
     EXPECT_EQ(displaysAfter([&] { inspector.show(); }), 1);
@@ -288,6 +288,17 @@ TEST_F(Inspector, TabVisitsEverythingFromTopToBottomAndEachHasAName)
         [](const KVSectionView *section) { return section->headerToolsButton()->isVisible(); });
     EXPECT_EQ(visited, inspector.sections().size() + gears + inspector.rows().size() - picturesAndHeadings);
     EXPECT_THAT(copied, IsSupersetOf({"Model <b>1</b>", "Boat, early morning, sea"}));
+}
+
+TEST_F(Inspector, ScrollsToTheFieldToWhichATabLeadsFromOutside)
+{
+    select({at("photo.jpg")});
+    QWidget *last = inspector.rows().last()->field();
+    ASSERT_TRUE(last->visibleRegion().isEmpty());
+    Notifications::center().post(Notify::TabKeyHit); // comes before the focus moves
+    last->setFocus(Qt::BacktabFocusReason);
+    settle();
+    EXPECT_FALSE(last->visibleRegion().isEmpty());
 }
 
 TEST(ValueField, WhatIsCopiedIsTheValueAndNothingElse)
