@@ -1,7 +1,22 @@
 #include "controls/displays/roundview.h"
 
+#include "controls/look/appearance.h"
+
 #include <QMouseEvent>
 #include <QPainter>
+
+static constexpr int cornerRadius = 8;
+
+void paintRoundedSection(QWidget *widget)
+{
+    const KVAppearance &colors = KVAppearance::singleton();
+    QPainter painter(widget);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(colors.dividerColor());
+    painter.setBrush(colors.sectionBackgroundColor());
+    painter.drawRoundedRect(
+        QRectF(widget->rect()).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
+}
 
 TavColorRoundView::TavColorRoundView(QWidget *parent)
     : QWidget(parent)
@@ -16,12 +31,11 @@ void TavColorRoundView::setBgColor(const QColor &color)
 
 void TavColorRoundView::paintEvent(QPaintEvent *)
 {
-    constexpr int radius = 8;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
     painter.setBrush(m_color);
-    painter.drawRoundedRect(rect(), radius, radius);
+    painter.drawRoundedRect(rect(), cornerRadius, cornerRadius);
 }
 
 void TavColorRoundView::mousePressEvent(QMouseEvent *event)

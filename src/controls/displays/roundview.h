@@ -2,6 +2,9 @@
 
 #include <QWidget>
 
+// Paints a widget as a rounded area with a border, in the colours of the inspector's sections.
+void paintRoundedSection(QWidget *widget);
+
 // A rounded panel that floats over a view, dark and translucent unless told otherwise.
 class TavColorRoundView : public QWidget {
 public:

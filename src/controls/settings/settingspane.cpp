@@ -1,6 +1,6 @@
 #include "controls/settings/settingspane.h"
 
-#include "controls/look/appearance.h"
+#include "controls/displays/roundview.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settings.texts.h"
 
@@ -8,7 +8,6 @@
 #include <QCheckBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPainter>
 #include <QSlider>
 #include <QSpinBox>
 #include <QStyle>
@@ -18,16 +17,7 @@ constexpr int betweenGroups = 14, betweenControls = 6;
 
 class GroupPanel : public QWidget {
 protected:
-    void paintEvent(QPaintEvent *) override
-    {
-        constexpr double radius = 7;
-        const KVAppearance &colors = KVAppearance::singleton();
-        QPainter painter(this);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(colors.dividerColor());
-        painter.setBrush(colors.sectionBackgroundColor());
-        painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
-    }
+    void paintEvent(QPaintEvent *) override { paintRoundedSection(this); }
 };
 
 template <typename Control>

@@ -6,10 +6,10 @@
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/displays/roundview.h"
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
 #include "controls/editors/tokenfield.h"
-#include "controls/look/appearance.h"
 #include "controls/settings/settingspane.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/base/notificationnames.h"
@@ -23,7 +23,6 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QKeyEvent>
-#include <QPainter>
 
 // Menus and lists of suggestions belong to what they opened from.
 static bool belongsTo(const QObject *object, const QObject *owner)
@@ -169,13 +168,7 @@ void QuickEditPanel::keyPressEvent(QKeyEvent *event)
 
 void QuickEditPanel::paintEvent(QPaintEvent *)
 {
-    constexpr double radius = 8;
-    const KVAppearance &colors = KVAppearance::singleton();
-    QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(colors.dividerColor());
-    painter.setBrush(colors.sectionBackgroundColor());
-    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    paintRoundedSection(this);
 }
 
 TavQuickEditController &TavQuickEditController::singleton()
