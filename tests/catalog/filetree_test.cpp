@@ -16,7 +16,6 @@ const FileTreeKind listKind = {.rootClass = ItemClass::SmartFoldersRoot,
     .groupIcon = "Group",
     .fileIcon = "List",
     .newFile = Text::FoundItems,
-    .loaded = "listsLoaded",
     .filesExpand = false};
 
 class Lists : public FileTree {

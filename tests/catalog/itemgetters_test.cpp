@@ -166,6 +166,9 @@ TEST_F(DescribedItems, AreReadByName)
 
 TEST_F(DescribedItems, HaveTheirTypes)
 {
+    const auto itemValue = [](const VextalItem &item, QStringView getter) {
+        return ItemGetter::named(getter)->value(item);
+    };
     EXPECT_EQ(itemValue(*photo, u"size"), QVariant(qint64(5)));
     EXPECT_EQ(itemValue(*photo, u"EXIFCrDate"), captured);
     EXPECT_EQ(itemValue(*photo, u"creationDate"), convTMTimeToNSDate(30'000'002));

@@ -57,8 +57,10 @@ TEST(DirectionWedge, LooksWhereThePhotoDoes)
         {270, 50, {60, 100}, {72, 74}},
     };
     for (const auto &[degrees, focalLength, inside, outside] : cases) {
-        const QImage wedge = wedgeImageForViewDirection(degrees, focalLength);
-        EXPECT_EQ(wedge.size(), QSize(200, 200));
+        QImage wedge(200, 200, QImage::Format_ARGB32_Premultiplied);
+        wedge.fill(Qt::transparent);
+        QPainter painter(&wedge);
+        paintDirectionWedge(painter, {100, 100}, 200, degrees, focalLength);
         EXPECT_NE(wedge.pixelColor(inside).alpha(), 0) << degrees << ' ' << focalLength;
         EXPECT_EQ(wedge.pixelColor(outside).alpha(), 0) << degrees << ' ' << focalLength;
     }

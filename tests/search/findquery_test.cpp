@@ -116,12 +116,3 @@ TEST(FindQuery, CataloguesAreStoredByTheirUuids)
     EXPECT_EQ(findNewQueryFromXMLString(text)->catIDList, std::vector<quint32>{noID});
     EXPECT_EQ(findNewQueryFromXMLString(findQueryAsXMLString(query))->catIDList, std::vector<quint32>{noID});
 }
-
-TEST(FindQuery, ConditionsWithoutANameAreNotOfferedToBeStored)
-{
-    findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
-    findAddGPSParamToQuery(query, FindKind::Exif, FindExif::NearPosition, 10, 1, 1);
-    EXPECT_TRUE(findQueryCanBeStored(query));
-    findAddGPSAreaParamToQuery(query, FindKind::Exif, FindExif::InArea, 1, 1, 2, 2);
-    EXPECT_FALSE(findQueryCanBeStored(query));
-}

@@ -10,6 +10,8 @@
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
 #include "controls/widgets/elidedlabel.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "core/feedback/folderchooser.h"
 #include "core/preferences/coreprefs.h"
 #include "core/preferences/preferences.h"
@@ -36,7 +38,9 @@ static SettingGroup databaseGroup()
     auto *path = new ElidedLabel;
     path->setAccessibleName(Text::DatabaseFolderGroup());
     path->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    Prefs::databaseFolder.follow(path, [path](const QString &folder) { path->setText(folder); });
+    const auto showPath = [path](const std::any & = {}) { path->setText(Prefs::databaseFolder.get()); };
+    showPath();
+    Notifications::center().observe(Notify::DatabaseFolderChanged, path, showPath);
     QWidget *buttons = sideBySide({plainButton(Text::Choose.withEllipsis(), selectNewDatabaseFolder),
         plainButton(Text::DefaultDatabaseFolder(), defaultDatabaseFolder)});
     return {Text::DatabaseFolderGroup, {{path, buttons, Text::DatabaseFolderNote}}};

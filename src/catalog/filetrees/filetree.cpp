@@ -63,7 +63,6 @@ void FileTree::load()
     }
     readFolder(0, false);
     hasLoaded();
-    Notifications::center().post(m_kind.loaded);
 }
 
 void FileTree::refresh()

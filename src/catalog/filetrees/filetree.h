@@ -18,7 +18,6 @@ struct FileTreeKind {
     FileValues values;
     const char *groupIcon, *fileIcon;
     TextID newFile; // how one is called at first
-    QString loaded; // the notification that all IDs are other ones
     bool filesExpand; // they hold items
 };
 
@@ -64,7 +63,8 @@ public:
     // The name becomes one that the disk takes and nobody has; without one it is that of the kind.
     Result addGroup(const QString &name, quint32 group, pmrToken *added);
     Result addFile(const QString &name, QByteArrayView content, quint32 group, pmrToken *added);
-    Result addCopy(const QString &file, quint32 group, pmrToken *added); // of one from anywhere; what is here stays
+    // Of a file from anywhere; what is here stays.
+    Result addCopy(const QString &file, quint32 group, pmrToken *added);
 
     // Nothing is ever replaced: Result::FileExistsAlready.
     Result rename(const pmrToken &item, const QString &name);
@@ -86,7 +86,7 @@ protected:
     virtual QString baseFolder(bool create) = 0;
     virtual bool isReadable(const QByteArray &text) const; // as the content of a file
     virtual void willLoad() { } // all entries are about to go
-    virtual void hasLoaded() { } // before that is announced
+    virtual void hasLoaded() { }
     virtual void wasForgotten(const Entry &) { }
     virtual void fileHasChanged(const Entry &) { } // also by ourselves: compare Entry::file
 

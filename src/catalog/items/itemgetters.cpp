@@ -436,9 +436,3 @@ QString itemText(const VextalItem &item, QStringView getter)
     const ItemGetter *found = ItemGetter::named(getter);
     return found ? found->text(item) : QString();
 }
-
-QVariant itemValue(const VextalItem &item, QStringView getter)
-{
-    const ItemGetter *found = ItemGetter::named(getter);
-    return found ? found->value(item) : QVariant();
-}

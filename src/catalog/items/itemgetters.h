@@ -46,4 +46,3 @@ private:
 
 // For a single question; empty for an unknown name.
 QString itemText(const VextalItem &item, QStringView getter);
-QVariant itemValue(const VextalItem &item, QStringView getter);

@@ -39,7 +39,6 @@ inline const QString BulkEnd = "bulkEnd"; // nothing
 // These two carry an item that the library selects, with the folders above it open.
 inline const QString RenameInLibrary = "editName"; // its name is edited at once
 inline const QString RevealInLibrary = "8a";
-inline const QString AlbumsLoaded = "almsrldd"; // nothing: all albums have other IDs
 inline const QString AlbumItemsChanged = "albumItemsChanged"; // item: an album
 inline const QString AlbumItemsAdded = "albumItemsAdded"; // item: an album, after AlbumItemsChanged
 inline const QString SourceSelectionRestored =

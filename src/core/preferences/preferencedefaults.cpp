@@ -5,8 +5,8 @@
 #include "core/preferences/coreprefs.h"
 #include "core/preferences/preferences.h"
 
-// The defaults of preferences that nothing reads yet. Whoever declares one as a Pref takes its default out of
-// here.
+// The defaults of preferences that nothing reads: there is no such thing here as what they switch. Whoever
+// declares one as a Pref takes its default out of here.
 
 static const char *const switchedOn[] = {"largeCatalogs7"};
 

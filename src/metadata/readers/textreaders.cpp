@@ -110,11 +110,6 @@ std::vector<MediaReader> textReaders()
     return rows;
 }
 
-bool mayHaveText(const QString &name, const QStringList &textFileSuffixes)
-{
-    return textKindOf(name, textFileSuffixes);
-}
-
 QString textOfFile(const QString &path, quint32 limit, const QStringList &textFileSuffixes,
     const std::function<bool()> &isWanted)
 {

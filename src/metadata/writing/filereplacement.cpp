@@ -88,16 +88,6 @@ Result FileReplacement::copyOriginal()
         {.rights = platform::CopyOptions::Rights::AsNew}, observer));
 }
 
-Result FileReplacement::writeCopy(QByteArrayView content)
-{
-    int file;
-    if (const int error = platform::createFile(fileSystemPath(m_copy), 0600, &file))
-        return fileResult(error);
-    const Result error = feWriteToFile(file, 0, quint64(content.size()), content.data());
-    const Result closing = feCloseFile(file);
-    return error ? error : closing;
-}
-
 Result FileReplacement::prepare()
 {
     const QByteArray original = fileSystemPath(m_original), copy = fileSystemPath(m_copy);

@@ -23,7 +23,6 @@ public:
     const QString &copy() const { return m_copy; } // no such file yet; it has the original's suffix
 
     Result copyOriginal(); // for a tool that works on a whole file
-    Result writeCopy(QByteArrayView content);
 
     // Gives the copy what belongs to the file beside its content, and has it on the disk.
     Result prepare();

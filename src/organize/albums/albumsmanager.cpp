@@ -28,7 +28,6 @@ const FileTreeKind albumKind = {.rootClass = ItemClass::AlbumsRoot,
     .groupIcon = "AlbumGroupFolder",
     .fileIcon = "Album",
     .newFile = Text::NewAlbum,
-    .loaded = Notify::AlbumsLoaded,
     .filesExpand = true};
 
 std::vector<pmrToken> tokensOf(const ItemList &items)

@@ -211,10 +211,3 @@ std::optional<findQueryRecord> findNewQueryFromXMLString(const QString &xml)
     });
     return query;
 }
-
-bool findQueryCanBeStored(const findQueryRecord &query)
-{
-    return std::all_of(query.rows.begin(), query.rows.end(), [](const findQueryRow &row) {
-        return !findQueryGetStringFromComparison(row.kind, row.comparison).isNull();
-    });
-}

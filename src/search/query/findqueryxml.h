@@ -10,9 +10,6 @@ QString findQueryAsXMLString(const findQueryRecord &query);
 // Empty without a VextalQuery element. Conditions that cannot be read are left out.
 std::optional<findQueryRecord> findNewQueryFromXMLString(const QString &text);
 
-// Some conditions have no name, and would come back as others. Offer to save only what can be read again.
-bool findQueryCanBeStored(const findQueryRecord &query);
-
 // The values of a row as they stand there; null when there is none.
 QString findQueryGetValueString(const findQueryRecord &query, size_t row);
 QString findQueryGetSecondValueString(const findQueryRecord &query, size_t row);

@@ -29,7 +29,6 @@ const FileTreeKind smartFolderKind = {.rootClass = ItemClass::SmartFoldersRoot,
     .groupIcon = "SmartFolderGroup",
     .fileIcon = "SmartFolder",
     .newFile = Text::SmartFolderName,
-    .loaded = "smfldrsrldd",
     .filesExpand = false};
 
 VXSmartFoldersManager *&currentManager()

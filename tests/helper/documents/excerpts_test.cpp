@@ -113,7 +113,6 @@ TEST(Excerpts, ComeOfEveryKindInTheCatalogueAndOutsideOfIt)
     Workbench bench;
     for (const auto &[path, text] : cases) {
         EXPECT_EQ(textOfFile(path, 256, {".log"}), text) << qPrintable(path);
-        EXPECT_EQ(mayHaveText(path, {".log"}), !path.endsWith(".cpp")) << qPrintable(path);
         ASSERT_TRUE(QFile::copy(path, bench.path(path.section('/', -1))));
     }
     catSettingsBlock request = bench.request();
