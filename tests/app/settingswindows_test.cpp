@@ -16,6 +16,7 @@
 #include "core/preferences/preferences.h"
 #include "support/chosenfolder.h"
 #include "support/dialogs.h"
+#include "support/filecontent.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -42,12 +43,6 @@ protected:
         QTest::keyClicks(field, text);
     }
     QString listsPath() const { return bench.database.path("DatabaseSettings.xml"); }
-    static QByteArray contentOf(const QString &path)
-    {
-        QByteArray bytes;
-        feLoadFile(path, &bytes);
-        return bytes;
-    }
 
     Workbench bench;
 };

@@ -11,6 +11,7 @@
 #include "core/preferences/pref.h"
 #include "session.h"
 #include "support/alertanswers.h"
+#include "support/filecontent.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -29,13 +30,6 @@
 #include <thread>
 
 namespace {
-QByteArray bytesOfFile(const QString &path)
-{
-    QByteArray content;
-    feLoadFile(path, &content);
-    return content;
-}
-
 QPushButton *buttonTitled(const QWidget *window, const QString &title)
 {
     for (QPushButton *button : window->findChildren<QPushButton *>()) {
@@ -66,7 +60,7 @@ public:
     {
         const QString note = m_folder.filePath("xdg-open.txt");
         EXPECT_TRUE(eventually([&] { return QFile::exists(note); }));
-        const QString address = bytesOfFile(note).trimmed();
+        const QString address = contentOf(note).trimmed();
         QFile::remove(note);
         return address;
     }
@@ -185,7 +179,7 @@ TEST(FirstStart, UnattendedGetsTheSampleAndAgreesToNothing)
     EXPECT_TRUE(session.names(session.elements(catalogs[0], "allFiles")).contains("Sunset.jpg"));
     session.call("Quit");
     EXPECT_EQ(session.waitForEnd(), 0);
-    const QString stored = bytesOfFile(settings);
+    const QString stored = contentOf(settings);
     EXPECT_TRUE(stored.contains("InstalledSampleCatalog=1"));
     EXPECT_FALSE(stored.contains("LAShownV") || stored.contains("WhatsNew"));
 }
@@ -193,7 +187,7 @@ TEST(FirstStart, UnattendedGetsTheSampleAndAgreesToNothing)
 TEST(FirstStart, TheSampleReplacesNothingAndNamesNoPlaceOfTheBuild)
 {
     const QString name = "Sample Catalog.tavrolind7";
-    const QByteArray sample = bytesOfFile(bundledFilePath(name));
+    const QByteArray sample = contentOf(bundledFilePath(name));
     EXPECT_TRUE(sample.contains("The sun goes down in the bay"));
     EXPECT_FALSE(sample.contains("sample-scratch"));
     const QByteArray host = QSysInfo::machineHostName().toUtf8();
@@ -205,7 +199,7 @@ TEST(FirstStart, TheSampleReplacesNothingAndNamesNoPlaceOfTheBuild)
     ASSERT_EQ(feSaveFile(database.filePath(name), "mine"), 0);
     installSampleCatalog(database.path());
     EXPECT_EQ(QDir(database.path()).entryList(QDir::Files | QDir::Hidden), QStringList(name));
-    EXPECT_EQ(bytesOfFile(database.filePath(name)), "mine");
+    EXPECT_EQ(contentOf(database.filePath(name)), "mine");
     installed.reset();
 }
 

@@ -4,6 +4,7 @@
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
+#include "support/filecontent.h"
 
 #include <gtest/gtest.h>
 
@@ -80,27 +81,13 @@ INSTANTIATE_TEST_SUITE_P(, Older,
         OlderFile{"ZoneSizeInTheOtherPlace", "TMBLKVAB", Order::BigEndian, Order::LittleEndian,
             Order::LittleEndian, utf8 | bigExtras, 0x4D050000, true, true}),
     [](const auto &info) { return info.param.name; });
-
-void putFile(const QString &path, const QByteArray &bytes)
-{
-    QFile file(path);
-    file.open(QIODevice::WriteOnly);
-    file.write(bytes);
-}
-
-QByteArray getFile(const QString &path)
-{
-    QByteArray bytes;
-    feLoadFile(path, &bytes);
-    return bytes;
-}
 }
 
 TEST_P(Older, IsReadAndSavedAgain)
 {
     const ItemData data = sampleItems({{"Folder/one.txt", 300'000}, {"Folder/two.txt", 7}, {"three", 9}});
     SharedFolder shared;
-    putFile(shared.path("a.tavrolind"), GetParam().write(data));
+    writeFile(shared.path("a.tavrolind"), GetParam().write(data));
     const CatalogRef catalog = shared.open("a.tavrolind");
     ASSERT_TRUE(catalog);
     EXPECT_EQ(catalog->block().mNumberOfFiles, 3u);
@@ -123,13 +110,13 @@ TEST_P(Older, IsReadAndSavedAgain)
         other->editFields([](dbmemCatBlock &block, CatalogFields &) { return block.mTheLabel = 5, 0; }), 0);
     ASSERT_EQ(CatalogStorage::save(*other), 0);
     EXPECT_EQ(description(shared.open("a.tavrolind")), QByteArray(before).replace("label 3", "label 5"));
-    EXPECT_TRUE(getFile(shared.path("a.tavrolind")).contains(QByteArray(400, 'z')));
+    EXPECT_TRUE(contentOf(shared.path("a.tavrolind")).contains(QByteArray(400, 'z')));
 
     ASSERT_EQ(setComment(other, "Folder/one.txt", "longer"), 0);
     ASSERT_EQ(CatalogStorage::save(*other), 0);
     EXPECT_EQ(description(shared.open("a.tavrolind")), description(other));
     EXPECT_EQ(comment(shared.open("a.tavrolind"), "Folder/one.txt"), "longer");
-    EXPECT_TRUE(getFile(shared.path("a.tavrolind")).contains(QByteArray(400, 'z')));
+    EXPECT_TRUE(contentOf(shared.path("a.tavrolind")).contains(QByteArray(400, 'z')));
 }
 
 TEST(CatalogHeader, StandsAtTheBytesThatOtherVersionsRead)
@@ -203,17 +190,17 @@ TEST(CatalogFile, FieldsAreFoundAtTheFilesEnd)
 {
     SharedFolder shared;
     shared.create("a.tavrolind7", sampleItems({{"one", 1}}), false);
-    QByteArray bytes = getFile(shared.path("a.tavrolind7"));
+    QByteArray bytes = contentOf(shared.path("a.tavrolind7"));
     bytes.insert(200 + 36 + 15, QByteArray(30'000'000, 'x')); // behind the items
-    putFile(shared.path("a.tavrolind7"), bytes);
+    writeFile(shared.path("a.tavrolind7"), bytes);
     const CatalogRef catalog = shared.open("a.tavrolind7");
     ASSERT_TRUE(catalog);
     EXPECT_EQ(catalog->name(), "Disk");
-    EXPECT_EQ(getFile(shared.path("a.tavrolind7")).size(), bytes.size());
+    EXPECT_EQ(contentOf(shared.path("a.tavrolind7")).size(), bytes.size());
     ASSERT_EQ(setComment(catalog, "one", "edited"), 0);
     ASSERT_EQ(CatalogStorage::save(*catalog), 0);
     EXPECT_EQ(comment(shared.open("a.tavrolind7"), "one"), "edited");
-    EXPECT_GE(getFile(shared.path("a.tavrolind7")).size(), bytes.size());
+    EXPECT_GE(contentOf(shared.path("a.tavrolind7")).size(), bytes.size());
 }
 
 TEST(CatalogFile, ACopyThatIsStillArrivingIsDamaged)
@@ -221,13 +208,13 @@ TEST(CatalogFile, ACopyThatIsStillArrivingIsDamaged)
     SharedFolder shared;
     for (const QString name : {"a.tavrolind7", "a.tavrolind"}) {
         shared.create(name, sampleItems({{"one", 1}, {"two", 2}}), true);
-        const QByteArray whole = getFile(shared.path(name));
+        const QByteArray whole = contentOf(shared.path(name));
         // Most of the landing area is like the rest of it.
         for (qsizetype size = 0; size < whole.size(); size += size < 500 || size > 16'000 ? 1 : 997) {
-            putFile(shared.path("copy"), whole.first(size));
+            writeFile(shared.path("copy"), whole.first(size));
             ASSERT_FALSE(shared.open("copy")) << size;
         }
-        putFile(shared.path("copy"), whole.first(whole.size() / 2).leftJustified(whole.size(), '\0'));
+        writeFile(shared.path("copy"), whole.first(whole.size() / 2).leftJustified(whole.size(), '\0'));
         EXPECT_FALSE(shared.open("copy")); // some programs take all the room first
     }
 }
@@ -239,7 +226,7 @@ TEST(CatalogFile, GigabytesOfOwnFieldsAreNotRead)
     header.mSizeOfCatExtras = 3'000'000'000;
     EXPECT_FALSE(header.fits());
     const QByteArray oneHugeField = ByteWriter().u32(1).u32(header.mSizeOfCatExtras - 12).u32(1).result();
-    putFile(shared.path("sparse"), header.encode() + oneHugeField);
+    writeFile(shared.path("sparse"), header.encode() + oneHugeField);
     ASSERT_EQ(feSetFileSize(shared.path("sparse"), header.fileSize()), 0);
     int result = 0;
     shared.open("sparse", &result);

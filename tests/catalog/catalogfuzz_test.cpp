@@ -1,7 +1,7 @@
 #include "catalog/fixtures/samplecatalog.h"
+#include "support/filecontent.h"
 
 #include <QDeadlineTimer>
-#include <QFile>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -13,15 +13,14 @@ TEST(CatalogFuzz, DamagedFilesAreHarmless)
     std::vector<QByteArray> originals;
     for (const QString name : {"a.tavrolind7", "b.tavrolind"}) {
         shared.create(name, sampleItems({{"Folder/one.jpg", 1}, {"Folder/two.jpg", 2}, {"three", 3}}), true);
-        QFile file(shared.path(name));
-        file.open(QIODevice::ReadOnly);
-        originals.push_back(file.readAll());
+        originals.push_back(contentOf(shared.path(name)));
     }
 
     std::mt19937 random{quint32(seconds)};
     const quint32 values[] = {0, 1, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFF, 36, 0x01000000};
     int loaded = 0, refused = 0;
-    for (const QDeadlineTimer end(seconds * 1000); !end.hasExpired();) {
+    constexpr int fewest = 10; // of either kind, however slow the machine
+    for (const QDeadlineTimer end(seconds * 1000); !end.hasExpired() || qMin(loaded, refused) <= fewest;) {
         QByteArray bytes = originals[random() % 2];
         for (int i = 0, count = 1 + random() % 3; i < count; ++i) {
             // The landing area is nothing but zeros.
@@ -32,10 +31,7 @@ TEST(CatalogFuzz, DamagedFilesAreHarmless)
         }
         if (random() % 8 == 0)
             bytes.truncate(random() % bytes.size());
-        QFile file(shared.path("damaged.tavrolind7"));
-        file.open(QIODevice::WriteOnly);
-        file.write(bytes);
-        file.close();
+        writeFile(shared.path("damaged.tavrolind7"), bytes);
 
         const CatalogRef catalog = shared.open("damaged.tavrolind7");
         ItemData data;
@@ -52,6 +48,4 @@ TEST(CatalogFuzz, DamagedFilesAreHarmless)
     }
     RecordProperty("loaded", loaded);
     RecordProperty("refused", refused);
-    EXPECT_GT(loaded, 10);
-    EXPECT_GT(refused, 10);
 }

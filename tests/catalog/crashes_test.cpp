@@ -1,5 +1,6 @@
 #include "catalog/fixtures/samplecatalog.h"
 #include "catalog/storage/cataloglist.h"
+#include "support/filecontent.h"
 #include "unreliabledisk.h"
 
 #include "core/files/fileengine.h"
@@ -170,20 +171,6 @@ TEST(FullDisk, TheNextSaveBringsEveryEditOnce)
 }
 
 namespace {
-QByteArray fileBytes(const QString &path)
-{
-    QByteArray bytes;
-    feLoadFile(path, &bytes);
-    return bytes;
-}
-
-void writeFile(const QString &path, const QByteArray &bytes) // quickly
-{
-    QFile file(path);
-    file.open(QIODevice::WriteOnly);
-    file.write(bytes);
-}
-
 QString sideFileIn(const SharedFolder &shared)
 {
     return shared.path(QDir(shared.folder()).entryList({".*"}, QDir::Files | QDir::Hidden).value(0));
@@ -200,17 +187,17 @@ TEST(SideFile, MayBeCutAtAnyByte)
         SharedFolder shared, stopped;
         shared.create(name, sampleItems(manyFiles()), true);
         const CatalogRef catalog = shared.open(name);
-        const QByteArray original = fileBytes(shared.path(name));
+        const QByteArray original = contentOf(shared.path(name));
         {
             UnreliableDisk disk(shared.folder());
             disk.failAfter(calls, UnreliableDisk::Failure::PowerCut);
             changeInPlace(catalog);
             disk.restart(stopped.folder(), Unflushed::Kept, random);
         }
-        if (fileBytes(stopped.path(name)) != original)
+        if (contentOf(stopped.path(name)) != original)
             break;
         before = original;
-        journal = fileBytes(sideFileIn(stopped));
+        journal = contentOf(sideFileIn(stopped));
         sideName = QFileInfo(sideFileIn(stopped)).fileName();
     }
     ASSERT_GT(journal.size(), 1000);
@@ -220,7 +207,7 @@ TEST(SideFile, MayBeCutAtAnyByte)
     for (qsizetype size = 0; size < journal.size(); ++size) {
         writeFile(shared.path(sideName), journal.first(size));
         ASSERT_TRUE(shared.open(name));
-        ASSERT_EQ(fileBytes(shared.path(name)), before) << size;
+        ASSERT_EQ(contentOf(shared.path(name)), before) << size;
     }
     writeFile(shared.path(sideName), journal);
     EXPECT_EQ(comment(shared.open(name), "Folder 0/file 0.jpg"), "a comment that moves everything behind it");
@@ -253,7 +240,7 @@ TEST(SideFile, WhatElseHasItsNameStopsNeitherReadingNorSaving)
         ASSERT_TRUE(catalog);
         EXPECT_EQ(changeInPlace(catalog), 0);
         EXPECT_EQ(description(shared.open(name)), description(catalog));
-        EXPECT_EQ(fileBytes(shared.path("bystander")), "untouched");
+        EXPECT_EQ(contentOf(shared.path("bystander")), "untouched");
     }
 }
 
@@ -261,7 +248,7 @@ TEST(SideFile, IsAppliedOnlyToTheCatalogThatLiesBesideIt)
 {
     SharedFolder elsewhere;
     elsewhere.create(name, sampleItems(manyFiles()), false);
-    const QByteArray catalog = fileBytes(elsewhere.path(name)), header = catalog.first(200);
+    const QByteArray catalog = contentOf(elsewhere.path(name)), header = catalog.first(200);
     const QByteArray letter(500, 'x');
     const struct {
         QByteArray victim;
@@ -282,7 +269,7 @@ TEST(SideFile, IsAppliedOnlyToTheCatalogThatLiesBesideIt)
         const SaveJournal journal = {one.before, one.after, {{0, "overwritten"}}, 11};
         ASSERT_EQ(feSaveFile(sidePathOf(shared), [&](int file) { return journal.write(file); }), 0);
         shared.open(name);
-        EXPECT_EQ(fileBytes(victim), one.victim) << &one - cases;
+        EXPECT_EQ(contentOf(victim), one.victim) << &one - cases;
     }
 }
 
@@ -290,13 +277,13 @@ TEST(SideFile, NoSaveFollowsALinkThatHasTakenTheCatalogsPlace)
 {
     SharedFolder shared, elsewhere;
     const CatalogRef catalog = shared.create(name, sampleItems(manyFiles()), true);
-    const QByteArray before = fileBytes(shared.path(name));
+    const QByteArray before = contentOf(shared.path(name));
     ASSERT_TRUE(QFile::rename(shared.path(name), elsewhere.path(name)));
     ASSERT_TRUE(QFile::link(elsewhere.path(name), shared.path(name)));
     EXPECT_EQ(changeInPlace(catalog), Result::FileNotFound);
     const quint32 item = itemAt(catalog, "Folder 0/file 0.jpg");
     EXPECT_NE(CatalogStorage::dbBlockIndexReplaceBlockData(catalog, item, BlockType::Thumbnail, "x"), 0);
-    EXPECT_EQ(fileBytes(elsewhere.path(name)), before);
+    EXPECT_EQ(contentOf(elsewhere.path(name)), before);
 }
 
 // A process that is killed in the middle of one save after another.

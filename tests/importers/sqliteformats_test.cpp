@@ -26,12 +26,6 @@ void run(const QString &path, const QByteArray &sql)
     sqlite3_close(database);
 }
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
-
 QStringList filesIn(const QString &folder)
 {
     QStringList files;

@@ -63,12 +63,6 @@ protected:
     }
 };
 
-QByteArray contentOf(const QString &path)
-{
-    QByteArray content;
-    feLoadFile(path, &content);
-    return content;
-}
 }
 
 TEST_F(ItemCommands, AFolderIconThatCannotBeStoredIsTold)

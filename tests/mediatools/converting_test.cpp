@@ -36,12 +36,6 @@ QByteArray titleOf(const QString &path)
     return platform::runChild("ffprobe", arguments, 60'000).output.trimmed();
 }
 
-QByteArray bytesOfFile(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
-
 class Converting : public testing::Test {
 protected:
     QString path(const QString &name) const { return m_folder.filePath(name); }
@@ -117,7 +111,7 @@ TEST_F(Converting, FilmsBecomeWhatWasChosen)
 {
     using Movie = MovieConversion;
     const QString source = makeFilm("my film %d: 1.mov"), sound = makeSong("-sound.flac", "-ac 1");
-    const QByteArray before = bytesOfFile(source);
+    const QByteArray before = contentOf(source);
     const std::pair<MovieConversion, const char *> cases[] = {
         {{.fileFormatWanted = Movie::Mov}, "h264,320,25/1 aac,44100,2"},
         {{.fileFormatWanted = Movie::Mp4, .videoCodecWanted = Movie::Hevc}, "hevc,320,25/1 aac,44100,2"},
@@ -149,7 +143,7 @@ TEST_F(Converting, FilmsBecomeWhatWasChosen)
     };
     for (const auto &[wanted, facts] : cases)
         EXPECT_EQ(factsAfter(film(source, wanted)), facts) << wanted.fileFormatWanted;
-    EXPECT_TRUE(bytesOfFile(source) == before);
+    EXPECT_TRUE(contentOf(source) == before);
 }
 
 TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
@@ -234,7 +228,7 @@ TEST_F(Converting, FailuresAreToldLeaveNothingAndTheNextFileFollows)
     expectedAlerts = {"'damaged.mov' could not be converted. It is damaged, or not what its name says."};
     run({film(path("damaged.mov"), {}), film(silent, {})});
     expectedAlerts = {"'cut.ogg' could not be converted. It is damaged, or not what its name says."};
-    writeFile(path("cut.ogg"), bytesOfFile(makeSong("whole.ogg")).first(300));
+    writeFile(path("cut.ogg"), contentOf(makeSong("whole.ogg")).first(300));
     run({song(path("cut.ogg"), {})});
     Conversion intoSystem = film(silent, {});
     intoSystem.folder = "/sys"; // where root cannot write either

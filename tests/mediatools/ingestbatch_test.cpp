@@ -45,11 +45,6 @@ struct DiskThatGetsFull : platform::FileLayer {
     std::atomic<int> filesLeft = 5;
 };
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
 }
 
 class IngestBatches : public testing::Test {

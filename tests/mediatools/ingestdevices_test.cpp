@@ -72,12 +72,6 @@ protected:
     Heard heard;
 };
 
-QByteArray bytesOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
-
 TEST_F(IngestDevices, TellWhatAFolderHolds)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG",
@@ -141,14 +135,14 @@ TEST_F(IngestDevices, CopyWholeFilesUnderFreeNames)
         while (const auto download = downloads.next()) {
             EXPECT_EQ(download->result, Result::Ok);
             const QString original = volumes.path("card/" + download->file.path);
-            EXPECT_EQ(bytesOf(download->path), bytesOf(original));
+            EXPECT_EQ(contentOf(download->path), contentOf(original));
             EXPECT_EQ(QFileInfo(download->path).lastModified(), QFileInfo(original).lastModified());
             names << QFileInfo(download->path).fileName() + " of " + download->file.path;
         }
     }
     EXPECT_EQ(names.first(), "IMG_1 1.JPG of DCIM/100/IMG_1.JPG");
     EXPECT_EQ(names.last(), "IMG_1 2.JPG of DCIM/101/IMG_1.JPG");
-    EXPECT_EQ(bytesOf(volumes.path("target/IMG_1.JPG")), "was there");
+    EXPECT_EQ(contentOf(volumes.path("target/IMG_1.JPG")), "was there");
     EXPECT_EQ(copies().size(), 31);
 }
 
@@ -171,7 +165,7 @@ TEST_F(IngestDevices, CopyWhatOtherProgramsMayNotOpen)
         EXPECT_EQ(download->result, Result::Ok);
     ::unlink(folder + "caf\xE9.JPG"); // QTemporaryDir could not
     EXPECT_EQ(copies(), QStringList({"caf_.JPG", "link.jpg"}));
-    EXPECT_EQ(bytesOf(volumes.path("target/link.jpg")), bytesOf(volumes.path("linked.jpg")));
+    EXPECT_EQ(contentOf(volumes.path("target/link.jpg")), contentOf(volumes.path("linked.jpg")));
 }
 
 // Whichever call fails, people find the whole file or none, and what counts as copied outlasts a power cut.
@@ -180,7 +174,7 @@ TEST_F(IngestDevices, LeaveNothingOfACopyThatFails)
     addPhoto("card/IMG_1.JPG");
     volumes.makeFolder("camera");
     ASSERT_TRUE(QFile::copy(volumes.path("card/IMG_1.JPG"), volumes.path("camera/IMG_1.JPG")));
-    const QByteArray content = bytesOf(volumes.path("card/IMG_1.JPG"));
+    const QByteArray content = contentOf(volumes.path("card/IMG_1.JPG"));
     const IngestDevice::Ref devices[] = {folderDevice(volumes.path("card")),
         std::make_shared<TavConnectedCamera>(platform::ConnectedCamera{
             "Directory Browse", "disk:" + QFile::encodeName(volumes.path("camera"))})};
@@ -203,7 +197,7 @@ TEST_F(IngestDevices, LeaveNothingOfACopyThatFails)
             EXPECT_EQ(download->result, hasFailed ? Result::OutOfSpace : Result::Ok);
             EXPECT_EQ(copies(), hasFailed ? QStringList() : QStringList{"IMG_1.JPG"});
             disk.losePower();
-            EXPECT_EQ(bytesOf(volumes.path("target/IMG_1.JPG")), hasFailed ? QByteArray() : content);
+            EXPECT_EQ(contentOf(volumes.path("target/IMG_1.JPG")), hasFailed ? QByteArray() : content);
         }
         QFile::remove(volumes.path("target/IMG_1.JPG"));
         device->close();
@@ -270,7 +264,7 @@ TEST_F(IngestDevices, CopyFromACameraAndDeleteThere)
     EXPECT_EQ(download->file.captured, QDateTime({2024, 3, 5}, {10, 20, 30}, Qt::UTC));
     EXPECT_EQ(download->file.maker, "Maker");
     const QString original = volumes.path("camera/DCIM/100/IMG_1.JPG");
-    EXPECT_EQ(bytesOf(download->path), bytesOf(original));
+    EXPECT_EQ(contentOf(download->path), contentOf(original));
     EXPECT_EQ(QFileInfo(download->path).lastModified().toSecsSinceEpoch(),
         QFileInfo(original).lastModified().toSecsSinceEpoch());
 

@@ -10,6 +10,7 @@
 #include "online/clouds/dropboxlink.h"
 #include "online/clouds/dropboxstore.h"
 #include "platform/passwords.h"
+#include "support/filecontent.h"
 #include "support/keyring.h"
 
 #include <QDir>
@@ -93,11 +94,6 @@ protected:
     DropboxLink &link = DropboxLink::singleton();
 };
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
 }
 
 TEST_F(Dropbox, OnlyTheAnswerToOurQuestionConnects)

@@ -11,6 +11,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
+#include "support/filecontent.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -39,17 +40,6 @@ protected:
     QString file(const QString &name) const
     {
         return library.path("Shared.Database.Information/Albums/" + name + ".album");
-    }
-    static QByteArray read(const QString &path)
-    {
-        QFile file(path);
-        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-    }
-    static void write(const QString &path, const QByteArray &text)
-    {
-        QFile file(path);
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(text);
     }
     // All IDs are dealt anew, as after a restart.
     quint32 restart(const QString &album)
@@ -111,7 +101,7 @@ TEST_F(AlbumTests, ReferencesFollowTheirItemsInAlbumsThatNobodyOpens)
     ASSERT_EQ(volume.at("r")->pleaseDelete(), 0);
     RunLoop::runFor(0.01);
 
-    const QByteArray text = read(file("Best"));
+    const QByteArray text = contentOf(file("Best"));
     EXPECT_TRUE(text.contains("<iName>new.jpg</iName>"));
     EXPECT_TRUE(text.contains("<iPFolder>Photos</iPFolder>"));
     EXPECT_EQ(text.count("<iPFolder>q</iPFolder>"), 2);
@@ -153,7 +143,7 @@ TEST_F(AlbumTests, ANameAloneNeverShowsAnotherPhoto)
     const quint32 album = make("Best", {one("DCIM/b.jpg")});
     update(disk, {{"Other/b.jpg"}, {"a.jpg"}});
     EXPECT_EQ(shown(album), QStringList());
-    EXPECT_TRUE(read(file("Best")).contains("<iPFolder>DCIM</iPFolder>"));
+    EXPECT_TRUE(contentOf(file("Best")).contains("<iPFolder>DCIM</iPFolder>"));
 
     const quint32 again = restart("Best");
     EXPECT_EQ(albums->badge({ItemClass::Album, again, 0}), 1) << "opens the catalogue";
@@ -168,7 +158,7 @@ TEST_F(AlbumTests, ANameAloneNeverShowsAnotherPhoto)
 TEST_F(AlbumTests, CutAndHostileFilesStayAsTheyAre)
 {
     make("Best", {one("a.jpg"), one("DCIM/b.jpg")});
-    const QByteArray whole = read(file("Best"));
+    const QByteArray whole = contentOf(file("Best"));
     const std::vector<std::pair<QByteArray, qsizetype>> files = {
         {"", 0},
         {"no album", 0},
@@ -178,13 +168,13 @@ TEST_F(AlbumTests, CutAndHostileFilesStayAsTheyAre)
         {whole.first(whole.indexOf("<uuid>")) + QByteArray("\0\xff\xfe", 3), 0},
     };
     for (const auto &[text, count] : files) {
-        write(file("Best"), text);
+        writeFile(file("Best"), text);
         const quint32 album = restart("Best");
         EXPECT_EQ(shown(album).size(), count) << text.first(std::min<qsizetype>(text.size(), 60)).constData();
         EXPECT_NE(albums->addItems({one("DCIM/c.jpg")}, album), 0);
         albums->storeSort(album, {"name", true});
         if (!text.startsWith("<VextalAlbum>")) { // its own values may be changed
-            EXPECT_EQ(read(file("Best")), text);
+            EXPECT_EQ(contentOf(file("Best")), text);
         }
     }
 }
@@ -193,12 +183,12 @@ TEST_F(AlbumTests, AnotherComputersChangesAreTakenInBeforeOurs)
 {
     const quint32 album = make("Best", {one("a.jpg")});
     make("Theirs", {two("x/d.jpg"), one("a.jpg")});
-    write(file("Best"), read(file("Theirs")));
+    writeFile(file("Best"), contentOf(file("Theirs")));
     EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
     EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Disk:a.jpg", "Disk:DCIM:b.jpg"}));
 
     Announcements heard;
-    write(file("Best"), read(file("Theirs")));
+    writeFile(file("Best"), contentOf(file("Theirs")));
     albums->refresh();
     EXPECT_EQ(heard.taken(), QStringList("albumItemsChanged cMAL " + QString::number(album)));
     EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Disk:a.jpg"}));

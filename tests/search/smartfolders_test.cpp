@@ -7,6 +7,7 @@
 #include "search/findcatalogs.h"
 #include "search/query/findqueryxml.h"
 #include "search/smartfolders/defaultsearches.h"
+#include "support/filecontent.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -24,17 +25,6 @@ protected:
     static QString dataFolder() { return tavLogAppSupportFolderPath() + "/SmartFolders"; }
     void share() const { QDir().mkpath(shared()); }
     QString shared() const { return library.path("Shared.Database.Information/SmartFolders"); }
-    static QByteArray read(const QString &path)
-    {
-        QFile file(path);
-        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-    }
-    static void write(const QString &path, const QByteArray &text)
-    {
-        QFile file(path);
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(text);
-    }
     static QString searchFor(const QString &text)
     {
         findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
@@ -62,9 +52,9 @@ protected:
 TEST_F(SmartFolders, EverybodyBeginsWithSomeWhichReplaceNothing)
 {
     QDir().mkpath(dataFolder());
-    write(dataFolder() + "/Five Stars.query", "mine");
+    writeFile(dataFolder() + "/Five Stars.query", "mine");
     manager.load();
-    EXPECT_EQ(read(dataFolder() + "/Five Stars.query"), "mine");
+    EXPECT_EQ(contentOf(dataFolder() + "/Five Stars.query"), "mine");
     const ItemList defaults = VextalItem::itemCreateMetaItem(ItemClass::SmartFoldersRoot)->subNodes();
     ASSERT_EQ(defaults.size(), 6);
     for (const ItemRef &item : defaults) {
@@ -105,9 +95,9 @@ TEST_F(SmartFolders, KeepTheirLabelWhenTheSearchIsSaved)
     const QString path = shared() + "/a:b.query";
     EXPECT_EQ(item->setLabelIndex(3), 0);
     // Another computer gives it another one, and this one has not looked yet.
-    write(path, read(path).replace("<labelIndex>3<", "<labelIndex>5<"));
+    writeFile(path, contentOf(path).replace("<labelIndex>3<", "<labelIndex>5<"));
     EXPECT_EQ(manager.saveSmartFolder(item->token(), searchFor("<labelIndex>9</labelIndex>")), 0);
-    EXPECT_TRUE(read(path).contains("<VextalQuery>\n<labelIndex>5</labelIndex>\n<numParams>"));
+    EXPECT_TRUE(contentOf(path).contains("<VextalQuery>\n<labelIndex>5</labelIndex>\n<numParams>"));
 
     pmrToken copies[2];
     for (pmrToken &copy : copies)
@@ -127,23 +117,23 @@ TEST_F(SmartFolders, TakeOnlyFilesThatHoldASearch)
         good + QByteArray(2 << 20, ' ')};
     pmrToken added;
     for (const QByteArray &text : bad) {
-        write(file, text);
+        writeFile(file, text);
         EXPECT_NE(manager.addCopy(file, 0, &added), 0) << text.left(100).constData();
     }
     EXPECT_EQ(shown(), QStringList());
-    write(file, good);
+    writeFile(file, good);
     EXPECT_EQ(manager.addCopy(file, 0, &added), 0);
     EXPECT_EQ(shown(), QStringList("from elsewhere"));
 
     // Another program's file that lies among them is listed, and never overwritten.
-    write(shared() + "/sql.query", "select * from photos");
+    writeFile(shared() + "/sql.query", "select * from photos");
     manager.refresh();
     const ItemRef other = VextalItem::itemCreateMetaItem(ItemClass::SmartFoldersRoot)
                               ->findItemByName("sql", ItemClass::SmartFoldersRoot);
     ASSERT_TRUE(other);
     EXPECT_NE(manager.saveSmartFolder(other->token(), searchFor("x")), 0);
     EXPECT_NE(other->setLabelIndex(2), 0);
-    EXPECT_EQ(read(shared() + "/sql.query"), "select * from photos");
+    EXPECT_EQ(contentOf(shared() + "/sql.query"), "select * from photos");
 }
 
 TEST_F(SmartFolders, LeaveTheListWhenAWatchedFolderLosesThem)

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "platform/childprocess.h"
+#include "support/filecontent.h"
 
 #include <QBuffer>
-#include <QFile>
 #include <QImage>
 #include <QPainter>
 #include <QtEndian>
@@ -47,12 +47,6 @@ inline QByteArray savedAs(const QImage &image, const char *format)
     buffer.open(QIODevice::WriteOnly);
     EXPECT_TRUE(image.save(&buffer, format)) << format;
     return data;
-}
-
-inline void writeFile(const QString &path, const QByteArray &content)
-{
-    QFile file(path);
-    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(content) == content.size()) << qPrintable(path);
 }
 
 // Runs exiftool on the file: "-IFD0:Make=Canon" and the like.

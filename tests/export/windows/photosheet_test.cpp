@@ -3,6 +3,7 @@
 #include "export/windows/sheetprefs.h"
 #include "support/alertanswers.h"
 #include "support/dialogs.h"
+#include "support/filecontent.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -42,11 +43,6 @@ protected:
     }};
 };
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
 }
 
 TEST_F(PhotoSheets, TakeAsManyPagesAsTheirPhotosNeed)

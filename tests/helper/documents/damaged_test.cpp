@@ -1,19 +1,13 @@
 #include "core/preferences/userdefaults.h"
 #include "helper/documents/samples.h"
 #include "metadata/client/helperclient.h"
+#include "support/filecontent.h"
 #include "support/fuzz.h"
 
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 #include <gtest/gtest.h>
-
-static QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    EXPECT_TRUE(file.open(QFile::ReadOnly));
-    return file.readAll();
-}
 
 namespace {
 constexpr int timeOut = 5, slack = 3; // seconds
@@ -85,6 +79,8 @@ TEST_F(DamagedDocuments, CostOnlyThemselves)
         {"a.ttf", HelperReader::PhotoThumbnail,
             contentOf("/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf")},
     };
+    for (const auto &kind : kinds)
+        ASSERT_FALSE(kind.sound.isEmpty()) << qPrintable(kind.name);
     const CrashGuard guard = crashGuardSimpleInit();
     Fuzzer fuzzer;
     while (fuzzer.goesOn()) {

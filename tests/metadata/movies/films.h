@@ -43,12 +43,6 @@ inline QByteArray lettersOf(quint32 code)
     return ByteWriter(ByteReader::BigEndian).u32(code).result();
 }
 
-inline QByteArray contentOfFile(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
-
 class Films : public testing::Test {
 protected:
     ~Films() override
@@ -88,7 +82,7 @@ protected:
     QString filmWith(const QString &name, const QByteArray &atoms, const QByteArray &tail = {})
     {
         if (m_bare.isEmpty())
-            m_bare = contentOfFile(film("bare.mov", quarters() + "-c:v mpeg4 -fflags +bitexact"));
+            m_bare = contentOf(film("bare.mov", quarters() + "-c:v mpeg4 -fflags +bitexact"));
         const qsizetype moov = m_bare.lastIndexOf("moov");
         writeFile(
             path(name), m_bare.first(moov - 4) + atomOf("moov", m_bare.sliced(moov + 4) + atoms) + tail);

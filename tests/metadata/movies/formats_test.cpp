@@ -146,8 +146,8 @@ TEST_F(Films, SurviveDamagedBytes)
         + atomOf("udta",
             atomOf("NCDT", QByteArray("NCTG\1\x20\0\2\0\5\0\1abcdefgh", 20))
                 + atomOf("\xA9nam", lettersOf(1 << 16) + "a"));
-    const std::pair<QString, QByteArray> films[] = {{path("a.mov"), contentOfFile(filmWith("a.mov", items))},
-        {path("a.mkv"), contentOfFile(film("a.mkv", quarters() + "-c:v mpeg4"))}};
+    const std::pair<QString, QByteArray> films[] = {{path("a.mov"), contentOf(filmWith("a.mov", items))},
+        {path("a.mkv"), contentOf(film("a.mkv", quarters() + "-c:v mpeg4"))}};
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
         const auto &[file, bytes] = films[fuzzer.upTo(2)];
         writeFile(file, fuzzer.damaged(bytes).toByteArray());

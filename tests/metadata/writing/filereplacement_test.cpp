@@ -16,18 +16,12 @@ protected:
         writeFile(m_folder.filePath(name), content);
         return m_folder.filePath(name);
     }
-    static QByteArray contentOf(const QString &path)
-    {
-        QByteArray content;
-        EXPECT_EQ(feLoadFile(path, &content), 0) << qPrintable(path);
-        return content;
-    }
     static Result replace(const QString &path, const QByteArray &content = "the new one")
     {
         FileReplacement file(path);
         Result error = file.begin();
         if (!error)
-            error = file.writeCopy(content);
+            error = feSaveFileItself(file.copy(), content, false);
         if (!error)
             error = file.prepare();
         return error ? error : file.finish();
@@ -59,7 +53,8 @@ TEST_F(FileReplacementTest, KeepsWhatBelongsToTheFile)
     ASSERT_TRUE(date && date->size() == 8);
     EXPECT_EQ(qFromLittleEndian<qint64>(date->constData()), before.birth / 1000);
     ASSERT_EQ(replace(path, "a newer one"), 0);
-    EXPECT_EQ(platform::readAttribute(bytes, platform::creationDateAttribute), date) << "the first one counts";
+    EXPECT_EQ(platform::readAttribute(bytes, platform::creationDateAttribute), date)
+        << "the first one counts";
     EXPECT_EQ(names(), QStringList{"photo.jpg"});
 }
 
@@ -84,7 +79,7 @@ TEST_F(FileReplacementTest, RefusesWhatMayNotBeChanged)
 
     FileReplacement replacement(path);
     ASSERT_EQ(replacement.begin(), 0);
-    ASSERT_EQ(replacement.writeCopy("new"), 0);
+    ASSERT_EQ(feSaveFileItself(replacement.copy(), "new", false), 0);
     ASSERT_EQ(replacement.prepare(), 0);
     writeFile(path, "of another program");
     EXPECT_EQ(replacement.finish(), Result::ChangedMeanwhile);

@@ -63,12 +63,6 @@ protected:
             setTags(path, tags);
         return path;
     }
-    static QByteArray contentOf(const QString &path)
-    {
-        QByteArray content;
-        EXPECT_EQ(feLoadFile(path, &content), 0) << qPrintable(path);
-        return content;
-    }
     QStringList files() const { return QDir(m_folder.path()).entryList(QDir::Files | QDir::Hidden); }
 
     QTemporaryDir m_folder;
