@@ -2,7 +2,6 @@
 
 #include "catalog/database/catalogidentity.h"
 #include "catalog/database/database.texts.h"
-#include "catalog/entries/itempaths.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
 #include "cataloging/cataloging.texts.h"
@@ -133,14 +132,14 @@ static int findSource(quint32 catalog, bool mayAsk, QString *path)
     const QString volume = volumeForUpdate(catalog, mayAsk);
     if (volume.isNull())
         return Result::UpdateNotMounted;
-    *path = dbGetVolumeStartPath(catalog, volume);
+    *path = folderForUpdate(catalog, volume);
     if (!path->isNull())
         return 0;
     if (!mayAsk)
         return Result::UpdateFolderMissing;
     soAskForReconnect(catalog);
     const QString reconnected = volumeForUpdate(catalog, false); // the folder may lie on another one now
-    *path = dbGetVolumeStartPath(catalog, reconnected.isNull() ? volume : reconnected);
+    *path = folderForUpdate(catalog, reconnected.isNull() ? volume : reconnected);
     return path->isNull() ? Result::UpdateNotReconnected : 0;
 }
 

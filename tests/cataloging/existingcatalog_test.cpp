@@ -11,6 +11,8 @@ protected:
     ExistingCatalogs()
     {
         table.makeFolder("stick/a:b/c");
+        table.makeFolder(QString("stick/") + composed);
+        table.makeFolder(QString("stick/") + decomposed);
         mount({});
     }
 
@@ -37,6 +39,7 @@ protected:
         return request;
     }
 
+    static constexpr char composed[] = "\u00e9", decomposed[] = "e\u0301";
     const VolumeTable table;
     quint32 found = 0;
 };
@@ -56,6 +59,8 @@ TEST_F(ExistingCatalogs, AreOfTheSameVolumeOrFolder)
         {"stick/a:b/c", CatalogFlag::FolderCatalog, "NO NAME:a/b:c", true},
         {"stick/a:b/c", CatalogFlag::FolderCatalog, "a/b", false},
         {"stick/a:b/c", 0, nullptr, false},
+        {"stick/\u00e9", CatalogFlag::FolderCatalog, composed, true},
+        {"stick/\u00e9", CatalogFlag::FolderCatalog, decomposed, false},
     };
     for (const auto &test : cases) {
         const CatalogOnList other("Music", blockOf(0));

@@ -1,5 +1,6 @@
 #include "cataloging/volumes/reconnecting.h"
 
+#include "catalog/entries/itempaths.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/storage/token.h"
 #include "cataloging/catalogonlist.h"
@@ -106,6 +107,16 @@ TEST_F(Reconnecting, PeopleChooseTheNewPlace)
     EXPECT_EQ(reconnected, 1);
     EXPECT_EQ(catalog.catalog()->field(CatalogField::FolderPath), "photos");
     EXPECT_TRUE(catalog.catalog()->field(CatalogField::DiskId).isNull()); // the new one has none
+}
+
+// Whoever uses this computer now also has a folder "Pictures", and its contents must not become their record.
+TEST(FolderForUpdate, IsNeverThatOfSomebodyElse)
+{
+    ASSERT_TRUE(QDir::home().mkpath("Pictures"));
+    const CatalogOnList catalog("disk", {.mMoreFlags = CatalogFlag::FolderCatalog},
+        {{CatalogField::FolderPath, "home:gone-since:Pictures"}});
+    EXPECT_EQ(dbGetVolumeStartPath(catalog.id, "/"), QDir::home().filePath("Pictures"));
+    EXPECT_EQ(folderForUpdate(catalog.id, "/"), QString());
 }
 
 TEST(FileServerAddress, HoldsNoPassword)

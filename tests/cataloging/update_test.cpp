@@ -17,8 +17,11 @@
 
 #include <QCoreApplication>
 #include <QDirIterator>
+#include <QRandomGenerator>
 #include <QRegularExpression>
+#include <filesystem>
 #include <gmock/gmock.h>
+#include <sched.h>
 #include <sys/mount.h>
 #include <unistd.h>
 
@@ -414,6 +417,32 @@ TEST(Update, MakesTheThumbnailsThatHadNoRoom)
     EXPECT_EQ(bench.update(catalog).result, 0);
     for (const QString &photo : photos)
         EXPECT_NE(thumbnailAt(catalog, photo), "") << qPrintable(photo);
+}
+
+// While a new catalogue is written, its thumbnails lie on the disk twice.
+TEST(Update, MakesTheThumbnailsThatWouldHaveTakenTheRoomOfTheCatalogue)
+{
+    // In a private list of mounts, so that the machine's own stays as it is.
+    const QByteArray temporary = QFile::encodeName(QDir::tempPath());
+    if (::unshare(CLONE_NEWNS) != 0 || ::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0
+        || ::mount("none", temporary.constData(), "tmpfs", 0, "size=1m") != 0)
+        GTEST_SKIP() << "mounting is not allowed here";
+    Workbench bench;
+    QImage noise(256, 256, QImage::Format_RGB32); // has a large thumbnail
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(noise.bits()), noise.sizeInBytes() / 4);
+    bench.write("photo.jpg", savedAs(noise, "jpg"));
+    for (int copy = 0; copy < 30; ++copy)
+        std::filesystem::create_hard_link(bench.path("photo.jpg").toStdString(),
+            bench.path(QString("copy %1.jpg").arg(copy)).toStdString());
+    const CatalogingOutcome outcome = bench.run(bench.request());
+    ASSERT_EQ(outcome.result, 0);
+    EXPECT_EQ(outcome.thumbnailError, Result::DiskFull);
+    const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
+    EXPECT_EQ(thumbnailAt(catalog, "photo.jpg"), "");
+
+    ASSERT_EQ(::mount("none", temporary.constData(), "tmpfs", MS_REMOUNT, "size=200m"), 0);
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    EXPECT_NE(thumbnailAt(catalog, "photo.jpg"), "");
 }
 
 TEST(Update, EmptiesACatalogueOnlyWhenPeopleSaySo)

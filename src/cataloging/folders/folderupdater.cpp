@@ -10,6 +10,7 @@
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/update/metadataupdater.h"
+#include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/watchedvolume.h"
 #include "core/base/bulkchange.h"
 #include "core/base/format.h"
@@ -190,7 +191,7 @@ Result VXFolderUpdater::updateFolder(const ItemRef &folder)
     if (!askAbout({folder}, [&] { return ask<Volumes>()->volumeIsCertain(real.catID, true); }))
         return Result::Cancelled;
 
-    const QString top = catalogStartPath(real.catID);
+    const QString top = folderForUpdate(real.catID, ask<Volumes>()->mountedPath(real.catID));
     CatalogedFolder found{.path = fileSystemPath(top)};
     if (real.isItem()) {
         found.id = real.catItemID;

@@ -5,10 +5,14 @@
 #include "core/text/strings.h"
 #include "platform/volumes.h"
 
+#include <QFileInfo>
+
 namespace {
 
 struct Source {
     VolumeIdentity volume;
+    QString mountPath;
+    QString path; // without links
     QStringList folderPaths; // as catalogues keep them, without and with the volume's name; none for a volume
 };
 
@@ -27,6 +31,8 @@ Source sourceOf(const catSettingsBlock &request)
     if (!volume)
         return source;
     source.volume = identityOf(*volume);
+    source.mountPath = volume->mountPath;
+    source.path = QFileInfo(request.sourcePath).canonicalFilePath();
     if (request.sourceIsVolumeRoot)
         return source;
     QStringList names = inside.split('/', Qt::SkipEmptyParts);
@@ -36,6 +42,13 @@ Source sourceOf(const catSettingsBlock &request)
     return source;
 }
 
+// Two folders can lie side by side whose names are two spellings of one, as after a sync with a Mac.
+bool isOtherSpelling(const QString &catalogPath, const Source &source)
+{
+    const QString folder = feFindFolderForPath(source.mountPath, catalogPath.toUtf8());
+    return !folder.isNull() && folder != source.path;
+}
+
 bool isSamePlace(const Catalog &catalog, const Source &source)
 {
     const bool isFolder = catalog.block().mMoreFlags & CatalogFlag::FolderCatalog;
@@ -43,8 +56,9 @@ bool isSamePlace(const Catalog &catalog, const Source &source)
         return false;
     const QString path = PMRStringFromUTF8(catalog.field(CatalogField::FolderPath));
     return path.isEmpty()
-        || std::any_of(source.folderPaths.begin(), source.folderPaths.end(),
-            [&](const QString &wanted) { return PMRStringCompare(path, wanted, true) == 0; });
+        || (std::any_of(source.folderPaths.begin(), source.folderPaths.end(),
+                [&](const QString &wanted) { return PMRStringCompare(path, wanted, true) == 0; })
+            && !isOtherSpelling(path, source));
 }
 
 // Folders are known by their volume's name and their path, never by a disk ID alone.

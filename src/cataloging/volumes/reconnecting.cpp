@@ -185,6 +185,19 @@ QString volumeForUpdate(quint32 catalog, bool mayAsk)
     return counts ? found.path : QString();
 }
 
+QString folderForUpdate(quint32 id, const QString &volume)
+{
+    const QString folder = dbGetVolumeStartPath(id, volume);
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (folder.isNull() || !catalog || volume != "/")
+        return folder;
+    const QString before = PMRStringFromUTF8(catalog->field(CatalogField::FolderPath));
+    const QString homes = before.section(':', 0, 0), owner = before.section(':', 1, 1);
+    const bool isInHome = (homes == "home" || homes == "Users") && !owner.isEmpty();
+    const bool hasHome = feFileExists("/home/" + owner) || feFileExists("/Users/" + owner);
+    return isInHome && !hasHome ? QString() : folder;
+}
+
 bool soAskForReconnect(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);

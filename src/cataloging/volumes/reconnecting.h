@@ -20,6 +20,9 @@ QString pleaseInsert(quint32 catalog);
 // looks like the right one takes part when people say so, and never when they may not be asked: then nothing
 // is mounted either, which may take long.
 QString volumeForUpdate(quint32 catalog, bool mayAsk);
+// The folder of the catalogue on that volume; null when it is not there. For opening files, the home folder
+// of whoever uses this computer stands in for one that is gone; it must not take the place of a record.
+QString folderForUpdate(quint32 catalog, const QString &volume);
 // Whether the mounted volume is beyond doubt that of the catalogue. What people answer holds until the
 // volumes change. Without `mayAsk` on any thread.
 bool volumeIsCertain(quint32 catalog, bool mayAsk);

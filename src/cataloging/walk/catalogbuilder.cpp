@@ -1,11 +1,15 @@
 #include "cataloging/walk/catalogbuilder.h"
 
+#include "catalog/storage/catalogfolders.h"
 #include "cataloging/walk/sequences.h"
 #include "core/base/log.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/readers/quickupdate.h"
+
+#include <cerrno>
 
 CatalogBuilder::CatalogBuilder(const ScanSource &source, Progress &progress, CatalogBuild &build)
     : m_source(source)
@@ -81,6 +85,8 @@ void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
         m_lastDocument = file.record.id;
     if (m_takesNoNewBlocks)
         all.thumbnail = all.audioPreview = {};
+    if (!m_build.previous && !m_build.blockError && !hasRoomToSave(all))
+        m_build.blockError = ENOSPC;
     if (!m_error)
         m_error = commitItem(file.record, all, m_build);
     if (m_build.blockError)
@@ -98,6 +104,21 @@ void CatalogBuilder::weighLabel(ReaderResult &found, quint32 labelledItem) const
     const QByteArray before = fieldOfItem(*m_build.previous, labelledItem, ItemField::Details).toByteArray();
     if (ItemDetails::decode(before).text(HelperDetail::Label) == found.labelName)
         found.label = 0;
+}
+
+// A new catalogue is written while its blocks still lie in the spool file beside it. When thumbnails have
+// taken the last of the disk, there is no room for its items either.
+bool CatalogBuilder::hasRoomToSave(const ReaderResult &found)
+{
+    constexpr quint64 bytesBetweenLooks = 4 << 20;
+    const quint64 blocks = m_build.blocks->dbBlockStoreGetZoneSize() + quint64(found.thumbnail.size())
+        + quint64(found.audioPreview.size());
+    if (blocks < m_nextLookAtRoom || (found.thumbnail.isEmpty() && found.audioPreview.isEmpty()))
+        return true;
+    m_nextLookAtRoom = blocks + bytesBetweenLooks;
+    const quint64 items = count() * sizeof(ItemRecord) + memGetFlexCount(m_build.data.fields);
+    return hasRoomFor(
+        blocks + items + 2 * bytesBetweenLooks, lsGetCatFolderPath(m_source.settings.targetFolderID));
 }
 
 // That must not cost a catalogue the thumbnails and metadata that it has.

@@ -49,6 +49,7 @@ private:
     void addNameOnly(const ItemRecord &record, QByteArrayView name);
     void commit(const MediaFile &file, const ReaderResult &found);
     void weighLabel(ReaderResult &found, quint32 labelledItem) const;
+    bool hasRoomToSave(const ReaderResult &found);
     void blocksHaveNoRoom();
     void applyMark(const ArchiveMark &mark);
     ReaderAnswer readFile(
@@ -63,6 +64,7 @@ private:
     quint32 m_nextID = 1;
     int m_error = 0;
     bool m_takesNoNewBlocks = false;
+    quint64 m_nextLookAtRoom = 0; // when there are so many bytes of blocks
     std::deque<Known> m_underWay; // what is known of the items that wait for their turn
     std::vector<ArchiveMark> m_archives;
     quint32 m_lastDocument = 0; // of the folders that became one file, the last that was stored
