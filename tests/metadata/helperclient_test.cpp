@@ -216,6 +216,6 @@ TEST_F(HelperClient, SaysOnceThatTheHelperIsMissing)
     const CrashGuard first = crashGuardSimpleInit(), second = crashGuardSimpleInit();
     cgSimpleResult result;
     EXPECT_EQ(crashGuardSimpleGetMetaData(*first, named("next"), {}, &result), -5);
-    EXPECT_EQ(alerts, 1);
     QCoreApplication::processEvents(); // the program would end here
+    EXPECT_EQ(alerts, 1);
 }

@@ -2,6 +2,7 @@
 
 #include "core/base/log.h"
 #include "core/base/results.h"
+#include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "metadata/client/client.texts.h"
 #include "metadata/client/metadataprefs.h"
@@ -35,12 +36,12 @@ QString crashGuardCopyHelperAppPath()
     return {};
 }
 
-// Several workers may miss it at the same time.
+// Several workers may miss it at the same time. None waits for the answer: the main thread may wait for him.
 static void quitWithoutHelper()
 {
     static std::atomic<bool> isTold = false;
     if (!isTold.exchange(true))
-        errorHandler(Text::HelperIsMissing, true);
+        RunLoop::onMain([] { errorHandler(Text::HelperIsMissing, true); }, false);
 }
 
 crashGuardBlock::crashGuardBlock(std::function<bool()> userDidCancel)
