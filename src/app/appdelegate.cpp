@@ -45,6 +45,7 @@
 #include "platform/bus.h"
 #include "platform/childprocess.h"
 #include "platform/termination.h"
+#include "platform/unfinished.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 
@@ -63,6 +64,8 @@ std::optional<int> AppDelegate::start(const Options &options)
         TavLog(Text::RunningInAnotherSession());
     if (claim != SingleInstance::Claim::Ours)
         return claim == SingleInstance::Claim::HandedOver ? EXIT_SUCCESS : EXIT_FAILURE;
+
+    platform::UnfinishedFile::keepRecord(fileSystemPath(tavLogAppSupportFolderPath() + "/Unfinished Files"));
 
     VXPrefsManager &preferences = VXPrefsManager::singleton();
     preferences.setupDefaults();
@@ -246,6 +249,8 @@ void AppDelegate::terminateWithoutAsking()
     const bool isAllSaved = m_database->saveForQuitting();
     VXPrefsManager::singleton().savePrefs();
     platform::ChildProcess::endAll();
+    feDeleteAllTavrolindTempFiles(); // of Glintwick, which had no time for it
+    platform::UnfinishedFile::removeAll();
     m_instance.release();
     std::fflush(nullptr);
     std::_Exit(isAllSaved ? EXIT_SUCCESS : exitWithUnsavedChanges);

@@ -32,7 +32,6 @@ void ChildProcess::keepToolsInOurGroup()
 struct Children {
     std::mutex mutex;
     std::set<pid_t> alive;
-    bool ended = false;
 
     static Children &all()
     {
@@ -49,10 +48,15 @@ struct Children {
 void ChildProcess::endAll()
 {
     Children &children = Children::all();
-    const std::lock_guard lock(children.mutex);
-    children.ended = true;
+    children.mutex.lock();
     for (const pid_t pid : children.alive)
         ::kill(toolsStayInOurGroup ? pid : -pid, SIGKILL);
+    // One that hangs on a bad disk keeps nobody from quitting.
+    const QDeadlineTimer deadline(500);
+    for (const pid_t pid : children.alive) {
+        while (::waitpid(pid, nullptr, WNOHANG) == 0 && !deadline.hasExpired())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
 }
 
 static void closeEnd(int *end)
@@ -192,7 +196,7 @@ std::unique_ptr<ChildProcess> ChildProcess::start(const QString &program, const 
     pid_t pid;
     Children &children = Children::all();
     const std::lock_guard lock(children.mutex);
-    if (children.ended || launch.start(program, arguments, folder, child->m_leadsGroup, &pid) != 0)
+    if (launch.start(program, arguments, folder, child->m_leadsGroup, &pid) != 0)
         return {};
     children.alive.insert(pid);
     child->m_pid = pid;

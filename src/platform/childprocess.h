@@ -32,7 +32,8 @@ public:
     // For a program that is itself such a child, once at its start: its tools then stay in its own group
     // and end when it is ended.
     static void keepToolsInOurGroup();
-    // When the program ends without its destructors: ends every child, and starts none any more.
+    // When the program ends without its destructors: ends every child. Whoever starts one from now on, or
+    // notices the end of his own, waits for ever, so that nobody takes it for a failure.
     static void endAll();
 
     // Both wait at most that long; ETIMEDOUT, EPIPE or another errno when not everything went through.

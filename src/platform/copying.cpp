@@ -3,10 +3,10 @@
 #include "platform/attributes.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
+#include "platform/unfinished.h"
 
 #include <QByteArrayList>
 #include <QScopeGuard>
-#include <QUuid>
 #include <algorithm>
 #include <cerrno>
 #include <climits>
@@ -32,22 +32,6 @@ int namesInFolder(const QByteArray &path, QByteArrayList *names)
             *names << name;
     }
     return errno;
-}
-
-// Its folders may have got the rights of ones that cannot be written.
-void removeUnfinishedCopy(const QByteArray &path)
-{
-    FileId item;
-    if (fileId(path, &item) != 0)
-        return;
-    if (item.isFolder()) {
-        ::chmod(path.constData(), S_IRWXU);
-        QByteArrayList names;
-        namesInFolder(path, &names);
-        for (const QByteArray &name : names)
-            removeUnfinishedCopy(path + '/' + name);
-    }
-    fileLayer().remove(path.constData());
 }
 
 bool liesInside(const QByteArray &path, const FileId &folder)
@@ -256,26 +240,6 @@ bool isCopyOntoItself(const QByteArray &source, const QByteArray &target)
             || (fileId(source, &item, true) == 0 && item.sameFile(old)));
 }
 
-static const char *prefixOf(Unfinished kind)
-{
-    return kind == Unfinished::Copy ? ".tavrolind-copy-" : ".tavrolind-edit-";
-}
-
-QByteArray hiddenNameBeside(const QByteArray &path, Unfinished kind)
-{
-    return folderOf(path) + '/' + prefixOf(kind) + QUuid::createUuid().toByteArray(QUuid::Id128);
-}
-
-bool isUnfinishedFile(QByteArrayView name, Unfinished kind)
-{
-    return name.startsWith(prefixOf(kind));
-}
-
-bool isUnfinishedFile(QByteArrayView name)
-{
-    return isUnfinishedFile(name, Unfinished::Copy) || isUnfinishedFile(name, Unfinished::Edit);
-}
-
 int copyItem(
     const QByteArray &source, const QByteArray &target, const CopyOptions &options, CopyObserver &observer)
 {
@@ -289,14 +253,15 @@ int copyItem(
     if (item.isFolder() && liesInside(target, item))
         return EINVAL;
 
-    const QByteArray hidden = hiddenNameBeside(target);
+    const UnfinishedFile copy(hiddenNameBeside(target));
+    const QByteArray &hidden = copy.path();
     int error = TreeCopy(options, observer).copy(source, hidden);
     if (!error && !options.replaces)
         error = renameNoReplace(hidden, target);
     else if (!error && fileLayer().rename(hidden.constData(), target.constData(), 0) != 0)
         error = errno;
     if (error)
-        removeUnfinishedCopy(hidden);
+        removeUnfinished(hidden);
     return error;
 }
 }

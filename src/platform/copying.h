@@ -34,11 +34,4 @@ public:
     const QByteArray &source, const QByteArray &target, const CopyOptions &options, CopyObserver &observer);
 
 bool isCopyOntoItself(const QByteArray &source, const QByteArray &target);
-
-// Files that are being written have hidden names, which a crash leaves behind. Nobody catalogues them.
-enum class Unfinished { Copy, Edit };
-QByteArray hiddenNameBeside(
-    const QByteArray &path, Unfinished kind = Unfinished::Copy); // a new one each time
-bool isUnfinishedFile(QByteArrayView name);
-bool isUnfinishedFile(QByteArrayView name, Unfinished kind);
 }

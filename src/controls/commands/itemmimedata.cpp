@@ -2,25 +2,23 @@
 
 #include "catalog/items/realitem.h"
 #include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 
 #include <QFileInfo>
-#include <QTemporaryDir>
 #include <QUrl>
 
 namespace {
 const QString urlsType = "text/uri-list";
 const QString textType = "text/plain";
 
-std::vector<std::unique_ptr<QTemporaryDir>> exportFolders; // a target may read them long after the drop
+std::vector<std::unique_ptr<TemporaryFolder>> exportFolders; // a target may read them long after the drop
 
 // Of a catalogue, others get a copy: its own file must stay in the database.
 QString exportedCatalog(const VextalItem &catalog)
 {
-    exportFolders.push_back(
-        std::make_unique<QTemporaryDir>(feCopyOfficialTempFolder() + "/tavrolind-drag-XXXXXX"));
-    const QString path = exportFolders.back()->filePath(QFileInfo(catalog.currentPath(false)).fileName());
-    return exportFolders.back()->isValid() && catalog.writePromiseToPath(path) == Result::Ok ? path
-                                                                                             : QString();
+    const QString folder = exportFolders.emplace_back(std::make_unique<TemporaryFolder>())->path();
+    const QString path = folder + '/' + QFileInfo(catalog.currentPath(false)).fileName();
+    return !folder.isNull() && catalog.writePromiseToPath(path) == Result::Ok ? path : QString();
 }
 
 QVariantList urlsOf(const ItemList &items)

@@ -3,6 +3,7 @@
 #include "platform/attributes.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
+#include "platform/unfinished.h"
 
 #include <cerrno>
 #include <unistd.h>
@@ -24,18 +25,6 @@ static int followLinks(QByteArray *path)
     return 0;
 }
 
-static int createBeside(const QByteArray &path, quint32 mode, QByteArray *beside, int *file)
-{
-    const QByteArray prefix =
-        platform::folderOf(path) + "/.tavrolind-save-" + QByteArray::number(::getpid()) + '-';
-    for (int n = 1;; ++n) {
-        *beside = prefix + QByteArray::number(n);
-        const int error = platform::createFile(*beside, mode, file);
-        if (error != EEXIST)
-            return error;
-    }
-}
-
 // A full disk may show only when the file is flushed or closed.
 static int writeAndClose(int file, const std::function<int(int file)> &write)
 {
@@ -54,9 +43,10 @@ static int renameOver(const QByteArray &beside, const QByteArray &path)
 static int saveAs(const QByteArray &target, quint32 mode, const std::function<int(int file)> &write,
     const std::function<int(const QByteArray &beside, const QByteArray &target)> &rename)
 {
-    QByteArray beside;
+    const platform::UnfinishedFile unfinished(platform::hiddenNameBeside(target));
+    const QByteArray &beside = unfinished.path();
     int file;
-    if (const int error = createBeside(target, mode, &beside, &file))
+    if (const int error = platform::createFile(beside, mode, &file))
         return fileResult(error);
     int error = writeAndClose(file, write);
     if (!error)

@@ -3,6 +3,7 @@
 #include "core/files/fileengine.h"
 #include "platform/copying.h"
 #include "platform/files.h"
+#include "platform/unfinished.h"
 
 #include <QDir>
 
@@ -18,7 +19,7 @@ static int replaceFolder(const QByteArray &with, const QByteArray &folder)
         return error;
     }
     if (moved == 0)
-        QDir(QFile::decodeName(aside)).removeRecursively();
+        platform::removeUnfinished(platform::UnfinishedFile(aside).path());
     return 0;
 }
 
@@ -29,12 +30,13 @@ Result feReplaceFolder(const QString &source, const QString &target)
     QDir().mkpath(QFileInfo(target).path());
     if (platform::isCopyOntoItself(from, to))
         return Result::Ok;
-    const QByteArray copy = platform::hiddenNameBeside(to);
+    const platform::UnfinishedFile unfinished(platform::hiddenNameBeside(to));
+    const QByteArray &copy = unfinished.path();
     platform::CopyObserver observer;
     int error = platform::copyItem(from, copy, {platform::CopyOptions::Rights::KeptButWritable}, observer);
     if (error == 0)
         error = replaceFolder(copy, to);
     if (error != 0)
-        QDir(QFile::decodeName(copy)).removeRecursively();
+        platform::removeUnfinished(copy);
     return fileResult(error);
 }

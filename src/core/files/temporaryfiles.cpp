@@ -74,8 +74,10 @@ TemporaryFolder::TemporaryFolder()
 {
     for (quint32 ticks = quint32(KVTickCount());; ++ticks) {
         const QString path = QFileInfo(temporaryPath(ticks)).absoluteFilePath();
-        if (::mkdir(fileSystemPath(path).constData(), 0700) == 0)
+        if (::mkdir(fileSystemPath(path).constData(), 0700) == 0) {
             m_path = path;
+            m_unfinished.emplace(fileSystemPath(path));
+        }
         if (!m_path.isNull() || errno != EEXIST)
             return;
     }

@@ -1,9 +1,12 @@
 #pragma once
 
-#include <QString>
+#include "platform/unfinished.h"
 
-// A new folder among the temporary files that only we can enter. It goes with all it holds when this does;
-// one that a crash has left goes at the next start.
+#include <QString>
+#include <optional>
+
+// A new folder among the temporary files that only we can enter. It goes with all it holds when this does,
+// or the program; one that a crash has left goes at the next start.
 class TemporaryFolder {
 public:
     TemporaryFolder();
@@ -15,6 +18,7 @@ public:
 
 private:
     QString m_path;
+    std::optional<platform::UnfinishedFile> m_unfinished;
 };
 
 // Whether that much can be written there without taking the last of the volume from everybody else.

@@ -10,6 +10,8 @@
 #include "core/preferences/preferences.h"
 #include "core/preferences/preferences.texts.h"
 #include "core/text/common.texts.h"
+#include "platform/childprocess.h"
+#include "platform/unfinished.h"
 
 #include <QDir>
 #include <cstdlib>
@@ -98,6 +100,8 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
 {
     ask<OpenDatabase>()->saveEverything();
     VXPrefsManager::singleton().savePrefs();
+    platform::ChildProcess::endAll();
+    platform::UnfinishedFile::removeAll();
     std::_Exit(exitStatusWithoutFolder);
 }
 

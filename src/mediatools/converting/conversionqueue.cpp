@@ -13,7 +13,7 @@
 #include "metadata/client/ffmpegconnector.h"
 #include "metadata/writing/exiftoolwriting.h"
 #include "platform/childprocess.h"
-#include "platform/copying.h"
+#include "platform/unfinished.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -166,7 +166,9 @@ Result giveName(const QString &hidden, const QString &path)
 QString convert(const Conversion &file, ListedProgress &progress, TextID errorText)
 {
     const QString path = pathForResult(file);
-    const QString hidden = fileNameText(platform::hiddenNameBeside(fileSystemPath(path))) + '.' + file.suffix;
+    const platform::UnfinishedFile unfinished(
+        platform::hiddenNameBeside(fileSystemPath(path)) + '.' + file.suffix.toUtf8());
+    const QString hidden = fileNameText(unfinished.path());
     QByteArray said;
     const int status = runFfmpeg(file, hidden, progress, said);
     const bool isWhole = endedWell(status, said);

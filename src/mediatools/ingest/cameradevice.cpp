@@ -11,6 +11,7 @@
 #include "mediatools/ingest/ingest.texts.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
+#include "platform/unfinished.h"
 
 #include <QCoreApplication>
 #include <QSemaphore>
@@ -276,7 +277,8 @@ Result TavConnectedCamera::fetch(
     platform::FileId taken;
     if (target.isNull() || platform::fileId(target, &taken) == 0)
         return target.isNull() ? Result::NoPath : Result::FileExistsAlready;
-    const QByteArray hidden = platform::hiddenNameBeside(target);
+    const platform::UnfinishedFile unfinished(platform::hiddenNameBeside(target));
+    const QByteArray &hidden = unfinished.path();
     int copy = -1;
     if (const int error = platform::createFile(hidden, DEFFILEMODE, &copy))
         return desktopResult(error);

@@ -75,9 +75,10 @@ Result FileReplacement::begin()
         return Result::WritePermission;
     removeOldCopiesOnce(folder);
     m_original = original;
-    const QString suffix = QFileInfo(original).suffix();
-    m_copy = fileNameText(platform::hiddenNameBeside(bytes, platform::Unfinished::Edit))
-        + (suffix.isEmpty() ? QString() : '.' + suffix);
+    const QByteArray suffix = QFileInfo(original).suffix().toUtf8();
+    m_unfinished.emplace(platform::hiddenNameBeside(bytes, platform::Unfinished::Edit)
+        + (suffix.isEmpty() ? suffix : '.' + suffix));
+    m_copy = fileNameText(m_unfinished->path());
     return Result::Ok;
 }
 

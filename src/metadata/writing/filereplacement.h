@@ -3,8 +3,10 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "platform/files.h"
+#include "platform/unfinished.h"
 
 #include <QString>
+#include <optional>
 
 // Changes one of people's files without ever writing into it. A tool makes a changed copy, which has a hidden
 // name in the same folder; only when it is whole and on the disk it takes the file's name. So whatever
@@ -31,5 +33,6 @@ public:
 
 private:
     QString m_path, m_original, m_copy;
+    std::optional<platform::UnfinishedFile> m_unfinished;
     platform::FileId m_before;
 };

@@ -2,7 +2,6 @@
 
 #include "core/files/fileengine.h"
 #include "platform/attributes.h"
-#include "platform/copying.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
 
@@ -10,8 +9,9 @@
 
 ArrivingFile::ArrivingFile(const QString &folder)
     : m_folder(fileSystemPath(folder))
+    , m_unfinished(platform::hiddenNameBeside(m_folder + "/download"))
+    , m_path(m_unfinished.path())
 {
-    m_path = platform::hiddenNameBeside(m_folder + "/download");
     m_error = fileResult(platform::createFile(m_path, 0666, &m_file));
     if (m_error)
         m_path.clear();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/base/results.h"
+#include "platform/unfinished.h"
 
 #include <QByteArrayView>
 #include <QCryptographicHash>
@@ -30,6 +31,7 @@ public:
 
 private:
     QByteArray m_folder;
+    const platform::UnfinishedFile m_unfinished;
     QByteArray m_path;
     int m_file = -1;
     int m_error = 0;

@@ -35,7 +35,7 @@ void TavCopyFileAsync::copyFileAtPath(
     if (platform::isCopyOntoItself(from, to))
         return m_delegate(*this);
 
-    const QByteArray hidden = platform::hiddenNameBeside(to);
+    const QByteArray &hidden = m_unfinished.emplace(platform::hiddenNameBeside(to)).path();
     m_hiddenPath = fileNameText(hidden);
     m_self = shared_from_this();
     m_progress = std::make_unique<CopyProgress>();

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "core/base/results.h"
+#include "platform/unfinished.h"
 
 #include <QObject>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <thread>
 
 class CopyProgress;
@@ -37,6 +39,7 @@ private:
     const Delegate m_delegate;
     MakeRoom m_makeRoom;
     QString m_sourcePath, m_targetPath, m_hiddenPath;
+    std::optional<platform::UnfinishedFile> m_unfinished;
     std::unique_ptr<CopyProgress> m_progress;
     std::shared_ptr<TavCopyFileAsync> m_self;
     std::jthread m_thread;

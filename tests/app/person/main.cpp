@@ -1,11 +1,9 @@
 // person SITTING FOLDER: somebody at work with the real program, by its menus, windows and keys. Ends with 0
 // when all that was expected has happened, else with a line that says what was waited for.
-#include "app/appdelegate.h"
+// person COMMAND/WAY/MILLISECONDS FOLDER: that work is interrupted, so long after it has begun, by "quit",
+// "signal" or "folder".
 #include "app/application.h"
-#include "app/mainmenu.h"
-#include "browser/mainwindowcontroller.h"
-#include "browser/sourcelist/sourceviewcontroller.h"
-#include "catalog/items/vextalitem.h"
+#include "app/person/person.h"
 #include "cataloging/schedules/schedulelist.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/editors/tokenfield.h"
@@ -14,125 +12,10 @@
 #include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/renamer.h"
 #include "search/windows/duplicateswindow.h"
-#include "support/alertanswers.h"
-#include "support/dialogs.h"
 
 #include <QComboBox>
-#include <QLineEdit>
-#include <QTest>
-#include <iostream>
 
 namespace {
-class Person {
-public:
-    Person(AppDelegate &program, const QString &folder)
-        : m_program(program)
-        , m_folder(folder)
-        , m_answers([this](const Alert &alert) {
-            m_heard << alert.message;
-            return AlertAnswer::FirstButton;
-        })
-    {
-    }
-
-    void waitFor(const std::string &what, const std::function<bool()> &condition) const
-    {
-        constexpr int patience = 60'000; // its session waits twice as long
-        if (QTest::qWaitFor(condition, patience))
-            return;
-        std::cerr << "waited in vain for: " << what << "; the window shows "
-                  << shown().join(' ').toStdString() << std::endl;
-        for (QWidget *seen : QApplication::topLevelWidgets()) {
-            if (seen->isVisible())
-                seen->grab().save(path(seen->windowTitle().section('/', 0, 0) + ".png"));
-        }
-        std::_Exit(EXIT_FAILURE);
-    }
-
-    void choose(const QString &menu, const QString &title) const
-    {
-        waitFor((menu + " > " + title).toStdString(),
-            [&] { return m_program.mainMenu().enabledItem(title, menu) != nullptr; });
-        m_program.mainMenu().enabledItem(title, menu)->trigger();
-    }
-    void press(const QWidget &window, const QString &button) const
-    {
-        waitFor("the button " + button.toStdString(), [&] {
-            const QAbstractButton *found = findControl(window, button);
-            return found && found->isEnabled();
-        });
-        control(window, button).click();
-    }
-    void type(QLineEdit &field, const QString &text) const
-    {
-        field.clear();
-        QTest::keyClicks(&field, text);
-    }
-
-    template <typename Window>
-    Window &toolWindow() const
-    {
-        Window *found = nullptr;
-        waitFor("a window", [&] {
-            for (QWidget *widget : QApplication::topLevelWidgets()) {
-                if (auto *window = dynamic_cast<Window *>(widget); window && window->isVisible())
-                    found = window;
-            }
-            return found != nullptr;
-        });
-        return *found;
-    }
-    VXMainWindowController &window() const { return m_program.mainWindow(); }
-    QStringList shown() const
-    {
-        window().selectAllContent();
-        QStringList names;
-        for (const ItemRef &item : window().contentSelection())
-            names << item->name();
-        names.sort();
-        return names;
-    }
-    void see(const QStringList &names) const
-    {
-        waitFor("the files " + names.join(' ').toStdString(), [&] { return shown() == names; });
-    }
-
-    void hear(const QString &message) const
-    {
-        waitFor(message.toStdString(), [&] { return m_heard.contains(message); });
-    }
-    void showCatalog(const QString &name, const QStringList &files) const
-    {
-        waitFor("the catalog " + name.toStdString(), [&] {
-            window().selectSourceItemByName(name);
-            return shown() == files;
-        });
-        window().activateWindow();
-        QWidget *library = window().sourceList()->actualView();
-        if (!library->isVisible()) // on a small screen
-            choose("View", "Library");
-        waitFor("the focus", [&] {
-            library->setFocus();
-            return library->hasFocus();
-        });
-    }
-
-    QString path(const QString &inside) const { return m_folder + '/' + inside; }
-    void willChoose(const QString &folder) const // in the panel that opens next
-    {
-        inNextDialog([folder = path(folder)](QWidget &panel) {
-            panel.findChild<QLineEdit *>("fileNameEdit")->setText(folder);
-            QMetaObject::invokeMethod(&panel, "accept");
-        });
-    }
-
-private:
-    AppDelegate &m_program;
-    const QString m_folder;
-    const Installed<AlertAnswers> m_answers;
-    QStringList m_heard;
-};
-
 // A card is copied, its photos are rated, described and put on the map, gathered, renamed and shown to
 // others.
 void photographerComesHome(Person &me)
@@ -249,6 +132,8 @@ int main(int argc, char **argv)
         {"photographerLooksThemUp", photographerLooksThemUp},
         {"archivistReceivesADisk", archivistReceivesADisk}};
     QTimer::singleShot(0, &application, [&] {
+        if (const QStringList parts = arguments.value(1).split('/'); parts.size() == 3)
+            return interruptWork(me, program, parts[0], parts[1], parts[2].toInt());
         sittings[arguments.value(1)](me);
         me.waitFor("the end of all work", [] { return multiProgressGetProcessCount() == 0; });
         program.terminate();

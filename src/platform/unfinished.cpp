@@ -1,0 +1,161 @@
+#include "platform/unfinished.h"
+
+#include "platform/attributes.h"
+#include "platform/filelayer.h"
+#include "platform/files.h"
+
+#include <QByteArrayList>
+#include <QUuid>
+#include <cerrno>
+#include <chrono>
+#include <fcntl.h>
+#include <filesystem>
+#include <functional>
+#include <mutex>
+#include <sys/stat.h>
+#include <thread>
+#include <unistd.h>
+
+namespace platform {
+
+static const char *prefixOf(Unfinished kind)
+{
+    return kind == Unfinished::Copy ? ".tavrolind-copy-" : ".tavrolind-edit-";
+}
+
+QByteArray hiddenNameBeside(const QByteArray &path, Unfinished kind)
+{
+    return folderOf(path) + '/' + prefixOf(kind) + QUuid::createUuid().toByteArray(QUuid::Id128);
+}
+
+bool isUnfinishedFile(QByteArrayView name, Unfinished kind)
+{
+    return name.startsWith(prefixOf(kind));
+}
+
+bool isUnfinishedFile(QByteArrayView name)
+{
+    return isUnfinishedFile(name, Unfinished::Copy) || isUnfinishedFile(name, Unfinished::Edit);
+}
+
+// Without looking at them, which would take long in a large folder of a share.
+static QByteArrayList pathsIn(const QByteArray &folder, const QByteArray &beginning = {})
+{
+    QByteArrayList paths;
+    std::error_code error;
+    std::filesystem::directory_iterator item(folder.constData(), error);
+    for (; !error && item != std::filesystem::directory_iterator(); item.increment(error)) {
+        if (const QByteArray name = item->path().filename().c_str(); name.startsWith(beginning))
+            paths << folder + '/' + name;
+    }
+    return paths;
+}
+
+void removeUnfinished(const QByteArray &path)
+{
+    FileId item;
+    if (fileId(path, &item) != 0)
+        return;
+    if (item.isFolder()) {
+        ::chmod(path.constData(), S_IRWXU);
+        std::ranges::for_each(pathsIn(path), removeUnfinished);
+    }
+    fileLayer().remove(path.constData());
+}
+
+// What a tool makes of such a file, it puts beside it under a name that only goes on. And a thread or a tool
+// that is just being ended may still add to a folder.
+static void removeAbandoned(const QByteArray &path)
+{
+    using namespace std::chrono_literals;
+    for (int tries = 5; tries > 0; --tries) {
+        const QByteArrayList left = pathsIn(folderOf(path), path.sliced(path.lastIndexOf('/') + 1));
+        if (left.isEmpty())
+            return;
+        std::ranges::for_each(left, removeUnfinished);
+        std::this_thread::sleep_for(10ms);
+    }
+}
+
+namespace {
+// The record holds the paths that are being made now, each with a zero after it, and one more at the end. It
+// is written over and over from its beginning: one call for each file.
+struct Making {
+    std::mutex mutex;
+    QByteArrayList paths;
+    QByteArray recordPath;
+    int record = -1;
+
+    void writeRecord() const;
+    static Making &now()
+    {
+        static auto *making = new Making;
+        return *making;
+    }
+};
+}
+
+void Making::writeRecord() const
+{
+    if (record < 0)
+        return;
+    const QByteArray text = paths.join('\0') + QByteArray(2, '\0');
+    std::ignore = ::pwrite(record, text.constData(), text.size(), 0); // a full disk keeps nobody from working
+}
+
+UnfinishedFile::UnfinishedFile(QByteArray path)
+    : m_path(std::move(path))
+{
+    Making &making = Making::now();
+    const std::lock_guard lock(making.mutex);
+    making.paths << m_path;
+    making.writeRecord();
+}
+
+// Its path may stay in the record: nothing will ever have that name again.
+UnfinishedFile::~UnfinishedFile()
+{
+    Making &making = Making::now();
+    const std::lock_guard lock(making.mutex);
+    making.paths.removeOne(m_path);
+}
+
+void UnfinishedFile::removeAll()
+{
+    Making &making = Making::now();
+    making.mutex.lock();
+    for (const QByteArray &path : std::as_const(making.paths))
+        removeAbandoned(path);
+    if (making.record >= 0)
+        ::unlink(making.recordPath.constData());
+}
+
+// A power cut may have left anything there, and only such a whole name is surely ours to remove.
+static bool isHiddenPath(const QByteArray &path)
+{
+    constexpr qsizetype lengthOfName = 48;
+    const QByteArray name = path.sliced(path.lastIndexOf('/') + 1);
+    return path.startsWith('/') && isUnfinishedFile(name) && name.size() >= lengthOfName;
+}
+
+static QByteArrayList pathsInRecord(int record)
+{
+    QByteArray text(1 << 20, '\0');
+    const ssize_t size = ::pread(record, text.data(), text.size(), 0);
+    text.truncate(std::max<ssize_t>(size, 0));
+    QByteArrayList paths = text.first(std::max<qsizetype>(text.indexOf(QByteArray(2, '\0')), 0)).split('\0');
+    paths.removeIf(std::not_fn(isHiddenPath));
+    return paths;
+}
+
+void UnfinishedFile::keepRecord(const QByteArray &path)
+{
+    Making &making = Making::now();
+    const std::lock_guard lock(making.mutex);
+    making.recordPath = path;
+    making.record = ::open(path.constData(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, S_IRUSR | S_IWUSR);
+    const QByteArrayList left = making.record < 0 ? QByteArrayList() : pathsInRecord(making.record);
+    if (!left.isEmpty()) // on a share that does not answer it may take long
+        std::thread([left] { std::ranges::for_each(left, removeAbandoned); }).detach();
+}
+}

@@ -1,0 +1,72 @@
+#include "platform/unfinished.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gtest/gtest.h>
+#include <thread>
+#include <unistd.h>
+
+using platform::UnfinishedFile;
+
+static QByteArray write(const QByteArray &path, const QByteArray &content = "half")
+{
+    QFile file(QFile::decodeName(path));
+    EXPECT_TRUE(file.open(QFile::WriteOnly)) << path.constData();
+    file.write(content);
+    return path;
+}
+
+static QStringList namesIn(const QTemporaryDir &folder)
+{
+    return QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+}
+
+// Each program is a process of its own, and ends there.
+TEST(UnfinishedFileDeathTest, GoesWithAProgramThatEndsInTheMidstOfIt)
+{
+    const QTemporaryDir folder;
+    const QByteArray photo = write(QFile::encodeName(folder.filePath("photo.jpg")));
+    const auto run = [&] {
+        const UnfinishedFile copy(platform::hiddenNameBeside(photo)), tree(platform::hiddenNameBeside(photo));
+        write(copy.path());
+        write(copy.path() + "_exiftool_tmp");
+        QDir().mkpath(QFile::decodeName(tree.path() + "/inside"));
+        write(tree.path() + "/inside/one");
+        QFile::setPermissions(QFile::decodeName(tree.path() + "/inside"), QFile::ReadOwner);
+        UnfinishedFile::removeAll();
+        std::thread([&] { write(UnfinishedFile(platform::hiddenNameBeside(photo)).path()); }).detach();
+        ::usleep(20'000);
+        ::_exit(0);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "^$");
+    EXPECT_EQ(namesIn(folder), QStringList("photo.jpg"));
+}
+
+TEST(UnfinishedFileDeathTest, GoesAtTheNextStartAfterACrash)
+{
+    const QTemporaryDir folder, data;
+    const QByteArray photo = write(QFile::encodeName(folder.filePath("photo.jpg")));
+    const QByteArray record = QFile::encodeName(data.filePath("record"));
+    const auto crash = [&] {
+        UnfinishedFile::keepRecord(record);
+        const UnfinishedFile whole(platform::hiddenNameBeside(photo)),
+            half(platform::hiddenNameBeside(photo));
+        write(half.path());
+        ::_exit(9);
+    };
+    const auto start = [&](qsizetype left) {
+        UnfinishedFile::keepRecord(record);
+        ::_exit(QTest::qWaitFor([&] { return namesIn(folder).size() == left; }, 30'000) ? 0 : 1);
+    };
+    EXPECT_EXIT(crash(), testing::ExitedWithCode(9), "^$");
+    EXPECT_EQ(namesIn(folder).size(), 2);
+    EXPECT_EXIT(start(1), testing::ExitedWithCode(0), "^$");
+    EXPECT_EQ(namesIn(folder), QStringList("photo.jpg"));
+
+    // What a power cut may have made of the record.
+    const QByteArray cutOff = write(platform::hiddenNameBeside(photo));
+    write(record, photo + '\0' + photo.chopped(5) + '\0' + cutOff.chopped(20) + QByteArray(2, '\0'));
+    EXPECT_EXIT(start(2), testing::ExitedWithCode(0), "^$");
+    EXPECT_EQ(namesIn(folder).size(), 2);
+}
