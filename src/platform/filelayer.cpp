@@ -1,5 +1,6 @@
 #include "platform/filelayer.h"
 
+#include <QThreadPool>
 #include <cstdio>
 #include <fcntl.h>
 #include <unistd.h>
@@ -51,6 +52,8 @@ FileLayer &fileLayer()
 
 void setFileLayer(FileLayer *layer)
 {
+    constexpr int longestSaveMs = 5000;
+    QThreadPool::globalInstance()->waitForDone(longestSaveMs); // it may be saving the settings
     currentLayer = layer ? layer : &systemLayer;
 }
 }

@@ -53,7 +53,7 @@ TEST(TemporaryFiles, AreCleanedWhenTheirProcessIsGone)
     feDeleteAllTavrolindTempFiles();
     EXPECT_FALSE(feFileExists(left) || feFileExists(leftToo) || feFileExists(folder));
     EXPECT_EQ(feFileExists(foreign), isForeign);
-    EXPECT_EQ(feDeleteFileAtPath(foreign), 0);
+    EXPECT_EQ(feDeleteFileAtPath(foreign), isForeign ? 0 : ENOENT);
     for (const QString &path : kept)
         EXPECT_EQ(feDeleteFileAtPath(path), 0) << qPrintable(path);
 }
