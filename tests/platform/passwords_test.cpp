@@ -4,16 +4,25 @@
 
 #include <cerrno>
 #include <gtest/gtest.h>
+#include <optional>
 
 using namespace platform;
 
 class Passwords : public testing::Test {
 protected:
+    // GLib connects a process to one session only.
+    static void SetUpTestSuite()
+    {
+        if (TestKeyring::isInstalled()) {
+            ASSERT_TRUE(keyring.emplace().start());
+        }
+    }
+    static void TearDownTestSuite() { keyring.reset(); }
     void SetUp() override
     {
-        if (!TestKeyring::isInstalled())
+        if (!keyring)
             GTEST_SKIP() << "no keyring here";
-        ASSERT_TRUE(keyring.start());
+        ASSERT_TRUE(keyring->restart()); // unlocked
     }
     static QByteArray secretTool(const QStringList &arguments)
     {
@@ -23,7 +32,7 @@ protected:
         return tool.readAllStandardOutput();
     }
 
-    TestKeyring keyring;
+    inline static std::optional<TestKeyring> keyring;
 };
 
 TEST_F(Passwords, OfAnAccountLieInTheKeyringOfTheDesktop)
@@ -49,6 +58,15 @@ TEST_F(Passwords, AServiceHasOne)
     EXPECT_TRUE(securityLoadPassword("cloud").isNull());
 }
 
+TEST_F(Passwords, AreFoundAgainWhenTheKeyringHasBeenRestarted)
+{
+    ASSERT_EQ(securityStorePassword("cloud", "ann", "first"), 0);
+    ASSERT_TRUE(keyring->restart());
+    EXPECT_EQ(securityLoadPassword("cloud"), "first");
+    EXPECT_EQ(securityStorePassword("cloud", "ann", "second"), 0);
+    EXPECT_EQ(securityLoadPassword("cloud"), "second");
+}
+
 TEST_F(Passwords, StayUnknownInALockedKeyringWhenNobodyMayBeAsked)
 {
     ASSERT_EQ(securityStorePassword("cloud", "ann", "of the cloud"), 0);
@@ -59,7 +77,7 @@ TEST_F(Passwords, StayUnknownInALockedKeyringWhenNobodyMayBeAsked)
     EXPECT_EQ(securityLoadPasswordFromKeychain("server", "ann", &isLocked), "of the server");
     EXPECT_TRUE(securityLoadPassword("server", &isLocked).isNull()); // another kind
 
-    ASSERT_TRUE(keyring.lock());
+    ASSERT_TRUE(keyring->lock());
     EXPECT_TRUE(securityLoadPassword("cloud", &isLocked).isNull());
     EXPECT_TRUE(isLocked);
     isLocked = false;

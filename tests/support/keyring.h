@@ -26,14 +26,14 @@ public:
             return false;
         m_address = m_bus.readLine().trimmed();
         qputenv("DBUS_SESSION_BUS_ADDRESS", m_address);
-        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert("XDG_DATA_HOME", m_home.path());
-        m_keyring.setProcessEnvironment(environment);
-        m_keyring.start("gnome-keyring-daemon",
-            {"--foreground", "--unlock", "--components=secrets", "--control-directory", m_home.path()});
-        m_keyring.write("keyring password");
-        m_keyring.closeWriteChannel();
-        return m_keyring.waitForReadyRead() && waitForCollection();
+        return startKeyring();
+    }
+    bool restart() // as after a crash of the keyring; the session goes on
+    {
+        m_keyring.kill();
+        m_keyring.waitForFinished();
+        m_collection.clear();
+        return startKeyring();
     }
     bool lock()
     {
@@ -43,6 +43,17 @@ public:
     }
 
 private:
+    bool startKeyring()
+    {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("XDG_DATA_HOME", m_home.path());
+        m_keyring.setProcessEnvironment(environment);
+        m_keyring.start("gnome-keyring-daemon",
+            {"--foreground", "--unlock", "--components=secrets", "--control-directory", m_home.path()});
+        m_keyring.write("keyring password");
+        m_keyring.closeWriteChannel();
+        return m_keyring.waitForReadyRead() && waitForCollection();
+    }
     // It says that it runs a moment before it is on the bus with the collection for new passwords.
     bool waitForCollection()
     {

@@ -148,6 +148,7 @@ public:
     int storePassword(
         PasswordOf kind, const QString &service, const QString &account, const QString &password) override
     {
+        forgetKeyring();
         TimedCall call(peopleMayUnlock);
         const QByteArray label = "Tavrolind: " + service.toUtf8() + " (" + account.toUtf8() + ')';
         secret_password_storev(&schemaOf(kind), attributes(kind, service, account).get(),
@@ -161,6 +162,7 @@ public:
     QString loadPassword(
         PasswordOf kind, const QString &service, const QString &account, bool *isLocked) override
     {
+        forgetKeyring();
         if (isLocked)
             return findUnlocked(kind, service, account, isLocked);
         const QString password = lookUp(kind, service, account);
@@ -188,6 +190,10 @@ public:
     }
 
 private:
+    // libsecret keeps its session with the keyring. That this has been restarted it would hear only in a main
+    // context that lives on, and then every password would be missing.
+    static void forgetKeyring() { secret_service_disconnect(); }
+
     static QString lookUp(PasswordOf kind, const QString &service, const QString &account)
     {
         TimedCall call(peopleMayUnlock);
