@@ -5,6 +5,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/itemgetters.h"
+#include "controls/dialogs/printing.h"
 #include "controls/lists/outlineview.h"
 #include "controls/widgets/inlineeditor.h"
 #include "core/base/notificationnames.h"
@@ -12,12 +13,15 @@
 #include "core/preferences/preferences.h"
 #include "search/found/founditems.h"
 #include "standinwindow.h"
+#include "support/alertanswers.h"
+#include "support/dialogs.h"
 
 #include <QAbstractItemModelTester>
 #include <QApplication>
 #include <QHeaderView>
 #include <QMenu>
 #include <QMimeData>
+#include <QPrintDialog>
 #include <QPrinter>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -173,10 +177,29 @@ TEST_F(ListView, PrintsItsRowsOnAsManyPagesAsTheyNeed)
     window.setNewRootItem(library.add("Many", files));
     QPrinter printer;
     printer.setOutputFileName(library.path("list.pdf"));
-    list->print(printer);
+    EXPECT_EQ(list->print(printer), Result::Ok);
     QFile pdf(printer.outputFileName());
     ASSERT_TRUE(pdf.open(QFile::ReadOnly));
     EXPECT_GE(pdf.readAll().count("/Type /Page\n"), 2);
+}
+
+TEST_F(ListView, TellsWhenItCannotBePrinted)
+{
+    QStringList messages;
+    const Installed<AlertAnswers> people{[&](const Alert &alert) {
+        messages << alert.message;
+        return AlertAnswer::FirstButton;
+    }};
+    for (const char *file : {"missing/list.pdf", "list.pdf"}) {
+        inNextDialog([&](QWidget &dialog) {
+            auto &print = dynamic_cast<QPrintDialog &>(dialog);
+            print.printer()->setOutputFileName(library.path(file));
+            print.done(QDialog::Accepted);
+        });
+        printView(*list, "My disk", &window);
+    }
+    EXPECT_EQ(messages, QStringList("Could not print.\n\nMy disk"));
+    EXPECT_TRUE(QFile::exists(library.path("list.pdf")));
 }
 
 TEST_F(ListView, TakesAFolderFromOutsideOnAnyRow)

@@ -1,5 +1,7 @@
 #include "controls/dialogs/printing.h"
 #include "controls/dialogs/tableprinting.h"
+#include "support/faultydisk.h"
+#include "support/filecontent.h"
 
 #include <QPainter>
 #include <QPrinter>
@@ -17,7 +19,7 @@ static QList<QStringList> printed(const QTreeView &list, int fromPage = 0, int t
     QPrinter printer(QPrinter::HighResolution);
     printer.setOutputFileName(folder.filePath("list.pdf"));
     printer.setFromTo(fromPage, toPage);
-    printTable(list, "Holidays", printer);
+    EXPECT_EQ(printTable(list, "Holidays", printer), Result::Ok);
     const std::unique_ptr<poppler::document> document(
         poppler::document::load_from_file(printer.outputFileName().toStdString()));
     QList<QStringList> pages;
@@ -52,6 +54,31 @@ TEST(TablePrinting, PrintsEveryShownRowOnce)
     }
     EXPECT_EQ(rows.join(' ').toStdString(), shown.join(' ').toStdString());
     EXPECT_EQ(printed(list, 2, 2), pages.mid(1, 1));
+}
+
+TEST(Printing, AFileIsWholeOrStaysAsItWas)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("list.pdf");
+    writeFile(path, "old");
+    QPrinter printer;
+    printer.setOutputFileName(path);
+    const QTreeWidget list;
+    const auto whole = [&] { return printTable(list, "Holidays", printer); };
+    const auto cutOff = [&]() -> Result { // as the printer leaves it on a full disk
+        writeFile(printer.outputFileName(), "%PDF-1.4");
+        return Result::Ok;
+    };
+    EXPECT_EQ(printWhole(printer, cutOff), Result::DiskFull);
+    {
+        FaultyDisk full;
+        full.room = 100;
+        EXPECT_EQ(printWhole(printer, whole), ENOSPC);
+    }
+    EXPECT_EQ(contentOf(path), "old");
+    EXPECT_EQ(printWhole(printer, whole), Result::Ok);
+    EXPECT_TRUE(contentOf(path).startsWith("%PDF"));
+    EXPECT_EQ(printer.outputFileName(), path);
 }
 
 TEST(TablePrinting, APrinterForgetsWithWhatItPrintedLast)

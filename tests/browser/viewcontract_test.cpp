@@ -202,7 +202,7 @@ TEST_P(ItemViewContract, PrintsAndLetsGoOfEverything)
 {
     QPrinter printer;
     printer.setOutputFileName(library.path("view.pdf"));
-    view->print(printer);
+    EXPECT_EQ(view->print(printer), Result::Ok);
     QFile pdf(printer.outputFileName());
     ASSERT_TRUE(pdf.open(QFile::ReadOnly));
     EXPECT_GE(pdf.readAll().count("/Type /Page\n"), 1);

@@ -118,7 +118,7 @@ void VXDetailsViewController::bulkChangeDone()
     m_table->pictures().allItemsChanged();
 }
 
-void VXDetailsViewController::print(QPrinter &printer)
+Result VXDetailsViewController::print(QPrinter &printer)
 {
     const DetailsCell cell(m_table->itemModel(), nullptr);
     QStyleOptionViewItem option;
@@ -131,5 +131,5 @@ void VXDetailsViewController::print(QPrinter &printer)
         painter.setPen(Qt::lightGray);
         painter.drawLine(rect.bottomLeft(), rect.bottomRight());
     };
-    printTable(*m_table, nameOfRootItem(), printer, {cell.heightOfRow(option.font), drawRow});
+    return printTable(*m_table, nameOfRootItem(), printer, {cell.heightOfRow(option.font), drawRow});
 }

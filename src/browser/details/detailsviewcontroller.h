@@ -14,7 +14,7 @@ public:
     bool showSortOrderMenu() const override { return true; }
     void updateSortOrder() override;
     void deleteSelectedItems() override; // selects nothing in their place
-    void print(QPrinter &printer) override;
+    Result print(QPrinter &printer) override;
 
 protected:
     QWidget *makeView() override;

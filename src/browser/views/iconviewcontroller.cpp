@@ -217,9 +217,9 @@ void VXNewIconViewController::scrollItemAtIndexToTop(int index)
     m_grid->scrollToFirstItemIndex(index);
 }
 
-void VXNewIconViewController::print(QPrinter &printer)
+Result VXNewIconViewController::print(QPrinter &printer)
 {
-    m_grid->print(printer);
+    return m_grid->print(printer);
 }
 
 int VXNewIconViewController::minCellSize() const

@@ -35,7 +35,7 @@ public:
     int indexOfFirstVisibleItem() const override;
     void scrollItemAtIndexToVisible(int index) override;
     void scrollItemAtIndexToTop(int index) override;
-    void print(QPrinter &printer) override;
+    Result print(QPrinter &printer) override;
 
     bool canChangeCellSize() const override { return true; }
     int minCellSize() const override;

@@ -317,8 +317,8 @@ void ItemViewController::tabKeyPressed(bool shift)
         m_window->tabKeyPressed(shift);
 }
 
-void ItemViewController::print(QPrinter &printer)
+Result ItemViewController::print(QPrinter &printer)
 {
-    if (const auto *tree = qobject_cast<QTreeView *>(actualView()))
-        printTable(*tree, nameOfRootItem(), printer);
+    const auto *tree = qobject_cast<QTreeView *>(actualView());
+    return tree ? printTable(*tree, nameOfRootItem(), printer) : Result::Failed;
 }

@@ -43,7 +43,7 @@ public:
     // What the view itself plays in the place of a selected item.
     virtual bool canPlayPause() const { return false; }
     virtual void playPauseCurrentItem() { }
-    void print(QPrinter &printer) override; // the rows of a tree view; other views print themselves
+    Result print(QPrinter &printer) override; // the rows of a tree view; other views print themselves
 
 protected:
     enum class Change { Name, Label, Keywords, Comment, CatalogData, Metadata, Rating };

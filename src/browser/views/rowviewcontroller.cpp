@@ -132,8 +132,8 @@ void RowViewController::scrollItemAtIndexToTop(int index)
     outline()->scrollRowToTop(index);
 }
 
-void RowViewController::print(QPrinter &printer)
+Result RowViewController::print(QPrinter &printer)
 {
     const ItemRef container = model().itemAt(outline()->rootIndex());
-    printTable(*outline(), container ? container->name() : nameOfRootItem(), printer);
+    return printTable(*outline(), container ? container->name() : nameOfRootItem(), printer);
 }

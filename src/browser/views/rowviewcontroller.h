@@ -26,7 +26,7 @@ public:
     int indexOfFirstVisibleItem() const override;
     void scrollItemAtIndexToVisible(int index) override;
     void scrollItemAtIndexToTop(int index) override;
-    void print(QPrinter &printer) override;
+    Result print(QPrinter &printer) override;
 
 protected:
     void connectRows(KVOutlineView &rows); // with the hub, the window and the preferences

@@ -6,6 +6,7 @@
 #include <QString>
 
 class QPrinter;
+class Result;
 class QWidget;
 class VextalWindowControllerProtocol;
 
@@ -63,7 +64,7 @@ public:
     virtual void deleteSelectedItems() = 0;
     virtual int deleteSelectedItemsANDOriginalFiles() = 0;
     virtual void tabKeyPressed(bool shift) = 0;
-    virtual void print(QPrinter &printer) = 0;
+    virtual Result print(QPrinter &printer) = 0;
 
     // For the window's size slider.
     virtual bool canChangeCellSize() const { return false; }

@@ -1,6 +1,10 @@
 #include "controls/dialogs/printing.h"
 
 #include "controls/commands/viewcontrollerprotocol.h"
+#include "controls/dialogs/dialogs.texts.h"
+#include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 #include "core/text/stringutils.h"
 
 #include <QPageSetupDialog>
@@ -28,13 +32,49 @@ void printView(VextalViewControllerProtocol &view, const QString &jobTitle, QWid
     printer.setPrintRange(QPrinter::AllPages);
     printer.setFromTo(0, 0);
     const QPointer<QWidget> stillShown = view.actualView(); // scripts go on while the dialog is open
-    if (QPrintDialog(&printer, window).exec() == QDialog::Accepted && stillShown && stillShown->isVisible())
-        view.print(printer);
+    if (QPrintDialog(&printer, window).exec() != QDialog::Accepted || !stillShown || !stillShown->isVisible())
+        return;
+    if (const Result error = printWhole(printer, [&] { return view.print(printer); }))
+        ioErrorNameRef(Text::ToPrint, error, jobTitle);
 }
 
 void runPageLayout(QWidget *window)
 {
     QPageSetupDialog(&printInfo(), window).exec();
+}
+
+static Result saveWhole(const QString &printed, const QString &path)
+{
+    constexpr quint64 tail = 32;
+    int source = -1;
+    if (const Result error = feOpenExistingFilePath(printed, &source, false))
+        return error;
+    const quint64 size = feGetEOF(source);
+    QByteArray end(tail, '\0');
+    Result error = feReadFromFile(source, size - std::min(size, tail), tail, end.data());
+    if (!error && !end.contains("%%EOF"))
+        error = Result::DiskFull;
+    if (!error) {
+        error = feSaveFile(
+            path, [source, size](int target) { return int(feCopyFileData(source, 0, size, target, 0)); });
+    }
+    feCloseFile(source);
+    return error;
+}
+
+Result printWhole(QPrinter &printer, const std::function<Result()> &draw)
+{
+    const QString path = printer.outputFileName();
+    if (path.isEmpty())
+        return draw();
+    const TemporaryFolder folder;
+    if (folder.path().isNull())
+        return Result::NoStorage;
+    const QString printed = folder.path() + "/printed.pdf";
+    printer.setOutputFileName(printed);
+    const Result error = draw();
+    printer.setOutputFileName(path);
+    return error ? error : saveWhole(printed, path);
 }
 
 bool beginPrinting(QPainter &painter, QPrinter &printer)

@@ -17,7 +17,7 @@ namespace {
 class TablePrinter {
 public:
     TablePrinter(const QTreeView &list, const QString &title, QPrinter &printer, const PrintedRows &rows);
-    void print();
+    Result print();
 
 private:
     void chooseColumns();
@@ -107,10 +107,10 @@ void TablePrinter::drawRow(const QModelIndex &row, int y)
     }
 }
 
-void TablePrinter::print()
+Result TablePrinter::print()
 {
     if (!beginPrinting(m_painter, m_printer))
-        return;
+        return Result::Failed;
     const double scale = double(m_printer.width()) / m_width;
     m_painter.scale(scale, scale);
     m_painter.setPen(QPen(Qt::black, 0.5));
@@ -121,8 +121,8 @@ void TablePrinter::print()
 
     QModelIndex row = m_list.model()->index(0, 0, m_list.rootIndex());
     for (int page = 1; row.isValid() && page <= lastPage; ++page) {
-        if (page > firstPage)
-            m_printer.newPage();
+        if (page > firstPage && !m_printer.newPage())
+            return Result::Failed;
         if (page >= firstPage)
             drawHeading(page);
         for (int line = 0; row.isValid() && line < rowsOnPage; ++line, row = m_list.indexBelow(row)) {
@@ -130,9 +130,10 @@ void TablePrinter::print()
                 drawRow(row, top + line * m_rowHeight);
         }
     }
+    return m_painter.end() ? Result::Ok : Result::Failed;
 }
 
-void printTable(const QTreeView &list, const QString &title, QPrinter &printer, const PrintedRows &rows)
+Result printTable(const QTreeView &list, const QString &title, QPrinter &printer, const PrintedRows &rows)
 {
-    TablePrinter(list, title, printer, rows).print();
+    return TablePrinter(list, title, printer, rows).print();
 }

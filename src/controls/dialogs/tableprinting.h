@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/base/results.h"
+
 #include <functional>
 
 class QModelIndex;
@@ -16,4 +18,5 @@ struct PrintedRows {
 };
 
 // Prints the rows that a list shows, black on white, with the columns that fit the page at a readable size.
-void printTable(const QTreeView &list, const QString &title, QPrinter &printer, const PrintedRows &rows = {});
+Result printTable(
+    const QTreeView &list, const QString &title, QPrinter &printer, const PrintedRows &rows = {});

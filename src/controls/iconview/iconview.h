@@ -16,6 +16,7 @@ class Progress;
 class QDrag;
 class QHelpEvent;
 class QPrinter;
+class Result;
 
 enum class QSRIconViewMode { Strip = 0, Grid = 1, Page = 2 };
 
@@ -108,8 +109,7 @@ public:
     void setFooterAttributes(const QFont &font, const QColor &color, Qt::Alignment side);
     void setFooterBGColor(const QColor &color);
     void setPrintBackgroundColor(bool print) { m_printsBackgroundColor = print; }
-    // False when there is nothing to print, the printer fails, or people stop it.
-    bool print(QPrinter &printer, Progress *progress = nullptr);
+    Result print(QPrinter &printer, Progress *progress = nullptr);
     bool isPrinting() const { return m_isPrinting; } // then pictures cannot be handed in later
 
 protected:

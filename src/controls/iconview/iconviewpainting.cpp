@@ -209,7 +209,7 @@ void QSRIconView::drawPage(QPainter &painter, const IconPages &pages, int page, 
     pages.printPage(painter, cells, page);
 }
 
-bool QSRIconView::print(QPrinter &printer, Progress *progress)
+Result QSRIconView::print(QPrinter &printer, Progress *progress)
 {
     constexpr double pointsPerInch = 72, picturePixelsPerPoint = 3;
     const IconPageSetup setup =
@@ -224,15 +224,17 @@ bool QSRIconView::print(QPrinter &printer, Progress *progress)
 
     QPainter painter;
     if (first > last || !beginPrinting(painter, printer))
-        return false;
+        return Result::Failed;
     const QScopedValueRollback printing(m_isPrinting, true);
     painter.scale(printer.resolution() / pointsPerInch, printer.resolution() / pointsPerInch);
     for (int page = first; page <= last; ++page) {
         if (progress)
             progress->setDone(quint64(page - first));
-        if ((progress && progress->isCancelled()) || (page > first && !printer.newPage()))
-            return false;
+        if (progress && progress->isCancelled())
+            return Result::Cancelled;
+        if (page > first && !printer.newPage())
+            return Result::Failed;
         drawPage(painter, pages, page, picturePixelsPerPoint);
     }
-    return painter.end();
+    return painter.end() ? Result::Ok : Result::Failed;
 }

@@ -1,6 +1,7 @@
 #include "export/windows/barcodewindow.h"
 
 #include "catalog/items/vextalitem.h"
+#include "controls/dialogs/printing.h"
 #include "controls/look/itemicons.h"
 #include "core/barcodes/barcode.h"
 #include "core/feedback/alerts.h"
@@ -133,11 +134,16 @@ void VXBarcoderGUI::printAction()
     printer.setPageMargins({});
     if (QPrintDialog(&printer, this).exec() != QDialog::Accepted)
         return;
-    QPainter painter;
-    if (!painter.begin(&printer))
-        return ioErrorNameRef(Text::ToPrintLabel, Result::Failed, m_label.title);
-    painter.scale(printer.resolution() / pointsInInch, printer.resolution() / pointsInInch);
-    m_label.draw(painter, LabelSheet::labelAt(m_places->currentRow(), m_places->currentColumn()));
+    const Result error = printWhole(printer, [&]() -> Result {
+        QPainter painter;
+        if (!painter.begin(&printer))
+            return Result::Failed;
+        painter.scale(printer.resolution() / pointsInInch, printer.resolution() / pointsInInch);
+        m_label.draw(painter, LabelSheet::labelAt(m_places->currentRow(), m_places->currentColumn()));
+        return painter.end() ? Result::Ok : Result::Failed;
+    });
+    if (error)
+        ioErrorNameRef(Text::ToPrintLabel, error, m_label.title);
 }
 
 void VXBarcoderGUI::saveAction()

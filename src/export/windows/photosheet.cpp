@@ -4,13 +4,12 @@
 #include "catalog/items/itemsorting.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/dialogs/printing.h"
 #include "controls/look/itemicons.h"
 #include "controls/models/thumbnailcache.h"
 #include "core/base/parallel.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
-#include "core/files/fileengine.h"
-#include "core/files/temporaryfolder.h"
 #include "export/gallery/webgallery.h"
 #include "export/windows/sheetparts.h"
 #include "export/windows/sheetprefs.h"
@@ -136,52 +135,22 @@ PhotoSheet::Picture PhotoSheet::pictureForPaper(int index, const QSize &size, do
                               : Picture{QPixmap::fromImage(thumbnail), true};
 }
 
-// The printer tells nobody of a full disk, but what it writes ends early.
-static Result resultOfPrinting(const QString &file)
+Result PhotoSheet::print(QPrinter &printer)
 {
-    constexpr quint64 tail = 32;
-    int source = -1;
-    if (const Result error = feOpenExistingFilePath(file, &source, false))
-        return error;
-    QByteArray end(tail, '\0');
-    const quint64 size = feGetEOF(source);
-    const Result error = feReadFromFile(source, size - std::min(size, tail), tail, end.data());
-    feCloseFile(source);
-    return error || end.contains("%%EOF") ? error : Result(Result::DiskFull);
-}
-
-Result PhotoSheet::print(const QString &file)
-{
+    const ItemsAsSeen seen = asSeen(m_shown);
     PanelProgress progress({Text::PhotoContactSheet(), Text::WritingFiles});
-    QPrinter printer(QPrinter::HighResolution);
-    printer.setOutputFormat(QPrinter::PdfFormat);
-    printer.setOutputFileName(file);
-    printer.setPageLayout(paper());
-    const bool isPrinted = m_view->print(printer, &progress);
-    if (progress.isCancelled())
-        return Result::Cancelled;
-    return isPrinted ? resultOfPrinting(file) : Result(Result::Failed);
+    const Result error = m_view->print(printer, &progress);
+    return progress.isCancelled() || !seen.stillHold() ? Result::Cancelled : error;
 }
 
 void PhotoSheet::writeContactSheetToFile(const QString &path)
 {
-    const ItemsAsSeen seen = asSeen(m_shown);
-    const TemporaryFolder folder;
-    const QString printed = folder.path() + "/sheet.pdf";
-    Result error = folder.path().isNull() ? Result(Result::NoStorage) : print(printed);
-    if (error == Result::Cancelled || !seen.stillHold())
-        return;
-    if (!error) {
-        error = feSaveFile(path, [&printed](int target) {
-            int source = -1;
-            if (const int failure = feOpenExistingFilePath(printed, &source, false))
-                return failure;
-            const Result copied = feCopyFileData(source, 0, feGetEOF(source), target, 0);
-            feCloseFile(source);
-            return int(copied);
-        });
-    }
-    if (error)
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setOutputFormat(QPrinter::PdfFormat);
+    printer.setOutputFileName(path);
+    printer.setPageLayout(paper());
+    const Result error = printWhole(printer, [&] { return print(printer); });
+    if (error && error != Result::Cancelled)
         ioErrorNameRef(Text::ToWriteExport, error, path);
 }
 

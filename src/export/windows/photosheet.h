@@ -6,6 +6,7 @@
 
 #include <QPageLayout>
 
+class QPrinter;
 class Result;
 
 // Pages of thumbnails with what people have chosen to read below them, on the screen or on paper.
@@ -35,7 +36,7 @@ private:
     void chooseItems();
     void applyFooter();
     Picture pictureForPaper(int index, const QSize &size, double scale);
-    Result print(const QString &file);
+    Result print(QPrinter &printer);
 
     const ItemList m_all;
     const QString m_title;

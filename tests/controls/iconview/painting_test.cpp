@@ -1,3 +1,4 @@
+#include "core/base/results.h"
 #include "shownnames.h"
 
 #include <QAccessible>
@@ -80,13 +81,13 @@ TEST(IconPages, ThePrinterGetsThePagesItAsksFor)
     printer.setFromTo(3, 9);
     ShownNames view;
     view.picturesAskedFor.clear();
-    ASSERT_TRUE(view.print(printer)); // two columns, three rows
+    ASSERT_EQ(view.print(printer), Result::Ok); // two columns, three rows
     EXPECT_THAT(view.picturesAskedFor, ElementsAre(12, 13, 14, 15, 16, 17, 18, 19, 20, 21));
     QFile file(printer.outputFileName());
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll().count("/Type /Page\n"), 2);
 
-    EXPECT_FALSE(ShownNames(0).print(printer));
+    EXPECT_EQ(ShownNames(0).print(printer), Result::Failed);
 }
 
 TEST(IconViewAccessibility, IsAListOfNamedItems)

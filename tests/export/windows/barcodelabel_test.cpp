@@ -1,6 +1,7 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "core/barcodes/barcode.h"
 #include "export/windows/barcodewindow.h"
+#include "support/alertanswers.h"
 #include "support/dialogs.h"
 
 #define ZX_USE_UTF8
@@ -66,17 +67,27 @@ TEST(BarcodeLabels, AreReadOnTheFirstAndTheLastLabel)
     EXPECT_TRUE(pdf417Barcode(QString(5000, 'x')).isNull());
 }
 
-TEST(BarcodeLabels, GiveAPrintedFileANameThatCanBe)
+TEST(BarcodeLabels, GiveAPrintedFileANameThatCanBeAndTellWhenItFails)
 {
     const SampleLibrary library;
     VXBarcoderGUI window;
     window.showGUIForCatalog(*library.add("AC/DC", {{"a"}}));
     QString name; // from which the dialog makes that of a file
-    inNextDialog([&name](QWidget &dialog) {
-        if (auto *print = qobject_cast<QPrintDialog *>(&dialog))
-            name = print->printer()->docName();
-        dialog.close();
-    });
-    control(window, "Print...").click();
-    EXPECT_EQ(name, "AC:DC Barcode");
+    QStringList messages;
+    const Installed<AlertAnswers> people{[&](const Alert &alert) {
+        messages << alert.message;
+        return AlertAnswer::FirstButton;
+    }};
+    for (const char *file : {"missing/label.pdf", "label.pdf"}) {
+        inNextDialog([&](QWidget &dialog) {
+            auto &print = dynamic_cast<QPrintDialog &>(dialog);
+            name = print.printer()->docName();
+            print.printer()->setOutputFileName(library.path(file));
+            print.done(QDialog::Accepted);
+        });
+        control(window, "Print...").click();
+        EXPECT_EQ(name, "AC:DC Barcode");
+    }
+    EXPECT_EQ(messages, QStringList("Could not print the label.\n\nAC/DC"));
+    EXPECT_TRUE(QFile::exists(library.path("label.pdf")));
 }
