@@ -22,6 +22,7 @@
 #include <QScrollBar>
 #include <QTest>
 #include <QToolButton>
+#include <ctime>
 #include <gmock/gmock.h>
 
 using namespace testing;
@@ -299,6 +300,20 @@ TEST_F(Inspector, ScrollsToTheFieldToWhichATabLeadsFromOutside)
     last->setFocus(Qt::BacktabFocusReason);
     settle();
     EXPECT_FALSE(last->visibleRegion().isEmpty());
+}
+
+TEST(ValueField, LaysOutATextWithoutBlanksAsFastAsOthers)
+{
+    const auto timeFor = [](const QString &text) {
+        ValueField field;
+        const std::clock_t start = std::clock();
+        field.setValue(text);
+        EXPECT_GT(field.heightForWidth(300), 10'000);
+        return double(std::clock() - start);
+    };
+    constexpr int words = 60'000;
+    timeFor(QString("words ").repeated(words)); // loads the fonts
+    EXPECT_LT(timeFor(QString("nowords").repeated(words)), 10 * timeFor(QString("words ").repeated(words)));
 }
 
 TEST(ValueField, WhatIsCopiedIsTheValueAndNothingElse)

@@ -23,6 +23,20 @@ static QString withGoodBreaks(QString text)
     return text.replace('_', breakingUnderscore).replace(blankBeforeUnit, QString(QChar::Nbsp));
 }
 
+// In such a word Qt looks for the next blank again for each line, which would hold the window.
+static bool hasEndlessWord(const QString &text)
+{
+    constexpr qsizetype endless = 5000;
+    qsizetype start = 0;
+    for (qsizetype place = 0; place < text.size(); ++place) {
+        if (text[place].isSpace())
+            start = place + 1;
+        else if (place - start >= endless)
+            return true;
+    }
+    return false;
+}
+
 ValueField::ValueField(QWidget *parent)
     : QTextEdit(parent)
 {
@@ -46,6 +60,8 @@ void ValueField::setValue(const QString &text)
         return;
     m_value = text;
     m_heights.clear();
+    setWordWrapMode(
+        hasEndlessWord(text) ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
     setPlainText(withGoodBreaks(text));
 }
 
