@@ -49,7 +49,9 @@ TEST(FindQuery, RowsComeBackAsTheyWereStored)
     const QDateTime date(QDate(2021, 3, 7), QTime(12, 34, 56), Qt::UTC);
     findAddStringParamToQuery(query, FindKind::Name, FindText::Is, "a < b & \"c\" ");
     findAddStringParamToQuery(query, FindKind::Name, FindText::Contains, "");
-    findAddTwoStringParamToQuery(query, FindKind::Annotations, FindAnnotation::OneIs, "Colour", "red");
+    findAddStringParamToQuery(query, FindKind::Content, FindContent::Contains, "50%</VALUE></row>é");
+    findAddTwoStringParamToQuery(
+        query, FindKind::Annotations, FindAnnotation::OneIs, "Colour", "</value2>red");
     findAddDateParamToQuery(query, FindKind::CreationDate, FindDate::IsAfter, date);
     findAddIntegerParamToQuery(query, FindKind::Size, FindAmount::More, qint64(5) << 32);
     findAddKindParamToQuery(query, FindKind::Kind, FindChoice::IsNot, FindFileKind::DiskImage);
@@ -67,11 +69,11 @@ TEST(FindQuery, RowsComeBackAsTheyWereStored)
         EXPECT_EQ(findQueryGetValueString(read, i), findQueryGetValueString(query, i));
         EXPECT_EQ(findQueryGetSecondValueString(read, i), findQueryGetSecondValueString(query, i));
     }
-    EXPECT_EQ(findItemAsObject(read, 3), date);
-    EXPECT_EQ(findQueryGetSecondValueString(read, 3), "2021-03-7 12:34:56");
-    EXPECT_EQ(findItemAsObject(read, 6), "2.8");
-    EXPECT_EQ(findQueryGetValueString(read, 7), "12.500000 -3.250000 @ 1000");
-    EXPECT_EQ(read.rows[7].longitude, -3.25);
+    EXPECT_EQ(findItemAsObject(read, 4), date);
+    EXPECT_EQ(findQueryGetSecondValueString(read, 4), "2021-03-7 12:34:56");
+    EXPECT_EQ(findItemAsObject(read, 7), "2.8");
+    EXPECT_EQ(findQueryGetValueString(read, 8), "12.500000 -3.250000 @ 1000");
+    EXPECT_EQ(read.rows[8].longitude, -3.25);
 }
 
 TEST(FindQuery, ReadsWhatPeopleAndOtherVersionsWrite)

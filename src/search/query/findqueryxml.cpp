@@ -7,12 +7,13 @@
 #include "core/text/textformats.h"
 #include "search/query/findvocabulary.h"
 
+#include <QUrl>
 #include <QUuid>
-#include <algorithm>
 
 static const QString dateFormat =
     "yyyy-MM-d HH:mm:ss"; // days without a leading zero, as stored searches have them
 static const QString beforeDistance = " @ ";
+static const QString encoded = "encoded-"; // before the tag of a text that is percent-encoded
 
 static QString coordinateText(const findQueryRow &row)
 {
@@ -71,6 +72,15 @@ void findQueryAppendCatalogsToQuery(
         PMRStringAppendXMLTag(text, QUuid().toString(QUuid::WithoutBraces), "catID");
 }
 
+// A text that holds a closing tag would end there.
+static void appendValue(QString &text, const QString &value, const QString &tag)
+{
+    if (value.contains("</"))
+        PMRStringAppendXMLTag(text, QUrl::toPercentEncoding(value), encoded + tag);
+    else
+        PMRStringAppendXMLTag(text, value, tag);
+}
+
 static void appendRow(QString &text, const findQueryRecord &query, size_t index)
 {
     const findQueryRow &row = query.rows[index];
@@ -78,10 +88,10 @@ static void appendRow(QString &text, const findQueryRecord &query, size_t index)
     PMRStringAppendXMLTag(text, findQueryGetStringFromKind(row.kind), "kind");
     PMRStringAppendXMLTag(text, findQueryGetStringFromComparison(row.kind, row.comparison), "operator");
     PMRStringAppendXMLTag(text, findQueryGetStringFromValueClass(row.valueClass), "valueClass");
-    PMRStringAppendXMLTag(text, findQueryGetValueString(query, index), "value");
+    appendValue(text, findQueryGetValueString(query, index), "value");
     const QString second = findQueryGetSecondValueString(query, index);
     if (!second.isNull())
-        PMRStringAppendXMLTag(text, second, "value2");
+        appendValue(text, second, "value2");
     text += "</row>\n";
 }
 
@@ -178,9 +188,15 @@ static bool readValue(const QString &value, const QString &second, findQueryRow 
     }
 }
 
-static QString content(const QString &text, const char *tag)
+static QString content(const QString &text, const QString &tag)
 {
     return PMRStringSimpleXMLParserFindNthData(text, tag, 1);
+}
+
+static QString valueIn(const QString &row, const QString &tag)
+{
+    const QString value = content(row, encoded + tag);
+    return value.isNull() ? content(row, tag) : QUrl::fromPercentEncoding(value.toLatin1());
 }
 
 static void readRow(const QString &text, findQueryRecord *query)
@@ -190,7 +206,8 @@ static void readRow(const QString &text, findQueryRecord *query)
     row.kind = findQueryGetKindFromString(part("kind"));
     row.comparison = findQueryGetComparisonFromString(row.kind, part("operator"));
     row.valueClass = findQueryGetValueClassFromString(part("valueClass"));
-    if (readValue(part("value"), part("value2"), &row) && query->rows.size() < findQueryRecord::mostRows)
+    if (readValue(valueIn(text, "value"), valueIn(text, "value2"), &row)
+        && query->rows.size() < findQueryRecord::mostRows)
         query->rows.push_back(row);
 }
 

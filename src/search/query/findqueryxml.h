@@ -5,7 +5,7 @@
 #include <optional>
 
 // A search as a small text, the way smart folders, preferences and scripts hold it. It looks like XML, but
-// texts stand in it as they are, so only this reader understands every search.
+// most texts stand in it as they are, so only this reader understands every search.
 QString findQueryAsXMLString(const findQueryRecord &query);
 // Empty without a VextalQuery element. Conditions that cannot be read are left out.
 std::optional<findQueryRecord> findNewQueryFromXMLString(const QString &text);
