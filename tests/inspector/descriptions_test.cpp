@@ -127,6 +127,10 @@ TEST_F(Descriptions, ATextTooLongToLayOutIsShownInPart)
     EXPECT_EQ(section.rows[0].text.size(), 40'000);
     EXPECT_FALSE(section.rows[1].isEditable); // else the part would take the place of the whole
     EXPECT_LT(section.rows[1].text.size(), 100'000);
+
+    section.addAnnotation("Client", QString(5'000'000, QChar(u'c')), true);
+    EXPECT_FALSE(section.rows.last().isEditable);
+    EXPECT_LT(section.rows.last().text.size(), 100'000);
 }
 
 TEST_F(Descriptions, SongsMoviesAndDocuments)

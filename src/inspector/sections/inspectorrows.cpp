@@ -71,10 +71,18 @@ void InspectorSection::addField(VXInspectorFieldTag tag, const VextalItem &item,
     addField(tag, item.stringForType(StringType::Code(tag)), isEditable);
 }
 
+void InspectorSection::addAnnotation(const QString &name, const QString &text, bool isEditable)
+{
+    rows.append({.title = name,
+        .text = shownText(text),
+        .tag = VXInspectorFieldTag::Annotation,
+        .isEditable = isEditable && text.size() <= longestText});
+}
+
 void InspectorSection::addPassage(const QString &text, VXInspectorFieldTag tag)
 {
     if (!QStringView(text).trimmed().isEmpty())
-        rows.append({.text = text, .tag = tag, .name = title});
+        rows.append({.text = shownText(text), .tag = tag, .name = title});
 }
 
 void InspectorSection::addTokens(VXInspectorFieldTag tag, const QStringList &tokens, bool isEditable)

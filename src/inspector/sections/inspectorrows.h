@@ -102,6 +102,7 @@ struct InspectorSection {
     // Those that people write; an editable one is there without a value too.
     void addField(VXInspectorFieldTag tag, const QString &text, bool isEditable);
     void addField(VXInspectorFieldTag tag, const VextalItem &item, bool isEditable); // a StringType
+    void addAnnotation(const QString &name, const QString &text, bool isEditable); // always there
     void addTokens(VXInspectorFieldTag tag, const QStringList &tokens, bool isEditable);
     void addVocabulary(VXInspectorFieldTag tag, const QString &address);
     void addLabel(int label, bool isEditable);

@@ -215,12 +215,6 @@ static InspectorSection xmpSection(const VextalItem &item, bool isEditable)
     return section;
 }
 
-static void addAnnotation(
-    InspectorSection &section, const QString &name, const QString &value, bool isEditable)
-{
-    section.rows.append({.title = name, .text = value, .tag = Tag::Annotation, .isEditable = isEditable});
-}
-
 // Those that the database knows in its order, then the item's own.
 static InspectorSection annotationsSection(const VextalItem &item, bool isEditable)
 {
@@ -234,11 +228,11 @@ static InspectorSection annotationsSection(const VextalItem &item, bool isEditab
     for (const QString &name : known) {
         const QString value = values.value(names.indexOf(name));
         if (isEditable || !value.trimmed().isEmpty())
-            addAnnotation(section, name, value, isEditable);
+            section.addAnnotation(name, value, isEditable);
     }
     for (qsizetype i = 0; i < names.size(); ++i) {
         if (!known.contains(names[i]))
-            addAnnotation(section, names[i], values[i], isEditable);
+            section.addAnnotation(names[i], values[i], isEditable);
     }
     return section;
 }

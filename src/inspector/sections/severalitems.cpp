@@ -106,11 +106,8 @@ InspectorSection annotationsOf(const QStringList &names, const CommonValues &com
     InspectorSection section(SectionID::Annotations, Text::Annotations);
     for (const QString &name : names) {
         const CommonText text = common.annotations[name];
-        section.rows.append({.title = name,
-            .text = text.isMixed ? QString() : text.text,
-            .tag = Tag::Annotation,
-            .isEditable = true,
-            .isMixed = text.isMixed});
+        section.addAnnotation(name, text.isMixed ? QString() : text.text, true);
+        section.rows.last().isMixed = text.isMixed;
     }
     return section;
 }
