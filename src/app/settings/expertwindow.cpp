@@ -16,7 +16,7 @@
 #include <QBoxLayout>
 #include <QPushButton>
 
-// Nothing reads these, but the button has always reset them.
+// Nothing here reads these, but the button resets them.
 static const Pref<bool> readProtectedImages{"readProtectedDMG", false};
 static const Pref<bool> canCloseMainWindow{"CanCloseMainWindow", false};
 static const Pref<bool> openWithOnlyLocalApps{"openWithOnlyLocalApps", true};

@@ -44,8 +44,8 @@ public:
     // Asks first. 0 when done, -1 when people did not want it or nothing could be deleted. Deleting more than
     // five items stands between Notify::StopUpdates and BulkChangeDone, which carries Notify::ItemDeleted.
     int deleteItems(const ItemList &items, bool deleteOriginals);
-    // Whatever deletes what is selected in a window. What then has its place is selected, so that people can
-    // go on from there.
+    // For whoever deletes what is selected in a window: selects what then has its place, so that people can go
+    // on from there.
     void deleteAndKeepThePlace(
         const VextalWindowControllerProtocol *window, const std::function<void()> &deleteThem);
     // Selects a catalogue file that is in the database, and copies any other one in.

@@ -36,7 +36,8 @@ QString crashGuardCopyHelperAppPath()
     return {};
 }
 
-// Several workers may miss it at the same time. None waits for the answer: the main thread may wait for him.
+// Several workers may miss it at the same time. None waits until people have read the message: the main thread
+// may be waiting for that very worker.
 static void quitWithoutHelper()
 {
     static std::atomic<bool> isTold = false;
