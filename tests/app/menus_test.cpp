@@ -89,8 +89,8 @@ TEST(MainMenu, ToolsBringTheirRowsAndSubmenusToTheBarAndTheContextMenu)
             .shortcut = "F7"},
         {"rate", Text::Rating, MenuPart::Tools, always, note, nullptr, stars, {1, 2}},
     };
-    const ItemCommand otherTool[] = {
-        {"keep", Text::Keep, shared, always, note}, {"add", Text::Add, shared, never, note}};
+    const ItemCommand otherTool[] = {{"keep", Text::Keep, shared, always, note},
+        {"add", Text::Add, MenuPlace(Text::Files, 1), never, note}};
     {
         const ItemCommandRows rows[] = {{oneTool}, {otherTool}};
         VXMainWindowController window;
@@ -101,7 +101,7 @@ TEST(MainMenu, ToolsBringTheirRowsAndSubmenusToTheBarAndTheContextMenu)
         EXPECT_EQ(titles(context), "Files(Save|Keep)|Rating(*|**)||&New Catalog Folder");
         const std::string inBar =
             titles(*qobject_cast<QMenu *>(bar.findChild<QAction *>("renameItem")->parent()));
-        EXPECT_NE(inBar.find("||Files(Save|Keep|Add)|Rating(*|**)||"), std::string::npos) << inBar;
+        EXPECT_NE(inBar.find("||Files(Save|Keep||Add)|Rating(*|**)||"), std::string::npos) << inBar;
         EXPECT_EQ(bar.findChild<QAction *>("save")->shortcut(), QKeySequence("F7"));
         EXPECT_EQ(bar.enabledItem("Add", "Item"), nullptr);
         QAction *twoStars = bar.enabledItem("**", "Item");

@@ -4,6 +4,7 @@
 #include "app/settings/settings.texts.h"
 #include "catalog/records/catalogprefs.h"
 #include "cataloging/request/catalogingprefs.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
 #include "core/preferences/coreprefs.h"
@@ -86,9 +87,7 @@ TavExpertPrefsController::TavExpertPrefsController()
     : ToolWindow(keys)
 {
     setWindowTitle(Text::ExpertSettingsTitle());
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, 16, settingsMargin, 16);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addWidget(expertPane());
     column->addLayout(buttonLine({helpButton(HelpTopic::ExpertSettings)},

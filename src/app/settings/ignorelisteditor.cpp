@@ -56,7 +56,7 @@ IgnoreListEditor::IgnoreListEditor(QWidget *parent)
     titles->setCurrentRow(0);
 
     auto *across = new QHBoxLayout;
-    across->setSpacing(16);
+    across->setSpacing(betweenColumns);
     across->addWidget(titles);
     across->addWidget(pages, 1);
     auto *buttons = new QDialogButtonBox;
@@ -67,9 +67,7 @@ IgnoreListEditor::IgnoreListEditor(QWidget *parent)
         if (saveIgnoreFilesAndFoldersSettings())
             hide();
     });
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, 16, settingsMargin, 16);
-    column->setSpacing(12);
+    QVBoxLayout *column = windowColumn(this);
     column->addWidget(smallPrint(Text::IgnoreListsNote()));
     column->addLayout(across, 1);
     column->addLayout(buttonLine({helpButton(HelpTopic::IgnoreLists)}, {buttons}));

@@ -3,6 +3,7 @@
 #include "app/settings/panes.h"
 #include "app/settings/settings.texts.h"
 #include "controls/commands/commands.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/look/colorview.h"
 #include "controls/look/tintedicon.h"
 #include "controls/settings/settingswindow.h"
@@ -76,9 +77,7 @@ QWidget *makePage(const PaneEntry &entry)
     const PreferencesPane pane = entry.make();
     auto *page = new QWidget;
     page->setFocusProxy(pane.contents);
-    auto *column = new QVBoxLayout(page);
-    column->setContentsMargins(settingsMargin, 14, settingsMargin, 16);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(page);
     column->addStrut(84 * page->fontMetrics().horizontalAdvance('0'));
     column->addWidget(pane.contents);
     column->addLayout(buttonLine({helpButton(entry.helpTopic)}, pane.buttons));

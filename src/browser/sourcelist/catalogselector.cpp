@@ -60,7 +60,7 @@ VXCatSelectorController::VXCatSelectorController(QWidget *window, const CatalogC
     }
     bottom->addWidget(buttons, 1);
 
-    auto *column = new QVBoxLayout(this);
+    QVBoxLayout *column = windowColumn(this);
     column->addWidget(prompt);
     column->addWidget(frame, 1);
     column->addLayout(bottom);

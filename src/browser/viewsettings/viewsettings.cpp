@@ -2,7 +2,7 @@
 
 #include "browser/viewsettings/viewsettings.texts.h"
 #include "browser/viewsettings/viewsettingspanes.h"
-#include "controls/settings/settingswindow.h"
+#include "controls/dialogs/dialogparts.h"
 
 #include <QPointer>
 #include <QScreen>
@@ -12,10 +12,9 @@ static QPointer<VXViewSettings> panel;
 
 VXViewSettings::VXViewSettings(QWidget *window)
     : ToolWindow({"viewSettingsWinPos"}, window)
-    , m_column(new QVBoxLayout(this))
+    , m_column(windowColumn(this))
 {
     setWindowTitle(Text::ViewSettings());
-    m_column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
     m_column->setSizeConstraint(QLayout::SetFixedSize);
 }
 

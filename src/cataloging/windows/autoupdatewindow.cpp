@@ -12,6 +12,7 @@
 #include "cataloging/windows/windows.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/catalogchoice.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/displays/logview.h"
 #include "controls/lists/tableheader.h"
 #include "controls/look/colorview.h"
@@ -194,8 +195,7 @@ QWidget *KVAutoUpdateController::details()
     m_needVolume << settings;
 
     auto *side = new QWidget;
-    auto *column = new QVBoxLayout(side);
-    column->setContentsMargins(16, 14, 16, 12);
+    QVBoxLayout *column = windowColumn(side);
     column->addWidget(settingsPane({{
         {Text::UpdateOnDays, {{dayBoxes()}}},
         {Text::UpdateWhen,

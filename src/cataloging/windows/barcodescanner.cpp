@@ -140,9 +140,7 @@ TavBarcodeScanner::TavBarcodeScanner(std::unique_ptr<FrameSource> cameras)
     setWindowTitle(Text::ScanBarcodesTitle());
     m_pages->addWidget(scanPage());
     m_pages->addWidget(processingPage());
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addStrut(56 * fontMetrics().horizontalAdvance('0'));
     column->addLayout(

@@ -41,9 +41,7 @@ CBatchCatalogController::CBatchCatalogController()
     validate();
     connect(volumes, &CVolumeMenu::itemSelectionChanged, eject, validate);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addStrut(56 * fontMetrics().horizontalAdvance('0'));
     column->addLayout(

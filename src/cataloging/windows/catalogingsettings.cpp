@@ -61,14 +61,12 @@ public:
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
-        auto *column = new QVBoxLayout(this);
-        column->setContentsMargins(settingsMargin, 14, settingsMargin, 16);
-        column->setSpacing(12);
+        QVBoxLayout *column = windowColumn(this);
         column->addLayout(heading);
         column->addWidget(new RoomyScrollArea(m_options), 1);
         if (!switches.isEmpty()) {
             QLayout *line = buttonLine(switches, {});
-            line->setSpacing(settingsMargin);
+            line->setSpacing(betweenColumns);
             column->addLayout(line);
         }
         column->addLayout(

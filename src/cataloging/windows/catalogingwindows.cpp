@@ -71,9 +71,7 @@ NewCatalogChoice chooseDisksToCatalog(QWidget *parent)
     QPushButton *catalog = buttons->addButton(catalogButtonText(), QDialogButtonBox::AcceptRole);
     catalog->setEnabled(false);
 
-    auto *column = new QVBoxLayout(&panel);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(10);
+    QVBoxLayout *column = windowColumn(&panel);
     for (QWidget *part : std::initializer_list<QWidget *>{message, volumes, putInto(target), buttons})
         column->addWidget(part);
     catalog->setDefault(true);

@@ -35,9 +35,7 @@ VXCheckDoublesController::VXCheckDoublesController(const DuplicateQuestion &ques
 
     const QString name = question.folder.isNull() ? dbGetCatalogString(question.catalog, CatalogString::Name)
                                                   : feGetItemName(QDir::cleanPath(question.folder));
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(16);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(dialogHeading(iconForItem(*VextalItem::itemWithCatalog(question.catalog)), name,
         !question.isExact       ? Text::FolderIsCataloged()

@@ -40,7 +40,7 @@ MountSheet::MountSheet(const ScheduleRef &schedule, const QString &address, QWid
         m_userName->setText(QUrl(address).userName());
     m_password->setEchoMode(QLineEdit::Password);
 
-    auto *form = new QFormLayout;
+    QFormLayout *form = windowForm();
     form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
     form->addRow(Text::ServerAddress.withColon(), m_address);
     form->addRow(Text::ServerUserName.withColon(), m_userName);
@@ -54,9 +54,7 @@ MountSheet::MountSheet(const ScheduleRef &schedule, const QString &address, QWid
     connect(buttons, &QDialogButtonBox::accepted, this, &MountSheet::autoMountSaveButtonPressed);
 
     const quint32 catalog = catalogOf(*schedule);
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(this);
     column->addLayout(dialogHeading(iconForItem(*VextalItem::itemWithCatalog(catalog)),
         dbGetCatalogString(catalog, CatalogString::Name), Text::MountingExplanation()));
     column->addLayout(form);

@@ -29,13 +29,10 @@ VXPleaseInsert::VXPleaseInsert(quint32 catalog, QWidget *parent)
     QPushButton *use = addDialogButton(buttons, Text::UseThisVolume, QDialogButtonBox::ResetRole);
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole)->setFocus();
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(10);
+    QVBoxLayout *column = windowColumn(this);
     column->addLayout(dialogHeading(iconForItem(*VextalItem::itemWithCatalog(catalog)),
         dbGetCatalogString(catalog, CatalogString::Name), Text::PleaseInsertVolume()));
     column->addLayout(facts());
-    column->addSpacing(4);
     column->addWidget(new QLabel(Text::MountedNow()));
     column->addWidget(volumes, 1);
     column->addWidget(buttons);
@@ -55,7 +52,7 @@ VXPleaseInsert::VXPleaseInsert(quint32 catalog, QWidget *parent)
 
 QLayout *VXPleaseInsert::facts() const
 {
-    auto *form = new QFormLayout;
+    QFormLayout *form = windowForm();
     form->setVerticalSpacing(4);
     const auto add = [&](const QString &title, CatalogString::Code selector) {
         const QString value = dbGetCatalogString(m_catalog, selector).simplified();

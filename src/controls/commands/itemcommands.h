@@ -72,13 +72,16 @@ struct MenuPlace {
     {
     }
     // A submenu among the tools. All rows that name the same title share it, whichever tool they are of.
-    constexpr explicit MenuPlace(TextID submenuTitle)
+    // Where the group changes from one row to the next, a separator stands.
+    constexpr explicit MenuPlace(TextID submenuTitle, int groupInSubmenu = 0)
         : submenu(submenuTitle)
+        , group(groupInSubmenu)
     {
     }
 
     MenuPart part = MenuPart::Tools;
     TextID submenu;
+    int group = 0;
 };
 
 // The tags of a command that is a submenu of its variants. Their titles come from whoever answers it.

@@ -9,15 +9,26 @@
 #include <QTimer>
 
 namespace {
-QMenu *menuAt(QMenu *menu, const MenuPlace &place)
+QMenu *submenuTitled(QMenu *menu, const QString &title)
 {
-    if (!place.submenu)
-        return menu;
     for (const QAction *entry : menu->actions()) {
-        if (entry->menu() && entry->text() == place.submenu())
+        if (entry->menu() && entry->text() == title)
             return entry->menu();
     }
-    return menu->addMenu(place.submenu());
+    return menu->addMenu(title);
+}
+
+// Where the next entry comes.
+QMenu *menuAt(QMenu *menu, const MenuPlace &place)
+{
+    constexpr auto lastGroup = "lastGroup";
+    if (!place.submenu)
+        return menu;
+    QMenu *submenu = submenuTitled(menu, place.submenu());
+    if (!submenu->isEmpty() && submenu->property(lastGroup) != place.group)
+        submenu->addSeparator();
+    submenu->setProperty(lastGroup, place.group);
+    return submenu;
 }
 
 void addCommand(QMenu *menu, const ItemCommand &command, const ItemRequest &request)

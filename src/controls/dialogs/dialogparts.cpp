@@ -4,9 +4,27 @@
 #include "core/text/common.texts.h"
 
 #include <QDialog>
+#include <QFormLayout>
 #include <QGridLayout>
 #include <QIcon>
 #include <QPushButton>
+
+QVBoxLayout *windowColumn(QWidget *window)
+{
+    auto *column = new QVBoxLayout(window);
+    column->setContentsMargins(windowMargins);
+    column->setSpacing(betweenControls);
+    return column;
+}
+
+QFormLayout *windowForm()
+{
+    constexpr int betweenRows = 8;
+    auto *form = new QFormLayout;
+    form->setHorizontalSpacing(betweenControls);
+    form->setVerticalSpacing(betweenRows);
+    return form;
+}
 
 ElidedLabel *boldName(const QString &name)
 {

@@ -3,14 +3,24 @@
 #include "core/text/textid.h"
 
 #include <QDialogButtonBox>
+#include <QMargins>
 
 class ElidedLabel;
 class QDialog;
+class QFormLayout;
 class QIcon;
 class QLayout;
 class QVBoxLayout;
 
-// What dialogs have in common.
+// What dialogs, and other windows with air around their controls, have in common.
+
+inline constexpr QMargins windowMargins(20, 18, 20, 16);
+inline constexpr int betweenControls = 12, betweenColumns = 20;
+
+// The column of a window's controls, or of a page in it, with these measures. Its last line holds the
+// buttons.
+QVBoxLayout *windowColumn(QWidget *window = nullptr);
+QFormLayout *windowForm(); // controls below each other, with their titles on the left
 
 ElidedLabel *boldName(const QString &name); // of what the dialog is about
 

@@ -17,16 +17,14 @@ LocationDialog::LocationDialog(const GeotagText &place, const QString &question)
     , m_takesPosition(new QCheckBox(Text::PositionForItemsWithoutOne()))
 {
     setWindowTitle(Text::PasteLocationTitle());
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(20, 18, 20, 16);
-    layout->setSpacing(12);
+    QVBoxLayout *layout = windowColumn(this);
     layout->setSizeConstraint(QLayout::SetFixedSize);
     auto *asked = new QLabel(question);
     asked->setTextFormat(Qt::PlainText);
     asked->setWordWrap(true);
     layout->addWidget(asked);
 
-    auto *form = new QFormLayout;
+    QFormLayout *form = windowForm();
     for (const auto &[title, name, code] : placeFields) {
         auto *field = new QLineEdit(place.*name);
         field->setMinimumWidth(fontMetrics().averageCharWidth() * 40);

@@ -35,13 +35,10 @@ NameDialog::NameDialog(const QString &title, const QString &prompt, const QStrin
     const qsizetype suffix = pathExtension(name).size();
     m_field->setSelection(0, int(suffix ? name.size() - suffix - 1 : name.size()));
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(10);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addWidget(label);
     column->addWidget(m_field);
-    column->addSpacing(4);
     column->addWidget(buttons);
 }
 

@@ -10,8 +10,6 @@ class QWidget;
 
 // What windows of settings have in common.
 
-inline constexpr int settingsMargin = 20; // around their contents
-
 // The tags of the command "openHelp".
 enum class HelpTopic {
     GeneralPreferences = 1,

@@ -5,6 +5,7 @@
 #include "catalog/items/presetsengine.h"
 #include "catalog/items/realitem.h"
 #include "editing/commands/commands.texts.h"
+#include "editing/commands/metadatamenu.h"
 #include "editing/panels/adjustdates.h"
 #include "editing/panels/exifeditor.h"
 #include "editing/panels/panels.texts.h"
@@ -57,18 +58,17 @@ void applyPreset(const ItemRequest &request)
 }
 
 const ItemCommand commands[] = {
-    {"openEXIFEditor", Text::MenuEditExif, MenuPlace(Text::MetadataMenu), any<holdsExif>,
+    {"openEXIFEditor", Text::MenuEditExif, metadataToEdit, any<holdsExif>,
         [](const ItemRequest &r) { TavEXIFEditor::editEXIFDataForItems(r.items); }, any<mayBeChanged>},
-    {"adjustEXIFDateAndTime", Text::MenuAdjustDates, MenuPlace(Text::MetadataMenu), any<holdsExif>,
+    {"adjustEXIFDateAndTime", Text::MenuAdjustDates, metadataToEdit, any<holdsExif>,
         [](const ItemRequest &r) { VXEXIFAdjustDates::showEXIFAdjustDateWindowForFiles(r.items); },
         any<mayBeChanged>},
-    {"openTavMoveMetadataController", Text::MenuTransferMetadata, MenuPlace(Text::MetadataMenu),
-        any<holdsMetadata>,
+    {"openTavMoveMetadataController", Text::MenuTransferMetadata, metadataToEdit, any<holdsMetadata>,
         [](const ItemRequest &r) { TavTransferMetadataController::showTransferMetadataGuiForItems(r.items); },
         any<mayBeChanged>},
     {.name = "xmpPresetSelected",
         .title = Text::MenuApplyPreset,
-        .place = MenuPlace(Text::MetadataMenu),
+        .place = metadataToEdit,
         .applies = any<holdsMetadata>,
         .run = applyPreset,
         .isPossible = any<mayBeChanged>,

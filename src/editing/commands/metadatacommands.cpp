@@ -19,6 +19,7 @@
 #include "core/values/dates.h"
 #include "editing/commands/clipboardvalues.h"
 #include "editing/commands/commands.texts.h"
+#include "editing/commands/metadatamenu.h"
 #include "editing/panels/panels.texts.h"
 #include "editing/panels/pastemetadatadialog.h"
 
@@ -263,22 +264,20 @@ const ItemCommand metadataRows[] = {
     {"flipImageVertical", Text::MenuFlipVertically, MenuPlace(Text::RotateMenu), any<canBeTurned>,
         turnItems<Turn::MirrorVertically>, takesValues},
 
-    {"copyMetadata", Text::MenuCopyMetadata, MenuPlace(Text::MetadataMenu), any<hasValues>, copyMetadata,
-        first<hasValues>},
-    {"pasteMetadata", Text::MenuPasteMetadata, MenuPlace(Text::MetadataMenu), any<holdsTagsOrXmp>,
-        pasteMetadata, canPaste<ClipboardValues::Metadata>},
-    {"copyAnnotations", Text::MenuCopyAnnotations, MenuPlace(Text::MetadataMenu), any<holdsXmp>,
-        copyAnnotations, first<isAnnotated>},
-    {"pasteAnnotations", Text::MenuPasteAnnotations, MenuPlace(Text::MetadataMenu), any<holdsXmp>,
-        pasteAnnotations, canPaste<ClipboardValues::Annotations>},
-    {"copyEXIFDate", Text::MenuCopyCaptureDate, MenuPlace(Text::MetadataMenu), any<holdsExifValues>,
-        copyCaptureDate, first<hasCaptureDate>},
-    {"pasteEXIFDate", Text::MenuPasteCaptureDate, MenuPlace(Text::MetadataMenu), any<holdsExifValues>,
-        pasteCaptureDate, canPaste<ClipboardValues::CaptureDate>},
-    {"addImageID", Text::MenuAddImageIds, MenuPlace(Text::MetadataMenu), any<takesImageId>, addImageIds,
+    {"copyMetadata", Text::MenuCopyMetadata, metadataToCopy, any<hasValues>, copyMetadata, first<hasValues>},
+    {"pasteMetadata", Text::MenuPasteMetadata, metadataToCopy, any<holdsTagsOrXmp>, pasteMetadata,
+        canPaste<ClipboardValues::Metadata>},
+    {"copyAnnotations", Text::MenuCopyAnnotations, metadataToCopy, any<holdsXmp>, copyAnnotations,
+        first<isAnnotated>},
+    {"pasteAnnotations", Text::MenuPasteAnnotations, metadataToCopy, any<holdsXmp>, pasteAnnotations,
+        canPaste<ClipboardValues::Annotations>},
+    {"copyEXIFDate", Text::MenuCopyCaptureDate, metadataToCopy, any<holdsExifValues>, copyCaptureDate,
+        first<hasCaptureDate>},
+    {"pasteEXIFDate", Text::MenuPasteCaptureDate, metadataToCopy, any<holdsExifValues>, pasteCaptureDate,
+        canPaste<ClipboardValues::CaptureDate>},
+    {"addImageID", Text::MenuAddImageIds, metadataOfFiles, any<takesImageId>, addImageIds, takesValues},
+    {"writeMetadataBackToFile", Text::MenuWriteMetadataBack, metadataOfFiles, any<holdsXmp>, writeBack,
         takesValues},
-    {"writeMetadataBackToFile", Text::MenuWriteMetadataBack, MenuPlace(Text::MetadataMenu), any<holdsXmp>,
-        writeBack, takesValues},
 
     {"copyGPSGeotag", Text::MenuCopyPosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>, copyGeotag,
         first<isGeotagged>},

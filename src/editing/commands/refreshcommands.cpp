@@ -7,6 +7,7 @@
 #include "cataloging/update/metadataupdater.h"
 #include "core/files/fileengine.h"
 #include "editing/commands/commands.texts.h"
+#include "editing/commands/metadatamenu.h"
 #include "editing/panels/panels.texts.h"
 
 namespace {
@@ -67,11 +68,11 @@ constexpr auto exifDate = &VextalItem::EXIFCrDate;
 constexpr auto xmpDate = &VextalItem::iptcDate;
 
 const ItemCommand refreshRows[] = {
-    {"updateMetadata", Text::MenuUpdateMetadata, MenuPlace(Text::MetadataMenu),
-        any<VXMetadataUpdater::canUpdateItem>, syncMetadataForItems},
-    {"setCRDateFromEXIF", Text::MenuCreationDateFromExif, MenuPlace(Text::MetadataMenu),
-        any<hasDate<exifDate>>, setCreationDateFromMetadata<exifDate>, any<takesCreationDate>},
-    {"setCRDateFromXMP", Text::MenuCreationDateFromXmp, MenuPlace(Text::MetadataMenu), any<hasDate<xmpDate>>,
+    {"updateMetadata", Text::MenuUpdateMetadata, metadataOfFiles, any<VXMetadataUpdater::canUpdateItem>,
+        syncMetadataForItems},
+    {"setCRDateFromEXIF", Text::MenuCreationDateFromExif, metadataOfFiles, any<hasDate<exifDate>>,
+        setCreationDateFromMetadata<exifDate>, any<takesCreationDate>},
+    {"setCRDateFromXMP", Text::MenuCreationDateFromXmp, metadataOfFiles, any<hasDate<xmpDate>>,
         setCreationDateFromMetadata<xmpDate>, any<takesCreationDate>},
 };
 }

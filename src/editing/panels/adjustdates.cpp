@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/pref.h"
@@ -48,9 +49,7 @@ VXEXIFAdjustDates::VXEXIFAdjustDates(const ItemList &items)
     if (!m_example)
         return;
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(12);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(headingOf(items, Text::AdjustDatesNote()));
     column->addLayout(shiftLine());

@@ -2,8 +2,8 @@
 
 #include "catalog/database/database.h"
 #include "catalog/records/fields.texts.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/displays/popovernotification.h"
-#include "controls/settings/settingswindow.h"
 #include "controls/settings/textlisteditor.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -25,8 +25,7 @@ VXAnnoationsListEditor::VXAnnoationsListEditor()
           TextListEditor::Order::ByPeople))
 {
     setWindowTitle(Text::AnnotationNamesTitle());
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, 16, settingsMargin, 12);
+    QVBoxLayout *column = windowColumn(this);
     column->addWidget(m_names);
     resize(46 * fontMetrics().horizontalAdvance('0'), 24 * fontMetrics().height());
 

@@ -2,6 +2,7 @@
 
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/editors/datepicker.h"
 #include "controls/editors/editors.texts.h"
@@ -59,9 +60,7 @@ TavEXIFEditor::TavEXIFEditor(const ItemList &items)
         [this](const std::optional<QString> &text) { m_change.lens = text; });
     addDate(form);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(12);
+    QVBoxLayout *column = windowColumn(this);
     column->addLayout(headingOf(items, Text::ExifEditorNote()));
     column->addLayout(form);
     column->addStretch();

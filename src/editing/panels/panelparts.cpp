@@ -21,7 +21,6 @@ QPushButton *addDialogButtons(QDialog &dialog, QVBoxLayout *column, const QStrin
 {
     auto *buttons = new QDialogButtonBox;
     QPushButton *accept = addAcceptAndCancel(buttons, dialog, goAhead);
-    column->addSpacing(4);
     column->addWidget(buttons);
     return accept;
 }

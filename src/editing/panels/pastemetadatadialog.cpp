@@ -2,6 +2,7 @@
 
 #include "catalog/records/fields.texts.h"
 #include "catalog/records/metadatafields.h"
+#include "controls/dialogs/dialogparts.h"
 #include "core/preferences/pref.h"
 #include "core/text/common.texts.h"
 #include "editing/panels/panels.texts.h"
@@ -99,9 +100,7 @@ PasteMetadataDialog::PasteMetadataDialog(const ItemChange &copied)
 {
     constexpr int columns = 3;
     setWindowTitle(Text::PasteMetadataTitle());
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(20, 18, 20, 16);
-    layout->setSpacing(12);
+    QVBoxLayout *layout = windowColumn(this);
     layout->setSizeConstraint(QLayout::SetFixedSize);
     layout->addWidget(new QLabel(Text::PasteMetadataNote()));
     layout->addWidget(m_all);
@@ -124,7 +123,6 @@ PasteMetadataDialog::PasteMetadataDialog(const ItemChange &copied)
     auto *buttons = new QDialogButtonBox;
     buttons->addButton(Text::Paste(), QDialogButtonBox::AcceptRole)->setDefault(true);
     buttons->addButton(Text::Cancel(), QDialogButtonBox::RejectRole);
-    layout->addSpacing(4);
     layout->addWidget(buttons);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);

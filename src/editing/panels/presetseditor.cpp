@@ -4,6 +4,7 @@
 #include "catalog/items/presetsengine.h"
 #include "catalog/records/metadatachange.h"
 #include "catalog/records/metadatafields.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/look/colorview.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
@@ -155,9 +156,7 @@ void VXXMPPresetsEditorGUI::showPreset()
 void VXXMPPresetsEditorGUI::fillForm(const QString &name, const QString &preset)
 {
     auto *page = new QWidget;
-    auto *column = new QVBoxLayout(page);
-    column->setContentsMargins(settingsMargin, 14, settingsMargin, 14);
-    column->setSpacing(12);
+    QVBoxLayout *column = windowColumn(page);
     column->addWidget(smallPrint(name.isNull() ? Text::NoPresetsNote()
             : preset.isNull()                  ? Text::PresetUnreadable()
                                                : Text::PresetNote()));

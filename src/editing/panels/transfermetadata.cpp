@@ -4,6 +4,7 @@
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "cataloging/update/metadataupdater.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "editing/panels/panelparts.h"
 #include "editing/panels/panels.texts.h"
@@ -39,9 +40,7 @@ TavTransferMetadataController::TavTransferMetadataController(const ItemList &ite
     addValueRow(form, Text::TransferTo(), m_target);
     form->addRow({}, m_appends);
     form->addRow({}, m_moves);
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(12);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(headingOf(items, Text::TransferNote()));
     column->addLayout(form);

@@ -5,6 +5,7 @@
 #include "catalog/records/metadatachange.h"
 #include "catalog/records/stringtypes.h"
 #include "controls/commands/popupmenus.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/editors/datepicker.h"
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
@@ -199,10 +200,8 @@ KVTextField *longTextEditor(const QString &value, const ValueChanged &changed)
 
 QFormLayout *valueForm()
 {
-    auto *form = new QFormLayout;
+    QFormLayout *form = windowForm();
     form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
-    form->setHorizontalSpacing(10);
-    form->setVerticalSpacing(6);
     return form;
 }
 

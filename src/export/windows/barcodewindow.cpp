@@ -1,6 +1,7 @@
 #include "export/windows/barcodewindow.h"
 
 #include "catalog/items/vextalitem.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/printing.h"
 #include "controls/look/itemicons.h"
 #include "core/barcodes/barcode.h"
@@ -59,15 +60,15 @@ VXBarcoderGUI::VXBarcoderGUI()
     buttons->addWidget(m_save);
     buttons->addWidget(m_print);
     auto *left = new QVBoxLayout;
-    left->setSpacing(16);
+    left->setSpacing(betweenControls);
     left->addLayout(heading);
     left->addWidget(m_barcode, 1);
     left->addLayout(buttons);
     m_barcode->setMinimumWidth(barcodeWidth);
 
     auto *line = new QHBoxLayout(this);
-    line->setContentsMargins(20, 18, 20, 16);
-    line->setSpacing(24);
+    line->setContentsMargins(windowMargins);
+    line->setSpacing(betweenColumns);
     line->addLayout(left, 1);
     line->addWidget(labelSelector());
 }

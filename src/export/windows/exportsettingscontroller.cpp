@@ -1,6 +1,7 @@
 #include "export/windows/exportsettingscontroller.h"
 
 #include "controls/commands/popupmenus.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/look/tintedicon.h"
 #include "controls/settings/bindings.h"
 #include "controls/widgets/elidedlabel.h"
@@ -78,8 +79,7 @@ PMRExportSettingsController::PMRExportSettingsController(
     auto *title = new ElidedLabel;
     title->setFont(boldFont(title->font()));
     title->setText(prompt);
-    auto *menus = new QFormLayout;
-    menus->setHorizontalSpacing(12);
+    QFormLayout *menus = windowForm();
     menus->addRow(Text::ListFormatTitle.withColon(), m_formats);
     menus->addRow(Text::ListFoldersTitle.withColon(), m_depths);
     menus->addRow(Text::ListDatesTitle.withColon(), m_dates);
@@ -101,9 +101,7 @@ PMRExportSettingsController::PMRExportSettingsController(
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(16);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(heading);
     column->addWidget(m_columns);

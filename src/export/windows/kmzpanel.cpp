@@ -37,12 +37,10 @@ PMRSavePanel::PMRSavePanel(QWidget *parent)
     m_previews->setCurrentIndex(previewLine.get() == separatorLine ? 3 : previewLine.get());
     m_addsMetadata->setChecked(kmzHasMetadata.get());
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(12);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addWidget(new QLabel(Text::KmzPanelNote()));
-    auto *form = new QFormLayout;
+    QFormLayout *form = windowForm();
     form->addRow(Text::KmzPreviews.withColon(), m_previews);
     form->addRow(QString(), m_addsMetadata);
     column->addLayout(form);

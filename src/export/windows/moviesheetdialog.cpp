@@ -7,7 +7,6 @@
 #include "controls/look/itemicons.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settingspane.h"
-#include "controls/settings/settingswindow.h"
 #include "core/text/common.texts.h"
 #include "export/windows/sheetparts.h"
 #include "export/windows/sheets.texts.h"
@@ -81,7 +80,7 @@ QSRMovieContactSheet::QSRMovieContactSheet(const ItemList &movies, QWidget *pare
     m_preview->setAlignment(Qt::AlignCenter);
     m_preview->setAccessibleName(Text::SheetPreview());
     auto *across = new QHBoxLayout;
-    across->setSpacing(16);
+    across->setSpacing(betweenColumns);
     across->addWidget(settings(), 0, Qt::AlignTop);
     across->addWidget(page, 1);
     auto *buttons = new QDialogButtonBox;
@@ -90,9 +89,7 @@ QSRMovieContactSheet::QSRMovieContactSheet(const ItemList &movies, QWidget *pare
     connect(buttons, &QDialogButtonBox::accepted, this, &QSRMovieContactSheet::generateContactSheet);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, 16);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(this);
     column->addLayout(dialogHeading(iconOfSize(first), VextalItem::displayNameFromArray(movies),
         movies.size() == 1 ? first.objectInfoString() : QString()));
     column->addLayout(across, 1);

@@ -85,7 +85,7 @@ static QStringList sizeNames()
 
 VXExportPhotoPanel::VXExportPhotoPanel()
     : ToolWindow({"exportPhotoFrame"})
-    , m_column(new QVBoxLayout(this))
+    , m_column(windowColumn(this))
     , m_folder(new QLineEdit)
     , m_customSize(new QLineEdit)
     , m_format(menuOf({"JPEG", "TIFF", "PNG", "PDF", "HEIC"}))
@@ -104,11 +104,8 @@ VXExportPhotoPanel::VXExportPhotoPanel()
     , m_example(new QLabel)
 {
     setWindowTitle(Text::ExportPhotos());
-    m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
-    m_column->setSpacing(14);
     m_column->setSizeConstraint(QLayout::SetFixedSize);
-    auto *form = new QFormLayout;
-    form->setVerticalSpacing(8);
+    QFormLayout *form = windowForm();
     addPictureOptions(*form);
     addNameOptions(*form);
     m_column->addLayout(form);

@@ -5,7 +5,6 @@
 #include "controls/settings/annotationmenu.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settingspane.h"
-#include "controls/settings/settingswindow.h"
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
 #include "export/gallery/gallery.texts.h"
@@ -36,7 +35,7 @@ KVPhotoContactSheet::KVPhotoContactSheet(const ItemList &items, const QString &t
     m_sheet.view().setParent(m_previewContainer);
 
     auto *across = new QHBoxLayout;
-    across->setSpacing(16);
+    across->setSpacing(betweenColumns);
     across->addWidget(settings(), 0, Qt::AlignTop);
     across->addWidget(m_previewContainer, 1);
     auto *buttons = new QDialogButtonBox;
@@ -51,9 +50,7 @@ KVPhotoContactSheet::KVPhotoContactSheet(const ItemList &items, const QString &t
             pageSetup();
     });
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, 16);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(this);
     column->addLayout(across, 1);
     column->addWidget(buttons);
 

@@ -1,6 +1,7 @@
 #include "export/windows/reportgenerator.h"
 
 #include "catalog/items/vextalitem.h"
+#include "controls/dialogs/dialogparts.h"
 #include "core/feedback/job.h"
 #include "export/lists/commentsreport.h"
 #include "export/windows/lists.texts.h"
@@ -26,9 +27,7 @@ TavReportGenerator::TavReportGenerator()
     connect(copy, &QPushButton::clicked, this,
         [this] { QApplication::clipboard()->setText(m_result->toPlainText()); });
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(10);
+    QVBoxLayout *column = windowColumn(this);
     column->addWidget(m_label);
     column->addWidget(m_result, 1);
     column->addWidget(copy, 0, Qt::AlignRight);

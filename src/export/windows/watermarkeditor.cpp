@@ -1,5 +1,6 @@
 #include "export/windows/watermarkeditor.h"
 
+#include "controls/dialogs/dialogparts.h"
 #include "controls/fields/colorwell.h"
 #include "controls/look/colorview.h"
 #include "controls/settings/settings.texts.h"
@@ -101,9 +102,7 @@ TavWatermarkPresetsGUI::TavWatermarkPresetsGUI()
 
     auto *line = new KVColorView(&KVAppearance::dividerColor);
     line->setFixedWidth(1);
-    auto *column = new QVBoxLayout;
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn();
     column->addWidget(m_sample, 1);
     column->addWidget(m_settings);
     auto *across = new QHBoxLayout(this);

@@ -66,7 +66,7 @@ VXWebGalleryController::VXWebGalleryController(const ItemList &containers, QWidg
     m_opensInBrowser->setChecked(true);
 
     auto *across = new QHBoxLayout;
-    across->setSpacing(16);
+    across->setSpacing(betweenColumns);
     across->addWidget(templatePane());
     across->addWidget(pagesPane());
     auto *buttons = new QDialogButtonBox;
@@ -79,9 +79,7 @@ VXWebGalleryController::VXWebGalleryController(const ItemList &containers, QWidg
     });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
-    column->setSpacing(16);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(dialogHeading(
         isOne ? iconOfSize(*containers.first()) : tintedIcon("FileCode"), name, Text::GalleryNote()));

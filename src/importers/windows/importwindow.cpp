@@ -61,16 +61,12 @@ ImportWindow::ImportWindow(QWidget *parent)
     buttons->addButton(Text::ChooseImportFiles(), QDialogButtonBox::AcceptRole)->setDefault(true);
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(10);
+    QVBoxLayout *column = windowColumn(this);
     column->addLayout(
         dialogHeading(tintedIcon("CatalogFolder"), Text::ImportTitle(), Text::ImportExplained()));
-    column->addSpacing(4);
     for (QWidget *part : std::initializer_list<QWidget *>{
              formatTitle, m_formats, m_ignoresInvisible, m_usesFolder, m_folderName})
         column->addWidget(part);
-    column->addSpacing(6);
     column->addWidget(buttons);
     column->setSizeConstraint(QLayout::SetFixedSize);
 

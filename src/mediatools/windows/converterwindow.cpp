@@ -6,7 +6,6 @@
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/folderdialog.h"
 #include "controls/look/itemicons.h"
-#include "controls/settings/settingswindow.h"
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
@@ -26,10 +25,9 @@
 ConverterWindow::ConverterWindow(TextID title, const ItemList &files, QWidget *parent)
     : QDialog(parent)
     , m_choices(new QScrollArea)
-    , m_form(new QFormLayout)
+    , m_form(windowForm())
 {
     setWindowTitle(title());
-    m_form->setVerticalSpacing(8);
     m_form->setContentsMargins({});
     auto *choices = new QWidget;
     choices->setLayout(m_form);
@@ -39,9 +37,7 @@ ConverterWindow::ConverterWindow(TextID title, const ItemList &files, QWidget *p
     m_choices->setBackgroundRole(QPalette::Window);
     m_choices->setWidgetResizable(true);
     m_choices->setWidget(choices);
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
-    column->setSpacing(16);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(dialogHeading(iconOfSize(*files.first()), VextalItem::displayNameFromArray(files),
         files.size() == 1 ? files.first()->mediaInfo() : QString()));

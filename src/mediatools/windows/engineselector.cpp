@@ -1,7 +1,7 @@
 #include "mediatools/windows/engineselector.h"
 
+#include "controls/dialogs/dialogparts.h"
 #include "controls/settings/settingspane.h"
-#include "controls/settings/settingswindow.h"
 #include "core/base/notifications.h"
 #include "mediatools/tagging/scenedetectorengine.h"
 #include "mediatools/windows/tagging.texts.h"
@@ -13,11 +13,9 @@
 
 KVAutoKeywordsSelector::KVAutoKeywordsSelector()
     : ToolWindow(keys)
-    , m_column(new QVBoxLayout(this))
+    , m_column(windowColumn(this))
 {
     setWindowTitle(Text::TaggingEngines());
-    m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 18);
-    m_column->setSpacing(14);
     m_column->addWidget(smallPrint(Text::TaggingEnginesNote()));
     m_column->addStretch();
     resize(48 * fontMetrics().horizontalAdvance('0'), 14 * fontMetrics().height());

@@ -3,6 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/commands/popupmenus.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/displays/dropimageview.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
@@ -123,7 +124,7 @@ VXFindSimilarPhotos::VXFindSimilarPhotos()
     picture->addWidget(m_itemImageField, 1);
     picture->addWidget(m_itemNameField);
     auto *both = new QHBoxLayout;
-    both->setSpacing(settingsMargin);
+    both->setSpacing(betweenColumns);
     both->addLayout(picture);
     both->addWidget(settingsPane({{{Text::WhatIsSimilar,
         {
@@ -131,9 +132,7 @@ VXFindSimilarPhotos::VXFindSimilarPhotos()
             {m_optionsTabView},
             SettingRow::titled(Text::LookIn(), m_scope),
         }}}}));
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(both);
     column->addLayout(buttonLine({}, {cancel, m_findButton}));

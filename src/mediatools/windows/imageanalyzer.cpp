@@ -6,7 +6,6 @@
 #include "controls/dialogs/itemdialog.h"
 #include "controls/displays/popovernotification.h"
 #include "controls/look/itemicons.h"
-#include "controls/settings/settingswindow.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
 #include "mediatools/analysis/filmanalysis.h"
@@ -39,9 +38,7 @@ PictureAspects &lastAspects()
 
 QVBoxLayout *columnOf(QDialog *dialog, const ItemList &items, TextID note)
 {
-    auto *column = new QVBoxLayout(dialog);
-    column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(dialog);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(
         dialogHeading(iconOfSize(*items.first()), VextalItem::displayNameFromArray(items), note()));

@@ -1,6 +1,7 @@
 #include "mediatools/windows/imagecapture.h"
 
 #include "controls/commands/commands.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/folderdialog.h"
 #include "controls/displays/transparentnotification.h"
 #include "controls/look/tintedicon.h"
@@ -127,8 +128,8 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     choices->addWidget(scroll);
     choices->addWidget(m_download, 0, Qt::AlignRight);
     auto *across = new QHBoxLayout(this);
-    across->setContentsMargins(settingsMargin, 14, settingsMargin, 14);
-    across->setSpacing(settingsMargin);
+    across->setContentsMargins(windowMargins);
+    across->setSpacing(betweenColumns);
     across->addLayout(files, 1);
     across->addLayout(choices);
     resize(QSize(1080, 700).boundedTo(screen()->availableSize() * 0.9));

@@ -8,7 +8,6 @@
 #include "controls/fields/numbervalidators.h"
 #include "controls/look/itemicons.h"
 #include "controls/settings/settingspane.h"
-#include "controls/settings/settingswindow.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/text/common.texts.h"
@@ -23,7 +22,7 @@
 
 TavRenamer::TavRenamer()
     : ToolWindow({"renamerFrame"})
-    , m_column(new QVBoxLayout(this))
+    , m_column(windowColumn(this))
     , m_template(new QLineEdit)
     , m_startNumber(new QLineEdit("1"))
     , m_exampleName(new ElidedLabel)
@@ -40,8 +39,7 @@ TavRenamer::TavRenamer()
     m_exampleName->setAccessibleName(Text::ExampleName());
     m_exampleName->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 
-    auto *form = new QFormLayout;
-    form->setVerticalSpacing(8);
+    QFormLayout *form = windowForm();
     form->addRow(Text::NameTemplateTitle.withColon(), sideBySide({m_template, variables}));
     form->addRow(Text::FirstNumber.withColon(), m_startNumber);
     form->addRow(Text::ExampleName.withColon(), m_exampleName);
@@ -49,8 +47,6 @@ TavRenamer::TavRenamer()
     auto *buttons = new QDialogButtonBox;
     m_rename = buttons->addButton(Text::Rename(), QDialogButtonBox::AcceptRole);
     setDialogButtons(m_rename, addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole));
-    m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
-    m_column->setSpacing(14);
     m_column->setSizeConstraint(QLayout::SetFixedSize);
     m_column->addLayout(form);
     m_column->addWidget(buttons);

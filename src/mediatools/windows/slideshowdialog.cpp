@@ -60,8 +60,7 @@ SlideShowDialog::SlideShowDialog(const ItemList &slides, QWidget *parent)
     name->setAlignment(Qt::AlignCenter);
     name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 
-    auto *form = new QFormLayout;
-    form->setVerticalSpacing(8);
+    QFormLayout *form = windowForm();
     m_order = addMenu(*form, Text::SlideOrderTitle, orderTitles(), last.order);
     m_presentation = addMenu(*form, Text::SlidePresentation,
         {Text::SlidesInWindow(), Text::SlidesInFullScreen()}, last.presentation);
@@ -85,9 +84,7 @@ SlideShowDialog::SlideShowDialog(const ItemList &slides, QWidget *parent)
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(24, 18, 24, 16);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addWidget(pictureOfFirst(*slides.first()));
     column->addWidget(name);

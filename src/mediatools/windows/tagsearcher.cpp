@@ -6,7 +6,6 @@
 #include "controls/look/itemicons.h"
 #include "controls/settings/settings.texts.h"
 #include "controls/settings/settingspane.h"
-#include "controls/settings/settingswindow.h"
 #include "core/text/common.texts.h"
 #include "mediatools/analysis/contentsearch.h"
 #include "mediatools/tagging/scenedetectorengine.h"
@@ -31,7 +30,7 @@ static QStringList knownTags(const QString &typed)
 
 QSRAITagSearcher::QSRAITagSearcher()
     : ToolWindow({"tagSearcherFrame"})
-    , m_column(new QVBoxLayout(this))
+    , m_column(windowColumn(this))
     , m_tag(new KVItemPickerTextField(knownTags))
     , m_probability(new QSlider(Qt::Horizontal))
     , m_usesAlbum(new QCheckBox(Text::PlaceFindsInAlbum()))
@@ -43,9 +42,6 @@ QSRAITagSearcher::QSRAITagSearcher()
     setDialogButtons(m_find, addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole));
     connect(buttons, &QDialogButtonBox::accepted, this, &QSRAITagSearcher::find);
     connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
-
-    m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
-    m_column->setSpacing(14);
     m_column->setSizeConstraint(QLayout::SetFixedSize);
     m_column->addLayout(makeForm());
     m_column->addWidget(buttons);
@@ -74,9 +70,8 @@ QLayout *QSRAITagSearcher::makeForm()
             m_album->setFocus();
     });
 
-    auto *form = new QFormLayout;
+    QFormLayout *form = windowForm();
     form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
-    form->setVerticalSpacing(8);
     form->addRow(Text::TagToFind.withColon(), m_tag);
     form->addRow(Text::LeastProbability.withColon(), sideBySide({m_probability, percent}));
     form->addRow({}, m_usesAlbum);

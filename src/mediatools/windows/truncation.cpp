@@ -4,7 +4,6 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/look/itemicons.h"
-#include "controls/settings/settingswindow.h"
 #include "core/feedback/alerts.h"
 #include "core/text/textformats.h"
 #include "mediatools/truncation/jpegtruncation.h"
@@ -15,15 +14,13 @@
 
 TavTruncJPG::TavTruncJPG()
     : ToolWindow({"truncationFrame"})
-    , m_column(new QVBoxLayout(this))
+    , m_column(windowColumn(this))
     , m_keepsDate(new QCheckBox(Text::KeepModificationDate()))
 {
     setWindowTitle(Text::TruncateJpegs());
     auto *buttons = new QDialogButtonBox;
     setDialogButtons(buttons->addButton(Text::RemoveUnusedBytes(), QDialogButtonBox::AcceptRole),
         addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole));
-    m_column->setContentsMargins(settingsMargin, 18, settingsMargin, 16);
-    m_column->setSpacing(14);
     m_column->setSizeConstraint(QLayout::SetFixedSize);
     m_column->addWidget(m_keepsDate);
     m_column->addWidget(buttons);

@@ -1,6 +1,7 @@
 #include "search/windows/duplicateswindow.h"
 
 #include "controls/commands/popupmenus.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
@@ -91,9 +92,7 @@ QSRFindDuplicatesController::QSRFindDuplicatesController()
     QPushButton *find = plainButton(Text::Find(), [this] { findDuplicatesButtonHit(); });
     QPushButton *cancel = plainButton(Text::Cancel(), [this] { close(); });
     setDialogButtons(find, cancel);
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
-    column->setSpacing(14);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addStrut(64 * fontMetrics().horizontalAdvance('0'));
     column->addWidget(pane);

@@ -48,7 +48,7 @@ QWidget *VXBackblazeB2Cataloger::connectPage()
         connect(field, &QLineEdit::returnPressed, m_connect, &QPushButton::click);
     }
     auto *page = new QWidget;
-    QVBoxLayout *column = columnOfPage(page);
+    QVBoxLayout *column = windowColumn(page);
     column->addLayout(dialogHeading(tintedIcon(bucketIcon), Text::Backblaze(), Text::ConnectBackblaze()));
     column->addWidget(settingsPane({{{{},
         {SettingRow::titled(Text::KeyID(), m_keyID), SettingRow::titled(Text::ApplicationKey(), m_key)}}}}));
@@ -69,7 +69,7 @@ QWidget *VXBackblazeB2Cataloger::bucketsPage()
         [this] { m_catalog->setEnabled(!m_list->selectedItems().isEmpty()); });
     connect(m_list, &QListWidget::itemActivated, this, [this] { catalogBucketAction(); });
     auto *page = new QWidget;
-    QVBoxLayout *column = columnOfPage(page);
+    QVBoxLayout *column = windowColumn(page);
     column->addWidget(question);
     column->addWidget(m_list);
     column->addWidget(m_keyNote);

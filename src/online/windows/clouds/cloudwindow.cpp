@@ -1,6 +1,7 @@
 #include "online/windows/clouds/cloudwindow.h"
 
 #include "controls/commands/commands.h"
+#include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/progressview.h"
 #include "controls/settings/settingswindow.h"
 #include "core/base/notificationnames.h"
@@ -94,14 +95,6 @@ CloudWindow::CloudWindow(Keys keys, ShownCloudService &service)
         Notify::ProgressChanged, this, [soon](const std::any &) { soon->start(0); });
 }
 
-QVBoxLayout *columnOfPage(QWidget *page)
-{
-    auto *column = new QVBoxLayout(page);
-    column->setContentsMargins(settingsMargin, settingsMargin, settingsMargin, settingsMargin);
-    column->setSpacing(14);
-    return column;
-}
-
 QLabel *wrappingLabel()
 {
     auto *label = new QLabel;
@@ -113,7 +106,7 @@ QLabel *wrappingLabel()
 QWidget *CloudWindow::messagePage()
 {
     auto *page = new QWidget;
-    QVBoxLayout *column = columnOfPage(page);
+    QVBoxLayout *column = windowColumn(page);
     m_message->setTextInteractionFlags(Qt::TextSelectableByMouse);
     column->addWidget(m_message);
     column->addStretch();

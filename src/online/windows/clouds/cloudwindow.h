@@ -70,5 +70,4 @@ private:
 };
 
 // Parts of its pages.
-QVBoxLayout *columnOfPage(QWidget *page);
 QLabel *wrappingLabel(); // for what others have written, too

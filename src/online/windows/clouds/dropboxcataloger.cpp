@@ -59,7 +59,7 @@ QWidget *VXDropboxCataloger::accountPage()
     m_status->setTextFormat(Qt::PlainText);
 
     auto *page = new QWidget;
-    QVBoxLayout *column = columnOfPage(page);
+    QVBoxLayout *column = windowColumn(page);
     column->addLayout(dialogHeading(KVAppearance::singleton().coloredImageNamed("DiskIconDropbox"),
         Text::DropboxTitle(), Text::WhatDropboxIsFor()));
     column->addWidget(m_status);
@@ -74,7 +74,7 @@ QWidget *VXDropboxCataloger::linkPage()
 {
     m_url->setReadOnly(true);
     auto *page = new QWidget;
-    QVBoxLayout *column = columnOfPage(page);
+    QVBoxLayout *column = windowColumn(page);
     m_linkExplanation->setBuddy(m_url);
     column->addWidget(m_linkExplanation);
     column->addWidget(m_url);

@@ -24,12 +24,10 @@ class NearbyPanel : public QDialog {
 public:
     NearbyPanel(const ExifPosition &place, TextID title, TextID accept)
         : QDialog(QApplication::activeWindow())
-        , m_column(new QVBoxLayout(this))
+        , m_column(windowColumn(this))
         , m_distance(new DistanceMap(place))
     {
         setWindowTitle(title());
-        m_column->setContentsMargins(20, 18, 20, 16);
-        m_column->setSpacing(12);
         m_column->addWidget(new QLabel(
             convGPSLatitudeToString(place.latitude) + "  " + convGPSLongitudeToString(place.longitude)));
         m_column->addWidget(m_distance, 1);

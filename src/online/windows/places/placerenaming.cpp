@@ -40,9 +40,7 @@ public:
         connect(m_name, &QLineEdit::textChanged, rename,
             [rename](const QString &text) { rename->setEnabled(!text.trimmed().isEmpty()); });
 
-        auto *column = new QVBoxLayout(this);
-        column->setContentsMargins(20, 18, 20, 16);
-        column->setSpacing(10);
+        QVBoxLayout *column = windowColumn(this);
         column->setSizeConstraint(QLayout::SetFixedSize);
         column->addWidget(label);
         column->addWidget(m_name);

@@ -58,7 +58,7 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
     const ExifPosition position = first.geotag().value_or(ExifPosition());
     setWindowTitle(Text::GeotagEditorTitle());
 
-    auto *form = new QFormLayout;
+    QFormLayout *form = windowForm();
     m_latitude = addField(form, Text::LatitudeInDegrees(), position.latitude, decimalsOfDegrees);
     m_longitude = addField(form, Text::LongitudeInDegrees(), position.longitude, decimalsOfDegrees);
     m_altitude = addField(form, Text::AltitudeInMetres(), position.altitude, 1);
@@ -68,7 +68,7 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
     auto *picture = new QLabel;
     picture->setPixmap(iconOfSize(first).pixmap(pictureSide));
     auto *left = new QVBoxLayout;
-    left->setSpacing(10);
+    left->setSpacing(betweenControls);
     left->addWidget(picture);
     left->addLayout(form);
     left->addWidget(m_advice, 1, Qt::AlignTop);
@@ -88,13 +88,11 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
     m_following.setInterval(untilFollowing);
     m_following.callOnTimeout(this, [this] { bringPinIntoSight(); });
     auto *middle = new QHBoxLayout;
-    middle->setSpacing(20);
+    middle->setSpacing(betweenColumns);
     middle->addLayout(left);
     middle->addWidget(m_map, 1);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(12);
+    QVBoxLayout *column = windowColumn(this);
     column->addWidget(boldName(first.name()));
     column->addWidget(
         new QLabel(items.size() == 1 ? Text::GeotagEditorNote()

@@ -52,26 +52,28 @@ void describeWebMap(Chosen request, CommandState &state)
     state.title = webMapTitles().value(request.tag - 1);
 }
 
+constexpr MenuPlace placesToSet(Text::PlaceMenu, 1), placesToShow(Text::PlaceMenu, 2);
+
 const ItemCommand placeRows[] = {
-    {"editGeotag", Text::MenuEditPosition, MenuPlace(Text::PlaceMenu), any<takesGeotag>,
+    {"editGeotag", Text::MenuEditPosition, placesToSet, any<takesGeotag>,
         [](Chosen r) { editGeoTagForItems(r.items); }, someTakeNewPosition},
-    {"startGeotaggingSelectionFromMapView", Text::MenuSetPositionOnMap, MenuPlace(Text::PlaceMenu),
-        any<takesGeotag>, [](Chosen r) { r.window.controller->startGeotaggingSelectionFromMapView(); },
+    {"startGeotaggingSelectionFromMapView", Text::MenuSetPositionOnMap, placesToSet, any<takesGeotag>,
+        [](Chosen r) { r.window.controller->startGeotaggingSelectionFromMapView(); },
         [](Chosen r) { return r.window.controller && someTakeNewPosition(r); }},
-    {"gpsFindPlaceNames", Text::MenuFindPlaceName, MenuPlace(Text::PlaceMenu), any<holdsXmp>,
+    {"gpsFindPlaceNames", Text::MenuFindPlaceName, placesToSet, any<holdsXmp>,
         [](Chosen r) { showPlaceFinderForItem(r.items.first()); }, first<canBeNamed>},
-    {"addXMPLocationToPlacesList", Text::MenuAddToPlaces, MenuPlace(Text::PlaceMenu), any<holdsXmp>,
+    {"addXMPLocationToPlacesList", Text::MenuAddToPlaces, placesToSet, any<holdsXmp>,
         [](Chosen r) { TavPlacesEngine::singleton().addLocationFromVextalItemNoDuplicate(*r.items.first()); },
         first<hasNamedPlace>},
     {.name = "showInGSPService",
         .title = Text::MenuShowInWebMap,
-        .place = MenuPlace(Text::PlaceMenu),
+        .place = placesToShow,
         .applies = any<takesGeotag>,
         .run = [](Chosen r) { openWebMap(r.tag, positionOfFirst(r)); },
         .isPossible = first<hasPosition>,
         .describe = describeWebMap,
         .variants = {.first = 1, .countNow = [] { return int(webMapTitles().size()); }}},
-    {"showInGoogleEarth", Text::MenuShowInGoogleEarth, MenuPlace(Text::PlaceMenu), any<takesGeotag>,
+    {"showInGoogleEarth", Text::MenuShowInGoogleEarth, placesToShow, any<takesGeotag>,
         [](Chosen r) { gpsFlyGoogleEarthToLocation(positionOfFirst(r)); }, first<hasPosition>},
 };
 }

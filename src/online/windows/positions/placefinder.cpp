@@ -43,24 +43,21 @@ QSRPlaceFinder::QSRPlaceFinder(const ItemRef &item)
 {
     setWindowTitle(Text::PlaceFinderTitle());
     auto *left = new QVBoxLayout;
-    left->setSpacing(10);
-    auto *form = new QFormLayout;
+    left->setSpacing(betweenControls);
+    QFormLayout *form = windowForm();
     addNames(form);
     left->addLayout(form);
     m_status->setWordWrap(true);
     left->addWidget(m_status);
-    left->addSpacing(8);
     left->addWidget(m_joinsPlaces);
     addNearby(left);
     left->addStretch(1);
     auto *middle = new QHBoxLayout;
-    middle->setSpacing(20);
+    middle->setSpacing(betweenColumns);
     middle->addLayout(left);
     middle->addWidget(m_distance, 1);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(20, 18, 20, 16);
-    column->setSpacing(12);
+    QVBoxLayout *column = windowColumn(this);
     column->addLayout(dialogHeading(iconOfSize(*item), item->name(), item->GPSValueString()));
     column->addLayout(middle, 1);
     auto *buttons = new QDialogButtonBox;

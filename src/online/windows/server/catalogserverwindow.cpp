@@ -1,5 +1,6 @@
 #include "online/windows/server/catalogserverwindow.h"
 
+#include "controls/dialogs/dialogparts.h"
 #include "controls/settings/settingspane.h"
 #include "online/server/catalogserver.h"
 #include "online/server/server.texts.h"
@@ -14,7 +15,7 @@ VXCatalogServerGUIController::VXCatalogServerGUIController()
     setWindowModality(Qt::WindowModal);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    auto *column = new QVBoxLayout(this);
+    QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addStrut(60 * fontMetrics().horizontalAdvance('0'));
     column->addWidget(settingsPane({{{Text::CatalogServer,
