@@ -11,6 +11,8 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <functional>
+#include <future>
+#include <memory>
 #include <mutex>
 #include <sys/stat.h>
 #include <thread>
@@ -124,10 +126,15 @@ void UnfinishedFile::removeAll()
 {
     Making &making = Making::now();
     making.mutex.lock();
-    for (const QByteArray &path : std::as_const(making.paths))
-        removeAbandoned(path);
-    if (making.record >= 0)
-        ::unlink(making.recordPath.constData());
+    const auto done = std::make_shared<std::promise<void>>();
+    std::thread([&making, done] {
+        std::ranges::for_each(std::as_const(making.paths), removeAbandoned);
+        if (making.record >= 0)
+            ::unlink(making.recordPath.constData());
+        done->set_value();
+    }).detach();
+    // A share that does not answer keeps nobody from quitting. The next start then removes what is left.
+    done->get_future().wait_for(std::chrono::seconds(5));
 }
 
 // A power cut may have left anything there, and only such a whole name is surely ours to remove.

@@ -5,6 +5,8 @@
 #include "support/volumetable.h"
 
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
 
 class ExistingCatalogs : public testing::Test {
 protected:
@@ -75,6 +77,21 @@ TEST_F(ExistingCatalogs, AreOfTheSameVolumeOrFolder)
     EXPECT_EQ(found, 0u);
 }
 
+// Also one that is mounted in two places.
+TEST_F(ExistingCatalogs, AreFoundOnADiskThatTakesBothSpellingsForOne)
+{
+    const QByteArray one = table.path(QString("stick/") + composed).toUtf8(),
+                     other = table.path(QString("stick/") + decomposed).toUtf8();
+    // In a private list of mounts, so that the machine's own stays as it is.
+    if (::unshare(CLONE_NEWNS) != 0 || ::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0
+        || ::mount(one.constData(), other.constData(), nullptr, MS_BIND, nullptr) != 0)
+        GTEST_SKIP() << "mounting is not allowed here";
+    const CatalogOnList catalog(
+        "No name", blockOf(CatalogFlag::FolderCatalog), {{CatalogField::FolderPath, decomposed}});
+    EXPECT_EQ(caCheckDoubles(requestFor(QString("stick/") + composed), &found), DuplicateAnswer::Cancel);
+    ::umount(other.constData());
+}
+
 TEST_F(ExistingCatalogs, AreOnlyUpdatedUnaskedWhenTheVolumeIsCertain)
 {
     const CatalogOnList catalog("NO NAME", blockOf(0));
@@ -93,14 +110,14 @@ TEST_F(ExistingCatalogs, AreOnlyUpdatedUnaskedWhenTheVolumeIsCertain)
 TEST_F(ExistingCatalogs, AreAskedAbout)
 {
     const CatalogOnList catalog("NO NAME", blockOf(0));
-    std::vector<bool> exact;
+    std::vector<std::optional<bool>> exact;
     DuplicateAnswer answer = DuplicateAnswer::UpdateExisting;
     const Installed<AnsweredQuestions> people;
     people->onDuplicate = [&](const DuplicateQuestion &question) {
         EXPECT_EQ(question.catalog, catalog.id);
         EXPECT_EQ(question.folder, table.path("stick"));
         EXPECT_TRUE(question.canEject);
-        exact.push_back(question.isExact.value());
+        exact.push_back(question.isExact);
         return answer;
     };
     catSettingsBlock request = requestFor("stick");
@@ -111,5 +128,7 @@ TEST_F(ExistingCatalogs, AreAskedAbout)
     request.volumeInfo.availableCapacity = 4000;
     answer = DuplicateAnswer::MakeNew;
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
-    EXPECT_EQ(exact, (std::vector<bool>{true, false}));
+    request.volumeInfo.totalCapacity = 0; // its server tells none
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
+    EXPECT_EQ(exact, (std::vector<std::optional<bool>>{true, false, {}}));
 }

@@ -19,6 +19,8 @@
 #include "support/volumetable.h"
 
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
 
 class Reconnecting : public testing::Test {
 protected:
@@ -117,6 +119,21 @@ TEST(FolderForUpdate, IsNeverThatOfSomebodyElse)
         {{CatalogField::FolderPath, "home:gone-since:Pictures"}});
     EXPECT_EQ(dbGetVolumeStartPath(catalog.id, "/"), QDir::home().filePath("Pictures"));
     EXPECT_EQ(folderForUpdate(catalog.id, "/"), QString());
+}
+
+// Names from a Mac are decomposed.
+TEST(FolderForUpdate, IsInTheHomeOfItsOwnerHoweverThatIsSpelled)
+{
+    // In a private list of mounts, so that the machine's own stays as it is.
+    if (::unshare(CLONE_NEWNS) != 0 || ::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0
+        || ::mount("none", "/home", "tmpfs", 0, "size=1m") != 0)
+        GTEST_SKIP() << "mounting is not allowed here";
+    const QString pictures = "/home/Jos\u00e9/Pictures";
+    ASSERT_TRUE(QDir().mkpath(pictures));
+    const CatalogOnList catalog("disk", {.mMoreFlags = CatalogFlag::FolderCatalog},
+        {{CatalogField::FolderPath, "Users:Jose\u0301:Pictures"}});
+    EXPECT_EQ(folderForUpdate(catalog.id, "/"), pictures);
+    ::umount("/home");
 }
 
 TEST(FileServerAddress, HoldsNoPassword)

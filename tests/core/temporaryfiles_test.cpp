@@ -1,4 +1,5 @@
 #include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 #include "core/preferences/preferences.h"
 
 #include <QDir>
@@ -56,6 +57,12 @@ TEST(TemporaryFiles, AreCleanedWhenTheirProcessIsGone)
     EXPECT_EQ(feDeleteFileAtPath(foreign), isForeign ? 0 : ENOENT);
     for (const QString &path : kept)
         EXPECT_EQ(feDeleteFileAtPath(path), 0) << qPrintable(path);
+}
+
+TEST(Room, IsThereWhereADiskTellsNoSize)
+{
+    EXPECT_TRUE(hasRoomFor(1'000'000, "/proc"));
+    EXPECT_FALSE(hasRoomFor(1'000'000, "/no/such"));
 }
 
 // The folder is chosen once in a process, so each choice is tried in one of its own. Suites with this

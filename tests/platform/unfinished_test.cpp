@@ -1,5 +1,7 @@
 #include "platform/unfinished.h"
 
+#include "platform/filelayer.h"
+
 #include <QDir>
 #include <QTemporaryDir>
 #include <QTest>
@@ -41,6 +43,24 @@ TEST(UnfinishedFileDeathTest, GoesWithAProgramThatEndsInTheMidstOfIt)
     };
     EXPECT_EXIT(run(), testing::ExitedWithCode(0), "^$");
     EXPECT_EQ(namesIn(folder), QStringList("photo.jpg"));
+}
+
+TEST(UnfinishedFileDeathTest, KeepsNobodyFromQuittingWhenTheDiskHangs)
+{
+    struct HangingDisk : platform::FileLayer {
+        int remove(const char *) override { return ::pause(); }
+    };
+    const QTemporaryDir folder;
+    const auto run = [&] {
+        HangingDisk disk;
+        platform::setFileLayer(&disk);
+        const UnfinishedFile copy(
+            platform::hiddenNameBeside(QFile::encodeName(folder.filePath("photo.jpg"))));
+        write(copy.path());
+        UnfinishedFile::removeAll();
+        ::_exit(0);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "^$");
 }
 
 TEST(UnfinishedFileDeathTest, GoesAtTheNextStartAfterACrash)

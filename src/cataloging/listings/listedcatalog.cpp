@@ -32,7 +32,8 @@ ListedCatalog::ListedCatalog(quint32 targetFolder, const std::shared_ptr<Thumbna
 void ListedCatalog::setText(quint32 catalogField, const QString &text)
 {
     const bool isName = catalogField == CatalogField::Name || catalogField == CatalogField::VolumeName;
-    importerToolsAddCFString(isName ? text.left(longestName) : text, catalogField, m_catalog.fields);
+    importerToolsAddCFString(isName ? QString::fromUtf8(cutUtf8(text.toUtf8(), longestName)) : text,
+        catalogField, m_catalog.fields);
 }
 
 QString ListedCatalog::text(quint32 catalogField) const

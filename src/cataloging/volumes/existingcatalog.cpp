@@ -3,16 +3,15 @@
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/volumes/volumeidentity.h"
 #include "core/text/strings.h"
+#include "platform/files.h"
 #include "platform/volumes.h"
-
-#include <QFileInfo>
 
 namespace {
 
 struct Source {
     VolumeIdentity volume;
     QString mountPath;
-    QString path; // without links
+    QString path;
     QStringList folderPaths; // as catalogues keep them, without and with the volume's name; none for a volume
 };
 
@@ -32,7 +31,7 @@ Source sourceOf(const catSettingsBlock &request)
         return source;
     source.volume = identityOf(*volume);
     source.mountPath = volume->mountPath;
-    source.path = QFileInfo(request.sourcePath).canonicalFilePath();
+    source.path = request.sourcePath;
     if (request.sourceIsVolumeRoot)
         return source;
     QStringList names = inside.split('/', Qt::SkipEmptyParts);
@@ -45,8 +44,10 @@ Source sourceOf(const catSettingsBlock &request)
 // Two folders can lie side by side whose names are two spellings of one, as after a sync with a Mac.
 bool isOtherSpelling(const QString &catalogPath, const Source &source)
 {
-    const QString folder = feFindFolderForPath(source.mountPath, catalogPath.toUtf8());
-    return !folder.isNull() && folder != source.path;
+    platform::FileId known, wanted;
+    const QString path = feFindFolderForPath(source.mountPath, catalogPath.toUtf8());
+    return !path.isNull() && platform::fileId(fileSystemPath(path), &known, true) == 0
+        && platform::fileId(fileSystemPath(source.path), &wanted, true) == 0 && !known.sameFile(wanted);
 }
 
 bool isSamePlace(const Catalog &catalog, const Source &source)
@@ -71,10 +72,10 @@ bool isSameVolume(Likeness likeness, const VolumeIdentity &catalog, const Source
     return likeness >= Likeness::Date || (likeness == Likeness::Size && hasDateAsBefore);
 }
 
-// Date and free space of a volume say nothing about one of its folders.
+// Date and free space of a volume say nothing about one of its folders, and some servers tell neither.
 std::optional<bool> isUnchanged(const dbmemCatBlock &block, const feVolumeInfoBlock &volume)
 {
-    if (block.mMoreFlags & CatalogFlag::FolderCatalog)
+    if ((block.mMoreFlags & CatalogFlag::FolderCatalog) || volume.totalCapacity == 0)
         return {};
     const bool sameDate = block.mVolumeModified == convRemoveSecondsFromMacDate(volume.modificationDate);
     return (block.mSizeOfVolume == 0 || sameDate) && block.mFreeSpaceOnVolume == volume.availableCapacity;

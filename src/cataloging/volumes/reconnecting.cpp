@@ -191,11 +191,13 @@ QString folderForUpdate(quint32 id, const QString &volume)
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (folder.isNull() || !catalog || volume != "/")
         return folder;
-    const QString before = PMRStringFromUTF8(catalog->field(CatalogField::FolderPath));
-    const QString homes = before.section(':', 0, 0), owner = before.section(':', 1, 1);
-    const bool isInHome = (homes == "home" || homes == "Users") && !owner.isEmpty();
-    const bool hasHome = feFileExists("/home/" + owner) || feFileExists("/Users/" + owner);
-    return isInHome && !hasHome ? QString() : folder;
+    const QStringList names =
+        PMRStringFromUTF8(catalog->field(CatalogField::FolderPath)).split(':', Qt::SkipEmptyParts);
+    const bool isInHome = names.size() > 1 && (names[0] == "home" || names[0] == "Users");
+    const auto hasHomeIn = [&](const char *homes) {
+        return !feFindFolderForPath(homes, names[1].toUtf8()).isNull();
+    };
+    return isInHome && !hasHomeIn("/home") && !hasHomeIn("/Users") ? QString() : folder;
 }
 
 bool soAskForReconnect(quint32 id)

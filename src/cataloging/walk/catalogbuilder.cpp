@@ -117,8 +117,9 @@ bool CatalogBuilder::hasRoomToSave(const ReaderResult &found)
         return true;
     m_nextLookAtRoom = blocks + bytesBetweenLooks;
     const quint64 items = count() * sizeof(ItemRecord) + memGetFlexCount(m_build.data.fields);
-    return hasRoomFor(
-        blocks + items + 2 * bytesBetweenLooks, lsGetCatFolderPath(m_source.settings.targetFolderID));
+    const QString folder = lsGetCatFolderPath(m_source.settings.targetFolderID);
+    // When somebody has removed the folder meanwhile, the catalogue will lie elsewhere.
+    return !feFileExists(folder) || hasRoomFor(blocks + items + 2 * bytesBetweenLooks, folder);
 }
 
 // That must not cost a catalogue the thumbnails and metadata that it has.

@@ -38,7 +38,7 @@ VXCheckDoublesController::VXCheckDoublesController(const DuplicateQuestion &ques
     QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(dialogHeading(iconForItem(*VextalItem::itemWithCatalog(question.catalog)), name,
-        !question.isExact       ? Text::FolderIsCataloged()
+        !question.isExact       ? Text::VolumeOrFolderIsCataloged()
             : *question.isExact ? Text::CatalogedAndUnchanged()
                                 : Text::CatalogedButChanged()));
     column->addWidget(buttons);

@@ -103,8 +103,10 @@ bool hasRoomFor(quint64 bytes, const QString &folder)
 {
     constexpr quint64 reserve = 64 << 20;
     std::error_code error;
-    const quint64 available = std::filesystem::space(fileSystemPath(folder).constData(), error).available;
-    return !error && available >= reserve && bytes <= available - reserve;
+    const std::filesystem::space_info space =
+        std::filesystem::space(fileSystemPath(folder).constData(), error);
+    const bool isUnknown = space.capacity == 0; // FTP servers and others tell no size
+    return !error && (isUnknown || (space.available >= reserve && bytes <= space.available - reserve));
 }
 
 static bool isLeftBehind(const std::filesystem::path &path)
