@@ -9,6 +9,7 @@
 #include <fcntl.h>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <random>
 #include <unistd.h>
 #include <vector>
@@ -49,6 +50,7 @@ public:
     {
         if (isOfSettings(path))
             return FileLayer::open(path, flags, mode);
+        const std::lock_guard lock(m_mutex);
         const bool creates = (flags & O_CREAT) && ::access(path, F_OK) != 0;
         if (creates && fails())
             return -1;
@@ -62,6 +64,7 @@ public:
     {
         if (isOfSettings(file))
             return FileLayer::pwrite(file, data, length, offset);
+        const std::lock_guard lock(m_mutex);
         const bool failed = fails();
         if (failed && !dies)
             return -1;
@@ -81,6 +84,7 @@ public:
     {
         if (isOfSettings(file))
             return FileLayer::ftruncate(file, length);
+        const std::lock_guard lock(m_mutex);
         if (fails())
             return -1;
         const off_t size = idOf(file).size;
@@ -92,6 +96,7 @@ public:
     {
         if (isOfSettings(file))
             return FileLayer::fsync(file);
+        const std::lock_guard lock(m_mutex);
         if (fails())
             return -1;
         const auto flushed = [id = idOf(file)](const Change &change) { return change.place.sameFile(id); };
@@ -104,6 +109,7 @@ public:
     {
         if (isOfSettings(file))
             return FileLayer::close(file);
+        const std::lock_guard lock(m_mutex);
         const bool failed = fails();
         const int result = FileLayer::close(file);
         errno = error;
@@ -114,6 +120,7 @@ public:
     {
         if (isOfSettings(to))
             return FileLayer::rename(from, to, flags);
+        const std::lock_guard lock(m_mutex);
         if (fails())
             return -1;
         const QByteArray replaced = keep(to);
@@ -132,6 +139,7 @@ public:
     {
         if (isOfSettings(path))
             return FileLayer::remove(path);
+        const std::lock_guard lock(m_mutex);
         if (fails())
             return -1;
         const QByteArray removed = keep(path);
@@ -192,6 +200,7 @@ private:
                           }});
     }
 
+    std::mutex m_mutex; // several threads may write at a time
     QTemporaryDir m_attic;
     int m_kept = 0;
     std::vector<Change> m_names, m_data;
