@@ -2,6 +2,7 @@
 
 #include "platform/attributes.h"
 #include "platform/filelayer.h"
+#include "platform/filelock.h"
 #include "platform/files.h"
 
 #include <QByteArrayList>
@@ -41,15 +42,13 @@ bool isUnfinishedFile(QByteArrayView name)
 }
 
 // Without looking at them, which would take long in a large folder of a share.
-static QByteArrayList pathsIn(const QByteArray &folder, const QByteArray &beginning = {})
+static QByteArrayList pathsIn(const QByteArray &folder)
 {
     QByteArrayList paths;
     std::error_code error;
     std::filesystem::directory_iterator item(folder.constData(), error);
-    for (; !error && item != std::filesystem::directory_iterator(); item.increment(error)) {
-        if (const QByteArray name = item->path().filename().c_str(); name.startsWith(beginning))
-            paths << folder + '/' + name;
-    }
+    for (; !error && item != std::filesystem::directory_iterator(); item.increment(error))
+        paths << folder + '/' + item->path().filename().c_str();
     return paths;
 }
 
@@ -65,23 +64,45 @@ void removeUnfinished(const QByteArray &path)
     fileLayer().remove(path.constData());
 }
 
-// What a tool makes of such a file, it puts beside it under a name that only goes on. And a thread or a tool
-// that is just being ended may still add to a folder.
-static void removeAbandoned(const QByteArray &path)
+// What a tool makes of such a file, it puts beside it under a name that only goes on. A temporary folder's
+// name ends with the number of its process, and with another digit it is that of another one.
+static bool belongsTo(const QByteArray &path, const QByteArray &unfinished)
+{
+    const QByteArray rest = path.startsWith(unfinished) ? path.sliced(unfinished.size()) : QByteArray("0");
+    return rest.isEmpty() || rest[0] < '0' || rest[0] > '9';
+}
+
+// It first gets another name, so that no thread can give a folder its final one when half of it is gone.
+static void removeAtOnce(const QByteArray &path)
+{
+    const QByteArray removed = path + "-removed";
+    const bool isRenamed = fileLayer().rename(path.constData(), removed.constData(), 0) == 0;
+    removeUnfinished(isRenamed ? removed : path);
+}
+
+// Whether it is gone for certain: its disk may come back. A thread or a tool that is just being ended may
+// still add something.
+static bool removeAbandoned(const QByteArray &path)
 {
     using namespace std::chrono_literals;
+    FileId folder;
+    if (fileId(folderOf(path), &folder, true) != 0)
+        return false;
     for (int tries = 5; tries > 0; --tries) {
-        const QByteArrayList left = pathsIn(folderOf(path), path.sliced(path.lastIndexOf('/') + 1));
+        QByteArrayList left = pathsIn(folderOf(path));
+        left.removeIf([&](const QByteArray &other) { return !belongsTo(other, path); });
         if (left.isEmpty())
-            return;
-        std::ranges::for_each(left, removeUnfinished);
+            return true;
+        std::ranges::for_each(left, removeAtOnce);
         std::this_thread::sleep_for(10ms);
     }
+    return false;
 }
 
 namespace {
-// The record holds the paths that are being made now, each with a zero after it, and one more at the end. It
-// is written over and over from its beginning: one call for each file.
+// The record holds the paths that are being made now, and those that the last runs have left on disks which
+// are not there; each with a zero after it, and one more at the end. It is written over and over from its
+// beginning: one call for each file.
 struct Making {
     std::mutex mutex;
     QByteArrayList paths;
@@ -128,8 +149,9 @@ void UnfinishedFile::removeAll()
     making.mutex.lock();
     const auto done = std::make_shared<std::promise<void>>();
     std::thread([&making, done] {
-        std::ranges::for_each(std::as_const(making.paths), removeAbandoned);
-        if (making.record >= 0)
+        making.paths.removeIf(removeAbandoned);
+        making.writeRecord();
+        if (making.record >= 0 && making.paths.isEmpty())
             ::unlink(making.recordPath.constData());
         done->set_value();
     }).detach();
@@ -155,14 +177,33 @@ static QByteArrayList pathsInRecord(int record)
     return paths;
 }
 
+static void removeLeft(const QByteArrayList &paths)
+{
+    Making &making = Making::now();
+    for (const QByteArray &path : paths) {
+        if (!removeAbandoned(path))
+            continue;
+        const std::lock_guard lock(making.mutex);
+        making.paths.removeOne(path);
+    }
+}
+
 void UnfinishedFile::keepRecord(const QByteArray &path)
 {
+    const int record = ::open(path.constData(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, S_IRUSR | S_IWUSR);
+    if (record < 0)
+        return;
+    if (lockFile(record) == FileLock::HeldByOthers) { // who are making what it names
+        ::close(record);
+        return;
+    }
     Making &making = Making::now();
     const std::lock_guard lock(making.mutex);
     making.recordPath = path;
-    making.record = ::open(path.constData(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, S_IRUSR | S_IWUSR);
-    const QByteArrayList left = making.record < 0 ? QByteArrayList() : pathsInRecord(making.record);
+    making.record = record;
+    const QByteArrayList left = pathsInRecord(record);
+    making.paths << left;
     if (!left.isEmpty()) // on a share that does not answer it may take long
-        std::thread([left] { std::ranges::for_each(left, removeAbandoned); }).detach();
+        std::thread(removeLeft, left).detach();
 }
 }

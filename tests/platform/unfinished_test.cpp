@@ -1,10 +1,12 @@
 #include "platform/unfinished.h"
 
 #include "platform/filelayer.h"
+#include "platform/filelock.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 #include <QTest>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <thread>
 #include <unistd.h>
@@ -35,6 +37,9 @@ TEST(UnfinishedFileDeathTest, GoesWithAProgramThatEndsInTheMidstOfIt)
         write(copy.path() + "_exiftool_tmp");
         QDir().mkpath(QFile::decodeName(tree.path() + "/inside"));
         write(tree.path() + "/inside/one");
+        const UnfinishedFile ofProcess12(QFile::encodeName(folder.filePath("tmp-7-12")));
+        write(ofProcess12.path());
+        write(ofProcess12.path() + '3');
         QFile::setPermissions(QFile::decodeName(tree.path() + "/inside"), QFile::ReadOwner);
         UnfinishedFile::removeAll();
         std::thread([&] { write(UnfinishedFile(platform::hiddenNameBeside(photo)).path()); }).detach();
@@ -42,7 +47,7 @@ TEST(UnfinishedFileDeathTest, GoesWithAProgramThatEndsInTheMidstOfIt)
         ::_exit(0);
     };
     EXPECT_EXIT(run(), testing::ExitedWithCode(0), "^$");
-    EXPECT_EQ(namesIn(folder), QStringList("photo.jpg"));
+    EXPECT_EQ(namesIn(folder), QStringList({"photo.jpg", "tmp-7-123"}));
 }
 
 TEST(UnfinishedFileDeathTest, KeepsNobodyFromQuittingWhenTheDiskHangs)
@@ -89,4 +94,30 @@ TEST(UnfinishedFileDeathTest, GoesAtTheNextStartAfterACrash)
     write(record, photo + '\0' + photo.chopped(5) + '\0' + cutOff.chopped(20) + QByteArray(2, '\0'));
     EXPECT_EXIT(start(2), testing::ExitedWithCode(0), "^$");
     EXPECT_EQ(namesIn(folder).size(), 2);
+}
+
+TEST(UnfinishedFileDeathTest, StaysWhileAnotherProgramMakesItAndIsNotForgottenWhileItsDiskIsAway)
+{
+    const QTemporaryDir folder, data;
+    const QString disk = folder.filePath("disk"), away = folder.filePath("away");
+    QDir().mkpath(disk);
+    const QByteArray half = write(platform::hiddenNameBeside(QFile::encodeName(disk + "/film.mov")));
+    const QByteArray record = write(QFile::encodeName(data.filePath("record")), half + QByteArray(2, '\0'));
+    const auto startAndQuit = [&] {
+        UnfinishedFile::keepRecord(record);
+        UnfinishedFile::removeAll();
+        ::_exit(0);
+    };
+    const int other = ::open(record.constData(), O_RDWR | O_CLOEXEC);
+    ASSERT_EQ(platform::lockFile(other), platform::FileLock::Taken);
+    EXPECT_EXIT(startAndQuit(), testing::ExitedWithCode(0), "^$");
+    ::close(other);
+    EXPECT_TRUE(QFile::exists(QFile::decodeName(half)));
+
+    QDir().rename(disk, away);
+    EXPECT_EXIT(startAndQuit(), testing::ExitedWithCode(0), "^$");
+    QDir().rename(away, disk);
+    EXPECT_EXIT(startAndQuit(), testing::ExitedWithCode(0), "^$");
+    EXPECT_FALSE(QFile::exists(QFile::decodeName(half)));
+    EXPECT_EQ(namesIn(data), QStringList());
 }

@@ -3,6 +3,7 @@
 #include "core/files/fileengine.h"
 #include "platform/filelock.h"
 #include "platform/files.h"
+#include "platform/unfinished.h"
 
 #include <QDir>
 #include <QLockFile>
@@ -29,7 +30,9 @@ static bool holdsAllValues(const QByteArray &text, qsizetype count)
 // QSettings writes only into files, and takes one that a full disk has cut short for whole.
 static Result encodeSettings(const QVariantHash &values, const QString &folder, QByteArray *text)
 {
-    const QTemporaryDir drafts(folder + "/.draft-XXXXXX");
+    const platform::UnfinishedFile unfinished(
+        platform::hiddenNameBeside(fileSystemPath(folder + "/settings")));
+    const QTemporaryDir drafts(fileNameText(unfinished.path()) + "-XXXXXX");
     if (!drafts.isValid())
         return feCanWrite(folder) ? Result::DiskFull : Result::AccessDenied;
     QSettings draft(drafts.filePath("settings"), QSettings::IniFormat);
