@@ -1,6 +1,8 @@
 #include <QApplication>
 #include <QNetworkProxy>
 #include <QTemporaryDir>
+#include <cstdio>
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 // The encoder of HEIC pictures keeps some memory for good.
@@ -8,6 +10,8 @@ extern "C" const char *__lsan_default_suppressions()
 {
     return "leak:libx265";
 }
+
+extern "C" [[gnu::weak]] void __lsan_do_leak_check(); // only there under that sanitizer
 
 // Whatever a test makes the program show, the text for it must exist. Keys of nines are missing on purpose.
 static void failAtMissingTexts()
@@ -34,7 +38,7 @@ class OnlyThisMachine : public QNetworkProxyFactory {
 };
 
 // Tests never touch the home folder of whoever runs them, and need no screen.
-int main(int argc, char **argv)
+static int runTests(int argc, char **argv)
 {
     QTemporaryDir home;
     if (!qEnvironmentVariableIsSet("TAVROLIND_TEST_HOME")) {
@@ -52,4 +56,17 @@ int main(int argc, char **argv)
     failAtMissingTexts();
     QNetworkProxyFactory::setApplicationProxyFactory(new OnlyThisMachine);
     return RUN_ALL_TESTS();
+}
+
+// Like the program, it ends without destroying what threads may still use.
+int main(int argc, char **argv)
+{
+    const int result = runTests(argc, argv);
+#ifndef __SANITIZE_THREAD__ // which tells of its findings at a usual end
+    if (__lsan_do_leak_check)
+        __lsan_do_leak_check();
+    std::fflush(nullptr);
+    std::_Exit(result);
+#endif
+    return result;
 }

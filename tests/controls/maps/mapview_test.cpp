@@ -236,9 +236,8 @@ TEST(MapView, PinsOnBothSidesOfTheDateLineAreShownTogether)
 
 // One island of 20 by 20 degrees around the middle of the world, in a group; then a second one that is cut
 // off.
-static QString folderWithIsland()
+static QString islandIn(const QTemporaryDir &folder)
 {
-    static const QTemporaryDir folder;
     QDir(folder.path()).mkpath("naturalearth");
     QFile file(folder.filePath("naturalearth/ne_50m_land.pn2"));
     EXPECT_TRUE(file.open(QFile::WriteOnly));
@@ -254,7 +253,8 @@ static QString folderWithIsland()
 
 TEST(BuiltInMap, DrawsItsShapesWhereTheyLieUpToADamagedOne)
 {
-    const auto map = BuiltInMap::read(folderWithIsland());
+    const QTemporaryDir folder;
+    const auto map = BuiltInMap::read(islandIn(folder));
     ASSERT_FALSE(map->isEmpty());
     for (const bool isDark : {false, true}) {
         const QImage world = map->tile({0, 0, 0}, isDark ? MapLook::Dark : MapLook::Light, 2);
