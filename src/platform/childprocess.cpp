@@ -52,7 +52,7 @@ void ChildProcess::endAll()
     for (const pid_t pid : children.alive)
         ::kill(toolsStayInOurGroup ? pid : -pid, SIGKILL);
     // One that hangs on a bad disk keeps nobody from quitting.
-    const QDeadlineTimer deadline(500);
+    const QDeadlineTimer deadline(5000);
     for (const pid_t pid : children.alive) {
         while (::waitpid(pid, nullptr, WNOHANG) == 0 && !deadline.hasExpired())
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -211,10 +211,11 @@ ChildProcess::~ChildProcess()
     if (m_pid < 0)
         return;
     terminate();
-    Children::forget(m_pid);
     // A process that hangs on a bad disk ends only when the disk answers; nobody shall wait for that.
-    if (wait(100) == -1)
+    if (wait(100) == -1) {
+        Children::forget(m_pid);
         std::thread([pid = m_pid] { ::waitpid(pid, nullptr, 0); }).detach();
+    }
 }
 
 static int pollFor(int file, short events, const QDeadlineTimer &deadline)

@@ -149,6 +149,7 @@ void UnfinishedFile::removeAll()
     making.mutex.lock();
     const auto done = std::make_shared<std::promise<void>>();
     std::thread([&making, done] {
+        std::ranges::reverse(making.paths); // what earlier runs have left comes last: its disk may not answer
         making.paths.removeIf(removeAbandoned);
         making.writeRecord();
         if (making.record >= 0 && making.paths.isEmpty())

@@ -50,6 +50,13 @@ TEST(UnfinishedFileDeathTest, GoesWithAProgramThatEndsInTheMidstOfIt)
     EXPECT_EQ(namesIn(folder), QStringList({"photo.jpg", "tmp-7-123"}));
 }
 
+static void startAndQuit(const QByteArray &record)
+{
+    UnfinishedFile::keepRecord(record);
+    UnfinishedFile::removeAll();
+    ::_exit(0);
+}
+
 TEST(UnfinishedFileDeathTest, KeepsNobodyFromQuittingWhenTheDiskHangs)
 {
     struct HangingDisk : platform::FileLayer {
@@ -92,7 +99,7 @@ TEST(UnfinishedFileDeathTest, GoesAtTheNextStartAfterACrash)
     // What a power cut may have made of the record.
     const QByteArray cutOff = write(platform::hiddenNameBeside(photo));
     write(record, photo + '\0' + photo.chopped(5) + '\0' + cutOff.chopped(20) + QByteArray(2, '\0'));
-    EXPECT_EXIT(start(2), testing::ExitedWithCode(0), "^$");
+    EXPECT_EXIT(startAndQuit(record), testing::ExitedWithCode(0), "^$");
     EXPECT_EQ(namesIn(folder).size(), 2);
 }
 
@@ -103,21 +110,16 @@ TEST(UnfinishedFileDeathTest, StaysWhileAnotherProgramMakesItAndIsNotForgottenWh
     QDir().mkpath(disk);
     const QByteArray half = write(platform::hiddenNameBeside(QFile::encodeName(disk + "/film.mov")));
     const QByteArray record = write(QFile::encodeName(data.filePath("record")), half + QByteArray(2, '\0'));
-    const auto startAndQuit = [&] {
-        UnfinishedFile::keepRecord(record);
-        UnfinishedFile::removeAll();
-        ::_exit(0);
-    };
     const int other = ::open(record.constData(), O_RDWR | O_CLOEXEC);
     ASSERT_EQ(platform::lockFile(other), platform::FileLock::Taken);
-    EXPECT_EXIT(startAndQuit(), testing::ExitedWithCode(0), "^$");
+    EXPECT_EXIT(startAndQuit(record), testing::ExitedWithCode(0), "^$");
     ::close(other);
     EXPECT_TRUE(QFile::exists(QFile::decodeName(half)));
 
     QDir().rename(disk, away);
-    EXPECT_EXIT(startAndQuit(), testing::ExitedWithCode(0), "^$");
+    EXPECT_EXIT(startAndQuit(record), testing::ExitedWithCode(0), "^$");
     QDir().rename(away, disk);
-    EXPECT_EXIT(startAndQuit(), testing::ExitedWithCode(0), "^$");
+    EXPECT_EXIT(startAndQuit(record), testing::ExitedWithCode(0), "^$");
     EXPECT_FALSE(QFile::exists(QFile::decodeName(half)));
     EXPECT_EQ(namesIn(data), QStringList());
 }

@@ -16,7 +16,8 @@ std::vector<std::unique_ptr<TemporaryFolder>> exportFolders; // a target may rea
 // Of a catalogue, others get a copy: its own file must stay in the database.
 QString exportedCatalog(const VextalItem &catalog)
 {
-    const QString folder = exportFolders.emplace_back(std::make_unique<TemporaryFolder>())->path();
+    exportFolders.push_back(std::make_unique<TemporaryFolder>(TemporaryFolder::Readers::OtherPrograms));
+    const QString folder = exportFolders.back()->path();
     const QString path = folder + '/' + QFileInfo(catalog.currentPath(false)).fileName();
     return !folder.isNull() && catalog.writePromiseToPath(path) == Result::Ok ? path : QString();
 }

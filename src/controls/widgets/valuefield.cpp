@@ -60,6 +60,7 @@ void ValueField::setValue(const QString &text)
         return;
     m_value = text;
     m_heights.clear();
+    clear(); // else the old text is laid out once more, in the mode of the new one
     setWordWrapMode(
         hasEndlessWord(text) ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
     setPlainText(withGoodBreaks(text));

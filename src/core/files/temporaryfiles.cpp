@@ -70,13 +70,14 @@ static void removeTemporary(const std::filesystem::path &path)
     }
 }
 
-TemporaryFolder::TemporaryFolder()
+TemporaryFolder::TemporaryFolder(Readers readers)
 {
     for (quint32 ticks = quint32(KVTickCount());; ++ticks) {
         const QString path = QFileInfo(temporaryPath(ticks)).absoluteFilePath();
         if (::mkdir(fileSystemPath(path).constData(), 0700) == 0) {
             m_path = path;
-            m_unfinished.emplace(fileSystemPath(path));
+            if (readers == Readers::Us)
+                m_unfinished.emplace(fileSystemPath(path));
         }
         if (!m_path.isNull() || errno != EEXIST)
             return;

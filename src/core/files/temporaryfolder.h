@@ -9,7 +9,13 @@
 // or the program; one that a crash has left goes at the next start.
 class TemporaryFolder {
 public:
-    TemporaryFolder();
+    // What another program may still read when this one has quit also goes at the next start.
+    enum class Readers { Us, OtherPrograms };
+    explicit TemporaryFolder(Readers readers);
+    TemporaryFolder()
+        : TemporaryFolder(Readers::Us)
+    {
+    }
     ~TemporaryFolder();
     TemporaryFolder(const TemporaryFolder &) = delete;
 

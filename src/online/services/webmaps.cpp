@@ -58,7 +58,7 @@ static std::optional<platform::Application> programForKml()
 
 void gpsFlyGoogleEarthToLocation(const ExifPosition &position, double azimuth, double tilt, double distance)
 {
-    static const TemporaryFolder folder; // the other program reads it when it has started
+    static const TemporaryFolder folder(TemporaryFolder::Readers::OtherPrograms);
     const QString path = folder.path() + "/Tavrolind.kml";
     const QString view = formatText("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
                                     "<kml xmlns=\"http://www.opengis.net/kml/2.2\"><Document><LookAt>"

@@ -39,6 +39,10 @@ public:
     ~TimedCall()
     {
         g_source_destroy(m_limit.get());
+        m_result.reset();
+        // libsecret keeps its session with the keyring. That this has been restarted it would hear only in a
+        // main context that lives on, and then every password would be missing.
+        secret_service_disconnect();
         while (g_main_context_iteration(m_context.get(), false)) // what objects leave to be freed
             ;
         g_main_context_pop_thread_default(m_context.get());
@@ -148,7 +152,6 @@ public:
     int storePassword(
         PasswordOf kind, const QString &service, const QString &account, const QString &password) override
     {
-        forgetKeyring();
         TimedCall call(peopleMayUnlock);
         const QByteArray label = "Tavrolind: " + service.toUtf8() + " (" + account.toUtf8() + ')';
         secret_password_storev(&schemaOf(kind), attributes(kind, service, account).get(),
@@ -162,7 +165,6 @@ public:
     QString loadPassword(
         PasswordOf kind, const QString &service, const QString &account, bool *isLocked) override
     {
-        forgetKeyring();
         if (isLocked)
             return findUnlocked(kind, service, account, isLocked);
         const QString password = lookUp(kind, service, account);
@@ -190,10 +192,6 @@ public:
     }
 
 private:
-    // libsecret keeps its session with the keyring. That this has been restarted it would hear only in a main
-    // context that lives on, and then every password would be missing.
-    static void forgetKeyring() { secret_service_disconnect(); }
-
     static QString lookUp(PasswordOf kind, const QString &service, const QString &account)
     {
         TimedCall call(peopleMayUnlock);
