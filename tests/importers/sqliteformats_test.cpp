@@ -280,18 +280,16 @@ TEST(SqliteFormats, AJournalThatNamesAnotherFileIsNotFollowed)
     DiskLibraryFile file;
     const QByteArray mark = QByteArray::fromHex("d9d505f920a163d7"), name = other.path().toUtf8();
     const quint32 sum = std::accumulate(name.begin(), name.end(), quint32(0));
-    QFile journal(file.path() + "-journal");
-    ASSERT_TRUE(journal.open(QFile::WriteOnly));
-    journal.write(ByteWriter(ByteReader::BigEndian)
-                      .bytes(mark)
-                      .zeros(504)
-                      .u32(0)
-                      .bytes(name)
-                      .u32(quint32(name.size()))
-                      .u32(sum)
-                      .bytes(mark)
-                      .result());
-    journal.close();
+    writeFile(file.path() + "-journal",
+        ByteWriter(ByteReader::BigEndian)
+            .bytes(mark)
+            .zeros(504)
+            .u32(0)
+            .bytes(name)
+            .u32(quint32(name.size()))
+            .u32(sum)
+            .bytes(mark)
+            .result());
     EXPECT_EQ(file.read(readDiskLibrary).kind, ImportOutcome::Trouble);
     EXPECT_TRUE(QFile::exists(other.path()));
 }

@@ -2,6 +2,7 @@
 
 #include "platform/filelayer.h"
 #include "platform/filelock.h"
+#include "support/filecontent.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -15,9 +16,7 @@ using platform::UnfinishedFile;
 
 static QByteArray write(const QByteArray &path, const QByteArray &content = "half")
 {
-    QFile file(QFile::decodeName(path));
-    EXPECT_TRUE(file.open(QFile::WriteOnly)) << path.constData();
-    file.write(content);
+    writeFile(QFile::decodeName(path), content);
     return path;
 }
 

@@ -36,7 +36,6 @@ void TavCopyFileAsync::copyFileAtPath(
         return m_delegate(*this);
 
     const QByteArray &hidden = m_unfinished.emplace(platform::hiddenNameBeside(to)).path();
-    m_hiddenPath = fileNameText(hidden);
     m_self = shared_from_this();
     m_progress = std::make_unique<CopyProgress>();
     m_progress->open(prompt, Text::ImportingCopy, Text::Cancel);
@@ -77,10 +76,10 @@ Result TavCopyFileAsync::giveName()
         if (const Result error = m_makeRoom(m_targetPath))
             return error;
     }
-    return feMoveItem(m_hiddenPath, m_targetPath);
+    return feMoveItem(fileNameText(m_unfinished->path()), m_targetPath);
 }
 
 void TavCopyFileAsync::removeHiddenCopy()
 {
-    feDeleteFileAtPath(m_hiddenPath).ignore("it is there only when it became whole");
+    feDeleteFileAtPath(fileNameText(m_unfinished->path())).ignore("it is there only when it became whole");
 }

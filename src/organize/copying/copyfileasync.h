@@ -38,7 +38,7 @@ private:
     const quint32 m_targetFolderID;
     const Delegate m_delegate;
     MakeRoom m_makeRoom;
-    QString m_sourcePath, m_targetPath, m_hiddenPath;
+    QString m_sourcePath, m_targetPath;
     std::optional<platform::UnfinishedFile> m_unfinished;
     std::unique_ptr<CopyProgress> m_progress;
     std::shared_ptr<TavCopyFileAsync> m_self;
