@@ -79,6 +79,7 @@ static Result buildVideoContactSheet(const QString &movie, const MovieSheets &se
         frames.setDone(quint64(frame));
         return !frames.isCancelled();
     });
+    engine.shutDownEngine(); // writing may take long
     if (frames.isCancelled())
         return Result::Cancelled;
     const QByteArray picture = sheet.isNull() ? QByteArray() : encoded(sheet, settings.format);

@@ -11,16 +11,19 @@
 #include <cmath>
 
 namespace {
-// Where the point stands tells whether the two digits before it are minutes.
+// The number of digits before the point tells whether the last of them are minutes, or minutes and seconds.
 double degreesOf(const QString &component)
 {
-    constexpr int lastOfDegrees = 4, lastOfMinutes = 6;
-    const qsizetype point = component.indexOf('.');
+    constexpr int longestDegrees = 4, longestMinutes = 6, longestSeconds = 8; // with the sign
+    const qsizetype length = component.section('.', 0, 0).size();
     const double value = component.toDouble();
-    if (point <= lastOfDegrees)
+    const double last = std::fmod(value, 100), before = (value - last) / 100;
+    if (length <= longestDegrees)
         return value;
-    const double minutes = std::fmod(value, 100);
-    return point <= lastOfMinutes ? (value - minutes) / 100 + minutes / 60 : 0;
+    if (length <= longestMinutes)
+        return before + last / 60;
+    const double minutes = std::fmod(before, 100);
+    return length <= longestSeconds ? (before - minutes) / 100 + minutes / 60 + last / 3600 : 0;
 }
 
 int sizeOfTiffType(quint16 type)

@@ -5,7 +5,7 @@
 // What the makers of cameras and programs put into films, each in a form of its own. What cannot be made out
 // leaves the records as they are.
 
-// +48.8577+002.2950+035.000/ or, with minutes, +4851.46+00217.70/
+// +48.8577+002.2950+035.000/ or, with minutes, +4851.46+00217.70/, or with seconds too. 0 and 0: unknown.
 struct Iso6709Place {
     double latitude = 0;
     double longitude = 0;

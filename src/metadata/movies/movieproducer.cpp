@@ -21,6 +21,8 @@ struct OpenFilm {
         if (way != MovieFormat::QuickTime && way != MovieFormat::Container)
             return;
         frames = Movie::open(path, Prefs::readVideoProfileNames.get() ? Movie::IntoCodecs : Movie::AtHead);
+        if (!frames && way == MovieFormat::QuickTime)
+            TavLog("Can't open video file " + path);
         if (!frames || !hasQuickTimeFormat(*frames))
             way = MovieFormat::Container;
         if (way == MovieFormat::QuickTime)
@@ -79,8 +81,6 @@ QImage stillFrameOf(const OpenFilm &film, int size)
         still = movie.frameAt(0, size);
     if (still.isNull())
         still = frameOfPeoplesFfmpeg(movie);
-    if (still.isNull())
-        TavLog("No thumbnail for " + movie.path());
     return still;
 }
 
@@ -110,6 +110,8 @@ int trThumbGetVideoThumbAndMetaData(const QString &path, const cgSimpleParam &pa
     if (const int size = int(std::min(param.videoThumbSize, largestStill))) {
         const QImage picture = pictureOf(film, records.cover, size, param.videoContactSheet == 1);
         result->visualThumbnail = scaledJPEGDatafor(picture, size, quality);
+        if (film.frames && result->visualThumbnail.isEmpty())
+            TavLog("No thumbnail for " + path);
     }
     packMovieRecords(std::move(records), movieFormatOf(path).type, result);
     return 0;

@@ -34,6 +34,15 @@ void toLens(MovieRecords &records, const QString &text)
     records.exif.exifLensNameTemp = text;
 }
 
+void toKeywords(MovieRecords &records, const QString &text)
+{
+    QStringList keywords;
+    for (const QString &keyword : text.split(','))
+        keywords << keyword.trimmed();
+    keywords.removeAll(QString());
+    toIptc<IptcText::Keywords>(records, keywords.join('\r'));
+}
+
 void toRating(MovieRecords &records, const QString &text)
 {
     if (const int stars = PMRStringGetIntValue(text); stars > 0)
@@ -55,6 +64,8 @@ void toDate(MovieRecords &records, const QString &text)
 void toPlace(MovieRecords &records, const QString &text)
 {
     const Iso6709Place place = avConvParseISO6709(text);
+    if (place.latitude == 0 && place.longitude == 0)
+        return; // cameras write that without a signal, and another item may know better
     exifSetPosition(records.exif, place.latitude, place.longitude);
     if (place.altitude) {
         records.exif.exifGPSAltitude = makeRational(quint16(std::min(std::abs(*place.altitude), 65535.0)), 1);
@@ -85,10 +96,7 @@ const ItemKeys quickTimeKeys[] = {
         [](auto &records, auto &text) { records.details.setText(ItemDetail::ExtendedDescription, text); }},
     {{"@cmt"}, toIptc<IptcText::Headline>},
     {{"rtng", "com.apple.quicktime.rating.user"}, toRating},
-    {{"com.apple.quicktime.keywords"},
-        [](auto &records, auto &text) {
-            toIptc<IptcText::Keywords>(records, QString(text).replace(',', '\r'));
-        }},
+    {{"com.apple.quicktime.keywords"}, toKeywords},
     {{"@cpy", "cprt"}, toIptc<IptcText::CopyrightNotice>},
     {{"@swr", "@too", "@enc", "com.apple.quicktime.software", "@SFT"}, toExif<ExifText::Software>},
     {{"@ART", "@grp"}, toTags<&mp3CompressedTags::artist>},

@@ -2,6 +2,7 @@
 
 #include "catalog/records/catalogprefs.h"
 #include "core/base/bytes.h"
+#include "core/formats/zlibdata.h"
 #include "core/text/stringutils.h"
 #include "metadata/client/movieprefs.h"
 #include "metadata/movies/makerdata.h"
@@ -9,6 +10,7 @@
 #include "metadata/movies/movietracks.h"
 #include "metadata/movies/quicktimekeys.h"
 
+#include <QBuffer>
 #include <QFile>
 
 namespace {
@@ -20,12 +22,24 @@ public:
     {
         if (movie.container().isFormat("mov") && m_file.open(QFile::ReadOnly))
             m_atom = Atom::wholeFile(m_file).child("moov");
+        if (const Atom packed = m_atom.child("cmov/cmvd"))
+            unpack(packed);
     }
     const Atom &operator*() const { return m_atom; }
     const Atom *operator->() const { return &m_atom; }
 
 private:
+    // Films made for slow connections have a packed 'moov' in it, behind a u32 with its length.
+    void unpack(const Atom &packed)
+    {
+        constexpr qint64 lengthSize = 4, largest = 64 << 20;
+        m_unpacked.setData(zlibUnpacked(packed.after(lengthSize).bytes(largest), largest));
+        m_unpacked.open(QBuffer::ReadOnly);
+        m_atom = Atom::wholeFile(m_unpacked).child("moov");
+    }
+
     QFile m_file;
+    QBuffer m_unpacked;
     Atom m_atom;
 };
 

@@ -67,11 +67,12 @@ TEST_F(Films, QuickTimeItemsAreReadInAllTheirForms)
     const ReadFilm read(filmWith("a.mov",
         atomOf("udta", userData)
             + keyed({{"com.apple.quicktime.make", "Maker"}, {"com.apple.proapps.manufacturer", "Other"},
-                {"com.apple.quicktime.keywords", "sea,sun"}, {"com.arri.camera.LensType", "Prime"},
+                {"com.apple.quicktime.keywords", "sea, sun,"}, {"com.arri.camera.LensType", "Prime"},
                 {"com.apple.quicktime.creationdate", "2021-03-04T05:06:07+0100"},
                 {"com.apple.quicktime.location.ISO6709", "+48.8577+002.2950-010.000/"},
                 {"com.arri.camera.ReelName", "A001"}, {"com.arri.camera.SceneName", ""},
                 {"com.arri.camera.TakeName", "3"}, {"com.blackmagic-design.shutterSpeed", "1/50"}})
+            + keyed({{"com.apple.quicktime.location.ISO6709", "+00.0000+000.0000/"}})
             + keyed({{"com.blackmagic-design.camera.iso", lettersOf(800)}}, 22)));
     EXPECT_EQ(read.iptc.texts[IptcText::ObjectName], "ålbum");
     EXPECT_EQ(read.iptc.texts[IptcText::Keywords], "sea\rsun");
@@ -89,6 +90,15 @@ TEST_F(Films, QuickTimeItemsAreReadInAllTheirForms)
     EXPECT_EQ(read.exif.exifExposureTime, makeRational(1, 50));
     EXPECT_NEAR(read.place.latitude, 48.8577, 1e-5);
     EXPECT_EQ(read.place.altitude, -10);
+}
+
+TEST_F(Films, APackedHeaderIsReadToo)
+{
+    const QByteArray plain = contentOf(filmWith("a.mov", atomOf("udta", userText("\xA9nam", "Trailer"))));
+    const qsizetype moov = plain.lastIndexOf("moov") - 4;
+    const QByteArray packed = atomOf("dcom", "zlib") + atomOf("cmvd", qCompress(plain.sliced(moov)));
+    writeFile(path("b.mov"), plain.first(moov) + atomOf("moov", atomOf("cmov", packed)));
+    EXPECT_EQ(ReadFilm(path("b.mov")).iptc.texts[IptcText::ObjectName], "Trailer");
 }
 
 TEST_F(Films, TheDateOfTheHeaderIsLocalTime)
@@ -132,6 +142,8 @@ TEST(MakerData, Places)
         {"+4851.46+00217.70/", 48.85767, 2.295},
         {"-4851.46-00217.70+1560.123/+1", -48.85767, -2.295, 1560.123},
         {"+48+002+5.0", 48, 2, 5},
+        {"+4851+00217/", 48.85, 2.28333},
+        {"+354122.2+1394130.1/", 35.6895, 139.69169},
         {"+480+002"},
         {"nowhere"},
     };
