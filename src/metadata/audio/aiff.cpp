@@ -40,13 +40,16 @@ struct AiffCommon {
     {
         static const QByteArrayList plain = {"none", "sowt", "twos", "in24", "in32", "fl32", "fl64"};
         static const QHash<QByteArray, quint64> factors = {
-            {"MAC3", 3}, {"MAC6", 6}, {"alaw", 2}, {"ulaw", 2}, {"cdx2", 2}, {"ima4", 4}, {"cdx4", 4}};
+            {"mac3", 3}, {"mac6", 6}, {"alaw", 2}, {"ulaw", 2}, {"cdx2", 2}, {"ima4", 4}, {"cdx4", 4}};
+        const QByteArray kind = compression.toLower();
         if (sampleRate == 0)
             return 0;
-        if (plain.contains(compression.toLower()))
+        if (plain.contains(kind))
             return frames / sampleRate;
-        const quint64 bytes = factors.value(compression, 1) * formSize;
-        return channels ? bytes / channels / sampleRate / (bits == 16 ? 2 : 1) : 0;
+        // Some writers state the bits that a sample takes in the file, not those that it becomes.
+        const bool hasWideSamples = bits == 16 || (factors.contains(kind) && !kind.startsWith("mac"));
+        const quint64 bytes = factors.value(kind, 1) * formSize;
+        return channels ? bytes / channels / sampleRate / (hasWideSamples ? 2 : 1) : 0;
     }
 };
 

@@ -61,7 +61,7 @@ public:
     bool atEnd() const { return !m_reader.ok() || m_reader.atEnd(); }
     void skip(qsizetype count) { m_reader.skip(count); }
     QByteArrayView rest() { return m_reader.take(quint64(m_reader.left())); }
-    QString text() { return m_encoding == Utf16 || m_encoding == Utf16BigEndian ? wideText() : byteText(); }
+    QString text() { return isWide() ? wideText() : byteText(); }
 
     QString byteText()
     {
@@ -73,6 +73,14 @@ public:
 
 private:
     enum Encoding : quint8 { Latin1, Utf16, Utf16BigEndian, Utf8 };
+
+    // Some writers call it Latin-1, and put a byte order mark before it all the same.
+    bool isWide() const
+    {
+        const QByteArrayView mark = ByteReader(m_reader).take(2);
+        return m_encoding == Utf16 || m_encoding == Utf16BigEndian || mark == "\xFF\xFE"
+            || mark == "\xFE\xFF";
+    }
 
     // A text without a byte order mark has the order of the one before it.
     QString wideText()
@@ -118,16 +126,32 @@ QString id3UserText(Id3Fields &fields)
     return isPlayersOwnText(text) ? QString() : text;
 }
 
-// The format (three letters, later a MIME type), what it shows, a description, the picture.
-QByteArray id3Picture(Id3Fields &fields, int version)
+// Some writers leave a field out, or end a wide description with a single zero.
+QByteArrayView pictureBehindFields(QByteArrayView data, QByteArrayView byFields)
 {
+    constexpr qsizetype longestFields = 1024;
+    constexpr QByteArrayView starts[] = {"\xFF\xD8\xFF", "\x89PNG"};
+    if (std::ranges::any_of(starts, [&](QByteArrayView start) { return byFields.startsWith(start); }))
+        return byFields;
+    const QByteArrayView head = data.first(qMin(data.size(), longestFields));
+    for (const QByteArrayView start : starts) {
+        if (const qsizetype at = head.indexOf(start); at >= 0)
+            return data.sliced(at);
+    }
+    return byFields;
+}
+
+// The format (three letters, later a MIME type), what it shows, a description, the picture.
+QByteArray id3Picture(QByteArrayView data, int version)
+{
+    Id3Fields fields(data);
     if (version == 2)
         fields.skip(3);
     else
         fields.byteText();
     fields.skip(1);
     fields.text();
-    return fields.rest().toByteArray();
+    return pictureBehindFields(data, fields.rest()).toByteArray();
 }
 }
 
@@ -178,7 +202,7 @@ void Id3Frames::read(QByteArrayView id, QByteArrayView data)
         break;
     case Id3Frame::Picture:
         if (data.size() >= smallestCover)
-            m_tags.cover = id3Picture(fields, m_version);
+            m_tags.cover = id3Picture(data, m_version);
         break;
     }
 }

@@ -38,6 +38,11 @@ struct MpegFrameHeader {
         constexpr quint16 ofMpeg2[] = {8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160};
         return (version() != Mpeg1 ? ofMpeg2 : layer() == Layer3 ? ofLayer3 : ofLayer2)[bitRateIndex() - 1];
     }
+    bool isOfSameStream(MpegFrameHeader other) const
+    {
+        return other.isValid() && version() == other.version() && layer() == other.layer()
+            && sampleRateIndex() == other.sampleRateIndex();
+    }
     quint32 samples() const { return version() != Mpeg1 && layer() == Layer3 ? 576 : 1152; }
     quint32 frameSize() const { return samples() * bytesPerKilobit * bitRate() / sampleRate() + padding(); }
     quint64 xingOffset() const
@@ -59,6 +64,26 @@ quint32 xingFrameCount(SongFile &file, quint64 position)
 MpegFrameHeader mpegHeaderAt(SongFile &file, quint64 position)
 {
     return {ByteReader(file.read(position, 4), ByteReader::BigEndian).u32()};
+}
+
+// Where another frame follows. Pictures, other formats under this suffix and the rest of a cut frame hold
+// four such bytes now and then, so a lone header counts only where there are hardly any.
+std::optional<quint64> firstMpegFrame(SongFile &file, quint64 position)
+{
+    constexpr int mostTried = 5000, mostAlone = 3;
+    std::optional<quint64> first;
+    for (int alone = 0; alone < mostTried; ++alone) {
+        const auto found =
+            file.findWord(position, [](quint32 word) { return MpegFrameHeader{word}.isValid(); });
+        if (!found)
+            return alone <= mostAlone ? first : std::nullopt;
+        const MpegFrameHeader header = mpegHeaderAt(file, *found);
+        if (header.isOfSameStream(mpegHeaderAt(file, *found + header.frameSize())))
+            return found;
+        first = first.value_or(*found);
+        position = *found + 1;
+    }
+    return {};
 }
 
 // A file of a constant bit rate may begin with a silent frame that describes it, at a bit rate of its own.
@@ -103,8 +128,7 @@ std::optional<Song> mp3GetFileInfo(SongFile &file)
 {
     Song song;
     mp3TagsData &tags = song.tags;
-    const auto firstFrame = file.findWord(
-        mp3ReadV2Tags(file, 0, tags), [](quint32 word) { return MpegFrameHeader{word}.isValid(); });
+    const auto firstFrame = firstMpegFrame(file, mp3ReadV2Tags(file, 0, tags));
     if (!firstFrame)
         return {};
     readMpegStream(file, behindInfoFrame(file, *firstFrame), song);

@@ -4,6 +4,7 @@
 #include "metadata/audio/id3.h"
 #include "metadata/audio/songparsers.h"
 #include "metadata/containers/atom.h"
+#include "metadata/containers/mediacontainer.h"
 
 #include <QHash>
 
@@ -16,6 +17,15 @@ quint32 averageBitRate(const QList<Atom> &atoms, double seconds)
     for (const Atom &atom : atoms)
         bytes += atom.type() == "mdat" ? double(atom.size()) : 0;
     return (wholeNumber(bytes / seconds) / bytesPerKibibit + step - 1) / step * step;
+}
+
+// A song made for streaming has its length only in the fragments behind its head.
+double secondsOfFragments(const QString &path)
+{
+    const auto container = MediaContainer::open(path, "mov");
+    if (container)
+        container->examineTracks();
+    return container ? container->duration() : 0;
 }
 
 QByteArray listItemValue(const Atom &item, qint64 limit = Atom::usualLimit)
@@ -89,14 +99,16 @@ std::optional<Song> aacGetFileInfo(SongFile &file)
     const auto times = AtomTimes::decode(movie.child("mvhd").bytes());
     if (!times)
         return {};
+    const double seconds =
+        times->duration == 0 && movie.child("mvex") ? secondsOfFragments(file.path()) : times->duration;
 
     Song song;
-    song.setSeconds(wholeNumber(times->duration));
+    song.setSeconds(wholeNumber(seconds));
     const bool isLossless =
         movie.child("trak/mdia/minf/stbl/stsd").after(firstFormatOffset).bytes(4) == "alac";
     song.info.tmmiType = isLossless ? MediaType::AppleLossless : MediaType::Aac;
     if (!isLossless && song.seconds > 0)
-        song.info.tmmiSortValue2 = averageBitRate(whole.children(), times->duration);
+        song.info.tmmiSortValue2 = averageBitRate(whole.children(), seconds);
     song.tags.duration = song.info.tmmiSortValue1;
     song.tags.bitRate = song.info.tmmiSortValue2;
     readItemList(movie.child("udta/meta/ilst"), file.path(), song.tags);

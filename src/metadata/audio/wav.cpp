@@ -18,20 +18,31 @@ struct WaveFormat {
     quint32 sampleRate = 0;
     quint32 byteRate = 0;
     quint16 bits = 0;
+    bool isCompressed = false;
 
     static std::optional<WaveFormat> decode(QByteArrayView bytes)
     {
-        constexpr quint16 adpcm = 2;
+        enum Encoding : quint16 { Integers = 1, Floats = 3, ALaw = 6, MuLaw = 7, Extensible = 0xFFFE };
+        constexpr quint16 plain[] = {Integers, Floats, ALaw, MuLaw, Extensible};
         ByteReader reader(bytes);
         const quint16 encoding = reader.u16();
         WaveFormat format{reader.u16(), reader.u32(), reader.u32()};
         reader.skip(2);
         format.bits = reader.u16();
+        format.isCompressed = std::ranges::find(plain, encoding) == std::end(plain);
         const quint32 bitsPerFrame = quint32(format.bits) * format.channels;
         const bool hasWholeBytes = format.bits % 8 == 0 && format.bits <= 32;
-        if (bitsPerFrame && (encoding == adpcm ? format.sampleRate == 0 : hasWholeBytes))
+        if (bitsPerFrame && (format.isCompressed ? format.sampleRate == 0 : hasWholeBytes))
             format.sampleRate = quint32(quint64(format.byteRate) * 8 / bitsPerFrame);
         return reader.ok() ? std::optional(format) : std::nullopt;
+    }
+
+    // Of compressed sound some writers state no byte rate, or a wrong one.
+    quint64 seconds(quint64 soundBytes, quint32 countedFrames) const
+    {
+        const bool isCounted = isCompressed && countedFrames && sampleRate;
+        const quint64 size = isCounted ? countedFrames : soundBytes, rate = isCounted ? sampleRate : byteRate;
+        return rate ? (size + rate / 2) / rate : 0;
     }
 };
 
@@ -78,14 +89,14 @@ void readWaveTags(SongFile &file, const QByteArray &type, quint64 position, quin
     }
 }
 
-void setWaveValues(const WaveFormat &format, quint64 soundBytes, Song &song)
+void setWaveValues(const WaveFormat &format, quint64 seconds, Song &song)
 {
     song.info.tmmiType = MediaType::Wav;
     if (format.channels == 0)
         return;
     const quint32 bitRate = qMin(format.byteRate / 125, 0xFFFFu);
     song.info = {MediaType::Wav, 0, format.sampleRate, bitRate << 16 | format.channels, format.bits};
-    song.setSeconds(format.byteRate ? (soundBytes + format.byteRate / 2) / format.byteRate : 0);
+    song.setSeconds(seconds);
     if (!song.tags.hasTexts())
         return;
     song.tags.duration = song.info.tmmiSortValue1;
@@ -107,6 +118,7 @@ std::optional<Song> miGetWAVInfo(SongFile &file)
     std::optional<WaveFormat> format = WaveFormat();
     quint64 soundBytes = ByteReader(riff.sliced(4)).u32(); // until a chunk knows better
     quint64 longSize = 0;
+    quint32 countedFrames = 0;
     for (quint64 position = riffHeaderSize; format && file.left(position) > headerSize;) {
         const QByteArray header = file.read(position, headerSize), type = header.left(4);
         quint64 size = ByteReader(header.mid(4)).u32();
@@ -115,6 +127,8 @@ std::optional<Song> miGetWAVInfo(SongFile &file)
             break;
         if (type == "fmt ") {
             format = WaveFormat::decode(file.read(position, WaveFormat::size));
+        } else if (type == "fact") {
+            countedFrames = ByteReader(file.read(position, 4)).u32();
         } else if (type == "ds64") {
             soundBytes = longSize = ByteReader(file.read(position + 8, 8)).u64();
         } else if (type == "data") {
@@ -131,6 +145,6 @@ std::optional<Song> miGetWAVInfo(SongFile &file)
     }
     if (!format)
         return {};
-    setWaveValues(*format, soundBytes, song);
+    setWaveValues(*format, format->seconds(soundBytes, countedFrames), song);
     return song;
 }

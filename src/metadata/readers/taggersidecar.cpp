@@ -10,8 +10,8 @@ static QString textOf(const QJsonValue &value)
 {
     QStringList lines;
     for (const QJsonValue &line : value.toArray())
-        lines.append(line.toString());
-    return value.isArray() ? lines.join(u'\n') : value.toString();
+        lines.append(line.toVariant().toString());
+    return value.isArray() ? lines.join(u'\n') : value.toVariant().toString();
 }
 
 void miReadVeridaneTaggerFile(const QString &path, ItemDetails &details)

@@ -18,6 +18,7 @@ TEST(Mp3, TellsItsStream)
     const auto variable = [](quint32 header, int offset, quint32 frames, qsizetype size) {
         return mpegSound(offset + size, header).replace(offset, 12, "Xing" + big32(1) + big32(frames));
     };
+    const QByteArray frames = mpegSound(417).repeated(120);
     const struct {
         const char *name;
         QByteArray file;
@@ -33,6 +34,8 @@ TEST(Mp3, TellsItsStream)
         {"variable, MPEG 2 mono", variable(0xFFF394C0, 13, 500, 96'000), {1, 11, 64, 24000, 1}},
         {"behind a slower frame that describes it",
             mpegSound(208, 0xFFFB5040).replace(36, 4, "Info") + mpegSound(48'000), {1, 3, 128, 44100, 0}},
+        {"behind bytes that look like a frame", big32(0xFFF34840) + QByteArray(300, 'p') + frames,
+            {1, 3, 128, 44100, 0}},
         {"no frames counted", variable(0xFFFB9440, 36, 0, 96'000), {1, 6, 128, 48000, 0}},
     };
     for (const auto &c : cases)
@@ -43,7 +46,9 @@ TEST(Mp3, TellsItsStream)
 
 TEST(Mp3, IsNoneWithoutAFrame)
 {
-    for (const QByteArray &bytes : {titleTag() + zeros(600), mpegSound(600, 0xFFFF9040), QByteArray()}) {
+    const QByteArray otherSound = (big32(0xFFFB9040) + QByteArray(96, 's')).repeated(100);
+    for (const QByteArray &bytes :
+        {titleTag() + zeros(600), mpegSound(600, 0xFFFF9040), otherSound, QByteArray()}) {
         SongFile file(bytes);
         EXPECT_FALSE(mp3GetFileInfo(file));
     }
@@ -54,8 +59,8 @@ TEST(Id3, TextsAreDecodedByTheirEncoding)
     const QByteArray texts[] = {raw("\0Caf\xE9 \x80"), raw("\0Caf\xC3\xA9 \xE2\x82\xAC\0"),
         raw("\1\xFF\xFE"
             "C\0a\0f\0\xE9\0 \0\xAC\x20\0\0"),
-        raw("\1\xFE\xFF\0C\0a\0f\0\xE9\0 \x20\xAC"), raw("\2\0C\0a\0f\0\xE9\0 \x20\xAC"),
-        raw("\3Caf\xC3\xA9 \xE2\x82\xAC")};
+        raw("\0\xFE\xFF\0C\0a\0f\0\xE9\0 \x20\xAC"), raw("\1\xFE\xFF\0C\0a\0f\0\xE9\0 \x20\xAC"),
+        raw("\2\0C\0a\0f\0\xE9\0 \x20\xAC"), raw("\3Caf\xC3\xA9 \xE2\x82\xAC")};
     for (const QByteArray &text : texts) {
         EXPECT_EQ(tagsOf(2, "TT2", text).title, "Café €") << text.toHex().data();
         EXPECT_EQ(tagsOf(3, "TIT2", text).title, "Café €") << text.toHex().data();
@@ -144,6 +149,7 @@ TEST(Id3, TheFirstPictureIsTheCover)
                 raw("\1image/jpeg\0\0\xFF\xFE"
                     "a\0\0\0")
                     + picture)),
+        id3Tag(3, id3Frame(3, "APIC", raw("\1image/jpeg\0\3front\0") + picture)),
         id3Tag(3, unsynchronised(id3Frame(3, "APIC", plain)), 0x80),
         id3Tag(4, id3Frame(4, "APIC", unsynchronised(plain), 0x02)),
     };

@@ -49,6 +49,7 @@ TEST(Aiff, TellsItsStream)
             "0:10 AIFF 2 channels 24 bit 44,100 Hz"},
         {aiffSong("AIFC", aiffCommon(14'705, 16, "ima4"), 1'000'000),
             "0:22 AIFF 2 channels 16 bit 44,100 Hz"},
+        {aiffSong("AIFC", aiffCommon(441'000, 8, "alaw"), 882'000), "0:10 AIFF 2 channels 8 bit 44,100 Hz"},
     };
     for (const auto &[file, text] : cases)
         EXPECT_EQ(shown(parsed(miGetAIFFInfo, file)), text);
@@ -79,6 +80,9 @@ TEST(Wav, TellsItsStream)
             {4, 2, 8000, 64 << 16 | 1, 8}},
         {"RF64", rf64(8000), {4, 1, 8000, 64 << 16 | 1, 8}},
         {"ADPCM", waveSong(waveFormat(2, 1, 8000, 4096, 4) + second), {4, 2, 8000, 32 << 16 | 1, 4}},
+        {"compressed",
+            waveSong(waveFormat(0x2000, 2, 8000, 2000, 16) + waveChunk("fact", little32(24'000)) + second),
+            {4, 3, 8000, 16 << 16 | 2, 16}},
     };
     for (const auto &c : cases)
         EXPECT_EQ(parsed(miGetWAVInfo, c.file).info.encode().toHex(), c.info.encode().toHex()) << c.name;

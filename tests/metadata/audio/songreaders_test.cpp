@@ -53,8 +53,9 @@ TEST_F(SongFolder, EveryFormatHasItsValuesTagsCoverAndPreview)
 {
     const QString cover = " -map 1 -c:v copy -disposition:v attached_pic";
     encode({{"a.mp3", "-b:a 64k" + cover}, {"b.m4a", "-b:a 64k" + cover}, {"c.M4B", "-c:a alac -f ipod"},
-        {"d.aac", "-b:a 64k"}, {"e.aif", "-write_id3v2 1" + cover}, {"f.wav", "-c:a pcm_s24le"},
-        {"g.flac", cover}, {"h.caf", ""}, {"i.wma", "-b:a 64k"},
+        {"d.aac", "-b:a 64k"}, {"m.m4a", "-b:a 64k -movflags empty_moov+frag_keyframe"},
+        {"e.aif", "-write_id3v2 1" + cover}, {"f.wav", "-c:a pcm_s24le"}, {"g.flac", cover}, {"h.caf", ""},
+        {"i.wma", "-b:a 64k"},
         {"j.ogg", "-b:a 96k -metadata METADATA_BLOCK_PICTURE=" + flacPicture(m_cover).sliced(4).toBase64()}});
     writeFile(path("k.dsf"), dsfSong(2, titleTag("Caf\xE9")));
     writeFile(path("l.AMR"), speech(65));
@@ -77,6 +78,7 @@ TEST_F(SongFolder, EveryFormatHasItsValuesTagsCoverAndPreview)
         {"j.ogg", "0:02 OGG, 2 channels, 96 kbps, 48000 Hz", "Café Band 1999", 128, true},
         {"k.dsf", "0:02 DSF 2 channels, 1 bit, 2,822 kHz", "Café", 0, false},
         {"l.AMR", "1:05 AMR mono", "", 0, true},
+        {"m.m4a", "0:02 AAC (64|72) .*", "Café Band 1999", 0, true},
     };
     m_settings.audioPreviewSeconds = 1;
     for (const auto &c : cases) {
@@ -101,7 +103,7 @@ TEST_F(SongFolder, WhatIsNotPackedReachesItsOwnFields)
     const QByteArray comments =
         flacComments({"ISRC=DEA123", "TEMPO=120", "DISCNUMBER=1/2", "ALBUMARTIST=Band"});
     writeFile(path("long.flac"), flacSong(44100ull * 70'000, comments));
-    writeFile(path("long.vtag"), R"({"author": "Somebody"})");
+    writeFile(path("long.vtag"), R"({"author": "Somebody", "tags": ["birds", 2026]})");
     const ReaderResult found = read("long.flac");
     ASSERT_TRUE(found.mediaInfo);
     EXPECT_THAT(miGetMediaInfoStringRef(*found.mediaInfo, found.details).toStdString(),
@@ -111,6 +113,7 @@ TEST_F(SongFolder, WhatIsNotPackedReachesItsOwnFields)
     EXPECT_EQ(found.details.number(ItemDetail::DiskNumber), 0x20001);
     EXPECT_EQ(found.details.text(ItemDetail::AlbumArtist), "Band");
     EXPECT_EQ(found.details.text(ItemDetail::SidecarAuthor), "Somebody");
+    EXPECT_EQ(found.details.text(ItemDetail::SidecarTags), "birds\n2026");
     EXPECT_EQ(found.audioPreview, "");
 }
 
