@@ -145,6 +145,9 @@ TEST(GpsTexts, AreReadInEveryUsualForm)
         {"48.8566", false, 0, 0},
         {"Rome, Italy", false, 0, 0},
         {"48.8566 N, 2.3522 E", true, 48.8566, 2.3522},
+        {"33.8568 S, 70.6693 W", true, -33.8568, -70.6693},
+        {"S 33.8568, E 151.2153", true, -33.8568, 151.2153},
+        {"1920, 1080", false, 1920, 1080},
         {"12 High Street, Oxford", false, 12, 0},
     };
     for (const auto &c : cases) {

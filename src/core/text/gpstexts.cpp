@@ -3,6 +3,7 @@
 #include "core/text/stringutils.h"
 
 #include <algorithm>
+#include <cmath>
 
 static constexpr QChar degreeSign(0xB0), typographicApostrophe(0x2019);
 
@@ -14,9 +15,17 @@ static QStringList coordinates(const QString &s)
     return tight.size() == 2 ? tight : QStringList();
 }
 
-static double decimalDegrees(QString coordinate)
+static bool isHemisphere(QChar c)
 {
-    return PMRStringGetDoubleValue(coordinate.replace(',', '.'));
+    return QStringView(u"NSEW").contains(c);
+}
+
+static double decimalDegrees(const QString &coordinate, QChar negativeLetter)
+{
+    const QString text = coordinate.trimmed();
+    const double value = PMRStringGetDoubleValue(QString(text).removeIf(isHemisphere).replace(',', '.'));
+    const bool isNegative = text.startsWith(negativeLetter) || text.endsWith(negativeLetter);
+    return isNegative ? -std::fabs(value) : value;
 }
 
 static double degreesMinutesSeconds(const QString &coordinate, QChar negativeLetter)
@@ -37,24 +46,26 @@ static double coordinate(const QString &s, int part, QChar negativeLetter)
     if (parts.isEmpty())
         return 0;
     return s.contains(degreeSign) ? degreesMinutesSeconds(parts[part], negativeLetter)
-                                  : decimalDegrees(parts[part]);
+                                  : decimalDegrees(parts[part], negativeLetter);
 }
 
 // An address often has a number before its comma, too.
 static bool hasWords(const QString &s)
 {
-    return std::ranges::any_of(s, [](QChar c) { return c.isLetter() && !QString("NSEW").contains(c); });
+    return std::ranges::any_of(s, [](QChar c) { return c.isLetter() && !isHemisphere(c); });
 }
 
 bool isGPSGeotagString(const QString &s)
 {
+    constexpr double pole = 90, dateLine = 180;
+    const double latitude = getGPSLatitude(s), longitude = getGPSLongitude(s);
+    if (std::fabs(latitude) > pole || std::fabs(longitude) > dateLine)
+        return false; // two other numbers, such as the size of a picture
     if (s.contains(degreeSign)) {
         const bool hasLetters = (s.contains('N') || s.contains('S')) && (s.contains('W') || s.contains('E'));
         return hasLetters && s.split(", ").size() == 2;
     }
-    const QStringList parts = coordinates(s);
-    return !parts.isEmpty() && !hasWords(s)
-        && (decimalDegrees(parts[0]) != 0 || decimalDegrees(parts[1]) != 0);
+    return !hasWords(s) && (latitude != 0 || longitude != 0);
 }
 
 double getGPSLatitude(const QString &s)
