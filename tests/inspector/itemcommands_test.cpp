@@ -236,7 +236,17 @@ TEST_F(ItemCommands, OpeningAsksForTheMediumOnceAndBeforeManyFiles)
     EXPECT_EQ(feDeleteFileAtPath(disk.path("1.txt")), 0);
     EXPECT_TRUE(hub.runCommand("vxRevealInFinder", items({"1.txt"})));
     EXPECT_THAT(alerts.shown.last().message.toStdString(), HasSubstr("find the original file"));
-    EXPECT_EQ(firstFrameOfSequence("/a[b]/frame_[0001...0240]_l.dpx.Sequence"), "/a[b]/frame_0001_l.dpx");
+}
+
+TEST(Sequences, TheFirstFrameIsFoundWhateverElseIsInBrackets)
+{
+    const std::pair<const char *, const char *> cases[] = {
+        {"/a[b]/frame_[0001...0240]_l.dpx.Sequence", "/a[b]/frame_0001_l.dpx"},
+        {"/a/take[2]_[0001...0240 (240)]_[left].dpx.sequence", "/a/take[2]_0001_[left].dpx"},
+        {"/a/[1...2].sequence/b.jpg", "/a/[1...2].sequence/b.jpg"},
+    };
+    for (const auto &[item, frame] : cases)
+        EXPECT_EQ(firstFrameOfSequence(item), frame);
 }
 
 TEST_F(ItemCommands, OpenWithOffersTheApplicationsOfTheKindAndPassesPathsWhole)

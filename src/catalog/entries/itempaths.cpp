@@ -86,9 +86,9 @@ bool answersPathOfArchive(const ItemReader &item)
 
 QString firstFrameOfSequence(const QString &path)
 {
-    static const QRegularExpression sequence(R"(^(.*/)?([^/\[]*)\[([^/]*)\.\.\.[^/]*\]([^/\]]*)\.sequence$)",
-        QRegularExpression::CaseInsensitiveOption);
-    return path.isNull() ? path : QString(path).replace(sequence, R"(\1\2\3\4)");
+    static const QRegularExpression sequence(
+        R"(\[(\d+)\.\.\.\d+(?: \(\d+\))?\]([^/]*)\.sequence$)", QRegularExpression::CaseInsensitiveOption);
+    return path.isNull() ? path : QString(path).replace(sequence, R"(\1\2)");
 }
 
 QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath)
