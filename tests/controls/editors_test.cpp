@@ -12,6 +12,7 @@
 #include <QTest>
 #include <QVBoxLayout>
 #include <QWheelEvent>
+#include <ctime>
 #include <gtest/gtest.h>
 
 namespace {
@@ -88,6 +89,28 @@ TEST_F(Editors, TextGrowsAndShrinksOnlyAfterTheEdit)
     EXPECT_EQ(field->height(), threeLines);
     type("\t");
     EXPECT_TRUE(QTest::qWaitFor([&] { return field->height() == oneLine; }));
+}
+
+TEST_F(Editors, TextWithoutBlanksIsEditedAsFastAsOther)
+{
+    auto *field = shown(new KVTextField);
+    field->setAllowAutoResize(true);
+    const auto timeFor = [&](const QString &text) {
+        QMimeData pasted;
+        pasted.setText(text);
+        const std::clock_t start = std::clock();
+        field->setStringValue(text);
+        type("x");
+        dropData(field->viewport(), pasted);
+        type("y");
+        return double(std::clock() - start);
+    };
+    constexpr int words = 7000;
+    timeFor("loads the fonts");
+    const double withoutBlanks = timeFor(QString("nowords").repeated(words));
+    const double usual = timeFor(QString("words ").repeated(words));
+    EXPECT_LT(withoutBlanks, 8 * usual);
+    EXPECT_EQ(field->wordWrapMode(), QTextOption::WrapAtWordBoundaryOrAnywhere);
 }
 
 TEST_F(Editors, TokensAreTypedCompletedAndRemoved)

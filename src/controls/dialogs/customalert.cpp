@@ -4,6 +4,7 @@
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/windowposition.h"
 #include "controls/look/appearance.h"
+#include "controls/widgets/wordwrap.h"
 #include "core/text/common.texts.h"
 
 #include <QAccessible>
@@ -26,7 +27,7 @@ static constexpr int smallestButtonWidth = 75, buttonMargin = 10;
 // there is more than a screen could hold.
 static QWidget *makeText(const QString &text, const QFont &font, int width)
 {
-    const auto wrap = QTextOption::WrapAtWordBoundaryOrAnywhere;
+    const QTextOption::WrapMode wrap = wrapModeFor(text);
     auto *view = new QTextEdit;
     auto *document = new QTextDocument(view);
     QTextOption option;

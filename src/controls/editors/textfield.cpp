@@ -1,6 +1,7 @@
 #include "controls/editors/textfield.h"
 
 #include "controls/editors/fieldparts.h"
+#include "controls/widgets/wordwrap.h"
 
 #include <QMimeData>
 #include <QRegularExpression>
@@ -24,6 +25,7 @@ KVTextField::KVTextField(QWidget *parent)
     viewport()->setAutoFillBackground(false);
     setAllowAutoResize(false);
     connect(this, &QTextEdit::textChanged, this, [this] {
+        setWordWrapMode(wrapModeFor(stringValue()));
         m_grownHeight = hasFocus() && isEditing() ? height() : 0;
         updateGeometry();
     });
@@ -37,8 +39,16 @@ void KVTextField::setAllowAutoResize(bool allow)
     setSizePolicy(policy);
 }
 
+// Once the text is in it, it has been laid out.
+void KVTextField::prepareFor(const QString &text)
+{
+    if (hasEndlessWord(text))
+        setWordWrapMode(QTextOption::WrapAnywhere);
+}
+
 void KVTextField::setStringValue(const QString &text)
 {
+    prepareFor(text);
     setPlainText(text);
     // As the document gives it back: that changes "\r\n" and blanks that do not break.
     m_initial = m_beforeEdit = stringValue();
@@ -84,6 +94,7 @@ bool KVTextField::event(QEvent *event)
 void KVTextField::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Escape && isEditing()) {
+        prepareFor(m_beforeEdit);
         setPlainText(m_beforeEdit);
         selectAll();
     } else if (!isReturnKey(*event) || isReadOnly()) {
@@ -135,6 +146,7 @@ void KVTextField::dropEvent(QDropEvent *event)
 void KVTextField::insertFromMimeData(const QMimeData *data)
 {
     static const QRegularExpression lineBreaks("[\r\n]+");
+    prepareFor(data->text());
     insertPlainText(m_allowsReturns ? data->text() : data->text().replace(lineBreaks, " "));
 }
 

@@ -36,6 +36,8 @@ protected:
     QMimeData *createMimeDataFromSelection() const override;
 
 private:
+    void prepareFor(const QString &text);
+
     std::optional<QString> m_initial;
     QString m_beforeEdit;
     bool m_allowsReturns = false;

@@ -1,6 +1,7 @@
 #include "controls/widgets/valuefield.h"
 
 #include "controls/look/appearance.h"
+#include "controls/widgets/wordwrap.h"
 
 #include <QKeyEvent>
 #include <QMimeData>
@@ -21,20 +22,6 @@ static QString withGoodBreaks(QString text)
 {
     static const QRegularExpression blankBeforeUnit(R"((?<=\d) (?=\w+\)$))");
     return text.replace('_', breakingUnderscore).replace(blankBeforeUnit, QString(QChar::Nbsp));
-}
-
-// In such a word Qt looks for the next blank again for each line, which would hold the window.
-static bool hasEndlessWord(const QString &text)
-{
-    constexpr qsizetype endless = 5000;
-    qsizetype start = 0;
-    for (qsizetype place = 0; place < text.size(); ++place) {
-        if (text[place].isSpace())
-            start = place + 1;
-        else if (place - start >= endless)
-            return true;
-    }
-    return false;
 }
 
 ValueField::ValueField(QWidget *parent)
@@ -61,8 +48,7 @@ void ValueField::setValue(const QString &text)
     m_value = text;
     m_heights.clear();
     clear(); // else the old text is laid out once more, in the mode of the new one
-    setWordWrapMode(
-        hasEndlessWord(text) ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
+    setWordWrapMode(wrapModeFor(text));
     setPlainText(withGoodBreaks(text));
 }
 
