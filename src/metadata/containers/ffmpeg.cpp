@@ -1,5 +1,8 @@
 #include "metadata/containers/ffmpeg.h"
 
+#include <algorithm>
+#include <limits>
+
 extern "C" {
 #include <libavutil/pixdesc.h>
 #include <libswscale/swscale.h>
@@ -28,6 +31,29 @@ void tellColors(SwsContext &scaler, const AVFrame &frame)
 }
 }
 
+AvFrame decodedPicture(AVCodecID format, QByteArrayView head, QIODevice &rest)
+{
+    constexpr qint64 largestFile = std::numeric_limits<int>::max() - AV_INPUT_BUFFER_PADDING_SIZE;
+    const qint64 size = head.size() + rest.bytesAvailable();
+    const AVCodec *decoder = avcodec_find_decoder(format);
+    const AvCodec codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
+    const AvPacket packet(av_packet_alloc());
+    if (!codec || !packet || size > largestFile || av_new_packet(packet.get(), int(size)) != 0)
+        return nullptr;
+    std::ranges::copy(head, packet->data);
+    auto *content = reinterpret_cast<char *>(packet->data) + head.size();
+    av_shrink_packet(
+        packet.get(), int(head.size() + std::max<qint64>(0, rest.read(content, size - head.size()))));
+    codec->max_pixels = mostFramePixels;
+    codec->thread_count = 1; // other files are being read beside this one
+    codec->strict_std_compliance = FF_COMPLIANCE_EXPERIMENTAL; // or no document is larger than 30,000 pixels
+    AvFrame frame(av_frame_alloc());
+    const bool isDecoded = avcodec_open2(codec.get(), decoder, nullptr) == 0
+        && avcodec_send_packet(codec.get(), packet.get()) == 0
+        && avcodec_receive_frame(codec.get(), frame.get()) == 0;
+    return isDecoded ? std::move(frame) : nullptr;
+}
+
 QImage imageOfFrame(const AVFrame &frame, QSize size)
 {
     const auto format = AVPixelFormat(frame.format);
@@ -48,4 +74,12 @@ QImage imageOfFrame(const AVFrame &frame, QSize size)
     if (sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, lines, strides) <= 0)
         return {};
     return room.copy({{}, size});
+}
+
+QImage imageOfFrame(const AVFrame &frame, int longestSide)
+{
+    QSize size(frame.width, frame.height);
+    if (std::max(size.width(), size.height()) > longestSide)
+        size = size.scaled(longestSide, longestSide, Qt::KeepAspectRatio).expandedTo({1, 1});
+    return imageOfFrame(frame, size);
 }

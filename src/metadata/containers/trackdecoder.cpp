@@ -4,7 +4,6 @@
 #include <utility>
 
 namespace {
-constexpr int64_t mostPixels = 512 << 20;
 // A track that gives nothing for so long gives nothing at all, and the file may be huge.
 constexpr int mostFruitlessPackets = 2000;
 
@@ -15,7 +14,7 @@ AvCodec openDecoderFor(const AVStream &track)
     if (!context || avcodec_parameters_to_context(context.get(), track.codecpar) < 0)
         return nullptr;
     context->pkt_timebase = track.time_base;
-    context->max_pixels = mostPixels;
+    context->max_pixels = mostFramePixels;
     context->thread_count = 1; // other files are being read beside this one
     AVDictionary *options = nullptr;
     av_dict_set(&options, "apply_trc", "iec61966_2_1", 0); // OpenEXR holds light, not what screens show

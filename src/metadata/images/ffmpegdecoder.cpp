@@ -25,13 +25,7 @@ public:
         return facts;
     }
 
-    QImage decode(int longestSide) override
-    {
-        QSize size(m_frame->width, m_frame->height);
-        if (std::max(size.width(), size.height()) > longestSide)
-            size = size.scaled(longestSide, longestSide, Qt::KeepAspectRatio).expandedTo({1, 1});
-        return imageOfFrame(*m_frame, size);
-    }
+    QImage decode(int longestSide) override { return imageOfFrame(*m_frame, longestSide); }
 
 private:
     const AvFrame m_frame;
@@ -40,9 +34,15 @@ private:
 
 DecoderRef openWithFfmpeg(const ImageFile &file)
 {
-    const auto container =
-        MediaContainer::open(file.device(), "psd_pipe,j2k_pipe,jpegxl_pipe,exr_pipe,dpx_pipe,fits");
+    const auto container = MediaContainer::open(file.device(), "j2k_pipe,jpegxl_pipe,exr_pipe,dpx_pipe,fits");
     AVStream *picture = container ? container->firstTrack(AVMEDIA_TYPE_VIDEO) : nullptr;
     AvFrame frame = picture ? TrackDecoder(*container, *picture).next() : nullptr;
+    return frame ? std::make_unique<FfmpegDecoder>(std::move(frame)) : nullptr;
+}
+
+DecoderRef openTarga(const ImageFile &file)
+{
+    const std::unique_ptr<QIODevice> device = file.device();
+    AvFrame frame = device ? decodedPicture(AV_CODEC_ID_TARGA, {}, *device) : nullptr;
     return frame ? std::make_unique<FfmpegDecoder>(std::move(frame)) : nullptr;
 }

@@ -19,7 +19,10 @@ QColorSpace colorSpaceOf(const heif_image_handle *handle)
 
 QImage decoded(const heif_image_handle *handle)
 {
+    const qint64 area = qint64(heif_image_handle_get_width(handle)) * heif_image_handle_get_height(handle);
     heif_image *image = nullptr;
+    if (area > mostPixels)
+        return {};
     if (heif_decode_image(handle, &image, heif_colorspace_RGB, heif_chroma_interleaved_RGBA, nullptr).code
         != heif_error_Ok)
         return {};

@@ -42,11 +42,19 @@ public:
 };
 using DecoderRef = std::unique_ptr<ImageDecoder>;
 
-DecoderRef openWithQt(const ImageFile &); // JPEG, PNG, TIFF, GIF, BMP, WebP, ICNS, TGA
+DecoderRef openWithQt(const ImageFile &); // JPEG, PNG, TIFF, GIF, BMP, WebP, ICNS
 DecoderRef openHeif(const ImageFile &); // HEIC, AVIF
 DecoderRef openRaw(const ImageFile &); // cameras' own formats, DNG
-DecoderRef openWithFfmpeg(const ImageFile &); // Photoshop, JPEG 2000, JPEG XL, OpenEXR, DPX, FITS
+DecoderRef openWithFfmpeg(const ImageFile &); // JPEG 2000, JPEG XL, OpenEXR, DPX, FITS
+DecoderRef openTarga(const ImageFile &); // has no mark, so ask only for files of that name
+DecoderRef openPhotoshop(const ImageFile &);
 DecoderRef openRadiance(const ImageFile &);
+
+// What a large Photoshop document (.psb) says about itself, in the form of an ordinary one.
+QByteArray headOfLargeDocument(const QString &path);
+
+// A few bytes can claim any size. What is larger is not decoded: it would take more than two gigabytes.
+inline constexpr qint64 mostPixels = 512 << 20;
 
 // For decoders that cannot do it while they decode.
 QImage reducedTo(const QImage &image, int longestSide);

@@ -1,6 +1,7 @@
 #include "metadata/images/imagesource.h"
 
 #include "catalog/media/filekinds.h"
+#include "metadata/tags/tooltags.h"
 
 #include <QColorSpace>
 #include <QTransform>
@@ -19,7 +20,7 @@ struct Signature {
 constexpr Signature signatures[] = {
     {8, "crx ", openRaw},
     {4, "ftyp", openHeif},
-    {0, "8BPS", openWithFfmpeg},
+    {0, "8BPS", openPhotoshop},
     {4, "jP  ", openWithFfmpeg},
     {0, "\xFF\x4F\xFF\x51", openWithFfmpeg},
     {4, "JXL ", openWithFfmpeg},
@@ -62,6 +63,10 @@ DecoderRef openDecoder(const ImageFile &file, const QString &name)
         if (firstBytes.mid(signature.offset).startsWith(signature.bytes))
             return signature.open(file);
     }
+    if (fileKinds(name) & FileKind::Tga) { // Qt takes some for mouse pointers
+        if (DecoderRef targa = openTarga(file))
+            return targa;
+    }
     if (!mayBeRaw(firstBytes, name))
         return openWithQt(file);
     if (DecoderRef raw = openRaw(file))
@@ -83,7 +88,8 @@ int dotsPerInch(const PhotoTags &tags, const char *key, int otherwise)
 
 int firstNumber(const QVariant &value)
 {
-    return value.typeId() == QMetaType::QVariantList ? value.toList().value(0).toInt() : value.toInt();
+    return value.typeId() == QMetaType::QVariantList ? value.toList().value(0).toInt()
+                                                     : value.toString().section(' ', 0, 0).toInt();
 }
 
 ColorModel modelOf(const PhotoTags &tags)
@@ -117,6 +123,17 @@ ImageFacts completed(ImageFacts facts, const PhotoTags &tags)
     facts.dotsPerInchY = dotsPerInch(tags, "YResolution", facts.dotsPerInchY);
     return facts;
 }
+}
+
+// Two formats for files of more than four gigabytes are not known to the library that reads the others.
+static PhotoTags tagsOf(const QString &path)
+{
+    const QByteArray firstBytes = ImageFile{path, {}}.firstBytes();
+    if (firstBytes.startsWith(QByteArrayView("8BPS\0\2", 6)))
+        return readPhotoTags(headOfLargeDocument(path));
+    const bool isBigTiff = firstBytes.startsWith(QByteArrayView("II+\0", 4))
+        || firstBytes.startsWith(QByteArrayView("MM\0+", 4));
+    return isBigTiff ? readToolTags(path).photoTags() : readPhotoTags(path);
 }
 
 // The numbers say where the picture's first row and column are: 6 = on the right and on top.
@@ -159,7 +176,7 @@ std::unique_ptr<ImageSource> ImageSource::open(const ImageFile &file, const QStr
 
 std::unique_ptr<ImageSource> ImageSource::open(const QString &path)
 {
-    return open({path, {}}, path, readPhotoTags(path));
+    return open({path, {}}, path, tagsOf(path));
 }
 
 std::unique_ptr<ImageSource> ImageSource::open(const QByteArray &file, const QString &name)

@@ -154,17 +154,20 @@ QImage decodeCmykTiff(QIODevice &file, int longestSide)
         return {};
     const auto width = tagOf<quint32>(tiff, TIFFTAG_IMAGEWIDTH),
                height = tagOf<quint32>(tiff, TIFFTAG_IMAGELENGTH);
-    const bool hasByteForEachInk = tagOf<quint16>(tiff, TIFFTAG_SAMPLESPERPIXEL) == inks
-        && TIFFScanlineSize64(tiff) == quint64(width) * inks
-        && tagOf<quint16>(tiff, TIFFTAG_BITSPERSAMPLE) == 8;
-    if (!hasByteForEachInk || TIFFIsTiled(tiff) || std::max(width, height) > longestLine)
+    const size_t values = size_t(width) * inks;
+    const quint16 bits = tagOf<quint16>(tiff, TIFFTAG_BITSPERSAMPLE);
+    const bool hasValueForEachInk = tagOf<quint16>(tiff, TIFFTAG_SAMPLESPERPIXEL) == inks
+        && TIFFScanlineSize64(tiff) == values * bits / 8 && (bits == 8 || bits == 16);
+    if (!hasValueForEachInk || TIFFIsTiled(tiff) || std::max(width, height) > longestLine)
         return {};
 
     InkCanvas canvas({profile, profileSize}, TYPE_CMYK_8, QSize(int(width), int(height)), longestSide);
-    std::vector<quint8> line(size_t(width) * inks);
+    std::vector<quint8> line(values * bits / 8);
     for (quint32 y = 0; y < height && !canvas.image.isNull(); ++y) {
         if (TIFFReadScanline(tiff, line.data(), y) < 0)
             return {};
+        for (size_t i = 0; bits == 16 && i < values; ++i)
+            line[i] = quint8(qFromUnaligned<quint16>(&line[2 * i]) >> 8);
         canvas.addLine(line.data());
     }
     return canvas.image;

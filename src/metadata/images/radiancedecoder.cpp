@@ -30,7 +30,6 @@ public:
 
     QImage decode(int longestSide) override
     {
-        constexpr qint64 mostPixels = 512 << 20;
         if (qint64(m_size.width()) * m_size.height() > mostPixels || !m_file->seek(m_pixels))
             return {};
         QImage image(m_size, QImage::Format_RGB32);

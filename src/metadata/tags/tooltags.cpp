@@ -23,6 +23,7 @@ constexpr TagName tiffNames[] = {
     {"YResolution", "YResolution"},
     {"ResolutionUnit", "ResolutionUnit"},
     {"BitsPerSample", "BitsPerSample"},
+    {"PhotometricInterpretation", "PhotometricInterpretation"},
     {"ModifyDate", "DateTime"},
 };
 constexpr TagName exifNames[] = {

@@ -24,6 +24,46 @@ QByteArray radiancePicture(const QImage &image)
     }
     return bytes;
 }
+
+// TIFF for more than four gigabytes: wider offsets, and tags of a u16 number, a u16 type, and two u64.
+QByteArray bigTiff(const QImage &image)
+{
+    enum : quint16 { Characters = 2, Number16 = 3, Number64 = 16 };
+    constexpr quint64 offsetOfTags = 16, count = 10, offsetOfPixels = offsetOfTags + 8 + count * 20 + 8;
+    const quint64 width = quint64(image.width()), height = quint64(image.height());
+    const struct {
+        quint16 tag, type;
+        quint64 count, value;
+    } tags[count] = {{256, Number16, 1, width}, {257, Number16, 1, height},
+        {258, Number16, 3, 0x0008'0008'0008}, {259, Number16, 1, 1}, {262, Number16, 1, 2},
+        {271, Characters, 6, qFromLittleEndian<quint64>("Maker\0\0\0")}, {273, Number64, 1, offsetOfPixels},
+        {277, Number16, 1, 3}, {278, Number16, 1, height}, {279, Number64, 1, width * height * 3}};
+    ByteWriter writer;
+    writer.bytes("II").u16(43).u16(8).u16(0).u64(offsetOfTags).u64(count);
+    for (const auto &one : tags)
+        writer.u16(one.tag).u16(one.type).u64(one.count).u64(one.value);
+    writer.u64(0);
+    const QImage rgb = image.convertToFormat(QImage::Format_RGB888);
+    for (int y = 0; y < rgb.height(); ++y)
+        writer.bytes(QByteArrayView(rgb.constScanLine(y), qsizetype(width) * 3));
+    return writer.result();
+}
+
+// Begins like a mouse pointer.
+QByteArray plainTarga(const QImage &image)
+{
+    ByteWriter writer;
+    writer.bytes(QByteArrayView("\0\0\2", 3))
+        .zeros(9)
+        .u16(quint16(image.width()))
+        .u16(quint16(image.height()));
+    writer.u8(24).u8(32); // bits, and that the first line is the top one
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x)
+            writer.bytes(QByteArrayView(image.constScanLine(y) + 4 * x, 3));
+    }
+    return writer.result();
+}
 }
 
 TEST(ImageSource, ReadsEveryKindOfPicture)
@@ -44,6 +84,9 @@ TEST(ImageSource, ReadsEveryKindOfPicture)
         {"a.psd", [&](auto &path) { writeFile(path, photoshopDocument(image)); }},
         {"a.jp2", [&](auto &path) { convert(image, path); }},
         {"a.exr", [&](auto &path) { convert(image, path); }, 32},
+        {"big.tif", [&](auto &path) { writeFile(path, bigTiff(image)); }},
+        {"a.tga", [&](auto &path) { writeFile(path, plainTarga(image)); }},
+        {"packed.tga", [&](auto &path) { convert(image, path); }},
         {"a.hdr", [&](auto &path) { writeFile(path, radiancePicture(image)); }, 32},
         {"a.heic", [&](auto &path) { writeHeif(path, image, heif_compression_HEVC); }},
         {"a.avif", [&](auto &path) { writeHeif(path, image, heif_compression_AV1); }},
@@ -67,6 +110,34 @@ TEST(ImageSource, ReadsEveryKindOfPicture)
         EXPECT_EQ(std::max(small.width(), small.height()), 100);
         EXPECT_EQ(quarterColors(small), "rgbw");
     }
+}
+
+TEST(ImageSource, ReadsTheTagsOfBigTiffs)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("big.tif");
+    writeFile(path, bigTiff(quarteredPicture(width, height)));
+    const auto source = ImageSource::open(path);
+    ASSERT_TRUE(source);
+    EXPECT_EQ(source->facts().model, ColorModel::Rgb);
+    EXPECT_EQ(source->tags().tiff.value("Make").toString(), "Maker");
+}
+
+TEST(ImageSource, DecodesNothingOfAbsurdSize)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.heic");
+    writeHeif(path, quarteredPicture(width, height), heif_compression_HEVC);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    QByteArray bytes = file.readAll();
+    constexpr int toSize = 8; // behind the name and the version
+    const qsizetype size = bytes.indexOf("ispe") + toSize;
+    bytes.replace(size, 8, ByteWriter(ByteReader::BigEndian).u32(65'000).u32(65'000).result());
+    const auto source = ImageSource::open(bytes);
+    ASSERT_TRUE(source);
+    EXPECT_EQ(source->facts().size, QSize(65'000, 65'000));
+    EXPECT_TRUE(source->thumbnail(60, ImageSource::Full).isNull());
 }
 
 TEST(ImageSource, StandsPhotosUpright)

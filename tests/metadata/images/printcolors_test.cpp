@@ -25,7 +25,7 @@ QByteArray printedPicture(const QString &device)
 
 TEST(PrintColors, AreThoseOfTheProfile)
 {
-    for (const char *device : {"jpegcmyk", "tiff32nc"}) {
+    for (const char *device : {"jpegcmyk", "tiff32nc", "tiff64nc"}) {
         SCOPED_TRACE(device);
         const auto source = ImageSource::open(printedPicture(device));
         ASSERT_TRUE(source);

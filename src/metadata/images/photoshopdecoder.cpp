@@ -1,0 +1,197 @@
+#include "core/base/bytes.h"
+#include "metadata/containers/ffmpeg.h"
+#include "metadata/images/imagedecoder.h"
+
+#include <QColorSpace>
+#include <QIODevice>
+#include <algorithm>
+#include <optional>
+
+// A Photoshop document, big-endian:
+//    0  "8BPS"    4  u16  version    12  u16  channels    14  u32  height    18  u32  width
+//   22  u16  bits of a channel    24  u16  mode
+// then the palette, the resources and the layers, each behind a u32 with its length, and the picture that
+// they make together: a u16, 1 = packed; for a packed one the length of each line, a u16; the lines of the
+// first channel, of the second and so on. In large documents, of version 2, the lengths of layers and lines
+// are twice as wide.
+//
+// The layers can be gigabytes, so they are passed over.
+namespace {
+struct PhotoshopMode {
+    quint16 number;
+    ColorModel model = ColorModel::Other;
+    quint16 colors = 0; // channels; 0: nobody here knows what they show
+};
+
+struct PhotoshopHead {
+    static constexpr int size = 26;
+    quint16 version = 0, channels = 0, depth = 0, modeNumber = 0;
+    quint32 width = 0, height = 0;
+
+    PhotoshopMode mode() const
+    {
+        static constexpr PhotoshopMode modes[] = {{0, ColorModel::Gray, 1}, {1, ColorModel::Gray, 1},
+            {2, ColorModel::Rgb, 1}, {3, ColorModel::Rgb, 3}, {4, ColorModel::Cmyk, 4},
+            {8, ColorModel::Gray, 1}};
+        const auto *found = std::ranges::find(modes, modeNumber, &PhotoshopMode::number);
+        return found == std::end(modes) ? PhotoshopMode{modeNumber} : *found;
+    }
+
+    QByteArray encode() const
+    {
+        ByteWriter writer(ByteReader::BigEndian);
+        return writer.bytes("8BPS")
+            .u16(version)
+            .zeros(6)
+            .u16(channels)
+            .u32(height)
+            .u32(width)
+            .u16(depth)
+            .u16(modeNumber)
+            .result();
+    }
+    static std::optional<PhotoshopHead> decode(QByteArrayView bytes)
+    {
+        ByteReader reader(bytes, ByteReader::BigEndian);
+        const bool isOne = reader.take(4) == QByteArrayView("8BPS");
+        PhotoshopHead head;
+        head.version = reader.u16();
+        reader.skip(6);
+        head.channels = reader.u16();
+        head.height = reader.u32();
+        head.width = reader.u32();
+        head.depth = reader.u16();
+        head.modeNumber = reader.u16();
+        return isOne && reader.ok() && (head.version == 1 || head.version == 2) ? std::optional(head)
+                                                                                : std::nullopt;
+    }
+};
+
+quint64 numberFrom(QIODevice &file, int size)
+{
+    quint64 number = 0;
+    for (const char byte : file.read(size))
+        number = number << 8 | quint8(byte);
+    return number;
+}
+
+// What is longer than any real one is cut short; the file then stands behind all of it.
+QByteArray partFrom(QIODevice &file)
+{
+    constexpr qint64 longestPart = 64 << 20;
+    const auto length = qint64(numberFrom(file, 4));
+    const QByteArray part = file.read(std::min(length, longestPart));
+    file.skip(length - part.size());
+    return part;
+}
+
+class PhotoshopDecoder : public ImageDecoder {
+public:
+    PhotoshopDecoder(std::unique_ptr<QIODevice> file, const PhotoshopHead &head)
+        : m_file(std::move(file))
+        , m_head(head)
+        , m_palette(partFrom(*m_file))
+        , m_resources(partFrom(*m_file))
+    {
+        const int widthOfLength = head.version == 2 ? 8 : 4;
+        const quint64 layers = numberFrom(*m_file, widthOfLength);
+        m_picture = m_file->pos() + qint64(std::min(layers, quint64(m_file->bytesAvailable())));
+        // A negative number of layers says that the first channel behind the colours is their transparency.
+        // Otherwise it is a selection that people have saved.
+        const quint64 lengthOfList = layers ? numberFrom(*m_file, widthOfLength) : 0;
+        m_isTransparent = lengthOfList && qint16(numberFrom(*m_file, 2)) < 0;
+    }
+
+    ImageFacts facts() const override
+    {
+        constexpr quint32 largestSide = 1 << 24;
+        ImageFacts facts;
+        if (std::max(m_head.width, m_head.height) <= largestSide)
+            facts.size = QSize(int(m_head.width), int(m_head.height));
+        facts.depth = m_head.depth;
+        facts.model = m_head.mode().model;
+        return facts;
+    }
+
+    QImage decode(int longestSide) override
+    {
+        PhotoshopHead head = m_head;
+        head.version = 1;
+        head.channels = head.mode().colors;
+        if (head.channels == 0 || head.channels > m_head.channels || !m_file->seek(m_picture))
+            return {};
+        head.channels += m_isTransparent && head.channels < m_head.channels;
+        const auto packing = quint16(numberFrom(*m_file, 2));
+        ByteWriter document(ByteReader::BigEndian);
+        document.bytes(head.encode()).u32(quint32(m_palette.size())).bytes(m_palette);
+        document.u32(0).u32(0).u16(packing);
+        if (packing == 1) { // the decoder goes by the lines themselves, and only passes over their lengths
+            const qint64 lengths = qint64(m_head.channels) * m_head.height * (m_head.version == 2 ? 4 : 2);
+            if (m_file->skip(lengths) < lengths)
+                return {};
+            document.zeros(2 * qsizetype(head.channels) * head.height);
+        }
+        const AvFrame frame = decodedPicture(AV_CODEC_ID_PSD, document.result(), *m_file);
+        if (!frame)
+            return {};
+        QImage picture = imageOfFrame(*frame, longestSide);
+        const QByteArray profile = resource(ColorProfile);
+        if (m_head.mode().model == ColorModel::Rgb && !profile.isEmpty())
+            picture.setColorSpace(QColorSpace::fromIccProfile(profile));
+        return picture;
+    }
+
+    QImage embedded(int longestSide) override
+    {
+        constexpr qsizetype headOfThumbnail = 28;
+        const DecoderRef decoder = openWithQt({{}, resource(Thumbnail).mid(headOfThumbnail)});
+        return decoder ? decoder->decode(longestSide) : QImage();
+    }
+
+private:
+    enum Resource : quint16 { Thumbnail = 1036, ColorProfile = 1039 };
+
+    // Each is "8BIM", a u16 with its number, a name behind its length as a byte, a u32 and so many bytes.
+    // Name and bytes are filled up to an even length.
+    QByteArray resource(Resource wanted) const
+    {
+        ByteReader reader(m_resources, ByteReader::BigEndian);
+        while (reader.ok() && !reader.atEnd()) {
+            reader.skip(4);
+            const quint16 found = reader.u16();
+            reader.skip(reader.u8() | 1);
+            const QByteArrayView data = reader.take(reader.u32());
+            if (found == wanted)
+                return data.toByteArray();
+            reader.skip(data.size() & 1);
+        }
+        return {};
+    }
+
+    const std::unique_ptr<QIODevice> m_file;
+    const PhotoshopHead m_head;
+    const QByteArray m_palette, m_resources;
+    qint64 m_picture = 0; // where it begins
+    bool m_isTransparent = false;
+};
+}
+
+DecoderRef openPhotoshop(const ImageFile &file)
+{
+    std::unique_ptr<QIODevice> device = file.device();
+    const auto head = device ? PhotoshopHead::decode(device->read(PhotoshopHead::size)) : std::nullopt;
+    return head ? std::make_unique<PhotoshopDecoder>(std::move(device), *head) : nullptr;
+}
+
+QByteArray headOfLargeDocument(const QString &path)
+{
+    const std::unique_ptr<QIODevice> file = ImageFile{path, {}}.device();
+    auto head = file ? PhotoshopHead::decode(file->read(PhotoshopHead::size)) : std::nullopt;
+    if (!head)
+        return {};
+    head->version = 1;
+    const QByteArray palette = partFrom(*file), resources = partFrom(*file);
+    ByteWriter writer(ByteReader::BigEndian);
+    writer.bytes(head->encode()).u32(quint32(palette.size())).bytes(palette);
+    return writer.u32(quint32(resources.size())).bytes(resources).u32(0).result();
+}
