@@ -105,10 +105,16 @@ TEST_F(MetadataUpdater, CommentsAndTagsGoToWhereTheyAreMissing)
 TEST_F(MetadataUpdater, RefusesWhatPeopleMayNotChange)
 {
     m_bench.writePhoto("a.jpg");
-    m_bench.write("b.txt");
+    const struct {
+        const char *name;
+        bool isReadable;
+    } others[] = {{"b.txt", false}, {"c.opus", false}, {"d.MP3", true}, {"e.mov", true}};
+    for (const auto &other : others)
+        m_bench.write(other.name);
     m_catalog = m_bench.catalog();
     EXPECT_TRUE(VXMetadataUpdater::canUpdateItem(*item("a.jpg")));
-    EXPECT_FALSE(VXMetadataUpdater::canUpdateItem(*item("b.txt")));
+    for (const auto &other : others)
+        EXPECT_EQ(VXMetadataUpdater::canUpdateItem(*item(other.name)), other.isReadable) << other.name;
     m_bench.prefer("NoChangePlease", true);
     EXPECT_FALSE(VXMetadataUpdater::canUpdateItem(*item("a.jpg")));
 }

@@ -189,7 +189,7 @@ bool VXMetadataUpdater::canUpdateItem(const VextalItem &item)
 {
     return item.realToken().theClass == ItemClass::Item && item.isEditable() && !Prefs::forbidChanges.get()
         && !item.isFolder() && !item.fileIsInsideArchive() && !isInCloud(item)
-        && (item.isPhoto() || item.isMovie() || item.isSong());
+        && (item.isPhoto() || item.isMovie() || isSongThatCanBeRead(item.name()));
 }
 
 FileWork VXMetadataUpdater::workFor(VextalItem &item, const QString &path)

@@ -27,5 +27,8 @@ ReaderAnswer miReadFileFinderIcon(FileReading &); // for what has an icon of its
 ReaderResult readOneFile(const MediaFile &file, const ReaderSettings &wanted, crashGuardBlock &helper,
     const std::function<bool()> &isWanted = {});
 
+// Some songs count as such, and yet no reader knows their format.
+bool isSongThatCanBeRead(const QString &name);
+
 // What the tagging program has written beside the file.
 void miReadVeridaneTaggerFile(const QString &path, ItemDetails &details);

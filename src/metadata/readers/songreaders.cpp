@@ -84,6 +84,13 @@ ReaderAnswer readSong(FileReading &reading, const SongKind &kind)
 }
 }
 
+bool isSongThatCanBeRead(const QString &name)
+{
+    const auto isEnd = [&](const QString &suffix) { return stringEndsWith(name, suffix, false); };
+    return std::ranges::any_of(
+        songKinds(), [&](const SongKind &kind) { return std::ranges::any_of(kind.suffixes, isEnd); });
+}
+
 std::vector<MediaReader> songReaders()
 {
     std::vector<MediaReader> readers;
