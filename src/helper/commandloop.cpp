@@ -3,6 +3,7 @@
 #include "core/base/bytes.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "platform/files.h"
 #include "platform/memory.h"
 
 #include <QCoreApplication>
@@ -63,7 +64,14 @@ std::optional<quint32> CommandLoop::readWord()
     return ByteReader(bytes, ByteReader::BigEndian).u32();
 }
 
-// A path that leads to no file, since it is not UTF-8, is null.
+// Whoever opens a pipe waits for ever, and what a device does is anybody's guess.
+static bool canBeOpened(const QByteArray &path)
+{
+    platform::FileId id;
+    return platform::fileId(path, &id, true) != 0 || id.isRegular() || id.isFolder();
+}
+
+// Null for a path that leads to nothing that can be read, such as one that is not UTF-8.
 std::optional<QString> CommandLoop::readThePath()
 {
     const std::optional<quint32> length = readWord();
@@ -77,7 +85,7 @@ std::optional<QString> CommandLoop::readThePath()
         return {};
     }
     const QString path = fileNameText(bytes);
-    return fileSystemPath(path) == bytes ? path : QString();
+    return fileSystemPath(path) == bytes && canBeOpened(bytes) ? path : QString();
 }
 
 std::optional<CommandLoop::Reply> CommandLoop::handleSimpleCommand(quint32 command)

@@ -1,4 +1,5 @@
 #include "core/base/log.h"
+#include "core/base/logrotation.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/formats/zipfile.h"
@@ -81,7 +82,11 @@ TEST_F(Log, IsPackedAwayWhenItGrowsPastItsLimit)
     tavLogAppendStringToLogFile("x");
     EXPECT_EQ(tavLogFileSize(), quint64(limit));
     EXPECT_TRUE(olderLogs().isEmpty());
+    tavLogSetRotates(false); // as in a helper
     tavLogAppendStringToLogFile("y");
+    EXPECT_EQ(tavLogFileSize(), quint64(limit) + 1);
+    tavLogSetRotates(true);
+    tavLogAppendStringToLogFile("z");
     tavLogAppendStringToLogFile("next\n");
     const QString content = contentOfLog();
     EXPECT_TRUE(content.startsWith("Tavrolind ") && content.endsWith("\n\nnext\n"));
@@ -91,5 +96,5 @@ TEST_F(Log, IsPackedAwayWhenItGrowsPastItsLimit)
     const auto archive = zipFile::open(tavLogAppSupportFolderPath() + '/' + olderLogs().first());
     ASSERT_TRUE(archive);
     ASSERT_EQ(archive->members().size(), 1);
-    EXPECT_EQ(archive->members().first().size, quint64(limit) + 1);
+    EXPECT_EQ(archive->members().first().size, quint64(limit) + 2);
 }

@@ -4,11 +4,13 @@
 #include "support/fuzz.h"
 
 #include <QFile>
+#include <QTemporaryDir>
 #include <QTemporaryFile>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <limits>
 #include <stdexcept>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -105,6 +107,21 @@ TEST(CommandLoop, AnswersEverySimpleCommand)
     const Outcome outcome = run(producers, requests);
     EXPECT_EQ(outcome.replies.toHex(' '), replies.toHex(' '));
     EXPECT_EQ(outcome.status, -1);
+}
+
+TEST(CommandLoop, OpensNeitherPipesNorDevices)
+{
+    const QTemporaryDir folder;
+    const QByteArray pipe = QFile::encodeName(folder.filePath("pipe.jpg"));
+    ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
+    Producers producers;
+    producers.photo = giving("photo");
+    producers.commands[HelperCommand::Text] = [](auto &, auto, auto *) { return QByteArray("text"); };
+    for (const QByteArray &path : {pipe, QByteArray("/dev/zero")}) {
+        EXPECT_EQ(run(producers, encodeHelperRequest(HelperCommand::Text, 7, path)).replies,
+            simpleReply(HelperCommand::Text, {}, ""));
+        EXPECT_EQ(run(producers, requestFor(cgSimpleParam::Photo, path)).replies, littleEndian(0));
+    }
 }
 
 TEST(CommandLoop, AsksTheProducerOfEachKind)

@@ -1,5 +1,6 @@
 #include "core/base/log.h"
 
+#include "core/base/logrotation.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
@@ -24,6 +25,7 @@ namespace {
 constexpr quint64 largestLog = 100'000'000;
 
 std::atomic<bool> active = false;
+std::atomic<bool> rotates = true;
 std::mutex fileMutex; // appending, testing the size and moving the file aside are one step
 
 void writeToStandardError(const QString &message)
@@ -118,6 +120,11 @@ void tavLogSetActive(bool on)
     active = on;
 }
 
+void tavLogSetRotates(bool on)
+{
+    rotates = on;
+}
+
 QString tavLogAppSupportFolderPath()
 {
     // Never a place named after the running program: all programs of the system share the folder.
@@ -172,7 +179,7 @@ void tavLogAppendStringToLogFile(const QString &text)
         const QString path = logFile();
         if (path.isNull() || !appendToFile(path, text.toUtf8()))
             return;
-        if (quint64(QFileInfo(path).size()) > largestLog)
+        if (rotates && quint64(QFileInfo(path).size()) > largestLog)
             moveAside(path);
     }
     Notifications::center().post(Notify::LogWritten);

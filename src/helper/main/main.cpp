@@ -1,4 +1,5 @@
 #include "core/base/log.h"
+#include "core/base/logrotation.h"
 #include "core/preferences/preferences.h"
 #include "helper/commandloop.h"
 #include "helper/process.h"
@@ -29,6 +30,7 @@ int main(int argc, char **argv)
     QGuiApplication::setApplicationName("Glintwick");
     QLoggingCategory::setFilterRules("qt.gui.imageio*=false"); // damaged pictures are no news
     tavLogSetActive(true);
+    tavLogSetRotates(false);
     if (!isOffline)
         TavLog("This system cannot keep Glintwick from the network");
     usePreferredTemporaryFolder();

@@ -18,7 +18,7 @@ using namespace std::chrono_literals;
 
 static constexpr auto cancelEvery = 50ms; // how often people's wish to stop is looked at
 // The pipe holds any request but one that brings a picture, so this is never long.
-static constexpr int writeWithinMs = 5000;
+static constexpr auto writeWithin = 5s, longestWrite = 3600s;
 static constexpr qsizetype largestInPipe = 64 << 10;
 static constexpr qint32 shortestTimeOut = 5; // seconds
 
@@ -36,8 +36,8 @@ QString crashGuardCopyHelperAppPath()
     return {};
 }
 
-// Several workers may miss it at the same time. None waits until people have read the message: the main thread
-// may be waiting for that very worker.
+// Several workers may miss it at the same time. None waits until people have read the message: the main
+// thread may be waiting for that very worker.
 static void quitWithoutHelper()
 {
     static std::atomic<bool> isTold = false;
@@ -82,8 +82,9 @@ int crashGuardBlock::send(const QByteArray &request)
     for (int tries = 2; tries > 0; --tries) {
         if (!isReady())
             return Result::HelperNotRunning;
-        const int within = request.size() > largestInPipe ? int(m_timeOut.count()) * 1000 : writeWithinMs;
-        const int error = m_helper->write(request, within);
+        const std::chrono::milliseconds within =
+            request.size() > largestInPipe ? std::min(m_timeOut, longestWrite) : writeWithin;
+        const int error = m_helper->write(request, int(within.count()));
         if (error == 0)
             return 0;
         endHelper();
