@@ -75,9 +75,9 @@ void IconCellPainter::drawGround(const QRect &cell, const IconCellState &state)
 }
 
 // Names of files and annotations may hold line breaks and tabs.
-static QString inOneLine(QString text)
+static QString inOneLine(const QString &text)
 {
-    return text.replace('\n', ' ').replace('\r', ' ').replace('\t', ' ');
+    return text.left(longestTextOfCell).replace('\n', ' ').replace('\r', ' ').replace('\t', ' ');
 }
 
 static void drawElided(QPainter &painter, const QRect &rect, const QString &text, Qt::TextElideMode mode)

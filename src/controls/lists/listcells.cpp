@@ -10,7 +10,6 @@
 #include <QPainter>
 #include <QToolTip>
 
-static constexpr int longestText = 1000; // lyrics and captions can be pages, which nobody sees in a cell
 static constexpr int iconInset = 3;
 
 int QSRPlainTextCell::rowHeight(const QFont &font)
@@ -30,7 +29,7 @@ QString QSRPlainTextCell::textToDraw(const QVariant &value, const QFont &, int) 
 
 QString QSRPlainTextCell::wholeText(const QVariant &value) const
 {
-    return value.toString().left(longestText);
+    return value.toString().left(longestTextOfCell);
 }
 
 void QSRPlainTextCell::drawTitle(QPainter &painter, const QRect &rect, const QString &text, const QFont &font,
@@ -61,7 +60,7 @@ void QSRPlainTextCell::paint(
 QSize QSRPlainTextCell::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     QStyleOptionViewItem cell = option;
-    cell.rect = QRect(0, 0, longestText, rowHeight(option.font));
+    cell.rect = QRect(0, 0, longestTextOfCell, rowHeight(option.font));
     const int around = cell.rect.width() - titleRect(cell, index).width();
     const QString text = textToDraw(index.data(), option.font, cell.rect.width());
     return {QFontMetrics(option.font).horizontalAdvance(text) + around + 1, cell.rect.height()};
@@ -73,7 +72,7 @@ bool QSRPlainTextCell::helpEvent(
     if (event->type() != QEvent::ToolTip || !index.isValid())
         return false;
     const QString help = index.data(Qt::ToolTipRole).toString();
-    const QString whole = help.isEmpty() ? wholeText(index.data()) : help;
+    const QString whole = help.isEmpty() ? wholeText(index.data()) : help.left(longestTextOfCell);
     if (help.isEmpty()
         && QFontMetrics(option.font).horizontalAdvance(whole) <= titleRect(option, index).width()) {
         QToolTip::hideText();

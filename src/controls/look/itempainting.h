@@ -9,6 +9,8 @@ class QPainter;
 // the painter as it was.
 
 constexpr int maximumRating = 5;
+// Lyrics and captions can be pages, which nobody sees in a cell or a tool tip.
+constexpr int longestTextOfCell = 1000;
 
 // Five stars from the left edge of the rectangle, each as high as it; the first `rating` are filled, the
 // others faint. Without a colour they take the scheme's; on a selected row, pass the colour of its text.

@@ -5,6 +5,7 @@
 #include <QPrinter>
 #include <QTemporaryDir>
 #include <QToolTip>
+#include <ctime>
 
 using testing::ElementsAre;
 
@@ -47,6 +48,31 @@ TEST(IconViewPainting, ToolTipsShowTheNameAsItIsAndTheHelpOfAnAnnotation)
     EXPECT_TRUE(
         tipAt(view.metrics().annotationRect(view.rectForItemAtIndex(1), 1).center()).contains("help 2"));
     QToolTip::hideText();
+}
+
+namespace {
+class LongCaptions : public ShownNames {
+public:
+    QString caption;
+
+private:
+    QString annotationOfItemAtIndex(int, int) const override { return caption; }
+};
+}
+
+TEST(IconViewPainting, PagesOfTextHoldNothingUp)
+{
+    LongCaptions view;
+    view.setNumberOfAnnotations(1);
+    const auto timeFor = [&](int words) {
+        view.caption = QString("words ").repeated(words);
+        const std::clock_t start = std::clock();
+        view.viewport()->grab();
+        return double(std::clock() - start);
+    };
+    timeFor(1); // loads the fonts
+    const double page = timeFor(1000);
+    EXPECT_LT(timeFor(200'000), 10 * page);
 }
 
 TEST(IconViewPainting, AnnotationsLoseWholeValues)
