@@ -11,6 +11,7 @@
 
 #include <QMenu>
 #include <QTest>
+#include <gmock/gmock.h>
 
 namespace {
 struct FoundNames : ItemWindows {
@@ -80,4 +81,17 @@ TEST_F(FieldMenus, EachSearchFindsWhatItPromises)
         }
     }
     EXPECT_GE(rowsWithSearches.size(), 20) << rowsWithSearches.join(", ").toStdString();
+}
+
+TEST_F(FieldMenus, StayNarrowWhateverTheFieldHolds)
+{
+    const QString caption = QString("Tom & Jerry\tat the sea. ").repeated(100);
+    QMenu menu;
+    addFieldCommands(
+        menu, {at("photo.jpg")}, {.title = "Caption", .text = caption, .tag = VXInspectorFieldTag::Caption});
+    EXPECT_LT(menu.sizeHint().width(), 600);
+    QStringList titles;
+    for (const QAction *action : menu.actions())
+        titles << action->text();
+    EXPECT_THAT(titles.join('\n').toStdString(), testing::HasSubstr("Tom && Jerry at the sea. '"));
 }

@@ -29,14 +29,9 @@
 using Tag = VXInspectorFieldTag;
 
 namespace {
-void addCommand(QMenu &menu, QString title, std::function<void()> run)
-{
-    addItemEntry(&menu, title.replace("&", "&&"), std::move(run));
-}
-
 void addFind(QMenu &menu, const QString &title, const findQueryRecord &query)
 {
-    addCommand(menu, title, [query] { ask<ItemWindows>()->runQuery(query); });
+    addNamedEntry(menu, title, [query] { ask<ItemWindows>()->runQuery(query); });
 }
 
 // One of the program's commands on items, where it can do something with these.
@@ -93,7 +88,7 @@ void addTextCommands(QMenu &menu, const ItemList &items, const InspectorRow &row
     addTransfer(menu, items, row.tag);
     if (items.size() > 1 && row.isEditable) {
         menu.addSeparator();
-        addCommand(menu, Text::RemoveFromAllSelected(row.title),
+        addNamedEntry(menu, Text::RemoveFromAllSelected(row.title),
             [items, tag = row.tag] { writeChange(items, clearing(tag)); });
     }
 }
@@ -137,7 +132,7 @@ void addDateCommands(QMenu &menu, const ItemRef &item, const InspectorRow &row)
     };
     for (const auto &[title, date] : dates) {
         if (date.isValid() && row.isEditable)
-            addCommand(menu, title(isoDateString(date)),
+            addNamedEntry(menu, title(isoDateString(date)),
                 [item, row, date = date] { writeField({item}, row, date); });
     }
 }
@@ -161,11 +156,11 @@ void addCommandsForOne(QMenu &menu, const ItemRef &item, const InspectorRow &row
         break;
     case Tag::Position:
         if (const auto position = item->geotag(); position && position->latitude && position->longitude)
-            addCommand(menu, Text::FindPhotosNear(row.text), [=] { placesOpenGPSSearchPanel(*position); });
+            addNamedEntry(menu, Text::FindPhotosNear(row.text), [=] { placesOpenGPSSearchPanel(*position); });
         menu.addSeparator();
         addItemCommand(menu, {item}, "copyGPSGeotag");
         addItemCommand(menu, {item}, "editGeotag");
-        addCommand(menu, Text::ShowArticlesNearby(), [position = item->geotag().value_or(ExifPosition())] {
+        addNamedEntry(menu, Text::ShowArticlesNearby(), [position = item->geotag().value_or(ExifPosition())] {
             VXWikipediaInspector::showNear(position);
         });
         addItemCommand(menu, {item}, "gpsFindPlaceNames");
@@ -195,11 +190,11 @@ void addFieldCommands(QMenu &menu, const ItemList &items, const InspectorRow &ro
 
 static void addWordCommandsForSeveral(QMenu &menu, const ItemList &items, Tag tag, const QString &word)
 {
-    addCommand(menu, Text::RemoveFromAllSelected(word), [=] {
+    addNamedEntry(menu, Text::RemoveFromAllSelected(word), [=] {
         if (askToRemove({word}))
             writeChange(items, changeOfList(tag, {.remove = {word}}));
     });
-    addCommand(menu, Text::AddToAllSelected(word), [=] {
+    addNamedEntry(menu, Text::AddToAllSelected(word), [=] {
         const bool isAdded = writeChange(items, changeOfList(tag, {.add = {word}}));
         if (isAdded && tag == Tag::People)
             ask<WordLists>()->wereGiven(WordLists::Kind::People, {word});
@@ -225,12 +220,12 @@ void addWordCommands(QMenu &menu, const ItemList &items, const InspectorRow &row
     addFind(menu, Text::FindTagContains(lastLevel),
         queryForText(FindKind::Tags, FindTags::OneContains, lastLevel));
     const QString joined = stringNoBlanks(lastLevel);
-    addCommand(menu, Text::SearchPixelfed(joined),
+    addNamedEntry(menu, Text::SearchPixelfed(joined),
         [lastLevel] { TavSocMedConnector::searchForTagOnPixelfed(lastLevel); });
-    addCommand(menu, Text::SearchMastodon(joined),
+    addNamedEntry(menu, Text::SearchMastodon(joined),
         [lastLevel] { TavSocMedConnector::searchForTagOnMastodon(lastLevel); });
     if (row.tag == Tag::Keywords) {
         menu.addSeparator();
-        addCommand(menu, Text::DeleteKeywordEverywhere(word), [word] { bulkRemoveKeyword(word); });
+        addNamedEntry(menu, Text::DeleteKeywordEverywhere(word), [word] { bulkRemoveKeyword(word); });
     }
 }

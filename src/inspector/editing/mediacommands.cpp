@@ -64,14 +64,9 @@ QStringList fileNamesOfSong(const VextalItem &song)
 namespace {
 constexpr double secondsToRead = 6;
 
-void addEntry(QMenu &menu, QString title, std::function<void()> run)
-{
-    addItemEntry(&menu, title.replace("&", "&&"), std::move(run));
-}
-
 void addWebSearch(QMenu &menu, const QString &title, const QString &base, const QString &words)
 {
-    addEntry(menu, title, [=] { openWebPage(webSearchAddress(base, words)); });
+    addNamedEntry(menu, title, [=] { openWebPage(webSearchAddress(base, words)); });
 }
 
 std::optional<platform::Application> installedTagEditor()
@@ -113,7 +108,7 @@ void addNameCommands(QMenu &menu, const ItemRef &item)
 {
     for (const QString &name : item->isSong() && item->hasID3() ? fileNamesOfSong(*item) : QStringList()) {
         if (name != item->name() && item->isEditable())
-            addEntry(menu, Text::RenameTo() + "  " + name, [=] { renameAndTell(*item, name, true); });
+            addNamedEntry(menu, Text::RenameTo() + "  " + name, [=] { renameAndTell(*item, name, true); });
     }
     if (!item->isMovie())
         return;
@@ -123,7 +118,7 @@ void addNameCommands(QMenu &menu, const ItemRef &item)
     addWebSearch(
         menu, Text::SearchWikipedia(), "https://en.wikipedia.org/wiki/Special:Search?search=", words);
     if (TavWebScraper::hasKey())
-        addEntry(menu, Text::LookUpRating(), [name = item->name()] { lookUpRating(name); });
+        addNamedEntry(menu, Text::LookUpRating(), [name = item->name()] { lookUpRating(name); });
 }
 }
 
@@ -136,7 +131,7 @@ void addMediaCommands(QMenu &menu, const ItemRef &item, const InspectorRow &row)
     if (!item->isSong() || !(isSongTag || row.tag == Tag::Name))
         return;
     menu.addSeparator();
-    addEntry(menu, Text::EditAudioTags(), [item] { editID3Tags(*item); });
+    addNamedEntry(menu, Text::EditAudioTags(), [item] { editID3Tags(*item); });
     if (isSongTag && row.tag != Tag::Year)
         addWebSearch(menu, Text::SearchBandcamp(row.text), "https://bandcamp.com/search?q=", row.text);
 }

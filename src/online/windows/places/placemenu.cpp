@@ -27,11 +27,6 @@ constexpr struct {
     {&TavOnePlace::country, FindIptc::Country, Text::FindByCountry, Text::RenameCountry},
 };
 
-void addEntry(QMenu &menu, QString title, std::function<void()> run)
-{
-    addItemEntry(&menu, title.replace("&", "&&"), std::move(run));
-}
-
 void findItemsIn(const TavOnePlace &place)
 {
     findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
@@ -45,20 +40,20 @@ void findItemsIn(const TavOnePlace &place)
 void addPositionCommands(QMenu &menu, const TavOnePlace &place)
 {
     const ExifPosition position = place.asText().position;
-    addEntry(menu, Text::FindPhotosNearby(), [=] { placesOpenGPSSearchPanel(position); });
+    addNamedEntry(menu, Text::FindPhotosNearby(), [=] { placesOpenGPSSearchPanel(position); });
     menu.addSeparator();
-    addEntry(menu, Text::CopyPosition(),
+    addNamedEntry(menu, Text::CopyPosition(),
         [=] { QGuiApplication::clipboard()->setText(GeotagText{.position = position}.inDegrees()); });
     addWebMaps(menu, position);
     menu.addSeparator();
-    addEntry(menu, Text::NamePhotosNearby(), [=] { nameNearbyPhotos(place); });
+    addNamedEntry(menu, Text::NamePhotosNearby(), [=] { nameNearbyPhotos(place); });
 }
 }
 
 void fillPlaceMenu(QMenu &menu, const TavOnePlace &place, const std::function<void()> &renamed)
 {
     if (place.hasName())
-        addEntry(menu, Text::FindItemsOfPlace(), [=] { findItemsIn(place); });
+        addNamedEntry(menu, Text::FindItemsOfPlace(), [=] { findItemsIn(place); });
     if (place.latitude && place.longitude)
         addPositionCommands(menu, place);
     menu.addSeparator();
@@ -66,14 +61,14 @@ void fillPlaceMenu(QMenu &menu, const TavOnePlace &place, const std::function<vo
         TavOnePlace only;
         only.*command.name = place.*command.name;
         if (only.hasName())
-            addEntry(menu, command.find(onOneLine(place.*command.name)), [=] { findItemsIn(only); });
+            addNamedEntry(menu, command.find(onOneLine(place.*command.name)), [=] { findItemsIn(only); });
     }
     if (TavPlacesEngine::singleton().fileIsLocked())
         return;
     menu.addSeparator();
     for (const auto &command : namedCommands) {
         if (const QString &text = place.*command.name; !text.isEmpty())
-            addEntry(menu, command.rename(onOneLine(text)) + "...", [=, name = command.name] {
+            addNamedEntry(menu, command.rename(onOneLine(text)) + "...", [=, name = command.name] {
                 renamePlace(place, name);
                 renamed();
             });
@@ -82,7 +77,8 @@ void fillPlaceMenu(QMenu &menu, const TavOnePlace &place, const std::function<vo
     if (selection.isEmpty())
         return;
     menu.addSeparator();
-    addEntry(menu, Text::WriteIntoSelected(int(selection.size())), [=] { givePlaceTo(selection, place); });
+    addNamedEntry(
+        menu, Text::WriteIntoSelected(int(selection.size())), [=] { givePlaceTo(selection, place); });
 }
 
 void givePlaceTo(const ItemList &items, const TavOnePlace &place)
