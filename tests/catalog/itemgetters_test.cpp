@@ -81,6 +81,7 @@ protected:
         mp3CompressedTags tags;
         tags.artist = "Artist";
         tags.year = 1999;
+        tags.channelMode = mp3CompressedTags::Mono;
         tags.comment = "Take 2\nUnique-ID: ABC123\n";
         storeField(song, ItemField::Id3, tags.encode());
         storeField(song, ItemField::FinderTags, "red\rblue");
@@ -151,6 +152,7 @@ TEST_F(DescribedItems, AreReadByName)
         {song, u"ID3Year", "1999"},
         {song, u"ID3BPM", "120"},
         {song, u"ID3DiskNumber", "1 of 2"},
+        {song, u"audioChannels", "1"},
         {song, u"fileCheckBEXT", "ABC123"},
         {song, u"mediaDurationString", "4:05"},
         {song, u"finderTagsWithComma", "red, blue"},

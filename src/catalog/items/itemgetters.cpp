@@ -75,6 +75,16 @@ QString media(Item item, int code)
 constexpr Family<AudioText::Code> ofAudio = {media<AudioText::Code, miGetAudioString>};
 constexpr Family<VideoText::Code> ofVideo = {media<VideoText::Code, miGetVideoString>};
 
+// The media information of an MP3 file always says two; its tags know better.
+QString channels(Item item, int)
+{
+    const std::optional<tmMediaInfo> info = item.copyMediaInfoRecord();
+    const auto tags = mp3CompressedTags::decodeNumbers(item.getID3DataPtr());
+    if (info && info->tmmiType == MediaType::Mp3 && tags && tags->channelMode == mp3CompressedTags::Mono)
+        return "1";
+    return info ? miGetAudioString(AudioText::Channels, *info) : QString();
+}
+
 QString audioTracks(Item item, int inOneLine)
 {
     return item.copyVideoChannelData(inOneLine ? ", " : "\n");
@@ -262,7 +272,7 @@ std::span<const ItemGetter> ItemGetterTable::rows()
         row("mediaDurationString", Kind::Number, known<&V::mediaDuration>, durationText),
         row("mediaFPS", Kind::Decimal, known<&V::mediaFPS>),
         row("dimensions", own<&V::dimensions>),
-        row("audioChannels", ofAudio, AudioText::Channels),
+        row("audioChannels", channels),
         row("audioBitrateString", ofAudio, AudioText::BitRate),
         row("audioSampleRate", ofAudio, AudioText::SampleRate),
         row("aspectRatioString", ofVideo, VideoText::AspectRatio),

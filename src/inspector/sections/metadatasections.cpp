@@ -113,8 +113,7 @@ static InspectorSection id3Section(const VextalItem &item)
     section.addText(Text::Comment, text(Id3Text::Comment));
     section.addText(Text::BitRate, text(Id3Text::BitRate));
     section.addText(Text::SampleRate, text(Id3Text::SampleRate));
-    if (const auto media = item.copyMediaInfoRecord(); media && media->tmmiType != 0)
-        section.addText(Text::Channels, miGetAudioString(AudioText::Channels, *media));
+    section.addText(Text::Channels, itemText(item, u"audioChannels"));
     section.addText(Text::Lyrics, text(Id3Text::Lyrics));
     section.addText(Text::BeatsPerMinute, numberText(details.number(ItemDetail::BeatsPerMinute)));
     return section;

@@ -211,9 +211,15 @@ void Id3Frames::finish()
 {
     if (!m_comments.isEmpty())
         m_tags.comment = m_comments;
-    // "(17)" stands for an entry of the list of version 1.
+    // "(17)" stands for an entry of the list of version 1, and so does "17" in newer tags.
+    constexpr qsizetype mostDigits = 3;
     const QStringView genre = m_tags.genre;
-    if (genre.startsWith(u'(') && genre.endsWith(u')')) {
+    const bool isNumber = !genre.isEmpty() && genre.size() <= mostDigits
+        && std::ranges::all_of(genre, [](QChar c) { return c >= u'0' && c <= u'9'; });
+    if (isNumber) {
+        if (const QString name = mp3LoadGenreString(tagNumber(genre) + 1); !name.isEmpty())
+            m_tags.genre = name;
+    } else if (genre.startsWith(u'(') && genre.endsWith(u')')) {
         if (const quint16 number = tagNumber(genre.sliced(1)))
             m_tags.genre = mp3LoadGenreString(number + 1);
     }

@@ -90,7 +90,7 @@ TEST(Id3, EveryFrameHasItsPlace)
 TEST(Id3, GenresByNumberGetTheirName)
 {
     const std::pair<QByteArray, QString> cases[] = {{"(17)", "Rock"}, {"(125)", "Dance Hall"}, {"(0)", "(0)"},
-        {"(200)", ""}, {"1980s (pop)", "1980s (pop)"}};
+        {"17", "Rock"}, {"1999", "1999"}, {"(200)", ""}, {"1980s (pop)", "1980s (pop)"}};
     for (const auto &[stated, name] : cases)
         EXPECT_EQ(tagsOf(3, "TCON", '\0' + stated).genre, name);
 }
