@@ -2,24 +2,36 @@
 
 #include "core/files/fileengine.h"
 #include "platform/copying.h"
+#include "platform/filelayer.h"
 #include "platform/files.h"
 #include "platform/unfinished.h"
 
 #include <QDir>
+#include <cerrno>
+#include <cstdio>
 
-// The old one goes aside first, for no folder is ever renamed over another.
-static int replaceFolder(const QByteArray &with, const QByteArray &folder)
+// For file systems that cannot exchange two names. Between its two steps neither folder is in place, so the
+// old one does not yet count as unfinished, which quitting would remove.
+static int moveAsideAndReplace(const QByteArray &with, const QByteArray &folder)
 {
     const QByteArray aside = platform::hiddenNameBeside(folder);
-    const int moved = platform::renameNoReplace(folder, aside);
-    if (moved != 0 && moved != ENOENT)
-        return moved;
+    if (const int error = platform::renameNoReplace(folder, aside))
+        return error;
     if (const int error = platform::renameNoReplace(with, folder)) {
         std::ignore = platform::renameNoReplace(aside, folder);
         return error;
     }
-    if (moved == 0)
-        platform::removeUnfinished(platform::UnfinishedFile(aside).path());
+    platform::removeUnfinished(platform::UnfinishedFile(aside).path());
+    return 0;
+}
+
+static int replaceFolder(const QByteArray &with, const QByteArray &folder)
+{
+    if (const int error = platform::renameNoReplace(with, folder); error != EEXIST)
+        return error;
+    if (platform::fileLayer().rename(with.constData(), folder.constData(), RENAME_EXCHANGE) != 0)
+        return errno == EINVAL || errno == ENOSYS ? moveAsideAndReplace(with, folder) : errno;
+    platform::removeUnfinished(with); // which is the old one now
     return 0;
 }
 
