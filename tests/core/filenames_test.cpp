@@ -87,8 +87,13 @@ TEST_F(FileNames, AskWhoseASidecarIs)
     };
     const Installed<OfRawFiles> sidecars;
     EXPECT_EQ(feCopySidecarPath(path("a.cr2"), "xmp", true), path("a.xmp"));
-    EXPECT_TRUE(feCopySidecarPath(path("a.jpg"), "xmp", true).isNull());
+    EXPECT_EQ(feCopySidecarPath(path("a.jpg"), "xmp", true), path("a.jpg.xmp"));
     EXPECT_EQ(feCopySidecarPath(path("a.jpg"), "xmp", false), path("a.xmp"));
+
+    create({"a.cr2.xmp", "a.cr2.phos"});
+    EXPECT_EQ(sidecarsThatFollow(path("a.cr2")),
+        QStringList({path("a.cr2.phos"), path("a.xmp"), path("a.cr2.xmp")}));
+    EXPECT_EQ(sidecarsThatFollow(path("a.jpg")), QStringList(path("a.jpg.xmp")));
 }
 
 TEST_F(FileNames, AreFoundInFolders)

@@ -13,6 +13,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "core/text/common.texts.h"
 #include "core/text/texts.h"
 
@@ -30,13 +31,6 @@ void makeRoom(quint32 catalog, const QString &target)
     const quint32 entry = dbFindCatItemByFinderPath(catalog, target);
     if (feMovePathToTrash(target) == Result::Ok && entry != noID)
         dbDeleteCatalogItem(catalog, entry).logFailure("removing a replaced item from its catalog");
-}
-
-QStringList sidecarPathsOf(const QString &path)
-{
-    QStringList sidecars = {feCopySidecarPath(path, "xmp", true), feCopySidecarPath(path, "phos", false)};
-    sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });
-    return sidecars;
 }
 
 Result moveSidecar(quint32 catalog, const QString &sidecar, quint32 folder, const QString &folderPath)
@@ -96,7 +90,7 @@ Result moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool with
             Text::CannotMoveToProtectedFolder(name), destination);
     }
     const QStringList sidecars =
-        withSidecars && !fePathIsFolder(source) ? sidecarPathsOf(source) : QStringList();
+        withSidecars && !fePathIsFolder(source) ? sidecarsThatFollow(source) : QStringList();
     const QString target = inFolder(destination, source);
     // Never the folder that the item lies in.
     const bool replaces = feFileExists(target) && !source.startsWith(target + '/');

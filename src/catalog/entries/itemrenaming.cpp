@@ -75,10 +75,9 @@ struct Sidecar {
 QList<Sidecar> sidecarsOf(const QString &file)
 {
     QList<Sidecar> sidecars;
-    for (const QString extension : {"vtag", "phos", "xmp"}) {
-        const QString path = feCopySidecarPath(file, extension, extension == u"xmp");
-        if (!path.isNull() && path != file)
-            sidecars.append({path, extension, path.chopped(extension.size() + 1) == file});
+    for (const QString &path : sidecarsThatFollow(file)) {
+        const QString extension = QFileInfo(path).suffix().toLower();
+        sidecars.append({path, extension, path.chopped(extension.size() + 1) == file});
     }
     return sidecars;
 }

@@ -56,22 +56,39 @@ QString feCreateSidecarFilePath(const QString &path, const QString &extension)
     return path.first(extensionStart(path)) + '.' + extension;
 }
 
-QString feCopySidecarPath(const QString &path, const QString &extension, bool checkOwnership)
+// Behind the whole name ("IMG_1.CR2.xmp"), where it is nobody else's.
+static QString appendedSidecar(const QString &path, const QString &extension)
 {
-    const QString appended = path + '.' + extension;
-    if (extension.compare("phos", Qt::CaseInsensitive) == 0)
-        return feFileExists(appended) ? appended : QString();
-
     for (const QString &spelling : {extension, extension.toUpper()}) {
-        const QString sidecar = feCreateSidecarFilePath(path, spelling);
-        if (feFileExists(sidecar))
-            return !checkOwnership || ask<Sidecars>()->belongsTo(sidecar, path) ? sidecar : QString();
-    }
-    for (const QString &candidate : {appended, path + '.' + extension.toUpper()}) {
-        if (feFileExists(candidate))
-            return candidate;
+        if (const QString sidecar = path + '.' + spelling; feFileExists(sidecar))
+            return sidecar;
     }
     return {};
+}
+
+QString feCopySidecarPath(const QString &path, const QString &extension, bool checkOwnership)
+{
+    if (extension.compare("phos", Qt::CaseInsensitive) == 0) {
+        const QString appended = path + '.' + extension;
+        return feFileExists(appended) ? appended : QString();
+    }
+    for (const QString &spelling : {extension, extension.toUpper()}) {
+        const QString sidecar = feCreateSidecarFilePath(path, spelling);
+        if (feFileExists(sidecar) && (!checkOwnership || ask<Sidecars>()->belongsTo(sidecar, path)))
+            return sidecar;
+    }
+    return appendedSidecar(path, extension);
+}
+
+QStringList sidecarsThatFollow(const QString &path)
+{
+    QStringList sidecars;
+    for (const QString extension : {"vtag", "phos", "xmp"})
+        sidecars << feCopySidecarPath(path, extension, extension == u"xmp");
+    sidecars << appendedSidecar(path, "xmp"); // of two, the one that readers take
+    sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });
+    sidecars.removeDuplicates();
+    return sidecars;
 }
 
 // The names of the regular files in a folder, in the file system's order, until one is taken.

@@ -2,7 +2,10 @@
 
 #include "core/base/hook.h"
 
-#include <QString>
+#include <QStringList>
+
+// All that lie beside a file and belong to it: they go where it goes.
+QStringList sidecarsThatFollow(const QString &path);
 
 // What an XMP sidecar says inside about whose it is. Any thread.
 class Sidecars : public Hook<Sidecars> {

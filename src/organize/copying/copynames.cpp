@@ -1,6 +1,7 @@
 #include "organize/copying/copynames.h"
 
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "metadata/client/writingprefs.h"
 
 #include <climits>
@@ -18,12 +19,7 @@ QString lastNameOf(const QString &path)
 
 QStringList sidecarsToCopy(const QString &source)
 {
-    if (!Prefs::copySidecarFiles.get())
-        return {};
-    QStringList sidecars = {feCopySidecarPath(source, "xmp", true), feCopySidecarPath(source, "phos", false),
-        feCopySidecarPath(source, "vtag", false)};
-    sidecars.removeIf([&](const QString &path) { return path.isEmpty() || path == source; });
-    return sidecars;
+    return Prefs::copySidecarFiles.get() ? sidecarsThatFollow(source) : QStringList();
 }
 
 bool mayBeSidecarToCopy(const QString &name, const QString &ownersName)
