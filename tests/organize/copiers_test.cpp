@@ -117,6 +117,26 @@ TEST_F(Copiers, NothingIsCopiedOntoOrIntoItself)
         QDir(bench.path("Rome")).entryList(QDir::AllEntries | QDir::Hidden), ElementsAre(".", "..", "d.txt"));
 }
 
+TEST_F(Copiers, PeopleHearThatAStickDoesNotTakeAName)
+{
+    struct Stick : platform::FileLayer {
+        Stick() { platform::setFileLayer(this); }
+        ~Stick() override { platform::setFileLayer(nullptr); }
+        int rename(const char *from, const char *to, unsigned flags) override
+        {
+            errno = EINVAL;
+            return QByteArrayView(to).endsWith("Why?") ? -1 : FileLayer::rename(from, to, flags);
+        }
+    };
+    bench.write("Why?/d.txt");
+    bench.update(stored);
+    const Stick stick;
+    copy({"Why?"});
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.endsWith("This name, value or file cannot be used here."));
+    EXPECT_THAT(arrived(), IsEmpty());
+}
+
 TEST_F(Copiers, StopDropsTheJobsThatWait)
 {
     manager.copyFiles(items({"b.txt", "c.txt"}), target.path());

@@ -65,6 +65,8 @@ QString resultText(Result result)
         {EROFS, Text::ReasonWriteProtected},
         {EDQUOT, Text::ReasonDiskFull},
         {ENAMETOOLONG, Text::ReasonNameTooLong},
+        {EFBIG, Text::ReasonFileTooLarge},
+        {EINVAL, Text::ReasonUnusable}, // a name that the volume does not take
         {EIO, Text::ReasonDiskFault},
     };
     static constexpr std::pair<quint32, TextID> byStringID[] = {

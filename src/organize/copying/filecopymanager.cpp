@@ -58,9 +58,15 @@ private:
     QString m_firstUntold;
 };
 
+// Sticks and cards do not take every name that a disk has.
+bool isUsualName(const QString &name)
+{
+    return std::ranges::none_of(name, [](QChar c) { return QStringView(u"\"*:<>?\\|").contains(c); });
+}
+
 QString whyNotCopied(const QString &source, Result error)
 {
-    if (error == EINVAL && fePathIsFolder(source))
+    if (error == EINVAL && fePathIsFolder(source) && isUsualName(lastNameOf(source)))
         return Text::FolderIntoItself();
     if (error == Result::NoWritePermission && !feCanReadFileContents(source))
         return Text::MayNotBeRead();
