@@ -111,6 +111,33 @@ TEST_F(Reconnecting, PeopleChooseTheNewPlace)
     EXPECT_TRUE(catalog.catalog()->field(CatalogField::DiskId).isNull()); // the new one has none
 }
 
+// Their catalogues show the files of the same names that this user has, which must not go to the Trash for
+// them.
+TEST_F(Reconnecting, FilesInTheHomeOfSomebodyWhoIsGoneAreOnlyLookedAt)
+{
+    const QString mine = QDir::home().filePath("Pictures");
+    ASSERT_TRUE(QDir().mkpath(mine));
+    ASSERT_TRUE(table.write(R"([{"mountPath": "/", "name": "disk", "totalBytes": 64000}])"));
+    const dbmemCatBlock folderOfDisk = {.mSizeOfVolume = 64000, .mMoreFlags = CatalogFlag::FolderCatalog};
+    const CatalogOnList programs("disk", folderOfDisk, {{CatalogField::FolderPath, "usr:bin"}});
+    const CatalogOnList theirs(
+        "disk", folderOfDisk, {{CatalogField::FolderPath, "home:gone-since:Pictures"}});
+    EXPECT_TRUE(volumeIsCertain(programs.id, false));
+    EXPECT_FALSE(volumeIsCertain(theirs.id, false));
+    EXPECT_TRUE(alerts.isEmpty());
+
+    EXPECT_FALSE(volumeIsCertain(theirs.id, true)); // people say no
+    reconnectCatalogToVolume(theirs.id, "/");
+    EXPECT_EQ(theirs.catalog()->field(CatalogField::FolderPath), "home:gone-since:Pictures");
+    ASSERT_EQ(alerts.size(), 2);
+    EXPECT_TRUE(alerts[0].message.contains(mine)) << qPrintable(alerts[0].message);
+
+    answer = 1001;
+    EXPECT_TRUE(volumeIsCertain(theirs.id, true));
+    EXPECT_TRUE(volumeIsCertain(theirs.id, false));
+    EXPECT_EQ(alerts.size(), 3);
+}
+
 // Whoever uses this computer now also has a folder "Pictures", and its contents must not become their record.
 TEST(FolderForUpdate, IsNeverThatOfSomebodyElse)
 {

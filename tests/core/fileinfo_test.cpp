@@ -175,11 +175,15 @@ TEST(StoredPaths, LeadBackToTheFolder)
 TEST(StoredPaths, OfAnUnknownUserLeadToThisOne)
 {
     QDir::home().mkpath("Pictures");
-    for (const char *stored : {"Users:olduser:Pictures", "home:olduser:Pictures"})
+    for (const char *stored : {"Users:olduser:Pictures", "home:olduser:Pictures"}) {
         EXPECT_EQ(feFindFolderForPath("/", stored), QDir::homePath() + "/Pictures") << stored;
+        EXPECT_TRUE(feIsInMissingHome("/", stored)) << stored;
+        EXPECT_FALSE(feIsInMissingHome("/media/disk", stored)) << stored;
+    }
     EXPECT_TRUE(feFindFolderForPath("/", "Users:olduser:missing").isNull());
     EXPECT_TRUE(feFindFolderForPath("/", "People:olduser:Pictures").isNull());
     EXPECT_EQ(feFindFolderForPath("/", "usr:bin"), "/usr/bin");
+    EXPECT_FALSE(feIsInMissingHome("/", "usr:bin"));
 }
 
 TEST(Items, AreRenamedWithinTheirFolder)

@@ -7,6 +7,7 @@
 #include "catalog/records/iptcrecord.h"
 #include "controls/dialogs/locationdialog.h"
 #include "editing/commands/clipboardvalues.h"
+#include "editing/commands/refreshcommands.h"
 #include "editing/panels/pastemetadatadialog.h"
 
 #include <QApplication>
@@ -148,6 +149,27 @@ TEST_F(MetadataCommands, GiveIdsToPhotosThatHaveNone)
     run("addImageID", {first, second});
     EXPECT_EQ(first->exifTag(ExifText::ImageId), id);
     EXPECT_EQ(second->exifTag(ExifText::ImageId).size(), 32);
+}
+
+// The comment of an item would go into another one's file, and that one's values into the catalogue.
+TEST_F(MetadataCommands, TakeNothingFromAVolumeThatOnlyLooksTheSame)
+{
+    struct Reader : NotedWrites {
+        std::function<Result()> readAgain(quint32, quint32, const QString &) override
+        {
+            ++timesRead;
+            return [] { return Result::Ok; };
+        }
+        std::atomic<int> timesRead = 0;
+    };
+    const Installed<Reader> reader;
+    const ItemCommandRows refreshing(refreshCommands());
+    disk.isCertain = false;
+    run("updateMetadata", {first});
+    EXPECT_EQ(reader->timesRead, 0);
+    disk.isCertain = true;
+    run("updateMetadata", {first});
+    EXPECT_EQ(reader->timesRead, 1);
 }
 
 TEST_F(MetadataCommands, WriteBackWhatTheCatalogHas)

@@ -12,8 +12,8 @@ public:
     // The volume is there and the catalogued folder is not. False when nobody was told of it.
     virtual bool offerToReconnect(quint32 /*catalog*/) { return false; }
     virtual void mountVolume(quint32 /*catalog*/) { } // a file server, without asking
-    // Whether files may be changed on what mountedPath() answers: cards of one make all look alike. With
-    // `mayAsk` on the main thread only.
+    // Whether the files that are found for the catalogue may be changed: cards of one make all look alike,
+    // and this user's home folder stands in for a missing one. With `mayAsk` on the main thread only.
     virtual bool volumeIsCertain(quint32 /*catalog*/, bool /*mayAsk*/) { return true; }
     virtual void forgetMount(quint32 /*catalog*/) { }
     virtual QString volumeDiskID(const QString & /*path*/) { return {}; }

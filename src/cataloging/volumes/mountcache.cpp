@@ -141,7 +141,7 @@ void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath)
 {
     MountCache &known = cache();
     const std::lock_guard lock(known.mutex);
-    known.found.insert(catalog, {volumePath, true});
+    known.found.insert(catalog, {volumePath, true, true});
 }
 
 void soMountCacheRemoveCatalog(quint32 catalog)

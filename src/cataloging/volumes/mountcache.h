@@ -6,7 +6,7 @@
 // volumes change, which soMountOrUnmountHappened() must be told. Any thread may ask.
 QString soCheckForVolume(quint32 catalog); // looks again when the volume was missing
 bool soIsVolumeForCatalogOnline(quint32 catalog); // quick enough for every row of a list
-void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath); // as certain
+void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath); // as people have confirmed it
 void soMountCacheRemoveCatalog(quint32 catalog);
 void soMountOrUnmountHappened(); // posts Notify::MountsChanged
 
@@ -14,6 +14,7 @@ void soMountOrUnmountHappened(); // posts Notify::MountsChanged
 struct VolumeOfCatalog {
     QString path; // null: not mounted
     bool isCertain = false;
+    bool isConfirmed = false; // also that its folder is the right one
 };
 VolumeOfCatalog cachedVolumeOfCatalog(quint32 catalog);
 VolumeOfCatalog findVolumeOfCatalog(quint32 catalog); // looks again in any case

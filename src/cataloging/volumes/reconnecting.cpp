@@ -145,14 +145,34 @@ static bool peopleSayYes(const Catalog &catalog, const QString &path, TextID ris
     return confirm(Text::ReallyTheVolumeQuestion(path, catalog.name()), risk(), action, Stakes::High);
 }
 
+// The folder of the same name in this user's home, when that of the catalogue lay in one that is gone.
+static QString standInFor(const Catalog &catalog, const QString &volume)
+{
+    const bool isInMissingHome = (catalog.block().mMoreFlags & CatalogFlag::FolderCatalog)
+        && feIsInMissingHome(volume, catalog.field(CatalogField::FolderPath));
+    return isInMissingHome ? dbGetVolumeStartPath(catalog.id(), volume) : QString();
+}
+
+static bool peopleKnowFolder(const Catalog &catalog, const QString &folder, TextID action)
+{
+    return confirm(Text::ReallyTheFolderQuestion(folder, catalog.name()), Text::OwnersHomeIsMissing(), action,
+        Stakes::High);
+}
+
 bool volumeIsCertain(quint32 id, bool mayAsk)
 {
     const VolumeOfCatalog found = cachedVolumeOfCatalog(id);
     const CatalogRef catalog = CatalogList::singleton().find(id);
-    if (found.isCertain || found.path.isNull() || !mayAsk || !catalog)
-        return found.isCertain;
-    if (!peopleSayYes(*catalog, found.path, Text::WrongVolumeChangesWrongFiles, Text::Continue)
-        || cachedVolumeOfCatalog(id).path != found.path)
+    if (found.path.isNull() || !catalog)
+        return false;
+    const QString standIn = found.isConfirmed ? QString() : standInFor(*catalog, found.path);
+    const bool isCertain = found.isCertain && standIn.isNull();
+    if (isCertain || !mayAsk)
+        return isCertain;
+    const bool isRight = standIn.isNull()
+        ? peopleSayYes(*catalog, found.path, Text::WrongVolumeChangesWrongFiles, Text::Continue)
+        : peopleKnowFolder(*catalog, standIn, Text::Continue);
+    if (!isRight || cachedVolumeOfCatalog(id).path != found.path)
         return false;
     soMountCacheAddCatalog(id, found.path);
     return true;
@@ -187,17 +207,8 @@ QString volumeForUpdate(quint32 catalog, bool mayAsk)
 
 QString folderForUpdate(quint32 id, const QString &volume)
 {
-    const QString folder = dbGetVolumeStartPath(id, volume);
     const CatalogRef catalog = CatalogList::singleton().find(id);
-    if (folder.isNull() || !catalog || volume != "/")
-        return folder;
-    const QStringList names =
-        PMRStringFromUTF8(catalog->field(CatalogField::FolderPath)).split(':', Qt::SkipEmptyParts);
-    const bool isInHome = names.size() > 1 && (names[0] == "home" || names[0] == "Users");
-    const auto hasHomeIn = [&](const char *homes) {
-        return !feFindFolderForPath(homes, names[1].toUtf8()).isNull();
-    };
-    return isInHome && !hasHomeIn("/home") && !hasHomeIn("/Users") ? QString() : folder;
+    return catalog && standInFor(*catalog, volume).isNull() ? dbGetVolumeStartPath(id, volume) : QString();
 }
 
 bool soAskForReconnect(quint32 id)
@@ -249,7 +260,10 @@ void soReconnectCatalog(quint32 id)
 
 void reconnectCatalogToVolume(quint32 id, const QString &mountPath)
 {
-    const QString folder = dbGetVolumeStartPath(id, mountPath);
-    if (const CatalogRef catalog = CatalogList::singleton().find(id))
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog)
+        return;
+    const QString folder = dbGetVolumeStartPath(id, mountPath), standIn = standInFor(*catalog, mountPath);
+    if (standIn.isNull() || peopleKnowFolder(*catalog, standIn, Text::Reconnect))
         reconnectTo(*catalog, folder.isNull() ? mountPath : folder);
 }

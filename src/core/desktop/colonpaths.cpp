@@ -59,7 +59,7 @@ static QString existing(const QString &folder, const QString &name)
     return {};
 }
 
-// Both systems' folder of home folders; somebody unknown here is who uses this computer now.
+// In both systems' folder of home folders; null for somebody who has none here.
 static QString homeFolder(const QString &user)
 {
     for (const char *homes : {"/Users", "/home"}) {
@@ -67,24 +67,45 @@ static QString homeFolder(const QString &user)
         if (!folder.isNull())
             return folder;
     }
-    return QDir::homePath();
+    return {};
 }
 
-QString feFindFolderForPath(const QString &basePath, QByteArrayView storedPath)
+// Empty for a path that would lead out of its volume.
+static std::optional<QStringList> namesOnDisk(QByteArrayView storedPath)
 {
     QStringList names;
     for (const QString &name : PMRStringFromUTF8(storedPath).split(':', Qt::SkipEmptyParts)) {
         names.append(feCopyPathComponentString(name));
         if (name == "." || name == "..")
-            return {}; // a stored path never leads out of its volume
+            return {};
     }
+    return names;
+}
+
+static bool isInHome(const QString &basePath, const QStringList &names)
+{
+    return names.size() > 1 && (names[0] == "Users" || names[0] == "home")
+        && QDir::cleanPath(basePath) == "/";
+}
+
+bool feIsInMissingHome(const QString &basePath, QByteArrayView storedPath)
+{
+    const std::optional<QStringList> names = namesOnDisk(storedPath);
+    return names && isInHome(basePath, *names) && homeFolder(names->at(1)).isNull();
+}
+
+QString feFindFolderForPath(const QString &basePath, QByteArrayView storedPath)
+{
+    std::optional<QStringList> names = namesOnDisk(storedPath);
+    if (!names)
+        return {};
     QString path = basePath;
-    const bool isHome = names.size() > 1 && (names[0] == "Users" || names[0] == "home");
-    if (isHome && QDir::cleanPath(basePath) == "/") {
-        path = homeFolder(names[1]);
-        names.remove(0, 2);
+    if (isInHome(basePath, *names)) {
+        const QString home = homeFolder(names->at(1));
+        path = home.isNull() ? QDir::homePath() : home;
+        names->remove(0, 2);
     }
-    for (const QString &name : names) {
+    for (const QString &name : std::as_const(*names)) {
         path = existing(path, name);
         if (path.isNull())
             return {};

@@ -59,4 +59,7 @@ QString feCopyPathComponentString(const QString &displayName);
 QString feCopyDisplayName(const QString &fileSystemName);
 Result feRenameItem(const QString &path, const QString &newName);
 Result feBuildPathForFolder(const QString &path, dynArray &bytes, bool withVolume);
-QString feFindFolderForPath(const QString &basePath, QByteArrayView storedPath); // null when it is not there
+// Null when it is not there. The home folder of whoever uses this computer stands in for a missing one.
+QString feFindFolderForPath(const QString &basePath, QByteArrayView storedPath);
+// Whether it does so for this path, which is then surely good enough only for looking.
+bool feIsInMissingHome(const QString &basePath, QByteArrayView storedPath);

@@ -16,6 +16,7 @@ void syncMetadataForItems(const ItemRequest &request)
     runOnFiles(thoseThat(VXMetadataUpdater::canUpdateItem, request.items),
         {.title = Text::UpdatingMetadata,
             .operation = Text::ToUpdateMetadata,
+            .files = ItemJob::Files::Changed, // a comment or tags that only the catalogue has
             .notification = Notify::MetadataChanged,
             .mostOneByOne = 4},
         VXMetadataUpdater::workFor);

@@ -4,6 +4,7 @@
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "cataloging/update/metadataupdater.h"
+#include "controls/commands/itemcommands.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "editing/panels/panelparts.h"
@@ -68,10 +69,9 @@ static bool readFilesAgain(const ItemList &items)
 {
     const ItemJob job = {.title = Text::UpdatingMetadata,
         .operation = Text::ToUpdateMetadata,
+        .files = ItemJob::Files::Changed,
         .notification = Notify::MetadataChanged};
-    return runOnFiles(items, job, [](VextalItem &item, const QString &path) {
-        return VXMetadataUpdater::canUpdateItem(item) ? VXMetadataUpdater::workFor(item, path) : FileWork();
-    });
+    return runOnFiles(thoseThat(VXMetadataUpdater::canUpdateItem, items), job, VXMetadataUpdater::workFor);
 }
 
 // One write changes both fields, or none. Tags and comments are written apart from all else, so then the
