@@ -8,6 +8,7 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/snapshot.h"
 #include "cataloging/cataloging.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/editors/datepicker.h"
@@ -19,6 +20,7 @@
 #include "core/base/runloop.h"
 #include "core/preferences/preferences.h"
 #include "inspector/commands/inspectorprefs.h"
+#include "inspector/editing/fieldwriting.h"
 #include "inspector/editing/wordchanges.h"
 #include "inspector/roweditor.h"
 #include "inspector/rowview.h"
@@ -381,6 +383,26 @@ TEST_F(Editing, TheFieldInEditIsFoundAgainOnTheNextItem)
     inspector.activateEditFieldByID(*id);
     settle();
     EXPECT_EQ(QApplication::focusWidget(), text(Tag::Headline));
+}
+
+TEST_F(Editing, AChangedExcerptKeepsWhatItIsTooLongToShow)
+{
+    const ItemRef notes = disk.at("notes.txt");
+    storeField(
+        notes, ItemField::TextExcerpt, QByteArray("draft ").repeated(10'000), ItemFlag::HasTextExcerpt);
+    select({"notes.txt"});
+    const auto rows = inspector.rows();
+    const auto shown =
+        std::ranges::find(rows, Tag::Excerpt, [](const RowView *row) { return row->row().tag; });
+    ASSERT_NE(shown, rows.end());
+    const InspectorRow row = (*shown)->row();
+    ASSERT_LT(row.text.size(), 60'000);
+    const auto excerptAfter = [&](const QString &edited) {
+        writeField({notes}, row, edited);
+        return ItemReader(notes->itemID(), notes->itemSubID()).text(ItemField::TextExcerpt);
+    };
+    EXPECT_EQ(excerptAfter("D" + row.text.sliced(1)), "Draft " + QString("draft ").repeated(9'999));
+    EXPECT_EQ(excerptAfter(""), "");
 }
 
 TEST_F(Editing, NobodyTypesIntoAClosedSection)

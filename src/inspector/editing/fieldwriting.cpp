@@ -7,6 +7,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/records/metadatafields.h"
+#include "catalog/storage/snapshot.h"
 #include "controls/displays/transparentnotification.h"
 #include "core/feedback/alerts.h"
 #include "inspector/commands/inspectorprefs.h"
@@ -27,6 +28,13 @@ void tellFailure(Result result, const VextalItem &item)
 {
     if (result && result != Result::Cancelled)
         ioErrorNameRef(Text::ToWriteMetadata, result, item.name());
+}
+
+// Only the beginning of a long one is shown. Who empties it means all of it.
+QString wholeExcerpt(const VextalItem &item, const QString &shown, const QString &edited)
+{
+    const QString stored = ItemReader(item.itemID(), item.itemSubID()).text(ItemField::TextExcerpt);
+    return edited.isEmpty() || !stored.startsWith(shown) ? edited : edited + stored.sliced(shown.size());
 }
 
 // What the catalogue alone keeps; false for all else.
@@ -56,8 +64,8 @@ bool writeIntoCatalog(VextalItem &item, const InspectorRow &row, const QVariant 
         tellFailure(dbSetCatalogMediaType(item.realToken().catID, value.toUInt()), item);
         return true;
     case Tag::Excerpt:
-        if (value.toString().compare(row.text, Qt::CaseInsensitive) != 0)
-            tellFailure(item.realCatItem()->setContentString(value.toString()), item);
+        if (const ItemRef real = item.realCatItem(); value.toString() != row.text)
+            tellFailure(real->setContentString(wholeExcerpt(*real, row.text, value.toString())), item);
         return true;
     default:
         return false;
