@@ -1,5 +1,6 @@
 #include "helper/archives/streamlister.h"
 
+#include "core/files/readcache.h"
 #include "core/text/strings.h"
 #include "helper/archives/inputfile.h"
 
@@ -34,9 +35,16 @@ struct ArchiveStream {
     }
 };
 
+// Old archives have the names as their system had them, and say nothing of an encoding.
+QByteArray nameOfEntry(archive_entry *header)
+{
+    const QByteArrayView name(archive_entry_pathname(header));
+    return isValidUtf8(name) ? name.toByteArray() : decodedText(name, TextEncoding::Windows1252).toUtf8();
+}
+
 ArchiveEntry entryOfHeader(archive_entry *header)
 {
-    ArchiveEntry entry{PMRStringFromUTF8(archive_entry_pathname(header)).toUtf8()};
+    ArchiveEntry entry{nameOfEntry(header)};
     if (archive_entry_filetype(header) == AE_IFDIR)
         entry.type = ArchiveEntry::Folder;
     else

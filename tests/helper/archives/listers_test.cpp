@@ -74,6 +74,9 @@ TEST_F(ArchiveListers, TellNamesSizesAndDates)
     PackedFiles dosFiles = someFiles;
     dosFiles[2].path = "a/b/Gr\x81\xE1"
                        "e.txt";
+    PackedFiles latinFiles = someFiles;
+    latinFiles[2].path = "a/b/Gr\xFC\xDF"
+                         "e.txt";
     const QByteArray program(5000, 'x'), fat = fatOf(someFiles), iso = isoOf(someFiles);
     const struct {
         const char *what;
@@ -89,6 +92,7 @@ TEST_F(ArchiveListers, TellNamesSizesAndDates)
         {"empty ZIP", Kind::Zip, zipOf({}), ""},
         {"TAR", Kind::Tar, tarOf(someFiles + PackedFiles{{"./"}, {"a/.b", "1"}, {"x", "->top"}}),
             oneFolder + ", x 0"},
+        {"TAR in Latin-1", Kind::Tar, tarOf(latinFiles), oneFolder},
         {"TGZ", Kind::Tar, platform::runChild("gzip", {}, 60'000, 1 << 20, tarOf(someFiles)).output,
             oneFolder},
         {"RAR", Kind::Rar, rar4Of(dosFiles + PackedFiles{{"z/empty"}}), files + std::string(", z/")},
