@@ -94,7 +94,7 @@ QDateTime BookPackage::date() const
 
 QString processOPFData(const BookPackage &package, bool isEncrypted)
 {
-    constexpr int shortMonthName = 2;
+    constexpr int withoutTime = 1;
     const QDateTime date = package.date();
     const std::pair<QString, QString> blocks[] = {
         {Text::BookTitle(), package.values.value("title")},
@@ -103,7 +103,7 @@ QString processOPFData(const BookPackage &package, bool isEncrypted)
         {Text::BookIdentifier(), package.values.value("identifier")},
         {Text::Description(), extractTextFromHTML(package.values.value("description"))},
         {Text::Copyright(), package.values.value("rights")},
-        {Text::BookDate(), date.isValid() ? dateWithDetail(date, shortMonthName) : QString()},
+        {Text::BookDate(), date.isValid() ? dateWithDetail(date, withoutTime) : QString()},
     };
     QString text = isEncrypted ? Text::BookIsEncrypted() + "\n\n" : QString();
     for (const auto &[label, value] : blocks) {

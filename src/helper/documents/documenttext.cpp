@@ -4,6 +4,7 @@
 #include "core/formats/zipfile.h"
 #include "core/text/strings.h"
 #include "helper/documents/documentrecords.h"
+#include "helper/documents/htmltext.h"
 #include "helper/documents/officetext.h"
 #include "helper/documents/rtftext.h"
 #include "metadata/readers/plaintext.h"
@@ -24,7 +25,16 @@ static QString textByTool(const char *name, const QStringList &arguments)
 
 static constexpr QByteArrayView compoundFileMark = "\xD0\xCF\x11\xE0"; // of the old, binary office formats
 
-static QString documentText(const QString &path, qsizetype limit)
+// Programs call their web pages "report.doc", and people their notes.
+static QString textOfMisnamedFile(const QString &path, quint32 limit)
+{
+    const QString text = webPageIn(path);
+    if (text.contains(QChar::Null)) // of some other format
+        return {};
+    return text.trimmed().startsWith('<') ? extractTextFromHTML(text, limit) : text;
+}
+
+static QString documentText(const QString &path, quint32 limit)
 {
     constexpr quint64 largestFile = 256 << 20;
     constexpr quint32 longestMark = 8;
@@ -35,7 +45,9 @@ static QString documentText(const QString &path, qsizetype limit)
     }
     if (beginning.startsWith(compoundFileMark))
         return textByTool("catdoc", {"-w", "-dutf-8", path});
-    const auto archive = beginning.startsWith("PK") ? zipFile::open(path) : nullptr;
+    if (!beginning.startsWith("PK"))
+        return textOfMisnamedFile(path, limit);
+    const auto archive = zipFile::open(path);
     return archive ? officeText(*archive, limit) : QString();
 }
 

@@ -16,7 +16,8 @@ protected:
 // Pages are often wrong about themselves, and what they call Latin-1 is Windows-1252.
 QString decodedPage(const QByteArray &bytes, bool isCut)
 {
-    if (!isValidUtf8(bytes)) {
+    constexpr char escape = '\x1B'; // by which ISO-2022-JP writes Japanese in ASCII
+    if (!isValidUtf8(bytes) || bytes.contains(escape)) {
         QStringDecoder declared = QStringDecoder::decoderForHtml(bytes);
         const QByteArrayList guessed = {"UTF-8", "ISO-8859-1", "US-ASCII"};
         if (declared.isValid() && !guessed.contains(declared.name()))
@@ -56,11 +57,16 @@ qsizetype endOfTag(const QString &page, const QString &name, qsizetype from)
 }
 }
 
-QString miGetContentOfHTML(const QString &path)
+QString webPageIn(const QString &path)
 {
     constexpr quint32 largestPage = 16 << 20; // heads hold whole pictures and programs
     const QByteArray bytes = firstBytesOf(path, largestPage);
-    const QString page = withoutCode(decodedPage(bytes, bytes.size() == largestPage));
+    return decodedPage(bytes, bytes.size() == largestPage);
+}
+
+QString miGetContentOfHTML(const QString &path)
+{
+    const QString page = withoutCode(webPageIn(path));
     const qsizetype body = endOfTag(page, "body", 0);
     return body < 0 ? QString() : page.sliced(std::max(body, endOfTag(page, "p", body)));
 }

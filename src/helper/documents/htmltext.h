@@ -2,6 +2,8 @@
 
 #include <QString>
 
+// The markup of a web page, whatever its encoding; nothing behind its first 16 MiB.
+QString webPageIn(const QString &path);
 // What a web page says from its first paragraph on, still as markup; null when it has no body.
 QString miGetContentOfHTML(const QString &path);
 

@@ -83,6 +83,7 @@ TEST(Excerpts, ComeOfEveryKindInTheCatalogueAndOutsideOfIt)
              "<script>no()</script><p>more"),
             "höron and\nmore"},
         {folder.save("a.htm", "<meta charset=koi8-r><body bgcolor=\"red\">\xC4\xC1"), "да"},
+        {folder.save("d.htm", "<meta charset=iso-2022-jp><body>\x1B$BF|K\\\x1B(B"), "日本"},
         {folder.save("b.htm", "no body"), ""},
         {folder.save("c.htm",
              "<body><!-- <script><p> --><SCRIPT>a('<p>no')</script><p>eider <script>for "

@@ -77,6 +77,7 @@ TEST(Books, TellTheirValuesAndDate)
         found.values[ItemField::TextExcerpt].startsWith("This book is encrypted.\n\nTitle\nT\n\nAuthor\nA & "
                                                         "B\n\nDescription\nGood read\n\nPublication date\n"))
         << found.values[ItemField::TextExcerpt].constData();
+    EXPECT_TRUE(found.values[ItemField::TextExcerpt].contains("2011")) << "not 1/1/11";
     EXPECT_EQ(found.mediaInfo, tmMediaInfo{MediaType::Epub});
     EXPECT_EQ(found.thumbnail, cover);
     EXPECT_EQ(exifDataRecord::decode(found.values[ItemField::Exif]).value().exifDateTime,
