@@ -4,6 +4,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "platform/callstack.h"
+#include "platform/decimalpoint.h"
 
 static void exceptionHandler(const QString &what)
 {
@@ -48,6 +49,7 @@ VXApplication::VXApplication(int &argc, char **argv)
     : QApplication(argc, argv)
 {
     std::set_terminate(logAndAbort);
+    platform::keepDecimalPoint();
     nameTheProgram();
     setDesktopFileName("de.kestrovel.tavrolind");
     setQuitOnLastWindowClosed(false);

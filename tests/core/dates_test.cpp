@@ -187,14 +187,21 @@ TEST(Dates, Texts)
         const char *withTime, *withoutTime, *brief;
     } cases[] = {{QLocale("en_US"), "Wed Mar 4, 2026 3:06 PM", "Wed Mar 4, 2026", "4 March"},
         {QLocale("de_DE"), "Mi. 4. März 2026 15:06", "Mi. 4. März 2026", "4 März"},
-        {QLocale("ja_JP"), "水 2026年3月4日 15:06", "水 2026年3月4日", "4 3月"}};
+        {QLocale("ja_JP"), "水 2026年3月4日 15:06", "水 2026年3月4日", "4 3月"},
+        {QLocale("zh_TW"), "週三 2026年3月4日 下午3:06", "週三 2026年3月4日", "4 3月"},
+        {QLocale("mn_MN"), "Лх 2026 оны 3-р сарын 4 15:06", "Лх 2026 оны 3-р сарын 4", "4 гуравдугаар сар"}};
     for (const auto &c : cases) {
         QLocale::setDefault(c.locale);
         EXPECT_EQ(PMRStringMakeDateTimeString(seconds, true, true), c.withTime);
         EXPECT_EQ(PMRStringMakeDateTimeString(seconds, false, true), c.withoutTime);
         EXPECT_EQ(PMRStringMakeDateTimeString(seconds, true, false), c.brief);
     }
-    QLocale::setDefault(QLocale("en_US"));
-    EXPECT_EQ(PMRStringMakeLongCFDateTimeString(convTMTimeToNSDate(t)), "Mar 4, 2026 3:06:00 PM");
+    const std::pair<const char *, const char *> withSeconds[] = {{"zh_TW", "2026年3月4日 下午3:06:00"},
+        {"zh_CN", "2026年3月4日 15:06:00"}, {"sq_AL", "4 mar 2026 3:06:00 E PASDITES"},
+        {"en_US", "Mar 4, 2026 3:06:00 PM"}};
+    for (const auto &[locale, text] : withSeconds) {
+        QLocale::setDefault(QLocale(locale));
+        EXPECT_EQ(PMRStringMakeLongCFDateTimeString(convTMTimeToNSDate(t)), text);
+    }
     EXPECT_EQ(PMRStringMakeDateTimeString(0, true, true), "-");
 }

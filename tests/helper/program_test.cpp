@@ -1,6 +1,7 @@
 #include "helper/process.h"
 #include "metadata/client/helperclient.h"
 #include "platform/childprocess.h"
+#include "support/pictures.h"
 #include "vision/photos.h"
 #include "vision/seen.h"
 
@@ -65,6 +66,22 @@ TEST(Glintwick, SeesWhatAPhotoShowsWhenAsked)
         EXPECT_EQ(found.itemExtrasFDA.number(ItemDetail::MoreFlags),
             asked ? Seen::AFace | Seen::LookedForFaces : 0);
     }
+}
+
+// The toolkit turns the position in EXIF into XMP.
+TEST(Glintwick, HasADecimalPointOnAnyDesktop)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.jpg"), german = folder.filePath("de_DE.UTF-8");
+    ASSERT_EQ(platform::runChild("localedef", {"-i", "de_DE", "-f", "UTF-8", german}, 60'000).exitCode, 0);
+    writeFile(path, savedAs(quarteredPicture(64, 48), "jpeg"));
+    setTags(path, {"-GPSLatitude=49.51234", "-GPSLatitudeRef=N"});
+    qputenv("LOCPATH", folder.path().toUtf8());
+    qputenv("LC_ALL", "de_DE.UTF-8");
+    const CrashGuard guard = crashGuardSimpleInit();
+    const QByteArray xmp = crashGuardGetInfo(*guard, HelperCommand::ReadXmp, path, 0);
+    qunsetenv("LC_ALL");
+    EXPECT_TRUE(xmp.contains("49,30.74")) << xmp.constData();
 }
 
 TEST(Glintwick, KeepsRepliesApartFromWhatItSays)

@@ -62,7 +62,6 @@ protected:
             RunLoop::During::Always);
     }
 };
-
 }
 
 TEST_F(ItemCommands, AFolderIconThatCannotBeStoredIsTold)

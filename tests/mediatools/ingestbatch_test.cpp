@@ -1,7 +1,5 @@
 #include "catalog/items/presetsengine.h"
-#include "core/files/fileengine.h"
 #include "mediatools/ingest/ingestbatch.h"
-#include "mediatools/ingest/ingestnames.h"
 #include "mediatools/ingest/ingestsettings.h"
 #include "mediatools/ingest/lastdownloads.h"
 #include "mediatools/windows/ingestgrid.h"
@@ -44,7 +42,6 @@ struct DiskThatGetsFull : platform::FileLayer {
     }
     std::atomic<int> filesLeft = 5;
 };
-
 }
 
 class IngestBatches : public testing::Test {

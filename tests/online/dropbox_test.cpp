@@ -14,7 +14,6 @@
 #include "support/keyring.h"
 
 #include <QDir>
-#include <QDirIterator>
 #include <QProcess>
 #include <QTest>
 #include <future>
@@ -93,7 +92,6 @@ protected:
     QuietDropbox service;
     DropboxLink &link = DropboxLink::singleton();
 };
-
 }
 
 TEST_F(Dropbox, OnlyTheAnswerToOurQuestionConnects)

@@ -1,3 +1,5 @@
+#include "platform/decimalpoint.h"
+
 #include <QApplication>
 #include <QNetworkProxy>
 #include <QTemporaryDir>
@@ -52,6 +54,7 @@ static int runTests(int argc, char **argv)
         qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
     QApplication application(argc, argv);
+    platform::keepDecimalPoint();
     QApplication::setApplicationName("Tavrolind");
     failAtMissingTexts();
     QNetworkProxyFactory::setApplicationProxyFactory(new OnlyThisMachine);

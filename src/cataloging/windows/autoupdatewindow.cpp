@@ -23,6 +23,7 @@
 #include "controls/widgets/emptystate.h"
 #include "controls/widgets/listbuttons.h"
 #include "core/base/format.h"
+#include "core/base/localeformats.h"
 #include "core/base/log.h"
 #include "core/base/notifications.h"
 #include "core/desktop/fileinfo.h"
@@ -170,7 +171,7 @@ QWidget *KVAutoUpdateController::dayBoxes()
 
 QWidget *KVAutoUpdateController::details()
 {
-    m_time->setDisplayFormat(userLocale().timeFormat(QLocale::ShortFormat));
+    m_time->setDisplayFormat(timeFormat(userLocale(), QLocale::ShortFormat));
     m_time->setAccessibleName(Text::ScheduleTime());
     connect(m_time, &QTimeEdit::timeChanged, this,
         [this](QTime time) { change([=](KVUpdateSchedule &schedule) { schedule.timeForUpdate = time; }); });
@@ -288,7 +289,7 @@ void KVAutoUpdateController::fillRow(int row)
 {
     const KVUpdateSchedule &schedule = *m_shown[row];
     const QString time = schedule.updateAtATime
-        ? userLocale().toString(schedule.timeForUpdate, QLocale::ShortFormat)
+        ? userLocale().toString(schedule.timeForUpdate, m_time->displayFormat())
         : QString("-");
     m_table->setItem(row, CatalogColumn, new QTableWidgetItem(nameOfCatalog(schedule)));
     m_table->setItem(row, TimeColumn, new QTableWidgetItem(time));

@@ -1,5 +1,6 @@
 #include "core/base/log.h"
 
+#include "core/base/localeformats.h"
 #include "core/base/logrotation.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -10,7 +11,6 @@
 #include <QDateTime>
 #include <QDir>
 #include <QLocale>
-#include <QRegularExpression>
 #include <QStandardPaths>
 #include <QStorageInfo>
 #include <QThreadPool>
@@ -34,19 +34,11 @@ void writeToStandardError(const QString &message)
     std::fwrite(line.constData(), 1, size_t(line.size()), stderr);
 }
 
-// The locale's long forms without weekday and time zone, and with a short month.
-QString timeStampFormat()
-{
-    const QLocale locale = QLocale::system();
-    static const QRegularExpression weekday("[, ،]*dddd[, ،]*"), zone("^t+ *| *[\\[(]?t+[\\])]?$");
-    return locale.dateFormat(QLocale::LongFormat).remove(weekday).replace("MMMM", "MMM") + ' '
-        + locale.timeFormat(QLocale::LongFormat).remove(zone);
-}
-
 QString timeStamp()
 {
-    static const QString format = timeStampFormat();
-    return QLocale::system().toString(QDateTime::currentDateTime(), format);
+    const QLocale locale = QLocale::system();
+    static const QString format = mediumDateFormat(locale) + ' ' + timeFormat(locale, QLocale::LongFormat);
+    return locale.toString(QDateTime::currentDateTime(), format);
 }
 
 bool appendToFile(const QString &path, const QByteArray &bytes)

@@ -2,6 +2,7 @@
 #include "core/values/datedetail.h"
 #include "core/values/dates.h"
 
+#include "core/base/localeformats.h"
 #include "core/text/userlocale.h"
 #include "core/values/datescanner.h"
 
@@ -115,24 +116,6 @@ QString convSecondsToHourTimeString(quint32 seconds)
     return QString::asprintf("%u:%02u:%02u", seconds / 3600, seconds / 60 % 60, seconds % 60);
 }
 
-// The day in the order of the locale, without the weekday.
-static QString longDay(const QLocale &locale)
-{
-    static const QRegularExpression weekday("^d{3,4}[^dMy']*|[\\s,]*\\bd{3,4}$");
-    return locale.dateFormat(QLocale::LongFormat).remove(weekday);
-}
-
-static QString mediumDay(const QLocale &locale)
-{
-    return longDay(locale).replace("MMMM", "MMM");
-}
-
-static QString timeOfDay(const QLocale &locale, QLocale::FormatType type)
-{
-    static const QRegularExpression zone("[\\s(]*t+\\)?"); // civil time has none
-    return locale.timeFormat(type).remove(zone);
-}
-
 QString PMRStringMakeDateTimeString(MacSeconds seconds, bool withTime, bool longForm)
 {
     if (seconds == 0)
@@ -145,16 +128,16 @@ QString PMRStringMakeCFDateTimeString(const QDateTime &date, bool withTime, bool
     const QLocale locale = userLocale();
     if (!longForm)
         return locale.toString(date, "d MMMM");
-    QString pattern = "ddd " + mediumDay(locale);
+    QString pattern = "ddd " + mediumDateFormat(locale);
     if (withTime)
-        pattern += ' ' + timeOfDay(locale, QLocale::ShortFormat);
+        pattern += ' ' + timeFormat(locale, QLocale::ShortFormat);
     return locale.toString(date, pattern);
 }
 
 QString PMRStringMakeLongCFDateTimeString(const QDateTime &date)
 {
     const QLocale locale = userLocale();
-    return locale.toString(date, mediumDay(locale) + ' ' + timeOfDay(locale, QLocale::LongFormat));
+    return locale.toString(date, mediumDateFormat(locale) + ' ' + timeFormat(locale, QLocale::LongFormat));
 }
 
 QString dateWithDetail(const QDateTime &date, int level)

@@ -43,9 +43,7 @@ bool GalleryExport::makeFolder(const QString &path)
     std::filesystem::create_directories(fileSystemPath(path).constData(), error);
     if (!error)
         return true;
-    TavForceLog(formatText(
-        "HTML template: Cannot create folder: %@", {QString::fromLocal8Bit(error.message().c_str())}));
-    m_failures.addUnwritten(fileResult(error.value()), path);
+    m_failures.addMissingFolder(error, path);
     return false;
 }
 

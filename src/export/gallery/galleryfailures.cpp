@@ -3,6 +3,7 @@
 #include "catalog/items/items.texts.h"
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
 #include "export/gallery/gallery.texts.h"
 
 #include <algorithm>
@@ -31,12 +32,24 @@ void GalleryFailures::add(int error, const QString &path)
     }
 }
 
-void GalleryFailures::addUnwritten(int error, const QString &path)
+void GalleryFailures::addOrStop(int error, const QString &path)
 {
-    TavForceLog(formatText("web gallery: cannot write %@ (%i)", {path, error}));
     if (isOfVolume(error) && m_mustStop.exchange(true))
         return; // what the other threads were writing meanwhile
     add(error, path);
+}
+
+void GalleryFailures::addUnwritten(int error, const QString &path)
+{
+    TavForceLog(formatText("web gallery: cannot write %@ (%i)", {path, error}));
+    addOrStop(error, path);
+}
+
+void GalleryFailures::addMissingFolder(const std::error_code &error, const QString &path)
+{
+    const QString reason = path + ": " + QString::fromLocal8Bit(error.message().c_str());
+    TavForceLog(formatText("HTML template: Cannot create folder: %@", {reason}));
+    addOrStop(fileResult(error.value()), path);
 }
 
 void GalleryFailures::addWithoutPreset(int error, const QString &path)

@@ -5,11 +5,13 @@
 #include <QString>
 #include <atomic>
 #include <mutex>
+#include <system_error>
 
 // What went wrong on any of the threads that write a gallery. It goes on, unless the volume is full or gone.
 class GalleryFailures {
 public:
     void addUnwritten(int error, const QString &path);
+    void addMissingFolder(const std::error_code &error, const QString &path);
     void addWithoutPreset(int error, const QString &path);
     void addUnreadable(const QString &name);
     bool mustStop() const { return m_mustStop; }
@@ -23,6 +25,7 @@ private:
         QString text() const;
     };
     void add(int error, const QString &path);
+    void addOrStop(int error, const QString &path);
 
     std::mutex m_mutex;
     std::atomic<bool> m_mustStop = false;

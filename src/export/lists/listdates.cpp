@@ -1,11 +1,12 @@
 #include "export/lists/listdates.h"
 
+#include "core/base/localeformats.h"
 #include "core/text/userlocale.h"
 
 static QString dateOfLocale(const QDateTime &date, QLocale::FormatType style)
 {
     const QLocale locale = userLocale();
-    return locale.toString(date, locale.dateFormat(style) + ' ' + locale.timeFormat(QLocale::ShortFormat));
+    return locale.toString(date, locale.dateFormat(style) + ' ' + timeFormat(locale, QLocale::ShortFormat));
 }
 
 // Each run of a letter becomes that part of the date with as many digits. QDateTime::toString() takes longer

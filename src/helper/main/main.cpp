@@ -4,6 +4,7 @@
 #include "helper/commandloop.h"
 #include "helper/process.h"
 #include "platform/childprocess.h"
+#include "platform/decimalpoint.h"
 #include "platform/memory.h"
 
 #include <QGuiApplication>
@@ -27,6 +28,7 @@ int main(int argc, char **argv)
 
     qputenv("QT_QPA_PLATFORM", "offscreen"); // pictures with text need fonts, but no screen
     QGuiApplication application(argc, argv);
+    platform::keepDecimalPoint();
     QGuiApplication::setApplicationName("Glintwick");
     QLoggingCategory::setFilterRules("qt.gui.imageio*=false"); // damaged pictures are no news
     tavLogSetActive(true);

@@ -4,7 +4,6 @@
 #include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
 #include "core/preferences/preferences.h"
-#include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/renamer.h"
 
 #include <QDialogButtonBox>

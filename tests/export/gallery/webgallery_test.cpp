@@ -2,6 +2,7 @@
 
 #include "catalog/items/presetsengine.h"
 #include "cataloging/workbench/answeredquestions.h"
+#include "core/base/log.h"
 #include "core/feedback/modalprogress.h"
 #include "metadata/client/movieprefs.h"
 #include "organize/cataloguedvolume.h"
@@ -197,8 +198,11 @@ TEST_F(WebGallery, TellsWhatKeepsItFromBeingWritten)
     EXPECT_EQ(filesBelow(target.path(), "*"), QStringList()) << "half-written files";
 
     writeFile(target.filePath("file"), "x");
+    QFile::remove(tavLogFilePath());
     EXPECT_TRUE(exportWebGalleries({catalog}, settings, target.filePath("file")).isNull());
     EXPECT_EQ(messages().size(), 1);
+    const QString log = textOf(tavLogFilePath());
+    EXPECT_EQ(log.count("Cannot create folder") + log.count("cannot write"), 1) << qPrintable(log);
 }
 
 TEST_F(WebGallery, LeavesOutOnlyWhatCannotBeWritten)

@@ -5,7 +5,6 @@
 #include "support/dialogs.h"
 #include "support/filecontent.h"
 
-#include <QFile>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
@@ -42,7 +41,6 @@ protected:
         return AlertAnswer::FirstButton;
     }};
 };
-
 }
 
 TEST_F(PhotoSheets, TakeAsManyPagesAsTheirPhotosNeed)

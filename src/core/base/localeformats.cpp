@@ -1,0 +1,17 @@
+#include "core/base/localeformats.h"
+
+#include <QRegularExpression>
+
+QString mediumDateFormat(const QLocale &locale)
+{
+    // With the word for "day" that some languages put behind it.
+    static const QRegularExpression weekday(R"(^dddd[^dMy']*|[\s,،]*dddd(\s*'[^']*'|\s*[^\s'dMy]+)?)");
+    return locale.dateFormat(QLocale::LongFormat).remove(weekday).replace("MMMM", "MMM");
+}
+
+QString timeFormat(const QLocale &locale, QLocale::FormatType length)
+{
+    static const QRegularExpression zone(R"(^t+\s*|[\s,]*[\[(]?t+[\])]?$)");
+    // "B", a part of the day in Taiwan, is unknown to Qt, which shows the letter.
+    return locale.timeFormat(length).remove(zone).replace('B', "AP");
+}
