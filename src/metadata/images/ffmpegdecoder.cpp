@@ -42,7 +42,11 @@ DecoderRef openWithFfmpeg(const ImageFile &file)
 
 DecoderRef openTarga(const ImageFile &file)
 {
+    constexpr int placeOfOpacity = 17, bitsOfOpacity = 15;
     const std::unique_ptr<QIODevice> device = file.device();
     AvFrame frame = device ? decodedPicture(AV_CODEC_ID_TARGA, {}, *device) : nullptr;
+    // The fourth value of a pixel may be anything, unless the head says how many bits of opacity it has.
+    if (frame && frame->format == AV_PIX_FMT_BGRA && !(file.firstBytes()[placeOfOpacity] & bitsOfOpacity))
+        frame->format = AV_PIX_FMT_BGR0;
     return frame ? std::make_unique<FfmpegDecoder>(std::move(frame)) : nullptr;
 }

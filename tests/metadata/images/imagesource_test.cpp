@@ -49,7 +49,7 @@ QByteArray bigTiff(const QImage &image)
     return writer.result();
 }
 
-// Begins like a mouse pointer.
+// Begins like a mouse pointer, and has a fourth value without a meaning.
 QByteArray plainTarga(const QImage &image)
 {
     ByteWriter writer;
@@ -57,10 +57,10 @@ QByteArray plainTarga(const QImage &image)
         .zeros(9)
         .u16(quint16(image.width()))
         .u16(quint16(image.height()));
-    writer.u8(24).u8(32); // bits, and that the first line is the top one
+    writer.u8(32).u8(32); // bits, and that the first line is the top one
     for (int y = 0; y < image.height(); ++y) {
         for (int x = 0; x < image.width(); ++x)
-            writer.bytes(QByteArrayView(image.constScanLine(y) + 4 * x, 3));
+            writer.bytes(QByteArrayView(image.constScanLine(y) + 4 * x, 3)).u8(0);
     }
     return writer.result();
 }
@@ -109,6 +109,7 @@ TEST(ImageSource, ReadsEveryKindOfPicture)
         const QImage small = source->thumbnail(100, ImageSource::EmbeddedOrFull);
         EXPECT_EQ(std::max(small.width(), small.height()), 100);
         EXPECT_EQ(quarterColors(small), "rgbw");
+        EXPECT_EQ(small.pixelColor(0, 0).alpha(), 255);
     }
 }
 
