@@ -35,6 +35,7 @@ AvFrame decodedPicture(AVCodecID format, QByteArrayView head, QIODevice &rest)
 {
     constexpr qint64 largestFile = std::numeric_limits<int>::max() - AV_INPUT_BUFFER_PADDING_SIZE;
     const qint64 size = head.size() + rest.bytesAvailable();
+    av_log_set_level(AV_LOG_QUIET);
     const AVCodec *decoder = avcodec_find_decoder(format);
     const AvCodec codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
     const AvPacket packet(av_packet_alloc());
