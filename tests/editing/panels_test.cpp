@@ -183,7 +183,9 @@ TEST_F(MetadataPanels, QuickEditWritesNothingWhileItIsDestroyed)
 
 TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
 {
-    give(a, {{.keywords = {.add = {"old", "both"}}, .rating = 2}});
+    const QString longCaption = QString("A day at the sea. ").repeated(200);
+    give(a,
+        {{.texts = {{IptcText::Caption, longCaption}}, .keywords = {.add = {"old", "both"}}, .rating = 2}});
     QWidget window;
     auto *elsewhere = new QLineEdit(&window);
     window.resize(900, 600);
@@ -211,7 +213,11 @@ TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
     EXPECT_EQ(a->rating(), 5);
 
     open({b});
-    control<KVTextField>(window, "Caption").setPlainText("only here");
+    auto &caption = control<KVTextField>(window, "Caption");
+    caption.setPlainText("one\ntwo\nthree\nfour");
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return caption.height() > 4 * caption.fontMetrics().height(); }, 30'000));
+    EXPECT_TRUE(window.rect().contains(control<QWidget>(window, "Quick edit").geometry()));
     elsewhere->setFocus();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !tool->changes["a.jpg"].texts.isEmpty(); }, 60'000));
     EXPECT_TRUE(tool->changes["b.jpg"].texts.isEmpty());

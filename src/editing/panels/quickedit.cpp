@@ -39,8 +39,10 @@ public:
 
     void commit(bool soon = true); // closes it, and writes what was changed
     void discard();
+    void place(const QPoint &positionInWindow);
 
 protected:
+    bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
@@ -57,6 +59,7 @@ private:
     KVTextField *m_caption;
     int m_ratingBefore, m_labelBefore;
     QStringList m_keywordsBefore;
+    QPoint m_place;
     bool m_isOpen = true;
 };
 
@@ -97,6 +100,8 @@ void QuickEditPanel::addFields(const ItemRef &item)
     setLabelValueToMenu(m_label, m_labelBefore);
     m_keywords = keywordsEditor(m_keywordsBefore);
     m_caption = longTextEditor(item->iptcStringForType(IptcText::Caption), [](const QString &) {});
+    constexpr int mostLines = 15; // the rest of a longer caption is scrolled to
+    m_caption->setMaximumHeight(mostLines * fontMetrics().lineSpacing());
 
     QFormLayout *form = valueForm();
     addValueRow(form, Text::Rating(), m_rating);
@@ -157,6 +162,23 @@ void QuickEditPanel::discard()
         m_focusBefore->setFocus();
 }
 
+// As near to that place as the window has room for it.
+void QuickEditPanel::place(const QPoint &positionInWindow)
+{
+    m_place = positionInWindow;
+    resize(width(), heightForWidth(width()));
+    const QSize room = parentWidget()->size() - size();
+    move(qBound(0, m_place.x(), qMax(0, room.width())), qBound(0, m_place.y(), qMax(0, room.height())));
+}
+
+bool QuickEditPanel::event(QEvent *event)
+{
+    const bool isHandled = QWidget::event(event);
+    if (event->type() == QEvent::LayoutRequest)
+        place(m_place); // a field has grown with what is typed
+    return isHandled;
+}
+
 void QuickEditPanel::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Escape)
@@ -193,10 +215,7 @@ void TavQuickEditController::showItem(
     ItemList items = isSelected ? withSelection : ItemList{item};
     items.removeIf([](const ItemRef &other) { return !other->isEditable() || !other->canXMP(); });
     m_panel = new QuickEditPanel(item, items, window);
-    m_panel->adjustSize();
-    const QSize room = window->size() - m_panel->size();
-    m_panel->move(qBound(0, positionInWindow.x(), qMax(0, room.width())),
-        qBound(0, positionInWindow.y(), qMax(0, room.height())));
+    m_panel->place(positionInWindow);
     m_panel->show();
     m_panel->raise();
     m_panel->setFocus();
