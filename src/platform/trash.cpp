@@ -4,6 +4,8 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
+#include <QSaveFile>
 #include <QStandardPaths>
 #include <QUrl>
 #include <cerrno>
@@ -38,6 +40,24 @@ static int moveLinkToTrash(const QByteArray &path, const QDir &trash)
     return error == EXDEV ? EACCES : error;
 }
 
+// Some versions of Qt note the old path as it is, and file managers then cannot put "50% off.jpg" back.
+static void encodeOldPath(const QString &path, const QString &inTrash)
+{
+    static const QRegularExpression form(
+        "\nPath=(.+)\nDeletionDate=", QRegularExpression::DotMatchesEverythingOption);
+    const QFileInfo moved(inTrash);
+    const QString note = moved.path() + "/../info/" + moved.fileName() + ".trashinfo";
+    QFile file(note);
+    QString text = file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+    const QRegularExpressionMatch old = form.match(text);
+    QSaveFile changed(note);
+    if (!old.hasMatch() || !path.endsWith(old.captured(1)) || !changed.open(QFile::WriteOnly))
+        return;
+    text.replace(old.capturedStart(1), old.capturedLength(1), QUrl::toPercentEncoding(old.captured(1), "/"));
+    changed.write(text.toUtf8());
+    changed.commit();
+}
+
 int moveToTrash(const QByteArray &path)
 {
     FileId item;
@@ -49,6 +69,11 @@ int moveToTrash(const QByteArray &path)
         return EACCES;
     if (item.isLink())
         return moveLinkToTrash(path, trash);
-    return QFile::moveToTrash(QString::fromUtf8(path)) ? 0 : EACCES;
+    const QString moved = QString::fromUtf8(path);
+    QString inTrash;
+    if (!QFile::moveToTrash(moved, &inTrash))
+        return EACCES;
+    encodeOldPath(moved, inTrash);
+    return 0;
 }
 }

@@ -1,5 +1,6 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/files/stringfiles.h"
 #include "support/faultydisk.h"
 
 #include <QDir>
@@ -215,6 +216,11 @@ TEST_F(FileEngine, NeverDeletesWhatTheTrashRefuses)
     EXPECT_EQ(feMovePathToTrash(path("kept")), 0);
     EXPECT_FALSE(feFileExists(path("kept")));
     EXPECT_EQ(feGetFileSize(path("data/Trash/files/kept")), 8u);
+
+    feCloseFile(create("50% off"));
+    EXPECT_EQ(feMovePathToTrash(path("50% off")), 0);
+    EXPECT_TRUE(
+        PMRStringReadFromFile(path("data/Trash/info/50% off.trashinfo")).contains("/50%25%20off\nDel"));
 
     ASSERT_EQ(::symlink("/no/longer/mounted", path("alias").toUtf8()), 0);
     EXPECT_EQ(feMovePathToTrash(path("alias")), 0);
