@@ -29,8 +29,15 @@ struct WatchedDisk : platform::FileLayer {
         return result;
     }
 
+    int fsync(int file) override
+    {
+        wasFlushed = true;
+        return FileLayer::fsync(file);
+    }
+
     const QString folder;
     const bool canExchange;
+    bool wasFlushed = false; // else a power cut could leave empty files in place of the old ones
     bool wasAlwaysThere = true;
 };
 }
@@ -48,6 +55,7 @@ TEST(ReplacedFolders, AreInPlaceAtEveryMoment)
         const WatchedDisk disk(target, canExchange);
         EXPECT_EQ(feReplaceFolder(place.filePath("new"), target), 0);
         EXPECT_EQ(disk.wasAlwaysThere, canExchange);
+        EXPECT_TRUE(disk.wasFlushed);
         EXPECT_EQ(QDir(target).entryList(QDir::Files), QStringList("b.txt"));
         EXPECT_EQ(QDir(place.filePath("installed"))
                       .entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),

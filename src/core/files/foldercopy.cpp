@@ -44,8 +44,10 @@ Result feReplaceFolder(const QString &source, const QString &target)
         return Result::Ok;
     const platform::UnfinishedFile unfinished(platform::hiddenNameBeside(to));
     const QByteArray &copy = unfinished.path();
+    const platform::CopyOptions options = {
+        .rights = platform::CopyOptions::Rights::KeptButWritable, .flushes = true};
     platform::CopyObserver observer;
-    int error = platform::copyItem(from, copy, {platform::CopyOptions::Rights::KeptButWritable}, observer);
+    int error = platform::copyItem(from, copy, options, observer);
     if (error == 0)
         error = replaceFolder(copy, to);
     if (error != 0)
