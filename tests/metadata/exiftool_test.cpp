@@ -1,4 +1,5 @@
 #include "metadata/tags/exiftool.h"
+#include "metadata/tags/tooltags.h"
 #include "metadata/xmp/exiftoolreading.h"
 
 #include "core/files/bundledfile.h"
@@ -175,6 +176,15 @@ TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
     const ExifTool::Answer refused = tool.ask({"-Make=x", "-overwrite_original"}, empty);
     EXPECT_EQ(refused.status, 1);
     EXPECT_TRUE(refused.errors.contains("Error: ")) << refused.errors.constData();
+}
+
+TEST(ToolTags, AreThoseOfExifBeforeWhatMakersRound)
+{
+    const PhotoTags tags = ToolTags::of({{"Canon:ExposureTime", 0.06103515625}, {"Composite:Lens", 18},
+                                            {"ExifIFD:ExposureTime", 0.0666667}, {"Canon:FNumber", 8}})
+                               .photoTags();
+    EXPECT_EQ(tags.exif, (QVariantMap{{"ExposureTime", 0.0666667}, {"FNumber", 8}}));
+    EXPECT_EQ(ToolTags::of({{"Nikon:Lens", "18-70mm"}}).photoTags().exif["LensModel"], "18-70mm");
 }
 
 TEST_F(ExifToolTest, FillsTheRecordsOfFilesThatOnlyItReads)

@@ -81,6 +81,24 @@ TEST_F(XmpFileTest, ReadsWhatTheMetadataToolReads)
     }
 }
 
+// The toolkit by itself would read "K ln", and write that.
+TEST_F(XmpFileTest, LettersMayBeWrittenAsNumbers)
+{
+    const QString path = picture("photo.jpg", "jpg");
+    const QString packet = file("packet",
+        xmpPacket("<photoshop:City>K&#xF6;ln</photoshop:City><photoshop:State>a b</photoshop:State>"
+            + xmpList("dc:subject", {"one two", "Br&#xFC;cke"})));
+    ASSERT_EQ(platform::runChild("exiftool", {"-q", "-XMP<=" + packet, path}, 120'000).exitCode, 0);
+    for (const bool forWriting : {false, true}) {
+        XmpMeta meta;
+        XmpFile photo(path);
+        ASSERT_TRUE(forWriting ? photo.readForWriting(&meta) : photo.read(&meta) == 0);
+        EXPECT_EQ(meta.property(photoshop, "City"), "Köln");
+        EXPECT_EQ(meta.property(photoshop, "State"), "a b");
+        EXPECT_EQ(meta.items(dc, "subject"), QStringList({"one two", "Brücke"}));
+    }
+}
+
 // The toolkit refuses camera files of some makers by their names.
 TEST_F(XmpFileTest, ReadsCameraFiles)
 {

@@ -159,9 +159,11 @@ TEST(XmpExif, FillsOnlyWhatIsEmpty)
         "<exif:DateTimeOriginal>2020-02-03T04:05:06</exif:DateTimeOriginal>"
         "<exif:GPSLatitude>33,51.5</exif:GPSLatitude><exif:GPSLatitudeRef>S</exif:GPSLatitudeRef>"
         "<exif:GPSLongitude>151,12,30E</exif:GPSLongitude>"
-        "<exif:GPSAltitude>125/10</exif:GPSAltitude><exif:GPSAltitudeRef>1</exif:GPSAltitudeRef>";
+        "<exif:GPSAltitude>125/10</exif:GPSAltitude><exif:GPSAltitudeRef>1</exif:GPSAltitudeRef>"
+        "<aux:Lens xmlns:aux='http://ns.adobe.com/exif/1.0/aux/'>50 mm</aux:Lens>";
     const exifDataRecord found = exifOf(camera);
     EXPECT_EQ(found.exifStrings[ExifText::CameraMake], "New");
+    EXPECT_EQ(found.exifLensNameTemp, "50 mm");
     EXPECT_EQ(found.exifFNumber, makeRational(28, 10));
     EXPECT_NEAR(convRationalToFloat(found.exifExposureTime), 1.0 / 70000, 1e-6);
     EXPECT_EQ(found.exifFocalLength, 24u);
@@ -200,7 +202,8 @@ TEST(XmpContent, TellsTracksIngredientsAndObservations)
     };
     const QString head = "Track marker\nName/Comment\t\tStart\t\tDuration\n";
     EXPECT_EQ(contentOf(tracks("f30000s1001")), head + "Goal\t\t00:00:10-0\n\n");
-    EXPECT_EQ(contentOf(tracks("f25")), head + "Goal\t\t00:00:00-0\n\n");
+    EXPECT_EQ(contentOf(tracks("f25")), head + "Goal\t\t00:00:12-0\n\n");
+    EXPECT_EQ(contentOf(tracks("25")), head + "Goal\t\t00:00:00-0\n\n");
 
     const QByteArray slave = "<xmp:m9slave_a>7</xmp:m9slave_a>";
     EXPECT_EQ(contentOf(slave), "") << "only beside other content";

@@ -80,6 +80,9 @@ TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
         preferences.prefSetNumber(1, "supportXMPOriginalNames");
     }
 
+    const QString accented = file("u.xmp", city("Mac", "<crs:RawFileName>\u00FC.CR2</crs:RawFileName>"));
+    EXPECT_TRUE(xmpSidecarBelongsToMediaFile(m_folder.filePath("u\u0308.cr2"), accented));
+
     // What is inside the picture counts then, whether it was asked for or not.
     const QString picture = this->picture("photo.jpg", "jpg");
     file("photo.xmp", city("raw", "<crs:RawFileName>PHOTO.CR2</crs:RawFileName>"));

@@ -7,6 +7,7 @@
 #include "metadata/readers/plaintext.h"
 #include "metadata/tags/photorecords.h"
 
+#include <QRegularExpression>
 #include <cmath>
 
 namespace {
@@ -30,11 +31,23 @@ quint32 wholePart(const QString &value, quint32 most)
     return number > 0 ? quint32(std::min<double>(number, most)) : 0;
 }
 
+// Degrees, or with minutes and seconds as most telescopes write them: -33.5, -33 30 00, -33:30:00.
 double siteAngle(const QString &value)
 {
     constexpr double fullCircle = 360;
-    const double degrees = leadingDouble(value).value_or(0);
-    return std::abs(degrees) <= fullCircle ? degrees : 0;
+    static const QRegularExpression marks("[ :]+");
+    double degrees = 0, unit = 1;
+    for (const QString &part : value.split(marks)) {
+        degrees += std::abs(leadingDouble(part).value_or(0)) * unit;
+        unit /= 60;
+    }
+    return degrees > fullCircle ? 0 : value.startsWith('-') ? -degrees : degrees;
+}
+
+QDateTime dateOfObservation(const QString &value)
+{
+    const QDateTime date = scanDate(value, "yyyy-MM-ddTHH:mm:ss");
+    return date.isValid() ? date : scanDate(value, "yyyy-MM-dd");
 }
 
 exifDataRecord exifOfObservation(const FitsHeader &header)
@@ -46,7 +59,7 @@ exifDataRecord exifOfObservation(const FitsHeader &header)
     exif.exifFocalLength = wholePart(header.value(u"FOCALLEN"), INT_MAX);
     if (const quint32 seconds = wholePart(header.value(u"EXPTIME"), USHRT_MAX))
         exif.exifExposureTime = makeRational(quint16(seconds), 1);
-    if (const QDateTime date = scanDate(header.value(u"DATE-OBS"), "yyyy-MM-ddTHH:mm:ss"); date.isValid()) {
+    if (const QDateTime date = dateOfObservation(header.value(u"DATE-OBS")); date.isValid()) {
         exif.exifDateTime = convCFDateRefToTamblorTime(date);
         exif.exifLongCaptureDateTime = convNSDateToTMLongDateTime(date);
     }

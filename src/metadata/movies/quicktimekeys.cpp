@@ -172,9 +172,8 @@ void readTextItem(const MovieItem &item, std::span<const ItemKeys> table, std::s
 
 void readXmpItem(const MovieItem &item, const QString &path, MovieRecords &records)
 {
-    constexpr int unreadable = 4;
-    if (getProcessXMPDataFromMemory(item.data(), records.xmpTargets()) == unreadable)
-        TavLog("miReadAVFoundationMetadata XMP error " + QString::number(unreadable) + " for " + path);
+    if (const int error = getProcessXMPDataFromMemory(item.data(), records.xmpTargets()))
+        TavLog("miReadAVFoundationMetadata XMP error " + QString::number(error) + " for " + path);
 }
 }
 
@@ -195,5 +194,9 @@ void readQuickTimeItems(const QList<MovieItem> &items, const QString &path, Movi
 void readBlackmagicRawItems(const QList<MovieItem> &items, MovieRecords &records)
 {
     for (const MovieItem &item : items)
-        readTextItem(item, blackmagicRawKeys, blackmagicRawNotes, records);
+        readTextItem(item, blackmagicRawKeys, {}, records);
+    for (const NoteKey &note : blackmagicRawNotes) { // in this order, whatever the file's
+        for (const MovieItem &item : items)
+            readTextItem(item, {}, {&note, 1}, records);
+    }
 }

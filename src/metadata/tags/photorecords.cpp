@@ -142,7 +142,8 @@ void takeTexts(const QVariantMap &from, iptcFullData &iptc)
     iptc.subLocation = text(from, "SubLocation");
     iptc.persons = lines(from, "Contact");
     iptc.urgency = qint16(PMRStringGetIntValue(text(from, "Urgency")));
-    iptc.dateCreated = convMakeTMTimeFromStrings(text(from, "DateCreated"), text(from, "TimeCreated"));
+    iptc.dateCreated = convMakeTMTimeFromStrings(
+        text(from, "DateCreated"), firstText({text(from, "TimeCreated"), "000000"}));
 }
 }
 

@@ -62,14 +62,19 @@ void takeAngle(double value, const char *name, const char *letters, QVariantMap 
 
 ToolTags readToolTags(const QString &path)
 {
+    return ToolTags::of(ExifTool::singleton().tags(path));
+}
+
+ToolTags ToolTags::of(const QJsonObject &answer)
+{
     static const QSet<QString> previews = {
         "JpgFromRaw", "JpgFromRaw2", "PreviewImage", "OtherImage", "ThumbnailImage"};
     ToolTags tags;
     qint64 mostBytes = 0;
-    const QJsonObject found = ExifTool::singleton().tags(path);
-    for (auto tag = found.begin(); tag != found.end(); ++tag) {
+    for (auto tag = answer.begin(); tag != answer.end(); ++tag) {
         const QString name = tag.key().section(':', -1);
-        if (!tags.values.contains(name))
+        // Makers round in their own ways.
+        if (!tags.values.contains(name) || tag.key().startsWith("ExifIFD:"))
             tags.values.insert(name, tag.value().toVariant());
         // "(Binary data 9362 bytes, use -b option to extract)" stands for one.
         const qint64 bytes = tag.value().toString().section(' ', 2, 2).toLongLong();
@@ -86,6 +91,8 @@ PhotoTags ToolTags::photoTags() const
     PhotoTags tags;
     tags.tiff = taken(values, tiffNames);
     tags.exif = taken(values, exifNames);
+    if (tags.exif.value("LensModel").typeId() != QMetaType::QString) // a number is only a focal length
+        tags.exif.remove("LensModel");
     if (values.contains("GPSLatitude") && values.contains("GPSLongitude")) {
         const double altitude = values.value("GPSAltitude").toDouble();
         takeAngle(values.value("GPSLatitude").toDouble(), "GPSLatitude", "NS", tags.gps);

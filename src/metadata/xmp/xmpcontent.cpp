@@ -14,15 +14,15 @@ QByteArray itemPath(const QByteArray &path, int item, const char *field = "")
     return path + '[' + QByteArray::number(item) + ']' + field;
 }
 
-// Frames in a second, told as f30000s1001; 0 for another text.
+// Frames in a second, told as f30000s1001 or f25; 0 for another text.
 double frameRate(const QString &text)
 {
     const qsizetype f = text.indexOf('f', 0, Qt::CaseInsensitive);
     const qsizetype s = text.indexOf('s', f + 1, Qt::CaseInsensitive);
-    if (f < 0 || s < 0)
+    if (f < 0)
         return 0;
     const qint64 frames = leadingNumber(QStringView(text).sliced(f + 1)).value_or(0);
-    const qint64 seconds = leadingNumber(QStringView(text).sliced(s + 1)).value_or(0);
+    const qint64 seconds = s < 0 ? 1 : leadingNumber(QStringView(text).sliced(s + 1)).value_or(0);
     return seconds > 0 ? double(frames) / double(seconds) : 0;
 }
 

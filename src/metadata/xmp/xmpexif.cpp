@@ -100,6 +100,8 @@ void xmpReadExif(const XmpMeta &meta, exifDataRecord &exif)
     };
     fillText(ExifText::CameraMake, "Make");
     fillText(ExifText::CameraModel, "Model");
+    if (exif.exifLensNameTemp.isEmpty())
+        exif.exifLensNameTemp = meta.property(XmpSchema::exifAux, "Lens").value_or(QString());
     if (readExposure(meta, texts, exif) && exif.exifVersion == 0)
         exif.exifVersion = 1;
 }

@@ -41,28 +41,45 @@ bool XmpFile::isOpen() const
     return m_file && xmp_files_get_file_info(m_file, nullptr, nullptr, nullptr, nullptr);
 }
 
-int XmpFile::read(XmpMeta *meta)
+std::optional<QByteArray> XmpFile::packet() const
 {
-    if (!isOpen()) {
-        const QByteArray packet = miIsRAWSuffix(m_path) ? readPhotoTags(m_path).xmpPacket : QByteArray();
-        return packet.isEmpty() ? int(Result::Missing) : meta->parse(packet);
-    }
     const std::unique_ptr<_XmpString, decltype(&xmp_string_free)> text(xmp_string_new(), xmp_string_free);
     XmpPacketInfo packet = {};
     // There is always an answer, but without XMP the length is -1.
     if (!xmp_files_get_xmp_xmpstring(m_file, text.get(), &packet) || packet.length <= 0)
+        return {};
+    return QByteArray(xmp_string_cstr(text.get()), qsizetype(xmp_string_len(text.get())));
+}
+
+bool XmpFile::readAll(XmpMeta *meta, const QByteArray &packet) const
+{
+    if (!xmp_files_get_xmp(m_file, meta->m_meta.get()))
+        return false;
+    XmpMeta own;
+    if (toolkitLosesLetters(packet) && own.parse(withoutBytesAroundPacket(packet)) == 0)
+        meta->takeLostLetters(own);
+    return true;
+}
+
+int XmpFile::read(XmpMeta *meta)
+{
+    if (!isOpen()) {
+        const QByteArray own = miIsRAWSuffix(m_path) ? readPhotoTags(m_path).xmpPacket : QByteArray();
+        return own.isEmpty() ? int(Result::Missing) : meta->parse(own);
+    }
+    const std::optional<QByteArray> bytes = packet();
+    if (!bytes)
         return Result::Missing;
-    if (xmp_files_get_xmp(m_file, meta->m_meta.get()))
+    if (readAll(meta, *bytes))
         return 0;
     // The toolkit trips over other metadata beside the packet (WebP) and over bytes behind it (GIF).
     const int error = lastToolkitError();
-    const QByteArrayView bytes(xmp_string_cstr(text.get()), qsizetype(xmp_string_len(text.get())));
-    return meta->parse(withoutBytesAroundPacket(bytes)) == 0 && !bytes.isEmpty() ? 0 : error;
+    return meta->parse(withoutBytesAroundPacket(*bytes)) == 0 && !bytes->isEmpty() ? 0 : error;
 }
 
 bool XmpFile::readForWriting(XmpMeta *meta)
 {
-    return isOpen() && xmp_files_get_xmp(m_file, meta->m_meta.get());
+    return isOpen() && readAll(meta, packet().value_or(QByteArray()));
 }
 
 bool XmpFile::canWrite(const XmpMeta &meta) const

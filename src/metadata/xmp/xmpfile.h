@@ -25,6 +25,8 @@ public:
 
 private:
     bool isOpen() const;
+    std::optional<QByteArray> packet() const; // as it stands in the file; empty without XMP
+    bool readAll(XmpMeta *meta, const QByteArray &packet) const;
 
     QString m_path;
     _XmpFile *m_file = nullptr;

@@ -102,6 +102,22 @@ int XmpMeta::add(const XmpMeta &other)
     return parse(all.insert(place, more.sliced(first, last - first)));
 }
 
+void XmpMeta::takeLostLetters(const XmpMeta &other)
+{
+    const std::unique_ptr<_XmpIterator, decltype(&xmp_iterator_free)> values(
+        xmp_iterator_new(other.m_meta.get(), "", "", XMP_ITER_JUSTLEAFNODES), xmp_iterator_free);
+    const ToolkitString schema = newString(), path = newString(), value = newString();
+    while (values && xmp_iterator_next(values.get(), schema.get(), path.get(), value.get(), nullptr)) {
+        const char *const place = xmp_string_cstr(schema.get());
+        const QByteArray name = bytesOf(path).toByteArray();
+        const QString whole = PMRStringFromUTF8(bytesOf(value)), here = property(place, name).value_or(whole);
+        const bool isLost = here != whole
+            && std::ranges::equal(here, whole, [](QChar a, QChar b) { return a == b || a == u' '; });
+        if (isLost)
+            setProperty(place, name, whole);
+    }
+}
+
 bool XmpMeta::has(const char *schema, const QByteArray &path) const
 {
     return m_meta && xmp_has_property(m_meta.get(), schema, path);

@@ -32,6 +32,7 @@ public:
     int parse(QByteArrayView packet);
     QByteArray serialize() const;
     int add(const XmpMeta &other); // properties that are not here yet; 0, or the toolkit's error number
+    void takeLostLetters(const XmpMeta &other); // for blanks that stand here in their place
 
     bool has(const char *schema, const QByteArray &path) const;
     std::optional<QString> property(const char *schema, const QByteArray &path) const;

@@ -185,6 +185,11 @@ std::optional<QByteArray> reasonableXmp(QByteArrayView packet)
     return withDecimalReferences(text);
 }
 
+bool toolkitLosesLetters(QByteArrayView packet)
+{
+    return withDecimalReferences(packet.toByteArray()) != packet;
+}
+
 namespace {
 // Finds packets in bytes that come piece by piece.
 class PacketScanner {

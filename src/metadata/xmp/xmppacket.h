@@ -10,6 +10,8 @@
 // for hours.
 // The answer is the packet in UTF-8, so that the toolkit gets the very text that was looked at.
 std::optional<QByteArray> reasonableXmp(QByteArrayView packet);
+// Whether the toolkit reads blanks for some letters of a packet that reasonableXmp() has not changed.
+bool toolkitLosesLetters(QByteArrayView packet);
 
 // Reads the whole file and visits every complete packet, in order, until `visit` answers false. 0, or why
 // the file could not be opened; one that cannot be read further ends there.

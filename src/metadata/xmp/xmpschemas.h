@@ -14,6 +14,7 @@ inline constexpr char photoshop[] = "http://ns.adobe.com/photoshop/1.0/";
 inline constexpr char iptcCore[] = "http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/"; // Iptc4xmpCore
 inline constexpr char iptcExtension[] = "http://iptc.org/std/Iptc4xmpExt/2008-02-29/"; // Iptc4xmpExt
 inline constexpr char exif[] = "http://ns.adobe.com/exif/1.0/";
+inline constexpr char exifAux[] = "http://ns.adobe.com/exif/1.0/aux/"; // aux
 inline constexpr char tiff[] = "http://ns.adobe.com/tiff/1.0/";
 inline constexpr char pdf[] = "http://ns.adobe.com/pdf/1.3/";
 inline constexpr char cameraRaw[] = "http://ns.adobe.com/camera-raw-settings/1.0/"; // crs

@@ -6,6 +6,7 @@
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
 #include "core/formats/propertylist.h"
+#include "core/text/stringutils.h"
 #include "metadata/client/metadataprefs.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/xmp/xmpmeta.h"
@@ -112,7 +113,7 @@ bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar)
     if (!ownersCount())
         return true;
     const auto isOther = [](const std::optional<QString> &told, QStringView own) {
-        return told && !told->isEmpty() && QStringView(*told).compare(own, Qt::CaseInsensitive) != 0;
+        return told && !told->isEmpty() && !reallySameName(*told, own.toString());
     };
     return !isOther(sidecar.property(XmpSchema::cameraRaw, "RawFileName"), nameOf(mediaFile))
         && !isOther(sidecar.property(XmpSchema::photoshop, "SidecarForExtension"), extensionOf(mediaFile));

@@ -185,6 +185,21 @@ TEST(Fits, TellsOfItsObservation)
     EXPECT_FALSE(findingsOf(folder.save("b.fits", QByteArray(80, ' ') + fitsWith({}))).mediaInfo);
 }
 
+TEST(Fits, TelescopesWriteThePlaceInMinutesAndMayLeaveOutTheTime)
+{
+    const SampleFolder folder;
+    for (const QByteArray latitude : {"'-00 30 36'", "'-00:30:36'", "-0.51"}) {
+        const QByteArray exif = findingsOf(folder.save("a.fits",
+            fitsWith({"SITELAT = " + latitude, "SITELONG= '+18 15 00'", "DATE-OBS= '2021-02-03'"})))
+                                    .values[ItemField::Exif];
+        const ExifPosition place = exifGetGPSValues(exif).value_or(ExifPosition());
+        EXPECT_NEAR(place.latitude, -0.51, 1e-5) << latitude.constData();
+        EXPECT_NEAR(place.longitude, 18.25, 1e-5);
+        EXPECT_EQ(
+            exifDataRecord::decode(exif).value().exifDateTime, makeTamblorFullDateTime(2021, 2, 3, 0, 0, 0));
+    }
+}
+
 TEST(DocumentHeaders, SurviveDamagedBytes)
 {
     const QByteArray dpx = dpxWith(ByteReader::BigEndian, 384, 1).first(2100);

@@ -109,6 +109,10 @@ TEST_F(PhotoReader, KeepsWhatPeopleWrote)
     EXPECT_EQ(photo.iptc.texts[IptcText::Byline], "Anna");
     EXPECT_EQ(photo.iptc.urgency, 3);
     EXPECT_EQ(photo.iptc.dateCreated, makeTamblorFullDateTime(2019, 7, 28, 14, 3, 0));
+
+    const Photo withoutTime =
+        readPhoto(made("b.jpg", quarteredPicture(8, 8), "jpg", {"-IPTC:DateCreated=2019:07:28"}));
+    EXPECT_EQ(withoutTime.iptc.dateCreated, makeTamblorFullDateTime(2019, 7, 28, 0, 0, 0));
 }
 
 TEST_F(PhotoReader, TellsTheVariantsOfTiff)

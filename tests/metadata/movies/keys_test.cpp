@@ -199,7 +199,7 @@ TEST_F(Films, OfBlackmagicHaveValuesButNoStill)
 {
     const ReadFilm read(filmWith("a.braw",
         keyed({{"manufacturer", "Maker"}, {"camera_type", "Pocket"}, {"date_recorded", "2019:06:12"},
-            {"reel_name", "A001"}, {"scene", ""}, {"take", "3"}})
+            {"take", "3"}, {"scene", ""}, {"reel_name", "A001"}})
             + keyed({{"braw_codec_bitrate", lettersOf(2048000)}}, 77)));
     EXPECT_EQ(read.info, (tmMediaInfo{MediaType::BlackmagicRaw, 1, 64 << 16 | 48, 25}));
     EXPECT_EQ(read.exif.exifStrings[ExifText::CameraModel], "Pocket");
