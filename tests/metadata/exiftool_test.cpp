@@ -180,9 +180,10 @@ TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
 
 TEST(ToolTags, AreThoseOfExifBeforeWhatMakersRound)
 {
-    const PhotoTags tags = ToolTags::of({{"Canon:ExposureTime", 0.06103515625}, {"Composite:Lens", 18},
-                                            {"ExifIFD:ExposureTime", 0.0666667}, {"Canon:FNumber", 8}})
-                               .photoTags();
+    const PhotoTags tags = ToolTags::of(
+        {{"Canon:ExposureTime", 0.06103515625}, {"Composite:Lens", 18}, {"ExifIFD:ExposureTime", 0.0666667},
+            {"Canon:FNumber",
+                8}}).photoTags();
     EXPECT_EQ(tags.exif, (QVariantMap{{"ExposureTime", 0.0666667}, {"FNumber", 8}}));
     EXPECT_EQ(ToolTags::of({{"Nikon:Lens", "18-70mm"}}).photoTags().exif["LensModel"], "18-70mm");
 }

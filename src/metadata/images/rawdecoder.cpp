@@ -20,10 +20,41 @@ void fillIn(QString &value, const char *characters)
         value = text(characters);
 }
 
+// The library believes the counts in damaged files, and would look for entries beyond their end for hours.
+template <typename Source>
+class FiniteSource : public Source {
+public:
+    using Source::Source;
+    int seek(INT64 offset, int whence) override
+    {
+        spendOne();
+        return Source::seek(offset, whence);
+    }
+    int read(void *target, size_t size, size_t count) override
+    {
+        const int done = Source::read(target, size, count);
+        if (done <= 0)
+            spendOne();
+        return done;
+    }
+
+private:
+    void spendOne()
+    {
+        constexpr int most = 250'000; // far more than any photo needs
+        if (++m_spent > most)
+            throw LIBRAW_EXCEPTION_IO_EOF;
+    }
+
+    int m_spent = 0;
+};
+using RawSource = std::unique_ptr<LibRaw_abstract_datastream>;
+
 class RawDecoder : public ImageDecoder {
 public:
-    explicit RawDecoder(std::unique_ptr<LibRaw> raw, const QByteArray &bytes)
+    RawDecoder(RawSource source, std::unique_ptr<LibRaw> raw, const QByteArray &bytes)
         : m_bytes(bytes)
+        , m_source(std::move(source))
         , m_raw(std::move(raw))
     {
     }
@@ -147,16 +178,23 @@ private:
     }
 
     const QByteArray m_bytes; // the library reads from them
+    const RawSource m_source;
     const std::unique_ptr<LibRaw> m_raw;
 };
 }
 
 DecoderRef openRaw(const ImageFile &file)
 {
+    RawSource source;
+    if (file.path.isEmpty())
+        source = std::make_unique<FiniteSource<LibRaw_buffer_datastream>>(
+            const_cast<char *>(file.bytes.constData()), size_t(file.bytes.size()));
+    else
+        source =
+            std::make_unique<FiniteSource<LibRaw_file_datastream>>(fileSystemPath(file.path).constData());
     auto raw = std::make_unique<LibRaw>();
     raw->set_dataerror_handler(nullptr, nullptr); // it would print to the main program's errors
-    const int error = file.path.isEmpty()
-        ? raw->open_buffer(const_cast<char *>(file.bytes.constData()), size_t(file.bytes.size()))
-        : raw->open_file(fileSystemPath(file.path).constData());
-    return error == LIBRAW_SUCCESS ? std::make_unique<RawDecoder>(std::move(raw), file.bytes) : nullptr;
+    if (raw->open_datastream(source.get()) != LIBRAW_SUCCESS)
+        return nullptr;
+    return std::make_unique<RawDecoder>(std::move(source), std::move(raw), file.bytes);
 }

@@ -1,3 +1,4 @@
+#include "core/base/bytes.h"
 #include "metadata/images/imagesource.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
@@ -209,6 +210,20 @@ TEST(ImageSource, RefusesWhatIsNoPicture)
     }
     EXPECT_FALSE(ImageSource::open(folder.filePath("missing.jpg")));
     EXPECT_FALSE(ImageSource::open(folder.path()));
+}
+
+// As a camera file that was cut off: its directory leads beyond the end, where every count is 4 billion.
+TEST(ImageSource, DoesNotCountToTheEndOfADamagedDirectory)
+{
+    ByteWriter photo;
+    photo.bytes(QByteArrayView("II*\0", 4)).u32(112).bytes("IIIICwaR").u32(24).zeros(12).u32(2).u32(0);
+    for (const quint32 value : {0x110, 1, 100, 100'000, 0x10E, 1, 4, 0})
+        photo.u32(value);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.iiq");
+    writeFile(path, photo.result());
+    for (const auto &source : {ImageSource::open(path), ImageSource::open(photo.result(), path)})
+        EXPECT_TRUE(!source || source->thumbnail(100, ImageSource::Full).isNull());
 }
 
 // Its comment passes for the signature of JPEG 2000, and FFmpeg left to itself would follow the manifest.
