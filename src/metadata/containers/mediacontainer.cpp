@@ -2,26 +2,59 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <limits>
+
+static constexpr int bufferSize = 64 << 10;
+
+// The file as libavformat reads it. Behind damage it looks for the next frame up to the end, and a download
+// that was never finished can have gigabytes of zeros there. So the file ends where many of them begin.
+struct MediaContainer::Input {
+    const std::unique_ptr<QIODevice> device;
+    bool isPicture = false; // which may be black
+    qint64 end = std::numeric_limits<qint64>::max();
+    qint64 zerosFrom = 0, zerosUpTo = 0;
+
+    static int read(void *input, uint8_t *buffer, int size)
+    {
+        auto &self = *static_cast<Input *>(input);
+        const qint64 start = self.device->pos();
+        if (start >= self.end)
+            return AVERROR_EOF;
+        const qint64 count = self.device->read(reinterpret_cast<char *>(buffer), size);
+        if (count <= 0)
+            return count == 0 ? AVERROR_EOF : AVERROR(EIO);
+        // What is larger than the buffer is a frame, which may be black.
+        self.countZeros(start, size <= bufferSize ? QByteArrayView(buffer, count) : QByteArrayView());
+        return start >= self.end ? AVERROR_EOF : int(count);
+    }
+
+    static int64_t seek(void *input, int64_t offset, int whence)
+    {
+        QIODevice &device = *static_cast<Input *>(input)->device;
+        if (whence == AVSEEK_SIZE)
+            return device.size();
+        if (whence == SEEK_CUR)
+            offset += device.pos();
+        else if (whence == SEEK_END)
+            offset += device.size();
+        return offset >= 0 && device.seek(offset) ? offset : AVERROR(EIO);
+    }
+
+private:
+    void countZeros(qint64 start, QByteArrayView bytes)
+    {
+        constexpr qint64 most = 64 << 20; // ten seconds of silence are less in any song
+        const bool areZeros =
+            !bytes.isEmpty() && std::ranges::all_of(bytes, [](char byte) { return byte == 0; });
+        if (!areZeros || start < zerosFrom || start > zerosUpTo)
+            zerosFrom = start;
+        zerosUpTo = areZeros ? start + bytes.size() : start;
+        if (zerosUpTo - zerosFrom > most && !isPicture)
+            end = zerosFrom;
+    }
+};
 
 namespace {
-int readDevice(void *file, uint8_t *buffer, int size)
-{
-    const qint64 count = static_cast<QIODevice *>(file)->read(reinterpret_cast<char *>(buffer), size);
-    return count > 0 ? int(count) : count == 0 ? AVERROR_EOF : AVERROR(EIO);
-}
-
-int64_t seekDevice(void *file, int64_t offset, int whence)
-{
-    auto *device = static_cast<QIODevice *>(file);
-    if (whence == AVSEEK_SIZE)
-        return device->size();
-    if (whence == SEEK_CUR)
-        offset += device->pos();
-    else if (whence == SEEK_END)
-        offset += device->size();
-    return offset >= 0 && device->seek(offset) ? offset : AVERROR(EIO);
-}
-
 int refuseOpening(AVFormatContext *, AVIOContext **, const char *, int, AVDictionary **)
 {
     return AVERROR(EPERM);
@@ -40,11 +73,10 @@ QString dictionaryText(const AVDictionary *keys, const char *key)
 }
 
 MediaContainer::MediaContainer(std::unique_ptr<QIODevice> file)
-    : m_file(std::move(file))
+    : m_input(new Input{std::move(file)})
 {
-    constexpr int bufferSize = 64 << 10;
-    m_io = avio_alloc_context(static_cast<uint8_t *>(av_malloc(bufferSize)), bufferSize, 0, m_file.get(),
-        readDevice, nullptr, seekDevice);
+    m_io = avio_alloc_context(static_cast<uint8_t *>(av_malloc(bufferSize)), bufferSize, 0, m_input.get(),
+        Input::read, nullptr, Input::seek);
     m_format = avformat_alloc_context();
     m_format->pb = m_io;
     m_format->io_open = refuseOpening;
@@ -78,6 +110,7 @@ std::unique_ptr<MediaContainer> MediaContainer::open(
     const QByteArray hint = "file." + QFileInfo(name).suffix().toUtf8();
     if (avformat_open_input(&container->m_format, hint, nullptr, nullptr) != 0)
         return nullptr;
+    container->m_input->isPicture = QByteArrayView(container->m_format->iformat->name).endsWith("_pipe");
     const bool tracksComeLater = container->m_format->ctx_flags & AVFMTCTX_NOHEADER;
     return tracksComeLater || !container->tracks().empty() ? std::move(container) : nullptr;
 }
@@ -143,7 +176,7 @@ qint64 MediaContainer::bitRate() const
     if (m_format->bit_rate > 0)
         return m_format->bit_rate;
     const double seconds = duration();
-    return seconds > 0 ? qint64(std::min(double(m_file->size()) * 8 / seconds, highest)) : 0;
+    return seconds > 0 ? qint64(std::min(double(m_input->device->size()) * 8 / seconds, highest)) : 0;
 }
 
 QString MediaContainer::value(const char *key) const

@@ -40,10 +40,11 @@ public:
     QList<Chapter> chapters() const;
 
 private:
+    struct Input;
     explicit MediaContainer(std::unique_ptr<QIODevice> file);
     bool headTellsAll() const;
 
-    const std::unique_ptr<QIODevice> m_file;
+    const std::unique_ptr<Input> m_input;
     AVIOContext *m_io = nullptr;
     AVFormatContext *m_format = nullptr;
 };

@@ -47,7 +47,9 @@ TMTime dateOutsideKeys(const Movie &movie)
         setCaptureDate(recorded, movie.container().value("date_recorded"));
         return recorded.exifDateTime;
     }
-    for (const QString &text : askExifTool(movie.path(), {"-s3", "-DateTimeOriginal", "-CreateDate"})) {
+    // Without -fast it would walk through all frames of an AVI, and for hours through what is only zeros.
+    for (const QString &text :
+        askExifTool(movie.path(), {"-fast", "-s3", "-DateTimeOriginal", "-CreateDate"})) {
         if (const TMTime date = convConvertiViewDateTime(text))
             return date;
     }

@@ -6,6 +6,28 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+namespace {
+class CountingFile : public QFile {
+public:
+    CountingFile(const QString &path, qint64 &bytesRead)
+        : QFile(path)
+        , m_bytesRead(bytesRead)
+    {
+    }
+
+protected:
+    qint64 readData(char *data, qint64 most) override
+    {
+        const qint64 count = QFile::readData(data, most);
+        m_bytesRead += count;
+        return count;
+    }
+
+private:
+    qint64 &m_bytesRead;
+};
+}
+
 TEST(MediaContainer, AnswersKeysTracksAndFrames)
 {
     const QTemporaryDir folder;
@@ -44,4 +66,27 @@ TEST(MediaContainer, APlaylistLeadsToNoOtherFile)
     EXPECT_FALSE(MediaContainer::open(list.fileName(), "avi"));
     EXPECT_FALSE(MediaContainer::open(list.fileName(), "avi,concat"));
     QDir::setCurrent(before);
+}
+
+TEST(MediaContainer, ADownloadThatWasNeverFinishedIsNotSearchedToItsEnd)
+{
+    constexpr qint64 wholeSize = 1 << 30, enough = 200 << 20;
+    const QTemporaryDir folder;
+    for (const char *name : {"a.avi", "a.mkv", "a.mpg"}) {
+        const QString path = madeByFfmpeg(folder.filePath(name), "-f lavfi -i testsrc=s=64x48:d=5");
+        QFile file(path);
+        ASSERT_TRUE(file.resize(file.size() / 2) && file.resize(wholeSize));
+        qint64 bytesRead = 0;
+        auto counting = std::make_unique<CountingFile>(path, bytesRead);
+        ASSERT_TRUE(counting->open(QFile::ReadOnly | QFile::Unbuffered));
+        const auto film = MediaContainer::open(std::move(counting), "avi,matroska,mpeg", name);
+        ASSERT_TRUE(film) << name;
+        film->examineTracks();
+        TrackDecoder decoder(*film, *film->firstTrack(AVMEDIA_TYPE_VIDEO));
+        int frames = 0;
+        while (decoder.next())
+            ++frames;
+        EXPECT_GT(frames, 10) << name;
+        EXPECT_LT(bytesRead, enough) << name;
+    }
 }
