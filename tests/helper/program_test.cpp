@@ -80,7 +80,7 @@ TEST(Glintwick, HasADecimalPointOnAnyDesktop)
     qputenv("LC_ALL", "de_DE.UTF-8");
     const CrashGuard guard = crashGuardSimpleInit();
     const QByteArray xmp = crashGuardGetInfo(*guard, HelperCommand::ReadXmp, path, 0);
-    qunsetenv("LC_ALL");
+    qputenv("LC_ALL", "C.UTF-8");
     EXPECT_TRUE(xmp.contains("49,30.74")) << xmp.constData();
 }
 

@@ -1,5 +1,3 @@
-#include "platform/decimalpoint.h"
-
 #include <QApplication>
 #include <QNetworkProxy>
 #include <QTemporaryDir>
@@ -50,11 +48,11 @@ static int runTests(int argc, char **argv)
         qputenv("XDG_CONFIG_HOME", path + "/config");
         qputenv("XDG_CACHE_HOME", path + "/cache");
     }
+    qputenv("LC_ALL", "C.UTF-8"); // numbers and dates read alike on every desktop
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
     QApplication application(argc, argv);
-    platform::keepDecimalPoint();
     QApplication::setApplicationName("Tavrolind");
     failAtMissingTexts();
     QNetworkProxyFactory::setApplicationProxyFactory(new OnlyThisMachine);
