@@ -132,7 +132,7 @@ void QSRIconView::showToolTip(QHelpEvent &event)
     }
     // A tool tip takes a name that looks like HTML for HTML.
     if (!text.isEmpty())
-        text = "<p style='white-space:pre'>" + text.left(longestTextOfCell).toHtmlEscaped() + "</p>";
+        text = "<p style='white-space:pre-wrap'>" + text.left(longestTextOfCell).toHtmlEscaped() + "</p>";
     QToolTip::showText(event.globalPos(), text, viewport(), area);
 }
 

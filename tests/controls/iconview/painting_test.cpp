@@ -45,6 +45,10 @@ TEST(IconViewPainting, ToolTipsShowTheNameAsItIsAndTheHelpOfAnAnnotation)
         return QToolTip::text();
     };
     EXPECT_TRUE(tipAt(view.middleOf(1)).contains("&lt;b&gt;&amp;.jpg"));
+    view.names[2] = QString("a day at the sea ").repeated(50);
+    tipAt(view.middleOf(2));
+    for (const QWidget *window : QApplication::topLevelWidgets())
+        EXPECT_LE(window->width(), view.width()) << window->metaObject()->className();
     EXPECT_TRUE(
         tipAt(view.metrics().annotationRect(view.rectForItemAtIndex(1), 1).center()).contains("help 2"));
     QToolTip::hideText();
