@@ -4,15 +4,11 @@
 #include "metadata/readers/plaintext.h"
 
 #include <QRegularExpression>
+#include <QSet>
 #include <QStringDecoder>
 #include <QTextDocument>
 
 namespace {
-class VXHTMLConverter : public QTextDocument {
-protected:
-    QVariant loadResource(int, const QUrl &) override { return {}; }
-};
-
 // Pages are often wrong about themselves, and what they call Latin-1 is Windows-1252.
 QString decodedPage(const QByteArray &bytes, bool isCut)
 {
@@ -26,12 +22,11 @@ QString decodedPage(const QByteArray &bytes, bool isCut)
     return decodedPlainText(bytes, isCut);
 }
 
-// Qt takes a "<" in a script for a tag, and then loses the text behind it. Nor is a tag in these one of the
-// page.
+// What is in these is no text of the page, and what looks like a tag there is none.
 QString withoutCode(const QString &page)
 {
     static const QRegularExpression start(
-        R"(<!--|<(script|style)(?=[\s>]))", QRegularExpression::CaseInsensitiveOption);
+        R"(<!--|<(script|style|title)(?=[\s>]))", QRegularExpression::CaseInsensitiveOption);
     QString kept;
     qsizetype done = 0;
     for (const QRegularExpressionMatch &code : start.globalMatch(page)) {
@@ -48,12 +43,84 @@ QString withoutCode(const QString &page)
     return kept + page.sliced(done);
 }
 
-// -1 when there is no such tag. A quoted attribute may hold ">". One that never ends is the last.
+// A quoted attribute may hold ">". A tag that never ends is the last.
+QRegularExpression tagThatBegins(const QString &pattern)
+{
+    return QRegularExpression('<' + pattern + R"((?:=\s*+"[^"]*+"|=\s*+'[^']*+'|[^>])*+(*COMMIT)>)",
+        QRegularExpression::CaseInsensitiveOption);
+}
+
+// -1 when there is no such tag.
 qsizetype endOfTag(const QString &page, const QString &name, qsizetype from)
 {
-    const QRegularExpression tag('<' + name + R"((?=[\s>])(?:=\s*+"[^"]*+"|=\s*+'[^']*+'|[^>])*+(*COMMIT)>)",
-        QRegularExpression::CaseInsensitiveOption);
-    return tag.match(page, from).capturedEnd();
+    return tagThatBegins(name + R"((?=[\s>]))").match(page, from).capturedEnd();
+}
+
+// The words of a page, with a line for each block. Qt would lay the page out, and takes minutes for a list of
+// ten thousand items, or when nothing is ever closed.
+class VXHTMLConverter {
+public:
+    QString convert(const QString &markup, qsizetype enough);
+
+private:
+    void addWords(QStringView words);
+    void endLine();
+    void pass(const QString &tag, bool isEnd);
+
+    QString m_text; // with the entities as they are written
+    bool m_isPreformatted = false;
+};
+
+void VXHTMLConverter::addWords(QStringView words)
+{
+    for (const QChar c : words) {
+        if (c == u'<') // of no tag
+            m_text += "&lt;";
+        else if (m_isPreformatted || !c.isSpace() || c == QChar::Nbsp)
+            m_text += c;
+        else if (!m_text.isEmpty() && !m_text.back().isSpace())
+            m_text += ' ';
+    }
+}
+
+void VXHTMLConverter::endLine()
+{
+    if (m_text.endsWith(' '))
+        m_text.chop(1);
+    if (!m_text.isEmpty() && !m_text.endsWith('\n'))
+        m_text += '\n';
+}
+
+void VXHTMLConverter::pass(const QString &tag, bool isEnd)
+{
+    static const QSet<QString> blocks{"address", "article", "aside", "blockquote", "body", "caption",
+        "center", "dd", "details", "dialog", "dir", "div", "dl", "dt", "fieldset", "figcaption", "figure",
+        "footer", "form", "h1", "h2", "h3", "h4", "h5", "h6", "header", "hr", "legend", "li", "main", "menu",
+        "nav", "ol", "option", "p", "pre", "section", "select", "summary", "table", "td", "textarea", "th",
+        "tr", "ul"};
+    if (blocks.contains(tag))
+        endLine();
+    else if (tag == "br")
+        m_text += '\n';
+    if (tag == "pre")
+        m_isPreformatted = !isEnd;
+}
+
+QString VXHTMLConverter::convert(const QString &markup, qsizetype enough)
+{
+    static const QRegularExpression tag = tagThatBegins("(/?)([a-z!?][a-z0-9]*+)");
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch &match : tag.globalMatch(markup)) {
+        addWords(QStringView(markup).sliced(done, match.capturedStart() - done));
+        pass(match.captured(2).toLower(), match.capturedLength(1) > 0);
+        done = m_text.size() > enough ? markup.size() : match.capturedEnd();
+        if (done == markup.size())
+            break;
+    }
+    addWords(QStringView(markup).sliced(done));
+    QTextDocument document; // knows the entities
+    document.setHtml("<pre>" + m_text);
+    return document.toPlainText().trimmed();
 }
 }
 
@@ -71,17 +138,9 @@ QString miGetContentOfHTML(const QString &path)
     return body < 0 ? QString() : page.sliced(std::max(body, endOfTag(page, "p", body)));
 }
 
-// In growing portions, since elements that are never closed take minutes when they are thousands.
 QString extractTextFromHTML(const QString &html, quint32 limit)
 {
-    constexpr qsizetype shortest = 4 << 10, longest = 256 << 10;
-    constexpr qsizetype nearTheCut = 32; // may be half an entity
-    const QString markup = withoutCode(html);
-    for (qsizetype length = limit ? shortest : longest;; length *= 4) {
-        VXHTMLConverter document;
-        document.setHtml(markup.left(length));
-        const QString text = document.toPlainText().remove(QChar::ObjectReplacementCharacter).trimmed();
-        if (length >= qMin(markup.size(), longest) || text.size() > limit + nearTheCut)
-            return text;
-    }
+    constexpr qsizetype longest = 256 << 10, longestEntity = 12;
+    const qsizetype enough = limit ? limit * longestEntity : longest;
+    return VXHTMLConverter().convert(withoutCode(html).left(longest), enough);
 }

@@ -8,6 +8,7 @@
 #include "support/fuzz.h"
 #include "support/pictures.h"
 
+#include <QElapsedTimer>
 #include <sys/inotify.h>
 #include <unistd.h>
 
@@ -239,6 +240,32 @@ TEST(Excerpts, NeedOnlyTheBeginningOfALongPage)
         const QString page = "<i></i>" + QString(4040 + shift, ' ') + markup.repeated(50);
         EXPECT_EQ(extractTextFromHTML(page, 3).left(3), "ööö") << shift;
     }
+}
+
+TEST(Excerpts, OfLongListsAndOfPagesThatCloseNothingTakeNoMinutes)
+{
+    QElapsedTimer time;
+    time.start();
+    for (const char *item : {"<li>a", "<div>a", "<table><tr><td>a", "<pre>a"}) {
+        const QString page = "<ul>" + QString(item).repeated(20'000).left(250'000);
+        EXPECT_EQ(extractTextFromHTML(page).left(5), "a\na\na") << item;
+    }
+    EXPECT_LT(time.elapsed(), 15'000);
+}
+
+TEST(Excerpts, OfPagesHaveALineForEachBlock)
+{
+    const std::pair<const char *, const char *> cases[] = {
+        {"<title>no</title> One "
+         "<b>wo</b>rd,\n&nbsp;a&amp;b<div><section>two</section></div>three<br/><BR>four",
+            "One word,  a&b\ntwo\nthree\n\nfour"},
+        {"<OL class=x><li>a<ul><li>b</ul></ol>c<dl><dt>d<dd>e</dl><table><td>f<td>g</table>h",
+            "a\nb\nc\nd\ne\nf\ng\nh"},
+        {"a <pre>b\n  c &lt;d></pre> e", "a\nb\n  c <d>\ne"},
+        {"<p>3 < 4 and <!doctype x><?y z?>5 > 4<img alt='>'>", "3 < 4 and 5 > 4"},
+    };
+    for (const auto &[page, text] : cases)
+        EXPECT_EQ(extractTextFromHTML(page), text);
 }
 
 TEST(Excerpts, OfDamagedMailsAndPagesKeepTheirLimit)
