@@ -59,9 +59,9 @@ void VXInspector::runRowCommand(InspectorCommand command)
         m_editsExcerpt = true;
     else if (m_shownItems.size() == 1)
         runCommand(command, *m_shownItems.first());
+    refreshDisplay();
     if (command == InspectorCommand::EditExcerpt)
         activateEditFieldByID({Tag::Excerpt, {}});
-    refreshDisplay();
 }
 
 static bool isSavedByButton(const ItemList &items, Tag tag)
@@ -215,7 +215,9 @@ void VXInspector::startDueEditing()
         if (isIt) {
             openSectionOf(*row); // or people would type without seeing it
             row->editor()->startEditing();
-            return ensureWidgetVisible(row);
+            ensureWidgetVisible(row); // of a long text, that is its middle
+            const QPoint start = row->mapTo(widget(), QPoint());
+            return ensureVisible(start.x(), start.y());
         }
     }
 }

@@ -290,8 +290,10 @@ void RowEditor::showRow(const InspectorRow &row)
 
 void RowEditor::startEditing()
 {
-    widget()->setFocus(Qt::TabFocusReason);
-    if (auto *text = qobject_cast<QTextEdit *>(widget()); text && !isInEdit())
+    // The first key takes the place of a value, but not of a long text.
+    const bool selectsAll = m_row.tag != VXInspectorFieldTag::Excerpt;
+    widget()->setFocus(selectsAll ? Qt::TabFocusReason : Qt::OtherFocusReason);
+    if (auto *text = qobject_cast<QTextEdit *>(widget()); text && selectsAll && !isInEdit())
         text->selectAll();
 }
 

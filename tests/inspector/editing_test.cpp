@@ -32,6 +32,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QTest>
+#include <QToolButton>
 #include <gmock/gmock.h>
 
 using namespace testing;
@@ -388,21 +389,26 @@ TEST_F(Editing, TheFieldInEditIsFoundAgainOnTheNextItem)
 TEST_F(Editing, AChangedExcerptKeepsWhatItIsTooLongToShow)
 {
     const ItemRef notes = disk.at("notes.txt");
-    storeField(
-        notes, ItemField::TextExcerpt, QByteArray("draft ").repeated(10'000), ItemFlag::HasTextExcerpt);
-    select({"notes.txt"});
-    const auto rows = inspector.rows();
-    const auto shown =
-        std::ranges::find(rows, Tag::Excerpt, [](const RowView *row) { return row->row().tag; });
-    ASSERT_NE(shown, rows.end());
-    const InspectorRow row = (*shown)->row();
-    ASSERT_LT(row.text.size(), 60'000);
-    const auto excerptAfter = [&](const QString &edited) {
-        writeField({notes}, row, edited);
-        return ItemReader(notes->itemID(), notes->itemSubID()).text(ItemField::TextExcerpt);
+    const QByteArray draft = QByteArray("draft ").repeated(10'000);
+    const auto stored = [&] {
+        return ItemReader(notes->itemID(), notes->itemSubID()).field(ItemField::TextExcerpt).toByteArray();
     };
-    EXPECT_EQ(excerptAfter("D" + row.text.sliced(1)), "Draft " + QString("draft ").repeated(9'999));
-    EXPECT_EQ(excerptAfter(""), "");
+    storeField(notes, ItemField::TextExcerpt, draft, ItemFlag::HasTextExcerpt);
+    select({"notes.txt"});
+    for (const KVSectionView *section : inspector.findChildren<KVSectionView *>()) {
+        if (section->autoSaveName() == SectionID::Content)
+            section->headerToolsButton()->menu()->actions().first()->trigger();
+    }
+    settle();
+    ASSERT_TRUE(text(Tag::Excerpt));
+    EXPECT_EQ(QApplication::focusWidget(), text(Tag::Excerpt));
+    EXPECT_FALSE(text(Tag::Excerpt)->visibleRegion().intersected(QRect(0, 0, 400, 10)).isEmpty());
+    QTest::keyClicks(text(Tag::Excerpt), "My ");
+    QTest::keyClick(text(Tag::Excerpt), Qt::Key_Tab);
+    settle();
+    EXPECT_EQ(stored(), "My " + draft);
+    writeField({notes}, {.text = notes->contentExcerpt(), .tag = Tag::Excerpt}, "");
+    EXPECT_EQ(stored(), "");
 }
 
 TEST_F(Editing, NobodyTypesIntoAClosedSection)
