@@ -9,6 +9,8 @@
 #include "metadata/writing/toolfile.h"
 #include "metadata/xmp/xmpsidecar.h"
 
+#include <QFile>
+
 namespace {
 bool hasOneOf(const QString &path, std::initializer_list<const char *> suffixes)
 {
@@ -27,9 +29,23 @@ bool hasXmpAmongValues(const QString &path)
     return ExifTool::singleton().ask({"-j", "-G5", "-XMP"}, path).output.contains("UserData");
 }
 
+// Films of more than a gigabyte, and many others, have a list in their head over which the toolkit would
+// overwrite that head: nobody could play them any more.
+bool isOpenDml(const QString &path)
+{
+    constexpr qint64 longestHead = 1 << 20;
+    constexpr qsizetype toName = 8; // of a list: behind "LIST" and its length
+    QFile film(path);
+    const QByteArray head = film.open(QFile::ReadOnly) ? film.read(longestHead) : QByteArray();
+    const qsizetype name = head.indexOf("odml");
+    return name >= toName && head.mid(name - toName, 4) == "LIST";
+}
+
 // Whether readers look inside such a file, and people let us write there.
 bool mayWriteInside(const QString &path, bool mayChangeRaw)
 {
+    if (hasOneOf(path, {".avi"}) && isOpenDml(path))
+        return false;
     if (isQuickTimeFile(path) || hasOneOf(path, {".avi"}))
         return Prefs::internalMovieXMP.get() == 1;
     if (hasOneOf(path,

@@ -91,7 +91,7 @@ Result XmpFile::write(const XmpMeta &meta)
 {
     if (!isOpen())
         return Result::Failed;
-    if (!xmp_files_put_xmp(m_file, meta.m_meta.get()) || !xmp_files_close(m_file, XMP_CLOSE_SAFEUPDATE))
+    if (!xmp_files_put_xmp(m_file, meta.m_meta.get()) || !xmp_files_close(m_file, XMP_CLOSE_NOOPTION))
         return lastToolkitError();
     return 0;
 }

@@ -19,7 +19,7 @@ public:
     // The same, but values that only stand elsewhere in the file count as XMP, too.
     bool readForWriting(XmpMeta *meta);
 
-    // Writing ends the work with the file. The old one stands until the new one is whole.
+    // Writing ends the work with the file, and changes it in place: give it a copy.
     bool canWrite(const XmpMeta &meta) const;
     Result write(const XmpMeta &meta);
 

@@ -1,5 +1,6 @@
 #include "metadata/writing/metadatawriter.h"
 
+#include "catalog/records/catalogprefs.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
 #include "core/base/parallel.h"
@@ -365,6 +366,27 @@ TEST_F(MetadataWriterTest, FilmsTakePositions)
     EXPECT_FALSE(writeMetadata(path, {.position = place}).wroteFile);
     ASSERT_EQ(writeMetadata(path, {.removesPosition = true}).error, 0);
     EXPECT_TRUE(ExifTool::singleton().value(path, "GPSCoordinates").isEmpty());
+}
+
+TEST_F(MetadataWriterTest, AviFilmsCanStillBePlayed)
+{
+    Prefs::internalMovieXMP.set(1);
+    const auto reset = qScopeGuard([] { Prefs::internalMovieXMP.reset(); });
+    const QString small = madeByFfmpeg(m_folder.filePath("a.avi"), "-f lavfi -i testsrc=s=64x48:d=0.2");
+    // A longer one has the list for which this one only keeps room.
+    QByteArray content = contentOf(small);
+    const qsizetype list = content.indexOf("odml") - 8;
+    ASSERT_EQ(content.mid(list, 4), "JUNK");
+    content.replace(list, 4, "LIST");
+    const QString large = m_folder.filePath("b.avi");
+    writeFile(large, content);
+    for (const QString &film : {small, large}) {
+        ASSERT_EQ(writeMetadata(film, {.rating = 4}).error, 0);
+        EXPECT_EQ(ExifTool::singleton().value(film, "ImageWidth").trimmed(), "64") << qPrintable(film);
+    }
+    EXPECT_EQ(ExifTool::singleton().value(small, "XMP-xmp:Rating").trimmed(), "4");
+    EXPECT_EQ(contentOf(large), content);
+    EXPECT_THAT(files(), ElementsAre("a.avi", "b.avi", "b.xmp"));
 }
 
 TEST_F(MetadataWriterTest, APositionAlsoGoesFromTheSidecar)
