@@ -180,11 +180,10 @@ TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
 
 TEST(ToolTags, AreThoseOfExifBeforeWhatMakersRound)
 {
-    const PhotoTags tags = ToolTags::of(
-        {{"Canon:ExposureTime", 0.06103515625}, {"Composite:Lens", 18}, {"ExifIFD:ExposureTime", 0.0666667},
-            {"Canon:FNumber",
-                8}}).photoTags();
-    EXPECT_EQ(tags.exif, (QVariantMap{{"ExposureTime", 0.0666667}, {"FNumber", 8}}));
+    const QJsonObject answer = {{"Canon:ExposureTime", 0.06103515625}, {"Canon:FNumber", 8},
+        {"Composite:Lens", 18}, {"ExifIFD:ExposureTime", 0.0666667}};
+    EXPECT_EQ(
+        ToolTags::of(answer).photoTags().exif, (QVariantMap{{"ExposureTime", 0.0666667}, {"FNumber", 8}}));
     EXPECT_EQ(ToolTags::of({{"Nikon:Lens", "18-70mm"}}).photoTags().exif["LensModel"], "18-70mm");
 }
 

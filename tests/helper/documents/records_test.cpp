@@ -189,10 +189,9 @@ TEST(Fits, TelescopesWriteThePlaceInMinutesAndMayLeaveOutTheTime)
 {
     const SampleFolder folder;
     for (const QByteArray latitude : {"'-00 30 36'", "'-00:30:36'", "-0.51"}) {
-        const QByteArray exif = findingsOf(
-            folder.save("a.fits",
-                fitsWith({"SITELAT = " + latitude, "SITELONG= '+18 15 00'", "DATE-OBS= '2021-02-03'"})))
-                                    .values[ItemField::Exif];
+        const QByteArray file =
+            fitsWith({"SITELAT = " + latitude, "SITELONG= '+18 15 00'", "DATE-OBS= '2021-02-03'"});
+        const QByteArray exif = findingsOf(folder.save("a.fits", file)).values[ItemField::Exif];
         const ExifPosition place = exifGetGPSValues(exif).value_or(ExifPosition());
         EXPECT_NEAR(place.latitude, -0.51, 1e-5) << latitude.constData();
         EXPECT_NEAR(place.longitude, 18.25, 1e-5);
