@@ -3,6 +3,7 @@
 #include <QThreadPool>
 #include <cstdio>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
@@ -37,9 +38,19 @@ int FileLayer::rename(const char *from, const char *to, unsigned flags)
     return flags ? ::renameat2(AT_FDCWD, from, AT_FDCWD, to, flags) : ::rename(from, to);
 }
 
+int FileLayer::link(const char *from, const char *to)
+{
+    return ::link(from, to);
+}
+
 int FileLayer::remove(const char *path)
 {
     return ::remove(path);
+}
+
+int FileLayer::look(int folder, const char *path, int flags, unsigned wanted, struct statx *found)
+{
+    return ::statx(folder, path, flags, wanted, found);
 }
 
 static FileLayer systemLayer;

@@ -9,6 +9,7 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace platform {
 
@@ -29,13 +30,36 @@ int flushAsIfClosed(int file)
     return copy >= 0 && fileLayer().close(copy) == 0 ? 0 : errno;
 }
 
+// Whoever may write to a file but does not own it can only date it now.
+static int renewDateByWaiting(int file, qint64 otherThan)
+{
+    constexpr int mostTries = 100; // 20 ms each: as long as two seconds
+    for (int tries = 0; tries < mostTries; ++tries) {
+        FileId renewed;
+        if (::futimens(file, nullptr) != 0)
+            return errno;
+        if (fileId(file, &renewed) != 0 || renewed.modified != otherThan)
+            break;
+        ::usleep(20'000);
+    }
+    return 0;
+}
+
 int renewDate(int file, qint64 laterThan)
 {
     constexpr qint64 second = 1'000'000'000;
     timespec now;
     ::clock_gettime(CLOCK_REALTIME, &now);
-    const qint64 date = std::max(now.tv_sec * second + now.tv_nsec, laterThan + 1);
-    const timespec dates[] = {{0, UTIME_OMIT}, {date / second, date % second}};
-    return ::futimens(file, dates) == 0 ? 0 : errno;
+    // Some file systems count whole seconds, or every other one.
+    for (const qint64 step : {qint64(1), second, 2 * second}) {
+        const qint64 date = std::max(now.tv_sec * second + now.tv_nsec, laterThan + step);
+        const timespec dates[] = {{0, UTIME_OMIT}, {date / second, date % second}};
+        FileId renewed;
+        if (::futimens(file, dates) != 0)
+            return renewDateByWaiting(file, laterThan);
+        if (fileId(file, &renewed) != 0 || renewed.modified > laterThan)
+            break;
+    }
+    return 0;
 }
 }

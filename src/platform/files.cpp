@@ -13,6 +13,7 @@
 #include <filesystem>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -34,7 +35,8 @@ bool FileId::isLink() const
 static int fileId(int folder, const char *path, int flags, FileId *id)
 {
     struct statx found;
-    if (::statx(folder, path, flags, STATX_BASIC_STATS | STATX_BTIME | STATX_MNT_ID, &found) != 0)
+    constexpr unsigned wanted = STATX_BASIC_STATS | STATX_BTIME | STATX_MNT_ID;
+    if (fileLayer().look(folder, path, flags, wanted, &found) != 0)
         return errno;
     const auto nanoseconds = [](const statx_timestamp &time) {
         return qint64(time.tv_sec) * 1'000'000'000 + time.tv_nsec;
@@ -179,6 +181,19 @@ QByteArray folderOf(const QByteArray &path)
     return slash < 0 ? QByteArray(".") : path.first(std::max<qsizetype>(slash, 1));
 }
 
+// Where renaming always replaces: a second name is refused when another computer has just given it to a file,
+// of which looking would tell us only after a minute. Empty when there are no second names here either.
+static std::optional<int> renameByLink(const QByteArray &from, const QByteArray &to)
+{
+    if (fileLayer().link(from.constData(), to.constData()) != 0)
+        return errno == EEXIST ? std::optional(EEXIST) : std::nullopt;
+    if (fileLayer().remove(from.constData()) == 0)
+        return 0;
+    const int error = errno;
+    fileLayer().remove(to.constData());
+    return error;
+}
+
 static int renameToFreeName(const QByteArray &from, const QByteArray &to)
 {
     if (fileLayer().rename(from.constData(), to.constData(), RENAME_NOREPLACE) == 0)
@@ -186,6 +201,8 @@ static int renameToFreeName(const QByteArray &from, const QByteArray &to)
     if (errno != EINVAL && errno != ENOSYS)
         return errno;
     // This file system cannot refuse by itself.
+    if (const std::optional<int> error = renameByLink(from, to))
+        return *error;
     FileId target;
     if (fileId(to, &target) == 0)
         return EEXIST;

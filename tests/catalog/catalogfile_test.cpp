@@ -232,3 +232,19 @@ TEST(CatalogFile, GigabytesOfOwnFieldsAreNotRead)
     shared.open("sparse", &result);
     EXPECT_EQ(result, Result::DamagedChain);
 }
+
+TEST(CatalogFile, WithoutANameHasThatOfItsFile)
+{
+    for (const quint32 flags : {0u, utf8}) {
+        SharedFolder shared;
+        dbmemCatBlock block;
+        block.mCatalogIs64 = false;
+        block.mMoreFlags = flags;
+        const QString path = shared.path("Käse.tavrolind");
+        const CatalogFields fields = {
+            {CatalogField::FullPath, path.toUtf8()}, {CatalogField::Comment, "old"}};
+        const auto nameless = std::make_shared<Catalog>(block, fields);
+        ASSERT_EQ(CatalogStorage::saveNew(nameless, sampleItems({{"a", 1}}), nullptr), 0);
+        EXPECT_EQ(shared.open("Käse.tavrolind")->name(), "Käse.tavrolind");
+    }
+}

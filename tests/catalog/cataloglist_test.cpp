@@ -10,6 +10,7 @@
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "support/faultydisk.h"
+#include "support/otherfilesystem.h"
 #include "support/volumetable.h"
 
 using testing::ElementsAre;
@@ -48,6 +49,26 @@ TEST_F(Catalogs, GetFileNamesThatAreSafeAndFree)
         EXPECT_EQ(lsGetCatalogPath(id), test.path(fileName + ".tavrolind7"));
         EXPECT_TRUE(lsIsValidCatalogFile(lsGetCatalogPath(id)));
     }
+}
+
+TEST_F(Catalogs, AreSavedWhereTheirNameIsRefused)
+{
+    struct : OtherFileSystem {
+        int rename(const char *from, const char *to, unsigned flags) override
+        {
+            errno = EINVAL;
+            return strchr(to, '\n') ? -1 : OtherFileSystem::rename(from, to, flags);
+        }
+        int link(const char *from, const char *to) override
+        {
+            errno = EINVAL;
+            return strchr(to, '\n') ? -1 : OtherFileSystem::link(from, to);
+        }
+    } stick;
+    quint32 id = 0;
+    ASSERT_EQ(lsAddNewCatalog(fresh("two\nlines"), &id), 0);
+    EXPECT_EQ(lsGetCatalogPath(id), test.path("untitled.tavrolind7"));
+    EXPECT_EQ(fromFile(lsGetCatalogPath(id))->name(), "two\nlines");
 }
 
 TEST_F(Catalogs, AreKeptWithTheirThumbnailsUntilAFirstSaveSucceeds)
@@ -124,6 +145,29 @@ TEST_F(Catalogs, AreMovedAsTheClashModeSays)
     EXPECT_EQ(comment(fromFile(test.path("Disks/one.tavrolind7")), "readme.txt"), "the moved one");
 }
 
+TEST_F(Catalogs, NeverReplaceWhatAnotherComputerHasJustPutInTheirPlace)
+{
+    struct : OtherFileSystem {
+        int rename(const char *from, const char *to, unsigned flags) override
+        {
+            if (!flags)
+                QFile::copy(theirs, to);
+            return OtherFileSystem::rename(from, to, flags);
+        }
+        int link(const char *from, const char *to) override
+        {
+            QFile::copy(theirs, to);
+            return OtherFileSystem::link(from, to);
+        }
+        QString theirs;
+    } share;
+    share.canRefuseToReplace = false;
+    share.theirs = one->path();
+    EXPECT_EQ(lsMoveCatalog(two->id(), 0, NameClash::Refuse), Result::FileExistsAlready);
+    EXPECT_EQ(fromFile(test.path("two.tavrolind7"))->name(), "one");
+    EXPECT_EQ(fromFile(two->path())->name(), "two");
+}
+
 TEST_F(Catalogs, AreCopiedOntoAnotherVolumeBeforeTheOldFileGoes)
 {
     struct TwoVolumes : FaultyDisk {
@@ -133,6 +177,13 @@ TEST_F(Catalogs, AreCopiedOntoAnotherVolumeBeforeTheOldFileGoes)
             return platform::folderOf(from) == platform::folderOf(to) ? FaultyDisk::rename(from, to, flags)
                                                                       : -1;
         }
+        ssize_t pwrite(int file, const void *data, size_t length, off_t offset) override
+        {
+            if (!theirs.isEmpty()) // another computer is faster
+                QFile::copy(theirs, target);
+            return FaultyDisk::pwrite(file, data, length, offset);
+        }
+        QString theirs, target;
     } disk;
     const QByteArray before = description(two);
     disk.room = 100;
@@ -141,6 +192,14 @@ TEST_F(Catalogs, AreCopiedOntoAnotherVolumeBeforeTheOldFileGoes)
     EXPECT_EQ(catalog("Disks/Old/two.tavrolind7"), two);
 
     disk.room = 1 << 20;
+    disk.theirs = one->path();
+    disk.target = test.path("two.tavrolind7");
+    EXPECT_EQ(lsMoveCatalog(two->id(), 0, NameClash::Refuse), Result::FileExistsAlready);
+    EXPECT_EQ(fromFile(disk.target)->name(), "one");
+    EXPECT_THAT(filesIn(""), ElementsAre("one.tavrolind7", "two.tavrolind7"));
+    ASSERT_TRUE(QFile::remove(disk.target));
+    disk.theirs.clear();
+
     ASSERT_EQ(lsMoveCatalog(two->id(), 0, NameClash::Refuse), 0);
     EXPECT_THAT(filesIn("Disks/Old"), IsEmpty());
     test.open();

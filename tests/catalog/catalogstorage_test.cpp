@@ -4,6 +4,7 @@
 #include "catalog/storage/cataloglist.h"
 #include "core/files/fileengine.h"
 #include "platform/filelayer.h"
+#include "support/otherfilesystem.h"
 
 #include <QFile>
 #include <gtest/gtest.h>
@@ -229,4 +230,19 @@ TEST(CatalogStorage, UnloadsOnlyWhatIsSavedAndUnused)
     const CatalogFileHold otherComputer(shared.open("a.tavrolind7"));
     EXPECT_EQ(CatalogStorage::unload(*catalog), 0u);
     EXPECT_EQ(comment(catalog, "readme.txt"), "cannot be saved");
+}
+
+TEST(CatalogStorage, SeesEveryChangeWhereDatesCountSeconds)
+{
+    OtherFileSystem stick;
+    stick.secondsPerTick = 2;
+    SharedFolder shared;
+    const CatalogRef mine = shared.create("disk.tavrolind7", sampleItems({{"a", 1}}), false);
+    const CatalogRef theirs = shared.open("disk.tavrolind7");
+    for (quint32 label = 1; label < 5; ++label) {
+        ASSERT_EQ(setLabel(mine, "a", label), 0);
+        ASSERT_EQ(CatalogStorage::save(*mine), 0);
+        ASSERT_EQ(CatalogStorage::reload(*theirs), 0);
+        ASSERT_EQ(description(theirs), description(mine));
+    }
 }

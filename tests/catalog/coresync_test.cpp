@@ -9,6 +9,7 @@
 #include "catalog/library/folderinformation.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
+#include "support/otherfilesystem.h"
 
 #include <QDir>
 #include <QFile>
@@ -215,6 +216,55 @@ TEST_F(Sync, NamesThatDifferInCaseAreTwo)
     EXPECT_EQ(test.id("one.tavrolind7"), one->id());
     EXPECT_NE(test.id("ONE.tavrolind7"), one->id());
     EXPECT_EQ(test.database->numCatalogs(), 5);
+}
+
+TEST_F(Sync, WhatIsSpelledAnewIsNoSecondCatalogWhereCaseDoesNotCount)
+{
+    OtherFileSystem share;
+    share.caseCounts = false;
+    ASSERT_EQ(setComment(one, "readme.txt", "unsaved"), 0);
+    move("one.tavrolind7", "One.tavrolind7");
+    move("Disks", "disks");
+    test.sync();
+    EXPECT_EQ(test.id("One.tavrolind7"), one->id());
+    EXPECT_EQ(test.id("disks/two.tavrolind7"), two->id());
+    EXPECT_EQ(test.contents().size(), before.size());
+    EXPECT_EQ(CatalogStorage::save(*one), 0);
+}
+
+TEST_F(Sync, AVolumeThatNumbersItsFilesAnewIsNotAway)
+{
+    OtherFileSystem stick;
+    stick.renumbered = 1'000'000;
+    NewCatalog catalog;
+    catalog.data = sampleItems({{"a", 1}});
+    EXPECT_EQ(lsAddNewCatalog(std::move(catalog)), 0);
+    test.sync();
+    EXPECT_EQ(test.id("Disks/two.tavrolind7"), two->id());
+    EXPECT_EQ(test.contents().size(), before.size() + 1);
+}
+
+TEST_F(Sync, TheClockOfAnotherComputerCostsNoEdits)
+{
+    struct : OtherFileSystem {
+        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            if (path == last) // that is looked at
+                QFile::rename(from, to);
+            return OtherFileSystem::look(folder, path, flags, wanted, found);
+        }
+        QByteArray last;
+        QString from, to;
+    } share;
+    share.secondsAhead = -3600;
+    ASSERT_EQ(setComment(two, "readme.txt", "unsaved"), 0);
+    move("Disks/two.tavrolind7", "Disks/Old/two.tavrolind7");
+    share.from = test.path("Disks/Old/two.tavrolind7");
+    share.to = test.path("two.tavrolind7");
+    share.last = test.path("Disks/Old").toUtf8();
+    test.sync();
+    test.sync();
+    EXPECT_EQ(test.id("two.tavrolind7"), two->id());
 }
 
 TEST_F(Sync, FoldersAreFollowedWithAllTheyHold)

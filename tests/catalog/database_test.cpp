@@ -155,6 +155,23 @@ TEST_F(Database, RefusesCachesThatAreDamagedOrOfAnotherFolder)
     EXPECT_THAT(names(test.contents()), ElementsAre("three.tavrolind7"));
 }
 
+TEST_F(Database, UnlocksWhatPeopleMayWriteToAgain)
+{
+    test.make("Disks/one.tavrolind7");
+    test.open();
+    test.quit();
+    QuickLaunchCache cache = QuickLaunchCache::ofLists();
+    cache.catalogs.at(0).header.block.mCatalogStatus = CatalogStatus::Locked;
+    cache.folders.at(0).locked = true;
+    ASSERT_EQ(feSaveFile(QuickLaunchCache::path(), cache.encode()), 0);
+    test.open();
+    const quint32 disks = dbFindCatFolderByName("Disks");
+    ASSERT_TRUE(dbGetCatFolderLocked(disks));
+    test.sync();
+    EXPECT_FALSE(dbGetCatFolderLocked(disks));
+    EXPECT_EQ(CatalogList::singleton().all().at(0)->block().mCatalogStatus, CatalogStatus::Writable);
+}
+
 TEST_F(Database, WritesNoCacheOfHalfAList)
 {
     test.make("one.tavrolind7");

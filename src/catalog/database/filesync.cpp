@@ -29,6 +29,7 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
     for (const CatalogRef &known : namesakes) {
         const bool isUpdating = lsCatalogIsBusy(known->id(), CatalogUse::Update);
         if (known->path() == path && (isUpdating || isSameState(known->file(), item.file))) {
+            CatalogStorage::followRights(*known);
             m_catalogs.remove(name, known);
             return;
         }

@@ -14,6 +14,8 @@
 
 #include <QDateTime>
 #include <cerrno>
+#include <map>
+#include <set>
 
 static CatalogFolders &folders()
 {
@@ -39,20 +41,21 @@ static bool mayHaveChangedSince(qint64 moment, const platform::FileId &file)
 }
 
 // Folders are looked at one after the other, so a file that is being moved about can be in none of them.
-// Unsaved edits and updates give their file up only when nothing has stirred for the whole look.
-static bool unsavedMayBeOnItsWay(const std::vector<quint32> &lookedAt, qint64 began)
+// Unsaved edits and updates give their file up only when nothing has stirred for the whole look. `dates` are
+// those that the folders had then; the computer that keeps them may have another time than we.
+static bool unsavedMayBeOnItsWay(const std::map<quint32, qint64> &dates, qint64 began)
 {
     const auto isMissed = [](const CatalogRef &catalog) {
         return (catalog->needsSave() || lsCatalogIsBusy(catalog->id(), CatalogUse::Update))
             && isCatalogFileGone(*catalog);
     };
-    const auto hasStirred = [began](quint32 folder) {
+    const auto hasStirred = [began](const auto &folder) {
         platform::FileId file;
-        return platform::fileId(fileSystemPath(lsGetCatFolderPath(folder)), &file, true) == 0
-            && mayHaveChangedSince(began, file);
+        return platform::fileId(fileSystemPath(lsGetCatFolderPath(folder.first)), &file, true) == 0
+            && (file.modified != folder.second || mayHaveChangedSince(began, file));
     };
     return std::ranges::any_of(CatalogList::singleton().all(), isMissed)
-        && std::ranges::any_of(lookedAt, hasStirred);
+        && std::ranges::any_of(dates, hasStirred);
 }
 
 size_t FolderSync::run(quint32 folder)
@@ -85,15 +88,16 @@ size_t FolderSync::run(quint32 folder)
 bool FolderSync::followMoves()
 {
     const qint64 began = nowInNanoseconds();
-    std::vector<quint32> all = {0};
+    std::vector<quint32> left = {0};
     for (const dbCatFolderRecord &folder : folders().all())
-        all.push_back(folder.id);
-    std::vector<quint32> left = all;
+        left.push_back(folder.id);
+    std::map<quint32, qint64> dates;
     bool sure = true;
-    const auto look = [&sure](quint32 id) {
+    const auto look = [&](quint32 id) {
         if (placeOf(id) != FolderPlace::There)
             return false;
         FolderSync sync(id);
+        dates[id] = sync.m_file.modified;
         if (sync.hasChanged() && sync.list())
             sync.takeIn();
         sure = sure && !sync.m_lookAgain;
@@ -101,7 +105,7 @@ bool FolderSync::followMoves()
     };
     // A folder that has moved gets its turn when it has been found.
     while (std::erase_if(left, look) > 0) { }
-    return sure && !unsavedMayBeOnItsWay(all, began);
+    return sure && !unsavedMayBeOnItsWay(dates, began);
 }
 
 FolderSync::FolderSync(quint32 folder)
@@ -137,13 +141,58 @@ void FolderSync::rememberVisit() const
 {
     folders().edit(m_folder, [&](dbCatFolderRecord &folder) {
         folder.file = m_file;
+        folder.locked = !feCanWrite(m_path);
         folder.modified = feGetFileModificationDate(m_path);
         folder.needsSync = m_lookAgain || m_sawHalfAFile || mayHaveChangedSince(nowInNanoseconds(), m_file);
     });
 }
 
+static QString withoutSpelling(const QString &name)
+{
+    return name.normalized(QString::NormalizationForm_C).toCaseFolded();
+}
+
+// On many shares case does not count, and the old name still leads to what somebody has spelled anew: it
+// would be taken for a second catalogue, and people would throw one of the two away.
+void FolderSync::followSpellings()
+{
+    std::set<QString> unknown, listed;
+    for (const platform::FolderItem &item : m_items) {
+        const QString name = entryName(item);
+        listed.insert(name);
+        if (!m_catalogs.contains(name) && !m_folders.contains(name))
+            unknown.insert(name);
+    }
+    for (const QString &known : m_catalogs.uniqueKeys() + m_folders.keys()) {
+        platform::FileId file;
+        if (listed.contains(known) || platform::fileId(fileSystemPath(m_path + '/' + known), &file) != 0)
+            continue;
+        const auto isThis = [&](const QString &name) {
+            return withoutSpelling(name) == withoutSpelling(known);
+        };
+        if (const auto name = std::ranges::find_if(unknown, isThis); name != unknown.end())
+            respell(known, *name);
+    }
+}
+
+void FolderSync::respell(const QString &oldName, const QString &name)
+{
+    for (const CatalogRef &catalog : m_catalogs.values(oldName)) {
+        catalog->setPlace(m_folder, name, QString::fromUtf8(catalog->field(CatalogField::FullPath)));
+        m_catalogs.insert(name, catalog);
+    }
+    m_catalogs.remove(oldName);
+    if (const quint32 id = m_folders.take(oldName)) {
+        folders().edit(id,
+            [&](dbCatFolderRecord &folder) { (folder.isAlias ? folder.aliasFileName : folder.name) = name; });
+        m_folders.insert(name, id);
+        announce(Notify::ItemRenamed, dbGetCatFolderToken(id));
+    }
+}
+
 void FolderSync::takeIn()
 {
+    followSpellings();
     for (const platform::FolderItem &item : m_items) {
         const QString name = entryName(item);
         if (name.isNull() || isDatabaseInformation(name))

@@ -20,6 +20,8 @@ private:
     bool list();
     void rememberVisit() const;
     void takeIn();
+    void followSpellings();
+    void respell(const QString &oldName, const QString &name);
     void removeMissing() const;
 
     void keep(const QString &name);

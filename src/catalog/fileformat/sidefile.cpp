@@ -183,6 +183,9 @@ int SideFile::take(const QString &catalog)
 
 Result SideFile::replaceCatalog(bool replacesOld)
 {
+    platform::FileId old; // whose number the next file may get
+    if (replacesOld && platform::fileId(m_catalog, &old) == 0)
+        platform::renewDate(m_file, old.modified);
     int error = replacesOld ? platform::copyRights(m_catalog, m_file) : 0;
     if (!error)
         error = platform::flushAsIfClosed(m_file);

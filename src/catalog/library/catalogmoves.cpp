@@ -9,6 +9,7 @@
 #include "core/files/fileengine.h"
 #include "platform/attributes.h"
 #include "platform/filelayer.h"
+#include "platform/unfinished.h"
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
@@ -85,24 +86,35 @@ int copyFile(const QString &from, const QString &to)
     return error;
 }
 
+int giveName(const QByteArray &from, const QByteArray &to, bool replace)
+{
+    if (!replace)
+        return platform::renameNoReplace(from, to);
+    return platform::fileLayer().rename(from.constData(), to.constData(), 0) == 0 ? 0 : errno;
+}
+
 Result moveFile(const QString &from, const QString &to, bool replace)
 {
     const QByteArray source = fileSystemPath(from), target = fileSystemPath(to);
     if (source.isNull() || target.isNull())
         return Result::NoPath;
-    int error;
-    if (replace)
-        error = platform::fileLayer().rename(source.constData(), target.constData(), 0) == 0 ? 0 : errno;
-    else
-        error = platform::renameNoReplace(source, target);
+    int error = giveName(source, target, replace);
     if (error != EXDEV)
         return desktopResult(error);
-    // Onto another volume. The old file goes when the new one is complete.
+    // Onto another volume. The old file goes when the new one is complete, and until then another computer
+    // may have given its name to something else.
     if (!replace && feFileExists(to))
         return Result::FileExistsAlready;
-    const Result unlinked = QFileInfo(to).isSymLink() ? feDeleteFileAtPath(to) : Result(); // never followed
-    const Result copied = unlinked ? unlinked : Result(copyFile(from, to));
-    return desktopResult(copied ? copied : feDeleteFileAtPath(from));
+    const platform::UnfinishedFile copy(platform::hiddenNameBeside(target));
+    error = copyFile(from, QString::fromUtf8(copy.path()));
+    if (!error)
+        error = giveName(copy.path(), target, replace);
+    if (error) {
+        platform::fileLayer().remove(copy.path().constData());
+        return desktopResult(error);
+    }
+    error = platform::flushFolder(platform::folderOf(target));
+    return desktopResult(error ? error : int(feDeleteFileAtPath(from)));
 }
 }
 

@@ -9,6 +9,7 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
+#include "core/text/macroman.h"
 #include "core/text/strings.h"
 
 #include <QCoreApplication>
@@ -160,8 +161,11 @@ int CatalogStorage::open(const QString &path, quint32 folder, CatalogRef *catalo
     block.mCatFolderID = folder;
     const QString fileName = path.sliced(path.lastIndexOf('/') + 1);
     fields.insert(CatalogField::FileName, fileName.toUtf8());
-    if (fields.value(CatalogField::Name).isEmpty())
-        fields.insert(CatalogField::Name, fileName.toUtf8());
+    if (fields.value(CatalogField::Name).isEmpty()) {
+        const bool utf8 = block.mMoreFlags & CatalogFlag::Utf8;
+        fields.insert(CatalogField::Name,
+            utf8 ? fileName.toUtf8() : toMacRoman(fileName).value_or(fileName.toLatin1()));
+    }
 
     // So much behind the catalogue's end is a leftover that costs disk space; the next save cuts it off.
     constexpr quint64 longestLeftover = 20'971'520;

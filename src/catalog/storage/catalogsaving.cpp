@@ -5,12 +5,14 @@
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/fileformat/catalogwriting.h"
+#include "catalog/storage/announce.h"
 #include "catalog/storage/folderplace.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 
 #include <QFileInfo>
 #include <QThreadPool>
@@ -22,6 +24,12 @@ namespace {
 bool isRefusal(int result)
 {
     return result == Result::AccessDenied || result == Result::WritePermission;
+}
+
+// Other file systems take fewer letters than ours, or shorter names.
+bool isRefusedName(int result)
+{
+    return result == EINVAL || result == ENAMETOOLONG || result == EILSEQ;
 }
 
 // Gigabytes of thumbnails stay where they are when an update has found the same. Without any, a new file is
@@ -55,11 +63,25 @@ Result CatalogStorage::save(Catalog &catalog)
     }
 
     const int result = savingResult(write(catalog, path));
-    if (result == Result::FileExists && !d.stored.exists() && findFreeName(catalog, path))
+    const QString name = QFileInfo(path).completeBaseName();
+    const bool isRefused = isRefusedName(result) && !name.startsWith(Text::Untitled());
+    if (!d.stored.exists() && (result == Result::FileExists || isRefused)
+        && findFreeName(catalog, path, isRefused ? Text::Untitled() : name))
         return save(catalog);
     if (isRefusal(result))
         setStatus(catalog, CatalogStatus::Locked);
     return result;
+}
+
+// Where dates count seconds, they may not tell of a change that the header tells of.
+static bool isAsStored(const QString &path, const StoredCatalog &stored)
+{
+    int file;
+    if (stored.headerBytes.isEmpty() || !isUnchanged(path, stored.file)
+        || openStoredCatalog(path, stored, &file) != Result::Ok)
+        return false;
+    feCloseFile(file);
+    return true;
 }
 
 // Somebody else's changes come first; ours are then put on top of them.
@@ -68,7 +90,7 @@ int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
     Catalog::Private &d = of(catalog);
     if (!d.stored.exists())
         return feFileExists(path) ? int(Result::FileExists) : int(Result::Ok);
-    if (!d.stored.headerBytes.isEmpty() && isUnchanged(path, d.stored.file))
+    if (isAsStored(path, d.stored))
         return Result::Ok;
     StoredCatalog fresh;
     const int error = readStoredCatalog(path, catalog.isLoaded(), &fresh);
@@ -138,14 +160,22 @@ void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 e
     CatalogList::singleton().refresh(catalog.id());
 }
 
-bool CatalogStorage::findFreeName(Catalog &catalog, const QString &path)
+bool CatalogStorage::findFreeName(Catalog &catalog, const QString &path, const QString &name)
 {
     const QFileInfo file(path);
-    const QString name = feGetUniqueFileName(file.path(), file.completeBaseName(), file.suffix());
-    if (feFileExists(file.path() + '/' + name))
+    const QString freeName = feGetUniqueFileName(file.path(), name, file.suffix());
+    if (feFileExists(file.path() + '/' + freeName))
         return false;
-    catalog.setPlace(catalog.block().mCatFolderID, name);
+    catalog.setPlace(catalog.block().mCatFolderID, freeName);
     return true;
+}
+
+void CatalogStorage::followRights(Catalog &catalog)
+{
+    if (catalog.block().mCatalogStatus != CatalogStatus::Locked || isWriteProtected(catalog.path()))
+        return;
+    setStatus(catalog, CatalogStatus::Writable);
+    announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));
 }
 
 void CatalogStorage::setStatus(Catalog &catalog, CatalogStatus status)

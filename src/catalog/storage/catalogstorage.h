@@ -51,6 +51,8 @@ public:
     // Takes in what others have changed in the file. Whoever shows the catalogue is told. Without waiting:
     // Result::Busy while the file is being read or written here.
     static int reload(Catalog &catalog, bool wait = true);
+    // A catalogue that people may write to again is no longer locked: its file's date does not tell of that.
+    static void followRights(Catalog &catalog);
     // Waits for a running save. Nothing here touches the file while the answer lives.
     using FileLock = std::unique_lock<std::recursive_mutex>;
     static FileLock lockFile(const Catalog &catalog);
@@ -82,7 +84,7 @@ private:
     static int write(Catalog &catalog, const QString &path);
     static void finish(Catalog &catalog, StoredCatalog &&written, quint64 edits);
     static void finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written);
-    static bool findFreeName(Catalog &catalog, const QString &path);
+    static bool findFreeName(Catalog &catalog, const QString &path, const QString &name);
     static void setStatus(Catalog &catalog, CatalogStatus status);
     static std::shared_ptr<BLOBWriterRef> newBlocks(const Catalog &catalog);
     static int changeBlock(Catalog &catalog, SideFile &side, const SaveJournal::Piece &piece);

@@ -1,8 +1,11 @@
 #include "catalog/storage/folderplace.h"
 
+#include "catalog/fileformat/storedcatalog.h"
 #include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/catalogstorage.h"
 #include "core/files/fileengine.h"
 
+#include <algorithm>
 #include <cerrno>
 
 namespace {
@@ -12,30 +15,42 @@ bool isSameFolder(const platform::FileId &a, const platform::FileId &b)
     return a.inode != 0 && a.sameFile(b) && (a.birth == b.birth || a.birth == 0 || b.birth == 0);
 }
 
-bool hasFile(const QString &path, quint64 inode)
+bool holdsCatalog(const QString &folder, const Catalog &catalog)
 {
+    const QString path = folder + '/' + lsGetCatFileNameCFString(catalog.id());
+    const quint64 known = catalog.file().inode;
     platform::FileId file;
-    return inode != 0 && platform::fileId(fileSystemPath(path), &file) == 0 && file.inode == inode;
+    StoredCatalog found;
+    return known != 0 && platform::fileId(fileSystemPath(path), &file) == 0
+        && (file.inode == known
+            || (readStoredCatalog(path, false, &found) == 0
+                && CatalogStorage::isSameAs(catalog, found.contents)));
 }
 
-// Mounted again, a volume can have another number. What lies in the folder then tells; where we know of
-// nothing, nothing can be lost.
+// Mounted again, a volume can have another number, and some number their files anew whenever they like. What
+// lies in the folder then tells.
 bool holdsWhatWeKnow(quint32 folder, const QString &path)
 {
-    const std::vector<CatalogRef> catalogs = CatalogList::singleton().inFolder(folder);
-    const std::vector<quint32> folders = CatalogFolders::singleton().inFolder(folder);
-    if (catalogs.empty() && folders.empty())
-        return true;
-    for (const CatalogRef &catalog : catalogs) {
-        if (hasFile(path + '/' + lsGetCatFileNameCFString(catalog->id()), catalog->file().inode))
-            return true;
-    }
-    for (quint32 id : folders) {
+    const auto holds = [&](const CatalogRef &catalog) { return holdsCatalog(path, *catalog); };
+    const auto holdsFolder = [&](quint32 id) {
         const std::optional<dbCatFolderRecord> known = CatalogFolders::singleton().find(id);
-        if (known && !known->isAlias && hasFile(path + '/' + known->name, known->file.inode))
-            return true;
-    }
-    return false;
+        platform::FileId file;
+        return known && !known->isAlias
+            && platform::fileId(fileSystemPath(path + '/' + known->name), &file) == 0
+            && (file.inode == known->file.inode || holdsWhatWeKnow(id, path + '/' + known->name));
+    };
+    return std::ranges::any_of(CatalogList::singleton().inFolder(folder), holds)
+        || std::ranges::any_of(CatalogFolders::singleton().inFolder(folder), holdsFolder);
+}
+
+// Where we know of nothing that was ever saved, nothing can be lost. But what waits for its first save must
+// not land where the volume is not.
+bool isKnownToHoldNothing(quint32 folder, bool isSameVolume)
+{
+    const std::vector<CatalogRef> catalogs = CatalogList::singleton().inFolder(folder);
+    const auto isSaved = [](const CatalogRef &catalog) { return catalog->file().inode != 0; };
+    return CatalogFolders::singleton().inFolder(folder).empty() && std::ranges::none_of(catalogs, isSaved)
+        && (catalogs.empty() || isSameVolume);
 }
 
 void remember(quint32 folder, const QString &path, const platform::FileId &file)
@@ -76,7 +91,8 @@ FolderPlace placeOf(quint32 folder)
     if (isSameFolder(now, known))
         return FolderPlace::There;
     const bool replacedByPeople = !standsAlone && (known.device == now.device || known.device == 0);
-    if (!replacedByPeople && !holdsWhatWeKnow(folder, path))
+    if (!replacedByPeople && !isKnownToHoldNothing(folder, known.device == now.device)
+        && !holdsWhatWeKnow(folder, path))
         return FolderPlace::Away;
     remember(folder, path, now);
     return FolderPlace::There;

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "platform/filelayer.h"
+
+#include <QByteArray>
+#include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <filesystem>
+#include <sys/stat.h>
+
+// While it lives, the files lie on a share or a stick that keeps less of them than the disks of Linux.
+class OtherFileSystem : public platform::FileLayer {
+public:
+    OtherFileSystem() { platform::setFileLayer(this); }
+    ~OtherFileSystem() override { platform::setFileLayer(nullptr); }
+    OtherFileSystem(const OtherFileSystem &) = delete;
+
+    bool caseCounts = true;
+    quint64 renumbered = 0; // how much further every file's number is than before
+    qint64 secondsPerTick = 0; // of the dates
+    qint64 secondsAhead = 0; // of our clock
+    bool canRefuseToReplace = true;
+
+    int open(const char *path, int flags, mode_t mode) override
+    {
+        return FileLayer::open(asSpelled(path), flags, mode);
+    }
+    int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+    {
+        const int result = FileLayer::look(folder, asSpelled(path), flags, wanted, found);
+        found->stx_ino += renumbered;
+        found->stx_mtime.tv_sec += secondsAhead;
+        if (secondsPerTick) {
+            found->stx_mtime.tv_sec -= found->stx_mtime.tv_sec % secondsPerTick;
+            found->stx_mtime.tv_nsec = 0;
+        }
+        return result;
+    }
+    int rename(const char *from, const char *to, unsigned flags) override
+    {
+        errno = EINVAL;
+        return flags && !canRefuseToReplace ? -1 : FileLayer::rename(from, to, flags);
+    }
+
+private:
+    QByteArray asSpelled(const QByteArray &path) const
+    {
+        const qsizetype slash = path.lastIndexOf('/');
+        if (caseCounts || slash <= 0 || ::access(path.constData(), F_OK) == 0)
+            return path;
+        const QByteArray folder = asSpelled(path.first(slash));
+        std::error_code error;
+        for (const auto &item : std::filesystem::directory_iterator(folder.constData(), error)) {
+            const QByteArray name = item.path().filename().c_str();
+            if (name.toLower() == path.sliced(slash + 1).toLower())
+                return folder + '/' + name;
+        }
+        return path;
+    }
+};
