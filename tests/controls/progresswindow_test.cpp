@@ -98,6 +98,30 @@ TEST_F(ProgressWindows, AClosedWindowComesBackWhileThereIsWork)
     EXPECT_FALSE(window->isVisible());
 }
 
+TEST_F(ProgressWindows, GiveTheKeysBackWhenTheyClose)
+{
+    QMainWindow main;
+    main.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+    const auto panelHasOpened = [&] {
+        return QTest::qWaitFor([&] { return QApplication::activeWindow() != &main; }, 30'000);
+    };
+    const auto mainHasKeys = [&] {
+        return QTest::qWaitFor([&] { return QApplication::activeWindow() == &main; }, 30'000);
+    };
+    quint32 work = 0;
+    multiProgressCreate("Photos", Text::Cataloging, Text::Stop, 0, &work);
+    ASSERT_TRUE(panelHasOpened());
+    multiProgressRemoveProgress(work);
+    EXPECT_TRUE(mainHasKeys()) << "after work that people see in the list";
+
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    progress.initProgress("Delete", Text::Processing, 10, Text::Stop);
+    ASSERT_TRUE(panelHasOpened());
+    progress.removeProgress();
+    EXPECT_TRUE(mainHasKeys()) << "after work that people wait for";
+}
+
 // People may be typing when a window opens.
 TEST_F(ProgressWindows, KeysTypedOnDoNotStopTheWork)
 {

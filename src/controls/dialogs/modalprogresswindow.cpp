@@ -6,6 +6,7 @@
 #include "core/base/notifications.h"
 #include "core/feedback/modalprogress.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -26,11 +27,12 @@ ModalProgressWindow::ModalProgressWindow()
     soon->setSingleShot(true);
     soon->callOnTimeout(this, [this] { refresh(); });
     Notifications::center().observe(Notify::ModalProgressChanged, this, [this, soon](const std::any &) {
-        if (!VXModalProgress::sharedProgress().isPanelOpen())
-            hide(); // at once, so that the window behind it takes keys again
-        else
-            soon->start(0);
+        if (VXModalProgress::sharedProgress().isPanelOpen())
+            return soon->start(0);
+        hide(); // at once, so that the window behind it takes keys again
+        passFocusOn(this);
     });
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { passFocusOn(this); });
 }
 
 void ModalProgressWindow::refresh()

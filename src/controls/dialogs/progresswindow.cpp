@@ -8,6 +8,7 @@
 #include "core/base/notifications.h"
 #include "core/feedback/multiprogress.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QFrame>
 #include <QScreen>
@@ -49,6 +50,7 @@ ProgressWindow::ProgressWindow()
     soon->callOnTimeout(this, [this] { refresh(); });
     Notifications::center().observe(
         Notify::ProgressChanged, this, [soon](const std::any &) { soon->start(0); });
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { passFocusOn(this); });
 }
 
 void ProgressWindow::refresh()
@@ -67,6 +69,7 @@ void ProgressWindow::refresh()
     fitToViews(); // a view also grows, by its first picture or name
     if (ids.isEmpty()) {
         hide();
+        passFocusOn(this);
     } else if (hasNew) {
         if (!isVisible())
             setFocus(); // not a button: people may be typing when the window opens

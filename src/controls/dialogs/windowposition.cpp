@@ -63,3 +63,12 @@ void moveOverWindowToCover(QWidget *window)
     if (const QWidget *below = windowToCover())
         window->move(below->geometry().center() - window->rect().center());
 }
+
+void passFocusOn(const QWidget *closedPanel)
+{
+    const QWindow *focused = QGuiApplication::focusWindow();
+    if (!focused || focused != closedPanel->windowHandle() || closedPanel->isVisible())
+        return;
+    if (QWidget *below = windowToCover())
+        below->activateWindow();
+}
