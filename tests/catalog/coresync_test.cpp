@@ -358,6 +358,23 @@ TEST_F(Sync, TakesInWhatOthersChange)
         testing::UnorderedElementsAre("10" + token(two), "9 cCaF " + QString::number(disks)));
 }
 
+TEST_F(Sync, NoEditGoesToTheFileThatGotTheNumberOfAnother)
+{
+    const quint32 chosen = itemAt(one, "readme.txt");
+    CatalogRef theirs;
+    ASSERT_EQ(CatalogStorage::open(one->path(), 0, &theirs), 0);
+    theirs->setPlace(0, "one", one->path());
+    const NewCatalog update = {
+        theirs->block(), theirs->fields(), sampleItems({{"a", 1}, {"readme.txt", 1}}), {}};
+    ASSERT_EQ(CatalogStorage::replace(theirs, update), 0);
+    lsCleanUpMemory(0);
+    const auto label = [&] { return one->edit([&](Catalog::Edit &) { return 0; }); };
+    ASSERT_NE(itemAt(one, "readme.txt"), chosen); // which reads the file again
+    EXPECT_EQ(label(), Result::UpdateOvertaken);
+    RunLoop::runFor(0);
+    EXPECT_EQ(label(), 0);
+}
+
 TEST_F(Sync, WalksOneFolderAStepAndDeletesWhatIsQueued)
 {
     VXCoreSync *sync = test.database->sync();

@@ -141,6 +141,8 @@ Result Catalog::edit(const std::function<int(Edit &)> &change)
         if (const int error = ensureLoaded())
             return error;
         const std::lock_guard lock(d->mutex);
+        if (d->untoldUpdates > 0)
+            return Result::UpdateOvertaken;
         if (d->now.itemsLoaded && d->isWritable()) // else unloaded or locked in between
             return d->apply(change);
     }

@@ -71,6 +71,8 @@ Result CatalogStorage::dbBlockIndexReplaceBlockData(
     int error = side.take(path);
     if (!error)
         error = catchUp(*catalog, path);
+    if (!error && d.untoldUpdates > 0)
+        error = Result::UpdateOvertaken;
     ItemData data;
     if (!error)
         error = catalog->load(&data);

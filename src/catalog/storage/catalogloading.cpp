@@ -73,6 +73,8 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     Catalog::Private &d = of(catalog);
     const bool changed = !isSameState(fresh.file, d.stored.file);
     const bool isUpdated = UpdateMark::of(fresh.contents) != UpdateMark::of(d.stored.contents);
+    const CatalogRef known = CatalogList::singleton().find(catalog.id());
+    const CatalogRef shown = changed && isUpdated && known.get() == &catalog ? known : nullptr;
     QStringList lost;
     for (;;) {
         CatalogContents mine;
@@ -94,6 +96,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
             continue;
         d.now = std::move(merged);
         d.stored = std::move(fresh);
+        d.untoldUpdates += shown != nullptr;
         if (d.now.itemsLoaded)
             d.damagedFile.reset();
         d.children.reset();
@@ -106,8 +109,10 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     // By another computer: the IDs that windows hold mean other items now. Later, since it may be a window
     // that is loading the catalogue.
     if (changed && isUpdated) {
-        const auto tell = [token = dbGetCatalogToken(catalog.id())] {
+        const auto tell = [shown, token = dbGetCatalogToken(catalog.id())] {
             announce(Notify::CatalogUpdated, token);
+            if (shown)
+                --of(*shown).untoldUpdates;
         };
         RunLoop::after(0, QCoreApplication::instance(), tell, RunLoop::During::Always);
     }

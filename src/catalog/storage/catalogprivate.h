@@ -20,6 +20,9 @@ struct Catalog::Private {
     std::optional<platform::FileId> damagedFile; // in this state its items could not be read
     std::shared_ptr<BLOBWriterRef> newBlocks; // until a save has taken them into the file
     std::atomic<bool> changesInPlace = false; // by a save of our own
+    // Updates by others that were taken in, but of which windows have not heard yet. The items that people
+    // have chosen there are other files now, so until then nothing is edited (Result::UpdateOvertaken).
+    std::atomic<int> untoldUpdates = 0;
 
     std::atomic<int> uses[3] = {}; // by CatalogUse
 
