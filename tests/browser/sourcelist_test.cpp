@@ -292,6 +292,14 @@ TEST_F(SourceList, RenamesCataloguesAndTheirFolders)
     }
 }
 
+TEST_F(SourceList, WhatIsRenamedStaysInSight)
+{
+    for (int number = 0; number < 60; ++number)
+        library.addFolder(QString("Folder %1").arg(number));
+    typeName(disk2, "Zebra");
+    EXPECT_TRUE(outline->viewport()->rect().contains(placeOf(disk2)));
+}
+
 TEST_F(SourceList, CataloguesAndFoldersAreDraggedIntoFolders)
 {
     list.revealAndSelectItem(disk10);

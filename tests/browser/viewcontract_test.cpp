@@ -133,6 +133,17 @@ TEST_P(ItemViewContract, TellsTheWindowOnceAndCanTakeASelectionBack)
     EXPECT_EQ(window.tabKeys, 1);
 }
 
+TEST_P(ItemViewContract, ARenamedItemStaysSelectedAndInSight)
+{
+    view->selectItemByName("p12");
+    settle();
+    ASSERT_EQ(view->indexOfFirstVisibleItem(), 0);
+    ASSERT_EQ(item("p12")->renameTo("zz", false), 0);
+    settle();
+    EXPECT_EQ(selected(), "zz");
+    EXPECT_GT(view->indexOfFirstVisibleItem(), 0);
+}
+
 TEST_P(ItemViewContract, NeitherSelectionNorPlaceJumpWhenItemsChange)
 {
     view->scrollItemAtIndexToTop(indexOf("p38"));

@@ -118,6 +118,9 @@ void VXSourceViewController::itemChanged(const pmrToken &item, Change change)
     if (change == Change::CatalogData && item.theClass == ItemClass::Catalog)
         m_model->reload(row);
     valuesChanged(item);
+    const int selected = indexOfFirstSelectedItem();
+    if (change == Change::Name && m_view->rowForIndex(m_model->indexOf(item)) == selected)
+        scrollItemAtIndexToVisible(selected); // in its new place
 }
 
 void VXSourceViewController::valuesChanged(const pmrToken &item)

@@ -14,7 +14,6 @@
 #include "controls/models/itemmodel.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/base/runloop.h"
 #include "core/text/stringutils.h"
 #include "editing/panels/quickedit.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -40,12 +39,11 @@ QSRIconView *VXNewIconViewController::makeGrid(QSRIconViewMode mode)
     m_grid->registerForDraggedTypes(ItemMimeData::itemsType, VXVextalDelegate::dropTypes());
     m_grid->setDelegate(this);
     m_source = std::make_unique<IconViewSource>(*m_grid, *m_model);
-    m_source->renamed = [this](const ItemRef &item) { keepInSight(item); };
     Prefs::sortFoldersTogether.observe(m_source.get(), [this] { updateSortOrder(); });
     Notifications::center().observe(Notify::CaptureDateChanged, m_source.get(), [this](const std::any &item) {
         const auto isCaptureDate = [](const SortDescriptor &step) { return step.key == "EXIFCrDate"; };
         if (!isInBulkChange() && std::ranges::any_of(sortDescriptors(), isCaptureDate))
-            keepInSight(VextalItem::itemWithPMRToken(std::any_cast<pmrToken>(item)));
+            keepInSight(std::any_cast<pmrToken>(item));
     });
     return m_grid;
 }
@@ -112,16 +110,6 @@ void VXNewIconViewController::bulkChangeDone()
 {
     ModelViewController::bulkChangeDone();
     m_source->pictures().allItemsChanged();
-}
-
-// Later, because a click on another item may be what has ended the edit.
-void VXNewIconViewController::keepInSight(const ItemRef &changed)
-{
-    RunLoop::after(0, m_source.get(), [this, changed] {
-        placeChangedItems();
-        if (const int index = indexOfTavrolindItem(changed); m_grid->selectionIndexes().contains(index))
-            m_grid->scrollIndexToVisible(index);
-    });
 }
 
 QWidget *VXNewIconViewController::actualView() const

@@ -65,7 +65,6 @@ protected:
 
 private:
     void allowRearranging();
-    void keepInSight(const ItemRef &changed);
 
     void newSelection() override { selectionDidChange(); }
     int itemIndexForString(const QString &typed) const override;

@@ -178,11 +178,8 @@ IconViewSource::EditName IconViewSource::editNameOfItemAtIndex(int index) const
 void IconViewSource::renameItemAtIndex(int index, const QString &name)
 {
     const ItemRef item = itemAt(index);
-    const QPointer<IconViewSource> alive(this); // the window goes on living behind an alert
     if (!renameAndTell(*item, name))
         QApplication::beep();
-    else if (alive && renamed)
-        renamed(item);
 }
 
 bool IconViewSource::canShowQuickEditForItemAtIndex(int index) const

@@ -22,7 +22,6 @@ public:
     ItemList items() const;
     ItemRef itemAt(int index) const; // null when there is none
     ItemPictures &pictures() { return m_pictures; }
-    std::function<void(const ItemRef &)> renamed; // by people, in the grid
 
     int numberOfItemsInView() const override;
     QString nameOfRootItem() const override;

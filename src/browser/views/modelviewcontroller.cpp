@@ -87,19 +87,35 @@ void ModelViewController::itemMoved(const pmrToken &item)
     repaint();
 }
 
-void ModelViewController::itemChanged(const pmrToken &item, Change)
+void ModelViewController::itemChanged(const pmrToken &item, Change change)
 {
     model().itemChanged(item);
     if (m_misplaced.isEmpty())
         RunLoop::after(
             0, this, [this] { placeChangedItems(); }, RunLoop::During::Always);
     m_misplaced.insert(item);
+    if (change == Change::Name)
+        keepInSight(item);
 }
 
 void ModelViewController::placeChangedItems()
 {
     if (!m_misplaced.isEmpty())
         model().placeAgain(std::exchange(m_misplaced, {}));
+}
+
+// Later, because a click on another item may be what has ended the edit.
+void ModelViewController::keepInSight(const pmrToken &changed)
+{
+    RunLoop::after(0, this, [this, changed] {
+        if (!rootItem()) // the view is no longer shown
+            return;
+        placeChangedItems();
+        const int index = indexOfFirstSelectedItem();
+        const ItemRef selected = tavrolindItemAtIndex(index);
+        if (selected && sameToken(selected->realToken(), changed))
+            scrollItemAtIndexToVisible(index);
+    });
 }
 
 void ModelViewController::bulkChangeDone()

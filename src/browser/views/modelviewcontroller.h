@@ -30,6 +30,8 @@ protected:
 
     // Changed items go to their places in the order once per turn of the event loop, or when this is called.
     void placeChangedItems();
+    // When it is selected, and goes to another place.
+    void keepInSight(const pmrToken &changed);
 
 private:
     void applyFilter();
