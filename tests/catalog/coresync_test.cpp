@@ -9,6 +9,7 @@
 #include "catalog/library/folderinformation.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
+#include "platform/attributes.h"
 #include "support/otherfilesystem.h"
 
 #include <QDir>
@@ -120,12 +121,16 @@ TEST_F(Sync, LeavesACatalogAloneWhoseFirstSaveIsJustEnding)
 TEST_F(Sync, RemovesWhatCrashedSavesHaveLeft)
 {
     const QString leftover = test.path("Disks/.tavrolind-0123.saving");
+    const QString unlocked = test.path("Disks/.tavrolind-4567.saving"); // as far as this computer can see
     ASSERT_EQ(feSaveFile(leftover, "half a catalogue"), 0);
+    ASSERT_EQ(feSaveFile(unlocked, "half a catalogue"), 0);
+    ASSERT_EQ(platform::setModificationDate(leftover.toUtf8(), 1), 0);
     SideFile running;
     ASSERT_EQ(running.take(two->path()), 0);
     test.sync();
     EXPECT_FALSE(feFileExists(leftover));
-    EXPECT_EQ(QDir(test.path("Disks")).entryList({".tav*"}, QDir::Files | QDir::Hidden).size(), 1);
+    EXPECT_TRUE(feFileExists(unlocked));
+    EXPECT_EQ(QDir(test.path("Disks")).entryList({".tav*"}, QDir::Files | QDir::Hidden).size(), 2);
 }
 
 TEST_F(Sync, WhatIsUnsavedIsKeptWhileOthersAreBusyInTheFolders)

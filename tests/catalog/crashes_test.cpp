@@ -4,6 +4,7 @@
 #include "unreliabledisk.h"
 
 #include "core/files/fileengine.h"
+#include "platform/attributes.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -89,6 +90,8 @@ protected:
         EXPECT_EQ(description(found.open(name)), description(catalog));
         std::vector<platform::FolderItem> items;
         platform::listFolder(found.folder().toUtf8(), &items);
+        for (const platform::FolderItem &item : items)
+            ASSERT_EQ(platform::setModificationDate(found.folder().toUtf8() + '/' + item.name, 1), 0);
         SideFile::removeAbandoned(found.folder(), items);
         EXPECT_EQ(QDir(found.folder()).entryList(QDir::Files | QDir::Hidden), QStringList(name));
     }

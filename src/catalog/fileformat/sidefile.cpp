@@ -34,7 +34,7 @@ bool leadsTo(const QByteArray &path, int file)
     return platform::fileId(path, &named) == 0 && platform::fileId(file, &open) == 0 && named.sameFile(open);
 }
 
-// Where there are no locks, a file that nobody has written to for a while.
+// A file that nobody has written to for a while.
 bool isAbandoned(int file)
 {
     constexpr qint64 tenMinutes = qint64(600) * 1'000'000'000;
@@ -109,8 +109,10 @@ int clear(const QByteArray &path, const QByteArray &catalog)
         || (lock == platform::FileLock::Unknown && !isAbandoned(file))) {
         error = Result::Busy;
     } else if (leadsTo(path, file)) {
-        if (catalog.isNull()) // a journal waits for the catalogue that it belongs to
-            error = SaveJournal::isJournal(file) ? EEXIST : 0;
+        // A journal waits for the catalogue that it belongs to. For the rest there is no hurry, and some
+        // shares do not tell us of another computer's lock.
+        if (catalog.isNull())
+            error = SaveJournal::isJournal(file) || !isAbandoned(file) ? EEXIST : 0;
         else
             error = finishWork(file, catalog);
         if (!error && platform::fileLayer().remove(path.constData()) != 0)
