@@ -1,5 +1,6 @@
 #include "catalog/fixtures/samplecatalog.h"
 
+#include "catalog/contents/itemmerge.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
@@ -147,6 +148,20 @@ TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPlace)
     EXPECT_EQ(comment(found, "Work/Old/draft.txt"), "ours");
     EXPECT_FALSE(description(found).contains("no%20place"));
     EXPECT_EQ(itemAt(found, "notes.txt"), 0u);
+}
+
+TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
+{
+    const auto give = [](ItemData data, quint32 field, const QByteArray &text) {
+        EXPECT_EQ(memChangeFlexData(data.fields, 1, field, quint64(text.size()), text.constData()), 0);
+        return data;
+    };
+    const ItemData before = give(sampleItems({{"Kase.txt"}}), ItemField::Name, "K\x8Ase.txt");
+    const ItemData mine = give(before, ItemField::Comment, "ours");
+    QStringList lost;
+    const ItemData merged = ItemMerge(before, mine, sampleItems({{"a"}, {"Käse.txt"}}), true, &lost).run();
+    EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), "ours");
+    EXPECT_TRUE(lost.isEmpty());
 }
 
 TEST(Merge, KnowsAnUpdateThatHasTheSameDate)

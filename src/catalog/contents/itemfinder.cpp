@@ -1,6 +1,7 @@
 #include "catalog/contents/itemfinder.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "core/text/strings.h"
 
 namespace {
 // Renamed or moved, but not both.
@@ -37,7 +38,11 @@ quint32 ItemFinder::find(quint32 item)
 
 QByteArray ItemFinder::nameIn(const ItemData &data, quint32 item) const
 {
-    return m_updated ? itemNameOnDisk(data, item) : itemName(data, item);
+    if (!m_updated)
+        return itemName(data, item);
+    // An update turns the MacRoman names of old catalogues into UTF-8.
+    const QByteArray name = itemNameOnDisk(data, item);
+    return isValidUtf8(name) ? name : PMRStringFromMacRoman(name).toUtf8();
 }
 
 quint32 ItemFinder::look(quint32 item)
