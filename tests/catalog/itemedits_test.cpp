@@ -258,7 +258,7 @@ TEST_F(ItemEdits, WhatChangesNothingLeavesNothingToSaveAndFailuresAreAnswered)
     const quint32 item = id("old/a.txt");
     EXPECT_EQ(dbSetCatalogItemComment(m_id, item, "Keep"), 0);
     EXPECT_EQ(lsSaveOneCatalog(m_id), 0);
-    EXPECT_EQ(dbSetCatalogItemComment(m_id, item, "KEEP"), 0);
+    EXPECT_EQ(dbSetCatalogItemComment(m_id, item, "Keep"), 0);
     EXPECT_EQ(dbSetCatalogItemLabel(m_id, item, 0), 0);
     EXPECT_EQ(dbSetCatalogItemLabel(m_id, item, 16), Result::Failed);
     EXPECT_EQ(dbDeleteCatalogItems(m_id, {item, 999}), Result::Failed);
@@ -340,10 +340,13 @@ TEST_F(ItemEdits, CommentsAndTextsGoWhereTheKindOfItemKeepsThem)
 {
     const ItemRef folder = m_library.addFolder("Shelf"), file = m_disk.at("old/a.txt");
     for (const ItemRef &item : {folder, m_disk.catalog, file}) {
-        EXPECT_EQ(item->setComment("Note"), 0);
-        EXPECT_EQ(item->comment(), "Note");
+        for (const char *const note : {"note", "Note"}) { // other capitals are another text
+            EXPECT_EQ(item->setComment(note), 0);
+            EXPECT_EQ(item->comment(), note);
+        }
     }
-    EXPECT_EQ(m_disk.catalog->setString("Attic", StringType::Location), 0);
+    for (const char *const place : {"attic", "Attic"})
+        EXPECT_EQ(m_disk.catalog->setString(place, StringType::Location), 0);
     EXPECT_EQ(file->stringForType(StringType::Location), "Attic");
     EXPECT_EQ(file->setString("Cellar", StringType::Location), -1);
     EXPECT_EQ(m_disk.catalog->renameTo("Archive"), 0);

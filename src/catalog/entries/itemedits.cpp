@@ -58,8 +58,7 @@ Result dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label)
 
 Result dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment)
 {
-    const bool isSame =
-        dbGetCatItemString(catalog, item, ItemString::Comment).compare(comment, Qt::CaseInsensitive) == 0;
+    const bool isSame = dbGetCatItemString(catalog, item, ItemString::Comment) == comment;
     return editItemUnlessBusy(catalog, item, [&](ItemEditor &editor) {
         const std::optional<QByteArray> bytes = editor.encoded(comment);
         if (isSame || !bytes)

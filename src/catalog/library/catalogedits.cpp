@@ -88,8 +88,7 @@ Result dbSetCatalogName(quint32 catalog, const QString &name)
 
 Result dbSetCatalogComment(quint32 catalog, const QString &comment)
 {
-    const bool isSame =
-        dbGetCatalogString(catalog, CatalogString::Comment).compare(comment, Qt::CaseInsensitive) == 0;
+    const bool isSame = dbGetCatalogString(catalog, CatalogString::Comment) == comment;
     return change(catalog, [&](dbmemCatBlock &block, CatalogFields &fields) {
         const std::optional<QByteArray> bytes = encoded(block, comment);
         if (bytes && !isSame)

@@ -183,8 +183,7 @@ Result dbSetCatalogString(quint32 catalog, CatalogString::Code selector, const Q
     const StoredText *stored = storedText(selector);
     if (!stored || !stored->isEditable)
         return Result::BadParameter;
-    if (!dbGetCatalogLocked(catalog)
-        && dbGetCatalogString(catalog, selector).compare(text, Qt::CaseInsensitive) == 0)
+    if (!dbGetCatalogLocked(catalog) && dbGetCatalogString(catalog, selector) == text)
         return Result::Ok;
     const int error = dbStoreCatExtras(catalog, stored->field, text.toUtf8());
     if (!error)

@@ -36,10 +36,13 @@ void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange 
     if (people == shown)
         return;
     const QStringList removed = withoutThese(shown, people);
-    // Whom only other places name stays there.
+    // Whom only other places name stays there; readers prefer the capitals of this one.
     const QStringList own = meta.items(iptcExtension, "PersonInImage");
     const QStringList elsewhere = withoutThese(xmpGetPersonsList(meta, XmpListSize::Whole), own);
-    edit.setList(iptcExtension, "PersonInImage", change.replaces ? people : withoutThese(people, elsewhere));
+    QStringList named = people;
+    if (!change.replaces)
+        named.removeIf([&](const QString &person) { return elsewhere.contains(person); });
+    edit.setList(iptcExtension, "PersonInImage", named);
     removeFrom(meta, expressionMedia, "People", removed, edit);
     removeFrom(meta, mediaPro, "People", removed, edit);
     edit.removeFaceNames(removed);

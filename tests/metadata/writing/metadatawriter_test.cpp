@@ -174,6 +174,9 @@ TEST_F(MetadataWriterTest, RemovesPeopleFromAllPlacesAndKeepsTheirFaces)
     EXPECT_THAT(*written.people, UnorderedElementsAre("Bob", "Cid", "Dan"));
     EXPECT_THAT(Catalogued(path).iptc.persons.split('\r'), UnorderedElementsAre("Bob", "Cid", "Dan"));
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-mwg-rs:RegionAreaX"), "0.1\n0.5");
+
+    ASSERT_EQ(writeMetadata(path, {.people = {.add = {"BOB"}, .remove = {"Bob"}}}).error, 0);
+    EXPECT_THAT(Catalogued(path).iptc.persons.split('\r'), UnorderedElementsAre("BOB", "Cid", "Dan"));
 }
 
 TEST_F(MetadataWriterTest, ChangesOneAnnotation)
