@@ -92,6 +92,22 @@ TEST_F(Folders, BehindALinkAreRenamedThereButOnlyTheLinkMovesAndGoes)
     EXPECT_TRUE(feFileExists(test.path("../Near/three.tavrolind7")));
 }
 
+TEST_F(Folders, KeepCommentsOfAnyLengthAndScriptAndShowOlderProgramsTheirPart)
+{
+    const struct {
+        QString comment;
+        QByteArray forOlderPrograms;
+    } cases[] = {{QString(300, 'c'), QByteArray(255, 'c')}, {"Łazy", "?azy"}, {"Zürich", "Z\x9frich"}};
+    for (const auto &[comment, forOlderPrograms] : cases) {
+        ASSERT_EQ(dbSetCatalogFolderComment(disks, comment), 0);
+        EXPECT_EQ(dbGetCatalogFolderString(disks, FolderString::Comment), comment);
+        QByteArray bytes;
+        ASSERT_EQ(feLoadFile(lsGetCatFolderPath(disks) + "/Pellimor Folder Info", &bytes), 0);
+        EXPECT_EQ(unpackedFolderComment(FolderInformation::decode(bytes)->comment), comment);
+        EXPECT_EQ(FolderInformation::decode(bytes.first(FolderInformation::size))->comment, forOlderPrograms);
+    }
+}
+
 TEST_F(Folders, NeverWriteAnOldLabelOrCommentOverThatOfOthers)
 {
     const auto othersWrite = [&](qint16 label, const QByteArray &comment) {
@@ -102,7 +118,7 @@ TEST_F(Folders, NeverWriteAnOldLabelOrCommentOverThatOfOthers)
     ASSERT_EQ(othersWrite(7, ""), 0);
     ASSERT_EQ(dbSetCatalogFolderComment(disks, QString(300, 'c')), 0);
     EXPECT_EQ(stored().label, 7);
-    EXPECT_EQ(stored().comment, QByteArray(255, 'c'));
+    EXPECT_EQ(stored().comment, QByteArray(300, 'c'));
 
     ASSERT_EQ(othersWrite(7, "theirs"), 0);
     ASSERT_EQ(dbSetCatFolderLabel(disks, 2), 0);

@@ -5,13 +5,13 @@
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/library/folderentries.h"
+#include "catalog/library/folderinformation.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/memorybudget.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
-#include "core/text/macroman.h"
 
 #include <QBuffer>
 #include <set>
@@ -145,7 +145,7 @@ QString dbGetCatalogFolderString(quint32 folder, FolderString::Code selector)
     case FolderString::LabelName:
         return prefGetLabelName(record->label);
     case FolderString::Comment:
-        return record->comment.isNull() ? QString() : fromMacRoman(record->comment);
+        return unpackedFolderComment(record->comment);
     case FolderString::Catalogs:
         return QString::number(dbCountCatsInFolder(folder));
     case FolderString::Created:
@@ -280,11 +280,10 @@ Result dbSetCatalogFolderComment(quint32 folder, const QString &comment)
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
         return Result::UnknownFolder;
-    const std::optional<QByteArray> bytes = toMacRoman(comment);
-    if (record->locked || !bytes)
+    if (record->locked)
         return Result::Failed;
     CatalogFolders::singleton().edit(folder, [&](dbCatFolderRecord &record) {
-        record.comment = *bytes;
+        record.comment = packedFolderComment(comment);
         record.infoSaved = false;
     });
     return lsSaveCatFolderInfos(folder);

@@ -69,7 +69,8 @@ bool takeFolderInformation(const QString &folder, const QString &fileName, dbCat
     const std::optional<FolderInformation> stored = FolderInformation::read(folder, fileName);
     if (!stored)
         return false;
-    const bool otherComment = stored->comment != record->comment.left(FolderInformation::longestComment);
+    const bool otherComment =
+        stored->comment != record->comment && stored->comment != shortFolderComment(record->comment);
     const bool changed = otherComment || stored->label != record->label;
     record->label = stored->label;
     record->infoExtraByte = stored->extraByte;

@@ -3,13 +3,37 @@
 #include "catalog/library/library.texts.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
+#include "core/text/macroman.h"
+
+static constexpr char utf8Mark[] = "\xef\xbb\xbf";
+
+QByteArray packedFolderComment(const QString &comment)
+{
+    return toMacRoman(comment).value_or(utf8Mark + comment.toUtf8());
+}
+
+QString unpackedFolderComment(const QByteArray &packed)
+{
+    if (packed.isNull())
+        return {};
+    return packed.startsWith(utf8Mark) ? QString::fromUtf8(packed.sliced(3)) : fromMacRoman(packed);
+}
+
+QByteArray shortFolderComment(const QByteArray &packed)
+{
+    QByteArray text;
+    for (const QChar character : unpackedFolderComment(packed).left(FolderInformation::longestComment))
+        text += toMacRomanCharacter(character, '?');
+    return text;
+}
 
 QByteArray FolderInformation::encode() const
 {
-    const QByteArray text = comment.first(qMin<qsizetype>(comment.size(), longestComment));
+    const QByteArray text = shortFolderComment(comment);
     ByteWriter writer(ByteReader::BigEndian);
     writer.u16(quint16(label)).u8(0).u8(quint8(text.size())).field(text, longestComment);
-    return writer.u8(extraByte).u32(folderID).zeros(280).result();
+    writer.u8(extraByte).u32(folderID).zeros(280);
+    return writer.bytes(text == comment ? QByteArray() : comment).result();
 }
 
 std::optional<FolderInformation> FolderInformation::decode(QByteArrayView bytes)
@@ -24,6 +48,8 @@ std::optional<FolderInformation> FolderInformation::decode(QByteArrayView bytes)
     information.comment = reader.take(longestComment).first(length).toByteArray();
     information.extraByte = reader.u8();
     information.folderID = reader.u32();
+    if (bytes.size() > size)
+        information.comment = bytes.sliced(size).toByteArray();
     return information;
 }
 

@@ -5,21 +5,22 @@
 #include <optional>
 
 // The file in which a catalogue folder keeps its label and comment for everybody who shares the database
-// folder, 544 bytes:
+// folder. Older programs know 544 bytes:
 //    0  u16  label, big-endian
 //    2  u8   0
 //    3  u8   length n of the comment
-//    4  255  comment, MacRoman, the rest zeros
+//    4  255  comment, MacRoman, the rest zeros; question marks for what MacRoman lacks
 //  259  u8   a byte that is kept as it is
 //  260  u32  ID that the folder had when this was written, big-endian; not read back
 //  264  280  zeros
+//  544       all of a comment that does not fit there, as packedFolderComment() has it
 struct FolderInformation {
     static constexpr int size = 544;
     static constexpr int longestComment = 255;
 
     qint16 label = 0;
     quint8 extraByte = 0;
-    QByteArray comment;
+    QByteArray comment; // packed
     quint32 folderID = 0;
 
     QByteArray encode() const;
@@ -29,3 +30,8 @@ struct FolderInformation {
     static bool isFileName(const QString &name); // others may spell it in capitals
     static std::optional<FolderInformation> read(const QString &folder, const QString &name = fileName());
 };
+
+// In MacRoman, or in UTF-8 behind a byte order mark when a character has no byte there.
+QByteArray packedFolderComment(const QString &comment);
+QString unpackedFolderComment(const QByteArray &packed); // null when there is none
+QByteArray shortFolderComment(const QByteArray &packed); // what older programs make of it

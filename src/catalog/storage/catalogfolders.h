@@ -23,7 +23,7 @@ struct dbCatFolderRecord {
     QString name; // of a link's target
     QString aliasTarget;
     QString aliasFileName;
-    QByteArray comment; // MacRoman
+    QByteArray comment; // as packedFolderComment() has it
 };
 
 // The folder list, for every thread.
