@@ -154,7 +154,7 @@ TEST(XmpExif, FillsOnlyWhatIsEmpty)
 {
     const QByteArray camera =
         "<tiff:Make>New</tiff:Make><tiff:Model>M1</tiff:Model><exif:FNumber>28/10</exif:FNumber>"
-        "<exif:ExposureTime>1/70000</exif:ExposureTime><exif:FocalLength>243/10</exif:FocalLength>"
+        "<exif:ExposureTime>1/70000</exif:ExposureTime><exif:FocalLength>239/10</exif:FocalLength>"
         "<exif:ISOSpeedRatings><rdf:Seq><rdf:li>200</rdf:li></rdf:Seq></exif:ISOSpeedRatings>"
         "<exif:DateTimeOriginal>2020-02-03T04:05:06</exif:DateTimeOriginal>"
         "<exif:GPSLatitude>33,51.5</exif:GPSLatitude><exif:GPSLatitudeRef>S</exif:GPSLatitudeRef>"

@@ -118,7 +118,7 @@ public:
         if (exif.exifFNumber == 0 && data.other.aperture > 0)
             exif.exifFNumber = exifConvGetFStop({{"FNumber", double(data.other.aperture)}}, "FNumber");
         if (exif.exifFocalLength == 0)
-            exif.exifFocalLength = quint32(std::max(0.0f, data.other.focal_len));
+            exif.exifFocalLength = quint32(qRound(std::max(0.0f, data.other.focal_len)));
         if (exif.exifISOSpeedRating == 0)
             exif.exifISOSpeedRating = quint16(qBound(0.0f, data.other.iso_speed, 65535.0f));
         if (exif.exifDateTime == 0 && data.other.timestamp > 0) {

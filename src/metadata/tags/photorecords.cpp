@@ -64,7 +64,7 @@ void takeCamera(const PhotoTags &tags, PhotoRecords &records)
     exif.exifDateTime = exifConvGetDate(from, "DateTimeOriginal");
     if (exif.exifDateTime)
         exif.exifLongCaptureDateTime = exifConvGetLongDateTime(from, "DateTimeOriginal");
-    exif.exifFocalLength = quint32(qBound(0.0, number(from, "FocalLength"), 100'000.0));
+    exif.exifFocalLength = quint32(qRound(qBound(0.0, number(from, "FocalLength"), 100'000.0)));
     exif.exifFlash = int(number(from, "Flash")) & 1;
     exif.exifExposureBias = float(number(from, "ExposureBiasValue"));
     exif.exifLensNameTemp = firstText({text(from, "LensModel"), text(tags.maker, "Canon.LensModel")});

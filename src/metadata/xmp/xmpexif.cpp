@@ -78,7 +78,7 @@ bool readExposure(const XmpMeta &meta, const CameraTexts &texts, exifDataRecord 
         fill(exif.exifExposureTime, exifConvGetRationalFromString(texts["ExposureTime"]));
     }
     fill(exif.exifFocalLength,
-        quint32(convRationalToFloat(exifConvGetRationalFromString(texts["FocalLength"]))));
+        quint32(qRound(convRationalToFloat(exifConvGetRationalFromString(texts["FocalLength"])))));
     if (exif.exifISOSpeedRating == 0 && meta.itemCount(XmpSchema::exif, "ISOSpeedRatings") > 0) {
         const int speed = PMRStringGetIntValue(texts["ISOSpeedRatings[1]"]);
         fill(exif.exifISOSpeedRating, quint16(qBound(0, speed, 65535)));

@@ -46,7 +46,7 @@ TEST_F(PhotoReader, KeepsWhatTheCameraWrote)
     const QString path = made("a.jpg", quarteredPicture(400, 300), "jpg",
         {"-Orientation=6", "-Make=Canon", "-Model=EOS 5D", "-Software=1.0", "-Artist=Anna Öst",
             "-ImageDescription=A boat", "-Copyright=2019", "-FNumber=2.8", "-ExposureTime=0.004", "-ISO=400",
-            "-FocalLength=50", "-EXIF:Flash=1", "-ExposureCompensation=-0.5", "-LensModel=EF 50mm",
+            "-FocalLength=49.99", "-EXIF:Flash=1", "-ExposureCompensation=-0.5", "-LensModel=EF 50mm",
             "-UserComment=Grüße", "-ImageUniqueID=abcdef", "-DateTimeOriginal=2019:07:28 14:03:59",
             "-GPSLatitude=48.125", "-GPSLatitudeRef=N", "-GPSLongitude=11.5", "-GPSLongitudeRef=W",
             "-GPSAltitude=519", "-GPSAltitudeRef=0", "-GPSImgDirection=90", "-XResolution=300",
