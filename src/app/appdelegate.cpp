@@ -38,6 +38,7 @@
 #include "importers/windows/importwindow.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/finderinfocontroller.h"
+#include "inspector/inspector.h"
 #include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/imagecapture.h"
 #include "online/server/catalogserver.h"
@@ -243,6 +244,7 @@ void AppDelegate::terminateWithoutAsking()
     struct OnlyLogged : AlertPresenter { };
     const Installed<OnlyLogged> alerts;
     Notifications::center().post(Notify::Quitting); // windows write what is being typed; searches end
+    VXInspector::writeWhatStillWaits();
     caCancelAllRuns();
     RunLoop::stopWaiting();
     VXVextalDelegate::sharedDelegate().appWillQuit();

@@ -83,6 +83,11 @@ static void writeWaitingEdits()
     if (isWriting)
         return;
     const QScopedValueRollback writing(isWriting, true);
+    VXInspector::writeWhatStillWaits();
+}
+
+void VXInspector::writeWhatStillWaits()
+{
     while (!waitingEdits().isEmpty())
         waitingEdits().takeFirst()();
 }
@@ -351,6 +356,14 @@ void VXInspector::showEvent(QShowEvent *event)
     displayLater();
 }
 
+// The last moment when its window closes. Several files are written afterwards, when that may be gone.
+void VXInspector::hideEvent(QHideEvent *event)
+{
+    if (const RowView *row = rowInEdit())
+        row->editor()->endEditing();
+    SectionStack::hideEvent(event);
+}
+
 void VXInspector::displayLater()
 {
     if (!m_isStale || std::exchange(m_displayIsDue, true))
@@ -450,6 +463,18 @@ void VXInspector::setLateText(Tag tag, const QString &text)
         showWithLateTexts(sections());
 }
 
+// A field can go while people type there: its file goes away, or they hide it in another window.
+void VXInspector::endEditingUnlessIn(const InspectorSections &sections)
+{
+    const RowView *edited = rowInEdit();
+    const auto keepsIt = [edited](const InspectorSection &section) {
+        return std::ranges::any_of(
+            section.rows, [edited](const InspectorRow &row) { return edited->canShow(row); });
+    };
+    if (edited && std::ranges::none_of(sections, keepsIt))
+        endEditing();
+}
+
 void VXInspector::showWithLateTexts(InspectorSections sections)
 {
     for (InspectorSection &section : sections) {
@@ -461,6 +486,7 @@ void VXInspector::showWithLateTexts(InspectorSections sections)
             }
         }
     }
+    endEditingUnlessIn(sections);
     showSections(sections, Text::SelectItemForDetails());
     startDueEditing();
 }

@@ -35,6 +35,8 @@ public:
     std::optional<FieldID> currentlyEditedFieldID() const;
     void activateEditFieldByID(const FieldID &field); // once it is filled
     void endEditing(); // writes what was typed
+    // After Notify::Quitting, which ends the writing of other files that this had to wait for.
+    static void writeWhatStillWaits();
 
     // The stored preview of a song.
     bool canPlayPause() const { return soundPlayer() != nullptr; }
@@ -42,6 +44,7 @@ public:
 
 protected:
     void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
 
 private:
     void runRowCommand(InspectorCommand command) override;
@@ -65,6 +68,7 @@ private:
     void startDueEditing();
     RowView *rowInEdit() const;
     KVAudioPlayerView *soundPlayer() const;
+    void endEditingUnlessIn(const InspectorSections &sections);
     bool hasRow(VXInspectorFieldTag tag) const;
     void setLateText(VXInspectorFieldTag tag, const QString &text);
     void showWithLateTexts(InspectorSections sections);

@@ -33,6 +33,7 @@ public:
         constexpr int linesOfProse = 3;
         setAllowAutoResize(true);
         setAllowReturnsInText(row.lines >= linesOfProse);
+        setKeepPastedLines(row.lines > 1 && row.tag != Tag::Name);
         edited = [this] {
             m_list.offer({});
             tell(stringValue());

@@ -8,6 +8,7 @@
 #include "controls/editors/vocabularypopup.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QMenu>
 #include <QTest>
 #include <QVBoxLayout>
@@ -73,6 +74,21 @@ TEST_F(Editors, TextIsToldOnceAndOnlyWhenChanged)
     EXPECT_EQ(field->stringValue(), "two lines");
     EXPECT_TRUE(field->contentHasChanged());
     EXPECT_EQ(changes, 2);
+    field->setKeepPastedLines(true);
+    EXPECT_TRUE(dropData(field->viewport(), text));
+    EXPECT_EQ(field->stringValue(), "two\nlines");
+}
+
+TEST_F(Editors, AnEditKeepsBlanksThatDoNotBreak)
+{
+    auto *field = shown(new KVTextField);
+    field->setStringValue("12\u00a0km");
+    press(Qt::Key_End);
+    type("!");
+    EXPECT_EQ(field->stringValue(), "12\u00a0km!");
+    field->selectAll();
+    field->copy();
+    EXPECT_EQ(QApplication::clipboard()->text(), field->stringValue());
 }
 
 TEST_F(Editors, TextGrowsAndShrinksOnlyAfterTheEdit)

@@ -211,6 +211,53 @@ TEST_F(Editing, ARefillLeavesWhatIsTypedAndEscapeDropsIt)
     EXPECT_TRUE(tool->writes.isEmpty());
 }
 
+TEST_F(Editing, TheViewFollowsTheCaretOfALongText)
+{
+    select({"a.jpg"});
+    KVTextField *caption = text(Tag::Caption);
+    caption->setFocus();
+    const auto showsCaret = [&] {
+        const QPoint place = caption->cursorRect().center();
+        return inspector.viewport()->rect().contains(caption->viewport()->mapTo(inspector.viewport(), place));
+    };
+    for (int line = 0; line < 100; ++line)
+        QTest::keyClick(caption, Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor(showsCaret, 30'000));
+    for (const Qt::Key end : {Qt::Key_Home, Qt::Key_End}) {
+        QTest::keyClick(caption, end, Qt::ControlModifier);
+        EXPECT_TRUE(QTest::qWaitFor(showsCaret, 30'000)) << end;
+    }
+}
+
+TEST_F(Editing, WhatIsTypedOutlastsAFieldThatIsHiddenMeanwhile)
+{
+    select({"a.jpg"});
+    text(Tag::Headline)->setFocus();
+    QTest::keyClicks(text(Tag::Headline), "Regatta");
+    const Pref<bool> isVisible = visibilityPreference("XMPHeadlineID");
+    isVisible.set(false);
+    Notifications::center().post(Notify::InspectorSettingsChanged);
+    settle();
+    isVisible.reset();
+    EXPECT_FALSE(text(Tag::Headline));
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "Regatta");
+}
+
+TEST_F(Editing, ClosingTheWindowWritesWhatWasTyped)
+{
+    for (const QStringList &names : {QStringList{"a.jpg"}, QStringList{"a.jpg", "b.jpg"}}) {
+        select(names);
+        text(Tag::Headline)->setFocus();
+        text(Tag::Headline)->selectAll();
+        QTest::keyClicks(text(Tag::Headline), names.last());
+        inspector.close();
+        settle();
+        EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), names.last());
+        inspector.show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&inspector));
+    }
+}
+
 TEST_F(Editing, QuittingWritesWhatWaits)
 {
     select({"a.jpg"});
@@ -218,6 +265,34 @@ TEST_F(Editing, QuittingWritesWhatWaits)
     QTest::keyClicks(text(Tag::Caption), "Last words");
     Notifications::center().post(Notify::Quitting);
     EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Caption), "Last words");
+}
+
+TEST_F(Editing, QuittingWhileSeveralFilesAreWrittenWritesWhatWasTypedMeanwhile)
+{
+    struct QuitMeanwhile : MetadataTool {
+        bool canWrite(const QString &) override { return true; }
+        MetadataWritten write(const QString &path, const MetadataChange &) override
+        {
+            if (path.endsWith("a.jpg") && !isQuitting) {
+                RunLoop::onMain(quit, false);
+                while (!isQuitting)
+                    std::this_thread::yield();
+            }
+            return {.wroteFile = true};
+        }
+        std::function<void()> quit;
+        std::atomic<bool> isQuitting = false;
+    };
+    const Installed<QuitMeanwhile> quitting;
+    select({"a.jpg", "b.jpg"});
+    quitting->quit = [&] {
+        QTest::keyClicks(text(Tag::City), "Oslo");
+        quitting->isQuitting = true;
+        Notifications::center().post(Notify::Quitting);
+        VXInspector::writeWhatStillWaits();
+        EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::City), "Oslo");
+    };
+    type(Tag::Location, "Harbour");
 }
 
 TEST_F(Editing, WhatCannotBeWrittenBringsTheOldValueBackAndSaysWhy)

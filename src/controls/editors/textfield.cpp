@@ -5,12 +5,18 @@
 
 #include <QMimeData>
 #include <QRegularExpression>
-#include <QTextDocumentFragment>
+#include <QScrollArea>
 #include <QtMath>
 #include <memory>
 
 // With the margin of the document, the text stands where that of a QLineEdit does.
 static constexpr int textInset = 2, textInsetAbove = 3;
+
+// Unlike toPlainText(), which makes usual blanks of those that do not break.
+static QString withLineBreaks(QString text)
+{
+    return text.replace(QChar::ParagraphSeparator, '\n').replace(QChar::LineSeparator, '\n');
+}
 
 KVTextField::KVTextField(QWidget *parent)
     : QTextEdit(parent)
@@ -46,11 +52,16 @@ void KVTextField::prepareFor(const QString &text)
         setWordWrapMode(QTextOption::WrapAnywhere);
 }
 
+QString KVTextField::stringValue() const
+{
+    return withLineBreaks(document()->toRawText());
+}
+
 void KVTextField::setStringValue(const QString &text)
 {
     prepareFor(text);
     setPlainText(text);
-    // As the document gives it back: that changes "\r\n" and blanks that do not break.
+    // As the document gives it back: that changes "\r\n".
     m_initial = m_beforeEdit = stringValue();
     m_grownHeight = 0;
 }
@@ -83,6 +94,22 @@ int KVTextField::heightForWidth(int width) const
     return std::max({qCeil(trial->size().height()) + 2 * textInsetAbove, fieldHeight(*this), m_grownHeight});
 }
 
+// A field that grows with its text never scrolls itself: the area around it does, once the field has grown.
+void KVTextField::showCaret()
+{
+    const auto scroll = [this] {
+        QWidget *above = parentWidget();
+        while (above && !qobject_cast<QScrollArea *>(above))
+            above = above->parentWidget();
+        if (auto *area = qobject_cast<QScrollArea *>(above); area && hasFocus()) {
+            const QRect caret = cursorRect();
+            const QPoint place = viewport()->mapTo(area->widget(), caret.center());
+            area->ensureVisible(place.x(), place.y(), 0, caret.height());
+        }
+    };
+    QMetaObject::invokeMethod(this, scroll, Qt::QueuedConnection);
+}
+
 bool KVTextField::event(QEvent *event)
 {
     if (event->type() != QEvent::Paint)
@@ -99,12 +126,20 @@ void KVTextField::keyPressEvent(QKeyEvent *event)
         selectAll();
     } else if (!isReturnKey(*event) || isReadOnly()) {
         QTextEdit::keyPressEvent(event);
+        showCaret();
     } else if (m_allowsReturns && !event->modifiers().testFlag(Qt::ControlModifier)) {
         insertPlainText("\n");
+        showCaret();
     } else {
         event->ignore(); // goes on to the default button of a dialog
         endEditing();
     }
+}
+
+void KVTextField::inputMethodEvent(QInputMethodEvent *event)
+{
+    QTextEdit::inputMethodEvent(event);
+    showCaret();
 }
 
 void KVTextField::focusInEvent(QFocusEvent *event)
@@ -147,13 +182,14 @@ void KVTextField::insertFromMimeData(const QMimeData *data)
 {
     static const QRegularExpression lineBreaks("[\r\n]+");
     prepareFor(data->text());
-    insertPlainText(m_allowsReturns ? data->text() : data->text().replace(lineBreaks, " "));
+    const bool takesLines = m_allowsReturns || m_keepsPastedLines;
+    insertPlainText(takesLines ? data->text() : data->text().replace(lineBreaks, " "));
 }
 
 // Plain text: the colours of this scheme would be pasted along otherwise.
 QMimeData *KVTextField::createMimeDataFromSelection() const
 {
     auto *data = new QMimeData;
-    data->setText(textCursor().selection().toPlainText());
+    data->setText(withLineBreaks(textCursor().selectedText()));
     return data;
 }

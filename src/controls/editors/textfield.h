@@ -15,9 +15,10 @@ public:
     void setAllowAutoResize(
         bool allow); // wraps, and is as high as its text; it never shrinks under the caret
     void setAllowReturnsInText(bool allow) { m_allowsReturns = allow; } // Ctrl+Return still ends the edit
+    void setKeepPastedLines(bool keep) { m_keepsPastedLines = keep; } // also where Return ends the edit
 
     void setStringValue(const QString &text); // also the initial value
-    QString stringValue() const { return toPlainText(); }
+    QString stringValue() const; // as people typed it
     bool contentHasChanged() const { return m_initial != stringValue(); }
     bool isEditing() const { return m_beforeEdit != stringValue(); }
     void endEditing();
@@ -29,6 +30,7 @@ public:
 protected:
     bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void inputMethodEvent(QInputMethodEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
     void dropEvent(QDropEvent *event) override;
@@ -37,9 +39,10 @@ protected:
 
 private:
     void prepareFor(const QString &text);
+    void showCaret();
 
     std::optional<QString> m_initial;
     QString m_beforeEdit;
-    bool m_allowsReturns = false;
+    bool m_allowsReturns = false, m_keepsPastedLines = false;
     int m_grownHeight = 0;
 };

@@ -4,8 +4,8 @@
 #include "controls/editors/fieldparts.h"
 #include "controls/look/appearance.h"
 
+#include <QApplication>
 #include <QClipboard>
-#include <QGuiApplication>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QMenu>
@@ -75,7 +75,9 @@ QStringList VextalTokenField::tokensWith(const QStringList &names) const
     QStringList tokens = m_tokens;
     for (const QString &name : names) {
         const QString token = name.trimmed();
-        if (!token.isEmpty() && !tokens.contains(token, Qt::CaseInsensitive))
+        if (tokens.contains(token, Qt::CaseInsensitive))
+            QApplication::beep();
+        else if (!token.isEmpty())
             tokens << token;
     }
     return tokens;
@@ -131,7 +133,7 @@ bool VextalTokenField::handleKey(const QKeyEvent &key)
     } else if (key.key() == Qt::Key_Down && hasSelection) {
         showTokenMenu();
     } else if (key.matches(QKeySequence::Copy) && hasSelection) {
-        QGuiApplication::clipboard()->setText(m_tokens[m_selected]);
+        QApplication::clipboard()->setText(m_tokens[m_selected]);
     } else if ((key.key() == Qt::Key_Backspace && (hasSelection || !isTyping))
         || (key.key() == Qt::Key_Delete && hasSelection)) {
         // A key held down to clear the line must not run on through the tokens, which are written at once.
