@@ -9,6 +9,7 @@
 #include "editing/commands/clipboardvalues.h"
 #include "editing/commands/refreshcommands.h"
 #include "editing/panels/pastemetadatadialog.h"
+#include "search/found/founditems.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -67,6 +68,17 @@ TEST_F(MetadataCommands, AreGreyedOutWhereTheyCannotApply)
     Prefs::forbidChanges.set(true);
     EXPECT_FALSE(state("setStarRating", {first}).enabled);
     Prefs::forbidChanges.reset();
+}
+
+TEST_F(MetadataCommands, AreTheSameForFilesThatWereFound)
+{
+    initFoundItemsEngine();
+    ASSERT_EQ(fdNewFound(disk.id(), first->itemSubID()), 0);
+    const ItemRef hit = VextalItem::itemWithFoundItem(0, dbGetAllFoundItems().front());
+    for (const ItemCommand &command : metadataCommands())
+        EXPECT_EQ(state(command.name, {hit}).enabled, state(command.name, {first}).enabled) << command.name;
+    EXPECT_TRUE(state("addImageID", {hit}).enabled);
+    disposeFoundItemsEngine();
 }
 
 TEST_F(MetadataCommands, AreNotForFilesInCloudStores)

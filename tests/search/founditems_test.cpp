@@ -62,6 +62,8 @@ TEST_F(FoundItems, AreItemsThatAnswerForWhatIsBehindThem)
     ASSERT_EQ(namesOf(hits), QStringList({"a2", "box", "Disk"}));
     EXPECT_TRUE(hits[0]->isFoundCatalogItem() && hits[0]->sameItem(*itemAt(disk, "box/a2")));
     EXPECT_EQ(hits[0]->size(), 20u);
+    EXPECT_EQ(hits[0]->fileName(), "a2");
+    EXPECT_EQ(hits[0]->itemPathInCatalog(), "/Disk/box/");
     EXPECT_EQ(hits[0]->catalogName(), "Disk");
     EXPECT_EQ(hits[0]->similarity(), 0.5f);
     EXPECT_EQ(hits[0]->parent(), set);

@@ -62,7 +62,7 @@ QString VextalItem::pathInCatalog(bool leadingSlash, bool addVolumeName) const
     if (!real.isItem())
         return isLooseFile() ? currentPath(false) : QString();
     const ItemReader item(real.catID, real.catItemID);
-    QString path = fileName();
+    QString path = isCatalogItem() ? fileName() : QString(); // of a hit, its folder
     for (const quint32 folder : item.snapshot().ancestors(item.id())) {
         path.prepend(ItemReader(item.snapshot(), folder).name() + '/');
         leadingSlash = true;

@@ -111,7 +111,7 @@ QString VextalItem::name() const
 
 QString VextalItem::fileName() const
 {
-    return isCatalogItem() ? RealItem(*this).string(ItemString::NameOnDisk) : QString();
+    return RealItem(*this).string(ItemString::NameOnDisk);
 }
 
 QString VextalItem::nameNoSuffix() const
