@@ -12,7 +12,8 @@
 
 static bool canBeShared(const ItemRef &item)
 {
-    return !item->isFolder() && !item->isCatalog() && item->isOnlineNow();
+    const bool isFile = item->realToken().theClass == ItemClass::Item || item->isLooseFile();
+    return isFile && !item->isFolder() && !item->isAudioTrack() && item->isOnlineNow();
 }
 
 static void sendByMail(const ItemList &items)

@@ -243,6 +243,16 @@ TEST_F(MainWindow, FollowsWhatHappensToItsRoot)
     EXPECT_EQ(title() + shown(), "");
 }
 
+TEST_F(MainWindow, OnlyFilesAreSentByMail)
+{
+    const ItemRef shelf = library->addFolder("Shelf");
+    library->addFolder("Box", shelf);
+    show(shelf);
+    window->selectContentItemByName("Box");
+    EXPECT_EQ(selected(), "Box");
+    EXPECT_FALSE(Commands::state("sharingServiceCalled").enabled);
+}
+
 TEST_F(MainWindow, DeletingKeepsThePlace)
 {
     show(library->add("Disk", {{"a"}, {"b"}, {"c"}, {"d"}}));

@@ -78,8 +78,12 @@ TEST_F(ItemCommands, AFolderIconThatCannotBeStoredIsTold)
 
 TEST_F(ItemCommands, TheContextMenuHoldsWhatAppliesToTheItems)
 {
+    const ItemRef disc = library.add("Album", {{"Tide"}}, {},
+        [](NewCatalog &catalog) { catalog.block.mVolumeType = VolumeType::AudioCD; });
     const std::pair<ItemList, std::string> cases[] = {
         {{}, "newFolderAction"},
+        {{itemAt(disc, "Tide")}, "quickLookSelection | setLabel renameItem copy | delete"},
+        {{disc}, "vxRevealInFinder | setLabel renameItem copy | newFolderAction | delete"},
         {items({"1.txt"}),
             "openFiles openWith quickLookSelection vxRevealInFinder | setLabel renameItem copy saveCopyAs | "
             "delete deleteFromCatalogANDDisk"},

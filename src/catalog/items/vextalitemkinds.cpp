@@ -174,7 +174,7 @@ bool VextalItem::canDelete() const
 bool VextalItem::canRevealInFinder() const
 {
     if (RealItem(*this).isItem())
-        return !isInCloud(*this);
+        return !isInCloud(*this) && !isAudioTrack();
     return isCatalog() || isCatalogFolder() || itemClass() == ItemClass::Library
         || itemClass() == ItemClass::SmartFoldersRoot;
 }

@@ -88,18 +88,21 @@ bool canReveal(Item item)
 {
     return item.canRevealInFinder();
 }
+// No file lies behind a track of an audio CD, and no folder behind the disc.
 bool hasOwnFile(Item item)
 {
-    return isFile(item) && !item.fileIsInsideArchive();
+    return isFile(item) && !item.fileIsInsideArchive() && !item.isAudioTrack();
 }
 bool hasVolume(Item item)
 {
-    return isCatalog(item) && !isCloudCatalog(item.catalogID());
+    return isCatalog(item) && !isCloudCatalog(item.catalogID()) && !item.isAudioCD();
 }
 bool canBeCopied(Item item)
 {
     if (!isFile(item) || item.isMetaCatalogItem())
         return hasVolume(item);
+    if (item.isAudioTrack())
+        return false;
     const RealItem real(item);
     return !answersPathOfArchive(ItemReader(real.catID, real.catItemID));
 }
@@ -126,7 +129,7 @@ bool takesLabel(Item item)
 bool isFolderOnDisk(Item item)
 {
     const RealItem real(item);
-    return real.isCatalog() ? !item.isAudioCD() && hasVolume(item)
+    return real.isCatalog() ? hasVolume(item)
                             : item.isFolder() && hasOwnFile(item) && !isInCloud(item)
             && !real.attribute(ItemAttribute::ArchiveFile);
 }

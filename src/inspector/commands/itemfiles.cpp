@@ -85,7 +85,7 @@ bool VXWorkspace::canOpen(const VextalItem &item)
     if (item.isLooseFile()) // a folder in the file manager
         return true;
     return item.realToken().theClass == ItemClass::Item && (!item.isFolder() || item.isPackage())
-        && !isInCloud(item);
+        && !isInCloud(item) && !item.isAudioTrack();
 }
 
 void VXWorkspace::revealVXItemInFinder(const VextalItem &item)
