@@ -158,8 +158,11 @@ std::optional<int> setValue(const QString &uniqueID, const QString &key, const Q
 {
     constexpr uint labels = 16;
     if (const auto annotation = annotationOf(uniqueID); annotation && key == "content") {
+        const std::optional<QString> text = textOfValue(value);
+        if (!text)
+            return Result::BadParameter;
         ItemChange change;
-        change.annotations = {{annotation->name, value.toString()}};
+        change.annotations = {{annotation->name, *text}};
         return changeItem(*annotation->item, change);
     }
     const ItemRef item = itemOf(uniqueID);

@@ -372,7 +372,9 @@ TEST_F(ItemChanges, AreKnownToScriptsByName)
         {"XMPContactCity", "Oslo", Result(Result::Ok)},
         {"rating", 4, Result(Result::Ok)},
         {"rating", 6, Result(Result::BadParameter)},
-        {"IPTCPersons", "Ann, Bo", Result(Result::Ok)},
+        {"IPTCPersons", QStringList{"Ann", "Bo"}, Result(Result::Ok)},
+        {"IPTCPersons", QVariantMap{{"Ann", 1}}, Result(Result::BadParameter)},
+        {"IPTCCaption", QVariantMap(), Result(Result::BadParameter)},
         {"EXIFCrDate", "2024-05-17T09:30:00", Result(Result::Ok)},
         {"EXIFCaptureDateISO", "yesterday", Result(Result::BadParameter)},
         {"EXIFImageID", "short", Result(Result::BadParameter)},
@@ -383,6 +385,7 @@ TEST_F(ItemChanges, AreKnownToScriptsByName)
     };
     for (const auto &[name, value, result] : cases)
         EXPECT_EQ(setItemValue(*photo, name, value), result) << name;
+    EXPECT_EQ(setItemValue(*disk.catalog, "rating", 4), Result(Result::Failed));
     EXPECT_EQ(itemText(*photo, u"IPTCCaption") + itemText(*photo, u"XMPContactCity"), "A domeOslo");
     EXPECT_EQ(photo->rating(), 4);
     EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Ann", "Bo"));

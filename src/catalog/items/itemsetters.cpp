@@ -1,6 +1,7 @@
 #include "catalog/items/itemsetters.h"
 
 #include "catalog/items/itemchange.h"
+#include "catalog/items/realitem.h"
 #include "catalog/records/geotagtext.h"
 #include "catalog/records/metadatafields.h"
 #include "core/text/stringutils.h"
@@ -106,17 +107,32 @@ bool isText(const MetadataField &field)
 }
 }
 
+static Result writeValue(VextalItem &item, const ItemChange &change)
+{
+    // People may rate these among other items; a script would take it for done.
+    const bool holdsValues = RealItem(item).isItem() || item.isFinderVextalItem();
+    return holdsValues ? changeItem(item, change) : Result(Result::Failed);
+}
+
+std::optional<QString> textOfValue(const QVariant &value)
+{
+    if (value.typeId() == QMetaType::QStringList)
+        return value.toStringList().join('\n');
+    return value.canConvert<QString>() ? std::optional(value.toString()) : std::nullopt;
+}
+
 std::optional<Result> setItemValue(VextalItem &item, const QString &name, const QVariant &value)
 {
+    const std::optional<QString> text = textOfValue(value);
     ItemChange change;
     for (const auto &[setter, take] : valueSetters) {
         if (name == setter)
-            return take(value.toString(), change) ? changeItem(item, change) : Result(Result::BadParameter);
+            return text && take(*text, change) ? writeValue(item, change) : Result(Result::BadParameter);
     }
     for (const MetadataField &field : metadataFields()) {
         if (isText(field) && name == field.getter) {
-            change.texts = {{field.code, value.toString()}};
-            return changeItem(item, change);
+            change.texts = {{field.code, text.value_or(QString())}};
+            return text ? writeValue(item, change) : Result(Result::BadParameter);
         }
     }
     return {};
