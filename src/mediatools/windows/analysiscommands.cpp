@@ -2,6 +2,7 @@
 
 #include "catalog/items/filefinder.h"
 #include "catalog/items/vextalitem.h"
+#include "controls/commands/commands.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
@@ -25,8 +26,10 @@ void findFaces(const ItemRequest &request)
 {
     const auto first =
         std::ranges::find_if(request.items, [](const ItemRef &item) { return isInCatalog(*item); });
-    if (first != request.items.end())
-        dbFindFacesForCatalogItems((*first)->realToken().catID);
+    if (first == request.items.end())
+        return;
+    Commands::run("showMainWindow"); // has the result
+    dbFindFacesForCatalogItems((*first)->realToken().catID);
 }
 
 bool hasCatalogs(const VextalItem &item)

@@ -1,6 +1,7 @@
 #include "mediatools/windows/tagsearcher.h"
 
 #include "catalog/items/vextalitem.h"
+#include "controls/commands/commands.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/editors/pickerfield.h"
 #include "controls/look/itemicons.h"
@@ -126,6 +127,8 @@ void QSRAITagSearcher::validate()
 void QSRAITagSearcher::find()
 {
     close();
+    if (!m_usesAlbum->isChecked())
+        Commands::run("showMainWindow"); // has the result
     dbFindAutoKeywordsForCatalogs(m_catalogs, m_tag->text().trimmed(),
         m_usesAlbum->isChecked() ? m_album->text().trimmed() : QString(), m_probability->value() / 100.);
 }

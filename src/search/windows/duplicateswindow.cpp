@@ -1,5 +1,6 @@
 #include "search/windows/duplicateswindow.h"
 
+#include "controls/commands/commands.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/settings/bindings.h"
@@ -131,6 +132,7 @@ void QSRFindDuplicatesController::findDuplicatesButtonHit()
     setFocus(); // the field for the size stores what was typed
     const dupSearchParamBlock what = chosenSearch();
     hide();
+    Commands::run("showMainWindow"); // has the result
     RunLoop::after(0, this, [what] { findDuplicatesSearch(what); }); // not within an event of this window
 }
 

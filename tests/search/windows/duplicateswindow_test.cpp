@@ -1,6 +1,7 @@
 #include "search/windows/duplicateswindow.h"
 
 #include "catalog/fixtures/samplelibrary.h"
+#include "controls/commands/commands.h"
 #include "core/preferences/pref.h"
 #include "search/duplicates/duplicateitems.h"
 #include "support/dialogs.h"
@@ -73,8 +74,11 @@ TEST_F(DuplicatesWindow, KeepsItsScopeAndClosesToSearch)
     EXPECT_EQ(QSRFindDuplicatesController().chosenSearch().catalogs.size(), 2u); // both without a label
     choose(popUp("Where to search"), 0);
     window.showGUI();
+    QObject program;
+    bool showsMainWindow = false; // which lists them, and may lie behind others
+    Commands::offer(&program, "showMainWindow", [&] { showsMainWindow = true; });
     control(window, "Find").click();
-    EXPECT_FALSE(window.isVisible());
+    EXPECT_TRUE(showsMainWindow && !window.isVisible());
     const auto isDone = [] { return DuplicateItems::singleton().root()->subNodes().size() == 1; };
     EXPECT_TRUE(QTest::qWaitFor(isDone, 30'000));
 }
