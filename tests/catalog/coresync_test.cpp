@@ -296,6 +296,22 @@ TEST_F(Sync, FoldersAreFollowedWithAllTheyHold)
     EXPECT_EQ(announcements.taken().size(), 3);
 }
 
+TEST_F(Sync, ALinkedFolderIsFollowedWithAllItHolds)
+{
+    test.make("../outside/five.tavrolind7");
+    ASSERT_TRUE(QFile::link(test.path("../outside"), test.path("Linked")));
+    test.sync();
+    const CatalogRef five = CatalogList::singleton().find(test.id("../outside/five.tavrolind7"));
+    ASSERT_TRUE(five);
+    ASSERT_EQ(setComment(five, "readme.txt", "unsaved"), 0);
+    move("../outside", "../elsewhere");
+    ASSERT_TRUE(QFile::remove(test.path("Linked")));
+    ASSERT_TRUE(QFile::link(test.path("../elsewhere"), test.path("Linked")));
+    test.sync();
+    EXPECT_EQ(test.id("../elsewhere/five.tavrolind7"), five->id());
+    EXPECT_EQ(CatalogStorage::save(*five), 0);
+}
+
 TEST_F(Sync, AFolderThatIsAwayKeepsEverything)
 {
     ASSERT_EQ(setComment(one, "readme.txt", "unsaved"), 0);

@@ -262,6 +262,15 @@ void FolderSync::takeInLinkedFolder(const QString &name)
     if (const quint32 known = m_folders.take(name)) {
         if (!found || lsGetCatFolderPath(known) == found->aliasTarget)
             return;
+        const std::optional<dbCatFolderRecord> before = folders().find(known);
+        if (before && before->file.sameFile(found->file)) { // the folder was moved, and the link after it
+            folders().edit(known, [&](dbCatFolderRecord &folder) {
+                folder.name = found->name;
+                folder.aliasTarget = found->aliasTarget;
+            });
+            announce(Notify::ItemRenamed, dbGetCatFolderToken(known));
+            return;
+        }
         lsRemoveCatFolderData(known); // somebody has made it lead elsewhere
     }
     // A folder that is in the database already is not shown a second time, or a link to a folder around it
