@@ -1,3 +1,4 @@
+#include "catalog/database/catalogupdate.h"
 #include "catalog/database/coresync.h"
 #include "catalog/database/foldersync.h"
 #include "catalog/fixtures/standins.h"
@@ -310,6 +311,21 @@ TEST_F(Sync, ALinkedFolderIsFollowedWithAllItHolds)
     test.sync();
     EXPECT_EQ(test.id("../elsewhere/five.tavrolind7"), five->id());
     EXPECT_EQ(CatalogStorage::save(*five), 0);
+}
+
+TEST_F(Sync, AnUpdateOutlivesTheFolderOfItsCatalog)
+{
+    const CatalogInUse update(two, CatalogUse::Update);
+    ASSERT_TRUE(QDir(test.path("Disks")).removeRecursively());
+    test.make("two.tavrolind7"); // is another one
+    const auto isGone = [this] {
+        test.sync();
+        return dbFindCatFolderByName("Disks") == noID;
+    };
+    ASSERT_TRUE(QTest::qWaitFor(isGone, 60'000));
+    NewCatalog fresh = {two->block(), two->fields(), sampleItems({{"new", 1}}), {}};
+    ASSERT_EQ(lsDoAnUpdate(std::move(fresh), two->id()), 0);
+    EXPECT_EQ(test.id("two 1.tavrolind7"), two->id());
 }
 
 TEST_F(Sync, AFolderThatIsAwayKeepsEverything)

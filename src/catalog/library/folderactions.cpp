@@ -15,6 +15,7 @@
 
 #include <QDir>
 #include <QDirIterator>
+#include <QFileInfo>
 #include <cerrno>
 
 namespace {
@@ -140,15 +141,21 @@ bool lsCountForeignItems(const QString &path)
     return false;
 }
 
+// It still waits for its first save, or for the end of an update, and is nowhere else.
+static void keepWithoutFolder(const CatalogRef &catalog)
+{
+    const QFileInfo file(lsGetCatFileNameCFString(catalog->id()));
+    catalog->setPlace(0, feGetUniqueFileName(lsGetCatFolderPath(0), file.completeBaseName(), file.suffix()));
+    announce(Notify::ItemMoved, dbGetCatalogToken(catalog->id()));
+}
+
 void lsRemoveCatFolderData(quint32 id)
 {
     for (const CatalogRef &catalog : CatalogList::singleton().inFolder(id)) {
-        if (catalog->file().inode != 0) {
+        if (catalog->file().inode == 0 || lsCatalogIsBusy(catalog->id(), CatalogUse::Update))
+            keepWithoutFolder(catalog);
+        else
             killCatalog(catalog->id(), false);
-        } else { // it still waits for its first save, and is nowhere else
-            catalog->setPlace(0, lsGetCatFileNameCFString(catalog->id()));
-            announce(Notify::ItemMoved, dbGetCatalogToken(catalog->id()));
-        }
     }
     for (quint32 inside : folders().inFolder(id))
         lsRemoveCatFolderData(inside);
