@@ -16,7 +16,6 @@
 #include "metadata/images/photostage.h"
 #include "metadata/images/pictureencoder.h"
 #include "metadata/movies/movieproducer.h"
-#include "metadata/writing/toolkitwriting.h"
 #include "metadata/xmp/xmpfile.h"
 
 #include <cmath>
@@ -146,9 +145,6 @@ Producers allProducers()
     all.commands[HelperCommand::ReadXmp] = [](auto &path, auto, auto *) {
         XmpMeta meta;
         return XmpFile(path).readForWriting(&meta) ? meta.serialize() : QByteArray();
-    };
-    all.commands[HelperCommand::WriteXmp] = [](auto &copy, auto, auto *) {
-        return QByteArray(takeXmpBeside(copy) ? "done" : "");
     };
     all.photo = recordsOfAnyPicture;
     all.commands[HelperCommand::PhotoRecords] = [photo = all.photo](auto &path, auto size, auto *info) {

@@ -26,7 +26,6 @@ enum : quint32 {
     ExportPicture = 64, // parameter: length of the PictureOrder that follows the path; a file's bytes
     Sidecar = 61, // what the XMP beside a file says; a cgSimpleResult
     ReadXmp = 63, // a packet, also when the file has none yet
-    WriteXmp = 62, // into a copy of a file; some bytes when that went well
     MovieProperties = 70, // MovieFacts
     MovieFrame = 71, // JPEG; parameter: longest side in pixels, 0 = its own
     ListArchive = 80, // these two answer in portions: archiveprotocol.h

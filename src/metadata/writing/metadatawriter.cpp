@@ -9,10 +9,10 @@
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/exifedits.h"
 #include "metadata/writing/listedits.h"
+#include "metadata/writing/riffpacket.h"
 #include "metadata/writing/toolcopy.h"
 #include "metadata/writing/tooledit.h"
 #include "metadata/writing/toolfile.h"
-#include "metadata/writing/toolkitwriting.h"
 #include "metadata/writing/xmpedit.h"
 #include "metadata/writing/xmpplace.h"
 #include "metadata/xmp/xmplists.h"
@@ -143,8 +143,8 @@ Result MetadataEdit::findXmp()
     if (m_file.error)
         return m_file.error;
     m_place = findXmpPlace(m_path, m_file, m_mayChangeRaw);
-    if (m_place.kind == XmpPlace::InsideByToolkit)
-        return readXmpOfToolkit(m_path, m_meta);
+    if (m_place.kind == XmpPlace::InsideRiff)
+        return readXmpInRiff(m_path, m_meta);
     if (m_place.packet.isEmpty())
         m_meta = std::move(m_file.xmp); // a new sidecar hides what the file has, so it begins with that
     else if (m_meta.parse(m_place.packet) != 0)
@@ -327,13 +327,13 @@ Result MetadataEdit::takeBackSidecar()
 Result MetadataEdit::changeCopy()
 {
     Result error = Result::Ok;
-    if (m_place.kind == XmpPlace::InsideByToolkit) {
+    if (m_place.kind == XmpPlace::InsideRiff) {
         // exiftool writes no such file.
         if (!m_tags.isEmpty())
             return Result::CannotHoldValue;
         error = m_media.copyOriginal();
         if (!error)
-            error = putXmpIntoCopy(m_media.copy(), m_meta.serialize());
+            error = putPacketIntoRiff(m_media.copy(), m_meta.serialize());
     } else {
         error = makeToolCopy(m_media, QStringList{"-E", "-n"} + toolArguments());
     }

@@ -29,8 +29,8 @@ bool hasXmpAmongValues(const QString &path)
     return ExifTool::singleton().ask({"-j", "-G5", "-XMP"}, path).output.contains("UserData");
 }
 
-// Films of more than a gigabyte, and many others, have a list in their head over which the toolkit would
-// overwrite that head: nobody could play them any more.
+// Films of more than a gigabyte go on in further parts behind the first. Their index, of which a list in the
+// head tells, counts from the beginning of the file: nothing can be put in between.
 bool isOpenDml(const QString &path)
 {
     constexpr qint64 longestHead = 1 << 20;
@@ -86,7 +86,7 @@ bool isQuickTimeFile(const QString &path)
 XmpPlace findXmpPlace(const QString &path, const ToolFile &file, bool mayChangeRaw)
 {
     if (isWav(path))
-        return {XmpPlace::InsideByToolkit};
+        return {XmpPlace::InsideRiff};
     if (isQuickTimeFile(path) && file.hasXmp && !Prefs::alwaysWriteSidecarXMP.get()
         && hasXmpAmongValues(path))
         return {XmpPlace::InsideByExifTool};
@@ -94,6 +94,6 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file, bool mayChangeR
     if (!sidecar.sidecar.isNull() && belongsTo(path, sidecar))
         return sidecar;
     if (!Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(path, mayChangeRaw))
-        return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideByToolkit : XmpPlace::InsideByExifTool};
+        return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideRiff : XmpPlace::InsideByExifTool};
     return {XmpPlace::NewSidecar, newSidecarPath(path)};
 }

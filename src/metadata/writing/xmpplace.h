@@ -6,12 +6,12 @@ struct ToolFile;
 
 // Where the XMP of a media file is written: where its reader looks, or the next update would undo the edit.
 struct XmpPlace {
-    enum Kind { InsideByExifTool, InsideByToolkit, Sidecar, PhocusSidecar, NewSidecar };
+    enum Kind { InsideByExifTool, InsideRiff, Sidecar, PhocusSidecar, NewSidecar };
     Kind kind = InsideByExifTool;
     QString sidecar = {};
     QByteArray packet = {}; // of a sidecar that is there
 
-    bool isInside() const { return kind == InsideByExifTool || kind == InsideByToolkit; }
+    bool isInside() const { return kind == InsideByExifTool || kind == InsideRiff; }
 };
 bool isQuickTimeFile(const QString &path);
 XmpPlace findXmpPlace(const QString &path, const ToolFile &file, bool mayChangeRaw);

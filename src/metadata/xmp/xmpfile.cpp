@@ -53,6 +53,9 @@ std::optional<QByteArray> XmpFile::packet() const
 
 bool XmpFile::readAll(XmpMeta *meta, const QByteArray &packet) const
 {
+    // The toolkit prefers the title and the names beside the packet, which edits leave as they are.
+    if (m_path.endsWith(".avi", Qt::CaseInsensitive) && !packet.isEmpty())
+        return meta->parse(withoutBytesAroundPacket(packet)) == 0;
     if (!xmp_files_get_xmp(m_file, meta->m_meta.get()))
         return false;
     XmpMeta own;

@@ -392,6 +392,44 @@ TEST_F(MetadataWriterTest, AviFilmsCanStillBePlayed)
     EXPECT_THAT(files(), ElementsAre("a.avi", "b.avi", "b.xmp"));
 }
 
+TEST_F(MetadataWriterTest, SoundsAndAviFilmsKeepAllElse)
+{
+    Prefs::internalMovieXMP.set(1);
+    const auto reset = qScopeGuard([] { Prefs::internalMovieXMP.reset(); });
+    static constexpr struct {
+        const char *name;
+        const char *arguments;
+        qsizetype sizePlace = 4;
+    } table[] = {
+        {"a.wav", "-f lavfi -i sine=d=0.2"},
+        {"b.wav", "-f lavfi -i sine=d=0.2 -rf64 always", 20}, // as sounds of more than 4 GB are
+        {"c.avi", "-f lavfi -i testsrc=s=64x48:d=0.2"},
+    };
+    const QByteArray appendix = "TAG" + QByteArray(125, ' '); // which players put behind a song
+    for (const auto &row : table) {
+        const QString path = madeByFfmpeg(m_folder.filePath(row.name),
+            row.arguments + QString(" -metadata title=Title -metadata artist=Zoe"));
+        const QByteArray chunks = contentOf(path).replace("Zoe", "Zo\xEB"); // not in UTF-8
+        writeFile(path, chunks + appendix);
+        for (const int rating : {4, 5}) {
+            ASSERT_EQ(writeMetadata(path, {.rating = rating}).error, 0) << row.name;
+            const QByteArray now = contentOf(path);
+            const qsizetype size = ByteReader(now.sliced(row.sizePlace)).u32() + 8;
+            EXPECT_EQ(size + appendix.size(), now.size()) << row.name;
+            EXPECT_TRUE(now.endsWith(appendix));
+            const qsizetype kept = row.sizePlace + 4;
+            EXPECT_TRUE(now.first(chunks.size()).sliced(kept) == chunks.sliced(kept)) << row.name;
+            EXPECT_EQ(now.mid(chunks.size(), 4), "_PMX");
+            EXPECT_EQ(ExifTool::singleton().value(path, "XMP-xmp:Rating").toInt(), rating) << row.name;
+        }
+        for (const char *title : {"New", ""}) {
+            const MetadataChange change = {.texts = {{IptcText::ObjectName, title}}};
+            EXPECT_TRUE(writeMetadata(path, change).wroteFile) << row.name;
+            EXPECT_FALSE(writeMetadata(path, change).wroteFile) << row.name << " has " << title;
+        }
+    }
+}
+
 TEST_F(MetadataWriterTest, APositionAlsoGoesFromTheSidecar)
 {
     const QString path = picture("a.jpg", {"-XMP-exif:GPSLatitude=33.5", "-XMP-exif:GPSLongitude=151.25"});

@@ -1,0 +1,139 @@
+#include "metadata/writing/riffpacket.h"
+
+#include "catalog/media/filekinds.h"
+#include "core/base/bytes.h"
+#include "core/files/fileengine.h"
+#include "metadata/client/helperclient.h"
+#include "metadata/client/helperpicture.h"
+#include "metadata/xmp/xmppacket.h"
+
+#include <QScopeGuard>
+
+// "RIFF", its size, the kind of file, then chunks of four letters and a size, each at an even position.
+// Sounds of more than 4 GB begin with "RF64" or "BW64", and their first chunk "ds64" has the sizes:
+//   20  u64  size of all
+//   28  u64  size of the chunk "data"
+namespace {
+constexpr quint64 shortSizePlace = 4, longSizePlace = 20, headSize = 12, longHeadSize = 36, chunkHeadSize = 8;
+constexpr quint32 sizeStandsElsewhere = 0xFFFFFFFF;
+
+struct RiffChunk {
+    quint64 position = 0, size = 0;
+
+    quint64 end() const { return position + chunkHeadSize + size + size % 2; }
+};
+
+struct RiffFile {
+    bool hasLongSizes = false;
+    quint64 end = headSize; // of the last chunk; other programs may have put something of their own behind it
+    std::vector<RiffChunk> packets;
+};
+
+QByteArray bytesAt(int file, quint64 position, quint64 length)
+{
+    QByteArray bytes(qsizetype(length), '\0');
+    quint64 done = 0;
+    const int error = feReadFromFile(file, position, length, bytes.data(), &done);
+    return error != 0 ? QByteArray() : bytes.first(qsizetype(done));
+}
+
+bool isChunkType(QByteArrayView type)
+{
+    return std::ranges::all_of(type, [](char letter) { return letter >= ' ' && letter <= '~'; });
+}
+
+std::optional<RiffFile> readRiff(int file)
+{
+    const quint64 fileSize = feGetEOF(file);
+    const QByteArray head = bytesAt(file, 0, longHeadSize);
+    RiffFile riff;
+    riff.hasLongSizes =
+        (head.startsWith("RF64") || head.startsWith("BW64")) && head.mid(headSize, 4) == "ds64";
+    if (head.size() < qsizetype(longHeadSize) || !(riff.hasLongSizes || head.startsWith("RIFF")))
+        return {};
+    const auto longSizeAt = [&](quint64 place) { return ByteReader(head.sliced(qsizetype(place))).u64(); };
+    const quint32 shortSize = ByteReader(head.sliced(shortSizePlace)).u32();
+    const quint64 size = riff.hasLongSizes ? longSizeAt(longSizePlace) : shortSize;
+    const bool isKnown = size != 0 && size != sizeStandsElsewhere; // else the program was ended as it wrote
+    const quint64 end = isKnown ? qMin(size, fileSize) + chunkHeadSize : fileSize;
+    while (riff.end + chunkHeadSize <= qMin(end, fileSize)) {
+        const QByteArray chunkHead = bytesAt(file, riff.end, chunkHeadSize), type = chunkHead.first(4);
+        RiffChunk chunk = {riff.end, ByteReader(chunkHead.sliced(4)).u32()};
+        if (riff.hasLongSizes && type == "data" && chunk.size == sizeStandsElsewhere)
+            chunk.size = longSizeAt(longSizePlace + 8);
+        const quint64 left = fileSize - riff.end - chunkHeadSize;
+        if (!isChunkType(type) || chunk.size > left || (type == "data" && chunk.size == 0 && left > 0))
+            return {};
+        if (type == "_PMX" || type == "XMP_")
+            riff.packets.push_back(chunk);
+        riff.end = chunk.end();
+    }
+    return riff;
+}
+
+Result putPacket(int file, const QByteArray &packet)
+{
+    constexpr quint64 longestAppendix = 1 << 20;
+    const std::optional<RiffFile> riff = readRiff(file);
+    const quint64 fileSize = feGetEOF(file);
+    if (!riff || fileSize > riff->end + longestAppendix)
+        return Result::ToolFailed;
+    const QByteArray appendix = fileSize > riff->end ? bytesAt(file, riff->end, fileSize - riff->end) : "";
+    if (appendix.startsWith("RIFF")) // the next part of a long film, whose index counts from the file's start
+        return Result::CannotHoldValue;
+    quint64 position = riff->end;
+    for (const RiffChunk &old : riff->packets) {
+        if (old.end() == riff->end)
+            position = old.position;
+        else if (const Result error = feWriteToFile(file, old.position, 4, "JUNK"))
+            return error;
+    }
+    QByteArray chunk = "_PMX" + ByteWriter().u32(quint32(packet.size())).result() + packet;
+    chunk.resize(chunk.size() + chunk.size() % 2, '\0');
+    const quint64 size = position + quint64(chunk.size()) - chunkHeadSize;
+    if (!riff->hasLongSizes && size >= sizeStandsElsewhere)
+        return Result::CannotHoldValue;
+    const QByteArray sizeBytes =
+        riff->hasLongSizes ? ByteWriter().u64(size).result() : ByteWriter().u32(quint32(size)).result();
+    chunk += appendix;
+    Result error = feWriteToFile(file, position, quint64(chunk.size()), chunk.constData());
+    if (!error)
+        error = feSetEOF(file, position + quint64(chunk.size()));
+    return error ? error
+                 : feWriteToFile(file, riff->hasLongSizes ? longSizePlace : shortSizePlace,
+                     quint64(sizeBytes.size()), sizeBytes.constData());
+}
+}
+
+Result readXmpInRiff(const QString &path, XmpMeta &meta)
+{
+    int file;
+    if (const int error = feOpenExistingFilePath(path, &file, false))
+        return error;
+    const auto close = qScopeGuard([=] { feCloseFile(file); });
+    const std::optional<RiffFile> riff = readRiff(file);
+    constexpr quint64 longestPacket = 256 << 20;
+    if (!riff || (!riff->packets.empty() && riff->packets.back().size > longestPacket))
+        return Result::ToolFailed;
+    QByteArray packet;
+    if (fteIsMovieSuffix(path)) { // their reader has the toolkit, which adds what stands beside the packet
+        withIdleHelper({}, [&](crashGuardBlock &helper) {
+            packet = crashGuardGetInfo(helper, HelperCommand::ReadXmp, path, 0);
+        });
+    } else if (!riff->packets.empty()) {
+        const RiffChunk &last = riff->packets.back();
+        packet = bytesAt(file, last.position + chunkHeadSize, last.size);
+    }
+    return packet.isEmpty() || meta.parse(withoutBytesAroundPacket(packet)) == 0 ? Result::Ok
+                                                                                 : Result::ToolFailed;
+}
+
+Result putPacketIntoRiff(const QString &copy, const QByteArray &packet)
+{
+    int file;
+    if (const int error = feOpenExistingFilePath(copy, &file, true))
+        return error;
+    const Result error = putPacket(file, packet);
+    const Result closing = feCloseFile(file);
+    return error ? error : closing;
+}
