@@ -78,10 +78,10 @@ QStringList iptcOptions(const ToolFile &file, const QStringList &changedTags)
 // One change on its way into one file.
 class MetadataEdit {
 public:
-    MetadataEdit(const QString &path, const MetadataChange &change, bool mayChangeRaw)
+    MetadataEdit(const QString &path, const MetadataChange &change, XmpInside inside)
         : m_path(path)
         , m_change(change)
-        , m_mayChangeRaw(mayChangeRaw)
+        , m_inside(inside)
         , m_media(path)
     {
     }
@@ -107,7 +107,7 @@ private:
 
     const QString m_path;
     const MetadataChange &m_change;
-    const bool m_mayChangeRaw;
+    const XmpInside m_inside;
     FileReplacement m_media;
     ToolFile m_file;
     XmpPlace m_place;
@@ -142,7 +142,7 @@ Result MetadataEdit::findXmp()
     m_file = ToolFile::read(m_path);
     if (m_file.error)
         return m_file.error;
-    m_place = findXmpPlace(m_path, m_file, m_mayChangeRaw);
+    m_place = findXmpPlace(m_path, m_file, m_inside);
     if (m_place.kind == XmpPlace::InsideRiff)
         return readXmpInRiff(m_path, m_meta);
     if (m_place.packet.isEmpty())
@@ -398,11 +398,11 @@ Result MetadataEdit::changeSidecar()
 
 static MetadataWritten writeOnce(const QString &path, const MetadataChange &change)
 {
-    const bool mayChangeRaw = miIsRAWSuffix(path) && Prefs::writeXMPintoRAW.get();
-    MetadataWritten written = MetadataEdit(path, change, mayChangeRaw).write();
-    // exiftool reads more kinds of raw photos than it writes; those have a sidecar.
-    if (mayChangeRaw && written.error == Result::ToolFailed)
-        written = MetadataEdit(path, change, false).write();
+    MetadataWritten written = MetadataEdit(path, change, XmpInside::WherePeopleWant).write();
+    // exiftool reads more than it writes: some raw photos, films in fragments, TIFF files of more than 4 GB.
+    const bool mayBeSuch = miIsRAWSuffix(path) || isQuickTimeFile(path) || fileKinds(path) & FileKind::Tiff;
+    if (mayBeSuch && written.error == Result::ToolFailed)
+        written = MetadataEdit(path, change, XmpInside::Never).write();
     return written;
 }
 

@@ -5,6 +5,7 @@
 #include "core/files/fileengine.h"
 #include "metadata/client/metadataprefs.h"
 #include "metadata/client/movieprefs.h"
+#include "metadata/client/writingprefs.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/toolfile.h"
 #include "metadata/xmp/xmpsidecar.h"
@@ -42,7 +43,7 @@ bool isOpenDml(const QString &path)
 }
 
 // Whether readers look inside such a file, and people let us write there.
-bool mayWriteInside(const QString &path, bool mayChangeRaw)
+bool mayWriteInside(const QString &path)
 {
     if (hasOneOf(path, {".avi"}) && isOpenDml(path))
         return false;
@@ -52,7 +53,7 @@ bool mayWriteInside(const QString &path, bool mayChangeRaw)
             {".jpg", ".jpeg", ".jps", ".mpo", ".tif", ".tiff", ".png", ".psd", ".webp", ".heic", ".heif",
                 ".hif", ".avif"}))
         return true;
-    return miIsRAWSuffix(path) && !hasOneOf(path, {".hdr", ".exr"}) && mayChangeRaw;
+    return miIsRAWSuffix(path) && !hasOneOf(path, {".hdr", ".exr"}) && Prefs::writeXMPintoRAW.get();
 }
 
 XmpPlace existingSidecar(const QString &path)
@@ -83,7 +84,7 @@ bool isQuickTimeFile(const QString &path)
     return hasOneOf(path, {".mov", ".mp4", ".m4v"});
 }
 
-XmpPlace findXmpPlace(const QString &path, const ToolFile &file, bool mayChangeRaw)
+XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside inside)
 {
     if (isWav(path))
         return {XmpPlace::InsideRiff};
@@ -93,7 +94,7 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file, bool mayChangeR
     const XmpPlace sidecar = existingSidecar(path);
     if (!sidecar.sidecar.isNull() && belongsTo(path, sidecar))
         return sidecar;
-    if (!Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(path, mayChangeRaw))
+    if (inside != XmpInside::Never && !Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(path))
         return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideRiff : XmpPlace::InsideByExifTool};
     return {XmpPlace::NewSidecar, newSidecarPath(path)};
 }

@@ -14,4 +14,6 @@ struct XmpPlace {
     bool isInside() const { return kind == InsideByExifTool || kind == InsideRiff; }
 };
 bool isQuickTimeFile(const QString &path);
-XmpPlace findXmpPlace(const QString &path, const ToolFile &file, bool mayChangeRaw);
+
+enum class XmpInside { WherePeopleWant, Never };
+XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside inside);

@@ -453,6 +453,35 @@ TEST_F(MetadataWriterTest, ARawPhotoThatNoToolWritesHasASidecar)
     EXPECT_THAT(files(), ElementsAre("a.dng", "b.dcr", "b.xmp"));
 }
 
+TEST_F(MetadataWriterTest, FilesThatExiftoolOnlyReadsHaveASidecar)
+{
+    Prefs::internalMovieXMP.set(1);
+    const auto reset = qScopeGuard([] { Prefs::internalMovieXMP.reset(); });
+    const QString film = madeByFfmpeg(m_folder.filePath("a.mp4"),
+        "-f lavfi -i testsrc=s=64x48:d=0.2 -movflags frag_keyframe+empty_moov"); // as screen recorders write
+    const QString large = m_folder.filePath("b.tif"); // a BigTIFF of one grey pixel
+    ByteWriter tiff;
+    tiff.u16(0x4949).u16(43).u16(8).u16(0).u64(16).u64(8);
+    const auto value = [&](quint16 tag, quint32 value) { tiff.u16(tag).u16(4).u64(1).u64(value); };
+    value(256, 1); // width
+    value(257, 1);
+    value(258, 8); // bits
+    value(259, 1); // not compressed
+    value(262, 1);
+    value(273, 8); // where the pixel is
+    value(278, 1);
+    value(279, 1);
+    writeFile(large, tiff.u64(0).result());
+    for (const QString &path : {film, large}) {
+        const QByteArray content = contentOf(path);
+        EXPECT_EQ(writeMetadata(path, {.rating = 3}).error, 0) << qPrintable(path);
+        EXPECT_EQ(writeMetadata(path, {.rating = 4}).error, 0) << qPrintable(path);
+        EXPECT_EQ(contentOf(path), content);
+    }
+    EXPECT_EQ(Catalogued(large).iptc.rating, 4);
+    EXPECT_THAT(files(), ElementsAre("a.mp4", "a.xmp", "b.tif", "b.xmp"));
+}
+
 TEST_F(MetadataWriterTest, KeepsMoreKeywordsThanACatalogueHolds)
 {
     const QString path = picture("a.jpg"); // whose XMP then needs several pieces
