@@ -27,6 +27,7 @@ struct RiffFile {
     bool hasLongSizes = false;
     quint64 end = headSize; // of the last chunk; other programs may have put something of their own behind it
     std::vector<RiffChunk> packets;
+    std::optional<RiffChunk> endlessSound; // written into a pipe, and so without its size
 };
 
 QByteArray bytesAt(int file, quint64 position, quint64 length)
@@ -62,6 +63,10 @@ std::optional<RiffFile> readRiff(int file)
         if (riff.hasLongSizes && type == "data" && chunk.size == sizeStandsElsewhere)
             chunk.size = longSizeAt(longSizePlace + 8);
         const quint64 left = fileSize - riff.end - chunkHeadSize;
+        if (!riff.hasLongSizes && type == "data" && chunk.size == sizeStandsElsewhere) {
+            chunk.size = left;
+            riff.endlessSound = chunk;
+        }
         if (!isChunkType(type) || chunk.size > left || (type == "data" && chunk.size == 0 && left > 0))
             return {};
         if (type == "_PMX" || type == "XMP_")
@@ -93,6 +98,11 @@ Result putPacket(int file, const QByteArray &packet)
     const quint64 size = position + quint64(chunk.size()) - chunkHeadSize;
     if (!riff->hasLongSizes && size >= sizeStandsElsewhere)
         return Result::CannotHoldValue;
+    if (const auto &sound = riff->endlessSound) { // it would go on into the packet
+        const QByteArray soundSize = ByteWriter().u32(quint32(sound->size)).result();
+        if (const Result error = feWriteToFile(file, sound->position + 4, 4, soundSize.constData()))
+            return error;
+    }
     const QByteArray sizeBytes =
         riff->hasLongSizes ? ByteWriter().u64(size).result() : ByteWriter().u32(quint32(size)).result();
     chunk += appendix;

@@ -430,6 +430,19 @@ TEST_F(MetadataWriterTest, SoundsAndAviFilmsKeepAllElse)
     }
 }
 
+TEST_F(MetadataWriterTest, ASoundOutOfAPipeLearnsWhereItEnds)
+{
+    const QString path = madeByFfmpeg(m_folder.filePath("a.wav"), "-f lavfi -i sine=d=0.2");
+    const QByteArray whole = contentOf(path), unknown(4, '\xFF');
+    const qsizetype sizePlace = whole.indexOf("data") + 4;
+    writeFile(path, QByteArray(whole).replace(4, 4, unknown).replace(sizePlace, 4, unknown));
+    ASSERT_EQ(writeMetadata(path, {.rating = 4}).error, 0);
+    const QByteArray now = contentOf(path);
+    EXPECT_TRUE(now.first(whole.size()).sliced(8) == whole.sliced(8));
+    EXPECT_EQ(ByteReader(now.sliced(4)).u32() + 8, now.size());
+    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-xmp:Rating"), "4");
+}
+
 TEST_F(MetadataWriterTest, APositionAlsoGoesFromTheSidecar)
 {
     const QString path = picture("a.jpg", {"-XMP-exif:GPSLatitude=33.5", "-XMP-exif:GPSLongitude=151.25"});
