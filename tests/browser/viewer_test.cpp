@@ -203,6 +203,9 @@ TEST_F(ViewerOverMainWindow, OpensOnWhatIsSelectedInTheLibrary)
     EXPECT_TRUE(Commands::run("tavQuickLookSelection"));
     EXPECT_EQ(viewed(), "1.jpg");
     TavQuickLook::singleton().close();
+
+    window->selectContentItemByName("2.txt");
+    EXPECT_FALSE(Commands::state("tavQuickLookSelection").enabled) << "it has no picture";
 }
 
 TEST(Histogram, CountsEachColorAndReachesTheTopEarly)

@@ -1,3 +1,4 @@
+#include "controls/commands/commandicons.h"
 #include "controls/look/appearance.h"
 #include "controls/look/controlsprefs.h"
 #include "core/base/log.h"
@@ -128,4 +129,9 @@ TEST(Appearance, DrawsEveryIconInTheColorsOfTheScheme)
     EXPECT_GT(darkness(gear), 0.6);
     choose("Dark");
     EXPECT_LT(darkness(gear), 0.4) << "also an icon that a button holds already";
+
+    choose("Light");
+    const auto copyIcon = [](QIcon::Mode mode) { return iconOfCommand("copy").pixmap(16, mode); };
+    EXPECT_GT(darkness(copyIcon(QIcon::Normal)), 0.6);
+    EXPECT_LT(darkness(copyIcon(QIcon::Active)), 0.4) << "on the dark highlight of a menu";
 }

@@ -47,7 +47,10 @@ void ItemWindowController::offerViewCommands()
     Commands::offer(
         this, "tavQuickLookSelection",
         [this] { TavQuickLook::singleton().showItem(activeSelection().first(), this); },
-        [this] { return activeView()->numSelected() > 0; });
+        [this] {
+            const ItemRef first = activeSelection().value(0);
+            return first && TavQuickLook::canShowItem(*first);
+        });
     const auto playPause = [this] {
         if (m_view->canPlayPause())
             m_view->playPauseCurrentItem();

@@ -27,6 +27,7 @@
 #include "inspector/inspector.h"
 #include "online/windows/positions/mapviewcontroller.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QMenu>
 #include <QScreen>
@@ -98,7 +99,10 @@ void ItemWindowController::connectControls()
     });
     for (const auto &[button, command] :
         {std::pair{m_toolbar->quickLook, "quickLookSelection"}, {m_toolbar->viewer, "tavQuickLookSelection"}})
-        connect(button, &QToolButton::clicked, this, [command = command] { Commands::run(command); });
+        connect(button, &QToolButton::clicked, this, [command = command] {
+            if (!Commands::run(command))
+                QApplication::beep();
+        });
     connect(m_bottomBar->cellSize, &QSlider::valueChanged, this,
         [this] { cellSizeWasChanged(m_bottomBar->cellSize->cellSize()); });
     connect(

@@ -242,6 +242,11 @@ void TavQuickLook::enterFolder(const ItemRef &folder)
     followWindow(window);
 }
 
+bool TavQuickLook::canShowItem(const VextalItem &item)
+{
+    return canDisplayItem(item) || isContainer(item);
+}
+
 bool TavQuickLook::canDisplayItem(const VextalItem &item)
 {
     return PictureCache::showsFile(item) || item.hasPhotoThumbnail();

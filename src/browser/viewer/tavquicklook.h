@@ -30,6 +30,7 @@ public:
     // Of a folder, the window shows its content, and the viewer the first item there that has a picture.
     void showItem(const ItemRef &item, VextalWindowControllerProtocol *window);
     static bool canDisplayItem(const VextalItem &item);
+    static bool canShowItem(const VextalItem &item); // also a folder, whatever it holds
     ItemRef currentItem() const { return m_item; } // null: closed
 
     void nextItem() { step(true); }

@@ -34,7 +34,7 @@ QIcon iconOfCommand(const QString &name)
     };
     for (const auto &[command, drawing] : icons) {
         if (name == QLatin1String(command))
-            return tintedIcon(drawing);
+            return tintedMenuIcon(drawing);
     }
     return {};
 }

@@ -13,9 +13,10 @@ static constexpr double disabledIconOpacity = 0.4;
 namespace {
 class TintedIconEngine final : public QIconEngine {
 public:
-    TintedIconEngine(const QString &name, const QByteArray &drawing)
+    TintedIconEngine(const QString &name, const QByteArray &drawing, QIcon::Mode highlighted)
         : m_name(name)
         , m_drawing(drawing)
+        , m_highlighted(highlighted)
     {
     }
 
@@ -63,18 +64,32 @@ public:
 private:
     QColor color(QIcon::Mode mode) const
     {
-        return mode == QIcon::Selected ? m_appearance.selectedTextColor() : m_appearance.iconColor();
+        return mode == QIcon::Selected || mode == m_highlighted ? m_appearance.selectedTextColor()
+                                                                : m_appearance.iconColor();
     }
 
     // Asked for now: the first question replaces the style, which must not happen while that one paints.
     const KVAppearance &m_appearance = KVAppearance::singleton();
     QString m_name;
     QByteArray m_drawing;
+    QIcon::Mode m_highlighted;
 };
+
+QIcon makeIcon(const QString &name, QIcon::Mode highlighted)
+{
+    QFile file(":/icons/" + name + ".svg");
+    return file.open(QFile::ReadOnly) ? QIcon(new TintedIconEngine(name, file.readAll(), highlighted))
+                                      : QIcon();
+}
 }
 
 QIcon tintedIcon(const QString &name)
 {
-    QFile file(":/icons/" + name + ".svg");
-    return file.open(QFile::ReadOnly) ? QIcon(new TintedIconEngine(name, file.readAll())) : QIcon();
+    return makeIcon(name, QIcon::Selected);
+}
+
+// To a menu, the entry with the highlight is the active one. To a button, that is where the pointer is.
+QIcon tintedMenuIcon(const QString &name)
+{
+    return makeIcon(name, QIcon::Active);
 }
