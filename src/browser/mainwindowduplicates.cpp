@@ -56,7 +56,7 @@ EmptyState VXMainWindowController::emptyStateOfDuplicates() const
 {
     if (m_duplicatesSoFar)
         return {"Duplicates", Text::Searching()};
-    const EmptyState::Button again = {Text::FindDuplicates(), "openFindDuplicates"};
+    const EmptyState::Button again = {Text::FindDuplicatesAgain(), "openFindDuplicates"};
     if (m_duplicatesAreOld)
         return {"Duplicates", Text::DuplicatesAreOld(), Text::SearchForDuplicatesAgain(), {again}};
     return {"Duplicates", Text::NothingFound(), {}, {again}};

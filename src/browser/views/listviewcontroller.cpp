@@ -115,7 +115,7 @@ QWidget *VXOutlineViewController::actualView() const
 bool VXOutlineViewController::hasTwins() const
 {
     const ItemRef root = m_model ? m_model->root() : nullptr;
-    return root && root->itemClass() == ItemClass::DuplicatesRoot
+    return root && root->itemClass() == ItemClass::DuplicatesRoot && m_model->rowCount() > 0
         && !DuplicateItems::singleton().list()->isUniqueOnly();
 }
 
