@@ -32,11 +32,11 @@ static bool showInFileManager(const QStringList &paths)
     return bus->send(message);
 }
 
-bool revealFiles(const QStringList &paths)
+bool revealFiles(const QStringList &paths, const std::function<void()> &failed)
 {
     if (paths.isEmpty())
         return false;
-    return showInFileManager(paths) || openWithDesktop(QFileInfo(paths.first()).absolutePath());
+    return showInFileManager(paths) || openWithDesktop(QFileInfo(paths.first()).absolutePath(), failed);
 }
 
 // What it opens outlives this program.

@@ -6,9 +6,9 @@
 
 // Requests to the desktop. Where it has no such service they do nothing and answer false.
 namespace platform {
-bool revealFiles(const QStringList &paths);
 // Whether there is a program for this shows only later: `failed` is then called in the main thread, which is
 // also the one to pass it.
+bool revealFiles(const QStringList &paths, const std::function<void()> &failed = {});
 bool openWithDesktop(const QString &pathOrUrl, std::function<void()> failed = {});
 bool composeMail(const QStringList &attachedFiles); // in the mail program that people use
 bool notify(const QString &title, const QString &text);

@@ -148,14 +148,16 @@ TEST_F(Desktop, FindsServicesInTheNetwork)
 TEST(Opener, TellsLaterWhenNoProgramOpensThis)
 {
     const QTemporaryDir folder;
-    const auto isToldAfter = [&](const char *script) {
+    const auto isToldAfter = [&](const char *script, bool reveals = false) {
         QFile opener(folder.filePath("xdg-open"));
         EXPECT_TRUE(opener.open(QFile::WriteOnly));
         opener.write(script);
         opener.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
         opener.close();
         bool wasTold = false;
-        EXPECT_TRUE(openWithDesktop("https://127.0.0.1/a map", [&] { wasTold = true; }));
+        const auto tell = [&] { wasTold = true; };
+        EXPECT_TRUE(
+            reveals ? revealFiles({"/etc/fstab"}, tell) : openWithDesktop("https://127.0.0.1/a map", tell));
         const QString end = folder.filePath("ended");
         EXPECT_TRUE(QTest::qWaitFor([&] { return wasTold || QFile::exists(end); }, 30'000));
         QTest::qWait(20);
@@ -166,6 +168,7 @@ TEST(Opener, TellsLaterWhenNoProgramOpensThis)
     qputenv("PATH", folder.path().toUtf8() + ':' + path);
     qputenv("DISPLAY", ":none");
     EXPECT_TRUE(isToldAfter("#!/bin/sh\nexit 3\n"));
+    EXPECT_TRUE(isToldAfter("#!/bin/sh\nexit 3\n", true)) << "there is no file manager";
     EXPECT_FALSE(isToldAfter("#!/bin/sh\ntest \"$1\" = 'https://127.0.0.1/a map' && : >\"${0%/*}/ended\"\n"));
     qputenv("PATH", path);
     qputenv("DISPLAY", display);

@@ -94,8 +94,9 @@ void VXWorkspace::revealVXItemInFinder(const VextalItem &item)
     if (item.realToken().theClass == ItemClass::Item && !finder.bringMedium(item.catalogID()))
         return;
     const QString path = finder.path(item);
-    if (isThere(item, path) && !platform::revealFiles({path}))
-        tellNoApplication(path);
+    const auto tell = [path] { tellNoApplication(path); };
+    if (isThere(item, path) && !platform::revealFiles({path}, tell))
+        tell();
 }
 
 void VXWorkspace::openFiles(const ItemList &items)
