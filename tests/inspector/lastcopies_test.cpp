@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -92,6 +93,27 @@ TEST_F(LastCopies, FilesStayWhenTheOthersOfTheirGroupAreNotThereAsCatalogued)
     EXPECT_THAT(onDisk(), Contains("tin/a"));
     trash(twins()); // also the one that is no copy any more
     EXPECT_THAT(onDisk(), ElementsAre("box/b", "box/copies/a", "tin/a"));
+}
+
+// As on a stick that has no upper and lower case, which was catalogued before and after a name was changed.
+TEST_F(LastCopies, StayWhenTheirTwinIsTheSameFileUnderAnotherName)
+{
+    struct OneFile : platform::FileLayer {
+        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            const int answer = FileLayer::look(folder, path, flags, wanted, found);
+            if (answer == 0 && S_ISREG(found->stx_mode))
+                found->stx_ino = 1;
+            return answer;
+        }
+    };
+    const CatalogRef box = bench.catalog(bench.request("box")), tin = bench.catalog(bench.request("tin"));
+    find({box, tin});
+    OneFile disk;
+    platform::setFileLayer(&disk);
+    trash(twins());
+    platform::setFileLayer(nullptr);
+    EXPECT_EQ(onDisk().size(), 3);
 }
 
 TEST_F(LastCopies, StayInACloudStoreToo)

@@ -10,17 +10,20 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <algorithm>
+#include <filesystem>
 #include <map>
 
 namespace {
 // The folder by device and inode, and what it calls the file, wherever it is mounted or linked to. Hard links
-// are different places.
+// are different places. A file that is no hard link is also a place by itself, without a name: disks that
+// know no upper and lower case have it under many.
 using PlaceOnDisk = std::tuple<quint64, quint64, QString>;
+using PlacesOnDisk = std::set<PlaceOnDisk>;
 
 struct FileOnDisk {
     DuplicateMember member;
     QString path; // links resolved; null: there is none
-    PlaceOnDisk place;
+    std::vector<PlaceOnDisk> places;
     bool isAsCatalogued = false;
     bool isInArchive = false;
 };
@@ -39,6 +42,23 @@ bool isAsCatalogued(const ItemReader &item, const QString &path, const platform:
     if (file.isFolder())
         return feGetFolderSize(path, true) >= size;
     return file.size == size || feGetTotalFileSize(path) == size;
+}
+
+std::vector<PlaceOnDisk> placesOf(
+    const platform::FileId &file, const platform::FileId &folder, const QFileInfo &real)
+{
+    std::vector<PlaceOnDisk> places = {{folder.device, folder.inode, real.fileName()}};
+    std::error_code error;
+    const auto names =
+        std::filesystem::hard_link_count(QFile::encodeName(real.filePath()).toStdString(), error);
+    if (!error && (names == 1 || file.isFolder()))
+        places.emplace_back(file.device, file.inode, QString());
+    return places;
+}
+
+bool isAmong(const PlacesOnDisk &places, const FileOnDisk &file)
+{
+    return std::ranges::any_of(file.places, [&](const PlaceOnDisk &place) { return places.contains(place); });
 }
 
 // What is in an archive has the archive's path.
@@ -64,7 +84,7 @@ FileOnDisk look(const DuplicateMember &member)
     const QFileInfo real(QFileInfo(path).canonicalFilePath());
     if (platform::fileId(QFile::encodeName(real.path()), &folder, true) != 0)
         return {member};
-    return {member, real.filePath(), {folder.device, folder.inode, real.fileName()},
+    return {member, real.filePath(), placesOf(file, folder, real),
         !isInTrash(real.filePath())
             && isAsCatalogued(ItemReader(item.snapshot(), itemOnDisk(item)), real.filePath(), file),
         itemAttribute(item, ItemAttribute::InsideArchive)};
@@ -130,10 +150,10 @@ std::set<DuplicateMember> lastCopiesAmong(const ItemList &items)
     const ManyItemReads reads;
     std::map<size_t, Group> groups = groupsOf(items);
     std::set<DuplicateMember> lastCopies;
-    std::set<PlaceOnDisk> going;
+    PlacesOnDisk going;
     std::vector<QString> foldersThatGo;
     const auto noteGoing = [&](const Group &group, const FileOnDisk &file) {
-        going.insert(file.place);
+        going.insert(file.places.begin(), file.places.end());
         if (group.any->itemIsFolder())
             foldersThatGo.push_back(file.path + '/');
     };
@@ -143,11 +163,11 @@ std::set<DuplicateMember> lastCopiesAmong(const ItemList &items)
                 noteGoing(group, file);
             continue;
         }
-        std::set<PlaceOnDisk> staying;
+        PlacesOnDisk staying;
         for (const FileOnDisk &file : group.staying)
-            staying.insert(file.place);
+            staying.insert(file.places.begin(), file.places.end());
         std::erase_if(group.going, [&](const FileOnDisk &file) {
-            const bool stays = !file.isAsCatalogued || staying.contains(file.place);
+            const bool stays = !file.isAsCatalogued || isAmong(staying, file);
             if (stays)
                 lastCopies.insert(file.member);
             return stays;
@@ -157,7 +177,7 @@ std::set<DuplicateMember> lastCopiesAmong(const ItemList &items)
     }
     // Only now it is known what goes by way of another group.
     const auto isCopy = [&](const FileOnDisk &file) {
-        return file.isAsCatalogued && !going.contains(file.place)
+        return file.isAsCatalogued && !isAmong(going, file)
             && std::ranges::none_of(
                 foldersThatGo, [&](const QString &folder) { return file.path.startsWith(folder); });
     };
