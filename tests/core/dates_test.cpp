@@ -57,6 +57,8 @@ TEST(Dates, DateObjectsCarryWhatTheClockShows)
     EXPECT_EQ(convMacDateTimeToCFDateRef(seconds), date);
     EXPECT_EQ(convCFDateRefToMacTime(QDateTime(date.date(), date.time(), Qt::LocalTime)), seconds);
     EXPECT_EQ(convCFDateRefToTamblorTime(date), minutes(2026, 3, 4, 15, 6));
+    const QDateTime midnight = civilDateTime(1943, 5, 17);
+    EXPECT_EQ(convTMTimeToNSDate(convCFDateRefToTamblorTime(midnight)), midnight);
     const KVDateTimeRec fields = KVSecondsToDate(seconds);
     EXPECT_EQ(fields.year, 2026);
     EXPECT_EQ(fields.month, 3);

@@ -113,8 +113,8 @@ TEST(FileMatchers, Dates)
 {
     const QDateTime sunday = civil(2021, 3, 7, 9, 30);
     const std::pair<QString, QDateTime> dates[] = {{"none", {}}, {"sunday", sunday},
-        {"year", civil(2020, 3, 7, 23, 59)}, {"month", civil(2021, 3, 8)},
-        {"june", civil(2021, 6, 7, 12, 0)}};
+        {"year", civil(2020, 3, 7, 23, 59)}, {"month", civil(2021, 3, 8)}, {"june", civil(2021, 6, 7, 12, 0)},
+        {"old", civil(1943, 3, 8)}};
     for (const quint16 kind : {FindKind::CreationDate, FindKind::ModificationDate}) {
         std::vector<FindableItem> items;
         for (const auto &[name, date] : dates) {
@@ -126,22 +126,26 @@ TEST(FileMatchers, Dates)
         catalogs.checkEveryComparison(
             {
                 {dateRow(kind, FindDate::Is, sunday), "sunday"},
-                {dateRow(kind, FindDate::IsNot, sunday), "year month june"},
-                {dateRow(kind, FindDate::IsBefore, sunday), "year"},
+                {dateRow(kind, FindDate::IsNot, sunday), "year month june old"},
+                {dateRow(kind, FindDate::IsBefore, sunday), "year old"},
                 {dateRow(kind, FindDate::IsAfter, sunday), "month june"},
                 {dateRow(kind, FindDate::AnyYear, sunday), "sunday year"},
                 {dateRow(kind, FindDate::InYear, sunday), "sunday month june"},
-                {dateRow(kind, FindDate::InMonth, sunday), "sunday year month"},
+                {dateRow(kind, FindDate::InMonth, sunday), "sunday year month old"},
                 {dateRow(kind, FindDate::InMonthAndYear, sunday), "sunday month"},
                 {numberRow(kind, FindDate::OnWeekday, 0), "sunday"},
+                {numberRow(kind, FindDate::OnWeekday, 1), "month june old"},
                 {numberRow(kind, FindDate::OnWeekday, 6), "year"},
-                {numberRow(kind, FindDate::TimeBefore, 9 * 60 + 31), "sunday month"},
+                {numberRow(kind, FindDate::TimeBefore, 9 * 60 + 31), "sunday month old"},
                 {numberRow(kind, FindDate::TimeAfter, 12 * 60), "year"},
             },
             {FindDate::InRecentDays});
         const QDateTime now = civil(2021, 6, 11, 13, 0);
         EXPECT_EQ(matchesAt(now, numberRow(kind, FindDate::InRecentDays, 3), items), "");
         EXPECT_EQ(matchesAt(now, numberRow(kind, FindDate::InRecentDays, 4), items), "june");
+        constexpr qint64 century = 100 * 365;
+        EXPECT_EQ(matchesAt(now, numberRow(kind, FindDate::InRecentDays, century), items),
+            "sunday year month june old");
     }
 }
 

@@ -145,7 +145,7 @@ TEST(TextMatchers, IptcAndTagger)
         .subLocation = "harbour",
         .hierarchicalKeywords = "numbers|one"};
     QByteArray macRoman = iptc({{IptcText::City, "Zxrich Nord"}, {IptcText::Keywords, "this|that"}},
-        {.dateCreated = minutes(civil(1999, 5, 17))});
+        {.dateCreated = minutes(civil(1943, 5, 17))});
     macRoman.replace('x', '\x9F')[67] = 0;
     const QMap<quint16, QString> details = {{ItemDetail::AltText, "alternative"},
         {ItemDetail::ExtendedDescription, "extended"}, {ItemDetail::ContactEmail, "a@example.org"},

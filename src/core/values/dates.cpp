@@ -78,7 +78,12 @@ TMTime convMacTime2TamblorTime(MacSeconds seconds)
 
 MacSeconds convTamblorTime2MacTime(TMTime t)
 {
-    return t == 0 ? 0 : t * 60 + secondsFrom1904To1960;
+    // 2^32 seconds are no whole minutes. Without the rest, a midnight would become the evening before.
+    constexpr quint32 restOfWrapping = 16;
+    const MacSeconds seconds = t * 60 + secondsFrom1904To1960;
+    if (t == 0)
+        return 0;
+    return seconds < secondsFrom1904To1960 ? seconds + restOfWrapping : seconds;
 }
 
 TMTime convCFDateRefToTamblorTime(const QDateTime &date)

@@ -4,6 +4,13 @@
 
 #include <chrono>
 
+// To be compared, since the dates before 1960 are the largest of all as they are stored; 0: there is none.
+inline quint32 minutesSince1904(TMTime date)
+{
+    constexpr quint32 secondsAMinute = 60;
+    return convTamblorTime2MacTime(date) / secondsAMinute;
+}
+
 // A date in the parts that conditions ask about, made at a fraction of the cost of a QDateTime.
 struct CivilTime {
     std::chrono::year_month_day day = {}; // not ok(): there is no date
@@ -11,11 +18,12 @@ struct CivilTime {
 
     static CivilTime of(TMTime date)
     {
-        constexpr std::chrono::sys_days firstDay = std::chrono::year(1960) / 1 / 1;
+        constexpr std::chrono::sys_days firstDay = std::chrono::year(1904) / 1 / 1;
         constexpr quint32 minutesADay = 24 * 60;
         if (date == 0)
             return {};
-        return {firstDay + std::chrono::days(date / minutesADay), int(date % minutesADay)};
+        const quint32 minutes = minutesSince1904(date);
+        return {firstDay + std::chrono::days(minutes / minutesADay), int(minutes % minutesADay)};
     }
 
     // The long form also knows the years before 1960; the other counts where there is none.

@@ -8,7 +8,7 @@ public:
     DateMatcher(const findQueryRow &row, TMTime date)
         : m_isCreation(row.kind == FindKind::CreationDate)
         , m_comparison(row.comparison)
-        , m_date(date)
+        , m_minutes(minutesSince1904(date))
         , m_parts(CivilTime::of(date))
         , m_number(row.number)
     {
@@ -21,10 +21,10 @@ public:
             return false;
         switch (m_comparison) {
         case FindDate::IsBefore:
-            return date < m_date;
+            return minutesSince1904(date) < m_minutes;
         case FindDate::IsAfter:
         case FindDate::InRecentDays:
-            return date > m_date;
+            return minutesSince1904(date) > m_minutes;
         default:
             return matchesParts(CivilTime::of(date));
         }
@@ -59,7 +59,7 @@ private:
 
     bool m_isCreation;
     quint16 m_comparison;
-    TMTime m_date;
+    quint32 m_minutes; // since 1904
     CivilTime m_parts;
     qint64 m_number;
 };

@@ -103,9 +103,9 @@ bool dateFits(TMTime date, quint16 comparison, TMTime wanted)
 {
     switch (comparison) {
     case FindIptc::DateBefore:
-        return date < wanted;
+        return minutesSince1904(date) < minutesSince1904(wanted);
     case FindIptc::DateAfter:
-        return date > wanted;
+        return minutesSince1904(date) > minutesSince1904(wanted);
     case FindIptc::DateIs:
         return CivilTime::of(date).day == CivilTime::of(wanted).day;
     default:
