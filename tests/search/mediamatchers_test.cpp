@@ -182,11 +182,12 @@ TEST(MediaMatchers, Videos)
     cinema.setDecimal(ItemDetail::SecondFrameRate, 24);
     phone.setAudioTracks({{code("lpcm"), "", 2}});
     phone.setNumber(ItemDetail::VideoBitRate, 2000);
+    phone.setDecimal(ItemDetail::FramesPerSecond, 29.97F);
     phone.setDecimal(ItemDetail::SecondFrameRate, 240);
     silent.setDecimal(ItemDetail::FramesPerSecond, 60);
     FindCatalogs catalogs;
     catalogs.add("Disk",
-        {video("cinema", 804, 24, code("hvc1"), cinema), video("phone", 1080, 30, code("avc1"), phone),
+        {video("cinema", 804, 24, code("hvc1"), cinema), video("phone", 1080, 29, code("avc1"), phone),
             video("silent", 1080, 60, code("avc1"), silent), video("unread", 0, 0, 0, {}),
             file("photo",
                 {{ItemField::MediaInfo, tmMediaInfo{MediaType::Jpeg, 8, 1, 24}.encode()},
@@ -199,6 +200,7 @@ TEST(MediaMatchers, Videos)
         {row(AspectRatioIs, "16:9"), "phone silent"},
         {row(AspectRatioIs, "2.39:1"), "cinema"},
         {row(FramesPerSecondIs, 24), "cinema"},
+        {row(FramesPerSecondIs, 30), "phone"},
         {row(FramesPerSecondIsNot, 24), "phone silent"},
         {row(FramesPerSecondLess, 30), "cinema"},
         {row(FramesPerSecondMore, 30), "silent"},

@@ -7,10 +7,15 @@
 #include <algorithm>
 
 namespace {
+// People ask in whole numbers. For 29.97 the media information has 29 or 30, after the way a film was read.
 qint64 frameRate(const FindItem &item)
 {
+    constexpr float highest = 1'000'000; // in a damaged catalogue it can be anything
     const tmMediaInfo info = item.mediaInfo();
-    return miIsVideoMediaInfo(info) ? info.tmmiValue1 : 0;
+    if (!miIsVideoMediaInfo(info))
+        return 0;
+    const float exact = item.details().decimal(ItemDetail::FramesPerSecond);
+    return exact > 0 && exact < highest ? qRound(exact) : info.tmmiValue1;
 }
 
 qint64 videoBitRate(const FindItem &item)
