@@ -38,10 +38,13 @@ TEST(TextPattern, ComparesWhatPeopleSee)
         {"n" + decomposed, FindText::Is, "NÉ", true, true},
         {"Ѡ", FindText::Is, "р", false, false}, // share bytes in upper and lower case
         {"Straße", FindText::Contains, "STRAßE", true, true},
+        {"GROSSE STRASSE", FindText::EndsWith, "straße", true, true},
+        {"Große Straße", FindText::Is, "GROSSE STRASSE", true, true},
         {"한국", FindText::BeginsWith, "하", false, false},
         {"한국", FindText::BeginsWith, "한", true, true},
         {"が", FindText::Is, "か", false, false},
         {"Привет", FindText::EndsWith, "ВЕТ", true, true},
+        {QChar(0x202B) + QString("שלום") + QChar(0x202C) + " mixed", FindText::Is, "שלום mixed", true, true},
         {"名前.txt", FindText::Contains, "前.T", true, true},
         {"Ⱥ", FindText::Contains, "ⱥ", true, true},
         {"A", FindText::Contains, QString(20, QChar(0x23A)), false, false},

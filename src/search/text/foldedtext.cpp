@@ -18,16 +18,24 @@ constexpr char32_t endOfEmoji = 0x20000;
 constexpr int firstAccent = 200; // combining class; those below are vowel signs and the like
 constexpr int mostBytesPerByte = 3; // by which folding can make a text longer
 
+// Marks of the direction of writing, joiners and the like, which people neither see nor type. Those of the
+// Arabic numbers are seen, and those beyond 16 bits tell flags apart.
+bool isUnseen(uint code)
+{
+    constexpr uint softHyphen = 0xAD, firstUnseen = 0x2000, lastUnseen = 0xFFFF;
+    return code == softHyphen
+        || (code >= firstUnseen && code <= lastUnseen && QChar::category(code) == QChar::Other_Format);
+}
+
 QByteArray foldCodePoints(const QString &text, LetterRules rules)
 {
     QList<uint> codes = text.normalized(QString::NormalizationForm_D).toUcs4();
+    codes.removeIf(isUnseen);
     if (rules.ignoreDiacritics)
         codes.removeIf([](uint code) { return QChar::combiningClass(code) >= firstAccent; });
-    if (rules.ignoreCase) {
-        for (uint &code : codes)
-            code = QChar::toCaseFolded(code);
-    }
-    return QString::fromUcs4(reinterpret_cast<const char32_t *>(codes.constData()), codes.size()).toUtf8();
+    const QString letters =
+        QString::fromUcs4(reinterpret_cast<const char32_t *>(codes.constData()), codes.size());
+    return (rules.ignoreCase ? letters.toUpper().toCaseFolded() : letters).toUtf8(); // "ß" becomes "ss"
 }
 
 // One character in its folded form.
