@@ -20,6 +20,7 @@ TEST(MediaMatchers, SongsAndDurations)
         "Tïtle", "Artist", "Album", "Remark", "Jazz", "Coder", "Writer", "Words"};
     ItemDetails longer;
     longer.setNumber(ItemDetail::Duration, 70'000);
+    longer.setAudioTracks({{ItemClass::code("lpcm"), "", 1}});
     const auto info = [](const tmMediaInfo &values) { return values.encode(); };
     FindCatalogs catalogs;
     catalogs.add("Disk",
@@ -35,13 +36,13 @@ TEST(MediaMatchers, SongsAndDurations)
             file("track", {{ItemField::MediaInfo, info({MediaType::AudioCdTrack, 0xFFFF})}}),
             file("film",
                 {{ItemField::MediaInfo, info({MediaType::QuickTime, 0xFFFF})},
-                    {ItemField::Details, longer.encode()}}),
+                    {ItemField::Id3, mp3CompressedTags{}.encode()}, {ItemField::Details, longer.encode()}}),
             file("photo", {{ItemField::MediaInfo, picture(MediaType::Jpeg, 1, 1, 24)}}),
         });
     const Rows row = {FindKind::Mp3Info}, duration = {FindKind::Duration};
     catalogs.checkEveryComparison({
         {row(Title, "tïtle"), "mp3"},
-        {row(Title, "##"), "flac"},
+        {row(Title, "##"), "flac film"},
         {row(Title, "track"), ""},
         {row(Artist, "==artist"), "mp3"},
         {row(Album, "album"), "mp3"},
@@ -50,7 +51,7 @@ TEST(MediaMatchers, SongsAndDurations)
         {row(Genre, "jazz"), "mp3"},
         {row(Composer, "writer"), "mp3"},
         {row(Lyrics, "words"), "mp3"},
-        {row(IsMono), "mp3 flac"},
+        {row(IsMono), "mp3 flac film"},
         {row(IsStereo), "wav track"},
         {row(BitRateIs, 192), "mp3"},
         {row(BitRateAtMost, 192), "mp3"},

@@ -59,6 +59,8 @@ qint64 channels(const FindItem &item)
     const bool isInTags = count == 0 || item.mediaInfo().tmmiType == MediaType::Mp3;
     if (!isInTags || item.field(ItemField::Id3).isEmpty())
         return count;
+    if (const QList<AudioTrack> tracks = item.details().audioTracks(); !tracks.isEmpty()) // of a film
+        return tracks.first().channels;
     return tagsOf(item).channelMode == mp3CompressedTags::Mono ? 1 : 2;
 }
 
