@@ -149,6 +149,20 @@ TEST_F(SmartFolders, LeaveTheListWhenAWatchedFolderLosesThem)
     EXPECT_EQ(shown(), QStringList("two"));
 }
 
+static findQueryRecord defaultSearch(const QString &name)
+{
+    const auto all = defaultSearches();
+    const auto search = std::ranges::find(all, name, [](const auto &entry) { return entry.first; });
+    return search == all.end() ? findQueryRecord() : search->second;
+}
+
+TEST(DefaultSmartFolders, FindArchivesThatNobodyHasOpened)
+{
+    FindCatalogs disks;
+    disks.add("Disk", {{"a.ZIP"}, {"b.tar.gz"}, {"c.iso"}, {"d.gz.txt"}, {"zip"}});
+    EXPECT_EQ(disks.find(defaultSearch("Archives")), QStringList({"a.ZIP", "b.tar.gz", "c.iso"}));
+}
+
 TEST(DefaultSmartFolders, TheLargeFilesAreNoFoldersAndDisks)
 {
     FindCatalogs disks;
@@ -160,9 +174,5 @@ TEST(DefaultSmartFolders, TheLargeFilesAreNoFoldersAndDisks)
         return 0;
     }),
         0);
-    const auto defaults = defaultSearches();
-    const auto search =
-        std::ranges::find(defaults, "Media Files Above 1 GB", [](const auto &entry) { return entry.first; });
-    ASSERT_NE(search, defaults.end());
-    EXPECT_EQ(disks.find(search->second), QStringList("long.mov"));
+    EXPECT_EQ(disks.find(defaultSearch("Media Files Above 1 GB")), QStringList("long.mov"));
 }
