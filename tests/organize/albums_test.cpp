@@ -47,12 +47,15 @@ protected:
         albums->load();
         return albums->findAlbumByName(album);
     }
-    static void update(const ItemRef &catalog, const std::vector<SampleFile> &files)
+    static void update(const ItemRef &catalog, const std::vector<SampleFile> &files,
+        const std::function<void(NewCatalog &)> &prepare = {})
     {
         const pmrToken token = catalog->token();
         Notifications::center().post(Notify::CatalogWillUpdate, token);
         NewCatalog fresh;
         fresh.data = sampleItems(files);
+        if (prepare)
+            prepare(fresh);
         ASSERT_EQ(lsDoAnUpdate(std::move(fresh), catalog->itemID()), 0);
         Notifications::center().post(Notify::CatalogUpdated, token);
     }
@@ -118,6 +121,31 @@ TEST_F(AlbumTests, AnUpdateDealsNewIDsAndTheAlbumKeepsItsPhotos)
     update(disk, files);
     EXPECT_EQ(shown(album), order);
     EXPECT_EQ(shown(restart("Best")), order);
+}
+
+TEST_F(AlbumTests, PhotosThatWereMovedOrRenamedOnTheirVolumeStayThroughAnUpdate)
+{
+    const auto bornBySize = [](NewCatalog &catalog) {
+        for (quint64 index = 0; index < catalog.data.count(); ++index) {
+            ItemRecord record = *catalog.data.recordAt(index);
+            record.created = 30'000'000 + TMTime(record.size());
+            memSetItem(catalog.data.items, index, &record);
+        }
+    };
+    const ItemRef trips = library.add("Trips",
+        {{"in/a.jpg", 11}, {"in/b.jpg", 12}, {"in/c.jpg", 13}, {"copy/d.jpg", 14}, {"keep/d.jpg", 14}},
+        nullptr, bornBySize);
+    ItemList photos;
+    for (const char *path : {"in/c.jpg", "copy/d.jpg", "in/b.jpg", "in/a.jpg"})
+        photos << itemAt(trips, path);
+    const quint32 album = make("Best", photos);
+    ASSERT_EQ(shown(album).size(), 4);
+    update(trips,
+        {{"0/other.jpg", 1}, {"0/a.jpg", 11}, {"in/renamed.jpg", 13}, {"keep/d.jpg", 14}, {"new/b.jpg", 12}},
+        bornBySize);
+    const QStringList left{"Trips:in:renamed.jpg", "Trips:new:b.jpg", "Trips:0:a.jpg"};
+    EXPECT_EQ(shown(album), left); // the other copy never was in it
+    EXPECT_EQ(shown(restart("Best")), left);
 }
 
 TEST_F(AlbumTests, WhatIsAwayIsKeptAndComesBack)

@@ -3,6 +3,8 @@
 #include "catalog/contents/itemvalues.h"
 #include "core/text/strings.h"
 
+#include <algorithm>
+
 namespace {
 // Renamed or moved, but not both.
 bool looksLike(const ItemRecord &before, const ItemRecord &now, bool sameName)
@@ -10,6 +12,19 @@ bool looksLike(const ItemRecord &before, const ItemRecord &now, bool sameName)
     return before.isFolder() == now.isFolder() && before.created == now.created
         && (before.isFolder() || (before.size() == now.size() && before.type == now.type))
         && (sameName || before.parent == now.parent);
+}
+
+// What a file keeps when it is renamed or moved. The other date of a folder tells of its contents.
+bool hasSameFacts(const ItemRecord &a, const ItemRecord &b)
+{
+    return a.isFolder() == b.isFolder() && a.created == b.created
+        && (a.isFolder() || (a.size() == b.size() && a.modified == b.modified));
+}
+
+quint32 hashOfFacts(const ItemRecord &item)
+{
+    return quint32(item.isFolder() ? qHashMulti(0, item.created)
+                                   : qHashMulti(1, item.created, item.modified, item.size()));
 }
 }
 
@@ -90,4 +105,44 @@ quint32 ItemFinder::findRenumbered(quint32 item)
         }
     }
     return m_renumbered->value(item);
+}
+
+std::vector<quint32> ItemFinder::newItemsLike(const ItemRecord &before)
+{
+    constexpr size_t most = 1000;
+    if (!m_backwards) {
+        m_backwards = std::make_unique<ItemFinder>(m_now, m_before, true);
+        m_likenesses.reserve(m_now.count());
+        for (quint64 index = 0; index < m_now.count(); ++index)
+            m_likenesses.push_back({hashOfFacts(*m_now.recordAt(index)), m_now.recordAt(index)->id});
+        std::ranges::sort(m_likenesses);
+    }
+    std::vector<quint32> found;
+    const quint32 hash = hashOfFacts(before);
+    for (auto at = std::ranges::lower_bound(m_likenesses, Likeness{hash, 0});
+         at != m_likenesses.end() && at->hash == hash && found.size() < most; ++at) {
+        if (hasSameFacts(before, *m_now.record(at->item)) && m_backwards->find(at->item) == 0)
+            found.push_back(at->item);
+    }
+    return found;
+}
+
+quint32 ItemFinder::findOnVolume(quint32 item)
+{
+    const quint32 inItsPlace = find(item);
+    const ItemRecord *before = m_before.record(item);
+    const bool hasFacts = before && (before->created || (!before->isFolder() && before->modified));
+    if (inItsPlace || !hasFacts)
+        return inItsPlace;
+    const QByteArray name = nameIn(m_before, item);
+    const quint32 folder = before->parent ? find(before->parent) : 0;
+    std::vector<quint32> namesakes, neighbours;
+    for (const quint32 found : newItemsLike(*before)) {
+        if (nameIn(m_now, found) == name)
+            namesakes.push_back(found);
+        else if (m_now.record(found)->parent == folder && (folder || !before->parent))
+            neighbours.push_back(found);
+    }
+    const std::vector<quint32> &likely = namesakes.empty() ? neighbours : namesakes;
+    return likely.size() == 1 ? likely.front() : 0;
 }

@@ -272,7 +272,7 @@ bool AlbumContent::followUpdate(quint32 catalog, ItemFinder *finder)
         const bool wasThere = std::exchange(item->catalog, notLookedFor) == catalog;
         if (!finder || !wasThere || item->reference.itemID == 0)
             continue;
-        if (const ItemReader file(snapshot, finder->find(item->reference.itemID)); file)
+        if (const ItemReader file(snapshot, finder->findOnVolume(item->reference.itemID)); file)
             changed |= item->follow(file);
     }
     return findItemsIn(catalog, items) || changed;

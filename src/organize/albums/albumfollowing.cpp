@@ -136,7 +136,7 @@ void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
 
 void VXAlbumsManager::catalogUpdated(quint32 catalog)
 {
-    std::optional<ItemFinder> finder; // knows each file by its path, as long as it was updated here
+    std::optional<ItemFinder> finder; // knows how each file lay, as long as it was updated here
     if (const auto before = m_beforeUpdate.constFind(catalog); before != m_beforeUpdate.constEnd()) {
         finder.emplace(*before, CatalogSnapshot(catalog).data(), true);
         m_beforeUpdate.remove(catalog);
