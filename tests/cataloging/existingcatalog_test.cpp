@@ -107,6 +107,17 @@ TEST_F(ExistingCatalogs, AreOnlyUpdatedUnaskedWhenTheVolumeIsCertain)
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
 }
 
+TEST_F(ExistingCatalogs, OfADiskAreNeverReplacedByItsBackupUnasked)
+{
+    writeFile(table.path("stick/.tavrolind.ulvanor.volinfo.xml"), "<disk-id>A</disk-id>");
+    const CatalogOnList catalog("Photos", blockOf(0), {{CatalogField::DiskId, "A"}});
+    catSettingsBlock request = requestFor("stick");
+    request.updateExisting = true;
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting); // it has another name now
+    mount(R"(, "totalBytes": 99000)");
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::NotSure);
+}
+
 TEST_F(ExistingCatalogs, AreAskedAbout)
 {
     const CatalogOnList catalog("NO NAME", blockOf(0));

@@ -65,8 +65,9 @@ bool isSamePlace(const Catalog &catalog, const Source &source)
 // Folders are known by their volume's name and their path, never by a disk ID alone.
 bool isSameVolume(Likeness likeness, const VolumeIdentity &catalog, const Source &source)
 {
-    if (likeness == Likeness::DiskID)
-        return source.folderPaths.isEmpty();
+    const bool hasName = PMRStringCompare(catalog.name, source.volume.name, false) == 0;
+    if (likeness == Likeness::DiskID || likeness == Likeness::CopiedDiskID)
+        return source.folderPaths.isEmpty() || hasName;
     // Two dates that differ with this likeness are one moment in two time zones.
     const bool hasDateAsBefore = (catalog.created != 0) == (source.volume.created != 0);
     return likeness >= Likeness::Date || (likeness == Likeness::Size && hasDateAsBefore);

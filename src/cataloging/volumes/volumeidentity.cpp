@@ -48,13 +48,30 @@ static bool mayBeSameMoment(MacSeconds one, MacSeconds other)
     return distance <= farthestZones && distance % zoneStep == 0;
 }
 
+static constexpr quint64 roundedSize = 2048;
+
+static quint64 differenceInSize(const VolumeIdentity &catalog, const VolumeIdentity &volume)
+{
+    return qMax(catalog.size, volume.size) - qMin(catalog.size, volume.size);
+}
+
+// By what a disk keeps until it is formatted. The size of a share can change every day.
+static bool wasFormattedApart(const VolumeIdentity &catalog, const VolumeIdentity &volume)
+{
+    if (catalog.created || volume.created)
+        return catalog.created && volume.created && !mayBeSameMoment(catalog.created, volume.created);
+    return volume.isOneOfMany && catalog.size && volume.size
+        && differenceInSize(catalog, volume) >= roundedSize;
+}
+
 Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
 {
-    constexpr quint64 roundedSize = 2048;
     const bool hasName = sameName(catalog.name, volume.name);
     if (!catalog.diskID.isEmpty() && !volume.diskID.isEmpty()) {
         if (catalog.diskID.compare(volume.diskID, Qt::CaseInsensitive) != 0)
             return Likeness::None;
+        if (wasFormattedApart(catalog, volume))
+            return Likeness::CopiedDiskID;
         return hasName ? Likeness::DiskIDAndName : Likeness::DiskID;
     }
     if (!hasName)
@@ -65,9 +82,9 @@ Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
         if (!mayBeSameMoment(catalog.created, volume.created))
             return Likeness::None;
     }
-    const quint64 difference = qMax(catalog.size, volume.size) - qMin(catalog.size, volume.size);
     const bool hasSize = volume.size || volume.address.isEmpty(); // else its address has to do
-    const bool isAlike = hasSize ? difference < roundedSize : catalog.address == volume.address;
+    const bool isAlike =
+        hasSize ? differenceInSize(catalog, volume) < roundedSize : catalog.address == volume.address;
     return isAlike ? Likeness::Size : Likeness::Name;
 }
 

@@ -19,9 +19,10 @@ struct VolumeIdentity {
 VolumeIdentity identityOf(const Catalog &catalog);
 VolumeIdentity identityOf(const platform::Volume &volume); // reads its disk ID
 
-// How sure it is that a volume is the one of a catalogue, in ascending order. Another disk ID, or another
-// date of creation, rules it out.
-enum class Likeness { None, Name, Size, Date, DiskID, DiskIDAndName };
+// How sure it is that a volume is the one of a catalogue, in ascending order. Another disk ID rules it out,
+// and so does another date of creation where there is no ID. Whoever copies all files of a disk copies its ID
+// too: then the volume is a backup, or the new disk that took the place of the old one.
+enum class Likeness { None, Name, Size, CopiedDiskID, Date, DiskID, DiskIDAndName };
 Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume);
 
 // Whether the catalogue's record may be replaced by what lies on the volume, without asking anybody.
