@@ -3,6 +3,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
+#include "core/files/fileengine.h"
 #include "support/pictures.h"
 
 namespace {
@@ -75,6 +76,24 @@ TEST(QuickUpdates, KeepAllThatAnUnchangedFileHasWhoeverMadeIt)
         EXPECT_EQ(fieldAt(catalog, path, ItemField::TextExcerpt), stays ? "words" : "") << qPrintable(path);
     }
     EXPECT_EQ(thumbnailAt(catalog, "photo.jpg"), "");
+}
+
+TEST(QuickUpdates, ReadFilesThatWentToANewDiskAndKeepWhatOnlyTheCatalogueKnows)
+{
+    Workbench bench;
+    bench.writePhoto("photo.jpg");
+    bench.write("notes.txt");
+    const CatalogRef catalog = bench.catalog();
+    for (const char *name : {"notes.txt", "photo.jpg"}) {
+        storeField(catalog, name, ItemField::Iptc, iptcWithCity("Rome"));
+        if (feSetFileCreationDate(bench.path(name), QDateTime(QDate(1987, 5, 4), QTime(3, 2))) != 0)
+            GTEST_SKIP() << "no attributes here";
+    }
+    EXPECT_TRUE(openedByUpdate(bench, catalog).contains("photo.jpg"));
+    for (const char *name : {"notes.txt", "photo.jpg"})
+        EXPECT_EQ(fieldAt(catalog, name, ItemField::Iptc), iptcWithCity("Rome")) << name;
+    EXPECT_FALSE(thumbnailAt(catalog, "photo.jpg").isEmpty());
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
 }
 
 TEST(QuickUpdates, ReadWhatIsMissingAndMakeThumbnailsAnewWithoutLosingAnything)

@@ -210,6 +210,47 @@ TEST(Update, LabelsAndCommentsStayWithTheirFiles)
     }
 }
 
+TEST(Update, CommentsStayWithFilesThatWereRenamedWhereOnlyOneCanBeMeant)
+{
+    Workbench bench;
+    for (const char *name : {"IMG_1.txt", "burst1.raw", "burst2.raw", "gone.txt"})
+        bench.write(name, QByteArray(name).toHex());
+    const CatalogRef catalog = bench.catalog();
+    if (recordAt(catalog, "IMG_1.txt").created == 0)
+        GTEST_SKIP() << "files have no date of birth here";
+    for (const char *name : {"IMG_1.txt", "burst1.raw", "burst2.raw", "gone.txt"})
+        annotate(catalog, name, 3);
+    bench.move("IMG_1.txt", "Lake.txt");
+    bench.move("burst1.raw", "first.raw");
+    bench.move("burst2.raw", "second.raw");
+    QFile::remove(bench.path("gone.txt"));
+    bench.write("new.txt", "another");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "Lake.txt"), 3);
+    for (const char *name : {"first.raw", "second.raw", "new.txt"})
+        EXPECT_EQ(annotation(catalog, name), 0) << name;
+}
+
+TEST(Update, CommentsOutlastTheRenamingOfTheirFolderInTheMidstOfIt)
+{
+    Workbench bench;
+    bench.write("a/photos/lake.txt");
+    bench.write("a/plain/file");
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "a/photos/lake.txt", 3);
+    bench.beforeFolder([&](const QString &folder) {
+        if (folder == "a/photos" || folder == "a/plain")
+            bench.move(folder, folder + " renamed");
+        return 0;
+    });
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(pathsOf(catalog), QStringList({"a/", "a/photos/", "a/photos/lake.txt"}));
+    bench.beforeFolder({});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "a/photos renamed/lake.txt"), 3);
+    EXPECT_EQ(pathsOf(catalog).size(), 5);
+}
+
 TEST(Update, NamesThatLookAlikeKeepTheirOwnLabels)
 {
     Workbench bench;

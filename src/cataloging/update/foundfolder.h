@@ -21,6 +21,7 @@ struct FoundEntry {
     bool isOutOfReach = false; // the disk tells its name at most
     bool isForReaders = false;
     bool wantsIcon = false;
+    bool mayBeCopy = false; // of `previousItem`; see MediaFile
     bool wasHidden = false;
 
     ArchiveKind archiveKind = ArchiveKind::None; // as which it is wanted

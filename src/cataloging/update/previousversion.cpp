@@ -10,6 +10,7 @@
 #include "platform/attributes.h"
 
 #include <algorithm>
+#include <cerrno>
 
 // What lay in one folder. Mostly it all comes again, in the same order.
 class PreviousVersion::Siblings {
@@ -33,11 +34,11 @@ public:
         return m_children[size_t(found)].item;
     }
 
-    Records missedFolders() const
+    Records missed(bool folders) const
     {
         Records missed;
         for (const Child &child : m_children) {
-            if (!child.isTaken && child.item->isFolder())
+            if (!child.isTaken && child.item->isFolder() == folders)
                 missed.push_back(child.item);
         }
         return missed;
@@ -83,6 +84,8 @@ PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSour
 {
 }
 
+static constexpr size_t mostLooks = 32; // at the disk or at items that may be meant, for one entry
+
 void PreviousVersion::recognise(
     FoundFolder &folder, const platform::FolderListing &listing, const std::atomic<bool> &stop) const
 {
@@ -102,23 +105,49 @@ void PreviousVersion::recognise(
         else
             takeOver(*before, entry, folder, sidecars);
     }
-    const Records missed = siblings.missedFolders();
+    const Records missedFolders = siblings.missed(true);
+    Records missedFiles = siblings.missed(false);
+    std::ranges::sort(missedFiles, {}, &ItemRecord::size);
     for (FoundEntry *entry : newcomers) {
         if (stop)
             return;
-        const ItemRecord *before = entry->record.isFolder() ? movedPackage(*entry) : movedFile(*entry);
-        if (!before && entry->record.isFolder())
-            before = movedFolder(*entry, folder, missed, stop);
+        const bool isFolder = entry->record.isFolder();
+        const ItemRecord *before = isFolder ? movedPackage(*entry) : movedFile(*entry);
+        if (!before && isFolder)
+            before = movedFolder(*entry, folder, missedFolders, stop);
         if (before)
             takeOver(*before, *entry, folder, sidecars);
+        else if (const ItemRecord *renamed = isFolder ? nullptr : renamedFile(*entry, missedFiles))
+            keepAnnotations(*renamed, *entry);
     }
+}
+
+// The only one of its neighbours that is missed and was born when this one was; `missed` is sorted by size.
+// Its name may tell what a file is, so it is read anew.
+const ItemRecord *PreviousVersion::renamedFile(const FoundEntry &file, const Records &missed) const
+{
+    const ItemRecord &now = file.record;
+    const auto ofItsSize = std::ranges::equal_range(missed, now.size(), {}, &ItemRecord::size);
+    if (now.created == 0 || now.size() == 0 || ofItsSize.size() > mostLooks)
+        return nullptr;
+    const auto isSame = [&](const ItemRecord *before) {
+        return before->created && isUnchanged(*before, now);
+    };
+    const auto found = std::ranges::find_if(ofItsSize, isSame);
+    return std::ranges::count_if(ofItsSize, isSame) == 1 ? *found : nullptr;
 }
 
 void PreviousVersion::recall(FoundFolder &folder) const
 {
-    if (folder.previous.value_or(0) == 0) // without its top there is no update
+    const quint32 previous = folder.previous.value_or(0);
+    if (previous == 0) // without its top there is no update
         return;
-    for (const quint32 id : m_items.children(*folder.previous)) {
+    // It was there a moment ago. If it was renamed, the next update sees that, and brings along what people
+    // wrote.
+    if (folder.error == ENOENT && !isAnnotated(previous) && !holdsAnnotations(previous))
+        return;
+    folder.isOutOfReach = true;
+    for (const quint32 id : m_items.children(previous)) {
         const ItemRecord &before = *data().record(id);
         FoundEntry &entry = folder.entries.emplace_back();
         entry.name = m_items.diskName(before);
@@ -169,8 +198,6 @@ PreviousVersion::Records PreviousVersion::equals(const QByteArray &key, const It
     }
     return found;
 }
-
-static constexpr size_t mostLooks = 32; // at the disk, for one entry
 
 const ItemRecord *PreviousVersion::movedFile(const FoundEntry &file) const
 {
@@ -323,8 +350,12 @@ void PreviousVersion::takeOver(
         entry.contents->previous = before.id;
     const bool isAlias = entry.record.flags & ItemFlag::Alias;
     const bool isSame = !isAlias && isUnchanged(before, entry.record) && hasSameSize(before, entry, folder);
-    if (isSame)
+    const bool mayBeCopy = !isSame && !isAlias && !before.isFolder() && !entry.record.isFolder()
+        && before.size() == entry.record.size()
+        && m_shifts.isSameMoment(before.modified, entry.record.modified);
+    if (isSame || mayBeCopy)
         keepFindings(before, entry, sidecars);
+    entry.mayBeCopy = mayBeCopy && entry.previousItem;
     if (before.flags & ItemFlag::ArchiveFile && !isAlias && !m_items.children(before.id).empty())
         knowArchiveAgain(before, entry, isSame);
     if (entry.contents && entry.isForReaders && becomesOneFile(entry.name, entry.record, m_source.settings)
@@ -333,12 +364,15 @@ void PreviousVersion::takeOver(
     keepAnnotations(before, entry);
 }
 
+bool PreviousVersion::isAnnotated(quint32 item) const
+{
+    return data().record(item)->flags & (ItemFlag::Label | ItemFlag::RenamedInCatalog)
+        || !fieldOfItem(data(), item, ItemField::Comment).isEmpty();
+}
+
 bool PreviousVersion::holdsAnnotations(quint32 folder) const
 {
-    return std::ranges::any_of(m_items.allBelow(folder), [&](quint32 id) {
-        return data().record(id)->flags & (ItemFlag::Label | ItemFlag::RenamedInCatalog)
-            || !fieldOfItem(data(), id, ItemField::Comment).isEmpty();
-    });
+    return std::ranges::any_of(m_items.allBelow(folder), [this](quint32 id) { return isAnnotated(id); });
 }
 
 void PreviousVersion::knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const

@@ -11,7 +11,8 @@ bool becomesOneFile(QByteArrayView folderName, const ItemRecord &folder, const R
 // Knows the files and folders of a catalogue again while it is updated. What people gave an item (label,
 // comment, a name in the catalogue only) stays with
 //   - whatever has its name in the same folder, also when that folder was renamed or moved,
-//   - else a file of the same name, size and dates anywhere: first one that is no longer where it was.
+//   - else a file of the same name, size and dates anywhere: first one that is no longer where it was,
+//   - else a file that was renamed in its folder.
 // What the readers found stays while the size and the dates do, and those of the file's sidecars. What is
 // there but cannot be looked at stays as it was, with everything in it. A package that was walked as a
 // folder stays one while something in it has what people gave.
@@ -23,7 +24,8 @@ public:
     // Fills in the entries of a folder that was just read. Any thread.
     void recognise(
         FoundFolder &folder, const platform::FolderListing &listing, const std::atomic<bool> &stop) const;
-    // Gives a folder that cannot be read the entries that it had.
+    // Gives a folder that cannot be read the entries that it had. One that has gone meanwhile gets them when
+    // people wrote something about them.
     void recall(FoundFolder &folder) const;
 
     // Of an archive or disk image: all that it held, as it was; and for one that was listed anew, what people
@@ -47,6 +49,7 @@ private:
     Absence absenceOf(const ItemRecord &item) const;
     Records equals(const QByteArray &key, const ItemRecord &now) const;
     const ItemRecord *movedFile(const FoundEntry &file) const;
+    const ItemRecord *renamedFile(const FoundEntry &file, const Records &missed) const;
     const ItemRecord *movedPackage(const FoundEntry &folder) const;
     const ItemRecord *likeliestMoved(const Records &found) const;
     const ItemRecord *movedFolder(const FoundEntry &entry, const FoundFolder &folder, const Records &missed,
@@ -55,7 +58,8 @@ private:
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
     void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
     bool hasSameSize(const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const;
-    bool holdsAnnotations(quint32 folder) const;
+    bool isAnnotated(quint32 item) const;
+    bool holdsAnnotations(quint32 folder) const; // anywhere below it
     void keepAnnotations(const ItemRecord &before, FoundEntry &entry) const;
     void knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const;
     void takeOver(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder,

@@ -49,7 +49,7 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
     }
     ItemValues &known = m_underWay.emplace_back(Known{entry.values, entry.labelledItem}).values;
     known.insert(ItemField::Name, entry.catalogName().toByteArray());
-    MediaFile file{{}, {}, entry.record, entry.previousItem, entry.wantsIcon};
+    MediaFile file{{}, {}, entry.record, entry.previousItem, entry.wantsIcon, entry.mayBeCopy};
     if (entry.isForReaders) {
         file.path = fileNameText(folder.pathOf(entry.name));
         file.name = fileNameText(entry.name.toByteArray());
@@ -140,7 +140,8 @@ ReaderAnswer CatalogBuilder::readFile(FileReading &reading)
     if (!m_source.database.dbSettingsIgnoreMetadataFileName(reading.name)
         && caHandleMetaInfo(reading) == ReaderAnswer::Cancelled)
         return ReaderAnswer::Cancelled;
-    if (reading.previousItem && reading.record.flags & ItemFlag::Label)
+    const bool isUnchanged = reading.previousItem && !reading.mayBeCopy;
+    if (isUnchanged && reading.record.flags & ItemFlag::Label)
         reading.result.label = 0; // the file says nothing new, so what people chose since stays
     if (m_source.settings.fileCheck && reading.record.type != sequenceCode)
         addFileCheck(reading);
@@ -152,7 +153,7 @@ void CatalogBuilder::addFileCheck(FileReading &reading)
 {
     constexpr quint64 largestQuickFile = 100'000;
     QByteArray digest;
-    if (reading.previousItem)
+    if (reading.previousItem && !reading.mayBeCopy)
         digest = itemValues(m_build.previous->fields, reading.previousItem).value(ItemField::Checksum);
     if (digest.isEmpty()) {
         if (reading.record.size() > largestQuickFile)

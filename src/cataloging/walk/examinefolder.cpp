@@ -37,7 +37,7 @@ void examineFolder(const ScanSource &source, const PreviousVersion *previous, Fo
             ? ELOOP
             : platform::readFolder(folder.path, source.root, stop, &listing);
     if (folder.error || folder.isOutOfReach) {
-        if (previous && folder.error != ENOENT)
+        if (previous)
             previous->recall(folder);
         return;
     }

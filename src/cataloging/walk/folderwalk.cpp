@@ -82,7 +82,9 @@ void FolderWalk::caFTSScanFolder(FoundFolder &folder, quint32 item)
 {
     for (auto entry = folder.entries.begin(); entry != folder.entries.end() && goesOn(); ++entry) {
         const bool isOpen = entry->contents && open(*entry->contents);
-        if (!goesOn() || (entry->contents && entry->contents->error == ENOENT))
+        const bool hasGone =
+            entry->contents && entry->contents->error == ENOENT && !entry->contents->isOutOfReach;
+        if (!goesOn() || hasGone)
             continue;
         add(*entry, folder, item);
         offerArchive(*entry, folder);

@@ -77,27 +77,43 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
     // The scan sees to these two, by settings of their own.
     known.values.remove(ItemField::FinderTags);
     known.values.remove(ItemField::Checksum);
-    if (isKindSwitchedOff(readers, known, m_wanted)
-        || (readers.empty() && isFormerIcon(reading, *before, known)))
+    if (isKindSwitchedOff(readers, known, m_wanted)) {
+        keepWhatPeopleWrote(readers, known);
+        return;
+    }
+    if (readers.empty() && isFormerIcon(reading, *before, known))
         return;
     known.isDocument = reading.record.isFolder() && !before->isFolder();
     known.documentSize = before->size();
-    m_lacksThumbnail = known.details.has(missingThumbnail);
+    m_mustBeRead = reading.mayBeCopy || known.details.has(missingThumbnail);
     known.details.remove(missingThumbnail);
-    m_wasFolder = m_isMadeAnew = reading.record.isFolder() && !known.isDocument;
+    m_wasFolder = reading.record.isFolder() && !known.isDocument;
+    m_isMadeAnew = m_wasFolder || reading.mayBeCopy;
     m_known = std::move(known);
     m_isUnchanged = true;
 }
 
+// No reader of texts or fonts finds keywords and their like: these are the catalogue's own.
+void QuickUpdate::keepWhatPeopleWrote(
+    const std::vector<const MediaReader *> &readers, const ReaderResult &known)
+{
+    const bool isOfText = !readers.empty() && std::ranges::all_of(readers, [](const MediaReader *one) {
+        return one->step == ReaderStep::Text || one->step == ReaderStep::Font;
+    });
+    m_isUnchanged = isOfText && known.values.contains(ItemField::Iptc);
+    if (m_isUnchanged)
+        m_known.values.insert(ItemField::Iptc, known.values.value(ItemField::Iptc));
+}
+
 bool QuickUpdate::spares(const MediaReader &reader) const
 {
-    return m_isUnchanged && !m_wasFolder && !m_lacksThumbnail && !makesThumbnailsAnew(reader.step, m_wanted)
+    return m_isUnchanged && !m_wasFolder && !m_mustBeRead && !makesThumbnailsAnew(reader.step, m_wanted)
         && reader.isKnown(m_known);
 }
 
 bool QuickUpdate::sparesSniffing() const
 {
-    return !m_lacksThumbnail && !m_wanted.regeneratePhotoThumbs && !m_wanted.regenerateVideoThumbs
+    return !m_mustBeRead && !m_wanted.regeneratePhotoThumbs && !m_wanted.regenerateVideoThumbs
         && hasMediaInfoOrThumbnail(m_known);
 }
 

@@ -27,11 +27,13 @@ public:
     void catalogingQuickUpdate(ReaderResult &found) const;
 
 private:
+    void keepWhatPeopleWrote(const std::vector<const MediaReader *> &readers, const ReaderResult &known);
+
     const ReaderSettings &m_wanted;
     ReaderResult m_known;
     bool m_isUnchanged = false;
     // The catalogue has no size by which a change deep inside would show, so such a package is always read.
     bool m_wasFolder = false;
-    bool m_lacksThumbnail = false;
+    bool m_mustBeRead = false; // whatever is known
     bool m_isMadeAnew = false; // what was read this time comes first
 };

@@ -51,6 +51,9 @@ struct MediaFile {
     ItemRecord record;
     quint32 previousItem = 0; // its ID in the previous version; 0: new, or changed since
     bool wantsIcon = false; // the file manager's, when no reader takes the file
+    // Only the date of creation is another, as after all files went to a new disk, or where a list told none.
+    // So the file is read, and what the catalogue alone knows joins that.
+    bool mayBeCopy = false;
 };
 
 // One file on its way through the readers, on a thread that has a helper for it alone.
