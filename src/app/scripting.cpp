@@ -123,7 +123,7 @@ static void catalogDisk(AppDelegate &, const BusCall &call)
 static void updateCatalog(AppDelegate &, const BusCall &call)
 {
     const ItemRef item = Script::itemOf(call.argument<QString>(0));
-    if (!item || !item->isCatalog())
+    if (!item || item->realToken().theClass != ItemClass::Catalog) // or a hit that is one
         return call.reply(int(Result::UpdateNoCatalog));
     if (!soIsVolumeForCatalogOnline(item->catalogID()))
         mountAVolumeFromCatalog(item->catalogID());

@@ -1,5 +1,6 @@
 #include "app/scriptobjects.h"
 
+#include "catalog/entries/itempaths.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/itemsetters.h"
@@ -47,6 +48,7 @@ static QVariant catalogDate(const VextalItem &catalog, int selector)
 static const Key catalogKeys[] = {
     {"catID", [](const VextalItem &item, int) { return QVariant(qint64(item.catalogID())); }},
     {"UUID", [](const VextalItem &item, int) { return QVariant(dbGetCatalogUUID(item.catalogID())); }},
+    {"POSIXPath", [](const VextalItem &item, int) { return QVariant(catalogStartPath(item.catalogID())); }},
     {"isAudioCD", [](const VextalItem &item, int) { return QVariant(item.isAudioCD()); }},
     {"size", catalogNumber, CatalogNumber::UsedSize},
     {"catNumberOfFiles", catalogNumber, CatalogNumber::Files},

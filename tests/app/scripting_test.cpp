@@ -60,6 +60,9 @@ TEST(Scripting, ASecondCatalogueOfAFolderNeedsAFlag)
     EXPECT_EQ(session.nextSignal("CatalogingDone"), done);
     EXPECT_EQ(session.call("GetValue", {catalog, "catNumberOfFiles"}), QVariant(3LL));
     EXPECT_EQ(session.call("UpdateCatalog", {"VXCatalog-999"}), QVariant(-2));
+    session.call("SimpleFind", {"photos", QVariantMap()});
+    EXPECT_EQ(session.call("UpdateCatalog", {session.elements("", "foundItemList").value(0)}), QVariant(0));
+    EXPECT_EQ(session.nextSignal("CatalogingDone"), done);
 
     EXPECT_EQ(session.call("SimpleCatalog", {folder, QVariantMap{{"duplicate", true}, {"quit", true}}}),
         QVariant(0));
@@ -111,6 +114,7 @@ TEST(Scripting, ItemsAnswerAndChangeTheirValues)
 
     const QString file =
         *std::ranges::find_if(files, [&](const QString &id) { return value(id, "name") == "one.txt"; });
+    EXPECT_EQ(value(catalog, "POSIXPath"), QVariant(session.path("Work")));
     EXPECT_EQ(value(file, "size"), QVariant(9LL));
     EXPECT_EQ(value(file, "POSIXPath"), QVariant(session.path("Work/a/one.txt")));
     EXPECT_EQ(value(file, "modificationDate").toString().left(16),

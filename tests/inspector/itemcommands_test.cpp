@@ -50,6 +50,12 @@ protected:
         return entries.join(' ').toStdString();
     }
 
+    ItemRef addDisc() const
+    {
+        return library.add("Album", {{"Tide"}}, {},
+            [](NewCatalog &catalog) { catalog.block.mVolumeType = VolumeType::AudioCD; });
+    }
+
     void typeIntoNextDialog(const QString &name)
     {
         RunLoop::after(
@@ -78,8 +84,7 @@ TEST_F(ItemCommands, AFolderIconThatCannotBeStoredIsTold)
 
 TEST_F(ItemCommands, TheContextMenuHoldsWhatAppliesToTheItems)
 {
-    const ItemRef disc = library.add("Album", {{"Tide"}}, {},
-        [](NewCatalog &catalog) { catalog.block.mVolumeType = VolumeType::AudioCD; });
+    const ItemRef disc = addDisc();
     const std::pair<ItemList, std::string> cases[] = {
         {{}, "newFolderAction"},
         {{itemAt(disc, "Tide")}, "quickLookSelection | setLabel renameItem copy | delete"},
@@ -121,6 +126,9 @@ TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)
     EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
     selection = {disk.catalog};
     EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
+    selection = {itemAt(addDisc(), "Tide")};
+    EXPECT_FALSE(Commands::state("updateCatalogsAction").enabled);
+    selection = {disk.catalog};
     EXPECT_EQ(Commands::state("delete").title, "Move Catalog to Trash...");
     EXPECT_FALSE(Commands::run("deleteFromCatalogANDDisk"));
     EXPECT_FALSE(hub.validateMenuItem("noSuchCommand", selection).enabled);

@@ -218,10 +218,15 @@ ItemList itemsToUpdate(Request request)
 }
 
 // From the menu bar, a file stands for its catalogue.
+bool isUpdatedWithCatalog(Item item)
+{
+    return isFile(item) ? !item.isAudioTrack() : isUpdated(item);
+}
+
 void describeUpdate(Request request, CommandState &state)
 {
     const ItemRequest meant = {itemsToUpdate(request), request.window};
-    state.enabled = (any<isFile>(meant) || any<isUpdated>(meant)) && any<takesEdits>(meant);
+    state.enabled = any<isUpdatedWithCatalog>(meant) && any<takesEdits>(meant);
 }
 
 void describeFolderUpdate(Request request, CommandState &state)
