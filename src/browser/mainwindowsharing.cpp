@@ -2,7 +2,8 @@
 #include "browser/browser.texts.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
-#include "catalog/items/vextalitem.h"
+#include "catalog/items/filefinder.h"
+#include "catalog/items/items.texts.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/feedback/alerts.h"
@@ -13,18 +14,20 @@
 static bool canBeShared(const ItemRef &item)
 {
     const bool isFile = item->realToken().theClass == ItemClass::Item || item->isLooseFile();
-    return isFile && !item->isFolder() && !item->isAudioTrack() && item->isOnlineNow();
+    return isFile && !item->isFolder() && !item->isAudioTrack() && !item->fileIsInsideArchive()
+        && item->isOnlineNow();
 }
 
 static void sendByMail(const ItemList &items)
 {
     QStringList paths;
     for (const ItemRef &item : items) {
-        const QString path = canBeShared(item) ? item->POSIXPathIfOnline() : QString();
-        if (!path.isEmpty())
-            paths.append(path);
+        if (canBeShared(item))
+            paths += filesForOthers(*item);
     }
-    if (!paths.isEmpty() && !platform::composeMail(paths))
+    if (paths.isEmpty())
+        ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, items.value(0)->name());
+    else if (!platform::composeMail(paths))
         displayMessage(Text::NoMailProgram());
 }
 

@@ -1,6 +1,6 @@
 #include "hubwindow.h"
 
-#include "catalog/entries/itempaths.h"
+#include "catalog/entries/sequenceframes.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"

@@ -9,6 +9,8 @@
 #include "core/files/fileengine.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/words/wordprefs.h"
+#include "search/found/founditem.h"
+#include "search/found/founditems.h"
 #include "support/dialogs.h"
 
 #include <QMimeData>
@@ -41,11 +43,16 @@ TEST_F(Dragging, OtherProgramsMayCopyOriginalsAndGetACopyOfACatalog)
     EXPECT_THAT(files->urls(), ElementsAre(QUrl::fromLocalFile(disk.path("1.txt"))));
     EXPECT_EQ(hub.dragActions(*files), Qt::DropActions(Qt::CopyAction));
 
-    const QString copy = drag({disk.catalog})->urls().value(0).toLocalFile();
-    EXPECT_TRUE(lsIsValidCatalogFile(copy));
-    EXPECT_FALSE(copy.startsWith(library.path()));
-    hub.appWillQuit();
-    EXPECT_FALSE(feFileExists(copy));
+    initFoundItemsEngine();
+    fdAddOneCatalog(disk.id());
+    for (const ItemRef &item : {disk.catalog, fdFoundItemsVextalItemList().value(0)}) {
+        const QString copy = drag({item})->urls().value(0).toLocalFile();
+        EXPECT_TRUE(lsIsValidCatalogFile(copy));
+        EXPECT_FALSE(copy.startsWith(library.path()));
+        hub.appWillQuit();
+        EXPECT_FALSE(feFileExists(copy));
+    }
+    disposeFoundItemsEngine();
 }
 
 TEST_F(Dragging, WhatMayBeDroppedWhere)

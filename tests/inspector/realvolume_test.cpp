@@ -19,6 +19,7 @@
 #include "inspector/commands/itemfiles.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "metadata/xmp/xmpsidecar.h"
+#include "organize/copying/filecopymanager.h"
 #include "support/chosenfolder.h"
 #include "support/pictures.h"
 
@@ -397,6 +398,34 @@ TEST_F(RealVolume, ANameWithAColonIsTheOneThatAnUpdateFinds)
     const ItemRef file = at("x.txt");
     ASSERT_EQ(file->renameTo("12:30.txt", true), 0);
     EXPECT_EQ(dbFindCatItemByFinderPath(stored->id(), bench.path("12:30.txt")), file->itemSubID());
+}
+
+TEST_F(RealVolume, AnImageSequenceIsItsFramesForOtherProgramsAndNoFileToRename)
+{
+    QStringList frames;
+    QList<QUrl> urls;
+    for (int number = 1; number <= 6; ++number) {
+        frames << QString("s[a]%1.dpx").arg(number);
+        bench.write("Film/" + frames.last());
+        urls << QUrl::fromLocalFile(bench.path("Film/" + frames.last()));
+    }
+    bench.write("Film/s[a]9.dpx");
+    bench.write("Film/Reel/");
+    catSettingsBlock request = bench.request("Film");
+    request.detectFileSequences = true;
+    const ItemRef film = VextalItem::itemWithCatalog(bench.catalog(request)->id());
+    const ItemRef sequence = itemAt(film, "s[a][1...6 (6)].dpx.sequence");
+    ASSERT_TRUE(sequence);
+    EXPECT_EQ(sequence->renameTo("Opening", true), 0);
+    const std::unique_ptr<QMimeData> dragged(hub.writeItems({sequence}));
+    EXPECT_EQ(dragged->urls(), urls);
+    EXPECT_EQ(hub.validateDrop(*dragged, itemAt(film, "Reel")), Qt::IgnoreAction);
+
+    const QTemporaryDir target;
+    TavFileCopyManager::singleton().copyFiles({sequence}, target.path());
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return QDir(target.path()).entryList(QDir::Files) == frames; }, 30'000));
+    EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
 TEST_F(RealVolume, ACopyOfACatalogHoldsTheLatestEdits)

@@ -54,7 +54,8 @@ bool canMoveItem(quint32 catalog, quint32 item, quint32 folder)
     const bool isFolderOnDisk = folder == 0
         || (target.record().isFolder() && !target.hasFlag(ItemFlag::Archive | ItemFlag::ArchiveFile));
     if (!takesEdits(catalog) || !moved || !isFolderOnDisk
-        || itemAttribute(moved, ItemAttribute::InsideArchive))
+        || itemAttribute(moved, ItemAttribute::InsideArchive)
+        || itemAttribute(moved, ItemAttribute::MetaItem))
         return false;
     const std::vector<quint32> around = snapshot.ancestors(folder);
     return item != folder && moved.parent() != folder && std::ranges::find(around, item) == around.end();

@@ -1,5 +1,6 @@
 #include "catalog/entries/itempaths.h"
 
+#include "catalog/entries/sequenceframes.h"
 #include "catalog/hooks/diskimagemounter.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/media/mediainfo.h"
@@ -82,13 +83,6 @@ bool answersPathOfArchive(const ItemReader &item)
 {
     return std::ranges::any_of(item.snapshot().ancestors(item.id()),
         [&](quint32 id) { return isArchiveFolder(ItemReader(item.snapshot(), id)); });
-}
-
-QString firstFrameOfSequence(const QString &path)
-{
-    static const QRegularExpression sequence(
-        R"(\[(\d+)\.\.\.\d+(?: \(\d+\))?\]([^/]*)\.sequence$)", QRegularExpression::CaseInsensitiveOption);
-    return path.isNull() ? path : QString(path).replace(sequence, R"(\1\2)");
 }
 
 QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath)

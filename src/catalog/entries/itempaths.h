@@ -21,7 +21,6 @@ QString dbGetCatalogItemPath(quint32 catalog, quint32 item, int options = 0);
 // Null for a name that is no step into the folder: catalogue files come from anywhere.
 QString pathInFolder(const QString &folder, const QString &shownName);
 bool answersPathOfArchive(const ItemReader &item); // not what lies in disk images alone
-QString firstFrameOfSequence(const QString &path); // frame_[01...24].dpx.sequence; others stay as they are
 
 // The shown names from the top.
 QString dbGetCatItemPathRef(

@@ -135,7 +135,8 @@ Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, 
     }
     if (name.isEmpty() || snapshot.shownName(name) == reader.name())
         return name.isEmpty() ? Result::BadParameter : Result::Ok;
-    const bool hasOwnFile = snapshot.usesUtf8() && !itemAttribute(reader, ItemAttribute::InsideArchive);
+    const bool hasOwnFile = snapshot.usesUtf8() && !itemAttribute(reader, ItemAttribute::InsideArchive)
+        && !itemAttribute(reader, ItemAttribute::MetaItem);
     ask<Albums>()->itemsWillChange(catalog);
     return renameFile && hasOwnFile ? renameWithFile(catalog, reader, name)
                                     : renameInCatalog(catalog, item, snapshot.storedName(name));

@@ -1,15 +1,27 @@
 #include "catalog/items/filefinder.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/entries/sequenceframes.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/clouditems.h"
 #include "catalog/items/realitem.h"
+#include "core/files/fileengine.h"
 
 bool hasFileToRead(const VextalItem &item)
 {
     const RealItem real(item);
     return !real.isItem()
         || (!isInCloud(item) && !answersPathOfArchive(ItemReader(real.catID, real.catItemID)));
+}
+
+QStringList filesForOthers(const VextalItem &item)
+{
+    const QString path = item.fileIsInsideArchive() ? QString() : item.POSIXPathIfOnline();
+    if (path.isNull())
+        return {};
+    if (item.isMetaCatalogItem())
+        return framesOfSequence(path);
+    return feFileExists(path) ? QStringList{path} : QStringList();
 }
 
 static bool reachesCatalogedFiles(quint32 catalog)

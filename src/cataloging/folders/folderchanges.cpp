@@ -1,5 +1,6 @@
 #include "cataloging/folders/folderchanges.h"
 
+#include "catalog/entries/sequenceframes.h"
 #include "cataloging/update/archivekinds.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/examinefolder.h"

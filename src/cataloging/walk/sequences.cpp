@@ -3,7 +3,6 @@
 #include "core/files/fileengine.h"
 #include "metadata/readers/readers.h"
 
-#include <QRegularExpression>
 #include <span>
 
 namespace {
@@ -106,28 +105,4 @@ void foldSequences(const ScanSource &source, std::vector<FoundEntry> &entries)
         rest = rest.subspan(run.length);
     }
     entries = std::move(folded);
-}
-
-SequenceFrames::SequenceFrames(const QString &sequenceName)
-{
-    static const QRegularExpression form(R"(^(.*)\[(\d+)\.\.\.(\d+) \(\d+\)\](.*)\.sequence$)",
-        QRegularExpression::DotMatchesEverythingOption);
-    const QRegularExpressionMatch match = form.match(sequenceName);
-    if (!match.hasMatch())
-        return;
-    m_before = match.captured(1).toUtf8();
-    m_after = match.captured(4).toUtf8();
-    m_digits = match.capturedLength(2);
-    m_first = match.captured(2).toULongLong();
-    m_last = match.captured(3).toULongLong();
-}
-
-bool SequenceFrames::contain(QByteArrayView name) const
-{
-    if (name.size() != m_before.size() + m_digits + m_after.size() || !name.startsWith(m_before)
-        || !name.endsWith(m_after))
-        return false;
-    const QByteArrayView number = name.sliced(m_before.size(), m_digits);
-    const quint64 frame = number.toULongLong();
-    return std::ranges::all_of(number, isDigit) && frame >= m_first && frame <= m_last;
 }

@@ -1,7 +1,7 @@
 #include "controls/commands/itemmimedata.h"
 
+#include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
-#include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
 
 #include <QFileInfo>
@@ -14,22 +14,21 @@ const QString textType = "text/plain";
 std::vector<std::unique_ptr<TemporaryFolder>> exportFolders; // a target may read them long after the drop
 
 // Of a catalogue, others get a copy: its own file must stay in the database.
-QString exportedCatalog(const VextalItem &catalog)
+QStringList exportedCatalog(const VextalItem &catalog)
 {
     exportFolders.push_back(std::make_unique<TemporaryFolder>(TemporaryFolder::Readers::OtherPrograms));
     const QString folder = exportFolders.back()->path();
     const QString path = folder + '/' + QFileInfo(catalog.currentPath(false)).fileName();
-    return !folder.isNull() && catalog.writePromiseToPath(path) == Result::Ok ? path : QString();
+    return !folder.isNull() && catalog.writePromiseToPath(path) == Result::Ok ? QStringList{path}
+                                                                              : QStringList();
 }
 
 QVariantList urlsOf(const ItemList &items)
 {
     QVariantList urls;
     for (const ItemRef &item : items) {
-        const QString path = item->isCatalog() ? exportedCatalog(*item)
-            : item->fileIsInsideArchive()      ? QString()
-                                               : item->POSIXPathIfOnline();
-        if (!path.isNull() && feFileExists(path))
+        for (const QString &path :
+            RealItem(*item).isCatalog() ? exportedCatalog(*item) : filesForOthers(*item))
             urls << QUrl::fromLocalFile(path);
     }
     return urls;

@@ -91,7 +91,7 @@ bool canReveal(Item item)
 // No file lies behind a track of an audio CD, and no folder behind the disc.
 bool hasOwnFile(Item item)
 {
-    return isFile(item) && !item.fileIsInsideArchive() && !item.isAudioTrack();
+    return isFile(item) && !item.fileIsInsideArchive() && !item.isAudioTrack() && !item.isMetaCatalogItem();
 }
 bool hasVolume(Item item)
 {
@@ -99,10 +99,12 @@ bool hasVolume(Item item)
 }
 bool canBeCopied(Item item)
 {
-    if (!isFile(item) || item.isMetaCatalogItem())
+    if (!isFile(item))
         return hasVolume(item);
     if (item.isAudioTrack())
         return false;
+    if (item.isMetaCatalogItem())
+        return !item.fileIsInsideArchive();
     const RealItem real(item);
     return !answersPathOfArchive(ItemReader(real.catID, real.catItemID));
 }

@@ -18,12 +18,14 @@
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
 #include "core/text/common.texts.h"
+#include "metadata/ondisk/finderitem.h"
 #include "organize/copying/copying.texts.h"
 #include "organize/copying/copynames.h"
 #include "organize/copying/copyprogress.h"
 
 #include <QFileInfo>
 #include <QSet>
+#include <QUrl>
 #include <cerrno>
 #include <mutex>
 
@@ -251,6 +253,8 @@ void TavFileCopyManager::checkForNextFile()
         fileCopyJob job = std::move(m_openJobWorklist.front());
         m_openJobWorklist.pop_front();
         m_waitingBytes -= job.size;
+        if (job.sourceItem->isMetaCatalogItem() && queueFrames(job))
+            continue;
         const QString path = findSource(job);
         if (path.isNull())
             continue;
@@ -271,6 +275,22 @@ bool TavFileCopyManager::canWriteInto(const fileCopyJob &job)
         return true;
     giveUpFolder(folder, exists ? Text::FolderTakesNoFiles() : Text::FolderDoesNotExist(folder));
     return false;
+}
+
+// An image sequence is copied frame by frame. False when none is there.
+bool TavFileCopyManager::queueFrames(const fileCopyJob &sequence)
+{
+    std::vector<fileCopyJob> frames;
+    for (const QString &path : filesForOthers(*sequence.sourceItem)) {
+        fileCopyJob frame = sequence;
+        frame.sourceItem = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
+        frame.name = frame.sourceItem->name();
+        frame.size = frame.sourceItem->size().value_or(0);
+        m_waitingBytes += frame.size;
+        frames.push_back(std::move(frame));
+    }
+    m_openJobWorklist.insert(m_openJobWorklist.begin(), frames.begin(), frames.end());
+    return !frames.empty();
 }
 
 // Only the first that is missing stops the copying with an alert: thousands may follow.

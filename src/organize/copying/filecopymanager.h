@@ -43,6 +43,7 @@ private:
 
     void checkForNextFile();
     bool canWriteInto(const fileCopyJob &job);
+    bool queueFrames(const fileCopyJob &sequence);
     QString findSource(const fileCopyJob &job);
     bool settleName(fileCopyJob &job, const QString &source);
     void copyOneFile(const fileCopyJob &job, const CopySource &source);
