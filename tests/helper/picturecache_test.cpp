@@ -5,6 +5,7 @@
 #include "metadata/ondisk/finderitem.h"
 #include "support/pictures.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QUrl>
@@ -63,6 +64,21 @@ TEST_F(PictureCacheTest, HoldsWhatIsWantedAndKeepsWhatWasSeen)
     EXPECT_TRUE(waitFor(items[2]));
     EXPECT_TRUE(cache.find(*items[0]));
     EXPECT_FALSE(cache.find(*items[1]));
+}
+
+TEST_F(PictureCacheTest, ShowsTheFileOfAPhotoThatHasItsTwinsBelowIt)
+{
+    struct FirstOfDuplicates : VextalFinderItem {
+        explicit FirstOfDuplicates(const QString &path)
+            : VextalFinderItem(DiskFile::at(path))
+        {
+            setCanExpand(true);
+        }
+    };
+    photo("a.jpg", upright);
+    EXPECT_TRUE(PictureCache::showsFile(FirstOfDuplicates(folder.filePath("a.jpg"))));
+    ASSERT_TRUE(QDir(folder.path()).mkdir("folder.jpg"));
+    EXPECT_FALSE(PictureCache::showsFile(FirstOfDuplicates(folder.filePath("folder.jpg"))));
 }
 
 TEST_F(PictureCacheTest, LoadsChangedFilesAgain)

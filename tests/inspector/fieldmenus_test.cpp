@@ -95,3 +95,16 @@ TEST_F(FieldMenus, StayNarrowWhateverTheFieldHolds)
         titles << action->text();
     EXPECT_THAT(titles.join('\n').toStdString(), testing::HasSubstr("Tom && Jerry at the sea. '"));
 }
+
+TEST_F(FieldMenus, NoTagEditorGetsTheArchiveInPlaceOfASong)
+{
+    const auto isOffered = [this] {
+        QMenu menu;
+        addFieldCommands(menu, {at("song.mp3")}, {.title = "Album", .tag = VXInspectorFieldTag::Album});
+        return std::ranges::any_of(
+            menu.actions(), [](const QAction *action) { return action->text() == "Edit audio tags"; });
+    };
+    EXPECT_TRUE(isOffered());
+    storeFlags(at("song.mp3"), ItemFlag::Archive);
+    EXPECT_FALSE(isOffered());
+}

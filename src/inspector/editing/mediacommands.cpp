@@ -1,5 +1,6 @@
 #include "inspector/editing/mediacommands.h"
 
+#include "catalog/items/filefinder.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/id3record.h"
 #include "controls/commands/itemmenus.h"
@@ -131,7 +132,8 @@ void addMediaCommands(QMenu &menu, const ItemRef &item, const InspectorRow &row)
     if (!item->isSong() || !(isSongTag || row.tag == Tag::Name))
         return;
     menu.addSeparator();
-    addNamedEntry(menu, Text::EditAudioTags(), [item] { editID3Tags(*item); });
+    if (hasFileToRead(*item) && !item->fileIsInsideArchive())
+        addNamedEntry(menu, Text::EditAudioTags(), [item] { editID3Tags(*item); });
     if (isSongTag && row.tag != Tag::Year)
         addWebSearch(menu, Text::SearchBandcamp(row.text), "https://bandcamp.com/search?q=", row.text);
 }

@@ -168,7 +168,7 @@ void PictureCache::observeModel()
 bool PictureCache::showsFile(const VextalItem &item)
 {
     const quint32 kinds = fileKinds(item.fileName());
-    return kinds & (FileKind::Decoded | FileKind::Photoshop) && !item.canExpand()
+    return kinds & (FileKind::Decoded | FileKind::Photoshop) && !item.itemIsFolder()
         && !item.fileIsInsideArchive() && (item.isLooseFile() || item.isOnlineNow());
 }
 
