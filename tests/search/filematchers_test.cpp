@@ -140,6 +140,11 @@ TEST(FileMatchers, Dates)
                 {numberRow(kind, FindDate::TimeAfter, 12 * 60), "year"},
             },
             {FindDate::InRecentDays});
+        catalogs.check({
+            {dateRow(kind, FindDate::IsBefore, civil(1960, 1, 1)), "old"},
+            {dateRow(kind, FindDate::IsBefore, civil(2050, 1, 1)), "sunday year month june old"},
+            {dateRow(kind, FindDate::IsAfter, civil(2050, 1, 1)), ""},
+        });
         const QDateTime now = civil(2021, 6, 11, 13, 0);
         EXPECT_EQ(matchesAt(now, numberRow(kind, FindDate::InRecentDays, 3), items), "");
         EXPECT_EQ(matchesAt(now, numberRow(kind, FindDate::InRecentDays, 4), items), "june");

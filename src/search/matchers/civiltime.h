@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/values/dates.h"
+#include "search/query/findquery.h"
 
 #include <chrono>
 
@@ -9,6 +10,18 @@ inline quint32 minutesSince1904(TMTime date)
 {
     constexpr quint32 secondsAMinute = 60;
     return convTamblorTime2MacTime(date) / secondsAMinute;
+}
+
+// The same of a date that people have chosen, which catalogue time may not have: at the first minute of 1960
+// it says that there is no date.
+inline quint32 minutesSince1904(const findQueryRow &row)
+{
+    constexpr qint64 secondsAMinute = 60;
+    const QDateTime exact = convTMLongDateTimeToNSDate(row.packedDate);
+    if (!exact.isValid())
+        return minutesSince1904(row.catalogMinutes);
+    const qint64 minutes = QDateTime(QDate(1904, 1, 1), QTime(0, 0), Qt::UTC).secsTo(exact) / secondsAMinute;
+    return quint32(qBound<qint64>(0, minutes, std::numeric_limits<quint32>::max()));
 }
 
 // A date in the parts that conditions ask about, made at a fraction of the cost of a QDateTime.

@@ -5,10 +5,10 @@
 namespace {
 class DateMatcher : public RecordMatcher {
 public:
-    DateMatcher(const findQueryRow &row, TMTime date)
+    DateMatcher(const findQueryRow &row, TMTime date, quint32 minutes)
         : m_isCreation(row.kind == FindKind::CreationDate)
         , m_comparison(row.comparison)
-        , m_minutes(minutesSince1904(date))
+        , m_minutes(minutes)
         , m_parts(CivilTime::of(date))
         , m_number(row.number)
     {
@@ -67,7 +67,8 @@ private:
 
 RowMatcherRef makeDateMatcher(const findQueryRow &row, const FindSettings &settings)
 {
-    const bool isRecent = row.comparison == FindDate::InRecentDays;
-    return std::make_unique<DateMatcher>(
-        row, isRecent ? settings.beforeRecentDays(row.number) : row.catalogMinutes);
+    if (row.comparison != FindDate::InRecentDays)
+        return std::make_unique<DateMatcher>(row, row.catalogMinutes, minutesSince1904(row));
+    const TMTime before = settings.beforeRecentDays(row.number);
+    return std::make_unique<DateMatcher>(row, before, minutesSince1904(before));
 }

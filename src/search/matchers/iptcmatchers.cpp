@@ -99,17 +99,18 @@ RowMatcherRef makeTextMatcher(const findQueryRow &row, const FieldPattern &patte
     return tag ? makeDetailMatcher(*tag, pattern) : nullptr;
 }
 
-bool dateFits(TMTime date, quint16 comparison, TMTime wanted)
+// Takes the minutes of the row, which take their time to make.
+bool dateFits(TMTime date, const findQueryRow &row, quint32 wanted)
 {
-    switch (comparison) {
+    switch (row.comparison) {
     case FindIptc::DateBefore:
-        return minutesSince1904(date) < minutesSince1904(wanted);
+        return minutesSince1904(date) < wanted;
     case FindIptc::DateAfter:
-        return minutesSince1904(date) > minutesSince1904(wanted);
+        return minutesSince1904(date) > wanted;
     case FindIptc::DateIs:
-        return CivilTime::of(date).day == CivilTime::of(wanted).day;
+        return CivilTime::of(date).day == CivilTime::of(row.catalogMinutes).day;
     default:
-        return CivilTime::of(date).isSameDayOfYear(CivilTime::of(wanted));
+        return CivilTime::of(date).isSameDayOfYear(CivilTime::of(row.catalogMinutes));
     }
 }
 }
@@ -134,10 +135,9 @@ RowMatcherRef makeIptcMatcher(const findQueryRow &row, const FindSettings &setti
     case FindIptc::DateBefore:
     case FindIptc::DateAfter:
     case FindIptc::DateIsAnyYear:
-        return makeIptcRecordMatcher([row](QByteArrayView packed) {
+        return makeIptcRecordMatcher([row, wanted = minutesSince1904(row)](QByteArrayView packed) {
             const std::optional<iptcFullData> record = iptcFullData::decodeNumbers(packed);
-            return record && record->dateCreated != 0
-                && dateFits(record->dateCreated, row.comparison, row.catalogMinutes);
+            return record && record->dateCreated != 0 && dateFits(record->dateCreated, row, wanted);
         });
     case FindIptc::PriorityIs:
         return makeIptcRecordMatcher([priority = row.number](QByteArrayView packed) {
