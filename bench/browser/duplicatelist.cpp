@@ -69,7 +69,8 @@ int main(int argc, char **argv)
     constexpr qsizetype some = 10'000;
     window.mainWindowSearchForString("i", false, true, false, 0);
     window.selectAllContent();
-    const ItemList hits = window.getSelection();
+    ItemList hits = window.getSelection();
+    hits.removeIf([](const ItemRef &hit) { return hit->isCatalog(); });
     measure("deleting 10,000 hits", [&] { deleteFirst(hits, some); });
     findDuplicatesSearch(ManyTwins::byNameSizeAndDate());
     measure("select all duplicates", [] { Commands::run("selectAllDuplicates"); });

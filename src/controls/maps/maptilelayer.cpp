@@ -69,6 +69,14 @@ bool MapTileLayer::hasAll(const MapFrame &frame, double pixelsOfTile) const
         cells(frame, pixelsOfTile), [this](const Cell &cell) { return m_tiles.contains(cell.tile); });
 }
 
+bool MapTileLayer::hidesAll(const MapFrame &frame, double pixelsOfTile) const
+{
+    return std::ranges::all_of(cells(frame, pixelsOfTile), [this](const Cell &cell) {
+        const QPixmap *pixmap = m_tiles.object(cell.tile);
+        return pixmap && !pixmap->hasAlphaChannel();
+    });
+}
+
 void MapTileLayer::paint(QPainter &painter, const MapFrame &frame, double pixelsOfTile)
 {
     constexpr double leastKept = 48 << 10, viewsKept = 4; // in kilobytes; less than a view would never end

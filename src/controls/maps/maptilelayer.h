@@ -32,6 +32,7 @@ public:
 
     void paint(QPainter &painter, const MapFrame &frame, double pixelsOfTile);
     bool hasAll(const MapFrame &frame, double pixelsOfTile) const; // it would paint nothing enlarged
+    bool hidesAll(const MapFrame &frame, double pixelsOfTile) const; // nothing behind it would show
     bool coversAny() const { return !m_covered.isEmpty(); }
     bool coversAll() const { return m_covered.size() == m_sight.size(); }
     bool covers(const QPointF &worldPoint) const; // something was painted there the last time

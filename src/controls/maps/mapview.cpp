@@ -263,16 +263,20 @@ void TavMapView::paintEvent(QPaintEvent *)
         m_frame.scale);
     m_borders.setLook(MapLook::Borders, m_frame.scale);
     QPainter painter(this);
-    painter.fillRect(rect(), colors.windowBackgroundColor());
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    const double builtInPixels = mapTileSide * m_frame.scale;
     const bool needsBuiltIn = !m_web.isOn() || !m_web.hasAll(m_frame, mapTileSide);
+    const bool isHidden = needsBuiltIn ? m_builtIn.hidesAll(m_frame, builtInPixels)
+                                       : m_web.hidesAll(m_frame, mapTileSide);
+    if (!isHidden) // a large screen takes long to fill
+        painter.fillRect(rect(), colors.windowBackgroundColor());
     if (needsBuiltIn)
-        m_builtIn.paint(painter, m_frame, mapTileSide * m_frame.scale);
+        m_builtIn.paint(painter, m_frame, builtInPixels);
     if (m_web.isOn())
         m_web.paint(painter, m_frame, mapTileSide);
     if (m_isSatellite)
-        m_borders.paint(painter, m_frame, mapTileSide * m_frame.scale);
+        m_borders.paint(painter, m_frame, builtInPixels);
     if (m_showsNames && (needsBuiltIn || m_isSatellite))
         m_builtIn.paintTowns(
             painter, m_frame, [this](const QPointF &place) { return m_isSatellite || !m_web.covers(place); });

@@ -85,7 +85,12 @@ static QImage tileImage(const QByteArray &data)
     QImageReader reader(&buffer, format);
     reader.setAutoDetectImageFormat(false);
     const QSize size = reader.size();
-    return size.isValid() && std::max(size.width(), size.height()) <= largestSide ? reader.read() : QImage();
+    if (!size.isValid() || std::max(size.width(), size.height()) > largestSide)
+        return {};
+    const QImage image = reader.read();
+    // As it is painted: else the main thread would convert it.
+    return image.convertToFormat(
+        image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
 }
 
 void WebTileLayer::want(const QList<MapTile> &missing)

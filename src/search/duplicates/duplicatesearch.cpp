@@ -238,43 +238,63 @@ bool DuplicateSearch::areTwins(const Candidate &one, const Candidate &other) con
         && memcmp(one.key, other.key, one.keyLength) == 0;
 }
 
-DuplicateSearch::Bucket DuplicateSearch::group(const std::vector<Candidate> &candidates) const
+DuplicateSearch::Bucket DuplicateSearch::group(const std::vector<Collected> &collected, size_t bucket) const
 {
     struct Group {
-        quint32 first; // candidate; later the place of its next member
+        const Candidate *first;
         quint32 count;
+        quint32 place = 0; // of its next member
     };
+    size_t count = 0;
+    for (const Collected &part : collected)
+        count += part.candidates[bucket].size();
     constexpr quint32 none = ~0u;
+    constexpr size_t usual = 1 << 16; // a larger bucket has many files of few groups
     std::vector<Group> groups;
-    std::vector<quint32> groupOf(candidates.size());
-    std::vector<quint32> table(std::bit_ceil(2 * candidates.size() + 1), none); // groups by their hashes
-    for (quint32 i = 0; i < candidates.size(); ++i) {
-        size_t slot = candidates[i].hash & (table.size() - 1);
-        while (table[slot] != none && !areTwins(candidates[groups[table[slot]].first], candidates[i]))
+    std::vector<quint32> groupOf;
+    groupOf.reserve(count);
+    std::vector<quint32> table(std::bit_ceil(2 * std::min(count, usual) + 2), none); // groups by their hashes
+    const auto slotOf = [&](const Candidate &candidate) {
+        size_t slot = candidate.hash & (table.size() - 1);
+        while (table[slot] != none && !areTwins(*groups[table[slot]].first, candidate))
             slot = (slot + 1) & (table.size() - 1);
-        if (table[slot] == none) {
-            table[slot] = quint32(groups.size());
-            groups.push_back({i, 0});
+        return slot;
+    };
+    for (const Collected &part : collected) { // in ascending order, as the parts are
+        for (const Candidate &candidate : part.candidates[bucket]) {
+            quint32 &group = table[slotOf(candidate)];
+            if (group == none) {
+                group = quint32(groups.size());
+                groups.push_back({&candidate, 0});
+            }
+            ++groups[group].count;
+            groupOf.push_back(group);
+            if (2 * groups.size() < table.size())
+                continue;
+            table.assign(2 * table.size(), none);
+            for (quint32 i = 0; i < groups.size(); ++i)
+                table[slotOf(*groups[i].first)] = i;
         }
-        ++groups[table[slot]].count;
-        groupOf[i] = table[slot];
     }
 
     Bucket found;
     quint32 place = 0;
     for (Group &group : groups) {
-        group.first = place;
         if ((group.count == 1) != m_what.uniqueOnly) {
             group.count = 0;
             continue;
         }
+        group.place = place;
         place += group.count;
         found.sizes.push_back(group.count);
     }
     found.members.resize(place);
-    for (size_t i = 0; i < candidates.size(); ++i) {
-        if (Group &group = groups[groupOf[i]]; group.count > 0)
-            found.members[group.first++] = candidates[i].member();
+    auto ofNext = groupOf.begin();
+    for (const Collected &part : collected) {
+        for (const Candidate &candidate : part.candidates[bucket]) {
+            if (Group &group = groups[*ofNext++]; group.count > 0)
+                found.members[group.place++] = candidate.member();
+        }
     }
     return found;
 }
@@ -291,12 +311,9 @@ std::vector<DuplicateSearch::Bucket> DuplicateSearch::groupAll(
     }
     runInParallel(parallelParts(count), [&](size_t) {
         for (size_t i = next++; i < found.size() && !progress.isCancelled(); i = next++) {
-            std::vector<Candidate> candidates; // in ascending order, as the parts are
-            for (Collected &part : collected) {
-                candidates.insert(candidates.end(), part.candidates[i].begin(), part.candidates[i].end());
+            found[i] = group(collected, i);
+            for (Collected &part : collected)
                 part.candidates[i] = {};
-            }
-            found[i] = group(candidates);
             m_found += found[i].sizes.size();
         }
     });

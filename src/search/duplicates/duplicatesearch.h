@@ -60,7 +60,7 @@ private:
     bool isWanted(const class FindItem &item) const;
     quint64 hashOf(const Candidate &candidate) const;
     bool areTwins(const Candidate &one, const Candidate &other) const;
-    Bucket group(const std::vector<Candidate> &candidates) const;
+    Bucket group(const std::vector<Collected> &collected, size_t bucket) const;
     std::vector<Bucket> groupAll(std::vector<Collected> &&collected, Progress &progress);
     void putInOrder(const std::vector<Bucket> &buckets);
 
