@@ -13,13 +13,7 @@ using namespace XmpSchema;
 namespace {
 class XmpFileTest : public XmpFilesTest {
 protected:
-    static void write(const QString &path, const XmpMeta &meta)
-    {
-        XmpFile file(path, XmpFile::Writing);
-        ASSERT_TRUE(file.canWrite(meta)) << qPrintable(path);
-        ASSERT_EQ(file.write(meta), 0) << qPrintable(path);
-    }
-    static XmpMeta fullMeta()
+    static QByteArray fullPacket()
     {
         XmpMeta meta;
         EXPECT_EQ(meta.setLocalizedText(dc, "description", "Die Brücke 橋"), 0);
@@ -32,7 +26,7 @@ protected:
         EXPECT_EQ(meta.setProperty(iptcCore, "CreatorContactInfo/Iptc4xmpCore:CiEmailWork", "a@b.c"), 0);
         EXPECT_EQ(meta.setProperty(exif, "GPSLatitude", "49,24.5N"), 0);
         EXPECT_EQ(meta.setProperty(exif, "GPSLongitude", "8,42.25E"), 0);
-        return meta;
+        return meta.serialize();
     }
 };
 }
@@ -44,7 +38,7 @@ TEST_F(XmpFileTest, ReadsWhatTheMetadataToolReads)
         const QString path = picture(QString("photo.") + format, format);
         XmpMeta none;
         EXPECT_EQ(XmpFile(path).read(&none), Result::Missing);
-        write(path, fullMeta());
+        writeInto(path, fullPacket());
 
         iptcFullData iptc;
         exifDataRecord exif;
@@ -85,10 +79,9 @@ TEST_F(XmpFileTest, ReadsWhatTheMetadataToolReads)
 TEST_F(XmpFileTest, LettersMayBeWrittenAsNumbers)
 {
     const QString path = picture("photo.jpg", "jpg");
-    const QString packet = file("packet",
+    writeInto(path,
         xmpPacket("<photoshop:City>K&#xF6;ln</photoshop:City><photoshop:State>a b</photoshop:State>"
             + xmpList("dc:subject", {"one two", "Br&#xFC;cke"})));
-    ASSERT_EQ(platform::runChild("exiftool", {"-q", "-XMP<=" + packet, path}, 120'000).exitCode, 0);
     for (const bool forWriting : {false, true}) {
         XmpMeta meta;
         XmpFile photo(path);
@@ -103,7 +96,7 @@ TEST_F(XmpFileTest, LettersMayBeWrittenAsNumbers)
 TEST_F(XmpFileTest, ReadsCameraFiles)
 {
     const QString tiff = picture("photo.tiff", "tiff");
-    write(tiff, fullMeta());
+    writeInto(tiff, fullPacket());
     for (const char *suffix : {"nef", "NEF", "cr2", "arw", "dng"}) {
         const QString path = m_folder.filePath(QString("photo.") + suffix);
         ASSERT_TRUE(QFile::copy(tiff, path));
@@ -119,7 +112,6 @@ TEST_F(XmpFileTest, FailsForWhatIsNoFileOfItsOwn)
     EXPECT_EQ(XmpFile(m_folder.filePath("missing.jpg")).read(&meta), Result::Missing);
     EXPECT_EQ(XmpFile(m_folder.path()).read(&meta), Result::Missing);
     EXPECT_EQ(XmpFile(file("empty.jpg", {})).read(&meta), Result::Missing);
-    EXPECT_NE(XmpFile(m_folder.filePath("missing.jpg"), XmpFile::Writing).write(meta), 0);
     const QString pipe = m_folder.filePath("pipe.jpg");
     ASSERT_EQ(platform::runChild("mkfifo", {pipe}, 10'000).exitCode, 0);
     EXPECT_EQ(XmpFile(pipe).read(&meta), Result::Missing) << "and waits for nobody";
@@ -129,8 +121,8 @@ TEST_F(XmpFileTest, ThreadsReadAtTheSameTime)
 {
     const QString jpeg = picture("a.jpg", "jpg"), raw = m_folder.filePath("a.nef");
     const QString tiff = picture("a.tiff", "tiff");
-    write(jpeg, fullMeta());
-    write(tiff, fullMeta());
+    writeInto(jpeg, fullPacket());
+    writeInto(tiff, fullPacket());
     ASSERT_TRUE(QFile::copy(tiff, raw));
     const QString damaged = file("damaged.xmp", "<x:xmpmeta");
     std::atomic<int> right = 0;

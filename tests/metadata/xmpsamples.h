@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "core/files/fileengine.h"
+#include "platform/childprocess.h"
 
 // A packet with these elements inside its one description.
 inline QByteArray xmpPacket(const QByteArray &elements)
@@ -59,6 +60,11 @@ protected:
         image.fill(Qt::blue);
         EXPECT_TRUE(image.save(path, format)) << qPrintable(name);
         return path;
+    }
+    void writeInto(const QString &path, const QByteArray &packet)
+    {
+        const QStringList arguments = {"-q", "-overwrite_original", "-XMP<=" + file("packet", packet), path};
+        ASSERT_EQ(platform::runChild("exiftool", arguments, 120'000).exitCode, 0) << qPrintable(path);
     }
 
     QTemporaryDir m_folder;

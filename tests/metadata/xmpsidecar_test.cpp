@@ -1,7 +1,6 @@
 #include "core/base/results.h"
 #include "core/formats/propertylist.h"
 #include "core/preferences/preferences.h"
-#include "metadata/xmp/xmpfile.h"
 #include "metadata/xmp/xmpreading.h"
 #include "metadata/xmp/xmpsidecar.h"
 #include "xmpsamples.h"
@@ -87,9 +86,7 @@ TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
     const QString picture = this->picture("photo.jpg", "jpg");
     file("photo.xmp", city("raw", "<crs:RawFileName>PHOTO.CR2</crs:RawFileName>"));
     cityOf("photo.jpg", Result::Missing);
-    XmpMeta meta;
-    ASSERT_EQ(meta.parse(city("embedded")), 0);
-    ASSERT_EQ(XmpFile(picture, XmpFile::Writing).write(meta), 0);
+    writeInto(picture, city("embedded"));
     EXPECT_EQ(cityOf("photo.jpg"), "embedded");
 }
 

@@ -8,7 +8,7 @@
 
 #include <exempi/xmp.h>
 
-XmpFile::XmpFile(const QString &path, Purpose purpose)
+XmpFile::XmpFile(const QString &path)
     : m_path(path)
 {
     // The toolkit opens whatever has a name, and would wait for a pipe.
@@ -16,13 +16,13 @@ XmpFile::XmpFile(const QString &path, Purpose purpose)
     if (!XmpMeta::initialize() || feOpenExistingFilePath(path, &file, false) != 0)
         return;
     feCloseFile(file);
-    int options = purpose == Writing ? XMP_OPEN_FORUPDATE : XMP_OPEN_READ;
+    int options = XMP_OPEN_READ;
     const quint32 kinds = fileKinds(path);
     // A file of unknown build is searched from end to end, which takes minutes for a long movie.
     if (kinds & FileKind::Movie)
         options |= XMP_OPEN_LIMITSCANNING;
     // The toolkit's own way with these fails for lines that end as on a Mac.
-    if (kinds & FileKind::Eps && purpose == Reading)
+    if (kinds & FileKind::Eps)
         options |= XMP_OPEN_USEPACKETSCANNING;
     m_file = xmp_files_open_new(fileSystemPath(path), XmpOpenFileOptions(options));
 }
@@ -83,18 +83,4 @@ int XmpFile::read(XmpMeta *meta)
 bool XmpFile::readForWriting(XmpMeta *meta)
 {
     return isOpen() && readAll(meta, packet().value_or(QByteArray()));
-}
-
-bool XmpFile::canWrite(const XmpMeta &meta) const
-{
-    return isOpen() && xmp_files_can_put_xmp(m_file, meta.m_meta.get());
-}
-
-Result XmpFile::write(const XmpMeta &meta)
-{
-    if (!isOpen())
-        return Result::Failed;
-    if (!xmp_files_put_xmp(m_file, meta.m_meta.get()) || !xmp_files_close(m_file, XMP_CLOSE_NOOPTION))
-        return lastToolkitError();
-    return 0;
 }

@@ -8,9 +8,8 @@ struct _XmpFile;
 // The XMP inside a media file. What the file tells in its other metadata is part of it, when there is any.
 class XmpFile {
 public:
-    enum Purpose { Reading, Writing };
-    explicit XmpFile(const QString &path, Purpose purpose = Reading);
-    ~XmpFile(); // without write() the file stays as it was
+    explicit XmpFile(const QString &path);
+    ~XmpFile();
     XmpFile(const XmpFile &) = delete;
 
     // 0; Result::Missing when there is none; the toolkit's error number, above 0.
@@ -18,10 +17,6 @@ public:
 
     // The same, but values that only stand elsewhere in the file count as XMP, too.
     bool readForWriting(XmpMeta *meta);
-
-    // Writing ends the work with the file, and changes it in place: give it a copy.
-    bool canWrite(const XmpMeta &meta) const;
-    Result write(const XmpMeta &meta);
 
 private:
     bool isOpen() const;
