@@ -313,6 +313,23 @@ TEST_F(Sync, ALinkedFolderIsFollowedWithAllItHolds)
     EXPECT_EQ(CatalogStorage::save(*five), 0);
 }
 
+TEST_F(Sync, ACatalogGoesWithTheLinkToItButKeepsItsLastEdits)
+{
+    test.make("../outside.tavrolind7");
+    ASSERT_TRUE(QFile::link(test.path("../outside.tavrolind7"), test.path("linked.tavrolind7")));
+    test.sync();
+    const CatalogRef linked = CatalogList::singleton().find(test.id("../outside.tavrolind7"));
+    ASSERT_TRUE(linked);
+    ASSERT_EQ(setComment(linked, "readme.txt", "last words"), 0);
+    ASSERT_TRUE(QFile::remove(test.path("linked.tavrolind7")));
+    test.sync();
+    EXPECT_EQ(test.contents(), before);
+    CatalogRef found;
+    ASSERT_EQ(CatalogStorage::open(linked->path(), 0, &found), 0);
+    found->setPlace(0, "any", linked->path());
+    EXPECT_EQ(comment(found, "readme.txt"), "last words");
+}
+
 TEST_F(Sync, AnUpdateOutlivesTheFolderOfItsCatalog)
 {
     const CatalogInUse update(two, CatalogUse::Update);

@@ -2,6 +2,7 @@
 
 #include "catalog/database/catalogidentity.h"
 #include "catalog/library/catalogactions.h"
+#include "catalog/library/catalognames.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/library/folderinformation.h"
@@ -294,13 +295,26 @@ void FolderSync::takeInIcon() const
     announce(Notify::CatalogDataChanged, dbGetCatFolderToken(m_folder));
 }
 
+// What a removed link led to stays where it is, but no longer belongs to the database.
+static bool hasLostItsLink(const Catalog &catalog)
+{
+    platform::FileId link;
+    const QString path = lsGetCatalogPathMayReturnAliasFile(catalog.id());
+    return !catalog.field(CatalogField::FullPath).isEmpty() && !path.isNull()
+        && platform::fileId(fileSystemPath(path), &link) == ENOENT
+        && placeOf(catalog.block().mCatFolderID) == FolderPlace::There;
+}
+
 void FolderSync::removeMissing() const
 {
     for (const auto &[name, catalog] : m_catalogs.asKeyValueRange()) {
         // What was just found elsewhere may have moved on again.
         const bool wasFound =
             catalog->block().mCatFolderID != m_folder || lsGetCatFileNameCFString(catalog->id()) != name;
-        if (wasFound || !isCatalogFileGone(*catalog))
+        const bool isUnlinked = !wasFound && hasLostItsLink(*catalog);
+        if (isUnlinked)
+            CatalogStorage::save(*catalog).logFailure("saving a catalog whose link was removed");
+        else if (wasFound || !isCatalogFileGone(*catalog))
             continue;
         if (catalog->needsSave())
             TavForceLog(formatText("deleted by somebody else, with unsaved changes: %@", {catalog->name()}));
