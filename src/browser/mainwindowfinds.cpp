@@ -109,6 +109,8 @@ void VXMainWindowController::startFind(const findQueryRecord &query, const QStri
 {
     setFindEditorVisibility(false);
     m_searchedWords = words.simplified();
+    if (m_searchedWords.size() > 2 && m_searchedWords.startsWith('"') && m_searchedWords.endsWith('"'))
+        m_searchedWords = m_searchedWords.mid(1, m_searchedWords.size() - 2); // what shows it has its own
     runFind(query, whileTyping, true);
 }
 

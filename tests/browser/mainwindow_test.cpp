@@ -44,6 +44,8 @@ TEST_F(MainWindow, SaysWhyThereIsNothingToSee)
 
     window->mainWindowSearchForString("unicorn", true, true, true, 0);
     ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing was found for “unicorn”."; }));
+    window->mainWindowSearchForString("\"a unicorn\"", true, true, true, 0);
+    ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing was found for “a unicorn”."; }));
 
     show(disk);
     Commands::run("activateDisplayFilter");
