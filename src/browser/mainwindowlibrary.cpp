@@ -98,6 +98,7 @@ void VXMainWindowController::offerLibraryCommands()
         this, "showHideLeftSidebarMenuAction", [this, isShown](int) { showHideLeftSidebar(!isShown()); },
         [isShown](int) { return CommandState{.checked = isShown()}; });
     Commands::offer(this, "activateLIBRARY", [this] {
+        showWindow();
         showHideLeftSidebar(true);
         m_source->makeFirstResponder();
     });

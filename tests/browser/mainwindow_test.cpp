@@ -70,6 +70,17 @@ TEST_F(MainWindow, DoesNotCallAnUnreadableCatalogEmpty)
     EXPECT_EQ(emptyState(), "This catalog cannot be read");
 }
 
+TEST_F(MainWindow, ComesForwardWhenPeopleGoToAPartOfIt)
+{
+    show(addDisk());
+    for (const char *command : {"activateLIBRARY", "activateContentView", "activateInspector", "editKeywords",
+             "activateDisplayFilter"}) {
+        window->showMinimized();
+        EXPECT_TRUE(Commands::run(command));
+        EXPECT_FALSE(window->isMinimized()) << command;
+    }
+}
+
 TEST_F(MainWindow, FocusDecidesWhatCommandsActOn)
 {
     window->menuBar()->addMenu("Edit");

@@ -33,13 +33,16 @@ void ItemWindowController::offerViewCommands()
     Commands::offer(
         this, "mapMenuAction", [this](int) { showHideMap(!showsMap()); },
         [this](int) { return CommandState{.checked = showsMap()}; });
+    // Those that move the focus are also chosen in a window that stands before this one.
     Commands::offer(this, "activateInspector", [this] {
+        showWindow();
         showHideInspector(true);
         m_inspector->setFocus(Qt::ShortcutFocusReason);
     });
     for (const auto &[name, field] : {std::pair{"editKeywords", VXInspectorFieldTag::Keywords},
              {"editPersons", VXInspectorFieldTag::People}}) {
         Commands::offer(this, name, [this, field = field] {
+            showWindow();
             showHideInspector(true);
             m_inspector->activateEditFieldByID({field, {}});
         });
@@ -59,8 +62,14 @@ void ItemWindowController::offerViewCommands()
     };
     Commands::offer(this, "playPauseItem", playPause,
         [this] { return m_view->canPlayPause() || m_inspector->canPlayPause(); });
-    Commands::offer(this, "activateContentView", [this] { m_view->makeFirstResponder(); });
-    Commands::offer(this, "activateDisplayFilter", [this] { m_navBar->focusFilterField(); });
+    Commands::offer(this, "activateContentView", [this] {
+        showWindow();
+        m_view->makeFirstResponder();
+    });
+    Commands::offer(this, "activateDisplayFilter", [this] {
+        showWindow();
+        m_navBar->focusFilterField();
+    });
     Commands::offer(
         this, "clearDisplayFilter", [this] { m_navBar->resetDisplayFilter(); },
         [this] { return m_navBar->displayFilterActive(); });
