@@ -301,5 +301,8 @@ void RowEditor::startEditing()
 // A copy, for the answer may come with an alert, and the row may be gone by then.
 void RowEditor::tell(const QVariant &value)
 {
-    m_owner.changeValue(InspectorRow(m_row), value);
+    const InspectorRow asBegun = m_row;
+    if (m_row.tag == VXInspectorFieldTag::Excerpt)
+        m_row.text = value.toString(); // the next edit begins with it
+    m_owner.changeValue(asBegun, value);
 }

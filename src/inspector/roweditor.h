@@ -15,7 +15,7 @@ public:
     void showRow(const InspectorRow &row); // leaves what people are typing
     virtual bool isInEdit() const { return false; } // something is typed that nobody has been told of
     virtual void endEditing() { }
-    virtual void startEditing(); // takes the focus, with all of its text selected
+    virtual void startEditing(); // takes the focus, with all of its text selected unless it is an excerpt
 
 protected:
     RowEditor(const InspectorRow &row, RowOwner &owner)

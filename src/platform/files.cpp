@@ -190,7 +190,12 @@ static std::optional<int> renameByLink(const QByteArray &from, const QByteArray 
     if (fileLayer().remove(from.constData()) == 0)
         return 0;
     const int error = errno;
-    fileLayer().remove(to.constData());
+    FileId left;
+    const int looking = fileId(from, &left);
+    if (error == ENOENT || looking == ENOENT) // a server has done it, and its first answer was lost
+        return 0;
+    if (looking == 0) // else the new name may be the only one
+        fileLayer().remove(to.constData());
     return error;
 }
 

@@ -120,6 +120,8 @@ TEST_F(FolderUpdater, LeavesAloneWhatTheCatalogueShowsInItsOwnWay)
     m_bench.write("renamed here");
     for (int frame = 1; frame <= 8; ++frame)
         m_bench.write(QString("shot%1.dpx").arg(frame, 4, 10, QChar('0')));
+    for (int minute = 31; minute <= 37; ++minute)
+        m_bench.write(QString("10:%1:00.dpx").arg(minute));
     catSettingsBlock request = m_bench.request();
     request.zipArchives = request.detectFileSequences = request.ignorePackageContents = true;
     const CatalogRef catalog = m_bench.catalog(request);
@@ -127,16 +129,24 @@ TEST_F(FolderUpdater, LeavesAloneWhatTheCatalogueShowsInItsOwnWay)
         dbSetCatalogItemName(catalog->id(), recordAt(catalog, "renamed here").id, "new name", false), 0);
     const QStringList before = pathsOf(catalog);
     ASSERT_TRUE(before.contains("in.zip/member"));
+    const QStringList lapses = before.filter("[31");
+    ASSERT_EQ(lapses.size(), 1);
+    const auto lapse = [&] { return recordAt(catalog, lapses[0]).id; };
+    const quint32 lapseBefore = lapse();
+    ASSERT_NE(lapseBefore, 0);
 
     for (int frame = 3; frame <= 8; ++frame)
         QFile::remove(m_bench.path(QString("shot%1.dpx").arg(frame, 4, 10, QChar('0'))));
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_EQ(pathsOf(catalog), before);
+    EXPECT_EQ(lapse(), lapseBefore);
     EXPECT_EQ(update(catalog, "Tool.app/"), VXFolderUpdater::FolderStaysClosed);
     EXPECT_EQ(pathsOf(catalog), before);
 
     for (int frame = 1; frame <= 2; ++frame)
         QFile::remove(m_bench.path(QString("shot%1.dpx").arg(frame, 4, 10, QChar('0'))));
+    for (int minute = 31; minute <= 37; ++minute)
+        QFile::remove(m_bench.path(QString("10:%1:00.dpx").arg(minute)));
     QFile::remove(m_bench.path("in.zip"));
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("Tool.app/", "new name"));

@@ -218,6 +218,8 @@ TEST(Update, CommentsStayWithFilesThatWereRenamedWhereOnlyOneCanBeMeant)
     const CatalogRef catalog = bench.catalog();
     if (recordAt(catalog, "IMG_1.txt").created == 0)
         GTEST_SKIP() << "files have no date of birth here";
+    if (recordAt(catalog, "burst1.raw").created != recordAt(catalog, "burst2.raw").created)
+        GTEST_SKIP() << "a minute began between the two";
     for (const char *name : {"IMG_1.txt", "burst1.raw", "burst2.raw", "gone.txt"})
         annotate(catalog, name, 3);
     bench.move("IMG_1.txt", "Lake.txt");

@@ -46,7 +46,7 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
         {EBUSY,
             "It is in use just now: another computer may be saving it, or an update is running. Try again "
             "in a moment. (16)"},
-        {EFBIG, "The volume cannot hold a file of this size. (27)"},
+        {EFBIG, "The file would be larger than its volume or its format allows. (27)"},
         {-7, "It was written by a newer version of Tavrolind. (-7)"},
         {22001, "An unexpected error occurred. (22001)"},
     };

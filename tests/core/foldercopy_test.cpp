@@ -25,6 +25,8 @@ struct WatchedDisk : platform::FileLayer {
             return -1;
         }
         const int result = FileLayer::rename(from, to, flags);
+        if (result != 0 && flags == RENAME_EXCHANGE)
+            canExchange = false; // nor can the file system below
         wasAlwaysThere &= QFileInfo::exists(folder);
         return result;
     }
@@ -36,7 +38,7 @@ struct WatchedDisk : platform::FileLayer {
     }
 
     const QString folder;
-    const bool canExchange;
+    bool canExchange;
     bool wasFlushed = false; // else a power cut could leave empty files in place of the old ones
     bool wasAlwaysThere = true;
 };
@@ -52,9 +54,9 @@ TEST(ReplacedFolders, AreInPlaceAtEveryMoment)
     }
     for (const bool canExchange : {true, false}) {
         ASSERT_TRUE(QFile(target + "/old.txt").open(QFile::WriteOnly));
-        const WatchedDisk disk(target, canExchange);
+        WatchedDisk disk(target, canExchange);
         EXPECT_EQ(feReplaceFolder(place.filePath("new"), target), 0);
-        EXPECT_EQ(disk.wasAlwaysThere, canExchange);
+        EXPECT_EQ(disk.wasAlwaysThere, disk.canExchange);
         EXPECT_TRUE(disk.wasFlushed);
         EXPECT_EQ(QDir(target).entryList(QDir::Files), QStringList("b.txt"));
         EXPECT_EQ(QDir(place.filePath("installed"))

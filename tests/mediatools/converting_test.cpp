@@ -283,6 +283,11 @@ TEST_F(Converting, ANameThatTheCardRefusesIsChanged)
             errno = EINVAL;
             return QByteArray(to).contains(':') ? -1 : FileLayer::rename(from, to, flags);
         }
+        int link(const char *, const char *) override
+        {
+            errno = EPERM;
+            return -1;
+        }
     } card;
     const Conversion trip = song(makeSong("Trip: 1.2.wav"), {.fileFormatWanted = AudioConversion::Flac});
     run({trip, trip});

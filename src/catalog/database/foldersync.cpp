@@ -121,6 +121,7 @@ bool FolderSync::hasChanged() const
 {
     const std::optional<dbCatFolderRecord> known = folders().find(m_folder);
     return !known || known->file.modified != m_file.modified || known->needsSync
+        || known->locked == feCanWrite(m_path)
         || known->infoFileDate != feGetFileModificationDate(m_path + '/' + FolderInformation::fileName());
 }
 
@@ -217,13 +218,16 @@ void FolderSync::keep(const QString &name)
     m_folders.remove(name);
 }
 
+static bool isSameDirectory(const platform::FileId &one, const platform::FileId &other)
+{
+    return one.sameFile(other) && (one.birth == other.birth || !one.birth || !other.birth);
+}
+
 // The folder that has become this one: the same directory, whose old place is empty.
 static std::optional<dbCatFolderRecord> syncFindCatalogFolder(const platform::FileId &file)
 {
     for (const dbCatFolderRecord &folder : folders().all()) {
-        const bool sameBirth = folder.file.birth == file.birth || !folder.file.birth || !file.birth;
-        if (!folder.isAlias && folder.file.sameFile(file) && sameBirth
-            && placeOf(folder.id) == FolderPlace::Gone)
+        if (!folder.isAlias && isSameDirectory(folder.file, file) && placeOf(folder.id) == FolderPlace::Gone)
             return folder;
     }
     return {};
@@ -264,7 +268,8 @@ void FolderSync::takeInLinkedFolder(const QString &name)
         if (!found || lsGetCatFolderPath(known) == found->aliasTarget)
             return;
         const std::optional<dbCatFolderRecord> before = folders().find(known);
-        if (before && before->file.sameFile(found->file)) { // the folder was moved, and the link after it
+        // The folder was moved, and the link after it.
+        if (before && isSameDirectory(before->file, found->file)) {
             folders().edit(known, [&](dbCatFolderRecord &folder) {
                 folder.name = found->name;
                 folder.aliasTarget = found->aliasTarget;
@@ -305,16 +310,22 @@ static bool hasLostItsLink(const Catalog &catalog)
         && placeOf(catalog.block().mCatFolderID) == FolderPlace::There;
 }
 
-void FolderSync::removeMissing() const
+void FolderSync::removeMissing()
 {
     for (const auto &[name, catalog] : m_catalogs.asKeyValueRange()) {
         // What was just found elsewhere may have moved on again.
         const bool wasFound =
             catalog->block().mCatFolderID != m_folder || lsGetCatFileNameCFString(catalog->id()) != name;
-        const bool isUnlinked = !wasFound && hasLostItsLink(*catalog);
-        if (isUnlinked)
-            CatalogStorage::save(*catalog).logFailure("saving a catalog whose link was removed");
-        else if (wasFound || !isCatalogFileGone(*catalog))
+        if (wasFound)
+            continue;
+        bool isGone = isCatalogFileGone(*catalog);
+        if (!isGone && hasLostItsLink(*catalog)) {
+            const Result saved = CatalogStorage::save(*catalog);
+            saved.logFailure("saving a catalog whose link was removed");
+            isGone = saved == Result::Ok;
+            m_lookAgain = m_lookAgain || !isGone; // it stays until its edits are safe
+        }
+        if (!isGone)
             continue;
         if (catalog->needsSave())
             TavForceLog(formatText("deleted by somebody else, with unsaved changes: %@", {catalog->name()}));

@@ -22,7 +22,7 @@ private:
     void takeIn();
     void followSpellings();
     void respell(const QString &oldName, const QString &name);
-    void removeMissing() const;
+    void removeMissing();
 
     void keep(const QString &name);
     void takeInFolder(const QString &name, const platform::FileId &file);

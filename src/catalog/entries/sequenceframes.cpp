@@ -7,7 +7,7 @@
 // What stands before the range, its first and its last number, and what stands behind it.
 static QRegularExpressionMatch matchOfSequence(const QString &path)
 {
-    static const QRegularExpression form(R"(^(.*)\[(\d+)\.\.\.(\d+)(?: \(\d+\))?\]([^/]*)\.sequence$)",
+    static const QRegularExpression form(R"(^(.*)\[(\d+)\.\.\.(\d+)(?: \(\d+\))?\](.*)\.sequence$)",
         QRegularExpression::DotMatchesEverythingOption | QRegularExpression::CaseInsensitiveOption);
     return form.match(path);
 }
@@ -50,5 +50,6 @@ QStringList framesOfSequence(const QString &path)
 QString firstFrameOfSequence(const QString &path)
 {
     const QRegularExpressionMatch match = matchOfSequence(path);
-    return match.hasMatch() ? match.captured(1) + match.captured(2) + match.captured(4) : path;
+    const bool isSequence = match.hasMatch() && !match.captured(4).contains('/'); // else a folder on the way
+    return isSequence ? match.captured(1) + match.captured(2) + match.captured(4) : path;
 }

@@ -55,7 +55,7 @@ QString VextalItem::fullItemPath() const
     return real.isItem() ? real.string(ItemString::CatalogPath) : currentPath(false);
 }
 
-// A hit has no file name, so its path ends with the folder in which it was found.
+// The path of a hit ends with the folder in which it was found.
 QString VextalItem::pathInCatalog(bool leadingSlash, bool addVolumeName) const
 {
     const RealItem real(*this);

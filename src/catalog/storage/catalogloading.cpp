@@ -71,7 +71,8 @@ int CatalogStorage::lsLoadTamblorData(Catalog &catalog, ItemData *data)
 void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fresh)
 {
     Catalog::Private &d = of(catalog);
-    const bool changed = !isSameState(fresh.file, d.stored.file);
+    const bool changed =
+        !isSameState(fresh.file, d.stored.file) || !fresh.headerBytes.startsWith(d.stored.headerBytes);
     const bool isUpdated = UpdateMark::of(fresh.contents) != UpdateMark::of(d.stored.contents);
     const CatalogRef known = CatalogList::singleton().find(catalog.id());
     const CatalogRef shown = changed && isUpdated && known.get() == &catalog ? known : nullptr;

@@ -49,8 +49,9 @@ bool isKnownToHoldNothing(quint32 folder, bool isSameVolume)
 {
     const std::vector<CatalogRef> catalogs = CatalogList::singleton().inFolder(folder);
     const auto isSaved = [](const CatalogRef &catalog) { return catalog->file().inode != 0; };
-    return CatalogFolders::singleton().inFolder(folder).empty() && std::ranges::none_of(catalogs, isSaved)
-        && (catalogs.empty() || isSameVolume);
+    const auto holdsNothing = [=](quint32 id) { return isSameVolume && isKnownToHoldNothing(id, true); };
+    return std::ranges::all_of(CatalogFolders::singleton().inFolder(folder), holdsNothing)
+        && std::ranges::none_of(catalogs, isSaved) && (catalogs.empty() || isSameVolume);
 }
 
 void remember(quint32 folder, const QString &path, const platform::FileId &file)

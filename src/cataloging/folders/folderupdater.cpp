@@ -188,6 +188,9 @@ Result VXFolderUpdater::updateFolder(const ItemRef &folder)
         return CatalogIsLocked;
     if (dbIsCatalogLockedForUpdate(real.catID))
         return Result::UpdateRunning;
+    const QString volume = ask<Volumes>()->mountedPath(real.catID);
+    if (!volume.isNull() && folderForUpdate(real.catID, volume).isNull())
+        return FolderIsNotOnDisk;
     if (!askAbout({folder}, [&] { return ask<Volumes>()->volumeIsCertain(real.catID, true); }))
         return Result::Cancelled;
 

@@ -58,6 +58,8 @@ static quint64 differenceInSize(const VolumeIdentity &catalog, const VolumeIdent
 // By what a disk keeps until it is formatted. The size of a share can change every day.
 static bool wasFormattedApart(const VolumeIdentity &catalog, const VolumeIdentity &volume)
 {
+    if (!volume.address.isEmpty()) // servers may tell a date that changes
+        return false;
     if (catalog.created || volume.created)
         return catalog.created && volume.created && !mayBeSameMoment(catalog.created, volume.created);
     return volume.isOneOfMany && catalog.size && volume.size

@@ -26,7 +26,7 @@ QString decodedPage(const QByteArray &bytes, bool isCut)
 QString withoutCode(const QString &page)
 {
     static const QRegularExpression start(
-        R"(<!--|<(script|style|title)(?=[\s>]))", QRegularExpression::CaseInsensitiveOption);
+        R"(<!--|<(script|style|title)(?=[\s>])(?!\s*/>))", QRegularExpression::CaseInsensitiveOption);
     QString kept;
     qsizetype done = 0;
     for (const QRegularExpressionMatch &code : start.globalMatch(page)) {
@@ -117,7 +117,9 @@ QString VXHTMLConverter::convert(const QString &markup, qsizetype enough)
         if (done == markup.size())
             break;
     }
-    addWords(QStringView(markup).sliced(done));
+    static const QRegularExpression endlessTag("</?[a-z!?]", QRegularExpression::CaseInsensitiveOption);
+    const qsizetype cut = markup.indexOf(endlessTag, done);
+    addWords(QStringView(markup).sliced(done, (cut < 0 ? markup.size() : cut) - done));
     QTextDocument document; // knows the entities
     document.setHtml("<pre>" + m_text);
     return document.toPlainText().trimmed();

@@ -18,10 +18,12 @@
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/lastcopies.h"
+#include "platform/files.h"
 #include "search/found/founditems.h"
 
 #include <QDirIterator>
 #include <QSet>
+#include <filesystem>
 #include <map>
 
 namespace {
@@ -77,9 +79,15 @@ bool reachesOriginals(quint32 catalog)
     return false;
 }
 
-// However a folder is linked to, while a link and its file are two.
+// However a folder is linked to and a name is spelled, while a link and its file are two, as are hard links.
 QString placeOf(const QString &path)
 {
+    const QByteArray bytes = QFile::encodeName(path);
+    platform::FileId id;
+    std::error_code error;
+    if (!path.isNull() && platform::fileId(bytes, &id) == 0
+        && (id.isFolder() || std::filesystem::hard_link_count(bytes.toStdString(), error) == 1))
+        return QString("%1:%2").arg(id.device).arg(id.inode);
     const QFileInfo file(path);
     return path.isNull() ? QString() : QFileInfo(file.path()).canonicalFilePath() + '/' + file.fileName();
 }

@@ -58,7 +58,10 @@ std::optional<RiffFile> readRiff(int file)
     const bool isKnown = size != 0 && size != sizeStandsElsewhere; // else the program was ended as it wrote
     const quint64 end = isKnown ? qMin(size, fileSize) + chunkHeadSize : fileSize;
     while (riff.end + chunkHeadSize <= qMin(end, fileSize)) {
-        const QByteArray chunkHead = bytesAt(file, riff.end, chunkHeadSize), type = chunkHead.first(4);
+        const QByteArray chunkHead = bytesAt(file, riff.end, chunkHeadSize);
+        if (chunkHead.size() < qsizetype(chunkHeadSize))
+            return {};
+        const QByteArray type = chunkHead.first(4);
         RiffChunk chunk = {riff.end, ByteReader(chunkHead.sliced(4)).u32()};
         if (riff.hasLongSizes && type == "data" && chunk.size == sizeStandsElsewhere)
             chunk.size = longSizeAt(longSizePlace + 8);
@@ -84,6 +87,8 @@ Result putPacket(int file, const QByteArray &packet)
     if (!riff || fileSize > riff->end + longestAppendix)
         return Result::ToolFailed;
     const QByteArray appendix = fileSize > riff->end ? bytesAt(file, riff->end, fileSize - riff->end) : "";
+    if (riff->end + quint64(appendix.size()) < fileSize)
+        return Result::Failed;
     if (appendix.startsWith("RIFF")) // the next part of a long film, whose index counts from the file's start
         return Result::CannotHoldValue;
     quint64 position = riff->end;
@@ -134,8 +139,9 @@ Result readXmpInRiff(const QString &path, XmpMeta &meta)
         const RiffChunk &last = riff->packets.back();
         packet = bytesAt(file, last.position + chunkHeadSize, last.size);
     }
-    return packet.isEmpty() || meta.parse(withoutBytesAroundPacket(packet)) == 0 ? Result::Ok
-                                                                                 : Result::ToolFailed;
+    if (packet.isEmpty()) // of a packet that could not be read the new one would leave nothing
+        return riff->packets.empty() || riff->packets.back().size == 0 ? Result::Ok : Result::ToolFailed;
+    return meta.parse(withoutBytesAroundPacket(packet)) == 0 ? Result::Ok : Result::ToolFailed;
 }
 
 Result putPacketIntoRiff(const QString &copy, const QByteArray &packet)

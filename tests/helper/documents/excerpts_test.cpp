@@ -262,6 +262,7 @@ TEST(Excerpts, OfPagesHaveALineForEachBlock)
         {"<OL class=x><li>a<ul><li>b</ul></ol>c<dl><dt>d<dd>e</dl><table><td>f<td>g</table>h",
             "a\nb\nc\nd\ne\nf\ng\nh"},
         {"a <pre>b\n  c &lt;d></pre> e", "a\nb\n  c <d>\ne"},
+        {"<title /><style>p {}</style>One<img src='data:image/png;base64,iVBORw0KGgo", "One"},
         {"<p>3 < 4 and <!doctype x><?y z?>5 > 4<img alt='>'>", "3 < 4 and 5 > 4"},
     };
     for (const auto &[page, text] : cases)

@@ -427,6 +427,10 @@ TEST_F(MetadataWriterTest, SoundsAndAviFilmsKeepAllElse)
             EXPECT_TRUE(writeMetadata(path, change).wroteFile) << row.name;
             EXPECT_FALSE(writeMetadata(path, change).wroteFile) << row.name << " has " << title;
         }
+        const QByteArray damaged = contentOf(path).replace("<x:xmpmeta", "<x-xmpmeta");
+        writeFile(path, damaged);
+        EXPECT_NE(writeMetadata(path, {.rating = 1}).error, 0) << row.name << ": what else is in the packet?";
+        EXPECT_TRUE(contentOf(path) == damaged);
     }
 }
 
