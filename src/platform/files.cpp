@@ -190,11 +190,9 @@ static std::optional<int> renameByLink(const QByteArray &from, const QByteArray 
     if (fileLayer().remove(from.constData()) == 0)
         return 0;
     const int error = errno;
-    FileId left;
-    const int looking = fileId(from, &left);
-    if (error == ENOENT || looking == ENOENT) // a server has done it, and its first answer was lost
+    if (error == ENOENT) // a server has done it, and its first answer was lost
         return 0;
-    if (looking == 0) // else the new name may be the only one
+    if (error == EACCES || error == EPERM || error == EROFS) // else the new name may be the only one
         fileLayer().remove(to.constData());
     return error;
 }

@@ -133,18 +133,20 @@ TEST_F(AlbumTests, PhotosThatWereMovedOrRenamedOnTheirVolumeStayThroughAnUpdate)
         }
     };
     const ItemRef trips = library.add("Trips",
-        {{"in/a.jpg", 11}, {"in/b.jpg", 12}, {"in/c.jpg", 13}, {"copy/d.jpg", 14}, {"keep/d.jpg", 14}},
+        {{"in/a.jpg", 11}, {"in/b.jpg", 12}, {"in/c.jpg", 13}, {"copy/d.jpg", 14}, {"keep/d.jpg", 14},
+            {"in/burst1.raw", 15}, {"in/burst2.raw", 15}},
         nullptr, bornBySize);
     ItemList photos;
-    for (const char *path : {"in/c.jpg", "copy/d.jpg", "in/b.jpg", "in/a.jpg"})
+    for (const char *path : {"in/c.jpg", "copy/d.jpg", "in/b.jpg", "in/a.jpg", "in/burst1.raw"})
         photos << itemAt(trips, path);
     const quint32 album = make("Best", photos);
-    ASSERT_EQ(shown(album).size(), 4);
+    ASSERT_EQ(shown(album).size(), 5);
     update(trips,
-        {{"0/other.jpg", 1}, {"0/a.jpg", 11}, {"in/renamed.jpg", 13}, {"keep/d.jpg", 14}, {"new/b.jpg", 12}},
+        {{"0/other.jpg", 1}, {"0/a.jpg", 11}, {"in/renamed.jpg", 13}, {"keep/d.jpg", 14}, {"new/b.jpg", 12},
+            {"in/best.raw", 15}},
         bornBySize);
     const QStringList left{"Trips:in:renamed.jpg", "Trips:new:b.jpg", "Trips:0:a.jpg"};
-    EXPECT_EQ(shown(album), left); // the other copy never was in it
+    EXPECT_EQ(shown(album), left); // the other copy never was in it, nor perhaps the best
     EXPECT_EQ(shown(restart("Best")), left);
 }
 

@@ -143,6 +143,12 @@ quint32 ItemFinder::findOnVolume(quint32 item)
         else if (m_now.record(found)->parent == folder && (folder || !before->parent))
             neighbours.push_back(found);
     }
-    const std::vector<quint32> &likely = namesakes.empty() ? neighbours : namesakes;
-    return likely.size() == 1 ? likely.front() : 0;
+    if (!namesakes.empty())
+        return namesakes.size() == 1 ? namesakes.front() : 0;
+    if (neighbours.size() != 1)
+        return 0;
+    // Of several that have gone from a folder, nobody knows which one was renamed.
+    const auto wasBeside = [&](quint32 gone) { return m_before.record(gone)->parent == before->parent; };
+    const std::vector<quint32> gone = m_backwards->newItemsLike(*m_now.record(neighbours.front()));
+    return std::ranges::count_if(gone, wasBeside) == 1 ? neighbours.front() : 0;
 }

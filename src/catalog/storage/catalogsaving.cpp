@@ -172,7 +172,8 @@ bool CatalogStorage::findFreeName(Catalog &catalog, const QString &path, const Q
 
 void CatalogStorage::followRights(Catalog &catalog)
 {
-    if (catalog.block().mCatalogStatus != CatalogStatus::Locked || isWriteProtected(catalog.path()))
+    if (catalog.block().mCatalogStatus != CatalogStatus::Locked || catalog.needsSave()
+        || isWriteProtected(catalog.path())) // saving what waits tells more than the rights do
         return;
     setStatus(catalog, CatalogStatus::Writable);
     announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));

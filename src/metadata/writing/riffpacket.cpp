@@ -10,7 +10,7 @@
 #include <QScopeGuard>
 
 // "RIFF", its size, the kind of file, then chunks of four letters and a size, each at an even position.
-// Sounds of more than 4 GB begin with "RF64" or "BW64", and their first chunk "ds64" has the sizes:
+// Sounds of more than 4 GB begin with "RF64", and their first chunk "ds64" has the sizes:
 //   20  u64  size of all
 //   28  u64  size of the chunk "data"
 namespace {
@@ -48,8 +48,7 @@ std::optional<RiffFile> readRiff(int file)
     const quint64 fileSize = feGetEOF(file);
     const QByteArray head = bytesAt(file, 0, longHeadSize);
     RiffFile riff;
-    riff.hasLongSizes =
-        (head.startsWith("RF64") || head.startsWith("BW64")) && head.mid(headSize, 4) == "ds64";
+    riff.hasLongSizes = head.startsWith("RF64") && head.mid(headSize, 4) == "ds64";
     if (head.size() < qsizetype(longHeadSize) || !(riff.hasLongSizes || head.startsWith("RIFF")))
         return {};
     const auto longSizeAt = [&](quint64 place) { return ByteReader(head.sliced(qsizetype(place))).u64(); };
