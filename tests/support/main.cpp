@@ -11,7 +11,10 @@ extern "C" const char *__lsan_default_suppressions()
     return "leak:libx265";
 }
 
-extern "C" [[gnu::weak]] void __lsan_do_leak_check(); // only there under that sanitizer
+// Only there under that sanitizer.
+extern "C" [[gnu::weak]] int __lsan_do_recoverable_leak_check(); // 1: there are some
+extern "C" [[gnu::weak]] void __sanitizer_set_death_callback(void (*callback)());
+extern "C" [[gnu::weak]] int __asan_report_present();
 
 // Whatever a test makes the program show, the text for it must exist. Keys of nines are missing on purpose.
 static void failAtMissingTexts()
@@ -59,15 +62,28 @@ static int runTests(int argc, char **argv)
     return RUN_ALL_TESTS();
 }
 
+static int result = 0;
+
+[[noreturn]] static void endTests()
+{
+    std::fflush(nullptr);
+    std::_Exit(result);
+}
+
 // Like the program, it ends without destroying what threads may still use.
 int main(int argc, char **argv)
 {
-    const int result = runTests(argc, argv);
+    result = runTests(argc, argv);
 #ifndef __SANITIZE_THREAD__ // which tells of its findings at a usual end
-    if (__lsan_do_leak_check)
-        __lsan_do_leak_check();
-    std::fflush(nullptr);
-    std::_Exit(result);
+    if (__lsan_do_recoverable_leak_check) {
+        // Now and then the search itself fails, over a thread that is just ending. That is no leak.
+        __sanitizer_set_death_callback([] {
+            if (!__asan_report_present())
+                endTests();
+        });
+        result |= __lsan_do_recoverable_leak_check();
+    }
+    endTests();
 #endif
     return result;
 }
