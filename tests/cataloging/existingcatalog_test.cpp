@@ -2,10 +2,10 @@
 
 #include "cataloging/catalogonlist.h"
 #include "cataloging/workbench/answeredquestions.h"
+#include "support/privatemounts.h"
 #include "support/volumetable.h"
 
 #include <gtest/gtest.h>
-#include <sched.h>
 #include <sys/mount.h>
 
 class ExistingCatalogs : public testing::Test {
@@ -82,9 +82,7 @@ TEST_F(ExistingCatalogs, AreFoundOnADiskThatTakesBothSpellingsForOne)
 {
     const QByteArray one = table.path(QString("stick/") + composed).toUtf8(),
                      other = table.path(QString("stick/") + decomposed).toUtf8();
-    // In a private list of mounts, so that the machine's own stays as it is.
-    if (::unshare(CLONE_NEWNS) != 0 || ::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0
-        || ::mount(one.constData(), other.constData(), nullptr, MS_BIND, nullptr) != 0)
+    if (!hasPrivateMounts() || ::mount(one.constData(), other.constData(), nullptr, MS_BIND, nullptr) != 0)
         GTEST_SKIP() << "mounting is not allowed here";
     const CatalogOnList catalog(
         "No name", blockOf(CatalogFlag::FolderCatalog), {{CatalogField::FolderPath, decomposed}});

@@ -16,10 +16,10 @@
 #include "core/preferences/preferences.h"
 #include "support/alertanswers.h"
 #include "support/chosenfolder.h"
+#include "support/privatemounts.h"
 #include "support/volumetable.h"
 
 #include <gtest/gtest.h>
-#include <sched.h>
 #include <sys/mount.h>
 
 class Reconnecting : public testing::Test {
@@ -151,9 +151,7 @@ TEST(FolderForUpdate, IsNeverThatOfSomebodyElse)
 // Names from a Mac are decomposed.
 TEST(FolderForUpdate, IsInTheHomeOfItsOwnerHoweverThatIsSpelled)
 {
-    // In a private list of mounts, so that the machine's own stays as it is.
-    if (::unshare(CLONE_NEWNS) != 0 || ::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0
-        || ::mount("none", "/home", "tmpfs", 0, "size=1m") != 0)
+    if (!hasPrivateMounts() || ::mount("none", "/home", "tmpfs", 0, "size=1m") != 0)
         GTEST_SKIP() << "mounting is not allowed here";
     const QString pictures = "/home/Jos\u00e9/Pictures";
     ASSERT_TRUE(QDir().mkpath(pictures));

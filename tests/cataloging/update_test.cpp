@@ -13,6 +13,7 @@
 #include "support/chosenfolder.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
+#include "support/privatemounts.h"
 #include "timezone.h"
 
 #include <QCoreApplication>
@@ -21,7 +22,6 @@
 #include <QRegularExpression>
 #include <filesystem>
 #include <gmock/gmock.h>
-#include <sched.h>
 #include <sys/mount.h>
 #include <unistd.h>
 
@@ -465,10 +465,8 @@ TEST(Update, MakesTheThumbnailsThatHadNoRoom)
 // While a new catalogue is written, its thumbnails lie on the disk twice.
 TEST(Update, MakesTheThumbnailsThatWouldHaveTakenTheRoomOfTheCatalogue)
 {
-    // In a private list of mounts, so that the machine's own stays as it is.
     const QByteArray temporary = QFile::encodeName(QDir::tempPath());
-    if (::unshare(CLONE_NEWNS) != 0 || ::mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0
-        || ::mount("none", temporary.constData(), "tmpfs", 0, "size=1m") != 0)
+    if (!hasPrivateMounts() || ::mount("none", temporary.constData(), "tmpfs", 0, "size=1m") != 0)
         GTEST_SKIP() << "mounting is not allowed here";
     Workbench bench;
     QImage noise(256, 256, QImage::Format_RGB32); // has a large thumbnail

@@ -5,6 +5,7 @@
 #include "platform/netservice.h"
 #include "platform/volumes.h"
 #include "support/desktopservices.h"
+#include "support/privatemounts.h"
 
 #include <QDBusArgument>
 #include <QDBusConnection>
@@ -18,7 +19,6 @@
 #include <cerrno>
 #include <gtest/gtest.h>
 #include <poll.h>
-#include <sched.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -105,8 +105,7 @@ TEST_F(Desktop, StaysAwakeUntilTheEnd)
 TEST_F(Desktop, EjectsThroughTheDiskService)
 {
     const char *folder = "/media/stick";
-    if (unshare(CLONE_NEWNS) != 0 || mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0
-        || mount("none", "/media", "tmpfs", 0, "size=1m") != 0 || mkdir(folder, 0700) != 0
+    if (!hasPrivateMounts() || mount("none", "/media", "tmpfs", 0, "size=1m") != 0 || mkdir(folder, 0700) != 0
         || mount("/dev/sdz1", folder, "tmpfs", 0, "size=1m") != 0)
         GTEST_SKIP() << "mounting is not allowed here";
     offer("org.freedesktop.UDisks2");

@@ -1,11 +1,11 @@
 #include "platform/volumes.h"
+#include "support/privatemounts.h"
 #include "support/volumetable.h"
 
 #include <QStorageInfo>
 #include <QTest>
 #include <cerrno>
 #include <gtest/gtest.h>
-#include <sched.h>
 #include <sys/mount.h>
 
 using namespace platform;
@@ -77,9 +77,7 @@ TEST(TableOfVolumes, IsWatchedAndLosesWhatIsEjected)
 
 TEST(Volumes, AreWatched)
 {
-    // A private list of mounts, so that the machine's own stays as it is.
-    if (unshare(CLONE_NEWNS) != 0 || mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0
-        || mount("none", "/media", "tmpfs", 0, "size=1m") != 0)
+    if (!hasPrivateMounts() || mount("none", "/media", "tmpfs", 0, "size=1m") != 0)
         GTEST_SKIP() << "mounting is not allowed here";
     ASSERT_TRUE(QDir().mkpath("/media/ann/stick"));
     const QStringList stick = {"/media/ann/stick"};

@@ -218,16 +218,11 @@ void FolderSync::keep(const QString &name)
     m_folders.remove(name);
 }
 
-static bool isSameDirectory(const platform::FileId &one, const platform::FileId &other)
-{
-    return one.sameFile(other) && (one.birth == other.birth || !one.birth || !other.birth);
-}
-
 // The folder that has become this one: the same directory, whose old place is empty.
 static std::optional<dbCatFolderRecord> syncFindCatalogFolder(const platform::FileId &file)
 {
     for (const dbCatFolderRecord &folder : folders().all()) {
-        if (!folder.isAlias && isSameDirectory(folder.file, file) && placeOf(folder.id) == FolderPlace::Gone)
+        if (!folder.isAlias && isSameFolder(folder.file, file) && placeOf(folder.id) == FolderPlace::Gone)
             return folder;
     }
     return {};
@@ -269,7 +264,7 @@ void FolderSync::takeInLinkedFolder(const QString &name)
             return;
         const std::optional<dbCatFolderRecord> before = folders().find(known);
         // The folder was moved, and the link after it.
-        if (before && isSameDirectory(before->file, found->file)) {
+        if (before && isSameFolder(before->file, found->file)) {
             folders().edit(known, [&](dbCatFolderRecord &folder) {
                 folder.name = found->name;
                 folder.aliasTarget = found->aliasTarget;

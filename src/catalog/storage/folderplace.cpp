@@ -8,13 +8,12 @@
 #include <algorithm>
 #include <cerrno>
 
-namespace {
-// Neither volumes nor the numbers of their files are unique for long; the day of birth helps.
 bool isSameFolder(const platform::FileId &a, const platform::FileId &b)
 {
     return a.inode != 0 && a.sameFile(b) && (a.birth == b.birth || a.birth == 0 || b.birth == 0);
 }
 
+namespace {
 bool holdsCatalog(const QString &folder, const Catalog &catalog)
 {
     const QString path = folder + '/' + lsGetCatFileNameCFString(catalog.id());

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/files.h"
+
 #include <QtGlobal>
 
 // An unmounted share or disk leaves an empty folder in its place, and nothing in the lists may follow from
@@ -10,3 +12,6 @@ enum class FolderPlace {
     Away, // for now: everything known of it is kept
 };
 FolderPlace placeOf(quint32 folder);
+
+// Neither volumes nor the numbers of their files are unique for long; the day of birth helps.
+bool isSameFolder(const platform::FileId &a, const platform::FileId &b);

@@ -86,12 +86,12 @@ QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> r
     });
 }
 
-void addNamedEntry(QMenu &menu, const QString &title, std::function<void()> run)
+QAction *addNamedEntry(QMenu &menu, const QString &title, std::function<void()> run)
 {
     constexpr int widestEntry = 480;
     QString shown = QString(title).replace('\t', ' '); // behind a tab stands the shortcut
     shown = menu.fontMetrics().elidedText(shown, Qt::ElideMiddle, widestEntry);
-    addItemEntry(&menu, shown.replace("&", "&&"), std::move(run));
+    return addItemEntry(&menu, shown.replace("&", "&&"), std::move(run));
 }
 
 void fillContextMenu(QMenu *menu, const ItemRequest &request)

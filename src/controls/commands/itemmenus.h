@@ -11,7 +11,7 @@ void fillWithVariants(QMenu *menu, const ItemCommand &command, const ItemRequest
 void emptyMenu(QMenu *menu);
 QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> run);
 // The same with a name or value in its title, which stands there as it is; of a long one only both ends.
-void addNamedEntry(QMenu &menu, const QString &title, std::function<void()> run);
+QAction *addNamedEntry(QMenu &menu, const QString &title, std::function<void()> run);
 
 // For the menu bar, whose entries act on the selection of the window in front.
 void addToolCommands(QMenu *menu); // the rows of MenuPart::Tools

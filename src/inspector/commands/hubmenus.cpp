@@ -27,7 +27,7 @@ void fillOpenWithMenu(QMenu *menu, const ItemList &items)
     if (first != items.end()) {
         for (const platform::Application &application :
             platform::applicationsFor((*first)->realCatItem()->fileName())) {
-            addItemEntry(menu, QString(application.name).replace("&", "&&"), [=] {
+            addNamedEntry(*menu, application.name, [=] {
                 VXWorkspace::openFiles(items, application);
             })->setIcon(iconOf(application));
         }
