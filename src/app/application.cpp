@@ -3,8 +3,12 @@
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/undo.h"
 #include "platform/callstack.h"
 #include "platform/decimalpoint.h"
+
+#include <QSet>
+#include <optional>
 
 static void exceptionHandler(const QString &what)
 {
@@ -78,8 +82,19 @@ bool VXApplication::notifyOfDrag(QObject *widget, QEvent *event)
     return isHandled;
 }
 
+static bool isCommand(const QObject &receiver, const QEvent &event)
+{
+    static const QSet<int> byHand = {QEvent::KeyPress, QEvent::MouseButtonPress, QEvent::MouseButtonRelease,
+        QEvent::MouseButtonDblClick, QEvent::Drop};
+    return event.type() == QEvent::Shortcut
+        || (event.spontaneous() && receiver.isWindowType() && byHand.contains(event.type()));
+}
+
 bool VXApplication::notify(QObject *receiver, QEvent *event)
 {
+    std::optional<UndoScope> step;
+    if (isCommand(*receiver, *event))
+        step.emplace();
     try {
         // A key comes to its window once, and then to one widget after the other.
         if (event->type() == QEvent::KeyPress && receiver->isWindowType()

@@ -1,5 +1,6 @@
 #include "core/base/undo.h"
 
+#include <QCoreApplication>
 #include <gtest/gtest.h>
 
 namespace {
@@ -49,4 +50,70 @@ TEST(Undo, StepsGoWithTheirContextAndWithAge)
     EXPECT_EQ(number.value, 11);
     history.removeAllActions(&number);
     EXPECT_FALSE(history.canRedo());
+}
+
+TEST(Undo, OneCommandIsOneStepAndEditsOfScriptsAreNone)
+{
+    UndoManager history;
+    Number first(history), second(history);
+    {
+        const UndoScope command(UndoScope::Of::People, history);
+        first.set(1);
+        second.set(2);
+        {
+            const UndoScope meanwhile(UndoScope::Of::People, history); // while the first command still runs
+            second.set(3);
+        }
+        first.set(4);
+    }
+    {
+        const UndoScope script(UndoScope::Of::Script, history);
+        second.set(5);
+    }
+    history.undo();
+    EXPECT_EQ(first.value, 0);
+    history.redo();
+    EXPECT_EQ(first.value, 4);
+    history.undo();
+    EXPECT_TRUE(history.canUndo()); // what was done meanwhile
+    history.undo();
+    EXPECT_FALSE(history.canUndo());
+}
+
+TEST(Undo, AfterAnEditUndoMeansTheEditNotTheSelectionThatItChanged)
+{
+    UndoManager history;
+    Number value(history);
+    const auto select = [&] { history.registerSelection(&value, "Selection", [] {}); };
+    {
+        const UndoScope click(UndoScope::Of::People, history);
+    }
+    select();
+    EXPECT_EQ(history.undoName(), "Selection");
+    {
+        const UndoScope key(UndoScope::Of::People, history);
+        select();
+        value.set(1);
+    }
+    select(); // as views report it, a moment later
+    EXPECT_EQ(history.undoName(), "Value");
+    history.undo();
+    EXPECT_EQ(history.undoName(), "Selection");
+}
+
+TEST(Undo, LargeStepsPushOldOnesOutButNeverTheLatest)
+{
+    UndoManager history;
+    const auto add = [&](const QString &name, qint64 memory) {
+        history.registerUndo(
+            qApp, name, [] {}, memory);
+    };
+    add("Small", 1);
+    add("Large", UndoManager::mostMemory - 1);
+    history.undo();
+    EXPECT_EQ(history.undoName(), "Small");
+    add("Huge", UndoManager::mostMemory + 1);
+    EXPECT_EQ(history.undoName(), "Huge");
+    history.undo();
+    EXPECT_FALSE(history.canUndo());
 }

@@ -215,7 +215,7 @@ void ItemViewController::offerToSelectAgain(const ItemList &items)
     UndoManager &history = UndoManager::singleton();
     if (items.size() > largeSelection && !history.isUndoingOrRedoing())
         history.removeAllActions(this);
-    history.registerUndo(this, Text::ChangeOfSelection(), [this, items] {
+    history.registerSelection(this, Text::ChangeOfSelection(), [this, items] {
         offerToSelectAgain(getSelection());
         replaceSelection(items);
         m_reportedSelection.clear(); // so that its report adds no step

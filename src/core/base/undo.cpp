@@ -1,7 +1,9 @@
 #include "core/base/undo.h"
 
-#include <QScopedValueRollback>
+#include <QScopeGuard>
 #include <algorithm>
+#include <numeric>
+#include <ranges>
 
 UndoManager &UndoManager::singleton()
 {
@@ -9,38 +11,119 @@ UndoManager &UndoManager::singleton()
     return *manager;
 }
 
-void UndoManager::registerUndo(QObject *context, const QString &name, std::function<void()> reverse)
+bool UndoManager::Step::isAlive() const
 {
-    if (!m_receiver)
+    return std::ranges::any_of(calls, [](const Call &call) { return !call.context.isNull(); });
+}
+
+void UndoManager::registerUndo(
+    QObject *context, const QString &name, std::function<void()> reverse, qint64 memory)
+{
+    m_selectionFollowsEdit = true;
+    add({name, {{context, std::move(reverse)}}, memory});
+}
+
+void UndoManager::registerSelection(QObject *context, const QString &name, std::function<void()> reverse)
+{
+    const bool counts = isUndoingOrRedoing() ? m_scopes.back()->step.isSelection : !m_selectionFollowsEdit;
+    if (counts)
+        add({name, {{context, std::move(reverse)}}, 0, true});
+}
+
+void UndoManager::add(Step step)
+{
+    if (m_scopes.empty())
+        return store(std::move(step), m_undo, false);
+    Step &whole = m_scopes.back()->step;
+    if (whole.calls.empty() || (whole.isSelection && !step.isSelection)) {
+        const QString name = m_scopes.back()->isReversal ? whole.name : step.name;
+        whole = std::move(step);
+        whole.name = name;
+    } else if (whole.isSelection || !step.isSelection) {
+        whole.calls.push_back(std::move(step.calls.front()));
+        whole.memory += step.memory;
+    }
+}
+
+void UndoManager::store(Step step, Steps &receiver, bool isReversal)
+{
+    if (!isReversal)
         m_redo.clear();
-    Steps &steps = m_receiver ? *m_receiver : m_undo;
-    steps.push_back({context, name, std::move(reverse)});
-    if (steps.size() > depth)
+    receiver.push_back(std::move(step));
+    trim(receiver);
+}
+
+void UndoManager::trim(Steps &steps) const
+{
+    for (const bool selections : {false, true}) {
+        size_t count = 0;
+        for (size_t i = steps.size(); i-- > 0;) {
+            if (steps[i].isSelection == selections && ++count > depth)
+                steps.erase(steps.begin() + qsizetype(i));
+        }
+    }
+    const auto memory = [&steps] {
+        return std::accumulate(steps.begin(), steps.end(), qint64(0),
+            [](qint64 sum, const Step &step) { return sum + step.memory; });
+    };
+    while (steps.size() > 1 && memory() > mostMemory)
         steps.pop_front();
 }
 
 void UndoManager::removeAllActions(const QObject *context)
 {
-    for (Steps *steps : {&m_undo, &m_redo})
-        std::erase_if(*steps, [&](const Step &step) { return step.context == context; });
+    for (Steps *steps : {&m_undo, &m_redo}) {
+        for (Step &step : *steps)
+            std::erase_if(step.calls, [&](const Call &call) { return call.context == context; });
+        std::erase_if(*steps, [](const Step &step) { return step.calls.empty(); });
+    }
+}
+
+bool UndoManager::isUndoingOrRedoing() const
+{
+    return !m_scopes.empty() && m_scopes.back()->isReversal;
 }
 
 const UndoManager::Step *UndoManager::lastOf(const Steps &steps)
 {
-    const auto last =
-        std::find_if(steps.rbegin(), steps.rend(), [](const Step &step) { return !step.context.isNull(); });
+    const auto last = std::ranges::find_if(steps.rbegin(), steps.rend(), &Step::isAlive);
     return last == steps.rend() ? nullptr : &*last;
 }
 
 void UndoManager::runLast(Steps &from, Steps &receiver)
 {
-    if (isUndoingOrRedoing())
+    if (std::ranges::any_of(m_scopes, &Scope::isReversal))
         return;
     removeAllActions(nullptr); // of contexts that are gone
     if (from.empty())
         return;
     const Step step = std::move(from.back());
     from.pop_back();
-    const QScopedValueRollback running(m_receiver, &receiver);
-    step.reverse();
+
+    Scope scope = {&receiver, true, {step.name, {}, 0, step.isSelection}};
+    m_scopes.push_back(&scope);
+    const auto end = qScopeGuard([&] {
+        m_scopes.pop_back();
+        if (!scope.step.calls.empty())
+            store(std::move(scope.step), receiver, true);
+    });
+    for (const Call &call : step.calls | std::views::reverse) {
+        if (call.context)
+            call.reverse();
+    }
+}
+
+UndoScope::UndoScope(Of whose, UndoManager &history)
+    : m_history(history)
+    , m_scope{whose == Of::People ? &history.m_undo : nullptr}
+{
+    m_history.m_selectionFollowsEdit = false;
+    m_history.m_scopes.push_back(&m_scope);
+}
+
+UndoScope::~UndoScope()
+{
+    m_history.m_scopes.pop_back();
+    if (m_scope.receiver && !m_scope.step.calls.empty())
+        m_history.store(std::move(m_scope.step), *m_scope.receiver, false);
 }

@@ -1,0 +1,120 @@
+#include "catalog/items/remembereditems.h"
+
+#include "catalog/items/realitem.h"
+#include "catalog/storage/snapshot.h"
+
+#include <map>
+
+namespace {
+// Shown names can't hold the "/" that joins them: ":" on Linux is stored as "/".
+QString pathOfFolder(const CatalogSnapshot &catalog, quint32 folder)
+{
+    QString path;
+    for (; folder != 0; folder = ItemReader(catalog, folder).parent())
+        path.prepend(ItemReader(catalog, folder).name() + '/');
+    return path;
+}
+
+// The items of one catalog by folder and name. Each folder is read once.
+class ItemsByPath {
+public:
+    explicit ItemsByPath(quint32 catalog)
+        : m_catalog(catalog)
+    {
+        m_folders.insert(QString(), 0);
+    }
+
+    QString folderPath(quint32 folder)
+    {
+        if (!m_paths.contains(folder))
+            m_paths.insert(folder, pathOfFolder(m_catalog, folder));
+        return m_paths.value(folder);
+    }
+
+    const CatalogSnapshot &catalog() const { return m_catalog; }
+    bool isStill(quint32 item, const QString &folder, const QString &name)
+    {
+        const ItemReader reader(m_catalog, item);
+        return reader && reader.name() == name && folderPath(reader.parent()) == folder;
+    }
+
+    quint32 find(const QString &folder, const QString &name) // 0: not there
+    {
+        const std::optional<quint32> parent = findFolder(folder);
+        return parent ? children(*parent).value(name) : 0;
+    }
+
+private:
+    std::optional<quint32> findFolder(const QString &path)
+    {
+        if (const auto known = m_folders.constFind(path); known != m_folders.cend())
+            return *known;
+        const qsizetype name = path.lastIndexOf('/', -2) + 1;
+        const quint32 folder = find(path.first(name), path.sliced(name).chopped(1));
+        return m_folders.insert(path, folder ? std::optional(folder) : std::nullopt).value();
+    }
+
+    const QHash<QString, quint32> &children(quint32 folder)
+    {
+        auto names = m_children.find(folder);
+        if (names == m_children.end()) {
+            names = m_children.emplace(folder, QHash<QString, quint32>()).first;
+            for (quint32 id : m_catalog.children(folder))
+                names->second.insert(ItemReader(m_catalog, id).name(), id);
+        }
+        return names->second;
+    }
+
+    CatalogSnapshot m_catalog;
+    QHash<quint32, QString> m_paths;
+    QHash<QString, std::optional<quint32>> m_folders;
+    std::map<quint32, QHash<QString, quint32>> m_children;
+};
+
+ItemsByPath &pathsOf(std::map<quint32, ItemsByPath> &catalogs, quint32 catalog)
+{
+    return catalogs.try_emplace(catalog, catalog).first->second;
+}
+}
+
+RememberedItems::RememberedItems(const ItemList &items)
+{
+    std::map<quint32, ItemsByPath> catalogs;
+    m_items.reserve(items.size());
+    for (const ItemRef &item : items) {
+        const RealItem real(*item);
+        if (!real.isItem()) {
+            m_items << Item{.other = item};
+            continue;
+        }
+        ItemsByPath &paths = pathsOf(catalogs, real.catID);
+        const ItemReader reader(paths.catalog(), real.catItemID);
+        m_items << Item{real.catID, real.catItemID, paths.folderPath(reader.parent()), reader.name()};
+    }
+}
+
+ItemList RememberedItems::find() const
+{
+    std::map<quint32, ItemsByPath> catalogs;
+    ItemList found;
+    found.reserve(m_items.size());
+    for (const Item &item : m_items) {
+        if (item.catalog == 0) {
+            found << item.other;
+            continue;
+        }
+        ItemsByPath &paths = pathsOf(catalogs, item.catalog);
+        const quint32 id =
+            paths.isStill(item.id, item.folder, item.name) ? item.id : paths.find(item.folder, item.name);
+        found << (id ? VextalItem::itemWithCatItem(item.catalog, id) : nullptr);
+    }
+    return found;
+}
+
+qint64 RememberedItems::memory() const
+{
+    qint64 memory = m_items.size() * qint64(sizeof(Item));
+    for (const Item &item : m_items)
+        memory += item.name.size() * qint64(sizeof(QChar));
+    return memory;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "catalog/items/itemref.h"
+
+#include <QHash>
+#include <QString>
+
+// Items that a step of the UndoManager finds again. An update gives the items of a catalog other IDs, so they
+// are known by their catalog and their path in it. Main thread.
+class RememberedItems {
+public:
+    RememberedItems() = default;
+    explicit RememberedItems(const ItemList &items);
+
+    ItemList find() const; // in the same order; null for those that are gone
+    qsizetype count() const { return m_items.size(); }
+    qint64 memory() const;
+
+private:
+    struct Item {
+        quint32 catalog = 0; // 0: no item of a catalog, and `other` stands for it
+        quint32 id = 0; // as long as no update comes
+        QString folder, name;
+        ItemRef other = {};
+    };
+    QList<Item> m_items;
+};
