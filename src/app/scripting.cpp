@@ -134,6 +134,8 @@ static int changeDatabaseFolder(const QString &path)
 {
     if (!QDir::isAbsolutePath(path) || !fePathIsFolder(path))
         return Result::BadParameter;
+    if (catalogingProcessCount() > 0) // people would be told in a window, and the script would wait for them
+        return Result::Failed;
     VXPrefsManager::singleton().prefSetDatabaseFolderPath(path);
     return VXPrefsManager::singleton().prefGetDatabaseFolderPath() == path ? Result::Ok : Result::Failed;
 }

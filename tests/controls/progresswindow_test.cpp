@@ -6,6 +6,7 @@
 #include "core/text/common.texts.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QLabel>
 #include <QMainWindow>
 #include <QProgressBar>
@@ -120,6 +121,22 @@ TEST_F(ProgressWindows, GiveTheKeysBackWhenTheyClose)
     ASSERT_TRUE(panelHasOpened());
     progress.removeProgress();
     EXPECT_TRUE(mainHasKeys()) << "after work that people wait for";
+}
+
+TEST_F(ProgressWindows, NeverOpenOverAQuestion)
+{
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    QDialog question;
+    progress.initProgress("Delete", Text::Processing, 10, Text::Stop); // opens in this turn of the loop
+    question.setModal(true);
+    question.show();
+    for (int report = 0; report < 3; ++report) {
+        progress.showAmount(quint64(report));
+        EXPECT_TRUE(buttons("Stop").isEmpty());
+    }
+    question.hide();
+    EXPECT_TRUE(QTest::qWaitFor([] { return buttons("Stop").size() == 1; }, 30'000)) << "the work goes on";
+    progress.removeProgress();
 }
 
 // People may be typing when a window opens.

@@ -33,7 +33,10 @@ VXCoreDatabase::VXCoreDatabase()
     constexpr double secondsBetweenSaves = 60;
     theDatabase = this;
     lsSetupMemoryQuota();
-    RunLoop::every(secondsBetweenSaves, this, [this] { saveChangedCatalogs(); });
+    // Also while people are asked something or wait for a long job: edits are made whole, and a catalog that is
+    // being written anew is locked.
+    RunLoop::every(
+        secondsBetweenSaves, this, [this] { saveChangedCatalogs(); }, RunLoop::During::Always);
 }
 
 VXCoreDatabase::~VXCoreDatabase()

@@ -58,7 +58,7 @@ private:
     void finishScan(int number, const class DatabaseScan &scan);
     void doneLoadingDatabaseFolder();
     void saveInBackground(const CatalogRef &catalog);
-    void saved(const CatalogRef &catalog, int result);
+    void saved(const CatalogRef &catalog, const QString &path, int result);
     bool mayLeave(const QString &leaveButton);
 
     struct Private;

@@ -7,6 +7,7 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
+#include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
 
@@ -58,20 +59,20 @@ void VXCoreDatabase::saveInBackground(const CatalogRef &catalog)
         if (!self)
             return;
         self->d->saving.erase(catalog->id());
-        if (result == Result::FileNotFound) // somebody else may have renamed or moved it
-            FolderSync::followMoves();
-        if (!CatalogList::singleton().find(catalog->id()))
-            return;
-        if (result && catalog->path() != path)
-            self->saveInBackground(catalog);
-        else
-            self->saved(catalog, result);
+        // While people are asked something, nothing is told, and no catalog gets another place.
+        RunLoop::after(0, self, [=] { self->saved(catalog, path, result); });
     });
 }
 
 // People are told when saving begins to fail, not every minute.
-void VXCoreDatabase::saved(const CatalogRef &catalog, int result)
+void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int result)
 {
+    if (result == Result::FileNotFound) // somebody else may have renamed or moved it
+        FolderSync::followMoves();
+    if (CatalogList::singleton().find(catalog->id()) != catalog)
+        return;
+    if (result && catalog->path() != path)
+        return saveInBackground(catalog);
     // Another computer is saving it, which is nothing to speak of unless it never ends.
     constexpr int patientSaves = 3;
     if (result != Result::Busy)

@@ -263,7 +263,7 @@ void CatalogStorage::saveInBackground(const CatalogRef &catalog, std::function<v
 {
     static QThreadPool *const saver = [] {
         auto *pool = new QThreadPool; // ends with the process: nothing may wait for it after main()
-        pool->setMaxThreadCount(1);
+        pool->setMaxThreadCount(2); // one may wait for minutes while an update writes its catalog
         return pool;
     }();
     saver->start([catalog, done = std::move(done)] {

@@ -8,10 +8,11 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
 
 static constexpr int panelWidth = 460;
+static constexpr int betweenLooks = 500; // milliseconds, while a question is open; what it held up may be quick
 
 ModalProgressWindow::ModalProgressWindow()
     : m_view(new ProgressView(ProgressView::Title::InWindowFrame, this))
@@ -23,28 +24,33 @@ ModalProgressWindow::ModalProgressWindow()
     layout->addWidget(m_view);
     connect(m_view, &ProgressView::stopPressed, this, &QDialog::reject);
 
-    auto *soon = new QTimer(this);
-    soon->setSingleShot(true);
-    soon->callOnTimeout(this, [this] { refresh(); });
-    Notifications::center().observe(Notify::ModalProgressChanged, this, [this, soon](const std::any &) {
-        if (VXModalProgress::sharedProgress().isPanelOpen())
-            return soon->start(0);
-        hide(); // at once, so that the window behind it takes keys again
-        passFocusOn(this);
+    m_soon.setSingleShot(true);
+    m_soon.callOnTimeout(this, [this] { refresh(); });
+    Notifications::center().observe(Notify::ModalProgressChanged, this, [this](const std::any &) {
+        if (!VXModalProgress::sharedProgress().isPanelOpen()) {
+            m_soon.stop();
+            hide(); // at once, so that the window behind it takes keys again
+        } else if (!m_soon.isActive()) {
+            m_soon.start(0);
+        }
     });
-    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { passFocusOn(this); });
+}
+
+static bool questionIsOpen()
+{
+    const QWindow *dialog = QGuiApplication::modalWindow();
+    return dialog && dialog->modality() == Qt::ApplicationModal;
 }
 
 void ModalProgressWindow::refresh()
 {
-    const VXModalProgress &progress = VXModalProgress::sharedProgress();
-    if (!progress.isPanelOpen())
-        return;
-    const ProgressState state = progress.state();
+    const ProgressState state = VXModalProgress::sharedProgress().state();
     setWindowTitle(state.title);
     m_view->show(state);
     if (isVisible())
         return;
+    if (questionIsOpen())
+        return m_soon.start(betweenLooks);
     setFixedSize(panelWidth, sizeHint().height());
     setFocus(); // not the button: people may be typing when the panel opens
     moveOverWindowToCover(this);

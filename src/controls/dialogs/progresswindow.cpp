@@ -50,7 +50,6 @@ ProgressWindow::ProgressWindow()
     soon->callOnTimeout(this, [this] { refresh(); });
     Notifications::center().observe(
         Notify::ProgressChanged, this, [soon](const std::any &) { soon->start(0); });
-    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { passFocusOn(this); });
 }
 
 void ProgressWindow::refresh()
@@ -69,7 +68,6 @@ void ProgressWindow::refresh()
     fitToViews(); // a view also grows, by its first picture or name
     if (ids.isEmpty()) {
         hide();
-        passFocusOn(this);
     } else if (hasNew) {
         if (!isVisible())
             setFocus(); // not a button: people may be typing when the window opens

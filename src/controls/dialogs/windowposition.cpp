@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -28,16 +29,45 @@ void restoreWindowPos(QWidget *window, const QString &baseKey)
 // In the order in which people came to them, the latest last.
 static QList<QPointer<QWindow>> visitedWindows;
 
+static void returnFocus()
+{
+    const QWindow *focused = QGuiApplication::focusWindow();
+    QWidget *below = focused && focused->isVisible() ? nullptr : windowToCover();
+    if (below)
+        below->activateWindow();
+}
+
+// The desktop may give the focus to a dialog that has just closed, or to nobody when two close at once. Then every
+// key would be lost until people click.
+static void lookWhetherClosed(QWindow *focused)
+{
+    const QWidget *widget = focused->isVisible() ? nullptr : QWidget::find(focused->winId());
+    const bool isPanelOrDialog = focused->type() == Qt::Dialog || focused->type() == Qt::Window;
+    if (widget && isPanelOrDialog && !widget->inherits("QMainWindow"))
+        QTimer::singleShot(0, qApp, returnFocus);
+}
+
+static void rememberVisit(QWindow *window)
+{
+    const bool isNew = !visitedWindows.contains(window);
+    visitedWindows.removeIf([=](const QPointer<QWindow> &one) { return !one || one == window; });
+    if (!window)
+        return;
+    visitedWindows << window;
+    lookWhetherClosed(window);
+    if (isNew) {
+        QObject::connect(window, &QWindow::visibleChanged, window, [window] {
+            if (window == QGuiApplication::focusWindow())
+                lookWhetherClosed(window);
+        });
+    }
+}
+
 static void rememberVisits()
 {
     const auto *application = qobject_cast<QGuiApplication *>(QCoreApplication::instance());
-    if (!application)
-        return;
-    QObject::connect(application, &QGuiApplication::focusWindowChanged, application, [](QWindow *window) {
-        visitedWindows.removeIf([=](const QPointer<QWindow> &one) { return !one || one == window; });
-        if (window)
-            visitedWindows << window;
-    });
+    if (application)
+        QObject::connect(application, &QGuiApplication::focusWindowChanged, application, rememberVisit);
 }
 Q_COREAPP_STARTUP_FUNCTION(rememberVisits)
 
@@ -62,13 +92,4 @@ void moveOverWindowToCover(QWidget *window)
 {
     if (const QWidget *below = windowToCover())
         window->move(below->geometry().center() - window->rect().center());
-}
-
-void passFocusOn(const QWidget *closedPanel)
-{
-    const QWindow *focused = QGuiApplication::focusWindow();
-    if (!focused || focused != closedPanel->windowHandle() || closedPanel->isVisible())
-        return;
-    if (QWidget *below = windowToCover())
-        below->activateWindow();
 }

@@ -12,7 +12,3 @@ void restoreWindowPos(QWidget *window, const QString &baseKey);
 // The window that people work in, over which questions and progress belong. Null when none is open.
 QWidget *windowToCover();
 void moveOverWindowToCover(QWidget *window);
-
-// For panels that open and close by themselves: call it after hiding one, and when the focus has moved. The
-// desktop may give it to a panel that has just closed, and then every key is lost until people click.
-void passFocusOn(const QWidget *closedPanel);

@@ -169,7 +169,9 @@ void GalleryExport::exportOneFolderToHTML(
         return;
     GalleryItems items = itemsOf(container);
     makePictures(items, path);
-    save(path + "/index.html", m_pages.index(folder, items, !mustStop()).toUtf8());
+    if (mustStop())
+        return;
+    save(path + "/index.html", m_pages.index(folder, items).toUtf8());
     for (size_t place = 0; place < items.size() && !mustStop(); ++place) {
         const GalleryItem &item = items[place];
         if (item.isFolder())

@@ -282,11 +282,10 @@ QString GalleryPages::list(const TemplateText &text, const GalleryItems &items) 
     return html;
 }
 
-QString GalleryPages::index(const Folder &folder, const GalleryItems &items, bool showsItems) const
+QString GalleryPages::index(const Folder &folder, const GalleryItems &items) const
 {
     const bool isTop = folder.parent.isNull();
     const QString name = escaped(isTop && !m_settings.name.isEmpty() ? m_settings.name : folder.name);
-    const GalleryItems shown = showsItems ? items : GalleryItems();
     if (m_columns)
         thumbnailColumns = std::max(1, *m_columns);
     return m_index.page.filled([&](const QString &token) -> QString {
@@ -301,8 +300,8 @@ QString GalleryPages::index(const Folder &folder, const GalleryItems &items, boo
         if (isToken(token, "GoParent") && !isTop)
             return QString("<a href=\"../index.html\" title=\"%1\">%1</a>").arg(escaped(folder.parent));
         if (isToken(token, IndexTemplate::items))
-            return m_index.cells.empty() ? list(m_index.list, shown) : rows(shown);
-        return isToken(token, IndexTemplate::furtherItems) ? list(m_index.furtherList, shown) : QString();
+            return m_index.cells.empty() ? list(m_index.list, items) : rows(items);
+        return isToken(token, IndexTemplate::furtherItems) ? list(m_index.furtherList, items) : QString();
     });
 }
 

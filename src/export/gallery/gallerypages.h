@@ -53,8 +53,7 @@ public:
         QString name;
         QString parent; // null: the gallery itself
     };
-    // Without `showsItems` it has the number of items, and none of them.
-    QString index(const Folder &folder, const GalleryItems &items, bool showsItems) const;
+    QString index(const Folder &folder, const GalleryItems &items) const;
     QString media(const GalleryItems &items, size_t place) const;
 
 private:

@@ -92,10 +92,16 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
             gallery.exportOneFolderToHTML(container, path, {own.name, {}});
             return Result::Ok;
         });
+        updated = watch.updatedCatalog();
+        if (progress.isCancelled()) {
+            if (feFileExists(path))
+                feMovePathToTrash(path).logFailure("moving an unfinished gallery to the Trash");
+            firstPage.clear();
+            break;
+        }
         if (feFileExists(path + "/index.html"))
             firstPage = path + "/index.html";
-        updated = watch.updatedCatalog();
-        if (result != Result::Ok || progress.isCancelled() || failures.mustStop())
+        if (result != Result::Ok || failures.mustStop())
             break;
     }
     failures.tell();

@@ -14,6 +14,7 @@ bool isGalleryContainer(const VextalItem &item);
 bool isUsable(const GalleryTemplate &design);
 
 // Writes a gallery of each container into a new folder, behind the panel, and tells people what was left out
-// or failed. Answers the path of the last one's first page, null when none was written. Main thread.
+// or failed. Answers the path of the last one's first page, null when none was written. When people cancel,
+// the unfinished gallery goes to the Trash, and the answer is null. Main thread.
 QString exportWebGalleries(
     const ItemList &containers, const GallerySettings &settings, const QString &folder);

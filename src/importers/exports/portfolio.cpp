@@ -5,7 +5,6 @@
 #include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/feedback/folderchooser.h"
-#include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "importers/exports/exports.texts.h"
@@ -181,11 +180,6 @@ QString askForThumbnails()
 {
     QString folder;
     const auto choose = [&folder] {
-        // One that opened later would cover the question.
-        if (VXModalProgress &panel = VXModalProgress::sharedProgress(); panel.isVisible()) {
-            panel.openPanel();
-            panel.runEventLoopOnce();
-        }
         folder = ask<FolderChooser>()->chooseFolder(Text::ChooseThumbnailFolder(), Text::Choose(), {});
     };
     RunLoop::onMain(choose, true);

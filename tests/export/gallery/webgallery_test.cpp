@@ -255,7 +255,7 @@ TEST_F(WebGallery, AsksOnceForAMissingMedium)
     EXPECT_EQ(messages(), QStringList());
 }
 
-TEST_F(WebGallery, LeavesWhatIsWrittenWhenItIsStopped)
+TEST_F(WebGallery, GoesToTheTrashWhenItIsStopped)
 {
     catalogPhotos();
     GallerySettings settings = settingsFor(ownGalleryTemplates().first());
@@ -265,12 +265,8 @@ TEST_F(WebGallery, LeavesWhatIsWrittenWhenItIsStopped)
     };
     QDir().mkpath(target.filePath("Disk"));
     writeFile(target.filePath("Disk/index.html"), "of somebody else");
-    const QString page = exported(settings);
-    EXPECT_EQ(page, target.filePath("Disk 1/index.html"));
-    EXPECT_FALSE(textOf(page).contains("<figure>"));
-    EXPECT_TRUE(deadLinks(page).isEmpty());
-    EXPECT_EQ(filesBelow(target.path(), "index.html").size(), 2);
-    EXPECT_EQ(textOf(target.filePath("Disk/index.html")), "of somebody else");
+    EXPECT_TRUE(exported(settings).isNull());
+    EXPECT_EQ(filesBelow(target.path(), "*"), QStringList(target.filePath("Disk/index.html")));
     EXPECT_EQ(messages(), QStringList());
 }
 
@@ -284,7 +280,7 @@ TEST_F(WebGallery, EndsWithAnUpdateAfterWhichItemsAreOthers)
             RunLoop::onMain([&] { EXPECT_EQ(bench.update(stored).result, 0); }, true);
         return QImage();
     };
-    EXPECT_FALSE(textOf(exported(settings)).contains("<figure>"));
+    EXPECT_TRUE(exported(settings).isNull());
     ASSERT_EQ(bench.alerts.size(), 1);
     EXPECT_TRUE(bench.alerts[0].message.contains("Disk"));
 }

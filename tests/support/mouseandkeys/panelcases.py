@@ -1,25 +1,78 @@
-"""Questions and progress panels that meet."""
+"""Questions, panels and dialogs that meet: each can be ended, and afterwards the window behind takes keys again."""
 import time
 
 from person import Person
 
-LONG_ENOUGH_FOR_A_PANEL = 1.0  # seconds; one opens half a second after its work has begun
+UNTIL_PANELS_OPEN = 1  # seconds, and more than it takes
 
 
 class PanelCases(Person):
     def setUp(self):
         super().setUp()
         self.photo(self.disk / "photo.jpg")
+
+    def many_large_photos(self):
+        self.photo(self.disk / "large.jpg", "5000x4000")
+        for number in range(150):
+            (self.disk / f"{number}.jpg").hardlink_to(self.disk / "large.jpg")
+
+    def export_gallery(self):
+        self.press("Disk")
+        self.keys("alt+1")  # the library takes the keys
+        self.press("Item", "Export", "Web Gallery...", "Export")
+        self.await_window("Choose a folder for the web gallery.")
+        self.keys("Return")
+
+    def test_every_way_to_answer_a_question_for_a_disk(self):
         self.catalog(self.disk)
         self.press("Disk", "photo.jpg")
-
-    def test_a_question_for_a_missing_disk_can_be_ended(self):
         self.unmount()
-        endings = {"Cancel": lambda: self.press("Cancel"), "Escape": lambda: self.keys("Escape"), "the disk": self.mount}
-        for name, end in endings.items():
-            with self.subTest(name):
-                self.keys("2")
-                self.until("the disk is asked for", lambda: self.front_window() == "Insert volume")
-                time.sleep(LONG_ENOUGH_FOR_A_PANEL)
-                end()
-                self.until("the main window is back", lambda: self.front_window() == self.main_window)
+        commands = {
+            "rating": lambda: self.keys("2"),
+            "turning": lambda: self.press("Item", "Rotate", "Rotate Left"),
+            "exporting": lambda: self.press("Item", "Export", "Photos...", "Export") or self.keys("Return"),
+        }
+        answers = {
+            "Cancel": lambda: self.press("Cancel"),
+            "Escape": lambda: self.keys("Escape"),
+            "the disk": self.mount,
+        }
+        for (command, begin), (name, answer) in zip(commands.items(), answers.items()):
+            with self.subTest(f"{command} ends with {name}"):
+                begin()
+                self.await_window("Insert volume")
+                time.sleep(UNTIL_PANELS_OPEN)
+                answer()
+                self.await_window(self.main_window)
+
+    def test_a_contact_sheet_gives_back_the_focus(self):
+        self.catalog(self.disk)
+        self.press("Disk", "photo.jpg", "Item", "Export", "Photo Contact Sheet...", "Make Contact Sheet")
+        self.see("File name:")
+        self.keys("Return")
+        self.until("the sheet is made", lambda: list(self.home.rglob("*.pdf")))
+        self.await_window(self.main_window)
+
+    def test_a_gallery_needs_no_disk(self):
+        self.catalog(self.disk)
+        self.unmount()
+        self.export_gallery()
+        self.await_window("Insert volume")
+        time.sleep(UNTIL_PANELS_OPEN)
+        self.press("Cancel")
+        self.until("the browser shows the gallery", lambda: "index.html" in self.opened())
+
+    def test_a_canceled_gallery_goes_to_the_trash(self):
+        self.many_large_photos()
+        self.catalog(self.disk)
+        self.export_gallery()
+        self.press("Cancel: .*")
+        self.until("the gallery is in the Trash", lambda: list(self.home.glob("data/Trash/files/Disk*")))
+        self.await_window(self.main_window)
+        self.assertEqual(self.opened(), "")
+
+    def test_a_script_is_answered_while_a_catalog_is_made(self):
+        self.many_large_photos()
+        self.call("SimpleCatalog", "(sa{sv})", str(self.disk), {})
+        self.assertEqual(self.call("SetDatabaseFolderPath", "(s)", str(self.home)), -1)
+        self.assertTrue(self.property("catalogingInProgress"))

@@ -20,8 +20,12 @@ class Person(unittest.TestCase):
         file.parent.mkdir(parents=True)
         quiet = pathlib.Path(__file__).parents[1] / "quiet.ini"
         lines = [line for line in quiet.read_text().splitlines() if line.split("=")[0] not in self.settings]
-        settings = {"dbFolderPath": self.database, **self.settings}
+        settings = {"dbFolderPath": self.database, "mainWindowMapState": "false", **self.settings}
         file.write_text("\n".join(lines + [f"{key}={value}" for key, value in settings.items()]) + "\n")
+        opener = self.home / "bin/xdg-open"
+        opener.parent.mkdir()
+        opener.write_text(f"#!/bin/sh\necho \"$@\" >>'{self.home}/opened.txt'\n")
+        opener.chmod(0o755)
         self.session = Gio.bus_get_sync(Gio.BusType.SESSION)
         self.mount()
         self.start()
@@ -30,7 +34,8 @@ class Person(unittest.TestCase):
 
     def start(self):
         folders = {f"XDG_{kind}_HOME": str(self.home / kind.lower()) for kind in ("DATA", "CONFIG", "CACHE", "STATE")}
-        environment = {**os.environ, **folders, "HOME": str(self.home), "TAVROLIND_VOLUMES": str(self.home / "volumes.json")}
+        environment = {**os.environ, **folders, "HOME": str(self.home), "PATH": f"{self.home}/bin:{os.environ['PATH']}",
+                       "TAVROLIND_VOLUMES": str(self.home / "volumes.json")}
         self.program = subprocess.Popen([os.environ["programs"] + "/tavrolind"], env=environment)
         self.addCleanup(self.kill)
         self.main_window = self.until("the program's window opens", self.front_window)
@@ -43,17 +48,16 @@ class Person(unittest.TestCase):
     def mount(self):
         if (away := self.home / "unmounted").exists():
             away.rename(self.disk)
-        self._tell_volumes([{"mountPath": str(self.disk), "name": "Disk", "fileSystem": "ext4", "removable": True,
-                             "totalBytes": 64_000_000_000, "birth": 1_700_000_000, "ejectable": True,
-                             "internal": False}])
+        self._tell_volumes({"mountPath": str(self.disk), "name": "Disk", "ejectable": True, "internal": False})
 
     def unmount(self):
         self.disk.rename(self.home / "unmounted")
-        self._tell_volumes([])
+        self._tell_volumes()
 
-    def _tell_volumes(self, volumes):
+    def _tell_volumes(self, *disks):
+        facts = {"fileSystem": "ext4", "totalBytes": 64_000_000_000, "birth": 1_700_000_000}
         new = self.home / "volumes.new"
-        new.write_text(json.dumps(volumes))
+        new.write_text(json.dumps([disk | facts for disk in ({"mountPath": "/", "name": "System"}, *disks)]))
         new.rename(self.home / "volumes.json")
 
     def call(self, method, kinds="()", *values):
@@ -66,9 +70,21 @@ class Person(unittest.TestCase):
         return self.session.call_sync(BUS, PATH, "org.freedesktop.DBus.Properties", "Get",
                                       GLib.Variant("(ss)", (f"{BUS}.Scripting", name)), None, 0, 60_000, None).unpack()[0]
 
-    def photo(self, path):
+    def photo(self, path, size="640x480"):
         path.parent.mkdir(parents=True, exist_ok=True)
-        subprocess.run(["convert", "-size", "640x480", "plasma:", path], check=True)
+        subprocess.run(["convert", "-size", size, "gradient:", path], check=True)
+
+    def opened(self):
+        """What the program has had other programs open."""
+        file = self.home / "opened.txt"
+        return file.read_text() if file.exists() else ""
+
+    def value(self, name, key):
+        """Of a cataloged file; the keys are those of docs/scripting.md."""
+        for catalog in self.property("catalogList"):
+            for item in self.call("Elements", "(ssuu)", catalog, "allFiles", 0, 1000):
+                if self.call("GetValue", "(ss)", item, "name") == name:
+                    return self.call("GetValue", "(ss)", item, key)
 
     def catalog(self, path, update=False):
         """Catalogs a folder or volume, and waits until it is done."""
@@ -77,7 +93,7 @@ class Person(unittest.TestCase):
 
     # Eyes
 
-    def until(self, what, test, seconds=30):
+    def until(self, what, test, seconds=60):
         """Waits for an answer that is true, and returns it."""
         end = time.monotonic() + seconds
         while not (answer := test()):
@@ -95,6 +111,10 @@ class Person(unittest.TestCase):
         """The title of the window that gets the keys."""
         return next((name for name, window in self.windows().items() if window.has(ACTIVE)), None)
 
+    def await_window(self, title):
+        """Until it gets the keys."""
+        self.until(f"'{title}' is in front", lambda: self.front_window() == title)
+
     def parts(self):
         """What can be seen in the window that gets the keys."""
         front = self.windows().get(self.front_window())
@@ -103,20 +123,21 @@ class Person(unittest.TestCase):
     def texts(self):
         return sorted({part.name for part in self.parts() if part.name})
 
-    def find(self, name):
+    def find(self, name, role=None):
         """The first part whose whole name matches the pattern."""
-        return next((part for part in self.parts() if re.fullmatch(name, part.name)), None)
+        return next((part for part in self.parts() if re.fullmatch(name, part.name) and role in (None, part.role)), None)
 
-    def see(self, name):
-        return self.until(f"{name} is seen", lambda: self.find(name))
+    def see(self, name, role=None):
+        return self.until(f"{name} is seen", lambda: self.find(name, role))
 
     # Hands
 
-    def press(self, *names, button=1, times=1):
-        """Clicks what a screen reader calls by these names, one after the other, as soon as each is there."""
+    def press(self, *names, role=None, button=1, times=1):
+        """Clicks what a screen reader calls by these names, one after the other, as soon as each is there. A field has
+        the role "text", and its title the same name."""
         for name in names:
             place = None
-            while place != (place := self.see(name).middle()):  # it may still be moving
+            while place != (place := self.see(name, role).middle()):  # it may still be moving
                 time.sleep(0.05)
             xdotool("mousemove", *place, "click", "--repeat", times, "--delay", 50, button)
 
@@ -173,6 +194,10 @@ class Part:
     def name(self):
         return self.ask("org.freedesktop.DBus.Properties", "Get",
                         GLib.Variant("(ss)", ("org.a11y.atspi.Accessible", "Name"))) or ""
+
+    @property
+    def role(self):
+        return self.ask("org.a11y.atspi.Accessible", "GetRoleName")
 
     def children(self):
         return [Part(self.reader, *child) for child in self.ask("org.a11y.atspi.Accessible", "GetChildren") or []]
