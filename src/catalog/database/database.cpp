@@ -33,8 +33,8 @@ VXCoreDatabase::VXCoreDatabase()
     constexpr double secondsBetweenSaves = 60;
     theDatabase = this;
     lsSetupMemoryQuota();
-    // Also while people are asked something or wait for a long job: edits are made whole, and a catalog that is
-    // being written anew is locked.
+    // Also while people are asked something or wait for a long job: edits are made whole, and a catalog that
+    // is being written anew is locked.
     RunLoop::every(
         secondsBetweenSaves, this, [this] { saveChangedCatalogs(); }, RunLoop::During::Always);
 }

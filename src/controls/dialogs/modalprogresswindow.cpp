@@ -12,7 +12,7 @@
 #include <QWindow>
 
 static constexpr int panelWidth = 460;
-static constexpr int betweenLooks = 500; // milliseconds, while a question is open; what it held up may be quick
+static constexpr int lookAgainMs = 500; // while a question is open; the work may be over soon after it
 
 ModalProgressWindow::ModalProgressWindow()
     : m_view(new ProgressView(ProgressView::Title::InWindowFrame, this))
@@ -50,7 +50,7 @@ void ModalProgressWindow::refresh()
     if (isVisible())
         return;
     if (questionIsOpen())
-        return m_soon.start(betweenLooks);
+        return m_soon.start(lookAgainMs);
     setFixedSize(panelWidth, sizeHint().height());
     setFocus(); // not the button: people may be typing when the panel opens
     moveOverWindowToCover(this);

@@ -7,6 +7,7 @@
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
+#include <algorithm>
 
 static constexpr QPoint placeToGrab(40, 10); // of the title bar
 
@@ -37,13 +38,16 @@ static void returnFocus()
         below->activateWindow();
 }
 
-// The desktop may give the focus to a dialog that has just closed, or to nobody when two close at once. Then every
-// key would be lost until people click.
-static void lookWhetherClosed(QWindow *focused)
+// The desktop may give the focus to a dialog that has just closed, or to nobody when two close at once. Then
+// every key would be lost until people click.
+static void lookWhetherClosed(const QWindow *focused)
 {
-    const QWidget *widget = focused->isVisible() ? nullptr : QWidget::find(focused->winId());
-    const bool isPanelOrDialog = focused->type() == Qt::Dialog || focused->type() == Qt::Window;
-    if (widget && isPanelOrDialog && !widget->inherits("QMainWindow"))
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const bool isPanelOrDialog = std::ranges::any_of(windows, [focused](const QWidget *window) {
+        return window->windowHandle() == focused && !window->inherits("QMainWindow")
+            && (focused->type() == Qt::Dialog || focused->type() == Qt::Window);
+    });
+    if (isPanelOrDialog && !focused->isVisible())
         QTimer::singleShot(0, qApp, returnFocus);
 }
 

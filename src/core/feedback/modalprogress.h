@@ -40,7 +40,8 @@ public:
     bool isVisible() const { return m_isRunning; }
     bool userDidCancel() const { return m_isCancelled; } // on any thread
 
-    // For whoever shows the work, or stands in for people in front of it.
+    // For whoever shows the work, or stands in for people in front of it. While a question is open, the panel
+    // counts as open and is not to be seen.
     bool isPanelOpen() const { return m_modal.has_value(); }
     ProgressState state() const;
     void cancelTheProgress();

@@ -1,10 +1,10 @@
 """Somebody with a mouse and a keyboard in front of the program. Cases subclass Person; each has a new home."""
-import json, os, pathlib, re, shutil, subprocess, tempfile, time, unittest
+import json, os, pathlib, re, subprocess, tempfile, time, unittest
 
 from gi.repository import Gio, GLib
 
 BUS, PATH = "de.kestrovel.tavrolind", "/de/kestrovel/tavrolind"
-ACTIVE, CHECKED, FOCUSED, SHOWING = 1, 4, 12, 25  # states of what a screen reader finds
+ACTIVE, SHOWING = 1, 25  # states of what a screen reader finds
 
 
 class Person(unittest.TestCase):

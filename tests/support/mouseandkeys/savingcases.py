@@ -12,11 +12,11 @@ class SavingCases(Person):
         self.type("Written before the crash")
         self.press("two.jpg")
         self.keys("Delete")
-        self.until("people are asked", lambda: self.front_window() != self.main_window)
+        question = "Remove 'two.jpg' from the catalog?"
+        self.await_window(question)
         catalog, = self.database.glob("Disk.*")
-        before = catalog.stat().st_mtime_ns
-        self.until("the catalog is saved", lambda: catalog.stat().st_mtime_ns != before, seconds=90)
-        self.assertNotEqual(self.front_window(), self.main_window)
+        self.until("the catalog is saved", lambda: b"Written before the crash" in catalog.read_bytes(), seconds=90)
+        self.assertEqual(self.front_window(), question)
         self.kill()
         self.start()
         self.until("the comment is back", lambda: self.value("one.jpg", "comment") == "Written before the crash")
