@@ -68,17 +68,18 @@ int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, XmpSource 
 {
     const FoundSidecar sidecar = findSidecar(path);
     if (!sidecar.packet.isEmpty()) {
-        if (const int error = meta.parse(sidecar.packet))
-            return logged(error, "xmpProcessFile", path);
-        if (xmpSidecarBelongs(path, meta)) {
+        if (const int error = meta.parse(sidecar.packet)) {
+            logged(error, "xmpProcessFile", sidecar.path); // a damaged one counts as none
+        } else if (xmpSidecarBelongs(path, meta)) {
             *source = XmpSource::Sidecar;
             *approval = sidecar.approval;
             return Result::Ok;
+        } else {
+            meta = XmpMeta();
+            embedded = EmbeddedXmp::Read;
         }
-        meta = XmpMeta();
     }
-    const bool isWanted = embedded == EmbeddedXmp::Read || !sidecar.packet.isEmpty();
-    return isWanted ? readEmbedded(path, meta) : int(Result::Missing);
+    return embedded == EmbeddedXmp::Read ? readEmbedded(path, meta) : int(Result::Missing);
 }
 
 void readPages(const XmpMeta &meta, xmpExtrasRecord &pages)

@@ -31,11 +31,15 @@ enum class EmbeddedXmp { Ignore, Read };
 int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, EmbeddedXmp embedded);
 int getProcessXMPDataFromMemory(QByteArrayView packet, const XmpTargets &targets);
 
-// What a sidecar holds counts more than what the file itself has in old IPTC, also when it is empty.
-enum class XmpSource { File, Sidecar };
+// What XMP counts beside the IPTC that was read before it.
+enum class XmpSource {
+    Packet, // by itself; one value of IPTC counts more
+    File, // as the toolkit reads it, which puts IPTC into its place where that is newer
+    Sidecar, // counts more, also where it is empty
+};
 
 // The steps of reading.
-void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets, XmpSource source = XmpSource::File);
+void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets, XmpSource source = XmpSource::Packet);
 void xmpReadIptc(const XmpMeta &meta, XmpSource source, iptcFullData &iptc);
 void xmpReadDetails(const XmpMeta &meta, ItemDetails &details);
 void xmpReadExif(const XmpMeta &meta, exifDataRecord &exif);

@@ -1,0 +1,151 @@
+// Editing one field leaves the rest of the file alone.
+#include "catalog/records/metadatafields.h"
+#include "core/base/parallel.h"
+#include "metadata/tags/exiftool.h"
+#include "metadata/writing/metadatawriter.h"
+#include "support/mediafiles.h"
+#include "support/pictures.h"
+
+#include <QDir>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QRegularExpression>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+#include <mutex>
+
+namespace {
+struct Edit {
+    const char *name;
+    MetadataChange change;
+    QStringList tags; // of exiftool: all places where programs keep this value
+};
+
+std::vector<Edit> editsOfAllFields()
+{
+    using Form = MetadataField::Form;
+    const QDateTime date({2021, 6, 1}, {10, 20, 30}, Qt::UTC);
+    std::vector<Edit> edits;
+    for (const MetadataField &field : metadataFields()) {
+        const QStringList tags = {field.exifToolTag, field.iptcTwin, field.exifTwin};
+        const bool isText =
+            field.form == Form::Text || field.form == Form::LocalizedText || field.form == Form::FirstOfList;
+        if (isText) {
+            edits.push_back({field.preset, {.texts = {{field.code, "New text"}}}, tags});
+            edits.push_back({field.preset, {.texts = {{field.code, "新しい"}}}, tags});
+        } else if (field.form == Form::Keywords) {
+            edits.push_back({field.preset, {.keywords = {.add = {"word"}}}, tags});
+            edits.push_back({field.preset, {.keywords = {.add = {"日本"}}}, tags});
+        } else if (field.form == Form::People) {
+            edits.push_back({field.preset, {.people = {.add = {"Bob"}}}, tags});
+        } else if (field.form == Form::Annotations) {
+            edits.push_back({field.preset, {.annotations = {{"Job", "7"}}}, tags});
+        } else if (field.form == Form::Date) {
+            edits.push_back({field.preset, {.dateCreated = date}, tags + QStringList{"IPTC:TimeCreated"}});
+        }
+    }
+    edits.push_back({"rating", {.rating = 4}, {"XMP-xmp:Rating"}});
+    edits.push_back({"label", {.label = "Red"}, {"XMP-xmp:Label"}});
+    edits.push_back({"albums", {.albums = {.add = {"Trips|Rome"}}}, {"XMP-expressionmedia:CatalogSets"}});
+    edits.push_back({"levels", {.keywords = {.add = {"Places|Rome"}}},
+        {"XMP-dc:Subject", "IPTC:Keywords", "XMP-lr:HierarchicalSubject"}});
+    edits.push_back({"capture date", {.captureDate = date}, {"ExifIFD:DateTimeOriginal"}});
+    edits.push_back({"software", {.exifTexts = {{ExifText::Software, "Ours"}}}, {"IFD0:Software"}});
+    edits.push_back({"lens", {.lens = "50mm"}, {"ExifIFD:LensModel"}});
+    edits.push_back({"position", {.position = ExifPosition{.latitude = 1, .longitude = 2}},
+        {"GPS:GPSLatitude", "GPS:GPSLatitudeRef", "GPS:GPSLongitude", "GPS:GPSLongitudeRef",
+            "XMP-exif:GPSLatitude", "XMP-exif:GPSLongitude"}});
+    return edits;
+}
+
+// Every value that exiftool finds, by its group and tag.
+using Values = QMap<QString, QStringList>;
+
+Values valuesIn(const QString &path)
+{
+    static const QRegularExpression numbering(":Copy\\d+");
+    const QByteArray json = ExifTool::singleton().ask({"-j", "-a", "-u", "-G1:4", "-b"}, path).output;
+    const QJsonObject tags = QJsonDocument::fromJson(json).array().at(0).toObject();
+    Values values;
+    for (auto tag = tags.begin(); tag != tags.end(); ++tag) {
+        const auto value = QString::fromUtf8(QJsonDocument(QJsonArray{*tag}).toJson());
+        values[tag.key().remove(numbering)].append(value);
+    }
+    for (QStringList &list : values)
+        list.sort();
+    return values;
+}
+
+// What is of the file system, made from other values, or says where something lies in the file.
+bool mayChange(const QString &tag)
+{
+    static const QRegularExpression names(
+        "^(SourceFile|System:.*|ExifTool:.*|Composite:.*|.*(Offset|Offsets|Start|Pointer|IPTCDigest))$");
+    return names.match(tag).hasMatch();
+}
+
+// No EXIF is valid without these.
+bool belongsToNewExif(const QString &tag)
+{
+    static const QStringList tags = {"File:ExifByteOrder", "IFD0:XResolution", "IFD0:YResolution",
+        "IFD0:ResolutionUnit", "IFD0:YCbCrPositioning", "ExifIFD:ExifVersion",
+        "ExifIFD:ComponentsConfiguration", "ExifIFD:FlashpixVersion", "ExifIFD:ColorSpace",
+        "GPS:GPSVersionID"};
+    return tags.contains(tag);
+}
+
+std::vector<std::string> otherChanges(const Values &before, const Values &after, const Edit &edit)
+{
+    std::vector<std::string> changes;
+    const QStringList all = before.keys() + after.keys();
+    for (const QString &tag : QSet<QString>(all.begin(), all.end())) {
+        const bool isNewInExif = !before.contains(tag) && belongsToNewExif(tag);
+        if (before[tag] != after[tag] && !edit.tags.contains(tag) && !mayChange(tag) && !isNewInExif)
+            changes.push_back(
+                (tag + ": " + before[tag].join(' ').left(80) + " -> " + after[tag].join(' ').left(80))
+                    .toStdString());
+    }
+    return changes;
+}
+
+class KeptValuesTest : public testing::Test {
+protected:
+    // Sets each field on its own in a copy of each file.
+    void editAll(const QStringList &files)
+    {
+        const std::vector<Edit> edits = editsOfAllFields();
+        std::vector<Values> before(size_t(files.size()));
+        runInParallel(before.size(), [&](size_t i) { before[i] = valuesIn(files[qsizetype(i)]); });
+        std::atomic<size_t> next = 0;
+        std::mutex mutex;
+        runInParallel(std::thread::hardware_concurrency(), [&](size_t) {
+            for (size_t i = next++; i < edits.size() * before.size(); i = next++) {
+                const Edit &edit = edits[i % edits.size()];
+                const QString &file = files[qsizetype(i / edits.size())];
+                const QString copy = m_folder.filePath(QString("%1.%2").arg(i).arg(QFileInfo(file).suffix()));
+                writeFile(copy, contentOf(file));
+                const MetadataWritten written = writeMetadata(copy, edit.change);
+                const auto changes = otherChanges(before[i / edits.size()], valuesIn(copy), edit);
+                QFile::remove(copy);
+                const std::lock_guard lock(mutex);
+                EXPECT_EQ(written.error, 0) << qPrintable(file) << ": " << edit.name;
+                EXPECT_THAT(changes, testing::IsEmpty()) << qPrintable(file) << ": " << edit.name;
+            }
+        });
+    }
+
+    QTemporaryDir m_folder;
+};
+}
+
+TEST_F(KeptValuesTest, OfRealFiles)
+{
+    const QDir folder(qEnvironmentVariable("TAVROLIND_SAMPLES"));
+    if (!qEnvironmentVariableIsSet("TAVROLIND_SAMPLES") || !folder.exists())
+        GTEST_SKIP() << "TAVROLIND_SAMPLES names no folder";
+    QStringList files;
+    for (const QFileInfo &file :
+        folder.entryInfoList({"*.jpg", "*.jps", "*.tif", "*.psd", "*.png", "*.webp"}))
+        files.append(file.filePath());
+    editAll(files);
+}
