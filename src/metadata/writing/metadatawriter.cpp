@@ -191,8 +191,9 @@ bool MetadataEdit::isIptcPreferred() const
 
 void MetadataEdit::editDigest()
 {
+    const bool isPng = fileKinds(m_file.name) & FileKind::Png; // whose XMP always counts more
     const bool mustFit = m_file.tags.contains(digestTag) && !isIptcPreferred() && !m_iptc->isEmpty();
-    if (m_isOnlyInXmp || mustFit)
+    if (!isPng && (m_isOnlyInXmp || mustFit))
         m_tags.set(digestTag, {IptcEdit::digestOf(m_iptc->block())});
 }
 

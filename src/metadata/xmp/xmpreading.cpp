@@ -67,9 +67,10 @@ int readEmbedded(const QString &path, XmpMeta &meta)
 int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, XmpSource *source, QString *approval)
 {
     const FoundSidecar sidecar = findSidecar(path);
+    int withoutOwn = Result::Missing;
     if (!sidecar.packet.isEmpty()) {
         if (const int error = meta.parse(sidecar.packet)) {
-            logged(error, "xmpProcessFile", sidecar.path); // a damaged one counts as none
+            withoutOwn = logged(error, "xmpProcessFile", sidecar.path); // then the file's own XMP counts
         } else if (xmpSidecarBelongs(path, meta)) {
             *source = XmpSource::Sidecar;
             *approval = sidecar.approval;
@@ -79,7 +80,8 @@ int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, XmpSource 
             embedded = EmbeddedXmp::Read;
         }
     }
-    return embedded == EmbeddedXmp::Read ? readEmbedded(path, meta) : int(Result::Missing);
+    const int result = embedded == EmbeddedXmp::Read ? readEmbedded(path, meta) : int(Result::Missing);
+    return result == Result::Missing ? withoutOwn : result;
 }
 
 void readPages(const XmpMeta &meta, xmpExtrasRecord &pages)

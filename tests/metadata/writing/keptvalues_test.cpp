@@ -3,6 +3,7 @@
 #include "core/base/parallel.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/metadatawriter.h"
+#include "metadata/xmpsamples.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 
@@ -32,7 +33,8 @@ std::vector<Edit> editsOfAllFields()
             field.form == Form::Text || field.form == Form::LocalizedText || field.form == Form::FirstOfList;
         if (isText) {
             edits.push_back({field.preset, {.texts = {{field.code, "New text"}}}, tags});
-            edits.push_back({field.preset, {.texts = {{field.code, "新しい"}}}, tags});
+            if (field.iptcTwin)
+                edits.push_back({field.preset, {.texts = {{field.code, "新しい"}}}, tags});
         } else if (field.form == Form::Keywords) {
             edits.push_back({field.preset, {.keywords = {.add = {"word"}}}, tags});
             edits.push_back({field.preset, {.keywords = {.add = {"日本"}}}, tags});
@@ -136,6 +138,41 @@ protected:
 
     QTemporaryDir m_folder;
 };
+}
+
+// Photos with what other programs keep in them: faces, levels of keywords, develop settings, translations,
+// and IPTC that doesn't say how it is encoded.
+TEST_F(KeptValuesTest, OfMadeFiles)
+{
+    const QByteArray packet = xmpPacket(R"(
+<dc:description><rdf:Alt><rdf:li xml:lang="x-default">Caption</rdf:li><rdf:li xml:lang="de-DE">Text</rdf:li></rdf:Alt>
+</dc:description><dc:creator><rdf:Seq><rdf:li>Ann</rdf:li><rdf:li>Zoe</rdf:li></rdf:Seq></dc:creator>)"
+        + xmpList("dc:subject", {"Rome", "Places"})
+        + R"(<lr:hierarchicalSubject xmlns:lr="http://ns.adobe.com/lightroom/1.0/"><rdf:Bag>
+<rdf:li>Places|Rome</rdf:li></rdf:Bag></lr:hierarchicalSubject>
+<faces:Regions rdf:parseType="Resource"><faces:RegionList><rdf:Bag><rdf:li rdf:parseType="Resource">
+<faces:Name>Ann</faces:Name><faces:Type>Face</faces:Type><faces:Rotation>0</faces:Rotation></rdf:li></rdf:Bag>
+</faces:RegionList></faces:Regions>
+<digiKam:TagsList xmlns:digiKam="http://www.digikam.org/ns/1.0/"><rdf:Seq><rdf:li>Places/Rome</rdf:li></rdf:Seq>
+</digiKam:TagsList>
+<darktable:history xmlns:darktable="http://darktable.sf.net/"><rdf:Seq><rdf:li darktable:num="0"
+ darktable:operation="flip" darktable:params="gz48eJxjZBgFowABWAbaAaNgwAEAEDgABg=="/></rdf:Seq></darktable:history>
+<darktable:masks_history xmlns:darktable="http://darktable.sf.net/"><rdf:Seq/></darktable:masks_history>
+<crs:Exposure2012>+0.50</crs:Exposure2012><crs:ToneCurve><rdf:Seq><rdf:li>0, 0</rdf:li></rdf:Seq></crs:ToneCurve>
+<own:Field xmlns:own="http://example.com/own/">of a program that nobody knows</own:Field>)");
+    writeFile(m_folder.filePath("packet.xmp"), packet);
+    QStringList files;
+    for (const char *format : {"jpg", "png", "tif", "webp"}) {
+        const QString path = m_folder.filePath(QString("photo.") + format);
+        writeFile(path, savedAs(quarteredPicture(16, 12), format));
+        setTags(path,
+            {"-XMP<=" + m_folder.filePath("packet.xmp"), "-charset", "iptc=Cyrillic", "-IPTC:City=Москва",
+                "-IPTC:Caption-Abstract=" + QString("Бабушка, Москва 1961. ").repeated(200),
+                "-IPTC:Keywords=Москва", "-IPTC:Contact=Agency, tel 123", "-IPTC:Headline=Old",
+                "-IPTC:ApplicationRecordVersion=", "-IFD0:Artist=Ann", "-IFD0:ImageDescription=Camera"});
+        files.append(path);
+    }
+    editAll(files);
 }
 
 TEST_F(KeptValuesTest, OfRealFiles)

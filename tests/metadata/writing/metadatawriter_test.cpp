@@ -309,6 +309,36 @@ TEST_F(MetadataWriterTest, TakesTheSidecarThatReadersTake)
     EXPECT_EQ(contentOf(m_folder.filePath("b.xmp")), "no XMP");
 }
 
+TEST_F(MetadataWriterTest, TheContentDecidesHowAFileIsWritten)
+{
+    const QImage image = quarteredPicture(64, 48);
+    const QString photo = m_folder.filePath("photo.heic");
+    writeHeif(photo, image, heif_compression_HEVC);
+    const struct {
+        const char *name;
+        QByteArray content;
+        bool hasSidecar = false;
+    } table[] = {
+        {"png.jpg", savedAs(image, "png")},
+        {"webp.jpg", savedAs(image, "webp")},
+        {"heic.jpg", contentOf(photo)},
+        {"jpg.PNG", savedAs(image, "jpg")},
+        {"jpg.heic", savedAs(image, "jpg")},
+        {"bmp.jpg", savedAs(image, "bmp"), true},
+    };
+    for (const auto &row : table) {
+        const QString path = m_folder.filePath(row.name);
+        writeFile(path, row.content);
+        ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"new"}}, .rating = 3}).error, 0) << row.name;
+        EXPECT_EQ(writeMetadata(path, {.rating = 4}).error, 0) << row.name;
+        EXPECT_EQ(Catalogued(path).iptc.rating, 4) << row.name;
+        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "new") << row.name;
+        EXPECT_EQ(contentOf(path) == row.content, row.hasSidecar) << row.name;
+        EXPECT_EQ(contentOf(path).first(4), row.content.first(4)) << row.name;
+    }
+    EXPECT_EQ(files().filter(".xmp"), QStringList{"bmp.xmp"});
+}
+
 TEST_F(MetadataWriterTest, SmallChangesAreChanges)
 {
     const QString path = picture(
