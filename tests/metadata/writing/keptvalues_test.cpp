@@ -13,7 +13,6 @@
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
-#include <mutex>
 
 namespace {
 struct Edit {
@@ -51,7 +50,8 @@ std::vector<Edit> editsOfAllFields()
     edits.push_back({"albums", {.albums = {.add = {"Trips|Rome"}}}, {"XMP-expressionmedia:CatalogSets"}});
     edits.push_back({"levels", {.keywords = {.add = {"Places|Rome"}}},
         {"XMP-dc:Subject", "IPTC:Keywords", "XMP-lr:HierarchicalSubject"}});
-    edits.push_back({"capture date", {.captureDate = date}, {"ExifIFD:DateTimeOriginal"}});
+    edits.push_back(
+        {"capture date", {.captureDate = date}, {"ExifIFD:DateTimeOriginal", "IFD0:DateTimeOriginal"}});
     edits.push_back({"software", {.exifTexts = {{ExifText::Software, "Ours"}}}, {"IFD0:Software"}});
     edits.push_back({"lens", {.lens = "50mm"}, {"ExifIFD:LensModel"}});
     edits.push_back({"position", {.position = ExifPosition{.latitude = 1, .longitude = 2}},
@@ -96,13 +96,13 @@ bool belongsToNewExif(const QString &tag)
     return tags.contains(tag);
 }
 
-std::vector<std::string> otherChanges(const Values &before, const Values &after, const Edit &edit)
+std::vector<std::string> otherChanges(const Values &before, const Values &after, const QStringList &edited)
 {
     std::vector<std::string> changes;
     const QStringList all = before.keys() + after.keys();
     for (const QString &tag : QSet<QString>(all.begin(), all.end())) {
         const bool isNewInExif = !before.contains(tag) && belongsToNewExif(tag);
-        if (before[tag] != after[tag] && !edit.tags.contains(tag) && !mayChange(tag) && !isNewInExif)
+        if (before[tag] != after[tag] && !edited.contains(tag) && !mayChange(tag) && !isNewInExif)
             changes.push_back(
                 (tag + ": " + before[tag].join(' ').left(80) + " -> " + after[tag].join(' ').left(80))
                     .toStdString());
@@ -112,30 +112,41 @@ std::vector<std::string> otherChanges(const Values &before, const Values &after,
 
 class KeptValuesTest : public testing::Test {
 protected:
-    // Sets each field on its own in a copy of each file.
+    void expectNothingElseChanges(const QString &file, const Values &before, const std::vector<Edit> &edits)
+    {
+        const QString copy = m_folder.filePath(QString("%1.").arg(++m_copies) + QFileInfo(file).suffix());
+        writeFile(copy, contentOf(file));
+        QStringList tags;
+        for (const Edit &edit : edits) {
+            EXPECT_EQ(writeMetadata(copy, edit.change).error, 0) << qPrintable(file) << ": " << edit.name;
+            tags += edit.tags;
+        }
+        EXPECT_THAT(otherChanges(before, valuesIn(copy), tags), testing::IsEmpty())
+            << qPrintable(file) << ": " << edits.front().name;
+        QFile::remove(copy);
+    }
+    // Sets each field on its own, and ten of them in a row.
     void editAll(const QStringList &files)
     {
-        const std::vector<Edit> edits = editsOfAllFields();
+        std::vector<std::vector<Edit>> rounds;
+        for (const Edit &edit : editsOfAllFields())
+            rounds.push_back({edit});
+        std::vector<Edit> ten;
+        for (size_t i = 0; i < 10; ++i)
+            ten.push_back(rounds[i * rounds.size() / 10].front());
+        rounds.push_back(ten);
         std::vector<Values> before(size_t(files.size()));
         runInParallel(before.size(), [&](size_t i) { before[i] = valuesIn(files[qsizetype(i)]); });
         std::atomic<size_t> next = 0;
-        std::mutex mutex;
         runInParallel(std::thread::hardware_concurrency(), [&](size_t) {
-            for (size_t i = next++; i < edits.size() * before.size(); i = next++) {
-                const Edit &edit = edits[i % edits.size()];
-                const QString &file = files[qsizetype(i / edits.size())];
-                const QString copy = m_folder.filePath(QString("%1.%2").arg(i).arg(QFileInfo(file).suffix()));
-                writeFile(copy, contentOf(file));
-                const MetadataWritten written = writeMetadata(copy, edit.change);
-                const auto changes = otherChanges(before[i / edits.size()], valuesIn(copy), edit);
-                QFile::remove(copy);
-                const std::lock_guard lock(mutex);
-                EXPECT_EQ(written.error, 0) << qPrintable(file) << ": " << edit.name;
-                EXPECT_THAT(changes, testing::IsEmpty()) << qPrintable(file) << ": " << edit.name;
+            for (size_t i = next++; i < rounds.size() * before.size(); i = next++) {
+                const size_t file = i / rounds.size();
+                expectNothingElseChanges(files[qsizetype(file)], before[file], rounds[i % rounds.size()]);
             }
         });
     }
 
+    std::atomic<int> m_copies = 0;
     QTemporaryDir m_folder;
 };
 }
@@ -153,6 +164,9 @@ TEST_F(KeptValuesTest, OfMadeFiles)
 <faces:Regions rdf:parseType="Resource"><faces:RegionList><rdf:Bag><rdf:li rdf:parseType="Resource">
 <faces:Name>Ann</faces:Name><faces:Type>Face</faces:Type><faces:Rotation>0</faces:Rotation></rdf:li></rdf:Bag>
 </faces:RegionList></faces:Regions>
+<MP:RegionInfo xmlns:MP="http://ns.microsoft.com/photo/1.2/" xmlns:MPRI="http://ns.microsoft.com/photo/1.2/t/RegionInfo#"
+ xmlns:MPReg="http://ns.microsoft.com/photo/1.2/t/Region#" rdf:parseType="Resource"><MPRI:Regions><rdf:Bag>
+<rdf:li MPReg:PersonDisplayName="Ann" MPReg:Rectangle="0.25, 0.25, 0.5, 0.5"/></rdf:Bag></MPRI:Regions></MP:RegionInfo>
 <digiKam:TagsList xmlns:digiKam="http://www.digikam.org/ns/1.0/"><rdf:Seq><rdf:li>Places/Rome</rdf:li></rdf:Seq>
 </digiKam:TagsList>
 <darktable:history xmlns:darktable="http://darktable.sf.net/"><rdf:Seq><rdf:li darktable:num="0"
