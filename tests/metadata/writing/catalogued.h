@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/records/exifrecord.h"
 #include "catalog/records/metadatafields.h"
 #include "metadata/images/photostage.h"
 

@@ -1,5 +1,5 @@
 // Editing one field leaves the rest of the file alone.
-#include "catalog/records/metadatafields.h"
+#include "catalogued.h"
 #include "core/base/parallel.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/metadatawriter.h"
@@ -123,6 +123,9 @@ protected:
         }
         EXPECT_THAT(otherChanges(before, valuesIn(copy), tags), testing::IsEmpty())
             << qPrintable(file) << ": " << edits.front().name;
+        for (const auto &[code, text] : edits.back().change.texts.asKeyValueRange())
+            EXPECT_EQ(Catalogued(copy).text(*metadataField(code)), text)
+                << qPrintable(file) << ": " << edits.back().name;
         QFile::remove(copy);
     }
     // Sets each field on its own, and ten of them in a row.
