@@ -60,18 +60,20 @@ std::vector<Edit> editsOfAllFields()
     return edits;
 }
 
-// Every value that exiftool finds, by its group and tag.
+// Every value that exiftool finds in a file and its sidecar, by group and tag.
 using Values = QMap<QString, QStringList>;
 
 Values valuesIn(const QString &path)
 {
     static const QRegularExpression numbering(":Copy\\d+");
-    const QByteArray json = ExifTool::singleton().ask({"-j", "-a", "-u", "-G1:4", "-b"}, path).output;
-    const QJsonObject tags = QJsonDocument::fromJson(json).array().at(0).toObject();
     Values values;
-    for (auto tag = tags.begin(); tag != tags.end(); ++tag) {
-        const auto value = QString::fromUtf8(QJsonDocument(QJsonArray{*tag}).toJson());
-        values[tag.key().remove(numbering)].append(value);
+    for (const QString &file : {path, path + ".xmp"}) {
+        const QByteArray json = ExifTool::singleton().ask({"-j", "-a", "-u", "-G1:4", "-b"}, file).output;
+        const QJsonObject tags = QJsonDocument::fromJson(json).array().at(0).toObject();
+        for (auto tag = tags.begin(); tag != tags.end(); ++tag) {
+            const auto value = QString::fromUtf8(QJsonDocument(QJsonArray{*tag}).toJson());
+            values[tag.key().remove(numbering)].append(value);
+        }
     }
     for (QStringList &list : values)
         list.sort();
@@ -116,6 +118,7 @@ protected:
     {
         const QString copy = m_folder.filePath(QString("%1.").arg(++m_copies) + QFileInfo(file).suffix());
         writeFile(copy, contentOf(file));
+        QFile::copy(file + ".xmp", copy + ".xmp");
         QStringList tags;
         for (const Edit &edit : edits) {
             EXPECT_EQ(writeMetadata(copy, edit.change).error, 0) << qPrintable(file) << ": " << edit.name;
@@ -179,9 +182,9 @@ TEST_F(KeptValuesTest, OfMadeFiles)
 <own:Field xmlns:own="http://example.com/own/">of a program that nobody knows</own:Field>)");
     writeFile(m_folder.filePath("packet.xmp"), packet);
     QStringList files;
-    for (const char *format : {"jpg", "png", "tif", "webp"}) {
-        const QString path = m_folder.filePath(QString("photo.") + format);
-        writeFile(path, savedAs(quarteredPicture(16, 12), format));
+    for (const char *name : {"a.jpg", "b.png", "c.tif", "d.webp", "e.jpg"}) {
+        const QString path = m_folder.filePath(name);
+        writeFile(path, savedAs(quarteredPicture(16, 12), name + 2));
         setTags(path,
             {"-XMP<=" + m_folder.filePath("packet.xmp"), "-charset", "iptc=Cyrillic", "-IPTC:City=Москва",
                 "-IPTC:Caption-Abstract=" + QString("Бабушка, Москва 1961. ").repeated(200),
@@ -189,6 +192,7 @@ TEST_F(KeptValuesTest, OfMadeFiles)
                 "-IPTC:ApplicationRecordVersion=", "-IFD0:Artist=Ann", "-IFD0:ImageDescription=Camera"});
         files.append(path);
     }
+    writeFile(files.last() + ".xmp", packet);
     editAll(files);
 }
 
