@@ -161,7 +161,7 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
         return true;
     const TagPlace place = placeOf(tag);
     QStringList gone = change.remove;
-    for (const QString &entry : change.remove) // others have cut it
+    for (const QString &entry : change.remove) // other programs may have cut it
         gone.append(QString::fromUtf8(cutUtf8(entry.toUtf8(), place.room)));
     qsizetype end = 0; // of the list
     for (qsizetype i = 0; i < std::ssize(m_dataSets); ++i) {

@@ -193,8 +193,9 @@ void MetadataEdit::editDigest()
 {
     const bool isPng = fileKinds(m_file.name) & FileKind::Png; // whose XMP always counts more
     const bool mustFit = m_file.tags.contains(digestTag) && !isIptcPreferred() && !m_iptc->isEmpty();
+    const QByteArray block = m_iptc->block();
     if (!isPng && (m_isOnlyInXmp || mustFit))
-        m_tags.set(digestTag, {IptcEdit::digestOf(m_iptc->block())});
+        m_tags.set(digestTag, block.isEmpty() ? QStringList() : QStringList{IptcEdit::digestOf(block)});
 }
 
 void MetadataEdit::setDateCreated(XmpEdit &xmp)
@@ -211,7 +212,7 @@ void MetadataEdit::setDateCreated(XmpEdit &xmp)
 }
 
 // Programs may have put different words into XMP and IPTC, and each list keeps its own. Where XMP has none,
-// it gets a list only for words that IPTC can't hold, or not for every program.
+// it gets a list only for a word that isn't plain ASCII or too long for IPTC.
 void MetadataEdit::editKeywords(XmpEdit &xmp)
 {
     const QString twin = metadataField(IptcText::Keywords)->iptcTwin;
@@ -228,7 +229,8 @@ void MetadataEdit::editKeywords(XmpEdit &xmp)
 
     const bool fitsIptc = isInIptc && m_iptc->changeList(twin, words);
     m_isOnlyInXmp |= isInIptc && !fitsIptc;
-    if (hasList || !fitsIptc || !isAscii(words.add.join(u' ').toUtf8())) {
+    const bool changesXmp = hasList || !fitsIptc || !isAscii(words.add.join(u' ').toUtf8());
+    if (changesXmp && !words.isEmpty()) {
         const bool replacesIptc = showsIptc && (!hasList || !fitsIptc);
         xmp.setList(XmpSchema::dc, "subject", changedList(replacesIptc ? inXmp + shown.plain : inXmp, words));
     }
@@ -244,8 +246,8 @@ QStringList MetadataEdit::listAfterwards(const QStringList &edited, const QStrin
     return edited.isEmpty() && m_place.isInside() ? m_iptc->values(iptcTwin) : edited;
 }
 
-// Old programs keep people in a field that is meant for whom to call. It follows only where it has done so
-// before.
+// Older programs keep the people in a photo where IPTC wants somebody to call. That follows only if it named
+// the same people as XMP.
 void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
 {
     const QString twin = metadataField(IptcText::Persons)->iptcTwin;
@@ -340,8 +342,7 @@ QStringList MetadataEdit::toolArguments() const
 // A sidecar is saved when the file's copy is ready: nothing but a name is left to be changed then.
 Result MetadataEdit::save()
 {
-    const bool changesMedia =
-        m_place.isInside() || !m_tags.isEmpty(); // IPTC changes only with the XMP inside
+    const bool changesMedia = m_place.isInside() || !m_tags.isEmpty();
     if (changesMedia) {
         Result error = changeCopy();
         if (!error)

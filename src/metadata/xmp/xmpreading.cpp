@@ -1,5 +1,6 @@
 #include "metadata/xmp/xmpreading.h"
 
+#include "catalog/media/filekinds.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
@@ -148,7 +149,7 @@ int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, Em
     if (!XmpMeta::initialize())
         return Result::Failed;
     XmpMeta meta;
-    XmpSource source = XmpSource::File;
+    XmpSource source = fteIsPhotoSuffix(path) ? XmpSource::Photo : XmpSource::Packet;
     QString approval;
     int result = findXmp(path, embedded, meta, &source, &approval);
     if (result != 0)

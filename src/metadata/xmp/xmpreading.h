@@ -31,11 +31,11 @@ enum class EmbeddedXmp { Ignore, Read };
 int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, EmbeddedXmp embedded);
 int getProcessXMPDataFromMemory(QByteArrayView packet, const XmpTargets &targets);
 
-// What XMP counts beside the IPTC that was read before it.
+// XMP takes the place of what old IPTC said before.
 enum class XmpSource {
-    Packet, // by itself; one value of IPTC counts more
-    File, // as the toolkit reads it, which puts IPTC into its place where that is newer
-    Sidecar, // counts more, also where it is empty
+    Packet, // but not of the creator
+    Photo, // also of the creator: where IPTC is newer, the toolkit has already put it into the XMP
+    Sidecar, // also where it is empty
 };
 
 // The steps of reading.

@@ -23,7 +23,7 @@ void readTexts(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
     for (const XmpField &field : fieldsInXmp()) {
         QString *text = iptc.text(field.field->code);
         const std::optional<QString> value = field.text(meta);
-        const auto hasMore = [&] { return source == XmpSource::File && text->startsWith(*value + '\r'); };
+        const auto hasMore = [&] { return source == XmpSource::Photo && text->startsWith(*value + '\r'); };
         const bool isKept = field.field->form == MetadataField::Form::FirstOfList && text && !text->isEmpty()
             && value && (source == XmpSource::Packet || hasMore());
         if (text && !isKept)

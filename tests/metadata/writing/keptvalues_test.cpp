@@ -189,7 +189,8 @@ TEST_F(KeptValuesTest, OfMadeFiles)
             {"-XMP<=" + m_folder.filePath("packet.xmp"), "-charset", "iptc=Cyrillic", "-IPTC:City=Москва",
                 "-IPTC:Caption-Abstract=" + QString("Бабушка, Москва 1961. ").repeated(200),
                 "-IPTC:Keywords=Москва", "-IPTC:Contact=Agency, tel 123", "-IPTC:Headline=Old",
-                "-IPTC:ApplicationRecordVersion=", "-IFD0:Artist=Ann", "-IFD0:ImageDescription=Camera"});
+                "-IFD0:Artist=Ann", "-IFD0:ImageDescription=Camera"});
+        setTags(path, {"-IPTC:ApplicationRecordVersion="}); // as other programs leave it out
         files.append(path);
     }
     writeFile(files.last() + ".xmp", packet);

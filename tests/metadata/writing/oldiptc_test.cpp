@@ -63,6 +63,15 @@ TEST_F(OldIptcTest, AKeywordLeavesAllOtherBytes)
     }
 }
 
+TEST_F(OldIptcTest, GoesWithItsLastValue)
+{
+    const QString path = photo({"-IPTC:Keywords=old", "-Photoshop:IPTCDigest=new"});
+    setTags(path, {"-IPTC:ApplicationRecordVersion=", "-Photoshop:IPTCDigest=new"});
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"old"}}}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().ask({"-a", "-IPTC:all", "-Photoshop:all"}, path).output, "");
+    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "");
+}
+
 // Programs then prefer XMP, for the digest beside IPTC says that it is up to date. So do our readers.
 TEST_F(OldIptcTest, NewLettersGoIntoXmpAlone)
 {
