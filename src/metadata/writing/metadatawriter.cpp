@@ -24,6 +24,7 @@
 #include "metadata/xmp/xmpreading.h"
 #include "metadata/xmp/xmpsidecar.h"
 
+#include <QFile>
 #include <QFileInfo>
 #include <QSet>
 #include <condition_variable>
@@ -376,10 +377,11 @@ Result MetadataEdit::makeEditedCopy()
         return makeToolCopy(m_media, options);
     const QByteArray block = m_iptc->block();
     const TemporaryFolder folder;
-    const QString file = folder.path() + "/iptc"; // exiftool takes bytes only from a file
-    if (const Result error = feSaveFileItself(file, block, false))
-        return error;
-    const ExifToolPath path(file);
+    QFile file(folder.path() + "/iptc"); // exiftool takes bytes only from a file
+    if (folder.path().isNull() || !file.open(QFile::WriteOnly) || file.write(block) != block.size()
+        || !file.flush())
+        return Result::DiskFull;
+    const ExifToolPath path(file.fileName());
     options.append(block.isEmpty() ? "-IPTC=" : "-IPTC<=" + path.path());
     return makeToolCopy(m_media, options);
 }
