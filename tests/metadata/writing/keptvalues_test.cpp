@@ -191,6 +191,7 @@ TEST_F(KeptValuesTest, OfMadeFiles)
                 "-IPTC:Keywords=Москва", "-IPTC:Contact=Agency, tel 123", "-IPTC:Headline=Old",
                 "-IFD0:Artist=Ann", "-IFD0:ImageDescription=Camera"});
         setTags(path, {"-IPTC:ApplicationRecordVersion="}); // as other programs leave it out
+        EXPECT_TRUE(valuesIn(path).contains("XMP-darktable:Masks_history")) << name;
         files.append(path);
     }
     writeFile(files.last() + ".xmp", packet);
