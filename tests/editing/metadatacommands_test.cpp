@@ -196,4 +196,14 @@ TEST_F(MetadataCommands, WriteBackWhatTheCatalogHas)
     EXPECT_EQ(written.texts, change.texts);
     EXPECT_THAT(written.keywords.add, ElementsAre("dome"));
     EXPECT_FALSE(written.keywords.replaces);
+
+    // Of longer texts the catalog holds only a part.
+    ItemChange longTexts;
+    longTexts.texts = {{IptcText::Caption, QString("日本").repeated(20'000)}};
+    for (int i = 0; i < 10'000; ++i)
+        longTexts.keywords.add << QString("word %1").arg(i);
+    ASSERT_EQ(changeItem(*first, longTexts, ChangeWhere::CatalogOnly), 0);
+    run("writeMetadataBackToFile", {first});
+    EXPECT_EQ(tool->writes.back().second.texts, change.texts);
+    EXPECT_TRUE(tool->writes.back().second.keywords.isEmpty());
 }

@@ -121,6 +121,17 @@ TEST_F(XmpReadingTest, ASidecarWinsAlsoWhereItIsEmpty)
     EXPECT_EQ(changed.dateCreated, 77u);
 }
 
+TEST_F(XmpReadingTest, ADamagedSidecarCountsAsNone)
+{
+    const QString photo = picture("a.jpg", "jpg");
+    writeInto(photo, xmpPacket(xmpList("dc:subject", {"own"}) + localized("dc:title", "Title")));
+    file("a.xmp", xmpPacket(xmpList("dc:subject", {"other"})).replace("</rdf:Description>", ""));
+    iptcFullData iptc;
+    ASSERT_EQ(catalogAddXMPDataFromPath(photo, {.iptc = &iptc}, EmbeddedXmp::Read), 0);
+    EXPECT_EQ(iptc.texts[IptcText::Keywords], "own");
+    EXPECT_EQ(iptc.texts[IptcText::ObjectName], "Title");
+}
+
 TEST(XmpIptc, DocumentKeywordsAreSeparatedInManyWays)
 {
     const struct {

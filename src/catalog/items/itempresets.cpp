@@ -15,8 +15,18 @@
 namespace {
 using Form = MetadataField::Form;
 
+// A file would lose the rest of such a text.
+bool isHeldInPart(const MetadataField &field, const VextalItem &item)
+{
+    const QByteArray record = item.getXMPDataPtr();
+    return iptcMayBeCut(record, IptcText::Code(field.code))
+        || (field.form == Form::Keywords && iptcMayBeCut(record, IptcText::HierarchicalKeywords));
+}
+
 QString presetValue(const MetadataField &field, const VextalItem &item)
 {
+    if (isHeldInPart(field, item))
+        return {};
     switch (field.form) {
     case Form::Keywords:
         return presetList(item.xmpMixedKeywordsForDisplay());

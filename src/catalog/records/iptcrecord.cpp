@@ -168,6 +168,12 @@ QByteArrayView iptcStoredText(QByteArrayView packed, IptcText::Code index)
     return texts.take(length);
 }
 
+bool iptcMayBeCut(QByteArrayView packed, IptcText::Code index)
+{
+    constexpr qsizetype longestSign = 4; // in UTF-8
+    return iptcStoredText(packed, index).size() > largestText - longestSign;
+}
+
 std::array<IptcStoredText, IptcText::FirstTexts + std::size(moreTexts)> iptcStoredTexts(QByteArrayView packed)
 {
     decltype(iptcStoredTexts(packed)) all;

@@ -94,6 +94,7 @@ bool iptcCompressAndSaveData(const iptcFullData &record, quint32 item, flexDynAr
 // One stored text without unpacking the others: empty when absent or when its length is wrong. The first
 // texts are UTF-8 only when iptcTextsAreUtf8() says so.
 QByteArrayView iptcStoredText(QByteArrayView packed, IptcText::Code index);
+bool iptcMayBeCut(QByteArrayView packed, IptcText::Code index); // it fills all the room of a text
 struct IptcStoredText {
     IptcText::Code index = {};
     QByteArrayView bytes;

@@ -20,12 +20,6 @@ QByteArray bytesOf(const Exiv2::Value &value)
     return bytes;
 }
 
-QString trimmedText(QByteArrayView bytes)
-{
-    const qsizetype end = QByteArray::fromRawData(bytes.data(), bytes.size()).indexOf('\0');
-    return textOfUnknownEncoding(end < 0 ? bytes : bytes.first(end)).trimmed();
-}
-
 QVariant numberAt(const Exiv2::Value &value, long index)
 {
     switch (value.typeId()) {
@@ -142,6 +136,12 @@ PhotoTags readPhotoTags(const QByteArray &file)
         return Exiv2::ImageFactory::open(
             reinterpret_cast<const Exiv2::byte *>(file.constData()), long(file.size()));
     });
+}
+
+QString trimmedText(QByteArrayView bytes)
+{
+    const qsizetype end = QByteArray::fromRawData(bytes.data(), bytes.size()).indexOf('\0');
+    return textOfUnknownEncoding(end < 0 ? bytes : bytes.first(end)).trimmed();
 }
 
 QString textOfUnknownEncoding(QByteArrayView bytes)

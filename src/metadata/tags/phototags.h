@@ -26,3 +26,4 @@ PhotoTags readPhotoTags(const QByteArray &file);
 
 // Texts that do not say how they are encoded.
 QString textOfUnknownEncoding(QByteArrayView bytes);
+QString trimmedText(QByteArrayView bytes); // up to the first zero byte, without blanks around it

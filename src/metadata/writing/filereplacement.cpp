@@ -1,6 +1,7 @@
 #include "metadata/writing/filereplacement.h"
 
 #include "core/files/fileengine.h"
+#include "metadata/tags/contentname.h"
 #include "platform/attributes.h"
 #include "platform/copying.h"
 #include "platform/filelayer.h"
@@ -75,7 +76,7 @@ Result FileReplacement::begin()
         return Result::WritePermission;
     removeOldCopiesOnce(folder);
     m_original = original;
-    const QByteArray suffix = QFileInfo(original).suffix().toUtf8();
+    const QByteArray suffix = QFileInfo(nameByContent(original)).suffix().toUtf8();
     m_unfinished.emplace(platform::hiddenNameBeside(bytes, platform::Unfinished::Edit)
         + (suffix.isEmpty() ? suffix : '.' + suffix));
     m_copy = fileNameText(m_unfinished->path());

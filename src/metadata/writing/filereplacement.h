@@ -22,7 +22,7 @@ public:
     // Whether the file is there and may be changed. Then original() and copy() are known.
     Result begin();
     const QString &original() const { return m_original; }
-    const QString &copy() const { return m_copy; } // no such file yet; it has the original's suffix
+    const QString &copy() const { return m_copy; } // no such file yet; its suffix fits the content
 
     Result copyOriginal(); // for a tool that works on a whole file
 

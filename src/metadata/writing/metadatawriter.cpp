@@ -3,11 +3,15 @@
 #include "catalog/media/filekinds.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
+#include "core/base/ascii.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 #include "metadata/client/writingprefs.h"
+#include "metadata/tags/contentname.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/exifedits.h"
+#include "metadata/writing/iptcedit.h"
 #include "metadata/writing/listedits.h"
 #include "metadata/writing/riffpacket.h"
 #include "metadata/writing/toolcopy.h"
@@ -20,6 +24,7 @@
 #include "metadata/xmp/xmpreading.h"
 #include "metadata/xmp/xmpsidecar.h"
 
+#include <QFile>
 #include <QFileInfo>
 #include <QSet>
 #include <condition_variable>
@@ -61,20 +66,6 @@ private:
     const QString m_name;
 };
 
-// Old IPTC does not always say how it is encoded. All of it becomes UTF-8 as soon as that makes a difference.
-QStringList iptcOptions(const ToolFile &file, const QStringList &changedTags)
-{
-    static constexpr char digest[] = "Photoshop:IPTCDigest";
-    QStringList options = {"-charset", file.hasLatinIptc ? "iptc=Latin" : "iptc=UTF8"};
-    options += {"-TagsFromFile", "@", "-IPTC:all"};
-    for (const QString &tag : changedTags)
-        options.append("--" + tag);
-    options.append("-IPTC:CodedCharacterSet=UTF8");
-    if (file.tags.contains(digest)) // by it other programs see whether IPTC is newer than XMP
-        options.append(QString("-%1=new").arg(digest));
-    return options;
-}
-
 // One change on its way into one file.
 class MetadataEdit {
 public:
@@ -94,8 +85,14 @@ private:
     void editLists(XmpEdit &xmp);
     void editKeywords(XmpEdit &xmp);
     void setText(XmpEdit &xmp, const MetadataField &field, const QString &text);
-    void setTwins(const MetadataField &field, const QString &oldText, const QStringList &values);
+    void setTwins(const MetadataField &field, const QString &oldText, const QString &text);
+    void setIptc(const char *tag, const QString &text);
+    void editPeopleAndContacts(XmpEdit &xmp);
+    QStringList listAfterwards(const QStringList &edited, const QString &iptcTwin) const;
+    bool isIptcPreferred() const;
+    void editDigest();
     Result save();
+    Result makeEditedCopy();
     Result changeCopy();
     bool isInFirstPacket() const;
     QStringList toolArguments() const;
@@ -113,6 +110,8 @@ private:
     XmpPlace m_place;
     XmpMeta m_meta; // what the reader takes
     std::optional<XmpEdit> m_xmp;
+    std::optional<IptcEdit> m_iptc;
+    bool m_isOnlyInXmp = false; // a new value, of which IPTC has another one or a part
     ToolEdit m_tags{m_file};
     MetadataWritten m_written;
 };
@@ -124,7 +123,7 @@ MetadataWritten MetadataEdit::write()
         error = findXmp();
     if (!error)
         error = editValues();
-    const bool isChanged = !error && (!m_xmp->isEmpty() || !m_tags.isEmpty());
+    const bool isChanged = !error && (!m_xmp->isEmpty() || !m_iptc->isEmpty() || !m_tags.isEmpty());
     if (isChanged)
         error = save();
     if (error)
@@ -142,6 +141,9 @@ Result MetadataEdit::findXmp()
     m_file = ToolFile::read(m_path);
     if (m_file.error)
         return m_file.error;
+    constexpr int unitOfTiff = 4;
+    const bool isTiff = fileKinds(m_file.name) & (FileKind::Tiff | FileKind::CameraRaw);
+    m_iptc.emplace(m_file.iptc, isTiff ? unitOfTiff : 1);
     m_place = findXmpPlace(m_path, m_file, m_inside);
     if (m_place.kind == XmpPlace::InsideRiff)
         return readXmpInRiff(m_path, m_meta);
@@ -175,60 +177,101 @@ Result MetadataEdit::editValues()
     const bool hasSidecar = m_place.kind == XmpPlace::Sidecar || m_place.kind == XmpPlace::PhocusSidecar;
     if (m_change.removesPosition && hasSidecar) // else readers would find it there
         xmp.removePosition();
-    return editExif(m_path, m_change, m_file, m_tags);
+    editDigest();
+    return editExif(m_file.name, m_change, m_file, m_tags);
+}
+
+// Beside IPTC stands a digest of the block that XMP was last matched with. One that fits says that XMP is up
+// to date, another one that IPTC is newer; without any, programs prefer XMP.
+static constexpr char digestTag[] = "Photoshop:IPTCDigest";
+
+bool MetadataEdit::isIptcPreferred() const
+{
+    return m_file.tags.contains(digestTag) && m_file.value(digestTag) != IptcEdit::digestOf(m_file.iptc);
+}
+
+void MetadataEdit::editDigest()
+{
+    const bool isPng = fileKinds(m_file.name) & FileKind::Png; // whose XMP always counts more
+    const bool mustFit = m_file.tags.contains(digestTag) && !isIptcPreferred() && !m_iptc->isEmpty();
+    const QByteArray block = m_iptc->block();
+    if (!isPng && (m_isOnlyInXmp || mustFit))
+        m_tags.set(digestTag, block.isEmpty() ? QStringList() : QStringList{IptcEdit::digestOf(block)});
 }
 
 void MetadataEdit::setDateCreated(XmpEdit &xmp)
 {
     const QDateTime &date = *m_change.dateCreated;
     const MetadataField &field = *metadataField(IptcText::DateIso);
-    static constexpr char iptcTime[] = "IPTC:TimeCreated";
     iptcFullData shown;
-    xmpReadIptc(m_meta, XmpSource::File, shown);
+    xmpReadIptc(m_meta, XmpSource::Packet, shown);
     if (shown.dateCreated != 0 && shown.dateCreated == convCFDateRefToTamblorTime(date))
         return; // it may stand there with its zone, or as a year alone
     xmp.setText(field, date.toString("yyyy-MM-ddTHH:mm:ss"));
-    const auto parts = [&](const char *format) {
-        return date.isValid() ? QStringList{date.toString(format)} : QStringList();
-    };
-    setTwins(field, {}, parts("yyyy:MM:dd"));
-    if (m_place.isInside() && m_file.tags.contains(iptcTime))
-        m_tags.set(iptcTime, parts("HH:mm:ss+00:00"));
+    setIptc(field.iptcTwin, date.toString("yyyyMMdd"));
+    setIptc("IPTC:TimeCreated", date.isValid() ? date.toString("HHmmss") + "+0000" : QString());
 }
 
+// Programs may have put different words into XMP and IPTC, and each list keeps its own. Where XMP has none,
+// it gets a list only for a word that isn't plain ASCII or too long for IPTC.
 void MetadataEdit::editKeywords(XmpEdit &xmp)
 {
-    const MetadataField &field = *metadataField(IptcText::Keywords);
-    KeywordsAndPaths lists = {
-        xmpGetKeywords(m_meta, XmpListSize::Whole), xmpGetHierarchicalKeywords(m_meta, XmpListSize::Whole)};
-    if (!m_meta.has(XmpSchema::dc, "subject"))
-        lists.plain = m_file.tags.value(field.iptcTwin);
-    KeywordsAndPaths edited = lists;
+    const QString twin = metadataField(IptcText::Keywords)->iptcTwin;
+    const QStringList inXmp = xmpGetKeywords(m_meta, XmpListSize::Whole), inIptc = m_iptc->values(twin);
+    const bool isInside = m_place.isInside(), isInIptc = isInside && !inIptc.isEmpty();
+    const bool hasList = !inXmp.isEmpty() || (!isInside && m_meta.has(XmpSchema::dc, "subject"));
+    const bool showsIptc = !hasList || (isInIptc && isIptcPreferred());
+    const KeywordsAndPaths shown = {
+        showsIptc ? inIptc : inXmp, xmpGetHierarchicalKeywords(m_meta, XmpListSize::Whole)};
+    KeywordsAndPaths edited = shown;
     edited.change(m_change.keywords);
-    m_written.keywords = edited.plain;
-    m_written.hierarchicalKeywords = edited.paths;
-    if (edited.plain != lists.plain) {
-        xmp.setList(XmpSchema::dc, "subject", edited.plain);
-        setTwins(field, {}, edited.plain);
+    const ListChange words = {.add = changedList(edited.plain, {.remove = shown.plain}),
+        .remove = changedList(shown.plain, {.remove = edited.plain})};
+
+    const bool fitsIptc = isInIptc && m_iptc->changeList(twin, words);
+    m_isOnlyInXmp |= isInIptc && !fitsIptc;
+    const bool changesXmp = hasList || !fitsIptc || !isAscii(words.add.join(u' ').toUtf8());
+    if (changesXmp && !words.isEmpty()) {
+        const bool replacesIptc = showsIptc && (!hasList || !fitsIptc);
+        xmp.setList(XmpSchema::dc, "subject", changedList(replacesIptc ? inXmp + shown.plain : inXmp, words));
     }
-    if (edited.paths != lists.paths)
+    if (edited.paths != shown.paths)
         xmp.setList(XmpSchema::lightroom, "hierarchicalSubject", edited.paths);
+    m_written.keywords = listAfterwards(edited.plain, twin);
+    m_written.hierarchicalKeywords = edited.paths;
+}
+
+// Without a list in XMP, readers show what is left in IPTC.
+QStringList MetadataEdit::listAfterwards(const QStringList &edited, const QString &iptcTwin) const
+{
+    return edited.isEmpty() && m_place.isInside() ? m_iptc->values(iptcTwin) : edited;
+}
+
+// Older programs keep the people in a photo where IPTC wants somebody to call. That follows only if it named
+// the same people as XMP.
+void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
+{
+    const QString twin = metadataField(IptcText::Persons)->iptcTwin;
+    const QStringList inXmp = xmpGetPersonsList(m_meta, XmpListSize::Whole), contacts = m_iptc->values(twin);
+    const QStringList shown = inXmp.isEmpty() ? contacts : inXmp;
+    const QStringList people = editedList(shown, m_change.people);
+    const auto without = [](const QStringList &list, const QStringList &others) {
+        return editedList(list, {.remove = others});
+    };
+    const bool areTheSame = without(contacts, inXmp).isEmpty() && without(inXmp, contacts).isEmpty();
+    const bool showsNobodyElse = inXmp.isEmpty() && people.isEmpty();
+    if (m_place.isInside() && (areTheSame || showsNobodyElse))
+        m_iptc->changeList(twin, {.add = without(people, contacts), .remove = without(contacts, people)});
+    editPeople(m_meta, shown, m_change.people, xmp);
+    m_written.people = listAfterwards(people, twin);
 }
 
 void MetadataEdit::editLists(XmpEdit &xmp)
 {
     if (!m_change.keywords.isEmpty())
         editKeywords(xmp);
-    if (!m_change.people.isEmpty()) {
-        const MetadataField &field = *metadataField(IptcText::Persons);
-        QStringList shown = xmpGetPersonsList(m_meta, XmpListSize::Whole);
-        if (shown.isEmpty())
-            shown = m_file.tags.value(field.iptcTwin);
-        editPeople(m_meta, shown, m_change.people, xmp);
-        m_written.people = editedList(shown, m_change.people);
-        if (m_written.people != shown)
-            setTwins(field, {}, *m_written.people);
-    }
+    if (!m_change.people.isEmpty())
+        editPeopleAndContacts(xmp);
     if (!m_change.albums.isEmpty())
         editAlbums(m_meta, m_change.albums, xmp);
     if (!m_change.annotations.isEmpty()) {
@@ -241,38 +284,41 @@ void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QStri
 {
     // The toolkit takes for XMP what only stands in IPTC or EXIF, and so do readers.
     QString old = xmp.text(field);
-    for (const char *twin : {field.iptcTwin, field.exifTwin}) {
-        if (old.isEmpty() && twin)
-            old = m_file.value(twin);
-    }
-    const QStringList values = text.isEmpty() ? QStringList() : QStringList{text};
+    if (old.isEmpty() && field.iptcTwin)
+        old = m_iptc->values(field.iptcTwin).value(0);
+    if (old.isEmpty() && field.exifTwin)
+        old = m_file.value(field.exifTwin);
     if (field.code == IptcText::Caption && isQuickTimeFile(m_path)
         && Prefs::writeMOVCaptionForApplePhotos.get()) {
-        m_tags.set("ItemList:Description", values);
+        m_tags.set("ItemList:Description", text.isEmpty() ? QStringList() : QStringList{text});
         if (old.isEmpty()) // else it would hide the new caption
             return;
     }
     xmp.setText(field, text);
-    setTwins(field, old, values);
+    setTwins(field, old, text);
 }
 
 // A sidecar hides them, and the file stays as it is. EXIF texts are values of their own as long as they say
 // something else.
-void MetadataEdit::setTwins(const MetadataField &field, const QString &oldText, const QStringList &values)
+void MetadataEdit::setTwins(const MetadataField &field, const QString &oldText, const QString &text)
 {
-    if (!m_place.isInside())
-        return;
-    if (field.iptcTwin && m_file.tags.contains(field.iptcTwin) && m_file.tags.value(field.iptcTwin) != values)
-        m_tags.set(field.iptcTwin, values);
-    if (field.exifTwin && !oldText.isEmpty() && m_file.value(field.exifTwin).trimmed() == oldText.trimmed()
-        && values != QStringList{oldText})
-        m_tags.set(field.exifTwin, values);
+    if (field.iptcTwin)
+        setIptc(field.iptcTwin, text);
+    if (m_place.isInside() && field.exifTwin && !oldText.isEmpty() && text != oldText
+        && m_file.value(field.exifTwin).trimmed() == oldText.trimmed())
+        m_tags.set(field.exifTwin, text.isEmpty() ? QStringList() : QStringList{text});
+}
+
+void MetadataEdit::setIptc(const char *tag, const QString &text)
+{
+    if (m_place.isInside() && !m_iptc->setText(tag, text))
+        m_isOnlyInXmp = true;
 }
 
 // Most edits of photos can be found in the copy without asking exiftool once more.
 bool MetadataEdit::isInFirstPacket() const
 {
-    if (!m_tags.isEmpty() || !(fileKinds(m_path) & FileKind::Jpeg))
+    if (!m_tags.isEmpty() || !m_iptc->isEmpty() || !(fileKinds(m_file.name) & FileKind::Jpeg))
         return false;
     bool isThere = false;
     const auto look = [&](QByteArrayView packet) {
@@ -286,11 +332,11 @@ bool MetadataEdit::isInFirstPacket() const
 
 QStringList MetadataEdit::toolArguments() const
 {
-    const QStringList iptcTags = m_tags.changedTags("IPTC:");
-    QStringList arguments = iptcTags.isEmpty() ? QStringList() : iptcOptions(m_file, iptcTags);
-    arguments += m_tags.arguments();
+    QStringList arguments = m_tags.arguments();
     if (m_place.isInside())
         arguments += m_xmp->toolArguments();
+    if (std::ranges::any_of(arguments, [](const QString &change) { return change.startsWith("-XMP-"); }))
+        arguments.append(m_file.keepsToolkit);
     return arguments;
 }
 
@@ -324,6 +370,22 @@ Result MetadataEdit::takeBackSidecar()
     return feSaveFile(m_place.sidecar, m_place.packet);
 }
 
+Result MetadataEdit::makeEditedCopy()
+{
+    QStringList options = QStringList{"-E", "-n"} + toolArguments();
+    if (m_iptc->isEmpty())
+        return makeToolCopy(m_media, options);
+    const QByteArray block = m_iptc->block();
+    const TemporaryFolder folder;
+    QFile file(folder.path() + "/iptc"); // exiftool takes bytes only from a file
+    if (folder.path().isNull() || !file.open(QFile::WriteOnly) || file.write(block) != block.size()
+        || !file.flush())
+        return Result::DiskFull;
+    const ExifToolPath path(file.fileName());
+    options.append(block.isEmpty() ? "-IPTC=" : "-IPTC<=" + path.path());
+    return makeToolCopy(m_media, options);
+}
+
 Result MetadataEdit::changeCopy()
 {
     Result error = Result::Ok;
@@ -335,14 +397,15 @@ Result MetadataEdit::changeCopy()
         if (!error)
             error = putPacketIntoRiff(m_media.copy(), m_meta.serialize());
     } else {
-        error = makeToolCopy(m_media, QStringList{"-E", "-n"} + toolArguments());
+        error = makeEditedCopy();
     }
     if (error)
         return error;
     if (isInFirstPacket())
         return Result::Ok;
-    const ToolFile written = ToolFile::read(m_media.copy(), m_tags.changedTags(""));
-    if (!written.error && m_tags.isIn(written) && (!m_place.isInside() || m_xmp->isIn(written.xmp)))
+    const ToolFile written = ToolFile::read(m_media.copy(), m_tags.changedTags() << "IPTC");
+    if (!written.error && m_tags.isIn(written) && (m_iptc->isEmpty() || written.iptc == m_iptc->block())
+        && (!m_place.isInside() || m_xmp->isIn(written.xmp)))
         return Result::Ok;
     TavForceLog("The new values are not in the copy of " + m_path);
     return Result::ToolFailed;
@@ -386,7 +449,8 @@ Result MetadataEdit::changeSidecar()
     if (!error && !isSidecarAsRead())
         error = Result::ChangedMeanwhile;
     if (!error)
-        error = makeToolCopy(sidecar, QStringList{"-E", "-n"} + m_xmp->toolArguments());
+        error = makeToolCopy(
+            sidecar, QStringList{"-E", "-n", optionToKeepToolkit(m_place.packet)} + m_xmp->toolArguments());
     XmpMeta written;
     if (!error && (written.parse(readSidecar(sidecar.copy())) != 0 || !m_xmp->isIn(written)))
         error = Result::ToolFailed;
@@ -400,7 +464,8 @@ static MetadataWritten writeOnce(const QString &path, const MetadataChange &chan
 {
     MetadataWritten written = MetadataEdit(path, change, XmpInside::WherePeopleWant).write();
     // exiftool reads more than it writes: some raw photos, films in fragments, TIFF files of more than 4 GB.
-    const bool mayBeSuch = miIsRAWSuffix(path) || isQuickTimeFile(path) || fileKinds(path) & FileKind::Tiff;
+    const bool mayBeSuch = miIsRAWSuffix(path) || isQuickTimeFile(path) || fileKinds(path) & FileKind::Tiff
+        || nameByContent(path) != path;
     if (mayBeSuch && written.error == Result::ToolFailed)
         written = MetadataEdit(path, change, XmpInside::Never).write();
     return written;

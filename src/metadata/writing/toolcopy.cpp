@@ -14,8 +14,9 @@ Result makeToolCopy(FileReplacement &file, const QStringList &options)
     const ExifToolPath folder(copy.path());
     if (folder.path().isNull())
         return Result::Failed;
-    // exiftool 12.57 writes WebP only in the place of another one.
-    const bool replacesCopy = file.original().endsWith(".webp", Qt::CaseInsensitive);
+    // exiftool 12.57 writes WebP only in the place of another one, and goes by the suffix of what it reads.
+    const bool replacesCopy = copy.suffix().compare("webp", Qt::CaseInsensitive) == 0
+        || copy.suffix() != QFileInfo(file.original()).suffix();
     if (const Result error = replacesCopy ? file.copyOriginal() : Result())
         return error;
     const ExifTool::Answer answer = replacesCopy

@@ -1,37 +1,20 @@
 #include "metadata/writing/tooledit.h"
 
-#include "core/text/strings.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/toolfile.h"
 
-// Old IPTC has little room for texts. exiftool would cut them within a sign.
-static QString cutForIptc(const QString &tag, const QString &text)
-{
-    static const QHash<QString, qsizetype> rooms = {{"IPTC:Caption-Abstract", 2000}, {"IPTC:Contact", 128},
-        {"IPTC:CopyrightNotice", 128}, {"IPTC:Country-PrimaryLocationName", 64}, {"IPTC:Headline", 256},
-        {"IPTC:Keywords", 64}, {"IPTC:ObjectName", 64}, {"IPTC:SpecialInstructions", 256}};
-    constexpr qsizetype usualRoom = 32;
-    return QString::fromUtf8(cutUtf8(text.toUtf8(), rooms.value(tag, usualRoom)));
-}
-
 void ToolEdit::set(const QString &tag, const QStringList &values)
 {
-    Change change = {tag, values};
-    if (tag.startsWith("IPTC:")) {
-        for (QString &value : change.values)
-            value = cutForIptc(tag, value);
-    }
+    const Change change = {tag, values};
     if (!isIn(m_file, change))
         m_changes.append(change);
 }
 
-QStringList ToolEdit::changedTags(const char *group) const
+QStringList ToolEdit::changedTags() const
 {
     QStringList tags;
-    for (const Change &change : m_changes) {
-        if (change.tag.startsWith(group))
-            tags.append(change.tag);
-    }
+    for (const Change &change : m_changes)
+        tags.append(change.tag);
     return tags;
 }
 

@@ -4,7 +4,7 @@
 
 struct ToolFile;
 
-// Changes of single tags of a media file other than XMP, made by exiftool.
+// Changes of single tags of a media file other than XMP and IPTC, made by exiftool.
 class ToolEdit {
 public:
     explicit ToolEdit(const ToolFile &file)
@@ -14,7 +14,7 @@ public:
     void set(const QString &tag, const QStringList &values); // none: the tag goes; as it is: nothing
 
     bool isEmpty() const { return m_changes.isEmpty(); }
-    QStringList changedTags(const char *group) const;
+    QStringList changedTags() const;
     QStringList arguments() const; // for exiftool with "-E" and "-n"
     bool isIn(const ToolFile &file) const; // what exiftool has really written
 

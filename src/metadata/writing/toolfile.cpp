@@ -2,8 +2,10 @@
 
 #include "catalog/media/filekinds.h"
 #include "core/base/results.h"
+#include "metadata/tags/contentname.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/tags/phototags.h"
+#include "metadata/xmp/xmpsidecar.h"
 
 #include <QXmlStreamReader>
 
@@ -30,7 +32,8 @@ static bool readToolXml(const QByteArray &text, ToolFile &file)
         if (isBinary) {
             const QByteArray bytes = QByteArray::fromBase64(value.toLatin1());
             value = textOfUnknownEncoding(bytes);
-            file.hasLatinIptc |= tag.startsWith("IPTC:") && !bytes.isValidUtf8();
+            if (tag == "IPTC:IPTC" && file.iptc.isEmpty()) // programs may keep more behind the picture
+                file.iptc = bytes;
         }
         file.tags[tag].append(value);
     }
@@ -50,7 +53,7 @@ static bool readPackets(const QStringList &packets, XmpMeta &meta)
 
 QStringList ToolFile::allTags()
 {
-    return {"IPTC:all", "Photoshop:IPTCDigest", "IFD0:ImageDescription", "IFD0:Artist", "IFD0:Copyright",
+    return {"IPTC", "Photoshop:IPTCDigest", "IFD0:ImageDescription", "IFD0:Artist", "IFD0:Copyright",
         "IFD0:Make", "IFD0:Model", "IFD0:Software", "IFD0:Orientation", "IFD0:ModifyDate",
         "ExifIFD:UserComment", "ExifIFD:ImageUniqueID", "ExifIFD:LensModel", "ExifIFD:DateTimeOriginal",
         "ExifIFD:CreateDate", "GPS:all", "XMP-exif:GPS*", "XMP-tiff:Orientation", "QuickTime:CreateDate",
@@ -62,13 +65,13 @@ ToolFile ToolFile::read(const QString &path, const QStringList &tags)
 {
     if (!ExifTool::isInstalled())
         return {.error = Result::ToolMissing};
-    QStringList question = {"-X", "-b", "-a", "-n", "-G1", "-charset", "iptc=UTF8", "-XMP"};
+    ToolFile file = {.name = nameByContent(path)};
+    QStringList question = {"-X", "-b", "-a", "-n", "-G1", "-XMP"};
     for (const QString &tag : tags)
         question.append('-' + tag);
-    if (fileKinds(path) & FileKind::Jpeg)
+    if (fileKinds(file.name) & FileKind::Jpeg)
         question.append("-fast2"); // no makers' notes, which take longer than all the rest
     const ExifTool::Answer answer = ExifTool::singleton().ask(question, path);
-    ToolFile file;
     if (answer.status != 0 || !readToolXml(answer.output, file))
         return {.error = Result::ToolFailed};
     file.isMovie = fteIsMovieSuffix(path);
@@ -78,5 +81,6 @@ ToolFile ToolFile::read(const QString &path, const QStringList &tags)
         file.error = Result::ToolFailed;
     if (packets.size() == 1)
         file.packet = packets.first().toUtf8();
+    file.keepsToolkit = optionToKeepToolkit(packets.value(0).toUtf8());
     return file;
 }

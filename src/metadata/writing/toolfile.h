@@ -8,12 +8,14 @@
 // What exiftool finds of those values in a media file that an edit may concern.
 struct ToolFile {
     int error = 0; // a Result
-    QHash<QString, QStringList> tags = {}; // "IPTC:Keywords" with its values; IPTC, and of EXIF the twins
+    QString name = {}; // its path, with the suffix of what it holds
+    QHash<QString, QStringList> tags = {}; // "IFD0:Artist" with its values; of EXIF the twins
+    QByteArray iptc = {}; // the block as it stands there
     bool isMovie = false;
-    bool hasLatinIptc = false; // its texts are no UTF-8, and it does not say so
     bool hasXmp = false;
     XmpMeta xmp = {};
     QByteArray packet = {}; // the same as it stands there, unless it is in several pieces
+    QString keepsToolkit = {}; // optionToKeepToolkit()
 
     static ToolFile read(const QString &path, const QStringList &tags = allTags()); // and its XMP
     static QStringList allTags();

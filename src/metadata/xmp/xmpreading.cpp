@@ -1,5 +1,6 @@
 #include "metadata/xmp/xmpreading.h"
 
+#include "catalog/media/filekinds.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
@@ -67,18 +68,21 @@ int readEmbedded(const QString &path, XmpMeta &meta)
 int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, XmpSource *source, QString *approval)
 {
     const FoundSidecar sidecar = findSidecar(path);
+    int withoutOwn = Result::Missing;
     if (!sidecar.packet.isEmpty()) {
-        if (const int error = meta.parse(sidecar.packet))
-            return logged(error, "xmpProcessFile", path);
-        if (xmpSidecarBelongs(path, meta)) {
+        if (const int error = meta.parse(sidecar.packet)) {
+            withoutOwn = logged(error, "xmpProcessFile", sidecar.path); // then the file's own XMP counts
+        } else if (xmpSidecarBelongs(path, meta)) {
             *source = XmpSource::Sidecar;
             *approval = sidecar.approval;
             return Result::Ok;
+        } else {
+            meta = XmpMeta();
+            embedded = EmbeddedXmp::Read;
         }
-        meta = XmpMeta();
     }
-    const bool isWanted = embedded == EmbeddedXmp::Read || !sidecar.packet.isEmpty();
-    return isWanted ? readEmbedded(path, meta) : int(Result::Missing);
+    const int result = embedded == EmbeddedXmp::Read ? readEmbedded(path, meta) : int(Result::Missing);
+    return result == Result::Missing ? withoutOwn : result;
 }
 
 void readPages(const XmpMeta &meta, xmpExtrasRecord &pages)
@@ -145,7 +149,7 @@ int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, Em
     if (!XmpMeta::initialize())
         return Result::Failed;
     XmpMeta meta;
-    XmpSource source = XmpSource::File;
+    XmpSource source = fteIsPhotoSuffix(path) ? XmpSource::Photo : XmpSource::Packet;
     QString approval;
     int result = findXmp(path, embedded, meta, &source, &approval);
     if (result != 0)

@@ -31,11 +31,15 @@ enum class EmbeddedXmp { Ignore, Read };
 int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, EmbeddedXmp embedded);
 int getProcessXMPDataFromMemory(QByteArrayView packet, const XmpTargets &targets);
 
-// What a sidecar holds counts more than what the file itself has in old IPTC, also when it is empty.
-enum class XmpSource { File, Sidecar };
+// XMP takes the place of what old IPTC said before.
+enum class XmpSource {
+    Packet, // but not of the creator
+    Photo, // also of the creator: where IPTC is newer, the toolkit has already put it into the XMP
+    Sidecar, // also where it is empty
+};
 
 // The steps of reading.
-void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets, XmpSource source = XmpSource::File);
+void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets, XmpSource source = XmpSource::Packet);
 void xmpReadIptc(const XmpMeta &meta, XmpSource source, iptcFullData &iptc);
 void xmpReadDetails(const XmpMeta &meta, ItemDetails &details);
 void xmpReadExif(const XmpMeta &meta, exifDataRecord &exif);

@@ -22,10 +22,12 @@ void readTexts(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
 {
     for (const XmpField &field : fieldsInXmp()) {
         QString *text = iptc.text(field.field->code);
-        const bool isKept = field.field->form == MetadataField::Form::FirstOfList && source == XmpSource::File
-            && text && !text->isEmpty();
+        const std::optional<QString> value = field.text(meta);
+        const auto hasMore = [&] { return source == XmpSource::Photo && text->startsWith(*value + '\r'); };
+        const bool isKept = field.field->form == MetadataField::Form::FirstOfList && text && !text->isEmpty()
+            && value && (source == XmpSource::Packet || hasMore());
         if (text && !isKept)
-            replace(*text, field.text(meta));
+            replace(*text, value);
     }
     if (source == XmpSource::Sidecar && isEmptyList(meta, dc, "creator"))
         iptc.texts[IptcText::Byline].clear();
@@ -57,6 +59,8 @@ void readLists(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
         if (!list.isEmpty())
             field = list.join(separator);
     };
+    if (source == XmpSource::Sidecar && meta.has(iptcExtension, "PersonInImage"))
+        iptc.persons.clear();
     store(iptc.persons, xmpGetPersonsList(meta), '\r');
     store(iptc.customFields, xmpGetCustomFieldsList(meta), '\n');
     iptc.catalogSets = xmpGetCatalogSetList(meta).join('\n');

@@ -11,6 +11,8 @@
 #include "metadata/tags/exiftool.h"
 #include "metadata/xmp/xmpmeta.h"
 
+#include <QRegularExpression>
+
 static constexpr quint64 largestSidecar = 64 << 20;
 static constexpr char xmpKey[] = "XMPData", approvalKey[] = "Approval";
 
@@ -93,13 +95,22 @@ Result writeXMPToPhocusFile(const QString &xmp, const QString &path)
     return changed.isEmpty() ? Result::Failed : feSaveFile(path, changed);
 }
 
+QString optionToKeepToolkit(const QByteArray &packet)
+{
+    static const QRegularExpression toolkit("<x:x[ma]pmeta[^>]*\\sx:x[ma]ptk\\s*=\\s*([\"'])(.*?)\\1");
+    constexpr qsizetype longestBeginning = 2000;
+    const QByteArray beginning = packet.left(longestBeginning).replace('\0', ""); // of UTF-16
+    const QString name = toolkit.match(QString::fromUtf8(beginning)).captured(2);
+    return "-XMP-x:XMPToolkit=" + exifToolEntities(name);
+}
+
 QByteArray packetChangedByTool(const QByteArray &packet, const QStringList &changes)
 {
     const TemporaryFolder folder;
     const QString copy = folder.path() + "/copy.xmp";
+    const QStringList options = {"-E", "-n", "-overwrite_original", optionToKeepToolkit(packet)};
     const bool isChanged = feSaveFileItself(copy, packet, false) == 0
-        && ExifTool::singleton().ask(QStringList{"-E", "-n", "-overwrite_original"} + changes, copy).status
-            == 0;
+        && ExifTool::singleton().ask(options + changes, copy).status == 0;
     return isChanged ? readSidecar(copy) : QByteArray();
 }
 

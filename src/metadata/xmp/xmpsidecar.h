@@ -20,6 +20,9 @@ QByteArray readSidecar(const QString &path);
 // The packet with these changes, options of exiftool that are used with "-E" and "-n"; empty on failure. The
 // toolkit would lose translations, some dates and what it does not know.
 QByteArray packetChangedByTool(const QByteArray &packet, const QStringList &changes);
+// A packet names the program that made it, and exiftool would put itself there. This option for "-E" keeps
+// what the packet says.
+QString optionToKeepToolkit(const QByteArray &packet);
 
 // A .phos sidecar is a property list. Null when it is none, or holds no XMP. The approval is Green, Yellow or
 // Red; without one it stays as it was.

@@ -3,6 +3,7 @@
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
+#include "catalogued.h"
 #include "core/base/parallel.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
@@ -26,34 +27,6 @@ using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
 namespace {
-// What cataloguing finds in a photo.
-struct Catalogued {
-    explicit Catalogued(const QString &path)
-    {
-        cgSimpleParam param;
-        param.kind = cgSimpleParam::Photo;
-        param.wantMetadata = true;
-        cgSimpleResult result;
-        trThumbGetPhotoThumbAndMetaData(path, param, &result);
-        iptc = iptcFullData::decode(result.compressedIPTCData).value_or(iptcFullData());
-        exif = exifDataRecord::decode(result.compressedEXIFData).value_or(exifDataRecord());
-        packed = result.compressedIPTCData;
-        details = result.itemExtrasFDA;
-    }
-    QString text(const MetadataField &field) const
-    {
-        if (field.detail)
-            return details.text(*field.detail);
-        QString text;
-        return iptcGetText(packed, IptcText::Code(field.code), &text) == 0 ? text : QString();
-    }
-
-    iptcFullData iptc;
-    exifDataRecord exif;
-    QByteArray packed;
-    ItemDetails details;
-};
-
 class MetadataWriterTest : public testing::Test {
 protected:
     QString picture(const QString &name, const QStringList &tags = {})
@@ -136,7 +109,8 @@ TEST_F(MetadataWriterTest, LetsOldIptcFollowAndKeepsTheRest)
     const auto valueOf = [&](const char *tag) {
         return QString::fromUtf8(ExifTool::singleton().value(path, tag)).toStdString();
     };
-    EXPECT_EQ(valueOf("IPTC:By-line"), "日本");
+    EXPECT_EQ(valueOf("IPTC:By-line"), "Zoë") << "it has no such letters";
+    EXPECT_EQ(valueOf("IPTC:ObjectName"), "New");
     EXPECT_EQ(valueOf("IPTC:City"), "Zürich");
     EXPECT_EQ(valueOf("IFD0:Artist"), "日本");
     EXPECT_EQ(valueOf("IFD0:Copyright"), "Somebody else") << "a value of its own";
@@ -335,9 +309,40 @@ TEST_F(MetadataWriterTest, TakesTheSidecarThatReadersTake)
     EXPECT_EQ(contentOf(m_folder.filePath("b.xmp")), "no XMP");
 }
 
+TEST_F(MetadataWriterTest, TheContentDecidesHowAFileIsWritten)
+{
+    const QImage image = quarteredPicture(64, 48);
+    const QString photo = m_folder.filePath("photo.heic");
+    writeHeif(photo, image, heif_compression_HEVC);
+    const struct {
+        const char *name;
+        QByteArray content;
+        bool hasSidecar = false;
+    } table[] = {
+        {"png.jpg", savedAs(image, "png")},
+        {"webp.jpg", savedAs(image, "webp")},
+        {"heic.jpg", contentOf(photo)},
+        {"jpg.PNG", savedAs(image, "jpg")},
+        {"jpg.heic", savedAs(image, "jpg")},
+        {"bmp.jpg", savedAs(image, "bmp"), true},
+    };
+    for (const auto &row : table) {
+        const QString path = m_folder.filePath(row.name);
+        writeFile(path, row.content);
+        ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"new"}}, .rating = 3}).error, 0) << row.name;
+        EXPECT_EQ(writeMetadata(path, {.rating = 4}).error, 0) << row.name;
+        EXPECT_EQ(Catalogued(path).iptc.rating, 4) << row.name;
+        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "new") << row.name;
+        EXPECT_EQ(contentOf(path) == row.content, row.hasSidecar) << row.name;
+        EXPECT_EQ(contentOf(path).first(4), row.content.first(4)) << row.name;
+    }
+    EXPECT_EQ(files().filter(".xmp"), QStringList{"bmp.xmp"});
+}
+
 TEST_F(MetadataWriterTest, SmallChangesAreChanges)
 {
-    const QString path = picture("a.jpg", {"-IPTC:City=Rome", "-IPTC:Source=007", "-IFD0:Artist=007"});
+    const QString path = picture(
+        "a.jpg", {"-IPTC:CodedCharacterSet=UTF8", "-IPTC:City=Rome", "-IPTC:Source=007", "-IFD0:Artist=007"});
     const QString town = QString("日本").repeated(10);
     const ExifPosition there = {.latitude = 33.5, .longitude = 151.25},
                        besides = {.latitude = 33.5, .longitude = 151.2505}; // 50 metres

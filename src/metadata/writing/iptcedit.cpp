@@ -1,0 +1,184 @@
+#include "metadata/writing/iptcedit.h"
+
+#include "core/base/ascii.h"
+#include "core/base/bytes.h"
+#include "core/text/strings.h"
+#include "metadata/tags/phototags.h"
+
+#include <QCryptographicHash>
+#include <algorithm>
+
+// A block is a sequence of data sets:
+//
+//   1 byte   0x1C
+//   1 byte   record; texts are in record 2
+//   1 byte   data set
+//   2 bytes  length, big-endian. Above 0x7FFF, the lower 15 bits say in how many bytes the length follows.
+//   the value
+
+namespace {
+constexpr quint8 marker = 0x1C;
+constexpr quint16 longValue = 0x8000;
+constexpr int encodingNumber = 1 << 8 | 90;
+constexpr char utf8Mark[] = "\x1B%G";
+
+struct TagPlace {
+    const char *tag;
+    int number;
+    qsizetype room; // bytes
+};
+
+TagPlace placeOf(const QString &tag)
+{
+    static constexpr int texts = 2 << 8;
+    static constexpr TagPlace table[] = {
+        {"IPTC:ObjectName", texts | 5, 64},
+        {"IPTC:Keywords", texts | 25, 64},
+        {"IPTC:SpecialInstructions", texts | 40, 256},
+        {"IPTC:DateCreated", texts | 55, 8},
+        {"IPTC:TimeCreated", texts | 60, 11},
+        {"IPTC:By-line", texts | 80, 32},
+        {"IPTC:By-lineTitle", texts | 85, 32},
+        {"IPTC:City", texts | 90, 32},
+        {"IPTC:Sub-location", texts | 92, 32},
+        {"IPTC:Province-State", texts | 95, 32},
+        {"IPTC:Country-PrimaryLocationName", texts | 101, 64},
+        {"IPTC:OriginalTransmissionReference", texts | 103, 32},
+        {"IPTC:Headline", texts | 105, 256},
+        {"IPTC:Credit", texts | 110, 32},
+        {"IPTC:Source", texts | 115, 32},
+        {"IPTC:CopyrightNotice", texts | 116, 128},
+        {"IPTC:Contact", texts | 118, 128},
+        {"IPTC:Caption-Abstract", texts | 120, 2000},
+        {"IPTC:Writer-Editor", texts | 122, 32},
+    };
+    const auto row = std::ranges::find_if(table, [&](const TagPlace &row) { return tag == row.tag; });
+    return row == std::end(table) ? TagPlace{} : *row;
+}
+}
+
+QString IptcEdit::DataSet::text() const
+{
+    return trimmedText(value());
+}
+
+IptcEdit::IptcEdit(const QByteArray &block, int unit)
+    : m_original(block)
+    , m_unit(unit)
+{
+    ByteReader reader(block, ByteReader::BigEndian);
+    qsizetype end = 0;
+    while (reader.u8() == marker) {
+        const int record = reader.u8(), number = reader.u8();
+        quint64 length = reader.u16();
+        if (length & longValue) {
+            const QByteArrayView digits = reader.take(length & ~longValue);
+            length = 0;
+            for (const char digit : digits.last(qMin(digits.size(), qsizetype(sizeof length))))
+                length = length << 8 | quint8(digit);
+        }
+        const qsizetype valueStart = reader.position() - end;
+        reader.take(length);
+        if (!reader.ok())
+            break;
+        m_dataSets.push_back({record << 8 | number, block.sliced(end, reader.position() - end), valueStart});
+        end = reader.position();
+    }
+    m_rest = block.sliced(end);
+}
+
+QByteArray IptcEdit::allDataSets() const
+{
+    QByteArray bytes;
+    for (const DataSet &set : m_dataSets)
+        bytes += set.bytes;
+    return bytes;
+}
+
+bool IptcEdit::isEmpty() const
+{
+    return allDataSets() + m_rest == m_original;
+}
+
+QByteArray IptcEdit::block() const
+{
+    const QByteArray dataSets = allDataSets(), block = dataSets + m_rest;
+    const bool endsWithZeros = std::ranges::all_of(m_rest, [](char byte) { return byte == 0; });
+    if (isEmpty() || block.size() % m_unit == 0 || !endsWithZeros)
+        return block;
+    return dataSets + QByteArray(m_unit - dataSets.size() % m_unit, '\0');
+}
+
+QString IptcEdit::digestOf(const QByteArray &block)
+{
+    return QString::fromLatin1(QCryptographicHash::hash(block, QCryptographicHash::Md5).toHex());
+}
+
+IptcEdit::DataSet IptcEdit::dataSet(int number, const QByteArray &value)
+{
+    ByteWriter writer(ByteReader::BigEndian);
+    writer.u8(marker).u8(quint8(number >> 8)).u8(quint8(number)).u16(quint16(value.size()));
+    return {number, writer.result() + value, writer.size()};
+}
+
+bool IptcEdit::canEncode(const QByteArray &utf8) const
+{
+    return isAscii(utf8) || std::ranges::any_of(m_dataSets, [](const DataSet &set) {
+        return set.number == encodingNumber && set.value() == QByteArrayView(utf8Mark);
+    });
+}
+
+QStringList IptcEdit::values(const QString &tag) const
+{
+    QStringList values;
+    for (const DataSet &set : m_dataSets) {
+        if (set.number == placeOf(tag).number)
+            values.append(set.text());
+    }
+    return values;
+}
+
+bool IptcEdit::setText(const QString &tag, const QString &text)
+{
+    const TagPlace place = placeOf(tag);
+    const QByteArray whole = text.toUtf8(), value = cutUtf8(whole, place.room);
+    const auto isOfTag = [&](const DataSet &set) { return set.number == place.number; };
+    const auto first = std::ranges::find_if(m_dataSets, isOfTag);
+    if (first == m_dataSets.end() || values(tag) == QStringList{text})
+        return true;
+    if (!canEncode(whole))
+        return false;
+    auto others = first;
+    if (!text.isEmpty())
+        *others++ = dataSet(place.number, value);
+    m_dataSets.erase(std::remove_if(others, m_dataSets.end(), isOfTag), m_dataSets.end());
+    return value == whole;
+}
+
+bool IptcEdit::changeList(const QString &tag, const ListChange &change)
+{
+    if (!has(tag))
+        return true;
+    const TagPlace place = placeOf(tag);
+    QStringList gone = change.remove;
+    for (const QString &entry : change.remove) // other programs may have cut it
+        gone.append(QString::fromUtf8(cutUtf8(entry.toUtf8(), place.room)));
+    qsizetype end = 0; // of the list
+    for (qsizetype i = 0; i < std::ssize(m_dataSets); ++i) {
+        const DataSet &set = m_dataSets[size_t(i)];
+        if (set.number != place.number)
+            continue;
+        if (gone.contains(set.text()))
+            m_dataSets.erase(m_dataSets.begin() + i--);
+        end = i + 1;
+    }
+    bool holdsAll = true;
+    for (const QString &entry : change.add) {
+        const QByteArray value = entry.toUtf8();
+        const bool fits = value.size() <= place.room && canEncode(value);
+        holdsAll = holdsAll && fits;
+        if (fits && !values(tag).contains(entry))
+            m_dataSets.insert(m_dataSets.begin() + end++, dataSet(place.number, value));
+    }
+    return holdsAll;
+}

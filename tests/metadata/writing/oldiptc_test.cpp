@@ -1,0 +1,156 @@
+// What old IPTC holds, in whatever encoding, is other people's data.
+#include "catalogued.h"
+#include "core/text/stringutils.h"
+#include "metadata/tags/exiftool.h"
+#include "metadata/writing/iptcedit.h"
+#include "metadata/writing/metadatawriter.h"
+#include "support/pictures.h"
+
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+class OldIptcTest : public testing::Test {
+protected:
+    QString photo(const QStringList &tags)
+    {
+        const QString path = m_folder.filePath(QString("%1.jpg").arg(++m_count));
+        writeFile(path, savedAs(quarteredPicture(16, 12), "jpg"));
+        setTags(path, tags);
+        return path;
+    }
+    static QByteArray value(const QString &path, const char *tag)
+    {
+        return ExifTool::singleton().value(path, tag);
+    }
+    static QString list(const QString &path, const char *tag)
+    {
+        return QString::fromUtf8(value(path, tag)).replace('\n', ' ');
+    }
+
+    QTemporaryDir m_folder;
+    int m_count = 0;
+};
+
+QByteArray keywordDataSet(const QByteArray &word)
+{
+    return QByteArray("\x1C\x02\x19\0", 4) + char(word.size()) + word;
+}
+}
+
+TEST_F(OldIptcTest, AKeywordLeavesAllOtherBytes)
+{
+    static constexpr struct {
+        const char *encoding;
+        const char *caption;
+    } table[] = {{"Cyrillic", "Бабушка, Москва 1961"}, {"ShiftJIS", "祖母、東京"},
+        {"MacRoman", "Großmutter, Köln"}, {"UTF8", "Großmutter, 東京"}};
+    for (const auto &row : table) {
+        const QString longCaption = QString(row.caption).repeated(200);
+        const QString path = photo({"-charset", QString("iptc=") + row.encoding, "-IPTC:Keywords=old",
+            "-IPTC:Caption-Abstract=" + longCaption, "-IPTC:City=" + QString(row.caption).repeated(3),
+            "-IPTC:By-line=" + QString(40, 'x')});
+        const QByteArray before = value(path, "IPTC");
+        const QString shown = Catalogued(path).iptc.texts[IptcText::Caption];
+        ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"new"}}}).error, 0);
+        EXPECT_TRUE(value(path, "IPTC").replace(keywordDataSet("new"), "") == before) << row.encoding;
+        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Caption], shown);
+        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "old\rnew");
+        ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"new"}}}).error, 0);
+        EXPECT_TRUE(value(path, "IPTC") == before) << row.encoding;
+    }
+}
+
+TEST_F(OldIptcTest, GoesWithItsLastValue)
+{
+    const QString path = photo({"-IPTC:Keywords=old", "-Photoshop:IPTCDigest=new"});
+    setTags(path, {"-IPTC:ApplicationRecordVersion=", "-Photoshop:IPTCDigest=new"});
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"old"}}}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().ask({"-a", "-IPTC:all", "-Photoshop:all"}, path).output, "");
+    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "");
+}
+
+// Programs then prefer XMP, for the digest beside IPTC says that it is up to date. So do our readers.
+TEST_F(OldIptcTest, NewLettersGoIntoXmpAlone)
+{
+    for (const char *digest : {"-Photoshop:IPTCDigest=", "-Photoshop:IPTCDigest=new",
+             "-Photoshop:IPTCDigest=00112233445566778899aabbccddeeff"}) {
+        QStringList tags = {"-charset", "iptc=Cyrillic", digest};
+        MetadataChange change;
+        for (const MetadataField &field : metadataFields()) {
+            const bool isText = field.iptcTwin && iptcFullData().text(field.code)
+                && field.form != MetadataField::Form::Keywords && field.form != MetadataField::Form::People;
+            if (!isText)
+                continue;
+            tags += {QString("-%1=Москва").arg(field.iptcTwin), QString("-%1=Old").arg(field.exifToolTag)};
+            change.texts.insert(field.code, "東京");
+        }
+        const QString path = photo(tags);
+        const QByteArray before = value(path, "IPTC");
+        ASSERT_EQ(writeMetadata(path, change).error, 0);
+        EXPECT_TRUE(value(path, "IPTC") == before);
+        EXPECT_EQ(value(path, "Photoshop:IPTCDigest"), IptcEdit::digestOf(before).toLatin1());
+        for (const int code : change.texts.keys())
+            EXPECT_EQ(Catalogued(path).text(*metadataField(code)), "東京") << digest << code;
+        EXPECT_FALSE(writeMetadata(path, change).wroteFile) << "again";
+    }
+}
+
+TEST_F(OldIptcTest, EachKeywordListKeepsItsOwnWords)
+{
+    static constexpr struct {
+        const char *inIptc;
+        const char *inXmp;
+        const char *added;
+        const char *removed;
+        const char *inIptcAfterwards;
+        const char *inXmpAfterwards;
+        const char *shown;
+    } table[] = {
+        {"old1 old2", "other", "new", "", "old1 old2 new", "other new", "other new"},
+        {"old1 old2", "", "new", "", "old1 old2 new", "", "old1 old2 new"},
+        {"old1 old2", "", "日本", "", "old1 old2", "old1 old2 日本", "old1 old2 日本"},
+        {"old1 Москва", "", "new", "old1", "Москва new", "", "Ìîñêâà new"},
+        {"old1 old2", "old2 other", "", "old2", "old1", "other", "other"},
+        {"old1 old2", "other", "", "other", "old1 old2", "", "old1 old2"},
+        {"", "other", "new", "", "", "other new", "other new"},
+    };
+    for (const auto &row : table) {
+        QStringList tags = {"-charset", "iptc=Cyrillic", "-IPTC:City=Rome"};
+        for (const QString &word : QString(row.inIptc).split(' '))
+            tags.append("-IPTC:Keywords=" + word);
+        for (const QString &word : QString(row.inXmp).split(' '))
+            tags.append("-XMP-dc:Subject=" + word);
+        const QString path = photo(tags);
+        const auto words = [](const char *text) { return QString(text).split(' ', Qt::SkipEmptyParts); };
+        const MetadataWritten written =
+            writeMetadata(path, {.keywords = {.add = words(row.added), .remove = words(row.removed)}});
+        ASSERT_EQ(written.error, 0);
+        const QByteArray inIptc =
+            ExifTool::singleton().ask({"-charset", "iptc=Cyrillic", "-b", "-IPTC:Keywords"}, path).output;
+        EXPECT_EQ(QString::fromUtf8(inIptc).replace('\n', ' '), row.inIptcAfterwards) << row.added;
+        EXPECT_EQ(list(path, "XMP-dc:Subject"), row.inXmpAfterwards) << row.added;
+        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords].replace('\r', ' '), row.shown);
+        EXPECT_EQ(written.keywords->join(' '), row.shown);
+    }
+}
+
+TEST_F(OldIptcTest, AContactIsNobodyInThePhoto)
+{
+    const QString agency =
+        photo({"-IPTC:Contact=Agency, tel 123", "-XMP-iptcExt:PersonInImage=Ann", "-XMP-dc:Title=Title"});
+    ASSERT_EQ(writeMetadata(agency, {.people = {.add = {"Bob"}}}).error, 0);
+    EXPECT_EQ(value(agency, "IPTC:Contact"), "Agency, tel 123");
+    EXPECT_EQ(list(agency, "XMP-iptcExt:PersonInImage"), "Ann Bob");
+    ASSERT_EQ(writeMetadata(agency, {.people = {.remove = {"Ann", "Bob"}}}).error, 0);
+    EXPECT_EQ(value(agency, "IPTC:Contact"), "Agency, tel 123");
+    EXPECT_EQ(Catalogued(agency).iptc.persons, "Agency, tel 123") << "as if nobody had been added";
+    ASSERT_EQ(writeMetadata(agency, {.people = {.remove = {"Agency, tel 123"}}}).error, 0);
+    EXPECT_EQ(Catalogued(agency).iptc.persons, "");
+
+    const QString people = photo({"-IPTC:Contact=Ann", "-XMP-iptcExt:PersonInImage=Ann"});
+    ASSERT_EQ(writeMetadata(people, {.people = {.add = {"Bob"}}}).error, 0);
+    EXPECT_EQ(list(people, "IPTC:Contact"), "Ann Bob");
+}
