@@ -1,0 +1,192 @@
+"""Somebody with a mouse and a keyboard in front of the program. Cases subclass Person; each has a new home."""
+import json, os, pathlib, re, shutil, subprocess, tempfile, time, unittest
+
+from gi.repository import Gio, GLib
+
+BUS, PATH = "de.kestrovel.tavrolind", "/de/kestrovel/tavrolind"
+ACTIVE, CHECKED, FOCUSED, SHOWING = 1, 4, 12, 25  # states of what a screen reader finds
+
+
+class Person(unittest.TestCase):
+    settings = {}  # of the program, beside those of quiet.ini
+
+    def setUp(self):
+        self.home = pathlib.Path(tempfile.mkdtemp(dir=os.environ["HOME"]))
+        self.disk = self.home / "volumes/Disk"  # a volume that can be unmounted
+        self.disk.mkdir(parents=True)
+        self.database = self.home / "database"
+        self.database.mkdir()
+        file = self.home / "config/Tavrolind/Tavrolind.ini"
+        file.parent.mkdir(parents=True)
+        quiet = pathlib.Path(__file__).parents[1] / "quiet.ini"
+        lines = [line for line in quiet.read_text().splitlines() if line.split("=")[0] not in self.settings]
+        settings = {"dbFolderPath": self.database, **self.settings}
+        file.write_text("\n".join(lines + [f"{key}={value}" for key, value in settings.items()]) + "\n")
+        self.session = Gio.bus_get_sync(Gio.BusType.SESSION)
+        self.mount()
+        self.start()
+
+    # The program and its disk
+
+    def start(self):
+        folders = {f"XDG_{kind}_HOME": str(self.home / kind.lower()) for kind in ("DATA", "CONFIG", "CACHE", "STATE")}
+        environment = {**os.environ, **folders, "HOME": str(self.home), "TAVROLIND_VOLUMES": str(self.home / "volumes.json")}
+        self.program = subprocess.Popen([os.environ["programs"] + "/tavrolind"], env=environment)
+        self.addCleanup(self.kill)
+        self.main_window = self.until("the program's window opens", self.front_window)
+
+    def kill(self):
+        """As a crash or a power failure ends it."""
+        self.program.kill()
+        self.program.wait()
+
+    def mount(self):
+        if (away := self.home / "unmounted").exists():
+            away.rename(self.disk)
+        self._tell_volumes([{"mountPath": str(self.disk), "name": "Disk", "fileSystem": "ext4", "removable": True,
+                             "totalBytes": 64_000_000_000, "birth": 1_700_000_000, "ejectable": True,
+                             "internal": False}])
+
+    def unmount(self):
+        self.disk.rename(self.home / "unmounted")
+        self._tell_volumes([])
+
+    def _tell_volumes(self, volumes):
+        new = self.home / "volumes.new"
+        new.write_text(json.dumps(volumes))
+        new.rename(self.home / "volumes.json")
+
+    def call(self, method, kinds="()", *values):
+        """A method of docs/scripting.md."""
+        answer = self.session.call_sync(BUS, PATH, f"{BUS}.Scripting", method, GLib.Variant(kinds, values), None,
+                                        Gio.DBusCallFlags.NONE, 60_000, None).unpack()
+        return answer[0] if answer else None
+
+    def property(self, name):
+        return self.session.call_sync(BUS, PATH, "org.freedesktop.DBus.Properties", "Get",
+                                      GLib.Variant("(ss)", (f"{BUS}.Scripting", name)), None, 0, 60_000, None).unpack()[0]
+
+    def photo(self, path):
+        path.parent.mkdir(parents=True, exist_ok=True)
+        subprocess.run(["convert", "-size", "640x480", "plasma:", path], check=True)
+
+    def catalog(self, path, update=False):
+        """Catalogs a folder or volume, and waits until it is done."""
+        self.assertEqual(self.call("SimpleCatalog", "(sa{sv})", str(path), {"update": GLib.Variant("b", update)}), 0)
+        self.until("the catalog is made", lambda: not self.property("catalogingInProgress"))
+
+    # Eyes
+
+    def until(self, what, test, seconds=30):
+        """Waits for an answer that is true, and returns it."""
+        end = time.monotonic() + seconds
+        while not (answer := test()):
+            if self.program.poll() is not None:
+                self.fail(f"the program ended with {self.program.returncode} before {what}")
+            if time.monotonic() > end:
+                self.fail(f"in vain: {what}. {self.front_window()!r} is in front and shows {self.texts()}")
+            time.sleep(0.05)
+        return answer
+
+    def windows(self):
+        return {window.name: window for window in screen_reader().windows()}
+
+    def front_window(self):
+        """The title of the window that gets the keys."""
+        return next((name for name, window in self.windows().items() if window.has(ACTIVE)), None)
+
+    def parts(self):
+        """What can be seen in the window that gets the keys."""
+        front = self.windows().get(self.front_window())
+        return front.visible_parts() if front else []
+
+    def texts(self):
+        return sorted({part.name for part in self.parts() if part.name})
+
+    def find(self, name):
+        """The first part whose whole name matches the pattern."""
+        return next((part for part in self.parts() if re.fullmatch(name, part.name)), None)
+
+    def see(self, name):
+        return self.until(f"{name} is seen", lambda: self.find(name))
+
+    # Hands
+
+    def press(self, *names, button=1, times=1):
+        """Clicks what a screen reader calls by these names, one after the other, as soon as each is there."""
+        for name in names:
+            place = None
+            while place != (place := self.see(name).middle()):  # it may still be moving
+                time.sleep(0.05)
+            xdotool("mousemove", *place, "click", "--repeat", times, "--delay", 50, button)
+
+    def keys(self, *keys):
+        """Return, Escape, ctrl+a, 3 ..."""
+        self.until("a window gets the keys", self.front_window)
+        for key in keys:
+            xdotool("key", "--clearmodifiers", key)
+
+    def type(self, text):
+        self.until("a window gets the keys", self.front_window)
+        xdotool("type", "--delay", 20, text)
+
+
+def xdotool(*words):
+    subprocess.run(["xdotool", *map(str, words)], check=True, stdout=subprocess.DEVNULL)
+
+
+class ScreenReader:
+    """Asks programs what they tell screen readers."""
+
+    def __init__(self):
+        session = Gio.bus_get_sync(Gio.BusType.SESSION)
+        address, = session.call_sync("org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress", None, None, 0, -1,
+                                     None).unpack()
+        flags = Gio.DBusConnectionFlags.AUTHENTICATION_CLIENT | Gio.DBusConnectionFlags.MESSAGE_BUS_CONNECTION
+        self.bus = Gio.DBusConnection.new_for_address_sync(address, flags, None, None)
+
+    def windows(self):
+        root = Part(self, "org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root")
+        return [window for program in root.children() for window in program.children() if window.has(SHOWING)]
+
+
+def screen_reader():
+    if not hasattr(screen_reader, "only"):
+        screen_reader.only = ScreenReader()
+    return screen_reader.only
+
+
+class Part:
+    """A window, button, field, row ... It may vanish at any time, and then has no name, state or children."""
+
+    def __init__(self, reader, service, path):
+        self.reader, self.service, self.path = reader, service, path
+
+    def ask(self, interface, method, arguments=None):
+        try:
+            return self.reader.bus.call_sync(self.service, self.path, interface, method, arguments, None, 0, 20_000,
+                                             None).unpack()[0]
+        except GLib.Error:
+            return None
+
+    @property
+    def name(self):
+        return self.ask("org.freedesktop.DBus.Properties", "Get",
+                        GLib.Variant("(ss)", ("org.a11y.atspi.Accessible", "Name"))) or ""
+
+    def children(self):
+        return [Part(self.reader, *child) for child in self.ask("org.a11y.atspi.Accessible", "GetChildren") or []]
+
+    def has(self, state):
+        low, _ = self.ask("org.a11y.atspi.Accessible", "GetState") or (0, 0)
+        return bool(low >> state & 1)
+
+    def middle(self):
+        x, y, width, height = self.ask("org.a11y.atspi.Component", "GetExtents", GLib.Variant("(u)", (0,))) or (0, 0, 0, 0)
+        return x + width // 2, y + height // 2
+
+    def visible_parts(self):
+        for child in self.children():
+            if child.has(SHOWING):
+                yield child
+                yield from child.visible_parts()
