@@ -5,7 +5,7 @@
 #include "browser/navigation/browserprefs.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "controls/commands/itemwindows.h"
-#include "controls/widgets/inlineeditor.h"
+#include "controls/lists/inlineeditor.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "search/found/founditems.h"
 #include "search/query/findquery.h"
