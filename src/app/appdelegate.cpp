@@ -20,6 +20,7 @@
 #include "cataloging/cataloging.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "controls/commands/commands.h"
+#include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/progresswindow.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
@@ -246,6 +247,7 @@ void AppDelegate::terminateWithoutAsking()
     Notifications::center().post(Notify::Quitting); // windows write what is being typed; searches end
     VXInspector::writeWhatStillWaits();
     caCancelAllRuns();
+    EditedItems::writeWhatWaits();
     RunLoop::stopWaiting();
     VXVextalDelegate::sharedDelegate().appWillQuit();
     const bool isAllSaved = m_database->saveForQuitting();

@@ -168,7 +168,9 @@ void VXMainWindowController::searchDone()
         itemView()->selectItemAtIndex(0);
         itemView()->scrollItemAtIndexToTop(0);
     }
-    if (!m_findsWhileTyping || focusWidget() != m_quickFind)
+    const bool isTypingOn =
+        m_findsWhileTyping || m_quickFind->isBeingTyped(); // digits would rate the first hit
+    if (!isTypingOn || focusWidget() != m_quickFind)
         itemView()->makeFirstResponder();
 }
 

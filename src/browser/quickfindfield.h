@@ -14,6 +14,7 @@ public:
 
     QuickFindKind kind() const;
     bool searchesSelectedCatalogs() const;
+    bool isBeingTyped() const { return m_pause.isActive(); }
     void forgetTyping() { m_pause.stop(); } // no search follows for what was just typed
 
 Q_SIGNALS:

@@ -2,7 +2,6 @@
 
 #include "catalog/database/database.h"
 #include "catalog/hooks/wordlists.h"
-#include "catalog/items/asseen.h"
 #include "catalog/items/taggercache.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
@@ -51,6 +50,12 @@ VXInspector::VXInspector(QWidget *parent)
     showWithLateTexts({});
 }
 
+// Its fields lose the focus only after this.
+VXInspector::~VXInspector()
+{
+    disconnect(qApp, nullptr, this, nullptr);
+}
+
 void VXInspector::runRowCommand(InspectorCommand command)
 {
     if (command == InspectorCommand::SaveCatalogTexts)
@@ -61,7 +66,7 @@ void VXInspector::runRowCommand(InspectorCommand command)
         runCommand(command, *m_shownItems.first());
     refreshDisplay();
     if (command == InspectorCommand::EditExcerpt)
-        activateEditFieldByID({Tag::Excerpt, {}});
+        m_fieldToActivate = FieldID{Tag::Excerpt, {}};
 }
 
 static bool isSavedByButton(const ItemList &items, Tag tag)
@@ -100,9 +105,9 @@ void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
     }
     if (row.tag == Tag::Excerpt)
         m_editsExcerpt = false;
-    waitingEdits().append([self = QPointer(this), items = m_shownItems, seen = m_seen, row, value] {
-        if (seen.stillHold())
-            writeField(items, row, value);
+    const EditedItems edited = m_edited.asBegun().isEmpty() ? EditedItems(m_shownItems) : m_edited;
+    waitingEdits().append([self = QPointer(this), edited, row, value] {
+        edited.write([row, value](const ItemList &items) { writeField(items, row, value); });
         if (self)
             self->refreshDisplay(); // also brings an old value back
     });
@@ -196,6 +201,8 @@ void VXInspector::endEditing()
 std::optional<VXInspector::FieldID> VXInspector::currentlyEditedFieldID() const
 {
     const QWidget *focus = window()->focusWidget();
+    if (focus == this)
+        return m_missingField;
     for (const RowView *row : rows()) {
         if (row->editor() && focus && (focus == row->field() || row->field()->isAncestorOf(focus)))
             return FieldID{row->row().tag, row->row().title};
@@ -208,16 +215,21 @@ void VXInspector::activateEditFieldByID(const FieldID &field)
     m_fieldToActivate = field;
     if (!m_isStale)
         startDueEditing();
+    else if (m_updatesEnabled && isVisible())
+        display(); // before the next key comes
 }
 
 void VXInspector::startDueEditing()
 {
     const std::optional<FieldID> field = std::exchange(m_fieldToActivate, std::nullopt);
+    if (field)
+        m_missingField = field;
     for (RowView *row : field ? rows() : QList<RowView *>()) {
         const bool isIt = row->editor() && row->row().tag == field->tag
             && (field->tag != Tag::Annotation
                 || row->row().title.compare(field->title, Qt::CaseInsensitive) == 0);
         if (isIt) {
+            m_missingField.reset();
             openSectionOf(*row); // or people would type without seeing it
             row->editor()->startEditing();
             ensureWidgetVisible(row); // of a long text, that is its middle
@@ -242,6 +254,7 @@ void VXInspector::observeChanges()
     observeItems(
         {LabelChanged, KeywordsChanged, CommentChanged, CatalogTextChanged, MetadataChanged, RatingChanged},
         false);
+    center.observe(CatalogUpdated, this, [this](const std::any &) { followEditedItems(); });
     // These also change paths, sizes and counts.
     observeItems({ItemRenamed, ItemDeleted, ItemMoved, ItemAdded, CatalogDataChanged, CatalogUpdated,
                      CatalogReconnected},
@@ -261,9 +274,10 @@ void VXInspector::observeChanges()
                 ensureWidgetVisible(focus);
         });
     });
-    // The last moment for what was typed.
+    // What was typed by now is written. People can go on, but that has to wait for the end of the update.
     center.observe(CatalogUpdateBegins, this, [this](const std::any &) {
-        endEditing();
+        if (const RowView *row = rowInEdit(); row && row->row().kind != InspectorRow::Kind::Tokens)
+            endEditing(); // half a keyword would become a whole one
         refreshDisplay();
     });
     center.observe(DatabaseWillLoad, this, [this](const std::any &) {
@@ -272,6 +286,11 @@ void VXInspector::observeChanges()
         endEditing();
         m_shownItems.clear();
         newSelection({});
+    });
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *now) {
+        if (now && isAncestorOf(now) && m_edited.asBegun().isEmpty())
+            m_edited = EditedItems(m_shownItems);
+        displayLater(); // may have waited until people left a field
     });
     center.observe(SyncStatus, this, [this](const std::any &object) {
         if (const auto *status = std::any_cast<QString>(&object))
@@ -307,11 +326,21 @@ void VXInspector::mainChangeEvent(const pmrToken &changed, bool concernsOthers)
         refreshDisplay();
 }
 
+static bool areSame(const ItemList &some, const ItemList &others)
+{
+    return std::ranges::equal(
+        some, others, [](const ItemRef &one, const ItemRef &other) { return one->sameItem(*other); });
+}
+
 void VXInspector::newSelection(const ItemList &items)
 {
-    if (items.size() == 1 && m_items.size() == 1 && items.first()->sameItem(*m_items.first()))
+    const std::optional<FieldID> field = currentlyEditedFieldID();
+    if ((items.size() == 1 || field) && areSame(items, m_items))
         return;
     endEditing();
+    // What people go on typing is not meant for other items, unless activateEditFieldByID() leads them there.
+    if (field)
+        setFocus(Qt::OtherFocusReason);
     m_items = items;
     m_common.reset();
     m_editsExcerpt = false;
@@ -370,7 +399,7 @@ void VXInspector::displayLater()
         return;
     RunLoop::after(0, this, [this] {
         m_displayIsDue = false;
-        if (m_isStale && m_updatesEnabled && isVisible())
+        if (m_isStale && m_updatesEnabled && isVisible() && !keepsFieldOpen())
             display();
     });
 }
@@ -397,7 +426,24 @@ void VXInspector::noteShownItems()
     if (rowInEdit())
         return;
     m_shownItems = m_items;
-    m_seen = asSeen(m_items);
+    m_edited = currentlyEditedFieldID() ? EditedItems(m_items) : EditedItems();
+}
+
+// An update has given them other IDs, and the window is about to select them again.
+void VXInspector::followEditedItems()
+{
+    if (!currentlyEditedFieldID() || m_items != m_shownItems || m_edited.asBegun().isEmpty())
+        return;
+    if (const QString gone = m_edited.missing(); gone.isNull())
+        m_items = m_shownItems = m_edited.now();
+    else if (!rowInEdit()) // else the end of the edit tells
+        TavTransparentNotification::showTransparentNotification(Text::ItemIsGone(gone), this);
+}
+
+// While its catalog is updated, a field would turn into plain text under the hands of people.
+bool VXInspector::keepsFieldOpen() const
+{
+    return m_items == m_shownItems && currentlyEditedFieldID() && m_edited.areBeingUpdated();
 }
 
 void VXInspector::displaySeveral()
@@ -432,8 +478,10 @@ void VXInspector::displayLooseFile()
     }
     if (!m_readFile)
         m_readFile = item;
-    if (item->isFinderVextalItem() && !rowInEdit())
+    if (item->isFinderVextalItem() && !rowInEdit()) {
         m_shownItems = {m_readFile};
+        m_edited = {};
+    }
     const ItemRef shown = item->isFinderVextalItem() ? m_readFile : item; // people may have renamed it
     showWithLateTexts(describeLooseFile(*shown, *m_readFile, m_currentViewKind()));
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "catalog/entries/itemsasseen.h"
 #include "catalog/items/itemref.h"
 #include "catalog/storage/token.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/dialogs/editeditems.h"
 #include "inspector/rowowner.h"
 #include "inspector/sections/commonvalues.h"
 #include "inspector/sections/foldercounter.h"
@@ -19,6 +19,7 @@ class KVAudioPlayerView;
 class VXInspector : public SectionStack, private RowOwner {
 public:
     explicit VXInspector(QWidget *parent = nullptr);
+    ~VXInspector() override;
 
     void newSelection(const ItemList &items);
     void refreshDisplay();
@@ -33,7 +34,7 @@ public:
         QString title; // of an annotation
     };
     std::optional<FieldID> currentlyEditedFieldID() const;
-    void activateEditFieldByID(const FieldID &field); // once it is filled
+    void activateEditFieldByID(const FieldID &field); // at once, if the items have it
     void endEditing(); // writes what was typed
     // After Notify::Quitting, which ends the writing of other files that this had to wait for.
     static void writeWhatStillWaits();
@@ -64,6 +65,8 @@ private:
     void countFolder(const pmrToken &folder);
     void displaySeveral();
     void noteShownItems();
+    void followEditedItems();
+    bool keepsFieldOpen() const;
     void saveCatalogTexts();
     void startDueEditing();
     RowView *rowInEdit() const;
@@ -75,9 +78,10 @@ private:
 
     ItemList m_items;
     ItemList m_shownItems; // those that the rows are of; the selection may be further already
-    ItemsAsSeen m_seen; // the same
+    EditedItems m_edited; // the same, from when people enter a field
     std::optional<CommonValues> m_common; // of several
     std::optional<FieldID> m_fieldToActivate;
+    std::optional<FieldID> m_missingField; // in which people were; these items have none, but the next may
     bool m_editsExcerpt = false;
     std::function<VXViewStyle()> m_currentViewKind = [] { return VXViewStyle::None; };
     bool m_updatesEnabled = true;

@@ -1,7 +1,6 @@
 #include "inspector/taginspector.h"
 
 #include "catalog/hooks/wordlists.h"
-#include "catalog/items/asseen.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "controls/settings/settings.texts.h"
@@ -96,12 +95,13 @@ void QSRTagInspector::databaseWillLoad()
 void QSRTagInspector::display(const ItemRef &item)
 {
     if (m_keywords && m_keywords->isInEdit()) {
-        if (item && m_item && item->sameItem(*m_item))
+        const ItemRef edited = m_edited.now().value(0);
+        if (item && edited && item->sameItem(*edited))
             return; // the end of the edit shows it again
         endEditing();
     }
     m_item = item;
-    m_seen = item ? asSeen({item}) : ItemsAsSeen();
+    m_edited = item ? EditedItems({item}) : EditedItems();
     m_name->setText(item ? item->name() : QString());
     showKeywords();
     m_tags->setToolTip(takesKeywords() ? Text::ClickAddsKeyword() : Text::TakesNoKeywords());
@@ -189,8 +189,7 @@ void QSRTagInspector::endEditing()
 
 void QSRTagInspector::changeValue(const InspectorRow &row, const QVariant &value)
 {
-    if (m_item && m_seen.stillHold())
-        writeField({m_item}, row, value);
+    m_edited.write([row, value](const ItemList &items) { writeField(items, row, value); });
     showSelectionLater();
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/entries/itemsasseen.h"
+#include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/selectionpanel.h"
 #include "core/base/latestjob.h"
 #include "inspector/rowowner.h"
@@ -50,7 +50,7 @@ private:
     void endEditing();
 
     ItemRef m_item;
-    ItemsAsSeen m_seen;
+    EditedItems m_edited; // the same
     QByteArray m_picture;
     PreviewView *const m_preview;
     ElidedLabel *const m_name;

@@ -4,14 +4,15 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/lists/columnbrowser.h"
+#include "controls/lists/inlineeditor.h"
 #include "controls/lists/tableview.h"
-#include "controls/widgets/inlineeditor.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
 #include "core/preferences/preferences.h"
 #include "standinwindow.h"
 
+#include <QApplication>
 #include <QDropEvent>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -74,6 +75,17 @@ struct ColumnView : testing::Test {
     StandInWindow window;
     VXBrowserViewController view;
 };
+
+TEST_F(ColumnView, AKeyRightAfterAClickOnTheSelectedFolderRenamesNothing)
+{
+    click(0, "a");
+    click(0, "a");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Right);
+    QTest::qWait(QApplication::doubleClickInterval() + 100);
+    for (const KVTableView *column : browser().columns())
+        EXPECT_FALSE(column->editor());
+    EXPECT_TRUE(browser().column(1)->hasFocus());
+}
 
 TEST_F(ColumnView, AnswersForTheColumnInWhichPeopleSelect)
 {

@@ -1,10 +1,11 @@
+#include "browser/details/detailscell.h"
 #include "browser/details/detailsmodel.h"
 #include "browser/details/detailstable.h"
 #include "browser/details/detailsviewcontroller.h"
 #include "browser/navigation/browserprefs.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "controls/commands/itemwindows.h"
-#include "controls/widgets/inlineeditor.h"
+#include "controls/lists/inlineeditor.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "search/found/founditems.h"
 #include "search/query/findquery.h"
@@ -73,6 +74,19 @@ TEST_F(DetailsView, EditsTheWholeNameAndTheComment)
     edit(0, DetailsModel::Comment, "a word");
     EXPECT_EQ(text(0, DetailsModel::Comment), itemAt(disk, "new.jpg")->comment());
     EXPECT_EQ(itemAt(disk, "new.jpg")->comment(), "a word");
+}
+
+TEST_F(DetailsView, OnlyAClickOnAStarRates)
+{
+    window.setNewRootItem(disk);
+    settle();
+    QList<int> ratings;
+    table().rate = [&](const ItemRef &, int rating) { ratings << rating; };
+    const QRect rating = table().visualRect(field(0, DetailsModel::Rating));
+    const QRectF stars = DetailsCell::starsRect(rating);
+    for (const double x : {rating.left() + 1.0, stars.left() - 2, stars.left() + 3, stars.right() - 3})
+        QTest::mouseClick(table().viewport(), Qt::LeftButton, {}, QPoint(int(x), rating.center().y()));
+    EXPECT_EQ(ratings, QList<int>({1, 5}));
 }
 
 TEST_F(DetailsView, ShowsHowSimilarAHitIsAndEditsItsRealComment)

@@ -205,12 +205,12 @@ TEST_F(IconView, RenamingHitsItsItemWhateverHappensMeanwhile)
     icons.selectItemByName("p12.jpg");
     QTest::keyClick(&grid(), Qt::Key_Return);
     QTest::keyClicks(window.focusWidget(), "other");
-    Notifications::center().post(Notify::CatalogUpdated, dbGetCatalogToken(disk->itemID() + 1));
-    EXPECT_TRUE(grid().weAreEditing());
-    Notifications::center().post(Notify::CatalogUpdated, disk->token()); // its ID may be another file's now
+    Notifications::center().post(Notify::CatalogUpdated, disk->token());
     icons.reloadChildren();
-    EXPECT_FALSE(grid().weAreEditing());
-    EXPECT_FALSE(item("other.jpg"));
+    settle();
+    EXPECT_TRUE(grid().weAreEditing());
+    QTest::keyClick(window.focusWidget(), Qt::Key_Return);
+    EXPECT_TRUE(item("other.jpg"));
 }
 
 TEST_F(IconView, SortingAndFilteringKeepTheSelection)

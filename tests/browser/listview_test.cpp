@@ -6,8 +6,8 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/itemgetters.h"
 #include "controls/dialogs/printing.h"
+#include "controls/lists/inlineeditor.h"
 #include "controls/lists/outlineview.h"
-#include "controls/widgets/inlineeditor.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/preferences/preferences.h"
@@ -240,16 +240,18 @@ TEST_F(ListView, EditsNamesCommentsAndTheFieldsOfCatalogues)
     EXPECT_EQ(itemAt(disk, "z.txt")->comment(), "kept");
 
     outline().startEditing(rowOf("z.txt"), listColumnNamed("name"));
-    QTest::keyClicks(outline().editor(), "other");
-    Notifications::center().post(Notify::CatalogUpdated, disk->token()); // its ID may be another file's now
-    EXPECT_FALSE(outline().editor());
-    EXPECT_FALSE(itemAt(disk, "other.txt"));
+    QTest::keyClicks(outline().editor(), "y");
+    Notifications::center().post(Notify::CatalogUpdated, disk->token());
+    rows();
+    ASSERT_TRUE(outline().editor());
+    QTest::keyClick(outline().editor(), Qt::Key_Return);
+    EXPECT_EQ(rows(), "b9.jpg b10.jpg c.d y.txt");
 
     set("CATLocation", true);
     window.setNewRootItem(VextalItem::itemWithCatalogFolder(0));
     outline().expand(outline().indexAtRow(0));
     edit(0, "CATLocation", "Shelf");
-    edit(rowOf("z.txt"), "CATLocation", "not of a file");
+    edit(rowOf("y.txt"), "CATLocation", "not of a file");
     EXPECT_EQ(disk->stringForType(StringType::Location), "Shelf");
 }
 

@@ -236,6 +236,19 @@ TEST_F(MainWindow, ShowsFoundItemsInAListInPlaceOfColumns)
     EXPECT_EQ(window->currentViewStyle(), VXViewStyle::Columns);
 }
 
+TEST_F(MainWindow, ASearchThatEndsLeavesTheKeysToPeopleWhoTypeOn)
+{
+    show(addDisk());
+    Commands::run("activateQuickFind");
+    type("sea");
+    press(Qt::Key_Return);
+    ASSERT_TRUE(eventually([&] { return shown() == "sea.jpg sea.txt"; }));
+    Commands::run("activateQuickFind");
+    type("2");
+    Notifications::center().post(Notify::SearchDone);
+    EXPECT_EQ(window->focusWidget(), find<QuickFindField>());
+}
+
 TEST_F(MainWindow, FollowsWhatHappensToItsRoot)
 {
     const ItemRef disk = library->add("Disk", {{"a/b/c.txt"}, {"d.txt"}});
@@ -248,6 +261,14 @@ TEST_F(MainWindow, FollowsWhatHappensToItsRoot)
     EXPECT_EQ(title() + ": " + shown(), "Disk: a d.txt");
 
     show(itemAt(disk, "a/e"));
+    window->selectContentItemByName("c.txt");
+    view().makeFirstResponder();
+    press(Qt::Key_Return);
+    announce(Notify::CatalogUpdated, disk->token());
+    settle();
+    EXPECT_EQ(title() + ": " + shown(), "e: c.txt") << "while people type a name there";
+    press(Qt::Key_Escape);
+
     ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), itemAt(disk, "a")->itemSubID()), 0);
     EXPECT_EQ(title() + shown(), "");
 

@@ -46,6 +46,14 @@ protected:
         settle();
     }
 
+    void rename(const QString &name, const QByteArray &typed) // without Return
+    {
+        window->selectContentItemByName(name);
+        settle();
+        press(Qt::Key_Return);
+        type(typed);
+    }
+
     void expectSamePlace(const char *after)
     {
         settle();
@@ -104,6 +112,31 @@ TEST_P(AnnouncedChanges, ACatalogThatWasMadeAgainKeepsItsPlace)
     expectSamePlace("cataloguing again");
     UndoManager::singleton().undo(); // would select by the old IDs
     expectSamePlace("undoing");
+}
+
+TEST_P(AnnouncedChanges, WhoIsTypingANameGoesOnAfterAnUpdate)
+{
+    rename("file251", "new ");
+    catalogAgain();
+    type("2024");
+    press(Qt::Key_Return);
+    EXPECT_TRUE(itemAt(disk, "new 2024"));
+    EXPECT_FALSE(itemAt(disk, "file251"));
+    EXPECT_EQ(selected(), "new 2024");
+}
+
+TEST_P(AnnouncedChanges, KeysForANameWhoseItemIsGoneDoNothing)
+{
+    rename("zone", "new ");
+    catalogAgain();
+    const std::string before = selected();
+    type("file300");
+    press(Qt::Key_Return);
+    press(Qt::Key_Delete);
+    EXPECT_EQ(selected(), before);
+    EXPECT_FALSE(itemAt(disk, "new file300"));
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(view().isFirstResponder());
 }
 
 TEST_P(AnnouncedChanges, ACollectionHoldsTheSameFilesAfterTheirCatalogWasMadeAgain)

@@ -1,6 +1,6 @@
 #include "controls/lists/columnbrowser.h"
+#include "controls/lists/inlineeditor.h"
 #include "controls/lists/tableview.h"
-#include "controls/widgets/inlineeditor.h"
 #include "madeuptree.h"
 
 #include <QApplication>
@@ -205,7 +205,7 @@ TEST_F(OutlineView, EditsNothingWhenCancelledOrWhenTheItemGoes)
         {"f0002", [&] { remove("f0002"); }},
         {"f0003", [&] { tree.hideNamesWith("3"); }},
         {"a1", [&] { view.collapse(tree.indexOf("a")); }},
-        {"f0004", [&] { tree.show(); }},
+        {"f0004", [&] { tree.model.setRoot(tree.item(tree.id("a"))); }},
     };
     for (const auto &[name, ending] : endings) {
         view.startEditing(row(name));

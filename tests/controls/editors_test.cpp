@@ -208,7 +208,10 @@ TEST_F(Editors, StarsFollowKeysAndClicks)
     stars->ratingChosen = [&](int rating) { chosen << rating; };
     type("4++9-");
     QTest::mouseClick(stars, Qt::LeftButton, {}, stars->starsRect().center().toPoint());
-    QTest::mouseClick(stars, Qt::LeftButton, {}, {3, 8});
+    for (const int x : {0, stars->width() - 1}) // beside the stars
+        QTest::mouseClick(stars, Qt::LeftButton, {}, {x, stars->height() / 2});
+    const int middleOfMargin = int(stars->starsRect().left()) / 2;
+    QTest::mouseClick(stars, Qt::LeftButton, {}, {middleOfMargin, stars->height() / 2});
     EXPECT_EQ(chosen, QList<int>({4, 5, 4, 3, 0}));
 }
 

@@ -20,13 +20,13 @@ TEST(ItemPainting, AClickChoosesTheStarThatIsPaintedThere)
         const int alpha = qAlpha(image.pixel(x, 10));
         if (alpha > 0) {
             EXPECT_TRUE(rect.contains(x + 0.5, 10));
-            (alpha > 128 ? filled : faint).insert(ratingAt(x + 0.5, rect));
+            (alpha > 128 ? filled : faint).insert(ratingAt(x + 0.5, rect).value_or(-1));
         }
     }
     EXPECT_EQ(filled, QSet<int>({1, 2, 3}));
     EXPECT_TRUE(faint.contains(QSet<int>({4, 5})));
-    EXPECT_EQ(ratingAt(5, rect), 0);
-    EXPECT_EQ(ratingAt(500, rect), 5);
+    EXPECT_EQ(ratingAt(9, rect), std::nullopt);
+    EXPECT_EQ(ratingAt(rect.right() + 1, rect), std::nullopt);
 }
 
 TEST(ItemPainting, PicturesAreFittedUpAndDown)

@@ -193,6 +193,7 @@ TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
     const auto open = [&](const ItemList &selection) {
         TavQuickEditController::singleton().showItem(a, {880, 590}, &window, selection);
+        control<StarRatingControl>(window, "Rating").setFocus(); // as after a click
         TavQuickEditController::singleton().closeQuickEdit(); // the view loses the focus to it
     };
     open({a, b});
@@ -221,6 +222,36 @@ TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
     elsewhere->setFocus();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !tool->changes["a.jpg"].texts.isEmpty(); }, 60'000));
     EXPECT_TRUE(tool->changes["b.jpg"].texts.isEmpty());
+}
+
+TEST_F(MetadataPanels, QuickEditTakesKeysOnlyAfterAClickInIt)
+{
+    QWidget window;
+    auto *view = new QLineEdit(&window);
+    window.resize(900, 600);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto open = [&] {
+        view->setFocus();
+        TavQuickEditController::singleton().showItem(a, {100, 100}, &window, {a});
+        return &control<QWidget>(window, "Quick edit");
+    };
+    open();
+    QTest::keyClicks(QApplication::focusWidget(), "1");
+    EXPECT_EQ(view->text(), "1");
+    EXPECT_EQ(findControl<QWidget>(window, "Quick edit"), nullptr);
+
+    QEvent leave(QEvent::Leave);
+    QApplication::sendEvent(open(), &leave);
+    EXPECT_EQ(findControl<QWidget>(window, "Quick edit"), nullptr);
+
+    QWidget *panel = open();
+    QTest::mouseClick(panel, Qt::LeftButton, {}, {5, 5});
+    QApplication::sendEvent(panel, &leave);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_3);
+    view->setFocus();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !tool->changes.isEmpty(); }, 60'000));
+    EXPECT_EQ(tool->changes["a.jpg"].rating, 3);
 }
 
 TEST_F(MetadataPanels, PresetsAreEditedInTheirFiles)

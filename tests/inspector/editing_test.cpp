@@ -100,6 +100,15 @@ protected:
         return nullptr;
     }
     KVTextField *text(Tag tag) const { return field<KVTextField>(tag); }
+    // As the window does for people who fill in the same field of one item after the other.
+    void goOnTo(const QString &name)
+    {
+        const auto field = inspector.currentlyEditedFieldID();
+        ASSERT_TRUE(field);
+        inspector.newSelection({disk.at(name)});
+        inspector.activateEditFieldByID(*field);
+        settle();
+    }
     void type(Tag tag, const QString &typed, Qt::Key end = Qt::Key_Tab) const
     {
         text(tag)->setFocus(Qt::TabFocusReason);
@@ -369,18 +378,25 @@ TEST_F(Editing, PeopleGoOnTypingWhileSeveralFilesAreWritten)
     EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::State), "Viken");
 }
 
-TEST_F(Editing, AnUpdateTakesWhatWasTypedBeforeAndNothingWhileItRuns)
+TEST_F(Editing, AFieldStaysOpenThroughAnUpdateAndIsWrittenAfterwards)
 {
+    const auto headline = [&] { return disk.at("a.jpg")->iptcStringForType(IptcText::Headline); };
     select({"a.jpg"});
     text(Tag::Headline)->setFocus();
     QTest::keyClicks(text(Tag::Headline), "Regatta");
     announce(Notify::CatalogUpdateBegins, dbGetCatalogToken(disk.id()));
-    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "Regatta");
+    EXPECT_EQ(headline(), "Regatta");
     {
         const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
         settle();
+        ASSERT_TRUE(text(Tag::Headline));
+        QTest::keyClicks(text(Tag::Headline), " 2024");
+        inspector.setFocus();
+        settle();
         EXPECT_FALSE(text(Tag::Headline) || text(Tag::Comment));
+        EXPECT_EQ(headline(), "Regatta");
     }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return headline() == "Regatta 2024"; }, 30'000));
     Notifications::center().post(Notify::CatalogingDone, CatalogingOutcome());
     settle();
     EXPECT_TRUE(text(Tag::Headline));
@@ -447,7 +463,7 @@ TEST_F(Editing, TheFieldInEditIsFoundAgainOnTheNextItem)
     storeField(disk.at("b.jpg"), ItemField::Comment, "old", ItemFlag::HasComment);
     select({"a.jpg"});
     text(Tag::Comment)->setFocus();
-    select({"b.jpg"});
+    goOnTo("b.jpg");
     EXPECT_EQ(text(Tag::Comment)->textCursor().selectedText(), "old");
 
     select({"a.jpg"});
@@ -459,6 +475,24 @@ TEST_F(Editing, TheFieldInEditIsFoundAgainOnTheNextItem)
     inspector.activateEditFieldByID(*id);
     settle();
     EXPECT_EQ(QApplication::focusWidget(), text(Tag::Headline));
+
+    goOnTo("notes.txt"); // has no headline
+    QTest::keyClicks(QApplication::focusWidget(), "nowhere");
+    goOnTo("a.jpg");
+    EXPECT_EQ(QApplication::focusWidget(), text(Tag::Headline));
+    EXPECT_TRUE(tool->writes.isEmpty());
+}
+
+TEST_F(Editing, AnotherSelectionGetsNothingOfWhatPeopleAreTyping)
+{
+    select({"a.jpg"});
+    text(Tag::Headline)->setFocus();
+    QTest::keyClicks(text(Tag::Headline), "Trip ");
+    select({"b.jpg"}); // not by people
+    QTest::keyClicks(QApplication::focusWidget(), "2024");
+    select({"a.jpg"});
+    ASSERT_EQ(tool->writes.size(), 1);
+    EXPECT_EQ(tool->writes[0].second.texts[IptcText::Headline], "Trip ");
 }
 
 TEST_F(Editing, AChangedExcerptKeepsWhatItIsTooLongToShow)

@@ -16,7 +16,7 @@
 static constexpr int linesOfRow = 4;
 static constexpr int rowMargin = 8, gapBetweenColumns = 14;
 static constexpr int markSide = 14, markGap = 6;
-static constexpr int noStarsWidth = 12; // a click left of the first star takes the rating away
+static constexpr int gapBeforeStars = 12;
 static constexpr double pictureProportion = 4.0 / 3;
 
 static int lineHeight(const QFont &font)
@@ -45,7 +45,10 @@ private:
     {
         return {column.x(), column.y() + number * m_lineHeight, column.width(), m_lineHeight};
     }
-    int widthOfRating() const { return m_hasRating ? noStarsWidth + int(ratingWidth(m_starHeight)) + 1 : 0; }
+    int widthOfRating() const
+    {
+        return m_hasRating ? gapBeforeStars + int(ratingWidth(m_starHeight)) + 1 : 0;
+    }
 
     const int m_lineHeight, m_starHeight, m_sizeWidth;
     const bool m_hasRating, m_isCatalog;
@@ -142,9 +145,9 @@ QRect DetailsCell::pictureRect(const QRect &row)
 
 QRectF DetailsCell::starsRect(const QRect &ratingField)
 {
-    const double width = ratingField.width() - noStarsWidth, height = width / ratingWidth(1);
+    const double width = ratingField.width() - gapBeforeStars, height = width / ratingWidth(1);
     return {
-        double(ratingField.x() + noStarsWidth), ratingField.center().y() + 0.5 - height / 2, width, height};
+        double(ratingField.x() + gapBeforeStars), ratingField.center().y() + 0.5 - height / 2, width, height};
 }
 
 QRect DetailsCell::titleRect(const QStyleOptionViewItem &option, const QModelIndex &index) const

@@ -101,9 +101,10 @@ bool DetailsTable::pressControl(const QPoint &point)
     if (!item)
         return false;
     if (field.column() == DetailsModel::Rating) {
-        if (const auto run = rate)
-            run(item, ratingAt(point.x(), DetailsCell::starsRect(visualRect(field))));
-        return true;
+        const std::optional<int> rating = ratingAt(point.x(), DetailsCell::starsRect(visualRect(field)));
+        if (const auto run = rate; run && rating)
+            run(item, *rating);
+        return rating.has_value();
     }
     const auto bar = m_cell->fillBar(optionOf(field), field.siblingAtColumn(0));
     const std::optional<qint16> kind = bar ? bar->findKindAt(point) : std::nullopt;

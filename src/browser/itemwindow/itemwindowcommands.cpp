@@ -125,8 +125,10 @@ void ItemWindowController::offerNavigationCommands()
     const auto go = [this](bool toNext) {
         const std::optional<VXInspector::FieldID> field = m_inspector->currentlyEditedFieldID();
         m_inspector->endEditing();
-        if (m_view->goToNextOrPreviousItem(toNext) && field)
-            m_inspector->activateEditFieldByID(*field);
+        if (!m_view->goToNextOrPreviousItem(toNext) || !field)
+            return;
+        inspectSelection();
+        m_inspector->activateEditFieldByID(*field);
     };
     Commands::offer(
         this, "goToNextItem", [go] { go(true); }, hasNeighbours);

@@ -2,6 +2,7 @@
 
 #include "browser/itemwindow/placeinview.h"
 #include "browser/itemwindow/windowpanes.h"
+#include "catalog/items/remembereditems.h"
 #include "catalog/storage/token.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/widgets/emptystate.h"
@@ -140,6 +141,7 @@ private:
 
     ItemRef m_root;
     QList<pmrToken> m_pathToRoot; // with the root; what is deleted can no longer be asked for its children
+    RememberedItems m_rememberedRoot;
     PlaceInView m_placeDuringUpdate;
     VXViewStyle m_style = VXViewStyle::None;
     VXViewStyle m_chosenStyle = VXViewStyle::None; // for which the list stands in where it does not suit

@@ -10,6 +10,7 @@
 #include "catalog/items/clouditems.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/lists/inlineeditor.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/segmentedcontrol.h"
 #include "core/base/notificationnames.h"
@@ -36,6 +37,7 @@ void ItemWindowController::notePathToRoot()
         for (const ItemRef &step : m_root->parents() + ItemList{m_root})
             m_pathToRoot.append(step->token());
     }
+    m_rememberedRoot = RememberedItems(m_root ? ItemList{m_root} : ItemList());
     m_navBar->setNewItem(m_root);
 }
 
@@ -48,6 +50,8 @@ void ItemWindowController::setNewRootItem(const ItemRef &item)
 {
     if (item && m_root ? item->sameItem(*m_root) : item == m_root)
         return;
+    if (m_view->isFirstResponder())
+        m_view->makeFirstResponder(); // accepts a name that is being typed
     m_history->newRootItem(item, m_root, contentSelection(), indexOfFirstVisibleItem());
     const bool takesItsSettings = takesViewSettingsOfNewRoot();
     takeRoot(item);
@@ -191,8 +195,14 @@ void ItemWindowController::catalogWasUpdated(const pmrToken &catalog)
 {
     const PlaceInView place = std::exchange(m_placeDuringUpdate, {});
     if (m_root->isCatalogItem() && m_root->itemID() == catalog.catID) {
-        takeRoot(VextalItem::itemWithPMRToken(catalog)); // the folder may be gone, or have another ID
+        // The folder may be gone. It stays only for people who are typing about one of its files.
+        const ItemRef folder = isTypingAboutItem(*this) ? m_rememberedRoot.find().value(0) : nullptr;
+        takeRoot(folder ? folder : VextalItem::itemWithPMRToken(catalog));
         m_view->reloadData();
+        if (folder) {
+            m_view->selectItems(place.selection());
+            m_view->scrollItemAtIndexToTop(m_view->indexOfTavrolindItem(place.firstVisibleItem()));
+        }
     } else if (m_root->isCatalogFolder() || isCollection(*m_root) || sameToken(m_root->token(), catalog)) {
         m_view->reloadChildren();
         m_view->replaceSelection(place.selection());

@@ -4,6 +4,7 @@
 #include "browser/sourcelist/sourcemodel.h"
 #include "catalog/database/database.h"
 #include "catalog/items/vextalitem.h"
+#include "controls/lists/inlineeditor.h"
 #include "controls/lists/outlineview.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -53,7 +54,6 @@ void VXSourceViewController::reloadData()
 
 void VXSourceViewController::databaseCleared()
 {
-    m_view->endEditing(false);
     selectNone();
     m_openBeforeUpdate.clear();
     m_model->setLoading(true);
@@ -144,8 +144,12 @@ void VXSourceViewController::renameNewItem(const pmrToken &item)
 
 void VXSourceViewController::catalogCreated(const pmrToken &catalog)
 {
+    const auto select = [this, catalog] {
+        if (!isTypingAboutItem(*m_view->window()))
+            selectItemByToken(catalog);
+    };
     if (m_canEdit)
-        RunLoop::after(0, m_view, [this, catalog] { selectItemByToken(catalog); });
+        RunLoop::after(0, m_view, select);
 }
 
 void VXSourceViewController::expandTheFolder(const pmrToken &folder)
@@ -156,6 +160,7 @@ void VXSourceViewController::expandTheFolder(const pmrToken &folder)
 // The update gives the folders other IDs, so they are remembered by bookmarks.
 void VXSourceViewController::catalogWillUpdate(const pmrToken &catalog)
 {
+    m_selectedBeforeUpdate = RememberedItems(getSelection());
     QStringList &bookmarks = m_openBeforeUpdate[catalog.catID] = {};
     for (const ItemRef &item : expandedItems()) {
         if (item->isCatalogItem() && item->itemID() == catalog.catID)
@@ -181,4 +186,7 @@ void VXSourceViewController::catalogUpdated(const pmrToken &catalog)
         if (const ItemRef folder = VextalItem::VextalItemForTavrolindBookmark(bookmark))
             setExpanded(m_model->find(*folder), true);
     }
+    const ItemRef folder = std::exchange(m_selectedBeforeUpdate, {}).find().value(0);
+    if (folder && isTypingAboutItem(*m_view->window()))
+        revealAndSelectItems({folder}); // in which the item must stay in sight
 }

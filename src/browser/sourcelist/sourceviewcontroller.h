@@ -1,6 +1,7 @@
 #pragma once
 
 #include "browser/views/itemviewcontroller.h"
+#include "catalog/items/remembereditems.h"
 #include "core/preferences/pref.h"
 
 #include <QHash>
@@ -124,6 +125,7 @@ private:
     QPointer<KVOutlineView> m_view;
     Pref<QVariantList> m_openFolders{"srcViewOpenFolderPathsArray"};
     QHash<quint32, QStringList> m_openBeforeUpdate; // bookmarks, by catalogue
+    RememberedItems m_selectedBeforeUpdate;
     bool m_canEdit = false;
     bool m_hasContextMenus = false;
     bool m_canSelectCatFolders = true;

@@ -172,7 +172,12 @@ IconViewSource::EditName IconViewSource::editNameOfItemAtIndex(int index) const
     const ItemRef item = itemAt(index);
     const QString name = item->stringForType(StringType::PlainName);
     const qsizetype dot = hasSuffix(*item) ? name.lastIndexOf('.') : -1;
-    return {name, int(dot > 0 ? dot : name.size()), item->realToken()};
+    return {name, int(dot > 0 ? dot : name.size()), item};
+}
+
+int IconViewSource::indexOfItem(const ItemRef &item) const
+{
+    return m_model.indexOf(identityOf(*item)).row();
 }
 
 void IconViewSource::renameItemAtIndex(int index, const QString &name)

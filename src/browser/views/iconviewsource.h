@@ -35,6 +35,7 @@ public:
     QIcon secondBadgeForItemAtIndex(int index) const override;
     bool canEditItemNameAtIndex(int index) const override;
     EditName editNameOfItemAtIndex(int index) const override;
+    int indexOfItem(const ItemRef &item) const override;
     void renameItemAtIndex(int index, const QString &name) override;
     bool canShowQuickEditForItemAtIndex(int index) const override;
     Qt::DropAction validateDrop(const QDropEvent &event, int *index) override;

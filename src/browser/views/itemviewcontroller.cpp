@@ -37,6 +37,8 @@ void ItemViewController::unloadVXView()
 {
     if (!m_window)
         return;
+    if (isFirstResponder())
+        makeFirstResponder(); // accepts a name that is being typed
     Notifications::center().remove(this);
     UndoManager::singleton().removeAllActions(this);
     dropItems();

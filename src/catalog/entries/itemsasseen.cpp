@@ -32,19 +32,28 @@ bool ItemsAsSeen::Seen::stillHolds(quint32 catalog) const
 {
     const CatalogSnapshot now(catalog);
     const auto isSame = [&](quint32 item) { return isSameFile(snapshot, now, item); };
-    return !dbIsCatalogLockedForUpdate(catalog)
-        && (sameItems(now.data(), snapshot.data()) || std::ranges::all_of(items, isSame));
+    return sameItems(now.data(), snapshot.data()) || std::ranges::all_of(items, isSame);
 }
 
 bool ItemsAsSeen::stillHold() const
 {
     for (const auto &[catalog, seen] : m_catalogs) {
-        if (seen.stillHolds(catalog))
+        const bool isBeingUpdated = dbIsCatalogLockedForUpdate(catalog);
+        if (!isBeingUpdated && seen.stillHolds(catalog))
             continue;
-        tellCatalogHasChanged(seen.snapshot.text(seen.snapshot.fields().value(CatalogField::Name)));
+        const QString name = seen.snapshot.text(seen.snapshot.fields().value(CatalogField::Name));
+        if (isBeingUpdated)
+            tellCatalogIsBeingUpdated(name);
+        else
+            tellCatalogHasChanged(name);
         return false;
     }
     return true;
+}
+
+void tellCatalogIsBeingUpdated(const QString &name)
+{
+    displayMessageAndInformation(Text::CatalogIsBeingUpdated(name), Text::TryAgainAfterUpdate());
 }
 
 void tellCatalogHasChanged(const QString &name)

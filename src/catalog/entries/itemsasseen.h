@@ -30,4 +30,5 @@ private:
     std::map<quint32, Seen> m_catalogs;
 };
 
+void tellCatalogIsBeingUpdated(const QString &name);
 void tellCatalogHasChanged(const QString &name); // and that the items must be chosen again

@@ -18,6 +18,8 @@ public:
     bool isCatalog() const { return theClass == ItemClass::Catalog; }
     bool isCatalogFolder() const { return theClass == ItemClass::CatalogFolder; }
     bool hasCatalog() const { return isItem() || isCatalog(); }
+    // Then it takes no changes, and files and folders will get other IDs.
+    bool isBeingUpdated() const { return hasCatalog() && dbIsCatalogLockedForUpdate(catID); }
     bool isOfAudioCD() const // of an item through its reader, which takes no lock among many reads
     {
         return isItem() ? ItemReader(catID, 0).snapshot().isAudioCD()

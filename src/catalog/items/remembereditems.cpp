@@ -111,6 +111,12 @@ ItemList RememberedItems::find() const
     return found;
 }
 
+QString RememberedItems::name(qsizetype index) const
+{
+    const Item &item = m_items[index];
+    return item.other ? item.other->name() : item.name;
+}
+
 qint64 RememberedItems::memory() const
 {
     qint64 memory = m_items.size() * qint64(sizeof(Item));

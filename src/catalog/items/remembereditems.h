@@ -13,6 +13,7 @@ public:
     explicit RememberedItems(const ItemList &items);
 
     ItemList find() const; // in the same order; null for those that are gone
+    QString name(qsizetype index) const; // it had then
     qsizetype count() const { return m_items.size(); }
     qint64 memory() const;
 

@@ -28,6 +28,7 @@ ProgressWindow::ProgressWindow()
     , m_scroll(new QScrollArea(this))
 {
     setAttribute(Qt::WA_QuitOnClose, false);
+    setAttribute(Qt::WA_ShowWithoutActivating); // people may be typing elsewhere
     setWindowTitle(Text::RunningTasks());
     auto *list = new QWidget;
     m_list = new QVBoxLayout(list);

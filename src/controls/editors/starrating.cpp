@@ -39,6 +39,21 @@ QRectF StarRatingControl::starsRect() const
     return {starsMargin, (height() - side) / 2, ratingWidth(side), side};
 }
 
+// Where "no stars" is, while the pointer is over the control.
+QRectF StarRatingControl::noStarsRect() const
+{
+    return {starsMargin / 2.0 - 2, height() / 2.0 - 2, 4, 4};
+}
+
+int StarRatingControl::ratingUnder(const QPointF &point) const
+{
+    constexpr double reach = 2; // a dot alone is hard to hit
+    if (noStarsRect().adjusted(-reach, -reach, reach, reach).contains(point))
+        return 0;
+    const bool isInside = QRectF(rect()).contains(point);
+    return (isInside ? ratingAt(point.x(), starsRect()) : std::nullopt).value_or(m_rating);
+}
+
 QSize StarRatingControl::sizeHint() const
 {
     return {qCeil(starsRect().width()) + 2 * starsMargin, fieldHeight(*this)};
@@ -50,10 +65,8 @@ void StarRatingControl::paintEvent(QPaintEvent *)
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setOpacity(isEnabled() ? 1 : 0.5);
     drawRating(painter, m_shown, starsRect());
-    if (isEnabled() && underMouse()) {
-        const QRectF noStars(starsMargin / 2.0 - 2, height() / 2.0 - 2, 4, 4);
-        drawLabelDot(painter, noStars, palette().color(QPalette::PlaceholderText));
-    }
+    if (isEnabled() && underMouse())
+        drawLabelDot(painter, noStarsRect(), palette().color(QPalette::PlaceholderText));
     if (hasFocus()) {
         painter.setPen(palette().color(QPalette::Highlight));
         painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 5, 5);
@@ -84,12 +97,12 @@ void StarRatingControl::mouseMoveEvent(QMouseEvent *event)
 {
     if (!event->buttons().testFlag(Qt::LeftButton))
         return event->ignore();
-    m_shown = ratingAt(event->position().x(), starsRect());
+    m_shown = ratingUnder(event->position());
     update();
 }
 
 void StarRatingControl::mouseReleaseEvent(QMouseEvent *event)
 {
     if (event->button() == Qt::LeftButton)
-        choose(ratingAt(event->position().x(), starsRect()));
+        choose(ratingUnder(event->position()));
 }

@@ -3,7 +3,9 @@
 #include <QWidget>
 #include <functional>
 
-// Five stars to click on; left of the first lies "none". The arrows, + and -, and the digits choose as well.
+// Five stars to click on, and a dot for no stars, which shows when the pointer is over the control. The
+// arrows,
+// + and -, and the digits choose as well. A click beside all of these changes nothing.
 class StarRatingControl : public QWidget {
 public:
     explicit StarRatingControl(QWidget *parent = nullptr);
@@ -23,6 +25,8 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
+    QRectF noStarsRect() const;
+    int ratingUnder(const QPointF &point) const; // the present one beside the stars
     void choose(int rating);
 
     int m_rating = 0;

@@ -224,7 +224,7 @@ void QSRIconView::endInlineEdit(bool accept)
 
 bool QSRIconView::weAreEditing() const
 {
-    return m_editor->index() >= 0;
+    return m_editor->isOpen();
 }
 
 bool QSRIconView::event(QEvent *event)
@@ -274,7 +274,6 @@ void QSRIconView::focusInEvent(QFocusEvent *event)
 void QSRIconView::focusOutEvent(QFocusEvent *)
 {
     viewport()->update();
-    m_mouse->cancelPendingRename();
     delegate().closeQuickEdit();
 }
 

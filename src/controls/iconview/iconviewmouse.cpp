@@ -3,7 +3,6 @@
 #include "controls/iconview/iconview.h"
 #include "core/base/runloop.h"
 
-#include <QApplication>
 #include <QMenu>
 #include <QMouseEvent>
 
@@ -128,18 +127,14 @@ void IconViewMouse::release()
     m_autoScrolling.reset();
     if (const int index = std::exchange(m_chooseAtRelease, -1); index >= 0 && state == State::PressedOnItem)
         m_view.selectAllItemsBetween(index, index, false);
-    if (const int index = std::exchange(m_renameAtRelease, -1); index >= 0) {
-        // Not before it is certain that no second click follows.
-        m_pendingRename = std::make_unique<QObject>();
-        RunLoop::after(QApplication::doubleClickInterval() / 1000.0, m_pendingRename.get(),
-            [this, index] { m_view.startEditItemAtIndex(index); });
-    }
+    if (const int index = std::exchange(m_renameAtRelease, -1); index >= 0)
+        m_pendingRename.start([this, index] { m_view.startEditItemAtIndex(index); });
 }
 
 void IconViewMouse::cancelPendingRename()
 {
     m_renameAtRelease = -1;
-    m_pendingRename.reset();
+    m_pendingRename.cancel();
 }
 
 QRect IconViewMouse::band() const

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QObject>
+#include "controls/widgets/delayedrename.h"
+
 #include <QRect>
 #include <memory>
 
@@ -40,5 +41,6 @@ private:
     QPoint m_pressedAt, m_pointer;
     qint64 m_pressedOffset = 0;
     int m_renameAtRelease = -1, m_chooseAtRelease = -1;
-    std::unique_ptr<QObject> m_pendingRename, m_autoScrolling; // the lives of their timers
+    DelayedRename m_pendingRename;
+    std::unique_ptr<QObject> m_autoScrolling; // lives as long as its timer
 };

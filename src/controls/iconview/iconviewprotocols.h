@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/storage/token.h"
+#include "catalog/items/itemref.h"
 
 #include <QColor>
 #include <QIcon>
@@ -18,7 +18,7 @@ public:
     struct EditName {
         QString text;
         int selectedLength = 0; // from the beginning
-        pmrToken item = {}; // of a catalogue, whose update ends the edit
+        ItemRef item = {}; // an update may give it another index
     };
 
     virtual ~MVXIconViewDataSourceProtocol() = default;
@@ -44,6 +44,7 @@ public:
 
     virtual bool canEditItemNameAtIndex(int /*index*/) const { return false; }
     virtual EditName editNameOfItemAtIndex(int index) const { return {nameOfItemAtIndex(index)}; }
+    virtual int indexOfItem(const ItemRef & /*item*/) const { return -1; }
     virtual void renameItemAtIndex(int /*index*/, const QString & /*name*/) { }
     virtual bool canShowQuickEditForItemAtIndex(int /*index*/) const { return false; }
 

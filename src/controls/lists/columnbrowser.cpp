@@ -1,6 +1,7 @@
 #include "controls/lists/columnbrowser.h"
 
 #include "catalog/items/vextalitem.h"
+#include "controls/lists/inlineeditor.h"
 #include "controls/lists/listcells.h"
 #include "controls/lists/tableheader.h"
 #include "controls/lists/tableview.h"
@@ -200,6 +201,8 @@ void KVBrowserView::keepColumns(int count)
 {
     while (columnCount() > count) {
         KVTableView *table = m_columns.takeLast();
+        if (table->editor()) // perhaps until selectItems() opens the folder again, which has been updated
+            m_columns.last()->takeEditorOf(*table);
         if (table == m_current)
             makeCurrent(m_columns.last());
         table->disconnect(this);
@@ -268,6 +271,15 @@ void KVBrowserView::selectItems(const ItemList &items)
     }
     makeCurrent(column(level));
     m_current->setSelectedItems(items);
+    followEditedItem();
+}
+
+void KVBrowserView::followEditedItem()
+{
+    const auto edited = std::ranges::find_if(m_columns, &KVTableView::editor);
+    const ItemRef item = edited == m_columns.end() ? nullptr : (*edited)->editor()->item();
+    if (item && m_current != *edited && m_current->rowForVextalItem(*item) >= 0)
+        m_current->takeEditorOf(**edited);
 }
 
 void KVBrowserView::goToColumn(int level)

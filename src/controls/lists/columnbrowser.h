@@ -47,6 +47,7 @@ private:
     void keepColumns(int count);
     void makeCurrent(KVTableView *column);
     void followSelection(KVTableView *column);
+    void followEditedItem();
     void dropColumnsOfLostFolders();
     void goToColumn(int level);
 

@@ -1,10 +1,10 @@
 #include "controls/lists/outlineview.h"
 
 #include "catalog/items/vextalitem.h"
+#include "controls/lists/inlineeditor.h"
 #include "controls/lists/listcells.h"
 #include "controls/lists/tableheader.h"
 #include "controls/models/itemtreemodel.h"
-#include "controls/widgets/inlineeditor.h"
 #include "core/text/textformats.h"
 
 #include <QApplication>
@@ -29,15 +29,14 @@ KVOutlineView::KVOutlineView(ItemTreeModel *model, QWidget *parent)
     followModel(); // first, so that nothing of Qt's meets stale rows
     setModel(model);
 
-    for (QTimer *timer : {&m_catchUp, &m_editSoon, &m_typing})
+    for (QTimer *timer : {&m_catchUp, &m_typing})
         timer->setSingleShot(true);
     connect(&m_catchUp, &QTimer::timeout, this, [this] {
         state();
+        followEditedItem();
         if (std::exchange(m_lostSelectedRows, false))
             Q_EMIT selectedItemsChanged();
     });
-    connect(&m_editSoon, &QTimer::timeout, this,
-        [this] { startEditing(rowForIndex(m_pressed), m_pressed.column()); });
     connect(header(), &QHeaderView::sectionResized, this, &KVOutlineView::placeEditor);
     connect(header(), &QHeaderView::sectionMoved, this, &KVOutlineView::placeEditor);
 }
@@ -74,8 +73,6 @@ void KVOutlineView::rowsHaveChanged()
 {
     m_rowsAreStale = true;
     m_catchUp.start(0);
-    if (!m_edited.isValid())
-        endEditing(false);
 }
 
 void KVOutlineView::forgetRows()
@@ -83,7 +80,7 @@ void KVOutlineView::forgetRows()
     m_lostSelectedRows |= !m_state.selected().isEmpty();
     m_state = {};
     m_wantedScrollValue = 0;
-    m_editSoon.stop();
+    m_pendingRename.cancel();
     m_edited = QModelIndex();
     rowsHaveChanged();
 }
@@ -197,7 +194,7 @@ void KVOutlineView::replaceSelection(RowSelection rows)
     m_state.select(std::move(rows));
     if (!differs)
         return;
-    m_editSoon.stop();
+    m_pendingRename.cancel();
     viewport()->update();
     Q_EMIT selectedItemsChanged();
 }
@@ -257,13 +254,10 @@ void KVOutlineView::startEditing(int row, int column)
     const QString text = index.data(Qt::EditRole).toString();
     const bool isFileName = column == 0 && (item->isCatalogItem() || item->isFoundItem());
     m_edited = index;
-    m_editor = new InlineEditor(text, viewport(), [this, item, column](const std::optional<QString> &typed) {
-        m_editor = nullptr;
-        viewport()->update();
-        if (typed)
-            Q_EMIT edited(item, column, *typed);
-    });
-    m_editor->cancelAtUpdateOf(item->realToken());
+    m_editedColumn = column;
+    m_editor = new InlineEditor(
+        text, viewport(), [this](const std::optional<QString> &typed) { whenEdited(typed); });
+    m_editor->setItem(item);
     m_editor->setAccessibleName(m_model->headerData(column, Qt::Horizontal).toString());
     placeEditor();
     m_editor->begin(isFileName ? PMRStringStripExtension(text).size() : text.size());
@@ -275,6 +269,44 @@ void KVOutlineView::endEditing(bool accept)
         m_editor->end(accept);
 }
 
+void KVOutlineView::whenEdited(const std::optional<QString> &typed)
+{
+    const ItemRef item = std::exchange(m_editor, nullptr)->item();
+    viewport()->update();
+    if (typed)
+        Q_EMIT edited(item, m_editedColumn, *typed);
+}
+
+void KVOutlineView::takeEditorOf(KVOutlineView &other)
+{
+    m_editor = std::exchange(other.m_editor, nullptr);
+    m_editedColumn = other.m_editedColumn;
+    m_editor->moveTo(viewport(), [this](const std::optional<QString> &typed) { whenEdited(typed); });
+    m_edited = QModelIndex();
+    m_catchUp.start(0);
+}
+
+// After an update the item has another row, perhaps in a folder that was open before.
+void KVOutlineView::followEditedItem()
+{
+    if (!m_editor)
+        return;
+    const ItemRef item = m_editor->item();
+    const ItemRef shown = m_model->itemAt(m_edited); // the row may have gone to another item
+    if (item && !(shown && sameToken(identityOf(*item), identityOf(*shown)))) {
+        for (const ItemRef &folder : itemsExpandable() ? item->parents() : ItemList()) {
+            if (const QModelIndex row = m_model->indexesOf(identityOf(*folder)).value(0); row.isValid())
+                expand(row);
+        }
+        m_edited = m_model->indexesOf(identityOf(*item)).value(0).siblingAtColumn(m_editedColumn);
+        scrollRowToVisible(rowForIndex(m_edited));
+    }
+    if (!item || visualRect(m_edited).isEmpty()) // its folder was closed, or its column hidden
+        m_editor->giveUp();
+    else
+        placeEditor();
+}
+
 void KVOutlineView::placeEditor()
 {
     if (!m_editor)
@@ -282,8 +314,8 @@ void KVOutlineView::placeEditor()
     QStyleOptionViewItem option;
     initViewItemOption(&option);
     option.rect = visualRect(m_edited);
-    if (option.rect.isEmpty()) // its folder was closed, or its column hidden
-        return endEditing(false);
+    if (option.rect.isEmpty())
+        return m_catchUp.start(0); // the rows may still be changing
     const auto *cell = static_cast<const QSRPlainTextCell *>(itemDelegateForIndex(m_edited));
     constexpr int frame = 3;
     m_editor->setGeometry(cell->titleRect(option, m_edited).adjusted(-frame, 0, frame, 0));

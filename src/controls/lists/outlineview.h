@@ -2,6 +2,7 @@
 
 #include "controls/commands/itemkeys.h"
 #include "controls/models/treeselection.h"
+#include "controls/widgets/delayedrename.h"
 
 #include <QPointer>
 #include <QTimer>
@@ -64,6 +65,7 @@ public:
     void startEditing(int row, int column = 0);
     void endEditing(bool accept);
     InlineEditor *editor() const; // null unless a cell is being edited
+    void takeEditorOf(KVOutlineView &other); // the edited item is shown here now
 
     void setRootIndex(const QModelIndex &index) override;
     void keyboardSearch(const QString &text) override;
@@ -107,6 +109,8 @@ private:
     void propose(RowSelection rows);
     void chooseRow(int row, Qt::KeyboardModifiers modifiers);
     bool moveWithKey(const QKeyEvent &event);
+    void whenEdited(const std::optional<QString> &typed);
+    void followEditedItem();
     void placeEditor();
     void setOutlinedRow(std::optional<int> row);
     std::pair<QModelIndex, Qt::DropAction> dropTarget(const QDropEvent &event) const;
@@ -127,8 +131,9 @@ private:
     QPoint m_pressPosition;
     bool m_pressedWasSelected = false;
     bool m_clickBroughtFocus = false; // such a click edits nothing
-    QTimer m_editSoon; // a click on the one selected row edits, unless it becomes a double click
+    DelayedRename m_pendingRename;
     QPersistentModelIndex m_edited;
+    int m_editedColumn = 0;
     QPointer<InlineEditor> m_editor;
     std::optional<int> m_outlinedRow; // what a drop or a menu is for; -1: the whole view
     QString m_typed;

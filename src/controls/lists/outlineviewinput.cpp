@@ -70,7 +70,6 @@ bool KVOutlineView::moveWithKey(const QKeyEvent &event)
 
 void KVOutlineView::keyPressEvent(QKeyEvent *event)
 {
-    m_editSoon.stop();
     const bool continuesName = m_typing.isActive() && event->key() >= Qt::Key_Space
         && event->key() <= Qt::Key_9 && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if (continuesName) // "IMG_20" rates nothing
@@ -121,7 +120,6 @@ bool KVOutlineView::isOnDisclosure(const QModelIndex &index, const QPoint &posit
 void KVOutlineView::mousePressEvent(QMouseEvent *event)
 {
     endEditing(true);
-    m_editSoon.stop();
     m_pressed = QModelIndex();
     if (event->button() != Qt::LeftButton) // back and forward are the window's
         return event->setAccepted(event->button() == Qt::RightButton);
@@ -164,12 +162,11 @@ void KVOutlineView::mouseReleaseEvent(QMouseEvent *event)
     const bool wasAlone = selectedRows().count() == 1;
     chooseRow(row, Qt::NoModifier);
     if (wasAlone && hadFocus)
-        m_editSoon.start(QApplication::doubleClickInterval());
+        m_pendingRename.start([this] { startEditing(rowForIndex(m_pressed), m_pressed.column()); });
 }
 
 void KVOutlineView::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    m_editSoon.stop();
     const QModelIndex index = indexAt(event->pos());
     const bool isOnPressedRow = index.isValid() && rowForIndex(index) == rowForIndex(m_pressed);
     if (event->button() != Qt::LeftButton || !isOnPressedRow || (event->modifiers() & Qt::ControlModifier))

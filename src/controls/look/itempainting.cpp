@@ -52,11 +52,12 @@ double ratingWidth(double height)
     return height * (1 + (maximumRating - 1) * starPitch);
 }
 
-int ratingAt(double x, const QRectF &rect)
+std::optional<int> ratingAt(double x, const QRectF &rect)
 {
-    if (rect.height() <= 0)
-        return 0;
-    return int(std::clamp<double>(std::ceil((x - rect.x()) / (rect.height() * starPitch)), 0, maximumRating));
+    const double place = x - rect.x();
+    if (place < 0 || place >= ratingWidth(rect.height()))
+        return {};
+    return int(place / (rect.height() * starPitch)) + 1;
 }
 
 static void fillRounded(QPainter &painter, const QRectF &rect, double radius, const QColor &color)

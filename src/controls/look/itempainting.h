@@ -2,6 +2,7 @@
 
 #include <QColor>
 #include <QRectF>
+#include <optional>
 
 class QPainter;
 
@@ -16,8 +17,8 @@ constexpr int longestTextOfCell = 1000;
 // others faint. Without a colour they take the scheme's; on a selected row, pass the colour of its text.
 void drawRating(QPainter &painter, int rating, const QRectF &rect, const QColor &color = {});
 double ratingWidth(double height); // the room that they take
-// The rating that a click at x chooses: 0 left of the first star.
-int ratingAt(double x, const QRectF &rect);
+// The rating that a click at x chooses; none beside the stars.
+std::optional<int> ratingAt(double x, const QRectF &rect);
 
 void drawColorLabel(QPainter &painter, const QRectF &rect, const QColor &color); // a plate behind a name
 void drawLabelDot(QPainter &painter, const QRectF &rect, const QColor &color); // a disc in the middle

@@ -1,11 +1,11 @@
 #include "editing/panels/quickedit.h"
 
-#include "catalog/items/asseen.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/editeditems.h"
 #include "controls/displays/roundview.h"
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
@@ -43,15 +43,16 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override; // of the application
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void addFields(const ItemRef &item);
+    bool isInUse() const { return belongsTo(QApplication::focusWidget(), this); }
     ItemChange takeChange();
 
-    const ItemList m_items;
-    const ItemsAsSeen m_seen;
+    const EditedItems m_items;
     const QPointer<QWidget> m_focusBefore;
     StarRatingControl *m_rating;
     QComboBox *m_label;
@@ -66,7 +67,6 @@ private:
 QuickEditPanel::QuickEditPanel(const ItemRef &item, const ItemList &items, QWidget *window)
     : QWidget(window)
     , m_items(items)
-    , m_seen(asSeen(items))
     , m_focusBefore(QApplication::focusWidget())
 {
     setAccessibleName(Text::QuickEdit());
@@ -86,6 +86,7 @@ QuickEditPanel::QuickEditPanel(const ItemRef &item, const ItemList &items, QWidg
         if (now && !belongsTo(now, this))
             commit();
     });
+    qApp->installEventFilter(this);
 }
 
 void QuickEditPanel::addFields(const ItemRef &item)
@@ -142,10 +143,11 @@ void QuickEditPanel::commit(bool soon)
     discard();
     if (change.isEmpty())
         return;
-    const auto write = [change, items = m_items, seen = m_seen] {
-        if (seen.stillHold())
+    const auto write = [change, edited = m_items] {
+        edited.write([change](const ItemList &items) {
             changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
                 [&change](const VextalItem &) { return change; });
+        });
     };
     // Not while the focus moves, for that may take long.
     soon ? RunLoop::after(0, qApp, write) : write();
@@ -155,7 +157,8 @@ void QuickEditPanel::discard()
 {
     if (!std::exchange(m_isOpen, false))
         return;
-    const bool hadFocus = belongsTo(QApplication::focusWidget(), this);
+    qApp->removeEventFilter(this);
+    const bool hadFocus = isInUse();
     hide();
     deleteLater();
     if (hadFocus && m_focusBefore)
@@ -176,7 +179,21 @@ bool QuickEditPanel::event(QEvent *event)
     const bool isHandled = QWidget::event(event);
     if (event->type() == QEvent::LayoutRequest)
         place(m_place); // a field has grown with what is typed
+    else if (event->type() == QEvent::Leave && !isInUse())
+        discard();
     return isHandled;
+}
+
+// It opens by itself where the pointer rests, so until people click in it, the keys are still the view's.
+bool QuickEditPanel::eventFilter(QObject *watched, QEvent *event)
+{
+    if (isInUse())
+        return false;
+    if (event->type() == QEvent::MouseButtonPress && watched->isWidgetType() && belongsTo(watched, this))
+        setFocus();
+    else if (event->type() == QEvent::KeyPress)
+        discard();
+    return false;
 }
 
 void QuickEditPanel::keyPressEvent(QKeyEvent *event)
@@ -218,7 +235,6 @@ void TavQuickEditController::showItem(
     m_panel->place(positionInWindow);
     m_panel->show();
     m_panel->raise();
-    m_panel->setFocus();
 }
 
 // The view that loses the focus to the panel asks this too.

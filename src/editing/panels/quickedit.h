@@ -6,9 +6,10 @@
 
 class QuickEditPanel;
 
-// A small panel over a view for what people change most: rating, label, keywords and caption. It closes when
-// they go on elsewhere, and then writes what they changed: into all selected items if the item is one of
-// them. Escape closes it without that.
+// A small panel over a view for what people change most: rating, label, keywords and caption. It takes keys
+// once people have clicked in it, and closes if the pointer leaves it before. Later it closes when they go on
+// elsewhere, and then writes what they changed: into all selected items if the item is one of them. Escape
+// closes it without that.
 class TavQuickEditController {
 public:
     static TavQuickEditController &singleton();

@@ -119,8 +119,7 @@ bool isUpdated(Item item)
 
 bool takesEdits(Item item)
 {
-    const RealItem real(item);
-    return item.isEditable() && !(real.hasCatalog() && dbIsCatalogLockedForUpdate(real.catID));
+    return item.isEditable() && !RealItem(item).isBeingUpdated();
 }
 
 bool takesLabel(Item item)

@@ -1,6 +1,7 @@
 #include "inspector/commands/itemchanges.h"
 
 #include "catalog/records/catalogprefs.h"
+#include "controls/dialogs/editeditems.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "inspector/commands/commands.texts.h"
@@ -19,11 +20,23 @@ static QString inOneLine(const QString &name)
     return name.contains(lineBreaks) ? name.trimmed().replace(lineBreaks, " ") : name;
 }
 
+// A catalog takes no changes while it is updated, so they wait for the end.
+static bool waitsForUpdate(const VextalItem &item, const std::function<void(VextalItem &now)> &change)
+{
+    const EditedItems edited({VextalItem::itemWithPMRToken(item.realToken())});
+    const bool waits = edited.areBeingUpdated();
+    if (waits)
+        edited.write([change](const ItemList &now) { change(*now.first()); });
+    return waits;
+}
+
 bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
 {
     const QString name = wanted == item.name() ? wanted : inOneLine(wanted);
     if (name.isEmpty() || name == u" ")
         return false;
+    if (waitsForUpdate(item, [=](VextalItem &now) { renameAndTell(now, name, renameFile); }))
+        return true;
     const Result result = item.renameTo(name, renameFile);
     if (result == Result::SidecarLeftBehind)
         displayMessageAndInformation(resultText(result), name);
@@ -34,6 +47,8 @@ bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
 
 bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code type)
 {
+    if (waitsForUpdate(item, [=](VextalItem &now) { setStringAndTell(now, text, type); }))
+        return true;
     const Result result = item.setString(text, type);
     if (result && result != Result::Failed) // a plain refusal: the old text is back in its place
         displayMessageAndInformation(resultText(result), item.name());

@@ -279,10 +279,18 @@ bool canDeleteItem(const VextalItem &item)
     const RealItem real(item);
     if (real.isCatalogFolder() || FileTree::of(item.itemClass()))
         return item.canDelete();
-    if (!real.hasCatalog() || dbIsCatalogLockedForUpdate(real.catID))
+    if (!real.hasCatalog() || real.isBeingUpdated())
         return false;
     return real.isCatalog() ? !dbGetCatalogFileIsLocked(real.catID)
                             : !dbGetCatalogLocked(real.catID) && !real.attribute(ItemAttribute::MetaItem);
+}
+
+static void tellWhyNot(const VextalItem &item)
+{
+    if (const RealItem real(item); real.isBeingUpdated())
+        tellCatalogIsBeingUpdated(dbGetCatalogString(real.catID, CatalogString::Name));
+    else
+        displayMessage(resultText(Result::FileLocked));
 }
 
 bool askAndDeleteItems(const ItemList &items, bool withOriginals)
@@ -290,7 +298,7 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
     ItemList deletable = items;
     deletable.removeIf([](const ItemRef &item) { return !canDeleteItem(*item); });
     if (deletable.isEmpty() && !items.isEmpty())
-        displayMessage(resultText(Result::FileLocked));
+        tellWhyNot(*items.first());
     const Plan plan = planFor(deletable, withOriginals);
     if (plan.count == 0 && !plan.lastCopies.empty())
         tellNothingWent(plan.lastCopies.size());

@@ -87,7 +87,7 @@ void addIconAndName(InspectorSection &section, const VextalItem &item)
         section.commands +=
             {InspectorCommand::PasteIcon, InspectorCommand::None, InspectorCommand::ClearIcon};
     else
-        section.addLockNote();
+        section.addNoteOnEditing(Text::ThisItemIsLocked);
 }
 
 void addLabelAndComment(InspectorSection &section, const VextalItem &item, bool isEditable)

@@ -1,16 +1,8 @@
 #include "inspector/sections/editability.h"
 
 #include "catalog/hooks/metadatatool.h"
-#include "catalog/items/vextalitem.h"
-#include "catalog/library/catalogdata.h"
+#include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
-
-// Its files and folders will get other IDs, and take no changes until then.
-static bool isBeingUpdated(const VextalItem &item)
-{
-    const pmrToken real = item.realToken();
-    return real.theClass == ItemClass::Item && dbIsCatalogLockedForUpdate(real.catID);
-}
 
 bool itemIsOnline(const VextalItem &item)
 {
@@ -21,7 +13,8 @@ bool itemIsOnline(const VextalItem &item)
 
 bool takesNameAndComment(const VextalItem &item)
 {
-    return item.isEditable() && !isBeingUpdated(item);
+    const RealItem real(item);
+    return item.isEditable() && !(real.isItem() && real.isBeingUpdated());
 }
 
 bool takesMetadata(const VextalItem &item)

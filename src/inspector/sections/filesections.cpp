@@ -39,7 +39,7 @@ static void addWhatPeopleWrote(InspectorSection &section, const VextalItem &item
 {
     const bool isEditable = takesNameAndComment(item);
     if (!isEditable)
-        section.addLockNote();
+        section.addNoteOnEditing(item.isEditable() ? Text::CatalogIsUpdatedNow : Text::ThisItemIsLocked);
     section.addField(Tag::Name, item.stringForType(StringType::PlainName), isEditable);
     if ((isOnline || item.isOnDropbox()) && !item.fileIsInsideArchive())
         section.commands = {InspectorCommand::RenameRealFile};

@@ -133,10 +133,7 @@ void InspectorSection::addCheckBox(TextID text, const Pref<bool> &preference)
     rows.append({.kind = Kind::CheckBox, .text = text(), .preference = &preference});
 }
 
-void InspectorSection::addLockNote()
+void InspectorSection::addNoteOnEditing(TextID whyNot)
 {
-    rows.append({.kind = Kind::Note,
-        .text = Text::ThisItemIsLocked(),
-        .name = Text::Status(),
-        .icon = tintedIcon("lock")});
+    rows.append({.kind = Kind::Note, .text = whyNot(), .name = Text::Status(), .icon = tintedIcon("lock")});
 }

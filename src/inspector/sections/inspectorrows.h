@@ -108,7 +108,7 @@ struct InspectorSection {
     void addLabel(int label, bool isEditable);
     void addHeading(const QString &text);
     void addCheckBox(TextID text, const Pref<bool> &preference); // one of Prefs
-    void addLockNote();
+    void addNoteOnEditing(TextID whyNot);
     void addPassage(const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None); // no title
 
     QString id;

@@ -96,7 +96,7 @@ TEST_F(IconViewRenaming, AClickOnTheNameOfTheOnlySelectedItemBegins)
     EXPECT_TRUE(QTest::qWaitFor([&] { return view.weAreEditing(); }));
 }
 
-TEST_F(IconViewRenaming, NotAfterADoubleClickADragOrAReload)
+TEST_F(IconViewRenaming, NotAfterADoubleClickAKeyADragOrAReload)
 {
     view.selectItem(0, false);
     clickName(0);
@@ -107,6 +107,10 @@ TEST_F(IconViewRenaming, NotAfterADoubleClickADragOrAReload)
     view.mouse(QEvent::MouseButtonPress, nameOf(0));
     view.mouse(QEvent::MouseMove, nameOf(1));
     view.mouse(QEvent::MouseButtonRelease, nameOf(1), {});
+    EXPECT_FALSE(beginsByItself());
+
+    clickName(0);
+    press(Qt::Key_3);
     EXPECT_FALSE(beginsByItself());
 
     clickName(0);

@@ -1,0 +1,49 @@
+"""What people type goes into the field they were typing in, or nowhere."""
+import subprocess
+
+from person import Person, xdotool
+
+
+class KeyCases(Person):
+    def setUp(self):
+        super().setUp()
+        for path in "b.jpg", "c.jpg", "folder/a2.jpg":
+            self.photo(self.disk / path)
+        self.catalog(self.disk)
+        self.press("Disk")
+
+    def rating(self, name):
+        return subprocess.run(["exiftool", "-s3", "-XMP:Rating", self.disk / name], capture_output=True).stdout.strip()
+
+    def test_a_name_field_stays_open_through_an_update(self):
+        self.press("c.jpg")
+        self.keys("Return")
+        self.type("Trip ")
+        self.photo(self.disk / "a.jpg")  # so all others get other IDs
+        self.catalog(self.disk, update=True)
+        self.see("a.jpg")
+        self.type("2024")
+        self.keys("Return")
+        self.see("Trip 2024.jpg")
+        self.assertEqual(self.rating("c.jpg") + self.rating("b.jpg"), b"")
+
+    def test_a_key_cancels_a_rename_that_is_about_to_start(self):
+        self.keys("ctrl+3")
+        self.see("Items in columns")
+        self.press("folder")
+        self.see("a2.jpg")
+        xdotool("sleep", 1, "click", 1, "sleep", 0.1, "key", "Right", "sleep", 1, "type", "a2")
+        self.keys("Return")  # renames the file, and would end a renaming of the folder
+        self.type("found")
+        self.keys("Return")
+        self.see("found.jpg")
+
+    def test_quick_edit_leaves_the_keys_to_the_selected_photo(self):
+        self.press("b.jpg")
+        x, y = self.see("c.jpg").middle()
+        while not self.find("Caption:"):  # the pointer looks for the corner in which quick edit opens
+            y -= 8
+            xdotool("mousemove", x - 50, y, "sleep", 0.5)
+        self.keys("1")
+        self.until("the selected photo is rated", lambda: self.rating("b.jpg") == b"1")
+        self.assertEqual(self.rating("c.jpg"), b"")
