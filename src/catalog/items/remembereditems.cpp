@@ -1,5 +1,6 @@
 #include "catalog/items/remembereditems.h"
 
+#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/snapshot.h"
 
@@ -79,18 +80,25 @@ ItemsByPath &pathsOf(std::map<quint32, ItemsByPath> &catalogs, quint32 catalog)
 
 RememberedItems::RememberedItems(const ItemList &items)
 {
-    std::map<quint32, ItemsByPath> catalogs;
+    const ManyItemReads reads;
     m_items.reserve(items.size());
-    for (const ItemRef &item : items) {
-        const RealItem real(*item);
-        if (!real.isItem()) {
-            m_items << Item{.other = item};
-            continue;
-        }
-        ItemsByPath &paths = pathsOf(catalogs, real.catID);
-        const ItemReader reader(paths.catalog(), real.catItemID);
-        m_items << Item{real.catID, real.catItemID, paths.folderPath(reader.parent()), reader.name()};
+    for (const ItemRef &item : items)
+        add(item);
+    m_folders.clear();
+}
+
+void RememberedItems::add(const ItemRef &item)
+{
+    const RealItem real(*item);
+    if (!real.isItem()) {
+        m_items << Item{.other = item};
+        return;
     }
+    const ItemReader reader(real.catID, real.catItemID);
+    QString &folder = m_folders[quint64(real.catID) << 32 | reader.parent()];
+    if (folder.isNull() && reader.parent() != 0)
+        folder = pathOfFolder(reader.snapshot(), reader.parent());
+    m_items << Item{real.catID, real.catItemID, folder, reader.name()};
 }
 
 ItemList RememberedItems::find() const
@@ -117,4 +125,9 @@ qint64 RememberedItems::memory() const
     for (const Item &item : m_items)
         memory += item.name.size() * qint64(sizeof(QChar));
     return memory;
+}
+
+QString RememberedItems::nameOfStep(const QString &edit) const
+{
+    return m_items.size() == 1 ? edit : Text::EditOfItems(edit, quint64(m_items.size()));
 }

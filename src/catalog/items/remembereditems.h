@@ -11,10 +11,12 @@ class RememberedItems {
 public:
     RememberedItems() = default;
     explicit RememberedItems(const ItemList &items);
+    void add(const ItemRef &item); // before an update can come
 
     ItemList find() const; // in the same order; null for those that are gone
     qsizetype count() const { return m_items.size(); }
     qint64 memory() const;
+    QString nameOfStep(const QString &edit) const; // "Rating", or "Rating of 127 Items"
 
 private:
     struct Item {
@@ -24,4 +26,5 @@ private:
         ItemRef other = {};
     };
     QList<Item> m_items;
+    QHash<quint64, QString> m_folders; // the paths by catalog and ID, which the items share
 };
