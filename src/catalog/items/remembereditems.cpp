@@ -1,6 +1,5 @@
 #include "catalog/items/remembereditems.h"
 
-#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/snapshot.h"
 
@@ -133,9 +132,4 @@ qint64 RememberedItems::memory() const
     for (const Item &item : m_items)
         memory += item.name.size() * qint64(sizeof(QChar));
     return memory;
-}
-
-QString RememberedItems::nameOfStep(const QString &edit) const
-{
-    return m_items.size() == 1 ? edit : Text::EditOfItems(edit, quint64(m_items.size()));
 }

@@ -6,7 +6,7 @@
 #include "catalog/records/fields.texts.h"
 #include "catalog/records/metadatafields.h"
 #include "core/base/undo.h"
-#include "core/feedback/alerts.h"
+#include "core/feedback/leftalone.h"
 #include "core/text/common.texts.h"
 
 #include <QCoreApplication>
@@ -144,6 +144,7 @@ void ReplacedValues::add(VextalItem &item, const ChangeSteps &steps)
         return;
     if (m_name.isNull())
         m_name = nameOf(steps.replaced()->change);
+    m_needsFiles |= steps.needsFile() || steps.written().wroteFile;
     m_items.add(item.shared_from_this());
     m_replaced << OfItem{shared(*steps.replaced()), steps.written().formerFiles};
 }
@@ -183,7 +184,7 @@ void ReplacedValues::offer(Register how) &&
     if (m_replaced.isEmpty())
         return;
     m_recent.clear();
-    const QString name = m_items.nameOfStep(m_name);
+    const QString name = count() == 1 ? m_name : Text::EditOfItems(m_name, count());
     const qint64 size = memory();
     const auto step = std::make_shared<const ReplacedValues>(std::move(*this));
     (UndoManager::singleton().*how)(
@@ -196,6 +197,7 @@ void ReplacedValues::keepRest(QList<qsizetype> places) const
     std::ranges::sort(places);
     ReplacedValues rest(m_where);
     rest.m_name = m_name;
+    rest.m_needsFiles = m_needsFiles;
     rest.m_items = m_items.only(places);
     for (const qsizetype place : places)
         rest.m_replaced << m_replaced[place];
@@ -227,17 +229,18 @@ void ReplacedValues::takeBack() const
         places.insert(items[i].get(), i);
     }
     qsizetype left = items.size() - there.size();
-    const ItemChangeJob job = {
-        .title = Text::RestoringValues, .operation = Text::ToRestoreValues, .where = m_where, .changedSince = &left};
+    const ChangeWhere where = m_needsFiles ? m_where : ChangeWhere::CatalogOnly;
+    const ItemChangeJob job = {.title = Text::RestoringValues,
+        .operation = Text::ToRestoreValues,
+        .where = where,
+        .changedSince = &left};
     changeItems(there, job, [&](const VextalItem &item) {
         const OfItem &before = m_replaced[places.take(&item)];
-        if (isStillThere(item, before.values->change, m_where))
+        if (isStillThere(item, before.values->change, where))
             return reversed(item, before);
         ++left;
         return ItemChange();
     });
     keepRest(places.values());
-    if (left > 0)
-        displayMessageAndInformation(left == 1 ? Text::OneItemStays() : Text::ItemsStay(quint64(left)),
-            left == 1 ? Text::OneItemStaysReason() : Text::ItemsStayReason());
+    tellLeftAlone(left);
 }

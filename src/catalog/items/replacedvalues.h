@@ -38,6 +38,7 @@ private:
     ItemChange reversed(const VextalItem &item, const OfItem &replaced) const;
 
     const ChangeWhere m_where;
+    bool m_needsFiles = false; // else Undo asks for no medium
     QString m_name;
     RememberedItems m_items;
     QList<OfItem> m_replaced; // in the same order

@@ -1,5 +1,6 @@
 #include "inspector/commands/itemchanges.h"
 
+#include "catalog/items/itemchange.h"
 #include "catalog/records/catalogprefs.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
@@ -34,7 +35,10 @@ bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
 
 bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code type)
 {
-    const Result result = item.setString(text, type);
+    ItemChange comment; // can be undone
+    comment.comment = text;
+    const Result result =
+        type == StringType::Comment ? changeItem(item, comment) : item.setString(text, type);
     if (result && result != Result::Failed) // a plain refusal: the old text is back in its place
         displayMessageAndInformation(resultText(result), item.name());
     return result.tookEffect();
