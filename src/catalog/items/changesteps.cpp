@@ -159,8 +159,10 @@ void ChangeSteps::takeOver(const MetadataWritten &written)
 
 void ChangeSteps::writeTags()
 {
-    QStringList tags = changedList(feCopyItemTags(m_path, false).split('\r'), m_change.tags);
+    m_formerTags = changedList(feCopyItemTags(m_path, false).split('\r'), {});
+    const QStringList tags = changedList(*m_formerTags, m_change.tags);
     m_written.error = KVFileManager::writeFinderTags(tags, m_path);
+    m_written.wroteFile |= tags != m_formerTags;
     m_tags = tags.join('\r');
 }
 
@@ -176,13 +178,12 @@ void ChangeSteps::takeWhatFileKept()
 ReplacedValues::Values ChangeSteps::valuesBefore() const
 {
     ReplacedValues::Values values = valuesToReplace(m_item, m_change);
+    if (m_formerTags)
+        values.setFormerTags(*m_formerTags);
     if (changesPosition() && m_written.formerPosition)
         values.former.position = m_written.formerPosition;
     if (m_change.label)
         values.former.label = m_written.formerLabel;
-    // What remains to be seen in the file is what came of a turn or a shift.
-    values.change.turn = Turn::None;
-    values.change.captureDateShift = 0;
     values.change.isRemembered = false;
     values.change.takesBack.reset();
     return values;

@@ -41,6 +41,7 @@ private:
     bool m_onlyLabelName = false; // it is written when that can be done, and nobody minds otherwise
     MetadataWritten m_written;
     bool m_isTakenOver = false;
+    std::optional<QStringList> m_formerTags; // as the file had them
     std::optional<QString> m_tags; // as the file has them now
     std::optional<ReplacedValues::Values> m_replaced; // none: nothing has changed, or nobody can undo it
     std::function<Result()> m_storeAgain; // of a turned picture, whose size and thumbnail are others now

@@ -109,10 +109,6 @@ ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange 
         lists.people = item.xmpPersonsArray();
         former.people = opposite(*lists.people, change.people);
     }
-    if (!change.tags.isEmpty()) {
-        lists.tags = item.finderTags();
-        former.tags = opposite(*lists.tags, change.tags);
-    }
     if (change.rating)
         former.rating = item.rating();
     if (change.dateCreated)
@@ -130,7 +126,16 @@ ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange 
         former.comment = item.comment();
     if (change.labelIndex)
         former.labelIndex = item.currentLabelIndex();
-    return {change, former, lists};
+    ReplacedValues::Values values = {change, former, lists};
+    if (!change.tags.isEmpty())
+        values.setFormerTags(item.finderTags());
+    return values;
+}
+
+void ReplacedValues::Values::setFormerTags(const QStringList &tags)
+{
+    lists.tags = tags;
+    former.tags = opposite(tags, change.tags);
 }
 
 ReplacedValues::ReplacedValues(ChangeWhere where)
@@ -211,8 +216,11 @@ ItemChange ReplacedValues::reversed(const VextalItem &item, const OfItem &replac
     if (lists.tags && changedList(*lists.tags, change.tags) == item.finderTags())
         reversed.tags = {.replaces = true, .add = *lists.tags};
     if (!change.MetadataChange::isEmpty()) {
-        const std::shared_ptr<const MetadataChange> done(replaced.values, &change);
-        reversed.takesBack = std::make_shared<TakenBack>(done, replaced.files, lists);
+        MetadataChange done = change; // only what came of a turn or a shift can be seen in the file
+        done.turn = Turn::None;
+        done.captureDateShift = 0;
+        reversed.takesBack =
+            std::make_shared<TakenBack>(std::make_shared<MetadataChange>(done), replaced.files, lists);
     }
     return reversed;
 }

@@ -21,6 +21,7 @@ public:
         ItemChange former; // the single values before; of lists, the opposite change
         FormerLists lists; // in their order
         bool operator==(const Values &) const = default;
+        void setFormerTags(const QStringList &tags);
     };
 
 private:
