@@ -34,10 +34,11 @@ ItemList eachOnce(const ItemList &items)
 
 void tellStopped(qsizetype changed, qsizetype all)
 {
-    displayMessageAndInformation(changed == 1
-            ? Text::StoppedAfterOneItem(quint64(all))
-            : Text::StoppedAfterItems(quint64(changed), quint64(all)),
-        changed > 0 ? Text::UndoRestoresThem() : QString());
+    const UndoManager &history = UndoManager::singleton();
+    const bool canBeUndone = history.isRemembering() && !history.isUndoingOrRedoing();
+    displayMessageAndInformation(changed == 1 ? Text::StoppedAfterOneItem(quint64(all))
+                                              : Text::StoppedAfterItems(quint64(changed), quint64(all)),
+        changed > 0 && canBeUndone ? Text::UndoRestoresThem() : QString());
 }
 }
 

@@ -157,8 +157,7 @@ void ReplacedValues::add(VextalItem &item, const ChangeSteps &steps)
 std::shared_ptr<const ReplacedValues::Values> ReplacedValues::shared(Values values)
 {
     constexpr qsizetype mostCompared = 8;
-    const auto known =
-        std::ranges::find_if(m_recent, [&](const auto &recent) { return *recent == values; });
+    const auto known = std::ranges::find_if(m_recent, [&](const auto &recent) { return *recent == values; });
     if (known != m_recent.end())
         return *known;
     if (m_recent.size() == mostCompared)

@@ -78,9 +78,9 @@ quint64 sameBytes(const OpenFile &a, const OpenFile &b, quint64 most, bool atEnd
         const QByteArray inB = b.read(atEnd ? b.size() - same - length : same, length);
         if (quint64(inA.size()) == length && inA == inB)
             continue;
-        const auto differ = atEnd ? std::mismatch(inA.rbegin(), inA.rend(), inB.rbegin(), inB.rend()).first
-                                      - inA.rbegin()
-                                  : std::ranges::mismatch(inA, inB).in1 - inA.begin();
+        const auto differ = atEnd
+            ? std::mismatch(inA.rbegin(), inA.rend(), inB.rbegin(), inB.rend()).first - inA.rbegin()
+            : std::ranges::mismatch(inA, inB).in1 - inA.begin();
         return same + quint64(differ);
     }
     return most;
@@ -158,7 +158,8 @@ Result makeFormer(const QByteArray &difference, const QString &changed, const QS
     if (!now || head.beginning + head.end > now.size())
         return Result::ChangedMeanwhile;
     const QByteArray dictionary = now.read(head.beginning, now.size() - head.beginning - head.end);
-    const std::optional<QByteArray> lost = unpack(QByteArrayView(difference).sliced(differenceHeadSize), dictionary);
+    const std::optional<QByteArray> lost =
+        unpack(QByteArrayView(difference).sliced(differenceHeadSize), dictionary);
     if (!lost)
         return Result::ChangedMeanwhile;
     int file;
@@ -168,8 +169,8 @@ Result makeFormer(const QByteArray &difference, const QString &changed, const QS
     if (!error)
         error = feWriteToFile(file, head.beginning, quint64(lost->size()), lost->constData());
     if (!error)
-        error = feCopyFileData(now.descriptor(), now.size() - head.end, head.end, file,
-            head.beginning + quint64(lost->size()));
+        error = feCopyFileData(
+            now.descriptor(), now.size() - head.end, head.end, file, head.beginning + quint64(lost->size()));
     const Result closing = feCloseFile(file);
     return error ? error : closing;
 }

@@ -5,8 +5,8 @@
 #include <QString>
 #include <optional>
 
-// Undo gives people's files back byte for byte, whatever tool has changed them. A FormerFile holds only what a
-// file has lost by the change. All else is taken from the file, which must still be as the change left it.
+// Undo gives people's files back byte for byte, whatever tool has changed them. A FormerFile holds only what
+// a file has lost by the change. All else is taken from the file, which must still be as the change left it.
 
 // Before the changed copy takes the file's name. A file that has too little in common with its copy, or is
 // huge, has no difference: Undo writes the single values again.

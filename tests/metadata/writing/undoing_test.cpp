@@ -2,8 +2,8 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/metadatafields.h"
-#include "cataloging/workbench/workbench.h"
 #include "cataloging/modelservices.h"
+#include "cataloging/workbench/workbench.h"
 #include "core/base/undo.h"
 #include "core/text/common.texts.h"
 #include "metadata/tags/exiftool.h"
@@ -25,13 +25,15 @@ protected:
     {
         QStringList all;
         for (const QString &name : QDir(bench.path()).entryList(QDir::Files | QDir::Hidden))
-            all << name + ' ' + QCryptographicHash::hash(contentOf(bench.path(name)), QCryptographicHash::Md5).toHex();
+            all << name + ' '
+                    + QCryptographicHash::hash(contentOf(bench.path(name)), QCryptographicHash::Md5).toHex();
         for (const ItemRef &item : items()) {
-            all << item->name() << QString::number(item->rating()) << QString::number(item->currentLabelIndex())
-                << item->comment() << item->iptcStringForType(IptcText::Caption)
-                << item->iptcStringForType(IptcText::City) << "keywords" << item->iptcKeywords() << "paths"
-                << item->xmpHierarchicalKeywordList() << "people" << item->xmpPersonsArray() << "tags"
-                << item->finderTags() << item->EXIFCrDate().toString() << item->GPSValueString()
+            all << item->name() << QString::number(item->rating())
+                << QString::number(item->currentLabelIndex()) << item->comment()
+                << item->iptcStringForType(IptcText::Caption) << item->iptcStringForType(IptcText::City)
+                << "keywords" << item->iptcKeywords() << "paths" << item->xmpHierarchicalKeywordList()
+                << "people" << item->xmpPersonsArray() << "tags" << item->finderTags()
+                << item->EXIFCrDate().toString() << item->GPSValueString()
                 << QString::number(item->size().value_or(0)) << QString::number(item->mediaWidth());
         }
         return all;
@@ -62,15 +64,16 @@ TEST_F(Undoing, GivesFilesAndCatalogBackAsTheyWereAlsoAfterAnUpdate)
 {
     bench.write("plain.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
     bench.write("rich.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
-    ASSERT_EQ(ExifTool::singleton()
-                  .ask({"-overwrite_original", "-IPTC:Keywords=old", "-XMP-dc:Subject=old", "-XMP-dc:Subject=Rome",
-                           "-IPTC:Caption-Abstract=Old", "-XMP-lr:HierarchicalSubject=Italy|Rome",
-                           "-XMP-xmp:Rating=2", "-IFD0:ImageDescription=Old", "-GPS:GPSLatitude=48.5",
-                           "-GPS:GPSLatitudeRef=N", "-GPS:GPSLongitude=11", "-GPS:GPSLongitudeRef=E",
-                           "-GPS:GPSDateStamp=2020:01:02", "-ExifIFD:DateTimeOriginal=2020:01:02 03:04:05",
-                           "-IFD0:Orientation#=6", "-XMP-iptcExt:PersonInImage=Bo"},
-                      bench.path("rich.jpg"))
-                  .status,
+    ASSERT_EQ(
+        ExifTool::singleton()
+            .ask({"-overwrite_original", "-IPTC:Keywords=old", "-XMP-dc:Subject=old", "-XMP-dc:Subject=Rome",
+                     "-IPTC:Caption-Abstract=Old", "-XMP-lr:HierarchicalSubject=Italy|Rome",
+                     "-XMP-xmp:Rating=2", "-IFD0:ImageDescription=Old", "-GPS:GPSLatitude=48.5",
+                     "-GPS:GPSLatitudeRef=N", "-GPS:GPSLongitude=11", "-GPS:GPSLongitudeRef=E",
+                     "-GPS:GPSDateStamp=2020:01:02", "-ExifIFD:DateTimeOriginal=2020:01:02 03:04:05",
+                     "-IFD0:Orientation#=6", "-XMP-iptcExt:PersonInImage=Bo"},
+                bench.path("rich.jpg"))
+            .status,
         0);
     catalog = bench.catalog();
     const struct {
@@ -79,7 +82,9 @@ TEST_F(Undoing, GivesFilesAndCatalogBackAsTheyWereAlsoAfterAnUpdate)
         ChangeWhere where = ChangeWhere::FileAndCatalog;
     } cases[] = {
         {"Rating", with([](ItemChange &change) { change.rating = 5; })},
-        {"Caption", with([](ItemChange &change) { change.texts = {{IptcText::Caption, "Neu 日本"}}; })},
+        {"Caption", with([](ItemChange &change) {
+             change.texts = {{IptcText::Caption, "Neu 日本"}};
+         })},
         {"Keywords", with([](ItemChange &change) {
              change.keywords = {.add = {"Places|Oslo", "Rome"}, .remove = {"old"}};
          })},
@@ -88,11 +93,12 @@ TEST_F(Undoing, GivesFilesAndCatalogBackAsTheyWereAlsoAfterAnUpdate)
         {"Comment", with([](ItemChange &change) { change.comment = "Mine"; })},
         {"Label", with([](ItemChange &change) { change.labelIndex = 3; })},
         {"Rotation", with([](ItemChange &change) { change.turn = Turn::Left; })},
-        {"GPS Position", with([](ItemChange &change) { change.position = ExifPosition{41.5, -12.25}; })},
-        {"GPS Position", with([](ItemChange &change) { change.removesPosition = true; })},
-        {"Capture Date", with([](ItemChange &change) {
-             change.captureDate = civilDateTime(2021, 2, 3, 4, 5, 6);
+        {"GPS Position", with([](ItemChange &change) {
+             change.position = ExifPosition{41.5, -12.25};
          })},
+        {"GPS Position", with([](ItemChange &change) { change.removesPosition = true; })},
+        {"Capture Date",
+            with([](ItemChange &change) { change.captureDate = civilDateTime(2021, 2, 3, 4, 5, 6); })},
         {"Metadata", changeOfPreset("<xmpCity>Bergen</xmpCity><xmpKeywords>sea, ice</xmpKeywords>")},
         {"Keywords", with([](ItemChange &change) { change.keywords.remove = {"old"}; }),
             ChangeWhere::CatalogOnly},
