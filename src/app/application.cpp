@@ -1,5 +1,6 @@
 #include "app/application.h"
 
+#include "controls/commands/commands.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -100,6 +101,11 @@ bool VXApplication::notify(QObject *receiver, QEvent *event)
         if (event->type() == QEvent::KeyPress && receiver->isWindowType()
             && announceKey(static_cast<QKeyEvent &>(*event)))
             return true;
+        if (event->type() == QEvent::ShortcutOverride
+            && Commands::fieldLeavesKeyAlone(static_cast<QKeyEvent &>(*event))) {
+            event->ignore();
+            return false;
+        }
         if (isOfDrag(*event) && receiver->isWidgetType())
             return notifyOfDrag(receiver, event);
         return QApplication::notify(receiver, event);

@@ -294,6 +294,32 @@ TEST_F(ItemChanges, APositionCanBeTakenBackInOneStep)
     UndoManager::singleton().removeAllActions(qApp);
 }
 
+TEST_F(ItemChanges, NameTheirStepAndThoseOfScriptsAreNone)
+{
+    UndoManager &history = UndoManager::singleton();
+    const ItemList items = {photo, disk.at("b.jpg")};
+    const ItemChangeJob job = {Text::Rating, Text::ToWriteGeotag, ChangeWhere::CatalogOnly};
+    const auto rate = [&](int stars) {
+        return changeItems(items, job, [=](const VextalItem &) { return rated(stars); });
+    };
+    {
+        const UndoScope script(UndoScope::Of::Script);
+        ASSERT_TRUE(rate(1));
+        EXPECT_EQ(photo->setComment("of a script"), 0);
+    }
+    EXPECT_FALSE(history.canUndo());
+    ASSERT_TRUE(rate(1)); // as they are
+    EXPECT_FALSE(history.canUndo());
+    ASSERT_TRUE(rate(4));
+    EXPECT_EQ(history.undoName(), "Rating of 2 Items");
+    history.undo();
+    EXPECT_EQ(photo->rating(), 1);
+    history.removeAllActions(qApp);
+    EXPECT_EQ(changeItem(*photo, withText(IptcText::CaptionWriter, "Ann")), 0);
+    EXPECT_EQ(history.undoName(), "Caption Writer");
+    history.removeAllActions(qApp);
+}
+
 TEST_F(ItemChanges, TakeOverWhatTheFileHadAndTheCatalogDidNotKnow)
 {
     const QString id(32, 'a');

@@ -117,3 +117,48 @@ TEST(Undo, LargeStepsPushOldOnesOutButNeverTheLatest)
     history.undo();
     EXPECT_FALSE(history.canUndo());
 }
+
+TEST(Undo, TheLatestEditStaysWhateverIsSelectedAfterIt)
+{
+    UndoManager history;
+    history.registerUndo(
+        qApp, "Huge", [] {}, UndoManager::mostMemory + 1);
+    {
+        const UndoScope click(UndoScope::Of::People, history);
+    }
+    history.registerSelection(qApp, "Selection", [] {});
+    history.undo();
+    EXPECT_EQ(history.undoName(), "Huge");
+}
+
+TEST(Undo, SelectingKeepsTheRedoOfAnEdit)
+{
+    UndoManager history;
+    Number value(history);
+    value.set(1);
+    history.undo();
+    {
+        const UndoScope click(UndoScope::Of::People, history);
+    }
+    history.registerSelection(&value, "Selection", [] {});
+    history.redo();
+    EXPECT_EQ(value.value, 1);
+}
+
+TEST(Undo, WhatAStoppedUndoHasNotComeToStaysAStep)
+{
+    UndoManager history;
+    Number done(history), left(history);
+    history.registerUndo(qApp, "Both", [&] {
+        done.set(1);
+        history.registerRest(qApp, "Rest", [&] { left.set(2); });
+    });
+    history.undo();
+    EXPECT_EQ(history.undoName(), "Rest");
+    history.undo();
+    EXPECT_EQ(left.value, 2);
+    EXPECT_FALSE(history.canUndo());
+    history.redo();
+    history.redo();
+    EXPECT_EQ(done.value, 0);
+}

@@ -43,13 +43,6 @@ bool isProtected(const QString &path)
 {
     return !path.isNull() && platform::isLocked(fileSystemPath(path));
 }
-
-QString currentText(const VextalItem &item, int code)
-{
-    const MetadataField *field = metadataField(code);
-    return field && field->detail ? item.detailString(*field->detail)
-                                  : item.iptcStringForType(IptcText::Code(code));
-}
 }
 
 ChangeSteps::ChangeSteps(VextalItem &item, const ItemChange &change, ChangeWhere where)
@@ -57,25 +50,29 @@ ChangeSteps::ChangeSteps(VextalItem &item, const ItemChange &change, ChangeWhere
     , m_change(change)
     , m_where(where)
 {
-    leaveOutWhatStays();
+    if (!m_change.takesBack)
+        leaveOutWhatStays();
     if (m_change.rating && !item.canXMP()) // people rate what they see, with other files among it
         m_change.rating.reset();
-    if (m_change.labelIndex && where != ChangeWhere::CatalogOnly && Prefs::readColorLabels.get())
+    if (m_change.labelIndex && where != ChangeWhere::CatalogOnly)
         addLabelName();
 }
 
 void ChangeSteps::leaveOutWhatStays()
 {
-    if (m_where != ChangeWhere::FileOnly) {
-        m_change.texts.removeIf(
-            [this](const auto &text) { return text.value() == currentText(m_item, text.key()); });
-    }
+    if (m_where == ChangeWhere::FileOnly)
+        return;
+    const QMap<int, QString> now = valuesToReplace(m_item, {{.texts = m_change.texts}}).former.texts;
+    m_change.texts.removeIf([&](const auto &text) { return text.value() == now.value(text.key()); });
 }
 
 void ChangeSteps::addLabelName()
 {
-    m_onlyLabelName = m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty();
-    if (m_item.canXMP())
+    MetadataChange others = m_change;
+    others.label.reset();
+    others.takesBack.reset();
+    m_onlyLabelName = others.isEmpty() && m_change.tags.isEmpty();
+    if (!m_change.takesBack && m_item.canXMP() && Prefs::readColorLabels.get())
         m_change.label = *m_change.labelIndex ? prefGetLabelName(*m_change.labelIndex) : "None";
 }
 
@@ -91,8 +88,10 @@ Result ChangeSteps::prepare(const QString &path)
     const Result refused = refusal();
     if (!m_onlyLabelName)
         return refused;
-    if (refused)
+    if (refused) {
         m_change.label.reset();
+        m_change.takesBack.reset();
+    }
     return Result::Ok;
 }
 
@@ -160,14 +159,11 @@ void ChangeSteps::takeOver(const MetadataWritten &written)
 
 void ChangeSteps::writeTags()
 {
-    QStringList tags = changedList(feCopyItemTags(m_path, false).split('\r'), m_change.tags);
+    m_formerTags = changedList(feCopyItemTags(m_path, false).split('\r'), {});
+    const QStringList tags = changedList(*m_formerTags, m_change.tags);
     m_written.error = KVFileManager::writeFinderTags(tags, m_path);
+    m_written.wroteFile |= tags != m_formerTags;
     m_tags = tags.join('\r');
-}
-
-std::optional<ExifPosition> ChangeSteps::formerPosition() const
-{
-    return m_written.formerPosition ? m_written.formerPosition : m_item.geotag();
 }
 
 void ChangeSteps::takeWhatFileKept()
@@ -176,6 +172,34 @@ void ChangeSteps::takeWhatFileKept()
         m_change.position = m_written.formerPosition;
     if (m_change.exifTexts.contains(ExifText::ImageId) && !m_written.formerImageId.isEmpty())
         m_change.exifTexts[ExifText::ImageId] = m_written.formerImageId;
+}
+
+// The file knows some values better than the catalog.
+ReplacedValues::Values ChangeSteps::valuesBefore() const
+{
+    ReplacedValues::Values values = valuesToReplace(m_item, m_change);
+    if (m_formerTags)
+        values.setFormerTags(*m_formerTags);
+    if (changesPosition() && m_written.formerPosition)
+        values.former.position = m_written.formerPosition;
+    if (m_change.label)
+        values.former.label = m_written.formerLabel;
+    values.change.isRemembered = false;
+    values.change.takesBack.reset();
+    return values;
+}
+
+void ChangeSteps::takeFormerLists()
+{
+    const FormerLists &lists = m_change.takesBack->lists;
+    if (!m_written.keywords) {
+        m_written.keywords = lists.keywords;
+        m_written.hierarchicalKeywords = lists.hierarchicalKeywords;
+    }
+    if (!m_written.people)
+        m_written.people = lists.people;
+    if (!m_written.annotations)
+        m_written.annotations = lists.annotations;
 }
 
 Result ChangeSteps::store()
@@ -189,6 +213,19 @@ Result ChangeSteps::store()
         takeWhatFileKept();
     if (m_change.captureDateShift && m_written.captureDate)
         m_change.captureDate = m_written.captureDate;
+    if (m_change.takesBack)
+        takeFormerLists();
+    if (!m_change.isRemembered)
+        return storeAll();
+    const ReplacedValues::Values before = valuesBefore();
+    const Result error = storeAll();
+    if (error.tookEffect() && (m_written.wroteFile || valuesBefore() != before))
+        m_replaced = before;
+    return error;
+}
+
+Result ChangeSteps::storeAll()
+{
     if (m_item.isFinderVextalItem())
         m_item.reloadMetadataFromFile();
     else if (m_where == ChangeWhere::FileOnly)

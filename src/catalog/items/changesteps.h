@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/items/itemchange.h"
+#include "catalog/items/replacedvalues.h"
 
 // A change of one item in its steps, of which only the second waits for the file. The item outlives it.
 class ChangeSteps {
@@ -16,9 +16,7 @@ public:
     const MetadataWritten &written() const { return m_written; }
     void takeOver(const MetadataWritten &written); // before writeFile()
     Result store(); // last: the catalogue and the announcements. Main thread.
-
-    bool changesPosition() const { return m_change.position || m_change.removesPosition; }
-    std::optional<ExifPosition> formerPosition() const; // before store()
+    const std::optional<ReplacedValues::Values> &replaced() const { return m_replaced; } // by store()
 
 private:
     void leaveOutWhatStays();
@@ -27,7 +25,11 @@ private:
     bool itemTakesIt() const;
     void changeFile();
     void writeTags();
+    bool changesPosition() const { return m_change.position || m_change.removesPosition; }
     void takeWhatFileKept();
+    ReplacedValues::Values valuesBefore() const;
+    void takeFormerLists();
+    Result storeAll();
     Result storeInCatalog() const;
     Result storeLabelAndComment() const;
     void announceAll() const;
@@ -39,6 +41,8 @@ private:
     bool m_onlyLabelName = false; // it is written when that can be done, and nobody minds otherwise
     MetadataWritten m_written;
     bool m_isTakenOver = false;
+    std::optional<QStringList> m_formerTags; // as the file had them
     std::optional<QString> m_tags; // as the file has them now
+    std::optional<ReplacedValues::Values> m_replaced; // none: nothing has changed, or nobody can undo it
     std::function<Result()> m_storeAgain; // of a turned picture, whose size and thumbnail are others now
 };

@@ -1,15 +1,13 @@
 #include "catalog/items/itemchange.h"
 
-#include "catalog/items/asseen.h"
 #include "catalog/items/changesteps.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/records/exifrecord.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
+#include "core/feedback/alerts.h"
 
-#include <QCoreApplication>
 #include <QSet>
 
 namespace {
@@ -34,49 +32,13 @@ ItemList eachOnce(const ItemList &items)
     return distinct;
 }
 
-// Positions that a command changes, to be taken back in one step.
-class FormerPositions {
-public:
-    void add(const VextalItem &item, const std::optional<ExifPosition> &position)
-    {
-        if (const quint64 id = idOf(item)) {
-            m_items << VextalItem::itemWithPMRToken(item.realToken());
-            m_positions.insert(id, position);
-        }
-    }
-
-    void offerToTakeBack() const
-    {
-        if (m_items.isEmpty())
-            return;
-        const auto takeBack = [items = m_items, positions = m_positions, seen = asSeen(m_items)] {
-            if (!seen.stillHold())
-                return;
-            changeItems(
-                items, {Text::WritingPositions, Text::ToWriteGeotag}, [&positions](const VextalItem &item) {
-                    ItemChange change;
-                    change.position = positions.value(idOf(item));
-                    change.removesPosition = true; // an altitude too that was added
-                    return change;
-                });
-        };
-        UndoManager::singleton().registerUndo(qApp, Text::ChangeOfPosition(), takeBack);
-    }
-
-private:
-    ItemList m_items;
-    QHash<quint64, std::optional<ExifPosition>> m_positions;
-};
-
-// Stores the change, and remembers the position that it takes away.
-Result storeAndRemember(ChangeSteps &steps, const VextalItem &item, FormerPositions &former)
+void tellStopped(qsizetype changed, qsizetype all)
 {
-    const std::optional<ExifPosition> position =
-        steps.changesPosition() ? steps.formerPosition() : std::nullopt;
-    const Result error = steps.store();
-    if (!error && steps.changesPosition())
-        former.add(item, position);
-    return error;
+    const UndoManager &history = UndoManager::singleton();
+    const bool canBeUndone = history.isRemembering() && !history.isUndoingOrRedoing();
+    displayMessageAndInformation(changed == 1 ? Text::StoppedAfterOneItem(quint64(all))
+                                              : Text::StoppedAfterItems(quint64(changed), quint64(all)),
+        changed > 0 && canBeUndone ? Text::UndoRestoresThem() : QString());
 }
 }
 
@@ -87,15 +49,18 @@ bool ItemChange::isEmpty() const
 
 Result changeItem(VextalItem &item, const ItemChange &change, ChangeWhere where)
 {
-    ChangeSteps steps(item, change, where);
+    ItemChange remembered = change;
+    remembered.isRemembered = UndoManager::singleton().isRemembering();
+    ChangeSteps steps(item, remembered, where);
     if (steps.isEmpty())
         return Result::Ok;
     if (const Result error = steps.prepare(steps.needsFile() ? item.POSIXPath() : item.POSIXPathIfOnline()))
         return error;
     steps.writeFile();
-    FormerPositions former;
-    const Result error = storeAndRemember(steps, item, former);
-    former.offerToTakeBack();
+    const Result error = steps.store();
+    ReplacedValues replaced(where);
+    replaced.add(item, steps);
+    std::move(replaced).offerToTakeBack();
     return error;
 }
 
@@ -104,33 +69,62 @@ bool changeItems(
 {
     constexpr qsizetype mostOneByOne = 200;
     const bool writes = job.where != ChangeWhere::CatalogOnly;
+    const bool isRemembered = UndoManager::singleton().isRemembering();
+    ReplacedValues replaced(job.where);
     const ItemJob itemJob = {.title = job.title,
         .operation = job.operation,
         .files = writes ? ItemJob::Files::Changed : ItemJob::Files::Untouched,
-        .notification = Notify::MetadataChanged,
+        .thread = ItemJob::Thread::Main,
+        .notification = job.notification,
         .mostOneByOne = mostOneByOne,
-        .secondsUntilPanel = job.secondsUntilPanel};
-    FormerPositions former;
-    QHash<QString, MetadataWritten> written; // a file may be in several catalogues
-    const bool wereAllDone = runOnFiles(eachOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
-        const auto steps = std::make_shared<ChangeSteps>(item, changeFor(item), job.where);
-        if (steps->isEmpty())
-            return FileWork();
-        if (const Result error = steps->prepare(path)) {
-            const bool isLocked = error == Result::Failed && !item.isEditable();
-            return FileWork{.finish = [=] { return int(isLocked ? Result(Result::FileLocked) : error); }};
+        .secondsUntilPanel = job.secondsUntilPanel,
+        .stopped = [&] { tellStopped(replaced.count(), items.size()); }};
+    const auto stepsFor = [&](VextalItem &item) {
+        ItemChange change = changeFor(item);
+        change.isRemembered = isRemembered;
+        return std::make_shared<ChangeSteps>(item, change, job.where);
+    };
+    const auto answer = [&](const VextalItem &item, Result error) {
+        if (error == Result::ChangedMeanwhile && job.changedSince) {
+            ++*job.changedSince;
+            return int(Result::Ok);
         }
-        FileWork work;
-        if (const auto known = written.constFind(path); known != written.constEnd() && !path.isNull())
-            steps->takeOver(*known);
-        work.change = [steps] { steps->writeFile(); };
-        work.finish = [&, steps, path] {
-            written.insert(path, steps->written());
-            return int(storeAndRemember(*steps, item, former));
-        };
-        return work;
-    });
-    former.offerToTakeBack();
+        return int(error == Result::Failed && !item.isEditable() ? Result(Result::FileLocked) : error);
+    };
+    const auto store = [&](VextalItem &item, ChangeSteps &steps) {
+        const Result error = steps.store();
+        replaced.add(item, steps);
+        return answer(item, error);
+    };
+
+    bool wereAllDone = false;
+    if (writes) {
+        QHash<QString, MetadataWritten> written; // a file may be in several catalogues
+        wereAllDone = runOnFiles(eachOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
+            const std::shared_ptr<ChangeSteps> steps = stepsFor(item);
+            if (steps->isEmpty())
+                return FileWork();
+            if (const Result error = steps->prepare(path))
+                return FileWork{.finish = [&, error] { return answer(item, error); }};
+            if (const auto known = written.constFind(path); known != written.constEnd() && !path.isNull())
+                steps->takeOver(*known);
+            return FileWork{.change = [steps] { steps->writeFile(); },
+                .finish =
+                    [&, steps, path] {
+                        written.insert(path, steps->written());
+                        return store(item, *steps);
+                    }};
+        });
+    } else {
+        wereAllDone = runOnItems(eachOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
+            const std::shared_ptr<ChangeSteps> steps = stepsFor(item);
+            if (steps->isEmpty())
+                return int(Result::Ok);
+            const Result error = steps->prepare(path);
+            return error ? answer(item, error) : store(item, *steps);
+        });
+    }
+    std::move(replaced).offerToTakeBack();
     Notifications::center().post(Notify::ItemsMetadataChanged);
     return wereAllDone;
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemref.h"
 #include "catalog/records/metadatachange.h"
+#include "core/base/notificationnames.h"
 #include "core/base/results.h"
 #include "core/feedback/panelprogress.h"
 #include "core/text/textid.h"
@@ -17,6 +18,7 @@ struct ItemChange : MetadataChange {
     std::optional<int> labelIndex = {};
 
     bool isEmpty() const;
+    bool operator==(const ItemChange &) const = default;
 };
 
 enum class ChangeWhere {
@@ -26,7 +28,7 @@ enum class ChangeWhere {
 };
 
 // Changes one item and announces it; shows no failure. It waits for the file, without handling events: what
-// may take long is a job, also for one item. A change of the position can be taken back.
+// may take long is a job, also for one item. Undo gives back what it replaces, in the file and the catalog.
 // Refused are locked catalogues, files that people may not change, and values that the item cannot take.
 // A change that changes nothing writes nothing. Main thread.
 Result changeItem(
@@ -40,6 +42,8 @@ struct ItemChangeJob {
     TextID operation; // "Could not <operation>."
     ChangeWhere where = ChangeWhere::FileAndCatalog;
     double secondsUntilPanel = PanelProgress::usualDelay; // people can go on working until then
+    QString notification = Notify::MetadataChanged; // of which many become one
+    qsizetype *changedSince = nullptr; // counts what Undo leaves alone, as somebody else has changed it
 };
 bool changeItems(const ItemList &items, const ItemChangeJob &job,
     const std::function<ItemChange(VextalItem &)> &changeFor);

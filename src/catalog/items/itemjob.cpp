@@ -108,6 +108,7 @@ public:
     bool run(const CatalogBatch &batch, const SteppedWork &work);
     bool run(const CatalogBatch &batch, const FileWorkFor &workFor);
     qsizetype succeeded() const { return m_succeeded; }
+    bool wasStopped() const { return m_progress.isCancelled(); }
 
 private:
     friend class FilesAtOnce;
@@ -348,6 +349,7 @@ bool runBatches(const ItemList &items, const ItemJob &job, const Work &work)
 {
     JobFailures failures;
     qsizetype succeeded = 0;
+    bool wasStopped = false;
     {
         const BulkChange bulk(
             job.notification, !job.notification.isEmpty() && items.size() > job.mostOneByOne);
@@ -357,8 +359,11 @@ bool runBatches(const ItemList &items, const ItemJob &job, const Work &work)
                 break;
         }
         succeeded = run.succeeded();
+        wasStopped = run.wasStopped();
     }
     failures.tell(); // the panel is gone, and the views show what was done
+    if (wasStopped && job.stopped)
+        job.stopped();
     return succeeded == items.size();
 }
 }

@@ -27,6 +27,7 @@ struct ItemJob {
     qsizetype mostOneByOne = 5; // more are many
     double secondsUntilPanel = PanelProgress::usualDelay;
     int stepsOfItem = 1; // that SteppedWork reports, when one item takes long
+    std::function<void()> stopped = {}; // after people have pressed Stop
 };
 
 // Answers a result code and shows no alert. The path is null for Files::Untouched; its file may be missing.

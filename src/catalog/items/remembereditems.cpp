@@ -79,18 +79,25 @@ ItemsByPath &pathsOf(std::map<quint32, ItemsByPath> &catalogs, quint32 catalog)
 
 RememberedItems::RememberedItems(const ItemList &items)
 {
-    std::map<quint32, ItemsByPath> catalogs;
+    const ManyItemReads reads;
     m_items.reserve(items.size());
-    for (const ItemRef &item : items) {
-        const RealItem real(*item);
-        if (!real.isItem()) {
-            m_items << Item{.other = item};
-            continue;
-        }
-        ItemsByPath &paths = pathsOf(catalogs, real.catID);
-        const ItemReader reader(paths.catalog(), real.catItemID);
-        m_items << Item{real.catID, real.catItemID, paths.folderPath(reader.parent()), reader.name()};
+    for (const ItemRef &item : items)
+        add(item);
+    m_folders.clear();
+}
+
+void RememberedItems::add(const ItemRef &item)
+{
+    const RealItem real(*item);
+    if (!real.isItem()) {
+        m_items << Item{.other = item};
+        return;
     }
+    const ItemReader reader(real.catID, real.catItemID);
+    QString &folder = m_folders[quint64(real.catID) << 32 | reader.parent()];
+    if (folder.isNull() && reader.parent() != 0)
+        folder = pathOfFolder(reader.snapshot(), reader.parent());
+    m_items << Item{real.catID, real.catItemID, folder, reader.name()};
 }
 
 ItemList RememberedItems::find() const
@@ -115,6 +122,14 @@ QString RememberedItems::name(qsizetype index) const
 {
     const Item &item = m_items[index];
     return item.other ? item.other->name() : item.name;
+}
+
+RememberedItems RememberedItems::only(const QList<qsizetype> &places) const
+{
+    RememberedItems some;
+    for (const qsizetype place : places)
+        some.m_items << m_items[place];
+    return some;
 }
 
 qint64 RememberedItems::memory() const

@@ -11,9 +11,11 @@ class RememberedItems {
 public:
     RememberedItems() = default;
     explicit RememberedItems(const ItemList &items);
+    void add(const ItemRef &item); // before an update can come
 
     ItemList find() const; // in the same order; null for those that are gone
     QString name(qsizetype index) const; // it had then
+    RememberedItems only(const QList<qsizetype> &places) const;
     qsizetype count() const { return m_items.size(); }
     qint64 memory() const;
 
@@ -25,4 +27,5 @@ private:
         ItemRef other = {};
     };
     QList<Item> m_items;
+    QHash<quint64, QString> m_folders; // the paths by catalog and ID, which the items share
 };

@@ -131,6 +131,7 @@ struct ExifPosition {
     double azimuth = 0;
     double tilt = 0;
     double distance = 0;
+    bool operator==(const ExifPosition &) const = default;
 };
 std::optional<ExifPosition> exifGetGPSValues(QByteArrayView packed);
 double exifGetAltitude(QByteArrayView packed); // 0 when there is none

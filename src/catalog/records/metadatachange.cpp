@@ -77,5 +77,5 @@ bool MetadataChange::isEmpty() const
 {
     return texts.isEmpty() && keywords.isEmpty() && people.isEmpty() && albums.isEmpty()
         && annotations.isEmpty() && !rating && !label && !dateCreated && !captureDate && exifTexts.isEmpty()
-        && !lens && !position && !removesPosition && turn == Turn::None;
+        && !lens && !position && !removesPosition && turn == Turn::None && !takesBack;
 }

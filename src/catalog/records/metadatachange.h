@@ -4,6 +4,7 @@
 
 #include <QMap>
 #include <QStringList>
+#include <memory>
 
 // How a list is changed: entries are taken out first, and what is new comes at the end.
 struct ListChange {
@@ -12,6 +13,7 @@ struct ListChange {
     QStringList remove = {};
 
     bool isEmpty() const { return !replaces && add.isEmpty() && remove.isEmpty(); }
+    bool operator==(const ListChange &) const = default;
 };
 
 QStringList changedList(QStringList list, const ListChange &change);
@@ -35,6 +37,14 @@ QString changedAnnotations(const QString &lines, const QMap<QString, QString> &v
 // How a picture is turned before it is shown: only its orientation changes.
 enum class Turn { None, Left, Right, UpsideDown, MirrorHorizontally, MirrorVertically };
 
+// A file before a change, by its name in the folder of the media file (metadata/writing/formerfile.h).
+struct FormerFile {
+    QString name = {};
+    QByteArray difference = {};
+};
+
+struct TakenBack;
+
 // What people change about a file in one go, be it one field of the inspector or a whole preset. All of it
 // goes into the file with one write, and only what the file took is stored in the catalogue. What is not
 // named here stays as it is.
@@ -57,8 +67,27 @@ struct MetadataChange {
     bool removesPosition = false; // together with `position`: that replaces all of the former one
     bool fillsGaps = false; // a position or an image ID that the file has already stays
     Turn turn = Turn::None;
+    bool isRemembered = false; // so that Undo can give the file back as it was
+    std::shared_ptr<const TakenBack> takesBack = {};
 
     bool isEmpty() const;
+    bool operator==(const MetadataChange &) const = default;
+};
+
+// Lists as the catalog has them, each in its order.
+struct FormerLists {
+    std::optional<QStringList> keywords = {}, hierarchicalKeywords = {}, people = {}, tags = {};
+    std::optional<QString> annotations = {};
+    bool operator==(const FormerLists &) const = default;
+};
+
+// An earlier change of a file, which another one takes back. Files that are still as it left them are given
+// back as they were. Others get the single values, unless its own values are no longer there:
+// Result::ChangedMeanwhile.
+struct TakenBack {
+    std::shared_ptr<const MetadataChange> change;
+    QList<FormerFile> files = {}; // none: the file had all the values before
+    FormerLists lists = {};
 };
 
 // What a file holds after a change. Lists are those that it has now, with what other programs had added.
@@ -72,5 +101,7 @@ struct MetadataWritten {
     // What it held before. The catalogue knows that less exactly, or not at all.
     std::optional<ExifPosition> formerPosition = {};
     QString formerImageId = {};
+    QString formerLabel = {};
+    QList<FormerFile> formerFiles = {}; // of a change that is remembered
     std::optional<QDateTime> captureDate = {}; // after a shift
 };

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QHash>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
@@ -51,8 +52,10 @@ static std::optional<Offer> offerOfField(QLineEdit *field, const QString &name)
         return Offer{
             field, [=](int) { field->copy(); }, [=](int) { return CommandState{field->hasSelectedText()}; }};
     }
+    const bool hasNothingToUndo =
+        (name == "undo" && !field->isUndoAvailable()) || (name == "redo" && !field->isRedoAvailable());
     for (const FieldCommand &command : fieldCommands) {
-        if (name == command.name) {
+        if (name == command.name && !hasNothingToUndo) {
             return Offer{field, [=](int) { (field->*command.run)(); },
                 [=](int) { return CommandState{command.isEnabled(*field)}; }};
         }
@@ -68,6 +71,10 @@ static std::optional<Offer> offerOfText(QTextEdit *text, const QString &name)
         return Offer{text, [=](int) { text->copy(); }, {}};
     if (name == "selectAll")
         return Offer{text, [=](int) { text->selectAll(); }, {}};
+    if (name == "undo" && text->document()->isUndoAvailable())
+        return Offer{text, [=](int) { text->undo(); }, {}};
+    if (name == "redo" && text->document()->isRedoAvailable())
+        return Offer{text, [=](int) { text->redo(); }, {}};
     return {};
 }
 
@@ -135,6 +142,18 @@ bool Commands::isOffered(const QString &name)
 {
     return std::ranges::any_of(
         offers().value(name), [](const Offer &offer) { return !offer.owner.isNull(); });
+}
+
+bool Commands::fieldLeavesKeyAlone(const QKeyEvent &key)
+{
+    const QWidget *focus = QApplication::focusWidget();
+    const bool isUndo = key.matches(QKeySequence::Undo);
+    if (!isUndo && !key.matches(QKeySequence::Redo))
+        return false;
+    if (const auto *field = qobject_cast<const QLineEdit *>(focus))
+        return isUndo ? !field->isUndoAvailable() : !field->isRedoAvailable();
+    const auto *text = qobject_cast<const QTextEdit *>(focus);
+    return text && (isUndo ? !text->document()->isUndoAvailable() : !text->document()->isRedoAvailable());
 }
 
 CommandState Commands::state(const QString &name, int tag)

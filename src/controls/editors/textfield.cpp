@@ -28,6 +28,7 @@ KVTextField::KVTextField(QWidget *parent)
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setViewportMargins(textInset, textInsetAbove, textInset, textInsetAbove);
     document()->setDocumentMargin(1);
+    document()->clearUndoRedoStacks(); // which hold the margin
     viewport()->setAutoFillBackground(false);
     setAllowAutoResize(false);
     connect(this, &QTextEdit::textChanged, this, [this] {
@@ -73,6 +74,7 @@ void KVTextField::endEditing()
     if (!isEditing())
         return;
     m_beforeEdit = stringValue();
+    document()->clearUndoRedoStacks(); // from now on Undo means the whole edit
     if (const auto tell = edited)
         tell();
 }

@@ -95,7 +95,7 @@ void VextalTokenField::change(const QStringList &tokens)
 void VextalTokenField::endEditing()
 {
     const QString typed = m_line->text();
-    m_line->clear();
+    m_line->setText({}); // clear() would leave the field something to undo
     change(tokensWith({typed}));
 }
 

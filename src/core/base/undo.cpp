@@ -30,6 +30,17 @@ void UndoManager::registerSelection(QObject *context, const QString &name, std::
         add({name, {{context, std::move(reverse)}}, 0, true});
 }
 
+void UndoManager::registerRest(
+    QObject *context, const QString &name, std::function<void()> reverse, qint64 memory)
+{
+    if (!isUndoingOrRedoing())
+        return;
+    Step &rest = m_scopes.back()->rest;
+    rest.name = name;
+    rest.calls.push_back({context, std::move(reverse)});
+    rest.memory += memory;
+}
+
 void UndoManager::add(Step step)
 {
     if (m_scopes.empty())
@@ -47,13 +58,14 @@ void UndoManager::add(Step step)
 
 void UndoManager::store(Step step, Steps &receiver, bool isReversal)
 {
+    // What was undone can still be redone after people have selected something else.
     if (!isReversal)
-        m_redo.clear();
+        std::erase_if(m_redo, [&](const Step &undone) { return !step.isSelection || undone.isSelection; });
     receiver.push_back(std::move(step));
     trim(receiver);
 }
 
-void UndoManager::trim(Steps &steps) const
+void UndoManager::trim(Steps &steps)
 {
     for (const bool selections : {false, true}) {
         size_t count = 0;
@@ -66,8 +78,9 @@ void UndoManager::trim(Steps &steps) const
         return std::accumulate(steps.begin(), steps.end(), qint64(0),
             [](qint64 sum, const Step &step) { return sum + step.memory; });
     };
-    while (steps.size() > 1 && memory() > mostMemory)
-        steps.pop_front();
+    const auto isEdit = [](const Step &step) { return !step.isSelection; };
+    while (memory() > mostMemory && std::ranges::count_if(steps, isEdit) > 1)
+        steps.erase(steps.begin(), std::next(std::ranges::find_if(steps, isEdit)));
 }
 
 void UndoManager::removeAllActions(const QObject *context)
@@ -82,6 +95,11 @@ void UndoManager::removeAllActions(const QObject *context)
 bool UndoManager::isUndoingOrRedoing() const
 {
     return !m_scopes.empty() && m_scopes.back()->isReversal;
+}
+
+bool UndoManager::isRemembering() const
+{
+    return m_scopes.empty() || m_scopes.back()->receiver;
 }
 
 const UndoManager::Step *UndoManager::lastOf(const Steps &steps)
@@ -104,6 +122,10 @@ void UndoManager::runLast(Steps &from, Steps &receiver)
     m_scopes.push_back(&scope);
     const auto end = qScopeGuard([&] {
         m_scopes.pop_back();
+        if (!scope.rest.calls.empty()) {
+            std::ranges::reverse(scope.rest.calls);
+            store(std::move(scope.rest), from, true);
+        }
         if (!scope.step.calls.empty())
             store(std::move(scope.step), receiver, true);
     });

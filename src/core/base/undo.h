@@ -24,6 +24,9 @@ public:
     // Selections have a limit of their own. One that changes because of an edit is no step: after an edit,
     // Undo always means the edit.
     void registerSelection(QObject *context, const QString &name, std::function<void()> reverse);
+    // What a step that is being undone or redone has not come to, because people stopped it: it stays a step.
+    void registerRest(
+        QObject *context, const QString &name, std::function<void()> reverse, qint64 memory = 0);
     void removeAllActions(const QObject *context);
 
     bool canUndo() const { return lastOf(m_undo); }
@@ -33,6 +36,7 @@ public:
     void undo() { runLast(m_undo, m_redo); }
     void redo() { runLast(m_redo, m_undo); }
     bool isUndoingOrRedoing() const;
+    bool isRemembering() const; // false for scripts: what their edits replace needn't be kept
 
 private:
     friend class UndoScope;
@@ -54,12 +58,13 @@ private:
         Steps *receiver = nullptr; // null: nothing is remembered
         bool isReversal = false;
         Step step = {};
+        Step rest = {};
     };
 
     static const Step *lastOf(const Steps &steps); // whose context lives; null: none
     void add(Step step);
     void store(Step step, Steps &receiver, bool isReversal);
-    void trim(Steps &steps) const;
+    static void trim(Steps &steps);
     void runLast(Steps &from, Steps &receiver);
 
     Steps m_undo;

@@ -1,5 +1,6 @@
 #include "inspector/commands/itemchanges.h"
 
+#include "catalog/items/itemchange.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/dialogs/editeditems.h"
 #include "core/feedback/alerts.h"
@@ -49,7 +50,10 @@ bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code ty
 {
     if (waitsForUpdate(item, [=](VextalItem &now) { setStringAndTell(now, text, type); }))
         return true;
-    const Result result = item.setString(text, type);
+    ItemChange comment; // can be undone
+    comment.comment = text;
+    const Result result =
+        type == StringType::Comment ? changeItem(item, comment) : item.setString(text, type);
     if (result && result != Result::Failed) // a plain refusal: the old text is back in its place
         displayMessageAndInformation(resultText(result), item.name());
     return result.tookEffect();

@@ -132,8 +132,7 @@ void writeSeveral(const ItemList &items, const InspectorRow &row, const QVariant
     if (isEmptyText && row.tag != Tag::Comment && row.tag != Tag::Annotation)
         return;
     if (isEmptyText && row.tag == Tag::Comment
-        && !confirm(
-            Text::DeleteCommentsQuestion(), Text::CannotBeUndone(), Text::DeleteComments, Stakes::High))
+        && !confirm(Text::DeleteCommentsQuestion(), {}, Text::DeleteComments))
         return;
     writeChange(items, changeOf(row, value));
 }

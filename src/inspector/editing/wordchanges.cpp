@@ -31,8 +31,7 @@ ListChange changeOfWords(const QStringList &before, const QStringList &now, bool
 bool askToRemove(const QStringList &words)
 {
     QApplication::beep();
-    return confirm(Text::RemoveQuestion("'" + words.join("', '") + "'"), Text::CannotBeUndone(),
-        Text::RemoveValues, Stakes::High);
+    return confirm(Text::RemoveQuestion("'" + words.join("', '") + "'"), {}, Text::RemoveValues);
 }
 
 static WordLists::Kind listFor(Tag tag)

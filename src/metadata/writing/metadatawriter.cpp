@@ -11,6 +11,7 @@
 #include "metadata/tags/contentname.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/exifedits.h"
+#include "metadata/writing/formerfile.h"
 #include "metadata/writing/iptcedit.h"
 #include "metadata/writing/listedits.h"
 #include "metadata/writing/riffpacket.h"
@@ -77,8 +78,11 @@ public:
     {
     }
     MetadataWritten write();
+    bool hasAllValues(); // so that nothing is to be written
 
 private:
+    Result prepareEdits();
+    bool changesSomething() const { return !m_xmp->isEmpty() || !m_iptc->isEmpty() || !m_tags.isEmpty(); }
     Result findXmp();
     Result editValues();
     void setDateCreated(XmpEdit &xmp);
@@ -116,14 +120,23 @@ private:
     MetadataWritten m_written;
 };
 
-MetadataWritten MetadataEdit::write()
+Result MetadataEdit::prepareEdits()
 {
     Result error = m_media.begin();
     if (!error)
         error = findXmp();
-    if (!error)
-        error = editValues();
-    const bool isChanged = !error && (!m_xmp->isEmpty() || !m_iptc->isEmpty() || !m_tags.isEmpty());
+    return error ? error : editValues();
+}
+
+bool MetadataEdit::hasAllValues()
+{
+    return !prepareEdits() && !changesSomething();
+}
+
+MetadataWritten MetadataEdit::write()
+{
+    Result error = prepareEdits();
+    const bool isChanged = !error && changesSomething();
     if (isChanged)
         error = save();
     if (error)
@@ -169,8 +182,11 @@ Result MetadataEdit::editValues()
     }
     if (m_change.rating)
         setText(xmp, *metadataField(IptcText::Rating), QString::number(qBound(0, *m_change.rating, 5)));
-    if (m_change.label)
-        setText(xmp, *metadataField(StringType::Label), *m_change.label);
+    if (m_change.label) {
+        const MetadataField &label = *metadataField(StringType::Label);
+        m_written.formerLabel = xmp.text(label);
+        setText(xmp, label, *m_change.label);
+    }
     if (m_change.dateCreated)
         setDateCreated(xmp);
     editLists(xmp);
@@ -350,6 +366,8 @@ Result MetadataEdit::save()
             error = m_media.prepare();
         if (error)
             return error;
+        if (m_change.isRemembered)
+            m_written.formerFiles << rememberFile(m_path, m_media.copy());
     }
     if (!m_place.isInside() && !m_xmp->isEmpty()) {
         if (const Result error = saveSidecar())
@@ -434,8 +452,13 @@ Result MetadataEdit::saveSidecar()
     XmpMeta written;
     if (packet.isEmpty() || written.parse(packet) != 0 || !m_xmp->isIn(written))
         return Result::ToolFailed;
-    if (isNew)
-        return feSaveFileItself(m_place.sidecar, packet, false);
+    if (isNew) {
+        const Result error = feSaveFileItself(m_place.sidecar, packet, false);
+        if (!error && m_change.isRemembered)
+            m_written.formerFiles << rememberNewFile(m_place.sidecar);
+        return error;
+    }
+    m_written.formerFiles << FormerFile(); // without a difference: its values are written again
     if (const Result refused = FileReplacement(m_place.sidecar).begin())
         return refused;
     return isSidecarAsRead() ? writeXMPToPhocusFile(QString::fromUtf8(packet), m_place.sidecar)
@@ -456,6 +479,8 @@ Result MetadataEdit::changeSidecar()
         error = Result::ToolFailed;
     if (!error)
         error = sidecar.prepare();
+    if (!error && m_change.isRemembered)
+        m_written.formerFiles << rememberFile(m_place.sidecar, sidecar.copy());
     return error ? error : sidecar.finish();
 }
 }
@@ -476,6 +501,12 @@ MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
     if (change.isEmpty())
         return {};
     const TurnToWrite turn(path);
+    if (change.takesBack) {
+        if (const auto restored = bringFilesBack(path, change.takesBack->files))
+            return *restored;
+        if (!MetadataEdit(path, *change.takesBack->change, XmpInside::WherePeopleWant).hasAllValues())
+            return {.error = Result::ChangedMeanwhile};
+    }
     // Other programs may change the file meanwhile. Each try begins with what it holds by then.
     constexpr int mostTries = 20;
     MetadataWritten written;

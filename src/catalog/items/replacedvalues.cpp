@@ -1,0 +1,253 @@
+#include "catalog/items/replacedvalues.h"
+
+#include "catalog/items/changesteps.h"
+#include "catalog/items/items.texts.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/records/fields.texts.h"
+#include "catalog/records/metadatafields.h"
+#include "core/base/undo.h"
+#include "core/feedback/leftalone.h"
+#include "core/text/common.texts.h"
+
+#include <QCoreApplication>
+
+namespace {
+// Undo is a menu command, and those write each word so.
+QString asCommand(const QString &title)
+{
+    static const QStringList smallWords = {"or", "of", "and"};
+    QStringList words = title.split(' ');
+    for (QString &word : words) {
+        if (!smallWords.contains(word))
+            word.replace(0, 1, word.first(1).toUpper());
+    }
+    return words.join(' ');
+}
+
+QString nameOf(const ItemChange &change)
+{
+    QStringList names;
+    const std::pair<bool, TextID> parts[] = {
+        {change.rating.has_value(), Text::Rating},
+        {change.labelIndex || change.label, Text::Label},
+        {change.comment.has_value(), Text::Comment},
+        {!change.keywords.isEmpty(), Text::Keywords},
+        {!change.people.isEmpty(), Text::People},
+        {!change.tags.isEmpty(), Text::Tags},
+        {!change.annotations.isEmpty(), Text::Annotations},
+        {change.dateCreated.has_value(), Text::DateCreated},
+        {change.captureDate.has_value(), Text::CaptureDate},
+        {change.position || change.removesPosition, Text::EditOfPosition},
+        {change.turn != Turn::None, Text::Rotation},
+        {!change.exifTexts.isEmpty() || change.lens || !change.albums.isEmpty(), Text::EditOfMetadata},
+    };
+    for (const auto &[isChanged, title] : parts) {
+        if (isChanged)
+            names << title();
+    }
+    for (const int code : change.texts.keys()) {
+        if (const MetadataField *field = metadataField(code))
+            names << field->title();
+    }
+    return names.size() == 1 ? asCommand(names.first()) : Text::EditOfMetadata();
+}
+
+ListChange opposite(const QStringList &list, const ListChange &change)
+{
+    if (change.replaces)
+        return {.replaces = true, .add = list};
+    ListChange opposite;
+    std::ranges::copy_if(change.remove, std::back_inserter(opposite.add),
+        [&](const QString &entry) { return list.contains(entry); });
+    std::ranges::copy_if(change.add, std::back_inserter(opposite.remove),
+        [&](const QString &entry) { return !list.contains(entry); });
+    return opposite.isEmpty() ? ListChange{.replaces = true, .add = list} : opposite;
+}
+
+Turn opposite(Turn turn)
+{
+    return turn == Turn::Left ? Turn::Right : turn == Turn::Right ? Turn::Left : turn;
+}
+
+QString textOf(const VextalItem &item, int code)
+{
+    const MetadataField *field = metadataField(code);
+    return field && field->detail ? item.detailString(*field->detail)
+                                  : item.iptcStringForType(IptcText::Code(code));
+}
+
+// Lists and positions are not compared: who adds a word to them has not changed the others.
+bool isStillThere(const VextalItem &item, const ItemChange &change, ChangeWhere where)
+{
+    const ItemChange now = valuesToReplace(item, change).former;
+    if (now.comment != change.comment || now.labelIndex != change.labelIndex)
+        return false;
+    return where != ChangeWhere::CatalogOnly
+        || (now.texts == change.texts && now.rating == change.rating && now.lens == change.lens
+            && now.exifTexts == change.exifTexts && now.annotations == change.annotations);
+}
+}
+
+ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange &change)
+{
+    ItemChange former;
+    FormerLists lists;
+    for (const int code : change.texts.keys())
+        former.texts.insert(code, textOf(item, code));
+    for (const ExifText::Code slot : change.exifTexts.keys())
+        former.exifTexts.insert(slot, item.exifTag(slot));
+    for (const QString &name : change.annotations.keys())
+        former.annotations.insert(name, item.customFieldValue(name));
+    if (!change.annotations.isEmpty())
+        lists.annotations = item.iptcStringForType(IptcText::CustomFields);
+    if (!change.keywords.isEmpty()) {
+        former.keywords = opposite(item.xmpMixedKeywordsForDisplay(), change.keywords);
+        lists.keywords = item.iptcKeywords();
+        lists.hierarchicalKeywords = item.xmpHierarchicalKeywordList();
+    }
+    if (!change.people.isEmpty()) {
+        lists.people = item.xmpPersonsArray();
+        former.people = opposite(*lists.people, change.people);
+    }
+    if (change.rating)
+        former.rating = item.rating();
+    if (change.dateCreated)
+        former.dateCreated = item.iptcDate();
+    if (change.captureDate)
+        former.captureDate = item.EXIFCrDate();
+    if (change.lens)
+        former.lens = item.detailString(ItemDetail::LensName);
+    if (change.position || change.removesPosition) {
+        former.position = item.geotag();
+        former.removesPosition = true; // an altitude too that was added
+    }
+    former.turn = opposite(change.turn);
+    if (change.comment)
+        former.comment = item.comment();
+    if (change.labelIndex)
+        former.labelIndex = item.currentLabelIndex();
+    ReplacedValues::Values values = {change, former, lists};
+    if (!change.tags.isEmpty())
+        values.setFormerTags(item.finderTags());
+    return values;
+}
+
+void ReplacedValues::Values::setFormerTags(const QStringList &tags)
+{
+    lists.tags = tags;
+    former.tags = opposite(tags, change.tags);
+}
+
+ReplacedValues::ReplacedValues(ChangeWhere where)
+    : m_where(where)
+{
+}
+
+void ReplacedValues::add(VextalItem &item, const ChangeSteps &steps)
+{
+    if (!steps.replaced())
+        return;
+    if (m_name.isNull())
+        m_name = nameOf(steps.replaced()->change);
+    m_needsFiles |= steps.needsFile() || steps.written().wroteFile;
+    m_items.add(item.shared_from_this());
+    m_replaced << OfItem{shared(*steps.replaced()), steps.written().formerFiles};
+}
+
+std::shared_ptr<const ReplacedValues::Values> ReplacedValues::shared(Values values)
+{
+    constexpr qsizetype mostCompared = 8;
+    const auto known = std::ranges::find_if(m_recent, [&](const auto &recent) { return *recent == values; });
+    if (known != m_recent.end())
+        return *known;
+    if (m_recent.size() == mostCompared)
+        m_recent.removeFirst();
+    return m_recent.emplaceBack(std::make_shared<const Values>(std::move(values)));
+}
+
+qint64 ReplacedValues::memory() const
+{
+    qint64 memory = m_items.memory() + m_replaced.size() * qint64(sizeof(OfItem));
+    const Values *last = nullptr;
+    for (const OfItem &replaced : m_replaced) {
+        if (const Values *values = replaced.values.get(); std::exchange(last, values) != values)
+            memory += qint64(sizeof(Values));
+        for (const FormerFile &file : replaced.files)
+            memory += qint64(sizeof(FormerFile)) + file.difference.size();
+    }
+    return memory;
+}
+
+void ReplacedValues::offerToTakeBack() &&
+{
+    std::move(*this).offer(&UndoManager::registerUndo);
+}
+
+void ReplacedValues::offer(Register how) &&
+{
+    if (m_replaced.isEmpty())
+        return;
+    m_recent.clear();
+    const QString name = count() == 1 ? m_name : Text::EditOfItems(m_name, count());
+    const qint64 size = memory();
+    const auto step = std::make_shared<const ReplacedValues>(std::move(*this));
+    (UndoManager::singleton().*how)(
+        qApp, name, [step] { step->takeBack(); }, size);
+}
+
+// What people stopped, or whose medium did not come, can still be undone.
+void ReplacedValues::keepRest(QList<qsizetype> places) const
+{
+    std::ranges::sort(places);
+    ReplacedValues rest(m_where);
+    rest.m_name = m_name;
+    rest.m_needsFiles = m_needsFiles;
+    rest.m_items = m_items.only(places);
+    for (const qsizetype place : places)
+        rest.m_replaced << m_replaced[place];
+    std::move(rest).offer(&UndoManager::registerRest);
+}
+
+ItemChange ReplacedValues::reversed(const VextalItem &item, const OfItem &replaced) const
+{
+    const auto &[change, former, lists] = *replaced.values;
+    ItemChange reversed = former;
+    if (lists.tags && changedList(*lists.tags, change.tags) == item.finderTags())
+        reversed.tags = {.replaces = true, .add = *lists.tags};
+    if (!change.MetadataChange::isEmpty()) {
+        MetadataChange done = change; // only what came of a turn or a shift can be seen in the file
+        done.turn = Turn::None;
+        done.captureDateShift = 0;
+        reversed.takesBack =
+            std::make_shared<TakenBack>(std::make_shared<MetadataChange>(done), replaced.files, lists);
+    }
+    return reversed;
+}
+
+void ReplacedValues::takeBack() const
+{
+    const ItemList items = m_items.find();
+    ItemList there;
+    QHash<const VextalItem *, qsizetype> places;
+    for (qsizetype i = items.size(); i-- > 0;) { // files may share a sidecar
+        if (!items[i])
+            continue;
+        there << items[i];
+        places.insert(items[i].get(), i);
+    }
+    qsizetype left = items.size() - there.size();
+    const ChangeWhere where = m_needsFiles ? m_where : ChangeWhere::CatalogOnly;
+    const ItemChangeJob job = {.title = Text::RestoringValues,
+        .operation = Text::ToRestoreValues,
+        .where = where,
+        .changedSince = &left};
+    changeItems(there, job, [&](const VextalItem &item) {
+        const OfItem &before = m_replaced[places.take(&item)];
+        if (isStillThere(item, before.values->change, where))
+            return reversed(item, before);
+        ++left;
+        return ItemChange();
+    });
+    keepRest(places.values());
+    tellLeftAlone(left);
+}

@@ -1,0 +1,247 @@
+#include "metadata/writing/formerfile.h"
+
+#include "core/base/bytes.h"
+#include "core/files/fileengine.h"
+#include "metadata/writing/filereplacement.h"
+
+#include <QFileInfo>
+#include <QScopeGuard>
+#include <zstd.h>
+
+// A difference is
+//    0  u64  size of the changed file
+//    8  i64  its modification date; 0: it is gone, and all of the former file follows
+//   16  u64  length of what both files begin with
+//   24  u64  length of what both end with
+//   32       what the former file has between them, packed with what the changed one has there as the
+//            dictionary. Nothing: there was no such file
+namespace {
+constexpr qsizetype differenceHeadSize = 32;
+constexpr quint64 largestFile = quint64(1) << 30, largestMiddle = 64 << 20;
+constexpr int longestWindow = 30; // of zstd, as a power of two
+
+struct Head {
+    quint64 size = 0;
+    qint64 modified = 0;
+    quint64 beginning = 0, end = 0;
+
+    QByteArray encode() const
+    {
+        return ByteWriter().u64(size).u64(quint64(modified)).u64(beginning).u64(end).result();
+    }
+    static Head decode(QByteArrayView difference)
+    {
+        ByteReader reader(difference);
+        return {reader.u64(), reader.i64(), reader.u64(), reader.u64()};
+    }
+};
+
+class OpenFile {
+public:
+    explicit OpenFile(const QString &path)
+        : m_isOpen(feOpenExistingFilePath(path, &m_file, false) == 0)
+        , m_size(m_isOpen ? feGetEOF(m_file) : 0)
+    {
+    }
+    ~OpenFile()
+    {
+        if (m_isOpen)
+            feCloseFile(m_file);
+    }
+    OpenFile(const OpenFile &) = delete;
+
+    explicit operator bool() const { return m_isOpen; }
+    int descriptor() const { return m_file; }
+    quint64 size() const { return m_size; }
+    QByteArray read(quint64 position, quint64 length) const // short at the end, and after a fault
+    {
+        QByteArray bytes(qsizetype(length), Qt::Uninitialized);
+        quint64 done = 0;
+        const bool isRead = feReadFromFile(m_file, position, length, bytes.data(), &done) == 0;
+        bytes.truncate(isRead ? qsizetype(done) : 0);
+        return bytes;
+    }
+
+private:
+    int m_file = -1;
+    const bool m_isOpen;
+    const quint64 m_size;
+};
+
+// How many bytes are the same from the beginning on, or up to the end.
+quint64 sameBytes(const OpenFile &a, const OpenFile &b, quint64 most, bool atEnd)
+{
+    constexpr quint64 step = 256 << 10;
+    for (quint64 same = 0; same < most; same += step) {
+        const quint64 length = qMin(step, most - same);
+        const QByteArray inA = a.read(atEnd ? a.size() - same - length : same, length);
+        const QByteArray inB = b.read(atEnd ? b.size() - same - length : same, length);
+        if (quint64(inA.size()) == length && inA == inB)
+            continue;
+        const auto differ = atEnd
+            ? std::mismatch(inA.rbegin(), inA.rend(), inB.rbegin(), inB.rend()).first - inA.rbegin()
+            : std::ranges::mismatch(inA, inB).in1 - inA.begin();
+        return same + quint64(differ);
+    }
+    return most;
+}
+
+int windowFor(quint64 length)
+{
+    constexpr int shortest = 10; // a kilobyte
+    return qBound(shortest, 64 - int(qCountLeadingZeroBits(length)), longestWindow);
+}
+
+QByteArray pack(QByteArrayView bytes, QByteArrayView dictionary)
+{
+    const std::unique_ptr<ZSTD_CCtx, decltype(&ZSTD_freeCCtx)> packer(ZSTD_createCCtx(), ZSTD_freeCCtx);
+    ZSTD_CCtx_setParameter(packer.get(), ZSTD_c_checksumFlag, 1);
+    ZSTD_CCtx_setParameter(
+        packer.get(), ZSTD_c_windowLog, windowFor(quint64(bytes.size() + dictionary.size())));
+    ZSTD_CCtx_refPrefix(packer.get(), dictionary.data(), size_t(dictionary.size()));
+    QByteArray packed(qsizetype(ZSTD_compressBound(size_t(bytes.size()))), Qt::Uninitialized);
+    const size_t length = ZSTD_compress2(
+        packer.get(), packed.data(), size_t(packed.size()), bytes.data(), size_t(bytes.size()));
+    packed.truncate(ZSTD_isError(length) ? 0 : qsizetype(length));
+    packed.squeeze();
+    return packed;
+}
+
+std::optional<QByteArray> unpack(QByteArrayView packed, QByteArrayView dictionary)
+{
+    const auto length = ZSTD_getFrameContentSize(packed.data(), size_t(packed.size()));
+    if (length > largestMiddle) // or an error
+        return {};
+    const std::unique_ptr<ZSTD_DCtx, decltype(&ZSTD_freeDCtx)> unpacker(ZSTD_createDCtx(), ZSTD_freeDCtx);
+    ZSTD_DCtx_setParameter(unpacker.get(), ZSTD_d_windowLogMax, longestWindow);
+    ZSTD_DCtx_refPrefix(unpacker.get(), dictionary.data(), size_t(dictionary.size()));
+    QByteArray bytes(qsizetype(length), Qt::Uninitialized);
+    const size_t done = ZSTD_decompressDCtx(
+        unpacker.get(), bytes.data(), size_t(bytes.size()), packed.data(), size_t(packed.size()));
+    return done == length ? std::optional(bytes) : std::nullopt; // also when the dictionary was another one
+}
+
+QByteArray differenceOf(const QString &former, const QString &changed)
+{
+    const OpenFile before(former), now(changed);
+    platform::FileId id;
+    if (!before || !now || platform::fileId(now.descriptor(), &id) != 0
+        || qMax(before.size(), now.size()) > largestFile)
+        return {};
+    const quint64 shorter = qMin(before.size(), now.size());
+    const quint64 beginning = sameBytes(before, now, shorter, false);
+    const quint64 end = sameBytes(before, now, shorter - beginning, true);
+    const quint64 lost = before.size() - beginning - end, added = now.size() - beginning - end;
+    if (qMax(lost, added) > largestMiddle)
+        return {};
+    const QByteArray bytes = before.read(beginning, lost), dictionary = now.read(beginning, added);
+    const QByteArray packed = pack(bytes, dictionary);
+    const bool isWhole = quint64(bytes.size()) == lost && quint64(dictionary.size()) == added;
+    return isWhole && !packed.isEmpty() ? Head{now.size(), id.modified, beginning, end}.encode() + packed
+                                        : QByteArray();
+}
+
+bool isAsLeft(const QString &path, const Head &head)
+{
+    // File systems of cards keep dates to two seconds, and round them when they are mounted again.
+    constexpr qint64 roundedDate = 2'000'000'000;
+    platform::FileId now;
+    if (platform::fileId(fileSystemPath(path), &now, true) != 0)
+        return head.modified == 0;
+    return head.modified != 0 && now.size == head.size && qAbs(now.modified - head.modified) <= roundedDate;
+}
+
+Result makeFormer(const QByteArray &difference, const QString &changed, const QString &copy)
+{
+    const Head head = Head::decode(difference);
+    const OpenFile now(changed);
+    if (!now || head.beginning + head.end > now.size())
+        return Result::ChangedMeanwhile;
+    const QByteArray dictionary = now.read(head.beginning, now.size() - head.beginning - head.end);
+    const std::optional<QByteArray> lost =
+        unpack(QByteArrayView(difference).sliced(differenceHeadSize), dictionary);
+    if (!lost)
+        return Result::ChangedMeanwhile;
+    int file;
+    if (const Result error = feCreateAndOpenFile(copy, &file))
+        return error;
+    Result error = feCopyFileData(now.descriptor(), 0, head.beginning, file, 0);
+    if (!error)
+        error = feWriteToFile(file, head.beginning, quint64(lost->size()), lost->constData());
+    if (!error)
+        error = feCopyFileData(
+            now.descriptor(), now.size() - head.end, head.end, file, head.beginning + quint64(lost->size()));
+    const Result closing = feCloseFile(file);
+    return error ? error : closing;
+}
+
+Result replaceByFormer(const QString &path, const QByteArray &difference, FormerFile &replaced)
+{
+    FileReplacement file(path);
+    Result error = file.begin();
+    if (!error)
+        error = makeFormer(difference, file.original(), file.copy());
+    if (!error)
+        error = file.prepare();
+    if (error)
+        return error;
+    replaced = rememberFile(path, file.copy());
+    return file.finish();
+}
+
+Result bringBack(const QString &path, const QByteArray &difference, FormerFile &replaced)
+{
+    const QByteArrayView packed = QByteArrayView(difference).sliced(differenceHeadSize);
+    if (packed.isEmpty()) { // there was none
+        QByteArray content;
+        if (const Result error = feLoadFile(path, &content, largestMiddle))
+            return error;
+        replaced = {QFileInfo(path).fileName(), Head().encode() + pack(content, {})};
+        return feDeleteFileAtPath(path);
+    }
+    if (Head::decode(difference).modified != 0)
+        return replaceByFormer(path, difference, replaced);
+    const std::optional<QByteArray> content = unpack(packed, {});
+    const Result error = content ? feSaveFileItself(path, *content, false) : Result(Result::Failed);
+    if (!error)
+        replaced = rememberNewFile(path);
+    return error;
+}
+}
+
+FormerFile rememberFile(const QString &file, const QString &changedCopy)
+{
+    return {QFileInfo(file).fileName(), differenceOf(file, changedCopy)};
+}
+
+FormerFile rememberNewFile(const QString &file)
+{
+    platform::FileId id;
+    const bool isKnown = platform::fileId(fileSystemPath(file), &id) == 0;
+    return {QFileInfo(file).fileName(), isKnown ? Head{id.size, id.modified}.encode() : QByteArray()};
+}
+
+std::optional<MetadataWritten> bringFilesBack(const QString &mediaFile, const QList<FormerFile> &former)
+{
+    const QString folder = QFileInfo(mediaFile).path() + '/';
+    const bool areAsLeft = std::ranges::all_of(former, [&](const FormerFile &file) {
+        return !file.difference.isNull() && isAsLeft(folder + file.name, Head::decode(file.difference));
+    });
+    if (!areAsLeft)
+        return {};
+    MetadataWritten written;
+    for (const FormerFile &file : former) {
+        FormerFile replaced;
+        const Result error = bringBack(folder + file.name, file.difference, replaced);
+        if (error) { // all of them or none
+            for (const FormerFile &done : written.formerFiles)
+                bringBack(folder + done.name, done.difference, replaced).logFailure("taking an undo back");
+            if (error == Result::ChangedMeanwhile)
+                return {};
+            return MetadataWritten{.error = error};
+        }
+        written.formerFiles.prepend(replaced);
+    }
+    written.wroteFile = !former.isEmpty();
+    return written;
+}

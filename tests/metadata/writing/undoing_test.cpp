@@ -1,0 +1,192 @@
+#include "catalog/items/itemchange.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
+#include "catalog/records/metadatafields.h"
+#include "cataloging/modelservices.h"
+#include "cataloging/workbench/workbench.h"
+#include "core/base/undo.h"
+#include "core/text/common.texts.h"
+#include "metadata/tags/exiftool.h"
+#include "metadata/writing/metadatawriter.h"
+#include "support/mediafiles.h"
+#include "support/pictures.h"
+
+#include <QCryptographicHash>
+#include <QDir>
+
+// Real files, in a real catalog: what people change and take back.
+namespace {
+class Undoing : public testing::Test {
+protected:
+    ~Undoing() override { UndoManager::singleton().removeAllActions(qApp); }
+
+    // Everything about the files and in the catalog but the dates of the changes.
+    QStringList everything() const
+    {
+        QStringList all;
+        for (const QString &name : QDir(bench.path()).entryList(QDir::Files | QDir::Hidden))
+            all << name + ' '
+                    + QCryptographicHash::hash(contentOf(bench.path(name)), QCryptographicHash::Md5).toHex();
+        for (const ItemRef &item : items()) {
+            all << item->name() << QString::number(item->rating())
+                << QString::number(item->currentLabelIndex()) << item->comment()
+                << item->iptcStringForType(IptcText::Caption) << item->iptcStringForType(IptcText::City)
+                << "keywords" << item->iptcKeywords() << "paths" << item->xmpHierarchicalKeywordList()
+                << "people" << item->xmpPersonsArray() << "tags" << item->finderTags()
+                << item->EXIFCrDate().toString() << item->GPSValueString()
+                << QString::number(item->size().value_or(0)) << QString::number(item->mediaWidth());
+        }
+        return all;
+    }
+    ItemList items() const { return VextalItem::itemWithCatalog(catalog->id())->allFiles(); }
+    bool change(const ItemChange &change, ChangeWhere where = ChangeWhere::FileAndCatalog) const
+    {
+        return changeItems(
+            items(), {Text::Rating, Text::Rating, where}, [&](const VextalItem &) { return change; });
+    }
+    void undo() const { UndoManager::singleton().undo(); }
+    void redo() const { UndoManager::singleton().redo(); }
+
+    Workbench bench;
+    const ModelServices services;
+    CatalogRef catalog;
+};
+
+ItemChange with(const std::function<void(ItemChange &)> &set)
+{
+    ItemChange change;
+    set(change);
+    return change;
+}
+}
+
+TEST_F(Undoing, GivesFilesAndCatalogBackAsTheyWereAlsoAfterAnUpdate)
+{
+    bench.write("plain.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    bench.write("rich.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    ASSERT_EQ(
+        ExifTool::singleton()
+            .ask({"-overwrite_original", "-IPTC:Keywords=old", "-XMP-dc:Subject=old", "-XMP-dc:Subject=Rome",
+                     "-IPTC:Caption-Abstract=Old", "-XMP-lr:HierarchicalSubject=Italy|Rome",
+                     "-XMP-xmp:Rating=2", "-IFD0:ImageDescription=Old", "-GPS:GPSLatitude=48.5",
+                     "-GPS:GPSLatitudeRef=N", "-GPS:GPSLongitude=11", "-GPS:GPSLongitudeRef=E",
+                     "-GPS:GPSDateStamp=2020:01:02", "-ExifIFD:DateTimeOriginal=2020:01:02 03:04:05",
+                     "-IFD0:Orientation#=6", "-XMP-iptcExt:PersonInImage=Bo"},
+                bench.path("rich.jpg"))
+            .status,
+        0);
+    catalog = bench.catalog();
+    const struct {
+        const char *name;
+        ItemChange change;
+        ChangeWhere where = ChangeWhere::FileAndCatalog;
+    } cases[] = {
+        {"Rating", with([](ItemChange &change) { change.rating = 5; })},
+        {"Caption", with([](ItemChange &change) {
+             change.texts = {{IptcText::Caption, "Neu 日本"}};
+         })},
+        {"Keywords", with([](ItemChange &change) {
+             change.keywords = {.add = {"Places|Oslo", "Rome"}, .remove = {"old"}};
+         })},
+        {"People", with([](ItemChange &change) { change.people = {.replaces = true, .add = {"Ann"}}; })},
+        {"Tags", with([](ItemChange &change) { change.tags.add = {"red"}; })},
+        {"Comment", with([](ItemChange &change) { change.comment = "Mine"; })},
+        {"Label", with([](ItemChange &change) { change.labelIndex = 3; })},
+        {"Rotation", with([](ItemChange &change) { change.turn = Turn::Left; })},
+        {"GPS Position", with([](ItemChange &change) {
+             change.position = ExifPosition{41.5, -12.25};
+         })},
+        {"GPS Position", with([](ItemChange &change) { change.removesPosition = true; })},
+        {"Capture Date",
+            with([](ItemChange &change) { change.captureDate = civilDateTime(2021, 2, 3, 4, 5, 6); })},
+        {"Metadata", changeOfPreset("<xmpCity>Bergen</xmpCity><xmpKeywords>sea, ice</xmpKeywords>")},
+        {"Keywords", with([](ItemChange &change) { change.keywords.remove = {"old"}; }),
+            ChangeWhere::CatalogOnly},
+    };
+    for (const auto &test : cases) {
+        const QStringList before = everything();
+        ASSERT_TRUE(change(test.change, test.where)) << test.name;
+        const QStringList changed = everything();
+        ASSERT_NE(changed, before) << test.name;
+        EXPECT_TRUE(UndoManager::singleton().undoName().startsWith(test.name))
+            << UndoManager::singleton().undoName().toStdString();
+        bench.write("a new one.txt"); // so that the update numbers the items anew
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        QFile::remove(bench.path("a new one.txt"));
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        undo();
+        EXPECT_EQ(everything(), before) << test.name;
+        EXPECT_TRUE(UndoManager::singleton().canRedo()) << test.name;
+        redo();
+        EXPECT_EQ(everything(), changed) << test.name;
+        undo();
+        EXPECT_EQ(everything(), before) << test.name;
+    }
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST_F(Undoing, GivesEveryKindOfFileBackAndTakesAwayTheSidecarThatItMade)
+{
+    for (const char *name : {"a.tif", "b.png", "c.webp", "d.bmp"})
+        bench.write(name, savedAs(quarteredPicture(200, 150), qPrintable(QFileInfo(name).suffix())));
+    madeByFfmpeg(bench.path("e.mp4"), "-f lavfi -i testsrc=size=64x48:duration=1");
+    madeByFfmpeg(bench.path("f.wav"), "-f lavfi -i sine=duration=1");
+    const auto files = [&] {
+        QMap<QString, QByteArray> files;
+        for (const QString &name : QDir(bench.path()).entryList(QDir::Files | QDir::Hidden))
+            files.insert(name, contentOf(bench.path(name)));
+        return files;
+    };
+    const QMap<QString, QByteArray> before = files();
+    for (const QString &name : before.keys()) {
+        const MetadataChange change = {
+            .texts = {{IptcText::Caption, "New"}}, .rating = 3, .isRemembered = true};
+        const MetadataWritten written = writeMetadata(bench.path(name), change);
+        ASSERT_EQ(written.error, 0) << name.toStdString();
+        const QMap<QString, QByteArray> changed = files();
+        EXPECT_NE(changed, before) << name.toStdString();
+
+        TakenBack taken = {std::make_shared<MetadataChange>(change), written.formerFiles};
+        MetadataChange back = {.rating = 0, .isRemembered = true};
+        back.takesBack = std::make_shared<TakenBack>(taken);
+        const MetadataWritten undone = writeMetadata(bench.path(name), back);
+        EXPECT_EQ(undone.error, 0) << name.toStdString();
+        EXPECT_EQ(files(), before) << name.toStdString();
+        taken.files = undone.formerFiles;
+        back.takesBack = std::make_shared<TakenBack>(taken);
+        EXPECT_EQ(writeMetadata(bench.path(name), back).error, 0) << name.toStdString();
+        EXPECT_EQ(files(), changed) << name.toStdString();
+        taken.files = written.formerFiles;
+        for (const QString &changedName : changed.keys())
+            if (changed[changedName] != before.value(changedName))
+                before.contains(changedName) ? writeFile(bench.path(changedName), before[changedName])
+                                             : (void)QFile::remove(bench.path(changedName));
+    }
+}
+
+TEST_F(Undoing, LeavesAloneWhatIsGoneOrWasChangedSinceAndKeepsWhatOthersAdded)
+{
+    for (const char *name : {"changed.jpg", "gone.jpg", "more.jpg", "same.jpg"})
+        bench.write(name, savedAs(quarteredPicture(32, 24), "jpg"));
+    catalog = bench.catalog();
+    ASSERT_TRUE(change(with([](ItemChange &change) { change.texts = {{IptcText::Caption, "Mine"}}; })));
+    const auto caption = [&](const char *name) {
+        return ExifTool::singleton().value(bench.path(name), "XMP-dc:Description").toStdString();
+    };
+    const auto edit = [&](const char *name, const QString &value) {
+        ASSERT_EQ(ExifTool::singleton().ask({"-overwrite_original", value}, bench.path(name)).status, 0);
+    };
+    edit("changed.jpg", "-XMP-dc:Description=Theirs");
+    edit("more.jpg", "-XMP-photoshop:City=Oslo");
+    ASSERT_TRUE(QFile::remove(bench.path("gone.jpg")));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    undo();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(caption("changed.jpg"), "Theirs");
+    EXPECT_EQ(caption("more.jpg"), "");
+    EXPECT_EQ(ExifTool::singleton().value(bench.path("more.jpg"), "XMP-photoshop:City"), "Oslo");
+    EXPECT_EQ(caption("same.jpg"), "");
+    EXPECT_FALSE(QFile::exists(bench.path("gone.jpg")));
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts.first().message.contains('2')) << bench.alerts.first().message.toStdString();
+}
