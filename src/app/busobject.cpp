@@ -1,5 +1,7 @@
 #include "app/busobject.h"
 
+#include "core/base/undo.h"
+
 #include <QDBusMetaType>
 
 static const QString propertiesInterface = "org.freedesktop.DBus.Properties";
@@ -95,6 +97,7 @@ bool BusObject::handleMessage(const QDBusMessage &message, const QDBusConnection
     });
     if (method == m_methods.cend())
         return false;
+    const UndoScope script(UndoScope::Of::Script);
     const BusCall call(message, bus);
     const QString signature = signatureOf(method->parameters);
     if (message.signature() == signature)

@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/feedback/modalprogress.h"
 #include "search/findengine.h"
 
@@ -28,5 +29,6 @@ void RequestQueue::runNext()
         if (!m_waiting.empty())
             RunLoop::after(0, this, [this] { runNext(); });
     });
+    const UndoScope script(UndoScope::Of::Script);
     m_waiting.front()();
 }

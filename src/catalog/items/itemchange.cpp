@@ -73,36 +73,56 @@ bool changeItems(
     const ItemJob itemJob = {.title = job.title,
         .operation = job.operation,
         .files = writes ? ItemJob::Files::Changed : ItemJob::Files::Untouched,
-        .notification = Notify::MetadataChanged,
+        .thread = ItemJob::Thread::Main,
+        .notification = job.notification,
         .mostOneByOne = mostOneByOne,
         .secondsUntilPanel = job.secondsUntilPanel,
         .stopped = [&] { tellStopped(replaced.count(), items.size()); }};
-    QHash<QString, MetadataWritten> written; // a file may be in several catalogues
-    const bool wereAllDone = runOnFiles(eachOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
+    const auto stepsFor = [&](VextalItem &item) {
         ItemChange change = changeFor(item);
         change.isRemembered = isRemembered;
-        const auto steps = std::make_shared<ChangeSteps>(item, change, job.where);
-        if (steps->isEmpty())
-            return FileWork();
-        if (const Result error = steps->prepare(path)) {
-            const bool isLocked = error == Result::Failed && !item.isEditable();
-            return FileWork{.finish = [=] { return int(isLocked ? Result(Result::FileLocked) : error); }};
-        }
-        FileWork work;
-        if (const auto known = written.constFind(path); known != written.constEnd() && !path.isNull())
-            steps->takeOver(*known);
-        work.change = [steps] { steps->writeFile(); };
-        work.finish = [&, steps, path] {
-            written.insert(path, steps->written());
-            const Result error = steps->store();
-            replaced.add(item, *steps);
-            if (error != Result::ChangedMeanwhile || !job.changedSince)
-                return int(error);
+        return std::make_shared<ChangeSteps>(item, change, job.where);
+    };
+    const auto answer = [&](const VextalItem &item, Result error) {
+        if (error == Result::ChangedMeanwhile && job.changedSince) {
             ++*job.changedSince;
             return int(Result::Ok);
-        };
-        return work;
-    });
+        }
+        return int(error == Result::Failed && !item.isEditable() ? Result(Result::FileLocked) : error);
+    };
+    const auto store = [&](VextalItem &item, ChangeSteps &steps) {
+        const Result error = steps.store();
+        replaced.add(item, steps);
+        return answer(item, error);
+    };
+
+    bool wereAllDone = false;
+    if (writes) {
+        QHash<QString, MetadataWritten> written; // a file may be in several catalogues
+        wereAllDone = runOnFiles(eachOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
+            const std::shared_ptr<ChangeSteps> steps = stepsFor(item);
+            if (steps->isEmpty())
+                return FileWork();
+            if (const Result error = steps->prepare(path))
+                return FileWork{.finish = [&, error] { return answer(item, error); }};
+            if (const auto known = written.constFind(path); known != written.constEnd() && !path.isNull())
+                steps->takeOver(*known);
+            return FileWork{.change = [steps] { steps->writeFile(); },
+                .finish =
+                    [&, steps, path] {
+                        written.insert(path, steps->written());
+                        return store(item, *steps);
+                    }};
+        });
+    } else {
+        wereAllDone = runOnItems(eachOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
+            const std::shared_ptr<ChangeSteps> steps = stepsFor(item);
+            if (steps->isEmpty())
+                return int(Result::Ok);
+            const Result error = steps->prepare(path);
+            return error ? answer(item, error) : store(item, *steps);
+        });
+    }
     std::move(replaced).offerToTakeBack();
     Notifications::center().post(Notify::ItemsMetadataChanged);
     return wereAllDone;

@@ -119,6 +119,14 @@ ItemList RememberedItems::find() const
     return found;
 }
 
+RememberedItems RememberedItems::only(const QList<qsizetype> &places) const
+{
+    RememberedItems some;
+    for (const qsizetype place : places)
+        some.m_items << m_items[place];
+    return some;
+}
+
 qint64 RememberedItems::memory() const
 {
     qint64 memory = m_items.size() * qint64(sizeof(Item));

@@ -14,6 +14,7 @@ public:
     void add(const ItemRef &item); // before an update can come
 
     ItemList find() const; // in the same order; null for those that are gone
+    RememberedItems only(const QList<qsizetype> &places) const;
     qsizetype count() const { return m_items.size(); }
     qint64 memory() const;
     QString nameOfStep(const QString &edit) const; // "Rating", or "Rating of 127 Items"

@@ -175,14 +175,31 @@ qint64 ReplacedValues::memory() const
 
 void ReplacedValues::offerToTakeBack() &&
 {
+    std::move(*this).offer(&UndoManager::registerUndo);
+}
+
+void ReplacedValues::offer(Register how) &&
+{
     if (m_replaced.isEmpty())
         return;
     m_recent.clear();
     const QString name = m_items.nameOfStep(m_name);
     const qint64 size = memory();
     const auto step = std::make_shared<const ReplacedValues>(std::move(*this));
-    UndoManager::singleton().registerUndo(
+    (UndoManager::singleton().*how)(
         qApp, name, [step] { step->takeBack(); }, size);
+}
+
+// What people stopped, or whose medium did not come, can still be undone.
+void ReplacedValues::keepRest(QList<qsizetype> places) const
+{
+    std::ranges::sort(places);
+    ReplacedValues rest(m_where);
+    rest.m_name = m_name;
+    rest.m_items = m_items.only(places);
+    for (const qsizetype place : places)
+        rest.m_replaced << m_replaced[place];
+    std::move(rest).offer(&UndoManager::registerRest);
 }
 
 ItemChange ReplacedValues::reversed(const VextalItem &item, const OfItem &replaced) const
@@ -202,23 +219,24 @@ void ReplacedValues::takeBack() const
 {
     const ItemList items = m_items.find();
     ItemList there;
-    QHash<const VextalItem *, const OfItem *> replaced;
+    QHash<const VextalItem *, qsizetype> places;
     for (qsizetype i = items.size(); i-- > 0;) { // files may share a sidecar
         if (!items[i])
             continue;
         there << items[i];
-        replaced.insert(items[i].get(), &m_replaced[i]);
+        places.insert(items[i].get(), i);
     }
     qsizetype left = items.size() - there.size();
     const ItemChangeJob job = {
         .title = Text::RestoringValues, .operation = Text::ToRestoreValues, .where = m_where, .changedSince = &left};
     changeItems(there, job, [&](const VextalItem &item) {
-        const OfItem &before = *replaced.take(&item);
+        const OfItem &before = m_replaced[places.take(&item)];
         if (isStillThere(item, before.values->change, m_where))
             return reversed(item, before);
         ++left;
         return ItemChange();
     });
+    keepRest(places.values());
     if (left > 0)
         displayMessageAndInformation(left == 1 ? Text::OneItemStays() : Text::ItemsStay(quint64(left)),
             left == 1 ? Text::OneItemStaysReason() : Text::ItemsStayReason());

@@ -4,6 +4,7 @@
 #include "catalog/items/remembereditems.h"
 
 class ChangeSteps;
+class UndoManager;
 
 // What one command has replaced in its items and their files, as one call of the UndoManager. Main thread.
 class ReplacedValues {
@@ -30,7 +31,10 @@ private:
 
     std::shared_ptr<const Values> shared(Values values);
     qint64 memory() const;
+    using Register = void (UndoManager::*)(QObject *, const QString &, std::function<void()>, qint64);
+    void offer(Register how) &&;
     void takeBack() const;
+    void keepRest(QList<qsizetype> places) const;
     ItemChange reversed(const VextalItem &item, const OfItem &replaced) const;
 
     const ChangeWhere m_where;

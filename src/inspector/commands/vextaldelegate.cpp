@@ -17,6 +17,7 @@
 #include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
@@ -160,13 +161,25 @@ void VXVextalDelegate::openItems(const ItemList &items)
 }
 
 // Files take longer, so theirs follow together.
-static Result labelInCatalog(VextalItem &item, int label)
+static void labelInCatalog(const ItemList &items, int label)
 {
-    if (!RealItem(item).isItem())
-        return item.setLabelIndex(label);
+    ItemList inCatalogs, others;
+    for (const ItemRef &item : items)
+        (RealItem(*item).isItem() ? inCatalogs : others) << item;
     ItemChange change;
     change.labelIndex = label;
-    return changeItem(item, change, ChangeWhere::CatalogOnly);
+    if (!inCatalogs.isEmpty())
+        changeItems(inCatalogs,
+            {.title = Text::Label,
+                .operation = Text::ToSetLabel,
+                .where = ChangeWhere::CatalogOnly,
+                .notification = Notify::LabelChanged},
+            [&](const VextalItem &) { return change; });
+    const ItemJob job = {Text::Label, Text::ToSetLabel, ItemJob::Files::Untouched, ItemJob::Thread::Main};
+    runOnItems(others, job, [label](VextalItem &item, const QString &) -> Result {
+        const Result result = item.setLabelIndex(label);
+        return result && !item.isEditable() ? Result(Result::FileLocked) : result;
+    });
 }
 
 static void writeLabelNames(ItemList items, int label)
@@ -187,7 +200,6 @@ static void writeLabelNames(ItemList items, int label)
 
 void VXVextalDelegate::setLabel(int label, const ItemList &items)
 {
-    constexpr qsizetype mostOneByOne = 200;
     // Who looks at one of the items means that one.
     const ItemRef seen = quickLookIsOpen() ? d->panel->currentItem() : nullptr;
     const bool isAmongThem =
@@ -198,13 +210,8 @@ void VXVextalDelegate::setLabel(int label, const ItemList &items)
         const bool isOfTree = FileTree::of(item->itemClass()) && item->allowsLabel();
         return !real.hasCatalog() && !(real.isCatalogFolder() && real.catID != 0) && !isOfTree;
     });
-    const ItemJob job = {Text::Label, Text::ToSetLabel, ItemJob::Files::Untouched, ItemJob::Thread::Main,
-        Notify::LabelChanged, mostOneByOne};
     Notifications::center().post(Notify::BulkStart);
-    runOnItems(labelled, job, [label](VextalItem &item, const QString &) -> Result {
-        const Result result = labelInCatalog(item, label);
-        return result && !item.isEditable() ? Result(Result::FileLocked) : result;
-    });
+    labelInCatalog(labelled, label);
     Notifications::center().post(Notify::BulkEnd);
     if (Prefs::readColorLabels.get() && !Prefs::forbidChanges.get())
         writeLabelNames(labelled, label);
@@ -306,12 +313,16 @@ Qt::DropAction VXVextalDelegate::validateDrop(const QMimeData &data, const ItemR
     return drop ? drop->action : Qt::IgnoreAction;
 }
 
-// A question inside the drop would hold the pointer, and the program that the drag came from.
+// A question inside the drop would hold the pointer, and the program that the drag came from. What is done
+// later is one step of the history all the same.
 bool VXVextalDelegate::acceptDrop(const QMimeData &data, const ItemRef &target)
 {
     const std::optional<Drop> drop = dropFor(data, target);
     if (drop)
-        RunLoop::after(0, qApp, drop->run);
+        RunLoop::after(0, qApp, [run = drop->run] {
+            const UndoScope step;
+            run();
+        });
     return drop.has_value();
 }
 

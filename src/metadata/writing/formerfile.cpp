@@ -16,8 +16,9 @@
 //   32       what the former file has between them, packed with what the changed one has there as the
 //            dictionary. Nothing: there was no such file
 namespace {
-constexpr qsizetype headSize = 32;
+constexpr qsizetype differenceHeadSize = 32;
 constexpr quint64 largestFile = quint64(1) << 30, largestMiddle = 64 << 20;
+constexpr int longestWindow = 30; // of zstd, as a power of two
 
 struct Head {
     quint64 size = 0;
@@ -87,7 +88,8 @@ quint64 sameBytes(const OpenFile &a, const OpenFile &b, quint64 most, bool atEnd
 
 int windowFor(quint64 length)
 {
-    return qBound(ZSTD_WINDOWLOG_MIN, 64 - int(qCountLeadingZeroBits(length)), 30);
+    constexpr int shortest = 10; // a kilobyte
+    return qBound(shortest, 64 - int(qCountLeadingZeroBits(length)), longestWindow);
 }
 
 QByteArray pack(QByteArrayView bytes, QByteArrayView dictionary)
@@ -111,7 +113,7 @@ std::optional<QByteArray> unpack(QByteArrayView packed, QByteArrayView dictionar
     if (length > largestMiddle) // or an error
         return {};
     const std::unique_ptr<ZSTD_DCtx, decltype(&ZSTD_freeDCtx)> unpacker(ZSTD_createDCtx(), ZSTD_freeDCtx);
-    ZSTD_DCtx_setParameter(unpacker.get(), ZSTD_d_windowLogMax, 30);
+    ZSTD_DCtx_setParameter(unpacker.get(), ZSTD_d_windowLogMax, longestWindow);
     ZSTD_DCtx_refPrefix(unpacker.get(), dictionary.data(), size_t(dictionary.size()));
     QByteArray bytes(qsizetype(length), Qt::Uninitialized);
     const size_t done = ZSTD_decompressDCtx(
@@ -156,7 +158,7 @@ Result makeFormer(const QByteArray &difference, const QString &changed, const QS
     if (!now || head.beginning + head.end > now.size())
         return Result::ChangedMeanwhile;
     const QByteArray dictionary = now.read(head.beginning, now.size() - head.beginning - head.end);
-    const std::optional<QByteArray> lost = unpack(QByteArrayView(difference).sliced(headSize), dictionary);
+    const std::optional<QByteArray> lost = unpack(QByteArrayView(difference).sliced(differenceHeadSize), dictionary);
     if (!lost)
         return Result::ChangedMeanwhile;
     int file;
@@ -188,7 +190,7 @@ Result replaceByFormer(const QString &path, const QByteArray &difference, Former
 
 Result bringBack(const QString &path, const QByteArray &difference, FormerFile &replaced)
 {
-    const QByteArrayView packed = QByteArrayView(difference).sliced(headSize);
+    const QByteArrayView packed = QByteArrayView(difference).sliced(differenceHeadSize);
     if (packed.isEmpty()) { // there was none
         QByteArray content;
         if (const Result error = feLoadFile(path, &content, largestMiddle))
