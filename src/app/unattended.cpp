@@ -3,6 +3,7 @@
 #include "app/mainmenu.h"
 #include "app/scripting.h"
 #include "browser/mainwindowcontroller.h"
+#include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 
 #include <QEventLoop>
@@ -58,6 +59,7 @@ static void runMenuCommand(const MainMenu &menu, const BusCall &call)
         return;
     }
     call.reply();
+    const UndoScope asIfClicked;
     item->trigger();
 }
 
