@@ -4,6 +4,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "inspector/commands/commands.texts.h"
+#include "mediatools/renaming/batchrename.h"
 
 #include <QRegularExpression>
 
@@ -24,7 +25,10 @@ bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
     const QString name = wanted == item.name() ? wanted : inOneLine(wanted);
     if (name.isEmpty() || name == u" ")
         return false;
+    const NewName before = namesOf(item.shared_from_this());
     const Result result = item.renameTo(name, renameFile);
+    if (result.tookEffect() && item.name() != before.name)
+        offerToRenameBack({before});
     if (result == Result::SidecarLeftBehind)
         displayMessageAndInformation(resultText(result), name);
     else if (result && result != Result::Cancelled)
