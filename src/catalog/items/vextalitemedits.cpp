@@ -130,7 +130,7 @@ Result VextalItem::setLabelIndex(int label)
     return changeItem(*this, change);
 }
 
-Result VextalItem::pleaseDelete()
+Result VextalItem::pleaseDelete(TrashedItem *trashed)
 {
     const RealItem real(*this);
     if (real.isItem())
@@ -138,10 +138,10 @@ Result VextalItem::pleaseDelete()
     if (real.isCatalog() && dbGetCatalogFileIsLocked(real.catID))
         return Result::CatalogLocked;
     if (real.isCatalog())
-        return trashCatalog(real.catID);
+        return trashCatalog(real.catID, trashed);
     if (!real.isCatalogFolder() || real.catID == 0)
         return Result::Failed;
-    return lsKillCatFolder(real.catID);
+    return lsKillCatFolder(real.catID, trashed);
 }
 
 bool VextalItem::moveToNewFolder(quint32 folder, bool copySidecarFiles)

@@ -47,6 +47,15 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
     return Result::Ok;
 }
 
+Result moveToTrash(const QString &path, TrashedItem *trashed)
+{
+    QString inTrash;
+    const Result error = feMovePathToTrash(path, &inTrash);
+    if (!error && trashed)
+        *trashed = {path, inTrash};
+    return error;
+}
+
 Result putBackFromTrash(const QList<TrashedItem> &trashed)
 {
     for (auto item = trashed.begin(); item != trashed.end(); ++item) {

@@ -15,6 +15,9 @@ struct TrashedItem {
 // went, the file itself first. Any thread.
 Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed = nullptr);
 
+// What is the program's own. `trashed` may be null.
+Result moveToTrash(const QString &path, TrashedItem *trashed);
+
 // Brings them back to where they were: all, or after a failure none. Nothing is overwritten
 // (Result::FileExistsAlready). Any thread.
 Result putBackFromTrash(const QList<TrashedItem> &trashed);

@@ -4,7 +4,6 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemsasseen.h"
-#include "catalog/entries/itemtrashing.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
@@ -20,6 +19,7 @@
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/lastcopies.h"
+#include "inspector/commands/removal.h"
 #include "platform/files.h"
 #include "search/found/founditems.h"
 
@@ -191,24 +191,27 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
     return confirm(question, consequences.join('\n'), wording.button, Stakes::High);
 }
 
-// Adds the entries that may go now: after a failure, or when people stop it, the rest stays.
-void trashOriginals(quint32 catalog, const std::vector<Entry> &entries, const std::function<bool()> &step,
-    TrashedFiles *trashed, bool *goOn)
+// Answers the entries that may go now: after a failure, or when people stop it, the rest stays.
+std::vector<quint32> trashOriginals(quint32 catalog, const std::vector<Entry> &entries,
+    const std::function<bool()> &step, Removal &removal, bool *goOn)
 {
+    std::vector<quint32> items;
     for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
         // A sidecar that was chosen too has gone with its file.
-        const auto isThis = [&](const TrashedItem &item) { return item.path == entry->original; };
-        const bool hasGone = entry->original.isNull()
-            || (!feFileExists(entry->original) && std::ranges::any_of(trashed->files, isThis));
-        if (hasGone) {
-            trashed->items.push_back(entry->item);
-        } else if (const int error = trashFileOfItem(catalog, entry->item, entry->original, trashed)) {
-            ioErrorNameRef(Text::ToDeleteItem, error, entry->original);
+        const QString &path = entry->original;
+        const bool hasGone = path.isNull() || (!feFileExists(path) && removal.hasTrashed(path));
+        if (const Result error =
+                hasGone ? Result(Result::Ok) : removal.trash(catalog, entry->item, path, &items)) {
+            ioErrorNameRef(Text::ToDeleteItem, error, path);
             *goOn = false;
             break;
         }
-        *goOn = entry->original.isNull() || step();
+        if (hasGone)
+            items.push_back(entry->item);
+        removal.countOne();
+        *goOn = path.isNull() || step();
     }
+    return items;
 }
 
 // While people were asked, another medium may have taken the place of the one that was counted.
@@ -239,19 +242,40 @@ bool copiesAreStillThere(const Plan &plan, const ItemList &items)
     return false;
 }
 
-bool deleteFromLibrary(VextalItem &item)
+bool deleteFromLibrary(VextalItem &item, Removal &removal)
 {
-    const Result error = item.pleaseDelete();
+    TrashedItem trashed;
+    const Result error = item.pleaseDelete(&trashed);
     const TextID operation = item.isCatalog() ? Text::ToTrashCatalog
         : item.isCatalogFolder()              ? Text::ToDeleteCatalogFolder
                                               : Text::ToDeleteItem;
     if (error && error != Result::CatalogLocked)
         ioErrorNameRef(operation, error, item.name());
+    removal.addFile(item.itemClass(), trashed);
     return !error;
 }
 
-// Not runOnItems(): the entries of a catalogue go in one edit, and nothing is deleted after a failure.
-bool carryOut(const Plan &plan)
+// The entries of a catalog go in one edit.
+bool removeEntries(
+    quint32 catalog, const ItemsAsSeen &seen, const std::vector<quint32> &items, Removal &removal)
+{
+    if (items.empty() || !seen.stillHold()) // the progress lets events in, and so does remembering them
+        return false;
+    const RemovedItems removed(catalog, items);
+    if (!seen.stillHold())
+        return false;
+    if (const Result error = dbDeleteCatalogItems(catalog, items)) {
+        ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
+        return false;
+    }
+    removal.add(removed);
+    return true;
+}
+
+void deleteAgain(const ItemList &items, bool withOriginals);
+
+// Not runOnItems(), since nothing is deleted after a failure.
+bool carryOut(const Plan &plan, bool withOriginals)
 {
     const BulkChange bulk(Notify::ItemDeleted, plan.count > mostOneByOne);
     PanelProgress progress({.title = Text::Delete(), .total = quint64(plan.count)});
@@ -260,25 +284,41 @@ bool carryOut(const Plan &plan)
         progress.setDone(++done);
         return !progress.isCancelled();
     };
+    Removal removal([withOriginals](const ItemList &items) { deleteAgain(items, withOriginals); });
     bool goOn = true, deletedAny = false;
-    TrashedFiles trashed;
     for (const auto &[catalog, entries] : plan.entries) {
-        trashOriginals(catalog, entries, step, &trashed, &goOn);
-        const std::vector<quint32> items = std::exchange(trashed.items, {});
-        if (!plan.seen.at(catalog).stillHold()) // the progress lets events in
-            continue;
-        const int error = items.empty() ? Result::Ok : dbDeleteCatalogItems(catalog, items);
-        if (error)
-            ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
-        deletedAny |= !error && !items.empty();
+        const std::vector<quint32> items = trashOriginals(catalog, entries, step, removal, &goOn);
+        deletedAny |= removeEntries(catalog, plan.seen.at(catalog), items, removal);
     }
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
         const bool isGone = !(*item)->isCatalog() && (*item)->currentPath(false).isNull(); // with its folder
-        deletedAny |= !isGone && deleteFromLibrary(**item);
+        deletedAny |= !isGone && deleteFromLibrary(**item, removal);
         goOn = step();
     }
+    removal.offerToTakeBack();
     return deletedAny;
 }
+
+void deleteAgain(const ItemList &items, bool withOriginals)
+{
+    const Plan plan = planFor(items, withOriginals);
+    if (plan.count > 0 && volumesAreAsPlanned(plan))
+        carryOut(plan, withOriginals);
+}
+}
+
+bool trashReplaced(const QString &path, quint32 catalog, quint32 entry)
+{
+    Removal removal([](const ItemList &items) { deleteAgain(items, true); });
+    removal.countOne();
+    std::vector<quint32> items;
+    const Result error = removal.trash(catalog, entry, path, &items);
+    if (error)
+        ioErrorNameRef(Text::ToDeleteItem, error, path);
+    else
+        removeEntries(catalog, ItemsAsSeen(catalog, QList(items.begin(), items.end())), items, removal);
+    removal.offerToTakeBack();
+    return !error;
 }
 
 bool canDeleteItem(const VextalItem &item)
@@ -306,7 +346,7 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
     const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
     return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)
         && (!withOriginals || copiesAreStillThere(plan, deletable))
-        && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan);
+        && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan, withOriginals);
 }
 
 void removeFromFoundItems(const ItemList &hits)
