@@ -111,6 +111,7 @@ private:
     void toggleEditorOfRoot();
     void openFindEditorOfFoundItems();
     void saveCurrentQuery();
+    void showRestoredConditions();
     void buttonHitFind();
     void buttonHitSave();
 
@@ -138,6 +139,7 @@ private:
     bool m_sourceHadFocusLast = false; // of the two lists
     bool m_sourceWasActive = false; // when the focus moved last
     FindState m_findState = FindState::Idle;
+    bool m_hasNewConditions = false; // since the smart folder was searched
     QString m_searchedWords; // null after a search that was not for words
     bool m_awaitsOwnFind = false; // scripts start finds too
     bool m_findsWhileTyping = false;

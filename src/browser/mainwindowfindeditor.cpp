@@ -10,11 +10,14 @@
 #include "controls/widgets/colorbutton.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/pref.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 #include "search/query/findqueryxml.h"
+#include "search/smartfolders/smartfolders.texts.h"
 #include "search/smartfolders/smartfoldersmanager.h"
 #include "search/windows/findparamview.h"
 
@@ -47,6 +50,10 @@ void VXMainWindowController::setupFindEditor()
     Notifications::center().observe(Notify::ItemDeleted, this, [this](const std::any &) {
         if (!rootItem()) // it was the smart folder that is being edited
             setFindEditorVisibility(false);
+    });
+    Notifications::center().observe(Notify::SmartFolderRestored, this, [this](const std::any &smartFolder) {
+        if (rootItem() && rootItem()->token() == std::any_cast<pmrToken>(smartFolder))
+            RunLoop::after(0, this, [this] { showRestoredConditions(); }); // the editor may have the command
     });
 }
 
@@ -90,10 +97,20 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
         m_findEditor->buttonHitSave = [this] { buttonHitSave(); };
         m_findEditor->enableSaveButton(!showsSmartFolder()); // whose changes are kept anyway
         m_findEditor->controlsChanged = [this] { orderTabStops(); };
+        Commands::offer( // what is not saved yet is the last edit
+            m_findEditor, "undo",
+            [this] {
+                saveCurrentQuery();
+                UndoManager::singleton().undo();
+            },
+            [this] {
+                return (showsSmartFolder() && m_findEditor->hasChanged())
+                    || UndoManager::singleton().canUndo();
+            });
     } else {
-        if (m_findState == FindState::NotYetSearched || m_findEditor->hasChanged())
-            runSmartFolderSoon();
         saveCurrentQuery();
+        if (m_findState == FindState::NotYetSearched || m_hasNewConditions)
+            runSmartFolderSoon();
         if (m_findState == FindState::NotYetSearched)
             m_findState = FindState::Idle;
         if (m_findEditor->isAncestorOf(focusWidget()))
@@ -117,12 +134,25 @@ void VXMainWindowController::saveCurrentQuery()
     if (query.rows.empty()) // better the last search than none
         return;
     m_findEditor->noteSaved(); // also when that fails, which people are told once
+    m_hasNewConditions = true;
     const QString text = findQueryAsXMLString(query);
     if (!showsSmartFolder())
         return mainWindowQuery.set(text);
     if (const Result error =
             VXSmartFoldersManager::sharedManager()->saveSmartFolder(rootItem()->token(), text))
         ioErrorNameRef(Text::ToSaveSmartFolder, error, rootItem()->name());
+}
+
+void VXMainWindowController::showRestoredConditions()
+{
+    if (!showsSmartFolder())
+        return;
+    if (findEditorVisible()) {
+        m_findEditor->noteSaved(); // what it shows has been taken back
+        setFindEditorVisibility(false);
+        setFindEditorVisibility(true);
+    }
+    runSmartFolderQuery();
 }
 
 std::optional<findQueryRecord> VXMainWindowController::storedQuery() const

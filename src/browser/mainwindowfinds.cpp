@@ -118,6 +118,7 @@ void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyp
 {
     m_findsWhileTyping = whileTyping;
     m_findState = FindState::Idle;
+    m_hasNewConditions = false;
     dbFoundItemsDeleteAll();
     m_awaitsOwnFind = true;
     switchToFoundItems(newRoot);

@@ -10,6 +10,7 @@
 #include "inspector/commands/inspectorprefs.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
+#include "search/windows/findparamview.h"
 
 #include <QAbstractButton>
 #include <QAbstractScrollArea>
@@ -136,6 +137,8 @@ VextalViewControllerProtocol *VXMainWindowController::activeView() const
 
 void VXMainWindowController::focusHasMoved()
 {
+    if (findEditorVisible() && focusWidget() && !m_findEditor->isAncestorOf(focusWidget()))
+        saveCurrentQuery(); // a step of its own, which Undo takes back
     if (m_source->isFirstResponder() || itemView()->isFirstResponder())
         m_sourceHadFocusLast = m_source->isFirstResponder();
     const bool isSourceActive = activeView() == m_source;

@@ -76,7 +76,7 @@ TEST_F(BatchRenames, AreTakenBackAndRepeatedInOneStep)
     EXPECT_THAT(
         after, ElementsAre("a/Trip_09.JPG", "a/Trip_09.xmp", "a/Trip_10.JPG", "b/Trip_11", "b/Trip_12.1"));
     EXPECT_EQ(disk.filesInCatalog(), after);
-    EXPECT_EQ(history.undoName(), "Rename");
+    EXPECT_EQ(history.undoName(), "Rename of 4 Items");
     for (int round = 0; round < 2; ++round) {
         history.undo();
         EXPECT_EQ(disk.filesOnDisk(), before);

@@ -3,6 +3,7 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "core/base/log.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/preferences/pref.h"
 #include "search/findcatalogs.h"
 #include "search/query/findqueryxml.h"
@@ -105,6 +106,27 @@ TEST_F(SmartFolders, KeepTheirLabelWhenTheSearchIsSaved)
     EXPECT_EQ(shown(), QStringList({"a/b", "a/b copy", "a/b copy 1"}));
     EXPECT_EQ(VextalItem::itemWithPMRToken(copies[1])->currentLabelIndex(), 5);
     EXPECT_EQ(manager.query(copies[1]), manager.query(item->token()));
+}
+
+TEST_F(SmartFolders, HaveTheirFormerConditionsAgainAfterUndo)
+{
+    share();
+    manager.load();
+    UndoManager &history = UndoManager::singleton();
+    const pmrToken folder = add("Sea", searchFor("sea"))->token();
+    ASSERT_EQ(manager.saveSmartFolder(folder, searchFor("lake")), 0);
+    ASSERT_EQ(manager.setLabel(folder, 3), 0);
+    for (int round = 0; round < 2; ++round) {
+        history.undo();
+        EXPECT_TRUE(manager.query(folder).contains("sea"));
+        history.redo();
+        EXPECT_TRUE(manager.query(folder).contains("lake"));
+    }
+    EXPECT_EQ(VextalItem::itemWithPMRToken(folder)->currentLabelIndex(), 3);
+
+    writeFile(shared() + "/Sea.query", searchFor("another computer's").toUtf8());
+    history.undo();
+    EXPECT_TRUE(manager.query(folder).contains("another computer's"));
 }
 
 TEST_F(SmartFolders, TakeOnlyFilesThatHoldASearch)

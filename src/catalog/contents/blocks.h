@@ -66,6 +66,8 @@ public:
         const QString &catalogFile);
     // Before many are taken over, later on: they stay readable from this moment.
     int holdFile(const BLOBReaderRef &blocks, const QString &catalogFile);
+    // Copies what was taken over into the spool file, for later: then no catalog's file is kept open.
+    Result copyTakenOver();
     int dbBlockStoreReadBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloguing
     quint64 dbBlockStoreGetBlockSize(quint32 item, quint32 type) const;
     quint64 count() const;

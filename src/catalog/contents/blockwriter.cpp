@@ -222,6 +222,19 @@ int BLOBWriterRef::Data::copyBlocks(int file, quint64 offset) const
     return Result::Ok;
 }
 
+Result BLOBWriterRef::copyTakenOver()
+{
+    Source &spool = *d->sources[0];
+    if (const int error = d->copyBlocks(spool.file, spool.spooled))
+        return error;
+    for (Block &block : d->blocks) {
+        block.source = 0;
+        block.offset = std::exchange(spool.spooled, spool.spooled + block.length);
+    }
+    d->sources.resize(1);
+    return Result::Ok;
+}
+
 Result BLOBWriterRef::dbBlockStoreWriteZone(int file, quint64 offset) const
 {
     if (d->blocks.empty())

@@ -11,6 +11,8 @@
 #include <QObject>
 #include <mutex>
 
+struct TrashedItem;
+
 // What tells one family from another.
 struct FileTreeKind {
     quint32 rootClass, groupClass, fileClass; // ItemClass
@@ -70,7 +72,9 @@ public:
     Result rename(const pmrToken &item, const QString &name);
     bool canMove(const pmrToken &item, quint32 group) const; // never into itself, nor to where it is
     Result move(const pmrToken &item, quint32 group);
-    Result remove(const pmrToken &item); // to the Trash, a group with all that it holds
+    // To the Trash, a group with all that it holds.
+    Result remove(const pmrToken &item, TrashedItem *trashed = nullptr);
+    pmrToken takeIn(const QString &path); // what is back from there; null when it isn't
     Result setLabel(const pmrToken &file, int label);
 
     virtual ItemList itemsIn(const ItemRef & /*file*/) { return {}; } // what opening it shows

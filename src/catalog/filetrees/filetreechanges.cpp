@@ -4,6 +4,7 @@
 
 #include "catalog/storage/announce.h"
 #include "core/files/fileengine.h"
+#include "core/files/trash.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 
@@ -137,16 +138,26 @@ Result FileTree::move(const pmrToken &item, quint32 group)
     return Result::Ok;
 }
 
-Result FileTree::remove(const pmrToken &item)
+Result FileTree::remove(const pmrToken &item, TrashedItem *trashed)
 {
     const std::optional<Entry> entry = find(item);
     if (!entry)
         return Result::Failed;
-    if (const Result error = feMovePathToTrash(pathOf(*entry)))
+    if (const Result error = moveToTrash(pathOf(*entry), trashed))
         return error;
     forget(*entry);
     announce(Notify::ItemDeleted, item);
     return Result::Ok;
+}
+
+pmrToken FileTree::takeIn(const QString &path)
+{
+    refresh();
+    for (const Entry &entry : below(0)) {
+        if (pathOf(entry) == path)
+            return tokenOf(entry);
+    }
+    return {};
 }
 
 Result FileTree::setLabel(const pmrToken &file, int label)

@@ -102,10 +102,10 @@ Result FileTreeItem::setLabelIndex(int label)
     return result;
 }
 
-Result FileTreeItem::pleaseDelete()
+Result FileTreeItem::pleaseDelete(TrashedItem *trashed)
 {
     FileTree *tree = FileTree::of(itemClass());
-    return tree ? tree->remove(token()) : Result(Result::Failed);
+    return tree ? tree->remove(token(), trashed) : Result(Result::Failed);
 }
 
 std::optional<ItemList> FileTreeItem::loadSubNodes()

@@ -23,7 +23,7 @@ public:
     using VextalItem::renameTo;
     Result renameTo(const QString &name, bool renameFile) override;
     Result setLabelIndex(int label) override;
-    Result pleaseDelete() override;
+    Result pleaseDelete(TrashedItem *trashed = nullptr) override;
 
 protected:
     std::optional<ItemList> loadSubNodes() override;

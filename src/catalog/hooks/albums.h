@@ -4,6 +4,7 @@
 #include "core/base/results.h"
 
 #include <QStringList>
+#include <functional>
 #include <vector>
 
 // The albums in which people collect items. Main thread.
@@ -23,6 +24,12 @@ public:
     }
     // Before items are renamed, moved or deleted: what names them can still be found.
     virtual void itemsWillChange(quint32 /*catalog*/) { }
+    // Before items are deleted. Once they are in the catalog again, the answer puts them back into their
+    // albums, where they were.
+    virtual std::function<void()> placesOf(quint32 /*catalog*/, const std::vector<quint32> & /*items*/)
+    {
+        return [] { };
+    }
     // A move has given an item another ID.
     virtual void itemRenumbered(quint32 /*catalog*/, quint32 /*oldID*/, quint32 /*newID*/) { }
     // After a catalogue was made or updated, for each file that names its groups.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/items/replacedvalues.h"
 
 // A change of one item in its steps, of which only the second waits for the file. The item outlives it.
@@ -30,6 +31,7 @@ private:
     ReplacedValues::Values valuesBefore() const;
     void takeFormerLists();
     Result storeAll();
+    Result followFile() const;
     Result storeInCatalog() const;
     Result storeLabelAndComment() const;
     void announceAll() const;
@@ -38,6 +40,8 @@ private:
     ItemChange m_change;
     const ChangeWhere m_where;
     QString m_path;
+    CatalogedFile m_cataloged;
+    bool m_wasAsCataloged = false; // before it was written
     bool m_onlyLabelName = false; // it is written when that can be done, and nobody minds otherwise
     MetadataWritten m_written;
     bool m_isTakenOver = false;

@@ -16,6 +16,7 @@ class QColor;
 class QImage;
 struct ExifPosition;
 struct ItemChange;
+struct TrashedItem;
 struct tmMediaInfo;
 
 // What exifTag() answers beside the texts of the record (ExifText).
@@ -301,7 +302,8 @@ public:
     Result setBatchXMPAndMetadata(const QString &preset);
     Result setMetaDataFromDict(const QVariantMap &values); // of metaDataDictWithXMP()
     virtual void reloadMetadataFromFile() { } // after a change, by what knows nothing but its file
-    virtual Result pleaseDelete();
+    // What has a file in the database, such as a catalog or an album, goes to the Trash: `trashed` says where.
+    virtual Result pleaseDelete(TrashedItem *trashed = nullptr);
     [[nodiscard]] bool moveToNewFolder(quint32 folder, bool copySidecarFiles);
 
 protected:

@@ -7,9 +7,10 @@
 #include "catalog/storage/folderplace.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/files/trash.h"
 
 // Through a link, the link goes and what it leads to stays.
-static int moveToTrash(const CatalogRef &catalog)
+static int trashFileOf(const CatalogRef &catalog, TrashedItem *trashed)
 {
     const QString path = lsGetCatalogPathMayReturnAliasFile(catalog->id());
     if (path.isNull())
@@ -18,11 +19,11 @@ static int moveToTrash(const CatalogRef &catalog)
         return placeOf(catalog->block().mCatFolderID) == FolderPlace::Away ? int(Result::FileNotFound)
                                                                            : int(Result::Ok);
     CatalogStorage::save(*catalog).logFailure("saving a catalog for the Trash"); // people may want it back
-    const int error = withCatalogFile(catalog, [&] { return feMovePathToTrash(path); });
+    const int error = withCatalogFile(catalog, [&] { return moveToTrash(path, trashed); });
     return error == Result::FileNotFound ? int(Result::Ok) : error; // what has its name now stays
 }
 
-static Result removeCatalog(quint32 id, bool moveFileToTrash)
+static Result removeCatalog(quint32 id, bool moveFileToTrash, TrashedItem *trashed = nullptr)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog)
@@ -32,7 +33,7 @@ static Result removeCatalog(quint32 id, bool moveFileToTrash)
     if (moveFileToTrash) {
         if (catalog->block().mCatalogStatus == CatalogStatus::Locked)
             return Result::FileLocked;
-        if (const int error = moveToTrash(catalog))
+        if (const int error = trashFileOf(catalog, trashed))
             return error;
     }
     announce(Notify::ItemDeleted, dbGetCatalogToken(id));
@@ -40,9 +41,9 @@ static Result removeCatalog(quint32 id, bool moveFileToTrash)
     return Result::Ok;
 }
 
-Result trashCatalog(quint32 id)
+Result trashCatalog(quint32 id, TrashedItem *trashed)
 {
-    return removeCatalog(id, true);
+    return removeCatalog(id, true, trashed);
 }
 
 bool killCatalog(quint32 id, bool moveFileToTrash)

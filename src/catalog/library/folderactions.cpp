@@ -12,6 +12,7 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/files/trash.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -84,7 +85,7 @@ int moveFolder(const dbCatFolderRecord &folder, quint32 target, const QString &t
     return Result::Ok;
 }
 
-int moveToTrash(const dbCatFolderRecord &folder)
+int trashFolder(const dbCatFolderRecord &folder, TrashedItem *trashed)
 {
     for (const CatalogRef &catalog : catalogsBelow(folder.id)) {
         if (lsCatalogIsBusy(catalog->id(), CatalogUse::Update))
@@ -93,7 +94,7 @@ int moveToTrash(const dbCatFolderRecord &folder)
             "saving a catalog for the Trash"); // people may want it back
     }
     const FolderHold hold(folder.id);
-    return feMovePathToTrash(entryPath(folder));
+    return moveToTrash(entryPath(folder), trashed);
 }
 }
 
@@ -163,7 +164,7 @@ void lsRemoveCatFolderData(quint32 id)
     announce(Notify::ItemDeleted, dbGetCatFolderToken(id));
 }
 
-Result lsKillCatFolder(quint32 id)
+Result lsKillCatFolder(quint32 id, TrashedItem *trashed)
 {
     if (id == 0)
         return Result::Ok;
@@ -172,7 +173,7 @@ Result lsKillCatFolder(quint32 id)
         return Result::NotFound;
     if (lsCountForeignItems(lsGetCatFolderPath(id)))
         return Result::Failed;
-    const int error = moveToTrash(*folder);
+    const int error = trashFolder(*folder, trashed);
     if (!error)
         lsRemoveCatFolderData(id);
     return error;

@@ -7,7 +7,8 @@
 quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name = {}); // 0 when it could not be made
 bool lsCountForeignItems(const QString &path); // whether the folder holds any file that is not the database's
 void lsRemoveCatFolderData(quint32 id); // from the lists, with all it holds; files stay
-Result lsKillCatFolder(quint32 id); // to the trash; Result::Failed while it holds foreign files
+// To the Trash; Result::Failed while it holds foreign files.
+Result lsKillCatFolder(quint32 id, TrashedItem *trashed = nullptr);
 Result lsRenameCatFolder(quint32 id, const QString &newName);
 Result lsMoveCatFolder(quint32 id, quint32 target, NameClash clash);
 Result lsSaveCatFolderInfos(quint32 id);

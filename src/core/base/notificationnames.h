@@ -41,6 +41,7 @@ inline const QString RenameInLibrary = "editName"; // its name is edited at once
 inline const QString RevealInLibrary = "8a";
 inline const QString AlbumItemsChanged = "albumItemsChanged"; // item: an album
 inline const QString AlbumItemsAdded = "albumItemsAdded"; // item: an album, after AlbumItemsChanged
+inline const QString SmartFolderRestored = "smartFolderRestored"; // item: it has its former conditions again
 inline const QString SourceSelectionRestored =
     "vxAppRestoreSoureSel"; // nothing: the library is as it was left
 inline const QString StopUpdates = "stopUpdates"; // nothing: a bulk change begins

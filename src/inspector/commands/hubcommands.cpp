@@ -122,6 +122,14 @@ bool takesEdits(Item item)
     return item.isEditable() && !RealItem(item).isBeingUpdated();
 }
 
+// An update goes on where people want no changes.
+bool takesUpdate(Item item)
+{
+    const RealItem real(item);
+    return real.isItem() ? !dbGetCatalogLocked(real.catID) && !dbIsCatalogLockedForUpdate(real.catID)
+                         : takesEdits(item);
+}
+
 bool takesLabel(Item item)
 {
     return (item.allowsLabel() && takesEdits(item)) || item.isRealFinderFoundItem();
@@ -227,13 +235,13 @@ bool isUpdatedWithCatalog(Item item)
 void describeUpdate(Request request, CommandState &state)
 {
     const ItemRequest meant = {itemsToUpdate(request), request.window};
-    state.enabled = any<isUpdatedWithCatalog>(meant) && any<takesEdits>(meant);
+    state.enabled = any<isUpdatedWithCatalog>(meant) && any<takesUpdate>(meant);
 }
 
 void describeFolderUpdate(Request request, CommandState &state)
 {
     const ItemRequest meant = {itemsToUpdate(request), request.window};
-    state.enabled = any<isFolderOnDisk>(meant) && any<takesEdits>(meant);
+    state.enabled = any<isFolderOnDisk>(meant) && any<takesUpdate>(meant);
 }
 
 void updateFoldersAmong(Request request)
@@ -287,9 +295,9 @@ const ItemCommand commands[] = {
         [](Request r) { r.window.calls.searchTheseItems(r.items); }},
 
     {"updateCatalogsAction", Text::MenuUpdateCatalog, MenuPart::Catalogs, any<isUpdated>,
-        [](Request r) { updateCatalogs(itemsToUpdate(r)); }, any<takesEdits>, describeUpdate},
+        [](Request r) { updateCatalogs(itemsToUpdate(r)); }, any<takesUpdate>, describeUpdate},
     {"updateFolder", Text::MenuUpdateFolder, MenuPart::Catalogs, any<isFolderOnDisk>, updateFoldersAmong,
-        any<takesEdits>, describeFolderUpdate},
+        any<takesUpdate>, describeFolderUpdate},
     {"addCatalogForAutoUpdate", Text::MenuUpdateAutomatically, MenuPart::Catalogs,
         any<KVAutoUpdateController::canBeScheduled>,
         [](Request r) { KVAutoUpdateController::addCatalogForAutoUpdate(r.items); }},
@@ -317,7 +325,7 @@ const ItemCommand commands[] = {
     {"newFolderAction", Text::MenuNewCatalogFolder, MenuPart::NewFolders, allAreInLibrary, newFolderInLibrary,
         nullptr, describeNewFolder},
     {"newFolderOnDisk", Text::MenuNewFolderOnDisk, MenuPart::NewFolders, one<isFolderOnDisk>,
-        [](Request r) { askForNewFolder(r.items.first()); }, one<takesEdits>},
+        [](Request r) { askForNewFolder(r.items.first()); }, one<takesUpdate>},
 
     {"deleteFromFoundItemsOnly", Text::MenuRemoveFromFoundItems, MenuPart::Deleting, any<isHit>,
         [](Request r) {

@@ -6,6 +6,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "inspector/commands/commands.texts.h"
+#include "mediatools/renaming/batchrename.h"
 
 #include <QRegularExpression>
 
@@ -38,7 +39,10 @@ bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
         return false;
     if (waitsForUpdate(item, [=](VextalItem &now) { renameAndTell(now, name, renameFile); }))
         return true;
+    const NewName before = namesOf(item.shared_from_this());
     const Result result = item.renameTo(name, renameFile);
+    if (result.tookEffect() && item.name() != before.name)
+        offerToRenameBack({before});
     if (result == Result::SidecarLeftBehind)
         displayMessageAndInformation(resultText(result), name);
     else if (result && result != Result::Cancelled)

@@ -1,5 +1,6 @@
 #include "inspector/commands/itemdeleting.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemsasseen.h"
@@ -18,6 +19,7 @@
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/lastcopies.h"
+#include "inspector/commands/removal.h"
 #include "platform/files.h"
 #include "search/found/founditems.h"
 
@@ -190,20 +192,26 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
 }
 
 // Answers the entries that may go now: after a failure, or when people stop it, the rest stays.
-std::vector<quint32> trashOriginals(
-    const std::vector<Entry> &entries, const std::function<bool()> &step, bool *goOn)
+std::vector<quint32> trashOriginals(quint32 catalog, const std::vector<Entry> &entries,
+    const std::function<bool()> &step, Removal &removal, bool *goOn)
 {
-    std::vector<quint32> done;
+    std::vector<quint32> items;
     for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
-        if (const int error = entry->original.isNull() ? Result::Ok : feMovePathToTrash(entry->original)) {
-            ioErrorNameRef(Text::ToDeleteItem, error, entry->original);
+        // A sidecar that was chosen too has gone with its file.
+        const QString &path = entry->original;
+        const bool hasGone = path.isNull() || (!feFileExists(path) && removal.hasTrashed(path));
+        if (const Result error =
+                hasGone ? Result(Result::Ok) : removal.trash(catalog, entry->item, path, &items)) {
+            ioErrorNameRef(Text::ToDeleteItem, error, path);
             *goOn = false;
             break;
         }
-        done.push_back(entry->item);
-        *goOn = entry->original.isNull() || step();
+        if (hasGone)
+            items.push_back(entry->item);
+        removal.countOne();
+        *goOn = path.isNull() || step();
     }
-    return done;
+    return items;
 }
 
 // While people were asked, another medium may have taken the place of the one that was counted.
@@ -234,19 +242,40 @@ bool copiesAreStillThere(const Plan &plan, const ItemList &items)
     return false;
 }
 
-bool deleteFromLibrary(VextalItem &item)
+bool deleteFromLibrary(VextalItem &item, Removal &removal)
 {
-    const Result error = item.pleaseDelete();
+    TrashedItem trashed;
+    const Result error = item.pleaseDelete(&trashed);
     const TextID operation = item.isCatalog() ? Text::ToTrashCatalog
         : item.isCatalogFolder()              ? Text::ToDeleteCatalogFolder
                                               : Text::ToDeleteItem;
     if (error && error != Result::CatalogLocked)
         ioErrorNameRef(operation, error, item.name());
+    removal.addFile(item.itemClass(), trashed);
     return !error;
 }
 
-// Not runOnItems(): the entries of a catalogue go in one edit, and nothing is deleted after a failure.
-bool carryOut(const Plan &plan)
+// The entries of a catalog go in one edit.
+bool removeEntries(
+    quint32 catalog, const ItemsAsSeen &seen, const std::vector<quint32> &items, Removal &removal)
+{
+    if (items.empty() || !seen.stillHold()) // the progress lets events in, and so does remembering them
+        return false;
+    const RemovedItems removed(catalog, items);
+    if (!seen.stillHold())
+        return false;
+    if (const Result error = dbDeleteCatalogItems(catalog, items)) {
+        ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
+        return false;
+    }
+    removal.add(removed);
+    return true;
+}
+
+void deleteAgain(const ItemList &items, bool withOriginals);
+
+// Not runOnItems(), since nothing is deleted after a failure.
+bool carryOut(const Plan &plan, bool withOriginals)
 {
     const BulkChange bulk(Notify::ItemDeleted, plan.count > mostOneByOne);
     PanelProgress progress({.title = Text::Delete(), .total = quint64(plan.count)});
@@ -255,23 +284,41 @@ bool carryOut(const Plan &plan)
         progress.setDone(++done);
         return !progress.isCancelled();
     };
+    Removal removal([withOriginals](const ItemList &items) { deleteAgain(items, withOriginals); });
     bool goOn = true, deletedAny = false;
     for (const auto &[catalog, entries] : plan.entries) {
-        const std::vector<quint32> items = trashOriginals(entries, step, &goOn);
-        if (!plan.seen.at(catalog).stillHold()) // the progress lets events in
-            continue;
-        const int error = items.empty() ? Result::Ok : dbDeleteCatalogItems(catalog, items);
-        if (error)
-            ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
-        deletedAny |= !error && !items.empty();
+        const std::vector<quint32> items = trashOriginals(catalog, entries, step, removal, &goOn);
+        deletedAny |= removeEntries(catalog, plan.seen.at(catalog), items, removal);
     }
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
         const bool isGone = !(*item)->isCatalog() && (*item)->currentPath(false).isNull(); // with its folder
-        deletedAny |= !isGone && deleteFromLibrary(**item);
+        deletedAny |= !isGone && deleteFromLibrary(**item, removal);
         goOn = step();
     }
+    removal.offerToTakeBack();
     return deletedAny;
 }
+
+void deleteAgain(const ItemList &items, bool withOriginals)
+{
+    const Plan plan = planFor(items, withOriginals);
+    if (plan.count > 0 && volumesAreAsPlanned(plan))
+        carryOut(plan, withOriginals);
+}
+}
+
+bool trashReplaced(const QString &path, quint32 catalog, quint32 entry)
+{
+    Removal removal([](const ItemList &items) { deleteAgain(items, true); });
+    removal.countOne();
+    std::vector<quint32> items;
+    const Result error = removal.trash(catalog, entry, path, &items);
+    if (error)
+        ioErrorNameRef(Text::ToDeleteItem, error, path);
+    else
+        removeEntries(catalog, ItemsAsSeen(catalog, QList(items.begin(), items.end())), items, removal);
+    removal.offerToTakeBack();
+    return !error;
 }
 
 bool canDeleteItem(const VextalItem &item)
@@ -279,7 +326,7 @@ bool canDeleteItem(const VextalItem &item)
     const RealItem real(item);
     if (real.isCatalogFolder() || FileTree::of(item.itemClass()))
         return item.canDelete();
-    if (!real.hasCatalog() || real.isBeingUpdated())
+    if (!real.hasCatalog() || real.isBeingUpdated() || (real.isItem() && refusalOfChanges()))
         return false;
     return real.isCatalog() ? !dbGetCatalogFileIsLocked(real.catID)
                             : !dbGetCatalogLocked(real.catID) && !real.attribute(ItemAttribute::MetaItem);
@@ -287,10 +334,12 @@ bool canDeleteItem(const VextalItem &item)
 
 static void tellWhyNot(const VextalItem &item)
 {
-    if (const RealItem real(item); real.isBeingUpdated())
+    const RealItem real(item);
+    const Result refusal = real.isItem() ? refusalOfChanges() : Result(Result::Ok);
+    if (real.isBeingUpdated())
         tellCatalogIsBeingUpdated(dbGetCatalogString(real.catID, CatalogString::Name));
     else
-        displayMessage(resultText(Result::FileLocked));
+        displayMessage(resultText(refusal ? refusal : Result(Result::FileLocked)));
 }
 
 bool askAndDeleteItems(const ItemList &items, bool withOriginals)
@@ -305,7 +354,7 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
     const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
     return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)
         && (!withOriginals || copiesAreStillThere(plan, deletable))
-        && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan);
+        && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan, withOriginals);
 }
 
 void removeFromFoundItems(const ItemList &hits)

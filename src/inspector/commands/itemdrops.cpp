@@ -16,9 +16,11 @@
 #include "core/text/common.texts.h"
 #include "importers/importmanager.h"
 #include "inspector/commands/commands.texts.h"
+#include "inspector/commands/itemmoves.h"
 #include "inspector/commands/librarycommands.h"
 #include "inspector/commands/worddrops.h"
 
+#include <QCoreApplication>
 #include <QUrl>
 
 namespace {
@@ -70,11 +72,18 @@ bool movesInLibrary(const VextalItem &item, quint32 folder)
 
 void moveInLibrary(const ItemList &items, quint32 folder)
 {
+    std::map<quint32, ItemList> byFormerFolder;
     runOnItems(items, {Text::Move, Text::ToMoveItem, ItemJob::Files::Untouched, ItemJob::Thread::Main},
-        [folder](const VextalItem &item, const QString &) {
-            return item.isCatalog() ? lsMoveCatalog(item.itemID(), folder, NameClash::NewName)
-                                    : lsMoveCatFolder(item.itemID(), folder, NameClash::NewName);
+        [&](const VextalItem &item, const QString &) {
+            const quint32 formerFolder = item.parentToken().catID;
+            const Result result = item.isCatalog()
+                ? lsMoveCatalog(item.itemID(), folder, NameClash::NewName)
+                : lsMoveCatFolder(item.itemID(), folder, NameClash::NewName);
+            if (result.tookEffect())
+                byFormerFolder[formerFolder] << VextalItem::itemWithPMRToken(item.token());
+            return result;
         });
+    offerToMoveBack(qApp, byFormerFolder, moveInLibrary);
 }
 
 std::optional<Drop> dropInLibrary(ItemList items, quint32 folder)
@@ -105,7 +114,7 @@ bool peopleAgree(quint32 catalog, const std::vector<quint32> &items, const Vexta
 void moveOnDisk(const ItemList &dragged, const ItemRef &target)
 {
     const RealItem real(*target);
-    const quint32 catalog = real.catID, folder = real.isItem() ? real.catItemID : 0;
+    const quint32 catalog = real.catID;
     std::vector<quint32> items;
     for (const ItemRef &item : dragged) {
         if (movesOnDisk(*item, real))
@@ -118,19 +127,7 @@ void moveOnDisk(const ItemList &dragged, const ItemRef &target)
     ItemList moved;
     for (quint32 item : items)
         moved << VextalItem::itemWithCatItem(catalog, item);
-    const ItemJob job = {
-        Text::Move, Text::ToMoveItem, ItemJob::Files::Changed, ItemJob::Thread::Main, Notify::ItemMoved};
-    Alert why; // of a single item; the failures of many are gathered by the job
-    runOnItems(moved, job, [&](const VextalItem &item, const QString &) -> Result {
-        const bool isAlone = moved.size() == 1;
-        const Result result =
-            moveItemWithFile(catalog, RealItem(item).catItemID, folder, true, isAlone ? &why : nullptr);
-        // A sidecar that has gone ahead with its file, or an item that people would not replace.
-        const bool isPassedOver = result == Result::BadParameter || result == Result::Cancelled;
-        return isAlone || isPassedOver ? Result::Ok : result;
-    });
-    if (!why.message.isEmpty())
-        runAlert(why);
+    moveToFolder(moved, target);
 }
 
 std::optional<Drop> dropOnDisk(const ItemMimeData &dragged, const ItemRef &target)

@@ -5,6 +5,7 @@
 #include "core/feedback/alerts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/drophandlers.h"
+#include "inspector/commands/itemmoves.h"
 #include "organize/albums/albums.texts.h"
 #include "organize/albums/albumsmanager.h"
 
@@ -34,17 +35,27 @@ std::optional<Drop> dropOnAlbum(const DropRequest &request)
                 }};
 }
 
+static void moveItems(FileTree *tree, const ItemList &items, quint32 group)
+{
+    std::map<quint32, ItemList> byFormerGroup;
+    for (const ItemRef &item : items) {
+        const quint32 formerGroup = item->parentToken().catID;
+        if (const Result error = tree->move(item->token(), group)) {
+            ioErrorNameRef(Text::ToMoveItem, error, item->name());
+            break;
+        }
+        byFormerGroup[formerGroup] << item;
+    }
+    offerToMoveBack(tree, byFormerGroup,
+        [tree](const ItemList &moved, quint32 former) { moveItems(tree, moved, former); });
+}
+
 static std::optional<Drop> moveInTree(FileTree *tree, ItemList items, quint32 group)
 {
     items.removeIf([=](const ItemRef &item) { return !tree->canMove(item->token(), group); });
     if (items.isEmpty())
         return {};
-    return Drop{Qt::MoveAction, [=] {
-                    for (const ItemRef &item : items) {
-                        if (const Result error = tree->move(item->token(), group))
-                            return ioErrorNameRef(Text::ToMoveItem, error, item->name());
-                    }
-                }};
+    return Drop{Qt::MoveAction, [=] { moveItems(tree, items, group); }};
 }
 
 static std::optional<Drop> copyIntoTree(FileTree *tree, const QList<QUrl> &urls, quint32 group)

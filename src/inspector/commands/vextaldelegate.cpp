@@ -1,5 +1,6 @@
 #include "inspector/commands/vextaldelegate.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/itemchange.h"
@@ -213,7 +214,7 @@ void VXVextalDelegate::setLabel(int label, const ItemList &items)
     Notifications::center().post(Notify::BulkStart);
     labelInCatalog(labelled, label);
     Notifications::center().post(Notify::BulkEnd);
-    if (Prefs::readColorLabels.get() && !Prefs::forbidChanges.get())
+    if (Prefs::readColorLabels.get() && !refusalOfChanges())
         writeLabelNames(labelled, label);
 }
 

@@ -6,9 +6,8 @@
 
 bool itemIsOnline(const VextalItem &item)
 {
-    return !Prefs::forbidChanges.get() && !item.isAudioTrack() && !item.isMetaCatalogItem()
-        && takesNameAndComment(item) && item.isOnlineNow()
-        && !item.realFinderPath(false).isEmpty(); // its folder may be gone
+    return !item.isAudioTrack() && !item.isMetaCatalogItem() && takesNameAndComment(item)
+        && item.isOnlineNow() && !item.realFinderPath(false).isEmpty(); // its folder may be gone
 }
 
 bool takesNameAndComment(const VextalItem &item)

@@ -6,11 +6,13 @@
 #include "catalog/items/filefinder.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
+#include "catalog/items/remembereditems.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
+#include "core/feedback/leftalone.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "mediatools/renaming/newnames.h"
@@ -110,13 +112,14 @@ Result BatchRename::stepAside(VextalItem &item)
 
 Result BatchRename::give(VextalItem &item, const NewName &to)
 {
-    const NewName before = {VextalItem::itemWithPMRToken(item.realToken()), item.name(), item.fileName()};
-    const Result result = item.renameTo(to.onDisk, true);
+    const NewName before = namesOf(item.shared_from_this());
+    const bool fileHasName = before.onDisk == to.onDisk; // then its medium is not needed
+    const Result result = fileHasName ? Result(Result::Ok) : item.renameTo(to.onDisk, true);
     if (!result.tookEffect())
         return result;
     if (!m_former.contains(&item))
         m_former.insert(&item, before);
-    return to.name == to.onDisk ? result : item.renameTo(to.name, false);
+    return to.name == item.name() ? result : item.renameTo(to.name, false);
 }
 
 // Stop comes between two files: those that exchange their names are renamed to the last one, for else one of
@@ -135,21 +138,13 @@ void BatchRename::closeCircle()
 void BatchRename::registerUndo() const
 {
     NewNameList former;
-    ItemList renamed;
     for (const ItemRef &item : m_items) {
         const auto before = m_former.constFind(item.get());
-        if (before == m_former.cend() || m_updated.contains(item->realToken().catID)
-            || item->name() == before->name)
-            continue;
-        former.push_back(*before);
-        renamed << before->item;
+        if (before != m_former.cend() && !m_updated.contains(item->realToken().catID)
+            && item->name() != before->name)
+            former.push_back(*before);
     }
-    if (former.empty())
-        return;
-    UndoManager::singleton().registerUndo(qApp, Text::Rename(), [former, seen = asSeen(renamed)] {
-        if (seen.stillHold())
-            BatchRename(former).run();
-    });
+    offerToRenameBack(former);
 }
 
 // Without those whose medium does not come: they do not count, and nobody is asked for it again.
@@ -162,6 +157,42 @@ ItemList withinReach(const ItemList &items)
     });
     return reached;
 }
+}
+
+NewName namesOf(const ItemRef &item)
+{
+    const QString onDisk = RealItem(*item).isItem() ? item->fileName() : QString();
+    return {item, item->name(), onDisk.isNull() ? item->name() : onDisk};
+}
+
+void offerToRenameBack(const NewNameList &former)
+{
+    struct Names {
+        QString former, formerOnDisk, now;
+    };
+    constexpr qint64 bytesOfNames = 200;
+    if (former.empty())
+        return;
+    ItemList items;
+    std::vector<Names> names;
+    for (const NewName &before : former) {
+        items << before.item;
+        names.push_back({before.name, before.onDisk, before.item->name()});
+    }
+    const RememberedItems renamed(items);
+    const auto takeBack = [renamed, names] {
+        const ItemList found = renamed.find();
+        NewNameList wanted;
+        for (qsizetype i = 0; i < found.size(); ++i) {
+            const Names &name = names[size_t(i)];
+            if (found[i] && found[i]->name() == name.now)
+                wanted.push_back({found[i], name.former, name.formerOnDisk});
+        }
+        tellLeftAlone(found.size() - qsizetype(wanted.size()));
+        BatchRename(wanted).run();
+    };
+    UndoManager::singleton().registerUndo(
+        qApp, renamed.nameOfStep(Text::Rename()), takeBack, items.size() * bytesOfNames);
 }
 
 bool canBeRenamedInBatch(const VextalItem &item)

@@ -237,6 +237,45 @@ bool AlbumContent::remove(const std::vector<pmrToken> &items)
         m_items, [&](const Item &item) { return item.isThere() && removed.contains(item.token()); });
 }
 
+std::vector<qsizetype> AlbumContent::placesOf(const std::vector<pmrToken> &items)
+{
+    findItemsLike(items);
+    QHash<pmrToken, qsizetype> known;
+    for (const Item &item : m_items) {
+        if (item.isThere())
+            known.insert(item.token(), &item - m_items.data());
+    }
+    std::vector<qsizetype> places;
+    for (const pmrToken &item : items)
+        places.push_back(known.value(item, notThere));
+    return places;
+}
+
+bool AlbumContent::putBack(const std::vector<pmrToken> &items, const std::vector<qsizetype> &places)
+{
+    const bool hasRemoved = remove(items);
+    QMap<qsizetype, pmrToken> inOrder;
+    QHash<pmrToken, qsizetype> placeOf;
+    for (size_t i = 0; i < items.size(); ++i) {
+        if (items[i].isNull() || places[i] == notThere)
+            continue;
+        inOrder.insert(places[i], items[i]);
+        placeOf.insert(items[i], places[i]);
+    }
+    const qsizetype others = qsizetype(m_items.size());
+    const QList<pmrToken> added = inOrder.values();
+    const bool hasAdded = insert({added.begin(), added.end()}, {});
+    std::vector<Item> merged;
+    const auto middle = m_items.begin() + others;
+    for (auto other = m_items.begin(), back = middle; other != middle || back != m_items.end();) {
+        const bool isHere = back != m_items.end()
+            && (other == middle || placeOf.value(back->token()) <= qsizetype(merged.size()));
+        merged.push_back(std::move(isHere ? *back++ : *other++));
+    }
+    m_items = std::move(merged);
+    return hasRemoved || hasAdded;
+}
+
 bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
 {
     const CatalogSnapshot snapshot(catalog);

@@ -35,6 +35,7 @@ public:
         bool follow(const ItemReader &file); // whether it says something else now
     };
     static constexpr quint32 notLookedFor = 0;
+    static constexpr qsizetype notThere = -1;
 
     static AlbumContent decode(QByteArrayView text);
     QByteArray encode() const;
@@ -54,6 +55,9 @@ public:
     bool insert(const std::vector<pmrToken> &items, const pmrToken &before); // at the end without one there
     bool move(const std::vector<pmrToken> &items, const pmrToken &before);
     bool remove(const std::vector<pmrToken> &items);
+    // For an Undo: where each of them is in the whole order, and back to there. Null tokens are passed over.
+    std::vector<qsizetype> placesOf(const std::vector<pmrToken> &items); // notThere: not in this album
+    bool putBack(const std::vector<pmrToken> &items, const std::vector<qsizetype> &places);
     bool follow(quint32 catalog, const ItemsFollowed &happened);
     bool followUpdate(quint32 catalog, ItemFinder *finder); // null: nobody knows how it was before
 

@@ -5,6 +5,7 @@
 #include "catalog/storage/announce.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "organize/albums/albums.texts.h"
 
@@ -99,7 +100,7 @@ void VXAlbumsManager::catchUp()
 }
 
 // What cannot be saved is right all the same here, and the next change tries again.
-void VXAlbumsManager::editAlbumsWith(quint32 catalog, const std::function<bool(AlbumContent &)> &edit)
+void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
 {
     const QByteArray uuid = dbGetCatalogUUID(catalog).toUtf8();
     for (const Entry &entry : below(0)) {
@@ -173,5 +174,6 @@ Result VXAlbumsManager::addArrived(const QString &albumPath, const ItemList &ite
         }
         group = found.catID;
     }
+    const UndoScope noStep(UndoScope::Of::Script);
     return addItems(items, group);
 }

@@ -30,16 +30,6 @@ const FileTreeKind albumKind = {.rootClass = ItemClass::AlbumsRoot,
     .newFile = Text::NewAlbum,
     .filesExpand = true};
 
-std::vector<pmrToken> tokensOf(const ItemList &items)
-{
-    std::vector<pmrToken> tokens;
-    for (const ItemRef &item : items) {
-        if (VXAlbumsManager::canHold(*item))
-            tokens.push_back(item->realToken());
-    }
-    return tokens;
-}
-
 VXAlbumsManager *&current()
 {
     static VXAlbumsManager *manager = nullptr;
@@ -132,7 +122,7 @@ Result VXAlbumsManager::save(quint32 album)
     return replaceFile(tokenOfFile(album), content(album).encode());
 }
 
-Result VXAlbumsManager::change(quint32 album, const std::function<bool(AlbumContent &)> &edit)
+Result VXAlbumsManager::change(quint32 album, const Edit &edit)
 {
     catchUp();
     if (const Result error = lookAgain(tokenOfFile(album)))
@@ -175,36 +165,13 @@ Result VXAlbumsManager::addToAlbum(quint32 album, quint32 catalog, const std::ve
     ItemList added;
     for (const quint32 item : items)
         added << VextalItem::itemWithCatItem(catalog, item);
+    const UndoScope noStep(UndoScope::Of::Script);
     return addItems(added, album);
 }
 
 bool VXAlbumsManager::isReadable(const QByteArray &text) const
 {
     return AlbumContent::decode(text).isWhole();
-}
-
-Result VXAlbumsManager::addItems(const ItemList &items, quint32 album, const VextalItem *before)
-{
-    const std::vector<pmrToken> tokens = tokensOf(items);
-    bool hasNew = false;
-    const Result error = change(album, [&](AlbumContent &content) {
-        return hasNew = content.insert(tokens, before ? before->realToken() : pmrToken());
-    });
-    if (!error && hasNew && !before) // windows go to the end, where people did not drop them
-        announce(Notify::AlbumItemsAdded, tokenOfFile(album));
-    return error;
-}
-
-Result VXAlbumsManager::moveItems(const ItemList &items, quint32 album, const VextalItem *before)
-{
-    return change(album, [&](AlbumContent &content) {
-        return content.move(tokensOf(items), before ? before->realToken() : pmrToken());
-    });
-}
-
-Result VXAlbumsManager::removeItems(const ItemList &items, quint32 album)
-{
-    return change(album, [&](AlbumContent &content) { return content.remove(tokensOf(items)); });
 }
 
 ItemList VXAlbumsManager::completeAlbumList()
@@ -265,32 +232,7 @@ void VXAlbumsManager::rememberTarget()
 
 Result VXAlbumsManager::addItemsToTargetAlbum(const ItemList &items)
 {
-    if (m_target == 0)
-        return Result::Failed;
-    catchUp();
-    if (const Result error = lookAgain(tokenOfFile(m_target)))
-        return error;
-    AlbumContent &target = content(m_target);
-    target.findItemsLike(tokensOf(items));
-    const std::vector<pmrToken> there = target.tokens();
-    const QSet<pmrToken> known(there.begin(), there.end());
-    ItemList added = items;
-    added.removeIf([&](const ItemRef &item) { return known.contains(item->realToken()); });
-    return added.isEmpty() ? Result::Ok : addOrRemove(true, added, m_target);
-}
-
-Result VXAlbumsManager::addOrRemove(bool adds, const ItemList &items, quint32 album)
-{
-    const Result error = adds ? addItems(items, album) : removeItems(items, album);
-    if (error)
-        return error;
-    UndoManager::singleton().registerUndo(
-        this, Text::AddToAlbum(), [this, adds, items, album, seen = asSeen(items)] {
-            const Result result = seen.stillHold() ? addOrRemove(!adds, items, album) : Result::Ok;
-            if (result)
-                ioErrorNameRef(Text::ToChangeAlbum, result, name(tokenOfFile(album)));
-        });
-    return Result::Ok;
+    return m_target ? addItems(items, m_target) : Result(Result::Failed);
 }
 
 Albums::Sort VXAlbumsManager::storedSort(quint32 album)

@@ -5,6 +5,7 @@
 #include "organize/albums/albumcontent.h"
 
 class VextalItem;
+struct CountedText;
 
 // Keeps the albums of the database: which items they hold, in which order, and one that is the target of a
 // single keystroke. Their references follow what happens to the items, also in albums that nobody has opened.
@@ -18,7 +19,8 @@ public:
     static VXAlbumsManager *sharedManager(); // null while there is none
 
     Result newAlbum(const QString &name, quint32 group, const ItemList &items, pmrToken *added);
-    // Files, folders and hits, each once. They come before that item of the album, or at the end.
+    // Files, folders and hits, each once. They come before that item of the album, or at the end. These three
+    // can be undone.
     Result addItems(const ItemList &items, quint32 album, const VextalItem *before = nullptr);
     Result moveItems(const ItemList &items, quint32 album, const VextalItem *before);
     Result removeItems(const ItemList &items, quint32 album);
@@ -27,7 +29,7 @@ public:
 
     quint32 targetAlbum() const { return m_target; } // 0: none
     void setTargetAlbum(quint32 album);
-    Result addItemsToTargetAlbum(const ItemList &items); // can be undone
+    Result addItemsToTargetAlbum(const ItemList &items);
 
     // Says in the item's own file in which albums it is: paths of names joined by "|".
     static Result writeAlbumList(const QStringList &albums, VextalItem &item);
@@ -36,6 +38,7 @@ public:
     Result albumAtTop(const QString &name, quint32 *album) override;
     Result addToAlbum(quint32 album, quint32 catalog, const std::vector<quint32> &items) override;
     void itemsWillChange(quint32 catalog) override;
+    std::function<void()> placesOf(quint32 catalog, const std::vector<quint32> &items) override;
     void itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID) override;
     void addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums) override;
     Sort storedSort(quint32 album) override;
@@ -55,16 +58,20 @@ private:
 
     AlbumContent &content(quint32 album); // read when it is first asked for
     Result readUnlessWhole(quint32 album);
-    Result change(quint32 album, const std::function<bool(AlbumContent &)> &edit);
+    using Edit = std::function<bool(AlbumContent &)>;
+    Result change(quint32 album, const Edit &edit);
     Result save(quint32 album);
 
-    Result addOrRemove(bool adds, const ItemList &items, quint32 album); // can be undone
+    struct Places;
+    static std::vector<pmrToken> tokensOf(const ItemList &items);
+    Result changeAsStep(const ItemList &items, quint32 album, const CountedText &name, const Edit &edit);
+    void takeBack(const Places &before, const CountedText &name);
     void rememberTarget();
 
     void observeItems();
     void catchUpSoon();
     void catchUp();
-    void editAlbumsWith(quint32 catalog, const std::function<bool(AlbumContent &)> &edit);
+    void editAlbumsWith(quint32 catalog, const Edit &edit);
     bool findItemsOf(quint32 catalog); // in all albums; false when none refers to it
     void catalogWillUpdate(quint32 catalog);
     void catalogUpdated(quint32 catalog);

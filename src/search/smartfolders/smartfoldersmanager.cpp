@@ -2,8 +2,12 @@
 
 #include "catalog/database/database.h"
 #include "catalog/filetrees/filetreeitem.h"
+#include "catalog/storage/announce.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/undo.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/leftalone.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
@@ -139,7 +143,31 @@ Result VXSmartFoldersManager::saveSmartFolder(const pmrToken &smartFolder, const
     if (!findNewQueryFromXMLString(QString::fromUtf8(before)))
         return Result::BadParameter;
     const QByteArray text = values.replaced(newQuery.toUtf8(), labelTag, values.find(before, labelTag));
-    return text.isNull() ? Result(Result::BadParameter) : replaceFile(smartFolder, text);
+    const Result error = text.isNull() ? Result(Result::BadParameter) : replaceFile(smartFolder, text);
+    if (!error) {
+        UndoManager::singleton().registerUndo(this, Text::ChangeOfConditions(),
+            [this, path = pathInside(smartFolder), former = QString::fromUtf8(before), newQuery] {
+                takeBack(path, former, newQuery);
+            });
+    }
+    return error;
+}
+
+static QString conditionsOf(const QString &query)
+{
+    const std::optional<findQueryRecord> record = findNewQueryFromXMLString(query);
+    return record ? findQueryAsXMLString(*record) : QString();
+}
+
+// One that comes back from the Trash has another ID, so it is known by its path.
+void VXSmartFoldersManager::takeBack(const QString &path, const QString &former, const QString &expected)
+{
+    const pmrToken smartFolder = tokenOfFile(findPath(path));
+    if (conditionsOf(query(smartFolder)) != conditionsOf(expected))
+        return tellLeftAlone(1);
+    if (const Result error = saveSmartFolder(smartFolder, former))
+        return ioErrorNameRef(Text::ToSaveSmartFolder, error, name(smartFolder));
+    announce(Notify::SmartFolderRestored, smartFolder);
 }
 
 void VXSmartFoldersManager::monitorChangesToFolder(const QString &path)

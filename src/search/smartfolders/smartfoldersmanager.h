@@ -18,7 +18,8 @@ public:
     Result addSmartFolder(const QString &name, const QString &query, quint32 group, pmrToken *added);
     Result duplicateSmartFolder(const pmrToken &smartFolder, pmrToken *added); // beside it
     QString query(const pmrToken &smartFolder) const; // as the file has it now; null when it cannot be read
-    Result saveSmartFolder(const pmrToken &smartFolder, const QString &newQuery); // the label stays
+    // The label stays. Can be undone.
+    Result saveSmartFolder(const pmrToken &smartFolder, const QString &newQuery);
 
     void monitorChangesToFolder(const QString &path); // one at a time: what is deleted there goes at once
 
@@ -27,6 +28,7 @@ private:
     bool isReadable(const QByteArray &text) const override;
     void willLoad() override;
     void installDefaults() const;
+    void takeBack(const QString &smartFolder, const QString &query, const QString &expected);
 
     void fsItemDeleted(const QString &path) override;
     void fsItemCreated(const QString &) override { }

@@ -1,0 +1,296 @@
+#include "catalog/items/removeditems.h"
+
+#include "catalog/contents/itemvalues.h"
+#include "catalog/database/catalogupdate.h"
+#include "catalog/entries/itemadding.h"
+#include "catalog/entries/itemeditor.h"
+#include "catalog/hooks/albums.h"
+#include "catalog/items/items.texts.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/feedback/job.h"
+#include "core/feedback/panelprogress.h"
+#include "core/files/temporaryfolder.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+int runBehindPanel(const std::function<int()> &work)
+{
+    constexpr auto undisturbed = 500ms;
+    PanelProgress panel({.title = Text::CopyingThumbnails(), .stopButton = {}});
+    panel.setIndeterminate(true);
+    return runJob(panel, [&](Progress &) { return work(); }, {undisturbed, [&] { panel.openNow(); }});
+}
+
+bool isSameFile(const ItemRecord &a, const ItemRecord &b)
+{
+    return a.isFolder() == b.isFolder()
+        && (a.isFolder() || (a.size() == b.size() && a.modified == b.modified));
+}
+
+// What people had written about an item that an update has found again.
+int addWhatIsMissing(ItemEditor &editor, const ItemRecord &removed, ItemValues values)
+{
+    constexpr quint32 ofValues = ItemFlag::HasComment | ItemFlag::HasVersion | ItemFlag::HasTextExcerpt
+        | ItemFlag::HasMetadata | ItemFlag::HasDetails | ItemFlag::RenamedInCatalog;
+    for (auto value = values.begin(); value != values.end() && value.key() <= ItemField::SecondVersion;
+         ++value)
+        *value = editor.encoded(QString::fromUtf8(*value)).value_or(QByteArray());
+    ItemValues found = itemValues(editor.edit.data.fields, editor.record.id);
+    if (removed.flags & ItemFlag::RenamedInCatalog)
+        found.remove(ItemField::Name);
+    for (const auto &[field, value] : mergeItemValues({}, found, values).asKeyValueRange()) {
+        if (const int error = editor.setField(field, value))
+            return error;
+    }
+    editor.record.flags |= removed.flags & ofValues;
+    if (!(editor.record.flags & ItemFlag::Label))
+        editor.record.flags |= removed.flags & ItemFlag::Label;
+    return Result::Ok;
+}
+
+// The thumbnails lie under the old ID, as long as the catalog's file has them.
+void pointToBlocks(ItemRecord &item, ItemValues &values, bool fileHasBlocks)
+{
+    if (fileHasBlocks && item.flags & ItemFlag::HasBlocks) {
+        keepBlocksOf(values, item.id);
+        item.flags |= ItemFlag::HasDetails;
+    } else if (values.contains(ItemField::Details)) {
+        ItemDetails details = ItemDetails::decode(values.value(ItemField::Details));
+        details.remove(ItemDetail::BlocksOfItem);
+        values.insert(ItemField::Details, details.encode());
+        values.removeIf([](const auto &value) { return value.value().isEmpty(); });
+    }
+}
+
+// An item of the catalog as it is now (0: the top), or one of those that are about to be added.
+struct FormerPlace {
+    quint32 id = 0;
+    qsizetype added = -1;
+};
+
+// Finds out where removed items come back.
+class FormerPlaces {
+public:
+    explicit FormerPlaces(quint32 catalog)
+        : m_now(catalog)
+    {
+    }
+
+    // Nothing when another file has its name by now. Folders come before what lies in them.
+    std::optional<FormerPlace> placeIn(
+        const FormerPlace &folder, const ItemRecord &item, const ItemValues &values);
+    Result store();
+    quint32 newID(const FormerPlace &place) const
+    {
+        return place.added < 0 ? place.id : m_added[size_t(place.added)].record.id;
+    }
+
+private:
+    struct Found {
+        quint32 id;
+        ItemRecord removed;
+        ItemValues values;
+    };
+    const QHash<QString, quint32> &namesIn(quint32 folder);
+
+    const CatalogSnapshot m_now;
+    QHash<quint32, QHash<QString, quint32>> m_names; // on disk, by folder
+    std::vector<AddedItem> m_added;
+    std::vector<Found> m_found;
+};
+
+const QHash<QString, quint32> &FormerPlaces::namesIn(quint32 folder)
+{
+    const auto known = m_names.constFind(folder);
+    if (known != m_names.cend())
+        return *known;
+    QHash<QString, quint32> names;
+    for (const quint32 id : m_now.children(folder))
+        names.insert(ItemReader(m_now, id).nameOnDisk(), id);
+    return *m_names.insert(folder, names);
+}
+
+std::optional<FormerPlace> FormerPlaces::placeIn(
+    const FormerPlace &folder, const ItemRecord &item, const ItemValues &values)
+{
+    if (folder.added < 0) {
+        const QByteArray name = values.value(ItemField::NameOnDisk, values.value(ItemField::Name));
+        if (const quint32 id = namesIn(folder.id).value(m_now.shownName(QString::fromUtf8(name)))) {
+            if (!isSameFile(*m_now.data().record(id), item))
+                return {};
+            m_found.push_back({id, item, values});
+            return FormerPlace{id};
+        }
+    } else { // it has the size of all that lies in it, which adding sums up once more
+        ItemRecord &outer = m_added[size_t(folder.added)].record;
+        outer.setSize(outer.size() - item.size());
+        --outer.type;
+    }
+    m_added.push_back({item, values, folder.added});
+    m_added.back().record.parent = folder.id;
+    return FormerPlace{0, qsizetype(m_added.size()) - 1};
+}
+
+Result FormerPlaces::store()
+{
+    const quint32 catalog = m_now.block().mCatID;
+    if (!m_added.empty()) {
+        if (const Result error = dbCatItemAddItems(catalog, m_added))
+            return error;
+    }
+    for (const Found &found : m_found) {
+        const Result error = editItemForPeople(catalog, found.id,
+            [&](ItemEditor &editor) { return addWhatIsMissing(editor, found.removed, found.values); });
+        if (error)
+            return error;
+    }
+    return Result::Ok;
+}
+}
+
+struct RemovedItems::Blocks {
+    TemporaryFolder folder;
+    std::unique_ptr<BLOBWriterRef> store = BLOBWriterRef::dbBlockStoreOpen(folder.path(), true);
+};
+
+RemovedItems::RemovedItems(quint32 catalog, const std::vector<quint32> &items)
+    : m_catalog(catalog)
+{
+    const CatalogSnapshot before(catalog);
+    if (before.result())
+        return;
+    m_mark = UpdateMark::of(before.catalog()->contents());
+    m_outermost = before.outermost(items);
+    ItemList folders;
+    std::vector<quint32> all;
+    for (const quint32 item : m_outermost) {
+        const quint32 folder = ItemReader(before, item).parent();
+        folders << (folder ? VextalItem::itemWithCatItem(catalog, folder)
+                           : VextalItem::itemWithCatalog(catalog));
+        all.push_back(item);
+        std::ranges::copy(before.descendants(item), std::back_inserter(all));
+    }
+    m_folders = RememberedItems(folders);
+    std::ranges::sort(all);
+    memNewDynArrayOf<ItemRecord>(m_items, all.size());
+    memNewFlexDynArray(m_fields, 0);
+    for (const quint32 id : all) {
+        memAppendItem(m_items, before.data().record(id));
+        for (const flexRecord &field : memGetFlexFields(before.data().fields, id)) {
+            const QByteArray value = field.field <= ItemField::SecondVersion
+                ? before.text(field.data).toUtf8()
+                : field.data.toByteArray();
+            memAddFlexDataAtEnd(m_fields, id, field.field, quint64(value.size()), value.constData());
+        }
+    }
+    m_putIntoAlbums = ask<Albums>()->placesOf(catalog, all);
+    keepBlocks(before.data(), before.catalog()->path());
+}
+
+void RemovedItems::keepBlocks(const ItemData &data, const QString &catalogFile)
+{
+    const auto blocks = std::make_shared<Blocks>();
+    quint64 bytes = 0;
+    int error = blocks->store ? Result::Ok : Result::NoStorage;
+    memWalkDynArray(m_items, [&](quint64, const void *item) {
+        const quint32 id = static_cast<const ItemRecord *>(item)->id;
+        for (const quint32 type : {BlockType::Thumbnail, BlockType::AudioPreview}) {
+            const BLOBReaderRef::Entry block = findBlock(data, id, type);
+            if (block.item && !error)
+                error = blocks->store->takeOver(id, block, data.blocks, catalogFile);
+            bytes += block.length;
+        }
+        return error == Result::Ok;
+    });
+    if (!error && bytes == 0)
+        return;
+    if (!error && !hasRoomFor(bytes, blocks->folder.path()))
+        error = Result::NoStorage;
+    if (!error)
+        error = runBehindPanel([&] { return int(blocks->store->copyTakenOver()); });
+    Result(error).logFailure("keeping the thumbnails of removed items");
+    if (!error)
+        m_blocks = blocks;
+}
+
+// An update has left them out of the catalog's file.
+Result RemovedItems::storeBlocks(const QHash<quint32, quint32> &newIDs) const
+{
+    if (const Result error = lsSaveOneCatalog(m_catalog)) // its own new thumbnails are in no file yet
+        return error;
+    const CatalogRef catalog = CatalogList::singleton().find(m_catalog);
+    const CatalogContents now = catalog->contents();
+    const QString path = catalog->path();
+    NewCatalog changed = {now.block, now.fields, now.data,
+        BLOBWriterRef::dbBlockStoreOpen(path.first(path.lastIndexOf('/')), now.block.mCatalogIs64)};
+    int error = changed.blocks ? Result::Ok : Result::NoStorage;
+    for (quint64 i = 0; !error && i < now.data.blocks.count(); ++i) {
+        const BLOBReaderRef::Entry block = now.data.blocks.entryAt(i);
+        error = changed.blocks->takeOver(block.item, block, now.data.blocks, path);
+    }
+    for (auto id = newIDs.begin(); !error && id != newIDs.end(); ++id) {
+        for (const quint32 type : {BlockType::Thumbnail, BlockType::AudioPreview}) {
+            QByteArray bytes;
+            if (error || !m_blocks->store->dbBlockStoreGetBlockSize(id.key(), type)
+                || findBlock(now.data, id.value(), type).item)
+                continue;
+            error = m_blocks->store->dbBlockStoreReadBlock(id.key(), type, &bytes);
+            if (!error)
+                error = changed.blocks->dbBlockStoreAddBlock(id.value(), type, bytes);
+        }
+    }
+    return error ? Result(error) : lsDoAnUpdate(std::move(changed), m_catalog, now, runBehindPanel);
+}
+
+Result RemovedItems::bringBack(ItemList *back) const
+{
+    const CatalogRef catalog = CatalogList::singleton().find(m_catalog);
+    if (!catalog)
+        return Result::NotFound;
+    const bool fileHasBlocks = UpdateMark::of(catalog->contents()) == m_mark;
+    QHash<quint32, quint32> folderOf;
+    const ItemList outer = m_folders.find();
+    for (qsizetype i = 0; i < outer.size(); ++i) {
+        if (outer[i])
+            folderOf.insert(m_outermost[size_t(i)], outer[i]->itemSubID());
+    }
+    FormerPlaces places(m_catalog);
+    QHash<quint32, FormerPlace> found;
+    memWalkDynArray(m_items, [&](quint64, const void *entry) {
+        ItemRecord item = *static_cast<const ItemRecord *>(entry);
+        const auto outermost = folderOf.constFind(item.id);
+        const auto folder = found.constFind(item.parent);
+        if (outermost == folderOf.cend() && folder == found.cend())
+            return true;
+        ItemValues values = itemValues(m_fields, item.id);
+        pointToBlocks(item, values, fileHasBlocks);
+        const std::optional<FormerPlace> place =
+            places.placeIn(outermost == folderOf.cend() ? *folder : FormerPlace{*outermost}, item, values);
+        if (place)
+            found.insert(item.id, *place);
+        return true;
+    });
+    if (const Result error = places.store())
+        return error;
+
+    QHash<quint32, quint32> newIDs;
+    for (auto item = found.cbegin(); item != found.cend(); ++item)
+        newIDs.insert(item.key(), places.newID(*item));
+    if (!fileHasBlocks && m_blocks)
+        storeBlocks(newIDs).logFailure("giving items their thumbnails back");
+    lsSaveOneCatalog(m_catalog).ignore("the periodic save tries again, and tells people");
+    m_putIntoAlbums();
+    for (const quint32 item : m_outermost) {
+        if (newIDs.contains(item))
+            *back << VextalItem::itemWithCatItem(m_catalog, newIDs.value(item));
+    }
+    return Result::Ok;
+}
+
+qint64 RemovedItems::memory() const
+{
+    return qint64(memGetItemCount(m_items) * sizeof(ItemRecord) + memGetFlexCount(m_fields))
+        + m_folders.memory();
+}

@@ -1,0 +1,117 @@
+#include "inspector/commands/itemmoves.h"
+
+#include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itemmoving.h"
+#include "catalog/entries/itempaths.h"
+#include "catalog/items/itemjob.h"
+#include "catalog/items/realitem.h"
+#include "catalog/items/remembereditems.h"
+#include "core/base/notificationnames.h"
+#include "core/base/undo.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/leftalone.h"
+#include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
+#include "inspector/commands/commands.texts.h"
+#include "inspector/commands/itemdeleting.h"
+
+#include <QCoreApplication>
+
+namespace {
+// Items at their new places, and the folders that they have left.
+struct Moved {
+    RememberedItems items, folders;
+};
+
+ItemRef childNamed(const VextalItem &folder, const QString &name)
+{
+    const RealItem real(folder);
+    const quint32 id = dbFindItemInFolder(real.catID, real.isItem() ? real.catItemID : 0, name);
+    return id == noID ? nullptr : VextalItem::itemWithCatItem(real.catID, id);
+}
+
+QString newPath(const VextalItem &item, const VextalItem &folder)
+{
+    const RealItem real(folder);
+    const QString path = real.isItem() ? folder.realFinderPath() : catalogStartPath(real.catID);
+    return path.isNull() ? QString() : path + '/' + item.fileName();
+}
+
+// What is replaced goes to the Trash, as a part of the same step.
+bool makeRoom(const VextalItem &item, const VextalItem &folder)
+{
+    const QString path = newPath(item, folder);
+    const bool isInTheWay = feFileExists(path) && !item.realFinderPath().startsWith(path + '/');
+    const quint32 catalog = RealItem(folder).catID;
+    return !isInTheWay
+        || (mayReplace(item.name())
+            && trashReplaced(path, catalog, dbFindCatItemByFinderPath(catalog, path)));
+}
+
+// Undo replaces nothing.
+void moveBack(const Moved &moved)
+{
+    const ItemList items = moved.items.find(), folders = moved.folders.find();
+    std::map<quint32, std::pair<ItemRef, ItemList>> byFolder;
+    qsizetype leftAlone = 0;
+    for (qsizetype i = 0; i < items.size(); ++i) {
+        if (!items[i] || !folders[i] || childNamed(*folders[i], items[i]->name())
+            || feFileExists(newPath(*items[i], *folders[i]))) {
+            ++leftAlone;
+            continue;
+        }
+        auto &[folder, inside] = byFolder[folders[i]->itemSubID()];
+        folder = folders[i];
+        inside << items[i];
+    }
+    for (const auto &[id, back] : byFolder)
+        moveToFolder(back.second, back.first);
+    tellLeftAlone(leftAlone);
+}
+}
+
+void moveToFolder(const ItemList &items, const ItemRef &folder)
+{
+    const RealItem target(*folder);
+    const quint32 folderID = target.isItem() ? target.catItemID : 0;
+    const ItemJob job = {
+        Text::Move, Text::ToMoveItem, ItemJob::Files::Changed, ItemJob::Thread::Main, Notify::ItemMoved};
+    const bool isAlone = items.size() == 1;
+    Alert why; // of a single item; the failures of many are gathered by the job
+    Moved moved;
+    runOnItems(items, job, [&](const VextalItem &item, const QString &) -> Result {
+        const quint32 id = RealItem(item).catItemID;
+        const ItemRef formerFolder = item.parentInScope();
+        const QString name = item.name();
+        // A sidecar that has gone ahead with its file, or an item that people would not replace.
+        if (!canMoveItem(target.catID, id, folderID) || !makeRoom(item, *folder))
+            return Result::Ok;
+        const Result result = moveItemWithFile(target.catID, id, folderID, true, isAlone ? &why : nullptr);
+        if (const ItemRef there = result.tookEffect() ? childNamed(*folder, name) : nullptr) {
+            moved.items.add(there);
+            moved.folders.add(formerFolder);
+        }
+        return isAlone || result == Result::Cancelled ? Result::Ok : result;
+    });
+    if (!why.message.isEmpty())
+        runAlert(why);
+    if (moved.items.count() > 0) {
+        UndoManager::singleton().registerUndo(
+            qApp, moved.items.nameOfStep(Text::Move()), [moved] { moveBack(moved); },
+            moved.items.memory() + moved.folders.memory());
+    }
+}
+
+void offerToMoveBack(QObject *context, const std::map<quint32, ItemList> &byFormerFolder, const MoveTo &move)
+{
+    ItemList all;
+    for (const auto &[folder, items] : byFormerFolder)
+        all += items;
+    if (all.isEmpty())
+        return;
+    UndoManager::singleton().registerUndo(
+        context, RememberedItems(all).nameOfStep(Text::Move()), [byFormerFolder, move] {
+            for (const auto &[folder, items] : byFormerFolder)
+                move(items, folder);
+        });
+}

@@ -1,0 +1,172 @@
+#include "inspector/commands/removal.h"
+
+#include "catalog/database/coresync.h"
+#include "catalog/database/database.h"
+#include "catalog/entries/itemtrashing.h"
+#include "catalog/filetrees/filetree.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/catalognames.h"
+#include "catalog/storage/catalogfolders.h"
+#include "core/base/bulkchange.h"
+#include "core/base/undo.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/leftalone.h"
+#include "core/feedback/panelprogress.h"
+#include "core/feedback/resulttext.h"
+#include "core/text/countedtext.h"
+#include "inspector/commands/commands.texts.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <numeric>
+#include <ranges>
+
+namespace {
+constexpr CountedText removalOf = {Text::Removal, Text::RemovalOfItems};
+
+void takeInFolder(VXCoreDatabase &database, quint32 folder)
+{
+    database.sync()->syncOneFolder(folder);
+    for (const quint32 inside : CatalogFolders::singleton().inFolder(folder))
+        takeInFolder(database, inside);
+}
+
+// The item of a file that is in the database folder again; null when there is none.
+ItemRef takenIn(quint32 itemClass, const QString &path)
+{
+    if (FileTree *tree = FileTree::of(itemClass)) {
+        const pmrToken item = tree->takeIn(path);
+        return item.isNull() ? nullptr : VextalItem::itemWithPMRToken(item);
+    }
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    const std::optional<quint32> around = database->findCatFolderID(QFileInfo(path).path());
+    if (!around)
+        return nullptr;
+    database->sync()->syncOneFolder(*around);
+    if (itemClass == ItemClass::Catalog) {
+        const quint32 catalog = lsGetCatalogIDFromFilePath(path);
+        return catalog ? VextalItem::itemWithCatalog(catalog) : nullptr;
+    }
+    const std::optional<quint32> folder = database->findCatFolderID(path);
+    if (!folder)
+        return nullptr;
+    takeInFolder(*database, *folder);
+    return VextalItem::itemWithCatalogFolder(*folder);
+}
+
+// People may have emptied the Trash, or another file has the name now: the rest comes back all the same.
+void putBackFiles(const QList<QList<TrashedItem>> &files)
+{
+    PanelProgress progress(
+        {.title = Text::BringingItemsBack(), .total = quint64(files.size()), .stopButton = {}});
+    qsizetype done = 0, failed = 0;
+    Result why;
+    QString first;
+    for (const QList<TrashedItem> &file : files) {
+        if (const Result error = putBackFromTrash(file); error && failed++ == 0) {
+            why = error;
+            first = file.first().path;
+        }
+        progress.setDone(quint64(++done));
+    }
+    if (failed > 0) {
+        constexpr CountedText stay = {Text::OneFileStaysInTrash, Text::FilesStayInTrash};
+        displayMessageAndInformation(stay(failed), first + "\n" + resultText(why));
+    }
+}
+}
+
+Result Removal::trash(quint32 catalog, quint32 item, const QString &path, std::vector<quint32> *items)
+{
+    TrashedFiles trashed;
+    const Result error = trashFileOfItem(catalog, item, path, &trashed);
+    if (!trashed.files.isEmpty())
+        m_files << trashed.files;
+    std::ranges::copy(trashed.items, std::back_inserter(*items));
+    return error;
+}
+
+bool Removal::hasTrashed(const QString &path) const
+{
+    return std::ranges::any_of(m_files, [&](const QList<TrashedItem> &files) {
+        return std::ranges::any_of(files, [&](const TrashedItem &item) { return item.path == path; });
+    });
+}
+
+void Removal::addFile(quint32 itemClass, const TrashedItem &file)
+{
+    if (file.inTrash.isNull())
+        return;
+    m_libraryFiles.push_back({itemClass, file});
+    countOne();
+}
+
+void Removal::offerToTakeBack() const
+{
+    constexpr qint64 bytesOfFile = 400;
+    qint64 memory = m_files.size() * bytesOfFile;
+    for (const RemovedItems &items : m_items)
+        memory += items.memory();
+    if (!m_items.empty() || !m_files.isEmpty() || !m_libraryFiles.empty()) {
+        UndoManager::singleton().registerUndo(
+            qApp, removalOf(m_count), [removal = *this] { removal.takeBack(); }, memory);
+    }
+}
+
+void Removal::takeBack() const
+{
+    putBackFiles(m_files);
+    const ItemList back = takeBackLibraryFiles() + takeBackItems();
+    if (back.isEmpty())
+        return;
+    const RememberedItems remembered(back);
+    UndoManager::singleton().registerUndo(
+        qApp, removalOf(back.size()),
+        [remembered, redo = m_redo] {
+            ItemList items = remembered.find();
+            tellLeftAlone(items.removeAll(nullptr));
+            redo(items);
+        },
+        remembered.memory());
+}
+
+// Folders went last, and come back first.
+ItemList Removal::takeBackLibraryFiles() const
+{
+    ItemList back;
+    QList<QList<TrashedItem>> files;
+    for (const LibraryFile &one : m_libraryFiles | std::views::reverse)
+        files << QList{one.file};
+    putBackFiles(files);
+    for (const LibraryFile &one : m_libraryFiles | std::views::reverse) {
+        if (const ItemRef item = takenIn(one.itemClass, one.file.path))
+            back << item;
+    }
+    return back;
+}
+
+ItemList Removal::takeBackItems() const
+{
+    constexpr qsizetype mostOneByOne = 5;
+    const qsizetype count = std::transform_reduce(m_items.begin(), m_items.end(), qsizetype(0), std::plus(),
+        [](const RemovedItems &items) { return items.count(); });
+    const BulkChange bulk(Notify::ItemAdded, count > mostOneByOne);
+    ItemList back;
+    Removal rest(m_redo);
+    qint64 memory = 0;
+    for (const RemovedItems &items : m_items) {
+        const Result error = items.bringBack(&back);
+        if (!error || error == Result::NotFound) // the whole catalog is gone
+            continue;
+        ioError(Text::ToBringItemsBack, error);
+        rest.m_items.push_back(items);
+        rest.m_count += items.count();
+        memory += items.memory();
+    }
+    if (rest.m_count > 0) { // once its update has ended, a catalog takes them
+        UndoManager::singleton().registerRest(
+            qApp, removalOf(rest.m_count), [rest] { rest.takeBack(); }, memory);
+    }
+    tellLeftAlone(count - rest.m_count - back.size());
+    return back;
+}

@@ -1,0 +1,127 @@
+// What people change about the items of an album, and how it is taken back.
+#include "organize/albums/albumsmanager.h"
+
+#include "catalog/items/remembereditems.h"
+#include "catalog/items/vextalitem.h"
+#include "catalog/library/cataloglookups.h"
+#include "catalog/storage/announce.h"
+#include "core/base/undo.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/leftalone.h"
+#include "core/text/countedtext.h"
+#include "organize/albums/albums.texts.h"
+
+#include <QFileInfo>
+
+namespace {
+constexpr CountedText adding = {Text::AddToAlbum, Text::AddItemsToAlbum};
+constexpr CountedText removing = {Text::RemovalFromAlbum, Text::RemovalOfItemsFromAlbum};
+constexpr CountedText arranging = {Text::ChangeOfOrder, Text::ChangeOfOrderOfItems};
+}
+
+// Items, and where they were in an album. One that comes back from the Trash has another ID, so it is known by
+// its path.
+struct VXAlbumsManager::Places {
+    QString album;
+    RememberedItems items;
+    std::vector<qsizetype> places; // AlbumContent::notThere for those that were not in it
+};
+
+// A null token stands for an item that is gone.
+std::vector<pmrToken> VXAlbumsManager::tokensOf(const ItemList &items)
+{
+    std::vector<pmrToken> tokens;
+    for (const ItemRef &item : items) {
+        if (!item || canHold(*item))
+            tokens.push_back(item ? item->realToken() : pmrToken());
+    }
+    return tokens;
+}
+
+Result VXAlbumsManager::changeAsStep(
+    const ItemList &items, quint32 album, const CountedText &name, const Edit &edit)
+{
+    ItemList held = items;
+    held.removeIf([](const ItemRef &item) { return !canHold(*item); });
+    Places before = {pathInside(tokenOfFile(album)), RememberedItems(held), {}};
+    bool hasChanged = false;
+    const Result error = change(album, [&](AlbumContent &content) {
+        before.places = content.placesOf(tokensOf(held));
+        return hasChanged = edit(content);
+    });
+    if (error || !hasChanged)
+        return error;
+    const qsizetype added = std::ranges::count(before.places, AlbumContent::notThere);
+    UndoManager::singleton().registerUndo(
+        this, name(added ? added : held.size()), [this, before, name] { takeBack(before, name); },
+        before.items.memory());
+    return Result::Ok;
+}
+
+void VXAlbumsManager::takeBack(const Places &before, const CountedText &name)
+{
+    const ItemList items = before.items.find();
+    ItemList there = items;
+    const qsizetype gone = there.removeAll(nullptr);
+    const quint32 album = findPath(before.album);
+    const auto putBack = [&](AlbumContent &content) { return content.putBack(tokensOf(items), before.places); };
+    const Result error = album ? changeAsStep(there, album, name, putBack) : Result(Result::FileNotFound);
+    if (error)
+        ioErrorNameRef(Text::ToChangeAlbum, error, QFileInfo(before.album).completeBaseName());
+    else
+        tellLeftAlone(gone);
+}
+
+Result VXAlbumsManager::addItems(const ItemList &items, quint32 album, const VextalItem *before)
+{
+    bool hasNew = false;
+    const Result error = changeAsStep(items, album, adding, [&](AlbumContent &content) {
+        return hasNew = content.insert(tokensOf(items), before ? before->realToken() : pmrToken());
+    });
+    if (!error && hasNew && !before) // windows go to the end, where people did not drop them
+        announce(Notify::AlbumItemsAdded, tokenOfFile(album));
+    return error;
+}
+
+Result VXAlbumsManager::moveItems(const ItemList &items, quint32 album, const VextalItem *before)
+{
+    return changeAsStep(items, album, arranging, [&](AlbumContent &content) {
+        return content.move(tokensOf(items), before ? before->realToken() : pmrToken());
+    });
+}
+
+Result VXAlbumsManager::removeItems(const ItemList &items, quint32 album)
+{
+    return changeAsStep(
+        items, album, removing, [&](AlbumContent &content) { return content.remove(tokensOf(items)); });
+}
+
+std::function<void()> VXAlbumsManager::placesOf(quint32 catalog, const std::vector<quint32> &items)
+{
+    const QSet<quint32> wanted(items.begin(), items.end());
+    std::vector<Places> places;
+    findItemsOf(catalog);
+    for (const Entry &entry : below(0)) {
+        ItemList held;
+        for (const pmrToken &item : entry.isGroup ? std::vector<pmrToken>() : content(entry.id).tokens()) {
+            if (item.catID == catalog && wanted.contains(item.catItemID))
+                held << VextalItem::itemWithPMRToken(item);
+        }
+        if (!held.isEmpty())
+            places.push_back(
+                {pathInside(tokenOf(entry)), RememberedItems(held), content(entry.id).placesOf(tokensOf(held))});
+    }
+    return [this, places] {
+        for (const Places &before : places) {
+            const quint32 album = findPath(before.album);
+            const std::vector<pmrToken> tokens = tokensOf(before.items.find());
+            const Result error = album ? change(album,
+                                             [&](AlbumContent &content) {
+                                                 return content.putBack(tokens, before.places);
+                                             })
+                                       : Result(Result::Ok);
+            if (error)
+                ioErrorNameRef(Text::ToChangeAlbum, error, QFileInfo(before.album).completeBaseName());
+        }
+    };
+}

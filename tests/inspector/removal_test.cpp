@@ -1,0 +1,185 @@
+// What people remove, move and rename is as it was after an Undo, also when an update has come in between.
+#include "cataloging/workbench/workbench.h"
+
+#include "catalog/contents/itemvalues.h"
+#include "catalog/fixtures/samplevolume.h"
+#include "cataloging/modelservices.h"
+#include "core/base/runloop.h"
+#include "core/base/undo.h"
+#include "inspector/commands/itemchanges.h"
+#include "inspector/commands/itemdeleting.h"
+#include "inspector/commands/itemmoves.h"
+#include "organize/albums/albumsmanager.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+class Steps : public testing::Test {
+protected:
+    Steps()
+    {
+        for (const char *photo : {"Rome/a.jpg", "Rome/Forum/b.jpg", "c.jpg", "d.jpg"})
+            bench.writePhoto(photo);
+        bench.write("c.xmp", "belongs to c.jpg");
+        bench.prefer("RenameRealFile", true);
+        stored = bench.catalog();
+        catalog = VextalItem::itemWithCatalog(stored->id());
+        annotate(stored, "Rome/a.jpg", 3);
+        annotate(stored, "c.jpg", 5);
+        albums->load();
+        EXPECT_EQ(albums->newAlbum("Best", 0, {at("d.jpg"), at("c.jpg"), at("Rome/a.jpg")}, &album), 0);
+    }
+
+    ItemRef at(const QString &path) const { return itemAt(catalog, path); }
+
+    // All that people see of the catalog and its albums.
+    QStringList everything()
+    {
+        RunLoop::runFor(0.01);
+        QStringList lines;
+        for (const QString &path : pathsOf(stored)) {
+            const ItemRecord record = recordAt(stored, path);
+            lines << QString("%1 %2 %3 %4 %5")
+                         .arg(path)
+                         .arg(record.size())
+                         .arg(record.isFolder() ? record.type : 0)
+                         .arg(annotation(stored, path))
+                         .arg(thumbnailAt(stored, path).size());
+        }
+        lines.sort();
+        for (const ItemRef &item : albums->itemsIn(VextalItem::itemWithPMRToken(album)))
+            lines << "in album: " + item->name();
+        return lines;
+    }
+
+    QStringList onDisk() const
+    {
+        QStringList files;
+        for (QDirIterator file(bench.path(), QDir::Files, QDirIterator::Subdirectories); file.hasNext();)
+            files << QDir(bench.path()).relativeFilePath(file.next());
+        files.sort();
+        return files;
+    }
+
+    void update() { ASSERT_EQ(bench.update(stored).result, 0); }
+
+    Workbench bench;
+    const ModelServices services;
+    const Installed<VXAlbumsManager> albums;
+    UndoManager &history = UndoManager::singleton();
+    CatalogRef stored;
+    ItemRef catalog;
+    pmrToken album;
+};
+}
+
+TEST_F(Steps, RemovedItemsComeBackAsTheyWere)
+{
+    const QStringList before = everything(), files = onDisk();
+    EXPECT_THAT(before.last(3), ElementsAre("in album: d.jpg", "in album: c.jpg", "in album: a.jpg"));
+    EXPECT_GT(thumbnailAt(stored, "c.jpg").size(), 0);
+    for (const bool withOriginals : {false, true}) {
+        for (const bool isUpdated : {false, true}) {
+            SCOPED_TRACE(testing::Message() << withOriginals << isUpdated);
+            ASSERT_TRUE(askAndDeleteItems({at("Rome"), at("c.jpg")}, withOriginals));
+            const QStringList after = everything(), filesAfter = onDisk();
+            EXPECT_EQ(history.undoName(), "Removal of 2 Items");
+            for (int round = 0; round < 2; ++round) {
+                if (isUpdated)
+                    update();
+                history.undo();
+                EXPECT_EQ(everything(), before);
+                EXPECT_EQ(onDisk(), files);
+                if (isUpdated)
+                    update();
+                history.redo();
+                EXPECT_EQ(everything(), after);
+                EXPECT_EQ(onDisk(), filesAfter);
+            }
+            history.undo();
+            EXPECT_FALSE(lsCatalogNeedsSave(stored->id()));
+        }
+    }
+    EXPECT_EQ(bench.alerts.size(), 4) << "only the questions";
+}
+
+TEST_F(Steps, WhatHasTakenThePlaceOfARemovedItemStays)
+{
+    ASSERT_TRUE(askAndDeleteItems({at("c.jpg"), at("d.jpg")}, true));
+    bench.write("c.jpg", "another file");
+    update();
+    bench.alerts.clear();
+    history.undo();
+    RunLoop::runFor(0.01);
+    QFile file(bench.path("c.jpg"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "another file");
+    EXPECT_EQ(annotation(stored, "c.jpg"), 0);
+    EXPECT_TRUE(at("d.jpg"));
+    ASSERT_EQ(bench.alerts.size(), 2);
+    EXPECT_EQ(bench.alerts[0].message, "One file could not be brought back from the Trash.");
+    EXPECT_EQ(bench.alerts[1].message, "One item stays as it is.");
+}
+
+TEST_F(Steps, MovesAndNamesAreTakenBack)
+{
+    const QStringList before = everything(), files = onDisk();
+    const std::pair<const char *, std::function<void()>> edits[] = {
+        {"Move of 2 Items",
+            [&] {
+                moveToFolder({at("c.jpg"), at("Rome/a.jpg")}, at("Rome/Forum"));
+            }},
+        {"Rename", [&] { EXPECT_TRUE(renameAndTell(*at("c.jpg"), "new.jpg", true)); }},
+        {"Rename", [&] { EXPECT_TRUE(renameAndTell(*at("c.jpg"), "only in the catalog", false)); }},
+    };
+    for (const auto &[name, edit] : edits) {
+        SCOPED_TRACE(name);
+        edit();
+        const QStringList after = everything(), filesAfter = onDisk();
+        EXPECT_NE(after, before);
+        EXPECT_EQ(history.undoName(), name);
+        for (int round = 0; round < 2; ++round) {
+            update();
+            history.undo();
+            EXPECT_EQ(everything(), before);
+            EXPECT_EQ(onDisk(), files);
+            history.redo();
+            EXPECT_EQ(everything(), after);
+            EXPECT_EQ(onDisk(), filesAfter);
+        }
+        history.undo();
+    }
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST_F(Steps, AMoveThatReplacedAFileBringsThatBackToo)
+{
+    bench.write("Rome/c.jpg", "in the way");
+    update();
+    const QStringList before = everything(), files = onDisk();
+    moveToFolder({at("c.jpg")}, at("Rome"));
+    EXPECT_EQ(bench.alerts.size(), 1);
+    history.undo();
+    history.undo(); // no click holds both together here
+    EXPECT_EQ(everything(), before);
+    EXPECT_EQ(onDisk(), files);
+}
+
+TEST_F(Steps, CatalogsAndAlbumsComeBackFromTheTrash)
+{
+    const QStringList before = pathsOf(stored);
+    ASSERT_TRUE(askAndDeleteItems({catalog, VextalItem::itemWithPMRToken(album)}, false));
+    EXPECT_TRUE(CatalogList::singleton().all().isEmpty());
+    history.undo();
+    ASSERT_EQ(CatalogList::singleton().all().size(), 1);
+    EXPECT_EQ(pathsOf(CatalogList::singleton().all().first()), before);
+    const ItemRef best = VextalItem::itemWithPMRToken({ItemClass::Album, albums->findAlbumByName("Best"), 0});
+    EXPECT_EQ(albums->itemsIn(best).size(), 3);
+    history.redo();
+    EXPECT_TRUE(CatalogList::singleton().all().isEmpty());
+    EXPECT_EQ(albums->findAlbumByName("Best"), 0u);
+}
