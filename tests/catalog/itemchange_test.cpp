@@ -15,6 +15,7 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
@@ -369,6 +370,22 @@ TEST_F(ItemChanges, NameTheirStepAndThoseOfScriptsAreNone)
     EXPECT_EQ(changeItem(*photo, withText(IptcText::CaptionWriter, "Ann")), 0);
     EXPECT_EQ(history.undoName(), "Caption Writer");
     history.removeAllActions(qApp);
+}
+
+TEST_F(ItemChanges, AreNotTakenBackWherePeopleWantNoChanges)
+{
+    const AnsweredAlerts people;
+    ItemChange change;
+    change.position = ExifPosition{10, 20};
+    ASSERT_EQ(changeItem(*photo, change), 0);
+    Prefs::forbidChanges.set(true);
+    UndoManager::singleton().undo();
+    Prefs::forbidChanges.reset();
+    EXPECT_TRUE(photo->hasGeotag());
+    EXPECT_EQ(tool->writes.size(), 1);
+    ASSERT_EQ(people.shown.size(), 1);
+    EXPECT_TRUE(people.shown[0].information.contains(resultText(Result::ChangesForbidden)));
+    UndoManager::singleton().removeAllActions(qApp);
 }
 
 TEST_F(ItemChanges, TakeOverWhatTheFileHadAndTheCatalogDidNotKnow)

@@ -9,8 +9,10 @@
 namespace {
 bool isSamePhoto(const PhotoFacts &a, const PhotoFacts &b)
 {
-    // Older catalogs keep no seconds.
-    const bool hasSameDate = a.exactDate && b.exactDate ? a.exactDate == b.exactDate : a.minute == b.minute;
+    // Older catalogs keep no seconds, and only some dates have a time zone.
+    const bool hasSameDate = a.exactDate && b.exactDate
+        ? convTMLongDateTimeToNSDate(a.exactDate) == convTMLongDateTimeToNSDate(b.exactDate)
+        : a.minute == b.minute;
     return hasSameDate && (a.size == b.size || a.size == b.size.transposed());
 }
 }

@@ -3,10 +3,10 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/hooks/metadatatool.h"
 
-// What commands ask before people change, rename, move or trash what a catalog lists. What an update stores
-// needs neither.
+// What every command asks before it changes, renames, moves or trashes a cataloged item or its file. Updates
+// don't ask.
 
-// Result::ChangesForbidden while people want their items and files to stay as they are.
+// Result::ChangesForbidden while the setting "Never change cataloged items or their files" is on.
 Result refusalOfChanges();
 
 PhotoFacts photoFactsOf(const ItemValues &values);

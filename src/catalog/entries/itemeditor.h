@@ -26,9 +26,9 @@ public:
 // Whole or not at all; Result::NotFound for an unknown catalogue or item.
 Result editItem(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 
-// An update would undo edits, so none are taken while it runs, nor by a catalog that is unknown or locked.
+// False for a catalog that is unknown or locked, and while an update runs, which would undo the edit.
 bool takesEdits(quint32 catalog);
-// Why people's own edits are refused: Result::Failed for these reasons, or that of refusalOfChanges().
+// The same for people's own edits, with the reason: Result::Failed, or what refusalOfChanges() answers.
 Result refusalOfEdits(quint32 catalog);
 Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 

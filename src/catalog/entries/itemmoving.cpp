@@ -76,8 +76,6 @@ Result moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool with
             *why = {message, information};
         return error;
     };
-    if (const Result refusal = refusalOfChanges())
-        return refusal;
     if (!canMoveItem(catalog, item, folder))
         return Result::BadParameter;
     const ItemsAsSeen seen(catalog, {item, folder});

@@ -1,5 +1,6 @@
 #include "inspector/commands/hubcommands.h"
 
+#include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/realitem.h"
@@ -122,12 +123,11 @@ bool takesEdits(Item item)
     return item.isEditable() && !RealItem(item).isBeingUpdated();
 }
 
-// An update goes on where people want no changes.
+// Also while people's own setting forbids changes.
 bool takesUpdate(Item item)
 {
     const RealItem real(item);
-    return real.isItem() ? !dbGetCatalogLocked(real.catID) && !dbIsCatalogLockedForUpdate(real.catID)
-                         : takesEdits(item);
+    return real.isItem() ? ::takesEdits(real.catID) : takesEdits(item);
 }
 
 bool takesLabel(Item item)
