@@ -53,6 +53,8 @@ int readAt(int file, quint64 offset, void *buffer, quint64 length, quint64 *done
 [[nodiscard]] int flushFolder(const QByteArray &folder);
 QByteArray folderOf(const QByteArray &path);
 bool isLocked(const QByteArray &path); // not writable, or marked immutable
-// EACCES where there is no trash; the item then stays where it is.
-[[nodiscard]] int moveToTrash(const QByteArray &path);
+// EACCES where there is no trash; the item then stays where it is. `inTrash` gets its path there.
+[[nodiscard]] int moveToTrash(const QByteArray &path, QByteArray *inTrash = nullptr);
+// EEXIST when anything has its old name now; the item then stays in the trash.
+[[nodiscard]] int putBackFromTrash(const QByteArray &inTrash, const QByteArray &path);
 }

@@ -13,7 +13,7 @@
 namespace platform {
 
 // Qt looks for the trash where a link leads to, and finds none when that is another disk or gone.
-static int moveLinkToTrash(const QByteArray &path, const QDir &trash)
+static int moveLinkToTrash(const QByteArray &path, const QDir &trash, QByteArray *inTrash)
 {
     const QFileInfo link(QString::fromUtf8(path));
     if (!trash.mkpath("files") || !trash.mkpath("info"))
@@ -33,11 +33,19 @@ static int moveLinkToTrash(const QByteArray &path, const QDir &trash)
         + "\nDeletionDate=" + QDateTime::currentDateTime().toString("yyyy-MM-ddThh:mm:ss").toUtf8() + '\n';
     error = writeAt(file, 0, text.constData(), text.size());
     fileLayer().close(file);
+    *inTrash = trash.filePath("files/" + name).toUtf8();
     if (!error)
-        error = renameNoReplace(path, trash.filePath("files/" + name).toUtf8());
+        error = renameNoReplace(path, *inTrash);
     if (error)
         fileLayer().remove(note.constData());
     return error == EXDEV ? EACCES : error;
+}
+
+// The file in which the trash keeps an item's old path.
+static QString noteOf(const QString &inTrash)
+{
+    const QFileInfo item(inTrash);
+    return item.path() + "/../info/" + item.fileName() + ".trashinfo";
 }
 
 // Some versions of Qt note the old path as it is, and file managers then cannot put "50% off.jpg" back.
@@ -45,8 +53,7 @@ static void encodeOldPath(const QString &path, const QString &inTrash)
 {
     static const QRegularExpression form(
         "\nPath=(.+)\nDeletionDate=", QRegularExpression::DotMatchesEverythingOption);
-    const QFileInfo moved(inTrash);
-    const QString note = moved.path() + "/../info/" + moved.fileName() + ".trashinfo";
+    const QString note = noteOf(inTrash);
     QFile file(note);
     QString text = file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
     const QRegularExpressionMatch old = form.match(text);
@@ -58,7 +65,7 @@ static void encodeOldPath(const QString &path, const QString &inTrash)
     changed.commit();
 }
 
-int moveToTrash(const QByteArray &path)
+int moveToTrash(const QByteArray &path, QByteArray *inTrash)
 {
     FileId item;
     if (const int error = fileId(path, &item))
@@ -67,13 +74,24 @@ int moveToTrash(const QByteArray &path)
     const QDir trash(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash");
     if (!trash.mkpath("."))
         return EACCES;
+    QByteArray unused;
+    QByteArray *place = inTrash ? inTrash : &unused;
     if (item.isLink())
-        return moveLinkToTrash(path, trash);
+        return moveLinkToTrash(path, trash, place);
     const QString moved = QString::fromUtf8(path);
-    QString inTrash;
-    if (!QFile::moveToTrash(moved, &inTrash))
+    QString movedTo;
+    if (!QFile::moveToTrash(moved, &movedTo))
         return EACCES;
-    encodeOldPath(moved, inTrash);
+    encodeOldPath(moved, movedTo);
+    *place = movedTo.toUtf8();
+    return 0;
+}
+
+int putBackFromTrash(const QByteArray &inTrash, const QByteArray &path)
+{
+    if (const int error = renameNoReplace(inTrash, path))
+        return error;
+    QFile::remove(noteOf(QString::fromUtf8(inTrash)));
     return 0;
 }
 }

@@ -1,6 +1,8 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "core/files/stringfiles.h"
+#include "core/files/trash.h"
 #include "support/faultydisk.h"
 
 #include <QDir>
@@ -198,6 +200,51 @@ TEST_F(FileEngine, NeverOpensAnotherFileForANameThatIsNotUtf8)
     EXPECT_FALSE(feFileExists(path(shown)));
     EXPECT_TRUE(fileSystemPath(QString(QChar(0xD800))).isNull());
     EXPECT_EQ(fileSystemPath(fileNameText("\xEF\xBB\xBFmarked")), "\xEF\xBB\xBFmarked");
+}
+
+// IMG_1.xmp belongs to the raw photo, DSC_1.xmp to whoever has that name.
+class RawOwners : public Sidecars {
+public:
+    bool mayHaveOne(const QString &media) override { return !media.endsWith(".txt"); }
+    bool belongsTo(const QString &sidecar, const QString &media) override
+    {
+        return sidecar.endsWith("DSC_1.xmp") || media.endsWith(".NEF");
+    }
+};
+
+TEST_F(FileEngine, SidecarsGoToTheTrashWithTheLastFileThatUsesThemAndComeBack)
+{
+    const Installed<RawOwners> owners;
+    const QByteArray data = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", path("data").toUtf8());
+    const QStringList names = {"DSC_1.JPG", "DSC_1.NEF", "DSC_1.txt", "DSC_1.xmp", "IMG_1.JPG", "IMG_1.NEF",
+        "IMG_1.NEF.phos", "IMG_1.NEF.txt", "IMG_1.vtag", "IMG_1.xmp"};
+    for (const QString &name : names)
+        feCloseFile(create(name, name.toUtf8()));
+    const auto left = [&] { return QDir(path("")).entryList(QDir::Files, QDir::Name); };
+
+    QList<TrashedItem> trashed;
+    for (const QString name : {"IMG_1.NEF", "DSC_1.txt", "DSC_1.NEF", "DSC_1.JPG"})
+        EXPECT_EQ(trashWithSidecars(path(name), &trashed), 0);
+    EXPECT_EQ(left(), QStringList({"IMG_1.JPG", "IMG_1.NEF.txt", "IMG_1.vtag"}));
+    QStringList went;
+    for (const TrashedItem &item : trashed) {
+        went << QFileInfo(item.path).fileName();
+        EXPECT_EQ(PMRStringReadFromFile(item.inTrash), went.last());
+    }
+    EXPECT_EQ(went,
+        QStringList({"IMG_1.NEF", "IMG_1.NEF.phos", "IMG_1.xmp", "DSC_1.txt", "DSC_1.NEF", "DSC_1.JPG",
+            "DSC_1.xmp"}));
+
+    feCloseFile(create("DSC_1.xmp", "new"));
+    EXPECT_EQ(putBackFromTrash(trashed), Result::FileExistsAlready);
+    EXPECT_EQ(left(), QStringList({"DSC_1.xmp", "IMG_1.JPG", "IMG_1.NEF.txt", "IMG_1.vtag"}));
+    EXPECT_EQ(PMRStringReadFromFile(path("DSC_1.xmp")), "new");
+    EXPECT_EQ(feDeleteFileAtPath(path("DSC_1.xmp")), 0);
+    EXPECT_EQ(putBackFromTrash(trashed), 0);
+    EXPECT_EQ(left(), names);
+    EXPECT_TRUE(QDir(path("data/Trash/info")).isEmpty());
+    qputenv("XDG_DATA_HOME", data);
 }
 
 TEST_F(FileEngine, NeverDeletesWhatTheTrashRefuses)

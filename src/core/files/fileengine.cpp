@@ -199,13 +199,16 @@ Result feMoveItem(const QString &from, const QString &to)
     return desktopResult(platform::renameNoReplace(source, target));
 }
 
-Result feMovePathToTrash(const QString &path)
+Result feMovePathToTrash(const QString &path, QString *inTrash)
 {
     if (path.isEmpty())
         return Result::NoSuchVolume;
     const QByteArray bytes = fileSystemPath(path);
     if (bytes.isNull())
         return Result::NoPath;
-    const int result = desktopResult(platform::moveToTrash(bytes));
+    QByteArray place;
+    const int result = desktopResult(platform::moveToTrash(bytes, &place));
+    if (inTrash)
+        *inTrash = QString::fromUtf8(place);
     return result == Result::NoWritePermission ? int(Result::AccessDenied) : result;
 }

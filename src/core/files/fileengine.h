@@ -77,7 +77,8 @@ QString feCopyOfficialTempFolder();
 // Null when it could not be made. The extension, when there is one, begins with its point.
 QString feCreateAndOpenUniqueTempFile(int *file, const QString &extension = {});
 void feDeleteAllTavrolindTempFiles(); // those of runs that have ended
-Result feMovePathToTrash(const QString &path);
+// Only what is the program's own; people's files go by trashWithSidecars() (core/files/trash.h).
+Result feMovePathToTrash(const QString &path, QString *inTrash = nullptr);
 
 // Moves one of people's files; an existing target is never overwritten (Result::FileExistsAlready).
 Result feMoveItem(const QString &from, const QString &to);

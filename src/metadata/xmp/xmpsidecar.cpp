@@ -1,5 +1,6 @@
 #include "metadata/xmp/xmpsidecar.h"
 
+#include "catalog/media/filekinds.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
@@ -150,4 +151,9 @@ void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
     const QByteArray packet = packetChangedByTool(before, changes);
     if (const int error = packet.isEmpty() ? Result(Result::ToolFailed) : feSaveFile(sidecar, packet))
         TavLog(formatText("Error %i writing the new file name into %@", {error, sidecar}));
+}
+
+bool XmpSidecars::mayHaveOne(const QString &media)
+{
+    return (fileKinds(media) & ~FileKind::Font) || media.endsWith(".indd", Qt::CaseInsensitive);
 }

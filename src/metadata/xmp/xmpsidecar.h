@@ -46,6 +46,7 @@ void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile);
 // Lets the file engine and the model ask, too.
 class XmpSidecars : public Sidecars {
 public:
+    bool mayHaveOne(const QString &media) override;
     bool belongsTo(const QString &sidecar, const QString &media) override
     {
         return xmpSidecarBelongsToMediaFile(media, sidecar);
