@@ -21,8 +21,13 @@
 static int checkTargetFolder(const catSettingsBlock &request)
 {
     const QString folder = lsGetCatFolderPath(request.targetFolderID);
-    if (folder.isNull())
+    if (folder.isNull()) {
+        // The database itself has none when none could be made, as in a read-only home folder.
+        const Result reason = request.targetFolderID ? Result::FileNotFound : Result::AccessDenied;
+        if (request.interactive)
+            ioError(Text::ToSaveCatalog, reason);
         return Result::OutOfMemory;
+    }
     if (placeOf(request.targetFolderID) == FolderPlace::Away) {
         if (request.interactive)
             displayMessage(Text::DatabaseFolderUnavailable(folder));

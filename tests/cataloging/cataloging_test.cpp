@@ -3,6 +3,7 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
+#include "catalog/storage/catalogfolders.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/request/questions.h"
@@ -16,6 +17,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
+#include "core/feedback/resulttext.h"
 #include "platform/volumes.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
@@ -400,4 +402,13 @@ TEST(Cataloging, DatabaseIsEditedSearchedAndSavedMeanwhile)
         EXPECT_TRUE(comment(catalog, QString("album %1/notes.txt").arg(round)) == longComment) << round;
     EXPECT_EQ(thumbnailAt(catalog, "album 7/photo.jpg"), thumbnail);
     EXPECT_EQ(catalog->block().mNumberOfFiles, 42u);
+}
+
+TEST(Cataloging, TellsPeopleWhenTheDatabaseHasNoFolder)
+{
+    Workbench bench;
+    CatalogFolders::singleton().setDatabase({}, {}); // as in a read-only home folder
+    EXPECT_EQ(doCatalog(bench.path(), 0), Result::OutOfMemory);
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.contains(resultText(Result::AccessDenied)));
 }

@@ -1,7 +1,9 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/preferences/settingsfile.h"
 #include "core/preferences/userdefaults.h"
+#include "support/privatemounts.h"
 
 #include <QDir>
 #include <QSettings>
@@ -146,4 +148,16 @@ TEST(UserDefaults, ThreadsReadAndWriteTogether)
     const QSettings file(UserDefaults::filePath(), QSettings::IniFormat);
     for (int i = 0; i < threadCount; ++i)
         EXPECT_EQ(file.value("thread" + QString::number(i)).toInt(), rounds - 1);
+}
+
+TEST(UserDefaults, ThatCannotBeWrittenTellWhy)
+{
+    const QTemporaryDir home;
+    if (!hasPrivateMounts() || ::mount("none", home.path().toUtf8(), "tmpfs", MS_RDONLY, nullptr) != 0)
+        GTEST_SKIP() << "mounting is not allowed here";
+    const auto write = [&](const QString &name) {
+        return changeSettingsFile(home.filePath(name), [](QVariantHash &values) { values["a"] = 1; });
+    };
+    EXPECT_EQ(write("config/Tavrolind/Tavrolind.ini"), EROFS) << "and not that the disk is full";
+    EXPECT_EQ(write("Tavrolind.ini"), Result::AccessDenied);
 }

@@ -5,11 +5,12 @@
 #include "platform/files.h"
 #include "platform/unfinished.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QLockFile>
 #include <QSettings>
 #include <QTemporaryDir>
 #include <algorithm>
+#include <filesystem>
 
 std::optional<QVariantHash> readSettingsFile(const QString &path)
 {
@@ -46,7 +47,10 @@ static Result encodeSettings(const QVariantHash &values, const QString &folder, 
 Result changeSettingsFile(const QString &path, const std::function<void(QVariantHash &values)> &change)
 {
     const QString folder = QFileInfo(path).path();
-    QDir().mkpath(folder);
+    std::error_code noFolder;
+    std::filesystem::create_directories(fileSystemPath(folder).toStdString(), noFolder);
+    if (noFolder) // else the lock would blame the disk
+        return fileResult(noFolder.value());
     QLockFile lock(path + ".lock");
     if (!lock.lock())
         return lock.error() == QLockFile::PermissionError ? Result::AccessDenied : Result::DiskFull;
