@@ -14,6 +14,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/preferences/preferences.h"
@@ -163,7 +164,7 @@ static void replyToChange(const BusCall &call, int result)
     if (result == Result::Ok)
         call.reply();
     else
-        call.fail(QDBusError::Failed, "Not changed: " + QString::number(result));
+        call.fail(QDBusError::Failed, "Not changed: " + QString::number(result) + ". " + resultText(result));
 }
 
 static void getValue(AppDelegate &, const BusCall &call)

@@ -1,5 +1,6 @@
 #include "cataloging/modelservices.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/sharedsettings.h"
 #include "catalog/hooks/volumes.h"
@@ -10,6 +11,8 @@
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "core/base/runloop.h"
+#include "metadata/client/helperpicture.h"
+#include "metadata/ondisk/diskfile.h"
 #include "metadata/writing/metadatawriter.h"
 #include "metadata/xmp/exiftoolreading.h"
 #include "metadata/xmp/xmpsidecar.h"
@@ -51,6 +54,12 @@ class ExifToolAnswers : public MetadataTool {
 public:
     bool canWrite(const QString &fileName) override { return exifToolCanWrite(fileName); }
     int captureMilliseconds(const QString &path) override { return exifToolGetCaptureDateMilliseconds(path); }
+    PhotoFacts photoFacts(const QString &path) override
+    {
+        DiskFile file = DiskFile::at(path);
+        withIdleHelper({}, [&](crashGuardBlock &helper) { file.read({}, helper, {}); });
+        return photoFactsOf(file.values);
+    }
     MetadataWritten write(const QString &path, const MetadataChange &change) override
     {
         return writeMetadata(path, change);

@@ -15,6 +15,7 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
@@ -124,8 +125,16 @@ TEST_F(ItemChanges, AreRefusedBeforeAnythingIsTouched)
     EXPECT_EQ(changeItem(*disk.catalog, tagged), Result::Failed);
 
     Prefs::forbidChanges.set(true);
-    EXPECT_EQ(changeItem(*photo, rated(3)), Result::AccessDenied);
-    EXPECT_EQ(changeItem(*photo, tagged), Result::AccessDenied);
+    EXPECT_EQ(changeItem(*photo, rated(3)), Result::ChangesForbidden);
+    EXPECT_EQ(changeItem(*photo, tagged), Result::ChangesForbidden);
+    EXPECT_EQ(photo->setLabelIndex(2), Result::ChangesForbidden);
+    EXPECT_EQ(photo->setComment("x"), Result::ChangesForbidden);
+    EXPECT_EQ(photo->setContentString("x"), Result::ChangesForbidden);
+    EXPECT_EQ(photo->renameTo("c.jpg", false), Result::ChangesForbidden);
+    EXPECT_EQ(photo->renameTo("c.jpg", true), Result::ChangesForbidden);
+    EXPECT_EQ(photo->pleaseDelete(), Result::ChangesForbidden);
+    EXPECT_FALSE(photo->isEditable());
+    EXPECT_EQ(disk.catalog->setComment("x"), 0) << "which is no item";
     Prefs::forbidChanges.reset();
     ASSERT_TRUE(QFile::remove(disk.path("a.jpg")));
     EXPECT_EQ(changeItem(*photo, rated(3)), Result::FileNotFound);
@@ -134,6 +143,49 @@ TEST_F(ItemChanges, AreRefusedBeforeAnythingIsTouched)
     EXPECT_TRUE(tool->writes.isEmpty());
     EXPECT_TRUE(photo->finderTags().isEmpty());
     EXPECT_TRUE(heard.isEmpty());
+}
+
+TEST_F(ItemChanges, NeverReachADifferentPhotoInThePlaceOfTheCatalogedOne)
+{
+    struct ReadPhotos : NotedWrites {
+        PhotoFacts photoFacts(const QString &) override
+        {
+            ++reads;
+            return facts;
+        }
+        PhotoFacts facts;
+        int reads = 0;
+    };
+    const Installed<ReadPhotos> onDisk;
+    const QDateTime date = civilDateTime(2020, 1, 2, 3, 4, 5);
+    ItemChange taken;
+    taken.captureDate = date;
+    ASSERT_EQ(changeItem(*photo, taken), 0);
+    ASSERT_EQ(changeItem(*photo, rated(1)), 0);
+    EXPECT_EQ(onDisk->reads, 0) << "the catalog knows its size and date";
+
+    const auto edit = [&] {
+        QFile file(disk.path("a.jpg"));
+        ASSERT_TRUE(file.open(QFile::Append) && file.write("x") == 1);
+    };
+    const PhotoFacts same = {convCFDateRefToTamblorTime(date), convNSDateToTMLongDateTime(date)};
+    const PhotoFacts ofNextSecond = {same.minute, convNSDateToTMLongDateTime(date.addSecs(1))};
+    const PhotoFacts larger = {same.minute, same.exactDate, {40, 30}};
+    const struct {
+        PhotoFacts facts;
+        int result;
+    } cases[] = {{same, Result::Ok}, {{}, Result::Ok}, {ofNextSecond, Result::AnotherFile},
+        {larger, Result::AnotherFile}};
+    for (int stars = 2; const auto &test : cases) {
+        edit();
+        onDisk->facts = test.facts;
+        EXPECT_EQ(changeItem(*photo, rated(stars++)), test.result) << stars;
+    }
+    EXPECT_EQ(onDisk->writes.size(), 4);
+    EXPECT_EQ(photo->setComment("of the old one"), Result::AnotherFile);
+    EXPECT_EQ(photo->comment(), QString());
+    EXPECT_EQ(photo->renameTo("c.jpg", true), Result::AnotherFile);
+    EXPECT_EQ(photo->setLabelIndex(2), 0) << "which only the catalog has";
 }
 
 TEST_F(ItemChanges, ALabelNeedsNoFileButItsNameGoesThereWhenPeopleWantThat)
@@ -291,6 +343,22 @@ TEST_F(ItemChanges, APositionCanBeTakenBackInOneStep)
     EXPECT_TRUE(tool->writes.last().second.removesPosition || tool->writes.at(3).second.removesPosition);
     UndoManager::singleton().redo();
     EXPECT_EQ(other->geotag()->latitude, 30);
+    UndoManager::singleton().removeAllActions(qApp);
+}
+
+TEST_F(ItemChanges, AreNotTakenBackWherePeopleWantNoChanges)
+{
+    const AnsweredAlerts people;
+    ItemChange change;
+    change.position = ExifPosition{10, 20};
+    ASSERT_EQ(changeItem(*photo, change), 0);
+    Prefs::forbidChanges.set(true);
+    UndoManager::singleton().undo();
+    Prefs::forbidChanges.reset();
+    EXPECT_TRUE(photo->hasGeotag());
+    EXPECT_EQ(tool->writes.size(), 1);
+    ASSERT_EQ(people.shown.size(), 1);
+    EXPECT_TRUE(people.shown[0].information.contains(resultText(Result::ChangesForbidden)));
     UndoManager::singleton().removeAllActions(qApp);
 }
 

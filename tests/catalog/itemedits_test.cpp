@@ -383,6 +383,18 @@ TEST_F(ItemEdits, AMoveAsksBeforeItReplaces)
     EXPECT_EQ(m_disk.filesInCatalog(), m_disk.filesOnDisk());
 }
 
+TEST_F(ItemEdits, AReplacedFileTakesItsSidecarsToTheTrash)
+{
+    const AnsweredAlerts alerts("Replace");
+    ASSERT_EQ(m_disk.at("2020/Oslo/fjord.jpg")->renameTo("IMG_1.JPG", true), 0);
+    EXPECT_TRUE(m_disk.at("2020/Oslo/IMG_1.JPG")->moveToNewFolder(id("2019/Rome"), true));
+    EXPECT_EQ(thumbnail("2019/Rome/IMG_1.JPG"), "2020/Oslo/fjord.jpg");
+    EXPECT_EQ(m_disk.filesOnDisk().filter("Rome"),
+        QStringList({"2019/Rome/Forum/arch.jpg", "2019/Rome/IMG_1.JPG"}));
+    EXPECT_EQ(m_disk.filesInCatalog(), m_disk.filesOnDisk());
+    EXPECT_EQ(alerts.shown.size(), 1);
+}
+
 TEST_F(ItemEdits, ReadersOnOtherThreadsNeverSeeHalfAnEdit)
 {
     const quint32 first = id("2019"), second = id("2020");

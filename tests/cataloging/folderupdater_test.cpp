@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemedits.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/catalogingprefs.h"
@@ -85,6 +86,18 @@ TEST_F(FolderUpdater, LeavesWhatANewCatalogueHasAndKeepsWhatPeopleGave)
         EXPECT_EQ(annotation(catalog, kept[i]), i + 1) << qPrintable(kept[i]);
     }
     EXPECT_THAT(m_bench.alerts, IsEmpty());
+}
+
+TEST_F(FolderUpdater, WorksWherePeopleWantNoChangesOfTheirOwn)
+{
+    m_bench.write("gone.txt");
+    const CatalogRef catalog = m_bench.catalog();
+    QFile::remove(m_bench.path("gone.txt"));
+    m_bench.writePhoto("new.jpg");
+    m_bench.prefer(Prefs::forbidChanges.key(), true);
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_EQ(pathsOf(catalog), QStringList("new.jpg"));
+    EXPECT_TRUE(VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "new.jpg").id)->hasMediaInfo());
 }
 
 TEST_F(FolderUpdater, TellsTwoSpellingsOfAFolderApart)

@@ -1,5 +1,6 @@
 #include "hubwindow.h"
 
+#include "catalog/records/catalogprefs.h"
 #include "core/base/notificationnames.h"
 #include "core/files/fileengine.h"
 #include "search/found/founditem.h"
@@ -67,6 +68,36 @@ TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
     EXPECT_THAT(disk.filesInCatalog(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp"));
     EXPECT_THAT(disk.filesOnDisk(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
     EXPECT_THAT(trash(), testing::IsSupersetOf({"Rome", "1.txt"}));
+}
+
+TEST_F(Deleting, SidecarsGoWithTheirFileAndLeaveTheCatalogToo)
+{
+    EXPECT_EQ(hub.deleteItems(items({"Oslo/d.jpg"}), true), 0);
+    EXPECT_THAT(disk.filesOnDisk(), Not(Contains("Oslo/d.xmp")));
+    EXPECT_THAT(disk.filesInCatalog(), Not(Contains("Oslo/d.xmp")));
+}
+
+TEST_F(Deleting, ASidecarThatWasChosenTooIsNoFailure)
+{
+    EXPECT_EQ(hub.deleteItems(items({"Oslo/d.jpg", "Oslo/d.xmp", "1.txt"}), true), 0);
+    EXPECT_EQ(alerts.shown.size(), 1);
+    EXPECT_THAT(disk.filesInCatalog(),
+        ElementsAre("2.txt", "3.txt", "Rome/Forum/c.jpg", "Rome/a.jpg", "Rome/b.jpg", "x.zip/in.txt"));
+}
+
+TEST_F(Deleting, NothingGoesWherePeopleWantNoChanges)
+{
+    Prefs::forbidChanges.set(true);
+    for (const bool originals : {false, true})
+        EXPECT_EQ(hub.deleteItems(items({"1.txt"}), originals), -1);
+    selection = items({"1.txt"});
+    for (const char *command : {"delete", "deleteFromCatalogANDDisk", "renameItem", "setLabel"})
+        EXPECT_FALSE(Commands::state(command).enabled) << command;
+    EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
+    Prefs::forbidChanges.reset();
+    EXPECT_THAT(question(), HasSubstr("Never change cataloged items"));
+    EXPECT_EQ(disk.filesInCatalog(), allFiles);
+    EXPECT_EQ(disk.filesOnDisk(), allFiles);
 }
 
 TEST_F(Deleting, EntriesStayWhileTheirOriginalsCannotBeReached)

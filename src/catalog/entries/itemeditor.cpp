@@ -1,5 +1,6 @@
 #include "catalog/entries/itemeditor.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/cataloglist.h"
 #include "core/base/bytes.h"
@@ -49,6 +50,15 @@ std::optional<QByteArray> ItemEditor::encoded(const QString &text) const
     return edit.block.mMoreFlags & CatalogFlag::Utf8 ? text.toUtf8() : toMacRoman(text);
 }
 
+int ItemEditor::setComment(const QString &comment)
+{
+    const std::optional<QByteArray> bytes = encoded(comment);
+    if (!bytes)
+        return Result::BadParameter;
+    setFlag(ItemFlag::HasComment, !bytes->isEmpty());
+    return setField(ItemField::Comment, *bytes);
+}
+
 void ItemEditor::setFlag(quint32 flag, bool on)
 {
     record.flags = on ? record.flags | flag : record.flags & ~flag;
@@ -86,10 +96,16 @@ bool takesEdits(quint32 catalog)
     return !dbGetCatalogLocked(catalog) && !dbIsCatalogLockedForUpdate(catalog);
 }
 
-Result editItemUnlessBusy(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change)
+Result refusalOfEdits(quint32 catalog)
 {
-    const bool isAllowed = takesEdits(catalog) && CatalogSnapshot(catalog).data().record(item);
-    return isAllowed ? editItem(catalog, item, change) : Result::Failed;
+    return takesEdits(catalog) ? refusalOfChanges() : Result::Failed;
+}
+
+Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change)
+{
+    if (const Result refusal = refusalOfEdits(catalog))
+        return refusal;
+    return CatalogSnapshot(catalog).data().record(item) ? editItem(catalog, item, change) : Result::Failed;
 }
 
 // The snapshot cannot be taken under the catalogue's lock, so it is taken before, and again when another

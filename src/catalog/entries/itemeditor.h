@@ -15,6 +15,7 @@ public:
     QByteArray field(quint32 code) const; // null when absent
     [[nodiscard]] int setField(quint32 code, QByteArrayView bytes); // no bytes remove it
     std::optional<QByteArray> encoded(const QString &text) const; // as the catalogue keeps names and comments
+    [[nodiscard]] int setComment(const QString &comment);
     void setFlag(quint32 flag, bool on);
     [[nodiscard]] int editDetails(const std::function<int(ItemDetails &)> &change);
 
@@ -25,10 +26,11 @@ public:
 // Whole or not at all; Result::NotFound for an unknown catalogue or item.
 Result editItem(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 
-// The same for what an update would undo: Result::Failed for a catalogue that is unknown, locked or being
-// updated, and for an unknown item.
+// False for a catalog that is unknown or locked, and while an update runs, which would undo the edit.
 bool takesEdits(quint32 catalog);
-Result editItemUnlessBusy(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
+// The same for people's own edits, with the reason: Result::Failed, or what refusalOfChanges() answers.
+Result refusalOfEdits(quint32 catalog);
+Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 
 // An edit that depends on where items lie. `before` is the catalogue as the edit finds it.
 Result editTree(

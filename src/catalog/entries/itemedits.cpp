@@ -50,7 +50,7 @@ Result dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label)
     const quint32 bits = quint32(label) << ItemFlag::LabelShift;
     if (label < 0 || quint32(label) > ItemFlag::Label >> ItemFlag::LabelShift)
         return Result::Failed;
-    return editItemUnlessBusy(catalog, item, [bits](ItemEditor &editor) {
+    return editItemForPeople(catalog, item, [bits](ItemEditor &editor) {
         editor.record.flags = (editor.record.flags & ~ItemFlag::Label) | bits;
         return int(Result::Ok);
     });
@@ -59,13 +59,8 @@ Result dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label)
 Result dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment)
 {
     const bool isSame = dbGetCatItemString(catalog, item, ItemString::Comment) == comment;
-    return editItemUnlessBusy(catalog, item, [&](ItemEditor &editor) {
-        const std::optional<QByteArray> bytes = editor.encoded(comment);
-        if (isSame || !bytes)
-            return int(isSame ? Result::Ok : Result::BadParameter);
-        editor.setFlag(ItemFlag::HasComment, !bytes->isEmpty());
-        return editor.setField(ItemField::Comment, *bytes);
-    });
+    return editItemForPeople(catalog, item,
+        [&](ItemEditor &editor) { return isSame ? int(Result::Ok) : editor.setComment(comment); });
 }
 
 Result dbSetCatItemString(quint32 catalog, quint32 item, ItemString::Code selector, const QString &text)

@@ -9,7 +9,8 @@
 
 // Changes to items of a catalogue. None of them writes into a media file; each is whole or not at all, and
 // the periodic save keeps it. Result::Failed for a catalogue that is unknown, locked or being updated, and
-// for an item that is not in it. Label, comment and name announce nothing: whoever asked for them does.
+// for an item that is not in it; label, comment, name, deleting and moving also ask refusalOfChanges().
+// Label, comment and name announce nothing: whoever asked for them does.
 Result dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label);
 Result dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment);
 // With `renameFile` the file and its sidecars get the name too, and people may be asked for the medium
@@ -51,6 +52,8 @@ Result dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item,
 // With everything inside; the catalogue is saved at once. Many items cost one edit and one save.
 Result dbDeleteCatalogItem(quint32 catalog, quint32 item);
 Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items);
+// The same for an update, which doesn't ask refusalOfChanges().
+Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items);
 // Parents come before their children, so an item that moves into a younger folder gets a new ID, and so does
 // everything inside it.
 Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID = nullptr);

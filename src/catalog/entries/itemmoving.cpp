@@ -1,5 +1,6 @@
 #include "catalog/entries/itemmoving.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
@@ -7,6 +8,7 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/itemsasseen.h"
+#include "catalog/entries/itemtrashing.h"
 #include "catalog/hooks/volumes.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -25,12 +27,16 @@ QString inFolder(const QString &folder, const QString &path)
     return folder + '/' + QFileInfo(path).fileName();
 }
 
-// What is replaced goes to the Trash. Where that fails, the move fails too.
-void makeRoom(quint32 catalog, const QString &target)
+// What is replaced goes to the Trash.
+Result makeRoom(quint32 catalog, const QString &target)
 {
-    const quint32 entry = dbFindCatItemByFinderPath(catalog, target);
-    if (feMovePathToTrash(target) == Result::Ok && entry != noID)
-        dbDeleteCatalogItem(catalog, entry).logFailure("removing a replaced item from its catalog");
+    TrashedFiles replaced;
+    const Result error =
+        trashFileOfItem(catalog, dbFindCatItemByFinderPath(catalog, target), target, &replaced);
+    if (!replaced.items.empty())
+        dbDeleteCatalogItems(catalog, replaced.items)
+            .logFailure("removing replaced items from their catalog");
+    return error;
 }
 
 Result moveSidecar(quint32 catalog, const QString &sidecar, quint32 folder, const QString &folderPath)
@@ -53,7 +59,7 @@ bool canMoveItem(quint32 catalog, quint32 item, quint32 folder)
     const ItemReader moved(snapshot, item), target(snapshot, folder);
     const bool isFolderOnDisk = folder == 0
         || (target.record().isFolder() && !target.hasFlag(ItemFlag::Archive | ItemFlag::ArchiveFile));
-    if (!takesEdits(catalog) || !moved || !isFolderOnDisk
+    if (refusalOfEdits(catalog) || !moved || !isFolderOnDisk
         || itemAttribute(moved, ItemAttribute::InsideArchive)
         || itemAttribute(moved, ItemAttribute::MetaItem))
         return false;
@@ -98,19 +104,23 @@ Result moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool with
     if ((replaces && !mayReplace(name)) || !ask<Volumes>()->volumeIsCertain(catalog, true)
         || !seen.stillHold())
         return Result::Cancelled;
-    if (replaces)
-        makeRoom(catalog, target);
-    if (const int error = feMoveItem(source, target)) {
+    Result error = CatalogedFile(catalog, item).check(source);
+    if (!error && replaces)
+        error = makeRoom(catalog, target);
+    if (!error)
+        error = feMoveItem(source, target);
+    if (error) {
         const QString reason = resultText(error);
         return fail(error, formatText("movetoNewFolder failed for %@ with error %@", {name, reason}),
             Text::CannotMoveTo(name, destination), reason);
     }
-    if (const int error = dbMoveCatItemToNewFolder(catalog, item, folder))
+    error = dbMoveCatItemToNewFolder(catalog, item, folder);
+    if (error)
         return fail(error, "moveToNewFolder failed: the catalog does not follow " + target,
             Text::MovedOnDiskOnly(name), resultText(error));
     QStringList leftBehind;
     for (const QString &sidecar : sidecars) {
-        const Result error = moveSidecar(catalog, sidecar, folder, destination);
+        error = moveSidecar(catalog, sidecar, folder, destination);
         if (error && error != Result::Cancelled)
             leftBehind << sidecar;
     }

@@ -1,5 +1,6 @@
 #include "catalog/entries/itemrenaming.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemlookups.h"
@@ -108,6 +109,8 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
         return Result::MediumMissing;
     if (!ask<Volumes>()->volumeIsCertain(catalog, true) || !seen.stillHold())
         return Result::Cancelled;
+    if (const Result refused = CatalogedFile(catalog, item.id()).check(path))
+        return refused;
     const QString target = QFileInfo(path).path() + '/' + feCopyPathComponentString(name);
     const QList<Sidecar> sidecars = item.record().isFolder() ? QList<Sidecar>() : sidecarsOf(path);
     if (const int error = target == path ? Result::Ok : feRenameItem(path, name)) {
@@ -127,6 +130,8 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
 
 Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, bool renameFile)
 {
+    if (const Result refused = refusalOfChanges())
+        return refused;
     const CatalogSnapshot snapshot(catalog);
     const ItemReader reader(snapshot, item);
     if (const QString why = refusal(catalog, reader); !why.isNull()) {

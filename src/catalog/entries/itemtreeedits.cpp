@@ -1,6 +1,7 @@
 #include "catalog/entries/itemedits.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemadding.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/hooks/albums.h"
@@ -221,6 +222,12 @@ Result dbDeleteCatalogItem(quint32 catalog, quint32 item)
 
 Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items)
 {
+    const Result refusal = refusalOfChanges();
+    return refusal ? refusal : dbCatItemFilesAreGone(catalog, items);
+}
+
+Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items)
+{
     ask<Albums>()->itemsWillChange(catalog);
     std::vector<quint32> removed;
     const int error = changeTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
@@ -243,6 +250,8 @@ Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items)
 
 Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID)
 {
+    if (const Result refusal = refusalOfChanges())
+        return refusal;
     ask<Albums>()->itemsWillChange(catalog);
     NewIDs newIDs;
     bool isThere = false;

@@ -89,6 +89,8 @@ Result ChangeSteps::prepare(const QString &path)
 {
     m_path = path;
     const Result refused = refusal();
+    if (const RealItem real(m_item); real.isItem() && !refused && !m_path.isNull())
+        m_cataloged = CatalogedFile(real.catID, real.catItemID);
     if (!m_onlyLabelName)
         return refused;
     if (refused)
@@ -106,8 +108,8 @@ Result ChangeSteps::refusal() const
         return Result::Failed;
     if (!isUsable(m_change))
         return Result::BadParameter;
-    if (Prefs::forbidChanges.get())
-        return Result::AccessDenied;
+    if (const Result refused = refusalOfChanges())
+        return refused;
     if (m_where == ChangeWhere::CatalogOnly)
         return Result::Ok;
     if (m_item.fileIsInsideArchive() || isInCloud(m_item) || !itemTakesIt())
@@ -144,7 +146,11 @@ void ChangeSteps::changeFile()
         m_written.error = Result::FileNotFound;
     else if (isProtected(m_path) || isProtected(feCopySidecarPath(m_path, "xmp", true)))
         m_written.error = Result::AccessDenied;
-    else if (!m_change.MetadataChange::isEmpty())
+    else
+        m_wasAsCataloged = m_cataloged.hasSameSizeAndDate(m_path);
+    if (!m_written.error && !m_wasAsCataloged)
+        m_written.error = m_cataloged.check(m_path);
+    if (!m_written.error && !m_change.MetadataChange::isEmpty())
         m_written = ask<MetadataTool>()->write(m_path, m_change);
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();
@@ -192,17 +198,28 @@ Result ChangeSteps::store()
     if (m_item.isFinderVextalItem())
         m_item.reloadMetadataFromFile();
     else if (m_where == ChangeWhere::FileOnly)
-        return Result::Ok;
+        return followFile();
     else if (const Result error = storeInCatalog())
         return error;
     announceAll();
     return storeLabelAndComment();
 }
 
+// Else an update would read the file again for nothing.
+Result ChangeSteps::followFile() const
+{
+    const RealItem real(m_item);
+    if (m_wasAsCataloged && !m_written.error)
+        dbUpdateDatesAndSizesForItem(real.catID, real.catItemID).ignore("an update sees it too");
+    return Result::Ok;
+}
+
 Result ChangeSteps::storeInCatalog() const
 {
     const RealItem real(m_item);
-    if (!m_change.MetadataChange::isEmpty() && !m_onlyLabelName) {
+    if (m_onlyLabelName)
+        return followFile();
+    if (!m_change.MetadataChange::isEmpty()) {
         if (const Result error = dbChangeCatItemMetadata(real.catID, real.catItemID, m_change, m_written))
             return error;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/items/itemchange.h"
 
 // A change of one item in its steps, of which only the second waits for the file. The item outlives it.
@@ -28,6 +29,7 @@ private:
     void changeFile();
     void writeTags();
     void takeWhatFileKept();
+    Result followFile() const;
     Result storeInCatalog() const;
     Result storeLabelAndComment() const;
     void announceAll() const;
@@ -36,6 +38,8 @@ private:
     ItemChange m_change;
     const ChangeWhere m_where;
     QString m_path;
+    CatalogedFile m_cataloged;
+    bool m_wasAsCataloged = false; // before it was written
     bool m_onlyLabelName = false; // it is written when that can be done, and nobody minds otherwise
     MetadataWritten m_written;
     bool m_isTakenOver = false;

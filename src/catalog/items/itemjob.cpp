@@ -1,5 +1,6 @@
 #include "catalog/items/itemjob.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/filefinder.h"
@@ -188,10 +189,14 @@ void ItemJobRun::showProgress(const VextalItem &next)
 // What lies in an archive has the path of the whole archive, or of a copy that nobody keeps.
 bool ItemJobRun::isOutOfReach(const VextalItem &item)
 {
-    if (m_job.files != ItemJob::Files::Changed || !item.fileIsInsideArchive())
+    if (m_job.files != ItemJob::Files::Changed)
         return false;
-    m_failures.add(m_job.operation, Result::WritePermission, item.name());
-    return true;
+    Result refusal = RealItem(item).isItem() ? refusalOfChanges() : Result::Ok;
+    if (item.fileIsInsideArchive())
+        refusal = Result::WritePermission;
+    if (refusal)
+        m_failures.add(m_job.operation, refusal, item.name());
+    return refusal != Result::Ok;
 }
 
 int ItemJobRun::workOn(VextalItem &item, const SteppedWork &work)

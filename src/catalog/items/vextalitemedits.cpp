@@ -1,5 +1,6 @@
 #include "catalog/items/vextalitem.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemmoving.h"
 #include "catalog/hooks/cloudfiles.h"
@@ -45,10 +46,14 @@ Result storeComment(const VextalItem &item, const QString &text)
         return dbSetCatalogComment(real.catID, text);
     if (!real.isItem())
         return Result::Failed;
-    const int error = dbSetCatalogItemComment(real.catID, real.catItemID, text);
-    const QString path = error || item.fileIsInsideArchive() ? QString() : item.realFinderPath();
-    if (!path.isNull() && feFileExists(path) && ask<Volumes>()->volumeIsCertain(real.catID, false))
-        return feWriteFinderComment(path, text, false) ? Result::CommentNotInFile : Result::Ok;
+    const QString path = item.fileIsInsideArchive() ? QString() : item.realFinderPath();
+    const bool hasFile =
+        !path.isNull() && feFileExists(path) && ask<Volumes>()->volumeIsCertain(real.catID, false);
+    Result error = hasFile ? CatalogedFile(real.catID, real.catItemID).check(path) : Result::Ok;
+    if (!error)
+        error = dbSetCatalogItemComment(real.catID, real.catItemID, text);
+    if (!error && hasFile && feWriteFinderComment(path, text, false))
+        return Result::CommentNotInFile;
     return error;
 }
 
@@ -108,8 +113,8 @@ Result VextalItem::setString(const QString &text, StringType::Code type)
 
 Result VextalItem::setContentString(const QString &text)
 {
-    return isCatalogItem() ? dbSetCatItemString(itemID(), itemSubID(), ItemString::TextExcerpt, text)
-                           : Result::Failed;
+    const Result refusal = isCatalogItem() ? refusalOfChanges() : Result::Failed;
+    return refusal ? refusal : dbSetCatItemString(itemID(), itemSubID(), ItemString::TextExcerpt, text);
 }
 
 Result VextalItem::setLabelIndex(int label)

@@ -1,6 +1,7 @@
 // What an item is, and what can be done with it.
 #include "catalog/items/realitem.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/volumes.h"
@@ -146,7 +147,7 @@ bool VextalItem::isEditable() const
     const RealItem real(*this);
     if (real.isCatalogFolder())
         return real.catID != 0 && !dbGetCatFolderLocked(real.catID);
-    return real.hasCatalog() && !dbGetCatalogLocked(real.catID);
+    return real.hasCatalog() && !dbGetCatalogLocked(real.catID) && !(real.isItem() && refusalOfChanges());
 }
 
 bool VextalItem::allowsLabel() const
@@ -192,7 +193,7 @@ bool VextalItem::isWriteProtected() const
     const RealItem real(*this);
     if (!real.isItem())
         return false;
-    if (Prefs::forbidChanges.get() || isInCloud(*this))
+    if (refusalOfChanges() || isInCloud(*this))
         return true;
     const QString path = dbGetCatalogItemPath(real.catID, real.catItemID);
     return !path.isNull() && !feCanWrite(path);

@@ -96,7 +96,7 @@ Result FolderUpdate::store()
         if (const Result error = dbCatItemAddItems(m_catalog, m_changes.added))
             return error;
     }
-    return m_changes.gone.empty() ? Result(Result::Ok) : dbDeleteCatalogItems(m_catalog, m_changes.gone);
+    return m_changes.gone.empty() ? Result(Result::Ok) : dbCatItemFilesAreGone(m_catalog, m_changes.gone);
 }
 
 // What cannot be read, or is stopped, is read by the next update of the catalogue.
@@ -107,7 +107,7 @@ void FolderUpdate::readNewFiles() const
         const ManyItemReads reads;
         for (const AddedItem &added : m_changes.added) {
             const ItemRef item = VextalItem::itemWithCatItem(m_catalog, added.record.id);
-            if (VXMetadataUpdater::canUpdateItem(*item)
+            if (VXMetadataUpdater::canReadAgain(*item)
                 && !m_source.database.dbSettingsIgnoreMetadataFileName(item->name()))
                 files << item;
         }

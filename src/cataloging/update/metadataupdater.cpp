@@ -1,10 +1,12 @@
 #include "cataloging/update/metadataupdater.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/clouditems.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/library/catalogdata.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
 #include "cataloging/request/settings.h"
@@ -136,6 +138,10 @@ int Refresh::storeFindings(ItemEditor &editor) const
         values.insert(field, m_found.values.value(field)); // the file may have lost them
     if (m_found.mediaInfo)
         values.insert(ItemField::MediaInfo, m_found.mediaInfo->encode());
+    if (!m_tags.isEmpty())
+        values.insert(ItemField::FinderTags, m_tags.toUtf8());
+    if (const int error = m_comment.isEmpty() ? int(Result::Ok) : editor.setComment(m_comment))
+        return error;
     for (auto value = values.begin(); value != values.end(); ++value) {
         if (const int error = editor.setField(value.key(), *value))
             return error;
@@ -158,16 +164,10 @@ int Refresh::storeFindings(ItemEditor &editor) const
 
 Result Refresh::storeAll() const
 {
-    if (!m_comment.isEmpty()) {
-        if (const Result error = dbSetCatalogItemComment(m_catalog, m_item, m_comment))
-            return error;
-    }
-    if (!m_tags.isEmpty()) {
-        if (const Result error = dbSetCatItemString(m_catalog, m_item, ItemString::FinderTags, m_tags))
-            return error;
-    }
+    if (!takesEdits(m_catalog))
+        return Result::Failed;
     if (const Result error =
-            editItemUnlessBusy(m_catalog, m_item, [&](ItemEditor &editor) { return storeFindings(editor); }))
+            editItem(m_catalog, m_item, [&](ItemEditor &editor) { return storeFindings(editor); }))
         return error;
     if (m_found.thumbnail.isEmpty())
         return Result::Ok;
@@ -187,8 +187,14 @@ Result Refresh::store() const
 
 bool VXMetadataUpdater::canUpdateItem(const VextalItem &item)
 {
-    return item.realToken().theClass == ItemClass::Item && item.isEditable() && !Prefs::forbidChanges.get()
-        && !item.isFolder() && !item.fileIsInsideArchive() && !isInCloud(item)
+    return !refusalOfChanges() && canReadAgain(item);
+}
+
+bool VXMetadataUpdater::canReadAgain(const VextalItem &item)
+{
+    const pmrToken real = item.realToken();
+    return real.theClass == ItemClass::Item && !dbGetCatalogLocked(real.catID) && !item.isFolder()
+        && !item.fileIsInsideArchive() && !isInCloud(item)
         && (item.isPhoto() || item.isMovie() || isSongThatCanBeRead(item.name()));
 }
 

@@ -9,6 +9,7 @@ namespace VXMetadataUpdater {
 
 // False for what lies in an archive, a cloud or a locked catalogue, and while people want no changes.
 bool canUpdateItem(const VextalItem &item);
+bool canReadAgain(const VextalItem &item); // the same for an update, which may always do that
 
 // Reads the file; better not on the main thread, since that takes a while. The answer stores what was found,
 // on the main thread, where the caller knows whether the IDs still hold. A comment or tags that only the

@@ -104,6 +104,10 @@ public:
         SidecarLeftBehind = 23001,
         CommentNotInFile = 23002,
 
+        // People may not change this item or its file.
+        ChangesForbidden = 23011, // by their own setting
+        AnotherFile = 23012, // has taken the place of the cataloged one
+
         // Writing metadata into files, which stay as they were.
         ToolMissing = 23021, // exiftool
         ToolFailed = 23022, // the file may be damaged, or exiftool hangs

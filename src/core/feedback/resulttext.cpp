@@ -48,6 +48,8 @@ QString resultText(Result result)
         {Result::MediumMissing, Text::ReasonMediumMissing},
         {Result::SidecarLeftBehind, Text::ReasonSidecarLeftBehind},
         {Result::CommentNotInFile, Text::ReasonCommentNotInFile},
+        {Result::ChangesForbidden, Text::ReasonChangesForbidden},
+        {Result::AnotherFile, Text::ReasonAnotherFile},
         {Result::ToolMissing, Text::ReasonToolMissing},
         {Result::ToolFailed, Text::ReasonToolFailed},
         {Result::CannotHoldValue, Text::ReasonCannotHoldValue},

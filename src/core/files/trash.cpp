@@ -9,11 +9,12 @@
 // IMG_1.CR2 and IMG_1.JPG can share IMG_1.xmp.
 static bool isUsedByAnother(const QString &sidecar, const QString &file)
 {
-    const QFileInfo info(sidecar);
-    const QString sharedName = info.path() + '/' + info.completeBaseName();
-    QDirIterator other(info.path(), QDir::Files | QDir::Hidden | QDir::System);
+    const QString folder = sidecar.first(sidecar.lastIndexOf('/') + 1);
+    const QString sharedName = sidecar.first(sidecar.lastIndexOf('.'));
+    QDirIterator other(folder, QDir::Files | QDir::Hidden | QDir::System);
     while (other.hasNext()) {
-        const QString path = other.next();
+        other.next();
+        const QString path = folder + other.fileName();
         if (path.startsWith(sharedName) && path != file && path != sidecar
             && ask<Sidecars>()->mayHaveOne(path) && sidecarsThatFollow(path).contains(sidecar))
             return true;

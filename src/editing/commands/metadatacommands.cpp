@@ -35,7 +35,7 @@ constexpr int mostStars = 5;
 bool takesValues(Values request)
 {
     const auto isEditable = [](const ItemRef &item) { return item->isEditable(); };
-    return !Prefs::forbidChanges.get() && std::ranges::any_of(request.sample(), isEditable)
+    return std::ranges::any_of(request.sample(), isEditable)
         && !(request.items.size() == 1 && request.items.first()->isWriteProtected());
 }
 bool holdsTagsOrXmp(Holder item)

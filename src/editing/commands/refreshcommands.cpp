@@ -1,5 +1,6 @@
 #include "editing/commands/refreshcommands.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
@@ -44,6 +45,8 @@ int setCreationDate(VextalItem &item, const QString &path)
         return Result::FileNotFound;
     if (!takesCreationDate(item))
         return Result::AccessDenied;
+    if (const Result another = CatalogedFile(real.catID, real.catItemID).check(path))
+        return another;
     // Catalogues keep the camera's own time, and files the moment.
     if (const Result error = feSetFileCreationDate(path, QDateTime(made.date(), made.time())))
         return error;

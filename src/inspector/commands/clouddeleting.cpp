@@ -1,8 +1,8 @@
 #include "inspector/commands/clouddeleting.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
-#include "catalog/records/catalogprefs.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
@@ -43,7 +43,7 @@ static bool isLastCopy(const VextalItem &item, const std::set<DuplicateMember> &
 
 void askAndDeleteInClouds(const ItemList &items)
 {
-    if (Prefs::forbidChanges.get())
+    if (refusalOfChanges())
         return (void)displayMessage(Text::ChangesAreForbidden());
     std::set<DuplicateMember> chosen;
     for (const ItemRef &item : items)

@@ -1,5 +1,6 @@
 #include "inspector/commands/hubcommands.h"
 
+#include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/realitem.h"
@@ -123,6 +124,13 @@ bool takesEdits(Item item)
     return item.isEditable() && !(real.hasCatalog() && dbIsCatalogLockedForUpdate(real.catID));
 }
 
+// Also while people's own setting forbids changes.
+bool takesUpdate(Item item)
+{
+    const RealItem real(item);
+    return real.isItem() ? ::takesEdits(real.catID) : takesEdits(item);
+}
+
 bool takesLabel(Item item)
 {
     return (item.allowsLabel() && takesEdits(item)) || item.isRealFinderFoundItem();
@@ -228,13 +236,13 @@ bool isUpdatedWithCatalog(Item item)
 void describeUpdate(Request request, CommandState &state)
 {
     const ItemRequest meant = {itemsToUpdate(request), request.window};
-    state.enabled = any<isUpdatedWithCatalog>(meant) && any<takesEdits>(meant);
+    state.enabled = any<isUpdatedWithCatalog>(meant) && any<takesUpdate>(meant);
 }
 
 void describeFolderUpdate(Request request, CommandState &state)
 {
     const ItemRequest meant = {itemsToUpdate(request), request.window};
-    state.enabled = any<isFolderOnDisk>(meant) && any<takesEdits>(meant);
+    state.enabled = any<isFolderOnDisk>(meant) && any<takesUpdate>(meant);
 }
 
 void updateFoldersAmong(Request request)
@@ -288,9 +296,9 @@ const ItemCommand commands[] = {
         [](Request r) { r.window.calls.searchTheseItems(r.items); }},
 
     {"updateCatalogsAction", Text::MenuUpdateCatalog, MenuPart::Catalogs, any<isUpdated>,
-        [](Request r) { updateCatalogs(itemsToUpdate(r)); }, any<takesEdits>, describeUpdate},
+        [](Request r) { updateCatalogs(itemsToUpdate(r)); }, any<takesUpdate>, describeUpdate},
     {"updateFolder", Text::MenuUpdateFolder, MenuPart::Catalogs, any<isFolderOnDisk>, updateFoldersAmong,
-        any<takesEdits>, describeFolderUpdate},
+        any<takesUpdate>, describeFolderUpdate},
     {"addCatalogForAutoUpdate", Text::MenuUpdateAutomatically, MenuPart::Catalogs,
         any<KVAutoUpdateController::canBeScheduled>,
         [](Request r) { KVAutoUpdateController::addCatalogForAutoUpdate(r.items); }},
@@ -318,7 +326,7 @@ const ItemCommand commands[] = {
     {"newFolderAction", Text::MenuNewCatalogFolder, MenuPart::NewFolders, allAreInLibrary, newFolderInLibrary,
         nullptr, describeNewFolder},
     {"newFolderOnDisk", Text::MenuNewFolderOnDisk, MenuPart::NewFolders, one<isFolderOnDisk>,
-        [](Request r) { askForNewFolder(r.items.first()); }, one<takesEdits>},
+        [](Request r) { askForNewFolder(r.items.first()); }, one<takesUpdate>},
 
     {"deleteFromFoundItemsOnly", Text::MenuRemoveFromFoundItems, MenuPart::Deleting, any<isHit>,
         [](Request r) {

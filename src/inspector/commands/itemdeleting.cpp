@@ -1,8 +1,10 @@
 #include "inspector/commands/itemdeleting.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemsasseen.h"
+#include "catalog/entries/itemtrashing.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
@@ -189,21 +191,24 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
     return confirm(question, consequences.join('\n'), wording.button, Stakes::High);
 }
 
-// Answers the entries that may go now: after a failure, or when people stop it, the rest stays.
-std::vector<quint32> trashOriginals(
-    const std::vector<Entry> &entries, const std::function<bool()> &step, bool *goOn)
+// Adds the entries that may go now: after a failure, or when people stop it, the rest stays.
+void trashOriginals(quint32 catalog, const std::vector<Entry> &entries, const std::function<bool()> &step,
+    TrashedFiles *trashed, bool *goOn)
 {
-    std::vector<quint32> done;
     for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
-        if (const int error = entry->original.isNull() ? Result::Ok : feMovePathToTrash(entry->original)) {
+        // A sidecar that was chosen too has gone with its file.
+        const auto isThis = [&](const TrashedItem &item) { return item.path == entry->original; };
+        const bool hasGone = entry->original.isNull()
+            || (!feFileExists(entry->original) && std::ranges::any_of(trashed->files, isThis));
+        if (hasGone) {
+            trashed->items.push_back(entry->item);
+        } else if (const int error = trashFileOfItem(catalog, entry->item, entry->original, trashed)) {
             ioErrorNameRef(Text::ToDeleteItem, error, entry->original);
             *goOn = false;
             break;
         }
-        done.push_back(entry->item);
         *goOn = entry->original.isNull() || step();
     }
-    return done;
 }
 
 // While people were asked, another medium may have taken the place of the one that was counted.
@@ -256,8 +261,10 @@ bool carryOut(const Plan &plan)
         return !progress.isCancelled();
     };
     bool goOn = true, deletedAny = false;
+    TrashedFiles trashed;
     for (const auto &[catalog, entries] : plan.entries) {
-        const std::vector<quint32> items = trashOriginals(entries, step, &goOn);
+        trashOriginals(catalog, entries, step, &trashed, &goOn);
+        const std::vector<quint32> items = std::exchange(trashed.items, {});
         if (!plan.seen.at(catalog).stillHold()) // the progress lets events in
             continue;
         const int error = items.empty() ? Result::Ok : dbDeleteCatalogItems(catalog, items);
@@ -279,7 +286,7 @@ bool canDeleteItem(const VextalItem &item)
     const RealItem real(item);
     if (real.isCatalogFolder() || FileTree::of(item.itemClass()))
         return item.canDelete();
-    if (!real.hasCatalog() || dbIsCatalogLockedForUpdate(real.catID))
+    if (!real.hasCatalog() || dbIsCatalogLockedForUpdate(real.catID) || (real.isItem() && refusalOfChanges()))
         return false;
     return real.isCatalog() ? !dbGetCatalogFileIsLocked(real.catID)
                             : !dbGetCatalogLocked(real.catID) && !real.attribute(ItemAttribute::MetaItem);
@@ -289,8 +296,10 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
 {
     ItemList deletable = items;
     deletable.removeIf([](const ItemRef &item) { return !canDeleteItem(*item); });
-    if (deletable.isEmpty() && !items.isEmpty())
-        displayMessage(resultText(Result::FileLocked));
+    if (deletable.isEmpty() && !items.isEmpty()) {
+        const Result refusal = RealItem(*items.first()).isItem() ? refusalOfChanges() : Result::Ok;
+        displayMessage(resultText(refusal ? refusal : Result::FileLocked));
+    }
     const Plan plan = planFor(deletable, withOriginals);
     if (plan.count == 0 && !plan.lastCopies.empty())
         tellNothingWent(plan.lastCopies.size());

@@ -1,5 +1,6 @@
 #include "inspector/commands/vextaldelegate.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/itemchange.h"
@@ -203,10 +204,10 @@ void VXVextalDelegate::setLabel(int label, const ItemList &items)
     Notifications::center().post(Notify::BulkStart);
     runOnItems(labelled, job, [label](VextalItem &item, const QString &) -> Result {
         const Result result = labelInCatalog(item, label);
-        return result && !item.isEditable() ? Result(Result::FileLocked) : result;
+        return result == Result::Failed && !item.isEditable() ? Result(Result::FileLocked) : result;
     });
     Notifications::center().post(Notify::BulkEnd);
-    if (Prefs::readColorLabels.get() && !Prefs::forbidChanges.get())
+    if (Prefs::readColorLabels.get() && !refusalOfChanges())
         writeLabelNames(labelled, label);
 }
 

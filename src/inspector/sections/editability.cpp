@@ -3,7 +3,6 @@
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
-#include "catalog/records/catalogprefs.h"
 
 // Its files and folders will get other IDs, and take no changes until then.
 static bool isBeingUpdated(const VextalItem &item)
@@ -14,9 +13,8 @@ static bool isBeingUpdated(const VextalItem &item)
 
 bool itemIsOnline(const VextalItem &item)
 {
-    return !Prefs::forbidChanges.get() && !item.isAudioTrack() && !item.isMetaCatalogItem()
-        && takesNameAndComment(item) && item.isOnlineNow()
-        && !item.realFinderPath(false).isEmpty(); // its folder may be gone
+    return !item.isAudioTrack() && !item.isMetaCatalogItem() && takesNameAndComment(item)
+        && item.isOnlineNow() && !item.realFinderPath(false).isEmpty(); // its folder may be gone
 }
 
 bool takesNameAndComment(const VextalItem &item)

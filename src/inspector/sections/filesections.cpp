@@ -175,7 +175,7 @@ static InspectorSection looseFileSection(const VextalItem &item, const VextalIte
     if (item.allowsLabel())
         section.addLabel(item.currentLabelIndex(), isHit || isEditable);
     section.addField(Tag::Comment, read, isEditable);
-    section.addTokens(Tag::FinderTags, read.finderTags(), isEditable && !Prefs::forbidChanges.get());
+    section.addTokens(Tag::FinderTags, read.finderTags(), isEditable);
     if (const std::optional<quint64> size = item.size())
         section.addText(Text::Size, exactSizeText(*size), Tag::Size);
     addDates(section, item);

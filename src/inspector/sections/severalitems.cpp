@@ -61,7 +61,7 @@ InspectorSection generalSection(const ItemList &items, const CommonValues &commo
     if (const ItemList catalogs = catalogsAmong(items); !catalogs.isEmpty())
         addCatalogs(section, catalogs, common);
     if (common.someAreOnline)
-        section.addTokens(Tag::FinderTags, common.tags, common.allAreEditable && !Prefs::forbidChanges.get());
+        section.addTokens(Tag::FinderTags, common.tags, common.allAreEditable);
     return section;
 }
 

@@ -8,6 +8,7 @@
 #include "core/desktop/desktop.texts.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/files/trash.h"
 #include "mediatools/ingest/capturefacts.h"
 #include "mediatools/ingest/ingest.texts.h"
 #include "metadata/client/helperpicture.h"
@@ -198,7 +199,7 @@ void TavCameraFolderDevice::makeThumbnail(const IngestSession::Ref &session, con
 
 Result TavCameraFolderDevice::removeFile(const QString &path) const
 {
-    return feMovePathToTrash(path);
+    return trashWithSidecars(path);
 }
 
 void TavCameraFolderDevice::remove(const IngestSession::Ref &session, const QList<IngestFile> &files)

@@ -1,5 +1,6 @@
 #include "mediatools/truncation/jpegtruncation.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
@@ -88,9 +89,16 @@ TruncatedJpegs truncateJpegs(const ItemList &items, bool keepsDates)
             return FileWork();
         const auto freed = std::make_shared<quint64>(0);
         const auto error = std::make_shared<Result>();
-        return FileWork{.change = [=] { *error = truncateJpeg(path, keepsDates, freed.get()); },
+        const pmrToken real = item.realToken();
+        const CatalogedFile cataloged(real.catID, real.catItemID);
+        return FileWork{.change =
+                            [=] {
+                                *error = cataloged.check(path);
+                                if (!*error)
+                                    *error = truncateJpeg(path, keepsDates, freed.get());
+                            },
             .finish =
-                [=, &total, real = item.realToken()] {
+                [=, &total] {
                     total += *freed;
                     if (*freed && real.theClass == ItemClass::Item)
                         dbUpdateDatesAndSizesForItem(real.catID, real.catItemID)

@@ -72,6 +72,11 @@ static bool canBeTruncated(const VextalItem &item)
     return isJpegFile(item) && !item.fileIsInsideArchive() && hasFileToRead(item);
 }
 
+static bool takesChanges(const VextalItem &item)
+{
+    return item.isEditable();
+}
+
 static void truncateFiles(const ItemRequest &request)
 {
     TavTruncJPG::showTruncJPGForFiles(thoseThat(canBeTruncated, request.items));
@@ -81,7 +86,7 @@ std::span<const ItemCommand> truncationCommands()
 {
     static const ItemCommand rows[] = {
         {"truncateJPG", Text::MenuTruncateJpegs, MenuPlace(Text::MenuConvert), any<canBeTruncated>,
-            truncateFiles},
+            truncateFiles, any<takesChanges>},
     };
     return rows;
 }

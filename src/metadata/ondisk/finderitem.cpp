@@ -61,6 +61,8 @@ Result VextalFinderItem::renameTo(const QString &name, bool)
 {
     if (name.isEmpty())
         return Result::EmptyName;
+    if (const Result refusal = refusalOfChanges())
+        return refusal;
     const QString renamed = m_file.path.chopped(m_file.name().size()) + feCopyPathComponentString(name);
     if (const Result error = renamed == m_file.path ? Result(Result::Ok) : feRenameItem(m_file.path, name))
         return error;
@@ -74,7 +76,8 @@ Result VextalFinderItem::setString(const QString &text, StringType::Code type)
         return renameTo(text);
     if (type != StringType::Comment)
         return VextalItem::setString(text, type);
-    if (const Result error = feWriteFinderComment(m_file.path, text, false))
+    const Result refusal = refusalOfChanges();
+    if (const Result error = refusal ? refusal : feWriteFinderComment(m_file.path, text, false))
         return error;
     m_file.values.insert(ItemField::Comment, text.toUtf8());
     return Result::Ok;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/entries/changecheck.h"
 #include "metadata/ondisk/diskitem.h"
 
 class QUrl;
@@ -27,8 +28,8 @@ public:
     QString persistentID() const override { return {}; }
     pmrToken parentToken() const override { return {}; }
 
-    bool isEditable() const override { return m_isEditable; }
-    bool isWriteProtected() const override { return !m_isEditable; }
+    bool isEditable() const override { return m_isEditable && !refusalOfChanges(); }
+    bool isWriteProtected() const override { return !isEditable(); }
     bool allowsLabel() const override { return false; }
     bool canDelete() const override { return false; }
     bool hasPhotoThumbnail() const override { return !m_thumbnail.isEmpty(); }

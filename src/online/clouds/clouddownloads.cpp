@@ -250,7 +250,7 @@ void Deletion::forgetEntries()
                 entries.push_back(entry.id());
         }
         const Result error =
-            entries.empty() ? Result::Ok : dbDeleteCatalogItems(before.catalog()->id(), entries);
+            entries.empty() ? Result::Ok : dbCatItemFilesAreGone(before.catalog()->id(), entries);
         if (error && m_failure.isDone())
             m_failure = CloudOutcome::failed(Text::EntryStayed());
     }

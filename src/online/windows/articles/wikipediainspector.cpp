@@ -221,8 +221,7 @@ QWidget *VXWikipediaInspector::makeArticle(const EncyclopediaArticle &article)
         contents->addWidget(link);
     }
     auto *line = new QHBoxLayout;
-    if (m_place.item && holdsXmp(*m_place.item) && m_place.item->isEditable()
-        && !Prefs::forbidChanges.get()) {
+    if (m_place.item && holdsXmp(*m_place.item) && m_place.item->isEditable()) {
         auto *tools = new VXPopupButton("gear", Text::ArticleCommands());
         addItemEntry(tools->menu(), Text::CopyToCaption(), [this, article] { copyToCaption(article); });
         line->addWidget(tools);

@@ -1,9 +1,9 @@
 #include "online/windows/clouds/dropboxservice.h"
 
+#include "catalog/entries/changecheck.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
-#include "catalog/records/catalogprefs.h"
 #include "core/feedback/resulttext.h"
 #include "online/clouds/cloudrenaming.h"
 #include "online/clouds/dropboxlink.h"
@@ -39,8 +39,8 @@ void DropboxService::catalogDropbox()
 
 Result DropboxService::renameItem(const VextalItem &item, const QString &name)
 {
-    if (Prefs::forbidChanges.get())
-        return Result::WritePermission;
+    if (const Result refusal = refusalOfChanges())
+        return refusal;
     if (!isPlainName(name))
         return Result::BadParameter;
     renameItemInStore(*this, item, name);

@@ -58,7 +58,7 @@ QMenu *VXMapViewController::contextMenu(const MapPosition &clicked)
     }
     if (pin())
         addGoToPin(menu);
-    const bool mayWrite = m_shown.someTakePosition && !Prefs::forbidChanges.get();
+    const bool mayWrite = m_shown.someTakePosition;
     if (!m_shown.items.isEmpty() && !m_shown.firstHasPosition) {
         menu->addAction(Text::AddPositionHere(), menu, [=, this] { writePositionOfSelection(position); })
             ->setEnabled(mayWrite);

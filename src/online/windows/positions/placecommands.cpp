@@ -1,7 +1,6 @@
 #include "online/windows/positions/placecommands.h"
 
 #include "catalog/items/vextalitem.h"
-#include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/dialogs/dialogs.texts.h"
@@ -25,7 +24,7 @@ bool hasNamedPlace(const VextalItem &item)
 }
 bool takesNewPosition(const VextalItem &item)
 {
-    return takesGeotag(item) && item.isEditable() && !Prefs::forbidChanges.get();
+    return takesGeotag(item) && item.isEditable();
 }
 bool isProtected(const VextalItem &item)
 {
@@ -38,8 +37,7 @@ bool someTakeNewPosition(Chosen request)
 }
 bool canBeNamed(const VextalItem &item)
 {
-    return holdsXmp(item) && item.hasGeotag() && item.isEditable() && !Prefs::forbidChanges.get()
-        && !item.isWriteProtected();
+    return holdsXmp(item) && item.hasGeotag() && item.isEditable() && !item.isWriteProtected();
 }
 
 ExifPosition positionOfFirst(Chosen request)

@@ -1,0 +1,67 @@
+#include "catalog/entries/changecheck.h"
+
+#include "catalog/entries/itemreads.h"
+#include "catalog/media/filekinds.h"
+#include "catalog/records/catalogprefs.h"
+#include "core/files/fileengine.h"
+#include "platform/files.h"
+
+namespace {
+bool isSamePhoto(const PhotoFacts &a, const PhotoFacts &b)
+{
+    // Older catalogs keep no seconds, and only some dates have a time zone.
+    const bool hasSameDate = a.exactDate && b.exactDate
+        ? convTMLongDateTimeToNSDate(a.exactDate) == convTMLongDateTimeToNSDate(b.exactDate)
+        : a.minute == b.minute;
+    return hasSameDate && (a.size == b.size || a.size == b.size.transposed());
+}
+}
+
+Result refusalOfChanges()
+{
+    return Prefs::forbidChanges.get() ? Result::ChangesForbidden : Result::Ok;
+}
+
+PhotoFacts photoFactsOf(const ItemValues &values)
+{
+    const auto exif = exifDataRecord::decodeNumbers(values.value(ItemField::Exif));
+    const auto media = tmMediaInfo::decode(values.value(ItemField::MediaInfo));
+    return {exif ? exif->exifDateTime : 0,
+        ItemDetails::decode(values.value(ItemField::Details)).number(ItemDetail::CaptureDate),
+        media ? QSize(int(miGetWidth(*media)), int(miGetHeight(*media))) : QSize(0, 0)};
+}
+
+CatalogedFile::CatalogedFile(quint32 catalog, quint32 id)
+{
+    const ItemReader item(catalog, id);
+    const bool hasOwnFile = item && !item.record().isFolder()
+        && !itemAttribute(item, ItemAttribute::InsideArchive)
+        && !itemAttribute(item, ItemAttribute::MetaItem);
+    if (!hasOwnFile)
+        return;
+    m_size = item.record().size();
+    m_modified = item.record().modified;
+    if (!(fileKinds(item.name()) & (FileKind::Photo | FileKind::Movie)))
+        return;
+    ItemValues values;
+    for (const quint32 field : {ItemField::Exif, ItemField::MediaInfo, ItemField::Details})
+        values.insert(field, item.field(field).toByteArray());
+    m_photo = photoFactsOf(values);
+}
+
+bool CatalogedFile::hasSameSizeAndDate(const QString &path) const
+{
+    constexpr qint64 second = 1'000'000'000;
+    platform::FileId file;
+    return platform::fileId(fileSystemPath(path), &file) == 0
+        && convDarwinTimeToTamblorTime(file.modified / second) == m_modified
+        && (file.size == m_size || feGetTotalFileSize(path) == m_size);
+}
+
+Result CatalogedFile::check(const QString &path) const
+{
+    if (m_photo.isEmpty() || hasSameSizeAndDate(path))
+        return Result::Ok;
+    const PhotoFacts now = ask<MetadataTool>()->photoFacts(path);
+    return now.isEmpty() || isSamePhoto(now, m_photo) ? Result::Ok : Result::AnotherFile;
+}
