@@ -1,6 +1,7 @@
 #include "catalog/items/changesteps.h"
 
 #include "catalog/entries/itemedits.h"
+#include "catalog/entries/knownfile.h"
 #include "catalog/entries/metadataedits.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/hooks/metadatatool.h"
@@ -140,7 +141,11 @@ void ChangeSteps::writeFile()
 
 void ChangeSteps::changeFile()
 {
-    if (!feFileExists(m_path))
+    const RealItem real(m_item);
+    const bool isThere = feFileExists(m_path);
+    const bool hasOtherChanges =
+        isThere && real.isItem() && !isFileAsKnown(real.catID, real.catItemID, m_path);
+    if (!isThere)
         m_written.error = Result::FileNotFound;
     else if (isProtected(m_path) || isProtected(feCopySidecarPath(m_path, "xmp", true)))
         m_written.error = Result::AccessDenied;
@@ -148,6 +153,7 @@ void ChangeSteps::changeFile()
         m_written = ask<MetadataTool>()->write(m_path, m_change);
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();
+    m_written.hasOtherChanges = hasOtherChanges;
 }
 
 // What only fills gaps asks the file again, for it has none any more.
@@ -189,6 +195,11 @@ Result ChangeSteps::store()
         takeWhatFileKept();
     if (m_change.captureDateShift && m_written.captureDate)
         m_change.captureDate = m_written.captureDate;
+    const bool storesNoMetadata = m_onlyLabelName || m_where == ChangeWhere::FileOnly;
+    if (storesNoMetadata && m_written.wroteFile && !m_written.hasOtherChanges) {
+        const RealItem real(m_item);
+        dbUpdateDatesAndSizesForItem(real.catID, real.catItemID).ignore("the file need not be at hand");
+    }
     if (m_item.isFinderVextalItem())
         m_item.reloadMetadataFromFile();
     else if (m_where == ChangeWhere::FileOnly)
