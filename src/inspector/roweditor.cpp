@@ -122,7 +122,8 @@ public:
         , RowEditor(row, owner)
     {
         setPlaceholderText(row.tag == Tag::People ? Text::AddPeopleHint() : Text::AddTagsHint());
-        tagsDidChange = [this] { tell(tokens()); };
+        isForSeveral = true; // or for one: writeField() knows
+        tagsDidChange = [this] { tell(tokens() + givenAgain()); };
         addMenuCommands = [this](QMenu &menu, const QString &token) {
             m_owner.addTokenCommands(menu, m_row, token);
         };

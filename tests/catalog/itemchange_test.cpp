@@ -468,6 +468,7 @@ TEST_F(ItemChanges, AreKnownToScriptsByName)
         {"rating", 6, Result(Result::BadParameter)},
         {"IPTCPersons", QStringList{"Ann", "Bo"}, Result(Result::Ok)},
         {"IPTCPersons", QVariantMap{{"Ann", 1}}, Result(Result::BadParameter)},
+        {"IPTCKeywordsWithComma", QStringList("Smith, John"), Result(Result::Ok)},
         {"IPTCCaption", QVariantMap(), Result(Result::BadParameter)},
         {"EXIFCrDate", "2024-05-17T09:30:00", Result(Result::Ok)},
         {"EXIFCaptureDateISO", "yesterday", Result(Result::BadParameter)},
@@ -483,6 +484,7 @@ TEST_F(ItemChanges, AreKnownToScriptsByName)
     EXPECT_EQ(itemText(*photo, u"IPTCCaption") + itemText(*photo, u"XMPContactCity"), "A domeOslo");
     EXPECT_EQ(photo->rating(), 4);
     EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Ann", "Bo"));
+    EXPECT_THAT(photo->iptcKeywords(), ElementsAre("Smith, John"));
     EXPECT_EQ(photo->EXIFCrDate(), civilDateTime(2024, 5, 17, 9, 30, 0));
     EXPECT_EQ(photo->geotag()->longitude, -12.25);
 }

@@ -178,6 +178,52 @@ TEST_F(Editors, DroppedNamesAreMerged)
     EXPECT_FALSE(dropData(field, QMimeData()));
 }
 
+TEST_F(Editors, OnlyTypedKeywordsAreSplitAtSemicolons)
+{
+    const QString smith = "Smith; John";
+    const auto suggest = [&](const QString &) { return QStringList(smith); };
+    auto *field = shown(new VextalTokenField(VextalTokenField::keywordsType, suggest));
+    field->setTokens({smith});
+    type("sea; sand\r");
+    EXPECT_EQ(field->tokens(), QStringList({smith, "sea", "sand"}));
+
+    press(Qt::Key_Left);
+    press(Qt::Key_Left);
+    press(Qt::Key_Left);
+    QTest::keyClick(window.windowHandle(), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QApplication::clipboard()->text(), smith);
+    const std::function<void()> ways[] = {
+        [&] { QTest::keyClick(window.windowHandle(), Qt::Key_V, Qt::ControlModifier); },
+        [&] {
+            type("Sm");
+            press(Qt::Key_Down);
+            type("\r");
+        },
+        [&] { dropData(field, *QApplication::clipboard()->mimeData()); },
+    };
+    for (const auto &giveBack : ways) {
+        field->setTokens({});
+        giveBack();
+        EXPECT_EQ(field->tokens(), QStringList(smith));
+    }
+}
+
+TEST_F(Editors, WhatSeveralItemsShowCanBeGivenToAllOfThem)
+{
+    auto *field = shown(new VextalTokenField(VextalTokenField::keywordsType));
+    field->setTokens({"Rome", "Oslo"});
+    field->tagsDidChange = count;
+    type("rome\r");
+    EXPECT_EQ(changes, 0);
+    field->isForSeveral = true;
+    type("rome\r");
+    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(field->givenAgain(), QStringList("Rome"));
+    type("\b");
+    EXPECT_EQ(field->tokens(), QStringList("Rome"));
+    EXPECT_TRUE(field->givenAgain().isEmpty());
+}
+
 TEST_F(Editors, ADateIsWholeOrNone)
 {
     auto *field = shown(new DatePickerControl);

@@ -1,5 +1,6 @@
 #include "editing/commands/metadatacommands.h"
 
+#include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/items/itemchange.h"
@@ -50,7 +51,7 @@ protected:
     const Installed<NotedWrites> tool;
     const ItemCommandRows rows{metadataCommands()};
     const ItemRef first = disk.at("a.jpg"), second = disk.at("b.jpg"), text = disk.at("notes.txt");
-    const AnsweredAlerts people;
+    AnsweredAlerts people;
 };
 }
 
@@ -206,4 +207,53 @@ TEST_F(MetadataCommands, WriteBackWhatTheCatalogHas)
     run("writeMetadataBackToFile", {first});
     EXPECT_EQ(tool->writes.back().second.texts, change.texts);
     EXPECT_TRUE(tool->writes.back().second.keywords.isEmpty());
+}
+
+TEST_F(MetadataCommands, AskBeforeTheyReplaceWhatOtherProgramsHaveWritten)
+{
+    struct ChangedFiles : NotedWrites {
+        MetadataWritten write(const QString &path, const MetadataChange &change) override
+        {
+            append(path.endsWith(".nef") ? path.chopped(4) + ".xmp" : path);
+            return NotedWrites::write(path, change);
+        }
+        static void append(const QString &path)
+        {
+            QFile file(path);
+            EXPECT_TRUE(file.open(QFile::Append));
+            file.write("newer");
+        }
+    };
+    const Installed<ChangedFiles> files;
+    const ItemRef raw = disk.at("c.nef");
+    const auto writeBack = [&] { run("writeMetadataBackToFile", {first, second, raw}); };
+    ItemChange label, city;
+    label.labelIndex = 2;
+    city.texts = {{IptcText::City, "Rome"}};
+    for (const ItemRef &item : {first, second, raw}) {
+        ASSERT_EQ(dbUpdateDatesAndSizesForItem(disk.id(), item->itemSubID()), 0);
+        ASSERT_EQ(changeItem(*item, city), 0);
+    }
+    Prefs::readColorLabels.set(true);
+    ASSERT_EQ(changeItem(*first, label), 0);
+    Prefs::readColorLabels.reset();
+    writeBack();
+    writeBack();
+    EXPECT_TRUE(people.shown.isEmpty());
+
+    ChangedFiles::append(disk.path("a.jpg"));
+    ChangedFiles::append(disk.path("c.xmp"));
+    city.texts = {{IptcText::City, "Oslo"}};
+    ASSERT_EQ(changeItem(*first, city), 0); // which hides nothing of that
+    files->writes.clear();
+    writeBack();
+    ASSERT_EQ(people.shown.size(), 1);
+    EXPECT_THAT(people.shown[0].message.toStdString(), testing::StartsWith("2 files have changed"));
+    EXPECT_TRUE(files->writes.isEmpty());
+    people.button = "Leave Them Out";
+    writeBack();
+    EXPECT_EQ(files->writes.size(), 1);
+    people.button = "Write";
+    writeBack();
+    EXPECT_EQ(files->writes.size(), 4);
 }

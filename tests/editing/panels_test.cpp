@@ -147,6 +147,11 @@ TEST_F(MetadataPanels, TransfersJoinAndSplitListsAndEmptyTheSourceLast)
     EXPECT_EQ(a->iptcStringForType(IptcText::Headline), "");
     EXPECT_THAT(tool->changes.keys(), ElementsAre("a.jpg"));
 
+    give(b, {{.keywords = {.add = {"Smith, John"}}}});
+    transfer("Keywords", "People", false, false);
+    TavTransferMetadataController::showTransferMetadataGuiForItems({b});
+    EXPECT_THAT(b->xmpPersonsArray(), ElementsAre("Smith, John"));
+
     transfer("Keywords", "Comment", false, true);
     TavTransferMetadataController::showTransferMetadataGuiForItems({a});
     EXPECT_EQ(a->comment().split(", ").size(), 3);
@@ -204,12 +209,15 @@ TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
     open({a, b});
     EXPECT_TRUE(window.rect().contains(control<QWidget>(window, "Quick edit").geometry()));
     control<StarRatingControl>(window, "Rating").setRating(5);
-    control<VextalTokenField>(window, "Keywords").setTokens({"both", "new"});
+    auto &keywords = control<VextalTokenField>(window, "Keywords");
+    keywords.setTokens({"both", "new"});
+    keywords.setFocus();
+    QTest::keyClicks(QApplication::focusWidget(), "both\r"); // the other photo lacks it
     elsewhere->setFocus();
     ASSERT_TRUE(QTest::qWaitFor([&] { return tool->changes.size() == 2; }, 60'000));
     const MetadataChange &written = tool->changes["b.jpg"];
     EXPECT_EQ(written.rating, 5);
-    EXPECT_THAT(written.keywords.add, ElementsAre("new"));
+    EXPECT_THAT(written.keywords.add, ElementsAre("both", "new"));
     EXPECT_TRUE(written.texts.isEmpty());
     EXPECT_EQ(a->rating(), 5);
 

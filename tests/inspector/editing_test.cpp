@@ -2,6 +2,8 @@
 
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/hooks/metadatatool.h"
+#include "catalog/hooks/wordlists.h"
+#include "catalog/items/itemchange.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
@@ -446,6 +448,37 @@ TEST_F(Editing, RemovingAWordFromSeveralItemsAsksAndAddingGoesAheadAnyway)
     EXPECT_EQ(alerts.shown[0].message, "Remove 'sea' from all selected items?");
     EXPECT_THAT(disk.at("a.jpg")->iptcKeywords(), UnorderedElementsAre("sea", "boat"));
     EXPECT_THAT(field<VextalTokenField>(Tag::Keywords)->tokens(), ElementsAre("boat", "sea"));
+}
+
+TEST_F(Editing, AWordIsForAllSelectedItemsAlsoWhenOneHasIt)
+{
+    ASSERT_EQ(changeItem(*disk.at("a.jpg"), {{.keywords = {.add = {"Rome", "Smith; John"}}}}), 0);
+    select({"a.jpg", "b.jpg"});
+    field<VextalTokenField>(Tag::Keywords)->setFocus();
+    QTest::keyClicks(QApplication::focusWidget(), "rome\r");
+    settle();
+    EXPECT_THAT(disk.at("a.jpg")->iptcKeywords(), UnorderedElementsAre("Rome", "Smith; John"));
+    EXPECT_THAT(disk.at("b.jpg")->iptcKeywords(), ElementsAre("Rome"));
+}
+
+TEST_F(Editing, AListOfAllowedWordsConcernsOnlyNewOnes)
+{
+    struct OnlyListed : WordLists {
+        bool allows(Kind, const QString &word) override { return word == "listed"; }
+    };
+    const Installed<OnlyListed> lists;
+    const auto photo = disk.at("a.jpg");
+    ASSERT_EQ(changeItem(*photo, {{.keywords = {.add = {"old"}}, .people = {.add = {"Ann"}}}}), 0);
+    select({"a.jpg"});
+    for (const Tag tag : {Tag::Keywords, Tag::People}) {
+        field<VextalTokenField>(tag)->setFocus();
+        QTest::keyClicks(QApplication::focusWidget(), "other\r");
+        settle();
+        QTest::keyClicks(QApplication::focusWidget(), "listed\r");
+        settle();
+    }
+    EXPECT_THAT(photo->iptcKeywords(), UnorderedElementsAre("old", "listed"));
+    EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Ann", "listed"));
 }
 
 TEST_F(Editing, TheClickThatOpensAContextMenuShowsItsItemAtOnce)

@@ -59,6 +59,15 @@ TEST_F(Deleting, WithoutOriginalsTheDiskStays)
     EXPECT_FALSE(lsCatalogNeedsSave(disk.id()));
 }
 
+TEST_F(Deleting, InAnAlbumTheQuestionNamesTheCatalog)
+{
+    alerts.button = "Cancel";
+    const ItemRef album = VextalItem::itemWithPMRToken({ItemClass::Album, 1});
+    const ItemRef photo = VextalItem::itemWithCatItem(disk.id(), disk.id("Rome/a.jpg"), album);
+    hub.deleteItems({photo}, false);
+    EXPECT_THAT(question(), HasSubstr("It leaves the catalog, not just the album."));
+}
+
 TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
 {
     EXPECT_EQ(feCreateFile(disk.path("Rome/Forum/not catalogued")), 0);

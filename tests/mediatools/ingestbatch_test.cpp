@@ -1,4 +1,5 @@
 #include "catalog/items/presetsengine.h"
+#include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestbatch.h"
 #include "mediatools/ingest/ingestsettings.h"
 #include "mediatools/ingest/lastdownloads.h"
@@ -120,6 +121,63 @@ TEST_F(IngestBatches, GiveCopiesTheirFoldersAndNames)
         contentOf(path("copies/" + folder + "Trip_010.JPG")), contentOf(path("card/DCIM/101/IMG_1.JPG")));
     EXPECT_EQ(contentOf(path("copies/" + folder + "Trip_009.JPG")), "was there");
     EXPECT_EQ(lastDownloadFrom(order.device->identity()), order.listed);
+}
+
+TEST_F(IngestBatches, TakeSidecarsAlongIntoTheFolderOfTheCaptureDate)
+{
+    for (const char *name : {"RAW_1.NEF", "RAW_1.xmp", "RAW_2.NEF", "RAW_2.NEF.xmp", "other.xmp"})
+        writeFile(path("card/DCIM/100/") + name, name);
+    QDir(path("copies")).mkpath("2019");
+    writeFile(path("copies/2019/RAW_1.xmp"), "another photo's");
+    IngestOrder order = orderOfAll();
+    for (IngestFile &file : order.files)
+        file.captured = QDateTime({2019, 7, 1}, {12, 0}, Qt::UTC);
+    order.subFolders = DatedFolders::Year;
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_THAT(copies(),
+        ElementsAre("2019/RAW_1.NEF", "2019/RAW_1.NEF.xmp", "2019/RAW_1.xmp", "2019/RAW_2.NEF",
+            "2019/RAW_2.NEF.xmp"));
+    EXPECT_EQ(contentOf(path("copies/2019/RAW_1.NEF.xmp")), "RAW_1.xmp");
+
+    order.subFolders = DatedFolders::None;
+    order.nameTemplate = "Trip_[index]";
+    order.startNumber = "1";
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_EQ(contentOf(path("copies/Trip_1.xmp")), "RAW_1.xmp");
+    EXPECT_EQ(contentOf(path("copies/Trip_2.NEF.xmp")), "RAW_2.NEF.xmp");
+}
+
+TEST_F(IngestBatches, AreRememberedFileByFile)
+{
+    for (const char *name : {"NEW_1.JPG", "NEW_2.JPG", "NEW_3.JPG"})
+        addPhoto(QString("card/DCIM/100/") + name);
+    IngestOrder order = orderOfAll();
+    const QList<IngestFile> all = std::exchange(order.files, {order.files[1]});
+    EXPECT_TRUE(run(order).isComplete());
+    const ImportedFiles imported = ImportedFiles::of(order.device->identity());
+    IngestFile inSummerTime = all[1];
+    inSummerTime.modified = inSummerTime.modified.addSecs(3600);
+    EXPECT_TRUE(imported.contains(inSummerTime));
+    for (const IngestFile &file : {all[0], all[2]}) {
+        EXPECT_TRUE(imported.isNew(file));
+        EXPECT_FALSE(imported.contains(file));
+    }
+
+    // Of a device that an earlier version has imported from, only a date is known.
+    const QString card = "card of an earlier version";
+    IngestFile older = all[0], newer = all[2];
+    older.created = QDateTime({2020, 1, 1}, {12, 0}, Qt::UTC);
+    newer.created = older.created.addDays(2);
+    EXPECT_FALSE(ImportedFiles::of(card).isNew(newer)); // nothing was ever imported
+    rememberDownloadFrom(card, older.created.addDays(1));
+    for (int opening = 0; opening < 2; ++opening) {
+        ImportedFiles::beginList(card, {older, newer});
+        const ImportedFiles known = ImportedFiles::of(card);
+        EXPECT_TRUE(known.isNew(newer));
+        EXPECT_FALSE(known.isNew(older) || known.contains(older));
+        EXPECT_EQ(ImportedFiles::add(card, {all[1]}), 0);
+        rememberDownloadFrom(card, newer.created.addDays(1));
+    }
 }
 
 // The free name is sought as if the file itself did not lie there.

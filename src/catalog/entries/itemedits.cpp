@@ -3,6 +3,7 @@
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
+#include "catalog/entries/knownfile.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
@@ -103,10 +104,15 @@ Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
     if (path.isNull() || !feFileExists(path) || !ask<Volumes>()->volumeIsCertain(catalog, false))
         return Result::Failed;
     const bool isFile = !fePathIsFolder(path) && !reader.record().isFolder();
-    return setFacts(catalog, item,
+    const QByteArray sidecars = isFile ? sizesAndDatesOfSidecars(path) : QByteArray();
+    const int error = setFacts(catalog, item,
         {convMacTime2TamblorTime(feGetFileCreationDate(path)),
             convMacTime2TamblorTime(feGetFileModificationDate(path)),
             isFile ? std::optional(feGetTotalFileSize(path)) : std::nullopt, true});
+    if (error || sidecars == reader.details().data(knownSidecars))
+        return error;
+    return editDetails(
+        catalog, item, [&](ItemDetails &details) { return details.setData(knownSidecars, sidecars); });
 }
 
 Result dbChangeCatItemExtraNameData(

@@ -23,7 +23,9 @@ Result dbSetCatItemString(quint32 catalog, quint32 item, ItemString::Code select
 // Zeros leave a value as it is. The folders around a file follow its size.
 Result dbChangeCatItemAttributes(
     quint32 catalog, quint32 item, TMTime created, TMTime modified, quint64 size);
-Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item); // from its file, when that is at hand
+// From its file and sidecars, when they are at hand. Whatever writes into them calls this, so that people
+// hear of the changes of other programs alone.
+Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item);
 Result dbChangeCatItemExtraNameData(
     quint32 catalog, quint32 item, ItemField::Code field, const QByteArray &data);
 // In the catalogue's file at once; no larger than the block it replaces.

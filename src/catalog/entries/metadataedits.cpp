@@ -135,7 +135,7 @@ Result dbChangeCatItemMetadata(
             return failure;
         return editor.editDetails([&](ItemDetails &details) { return changeDetails(details, change); });
     });
-    if (!error)
+    if (!error && !written.hasOtherChanges)
         dbUpdateDatesAndSizesForItem(catalog, item).ignore("the file need not be at hand");
     return error;
 }

@@ -1,6 +1,7 @@
 #include "catalog/items/changesteps.h"
 
 #include "catalog/entries/itemedits.h"
+#include "catalog/entries/knownfile.h"
 #include "catalog/entries/metadataedits.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/hooks/metadatatool.h"
@@ -146,13 +147,14 @@ void ChangeSteps::changeFile()
     else if (isProtected(m_path) || isProtected(feCopySidecarPath(m_path, "xmp", true)))
         m_written.error = Result::AccessDenied;
     else
-        m_wasAsCataloged = m_cataloged.hasSameSizeAndDate(m_path);
-    if (!m_written.error && !m_wasAsCataloged)
         m_written.error = m_cataloged.check(m_path);
+    const RealItem real(m_item);
+    const bool hasOtherChanges = real.isItem() && !isFileAsKnown(real.catID, real.catItemID, m_path);
     if (!m_written.error && !m_change.MetadataChange::isEmpty())
         m_written = ask<MetadataTool>()->write(m_path, m_change);
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();
+    m_written.hasOtherChanges = hasOtherChanges;
 }
 
 // What only fills gaps asks the file again, for it has none any more.
@@ -246,7 +248,7 @@ Result ChangeSteps::storeAll()
 Result ChangeSteps::followFile() const
 {
     const RealItem real(m_item);
-    if (m_wasAsCataloged && !m_written.error)
+    if (m_written.wroteFile && !m_written.hasOtherChanges && !m_written.error)
         dbUpdateDatesAndSizesForItem(real.catID, real.catItemID).ignore("an update sees it too");
     return Result::Ok;
 }

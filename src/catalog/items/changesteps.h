@@ -41,7 +41,6 @@ private:
     const ChangeWhere m_where;
     QString m_path;
     CatalogedFile m_cataloged;
-    bool m_wasAsCataloged = false; // before it was written
     bool m_onlyLabelName = false; // it is written when that can be done, and nobody minds otherwise
     MetadataWritten m_written;
     bool m_isTakenOver = false;

@@ -50,13 +50,6 @@ bool takeImageId(const QString &text, ItemChange &change)
     return !text.isEmpty() && takeExifText<ExifText::ImageId>(text, change); // nothing takes an ID away
 }
 
-template <auto list>
-bool takeList(const QString &text, ItemChange &change)
-{
-    change.*list = {.replaces = true, .add = listOfPreset(text)};
-    return true;
-}
-
 bool takeGeotag(const QString &text, ItemChange &change)
 {
     const std::optional<GeotagText> geotag = GeotagText::read(text);
@@ -82,9 +75,6 @@ bool takePreset(const QString &text, ItemChange &change)
 constexpr std::pair<const char *, TakeValue> valueSetters[] = {
     {"rating", takeRating},
     {"xmpRating", takeRating},
-    {"IPTCKeywordsWithComma", takeList<&ItemChange::keywords>},
-    {"IPTCPersons", takeList<&ItemChange::people>},
-    {"finderTagsWithComma", takeList<&ItemChange::tags>},
     {"IPTCDate", takeDateCreated},
     {"XMPDate", takeDateCreated},
     {"EXIFCrDate", takeCaptureDate},
@@ -98,6 +88,12 @@ constexpr std::pair<const char *, TakeValue> valueSetters[] = {
     {"geoTagFromXMLString", takeGeotag},
     {"GPSValueString", takeCoordinates},
     {"batchXMPAndMetadata", takePreset},
+};
+
+constexpr std::pair<const char *, ListChange ItemChange::*> listSetters[] = {
+    {"IPTCKeywordsWithComma", &ItemChange::keywords},
+    {"IPTCPersons", &ItemChange::people},
+    {"finderTagsWithComma", &ItemChange::tags},
 };
 
 bool isText(const MetadataField &field)
@@ -128,6 +124,14 @@ std::optional<Result> setItemValue(VextalItem &item, const QString &name, const 
     for (const auto &[setter, take] : valueSetters) {
         if (name == setter)
             return text && take(*text, change) ? writeValue(item, change) : Result(Result::BadParameter);
+    }
+    for (const auto &[setter, list] : listSetters) {
+        if (name != setter)
+            continue;
+        const bool isText = value.typeId() != QMetaType::QStringList; // else entries may have commas
+        const QString entries = text.value_or(QString());
+        change.*list = {.replaces = true, .add = isText ? listOfPreset(entries) : componentLines(entries)};
+        return text ? writeValue(item, change) : Result(Result::BadParameter);
     }
     for (const MetadataField &field : metadataFields()) {
         if (isText(field) && name == field.getter) {

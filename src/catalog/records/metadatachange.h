@@ -94,6 +94,9 @@ struct TakenBack {
 struct MetadataWritten {
     int error = 0; // a Result; the file is as it was unless this is 0
     bool wroteFile = false; // false also when the file had all that before
+    // Another program had changed the file, and the catalog lacks that. The size and date in the catalog stay
+    // as they are, so that an update reads the file again.
+    bool hasOtherChanges = false;
     std::optional<QStringList> keywords = {};
     std::optional<QStringList> hierarchicalKeywords = {};
     std::optional<QStringList> people = {};

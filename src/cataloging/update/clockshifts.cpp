@@ -1,8 +1,9 @@
 #include "cataloging/update/clockshifts.h"
 
+#include "cataloging/update/localminutes.h"
 #include "cataloging/update/previousitems.h"
-#include "cataloging/update/scansource.h"
 #include "platform/attributes.h"
+#include "platform/files.h"
 
 #include <algorithm>
 
@@ -14,7 +15,7 @@ static qint32 shiftBetween(TMTime before, TMTime now)
     return before && now && minutes % zoneStep == 0 && qAbs(minutes) <= widest ? qint32(minutes) : 0;
 }
 
-ClockShifts::ClockShifts(const PreviousItems &items, const ScanSource &source)
+ClockShifts::ClockShifts(const PreviousItems &items, const QByteArray &top, const LocalMinutes &minutes)
 {
     constexpr quint64 sampleSize = 100;
     constexpr qint64 nanoseconds = 1'000'000'000;
@@ -23,12 +24,12 @@ ClockShifts::ClockShifts(const PreviousItems &items, const ScanSource &source)
     for (quint64 index = 0; index < data.count(); index += data.count() / sampleSize + 1) {
         const ItemRecord &item = *data.recordAt(index);
         platform::FileId file;
-        const QByteArray path = source.path + items.pathOf(item);
+        const QByteArray path = top + items.pathOf(item);
         if (item.isFolder() || platform::fileId(path, &file) != 0 || file.size != item.size())
             continue;
         const qint64 birth = platform::storedCreationDate(path).value_or(file.birth);
-        const qint32 modified = shiftBetween(item.modified, source.minutes(file.modified / nanoseconds));
-        const qint32 created = shiftBetween(item.created, source.minutes(birth / nanoseconds));
+        const qint32 modified = shiftBetween(item.modified, minutes(file.modified / nanoseconds));
+        const qint32 created = shiftBetween(item.created, minutes(birth / nanoseconds));
         const bool isShifted = modified && (created || !item.created || !birth);
         balance += isShifted ? 1 : -1;
         if (isShifted)

@@ -80,7 +80,7 @@ private:
 PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSource &source)
     : m_source(source)
     , m_items(contents)
-    , m_shifts(m_items, source)
+    , m_shifts(m_items, source.path, source.minutes)
 {
 }
 

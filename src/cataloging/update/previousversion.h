@@ -5,6 +5,8 @@
 #include "cataloging/update/previousitems.h"
 #include "platform/folderreading.h"
 
+struct ScanSource;
+
 // Whether a folder is one document to the readers, and so becomes a file in the catalogue.
 bool becomesOneFile(QByteArrayView folderName, const ItemRecord &folder, const ReaderSettings &wanted);
 

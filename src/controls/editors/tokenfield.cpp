@@ -26,10 +26,14 @@ QMimeData *VextalTokenField::dragOf(const QString &type, const QStringList &name
 QStringList VextalTokenField::namesIn(const QMimeData &drag, const QString &type)
 {
     QStringList names;
-    if (!drag.hasFormat(type))
+    // A list of keywords stays one where people are wanted, and the other way around.
+    const QStringList types{type, keywordsType, peopleType};
+    const auto found = std::ranges::find_if(types, [&](const QString &one) { return drag.hasFormat(one); });
+    if (found == types.end())
         names << drag.text().simplified();
-    for (const QJsonValue name : QJsonDocument::fromJson(drag.data(type)).array())
-        names << name.toString().simplified();
+    else
+        for (const QJsonValue name : QJsonDocument::fromJson(drag.data(*found)).array())
+            names << name.toString().simplified();
     names.removeAll(QString());
     return names;
 }
@@ -49,7 +53,11 @@ VextalTokenField::VextalTokenField(
     m_line->setFrame(false);
     m_line->setAcceptDrops(false);
     m_line->installEventFilter(this);
-    m_line->suggestionChosen = [this] { endEditing(); };
+    m_line->suggestionChosen = [this] {
+        const QString chosen = m_line->text();
+        m_line->clear();
+        addNames({chosen});
+    };
     connect(m_line, &QLineEdit::textEdited, this, &VextalTokenField::takeCompletedNames);
 }
 
@@ -70,22 +78,29 @@ void VextalTokenField::setPlaceholderText(const QString &text)
     setTokens(m_tokens);
 }
 
-QStringList VextalTokenField::tokensWith(const QStringList &names) const
+void VextalTokenField::addNames(const QStringList &names, Order order)
 {
-    QStringList tokens = m_tokens;
+    QStringList tokens = m_tokens, again;
     for (const QString &name : names) {
         const QString token = name.trimmed();
-        if (tokens.contains(token, Qt::CaseInsensitive))
-            QApplication::beep();
-        else if (!token.isEmpty())
+        const auto shown = std::ranges::find_if(
+            tokens, [&](const QString &one) { return one.compare(token, Qt::CaseInsensitive) == 0; });
+        if (shown == tokens.end() && !token.isEmpty())
             tokens << token;
+        else if (shown != tokens.end() && isForSeveral)
+            again << *shown;
+        else if (shown != tokens.end())
+            QApplication::beep();
     }
-    return tokens;
+    if (order == Order::AsPeopleWant && tokens != m_tokens && Prefs::sortKeywords.get())
+        tokens.sort(Qt::CaseInsensitive);
+    change(tokens, again);
 }
 
-void VextalTokenField::change(const QStringList &tokens)
+void VextalTokenField::change(const QStringList &tokens, const QStringList &givenAgain)
 {
-    if (tokens == m_tokens)
+    m_givenAgain = givenAgain;
+    if (tokens == m_tokens && givenAgain.isEmpty())
         return arrange();
     setTokens(tokens);
     if (const auto tell = tagsDidChange)
@@ -96,18 +111,33 @@ void VextalTokenField::endEditing()
 {
     const QString typed = m_line->text();
     m_line->setText({}); // clear() would leave the field something to undo
-    change(tokensWith({typed}));
+    addNames(namesTyped(typed));
+}
+
+// Names of people may have a semicolon.
+QStringList VextalTokenField::namesTyped(const QString &text) const
+{
+    return m_dragType == peopleType ? QStringList(text) : text.split(';');
 }
 
 void VextalTokenField::takeCompletedNames()
 {
     static const QRegularExpression separator("[,\r\n]");
-    QStringList names = m_line->text().split(separator);
-    const QString open = names.takeLast();
-    if (!names.isEmpty())
+    QStringList texts = m_line->text().split(separator), names;
+    const QString open = texts.takeLast();
+    if (!texts.isEmpty())
         m_line->setText(open);
+    for (const QString &text : std::as_const(texts))
+        names += namesTyped(text);
     select(none);
-    change(tokensWith(names));
+    addNames(names);
+}
+
+// As plain text, a name with a comma would come back as two.
+QStringList VextalTokenField::copiedTokens() const
+{
+    const QMimeData *copied = QApplication::clipboard()->mimeData();
+    return copied && copied->hasFormat(m_dragType) ? namesIn(*copied, m_dragType) : QStringList();
 }
 
 void VextalTokenField::select(int index)
@@ -133,7 +163,9 @@ bool VextalTokenField::handleKey(const QKeyEvent &key)
     } else if (key.key() == Qt::Key_Down && hasSelection) {
         showTokenMenu();
     } else if (key.matches(QKeySequence::Copy) && hasSelection) {
-        QApplication::clipboard()->setText(m_tokens[m_selected]);
+        QApplication::clipboard()->setMimeData(dragOf(m_dragType, {m_tokens[m_selected]}));
+    } else if (key.matches(QKeySequence::Paste) && !copiedTokens().isEmpty()) {
+        addNames(copiedTokens());
     } else if ((key.key() == Qt::Key_Backspace && (hasSelection || !isTyping))
         || (key.key() == Qt::Key_Delete && hasSelection)) {
         // A key held down to clear the line must not run on through the tokens, which are written at once.
@@ -277,10 +309,7 @@ void VextalTokenField::dragLeaveEvent(QDragLeaveEvent *)
 void VextalTokenField::dropEvent(QDropEvent *event)
 {
     m_isDropTarget = false;
-    QStringList tokens = tokensWith(namesIn(*event->mimeData(), m_dragType));
-    if (tokens != m_tokens && Prefs::sortKeywords.get())
-        tokens.sort(Qt::CaseInsensitive);
     event->setDropAction(Qt::CopyAction);
     event->accept();
-    change(tokens);
+    addNames(namesIn(*event->mimeData(), m_dragType), Order::AsPeopleWant);
 }

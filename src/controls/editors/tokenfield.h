@@ -7,9 +7,10 @@
 class QMenu;
 class QMimeData;
 
-// Keywords or people, each on a plate. Return, a comma or leaving the field makes a token of what was typed;
-// Backspace removes one, the arrows select one, and a click, Down or the menu key opens its menu. No name is
-// taken twice, whatever its case. Where nothing can be edited, use ValueField::setTokens().
+// Keywords or people, each on a plate. Return, a comma or leaving the field makes a token of what was typed,
+// or several keywords of a text with semicolons. Names that come from a list, a drag or another field stay
+// whole. Backspace removes a token, the arrows select one, and a click, Down or the menu key opens its menu.
+// No name is taken twice, whatever its case. Where nothing can be edited, use ValueField::setTokens().
 class VextalTokenField : public QWidget {
 public:
     // Drags of these types carry a JSON array of names.
@@ -22,6 +23,10 @@ public:
         QWidget *parent = nullptr);
 
     std::function<void()> tagsDidChange; // by people
+    // For the names of several items, which not all of them need to have: giving a shown name again is a
+    // change, too, and not a mistake that makes the field beep.
+    bool isForSeveral = false;
+    QStringList givenAgain() const { return m_givenAgain; } // with the last change
     std::function<void(QMenu &, const QString &token)> addMenuCommands;
 
     QStringList tokens() const { return m_tokens; }
@@ -50,8 +55,11 @@ private:
     static constexpr int none = -1;
 
     QList<QRect> places(int width) const; // of the tokens, and last of the line for typing
-    QStringList tokensWith(const QStringList &names) const;
-    void change(const QStringList &tokens);
+    enum class Order { AsGiven, AsPeopleWant };
+    void addNames(const QStringList &names, Order order = Order::AsGiven);
+    void change(const QStringList &tokens, const QStringList &givenAgain = {});
+    QStringList namesTyped(const QString &text) const;
+    QStringList copiedTokens() const;
     void takeCompletedNames();
     bool handleKey(const QKeyEvent &key);
     void select(int index);
@@ -60,7 +68,7 @@ private:
 
     QString m_dragType, m_placeholder;
     KVItemPickerTextField *m_line;
-    QStringList m_tokens;
+    QStringList m_tokens, m_givenAgain;
     std::optional<QStringList> m_saved;
     int m_selected = none;
     bool m_isDropTarget = false;

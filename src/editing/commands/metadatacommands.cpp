@@ -2,18 +2,22 @@
 
 #include "catalog/database/database.h"
 #include "catalog/hooks/metadatatool.h"
+#include "catalog/items/asseen.h"
 #include "catalog/items/clouditems.h"
+#include "catalog/items/filefinder.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemplace.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
+#include "cataloging/update/changedfiles.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/placewriting.h"
 #include "core/base/format.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/job.h"
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
 #include "core/values/dates.h"
@@ -206,10 +210,40 @@ ItemChange valuesForFile(const VextalItem &item)
     return change;
 }
 
+// Files that other programs have changed may hold newer values than the catalog. Takes them out of the items
+// if people want to keep those. False: nothing is to be written.
+bool askAboutChangedFiles(ItemList &items)
+{
+    ItemList changed;
+    const auto look = [&](Progress &progress) {
+        changed = changedFilesAmong(items, progress);
+        return progress.isCancelled() ? Result::Cancelled : Result::Ok;
+    };
+    if (runJob(ProgressLook{.title = Text::WritingMetadata()}, look) != Result::Ok)
+        return false;
+    if (changed.isEmpty())
+        return true;
+    const QString question = changed.size() == 1 ? Text::WriteIntoChangedFileQuestion(changed.first()->name())
+                                                 : Text::WriteIntoChangedFilesQuestion(changed.size());
+    QStringList buttons = {Text::Cancel(), Text::WriteMetadata()};
+    if (changed.size() < items.size())
+        buttons << Text::LeaveOutChangedFiles();
+    const int answer = runAlert({question, Text::NewerValuesAreReplaced(), buttons, AlertStyle::Critical});
+    if (answer == AlertAnswer::ThirdButton)
+        items.removeIf([&](const ItemRef &item) { return changed.contains(item); });
+    return answer == AlertAnswer::SecondButton || answer == AlertAnswer::ThirdButton;
+}
+
 void writeBack(Values request)
 {
-    changeItems(thoseThat(holdsXmp, request.items),
-        {Text::WritingMetadata, Text::ToWriteMetadata, ChangeWhere::FileOnly}, valuesForFile);
+    ItemList items = thoseThat(holdsXmp, request.items);
+    FileFinder finder; // only what is at hand can be looked at
+    items.removeIf([&](const ItemRef &item) {
+        return RealItem(*item).isItem() && !finder.bringMedium(RealItem(*item).catID);
+    });
+    if (askAbout(items, [&] { return askAboutChangedFiles(items); }))
+        changeItems(
+            items, {Text::WritingMetadata, Text::ToWriteMetadata, ChangeWhere::FileOnly}, valuesForFile);
 }
 
 void copyGeotag(Values request)

@@ -60,6 +60,7 @@ private:
     KVTextField *m_caption;
     int m_ratingBefore, m_labelBefore;
     QStringList m_keywordsBefore;
+    QStringList m_keywordsForAll; // given again: the shown item has them, but others may not
     QPoint m_place;
     bool m_isOpen = true;
 };
@@ -100,6 +101,8 @@ void QuickEditPanel::addFields(const ItemRef &item)
     setupLabelMenuForButton(m_label);
     setLabelValueToMenu(m_label, m_labelBefore);
     m_keywords = keywordsEditor(m_keywordsBefore);
+    m_keywords->isForSeveral = m_items.size() > 1;
+    m_keywords->tagsDidChange = [this] { m_keywordsForAll += m_keywords->givenAgain(); };
     m_caption = longTextEditor(item->iptcStringForType(IptcText::Caption), [](const QString &) {});
     constexpr int mostLines = 15; // the rest of a longer caption is scrolled to
     m_caption->setMaximumHeight(mostLines * fontMetrics().lineSpacing());
@@ -123,7 +126,7 @@ ItemChange QuickEditPanel::takeChange()
         change.labelIndex = label;
     const QStringList keywords = m_keywords->tokens();
     for (const QString &word : keywords) {
-        if (!m_keywordsBefore.contains(word))
+        if (!m_keywordsBefore.contains(word) || m_keywordsForAll.contains(word))
             change.keywords.add << word;
     }
     for (const QString &word : std::as_const(m_keywordsBefore)) {

@@ -71,6 +71,13 @@ QStringList TransferField::value(const VextalItem &item) const
     return text.isEmpty() ? QStringList() : QStringList(text);
 }
 
+QStringList TransferField::valueFor(const TransferField &target, const VextalItem &item) const
+{
+    const QStringList value = this->value(item);
+    const bool becomesList = m_kind == Kind::Text && target.m_kind == Kind::List && !value.isEmpty();
+    return becomesList ? listOfPreset(value.first()) : value;
+}
+
 ListChange *TransferField::listIn(ItemChange &change) const
 {
     if (m_kind == Kind::Text)
@@ -108,11 +115,9 @@ QStringList TransferField::combined(const QStringList &former, const QStringList
         return {replaces || former.isEmpty() ? text : former.first() + ", " + text};
     }
     QStringList list = replaces ? QStringList() : former;
-    for (const QString &text : added) {
-        for (const QString &entry : listOfPreset(text)) {
-            if (!list.contains(entry, Qt::CaseInsensitive))
-                list << entry;
-        }
+    for (const QString &entry : added) {
+        if (!list.contains(entry, Qt::CaseInsensitive))
+            list << entry;
     }
     return list;
 }

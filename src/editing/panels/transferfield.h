@@ -17,6 +17,8 @@ public:
     bool isWrittenWhole() const { return m_kind == Kind::Text; }
 
     QStringList value(const VextalItem &item) const; // a text as one entry; empty without a value
+    // As the other field takes it: a list gets the entries of a text, and those of another list as they are.
+    QStringList valueFor(const TransferField &target, const VextalItem &item) const;
     // Lists keep what others have added since: `former` is what goes.
     void put(const QStringList &value, const QStringList &former, ItemChange &change) const;
     QStringList combined(const QStringList &former, const QStringList &added, bool replaces) const;

@@ -91,7 +91,7 @@ void TavTransferMetadataController::transfer(const ItemList &items) const
         const QStringList value = source.value(item), former = target.value(item);
         if (value.isEmpty())
             return change;
-        target.put(target.combined(former, value, replaces), former, change);
+        target.put(target.combined(former, source.valueFor(target, item), replaces), former, change);
         if (moves && inOneWrite)
             source.put({}, value, change);
         return change;
@@ -102,7 +102,7 @@ void TavTransferMetadataController::transfer(const ItemList &items) const
     changeItems(items, job, [&](const VextalItem &item) {
         ItemChange change;
         const QStringList value = source.value(item);
-        if (!value.isEmpty() && target.holds(item, value))
+        if (!value.isEmpty() && target.holds(item, source.valueFor(target, item)))
             source.put({}, value, change);
         return change;
     });

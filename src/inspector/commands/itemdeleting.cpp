@@ -46,6 +46,7 @@ struct Plan {
     ItemRef first;
     qsizetype count = 0;
     quint64 filesOnDisk = 0;
+    bool isInAlbum = false; // people may want to take the items out of that alone
 };
 
 // What is on the disk counts, since a folder may hold more than its catalogue knows.
@@ -127,6 +128,8 @@ Plan planFor(const ItemList &items, bool withOriginals)
             plan.libraryItems.insert(
                 real.isCatalog() ? 0 : plan.libraryItems.size(), VextalItem::itemWithPMRToken(real));
     }
+    plan.isInAlbum = std::ranges::any_of(
+        items, [](const ItemRef &item) { return item->parent() && item->parent()->isAlbum(); });
     plan.count = plan.libraryItems.size();
     plan.first = plan.libraryItems.value(0);
     for (const auto &[catalog, ids] : inCatalogs)
@@ -177,9 +180,11 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
     QStringList consequences;
     if (catalogs > 0)
         consequences << countText(catalogs, Text::OneCatalogGoesToTrash, Text::CatalogsGoToTrash);
-    if (!plan.entries.empty())
-        consequences << (withOriginals
-                ? countText(plan.filesOnDisk, Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash)
+    if (!plan.entries.empty() && withOriginals)
+        consequences << countText(plan.filesOnDisk, Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash);
+    else if (!plan.entries.empty())
+        consequences << (plan.isInAlbum
+                ? countText(quint64(plan.count), Text::OneLeavesCatalogToo, Text::SeveralLeaveCatalogToo)
                 : countText(quint64(plan.count), Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly));
     if (std::ranges::any_of(plan.libraryItems, isInFileTree))
         consequences << Text::ItemsStayInCatalogs();

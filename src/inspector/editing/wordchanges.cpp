@@ -39,20 +39,17 @@ static WordLists::Kind listFor(Tag tag)
     return tag == Tag::People ? WordLists::Kind::People : WordLists::Kind::Keywords;
 }
 
-// Names of people are taken whole.
-static QStringList acceptedWords(Tag tag, const QStringList &typed)
+// Words that the items have already stay as they are, whatever the list allows.
+static QStringList acceptedWords(Tag tag, const QStringList &before, const QStringList &words)
 {
-    QStringList parts, accepted;
-    for (const QString &word : typed)
-        parts += tag == Tag::People ? QStringList(word) : word.split(';', Qt::SkipEmptyParts);
-    for (const QString &part : std::as_const(parts)) {
-        const QString word = part.trimmed();
-        const bool isKnown = accepted.contains(word, Qt::CaseInsensitive);
-        if (!word.isEmpty() && !isKnown && ask<WordLists>()->allows(listFor(tag), word))
+    QStringList accepted;
+    for (const QString &word : words) {
+        const auto isNew = [&] { return !accepted.contains(word, Qt::CaseInsensitive); };
+        if (before.contains(word) || (isNew() && ask<WordLists>()->allows(listFor(tag), word)))
             accepted << word;
+        else
+            QApplication::beep();
     }
-    if (accepted.size() < parts.size())
-        QApplication::beep();
     return accepted;
 }
 
@@ -67,8 +64,15 @@ void writeWords(const ItemList &items, const InspectorRow &row, const QStringLis
 {
     const bool isOne = items.size() == 1;
     const bool isSorted = row.tag != Tag::People && Prefs::sortKeywords.get();
-    ListChange change = changeOfWords(
-        row.text.split('\n', Qt::SkipEmptyParts), acceptedWords(row.tag, words), isOne && !isSorted);
+    const QStringList before = row.text.split('\n', Qt::SkipEmptyParts);
+    QStringList shown, again;
+    for (const QString &word : words)
+        (shown.contains(word) ? again : shown) << word;
+    ListChange change = changeOfWords(before, acceptedWords(row.tag, before, shown), isOne && !isSorted);
+    if (!isOne)
+        change.add += again;
+    else if (!again.isEmpty())
+        QApplication::beep();
     if (!isOne && !change.remove.isEmpty() && !askToRemove(change.remove))
         change.remove.clear();
     if (change.isEmpty())

@@ -20,4 +20,5 @@ ItemChange changeOfList(VXInspectorFieldTag field, const ListChange &change); //
 // False when people want `words` to stay in the selected items.
 [[nodiscard]] bool askToRemove(const QStringList &words);
 
+// What the field of the row holds now. A word that stands there twice was given again, for all of the items.
 void writeWords(const ItemList &items, const InspectorRow &row, const QStringList &words);

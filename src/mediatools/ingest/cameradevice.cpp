@@ -100,6 +100,7 @@ private:
     const IngestSession::Ref m_session;
     QByteArrayList m_folders = {"/"};
     QByteArrayList m_files;
+    qsizetype m_otherFiles = 0;
     quint32 m_lastId = 0;
     int m_lastError = 0;
 };
@@ -134,8 +135,12 @@ void TavConnectedCamera::Listing::openFolder(platform::CameraConnection &camera,
     }
     for (const QByteArray &name : std::as_const(files)) {
         const QString text = fileNameText(name);
-        if (!name.startsWith('.') && (fteIsPhotoSuffix(text) || fteIsMovieSuffix(text)))
+        if (name.startsWith('.'))
+            continue;
+        if (fteIsPhotoSuffix(text) || fteIsMovieSuffix(text))
             m_files << start + name;
+        else
+            ++m_otherFiles;
     }
 }
 
@@ -165,7 +170,10 @@ void TavConnectedCamera::Listing::tellSomeFiles(platform::CameraConnection &came
 void TavConnectedCamera::Listing::finish()
 {
     m_device->identity(); // which a window may ask for without waiting now
-    m_session->tell([](IngestListener &listener) { listener.allFilesListed(); });
+    m_session->tell([others = m_otherFiles](IngestListener &listener) {
+        listener.otherFilesFound(others);
+        listener.allFilesListed();
+    });
 }
 
 // Desktops open a camera as soon as it is connected, and leave it to us when people eject it there.

@@ -8,6 +8,7 @@
 #include "core/desktop/desktop.texts.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "core/files/trash.h"
 #include "mediatools/ingest/capturefacts.h"
 #include "mediatools/ingest/ingest.texts.h"
@@ -59,15 +60,36 @@ IngestFile fileOf(const QByteArray &folder, const platform::FolderItem &item)
     return file;
 }
 
+bool isMedia(const QString &name)
+{
+    return fteIsPhotoSuffix(name) || fteIsMovieSuffix(name);
+}
+
 // On a Windows disk the Trash is a folder that only Windows hides.
 bool isHidden(const QByteArray &name)
 {
     return name.startsWith('.') || name.compare("$RECYCLE.BIN", Qt::CaseInsensitive) == 0;
 }
 
+// An XMP sidecar is copied with its photo, whether it is called "photo.xmp" or "photo.nef.xmp".
+bool isSidecar(const platform::FolderItem &item, const std::vector<platform::FolderItem> &folder)
+{
+    const QString name = fileNameText(item.name), owner = name.chopped(4);
+    const auto isOwner = [&](const platform::FolderItem &other) {
+        const QString media = fileNameText(other.name);
+        return isMedia(media) && (media == owner || QFileInfo(media).completeBaseName() == owner);
+    };
+    return name.endsWith(".xmp", Qt::CaseInsensitive) && std::ranges::any_of(folder, isOwner);
+}
+
+struct FoundFiles {
+    QList<IngestFile> media;
+    qsizetype others = 0; // that nobody imports
+};
+
 // Photos and films, also those in packages. Nothing hidden; links to files count, links to folders do not.
 void findFiles(
-    const QByteArray &root, const QByteArray &folder, const IngestSession &session, QList<IngestFile> *files)
+    const QByteArray &root, const QByteArray &folder, const IngestSession &session, FoundFiles *files)
 {
     std::vector<platform::FolderItem> items;
     if (const int error = platform::listFolder(root + folder, &items))
@@ -81,8 +103,10 @@ void findFiles(
         const QString name = fileNameText(item.name);
         if (item.file.isFolder() && !item.isLink)
             findFiles(root, folder + item.name + '/', session, files);
-        else if (item.file.isRegular() && (fteIsPhotoSuffix(name) || fteIsMovieSuffix(name)))
-            files->append(fileOf(folder, item));
+        else if (item.file.isRegular() && isMedia(name))
+            files->media.append(fileOf(folder, item));
+        else if (item.file.isRegular() && !isSidecar(item, items))
+            ++files->others;
     }
 }
 
@@ -106,11 +130,12 @@ public:
         m_session.tell([=](IngestListener &listener) { listener.filesArrived(portion); }, Telling::Waits);
     }
 
-    void finish()
+    void finish(qsizetype otherFiles)
     {
-        m_session.tell([rest = m_files](IngestListener &listener) {
+        m_session.tell([rest = m_files, otherFiles](IngestListener &listener) {
             if (!rest.isEmpty())
                 listener.filesArrived(rest);
+            listener.otherFilesFound(otherFiles);
             listener.allFilesListed();
         });
     }
@@ -158,8 +183,9 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
 {
     std::thread([self = shared_from_this(), session, root = m_root] {
         const auto isWanted = [&] { return session->isOpen(); };
-        QList<IngestFile> files;
-        findFiles(root, {}, *session, &files);
+        FoundFiles found;
+        findFiles(root, {}, *session, &found);
+        QList<IngestFile> &files = found.media;
         Portions portions(*session);
         std::atomic<qsizetype> next = 0;
         // Each thread starts a helper, which is not worth it for a few files.
@@ -178,7 +204,7 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
         });
         if (isWanted())
             self->identity();
-        portions.finish();
+        portions.finish(found.others);
     }).detach();
 }
 
@@ -232,6 +258,18 @@ Result TavCameraFolderDevice::fetch(
         .rights = platform::CopyOptions::Rights::KeptButWritable, .flushes = true};
     const int error = platform::copyItem(QByteArray::fromStdString(source), target, options, observer);
     return error == ECANCELED ? int(Result::Cancelled) : desktopResult(error);
+}
+
+IngestFile TavCameraFolderDevice::sidecarOf(const IngestFile &file) const
+{
+    IngestFile found;
+    for (const QString &sidecar : sidecarsThatFollow(fileNameText(m_root + file.path))) {
+        if (sidecar.endsWith(".xmp", Qt::CaseInsensitive)) { // of two, readers take the last one
+            found.path = fileSystemPath(sidecar).sliced(m_root.size());
+            found.name = QFileInfo(sidecar).fileName();
+        }
+    }
+    return found;
 }
 
 TavCameraCard::TavCameraCard(const platform::Volume &volume)

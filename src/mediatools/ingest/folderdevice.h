@@ -13,6 +13,7 @@ public:
     QString folder() const override { return m_folder; }
     bool isThere() const override;
     Result fetch(const IngestFile &file, const QString &path, platform::CopyObserver &observer) override;
+    IngestFile sidecarOf(const IngestFile &file) const override;
     int fetchesAtOnce() const override;
 
 protected:

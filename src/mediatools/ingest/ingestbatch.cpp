@@ -7,6 +7,7 @@
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
 #include "mediatools/ingest/batch.texts.h"
+#include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestdownloads.h"
 #include "mediatools/ingest/ingestnames.h"
 #include "metadata/writing/exiftoolwriting.h"
@@ -54,7 +55,7 @@ QString folderFor(const TargetFolder &target, int scheme, const IngestFile &file
 {
     if (!target.isThere())
         return {};
-    const QString dated = DatedFolders::pathFor(scheme, file.created.date());
+    const QString dated = DatedFolders::pathFor(scheme, file.bestDate().date());
     if (dated.isEmpty())
         return target.folder();
     QDir(target.folder()).mkpath(dated); // where it cannot be made, the file fails with the reason
@@ -137,6 +138,27 @@ Result giveName(const QString &name, const QString &sidecar, QString *path)
     return error;
 }
 
+// Ratings and captions of raw photos lie in the XMP beside them. Another photo's sidecar may have the name.
+Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &download)
+{
+    const IngestFile sidecar = device.sidecarOf(download.file);
+    if (sidecar.path.isEmpty())
+        return {};
+    platform::CopyObserver nobody;
+    const bool isAppended =
+        sidecar.name.compare(sidecarFilePathAppend(download.file.name), Qt::CaseInsensitive) == 0;
+    QString path = isAppended ? sidecarFilePathAppend(download.path) : sidecarFilePath(download.path);
+    Result error = device.fetch(sidecar, path, nobody);
+    if (error == Result::FileExistsAlready && !isAppended) {
+        path = sidecarFilePathAppend(download.path);
+        error = device.fetch(sidecar, path, nobody);
+    }
+    if (error)
+        return {{}, Text::SidecarNotCopied(sidecar.name, resultText(error))};
+    ask<Sidecars>()->renamed(path, download.path); // the photo may have got a number
+    return {path, {}};
+}
+
 // The batch on its way: copies whose metadata is being written, and what is known of the others.
 class Batch {
 public:
@@ -156,6 +178,7 @@ private:
     struct Copy {
         IngestFile file;
         QString path;
+        Changed withSidecar; // that came along
         std::shared_future<Changed> metadata; // invalid: none is written
     };
 
@@ -166,7 +189,7 @@ private:
     const std::function<void(const IngestFile &)> &m_arrived;
     IngestNames m_names;
     std::deque<Copy> m_copies;
-    qsizetype m_done = 0;
+    QList<IngestFile> m_imported;
     IngestReport m_report;
 };
 
@@ -184,7 +207,7 @@ std::shared_future<Changed> Batch::lastWithNameOf(const QString &path) const
 void Batch::take(const IngestDownloads::Download &download)
 {
     constexpr size_t writtenAtOnce = 4;
-    Copy copy{download.file, download.path, {}};
+    Copy copy{download.file, download.path, copySidecar(*m_order.device, download), {}};
     if (m_order.addsImageIds || !m_order.xmpPreset.isEmpty())
         copy.metadata = std::async(
             std::launch::async, [this, path = download.path, before = lastWithNameOf(download.path)] {
@@ -207,10 +230,12 @@ void Batch::finish(size_t mostLeft)
 void Batch::finish(Copy &copy)
 {
     const IngestFile &file = copy.file;
-    Changed changed;
+    Changed changed = copy.withSidecar;
     if (copy.metadata.valid()) {
         lastWithNameOf(copy.path).wait(); // it may be looking at the sidecar that is renamed now
-        changed = copy.metadata.get();
+        const Changed &written = copy.metadata.get();
+        changed.sidecar = changed.sidecar.isNull() ? written.sidecar : changed.sidecar;
+        changed.trouble = changed.trouble.isNull() ? written.trouble : changed.trouble;
     }
     if (!m_order.nameTemplate.isEmpty()) {
         const VextalItemCapture item({file.name, copy.path, file.created, file.captured, file.maker,
@@ -223,7 +248,7 @@ void Batch::finish(Copy &copy)
     if (!changed.trouble.isNull() && m_report.unchanged++ == 0)
         m_report.whyUnchanged = changed.trouble;
     m_report.lastFile = copy.path;
-    ++m_done;
+    m_imported << file;
     m_arrived(file);
 }
 
@@ -239,7 +264,9 @@ IngestReport Batch::report(Result result)
 {
     finish();
     m_report.result = result;
-    m_report.missing = m_order.files.size() - m_done;
+    if (!m_imported.isEmpty())
+        ImportedFiles::add(m_order.device->identity(), m_imported).logFailure("remembering imported files");
+    m_report.missing = m_order.files.size() - m_imported.size();
     if (!m_order.nameTemplate.isEmpty())
         m_report.nextStartNumber = m_names.nextStartNumber();
     return m_report;

@@ -28,6 +28,7 @@ struct IngestFile {
 class IngestListener {
 public:
     virtual void filesArrived(const QList<IngestFile> &files) = 0; // a portion, in no particular order
+    virtual void otherFilesFound(qsizetype /*count*/) { } // neither photos nor films; before allFilesListed()
     virtual void allFilesListed() = 0; // never, when the device could not be opened
     virtual void filesRemoved(const QList<quint32> &ids) = 0;
     virtual void thumbnailArrived(quint32 id, const QByteArray &jpeg) = 0; // empty: there is none
@@ -85,6 +86,8 @@ public:
     // For IngestDownloads, on its threads. Afterwards a whole file of that name is on the disk, or nothing of
     // it. Result::FileExistsAlready when something has the name.
     virtual Result fetch(const IngestFile &file, const QString &path, platform::CopyObserver &observer) = 0;
+    // The XMP beside a file that belongs to it, to be fetched as well. Its path is empty when there is none.
+    virtual IngestFile sidecarOf(const IngestFile &) const { return {}; }
     virtual int fetchesAtOnce() const { return 1; }
     virtual bool looksIntoFiles() const { return true; } // false: `captured`, `maker` and `model` are missing
 

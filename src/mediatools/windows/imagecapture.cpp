@@ -16,6 +16,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/listedprogress.h"
 #include "core/text/common.texts.h"
+#include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestbatch.h"
 #include "mediatools/ingest/lastdownloads.h"
 #include "mediatools/windows/ingest.texts.h"
@@ -302,9 +303,17 @@ void TavImageCapture::filesArrived(const QList<IngestFile> &files)
 void TavImageCapture::allFilesListed()
 {
     logDevice("deviceDidBecomeReadyWithCompleteContentCatalog for device:", m_device->name());
-    m_activity->clear();
     m_isListed = true;
+    ImportedFiles::beginList(m_device->identity(), m_grid->allFiles());
+    markImportedItems();
     selectNewItems();
+}
+
+void TavImageCapture::otherFilesFound(qsizetype count)
+{
+    m_activity->setText(count == 0 ? QString()
+            : count == 1           ? Text::OneOtherFileIsNotImported()
+                                   : Text::OtherFilesAreNotImported(count));
 }
 
 void TavImageCapture::filesRemoved(const QList<quint32> &ids)
@@ -326,10 +335,16 @@ void TavImageCapture::deviceHasTrouble(const QString &message)
     showNotice(message);
 }
 
+void TavImageCapture::markImportedItems()
+{
+    const ImportedFiles imported = ImportedFiles::of(m_device->identity());
+    m_grid->markAsCopied([&](const IngestFile &file) { return imported.contains(file); });
+}
+
 void TavImageCapture::selectNewItems()
 {
-    const QDateTime last = lastDownloadFrom(m_device->identity());
-    m_grid->selectFiles([&](const IngestFile &file) { return last.isValid() && file.bestDate() > last; });
+    const ImportedFiles imported = ImportedFiles::of(m_device->identity());
+    m_grid->selectFiles([&](const IngestFile &file) { return imported.isNew(file); });
 }
 
 void TavImageCapture::selectTodaysItems()
@@ -357,12 +372,18 @@ void TavImageCapture::deleteItems()
     const IngestDevice::Ref device = m_device;
     const QString name = device->name(), file = files.first().name;
     const bool isOne = files.size() == 1;
+    const auto onlyHere =
+        std::ranges::count_if(files, [this](const IngestFile &file) { return !m_grid->isCopied(file.id); });
+    const QString warning = onlyHere == 0 ? QString()
+        : isOne                           ? Text::FileWasNeverImported()
+        : onlyHere == 1                   ? Text::OneFileWasNeverImported()
+                                          : Text::FilesWereNeverImported(onlyHere);
     const bool isMeant = device->kind() == IngestDevice::Kind::Folder
-        ? confirm(isOne ? Text::TrashFileQuestion(file) : Text::TrashFilesQuestion(files.size()), {},
+        ? confirm(isOne ? Text::TrashFileQuestion(file) : Text::TrashFilesQuestion(files.size()), warning,
             Text::MoveFilesToTrash)
         : confirm(
             isOne ? Text::DeleteFileQuestion(file, name) : Text::DeleteFilesQuestion(files.size(), name),
-            Text::DeletedForGood(), Text::Delete, Stakes::High);
+            QString(warning + ' ' + Text::DeletedForGood()).trimmed(), Text::Delete, Stakes::High);
     if (isMeant && device == m_device)
         device->deleteFiles(files);
 }
@@ -460,6 +481,8 @@ void TavImageCapture::batchEnded(const IngestReport &report)
     const bool isShown = m_batch->opening == m_opening;
     m_batch.reset();
     m_choices->setEnabled(true);
+    if (m_isListed && !isShown) // the window was opened again meanwhile
+        markImportedItems();
     if (!report.nextStartNumber.isNull())
         m_options->setStartNumber(report.nextStartNumber);
     if (report.result == Result::Ok) {

@@ -44,6 +44,7 @@ private:
 
     void updateDevicePopup();
     void talkToDevice(const IngestDevice::Ref &device); // null: none
+    void markImportedItems();
     void selectNewItems();
     void selectTodaysItems();
     void deleteItems();
@@ -59,6 +60,7 @@ private:
     void batchEnded(const IngestReport &report);
 
     void filesArrived(const QList<IngestFile> &files) override;
+    void otherFilesFound(qsizetype count) override;
     void allFilesListed() override;
     void filesRemoved(const QList<quint32> &ids) override;
     void thumbnailArrived(quint32 id, const QByteArray &jpeg) override;

@@ -125,6 +125,14 @@ void IngestGrid::markAsCopied(quint32 id)
     redraw(id);
 }
 
+void IngestGrid::markAsCopied(const std::function<bool(const IngestFile &)> &which)
+{
+    for (const quint32 id : m_order) {
+        if (which(*m_files.constFind(id)))
+            markAsCopied(id);
+    }
+}
+
 QList<IngestFile> IngestGrid::selectedFiles() const
 {
     QList<IngestFile> files;

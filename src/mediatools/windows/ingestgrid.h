@@ -22,11 +22,14 @@ public:
     void setThumbnail(quint32 id, const QByteArray &jpeg); // empty: there is none
     QByteArray thumbnail(quint32 id) const { return m_thumbnails[id] ? *m_thumbnails[id] : QByteArray(); }
     void markAsCopied(quint32 id);
+    void markAsCopied(const std::function<bool(const IngestFile &)> &which); // these too
+    bool isCopied(quint32 id) const { return m_copied.contains(id); }
 
     const IngestFile *firstFile() const
     {
         return m_order.empty() ? nullptr : &*m_files.constFind(m_order.front());
     }
+    QList<IngestFile> allFiles() const { return m_files.values(); }
     QList<IngestFile> selectedFiles() const;
     void selectFiles(const std::function<bool(const IngestFile &)> &which); // these alone
 

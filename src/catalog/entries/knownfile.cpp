@@ -1,0 +1,46 @@
+#include "catalog/entries/knownfile.h"
+
+#include "catalog/entries/itemlookups.h"
+#include "catalog/storage/snapshot.h"
+#include "core/base/bytes.h"
+#include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
+#include "platform/files.h"
+
+#include <QFileInfo>
+
+// A catalog made from a list may have no dates.
+static bool hasKnownSizeAndDate(const ItemRecord &known, const QString &path, const SameMoment &isSameMoment)
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    platform::FileId file;
+    return platform::fileId(fileSystemPath(path), &file, true) == 0
+        && (known.size() == file.size || known.size() == feGetTotalFileSize(path))
+        && (!known.modified
+            || isSameMoment(known.modified, convDarwinTimeToTamblorTime(file.modified / nanoseconds)));
+}
+
+bool isFileAsKnown(quint32 catalog, quint32 id, const QString &path, const SameMoment &isSameMoment)
+{
+    const ItemReader item(catalog, id);
+    if (!hasKnownSizeAndDate(item.record(), path, isSameMoment))
+        return false;
+    if (const QByteArray sidecars = item.details().data(knownSidecars); !sidecars.isEmpty())
+        return sidecars == sizesAndDatesOfSidecars(path);
+    return std::ranges::all_of(sidecarsThatFollow(path), [&](const QString &sidecar) {
+        const quint32 listed = dbFindItemInFolder(catalog, item.parent(), QFileInfo(sidecar).fileName());
+        const ItemReader known(catalog, listed);
+        return known && hasKnownSizeAndDate(known.record(), sidecar, isSameMoment);
+    });
+}
+
+QByteArray sizesAndDatesOfSidecars(const QString &path)
+{
+    ByteWriter writer;
+    for (const QString &sidecar : sidecarsThatFollow(path)) {
+        platform::FileId file;
+        if (platform::fileId(fileSystemPath(sidecar), &file, true) == 0)
+            writer.u64(file.size).u64(quint64(file.modified));
+    }
+    return writer.result();
+}
