@@ -21,9 +21,10 @@ public:
     // Result::AnotherFile for a different photo. It reads the file only if its size or date has changed, for
     // other programs edit photos too. Any thread.
     Result check(const QString &path) const;
-    bool hasSameSizeAndDate(const QString &path) const;
 
 private:
+    bool hasSameSizeAndDate(const QString &path) const;
+
     quint64 m_size = 0;
     TMTime m_modified = 0;
     PhotoFacts m_photo;
