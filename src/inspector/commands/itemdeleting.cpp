@@ -102,13 +102,15 @@ void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, 
         if (!item)
             continue;
         QString original = withOriginals ? originalOf(item) : QString();
-        if (const QString place = placeOf(original); plan.originals.contains(place))
+        const QString place = placeOf(original);
+        const bool goesAlready = plan.originals.contains(place);
+        if (goesAlready)
             original = QString();
         else if (!original.isNull())
             plan.originals << place;
         plan.entries[catalog].push_back({id, original});
         plan.filesOnDisk += original.isNull() ? 0 : countFiles(original);
-        if (plan.count++ == 0)
+        if (!goesAlready && plan.count++ == 0)
             plan.first = VextalItem::itemWithCatItem(catalog, id);
     }
 }
@@ -131,7 +133,14 @@ Plan planFor(const ItemList &items, bool withOriginals)
         plan.seen.try_emplace(catalog, catalog, QList(ids.begin(), ids.end()));
     if (withOriginals) {
         std::erase_if(inCatalogs, [](const auto &entry) { return !reachesOriginals(entry.first); });
-        plan.lastCopies = lastCopiesAmong(items);
+        const ChosenDuplicates duplicates(items);
+        plan.lastCopies = duplicates.lastCopies();
+        for (const auto &[catalog, item] : duplicates.furtherEntries()) {
+            if (!canDeleteItem(*VextalItem::itemWithCatItem(catalog, item)))
+                continue;
+            inCatalogs[catalog].push_back(item);
+            plan.seen[catalog].add(catalog, item);
+        }
     }
     for (auto &[catalog, ids] : inCatalogs) {
         std::erase_if(ids, [&](quint32 id) { return plan.lastCopies.contains({catalog, id}); });
@@ -190,11 +199,15 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
 }
 
 // Answers the entries that may go now: after a failure, or when people stop it, the rest stays.
-std::vector<quint32> trashOriginals(
-    const std::vector<Entry> &entries, const std::function<bool()> &step, bool *goOn)
+std::vector<quint32> trashOriginals(const std::vector<Entry> &entries,
+    const std::function<bool(quint32 item)> &mayGo, const std::function<bool()> &step, bool *goOn)
 {
     std::vector<quint32> done;
     for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
+        if (!mayGo(entry->item)) {
+            *goOn = step();
+            continue;
+        }
         if (const int error = entry->original.isNull() ? Result::Ok : feMovePathToTrash(entry->original)) {
             ioErrorNameRef(Text::ToDeleteItem, error, entry->original);
             *goOn = false;
@@ -224,13 +237,25 @@ void tellNothingWent(size_t lastCopies)
         Text::NothingWentToTrash(), countText(lastCopies, Text::OneLastCopyStays, Text::LastCopiesStay));
 }
 
-// A disk may have gone since people were asked, or files with another program.
-bool copiesAreStillThere(const Plan &plan, const ItemList &items)
+void tellWhatWasKept(const ChosenDuplicates::Kept &kept)
 {
-    const std::set<DuplicateMember> now = lastCopiesAmong(items);
-    if (std::ranges::includes(plan.lastCopies, now))
+    QStringList reasons;
+    if (kept.withoutCopy > 0)
+        reasons << countText(kept.withoutCopy, Text::OneIsDifferent, Text::SeveralAreDifferent);
+    if (kept.withMore > 0)
+        reasons << countText(kept.withMore, Text::OneHasMoreThanCopies, Text::SeveralHaveMoreThanCopies);
+    if (!reasons.isEmpty())
+        displayMessageAndInformation(
+            countText(kept.withoutCopy + kept.withMore, Text::OneDuplicateWasKept, Text::DuplicatesWereKept),
+            reasons.join('\n'));
+}
+
+// A disk may have gone since people were asked, or files with another program.
+bool copiesAreStillThere(const Plan &plan, const ChosenDuplicates &now)
+{
+    if (std::ranges::includes(plan.lastCopies, now.lastCopies()))
         return true;
-    tellNothingWent(now.size());
+    tellNothingWent(now.lastCopies().size());
     return false;
 }
 
@@ -246,7 +271,7 @@ bool deleteFromLibrary(VextalItem &item)
 }
 
 // Not runOnItems(): the entries of a catalogue go in one edit, and nothing is deleted after a failure.
-bool carryOut(const Plan &plan)
+bool carryOut(const Plan &plan, ChosenDuplicates &duplicates)
 {
     const BulkChange bulk(Notify::ItemDeleted, plan.count > mostOneByOne);
     PanelProgress progress({.title = Text::Delete(), .total = quint64(plan.count)});
@@ -257,7 +282,8 @@ bool carryOut(const Plan &plan)
     };
     bool goOn = true, deletedAny = false;
     for (const auto &[catalog, entries] : plan.entries) {
-        const std::vector<quint32> items = trashOriginals(entries, step, &goOn);
+        const auto mayGo = [&, catalog](quint32 item) { return duplicates.mayGo({catalog, item}, progress); };
+        const std::vector<quint32> items = trashOriginals(entries, mayGo, step, &goOn);
         if (!plan.seen.at(catalog).stillHold()) // the progress lets events in
             continue;
         const int error = items.empty() ? Result::Ok : dbDeleteCatalogItems(catalog, items);
@@ -295,9 +321,15 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
     if (plan.count == 0 && !plan.lastCopies.empty())
         tellNothingWent(plan.lastCopies.size());
     const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
-    return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)
-        && (!withOriginals || copiesAreStillThere(plan, deletable))
-        && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan);
+    if (plan.count == 0 || !peopleAgree(plan, withOriginals) || !volumesAreAsPlanned(plan)
+        || !std::ranges::all_of(plan.seen, stillHolds))
+        return false;
+    ChosenDuplicates duplicates(withOriginals ? deletable : ItemList());
+    if (!copiesAreStillThere(plan, duplicates))
+        return false;
+    const bool deletedAny = carryOut(plan, duplicates);
+    tellWhatWasKept(duplicates.kept());
+    return deletedAny;
 }
 
 void removeFromFoundItems(const ItemList &hits)

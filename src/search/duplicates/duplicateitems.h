@@ -24,7 +24,6 @@ public:
         return m_list->entriesOf(member);
     }
     DuplicateMember head() const { return m_list->head(m_group); }
-    bool isHead() const { return head() == DuplicateMember{itemID(), itemSubID()}; }
     size_t groupNumber() const { return m_group; }
     quint64 twins() const; // below this one
 
