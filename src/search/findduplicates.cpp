@@ -40,8 +40,9 @@ private:
     QObject m_observer;
 };
 
-// Answers false when the catalogues have changed meanwhile.
-bool search(const dupSearchParamBlock &what, DuplicateGroups *groups)
+enum class Ending { Usual, WithoutChecksums, CatalogsChanged };
+
+Ending search(const dupSearchParamBlock &what, DuplicateGroups *groups)
 {
     DuplicateSearch search(what);
     PanelProgress progress({.title = Text::FindingDuplicates(), .caption = Text::Preparing});
@@ -58,9 +59,13 @@ bool search(const dupSearchParamBlock &what, DuplicateGroups *groups)
         Notifications::center().post(Notify::DuplicatesNew, found);
     };
     constexpr std::chrono::milliseconds unnoticed(30);
-    std::ignore = runJob(progress, [&](Progress &shown) { return search.run(shown); }, {unnoticed, tell});
+    const int result =
+        runJob(progress, [&](Progress &shown) { return search.run(shown); }, {unnoticed, tell});
+    if (watch.hasChanged())
+        return Ending::CatalogsChanged;
     *groups = search.takeGroups();
-    return !watch.hasChanged();
+    const bool misses = what.key == DuplicateKey::Md5 && search.missedAllKeys() && result == Result::Ok;
+    return misses ? Ending::WithoutChecksums : Ending::Usual;
 }
 }
 
@@ -68,16 +73,18 @@ void findDuplicatesSearch(const dupSearchParamBlock &what)
 {
     stopFinds();
     DuplicateGroups groups;
-    bool holds = false;
+    Ending ending = Ending::Usual;
     {
         const FindClaim claim;
         if (!claim) // what was stopped is still on its way out, further up the stack
             return RunLoop::after(0, qApp, [what] { findDuplicatesSearch(what); });
         DuplicateItems::singleton().duplicateItemsPrepare(what);
-        holds = search(what, &groups);
+        ending = search(what, &groups);
     }
-    if (!holds)
-        groups = {};
-    if (!DuplicateItems::singleton().duplicateItemsDone(std::move(groups), what) || !holds)
+    if (!DuplicateItems::singleton().duplicateItemsDone(std::move(groups), what))
+        ending = Ending::CatalogsChanged;
+    if (ending == Ending::CatalogsChanged)
         displayMessageAndInformation(Text::DuplicatesEndedEarly(), Text::CatalogsChangedMeanwhile());
+    if (ending == Ending::WithoutChecksums)
+        displayMessageAndInformation(Text::NothingWasCompared(), Text::NoChecksumsToCompare());
 }

@@ -46,6 +46,17 @@ TEST_F(ModalProgress, StepsFromItsOwnCount)
     EXPECT_EQ(number(), 0u);
 }
 
+TEST_F(ModalProgress, MovesItsBarWhileOneItemTakesLong)
+{
+    progress.initProgress("Delete", {}, 2, Text::Stop);
+    progress.showPartOfNext(0.5);
+    EXPECT_EQ(progress.state().barPosition, ProgressState::fullBar / 4);
+    progress.setProgress(1, true);
+    progress.showPartOfNext(0.5);
+    EXPECT_EQ(progress.state().barPosition, ProgressState::fullBar * 3 / 4);
+    EXPECT_EQ(number(), 1u);
+}
+
 TEST_F(ModalProgress, CanBeStoppedBetweenTwoValues)
 {
     progress.initProgress("Delete", {}, 10, Text::Stop);

@@ -5,18 +5,20 @@
 #include "catalog/library/catalogadding.h"
 #include "cataloging/modelservices.h"
 #include "helper/archives/fixtures/samplearchives.h"
+#include "inspector/commands/copynotes.h"
 #include "inspector/commands/vextaldelegate.h"
-#include "search/duplicates/duplicateitems.h"
 #include "search/findduplicates.h"
 
 #include <QDir>
 #include <QDirIterator>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsSupersetOf;
 
 namespace {
 class LastCopies : public testing::Test {
@@ -50,6 +52,29 @@ protected:
         all.removeIf([&](const ItemRef &item) { return item->itemID() != catalog->id(); });
         return all;
     }
+    // Then nothing in the catalogs tells that they list the same files.
+    static void seemToBeOfOtherVolumes(const std::vector<CatalogRef> &catalogs)
+    {
+        for (const CatalogRef &catalog : catalogs) {
+            const auto edit = [&](dbmemCatBlock &, CatalogFields &fields) {
+                fields.insert(CatalogField::SerialNumber, QByteArray::number(catalog->id()));
+                return 0;
+            };
+            ASSERT_EQ(catalog->editFields(edit), 0);
+        }
+    }
+    static QStringList chosenByCommand() // "Select All Duplicates"
+    {
+        CopiesToKeep kept;
+        QStringList chosen;
+        for (const ItemRef &head : heads()) {
+            for (const ItemRef &item : ItemList{head} + head->subNodes()) {
+                if (!kept.contains(dynamic_cast<const VextalItemDuplicate &>(*item)))
+                    chosen << item->currentPath(false).section('/', -2);
+            }
+        }
+        return chosen;
+    }
     void trash(const ItemList &items) { VXVextalDelegate::sharedDelegate().deleteItems(items, true); }
     QStringList onDisk() const
     {
@@ -70,6 +95,7 @@ TEST_F(LastCopies, OneFileOfEachGroupStaysHoweverManyCataloguesListIt)
 {
     const CatalogRef box = bench.catalog(bench.request("box")), all = bench.catalog(),
                      copies = bench.catalog(bench.request("box/copies"));
+    seemToBeOfOtherVolumes({box, all, copies});
     find({box, all, copies});
     ASSERT_EQ(heads().size(), 1);
     ASSERT_EQ(twins().size(), 5);
@@ -142,6 +168,7 @@ TEST_F(LastCopies, StayInACloudStoreToo)
 TEST_F(LastCopies, ChoosingAllOfOneCatalogueLeavesTheFilesOfTheOther)
 {
     const CatalogRef all = bench.catalog(), box = bench.catalog(bench.request("box"));
+    seemToBeOfOtherVolumes({all, box});
     find({all, box});
     trash(ofCatalog(box));
     EXPECT_EQ(onDisk().size(), 3);
@@ -158,8 +185,8 @@ TEST_F(LastCopies, FoldersThatHoldTheOnlyOtherCopyStay)
     ASSERT_EQ(heads().size(), 1);
     trash(heads()); // the outer one, and with it the other
     EXPECT_THAT(onDisk(), Contains("a/a/file"));
-    trash(twins());
-    EXPECT_FALSE(onDisk().contains("a/a/file"));
+    trash(twins()); // the outer one has nothing else in it
+    EXPECT_THAT(onDisk(), Contains("a/a/file"));
 }
 
 TEST_F(LastCopies, FilesStayWhenTheirCopyGoesWhilePeopleAreAsked)
@@ -233,7 +260,118 @@ TEST_F(LastCopies, AnArchiveKeepsWhatPeopleRemoveFromItsCatalog)
     EXPECT_THAT(onDisk(), Contains("all/d/c")) << "the archive is another one now";
     bench.write("all/bag.zip", bag);
     trash(chosen);
-    EXPECT_THAT(onDisk(), Contains("all/a/b"));
-    EXPECT_FALSE(onDisk().contains("all/d/c"));
-    EXPECT_THAT(onDisk(), Contains("all/bag.zip"));
+    EXPECT_THAT(onDisk(), IsSupersetOf({"all/a/b", "all/d/c", "all/bag.zip"}))
+        << "what lies in an archive can't be compared";
+}
+
+TEST_F(LastCopies, AFileThatSeveralCatalogsListCountsOnceAndLeavesAllOfThem)
+{
+    bench.write("box/copies/only", "1");
+    const CatalogRef all = bench.catalog(), copies = bench.catalog(bench.request("box/copies"));
+    find({all, copies});
+    ASSERT_EQ(heads().size(), 1);
+    EXPECT_EQ(twins().size(), 2);
+    findDuplicatesSearch({.catalogs = {all->id(), copies->id()}, .uniqueOnly = true});
+    ASSERT_EQ(heads().size(), 1);
+    EXPECT_EQ(heads()[0]->name(), "only");
+
+    find({all, copies});
+    ItemList inCopies = heads() + twins();
+    inCopies.removeIf([](const ItemRef &item) { return !item->currentPath(false).endsWith("copies/a"); });
+    trash(inCopies);
+    EXPECT_THAT(onDisk(), ElementsAre("box/a", "box/copies/only", "tin/a"));
+    EXPECT_FALSE(pathsOf(all).contains("box/copies/a"));
+    EXPECT_FALSE(pathsOf(copies).contains("a"));
+}
+
+// All of one size and date, as after a power cut, or from two cameras.
+TEST_F(LastCopies, FilesGoOnlyWhenTheSameBytesStay)
+{
+    struct DamagedDisk : platform::FileLayer {
+        int open(const char *path, int flags, mode_t mode) override
+        {
+            if (QByteArrayView(path).endsWith("unreadable/a")) {
+                errno = EIO;
+                return -1;
+            }
+            return FileLayer::open(path, flags, mode);
+        }
+    };
+    for (const char *file : {"zeros/a", "zeros/more/a"})
+        bench.write(file, QByteArray(8, '\0'));
+    bench.write("unreadable/a", "the same");
+    const CatalogRef all = bench.catalog();
+    find({all});
+    ASSERT_EQ(twins().size(), 5);
+    DamagedDisk disk;
+    platform::setFileLayer(&disk);
+    trash(twins());
+    platform::setFileLayer(nullptr);
+    EXPECT_THAT(onDisk(), ElementsAre("box/copies/a", "unreadable/a", "zeros/more/a"));
+    EXPECT_EQ(alerts.shown.last().message, "2 duplicates were kept.");
+    EXPECT_TRUE(pathsOf(all).contains("zeros/more/a"));
+}
+
+TEST_F(LastCopies, FilesStayThatWereOverwrittenSinceOrAreOneFileByHardLinks)
+{
+    bench.write("hard/b", "1");
+    bench.write("hard/link/");
+    ASSERT_EQ(
+        ::link(QFile::encodeName(bench.path("hard/b")), QFile::encodeName(bench.path("hard/link/b"))), 0);
+    const CatalogRef all = bench.catalog();
+    find({all});
+    ASSERT_EQ(heads().size(), 2);
+    bench.write("tin/a", "new work");
+    trash(twins());
+    EXPECT_THAT(onDisk(), ElementsAre("box/copies/a", "hard/b", "hard/link/b", "tin/a"));
+}
+
+TEST_F(LastCopies, AFolderGoesOnlyWhenTheOtherHasEverythingInIt)
+{
+    for (const char *file : {"one/trip/day/photo", "two/trip/day/photo"})
+        bench.write(file, "12345");
+    const CatalogRef all = bench.catalog();
+    const auto trashSecond = [&] {
+        findDuplicatesSearch({.catalogs = {all->id()}, .foldersOnly = true});
+        ItemList second = twins();
+        second.removeIf([](const ItemRef &item) { return !item->currentPath(false).endsWith("two/trip"); });
+        ASSERT_EQ(second.size(), 1);
+        trash(second);
+    };
+    bench.write("two/trip/day/new", "since then");
+    trashSecond();
+    EXPECT_THAT(onDisk(), IsSupersetOf({"two/trip/day/photo", "two/trip/day/new"}));
+    EXPECT_EQ(alerts.shown.last().message, "One duplicate was kept.");
+
+    bench.write("one/trip/day/new", "since then");
+    annotate(all, "two/trip/day/photo", 3);
+    trashSecond();
+    EXPECT_THAT(onDisk(), Contains("two/trip/day/photo")) << "its label would be lost";
+
+    annotate(all, "one/trip/day/photo", 3);
+    trashSecond();
+    EXPECT_FALSE(onDisk().contains("two/trip/day/photo"));
+    EXPECT_THAT(onDisk(), IsSupersetOf({"one/trip/day/photo", "one/trip/day/new"}));
+}
+
+TEST_F(LastCopies, WhatPeopleHaveAddedStaysWithOneOfTheCopies)
+{
+    bench.write("films/one/film.mov", "film");
+    bench.write("films/two/film.mov", "film");
+    bench.write("films/two/film.xmp", "<stars/>");
+    for (const char *sidecar : {"sidecars/one/b.xmp", "sidecars/two/b.xmp"}) // of two photos
+        bench.write(sidecar, "<three stars/>");
+    const CatalogRef all = bench.catalog();
+    find({all});
+    EXPECT_THAT(chosenByCommand(), ElementsAre("box/a", "tin/a", "one/film.mov"));
+    annotate(all, "tin/a", 2);
+    EXPECT_THAT(chosenByCommand(), ElementsAre("copies/a", "box/a", "one/film.mov"));
+
+    QDir(bench.path("sidecars")).removeRecursively();
+    trash(twins()); // people may choose others
+    EXPECT_THAT(onDisk(),
+        ElementsAre(
+            "box/copies/a", "films/one/film.mov", "films/two/film.mov", "films/two/film.xmp", "tin/a"));
+    EXPECT_EQ(alerts.shown.last().message, "2 duplicates were kept.");
+    EXPECT_THAT(alerts.shown.last().information.toStdString(), HasSubstr("no remaining copy has"));
 }

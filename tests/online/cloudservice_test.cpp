@@ -244,6 +244,24 @@ TEST_F(CloudServiceTest, WhatTheStoreHasDeletedLeavesTheCatalog)
     EXPECT_EQ(service.told.size(), 1);
 }
 
+TEST_F(CloudServiceTest, DuplicatesGoOnlyWhenAFileOnDiskHasTheSameBytes)
+{
+    const CatalogRef catalog = made();
+    bench.write("same", "1");
+    bench.write("other", "444");
+    const auto key = [&](const QString &path) {
+        return std::pair(catalog->id(), recordAt(catalog, path).id);
+    };
+    deleteItemsInStore(service, items(catalog, {"a.txt", "photos/ä.txt"}),
+        {{key("a.txt"), {bench.path("other"), bench.path("same")}},
+            {key("photos/ä.txt"), {bench.path("other")}}});
+    waitUntilIdle();
+    EXPECT_FALSE(service.store->files.contains("a.txt"));
+    EXPECT_TRUE(service.store->files.contains("photos/ä.txt"));
+    EXPECT_TRUE(pathsOf(catalog).contains("photos/ä.txt"));
+    EXPECT_EQ(service.told.size(), 1);
+}
+
 TEST_F(CloudServiceTest, NoOtherWorkWaitsForTheAnswerToAQuestion)
 {
     bool isDone = false;

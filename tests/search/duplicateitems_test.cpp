@@ -143,3 +143,16 @@ TEST_F(DuplicateItemsTest, ASearchWaitsForAFindThatIsOnItsWayOut)
     EXPECT_TRUE(QTest::qWaitFor([&] { return heard.contains(Notify::DuplicatesDone); }, 30'000));
     EXPECT_EQ(shown(), "a(a a) b(b b) c(c)");
 }
+
+TEST_F(DuplicateItemsTest, PeopleHearThatNoChecksumsAreStored)
+{
+    QString information;
+    const Installed<AlertAnswers> people([&](const Alert &alert) {
+        information = alert.information;
+        return AlertAnswer::FirstButton;
+    });
+    find({.key = DuplicateKey::Isrc});
+    EXPECT_EQ(information, "");
+    find({.key = DuplicateKey::Md5});
+    EXPECT_TRUE(information.startsWith("No checksums are stored")) << information.toStdString();
+}

@@ -139,3 +139,36 @@ TEST_F(DuplicateSearchTest, FindsAllTwinsAmongManyFiles)
     EXPECT_EQ(stopped.run(progress), Result::Cancelled);
     EXPECT_EQ(stopped.takeGroups().count(), 0u);
 }
+
+// The volumes may be away.
+TEST_F(DuplicateSearchTest, CountsAFileOnceThatSeveralCatalogsList)
+{
+    constexpr MacSeconds year = 365 * 24 * 3600;
+    struct Place {
+        QByteArray folder, serial = "one";
+        MacSeconds formatted = 30 * year;
+    };
+    const auto add = [&](const QString &name, const Place &place, const std::vector<FindableItem> &items) {
+        const auto put = [&](dbmemCatBlock &block, CatalogFields &fields) {
+            block.mMoreFlags |= place.folder.isEmpty() ? 0 : quint32(CatalogFlag::FolderCatalog);
+            block.mVolumeCreated = place.formatted;
+            block.mCatalogCreated = block.mCatalogUpdated = 0;
+            fields.insert(CatalogField::VolumeName, "Disk");
+            fields.insert(CatalogField::FolderPath, place.folder);
+            fields.insert(CatalogField::DiskId, "copied with all files");
+            fields.insert(CatalogField::SerialNumber, place.serial);
+            return 0;
+        };
+        EXPECT_EQ(catalogs.add(name, items)->editFields(put), 0);
+    };
+    add("Volume", {}, {{"photos/"}, {"photos/trip/"}, {"photos/trip/a"}, {"photos/b"}, {"c"}});
+    add("Folder", {"photos:trip"}, {{"a"}, {"new"}});
+    add("Parent", {"photos"}, {{"trip/"}, {"trip/a"}, {"b"}});
+    EXPECT_EQ(find({}), "");
+    EXPECT_EQ(find({.uniqueOnly = true}), "Va | Vb | Vc | Fnew");
+    EXPECT_EQ(find({.foldersOnly = true}), "");
+
+    add("Mirror", {{}, "one", 40 * year}, {{"photos/"}, {"photos/b"}});
+    add("Clone", {{}, "two"}, {{"c"}});
+    EXPECT_EQ(find({}), "Vb Mb | Vc Cc");
+}

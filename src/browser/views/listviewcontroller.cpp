@@ -9,6 +9,7 @@
 #include "controls/lists/outlineview.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "inspector/commands/copynotes.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "search/duplicates/duplicateitems.h"
@@ -123,9 +124,10 @@ void VXOutlineViewController::selectAllDuplicates()
 {
     m_outline->expandAll();
     RowSelection twins(m_outline->numberOfRows());
+    CopiesToKeep copiesToKeep;
     for (int row = 0; row < twins.rowCount(); ++row) {
         const auto *item = dynamic_cast<const VextalItemDuplicate *>(m_outline->itemAtRow(row).get());
-        if (item && !item->isHead())
+        if (item && !copiesToKeep.contains(*item))
             twins.set(row, true);
     }
     m_outline->setSelectedRows(std::move(twins));

@@ -16,7 +16,7 @@ public:
     void updateSortOrder() override { }
 
     bool hasTwins() const; // a list of duplicates, not of unique files
-    void selectAllDuplicates(); // all but the first of each group
+    void selectAllDuplicates(); // all but one of each group; see CopiesToKeep
 
     void deleteSelectedItems() override; // selects nothing in their place
 

@@ -73,6 +73,15 @@ void VXModalProgress::showAmount(quint64 value)
     tellWatchers();
 }
 
+void VXModalProgress::showPartOfNext(double part)
+{
+    if (m_state.maximum == 0)
+        return;
+    const quint64 done = m_state.isNumberRest ? m_state.maximum - m_state.number : m_state.number;
+    m_state.barPosition = int((double(done) + part) * ProgressState::fullBar / double(m_state.maximum));
+    tellWatchers();
+}
+
 bool VXModalProgress::increaseProgressValue()
 {
     return setProgress(m_value + 1);

@@ -29,6 +29,7 @@ public:
     bool increaseProgressValue();
 
     void showAmount(quint64 value);
+    void showPartOfNext(double part); // moves only the bar
     void setMax(quint64 maximum);
     void setIndeterminate(bool indeterminate);
     void setEveryNthItem(quint32 n); // shows only the multiples of n

@@ -59,6 +59,11 @@ void PanelProgress::setDone(quint64 done)
         thePanel().runEventLoopOnce();
 }
 
+void PanelProgress::setPartOfNext(double part)
+{
+    report(&News::partOfNext, part);
+}
+
 void PanelProgress::setTotal(quint64 total)
 {
     report(&News::total, total);
@@ -96,4 +101,6 @@ void PanelProgress::showNews()
         thePanel().setMax(*news.total);
     if (news.done)
         thePanel().showAmount(*news.done);
+    if (news.partOfNext)
+        thePanel().showPartOfNext(*news.partOfNext);
 }

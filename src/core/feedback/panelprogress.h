@@ -20,6 +20,7 @@ public:
     bool isCancelled() const override;
     void cancel() override;
     void setDone(quint64 done) override;
+    void setPartOfNext(double part); // 0 to 1, while one item takes long; only the bar shows it
     void setTotal(quint64 total) override;
     void setIndeterminate(bool indeterminate) override;
     void setCaption(const QString &caption) override;
@@ -27,6 +28,7 @@ public:
 private:
     struct News {
         std::optional<quint64> done, total;
+        std::optional<double> partOfNext;
         std::optional<bool> isIndeterminate;
         std::optional<QString> caption, itemName;
     };

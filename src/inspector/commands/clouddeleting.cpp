@@ -28,17 +28,26 @@ static bool peopleAgree(const ItemList &items)
     return confirm(question, details.join('\n'), Text::Delete, Stakes::High);
 }
 
-// For lastCopiesAmong() these lie nowhere. A group that is chosen as a whole is to go. Only copies on disks
-// count: what another catalogue lists in a store may be the same file, or wait to be deleted.
-static bool isLastCopy(const VextalItem &item, const std::set<DuplicateMember> &chosen)
+// Only copies on disks count: what another catalog lists in a store may be the same file, or wait to be
+// deleted. Empty for what may go without a copy: no duplicate, or one of a group that is chosen as a whole.
+static std::optional<QStringList> copiesThatStay(
+    const VextalItem &item, const std::set<DuplicateMember> &chosen)
 {
     const auto *duplicate = dynamic_cast<const VextalItemDuplicate *>(&item);
     if (!duplicate)
-        return false;
+        return {};
     std::vector<DuplicateMember> others = duplicate->group();
     std::erase_if(others, [&](const DuplicateMember &member) { return chosen.contains(member); });
-    return (!others.empty() || !chosen.contains(duplicate->head()))
-        && std::ranges::none_of(others, isThereAsCatalogued);
+    if (others.empty() && chosen.contains(duplicate->head()))
+        return {};
+    const CopyNotes notes = notesInCatalogs({{item.itemID(), item.itemSubID()}});
+    QStringList copies;
+    for (const DuplicateMember &member : others) {
+        const QString path = pathOfCopy(member);
+        if (!path.isNull() && std::ranges::includes(notesInCatalogs(duplicate->entriesOf(member)), notes))
+            copies << path;
+    }
+    return copies;
 }
 
 void askAndDeleteInClouds(const ItemList &items)
@@ -50,14 +59,18 @@ void askAndDeleteInClouds(const ItemList &items)
         chosen.insert({RealItem(*item).catID, RealItem(*item).catItemID});
     qsizetype lastCopies = 0;
     ItemList deletable;
+    CopiesOnDisk copiesOnDisk;
     bool hasFolderOnBackblaze = false;
     for (const ItemRef &item : items) {
+        const std::optional<QStringList> copies = copiesThatStay(*item, chosen);
         if (item->isOnBackblaze() && item->isFolder())
             hasFolderOnBackblaze = true;
-        else if (isLastCopy(*item, chosen))
+        else if (copies && copies->isEmpty())
             ++lastCopies;
         else if (canDeleteItem(*item))
             deletable << item;
+        if (copies)
+            copiesOnDisk[{RealItem(*item).catID, RealItem(*item).catItemID}] = *copies;
     }
     const auto question = [&] {
         if (hasFolderOnBackblaze)
@@ -70,5 +83,5 @@ void askAndDeleteInClouds(const ItemList &items)
         return;
     const QHash<CloudService *, ItemList> byService = itemsByService(deletable);
     for (const auto &[service, itemsThere] : byService.asKeyValueRange())
-        deleteItemsInStore(*service, itemsThere);
+        deleteItemsInStore(*service, itemsThere, copiesOnDisk);
 }

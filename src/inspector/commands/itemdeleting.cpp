@@ -105,13 +105,15 @@ void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, 
         if (!item)
             continue;
         QString original = withOriginals ? originalOf(item) : QString();
-        if (const QString place = placeOf(original); plan.originals.contains(place))
+        const QString place = placeOf(original);
+        const bool goesAlready = plan.originals.contains(place);
+        if (goesAlready)
             original = QString();
         else if (!original.isNull())
             plan.originals << place;
         plan.entries[catalog].push_back({id, original});
         plan.filesOnDisk += original.isNull() ? 0 : countFiles(original);
-        if (plan.count++ == 0)
+        if (!goesAlready && plan.count++ == 0)
             plan.first = VextalItem::itemWithCatItem(catalog, id);
     }
 }
@@ -136,7 +138,14 @@ Plan planFor(const ItemList &items, bool withOriginals)
         plan.seen.try_emplace(catalog, catalog, QList(ids.begin(), ids.end()));
     if (withOriginals) {
         std::erase_if(inCatalogs, [](const auto &entry) { return !reachesOriginals(entry.first); });
-        plan.lastCopies = lastCopiesAmong(items);
+        const ChosenDuplicates duplicates(items);
+        plan.lastCopies = duplicates.lastCopies();
+        for (const auto &[catalog, item] : duplicates.furtherEntries()) {
+            if (!canDeleteItem(*VextalItem::itemWithCatItem(catalog, item)))
+                continue;
+            inCatalogs[catalog].push_back(item);
+            plan.seen[catalog].add(catalog, item);
+        }
     }
     for (auto &[catalog, ids] : inCatalogs) {
         std::erase_if(ids, [&](quint32 id) { return plan.lastCopies.contains({catalog, id}); });
@@ -198,10 +207,15 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
 
 // Answers the entries that may go now: after a failure, or when people stop it, the rest stays.
 std::vector<quint32> trashOriginals(quint32 catalog, const std::vector<Entry> &entries,
-    const std::function<bool()> &step, Removal &removal, bool *goOn)
+    const std::function<bool(quint32 item)> &mayGo, const std::function<bool()> &step, Removal &removal,
+    bool *goOn)
 {
     std::vector<quint32> items;
     for (auto entry = entries.begin(); *goOn && entry != entries.end(); ++entry) {
+        if (!mayGo(entry->item)) {
+            *goOn = step();
+            continue;
+        }
         // A sidecar that was chosen too has gone with its file.
         const QString &path = entry->original;
         const bool hasGone = path.isNull() || (!feFileExists(path) && removal.hasTrashed(path));
@@ -237,13 +251,25 @@ void tellNothingWent(size_t lastCopies)
         Text::NothingWentToTrash(), countText(lastCopies, Text::OneLastCopyStays, Text::LastCopiesStay));
 }
 
-// A disk may have gone since people were asked, or files with another program.
-bool copiesAreStillThere(const Plan &plan, const ItemList &items)
+void tellWhatWasKept(const ChosenDuplicates::Kept &kept)
 {
-    const std::set<DuplicateMember> now = lastCopiesAmong(items);
-    if (std::ranges::includes(plan.lastCopies, now))
+    QStringList reasons;
+    if (kept.withoutCopy > 0)
+        reasons << countText(kept.withoutCopy, Text::OneIsDifferent, Text::SeveralAreDifferent);
+    if (kept.withMore > 0)
+        reasons << countText(kept.withMore, Text::OneHasMoreThanCopies, Text::SeveralHaveMoreThanCopies);
+    if (!reasons.isEmpty())
+        displayMessageAndInformation(
+            countText(kept.withoutCopy + kept.withMore, Text::OneDuplicateWasKept, Text::DuplicatesWereKept),
+            reasons.join('\n'));
+}
+
+// A disk may have gone since people were asked, or files with another program.
+bool copiesAreStillThere(const Plan &plan, const ChosenDuplicates &now)
+{
+    if (std::ranges::includes(plan.lastCopies, now.lastCopies()))
         return true;
-    tellNothingWent(now.size());
+    tellNothingWent(now.lastCopies().size());
     return false;
 }
 
@@ -277,10 +303,11 @@ bool removeEntries(
     return true;
 }
 
-void deleteAgain(const ItemList &items, bool withOriginals);
+using DuplicatesRef = std::shared_ptr<ChosenDuplicates>;
+void deleteAgain(const ItemList &items, bool withOriginals, const DuplicatesRef &duplicates);
 
 // Not runOnItems(), since nothing is deleted after a failure.
-bool carryOut(const Plan &plan, bool withOriginals)
+bool carryOut(const Plan &plan, bool withOriginals, const DuplicatesRef &duplicates)
 {
     const BulkChange bulk(Notify::ItemDeleted, plan.count > mostOneByOne);
     PanelProgress progress({.title = Text::Delete(), .total = quint64(plan.count)});
@@ -289,10 +316,16 @@ bool carryOut(const Plan &plan, bool withOriginals)
         progress.setDone(++done);
         return !progress.isCancelled();
     };
-    Removal removal([withOriginals](const ItemList &items) { deleteAgain(items, withOriginals); });
+    Removal removal([withOriginals, duplicates](const ItemList &items) {
+        duplicates->expectAgain(items);
+        deleteAgain(items, withOriginals, duplicates);
+    });
     bool goOn = true, deletedAny = false;
     for (const auto &[catalog, entries] : plan.entries) {
-        const std::vector<quint32> items = trashOriginals(catalog, entries, step, removal, &goOn);
+        const auto mayGo = [&, catalog](quint32 item) {
+            return duplicates->mayGo({catalog, item}, progress);
+        };
+        const std::vector<quint32> items = trashOriginals(catalog, entries, mayGo, step, removal, &goOn);
         deletedAny |= removeEntries(catalog, plan.seen.at(catalog), items, removal);
     }
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
@@ -304,17 +337,21 @@ bool carryOut(const Plan &plan, bool withOriginals)
     return deletedAny;
 }
 
-void deleteAgain(const ItemList &items, bool withOriginals)
+void deleteAgain(const ItemList &items, bool withOriginals, const DuplicatesRef &duplicates)
 {
     const Plan plan = planFor(items, withOriginals);
-    if (plan.count > 0 && volumesAreAsPlanned(plan))
-        carryOut(plan, withOriginals);
+    if (plan.count == 0 || !volumesAreAsPlanned(plan))
+        return;
+    carryOut(plan, withOriginals, duplicates);
+    tellWhatWasKept(duplicates->kept());
 }
 }
 
 bool trashReplaced(const QString &path, quint32 catalog, quint32 entry)
 {
-    Removal removal([](const ItemList &items) { deleteAgain(items, true); });
+    Removal removal([](const ItemList &items) {
+        deleteAgain(items, true, std::make_shared<ChosenDuplicates>(ItemList()));
+    });
     removal.countOne();
     std::vector<quint32> items;
     const Result error = removal.trash(catalog, entry, path, &items);
@@ -357,9 +394,15 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
     if (plan.count == 0 && !plan.lastCopies.empty())
         tellNothingWent(plan.lastCopies.size());
     const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
-    return plan.count > 0 && peopleAgree(plan, withOriginals) && volumesAreAsPlanned(plan)
-        && (!withOriginals || copiesAreStillThere(plan, deletable))
-        && std::ranges::all_of(plan.seen, stillHolds) && carryOut(plan, withOriginals);
+    if (plan.count == 0 || !peopleAgree(plan, withOriginals) || !volumesAreAsPlanned(plan)
+        || !std::ranges::all_of(plan.seen, stillHolds))
+        return false;
+    const auto duplicates = std::make_shared<ChosenDuplicates>(withOriginals ? deletable : ItemList());
+    if (!copiesAreStillThere(plan, *duplicates))
+        return false;
+    const bool deletedAny = carryOut(plan, withOriginals, duplicates);
+    tellWhatWasKept(duplicates->kept());
+    return deletedAny;
 }
 
 void removeFromFoundItems(const ItemList &hits)

@@ -3,20 +3,21 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/storage/snapshot.h"
+#include "core/feedback/job.h"
+#include "core/feedback/panelprogress.h"
+#include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
+#include "inspector/commands/commands.texts.h"
 #include "platform/files.h"
-#include "search/duplicates/duplicateitems.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <algorithm>
-#include <filesystem>
-#include <map>
 
 namespace {
-// The folder by device and inode, and what it calls the file, wherever it is mounted or linked to. Hard links
-// are different places. A file that is no hard link is also a place by itself, without a name: disks that
-// know no upper and lower case have it under many.
+// The folder by device and inode, and what it calls the file, wherever it is mounted or linked to. The file
+// is also a place by itself, without a name: it can have many, by hard links and on disks that know no upper
+// and lower case.
 using PlaceOnDisk = std::tuple<quint64, quint64, QString>;
 using PlacesOnDisk = std::set<PlaceOnDisk>;
 
@@ -42,18 +43,6 @@ bool isAsCatalogued(const ItemReader &item, const QString &path, const platform:
     if (file.isFolder())
         return feGetFolderSize(path, true) >= size;
     return file.size == size || feGetTotalFileSize(path) == size;
-}
-
-std::vector<PlaceOnDisk> placesOf(
-    const platform::FileId &file, const platform::FileId &folder, const QFileInfo &real)
-{
-    std::vector<PlaceOnDisk> places = {{folder.device, folder.inode, real.fileName()}};
-    std::error_code error;
-    const auto names =
-        std::filesystem::hard_link_count(QFile::encodeName(real.filePath()).toStdString(), error);
-    if (!error && (names == 1 || file.isFolder()))
-        places.emplace_back(file.device, file.inode, QString());
-    return places;
 }
 
 bool isAmong(const PlacesOnDisk &places, const FileOnDisk &file)
@@ -84,7 +73,8 @@ FileOnDisk look(const DuplicateMember &member)
     const QFileInfo real(QFileInfo(path).canonicalFilePath());
     if (platform::fileId(QFile::encodeName(real.path()), &folder, true) != 0)
         return {member};
-    return {member, real.filePath(), placesOf(file, folder, real),
+    return {member, real.filePath(),
+        {{folder.device, folder.inode, real.fileName()}, {file.device, file.inode, QString()}},
         !isInTrash(real.filePath())
             && isAsCatalogued(ItemReader(item.snapshot(), itemOnDisk(item)), real.filePath(), file),
         itemAttribute(item, ItemAttribute::InsideArchive)};
@@ -113,6 +103,7 @@ struct Group {
     std::vector<DuplicateMember> chosen;
     std::vector<FileOnDisk> going; // of those
     std::vector<FileOnDisk> staying; // of the others
+    bool goesAsWhole = false;
 };
 
 std::map<size_t, Group> groupsOf(const ItemList &items)
@@ -128,8 +119,7 @@ std::map<size_t, Group> groupsOf(const ItemList &items)
     return groups;
 }
 
-// False for a group that is to go as a whole.
-bool lookAtGroup(Group &group)
+void lookAtGroup(Group &group)
 {
     std::ranges::sort(group.chosen);
     const auto isChosen = [&](const DuplicateMember &member) {
@@ -137,43 +127,34 @@ bool lookAtGroup(Group &group)
     };
     std::vector<DuplicateMember> others = group.any->group();
     std::erase_if(others, isChosen);
-    if (others.empty() && isChosen(group.any->head()))
-        return false;
+    group.goesAsWhole = others.empty() && isChosen(group.any->head());
     group.staying = lookAtAll(others);
     group.going = thoseThatCanGo(group.chosen);
-    return true;
 }
 }
 
-std::set<DuplicateMember> lastCopiesAmong(const ItemList &items)
+ChosenDuplicates::ChosenDuplicates(const ItemList &items)
 {
     const ManyItemReads reads;
     std::map<size_t, Group> groups = groupsOf(items);
-    std::set<DuplicateMember> lastCopies;
     PlacesOnDisk going;
     std::vector<QString> foldersThatGo;
-    const auto noteGoing = [&](const Group &group, const FileOnDisk &file) {
-        going.insert(file.places.begin(), file.places.end());
-        if (group.any->itemIsFolder())
-            foldersThatGo.push_back(file.path + '/');
-    };
     for (auto &[number, group] : groups) {
-        if (!lookAtGroup(group)) {
-            for (const FileOnDisk &file : thoseThatCanGo(group.chosen))
-                noteGoing(group, file);
-            continue;
-        }
+        lookAtGroup(group);
         PlacesOnDisk staying;
         for (const FileOnDisk &file : group.staying)
             staying.insert(file.places.begin(), file.places.end());
         std::erase_if(group.going, [&](const FileOnDisk &file) {
-            const bool stays = !file.isAsCatalogued || isAmong(staying, file);
+            const bool stays = !group.goesAsWhole && (!file.isAsCatalogued || isAmong(staying, file));
             if (stays)
-                lastCopies.insert(file.member);
+                m_lastCopies.insert(file.member);
             return stays;
         });
-        for (const FileOnDisk &file : group.going)
-            noteGoing(group, file);
+        for (const FileOnDisk &file : group.going) {
+            going.insert(file.places.begin(), file.places.end());
+            if (group.any->itemIsFolder())
+                foldersThatGo.push_back(file.path + '/');
+        }
     }
     // Only now it is known what goes by way of another group.
     const auto isCopy = [&](const FileOnDisk &file) {
@@ -181,16 +162,110 @@ std::set<DuplicateMember> lastCopiesAmong(const ItemList &items)
             && std::ranges::none_of(
                 foldersThatGo, [&](const QString &folder) { return file.path.startsWith(folder); });
     };
-    for (const auto &[number, group] : groups) {
-        if (!group.going.empty() && std::ranges::none_of(group.staying, isCopy)) {
-            for (const FileOnDisk &file : group.going)
-                lastCopies.insert(file.member);
+    for (auto &[number, group] : groups) {
+        if (group.goesAsWhole)
+            continue;
+        for (const FileOnDisk &file : group.staying) {
+            if (isCopy(file))
+                m_copies[number].push_back({file.path, notesInCatalogs(group.any->entriesOf(file.member))});
+        }
+        std::map<DuplicateMember, QString> paths;
+        for (const FileOnDisk &file : group.going)
+            paths[file.member] = file.path;
+        if (!m_copies.contains(number)) {
+            for (const auto &[member, path] : paths)
+                m_lastCopies.insert(member);
+        }
+        for (const DuplicateMember &member : group.chosen) {
+            if (!m_lastCopies.contains(member))
+                addFile(*group.any, member, paths[member]);
         }
     }
-    return lastCopies;
 }
 
-bool isThereAsCatalogued(const DuplicateMember &member)
+void ChosenDuplicates::addFile(
+    const VextalItemDuplicate &anyOfGroup, const DuplicateMember &member, const QString &path)
 {
-    return look(member).isAsCatalogued;
+    const std::vector<DuplicateMember> entries = anyOfGroup.entriesOf(member);
+    for (const DuplicateMember &entry : entries)
+        m_fileOf[entry] = m_files.size();
+    m_files.push_back({entries, path, notesInCatalogs(entries), anyOfGroup.groupNumber()});
+}
+
+std::vector<DuplicateMember> ChosenDuplicates::furtherEntries() const
+{
+    std::vector<DuplicateMember> further;
+    for (const File &file : m_files)
+        further.insert(further.end(), file.entries.begin() + 1, file.entries.end());
+    return further;
+}
+
+// Any thread.
+ChosenDuplicates::Fate ChosenDuplicates::fateOf(
+    const File &file, const std::function<bool(quint64)> &goesOn) const
+{
+    const bool isThere = !file.path.isNull() && feFileExists(file.path); // else only its entries go
+    CopyNotes missing = file.notes;
+    if (isThere)
+        missing.merge(notesBeside(file.path));
+    bool hasCopy = !isThere;
+    const auto copies = m_copies.find(file.group);
+    for (size_t i = 0; copies != m_copies.end() && i < copies->second.size(); ++i) {
+        const Copy &copy = copies->second[i];
+        CopyNotes notes = copy.notes;
+        notes.merge(notesBeside(copy.path));
+        const auto isMissing = [&](const QString &note) { return missing.contains(note); };
+        if (hasCopy && std::ranges::none_of(notes, isMissing))
+            continue;
+        if (isThere && !feHasCopy(file.path, copy.path, goesOn))
+            continue;
+        hasCopy = true;
+        std::erase_if(missing, [&](const QString &note) { return notes.contains(note); });
+        if (missing.empty())
+            return Fate::Goes;
+    }
+    return !hasCopy ? Fate::HasNoCopy : missing.empty() ? Fate::Goes : Fate::HasMoreThanCopies;
+}
+
+bool ChosenDuplicates::mayGo(const DuplicateMember &entry, PanelProgress &progress)
+{
+    const auto found = m_fileOf.find(entry);
+    if (found == m_fileOf.end())
+        return true;
+    File &file = m_files[found->second];
+    if (file.fate != Fate::Unknown)
+        return file.fate == Fate::Goes;
+
+    const auto compare = [&](Progress &) {
+        const quint64 size = std::max<quint64>(
+            1, fePathIsFolder(file.path) ? feGetFolderSize(file.path, true) : feGetFileSize(file.path));
+        quint64 read = 0;
+        progress.setItemName(QFileInfo(file.path).fileName());
+        return int(fateOf(file, [&](quint64 moreBytes) {
+            read += moreBytes;
+            progress.setPartOfNext(std::min(double(read) / double(size), 1.0));
+            return !progress.isCancelled();
+        }));
+    };
+    progress.setCaption(Text::ComparingWithCopies());
+    constexpr std::chrono::milliseconds unnoticed(30);
+    const auto fate = Fate(runJob(progress, compare, {unnoticed}));
+    if (progress.isCancelled())
+        return false;
+    file.fate = fate;
+    if (fate != Fate::Goes && !file.path.isNull())
+        m_copies[file.group].push_back({file.path, file.notes}); // for others that are like this one
+    return fate == Fate::Goes;
+}
+
+ChosenDuplicates::Kept ChosenDuplicates::kept() const
+{
+    const auto count = [&](Fate fate) { return quint64(std::ranges::count(m_files, fate, &File::fate)); };
+    return {count(Fate::HasNoCopy), count(Fate::HasMoreThanCopies)};
+}
+
+QString pathOfCopy(const DuplicateMember &member)
+{
+    const FileOnDisk file = look(member);
+    return file.isAsCatalogued ? file.path : QString();
 }

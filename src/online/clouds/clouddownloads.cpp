@@ -5,7 +5,9 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/feedback/resulttext.h"
+#include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
 #include "online/clouds/arrivingfile.h"
 #include "online/clouds/clouds.texts.h"
 #include "online/clouds/cloudservice.h"
@@ -191,9 +193,10 @@ void Download::tell()
 
 class Deletion {
 public:
-    Deletion(CloudService &service, std::vector<Chosen> chosen)
+    Deletion(CloudService &service, std::vector<Chosen> chosen, CopiesOnDisk copies)
         : m_service(service)
         , m_chosen(std::move(chosen))
+        , m_copies(std::move(copies))
         , m_deleted(m_chosen.size())
     {
     }
@@ -202,22 +205,50 @@ public:
     void finish(bool isQuitting);
 
 private:
+    CloudOutcome compare(CloudStore &store, const CloudItem &item, const QStringList &copies,
+        Progress &progress, bool *isSame);
     void forgetEntries();
 
     CloudService &m_service;
     const std::vector<Chosen> m_chosen;
+    CopiesOnDisk m_copies; // of those that are not deleted yet
     std::vector<std::vector<quint32>> m_deleted; // of each
+    quint64 m_kept = 0;
     CloudOutcome m_failure;
     QString m_failed;
 };
 
-void startDeletion(CloudService &service, const std::vector<Chosen> &chosen)
+void startDeletion(CloudService &service, const std::vector<Chosen> &chosen, const CopiesOnDisk &copies)
 {
-    const auto deletion = std::make_shared<Deletion>(service, chosen);
+    const auto deletion = std::make_shared<Deletion>(service, chosen, copies);
     service.queue().add({{Text::Delete(), Text::DeletingInStore, 0, Text::Cancel},
         [deletion](Progress &progress) { deletion->run(progress); },
         [deletion](bool isQuitting) { deletion->finish(isQuitting); }});
     service.workBegins();
+}
+
+CloudOutcome Deletion::compare(
+    CloudStore &store, const CloudItem &item, const QStringList &copies, Progress &progress, bool *isSame)
+{
+    const auto mayBeSame = [&](const QString &copy) {
+        return !item.isFolder && !fePathIsFolder(copy) && feGetFileSize(copy) == item.size;
+    };
+    *isSame = std::ranges::any_of(copies, mayBeSame);
+    if (!*isSame)
+        return {};
+    const TemporaryFolder folder;
+    ArrivingFile target(folder.path());
+    const CloudOutcome outcome =
+        target.error() ? CloudOutcome{target.error()} : store.download(item, target, progress);
+    if (!outcome.isDone())
+        return outcome;
+    const QString name = "downloaded";
+    if (const Result error = target.keepAs(name))
+        return {error};
+    const auto goesOn = [&](quint64) { return !progress.isCancelled(); };
+    *isSame = std::ranges::any_of(
+        copies, [&](const QString &copy) { return feHasCopy(folder.path() + '/' + name, copy, goesOn); });
+    return progress.isCancelled() ? CloudOutcome::cancelled() : CloudOutcome();
 }
 
 // Nothing more is deleted after a failure.
@@ -227,12 +258,23 @@ void Deletion::run(Progress &progress)
         for (const quint32 id : m_chosen[i].items) {
             const CloudItem item = CloudItem::of(ItemReader(m_chosen[i].catalog, id));
             progress.setItemName(item.name());
-            m_failure = progress.isCancelled() ? CloudOutcome::cancelled()
-                                               : m_chosen[i].store->remove(item, progress);
+            m_failure = progress.isCancelled() ? CloudOutcome::cancelled() : CloudOutcome();
             m_failed = item.path();
+            bool mayGo = true;
+            const auto copies = m_copies.find({m_chosen[i].catalog.catalog()->id(), id});
+            if (m_failure.isDone() && copies != m_copies.end())
+                m_failure = compare(*m_chosen[i].store, item, copies->second, progress, &mayGo);
+            if (m_failure.isDone() && mayGo)
+                m_failure = m_chosen[i].store->remove(item, progress);
             if (!m_failure.isDone())
                 return;
+            if (!mayGo) {
+                ++m_kept;
+                continue;
+            }
             m_deleted[i].push_back(id);
+            if (copies != m_copies.end())
+                m_copies.erase(copies);
         }
     }
 }
@@ -259,12 +301,14 @@ void Deletion::forgetEntries()
 void Deletion::finish(bool isQuitting)
 {
     forgetEntries();
+    if (m_kept > 0 && !isQuitting && !m_failure.needsPeople)
+        m_service.tell(Text::DuplicatesStayInStore(m_kept));
     if (isQuitting || m_failure.isDone() || m_failure.isCancelled())
         return;
     TavForceLog(formatText("not deleted: %@  (%@)", {m_failed, m_failure.text()}));
     if (m_failure.needsPeople)
-        m_service.askToConnect(m_failure, [service = &m_service, chosen = m_chosen] {
-            startDeletion(*service, chosen); // stores take what is gone already for deleted
+        m_service.askToConnect(m_failure, [service = &m_service, chosen = m_chosen, copies = m_copies] {
+            startDeletion(*service, chosen, copies); // stores take what is gone already for deleted
         });
     else
         m_service.tell(Text::NotDeletedInStore(m_failed, m_failure.text()));
@@ -276,7 +320,7 @@ void downloadItems(CloudService &service, const ItemList &items, const QString &
     std::make_shared<Download>(service, chosenItems(service, items), folder)->begin();
 }
 
-void deleteItemsInStore(CloudService &service, const ItemList &items)
+void deleteItemsInStore(CloudService &service, const ItemList &items, const CopiesOnDisk &copies)
 {
-    startDeletion(service, chosenItems(service, items));
+    startDeletion(service, chosenItems(service, items), copies);
 }

@@ -3,6 +3,8 @@
 #include "online/clouds/cloudqueue.h"
 #include "online/clouds/cloudstore.h"
 
+#include <map>
+
 // An online service as the commands see it: what they want of it happens in its queue, and its window asks
 // and tells people. Main thread.
 class CloudService {
@@ -32,5 +34,8 @@ Result updateStoreCatalog(CloudService &service, quint32 catalog, bool unattende
 // Files, and folders with all they hold. They get names that are free; nothing half stays.
 void downloadItems(CloudService &service, const ItemList &items, const QString &folder);
 
-// Without a question. An item leaves its catalogue when the service has confirmed that it is gone.
-void deleteItemsInStore(CloudService &service, const ItemList &items);
+// Without a question. An item leaves its catalog when the service has confirmed that it is gone. One that
+// is listed in `copies` goes only when one of those files on disk has the same bytes; it is downloaded for
+// that.
+using CopiesOnDisk = std::map<std::pair<quint32, quint32>, QStringList>; // by catalog and item
+void deleteItemsInStore(CloudService &service, const ItemList &items, const CopiesOnDisk &copies = {});

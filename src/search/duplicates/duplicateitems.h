@@ -19,8 +19,11 @@ public:
 
     // All that are the same as this one, with itself, as far as they are still there.
     std::vector<DuplicateMember> group() const { return m_list->membersOf(m_group); }
+    std::vector<DuplicateMember> entriesOf(const DuplicateMember &member) const
+    {
+        return m_list->entriesOf(member);
+    }
     DuplicateMember head() const { return m_list->head(m_group); }
-    bool isHead() const { return head() == DuplicateMember{itemID(), itemSubID()}; }
     size_t groupNumber() const { return m_group; }
     quint64 twins() const; // below this one
 

@@ -34,6 +34,15 @@ bool DuplicateList::hasTwins(size_t group) const
     return std::find(first + 1, last, false) != last;
 }
 
+std::vector<DuplicateMember> DuplicateList::entriesOf(const DuplicateMember &member) const
+{
+    std::vector<DuplicateMember> entries = {member};
+    for (const auto &[listed, entry] : std::ranges::equal_range(
+             m_groups.alsoListed, member, {}, &std::pair<DuplicateMember, DuplicateMember>::first))
+        entries.push_back(entry);
+    return entries;
+}
+
 size_t DuplicateList::placeOf(const DuplicateMember &member)
 {
     const std::vector<DuplicateMember> &members = m_groups.members;

@@ -17,6 +17,8 @@ public:
     bool hasHead(size_t group) const { return !m_gone[begin(group)]; }
     std::vector<DuplicateMember> membersOf(size_t group) const; // still there; the head first
     bool hasTwins(size_t group) const; // beside the head
+    // A member's file in the catalogs: itself first, then the entries of other catalogs that list it too.
+    std::vector<DuplicateMember> entriesOf(const DuplicateMember &member) const;
 
     enum class Removed { Nothing, Member, LastTwin };
     Removed remove(const DuplicateMember &member);

@@ -11,6 +11,7 @@
 #include "core/text/macroman.h"
 #include "core/text/strings.h"
 #include "search/duplicates/duplicates.texts.h"
+#include "search/duplicates/listedagain.h"
 #include "search/matchers/rowmatcher.h"
 
 #include <QHashFunctions>
@@ -20,12 +21,15 @@
 
 struct DuplicateSearch::OpenCatalog {
     explicit OpenCatalog(const CatalogRef &catalog)
-        : use(catalog, CatalogUse::Find)
+        : catalog(catalog)
+        , use(catalog, CatalogUse::Find)
     {
     }
 
+    CatalogRef catalog;
     CatalogInUse use;
     CatalogContents contents;
+    EntriesThatCount listedAgain;
 };
 
 // An item that can have a twin. What it points to lies in the copy of its catalogue or in Collected::made.
@@ -51,6 +55,7 @@ struct DuplicateSearch::Collected {
 
     std::vector<Candidate> candidates[buckets];
     std::deque<QByteArray> made; // keys that do not lie in a catalogue as they are compared
+    bool hasKeys = false, lacksKeys = false;
 };
 
 DuplicateSearch::DuplicateSearch(dupSearchParamBlock what)
@@ -63,7 +68,11 @@ DuplicateSearch::~DuplicateSearch() = default;
 int DuplicateSearch::run(Progress &progress)
 {
     load(progress);
-    putInOrder(groupAll(collect(progress), progress));
+    std::vector<Collected> collected = collect(progress);
+    m_missedAllKeys = std::ranges::any_of(collected, &Collected::lacksKeys)
+        && std::ranges::none_of(collected, &Collected::hasKeys);
+    putInOrder(groupAll(std::move(collected), progress));
+    addFurtherEntries();
     m_catalogs.clear();
     return progress.isCancelled() ? Result::Cancelled : Result::Ok;
 }
@@ -101,8 +110,14 @@ void DuplicateSearch::load(Progress &progress)
         }
     });
     std::erase(m_catalogs, nullptr);
-    for (const auto &catalog : m_catalogs)
+    std::vector<CatalogRef> loaded;
+    for (const auto &catalog : m_catalogs) {
         m_groups.catalogs.insert(catalog->contents.block.mCatID, UpdateMark::of(catalog->contents));
+        loaded.push_back(catalog->catalog);
+    }
+    std::vector<EntriesThatCount> listedAgain = findListedAgain(loaded, progress);
+    for (size_t i = 0; i < m_catalogs.size(); ++i)
+        m_catalogs[i]->listedAgain = std::move(listedAgain[i]);
 }
 
 std::vector<DuplicateSearch::Collected> DuplicateSearch::collect(Progress &progress)
@@ -217,9 +232,10 @@ void DuplicateSearch::collectFrom(
         const auto *last = reinterpret_cast<const ItemRecord *>(bytes.constData() + bytes.size());
         for (; left > 0 && record < last; ++record, --left) {
             item.moveTo(*record);
-            if (!isWanted(item))
+            if (!isWanted(item) || catalog.listedAgain.contains(record->id))
                 continue;
             const QByteArrayView key = keyOf(item, m_what.key, found.made);
+            (key.isEmpty() ? found.lacksKeys : found.hasKeys) = true;
             if (key.isEmpty() && needsKey)
                 continue;
             Candidate candidate = {0, record, key.data(), quint32(key.size()), catalog.contents.block.mCatID};
@@ -341,4 +357,20 @@ void DuplicateSearch::putInOrder(const std::vector<Bucket> &buckets)
         m_groups.members.insert(m_groups.members.end(), group.begin(), group.end());
         m_groups.sizes.push_back(quint32(group.size()));
     }
+}
+
+void DuplicateSearch::addFurtherEntries()
+{
+    const auto listsAgain = [](const auto &catalog) { return !catalog->listedAgain.isEmpty(); };
+    if (std::ranges::none_of(m_catalogs, listsAgain))
+        return;
+    std::vector<DuplicateMember> members = m_groups.members;
+    std::ranges::sort(members);
+    for (const auto &catalog : m_catalogs) {
+        for (const auto &[item, member] : catalog->listedAgain.asKeyValueRange()) {
+            if (std::ranges::binary_search(members, member))
+                m_groups.alsoListed.emplace_back(member, DuplicateMember{catalog->catalog->id(), item});
+        }
+    }
+    std::ranges::sort(m_groups.alsoListed);
 }

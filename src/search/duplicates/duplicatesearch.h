@@ -33,6 +33,9 @@ struct DuplicateGroups {
     // Group after group, each in ascending order as the groups themselves are.
     std::vector<DuplicateMember> members;
     std::vector<quint32> sizes; // of the groups; empty when every member stands alone, as unique ones do
+    // A file counts once, however many catalogs list it. These are members and their further entries, in
+    // ascending order.
+    std::vector<std::pair<DuplicateMember, DuplicateMember>> alsoListed;
     QMap<quint32, UpdateMark> catalogs; // that were searched: after the next update the IDs mean others
 
     size_t count() const { return sizes.empty() ? members.size() : sizes.size(); }
@@ -46,6 +49,7 @@ public:
 
     int run(Progress &progress); // Result::Cancelled: stopped, with the groups that were complete by then
     quint64 found() const { return m_found; } // so far; any thread
+    bool missedAllKeys() const { return m_missedAllKeys; } // afterwards: no item had what was to be compared
     DuplicateGroups takeGroups() { return std::move(m_groups); } // afterwards
 
 private:
@@ -63,9 +67,11 @@ private:
     Bucket group(const std::vector<Collected> &collected, size_t bucket) const;
     std::vector<Bucket> groupAll(std::vector<Collected> &&collected, Progress &progress);
     void putInOrder(const std::vector<Bucket> &buckets);
+    void addFurtherEntries();
 
     const dupSearchParamBlock m_what;
     std::vector<std::unique_ptr<OpenCatalog>> m_catalogs;
     std::atomic<quint64> m_found = 0;
+    bool m_missedAllKeys = false;
     DuplicateGroups m_groups;
 };

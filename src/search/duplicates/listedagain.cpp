@@ -1,0 +1,184 @@
+#include "search/duplicates/listedagain.h"
+
+#include "catalog/storage/snapshot.h"
+#include "cataloging/volumes/volumeidentity.h"
+#include "core/desktop/fileinfo.h"
+#include "core/text/strings.h"
+
+#include <QMultiHash>
+#include <algorithm>
+#include <optional>
+#include <set>
+
+namespace {
+struct CatalogedFolder {
+    VolumeIdentity volume;
+    QByteArray diskSerial;
+    QStringList path; // from the top of the volume
+    MacSeconds updated = 0;
+};
+
+CatalogedFolder folderOf(const Catalog &catalog)
+{
+    const dbmemCatBlock block = catalog.block();
+    CatalogedFolder folder = {identityOf(catalog), catalog.field(CatalogField::SerialNumber), {},
+        std::max(block.mCatalogCreated, block.mCatalogUpdated)};
+    folder.volume.isOneOfMany = folder.volume.address.isEmpty(); // without a date, the size has to tell
+    if (block.mMoreFlags & CatalogFlag::FolderCatalog)
+        folder.path =
+            PMRStringFromUTF8(catalog.field(CatalogField::FolderPath)).split(':', Qt::SkipEmptyParts);
+    for (QString &name : folder.path)
+        name = feCopyPathComponentString(name).normalized(QString::NormalizationForm_C);
+    return folder;
+}
+
+enum class SameVolume { No, Perhaps, Yes };
+
+// The ID of a disk is copied with its files, and a cloned disk has even the same date.
+SameVolume areOnSameVolume(const CatalogedFolder &one, const CatalogedFolder &other)
+{
+    if (!one.diskSerial.isEmpty() && !other.diskSerial.isEmpty() && one.diskSerial != other.diskSerial)
+        return SameVolume::No;
+    const Likeness found = likeness(one.volume, other.volume);
+    if (found >= Likeness::Date
+        || (!one.volume.address.isEmpty() && one.volume.address == other.volume.address))
+        return SameVolume::Yes;
+    // Cards of one make all have the same size, and mostly the same name.
+    const bool hasFolder = !one.path.isEmpty() || !other.path.isEmpty();
+    return found == Likeness::Size && hasFolder && one.volume.size != 0 ? SameVolume::Perhaps
+                                                                        : SameVolume::No;
+}
+
+// Pairs of catalogs that may be of one volume, without comparing each with each.
+class CatalogsByVolume {
+public:
+    explicit CatalogsByVolume(const std::vector<CatalogedFolder> &folders)
+    {
+        for (size_t i = 0; i < folders.size(); ++i) {
+            for (const QString &key : keysOf(folders[i]))
+                m_catalogs.insert(key, i);
+        }
+    }
+
+    std::set<size_t> like(const CatalogedFolder &folder) const
+    {
+        std::set<size_t> found;
+        for (const QString &key : keysOf(folder)) {
+            const auto [first, last] = m_catalogs.equal_range(key);
+            found.insert(first, last);
+        }
+        return found;
+    }
+
+private:
+    static QStringList keysOf(const CatalogedFolder &folder)
+    {
+        QStringList keys = {"name " + folder.volume.name.toCaseFolded()};
+        if (!folder.volume.diskID.isEmpty())
+            keys << "id " + folder.volume.diskID.toCaseFolded();
+        return keys;
+    }
+
+    QMultiHash<QString, size_t> m_catalogs;
+};
+
+using Name = std::pair<QString, bool>; // and whether it is a folder's
+
+QHash<Name, quint32> itemsByName(const CatalogSnapshot &catalog, quint32 folder)
+{
+    QHash<Name, quint32> items;
+    for (const quint32 id : catalog.children(folder)) {
+        const ItemReader item(catalog, id);
+        items.insert(
+            {item.nameOnDisk().normalized(QString::NormalizationForm_C), item.record().isFolder()}, id);
+    }
+    return items;
+}
+
+// 0 for an empty path: the top. Empty when there is no such folder.
+std::optional<quint32> findFolder(const CatalogSnapshot &catalog, const QStringList &path)
+{
+    quint32 folder = 0;
+    for (const QString &name : path) {
+        folder = itemsByName(catalog, folder).value({name, true});
+        if (folder == 0)
+            return {};
+    }
+    return folder;
+}
+
+struct Listing {
+    const CatalogSnapshot &catalog;
+    quint32 folder;
+};
+
+bool haveSameSizeAndDate(const ItemRecord &one, const ItemRecord &other)
+{
+    return one.size() == other.size() && one.modified == other.modified;
+}
+
+// Walks through what both list of one folder.
+void addListedAgain(const Listing &again, const Listing &counting, SameVolume certainty,
+    const Progress &progress, EntriesThatCount *found)
+{
+    std::vector<std::pair<quint32, quint32>> folders = {{again.folder, counting.folder}};
+    while (!folders.empty() && !progress.isCancelled()) {
+        const auto [folder, countingFolder] = folders.back();
+        folders.pop_back();
+        const QHash<Name, quint32> counted = itemsByName(counting.catalog, countingFolder);
+        for (const auto &[name, id] : itemsByName(again.catalog, folder).asKeyValueRange()) {
+            const quint32 other = counted.value(name);
+            if (other == 0)
+                continue;
+            if (name.second)
+                folders.emplace_back(id, other);
+            if (!found->contains(id)
+                && (certainty == SameVolume::Yes
+                    || haveSameSizeAndDate(ItemReader(again.catalog, id).record(),
+                        ItemReader(counting.catalog, other).record())))
+                found->insert(id, {counting.catalog.block().mCatID, other});
+        }
+    }
+}
+
+bool beginsWith(const QStringList &path, const QStringList &start)
+{
+    return path.size() >= start.size() && std::equal(start.begin(), start.end(), path.begin());
+}
+}
+
+std::vector<EntriesThatCount> findListedAgain(
+    const std::vector<CatalogRef> &catalogs, const Progress &progress)
+{
+    std::vector<CatalogedFolder> folders;
+    for (const CatalogRef &catalog : catalogs)
+        folders.push_back(folderOf(*catalog));
+    const CatalogsByVolume byVolume(folders);
+    const auto countsBefore = [&](size_t one, size_t other) {
+        return std::pair(folders[other].updated, catalogs[one]->id())
+            < std::pair(folders[one].updated, catalogs[other]->id());
+    };
+
+    std::vector<EntriesThatCount> found(catalogs.size());
+    for (size_t i = 0; i < catalogs.size(); ++i) {
+        std::set<size_t> others = byVolume.like(folders[i]);
+        std::erase_if(others, [&](size_t other) { return !countsBefore(other, i); });
+        std::vector<size_t> inOrder(others.begin(), others.end());
+        std::ranges::sort(inOrder, countsBefore);
+        for (const size_t other : inOrder) {
+            const QStringList &path = folders[i].path, &otherPath = folders[other].path;
+            const SameVolume certainty = beginsWith(path, otherPath) || beginsWith(otherPath, path)
+                ? areOnSameVolume(folders[i], folders[other])
+                : SameVolume::No;
+            if (certainty == SameVolume::No)
+                continue;
+            const CatalogSnapshot again(catalogs[i]), counting(catalogs[other]);
+            const auto folder = findFolder(again, otherPath.mid(std::min(path.size(), otherPath.size())));
+            const auto countingFolder =
+                findFolder(counting, path.mid(std::min(path.size(), otherPath.size())));
+            if (folder && countingFolder)
+                addListedAgain({again, *folder}, {counting, *countingFolder}, certainty, progress, &found[i]);
+        }
+    }
+    return found;
+}
