@@ -4,6 +4,7 @@
 #include "catalog/fixtures/samplecatalog.h"
 #include "catalog/library/catalogadding.h"
 #include "cataloging/modelservices.h"
+#include "core/base/undo.h"
 #include "helper/archives/fixtures/samplearchives.h"
 #include "inspector/commands/copynotes.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -374,4 +375,17 @@ TEST_F(LastCopies, WhatPeopleHaveAddedStaysWithOneOfTheCopies)
             "box/copies/a", "films/one/film.mov", "films/two/film.mov", "films/two/film.xmp", "tin/a"));
     EXPECT_EQ(alerts.shown.last().message, "2 duplicates were kept.");
     EXPECT_THAT(alerts.shown.last().information.toStdString(), HasSubstr("no remaining copy has"));
+}
+
+TEST_F(LastCopies, ARedoComparesOnceMore)
+{
+    find({bench.catalog(bench.request("box"))});
+    trash(twins());
+    ASSERT_EQ(onDisk().size(), 2);
+    UndoManager::singleton().undo();
+    ASSERT_EQ(onDisk().size(), 3);
+    bench.write("box/copies/a", "new work");
+    UndoManager::singleton().redo();
+    EXPECT_THAT(onDisk(), ElementsAre("box/a", "box/copies/a", "tin/a"));
+    EXPECT_EQ(alerts.shown.last().message, "One duplicate was kept.");
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
+#include "catalog/items/realitem.h"
 #include "catalog/storage/snapshot.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
@@ -256,6 +257,22 @@ bool ChosenDuplicates::mayGo(const DuplicateMember &entry, PanelProgress &progre
     if (fate != Fate::Goes && !file.path.isNull())
         m_copies[file.group].push_back({file.path, file.notes}); // for others that are like this one
     return fate == Fate::Goes;
+}
+
+void ChosenDuplicates::expectAgain(const ItemList &items)
+{
+    m_fileOf.clear();
+    QHash<QString, size_t> files;
+    for (size_t i = 0; i < m_files.size(); ++i) {
+        m_files[i].fate = Fate::Unknown;
+        if (!m_files[i].path.isNull())
+            files.insert(m_files[i].path, i);
+    }
+    for (const ItemRef &item : items) {
+        const auto file = files.constFind(QFileInfo(item->currentPath(false)).canonicalFilePath());
+        if (file != files.cend())
+            m_fileOf[{RealItem(*item).catID, RealItem(*item).catItemID}] = *file;
+    }
 }
 
 ChosenDuplicates::Kept ChosenDuplicates::kept() const

@@ -22,6 +22,9 @@ public:
     // and handles events meanwhile.
     bool mayGo(const DuplicateMember &entry, PanelProgress &progress);
 
+    // Before a Redo: these items were brought back, perhaps with other IDs, and are compared once more.
+    void expectAgain(const ItemList &items);
+
     struct Kept {
         quint64 withoutCopy = 0; // the bytes differ, or could not be read
         quint64 withMore = 0; // notes that no copy has
