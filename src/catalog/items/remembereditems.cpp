@@ -1,5 +1,6 @@
 #include "catalog/items/remembereditems.h"
 
+#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/snapshot.h"
 
@@ -138,4 +139,9 @@ qint64 RememberedItems::memory() const
     for (const Item &item : m_items)
         memory += item.name.size() * qint64(sizeof(QChar));
     return memory;
+}
+
+QString RememberedItems::nameOfStep(const QString &edit) const
+{
+    return count() == 1 ? edit : Text::EditOfItems(edit, count());
 }

@@ -18,6 +18,7 @@ public:
     RememberedItems only(const QList<qsizetype> &places) const;
     qsizetype count() const { return m_items.size(); }
     qint64 memory() const;
+    QString nameOfStep(const QString &edit) const; // "Rating", or "Rating of 127 Items"
 
 private:
     struct Item {

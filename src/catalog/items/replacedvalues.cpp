@@ -188,7 +188,7 @@ void ReplacedValues::offer(Register how) &&
     if (m_replaced.isEmpty())
         return;
     m_recent.clear();
-    const QString name = count() == 1 ? m_name : Text::EditOfItems(m_name, count());
+    const QString name = m_items.nameOfStep(m_name);
     const qint64 size = memory();
     const auto step = std::make_shared<const ReplacedValues>(std::move(*this));
     (UndoManager::singleton().*how)(

@@ -101,7 +101,7 @@ void QuickEditPanel::addFields(const ItemRef &item)
     setupLabelMenuForButton(m_label);
     setLabelValueToMenu(m_label, m_labelBefore);
     m_keywords = keywordsEditor(m_keywordsBefore);
-    m_keywords->isForSeveral = m_items.size() > 1;
+    m_keywords->isForSeveral = m_items.asBegun().size() > 1;
     m_keywords->tagsDidChange = [this] { m_keywordsForAll += m_keywords->givenAgain(); };
     m_caption = longTextEditor(item->iptcStringForType(IptcText::Caption), [](const QString &) {});
     constexpr int mostLines = 15; // the rest of a longer caption is scrolled to
