@@ -167,19 +167,29 @@ bool KVUpdateSchedule::canUpdateToday(QDate today) const
     return this->*daysOfSchedule[size_t(today.dayOfWeek() % Qt::Sunday)];
 }
 
-bool KVUpdateSchedule::isDue(const QDateTime &lastCheck, const QDateTime &now) const
+bool KVUpdateSchedule::hasTimeWithin(int firstMinute, int end) const
 {
-    if (!updateAtATime || !canUpdateToday(now.date()))
-        return false;
-    const int minuteNow = minutesOf(now.time());
-    int checkedUntil = minuteNow - 1;
-    if (lastCheck.date() <= now.date())
-        checkedUntil = lastCheck.date() == now.date() ? minutesOf(lastCheck.time()) : -1;
-    const int first = minutesOf(timeForUpdate);
     const int step = updateRepeatHours > 0 && updateRepeatHours < 24 ? int(updateRepeatHours) * minutesPerHour
                                                                      : lastMinute + 1;
-    for (int minute = first; minute <= minuteNow; minute += step) {
-        if (minute > checkedUntil)
+    for (int minute = minutesOf(timeForUpdate); minute < end; minute += step) {
+        if (minute >= firstMinute)
+            return true;
+    }
+    return false;
+}
+
+bool KVUpdateSchedule::isDue(const QDateTime &lastCheck, const QDateTime &now) const
+{
+    constexpr int daysOfWeek = 7;
+    const QDate today = now.date();
+    const int next = minutesOf(now.time()) + 1;
+    if (!updateAtATime)
+        return false;
+    if (lastCheck.date() > today) // the clock was wrong
+        return canUpdateToday(today) && hasTimeWithin(next - 1, next);
+    for (QDate day = qMax(lastCheck.date(), today.addDays(-daysOfWeek)); day <= today; day = day.addDays(1)) {
+        const int first = day == lastCheck.date() ? minutesOf(lastCheck.time()) + 1 : 0;
+        if (canUpdateToday(day) && hasTimeWithin(first, day == today ? next : lastMinute + 1))
             return true;
     }
     return false;

@@ -31,10 +31,13 @@ struct KVUpdateSchedule {
     static KVUpdateSchedule setupOneScheduleFromXML(const QString &xml);
 
     bool canUpdateToday(QDate today) const;
-    // Whether one of its times has come since the last check. What was missed on an earlier day stays missed.
+    // Whether one of its times has come since the last check, perhaps days ago while the computer slept.
     bool isDue(const QDateTime &lastCheck, const QDateTime &now) const;
 
     bool operator==(const KVUpdateSchedule &) const = default;
+
+private:
+    bool hasTimeWithin(int firstMinute, int end) const; // of one day
 };
 
 // Sunday first.

@@ -77,7 +77,8 @@ TEST(UpdateSchedule, IsDueOnceForEachOfItsTimes)
         {at(8, 12, 59), at(8, 13, 0), true}, // repetitions
         {at(8, 9, 0), at(8, 20, 0), true}, {at(8, 21, 0), at(8, 23, 59), false}, // none after midnight
         {at(8, 23, 59), at(9, 1, 0), false}, {at(8, 23, 59), at(9, 9, 5), true}, // the computer slept
-        {at(8, 23, 59), at(9, 8, 59), false}, {at(6, 12, 0), at(7, 9, 0), false}, // not on Mondays
+        {at(8, 20, 0), at(9, 1, 0), true}, {at(6, 12, 0), at(7, 9, 0), true}, // missed on the day before
+        {at(8, 23, 59), at(9, 8, 59), false}, {at(6, 23, 0), at(7, 9, 0), false}, // not on Mondays
         {at(9, 12, 0), at(8, 9, 0), true}, // the clock was wrong by a day
     };
     KVUpdateSchedule schedule;
