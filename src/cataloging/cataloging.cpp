@@ -76,6 +76,17 @@ static int prepareUpdate(catSettingsBlock &request)
     return 0;
 }
 
+// Until a run has ended, the database doesn't have its catalog, so nobody would find that one.
+static int mayMakeCatalog(const catSettingsBlock &request)
+{
+    const bool mayRepeat = request.duplicateMode == DuplicateMode::MakeNew && !request.updateExisting;
+    if (mayRepeat || !CatalogingRun::isCataloging(request.sourceFile))
+        return 0;
+    if (request.interactive)
+        displayMessage(Text::IsBeingCataloged(sourceName(request)));
+    return request.updateExisting ? Result::UpdateRunning : Result::Cancelled;
+}
+
 static int startRun(catSettingsBlock request)
 {
     if (const int error = checkTargetFolder(request))
@@ -87,6 +98,8 @@ static int startRun(catSettingsBlock request)
     const WatchedVolume volume(request);
     const QString name = sourceName(request);
     if (!request.isUpdate) {
+        if (const int refusal = mayMakeCatalog(request))
+            return refusal;
         const DuplicateAnswer answer = caCheckDoubles(request, &request.catalogID);
         if (answer == DuplicateAnswer::Cancel || answer == DuplicateAnswer::Eject)
             return answer == DuplicateAnswer::Cancel ? Result::Cancelled : 0;
@@ -99,7 +112,8 @@ static int startRun(catSettingsBlock request)
     if (request.interactive && Prefs::askSettings.get()) {
         if (!ask<CatalogingQuestions>()->editSettings(request))
             return Result::Cancelled;
-        if (const int refusal = request.isUpdate ? mayUpdate(request.catalogID) : 0) // time has passed
+        if (const int refusal =
+                request.isUpdate ? mayUpdate(request.catalogID) : mayMakeCatalog(request)) // time has passed
             return refusal;
     }
     if (request.interactive && !volume.isStillThere()) {

@@ -12,7 +12,8 @@
 //   Result::OutOfMemory    the target folder of the database is unknown
 //   Result::AccessDenied   it, or the catalogue to update, cannot be written
 //   Result::NoSuchVolume   there is no such folder, or the path is not absolute
-//   Result::Cancelled      a catalogue exists and the request allows no second, or people did not want it
+//   Result::Cancelled      a catalogue exists or is being made, and the request allows no second, or people
+//                          did not want it
 //   Result::Update...      the catalogue that exists cannot be updated, or may be that of another volume
 //   a positive number      the thread could not be started
 // and after 0 when people chose to eject the volume instead. Only interactive requests show alerts.

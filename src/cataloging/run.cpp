@@ -50,6 +50,13 @@ int CatalogingRun::start(const catSettingsBlock &request)
     return 0;
 }
 
+bool CatalogingRun::isCataloging(const platform::FileId &folder)
+{
+    return std::ranges::any_of(runs(), [&](const std::shared_ptr<CatalogingRun> &run) {
+        return !run->m_request.isUpdate && run->m_request.sourceFile.sameFile(folder);
+    });
+}
+
 void CatalogingRun::begin()
 {
     const QString title = m_name;

@@ -15,6 +15,8 @@ class CatalogingRun : public std::enable_shared_from_this<CatalogingRun> {
 public:
     static int start(const catSettingsBlock &request); // 0, or why there is no thread
     static void abandonAll();
+    // Whether a new catalog of this folder is being made already.
+    static bool isCataloging(const platform::FileId &folder);
 
     explicit CatalogingRun(const catSettingsBlock &request);
 

@@ -182,6 +182,29 @@ TEST(Cataloging, RefusesWhatCannotBeDone)
     }
 }
 
+TEST(Cataloging, MakesNoSecondCatalogWhileTheFirstIsBeingMade)
+{
+    Workbench bench;
+    bench.write("Photos/file");
+    bench.write("Other/file");
+    catSettingsBlock first = bench.request("Photos"), again = first;
+    ASSERT_EQ(caPBCatalog(first), 0);
+    again.duplicateMode = DuplicateMode::Refuse;
+    EXPECT_EQ(caPBCatalog(again), Result::Cancelled);
+    again.updateExisting = true;
+    EXPECT_EQ(caPBCatalog(again), Result::UpdateRunning);
+    EXPECT_EQ(bench.alerts.size(), 0);
+    EXPECT_EQ(doCatalog(bench.path("Photos"), 0), Result::Cancelled);
+    EXPECT_EQ(bench.alerts.size(), 1);
+    catSettingsBlock other = bench.request("Other");
+    other.duplicateMode = DuplicateMode::Refuse;
+    EXPECT_EQ(caPBCatalog(other), 0);
+    EXPECT_EQ(caPBCatalog(first), 0); // a second one is wanted
+    for (int run = 0; run < 3; ++run)
+        EXPECT_EQ(bench.waitForEnd().result, 0);
+    EXPECT_EQ(CatalogList::singleton().all().size(), 3u);
+}
+
 TEST(Cataloging, OnlyPeopleAreAskedForSettings)
 {
     Workbench bench;
