@@ -161,12 +161,13 @@ static void failForKey(const BusCall &call)
         "No such object, key or value: " + call.argument<QString>(0) + ' ' + call.argument<QString>(1));
 }
 
-static void replyToChange(const BusCall &call, int result)
+static void replyToChange(const BusCall &call, Result result)
 {
+    const QString outcome = result.tookEffect() ? "Only partly changed: " : "Not changed: ";
     if (result == Result::Ok)
         call.reply();
     else
-        call.fail(QDBusError::Failed, "Not changed: " + QString::number(result) + ". " + resultText(result));
+        call.fail(QDBusError::Failed, outcome + QString::number(result) + ". " + resultText(result));
 }
 
 static void getValue(AppDelegate &, const BusCall &call)

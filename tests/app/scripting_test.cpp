@@ -131,6 +131,13 @@ TEST(Scripting, ItemsAnswerAndChangeTheirValues)
     EXPECT_EQ(session.call("SetValue", {catalog, "size", boxed(1)}), invalidArguments);
     EXPECT_NE(session.call("SetValue", {file, "IPTCCaption", boxed("x")}), nothing); // a text file has none
     EXPECT_EQ(value(file, "comment"), QVariant("Zürich"));
+    const QString tooLong(100'000, 'x'); // for an attribute of a file
+    QDBusPendingCall change = session.ask("SetValue", {file, "comment", boxed(tooLong)});
+    change.waitForFinished();
+    EXPECT_TRUE(
+        change.error().message().startsWith("Only partly changed: 23002. The comment is in the catalog"))
+        << qPrintable(change.error().message());
+    EXPECT_EQ(value(file, "comment"), QVariant(tooLong));
     EXPECT_EQ(value(catalog, "name"), QVariant("Play"));
     EXPECT_EQ(value(catalog, "labelIndexNumber"), QVariant(3LL));
 }
