@@ -6,6 +6,7 @@
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/discscan.h"
+#include "cataloging/folders/emptiedfolders.h"
 #include "cataloging/handover.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/request/updaterlog.h"
@@ -115,6 +116,8 @@ void CatalogingRun::finish()
         ask<UpdaterLog>()->addUpdaterLogEntry(updateLogEntry(m_outcome, m_name, m_startTick));
     end();
     tellPeople(keeps || m_outcome.result == Result::DiskFull);
+    if (m_outcome.result == 0 && m_request.interactive && !m_emptied.empty())
+        askToRemoveItemsIn(m_outcome.catalog, m_emptied);
     if (m_request.quitAfterwards && catalogingProcessCount() == 0)
         ask<ProgramEnd>()->quit();
 }
@@ -143,6 +146,7 @@ bool CatalogingRun::keepsWhatWasFound()
     m_outcome.leftOut = m_scan.leftOut;
     m_outcome.unreadArchives = m_scan.unreadArchives;
     m_outcome.thumbnailError = m_scan.thumbnailError;
+    m_emptied = m_scan.emptied;
     if (m_outcome.result == 0 && m_scan.catalog.data.count() == 0 && m_scan.previous.data.count() > 0)
         m_outcome.result = mayEmptyCatalog(
             m_request.sourcePath, m_name, m_scan.previous.data.count(), m_request.interactive);

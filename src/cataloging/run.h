@@ -40,6 +40,7 @@ private:
     std::optional<CatalogInUse> m_beingUpdated;
     std::optional<WatchedVolume> m_volume; // from begin() to release()
     CatalogingOutcome m_outcome;
+    std::vector<quint32> m_emptied; // folders of the updated catalog; see FolderWalk
     bool m_ejectsVolume;
     bool m_hasEnded = false;
 

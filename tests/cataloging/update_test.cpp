@@ -506,6 +506,45 @@ TEST(Update, EmptiesACatalogueOnlyWhenPeopleSaySo)
     EXPECT_EQ(bench.alerts.size(), 2);
 }
 
+TEST(Update, EmptyFoldersKeepWhatPeopleWroteAboutUntilTheyAgree)
+{
+    Workbench bench;
+    for (const char *file : {"synced/deep/film", "synced/photo", "sorted/letter", "plain/file"})
+        bench.write(file, file);
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "synced/deep/film", 3);
+    annotate(catalog, "sorted/letter", 4);
+    bench.move("synced/deep", "away/deep");
+    bench.move("synced/photo", "away/photo");
+    bench.move("away", "../away");
+    bench.move("sorted/letter", "letters/letter");
+    QFile::remove(bench.path("plain/file"));
+
+    QStringList log;
+    const Installed<KeptUpdaterLog> kept(log);
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    const QStringList left = {"letters/", "letters/letter", "plain/", "sorted/"},
+                      synced = {"synced/", "synced/deep/", "synced/deep/film", "synced/photo"};
+    const auto content = [&] {
+        QStringList paths = pathsOf(catalog);
+        paths.sort();
+        return paths;
+    };
+    EXPECT_EQ(content(), left + synced);
+    EXPECT_EQ(annotation(catalog, "synced/deep/film"), 3);
+    EXPECT_EQ(annotation(catalog, "letters/letter"), 4);
+    EXPECT_EQ(log.filter("synced is empty").size(), 1);
+
+    bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+    EXPECT_EQ(content(), left + synced);
+    EXPECT_EQ(bench.alerts.size(), 1);
+    bench.answer = AlertAnswer::SecondButton;
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+    EXPECT_EQ(content(), left + QStringList("synced/"));
+    EXPECT_EQ(bench.alerts.size(), 2);
+}
+
 TEST(Update, LabelOfPeopleStaysUntilThatOfTheFileChanges)
 {
     Workbench bench;

@@ -12,6 +12,7 @@ struct FoundFolder;
 struct FoundEntry {
     ItemRecord record; // without its own ID and its parent's
     quint32 previousItem = 0; // in the version that is being updated; 0: new, or changed since
+    quint32 formerItem = 0; // what it was there, whose comment and label it keeps; 0: it is new
     QByteArrayView name; // on disk; of a sequence, that of the file that stands for it
     ItemValues values; // its fields; the name only where that is not the one on disk
     std::shared_ptr<FoundFolder> contents; // null for what is not walked

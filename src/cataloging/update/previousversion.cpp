@@ -375,6 +375,12 @@ bool PreviousVersion::holdsAnnotations(quint32 folder) const
     return std::ranges::any_of(m_items.allBelow(folder), [this](quint32 id) { return isAnnotated(id); });
 }
 
+bool PreviousVersion::wouldLoseAnnotations(quint32 folder, const std::vector<bool> &known) const
+{
+    return std::ranges::any_of(m_items.allBelow(folder),
+        [&](quint32 id) { return isAnnotated(id) && !(id < known.size() && known[id]); });
+}
+
 void PreviousVersion::knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const
 {
     if (entry.record.isFolder() && !isSparseBundleName(entry.name)) // it was unpacked under its own name
@@ -427,6 +433,7 @@ void PreviousVersion::recogniseMembers(quint32 archive, FoundMembers &members) c
 void PreviousVersion::keepAnnotations(const ItemRecord &before, FoundEntry &entry) const
 {
     ItemRecord &record = entry.record;
+    entry.formerItem = before.id;
     if (before.flags & ItemFlag::Label && !m_source.settings.onlyFinderLabels) {
         record.flags = (record.flags & ~ItemFlag::Label) | (before.flags & ItemFlag::Label);
         entry.labelledItem = before.id;
@@ -442,7 +449,10 @@ void PreviousVersion::keepAnnotations(const ItemRecord &before, FoundEntry &entr
 
 FoundEntry PreviousVersion::asItWas(const ItemRecord &before) const
 {
-    FoundEntry entry{before, before.id, m_items.diskName(before)};
+    FoundEntry entry{.record = before,
+        .previousItem = before.id,
+        .formerItem = before.id,
+        .name = m_items.diskName(before)};
     const std::vector<flexRecord> fields = memGetFlexFields(data().fields, before.id);
     if (fields.size() == 1 && fields.front().field == ItemField::Name && isAscii(entry.name)
         && !(before.flags & ItemFlag::HasBlocks))

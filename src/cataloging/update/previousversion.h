@@ -29,6 +29,8 @@ public:
     // Gives a folder that cannot be read the entries that it had. One that has gone meanwhile gets them when
     // people wrote something about them.
     void recall(FoundFolder &folder) const;
+    // Whether people wrote something about what lay in a folder, apart from the items that are `known` again.
+    bool wouldLoseAnnotations(quint32 folder, const std::vector<bool> &known) const;
 
     // Of an archive or disk image: all that it held, as it was; and for one that was listed anew, what people
     // gave the members of the same paths.

@@ -1,6 +1,7 @@
 #include "cataloging/walk/folderwalk.h"
 
 #include "cataloging/request/updaterlog.h"
+#include "cataloging/update/previousversion.h"
 #include "cataloging/walk/examinefolder.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -31,6 +32,7 @@ static bool isReadError(int error)
 FolderWalk::FolderWalk(
     const ScanSource &source, const PreviousVersion *previous, Progress &progress, CatalogBuild &build)
     : m_source(source)
+    , m_previous(previous)
     , m_progress(progress)
     , m_build(build)
     , m_top(topOf(source))
@@ -49,6 +51,7 @@ int FolderWalk::run()
     walk(*m_top, 0);
     if (m_result == 0 && m_top->error)
         m_result = Result::Failed;
+    keepEmptied();
     m_totalSize = m_builder.finish();
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
@@ -88,8 +91,11 @@ void FolderWalk::caFTSScanFolder(FoundFolder &folder, quint32 item)
             continue;
         add(*entry, folder, item);
         offerArchive(*entry, folder);
-        if (const std::shared_ptr<FoundFolder> contents = std::move(entry->contents); contents && isOpen)
+        const std::shared_ptr<FoundFolder> contents = std::move(entry->contents);
+        if (contents && isOpen)
             caFTSScanFolder(*contents, entry->record.id);
+        else if (contents)
+            noticeEmpty(contents, entry->record.id);
     }
 }
 
@@ -104,9 +110,52 @@ void FolderWalk::caScanFolder(FoundFolder &folder, quint32 item)
     for (const FoundEntry &entry : folder.entries)
         offerArchive(entry, folder);
     for (FoundEntry &entry : folder.entries) {
-        if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
-            contents && goesOn() && open(*contents))
+        const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
+        if (contents && goesOn() && open(*contents))
             caScanFolder(*contents, entry.record.id);
+        else if (contents)
+            noticeEmpty(contents, entry.record.id);
+    }
+}
+
+void FolderWalk::noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32 item)
+{
+    if (m_previous && folder->previous.value_or(0) && !folder->listed && !folder->error
+        && !folder->isOutOfReach && folder->entries.empty() && folder->leftOut.empty())
+        m_empty.emplace_back(folder, item);
+}
+
+// Perhaps a sync client is just setting the folder up again. What was in it may also have been moved, which
+// is known once everything else has been walked.
+void FolderWalk::keepEmptied()
+{
+    for (const auto &[folder, item] : m_empty) {
+        if (!goesOn() || !m_previous->wouldLoseAnnotations(*folder->previous, m_knownAgain))
+            continue;
+        if (!m_source.settings.interactive) { // else people are asked afterwards
+            const QString line = formatText(
+                "Folder %@ is empty, but its items had comments or labels. The catalog keeps them.",
+                {fileNameText(folder->path)});
+            TavForceLog(line);
+            tellUpdater(line);
+        }
+        addAsBefore(*folder, item);
+        m_emptied.push_back(item);
+    }
+}
+
+void FolderWalk::addAsBefore(FoundFolder &folder, quint32 item)
+{
+    m_previous->recall(folder);
+    std::erase_if(folder.entries, [this](const FoundEntry &entry) {
+        return entry.formerItem < m_knownAgain.size() && m_knownAgain[entry.formerItem];
+    });
+    for (FoundEntry &entry : folder.entries) {
+        if (!goesOn())
+            return;
+        add(entry, folder, item);
+        if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents))
+            addAsBefore(*contents, entry.record.id);
     }
 }
 
@@ -124,6 +173,9 @@ void FolderWalk::meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, 
 void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
 {
     constexpr quint32 itemsBetweenReports = 16;
+    if (entry.formerItem >= m_knownAgain.size())
+        m_knownAgain.resize(entry.formerItem + 1);
+    m_knownAgain[entry.formerItem] = true;
     if (folder.listed)
         m_archives.prepare(entry, folder);
     else

@@ -23,6 +23,8 @@ public:
     quint64 leftOut() const { return m_leftOut; }
     quint64 unreadArchives() const { return m_archives.unread(); }
     const DiscStructure &disc() const { return m_disc; }
+    // Items of folders that are empty on the disk now, but keep in the catalog what people wrote about.
+    const std::vector<quint32> &emptied() const { return m_emptied; }
 
 private:
     bool open(FoundFolder &folder);
@@ -30,6 +32,9 @@ private:
     void caFTSScanFolder(FoundFolder &folder, quint32 item);
     void caScanFolder(FoundFolder &folder, quint32 item);
     void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
+    void noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32 item);
+    void keepEmptied();
+    void addAsBefore(FoundFolder &folder, quint32 item);
     void meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void offerArchive(const FoundEntry &entry, const FoundFolder &folder);
     bool isRepeatedBackup(const FoundEntry &entry);
@@ -41,6 +46,7 @@ private:
     bool goesOn() const { return m_result == 0 && !m_isFull; }
 
     const ScanSource &m_source;
+    const PreviousVersion *const m_previous;
     Progress &m_progress;
     CatalogBuild &m_build;
     const std::shared_ptr<FoundFolder> m_top;
@@ -52,5 +58,8 @@ private:
     bool m_isFull = false;
     quint64 m_totalSize = 0;
     quint64 m_leftOut = 0;
+    std::vector<bool> m_knownAgain; // items of the previous version, by their IDs
+    std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // with their items
+    std::vector<quint32> m_emptied;
     std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once the walk has met a Mac's backups
 };

@@ -106,6 +106,7 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     walk.disc().describe(scan.catalog.block);
     scan.leftOut = walk.leftOut();
     scan.unreadArchives = walk.unreadArchives();
+    scan.emptied = walk.emptied();
     scan.thumbnailError = withNamedFullDisk(build.blockError);
     scan.catalogSets = build.catalogSets;
     scan.catalog.data = build.data;

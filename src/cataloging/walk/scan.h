@@ -14,11 +14,12 @@ struct ScanResult {
     int thumbnailError = 0;
     quint64 leftOut = 0;
     quint64 unreadArchives = 0;
+    std::vector<quint32> emptied; // see FolderWalk
 };
 
 // The long part of a run, for a thread of its own. No helper process outlives it.
 ScanResult scanSource(const catSettingsBlock &request, Progress &progress);
 
-// What an update starts from: the catalogue as it is now. `blocks` can then take over its thumbnails, whatever
-// happens to its file.
+// What an update starts from: the catalogue as it is now. `blocks` can then take over its thumbnails,
+// whatever happens to its file.
 int readPreviousVersion(Catalog &catalog, CatalogContents *previous, BLOBWriterRef &blocks);
