@@ -189,8 +189,13 @@ TEST_F(ItemEdits, TotalsAndThumbnailsSurviveAnyOrderOfAddsMovesAndDeletes)
                 dbCatItemAddItem(m_id, item, {"added", random() % 2 == 0, random() % 1000}) == 0, isFolder);
         else if (step % 4 == 1 && !isFolder)
             EXPECT_EQ(dbChangeCatItemAttributes(m_id, item, 0, 0, random() % 1000), 0);
-        else
+        else if (step % 4 == 2)
             dbMoveCatItemToNewFolder(m_id, item, any()).ignore("many random moves are impossible");
+        else {
+            QHash<quint32, quint32> newIDs;
+            dbCatItemFilesWereMoved(m_id, {{item, any()}, {any(), any()}, {any(), any()}}, &newIDs)
+                .ignore("the same");
+        }
         expectTrueTotals();
         for (quint32 file : AllItemsToList(m_id, 0, FileClass::All)) {
             const QString name = dbGetCatItemString(m_id, file, ItemString::Name);

@@ -11,6 +11,7 @@
 #include "helper/archives/fixtures/samplearchives.h"
 #include "workbench/workbench.h"
 
+#include <QProcess>
 #include <gmock/gmock.h>
 
 using testing::IsEmpty;
@@ -98,6 +99,67 @@ TEST_F(FolderUpdater, WorksWherePeopleWantNoChangesOfTheirOwn)
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_EQ(pathsOf(catalog), QStringList("new.jpg"));
     EXPECT_TRUE(VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "new.jpg").id)->hasMediaInfo());
+}
+
+TEST_F(FolderUpdater, RenamedAndMovedItemsKeepAllThatIsKnownOfThem)
+{
+    const struct {
+        QString before, after;
+    } files[] = {
+        {"trip/one", "journey/one"},
+        {"trip/deep/two", "journey/deep/two"},
+        {"old name.txt", "new name.txt"},
+        {"photo.jpg.part", "photo.jpg"},
+        {"unsorted", "2026/may/unsorted"},
+        {"outer/inner/a", "inner/a"},
+        {"outer/b", "inner/outer/b"},
+        {"left alone/c", "sub/c"},
+    };
+    for (const auto &file : files)
+        m_bench.write(file.before, file.before.toUtf8());
+    m_bench.writePhoto("photo.jpg.part");
+    m_bench.write("sub/");
+    const CatalogRef catalog = m_bench.catalog();
+    for (int label = 0; const auto &file : files)
+        annotate(catalog, file.before, 1 + label++ % 7);
+    const quint32 trip = recordAt(catalog, "trip/").id, one = recordAt(catalog, "trip/one").id;
+
+    m_bench.move("left alone/c", "sub/c");
+    EXPECT_EQ(update(catalog, "sub/"), Result::Ok);
+    m_bench.move("trip", "journey");
+    m_bench.move("old name.txt", "new name.txt");
+    m_bench.move("photo.jpg.part", "photo.jpg");
+    m_bench.move("unsorted", "2026/may/unsorted");
+    m_bench.move("outer/inner", "inner");
+    m_bench.move("outer", "inner/outer");
+    EXPECT_EQ(QProcess::execute("cp", {"-a", m_bench.path("journey/one"), m_bench.path("sub/one")}), 0);
+    EXPECT_EQ(update(catalog), Result::Ok);
+
+    for (int label = 0; const auto &file : files)
+        EXPECT_EQ(annotation(catalog, file.after), 1 + label++ % 7) << qPrintable(file.after);
+    EXPECT_EQ(annotation(catalog, "sub/one"), 1);
+    EXPECT_EQ(recordAt(catalog, "journey/").id, trip);
+    EXPECT_EQ(recordAt(catalog, "journey/one").id, one);
+    EXPECT_EQ(
+        VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "photo.jpg").id)->mediaWidth(), 64u);
+    EXPECT_EQ(contentOf(catalog), contentOf(m_bench.catalog()));
+}
+
+TEST_F(FolderUpdater, AsksBeforeEmptyFoldersLoseWhatPeopleWrote)
+{
+    for (const char *file : {"synced/file", "plain/file", "kept"})
+        m_bench.write(file);
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "synced/file", 5);
+    QFile::remove(m_bench.path("synced/file"));
+    QFile::remove(m_bench.path("plain/file"));
+    m_bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "plain/", "synced/", "synced/file"));
+    EXPECT_EQ(m_bench.alerts.size(), 1);
+    m_bench.answer = AlertAnswer::SecondButton;
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "plain/", "synced/"));
 }
 
 TEST_F(FolderUpdater, TellsTwoSpellingsOfAFolderApart)

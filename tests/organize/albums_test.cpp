@@ -3,6 +3,7 @@
 #include "catalog/database/catalogupdate.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemlookups.h"
+#include "catalog/entries/itemrenaming.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
@@ -110,6 +111,25 @@ TEST_F(AlbumTests, ReferencesFollowTheirItemsInAlbumsThatNobodyOpens)
     EXPECT_EQ(text.count("<iPFolder>q</iPFolder>"), 2);
     EXPECT_EQ(text.count("<item>"), 3);
     EXPECT_EQ(shown(restart("Best")), QStringList({"Disk:Photos:new.jpg", "Disk:q:y.jpg", "Disk:q:z.jpg"}));
+}
+
+TEST_F(AlbumTests, PhotosThatFollowTheirRenamedAndMovedFilesStay)
+{
+    const quint32 id = disk->itemID();
+    const auto at = [&](const char *path) { return itemAt(CatalogList::singleton().find(id), path); };
+    const quint32 album = make("Best", {one("Trip/DCIM/b.jpg"), one("a.jpg"), one("DCIM/c.jpg")});
+    quint32 sorted = 0;
+    ASSERT_EQ(dbCatItemAddItem(id, 0, {"Sorted", true}, &sorted), 0);
+    ASSERT_EQ(dbCatItemFilesWereRenamed(id, {{at("DCIM"), "Old"}, {at("a.jpg"), "1.jpg"}}), 0);
+    QHash<quint32, quint32> newIDs;
+    const quint32 trip = at("Trip"), dcim = at("Trip/DCIM");
+    ASSERT_EQ(dbCatItemFilesWereMoved(id, {{trip, sorted}, {dcim, 0}, {at("1.jpg"), dcim}}, &newIDs), 0);
+    EXPECT_EQ(newIDs.value(trip), at("Sorted/Trip"));
+    EXPECT_EQ(newIDs.value(dcim), at("DCIM"));
+    RunLoop::runFor(0.01);
+    const QStringList now{"Disk:DCIM:b.jpg", "Disk:DCIM:1.jpg", "Disk:Old:c.jpg"};
+    EXPECT_EQ(shown(album), now);
+    EXPECT_EQ(shown(restart("Best")), now);
 }
 
 TEST_F(AlbumTests, AnUpdateDealsNewIDsAndTheAlbumKeepsItsPhotos)

@@ -4,6 +4,8 @@
 #include "core/base/results.h"
 #include "core/values/dates.h"
 
+#include <QHash>
+#include <QMap>
 #include <QString>
 #include <vector>
 
@@ -59,3 +61,7 @@ Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items)
 // Parents come before their children, so an item that moves into a younger folder gets a new ID, and so does
 // everything inside it.
 Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID = nullptr);
+// The same for many items of an update, with few edits: `folders` has the new folder of each. `newIDs` gets
+// the IDs that changed, by the old ones. After a failure, some may have moved.
+Result dbCatItemFilesWereMoved(
+    quint32 catalog, QMap<quint32, quint32> folders, QHash<quint32, quint32> *newIDs);

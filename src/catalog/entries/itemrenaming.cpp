@@ -152,3 +152,31 @@ Result dbCatItemFileWasRenamed(quint32 catalog, quint32 item, const QString &nam
     ask<Albums>()->itemsWillChange(catalog);
     return setBothNames(catalog, item, name);
 }
+
+Result dbCatItemFilesWereRenamed(quint32 catalog, const std::vector<std::pair<quint32, QByteArray>> &names)
+{
+    ask<Albums>()->itemsWillChange(catalog);
+    const Result error = editTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &) {
+        for (const auto &[item, name] : names) {
+            const ItemRecord *record = edit.data.record(item);
+            if (!record)
+                return int(Result::NotFound);
+            ItemEditor editor(edit, *record);
+            const std::optional<QByteArray> onDisk = editor.encoded(QString::fromUtf8(name));
+            if (!onDisk)
+                return int(Result::BadParameter);
+            const bool hasOwnName = record->flags & ItemFlag::RenamedInCatalog;
+            int error = storeName(editor, hasOwnName ? editor.field(ItemField::Name) : *onDisk, *onDisk);
+            if (!error)
+                error = storeRecord(edit.data, editor.record);
+            if (error)
+                return error;
+        }
+        return int(Result::Ok);
+    });
+    if (error)
+        return error;
+    for (const auto &[item, _] : names)
+        announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, item));
+    return Result::Ok;
+}

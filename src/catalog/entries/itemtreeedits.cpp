@@ -9,6 +9,7 @@
 #include "catalog/storage/catalogstorage.h"
 
 #include <QHash>
+#include <QSet>
 #include <algorithm>
 #include <map>
 
@@ -123,6 +124,45 @@ int move(Catalog::Edit &edit, const CatalogSnapshot &before, quint32 item, quint
     edit.treeChanged = true;
     record.parent = folder;
     return folder > item ? renumber(edit.data, before, item, folder, newIDs) : storeRecord(edit.data, record);
+}
+
+// Moves as many items as one snapshot of the tree allows, and takes them out of `folders`: all but those
+// whose place depends on another one's move.
+int moveIndependent(
+    Catalog::Edit &edit, const CatalogSnapshot &before, QMap<quint32, quint32> *folders, NewIDs *newIDs)
+{
+    QSet<quint32> moved, around; // items, and the folders that they left or went into
+    const auto hasMoved = [&](quint32 item) { return moved.contains(item); };
+    const QList<quint32> items = folders->keys();
+    for (const quint32 item : items) {
+        const quint32 folder = folders->value(item);
+        const ItemReader reader(before, item);
+        if (!reader || !isFolderOrTop(before, folder))
+            return Result::Failed;
+        const std::vector<quint32> left = before.ancestors(item), entered = withAncestors(before, folder);
+        if (around.contains(item) || std::ranges::find(entered, item) != entered.end()
+            || std::ranges::any_of(left, hasMoved) || std::ranges::any_of(entered, hasMoved))
+            continue;
+        const int error = reader.parent() == folder ? 0 : move(edit, before, item, folder, newIDs);
+        if (error)
+            return error;
+        moved.insert(item);
+        around += QSet(left.begin(), left.end());
+        around += QSet(entered.begin(), entered.end());
+        folders->remove(item);
+    }
+    return moved.isEmpty() ? Result::Failed : Result::Ok; // into each other
+}
+
+void tellOfMoves(quint32 catalog, const std::vector<quint32> &items, const NewIDs &newIDs)
+{
+    for (auto id = newIDs.begin(); id != newIDs.end(); ++id)
+        ask<Albums>()->itemRenumbered(catalog, id.key(), id.value());
+    for (const quint32 item : items) {
+        if (newIDs.contains(item))
+            announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
+        announce(Notify::ItemMoved, dbGetCatItemToken(catalog, newIDs.value(item, item)));
+    }
 }
 
 // Whoever comes later lies deeper.
@@ -266,10 +306,34 @@ Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, q
         *newID = newIDs.value(item, item);
     if (error || isThere)
         return error;
-    for (auto id = newIDs.begin(); id != newIDs.end(); ++id)
-        ask<Albums>()->itemRenumbered(catalog, id.key(), id.value());
-    if (!newIDs.isEmpty())
-        announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
-    announce(Notify::ItemMoved, dbGetCatItemToken(catalog, newIDs.value(item, item)));
+    tellOfMoves(catalog, {item}, newIDs);
+    return Result::Ok;
+}
+
+Result dbCatItemFilesWereMoved(quint32 catalog, QMap<quint32, quint32> folders, NewIDs *newIDs)
+{
+    ask<Albums>()->itemsWillChange(catalog);
+    const QList<quint32> items = folders.keys();
+    const quint32 firstNewID = CatalogSnapshot(catalog).data().nextItemID();
+    while (!folders.isEmpty()) {
+        NewIDs renumbered;
+        QMap<quint32, quint32> left;
+        const Result error = changeTree(catalog, [&](Catalog::Edit &edit, const CatalogSnapshot &before) {
+            left = folders;
+            return moveIndependent(edit, before, &left, &renumbered);
+        });
+        if (error)
+            return error;
+        folders.clear();
+        for (const auto &[item, folder] : left.asKeyValueRange())
+            folders.insert(renumbered.value(item, item), renumbered.value(folder, folder));
+        for (quint32 &id : *newIDs)
+            id = renumbered.value(id, id);
+        for (const auto &[before, now] : renumbered.asKeyValueRange()) {
+            if (before < firstNewID)
+                newIDs->insert(before, now);
+        }
+    }
+    tellOfMoves(catalog, {items.begin(), items.end()}, *newIDs);
     return Result::Ok;
 }

@@ -41,6 +41,6 @@ void askToRemoveItemsIn(quint32 catalog, const std::vector<quint32> &folders)
     }
     if (!askAbout(seen, [&] { return mayRemoveItemsIn(snapshot, folders); }))
         return;
-    if (const Result error = dbDeleteCatalogItems(catalog, items))
+    if (const Result error = dbCatItemFilesAreGone(catalog, items))
         ioErrorNameRef(Text::ToRemoveItems, error, snapshot.catalog()->name());
 }

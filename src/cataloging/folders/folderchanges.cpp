@@ -11,6 +11,7 @@
 #include "core/files/fileengine.h"
 #include "metadata/readers/readerresult.h"
 
+#include <QSet>
 #include <cerrno>
 
 using platform::FolderEntry;
@@ -21,6 +22,20 @@ ReaderSettings withAllReaders(ReaderSettings settings)
 {
     settings.photoMeta = settings.videoMeta = settings.textPreviews = true;
     return settings;
+}
+
+// Where they differ, one thing has taken the place of another, unless the catalogue shows it in its own way.
+bool isSameKind(const ScanSource &source, const ItemRecord &item, const FolderEntry &entry)
+{
+    const bool isFolder = entry.kind == FolderEntry::Folder;
+    if (entry.error)
+        return true;
+    if (item.flags & ItemFlag::ArchiveFile)
+        return !isFolder || isSparseBundleName(entry.name);
+    if (isFolder && !item.isFolder())
+        return becomesOneFile(entry.name, {.flags = ItemFlag::Folder}, withAllReaders(source.settings));
+    return isFolder == item.isFolder() && entry.kind != FolderEntry::Other
+        && !(entry.kind == FolderEntry::Link && source.settings.ignoreAliases);
 }
 
 // The items in one folder, found by names on disk.
@@ -38,7 +53,6 @@ private:
         bool isThere = false;
     };
 
-    bool isSameKind(const ItemRecord &item, const FolderEntry &entry) const;
     const ItemRecord *takeSequenceWith(const QByteArray &frame);
 
     const ScanSource &m_source;
@@ -64,20 +78,6 @@ KnownItems::KnownItems(
     }
 }
 
-// Where they differ, one thing has taken the place of another, unless the catalogue shows it in its own way.
-bool KnownItems::isSameKind(const ItemRecord &item, const FolderEntry &entry) const
-{
-    const bool isFolder = entry.kind == FolderEntry::Folder;
-    if (entry.error)
-        return true;
-    if (item.flags & ItemFlag::ArchiveFile)
-        return !isFolder || isSparseBundleName(entry.name);
-    if (isFolder && !item.isFolder())
-        return becomesOneFile(entry.name, {.flags = ItemFlag::Folder}, withAllReaders(m_source.settings));
-    return isFolder == item.isFolder() && entry.kind != FolderEntry::Other
-        && !(entry.kind == FolderEntry::Link && m_source.settings.ignoreAliases);
-}
-
 const ItemRecord *KnownItems::take(const FolderEntry &entry)
 {
     const QByteArray key = keyOfDiskName(entry.name);
@@ -85,7 +85,7 @@ const ItemRecord *KnownItems::take(const FolderEntry &entry)
     for (auto [found, end] = m_byKey.equal_range(key); found != end; ++found) {
         Known &known = m_items[*found];
         // Two spellings of a name have one key.
-        if (!known.isThere && isSameKind(*known.item, entry) && (!best || known.name == entry.name))
+        if (!known.isThere && isSameKind(m_source, *known.item, entry) && (!best || known.name == entry.name))
             best = &known;
     }
     if (!best)
@@ -115,11 +115,110 @@ std::vector<quint32> KnownItems::left() const
     return items;
 }
 
+// Finds the items of renamed and moved files and folders again, for threads that compare folders.
+class FormerItems {
+public:
+    FormerItems(const ScanSource &source, const CatalogSnapshot &catalog, const std::vector<quint32> &gone)
+        : m_source(source)
+        , m_catalog(catalog)
+        , m_gone(gone.begin(), gone.end())
+        , m_version({catalog.block(), catalog.fields(), catalog.data(), true}, source)
+    {
+    }
+
+    // Of the entries that are not among `known`, each gets the item that it was, or at least its comment and
+    // label when that item is still somewhere else.
+    void knowAgain(FoundFolder &folder, const QHash<QByteArrayView, quint32> &known,
+        const CatalogSnapshot &catalog, const std::atomic<bool> &stop);
+    // After all folders were compared: whether each item was found in one place only. If not, they must be
+    // compared again, and the copies then become new items.
+    bool areUnique(const std::vector<quint32> &gone);
+    bool isTaken(quint32 item) const { return m_taken.contains(item); }
+
+private:
+    bool take(const ItemRecord &former, const FoundEntry &entry, const CatalogSnapshot &catalog);
+
+    const ScanSource &m_source;
+    const CatalogSnapshot m_catalog;
+    const QSet<quint32> m_gone;
+    const PreviousVersion m_version;
+    std::mutex m_mutex;
+    QSet<quint32> m_taken, m_elsewhere;
+};
+
+void FormerItems::knowAgain(FoundFolder &folder, const QHash<QByteArrayView, quint32> &known,
+    const CatalogSnapshot &catalog, const std::atomic<bool> &stop)
+{
+    const auto isNew = [&](const FoundEntry &entry) { return !known.contains(entry.name); };
+    if (std::ranges::none_of(folder.entries, isNew))
+        return;
+    FoundFolder whole;
+    whole.path = folder.path;
+    whole.level = folder.level;
+    whole.ignoresInvisibles = folder.ignoresInvisibles;
+    whole.previous = folder.previous;
+    examineFolder(m_source, &m_version, whole, stop);
+    QHash<QByteArrayView, const FoundEntry *> byName;
+    for (const FoundEntry &entry : whole.entries)
+        byName.insert(entry.name, &entry);
+    for (FoundEntry &entry : folder.entries) {
+        const FoundEntry *found = isNew(entry) ? byName.value(entry.name) : nullptr;
+        if (!found || !found->formerItem)
+            continue;
+        if (take(*catalog.data().record(found->formerItem), entry, catalog)) {
+            entry.formerItem = found->formerItem;
+        } else {
+            entry.record = found->record;
+            entry.values = found->values;
+        }
+    }
+}
+
+bool FormerItems::take(const ItemRecord &former, const FoundEntry &entry, const CatalogSnapshot &catalog)
+{
+    const auto isGone = [this](quint32 item) { return m_gone.contains(item); };
+    if (!isGone(former.id) && std::ranges::none_of(catalog.ancestors(former.id), isGone))
+        return false;
+    const FolderEntry::Kind kind = entry.record.isFolder() ? FolderEntry::Folder : FolderEntry::File;
+    if (!isSameKind(m_source, former, {.name = entry.name, .kind = kind}))
+        return false;
+    const std::lock_guard lock(m_mutex);
+    if (m_elsewhere.contains(former.id) || m_taken.contains(former.id))
+        return false;
+    m_taken.insert(former.id);
+    return true;
+}
+
+bool FormerItems::areUnique(const std::vector<quint32> &gone)
+{
+    const QSet<quint32> isGone(gone.begin(), gone.end());
+    // What lies in a renamed folder as before was found there by its name.
+    const auto hasStayed = [&](quint32 item) {
+        if (isGone.contains(item))
+            return false;
+        for (const quint32 folder : m_catalog.ancestors(item)) {
+            if (m_taken.contains(folder) || isGone.contains(folder))
+                return m_taken.contains(folder);
+        }
+        return true;
+    };
+    const qsizetype before = m_elsewhere.size();
+    for (const quint32 item : std::as_const(m_taken)) {
+        if (hasStayed(item))
+            m_elsewhere.insert(item);
+    }
+    if (m_elsewhere.size() == before)
+        return true;
+    m_taken.clear();
+    return false;
+}
+
 // Several threads compare the folders, and the one that waits for them puts what is new into its order.
 class Comparison {
 public:
+    // Without `former`, only names count.
     Comparison(const ScanSource &source, const CatalogSnapshot &catalog, const CatalogedFolder &folder,
-        Progress &progress);
+        Progress &progress, FormerItems *former = nullptr);
 
     FolderChanges run();
 
@@ -131,18 +230,20 @@ private:
     const ScanSource &m_source;
     const CatalogSnapshot m_catalog;
     Progress &m_progress;
+    FormerItems *const m_former;
     FolderChanges m_changes;
     std::mutex m_mutex;
-    std::vector<quint32> m_gone;
+    std::vector<quint32> m_gone, m_emptied;
     const std::shared_ptr<FoundFolder> m_top = std::make_shared<FoundFolder>();
     std::optional<ReadAhead> m_readAhead; // ends first
 };
 
 Comparison::Comparison(const ScanSource &source, const CatalogSnapshot &catalog,
-    const CatalogedFolder &folder, Progress &progress)
+    const CatalogedFolder &folder, Progress &progress, FormerItems *former)
     : m_source(source)
     , m_catalog(catalog)
     , m_progress(progress)
+    , m_former(former)
 {
     m_catalog.children(0); // makes the index that the threads share
     m_top->path = folder.path;
@@ -180,16 +281,23 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
         return;
     passOverKnown(listing.entries); // where the system did not tell the kinds with the names
     examineListing(m_source, nullptr, folder, listing, stop);
+    if (m_former)
+        m_former->knowAgain(folder, folders, catalog, stop);
     for (FoundEntry &entry : folder.entries) {
-        entry.previousItem = folders.value(entry.name);
-        if (entry.contents && entry.previousItem)
+        entry.previousItem = entry.formerItem ? entry.formerItem : folders.value(entry.name);
+        const ItemRecord *item = entry.previousItem ? catalog.data().record(entry.previousItem) : nullptr;
+        if (entry.contents && item && item->isFolder() && !(item->flags & ItemFlag::ArchiveFile))
             entry.contents->previous = entry.previousItem;
-        else if (entry.contents && becomesOneFile(entry.name, entry.record, m_source.settings))
+        else if (entry.contents && (item || becomesOneFile(entry.name, entry.record, m_source.settings)))
             entry.contents.reset();
     }
     const std::vector<quint32> gone = known.left();
+    const bool isEmptied = folder.level > m_top->level && folder.entries.empty() && folder.leftOut.empty()
+        && !gone.empty() && gone.size() == catalog.children(*folder.previous).size();
     const std::lock_guard lock(m_mutex);
     m_gone.insert(m_gone.end(), gone.begin(), gone.end());
+    if (isEmptied)
+        m_emptied.push_back(*folder.previous);
 }
 
 void Comparison::add(FoundEntry &entry, quint32 parent, qsizetype newFolder)
@@ -223,6 +331,9 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
         if (!entry.previousItem) {
             add(entry, item, newFolder);
             place = qsizetype(m_changes.added.size()) - 1;
+        } else if (entry.formerItem) {
+            m_changes.moved.push_back(
+                {entry.previousItem, item, newFolder, entry.catalogName().toByteArray()});
         }
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
             contents && !m_changes.result)
@@ -235,19 +346,53 @@ FolderChanges Comparison::run()
     collect(*m_top, *m_top->previous, -1);
     m_readAhead.reset();
     m_changes.gone = std::move(m_gone);
+    m_changes.emptied = std::move(m_emptied);
     if (!m_changes.result && m_top->error)
         m_changes.result = m_top->error;
     if (!m_changes.result && !m_source.isStillThere())
         m_changes.result = Result::NoSuchVolume;
     return std::move(m_changes);
 }
+
+// Most updates find that nothing was renamed, and then never look at more than names.
+bool mayHaveMoved(const CatalogSnapshot &catalog, const FolderChanges &changes)
+{
+    if (changes.result || changes.added.empty())
+        return false;
+    // Without an item that is gone, a file may still come from a folder that isn't being updated.
+    bool mayHave = !changes.gone.empty();
+    memWalkDynArray(catalog.data().items, [&](quint64, const void *item) {
+        mayHave = mayHave || isAnnotated(*static_cast<const ItemRecord *>(item));
+        return !mayHave;
+    });
+    return mayHave;
+}
+
+FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &catalog,
+    const CatalogedFolder &folder, Progress &progress)
+{
+    FolderChanges changes = Comparison(source, catalog, folder, progress).run();
+    if (!mayHaveMoved(catalog, changes))
+        return changes;
+    FormerItems former(source, catalog, changes.gone);
+    do {
+        changes = Comparison(source, catalog, folder, progress, &former).run();
+    } while (!changes.result && !former.areUnique(changes.gone));
+    std::erase_if(changes.gone, [&](quint32 item) { return former.isTaken(item); });
+    return changes;
+}
+}
+
+bool isAnnotated(const ItemRecord &item)
+{
+    return item.flags & (ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
 }
 
 FolderChanges findFolderChanges(const ScanSource &source, const CatalogSnapshot &catalog,
     const CatalogedFolder &folder, Progress &progress)
 {
     try {
-        return Comparison(source, catalog, folder, progress).run();
+        return compareFolders(source, catalog, folder, progress);
     } catch (const std::bad_alloc &) {
         return {.result = Result::OutOfMemory};
     } catch (const std::system_error &error) { // no more threads

@@ -3,10 +3,12 @@
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/entries/itemrenaming.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/catalogstorage.h"
+#include "cataloging/folders/emptiedfolders.h"
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/update/metadataupdater.h"
@@ -19,6 +21,9 @@
 #include "core/feedback/job.h"
 #include "core/files/fileengine.h"
 #include "core/text/textformats.h"
+
+#include <QFileInfo>
+#include <QSet>
 
 namespace {
 // A folder of a catalogue while it is compared with the disk: until the changes are made, nobody else changes
@@ -41,7 +46,9 @@ public:
 private:
     Result findChanges(const QString &name);
     bool mayRemoveAll(const QString &name) const;
+    void keepItemsOfEmptyFolders();
     Result store();
+    Result followFiles();
     void readNewFiles() const;
     void tellWhatWasNotRead(const QString &name) const;
 
@@ -52,6 +59,7 @@ private:
     std::optional<CatalogInUse> m_beingUpdated;
     const CatalogSnapshot m_before;
     FolderChanges m_changes;
+    std::vector<quint32> m_unread; // files that may hold what the catalog doesn't know yet
 };
 
 // The settings of the catalogue keep some folders closed, which an update of the whole would empty again.
@@ -88,14 +96,67 @@ bool FolderUpdate::mayRemoveAll(const QString &name) const
         Text::RemoveItems, Stakes::High);
 }
 
+void FolderUpdate::keepItemsOfEmptyFolders()
+{
+    QSet<quint32> moved;
+    for (const FollowedItem &item : m_changes.moved)
+        moved.insert(item.id);
+    const auto isLost = [&](quint32 item) {
+        return isAnnotated(*m_before.data().record(item)) && !moved.contains(item);
+    };
+    std::vector<quint32> &emptied = m_changes.emptied;
+    std::erase_if(
+        emptied, [&](quint32 folder) { return std::ranges::none_of(m_before.descendants(folder), isLost); });
+    if (emptied.empty() || mayRemoveItemsIn(m_before, emptied))
+        return;
+    const QSet<quint32> kept(emptied.begin(), emptied.end());
+    std::erase_if(m_changes.gone,
+        [&](quint32 item) { return kept.contains(m_before.parent(*m_before.data().record(item))); });
+}
+
+// Renamed and moved files keep their items, with all that is known of them.
+Result FolderUpdate::followFiles()
+{
+    std::vector<std::pair<quint32, QByteArray>> names;
+    QMap<quint32, quint32> folders;
+    for (const FollowedItem &moved : m_changes.moved) {
+        const ItemReader item(m_before, moved.id);
+        const QString before = item.nameOnDisk(), now = m_before.shownName(QString::fromUtf8(moved.name));
+        if (now != before)
+            names.emplace_back(moved.id, moved.name);
+        if (QFileInfo(now).suffix().compare(QFileInfo(before).suffix(), Qt::CaseInsensitive) != 0)
+            m_unread.push_back(moved.id); // was perhaps "photo.jpg.part"
+        const quint32 folder =
+            moved.newFolder < 0 ? moved.folder : m_changes.added[size_t(moved.newFolder)].record.id;
+        if (folder != item.parent())
+            folders.insert(moved.id, folder);
+    }
+    if (const Result error = names.empty() ? Result() : dbCatItemFilesWereRenamed(m_catalog, names))
+        return error;
+    QHash<quint32, quint32> newIDs;
+    if (const Result error =
+            folders.isEmpty() ? Result() : dbCatItemFilesWereMoved(m_catalog, folders, &newIDs))
+        return error;
+    for (std::vector<quint32> *items : {&m_changes.gone, &m_unread}) {
+        for (quint32 &item : *items)
+            item = newIDs.value(item, item);
+    }
+    return Result::Ok;
+}
+
 Result FolderUpdate::store()
 {
     constexpr size_t mostOneByOne = 5;
-    const BulkChange bulk(Notify::ItemAdded, m_changes.added.size() + m_changes.gone.size() > mostOneByOne);
+    const size_t count = m_changes.added.size() + m_changes.moved.size() + m_changes.gone.size();
+    const BulkChange bulk(Notify::ItemAdded, count > mostOneByOne);
     if (!m_changes.added.empty()) {
         if (const Result error = dbCatItemAddItems(m_catalog, m_changes.added))
             return error;
     }
+    for (const AddedItem &added : m_changes.added)
+        m_unread.push_back(added.record.id);
+    if (const Result error = followFiles())
+        return error;
     return m_changes.gone.empty() ? Result(Result::Ok) : dbCatItemFilesAreGone(m_catalog, m_changes.gone);
 }
 
@@ -105,8 +166,8 @@ void FolderUpdate::readNewFiles() const
     ItemList files;
     {
         const ManyItemReads reads;
-        for (const AddedItem &added : m_changes.added) {
-            const ItemRef item = VextalItem::itemWithCatItem(m_catalog, added.record.id);
+        for (const quint32 id : m_unread) {
+            const ItemRef item = VextalItem::itemWithCatItem(m_catalog, id);
             if (VXMetadataUpdater::canReadAgain(*item)
                 && !m_source.database.dbSettingsIgnoreMetadataFileName(item->name()))
                 files << item;
@@ -145,6 +206,7 @@ Result FolderUpdate::run(const QString &name)
         return error;
     if (!mayRemoveAll(name))
         return Result::Cancelled;
+    keepItemsOfEmptyFolders();
     if (!sameItems(CatalogSnapshot(m_catalog).data(), m_before.data())) {
         tellCatalogHasChanged(dbGetCatalogString(m_catalog, CatalogString::Name));
         return Result::Cancelled;

@@ -4,9 +4,9 @@
 #include "core/base/results.h"
 
 // Brings one folder of a catalogue, with everything in it, in line with the disk, and leaves the rest of the
-// catalogue as it is. Only names count: what has one in the catalogue already keeps its item untouched, and a
-// renamed file becomes a new one. New photos, films and songs are read; their thumbnails come with the next
-// update of the whole catalogue.
+// catalogue as it is. What has its name in the catalogue already keeps its item untouched, and so does what
+// was renamed or moved: an update of the whole catalog knows it again by the same rules. New photos, films
+// and songs are read; their thumbnails come with the next update of the whole catalogue.
 namespace VXFolderUpdater {
 
 constexpr int CatalogIsLocked = -12; // or written by a newer version
