@@ -271,6 +271,11 @@ TEST_F(IngestDevices, CopyFromACameraAndDeleteThere)
     EXPECT_EQ(QFileInfo(download->path).lastModified().toSecsSinceEpoch(),
         QFileInfo(original).lastModified().toSecsSinceEpoch());
 
+    IngestFile enormous = heard.files.last();
+    enormous.size = quint64(1) << 43;
+    platform::CopyObserver nobody;
+    EXPECT_EQ(camera->fetch(enormous, volumes.path("target/enormous"), nobody), Result::OutOfSpace);
+
     camera->deleteFiles({first});
     WAIT_FOR(!heard.removed.isEmpty());
     EXPECT_THAT(heard.removed, ElementsAre(first.id));
