@@ -57,10 +57,12 @@ static void encodeOldPath(const QString &path, const QString &inTrash)
     QFile file(note);
     QString text = file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
     const QRegularExpressionMatch old = form.match(text);
+    const QString encoded = QUrl::toPercentEncoding(old.captured(1), "/");
     QSaveFile changed(note);
-    if (!old.hasMatch() || !path.endsWith(old.captured(1)) || !changed.open(QFile::WriteOnly))
+    if (!old.hasMatch() || encoded == old.captured(1) || !path.endsWith(old.captured(1))
+        || !changed.open(QFile::WriteOnly))
         return;
-    text.replace(old.capturedStart(1), old.capturedLength(1), QUrl::toPercentEncoding(old.captured(1), "/"));
+    text.replace(old.capturedStart(1), old.capturedLength(1), encoded);
     changed.write(text.toUtf8());
     changed.commit();
 }

@@ -5,6 +5,7 @@
 #include "catalog/library/catalogadding.h"
 #include "cataloging/modelservices.h"
 #include "core/base/undo.h"
+#include "core/desktop/fileinfo.h"
 #include "helper/archives/fixtures/samplearchives.h"
 #include "inspector/commands/copynotes.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -175,6 +176,18 @@ TEST_F(LastCopies, ChoosingAllOfOneCatalogueLeavesTheFilesOfTheOther)
     EXPECT_EQ(onDisk().size(), 3);
     trash(heads() + twins()); // a whole group goes when people choose it
     EXPECT_EQ(onDisk().size(), 0);
+}
+
+TEST_F(LastCopies, TheQuestionSaysWhenAllCopiesWereChosen)
+{
+    const CatalogRef box = bench.catalog(bench.request("box")), tin = bench.catalog(bench.request("tin"));
+    find({box, tin});
+    alerts.button = "Cancel";
+    trash(twins());
+    trash(heads() + twins());
+    ASSERT_EQ(alerts.shown.size(), 2);
+    EXPECT_FALSE(alerts.shown[0].information.contains("copy left"));
+    EXPECT_TRUE(alerts.shown[1].information.contains("copy left"));
 }
 
 TEST_F(LastCopies, FoldersThatHoldTheOnlyOtherCopyStay)
@@ -375,6 +388,21 @@ TEST_F(LastCopies, WhatPeopleHaveAddedStaysWithOneOfTheCopies)
             "box/copies/a", "films/one/film.mov", "films/two/film.mov", "films/two/film.xmp", "tin/a"));
     EXPECT_EQ(alerts.shown.last().message, "2 duplicates were kept.");
     EXPECT_THAT(alerts.shown.last().information.toStdString(), HasSubstr("no remaining copy has"));
+}
+
+TEST_F(LastCopies, CommentsThatOnlyTheFileManagerKnowsStay)
+{
+    for (const char *film : {"trips/one/in/film.mov", "trips/two/in/film.mov"})
+        bench.write(film, "film");
+    const CatalogRef trips = bench.catalog(bench.request("trips"));
+    for (const bool ofFolders : {false, true}) {
+        findDuplicatesSearch({.catalogs = {trips->id()}, .foldersOnly = ofFolders, .sameSize = true});
+        ASSERT_EQ(twins().size(), 1);
+        const QString film = twins()[0]->currentPath(false) + (ofFolders ? "/film.mov" : "");
+        ASSERT_EQ(feWriteFinderComment(film, "written since"), 0);
+        trash(twins());
+        EXPECT_TRUE(QFile::exists(film)) << ofFolders;
+    }
 }
 
 TEST_F(LastCopies, ARedoComparesOnceMore)

@@ -158,7 +158,10 @@ TEST_F(IngestBatches, AreRememberedFileByFile)
     IngestFile inSummerTime = all[1];
     inSummerTime.modified = inSummerTime.modified.addSecs(3600);
     EXPECT_TRUE(imported.contains(inSummerTime));
-    for (const IngestFile &file : {all[0], all[2]}) {
+    IngestFile nextMonth = all[1], inOtherFolder = all[1];
+    nextMonth.modified = nextMonth.modified.addDays(30);
+    inOtherFolder.path = "DCIM/101/" + inOtherFolder.name.toUtf8();
+    for (const IngestFile &file : {all[0], all[2], nextMonth, inOtherFolder}) {
         EXPECT_TRUE(imported.isNew(file));
         EXPECT_FALSE(imported.contains(file));
     }

@@ -271,6 +271,11 @@ TEST_F(IngestDevices, CopyFromACameraAndDeleteThere)
     EXPECT_EQ(QFileInfo(download->path).lastModified().toSecsSinceEpoch(),
         QFileInfo(original).lastModified().toSecsSinceEpoch());
 
+    IngestFile enormous = heard.files.last();
+    enormous.size = quint64(1) << 43;
+    platform::CopyObserver nobody;
+    EXPECT_EQ(camera->fetch(enormous, volumes.path("target/enormous"), nobody), Result::OutOfSpace);
+
     camera->deleteFiles({first});
     WAIT_FOR(!heard.removed.isEmpty());
     EXPECT_THAT(heard.removed, ElementsAre(first.id));
@@ -305,6 +310,7 @@ TEST_F(IngestDevices, TurnThePreviewsOfACamera)
 TEST_F(IngestDevices, ComeAndGoWithTheirVolumes)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");
+    addPhoto("card/DCIM/101/IMG_1.JPG");
     volumes.makeFolder("disk");
     const QByteArray disk = R"({"mountPath": "DIR/disk", "name": "Disk"})";
     const QByteArray card = R"({"mountPath": "DIR/card", "name": "EOS", "ejectable": true})";
@@ -323,9 +329,12 @@ TEST_F(IngestDevices, ComeAndGoWithTheirVolumes)
     device->open(&heard);
     WAIT_FOR(heard.isComplete);
 
+    writeFile(volumes.path("card/DCIM/101/IMG_1.JPG"), "of another card, never listed");
     device->deleteFiles(heard.files);
-    WAIT_FOR(!heard.removed.isEmpty());
+    WAIT_FOR(!heard.trouble.isEmpty());
+    heard.trouble.clear();
     EXPECT_TRUE(QDir(volumes.path("card/DCIM/100")).isEmpty());
+    EXPECT_FALSE(QDir(volumes.path("card/DCIM/101")).isEmpty());
     EXPECT_TRUE(QDir(volumes.path("card")).entryList({".Trash*"}, QDir::AllEntries | QDir::Hidden).isEmpty());
 
     const QByteArray busyCard = QByteArray(card).replace("}", R"(, "ejectError": 16})");

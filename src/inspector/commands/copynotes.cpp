@@ -1,10 +1,13 @@
 #include "inspector/commands/copynotes.h"
 
+#include "core/desktop/fileinfo.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
+#include "core/text/stringutils.h"
 #include "search/matchers/rowmatcher.h"
 
+#include <QDirIterator>
 #include <QFileInfo>
 #include <algorithm>
 
@@ -15,7 +18,7 @@ static CopyNotes notesOf(const ItemReader &item)
         notes.insert("\ncomment " + comment);
     if (const quint32 label = item.record().flags & ItemFlag::Label)
         notes.insert("\nlabel " + QString::number(label));
-    for (const QString &tag : item.text(ItemField::FinderTags).split('\n', Qt::SkipEmptyParts))
+    for (const QString &tag : componentLines(item.text(ItemField::FinderTags)))
         notes.insert("\ntag " + tag);
     return notes;
 }
@@ -48,11 +51,26 @@ CopyNotes notesInCatalogs(const std::vector<DuplicateMember> &entries)
     return notes;
 }
 
-CopyNotes notesBeside(const QString &path)
+static void addNotesOfFileManager(const QString &path, const QString &inside, CopyNotes *notes)
+{
+    if (const QString comment = feCopyFinderComment(path); !comment.isEmpty())
+        notes->insert(inside + "\ncomment " + comment);
+    for (const QString &tag : componentLines(feCopyItemTags(path, false)))
+        notes->insert(inside + "\ntag " + tag);
+}
+
+CopyNotes notesOnDisk(const QString &path)
 {
     CopyNotes notes;
-    if (fePathIsFolder(path)) // there it is one of the files
+    addNotesOfFileManager(path, {}, &notes);
+    if (fePathIsFolder(path)) { // there a sidecar is one of the files
+        const QDir::Filters all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+        for (QDirIterator item(path, all, QDirIterator::Subdirectories); item.hasNext();) {
+            const QString inside = item.next().sliced(path.size() + 1);
+            addNotesOfFileManager(item.filePath(), inside, &notes);
+        }
         return notes;
+    }
     for (const QString &sidecar : sidecarsThatFollow(path)) {
         QByteArray checksum;
         const bool isRead = csGetCheckSum(sidecar, &checksum) == 0;

@@ -8,7 +8,9 @@
 // sidecars. Of a folder, also what they have added to anything in it.
 using CopyNotes = std::set<QString>;
 CopyNotes notesInCatalogs(const std::vector<DuplicateMember> &entries); // that list this copy
-CopyNotes notesBeside(const QString &path); // the sidecars, by their content; reads them
+// Comments and tags by the file manager, which the catalogs may not know yet, and the sidecars by their
+// content. Reads them.
+CopyNotes notesOnDisk(const QString &path);
 
 // Which copies "Select All Duplicates" leaves out: of each group the one with the most notes, or without any
 // the first. Also those with further notes, and sidecars, which go only with their files. Quick while the

@@ -38,6 +38,7 @@ struct Entry {
 
 struct Plan {
     std::set<DuplicateMember> lastCopies; // they stay, whatever was chosen
+    bool anyWithoutCopy = false; // of the duplicates: all copies go
     QSet<QString> originals; // two catalogues can list the same file
     std::map<quint32, std::vector<Entry>> entries; // by catalogue
     std::map<quint32, QString> startPaths; // of the catalogues whose originals go
@@ -140,6 +141,7 @@ Plan planFor(const ItemList &items, bool withOriginals)
         std::erase_if(inCatalogs, [](const auto &entry) { return !reachesOriginals(entry.first); });
         const ChosenDuplicates duplicates(items);
         plan.lastCopies = duplicates.lastCopies();
+        plan.anyWithoutCopy = duplicates.anyWithoutCopy();
         for (const auto &[catalog, item] : duplicates.furtherEntries()) {
             if (!canDeleteItem(*VextalItem::itemWithCatItem(catalog, item)))
                 continue;
@@ -197,6 +199,8 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
                 : countText(quint64(plan.count), Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly));
     if (std::ranges::any_of(plan.libraryItems, isInFileTree))
         consequences << Text::ItemsStayInCatalogs();
+    if (plan.anyWithoutCopy)
+        consequences << (plan.count == 1 ? Text::NoCopyOfItIsLeft() : Text::NoCopyOfSomeIsLeft());
     if (!plan.lastCopies.empty())
         consequences << countText(plan.lastCopies.size(), Text::OneLastCopyStays, Text::LastCopiesStay);
     const Wording wording = wordingOf(plan, withOriginals);

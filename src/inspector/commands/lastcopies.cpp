@@ -164,8 +164,10 @@ ChosenDuplicates::ChosenDuplicates(const ItemList &items)
                 foldersThatGo, [&](const QString &folder) { return file.path.startsWith(folder); });
     };
     for (auto &[number, group] : groups) {
-        if (group.goesAsWhole)
+        if (group.goesAsWhole) {
+            m_anyWithoutCopy |= !group.going.empty();
             continue;
+        }
         for (const FileOnDisk &file : group.staying) {
             if (isCopy(file))
                 m_copies[number].push_back({file.path, notesInCatalogs(group.any->entriesOf(file.member))});
@@ -208,13 +210,13 @@ ChosenDuplicates::Fate ChosenDuplicates::fateOf(
     const bool isThere = !file.path.isNull() && feFileExists(file.path); // else only its entries go
     CopyNotes missing = file.notes;
     if (isThere)
-        missing.merge(notesBeside(file.path));
+        missing.merge(notesOnDisk(file.path));
     bool hasCopy = !isThere;
     const auto copies = m_copies.find(file.group);
     for (size_t i = 0; copies != m_copies.end() && i < copies->second.size(); ++i) {
         const Copy &copy = copies->second[i];
         CopyNotes notes = copy.notes;
-        notes.merge(notesBeside(copy.path));
+        notes.merge(notesOnDisk(copy.path));
         const auto isMissing = [&](const QString &note) { return missing.contains(note); };
         if (hasCopy && std::ranges::none_of(notes, isMissing))
             continue;

@@ -15,6 +15,8 @@ public:
 
     // Those of which no copy was found that could stay. Nothing was read for this yet.
     const std::set<DuplicateMember> &lastCopies() const { return m_lastCopies; }
+    // Whether any go with all of their copies, as their whole group was chosen.
+    bool anyWithoutCopy() const { return m_anyWithoutCopy; }
     // Of the others, what further catalogs have of the same files.
     std::vector<DuplicateMember> furtherEntries() const;
 
@@ -49,6 +51,7 @@ private:
     Fate fateOf(const File &file, const std::function<bool(quint64 moreBytes)> &goesOn) const;
 
     std::set<DuplicateMember> m_lastCopies;
+    bool m_anyWithoutCopy = false;
     std::vector<File> m_files;
     std::map<DuplicateMember, size_t> m_fileOf;
     std::map<size_t, std::vector<Copy>> m_copies; // that stay, by the number of their group

@@ -18,6 +18,7 @@
 #include <QThread>
 #include <QThreadPool>
 #include <cerrno>
+#include <fcntl.h>
 #include <limits>
 #include <sys/stat.h>
 
@@ -296,11 +297,14 @@ Result TavConnectedCamera::fetch(
         const auto now = std::max(done, quint64(part * double(file.size)));
         return observer.goesOnAfter(now - std::exchange(done, now));
     };
-    int error = 0;
-    waitForCameras(Urgency::Download, [&] {
-        if (platform::CameraConnection *const camera = connection(&error))
-            error = camera->download('/' + file.path, copy, goesOn);
-    });
+    // Of a full disk, the camera's library would only say that it can't write.
+    const bool isFull = ::fallocate(copy, FALLOC_FL_KEEP_SIZE, 0, off_t(file.size)) != 0 && errno == ENOSPC;
+    int error = isFull ? ENOSPC : 0;
+    if (!isFull)
+        waitForCameras(Urgency::Download, [&] {
+            if (platform::CameraConnection *const camera = connection(&error))
+                error = camera->download('/' + file.path, copy, goesOn);
+        });
     platform::FileId arrived;
     if (!error)
         error = platform::fileId(copy, &arrived);

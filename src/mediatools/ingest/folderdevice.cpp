@@ -223,6 +223,14 @@ void TavCameraFolderDevice::makeThumbnail(const IngestSession::Ref &session, con
     thumbnailThreads().start(make, ++m_thumbnailsWanted); // a higher number comes first
 }
 
+// Another card may have come with files of the same names, or somebody has edited the file.
+bool TavCameraFolderDevice::isAsListed(const IngestFile &file) const
+{
+    platform::FileId now;
+    return platform::currentFileId(m_root + file.path, &now) == 0 && now.size == file.size
+        && civilFromNanoseconds(now.modified) == file.modified;
+}
+
 Result TavCameraFolderDevice::removeFile(const QString &path) const
 {
     return trashWithSidecars(path);
@@ -234,7 +242,8 @@ void TavCameraFolderDevice::remove(const IngestSession::Ref &session, const QLis
         QList<quint32> removed;
         for (const IngestFile &file : files) {
             const QString path = fileNameText(self->m_root + file.path);
-            if (const int error = self->removeFile(path))
+            if (const int error =
+                    self->isAsListed(file) ? self->removeFile(path) : Result(Result::FileNotFound))
                 TavLog("error " + QString::number(error) + " deleting media file " + path);
             else
                 removed << file.id;

@@ -26,6 +26,7 @@ private:
     void list(const IngestSession::Ref &session) override;
     void makeThumbnail(const IngestSession::Ref &session, const IngestFile &file) override;
     void remove(const IngestSession::Ref &session, const QList<IngestFile> &files) override;
+    bool isAsListed(const IngestFile &file) const;
     virtual Result removeFile(const QString &path) const;
 
     const QString m_folder;

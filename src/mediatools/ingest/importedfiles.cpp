@@ -19,14 +19,29 @@ static QString pathOfList(const QString &identity)
     return folder + '/' + QCryptographicHash::hash(identity.toUtf8(), QCryptographicHash::Md5).toHex();
 }
 
-// Cards have the time of a clock, which summer time and journeys move by quarters of an hour.
+constexpr qint64 quarterOfAnHour = 15 * 60;
+
+// The quarters of an hour are added at the end, so that contains() can look at those around. The folder
+// counts too: cameras with two lenses give both films the same name, date and often size.
 quint64 ImportedFiles::keyOf(const IngestFile &file, const QString &kind)
 {
-    constexpr qint64 quarterOfAnHour = 15 * 60;
-    const qint64 seconds = file.modified.toSecsSinceEpoch() % quarterOfAnHour;
-    const QString facts = QString("%1/%2/%3/").arg(file.size).arg(seconds).arg(kind) + file.name;
-    const QByteArray hash = QCryptographicHash::hash(facts.toUtf8(), QCryptographicHash::Md5);
-    return ByteReader(hash).u64();
+    const qint64 modified = file.modified.toSecsSinceEpoch();
+    const QByteArray facts =
+        QString("%1/%2/%3/").arg(file.size).arg(modified % quarterOfAnHour).arg(kind).toUtf8() + file.path;
+    const QByteArray hash = QCryptographicHash::hash(facts, QCryptographicHash::Md5);
+    return ByteReader(hash).u64() + quint64(modified / quarterOfAnHour);
+}
+
+// Cards have the time of a clock, which summer time and journeys move by quarters of an hour.
+bool ImportedFiles::contains(const IngestFile &file, const QString &kind) const
+{
+    constexpr quint64 farthest = 26 * 4; // from the west of the date line to the east
+    const quint64 first = keyOf(file, kind) - farthest;
+    for (quint64 quarter = 0; quarter <= 2 * farthest; ++quarter) {
+        if (m_keys.contains(first + quarter))
+            return true;
+    }
+    return false;
 }
 
 ImportedFiles ImportedFiles::of(const QString &identity)
@@ -72,5 +87,5 @@ void ImportedFiles::beginList(const QString &identity, const QList<IngestFile> &
 
 bool ImportedFiles::isNew(const IngestFile &file) const
 {
-    return m_isThere && !contains(file) && !m_keys.contains(keyOf(file, oldByDate));
+    return m_isThere && !contains(file) && !contains(file, oldByDate);
 }

@@ -14,12 +14,13 @@ public:
     // files on the device aren't new, until there is a list.
     static void beginList(const QString &identity, const QList<IngestFile> &allFiles);
 
-    bool contains(const IngestFile &file) const { return m_keys.contains(keyOf(file)); }
+    bool contains(const IngestFile &file) const { return contains(file, {}); }
     // A device that nothing was ever imported from has no new files, only files.
     bool isNew(const IngestFile &file) const;
 
 private:
     static quint64 keyOf(const IngestFile &file, const QString &kind = {});
+    bool contains(const IngestFile &file, const QString &kind) const;
     static Result addKeys(const QString &identity, const QSet<quint64> &keys);
 
     bool m_isThere = false;
