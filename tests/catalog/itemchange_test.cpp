@@ -1,3 +1,4 @@
+#include "catalog/entries/itemedits.h"
 #include "catalog/items/itemchange.h"
 
 #include "catalog/fixtures/samplevolume.h"
@@ -157,6 +158,7 @@ TEST_F(ItemChanges, NeverReachADifferentPhotoInThePlaceOfTheCatalogedOne)
         int reads = 0;
     };
     const Installed<ReadPhotos> onDisk;
+    ASSERT_EQ(dbUpdateDatesAndSizesForItem(photo->itemID(), photo->itemSubID()), 0); // as if just cataloged
     const QDateTime date = civilDateTime(2020, 1, 2, 3, 4, 5);
     ItemChange taken;
     taken.captureDate = date;
