@@ -1,4 +1,6 @@
 #include "controls/commands/commands.h"
+#include "controls/commands/itemmenus.h"
+#include "core/base/undo.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -74,4 +76,25 @@ TEST(Commands, MenuItemsAreGreyOnlyWhileTheirMenuIsOpen)
     enabled = true;
     item->trigger();
     EXPECT_EQ(runs, 1);
+}
+
+TEST(Commands, WhatAMenuItemDoesIsOneStep)
+{
+    QObject program;
+    int value = 0;
+    const auto addTwice = [&] {
+        for (int i = 0; i < 2; ++i)
+            UndoManager::singleton().registerUndo(&program, "Addition", [&] { --value; });
+        value += 2;
+    };
+    Commands::offer(&program, "addTwice", addTwice);
+    QMenu menu;
+    for (QAction *item :
+        {Commands::addTo(&menu, "Add Twice", "addTwice"), addItemEntry(&menu, "Add Twice", addTwice)}) {
+        item->trigger();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return value == 2; }));
+        UndoManager::singleton().undo();
+        EXPECT_EQ(value, 0) << "after one undo";
+        UndoManager::singleton().removeAllActions(&program);
+    }
 }

@@ -37,6 +37,8 @@ TEST_F(Attributes, CommentsAreKeptAsGiven)
     EXPECT_EQ(feCopyFinderComment(path), comment);
     EXPECT_EQ(*platform::readAttribute(path.toUtf8(), "user.xdg.comment"), comment.toUtf8());
     EXPECT_EQ(feWriteFinderComment(folder.filePath("missing"), comment), Result::NoSuchFile);
+    EXPECT_EQ(feWriteFinderComment(path, ""), 0);
+    EXPECT_FALSE(platform::readAttribute(path.toUtf8(), "user.xdg.comment")) << "as before the first comment";
 }
 
 TEST_F(Attributes, AMacsCommentCountsUntilThereIsOneOfOurs)
@@ -69,6 +71,8 @@ TEST_F(Attributes, ATagWithACommaIsRefused)
     EXPECT_EQ(feWriteItemTags(path, "one\ra, b"), Result::BadParameter);
     EXPECT_EQ(KVFileManager::appendFinderTags({"a,b"}, path), Result::BadParameter);
     EXPECT_EQ(feCopyItemTags(path, false), "one\rtwo");
+    EXPECT_EQ(feWriteItemTags(path, ""), 0);
+    EXPECT_FALSE(platform::readAttribute(path.toUtf8(), "user.xdg.tags")) << "as before the first tag";
     EXPECT_EQ(feWriteItemTags("", "one"), Result::Failed);
     EXPECT_EQ(KVFileManager::writeFinderTags({}, ""), Result::FileNotFound);
 }

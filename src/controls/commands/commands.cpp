@@ -11,6 +11,7 @@
 #include <optional>
 
 #include "controls/commands/commandicons.h"
+#include "core/base/undo.h"
 
 namespace {
 struct Offer {
@@ -183,7 +184,10 @@ QAction *Commands::addTo(QMenu *menu, const QString &title, const QString &name,
     QAction *action = menu->addAction(title);
     action->setObjectName(name);
     action->setData(tag);
-    QObject::connect(action, &QAction::triggered, action, [=] { run(name, tag); });
+    QObject::connect(action, &QAction::triggered, action, [=] {
+        const UndoScope step; // also when a screen reader triggers it, without a click or a key
+        run(name, tag);
+    });
     QObject::connect(menu, &QMenu::aboutToShow, action, [=] {
         const CommandState now = state(name, tag);
         action->setEnabled(now.enabled);

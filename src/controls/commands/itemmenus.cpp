@@ -3,6 +3,7 @@
 #include "controls/commands/commandicons.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/undo.h"
 
 #include <QCoreApplication>
 #include <QMenu>
@@ -79,7 +80,10 @@ QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> r
         waiting->setSingleShot(true);
         waiting->callOnTimeout([waiting, run] {
             Notifications::center().remove(waiting);
-            run();
+            {
+                const UndoScope step; // the click that chose the entry is over
+                run();
+            }
             waiting->deleteLater();
         });
         waiting->start(0);

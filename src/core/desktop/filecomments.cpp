@@ -35,8 +35,11 @@ Result feWriteFinderComment(const QString &path, const QString &comment, bool sh
     if (path.isEmpty())
         return Result::NoPath;
     const QByteArray bytes = fileSystemPath(path);
-    const int error =
-        bytes.isNull() ? ENOENT : platform::writeAttribute(bytes, commentAttribute, comment.toUtf8());
+    const bool isRemoved =
+        comment.isEmpty() && macComment(bytes).isEmpty(); // else an empty one hides the Mac's
+    const int error = bytes.isNull() ? ENOENT
+        : isRemoved                  ? platform::removeAttribute(bytes, commentAttribute)
+                                     : platform::writeAttribute(bytes, commentAttribute, comment.toUtf8());
     if (error == 0 || !showErrors)
         return desktopResult(error);
     runAlert({qt_error_string(error), Text::ErrorWithNumber(error, QFileInfo(path).fileName()), {},

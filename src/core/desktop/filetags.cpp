@@ -44,7 +44,10 @@ static int writeTags(const QByteArray &path, QStringList tags)
         if (tag.contains(','))
             return Result::BadParameter;
     }
-    return desktopResult(platform::writeAttribute(path, tagsAttribute, tags.join(',').toUtf8()));
+    const bool isRemoved = tags.isEmpty() && namesOfMacTags(macValue(macTagsName, path)).isEmpty();
+    return desktopResult(isRemoved // else an empty one hides the Mac's
+            ? platform::removeAttribute(path, tagsAttribute)
+            : platform::writeAttribute(path, tagsAttribute, tags.join(',').toUtf8()));
 }
 
 QString feCopyItemTags(const QString &path, bool includeOlder)

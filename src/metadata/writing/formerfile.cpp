@@ -3,6 +3,7 @@
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "metadata/writing/filereplacement.h"
+#include "platform/attributes.h"
 
 #include <QFileInfo>
 #include <QScopeGuard>
@@ -13,10 +14,11 @@
 //    8  i64  its modification date; 0: it is gone, and all of the former file follows
 //   16  u64  length of what both files begin with
 //   24  u64  length of what both end with
-//   32       what the former file has between them, packed with what the changed one has there as the
+//   32  i64  modification date of the former file, which gets it back: another step may begin with that file
+//   40       what the former file has between them, packed with what the changed one has there as the
 //            dictionary. Nothing: there was no such file
 namespace {
-constexpr qsizetype differenceHeadSize = 32;
+constexpr qsizetype differenceHeadSize = 40;
 constexpr quint64 largestFile = quint64(1) << 30, largestMiddle = 64 << 20;
 constexpr int longestWindow = 30; // of zstd, as a power of two
 
@@ -24,15 +26,22 @@ struct Head {
     quint64 size = 0;
     qint64 modified = 0;
     quint64 beginning = 0, end = 0;
+    qint64 formerlyModified = 0;
 
     QByteArray encode() const
     {
-        return ByteWriter().u64(size).u64(quint64(modified)).u64(beginning).u64(end).result();
+        return ByteWriter()
+            .u64(size)
+            .u64(quint64(modified))
+            .u64(beginning)
+            .u64(end)
+            .u64(quint64(formerlyModified))
+            .result();
     }
     static Head decode(QByteArrayView difference)
     {
         ByteReader reader(difference);
-        return {reader.u64(), reader.i64(), reader.u64(), reader.u64()};
+        return {reader.u64(), reader.i64(), reader.u64(), reader.u64(), reader.i64()};
     }
 };
 
@@ -124,8 +133,9 @@ std::optional<QByteArray> unpack(QByteArrayView packed, QByteArrayView dictionar
 QByteArray differenceOf(const QString &former, const QString &changed)
 {
     const OpenFile before(former), now(changed);
-    platform::FileId id;
+    platform::FileId id, formerId;
     if (!before || !now || platform::fileId(now.descriptor(), &id) != 0
+        || platform::fileId(before.descriptor(), &formerId) != 0
         || qMax(before.size(), now.size()) > largestFile)
         return {};
     const quint64 shorter = qMin(before.size(), now.size());
@@ -137,8 +147,8 @@ QByteArray differenceOf(const QString &former, const QString &changed)
     const QByteArray bytes = before.read(beginning, lost), dictionary = now.read(beginning, added);
     const QByteArray packed = pack(bytes, dictionary);
     const bool isWhole = quint64(bytes.size()) == lost && quint64(dictionary.size()) == added;
-    return isWhole && !packed.isEmpty() ? Head{now.size(), id.modified, beginning, end}.encode() + packed
-                                        : QByteArray();
+    const Head head = {now.size(), id.modified, beginning, end, formerId.modified};
+    return isWhole && !packed.isEmpty() ? head.encode() + packed : QByteArray();
 }
 
 bool isAsLeft(const QString &path, const Head &head)
@@ -149,6 +159,12 @@ bool isAsLeft(const QString &path, const Head &head)
     if (platform::fileId(fileSystemPath(path), &now, true) != 0)
         return head.modified == 0;
     return head.modified != 0 && now.size == head.size && qAbs(now.modified - head.modified) <= roundedDate;
+}
+
+// Where the date can't be set, a step before this one writes its values again.
+void giveFormerDate(const QString &path, const Head &head)
+{
+    (void)platform::setModificationDate(fileSystemPath(path), head.formerlyModified);
 }
 
 Result makeFormer(const QByteArray &difference, const QString &changed, const QString &copy)
@@ -181,8 +197,10 @@ Result replaceByFormer(const QString &path, const QByteArray &difference, Former
     Result error = file.begin();
     if (!error)
         error = makeFormer(difference, file.original(), file.copy());
-    if (!error)
-        error = file.prepare();
+    if (error)
+        return error;
+    giveFormerDate(file.copy(), Head::decode(difference));
+    error = file.prepare();
     if (error)
         return error;
     replaced = rememberFile(path, file.copy());
@@ -196,16 +214,19 @@ Result bringBack(const QString &path, const QByteArray &difference, FormerFile &
         QByteArray content;
         if (const Result error = feLoadFile(path, &content, largestMiddle))
             return error;
-        replaced = {QFileInfo(path).fileName(), Head().encode() + pack(content, {})};
+        const Head gone = {.formerlyModified = Head::decode(difference).modified};
+        replaced = {QFileInfo(path).fileName(), gone.encode() + pack(content, {})};
         return feDeleteFileAtPath(path);
     }
     if (Head::decode(difference).modified != 0)
         return replaceByFormer(path, difference, replaced);
     const std::optional<QByteArray> content = unpack(packed, {});
     const Result error = content ? feSaveFileItself(path, *content, false) : Result(Result::Failed);
-    if (!error)
-        replaced = rememberNewFile(path);
-    return error;
+    if (error)
+        return error;
+    giveFormerDate(path, Head::decode(difference));
+    replaced = rememberNewFile(path);
+    return Result::Ok;
 }
 }
 

@@ -164,6 +164,35 @@ TEST_F(Undoing, GivesEveryKindOfFileBackAndTakesAwayTheSidecarThatItMade)
     }
 }
 
+// The date tells each step that the file is as it left it, however much later people undo it.
+TEST_F(Undoing, GivesFilesTheirDatesBackSoThatEarlierEditsCanBeUndoneToo)
+{
+    bench.write("photo.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    bench.write("with a sidecar.bmp", savedAs(quarteredPicture(32, 24), "bmp"));
+    catalog = bench.catalog();
+    const auto files = [&] {
+        QStringList files;
+        for (const QFileInfo &file : QDir(bench.path()).entryInfoList(QDir::Files | QDir::Hidden))
+            files << file.fileName() + file.lastModified().toString(" HH:mm:ss.zzz ")
+                    + contentOf(file.filePath()).toHex();
+        return files;
+    };
+    const QStringList before = files();
+    ASSERT_TRUE(change(with([](ItemChange &change) { change.rating = 5; })));
+    const QStringList rated = files();
+    ASSERT_TRUE(change(with([](ItemChange &change) { change.keywords.add = {"sea"}; })));
+    const QStringList described = files();
+    ASSERT_NE(described, rated);
+    undo();
+    EXPECT_EQ(files(), rated);
+    undo();
+    EXPECT_EQ(files(), before);
+    redo();
+    EXPECT_EQ(files(), rated);
+    redo();
+    EXPECT_EQ(files(), described);
+}
+
 TEST_F(Undoing, LeavesAloneWhatIsGoneOrWasChangedSinceAndKeepsWhatOthersAdded)
 {
     for (const char *name : {"changed.jpg", "gone.jpg", "more.jpg", "same.jpg"})
