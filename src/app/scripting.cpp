@@ -53,7 +53,7 @@ static void simpleFind(AppDelegate &program, const BusCall &call)
     findAddCatIDListToQuery(query, catalogs);
     findAddStringParamToQuery(query, FindKind::AnyText, FindText::Contains, "" + call.argument<QString>(0));
     program.mainWindow().showWindow();
-    program.mainWindow().runQuery(query);
+    program.mainWindow().runQueryOfScript(query);
     call.reply();
 }
 

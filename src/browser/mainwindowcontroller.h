@@ -37,7 +37,8 @@ public:
     void mainWindowSearchForString(
         const QString &text, bool canParse, bool setQuickFindField, bool useQuickFindOptions, int findType);
     void runQuery(const findQueryRecord &query);
-    void runQueryString(const QString &xml);
+    void runQueryOfScript(const findQueryRecord &query); // takes no keys from people who are typing
+    void runQueryString(const QString &xml); // the same
 
     // The editor for searches of several conditions, above the found items.
     void ShowFindEditor(); // or hides it
@@ -143,6 +144,7 @@ private:
     QString m_searchedWords; // null after a search that was not for words
     bool m_awaitsOwnFind = false; // scripts start finds too
     bool m_findsWhileTyping = false;
+    bool m_interruptsTyping = false; // the search of a script
     std::optional<quint64> m_duplicatesSoFar; // while they are searched
     bool m_duplicatesAreOld = false; // they were dropped, since a catalogue has changed
     bool m_hitsAreOfSmartFolder = false; // also after people have left it

@@ -7,6 +7,7 @@
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/commands.h"
+#include "controls/lists/inlineeditor.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/text/textformats.h"
@@ -99,10 +100,16 @@ void VXMainWindowController::runQuery(const findQueryRecord &query)
     startFind(query, {}, false);
 }
 
+void VXMainWindowController::runQueryOfScript(const findQueryRecord &query)
+{
+    m_interruptsTyping = isActiveWindow() && isTypingAboutItem(*this);
+    runQuery(query);
+}
+
 void VXMainWindowController::runQueryString(const QString &xml)
 {
     if (const auto query = findNewQueryFromXMLString(xml))
-        runQuery(*query);
+        runQueryOfScript(*query);
 }
 
 void VXMainWindowController::startFind(const findQueryRecord &query, const QString &words, bool whileTyping)
@@ -122,6 +129,8 @@ void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyp
     dbFoundItemsDeleteAll();
     m_awaitsOwnFind = true;
     switchToFoundItems(newRoot);
+    if (m_interruptsTyping)
+        setFocus();
     m_hitsAreOfSmartFolder = showsSmartFolder();
     findByQuery(query, !whileTyping); // a progress panel would take the keys away from the field
 }
@@ -159,11 +168,14 @@ void VXMainWindowController::appendFoundItems(bool resort)
 
 void VXMainWindowController::searchDone()
 {
+    const bool leavesFocus = std::exchange(m_interruptsTyping, false) || isTypingAboutItem(*this);
     m_findState = FindState::Searched;
     appendFoundItems(true);
     if (!showsFoundItems() || itemView()->numItemsInView() == 0)
         return;
     if (showsSmartFolder() && m_source->isFirstResponder()) // Delete shall mean the smart folder there
+        return;
+    if (leavesFocus) // the rest of what people type would be commands for the hits
         return;
     if (itemView()->numSelected() == 0) { // else people have begun to work with the first hits
         itemView()->selectItemAtIndex(0);

@@ -276,8 +276,11 @@ void VXInspector::observeChanges()
     });
     // What was typed by now is written. People can go on, but that has to wait for the end of the update.
     center.observe(CatalogUpdateBegins, this, [this](const std::any &) {
-        if (const RowView *row = rowInEdit(); row && row->row().kind != InspectorRow::Kind::Tokens)
-            endEditing(); // half a keyword would become a whole one
+        const RowView *row = rowInEdit();
+        const bool isWhole =
+            row && row->row().kind != InspectorRow::Kind::Tokens && row->row().tag != Tag::Name;
+        if (isWhole) // half a name or keyword would reach the file
+            endEditing();
         refreshDisplay();
     });
     center.observe(DatabaseWillLoad, this, [this](const std::any &) {

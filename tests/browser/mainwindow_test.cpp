@@ -5,6 +5,7 @@
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/announce.h"
 #include "controls/commands/commands.h"
+#include "controls/editors/textfield.h"
 #include "controls/iconview/cellsizeslider.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
@@ -247,6 +248,12 @@ TEST_F(MainWindow, ASearchThatEndsLeavesTheKeysToPeopleWhoTypeOn)
     type("2");
     Notifications::center().post(Notify::SearchDone);
     EXPECT_EQ(window->focusWidget(), find<QuickFindField>());
+
+    auto *field = find<KVTextField>(); // about the first hit
+    ASSERT_TRUE(field);
+    field->setFocus();
+    Notifications::center().post(Notify::SearchDone);
+    EXPECT_EQ(window->focusWidget(), field);
 }
 
 TEST_F(MainWindow, FollowsWhatHappensToItsRoot)

@@ -405,6 +405,20 @@ TEST_F(Editing, AFieldStaysOpenThroughAnUpdateAndIsWrittenAfterwards)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(Editing, AnUpdateThatBeginsTakesNoHalfTypedName)
+{
+    select({"a.jpg"});
+    text(Tag::Name)->setFocus(Qt::TabFocusReason);
+    text(Tag::Name)->selectAll();
+    QTest::keyClicks(text(Tag::Name), "Harbor ");
+    announce(Notify::CatalogUpdateBegins, dbGetCatalogToken(disk.id()));
+    EXPECT_TRUE(disk.at("a.jpg"));
+    QTest::keyClicks(text(Tag::Name), "2024.jpg");
+    QTest::keyClick(text(Tag::Name), Qt::Key_Tab);
+    settle();
+    EXPECT_TRUE(disk.at("Harbor 2024.jpg"));
+}
+
 TEST_F(Editing, KeysForAFieldThatIsGoneReachNoOtherPane)
 {
     QWidget window;

@@ -27,6 +27,18 @@ class KeyCases(Person):
         self.see("Trip 2024.jpg")
         self.assertEqual(self.rating("c.jpg") + self.rating("b.jpg"), b"")
 
+    def test_a_search_of_a_script_turns_no_key_into_a_command(self):
+        self.press("c.jpg")
+        self.keys("Return")
+        self.type("Trip ")
+        self.call("SimpleFind", "(sa{sv})", "jpg", {})
+        self.see("a2.jpg")
+        self.type("20 3")
+        self.press("b.jpg")
+        self.keys("1")
+        self.until("the selected photo is rated", lambda: self.rating("b.jpg") == b"1")
+        self.assertEqual(self.rating("folder/a2.jpg"), b"")
+
     def test_a_key_cancels_a_rename_that_is_about_to_start(self):
         self.keys("ctrl+3")
         self.see("Items in columns")
