@@ -3,7 +3,9 @@
 #include "browser/standinwindow.h"
 #include "browser/viewer/histogram.h"
 #include "browser/viewer/tavquicklook.h"
+#include "browser/viewer/viewer.texts.h"
 #include "catalog/entries/itemedits.h"
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
 #include "controls/displays/zoomview.h"
 #include "core/base/notificationnames.h"
@@ -77,6 +79,22 @@ TEST_F(ViewerTest, KeysInTheLabelMenuDoNotChangeThePictureBehindIt)
     viewer.showItem(view->tavrolindItemAtIndex(0), &window);
     QTest::keyClick(viewer.findChild<QMenu *>(), Qt::Key_Right);
     EXPECT_EQ(viewer.currentItem()->name(), "1.jpg");
+}
+
+TEST_F(ViewerTest, GraysOutWhatTheSettingsForbid)
+{
+    for (const bool isForbidden : {false, true}) {
+        Prefs::forbidChanges.set(isForbidden);
+        viewer.showItem(view->tavrolindItemAtIndex(isForbidden ? 2 : 0), &window);
+        for (const QString &name : {Text::TrashPicture(), Text::LabelOfPicture()}) {
+            const QList<QAbstractButton *> buttons = viewer.findChildren<QAbstractButton *>();
+            const auto button = std::ranges::find(buttons, name, &QWidget::accessibleName);
+            ASSERT_NE(button, buttons.end()) << name.toStdString();
+            EXPECT_TRUE(eventually([&] { return (*button)->isEnabled() == !isForbidden; }))
+                << name.toStdString();
+        }
+    }
+    Prefs::forbidChanges.reset();
 }
 
 TEST_F(ViewerTest, StaysWithItsWindowWhenAnotherHasNothingToShow)

@@ -1,6 +1,6 @@
-#include "catalog/entries/itemedits.h"
 #include "catalog/items/itemchange.h"
 
+#include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/hooks/albums.h"
@@ -158,7 +158,7 @@ TEST_F(ItemChanges, NeverReachADifferentPhotoInThePlaceOfTheCatalogedOne)
         int reads = 0;
     };
     const Installed<ReadPhotos> onDisk;
-    ASSERT_EQ(dbUpdateDatesAndSizesForItem(photo->itemID(), photo->itemSubID()), 0); // as if just cataloged
+    ASSERT_EQ(dbUpdateDatesAndSizesForItem(disk.id(), disk.id("a.jpg")), 0);
     const QDateTime date = civilDateTime(2020, 1, 2, 3, 4, 5);
     ItemChange taken;
     taken.captureDate = date;

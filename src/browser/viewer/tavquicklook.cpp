@@ -3,6 +3,7 @@
 #include "browser/viewer/cockpit.h"
 #include "browser/viewer/histogram.h"
 #include "browser/viewer/viewer.texts.h"
+#include "catalog/entries/changecheck.h"
 #include "catalog/items/containers.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/commands/viewcontrollerprotocol.h"
@@ -417,8 +418,10 @@ void TavQuickLook::findOutWhatIsAllowed()
     m_permissions.start([this, item = m_item](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
         const QString path = isWanted() ? item->POSIXPathIfOnline() : QString();
         return [this, mayWrite = path.isNull() || feCanWrite(path)] {
-            m_cockpit->trash->setEnabled(mayWrite);
-            m_cockpit->rating->setEnabled(mayWrite);
+            const bool mayChange = !refusalOfChanges();
+            m_cockpit->trash->setEnabled(mayWrite && mayChange);
+            m_cockpit->rating->setEnabled(mayWrite && mayChange);
+            m_cockpit->label->setEnabled(mayChange);
         };
     });
 }

@@ -45,6 +45,14 @@ void KeywordsAndPaths::change(const ListChange &change)
         return levels;
     };
     const auto isPath = [](const QString &keyword) { return keyword.contains(levelMark); };
+    // Other programs may have left some levels of a path out, and adding the path again must not add those.
+    QStringList added;
+    for (const QString &keyword : change.add) {
+        QStringList levels = levelsOf({keyword});
+        if (isPath(keyword) && paths.contains(keyword))
+            levels.removeIf([&](const QString &level) { return !plain.contains(level); });
+        added += levels;
+    }
     const auto pathsAmong = [&](QStringList keywords) {
         keywords.removeIf([&](const QString &keyword) { return !isPath(keyword); });
         return keywords;
@@ -53,7 +61,7 @@ void KeywordsAndPaths::change(const ListChange &change)
     paths = changedList(paths, {change.replaces, pathsAmong(change.add), change.remove});
     QStringList removed = levelsOf(change.remove);
     removed.removeIf([used = levelsOf(paths)](const QString &level) { return used.contains(level); });
-    plain = changedList(plain, {change.replaces, levelsOf(change.add), removed});
+    plain = changedList(plain, {change.replaces, added, removed});
 }
 
 QString changedAnnotations(const QString &lines, const QMap<QString, QString> &values)

@@ -55,6 +55,13 @@ TagPlace placeOf(const QString &tag)
     const auto row = std::ranges::find_if(table, [&](const TagPlace &row) { return tag == row.tag; });
     return row == std::end(table) ? TagPlace{} : *row;
 }
+
+// Catalogs keep blanks and line ends their own way, and several values as lines.
+bool isSameText(const QStringList &values, const QString &text)
+{
+    const auto lines = [](QString text) { return text.replace("\r\n", "\n").replace('\r', '\n').trimmed(); };
+    return lines(values.join('\n')) == lines(text);
+}
 }
 
 QString IptcEdit::DataSet::text() const
@@ -144,7 +151,7 @@ bool IptcEdit::setText(const QString &tag, const QString &text)
     const QByteArray whole = text.toUtf8(), value = cutUtf8(whole, place.room);
     const auto isOfTag = [&](const DataSet &set) { return set.number == place.number; };
     const auto first = std::ranges::find_if(m_dataSets, isOfTag);
-    if (first == m_dataSets.end() || values(tag) == QStringList{text})
+    if (first == m_dataSets.end() || isSameText(values(tag), text))
         return true;
     if (!canEncode(whole))
         return false;

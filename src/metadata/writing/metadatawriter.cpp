@@ -221,6 +221,10 @@ void MetadataEdit::setDateCreated(XmpEdit &xmp)
     const MetadataField &field = *metadataField(IptcText::DateIso);
     iptcFullData shown;
     xmpReadIptc(m_meta, XmpSource::Packet, shown);
+    if (shown.dateCreated == 0 && m_place.isInside()) {
+        const QString time = m_iptc->values("IPTC:TimeCreated").value(0, "000000");
+        shown.dateCreated = convMakeTMTimeFromStrings(m_iptc->values(field.iptcTwin).value(0), time);
+    }
     if (shown.dateCreated != 0 && shown.dateCreated == convCFDateRefToTamblorTime(date))
         return; // it may stand there with its zone, or as a year alone
     xmp.setText(field, date.toString("yyyy-MM-ddTHH:mm:ss"));

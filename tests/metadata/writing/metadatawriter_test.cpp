@@ -95,6 +95,18 @@ TEST_F(MetadataWriterTest, AddsKeywordsToThoseOfTheFile)
     EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], "Rome");
 }
 
+// Scripts set the whole list, and other programs leave out the upper levels of a path.
+TEST_F(MetadataWriterTest, AWholeListAddsNoLevelsOfPathsThatWereThere)
+{
+    const QString path =
+        picture("a.jpg", {"-XMP-dc:Subject=Rome", "-XMP-lr:HierarchicalSubject=Places|Rome"});
+    const MetadataWritten written =
+        writeMetadata(path, {.keywords = {.replaces = true, .add = {"Places|Rome", "Things|Boat"}}});
+    ASSERT_EQ(written.error, 0);
+    EXPECT_THAT(*written.keywords, ElementsAre("Rome", "Things", "Boat"));
+    EXPECT_THAT(*written.hierarchicalKeywords, ElementsAre("Places|Rome", "Things|Boat"));
+}
+
 TEST_F(MetadataWriterTest, LetsOldIptcFollowAndKeepsTheRest)
 {
     const QString path = picture("a.jpg",

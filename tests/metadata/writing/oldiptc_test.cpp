@@ -63,6 +63,22 @@ TEST_F(OldIptcTest, AKeywordLeavesAllOtherBytes)
     }
 }
 
+// As when people write all values of the catalog back.
+TEST_F(OldIptcTest, WhatTheCatalogHasReadChangesNothing)
+{
+    const QString path =
+        photo({"-IPTC:Caption-Abstract=" + QString("A long caption,\r\nin lines. ").repeated(100),
+            "-IPTC:Headline= Ann ", "-IPTC:By-line=Ann", "-IPTC:By-line=Bob", "-IPTC:DateCreated=2001:02:03",
+            "-IPTC:TimeCreated=04:05:06+02:00"});
+    const QByteArray before = value(path, "IPTC");
+    const iptcFullData shown = Catalogued(path).iptc;
+    MetadataChange change{.dateCreated = convTMTimeToNSDate(shown.dateCreated)};
+    for (const int code : {IptcText::Caption, IptcText::Headline, IptcText::Byline})
+        change.texts.insert(code, shown.texts[code]);
+    ASSERT_EQ(writeMetadata(path, change).error, 0);
+    EXPECT_EQ(value(path, "IPTC"), before);
+}
+
 TEST_F(OldIptcTest, GoesWithItsLastValue)
 {
     const QString path = photo({"-IPTC:Keywords=old", "-Photoshop:IPTCDigest=new"});
