@@ -215,14 +215,16 @@ int ItemJobRun::workOn(VextalItem &item, const SteppedWork &work)
 
 void ItemJobRun::count(const VextalItem &item, const QString &path, int result)
 {
+    if (result == Result::Ok)
+        ++m_succeeded;
+    if (result == Result::Ok || result == Result::Cancelled)
+        return;
     // When a disk goes away in the midst of the work, tools call its files damaged.
     const bool isGone = m_job.files != ItemJob::Files::Untouched && !feFileExists(path)
         && (result == Result::FileNotFound || !path.isNull());
-    if (result == Result::Ok)
-        ++m_succeeded;
-    else if (result != Result::Cancelled && isGone)
+    if (isGone)
         m_failures.add(Text::ToFindOriginal, Result::FileNotFound, path.isNull() ? item.name() : path);
-    else if (result != Result::Cancelled)
+    else
         m_failures.add(m_job.operation, result, item.name());
 }
 
