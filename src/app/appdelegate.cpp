@@ -91,6 +91,8 @@ std::optional<int> AppDelegate::start(const Options &options)
     firstContact();
     m_window->showWindow();
 
+    Notifications::center().observe(Notify::DatabaseLoaded, this,
+        [this](const std::any &) { RunLoop::after(0, this, EditedItems::writeAfterCrash); });
     const QString databaseFolder = preferences.prefGetDatabaseFolderPath();
     installSampleCatalog(databaseFolder);
     m_database->initWithPath(databaseFolder, true).logFailure("opening the database");
@@ -251,6 +253,8 @@ void AppDelegate::terminateWithoutAsking()
     RunLoop::stopWaiting();
     VXVextalDelegate::sharedDelegate().appWillQuit();
     const bool isAllSaved = m_database->saveForQuitting();
+    if (isAllSaved)
+        EditedItems::allIsSaved();
     VXPrefsManager::singleton().savePrefs();
     platform::ChildProcess::endAll();
     feDeleteAllTavrolindTempFiles(); // of Glintwick, which had no time for it

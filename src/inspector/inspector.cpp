@@ -107,7 +107,7 @@ void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
         m_editsExcerpt = false;
     const EditedItems edited = m_edited.asBegun().isEmpty() ? EditedItems(m_shownItems) : m_edited;
     waitingEdits().append([self = QPointer(this), edited, row, value] {
-        edited.write([row, value](const ItemList &items) { writeField(items, row, value); });
+        writeField(edited, row, value);
         if (self)
             self->refreshDisplay(); // also brings an old value back
     });

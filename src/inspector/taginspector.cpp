@@ -189,7 +189,7 @@ void QSRTagInspector::endEditing()
 
 void QSRTagInspector::changeValue(const InspectorRow &row, const QVariant &value)
 {
-    m_edited.write([row, value](const ItemList &items) { writeField(items, row, value); });
+    writeField(m_edited, row, value);
     showSelectionLater();
 }
 

@@ -13,15 +13,19 @@
 #include "catalog/storage/snapshot.h"
 #include "cataloging/cataloging.h"
 #include "controls/commands/itemwindows.h"
+#include "controls/dialogs/editeditems.h"
 #include "controls/editors/datepicker.h"
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
 #include "controls/editors/tokenfield.h"
 #include "controls/widgets/sectionview.h"
+#include "core/base/log.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "inspector/commands/inspectorprefs.h"
+#include "inspector/commands/itemchanges.h"
 #include "inspector/editing/fieldwriting.h"
 #include "inspector/editing/wordchanges.h"
 #include "inspector/roweditor.h"
@@ -31,6 +35,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QDir>
 #include <QLineEdit>
 #include <QMenu>
 #include <QTest>
@@ -403,6 +408,48 @@ TEST_F(Editing, AFieldStaysOpenThroughAnUpdateAndIsWrittenAfterwards)
     settle();
     EXPECT_TRUE(text(Tag::Headline));
     EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(Editing, TheNextStartWritesWhatWaitedForAnUpdateDuringACrash)
+{
+    const auto headline = [&](const char *name) {
+        return disk.at(name)->iptcStringForType(IptcText::Headline);
+    };
+    const auto file = [] {
+        const QDir data(tavLogAppSupportFolderPath());
+        return data.entryList({"Unsaved Edits *"}).isEmpty()
+            ? QString()
+            : data.filePath(data.entryList({"Unsaved Edits *"}).first());
+    };
+    const InspectorRow row{.tag = Tag::Headline};
+    QString path;
+    QByteArray left;
+    {
+        const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
+        renameAndTell(*disk.at("b.jpg"), "c.jpg", false);
+        writeField(EditedItems({disk.at("a.jpg"), disk.at("b.jpg")}), row, "Regatta");
+        setStringAndTell(*disk.at("a.jpg"), "Windy", StringType::Comment);
+        setStringAndTell(*disk.at("notes.txt"), "Old", StringType::Comment);
+        path = file();
+        ASSERT_EQ(feLoadFile(path, &left), 0);
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return file().isNull(); }, 30'000)) << "saved in the catalog";
+    EXPECT_EQ(headline("c.jpg"), "Regatta");
+
+    // As if nothing of that had been written, and a file had gone.
+    renameAndTell(*disk.at("c.jpg"), "b.jpg", false);
+    renameAndTell(*disk.at("notes.txt"), "other.txt", false);
+    writeField({disk.at("a.jpg")}, row, "");
+    writeField({disk.at("b.jpg")}, row, "");
+    setStringAndTell(*disk.at("a.jpg"), "", StringType::Comment);
+    ASSERT_FALSE(feSaveFile(path, left));
+    EditedItems::writeAfterCrash();
+    EXPECT_EQ(headline("a.jpg"), "Regatta");
+    EXPECT_EQ(headline("c.jpg"), "Regatta");
+    EXPECT_EQ(disk.at("a.jpg")->comment(), "Windy");
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_TRUE(alerts.shown.first().message.startsWith("'notes.txt' is no longer here"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return file().isNull(); }, 30'000));
 }
 
 TEST_F(Editing, AnUpdateThatBeginsTakesNoHalfTypedName)

@@ -2,6 +2,7 @@
 
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
+#include "catalog/library/cataloglookups.h"
 #include "catalog/storage/snapshot.h"
 
 #include <map>
@@ -139,6 +140,27 @@ qint64 RememberedItems::memory() const
     for (const Item &item : m_items)
         memory += item.name.size() * qint64(sizeof(QChar));
     return memory;
+}
+
+QVariantList RememberedItems::toStore() const
+{
+    QVariantList stored;
+    for (const Item &item : m_items) {
+        if (item.catalog != 0)
+            stored << dbGetCatalogUUID(item.catalog) << item.id << item.folder << item.name;
+    }
+    return stored;
+}
+
+RememberedItems RememberedItems::fromStored(const QVariantList &items)
+{
+    constexpr qsizetype values = 4;
+    RememberedItems remembered;
+    for (qsizetype i = 0; i + values <= items.size(); i += values) {
+        remembered.m_items << Item{dbGetCatIDFromUUID(items[i].toString()), items[i + 1].toUInt(),
+            items[i + 2].toString(), items[i + 3].toString()};
+    }
+    return remembered;
 }
 
 QString RememberedItems::nameOfStep(const QString &edit) const

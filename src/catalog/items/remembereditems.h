@@ -4,6 +4,7 @@
 
 #include <QHash>
 #include <QString>
+#include <QVariant>
 
 // Items that a step of the UndoManager finds again. An update gives the items of a catalog other IDs, so they
 // are known by their catalog and their path in it. Main thread.
@@ -18,6 +19,9 @@ public:
     RememberedItems only(const QList<qsizetype> &places) const;
     qsizetype count() const { return m_items.size(); }
     qint64 memory() const;
+    // For a file that outlives the run. Only items of catalogs have a place there.
+    QVariantList toStore() const;
+    static RememberedItems fromStored(const QVariantList &items);
     QString nameOfStep(const QString &edit) const; // "Rating", or "Rating of 127 Items"
 
 private:

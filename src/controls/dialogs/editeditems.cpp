@@ -1,28 +1,61 @@
 #include "controls/dialogs/editeditems.h"
 
+#include "catalog/database/database.h"
 #include "catalog/items/realitem.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/catalogstorage.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/displays/transparentnotification.h"
+#include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
 
 #include <QApplication>
+#include <QCryptographicHash>
+#include <QDataStream>
+#include <QSet>
 
-// In the order in which it was typed. Each answers whether it has been written.
-static QList<std::function<bool()>> &waitingEdits()
+static QHash<QString, const EditKind *> &editKinds()
 {
-    static QList<std::function<bool()>> edits;
+    static QHash<QString, const EditKind *> kinds;
+    return kinds;
+}
+
+EditKind::EditKind(const QString &name, Write write)
+    : name(name)
+    , write(write)
+{
+    editKinds().insert(name, this);
+}
+
+struct EditedItems::Edit {
+    EditedItems items;
+    const EditKind &kind;
+    QVariantList typed;
+    bool isWritten = false;
+};
+
+EditedItems::Edits &EditedItems::waiting()
+{
+    static Edits edits;
     return edits;
 }
 
-static void writeLater()
+EditedItems::Edits &EditedItems::unsaved()
+{
+    static Edits edits;
+    return edits;
+}
+
+void EditedItems::writeLater()
 {
     constexpr double secondsBetweenLooks = 0.5;
-    static std::unique_ptr<QObject> waiting;
-    waiting = std::make_unique<QObject>();
-    RunLoop::after(secondsBetweenLooks, waiting.get(), [] {
-        EditedItems::writeWhatWaits();
-        if (!waitingEdits().isEmpty())
+    static std::unique_ptr<QObject> looking;
+    looking = std::make_unique<QObject>();
+    RunLoop::after(secondsBetweenLooks, looking.get(), [] {
+        writeWhatWaits();
+        if (!waiting().isEmpty())
             writeLater();
     });
 }
@@ -57,37 +90,138 @@ QString EditedItems::missing() const
     return gone < 0 ? QString() : m_remembered.name(gone);
 }
 
-void EditedItems::write(const Write &write) const
+void EditedItems::write(const EditKind &kind, const QVariantList &typed) const
 {
     writeWhatWaits(); // or an older edit of the same value would come later
-    if (tryToWrite(write))
-        return;
+    if (!areBeingUpdated())
+        return writeTo(now(), kind, typed);
     constexpr double secondsToRead = 4;
     if (QWidget *window = QApplication::activeWindow())
         TavTransparentNotification::showTransparentNotification(
             Text::SavedAfterUpdate(), window, secondsToRead);
-    waitingEdits().append([edited = *this, write] { return edited.tryToWrite(write); });
+    waiting().append(std::make_shared<Edit>(*this, kind, typed));
+    unsaved().append(waiting().last());
+    keepUnsaved();
     writeLater();
 }
 
-bool EditedItems::tryToWrite(const Write &write) const
+void EditedItems::writeTo(ItemList items, const EditKind &kind, const QVariantList &typed) const
 {
-    if (areBeingUpdated())
-        return false;
-    if (const QString gone = missing(); !gone.isNull())
-        displayMessage(Text::EditedItemIsGone(gone));
-    ItemList items = now();
+    if (const qsizetype gone = items.indexOf(nullptr); gone >= 0)
+        displayMessage(Text::EditedItemIsGone(m_remembered.name(gone)));
     items.removeAll(nullptr);
     if (!items.isEmpty())
-        write(items);
-    return true;
+        kind.write(items, typed);
 }
 
 void EditedItems::writeWhatWaits()
 {
-    const auto edits = std::exchange(waitingEdits(), {});
-    for (const std::function<bool()> &edit : edits) {
-        if (!edit())
-            waitingEdits().append(edit);
+    Edits ready;
+    QList<ItemList> items; // all found before the first is written, which may give one of them another name
+    for (const auto &edit : std::exchange(waiting(), {})) {
+        const bool waits = edit->items.areBeingUpdated();
+        (waits ? waiting() : ready).append(edit);
+        if (!waits)
+            items.append(edit->items.now());
     }
+    for (qsizetype i = 0; i < ready.size(); ++i) {
+        ready[i]->items.writeTo(items[i], ready[i]->kind, ready[i]->typed);
+        ready[i]->isWritten = true;
+    }
+    if (!ready.isEmpty())
+        saveThenForget(ready);
+}
+
+// If saving fails, people are told when the database tries again.
+void EditedItems::saveThenForget(const Edits &written)
+{
+    QSet<quint32> catalogs;
+    for (const auto &edit : written) {
+        for (const ItemRef &item : edit->items.asBegun())
+            catalogs.insert(item->realToken().catID);
+    }
+    const auto left = std::make_shared<qsizetype>(catalogs.size());
+    const auto saved = [left, written](int) {
+        if (--*left > 0)
+            return;
+        unsaved().removeIf([&](const auto &edit) { return written.contains(edit); });
+        keepUnsaved();
+    };
+    for (const quint32 id : std::as_const(catalogs)) {
+        const CatalogRef catalog = CatalogList::singleton().find(id);
+        catalog ? CatalogStorage::saveInBackground(catalog, saved) : saved(0);
+    }
+}
+
+void EditedItems::allIsSaved()
+{
+    // Else the file may still hold what a crash left, if the database was never loaded.
+    if (unsaved().removeIf([](const auto &edit) { return edit->isWritten; }) > 0)
+        keepUnsaved();
+}
+
+// Each database has its own, for people may start with another one next.
+static QString fileOfUnsavedEdits()
+{
+    const VXCoreDatabase *database = VXCoreDatabase::instance();
+    const QByteArray path = database ? database->databasePath().toUtf8() : QByteArray();
+    const QByteArray name = QCryptographicHash::hash(path, QCryptographicHash::Sha1).toHex();
+    return tavLogAppSupportFolderPath() + "/Unsaved Edits " + name;
+}
+
+// A QDataStream of Qt 6.0: for each edit the name of its kind, the items and what was typed.
+constexpr auto formatOfUnsavedEdits = QDataStream::Qt_6_0;
+
+void EditedItems::keepUnsaved()
+{
+    const QString path = fileOfUnsavedEdits();
+    if (unsaved().isEmpty()) {
+        if (feFileExists(path))
+            feDeleteFileAtPath(path).logFailure("deleting the list of unsaved edits");
+        return;
+    }
+    QByteArray content;
+    QDataStream stream(&content, QIODevice::WriteOnly);
+    stream.setVersion(formatOfUnsavedEdits);
+    for (const auto &edit : std::as_const(unsaved()))
+        stream << edit->kind.name << edit->items.m_remembered.toStore() << edit->typed;
+    feSaveFile(path, content).logFailure("keeping what people typed during an update");
+}
+
+void EditedItems::writeAfterCrash()
+{
+    QByteArray content;
+    if (!unsaved().isEmpty() || feLoadFile(fileOfUnsavedEdits(), &content) != 0)
+        return; // the database was only read again, or there was no crash
+    QDataStream stream(content);
+    stream.setVersion(formatOfUnsavedEdits);
+    QStringList gone;
+    while (!stream.atEnd()) {
+        QString name;
+        QVariantList stored, typed;
+        stream >> name >> stored >> typed;
+        const EditKind *kind = editKinds().value(name);
+        if (stream.status() != QDataStream::Ok || !kind)
+            break;
+        const RememberedItems remembered = RememberedItems::fromStored(stored);
+        ItemList items = remembered.find();
+        if (const qsizetype missing = items.indexOf(nullptr); missing >= 0)
+            gone << remembered.name(missing);
+        items.removeAll(nullptr);
+        if (!items.isEmpty())
+            unsaved().append(std::make_shared<Edit>(EditedItems(items), *kind, typed));
+    }
+    waiting() = unsaved();
+    keepUnsaved();
+    for (const QString &name : std::as_const(gone))
+        displayMessage(Text::EditedItemIsGone(name));
+    // People are asked for a disk that is away now. Among several files it would be passed over in silence.
+    for (const auto &edit : std::as_const(waiting())) {
+        const ItemList &items = edit->items.asBegun();
+        if (items.size() > 1 && !items.first()->isOnlineNow() && items.first()->POSIXPath().isNull())
+            break;
+    }
+    writeWhatWaits();
+    if (!waiting().isEmpty())
+        writeLater();
 }

@@ -138,6 +138,25 @@ ItemChange QuickEditPanel::takeChange()
     return change;
 }
 
+template <class Value>
+static QVariant stored(const std::optional<Value> &value)
+{
+    return value ? QVariant(*value) : QVariant();
+}
+
+static const EditKind quickEdit("quickEdit", [](const ItemList &items, const QVariantList &typed) {
+    ItemChange change;
+    if (typed.value(0).isValid())
+        change.rating = typed[0].toInt();
+    if (typed.value(1).isValid())
+        change.labelIndex = typed[1].toInt();
+    change.keywords = {.add = typed.value(2).toStringList(), .remove = typed.value(3).toStringList()};
+    if (typed.value(4).isValid())
+        change.texts.insert(IptcText::Caption, typed[4].toString());
+    changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
+        [&change](const VextalItem &) { return change; });
+});
+
 void QuickEditPanel::commit(bool soon)
 {
     if (!m_isOpen)
@@ -146,12 +165,10 @@ void QuickEditPanel::commit(bool soon)
     discard();
     if (change.isEmpty())
         return;
-    const auto write = [change, edited = m_items] {
-        edited.write([change](const ItemList &items) {
-            changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
-                [&change](const VextalItem &) { return change; });
-        });
-    };
+    const auto caption = change.texts.constFind(IptcText::Caption);
+    const QVariantList typed{stored(change.rating), stored(change.labelIndex), change.keywords.add,
+        change.keywords.remove, caption == change.texts.cend() ? QVariant() : QVariant(*caption)};
+    const auto write = [typed, edited = m_items] { edited.write(quickEdit, typed); };
     // Not while the focus moves, for that may take long.
     soon ? RunLoop::after(0, qApp, write) : write();
 }

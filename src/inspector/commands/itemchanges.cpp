@@ -23,21 +23,29 @@ static QString inOneLine(const QString &name)
 }
 
 // A catalog takes no changes while it is updated, so they wait for the end.
-static bool waitsForUpdate(const VextalItem &item, const std::function<void(VextalItem &now)> &change)
+static bool waitsForUpdate(const VextalItem &item, const EditKind &kind, const QVariantList &typed)
 {
     const EditedItems edited({VextalItem::itemWithPMRToken(item.realToken())});
     const bool waits = edited.areBeingUpdated();
     if (waits)
-        edited.write([change](const ItemList &now) { change(*now.first()); });
+        edited.write(kind, typed);
     return waits;
 }
+
+static const EditKind nameEdit("name", [](const ItemList &items, const QVariantList &typed) {
+    renameAndTell(*items.first(), typed.value(0).toString(), typed.value(1).toBool());
+});
+
+static const EditKind textEdit("text", [](const ItemList &items, const QVariantList &typed) {
+    setStringAndTell(*items.first(), typed.value(0).toString(), StringType::Code(typed.value(1).toInt()));
+});
 
 bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
 {
     const QString name = wanted == item.name() ? wanted : inOneLine(wanted);
     if (name.isEmpty() || name == u" ")
         return false;
-    if (waitsForUpdate(item, [=](VextalItem &now) { renameAndTell(now, name, renameFile); }))
+    if (waitsForUpdate(item, nameEdit, {name, renameFile}))
         return true;
     const NewName before = namesOf(item.shared_from_this());
     const Result result = item.renameTo(name, renameFile);
@@ -52,7 +60,7 @@ bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
 
 bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code type)
 {
-    if (waitsForUpdate(item, [=](VextalItem &now) { setStringAndTell(now, text, type); }))
+    if (waitsForUpdate(item, textEdit, {text, int(type)}))
         return true;
     ItemChange comment; // can be undone
     comment.comment = text;

@@ -8,6 +8,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/dialogs/editeditems.h"
 #include "controls/displays/transparentnotification.h"
 #include "core/feedback/alerts.h"
 #include "inspector/commands/inspectorprefs.h"
@@ -178,6 +179,20 @@ void writeField(const ItemList &items, const InspectorRow &row, const QVariant &
         writeSeveral(items, row, value);
     else if (!writeIntoCatalog(*items.first(), row, value))
         writeChange(items, changeOf(row, value));
+}
+
+static const EditKind fieldEdit("field", [](const ItemList &items, const QVariantList &typed) {
+    InspectorRow row{.kind = InspectorRow::Kind(typed.value(0).toInt()),
+        .title = typed.value(1).toString(),
+        .text = typed.value(2).toString(),
+        .tag = Tag(typed.value(3).toUInt())};
+    row.choices = typed.value(4).toStringList();
+    writeField(items, row, typed.value(5));
+});
+
+void writeField(const EditedItems &items, const InspectorRow &row, const QVariant &value)
+{
+    items.write(fieldEdit, {int(row.kind), row.title, row.text, quint32(row.tag), row.choices, value});
 }
 
 // Nobody is asked for the media of files that are passed over.
