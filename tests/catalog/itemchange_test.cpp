@@ -483,6 +483,7 @@ TEST_F(ItemChanges, AreKnownToScriptsByName)
     for (const auto &[name, value, result] : cases)
         EXPECT_EQ(setItemValue(*photo, name, value), result) << name;
     EXPECT_EQ(setItemValue(*disk.catalog, "rating", 4), Result(Result::Failed));
+    EXPECT_EQ(setItemValue(*disk.at("notes.txt"), "rating", 4), Result(Result::Failed));
     EXPECT_EQ(itemText(*photo, u"IPTCCaption") + itemText(*photo, u"XMPContactCity"), "A domeOslo");
     EXPECT_EQ(photo->rating(), 4);
     EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Ann", "Bo"));

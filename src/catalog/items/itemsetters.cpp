@@ -105,8 +105,9 @@ bool isText(const MetadataField &field)
 
 static Result writeValue(VextalItem &item, const ItemChange &change)
 {
-    // People may rate these among other items; a script would take it for done.
-    const bool holdsValues = RealItem(item).isItem() || item.isFinderVextalItem();
+    // People may rate other items among these, which changes nothing; a script would take it for done.
+    const bool isFile = RealItem(item).isItem() || item.isFinderVextalItem();
+    const bool holdsValues = isFile && (!change.rating || item.canXMP());
     return holdsValues ? changeItem(item, change) : Result(Result::Failed);
 }
 

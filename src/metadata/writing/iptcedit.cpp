@@ -3,6 +3,7 @@
 #include "core/base/ascii.h"
 #include "core/base/bytes.h"
 #include "core/text/strings.h"
+#include "metadata/tags/exiftool.h"
 #include "metadata/tags/phototags.h"
 
 #include <QCryptographicHash>
@@ -20,6 +21,7 @@ namespace {
 constexpr quint8 marker = 0x1C;
 constexpr quint16 longValue = 0x8000;
 constexpr int encodingNumber = 1 << 8 | 90;
+constexpr int versionNumber = 2 << 8;
 constexpr char utf8Mark[] = "\x1B%G";
 
 struct TagPlace {
@@ -69,9 +71,10 @@ QString IptcEdit::DataSet::text() const
     return trimmedText(value());
 }
 
-IptcEdit::IptcEdit(const QByteArray &block, int unit)
+IptcEdit::IptcEdit(const QByteArray &block, int unit, bool hasOthers)
     : m_original(block)
     , m_unit(unit)
+    , m_hasOthers(hasOthers)
 {
     ByteReader reader(block, ByteReader::BigEndian);
     qsizetype end = 0;
@@ -116,6 +119,21 @@ QByteArray IptcEdit::block() const
     return dataSets + QByteArray(m_unit - dataSets.size() % m_unit, '\0');
 }
 
+bool IptcEdit::isIn(const QByteArray &written) const
+{
+    if (!m_hasOthers)
+        return written == block();
+    // When exiftool removes values, it adds a missing version, and drops a block that holds nothing else.
+    const auto values = [](const IptcEdit &edit) {
+        QByteArray bytes;
+        for (const DataSet &set : edit.m_dataSets)
+            bytes += set.number == versionNumber ? QByteArray() : set.bytes;
+        return bytes;
+    };
+    const QByteArray left = values(*this);
+    return left.isEmpty() ? written != m_original : values(IptcEdit(written)) == left;
+}
+
 QString IptcEdit::digestOf(const QByteArray &block)
 {
     return QString::fromLatin1(QCryptographicHash::hash(block, QCryptographicHash::Md5).toHex());
@@ -153,10 +171,12 @@ bool IptcEdit::setText(const QString &tag, const QString &text)
     const auto first = std::ranges::find_if(m_dataSets, isOfTag);
     if (first == m_dataSets.end() || isSameText(values(tag), text))
         return true;
-    if (!canEncode(whole))
+    if (!canEncode(whole) || (m_hasOthers && !text.isEmpty()))
         return false;
     auto others = first;
-    if (!text.isEmpty())
+    if (text.isEmpty())
+        m_removals.append('-' + tag + '=');
+    else
         *others++ = dataSet(place.number, value);
     m_dataSets.erase(std::remove_if(others, m_dataSets.end(), isOfTag), m_dataSets.end());
     return value == whole;
@@ -175,14 +195,16 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
         const DataSet &set = m_dataSets[size_t(i)];
         if (set.number != place.number)
             continue;
-        if (gone.contains(set.text()))
+        if (gone.contains(set.text())) {
+            m_removals.append('-' + tag + "-=" + exifToolEntities(set.text()));
             m_dataSets.erase(m_dataSets.begin() + i--);
+        }
         end = i + 1;
     }
-    bool holdsAll = true;
+    bool holdsAll = !m_hasOthers; // else readers could add the words of the other blocks
     for (const QString &entry : change.add) {
         const QByteArray value = entry.toUtf8();
-        const bool fits = value.size() <= place.room && canEncode(value);
+        const bool fits = !m_hasOthers && value.size() <= place.room && canEncode(value);
         holdsAll = holdsAll && fits;
         if (fits && !values(tag).contains(entry))
             m_dataSets.insert(m_dataSets.begin() + end++, dataSet(place.number, value));

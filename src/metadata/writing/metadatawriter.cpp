@@ -156,7 +156,7 @@ Result MetadataEdit::findXmp()
         return m_file.error;
     constexpr int unitOfTiff = 4;
     const bool isTiff = fileKinds(m_file.name) & (FileKind::Tiff | FileKind::CameraRaw);
-    m_iptc.emplace(m_file.iptc, isTiff ? unitOfTiff : 1);
+    m_iptc.emplace(m_file.iptc, isTiff ? unitOfTiff : 1, m_file.hasOtherIptc);
     m_place = findXmpPlace(m_path, m_file, m_inside);
     if (m_place.kind == XmpPlace::InsideRiff)
         return readXmpInRiff(m_path, m_meta);
@@ -211,8 +211,11 @@ void MetadataEdit::editDigest()
     const bool isPng = fileKinds(m_file.name) & FileKind::Png; // whose XMP always counts more
     const bool mustFit = m_file.tags.contains(digestTag) && !isIptcPreferred() && !m_iptc->isEmpty();
     const QByteArray block = m_iptc->block();
+    const QString digest = IptcEdit::digestOf(block);
+    // Programs may compare it with any of several blocks, so those get no new one.
+    const bool hasDigest = !block.isEmpty() && (!m_file.hasOtherIptc || m_file.value(digestTag) == digest);
     if (!isPng && (m_isOnlyInXmp || mustFit))
-        m_tags.set(digestTag, block.isEmpty() ? QStringList() : QStringList{IptcEdit::digestOf(block)});
+        m_tags.set(digestTag, hasDigest ? QStringList{digest} : QStringList());
 }
 
 void MetadataEdit::setDateCreated(XmpEdit &xmp)
@@ -397,6 +400,8 @@ Result MetadataEdit::makeEditedCopy()
     QStringList options = QStringList{"-E", "-n"} + toolArguments();
     if (m_iptc->isEmpty())
         return makeToolCopy(m_media, options);
+    if (m_file.hasOtherIptc)
+        return makeToolCopy(m_media, options + m_iptc->removals());
     const QByteArray block = m_iptc->block();
     const TemporaryFolder folder;
     QFile file(folder.path() + "/iptc"); // exiftool takes bytes only from a file
@@ -426,7 +431,7 @@ Result MetadataEdit::changeCopy()
     if (isInFirstPacket())
         return Result::Ok;
     const ToolFile written = ToolFile::read(m_media.copy(), m_tags.changedTags() << "IPTC");
-    if (!written.error && m_tags.isIn(written) && (m_iptc->isEmpty() || written.iptc == m_iptc->block())
+    if (!written.error && m_tags.isIn(written) && (m_iptc->isEmpty() || m_iptc->isIn(written.iptc))
         && (!m_place.isInside() || m_xmp->isIn(written.xmp)))
         return Result::Ok;
     TavForceLog("The new values are not in the copy of " + m_path);

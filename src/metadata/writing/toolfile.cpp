@@ -7,7 +7,19 @@
 #include "metadata/tags/phototags.h"
 #include "metadata/xmp/xmpsidecar.h"
 
+#include <QFile>
 #include <QXmlStreamReader>
+
+static void addIptc(const QByteArray &block, ToolFile &file)
+{
+    if (file.iptc.isEmpty())
+        file.iptc = block;
+    const bool isFirstLonger = file.iptc.size() > block.size();
+    const QByteArray &longer = isFirstLonger ? file.iptc : block,
+                     &shorter = isFirstLonger ? block : file.iptc;
+    // TIFF fills one of two copies with zeros.
+    file.hasOtherIptc |= longer != shorter.leftJustified(longer.size(), '\0');
+}
 
 // Elements are called Group:Tag. Of several values each stands in an <rdf:li>.
 static bool readToolXml(const QByteArray &text, ToolFile &file)
@@ -32,8 +44,8 @@ static bool readToolXml(const QByteArray &text, ToolFile &file)
         if (isBinary) {
             const QByteArray bytes = QByteArray::fromBase64(value.toLatin1());
             value = textOfUnknownEncoding(bytes);
-            if (tag == "IPTC:IPTC" && file.iptc.isEmpty()) // programs may keep more behind the picture
-                file.iptc = bytes;
+            if (tag.startsWith("IPTC") && tag.endsWith(":IPTC")) // a second block is "IPTC2:IPTC"
+                addIptc(bytes, file);
         }
         file.tags[tag].append(value);
     }
@@ -49,6 +61,18 @@ static bool readPackets(const QStringList &packets, XmpMeta &meta)
         return true;
     XmpMeta extension;
     return extension.parse(packets.last().toUtf8()) == 0 && meta.add(extension) == 0;
+}
+
+// With "-fast2", exiftool doesn't look behind the picture, where some programs keep a block of their own.
+static bool hasOtherIptcBehind(const QString &path, const QByteArray &iptc)
+{
+    constexpr char endOfPicture[] = "\xFF\xD9";
+    QFile photo(path);
+    if (!photo.open(QFile::ReadOnly) || !photo.seek(photo.size() - 2) || photo.readAll() == endOfPicture)
+        return false;
+    ToolFile file = {.iptc = iptc};
+    const ExifTool::Answer answer = ExifTool::singleton().ask({"-X", "-b", "-a", "-n", "-G1", "-IPTC"}, path);
+    return answer.status == 0 && readToolXml(answer.output, file) && file.hasOtherIptc;
 }
 
 QStringList ToolFile::allTags()
@@ -74,6 +98,8 @@ ToolFile ToolFile::read(const QString &path, const QStringList &tags)
     const ExifTool::Answer answer = ExifTool::singleton().ask(question, path);
     if (answer.status != 0 || !readToolXml(answer.output, file))
         return {.error = Result::ToolFailed};
+    if (!file.iptc.isEmpty() && !file.hasOtherIptc && fileKinds(file.name) & FileKind::Jpeg)
+        file.hasOtherIptc = hasOtherIptcBehind(path, file.iptc);
     file.isMovie = fteIsMovieSuffix(path);
     const QStringList packets = file.tags.take("XMP:XMP");
     file.hasXmp = !packets.isEmpty();

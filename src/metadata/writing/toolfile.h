@@ -10,7 +10,8 @@ struct ToolFile {
     int error = 0; // a Result
     QString name = {}; // its path, with the suffix of what it holds
     QHash<QString, QStringList> tags = {}; // "IFD0:Artist" with its values; of EXIF the twins
-    QByteArray iptc = {}; // the block as it stands there
+    QByteArray iptc = {}; // the block as it stands there; of several the first one, which readers show
+    bool hasOtherIptc = false; // further blocks that differ from it
     bool isMovie = false;
     bool hasXmp = false;
     XmpMeta xmp = {};

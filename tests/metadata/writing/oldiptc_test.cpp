@@ -170,3 +170,56 @@ TEST_F(OldIptcTest, AContactIsNobodyInThePhoto)
     ASSERT_EQ(writeMetadata(people, {.people = {.add = {"Bob"}}}).error, 0);
     EXPECT_EQ(list(people, "IPTC:Contact"), "Ann Bob");
 }
+
+// Programs have added a second block without knowing the first one, or keep their own behind the picture.
+TEST_F(OldIptcTest, BlocksThatDifferKeepTheirOwnValues)
+{
+    const QString other = photo({"-IPTC:Keywords=two", "-IPTC:City=Oslo", "-IPTC:Headline=Fjord"});
+    const QByteArray otherFile = contentOf(other), otherBlock = value(other, "IPTC");
+    const qsizetype start = otherFile.indexOf("\xFF\xED");
+    const QByteArray segment =
+        otherFile.mid(start, 2 + qFromBigEndian<quint16>(otherFile.constData() + start + 2));
+    const QByteArray trailer = otherBlock + QByteArray("\0\1\0\0\0", 5) + char(otherBlock.size() + 10)
+        + QByteArray("\xA1\xB2\xC3\xD4");
+    static constexpr struct {
+        bool isBehind;
+        const char *digest;
+    } table[] = {{false, ""}, {false, "new"}, {false, "00112233445566778899aabbccddeeff"}, {true, ""}};
+    for (const auto &[isBehind, digest] : table) {
+        SCOPED_TRACE(testing::Message() << isBehind << digest);
+        const QString path = photo({"-IPTC:Keywords=one", "-IPTC:City=Rome", "-IPTC:Caption-Abstract=Dome"});
+        setTags(path, {"-IPTC:ApplicationRecordVersion=", QString("-Photoshop:IPTCDigest=") + digest});
+        QByteArray file = contentOf(path);
+        writeFile(path, isBehind ? file + trailer : file.insert(file.indexOf("\xFF\xDB"), segment));
+        const auto blocks = [&] {
+            return ExifTool::singleton()
+                .ask({"-a", "-s3", "-IPTC:all", "--IPTC:ApplicationRecordVersion"}, path)
+                .output;
+        };
+        const QByteArray before = blocks();
+        ASSERT_TRUE(before.contains("Dome") && before.contains("Fjord"));
+
+        const MetadataChange change = {.texts = {{IptcText::City, "Paris"}}, .keywords = {.add = {"new"}}};
+        ASSERT_EQ(writeMetadata(path, change).error, 0);
+        EXPECT_EQ(blocks(), before);
+        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], "Paris");
+        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "one\rnew");
+        EXPECT_FALSE(writeMetadata(path, change).wroteFile) << "again";
+
+        const QByteArray edited = contentOf(path);
+        const MetadataChange removal = {
+            .texts = {{IptcText::City, ""}}, .keywords = {.remove = {"one", "new"}}, .isRemembered = true};
+        const MetadataWritten removed = writeMetadata(path, removal);
+        ASSERT_EQ(removed.error, 0);
+        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], "");
+        QByteArray left = before;
+        for (const char *gone : {"one\n", "Rome\n", "Oslo\n"})
+            left.replace(gone, "");
+        EXPECT_EQ(blocks(), left);
+
+        const TakenBack taken = {std::make_shared<MetadataChange>(removal), removed.formerFiles};
+        ASSERT_EQ(
+            writeMetadata(path, {.rating = 0, .takesBack = std::make_shared<TakenBack>(taken)}).error, 0);
+        EXPECT_TRUE(contentOf(path) == edited);
+    }
+}
