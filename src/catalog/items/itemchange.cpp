@@ -34,6 +34,8 @@ ItemList eachOnce(const ItemList &items)
 
 void tellStopped(qsizetype changed, qsizetype all)
 {
+    if (changed == all)
+        return;
     const UndoManager &history = UndoManager::singleton();
     const bool canBeUndone = history.isRemembering() && !history.isUndoingOrRedoing();
     displayMessageAndInformation(changed == 1 ? Text::StoppedAfterOneItem(quint64(all))
