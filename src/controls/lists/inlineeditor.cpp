@@ -94,7 +94,7 @@ bool InlineEditor::event(QEvent *event)
     const bool handled = QLineEdit::event(event);
     const bool isLeft = event->type() == QEvent::FocusOut && endsEditing(*static_cast<QFocusEvent *>(event));
     const bool isClosed = event->type() == QEvent::Hide && !event->spontaneous(); // with its window
-    if (m_isMoving || !(isLeft || isClosed))
+    if (!(isLeft || isClosed) || m_isMoving) // in this order: the event may have been the one that deletes it
         return handled;
     if (m_ended)
         end(true);
