@@ -167,7 +167,13 @@ TEST_F(AlbumTests, PhotosThatWereMovedOrRenamedOnTheirVolumeStayThroughAnUpdate)
         bornBySize);
     const QStringList left{"Trips:in:renamed.jpg", "Trips:new:b.jpg", "Trips:0:a.jpg"};
     EXPECT_EQ(shown(album), left); // the other copy never was in it, nor perhaps the best
-    EXPECT_EQ(shown(restart("Best")), left);
+    update(trips,
+        {{"0/other.jpg", 1}, {"0/a.jpg", 11}, {"out/again.jpg", 13}, {"keep/d.jpg", 14}, {"new/b.jpg", 12},
+            {"out/best.raw", 15}},
+        bornBySize);
+    const QStringList now{"Trips:out:again.jpg", "Trips:new:b.jpg", "Trips:0:a.jpg"};
+    EXPECT_EQ(shown(album), now); // its folder was renamed, too
+    EXPECT_EQ(shown(restart("Best")), now);
 }
 
 TEST_F(AlbumTests, WhatIsAwayIsKeptAndComesBack)

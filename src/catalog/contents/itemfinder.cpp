@@ -129,13 +129,23 @@ std::vector<quint32> ItemFinder::newItemsLike(const ItemRecord &before)
 
 quint32 ItemFinder::findOnVolume(quint32 item)
 {
+    if (const auto found = m_foundOnVolume.constFind(item); found != m_foundOnVolume.constEnd())
+        return *found;
+    m_foundOnVolume.insert(item, 0); // so a ring of folders ends
+    const quint32 found = lookOnVolume(item);
+    m_foundOnVolume.insert(item, found);
+    return found;
+}
+
+quint32 ItemFinder::lookOnVolume(quint32 item)
+{
     const quint32 inItsPlace = find(item);
     const ItemRecord *before = m_before.record(item);
     const bool hasFacts = before && (before->created || (!before->isFolder() && before->modified));
     if (inItsPlace || !hasFacts)
         return inItsPlace;
     const QByteArray name = nameIn(m_before, item);
-    const quint32 folder = before->parent ? find(before->parent) : 0;
+    const quint32 folder = before->parent ? findOnVolume(before->parent) : 0;
     std::vector<quint32> namesakes, neighbours;
     for (const quint32 found : newItemsLike(*before)) {
         if (nameIn(m_now, found) == name)

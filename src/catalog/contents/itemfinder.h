@@ -18,7 +18,8 @@ public:
 
     quint32 find(quint32 item); // its ID now, 0 when it is gone
     // The same, also for what was renamed or moved on its volume before the update: the only item of the same
-    // dates and size, and of the same name or folder, that lies where nothing lay before.
+    // dates and size, and of the same name or folder, that lies where nothing lay before. The folder may have
+    // been renamed or moved as well.
     quint32 findOnVolume(quint32 item);
 
 private:
@@ -30,6 +31,7 @@ private:
 
     QByteArray nameIn(const ItemData &data, quint32 item) const;
     quint32 look(quint32 item);
+    quint32 lookOnVolume(quint32 item);
     quint32 findByName(quint32 folder, const QByteArray &name);
     quint32 findRenumbered(quint32 item);
     std::vector<quint32> newItemsLike(const ItemRecord &before);
@@ -38,7 +40,7 @@ private:
     const ItemData m_now;
     const ChildrenIndex m_children; // now
     bool m_updated;
-    QHash<quint32, quint32> m_found;
+    QHash<quint32, quint32> m_found, m_foundOnVolume;
     QHash<quint32, QHash<QByteArray, quint32>> m_names; // of the folders that were searched
     std::optional<QHash<quint32, quint32>> m_renumbered; // by the ID they had
     std::vector<Likeness> m_likenesses; // of all items now, once something was not where it had been
