@@ -3,7 +3,6 @@
 #include "app/mainmenu.h"
 #include "app/scripting.h"
 #include "browser/mainwindowcontroller.h"
-#include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 
 #include <QEventLoop>
@@ -59,7 +58,6 @@ static void runMenuCommand(const MainMenu &menu, const BusCall &call)
         return;
     }
     call.reply();
-    const UndoScope asIfClicked;
     item->trigger();
 }
 

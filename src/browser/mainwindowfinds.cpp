@@ -129,7 +129,9 @@ void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyp
     dbFoundItemsDeleteAll();
     m_awaitsOwnFind = true;
     switchToFoundItems(newRoot);
-    if (m_interruptsTyping)
+    if (whileTyping)
+        m_interruptsTyping = false; // people have gone on to the search field
+    else if (m_interruptsTyping)
         setFocus();
     m_hitsAreOfSmartFolder = showsSmartFolder();
     findByQuery(query, !whileTyping); // a progress panel would take the keys away from the field

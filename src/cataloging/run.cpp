@@ -115,9 +115,9 @@ void CatalogingRun::finish()
     if (m_request.isUpdate && !m_request.interactive)
         ask<UpdaterLog>()->addUpdaterLogEntry(updateLogEntry(m_outcome, m_name, m_startTick));
     end();
-    tellPeople(keeps || m_outcome.result == Result::DiskFull);
-    if (m_outcome.result == 0 && m_request.interactive && !m_emptied.empty())
+    if (m_outcome.result == 0 && m_request.interactive && !m_emptied.empty()) // while the IDs still hold
         askToRemoveItemsIn(m_outcome.catalog, m_emptied);
+    tellPeople(keeps || m_outcome.result == Result::DiskFull);
     if (m_request.quitAfterwards && catalogingProcessCount() == 0)
         ask<ProgramEnd>()->quit();
 }

@@ -27,12 +27,10 @@ QString inFolder(const QString &folder, const QString &path)
     return folder + '/' + QFileInfo(path).fileName();
 }
 
-// What is replaced goes to the Trash.
-Result makeRoom(quint32 catalog, const QString &target)
+Result trashWithEntries(const QString &path, quint32 catalog, quint32 entry)
 {
     TrashedFiles replaced;
-    const Result error =
-        trashFileOfItem(catalog, dbFindCatItemByFinderPath(catalog, target), target, &replaced);
+    const Result error = trashFileOfItem(catalog, entry, path, &replaced);
     if (!replaced.items.empty())
         dbDeleteCatalogItems(catalog, replaced.items)
             .logFailure("removing replaced items from their catalog");
@@ -67,7 +65,8 @@ bool canMoveItem(quint32 catalog, quint32 item, quint32 folder)
     return item != folder && moved.parent() != folder && std::ranges::find(around, item) == around.end();
 }
 
-Result moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool withSidecars, Alert *why)
+Result moveItemWithFile(
+    quint32 catalog, quint32 item, quint32 folder, bool withSidecars, Alert *why, TrashReplaced trash)
 {
     const auto fail = [why](Result error, const QString &logged, const QString &message,
                           const QString &information = {}) {
@@ -106,7 +105,8 @@ Result moveItemWithFile(quint32 catalog, quint32 item, quint32 folder, bool with
         return Result::Cancelled;
     Result error = CatalogedFile(catalog, item).check(source);
     if (!error && replaces)
-        error = makeRoom(catalog, target);
+        error =
+            (trash ? trash : trashWithEntries)(target, catalog, dbFindCatItemByFinderPath(catalog, target));
     if (!error)
         error = feMoveItem(source, target);
     if (error) {

@@ -148,9 +148,11 @@ void ChangeSteps::changeFile()
         m_written.error = Result::AccessDenied;
     else
         m_written.error = m_cataloged.check(m_path);
+    if (m_written.error)
+        return;
     const RealItem real(m_item);
     const bool hasOtherChanges = real.isItem() && !isFileAsKnown(real.catID, real.catItemID, m_path);
-    if (!m_written.error && !m_change.MetadataChange::isEmpty())
+    if (!m_change.MetadataChange::isEmpty())
         m_written = ask<MetadataTool>()->write(m_path, m_change);
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();

@@ -1,5 +1,6 @@
 #include "catalog/items/remembereditems.h"
 
+#include "catalog/entries/itempaths.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/cataloglookups.h"
@@ -11,10 +12,7 @@ namespace {
 // Shown names can't hold the "/" that joins them: ":" on Linux is stored as "/".
 QString pathOfFolder(const CatalogSnapshot &catalog, quint32 folder)
 {
-    QString path;
-    for (; folder != 0; folder = ItemReader(catalog, folder).parent())
-        path.prepend(ItemReader(catalog, folder).name() + '/');
-    return path;
+    return folder ? pathInCatalog(ItemReader(catalog, folder), u'/', true, false) + '/' : QString();
 }
 
 // The items of one catalog by folder and name. Each folder is read once.

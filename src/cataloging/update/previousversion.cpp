@@ -372,7 +372,7 @@ bool PreviousVersion::isAnnotated(quint32 item) const
 
 bool PreviousVersion::holdsAnnotations(quint32 folder) const
 {
-    return std::ranges::any_of(m_items.allBelow(folder), [this](quint32 id) { return isAnnotated(id); });
+    return wouldLoseAnnotations(folder, {});
 }
 
 bool PreviousVersion::wouldLoseAnnotations(quint32 folder, const std::vector<bool> &known) const

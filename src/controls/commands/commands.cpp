@@ -79,6 +79,15 @@ static std::optional<Offer> offerOfText(QTextEdit *text, const QString &name)
     return {};
 }
 
+static std::optional<Offer> offerOfTyping(QWidget *focus, const QString &name)
+{
+    if (auto *field = qobject_cast<QLineEdit *>(focus))
+        return offerOfField(field, name);
+    if (auto *text = qobject_cast<QTextEdit *>(focus))
+        return offerOfText(text, name);
+    return {};
+}
+
 // While another program is in front, as it is for scripts, that is a window which offers the command.
 static QWidget *windowInFront(const QList<Offer> &candidates)
 {
@@ -97,14 +106,8 @@ static std::optional<Offer> nearestOffer(const QString &name)
     const QList<Offer> candidates = offers().value(name);
     QWidget *window = windowInFront(candidates);
     QWidget *focus = window && window->focusWidget() ? window->focusWidget() : window;
-    if (auto *field = qobject_cast<QLineEdit *>(focus)) {
-        if (const auto offer = offerOfField(field, name))
-            return offer;
-    }
-    if (auto *text = qobject_cast<QTextEdit *>(focus)) {
-        if (const auto offer = offerOfText(text, name))
-            return offer;
-    }
+    if (const auto offer = offerOfTyping(focus, name))
+        return offer;
     for (const QWidget *widget = focus; widget; widget = widget->parentWidget()) {
         for (const Offer &offer : candidates) {
             if (offer.owner == widget)
@@ -147,14 +150,12 @@ bool Commands::isOffered(const QString &name)
 
 bool Commands::fieldLeavesKeyAlone(const QKeyEvent &key)
 {
-    const QWidget *focus = QApplication::focusWidget();
     const bool isUndo = key.matches(QKeySequence::Undo);
     if (!isUndo && !key.matches(QKeySequence::Redo))
         return false;
-    if (const auto *field = qobject_cast<const QLineEdit *>(focus))
-        return isUndo ? !field->isUndoAvailable() : !field->isRedoAvailable();
-    const auto *text = qobject_cast<const QTextEdit *>(focus);
-    return text && (isUndo ? !text->document()->isUndoAvailable() : !text->document()->isRedoAvailable());
+    QWidget *focus = QApplication::focusWidget();
+    const bool isField = qobject_cast<QLineEdit *>(focus) || qobject_cast<QTextEdit *>(focus);
+    return isField && !offerOfTyping(focus, isUndo ? "undo" : "redo");
 }
 
 CommandState Commands::state(const QString &name, int tag)

@@ -8,7 +8,6 @@
 #include "core/base/notifications.h"
 #include "core/feedback/multiprogress.h"
 
-#include <QApplication>
 #include <QCloseEvent>
 #include <QFrame>
 #include <QScreen>

@@ -4,8 +4,7 @@
 #include <functional>
 
 // Five stars to click on, and a dot for no stars, which shows when the pointer is over the control. The
-// arrows,
-// + and -, and the digits choose as well. A click beside all of these changes nothing.
+// arrows, + and -, and the digits choose as well. A click beside all of these changes nothing.
 class StarRatingControl : public QWidget {
 public:
     explicit StarRatingControl(QWidget *parent = nullptr);

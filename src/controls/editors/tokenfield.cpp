@@ -55,7 +55,7 @@ VextalTokenField::VextalTokenField(
     m_line->installEventFilter(this);
     m_line->suggestionChosen = [this] {
         const QString chosen = m_line->text();
-        m_line->clear();
+        m_line->setText({}); // as in endEditing()
         addNames({chosen});
     };
     connect(m_line, &QLineEdit::textEdited, this, &VextalTokenField::takeCompletedNames);

@@ -17,6 +17,7 @@
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
+#include "core/text/countedtext.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/lastcopies.h"
 #include "inspector/commands/removal.h"
@@ -161,11 +162,6 @@ bool isInFileTree(const ItemRef &item)
     return FileTree::of(item->itemClass());
 }
 
-QString countText(quint64 count, TextID one, TextID other)
-{
-    return count == 1 ? one() : other(count);
-}
-
 struct Wording {
     TextID ofOne, ofSeveral, button;
 };
@@ -190,19 +186,20 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
     const auto catalogs = quint64(VextalItem::catalogListFromItemList(plan.libraryItems).size());
     QStringList consequences;
     if (catalogs > 0)
-        consequences << countText(catalogs, Text::OneCatalogGoesToTrash, Text::CatalogsGoToTrash);
+        consequences << CountedText{Text::OneCatalogGoesToTrash, Text::CatalogsGoToTrash}(catalogs);
     if (!plan.entries.empty() && withOriginals)
-        consequences << countText(plan.filesOnDisk, Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash);
+        consequences << CountedText{Text::OneOriginalGoesToTrash, Text::OriginalsGoToTrash}(plan.filesOnDisk);
     else if (!plan.entries.empty())
         consequences << (plan.isInAlbum
-                ? countText(quint64(plan.count), Text::OneLeavesCatalogToo, Text::SeveralLeaveCatalogToo)
-                : countText(quint64(plan.count), Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly));
+                ? CountedText{Text::OneLeavesCatalogToo, Text::SeveralLeaveCatalogToo}(quint64(plan.count))
+                : CountedText{Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly}(
+                    quint64(plan.count)));
     if (std::ranges::any_of(plan.libraryItems, isInFileTree))
         consequences << Text::ItemsStayInCatalogs();
     if (plan.anyWithoutCopy)
         consequences << (plan.count == 1 ? Text::NoCopyOfItIsLeft() : Text::NoCopyOfSomeIsLeft());
     if (!plan.lastCopies.empty())
-        consequences << countText(plan.lastCopies.size(), Text::OneLastCopyStays, Text::LastCopiesStay);
+        consequences << CountedText{Text::OneLastCopyStays, Text::LastCopiesStay}(plan.lastCopies.size());
     const Wording wording = wordingOf(plan, withOriginals);
     const QString question =
         plan.count == 1 ? wording.ofOne(plan.first->name()) : wording.ofSeveral(plan.count);
@@ -252,19 +249,19 @@ bool volumesAreAsPlanned(const Plan &plan)
 void tellNothingWent(size_t lastCopies)
 {
     displayMessageAndInformation(
-        Text::NothingWentToTrash(), countText(lastCopies, Text::OneLastCopyStays, Text::LastCopiesStay));
+        Text::NothingWentToTrash(), CountedText{Text::OneLastCopyStays, Text::LastCopiesStay}(lastCopies));
 }
 
 void tellWhatWasKept(const ChosenDuplicates::Kept &kept)
 {
     QStringList reasons;
     if (kept.withoutCopy > 0)
-        reasons << countText(kept.withoutCopy, Text::OneIsDifferent, Text::SeveralAreDifferent);
+        reasons << CountedText{Text::OneIsDifferent, Text::SeveralAreDifferent}(kept.withoutCopy);
     if (kept.withMore > 0)
-        reasons << countText(kept.withMore, Text::OneHasMoreThanCopies, Text::SeveralHaveMoreThanCopies);
+        reasons << CountedText{Text::OneHasMoreThanCopies, Text::SeveralHaveMoreThanCopies}(kept.withMore);
     if (!reasons.isEmpty())
-        displayMessageAndInformation(
-            countText(kept.withoutCopy + kept.withMore, Text::OneDuplicateWasKept, Text::DuplicatesWereKept),
+        displayMessageAndInformation(CountedText{Text::OneDuplicateWasKept, Text::DuplicatesWereKept}(
+                                         kept.withoutCopy + kept.withMore),
             reasons.join('\n'));
 }
 
@@ -351,7 +348,7 @@ void deleteAgain(const ItemList &items, bool withOriginals, const DuplicatesRef 
 }
 }
 
-bool trashReplaced(const QString &path, quint32 catalog, quint32 entry)
+Result trashReplaced(const QString &path, quint32 catalog, quint32 entry)
 {
     Removal removal([](const ItemList &items) {
         deleteAgain(items, true, std::make_shared<ChosenDuplicates>(ItemList()));
@@ -359,12 +356,10 @@ bool trashReplaced(const QString &path, quint32 catalog, quint32 entry)
     removal.countOne();
     std::vector<quint32> items;
     const Result error = removal.trash(catalog, entry, path, &items);
-    if (error)
-        ioErrorNameRef(Text::ToDeleteItem, error, path);
-    else
+    if (!error)
         removeEntries(catalog, ItemsAsSeen(catalog, QList(items.begin(), items.end())), items, removal);
     removal.offerToTakeBack();
-    return !error;
+    return error;
 }
 
 bool canDeleteItem(const VextalItem &item)

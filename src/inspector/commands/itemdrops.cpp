@@ -10,7 +10,6 @@
 #include "catalog/storage/catalogfolders.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/dialogs/placewriting.h"
-#include "core/base/notificationnames.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"

@@ -37,17 +37,6 @@ QString newPath(const VextalItem &item, const VextalItem &folder)
     return path.isNull() ? QString() : path + '/' + item.fileName();
 }
 
-// What is replaced goes to the Trash, as a part of the same step.
-bool makeRoom(const VextalItem &item, const VextalItem &folder)
-{
-    const QString path = newPath(item, folder);
-    const bool isInTheWay = feFileExists(path) && !item.realFinderPath().startsWith(path + '/');
-    const quint32 catalog = RealItem(folder).catID;
-    return !isInTheWay
-        || (mayReplace(item.name())
-            && trashReplaced(path, catalog, dbFindCatItemByFinderPath(catalog, path)));
-}
-
 // Undo replaces nothing.
 void moveBack(const Moved &moved)
 {
@@ -83,10 +72,10 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
         const quint32 id = RealItem(item).catItemID;
         const ItemRef formerFolder = item.parentInScope();
         const QString name = item.name();
-        // A sidecar that has gone ahead with its file, or an item that people would not replace.
-        if (!canMoveItem(target.catID, id, folderID) || !makeRoom(item, *folder))
+        if (!canMoveItem(target.catID, id, folderID)) // a sidecar that has gone ahead with its file
             return Result::Ok;
-        const Result result = moveItemWithFile(target.catID, id, folderID, true, isAlone ? &why : nullptr);
+        const Result result =
+            moveItemWithFile(target.catID, id, folderID, true, isAlone ? &why : nullptr, trashReplaced);
         if (const ItemRef there = result.tookEffect() ? childNamed(*folder, name) : nullptr) {
             moved.items.add(there);
             moved.folders.add(formerFolder);

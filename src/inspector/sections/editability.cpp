@@ -2,7 +2,6 @@
 
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/realitem.h"
-#include "catalog/records/catalogprefs.h"
 
 bool itemIsOnline(const VextalItem &item)
 {

@@ -74,12 +74,17 @@ bool isHidden(const QByteArray &name)
 // An XMP sidecar is copied with its photo, whether it is called "photo.xmp" or "photo.nef.xmp".
 bool isSidecar(const platform::FolderItem &item, const std::vector<platform::FolderItem> &folder)
 {
-    const QString name = fileNameText(item.name), owner = name.chopped(4);
+    if (item.name.size() <= 4 || item.name.last(4).compare(".xmp", Qt::CaseInsensitive) != 0)
+        return false;
+    const QByteArray stem = item.name.chopped(4);
+    const QString owner = fileNameText(stem);
     const auto isOwner = [&](const platform::FolderItem &other) {
+        if (!other.name.startsWith(stem)) // spares most the rest
+            return false;
         const QString media = fileNameText(other.name);
         return isMedia(media) && (media == owner || QFileInfo(media).completeBaseName() == owner);
     };
-    return name.endsWith(".xmp", Qt::CaseInsensitive) && std::ranges::any_of(folder, isOwner);
+    return std::ranges::any_of(folder, isOwner);
 }
 
 struct FoundFiles {

@@ -219,7 +219,7 @@ int turnedOrientation(int orientation, Turn turn)
     return orientations[mirrored][quarters % 4];
 }
 
-Result editExif(const QString &path, const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
+Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
 {
     for (const auto &[text, value] : change.exifTexts.asKeyValueRange()) {
         const char *tag = exifTagOf(text, file.isMovie);
@@ -236,7 +236,7 @@ Result editExif(const QString &path, const MetadataChange &change, const ToolFil
         setCaptureDateTags(captureDateFor(change, file), file, edit);
     editPosition(change, file, edit);
     if (change.turn != Turn::None) {
-        if (!canTurn(path))
+        if (!canTurn(file.name))
             return Result::CannotHoldValue;
         const int turned = turnedOrientation(file.value("IFD0:Orientation").toInt(), change.turn);
         edit.set("IFD0:Orientation", {QString::number(turned)});

@@ -8,7 +8,7 @@ struct ToolFile;
 
 // The part of a change that always goes into the media file itself: what cameras write there.
 // Result::CannotHoldValue when this kind of file has no place for one of the values.
-Result editExif(const QString &path, const MetadataChange &change, const ToolFile &file, ToolEdit &edit);
+Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &edit);
 
 std::optional<ExifPosition> positionIn(const ToolFile &file);
 QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file); // the change has one

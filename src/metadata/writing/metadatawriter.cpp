@@ -154,6 +154,7 @@ Result MetadataEdit::findXmp()
     m_file = ToolFile::read(m_path);
     if (m_file.error)
         return m_file.error;
+    m_file.lookBehindPicture(m_path);
     constexpr int unitOfTiff = 4;
     const bool isTiff = fileKinds(m_file.name) & (FileKind::Tiff | FileKind::CameraRaw);
     m_iptc.emplace(m_file.iptc, isTiff ? unitOfTiff : 1, m_file.hasOtherIptc);
@@ -194,7 +195,7 @@ Result MetadataEdit::editValues()
     if (m_change.removesPosition && hasSidecar) // else readers would find it there
         xmp.removePosition();
     editDigest();
-    return editExif(m_file.name, m_change, m_file, m_tags);
+    return editExif(m_change, m_file, m_tags);
 }
 
 // Beside IPTC stands a digest of the block that XMP was last matched with. One that fits says that XMP is up
@@ -497,12 +498,12 @@ Result MetadataEdit::changeSidecar()
 static MetadataWritten writeOnce(const QString &path, const MetadataChange &change)
 {
     MetadataWritten written = MetadataEdit(path, change, XmpInside::WherePeopleWant).write();
+    if (written.error != Result::ToolFailed)
+        return written;
     // exiftool reads more than it writes: some raw photos, films in fragments, TIFF files of more than 4 GB.
     const bool mayBeSuch = miIsRAWSuffix(path) || isQuickTimeFile(path) || fileKinds(path) & FileKind::Tiff
         || nameByContent(path) != path;
-    if (mayBeSuch && written.error == Result::ToolFailed)
-        written = MetadataEdit(path, change, XmpInside::Never).write();
-    return written;
+    return mayBeSuch ? MetadataEdit(path, change, XmpInside::Never).write() : written;
 }
 
 MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)

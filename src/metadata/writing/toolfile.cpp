@@ -75,6 +75,12 @@ static bool hasOtherIptcBehind(const QString &path, const QByteArray &iptc)
     return answer.status == 0 && readToolXml(answer.output, file) && file.hasOtherIptc;
 }
 
+void ToolFile::lookBehindPicture(const QString &path)
+{
+    if (!iptc.isEmpty() && !hasOtherIptc && fileKinds(name) & FileKind::Jpeg)
+        hasOtherIptc = hasOtherIptcBehind(path, iptc);
+}
+
 QStringList ToolFile::allTags()
 {
     return {"IPTC", "Photoshop:IPTCDigest", "IFD0:ImageDescription", "IFD0:Artist", "IFD0:Copyright",
@@ -98,8 +104,6 @@ ToolFile ToolFile::read(const QString &path, const QStringList &tags)
     const ExifTool::Answer answer = ExifTool::singleton().ask(question, path);
     if (answer.status != 0 || !readToolXml(answer.output, file))
         return {.error = Result::ToolFailed};
-    if (!file.iptc.isEmpty() && !file.hasOtherIptc && fileKinds(file.name) & FileKind::Jpeg)
-        file.hasOtherIptc = hasOtherIptcBehind(path, file.iptc);
     file.isMovie = fteIsMovieSuffix(path);
     const QStringList packets = file.tags.take("XMP:XMP");
     file.hasXmp = !packets.isEmpty();

@@ -20,5 +20,6 @@ struct ToolFile {
 
     static ToolFile read(const QString &path, const QStringList &tags = allTags()); // and its XMP
     static QStringList allTags();
+    void lookBehindPicture(const QString &path); // for further IPTC, which read() passes over
     QString value(const QString &tag) const { return tags.value(tag).value(0); }
 };

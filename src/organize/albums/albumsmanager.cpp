@@ -1,7 +1,6 @@
 #include "organize/albums/albumsmanager.h"
 
 #include "catalog/database/database.h"
-#include "catalog/items/asseen.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/announce.h"
