@@ -1,10 +1,9 @@
 #include "online/updatefeed.h"
 
+#include "core/formats/dataxml.h"
 #include "core/preferences/pref.h"
 #include "core/web/webrequest.h"
 #include "online/services/servicereply.h"
-
-#include <QXmlStreamReader>
 
 QString updateFeedAddress()
 {
@@ -44,13 +43,11 @@ static Release readFeedItem(QXmlStreamReader &xml)
 
 std::optional<Release> newestRelease(const QByteArray &feed)
 {
-    QXmlStreamReader xml(feed);
+    DataXml xml(feed);
     xml.setNamespaceProcessing(false);
     Release newest;
     while (!xml.atEnd()) {
-        if (xml.readNext() == QXmlStreamReader::DTD && !xml.entityDeclarations().isEmpty())
-            return {}; // a small feed could unfold into gigabytes
-        if (!xml.isStartElement() || xml.qualifiedName() != u"item")
+        if (xml.readNext() != QXmlStreamReader::StartElement || xml.qualifiedName() != u"item")
             continue;
         if (const Release release = readFeedItem(xml); release.version > newest.version)
             newest = release;

@@ -141,7 +141,10 @@ TEST(AudioCD, TakesItsTitlesFromTheMediumThatItIs)
     EXPECT_EQ(disc.tracks[1].name, "Known");
     EXPECT_EQ(disc.tracks[1].performer, "Carla");
 
-    for (const char *reply : {"<error><text>Not Found</text></error>", "<metadata/>", "\x01 rubbish <", ""}) {
+    const QByteArray withEntities =
+        QByteArray(release).replace("<metadata", "<!DOCTYPE a [<!ENTITY b 'c'>]><metadata");
+    for (const char *reply : {"<error><text>Not Found</text></error>", "<metadata/>", "\x01 rubbish <", "",
+             withEntities.constData()}) {
         caAudioCD untouched = discWith({150}, 1950);
         EXPECT_FALSE(processMusicBrainzResult(reply, untouched)) << reply;
         EXPECT_TRUE(untouched.diskName.isEmpty()) << reply;

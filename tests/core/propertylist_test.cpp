@@ -45,6 +45,7 @@ TEST(PropertyList, XmlOfOthers)
         {"<array><real>-2.5e1</real><string/></array>", QVariantList({-25.0, ""})},
         {"<array><date>2020-07-01T10:30:15Z</date><date>soon</date></array>",
             QVariantList({civilFromUnixTime(1593599415), QDateTime()})},
+        {"<!DOCTYPE plist [<!ENTITY a 'b'>]><plist><string>&a;</string></plist>", {}},
         {"<plist></plist>", {}},
         {"<plist><array><true/></plist>", {}},
         {"<plist><dict><string>x</string></dict></plist>", {}},

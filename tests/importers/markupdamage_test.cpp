@@ -55,6 +55,18 @@ TEST(Markup, DamagedFilesComeToAnEnd)
     }
 }
 
+// A few kilobytes of them could unfold into gigabytes.
+TEST(Markup, FilesThatDeclareEntitiesAreRefused)
+{
+    for (const auto &[read, sound] : markupFormats) {
+        if (read == readWhereIsIt)
+            continue; // its reader knows no entities
+        ForeignFile file("list.xml", "<!DOCTYPE list [<!ENTITY a 'plist'>]>" + sound);
+        EXPECT_NE(file.read(read).kind, ImportOutcome::Imported) << sound.first(20).constData();
+        EXPECT_TRUE(file.catalogs.empty()) << sound.first(20).constData();
+    }
+}
+
 TEST(Markup, FoldersMayNestWithoutEnd)
 {
     constexpr int depth = 100'000;

@@ -1,8 +1,8 @@
 #include "cataloging/discs/musicbrainz.h"
 
+#include "core/formats/dataxml.h"
 #include "core/text/strings.h"
 
-#include <QXmlStreamReader>
 #include <span>
 #include <vector>
 
@@ -23,7 +23,7 @@ std::vector<ReplyElement> elementsOf(const QString &reply)
         elements[open.back()].size = elements.size() - open.back();
         open.pop_back();
     };
-    QXmlStreamReader xml(reply);
+    DataXml xml(reply);
     xml.setNamespaceProcessing(false);
     while (!xml.atEnd()) {
         const QXmlStreamReader::TokenType token = xml.readNext();

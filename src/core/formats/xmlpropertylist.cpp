@@ -1,8 +1,7 @@
+#include "core/formats/dataxml.h"
 #include "core/formats/propertylistreaders.h"
 #include "core/text/strings.h"
 #include "core/values/dates.h"
-
-#include <QXmlStreamReader>
 
 namespace {
 
@@ -82,7 +81,7 @@ private:
         return result;
     }
 
-    QXmlStreamReader m_xml;
+    DataXml m_xml;
 };
 
 }

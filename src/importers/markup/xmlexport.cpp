@@ -49,6 +49,8 @@ XmlExport::XmlExport(const QString &path)
 {
     setDevice(&m_file);
     setNamespaceProcessing(false);
+    XmlFile sameFile(path);
+    refuseEntities(QXmlStreamReader(&sameFile));
 }
 
 QString XmlExport::textInside()

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "core/formats/dataxml.h"
 #include "importers/request/importrequest.h"
 
 #include <QFile>
-#include <QXmlStreamReader>
 
 // The file as the XML reader wants it: where it names no encoding, what is not UTF-8 in it comes from
 // Windows.
@@ -29,7 +29,7 @@ private:
 
 // A foreign XML file, read in one pass and without a tree: such files can be larger than the memory. Its
 // names stand as they are, with their prefixes.
-class XmlExport : public QXmlStreamReader {
+class XmlExport : public DataXml {
 public:
     explicit XmlExport(const QString &path);
 

@@ -1,5 +1,6 @@
 #include "metadata/movies/moviesidecars.h"
 
+#include "core/formats/dataxml.h"
 #include "core/formats/elementtext.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
@@ -9,7 +10,6 @@
 #include <QFileInfo>
 #include <QHash>
 #include <QRegularExpression>
-#include <QXmlStreamReader>
 #include <cmath>
 
 namespace {
@@ -49,7 +49,7 @@ KynoTexts readKynoTexts(const QByteArray &sidecar)
         "rating", "title", "description", "camera", "reel", "shot", "scene", "angle"};
     KynoTexts film;
     std::optional<KynoTexts> marker;
-    for (QXmlStreamReader xml(sidecar); !xml.atEnd();) {
+    for (DataXml xml(sidecar); !xml.atEnd();) {
         xml.readNext();
         const QString name = xml.name().toString().toLower();
         if (xml.isEndElement() && name == "marker" && marker) {
@@ -127,7 +127,7 @@ void miReadKYNOMetadata(const QString &path, iptcFullData &iptc, exifDataRecord 
 exifDataRecord readClipSidecar(const QString &path)
 {
     const QFileInfo film(path);
-    QXmlStreamReader xml(readSidecar(film.path() + '/' + film.completeBaseName() + "M01.XML"));
+    DataXml xml(readSidecar(film.path() + '/' + film.completeBaseName() + "M01.XML"));
     exifDataRecord exif;
     bool insideAcquisitionRecord = false, insideGPSGroup = false;
     while (!xml.atEnd()) {

@@ -1,9 +1,9 @@
 #include "online/services/servicereply.h"
 
+#include "core/formats/dataxml.h"
 #include "core/formats/elementtext.h"
 
 #include <QUrl>
-#include <QXmlStreamReader>
 #include <cmath>
 
 // More than any honest answer has, and as much as a window lays out at once.
@@ -42,11 +42,8 @@ static ServiceReply::Result readResult(QXmlStreamReader &xml)
 
 std::optional<ServiceReply> ServiceReply::read(const QByteArray &xml, QStringView resultName)
 {
-    QXmlStreamReader reader(xml);
-    while (!reader.atEnd() && !reader.isStartElement()) {
-        if (reader.readNext() == QXmlStreamReader::DTD)
-            return {}; // its entities could unfold into gigabytes, and no service has any
-    }
+    DataXml reader(xml);
+    reader.readNextStartElement();
     ServiceReply reply;
     while (reply.results.size() < mostResults && reader.readNextStartElement()) {
         if (reader.name() == resultName) {

@@ -252,8 +252,11 @@ TEST_F(Films, AClipSidecarGivesWhatTheFilmLacks)
         EXPECT_EQ(read.exif.exifStrings[ExifText::CameraMake] + read.exif.exifStrings[ExifText::CameraModel],
             "SonyOwn");
     }
-    writeFile(path("clipM01.XML"), clipSidecar("35;39:27.12").chopped(5));
-    EXPECT_FALSE(ReadFilm(file).exif.hasPosition());
+    const QByteArray sidecar = clipSidecar("35;39:27.12");
+    for (const QByteArray &refused : {sidecar.chopped(5), "<!DOCTYPE a [<!ENTITY b 'c'>]>" + sidecar}) {
+        writeFile(path("clipM01.XML"), refused);
+        EXPECT_FALSE(ReadFilm(file).exif.hasPosition()) << refused.first(9).constData();
+    }
 }
 
 TEST_F(Films, XmpOfTheSidecarAndOfTheFilm)

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QXmlStreamReader>
+
+// Reads XML in which other programs and services keep data. A text that declares entities is an error: a few
+// kilobytes of it could unfold into gigabytes, and data needs none. Documents such as SVG drawings do, so
+// those take a plain QXmlStreamReader, in Glintwick.
+class DataXml : public QXmlStreamReader {
+public:
+    explicit DataXml(const QByteArray &text);
+    explicit DataXml(const QString &text);
+
+protected:
+    DataXml() = default; // for a device, whose text refuseEntities() is given once more
+    void refuseEntities(QXmlStreamReader &&sameText);
+};
