@@ -68,6 +68,25 @@ bool start(const QStringList &command, const QStringList &paths)
 }
 }
 
+static bool isKindOfProgram(const QMimeType &kind)
+{
+    static const QStringList kinds{"application/x-desktop", "application/x-java-archive",
+        "application/x-java-jnlp-file", "application/x-sharedlib", "application/x-pie-executable",
+        // Wine runs these.
+        "application/x-ms-dos-executable", "application/vnd.microsoft.portable-executable",
+        "application/x-msi", "application/x-ms-shortcut", "application/x-bat", "text/vbscript"};
+    const auto isOne = [&](const QString &program) { return kind.inherits(program); };
+    // Scripts open in a text editor.
+    return std::ranges::any_of(kinds, isOne) || (isOne("application/x-executable") && !isOne("text/plain"));
+}
+
+bool isProgram(const QString &path)
+{
+    const QMimeDatabase kinds;
+    return isKindOfProgram(kinds.mimeTypeForFile(path, QMimeDatabase::MatchExtension))
+        || isKindOfProgram(kinds.mimeTypeForFile(path, QMimeDatabase::MatchContent));
+}
+
 static QList<Application> applicationsThatOpen(const std::function<bool(const QString &)> &isType)
 {
     QList<Application> found;
@@ -90,7 +109,10 @@ static QList<Application> applicationsThatOpen(const std::function<bool(const QS
 QList<Application> applicationsFor(const QString &fileName)
 {
     const QMimeType kind = QMimeDatabase().mimeTypeForFile(fileName, QMimeDatabase::MatchExtension);
-    QList<Application> found = applicationsThatOpen([&](const QString &type) { return kind.inherits(type); });
+    // A program can still be read as what else it is: a launcher as text, a JAR as an archive.
+    QList<Application> found = applicationsThatOpen([&](const QString &type) {
+        return kind.inherits(type) && !isKindOfProgram(QMimeDatabase().mimeTypeForName(type));
+    });
     std::sort(found.begin(), found.end(),
         [](const Application &a, const Application &b) { return a.name.localeAwareCompare(b.name) < 0; });
     return found;

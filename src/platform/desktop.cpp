@@ -1,5 +1,6 @@
 #include "platform/desktop.h"
 
+#include "platform/applications.h"
 #include "platform/bus.h"
 
 #include <QDBusReply>
@@ -79,6 +80,8 @@ static bool startOpener(
 bool openWithDesktop(const QString &pathOrUrl, std::function<void()> failed)
 {
     const bool isUrl = pathOrUrl.contains("://") || pathOrUrl.startsWith("mailto:");
+    if (!isUrl && isProgram(pathOrUrl))
+        return revealFiles({pathOrUrl}, failed);
     return !pathOrUrl.isEmpty()
         && startOpener("xdg-open", {isUrl ? pathOrUrl : QFileInfo(pathOrUrl).absoluteFilePath()}, failed);
 }

@@ -9,6 +9,7 @@ namespace platform {
 // Whether there is a program for this shows only later: `failed` is then called in the main thread, which is
 // also the one to pass it.
 bool revealFiles(const QStringList &paths, const std::function<void()> &failed = {});
+// A program is shown in the file manager, and never started: files come from anywhere.
 bool openWithDesktop(const QString &pathOrUrl, std::function<void()> failed = {});
 bool composeMail(const QStringList &attachedFiles); // in the mail program that people use
 bool notify(const QString &title, const QString &text);

@@ -1,5 +1,6 @@
 #include "platform/applications.h"
 
+#include <QDir>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -31,4 +32,24 @@ TEST(DesktopEntries, OddNamesAndArgumentsReachTheProgram)
     QFile answer(heard);
     ASSERT_TRUE(answer.open(QFile::ReadOnly));
     EXPECT_EQ(answer.readAll(), (argument + "|tavrolind://launch|").toUtf8());
+}
+
+TEST(DesktopEntries, NoneIsOfferedThatWouldRunTheFile)
+{
+    const QTemporaryDir data;
+    ASSERT_TRUE(QDir(data.path()).mkpath("applications"));
+    for (const auto &[name, kind] : {std::pair("Java", "x-java-archive"), std::pair("Archives", "zip")}) {
+        QFile entry(data.filePath("applications/" + QString(name) + ".desktop"));
+        ASSERT_TRUE(entry.open(QFile::WriteOnly));
+        entry.write(QByteArray("[Desktop Entry]\nExec=sh %f\nName=") + name + "\nMimeType=application/" + kind
+            + ";\n");
+    }
+    const QByteArray before = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", data.path().toUtf8());
+    QStringList names;
+    for (const platform::Application &application : platform::applicationsFor("game.jar"))
+        names << application.name;
+    qputenv("XDG_DATA_HOME", before);
+    EXPECT_TRUE(names.contains("Archives"));
+    EXPECT_FALSE(names.contains("Java"));
 }

@@ -173,6 +173,46 @@ TEST(Opener, TellsLaterWhenNoProgramOpensThis)
     qputenv("DISPLAY", display);
 }
 
+// Some desktops start them without a question, and on exFAT every file may be executed.
+TEST_F(Desktop, ProgramsAreShownAndNeverStarted)
+{
+    const QTemporaryDir folder;
+    const auto make = [&](const QString &name, const QByteArray &content) {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        file.write(content);
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        return file.fileName();
+    };
+    make("xdg-open", "#!/bin/sh\nbasename \"$1\" >>\"$0.log\"\n");
+    const QByteArray path = qgetenv("PATH"), display = qgetenv("DISPLAY");
+    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    qputenv("DISPLAY", ":none");
+    offer("org.freedesktop.FileManager1");
+
+    const QByteArray launcher = "[Desktop Entry]\nType=Application\nName=a\nExec=sh -c true\n";
+    const QByteArray elf = QByteArray("\x7F"
+                                      "ELF\2\1\1",
+                               7)
+        + QByteArray(9, 0) + QByteArray("\2\0\x3E", 3) + QByteArray(99, 0);
+    const std::pair<QString, QByteArray> programs[] = {{"Holiday\u202Egpj.desktop", launcher},
+        {"launcher without an extension", launcher}, {"Setup", elf}, {"photo.jpg", elf}, {"a.AppImage", elf},
+        {"a.jar", "PK\3\4"}, {"a.exe", "MZ"}};
+    for (const auto &[name, content] : programs) {
+        service.calls.clear();
+        EXPECT_TRUE(openWithDesktop(make(name, content)));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return service.wasCalled("ShowItems"); })) << qPrintable(name);
+    }
+    EXPECT_TRUE(openWithDesktop(make("notes.txt", "echo")));
+    const QString log = folder.filePath("xdg-open.log");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(log).size() > 0; }, 30'000));
+    QFile opened(log);
+    EXPECT_TRUE(opened.open(QFile::ReadOnly));
+    EXPECT_EQ(opened.readAll(), "notes.txt\n");
+    qputenv("PATH", path);
+    qputenv("DISPLAY", display);
+}
+
 TEST(DesktopAlone, AnswersFalseAtOnce)
 {
     for (const char *name : {"DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR", "DISPLAY", "WAYLAND_DISPLAY"})
