@@ -4,6 +4,7 @@
 #include "core/formats/imagedata.h"
 #include "core/formats/propertylist.h"
 #include "importers/foreignfile.h"
+#include "support/alertanswers.h"
 #include "support/fuzz.h"
 #include "support/pictures.h"
 #include "support/standinserver.h"
@@ -49,10 +50,20 @@ TEST(DeliciousLibrary, MakesACatalogOfEveryAlbumAndFilm)
     }
 }
 
-TEST(DeliciousLibrary, LoadsCoversFromTheWebOnly)
+static void readInBackground(ForeignFile &file)
 {
-    StandInServer server([](const QByteArray &path) {
+    auto reading = std::async(std::launch::async, [&] { return file.read(readDeliciousLibrary).kind; });
+    ASSERT_TRUE(QTest::qWaitFor(
+        [&] { return reading.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }, 60'000));
+    EXPECT_EQ(reading.get(), ImportOutcome::Imported);
+}
+
+TEST(DeliciousLibrary, LoadsCoversOnlyFromTheServersThatPeopleAgreeTo)
+{
+    StandInServer server([&](const QByteArray &path) {
+        const QByteArray elsewhere = "Location: http://localhost:" + QByteArray::number(server.serverPort());
         return path == "/cover" ? StandInServer::page(savedAs(quarteredPicture(100, 200), "png"))
+            : path == "/moved"  ? StandInServer::page("", "302 Found\r\n" + elsewhere + "/in/your/network")
                                 : StandInServer::page("gone", "404 Not Found");
     });
     const QTemporaryDir folder;
@@ -60,19 +71,32 @@ TEST(DeliciousLibrary, LoadsCoversFromTheWebOnly)
     ForeignFile file("library.xml",
         writePropertyList(QVariantList{album("a", "1", server.address() + "/cover"),
                               album("b", "1", server.address() + "/none"),
-                              album("c", "1", QUrl::fromLocalFile(folder.filePath("local.png")).toString())},
+                              album("c", "1", QUrl::fromLocalFile(folder.filePath("local.png")).toString()),
+                              album("d", "1", server.address() + "/moved")},
             false));
-    auto reading = std::async(std::launch::async, [&] { return file.read(readDeliciousLibrary).kind; });
-    ASSERT_TRUE(QTest::qWaitFor(
-        [&] { return reading.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }, 60'000));
-    EXPECT_EQ(reading.get(), ImportOutcome::Imported);
-    ASSERT_EQ(file.catalogs.size(), 3);
+    QList<Alert> questions;
+    int answer = AlertAnswer::SecondButton;
+    const Installed<AlertAnswers> people([&](const Alert &alert) {
+        questions << alert;
+        return answer;
+    });
+    readInBackground(file);
+    ASSERT_EQ(file.catalogs.size(), 4);
+    EXPECT_TRUE(server.requests.isEmpty());
+    ASSERT_EQ(questions.size(), 1);
+    EXPECT_TRUE(questions[0].information.endsWith("\n127.0.0.1")) << qPrintable(questions[0].information);
+
+    answer = AlertAnswer::FirstButton;
+    readInBackground(file);
+    EXPECT_EQ(questions.size(), 2);
+    ASSERT_EQ(file.catalogs.size(), 4);
     const QImage icon = imageFromData(file.catalogs[0].catalog.fields.value(CatalogField::Icon), 256);
     EXPECT_EQ(icon.size(), QSize(256, 256));
     EXPECT_EQ(icon.pixelColor(4, 100).alpha(), 0); // a high cover stays one
     EXPECT_EQ(icon.pixelColor(100, 50), QColor(Qt::red));
-    EXPECT_FALSE(file.catalogs[1].catalog.fields.contains(CatalogField::Icon));
-    EXPECT_FALSE(file.catalogs[2].catalog.fields.contains(CatalogField::Icon));
+    for (size_t i = 1; i < file.catalogs.size(); ++i)
+        EXPECT_FALSE(file.catalogs[i].catalog.fields.contains(CatalogField::Icon)) << i;
+    EXPECT_EQ(server.requests.size(), 3) << "a redirection led to another server";
 }
 
 static QByteArray toastList(qint64 size, const QVariantList &contents)

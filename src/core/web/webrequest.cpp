@@ -65,6 +65,9 @@ static QNetworkRequest requestFor(const WebRequest &request)
         asked.setHeader(QNetworkRequest::UserAgentHeader, programAndContact());
     if (request.carriesSecrets)
         asked.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
+    else if (!request.hosts.isEmpty())
+        asked.setAttribute(
+            QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::UserVerifiedRedirectPolicy);
     if (request.sink) {
         asked.setRawHeader("Accept-Encoding", "identity");
         asked.setAttribute(QNetworkRequest::Http2AllowedAttribute, false); // it would fill the memory
@@ -115,6 +118,13 @@ void askWeb(const WebRequest &request, QObject *context, std::function<void(cons
         reply->setParent(context);
         used = reply;
     }
+    QObject::connect(
+        reply, &QNetworkReply::redirected, reply, [reply, hosts = request.hosts](const QUrl &url) {
+            if (hosts.contains(url.host()))
+                Q_EMIT reply->redirectAllowed();
+            else if (!hosts.isEmpty())
+                reply->abort();
+        });
     const auto ended = std::make_shared<Ended>(Ended::ByServer);
     const auto end = [=](Ended how) {
         *ended = how;

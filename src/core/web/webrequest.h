@@ -30,6 +30,7 @@ struct WebRequest {
     QByteArray body; // its type is one of the headers
     // Passwords, keys and tokens: they go only over HTTPS or to this machine, and follow no redirection.
     bool carriesSecrets = false;
+    QStringList hosts = {}; // the only ones to which a redirection may lead; empty: to any
     // Takes the body of a good answer as it comes, of any size and as the server keeps it; the time limit
     // then holds for each pause in it. False ends the request.
     std::function<bool(QByteArrayView)> sink = {};

@@ -2,6 +2,7 @@
 #include "catalog/records/id3record.h"
 #include "cataloging/request/importertools.h"
 #include "core/base/parallel.h"
+#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/formats/propertylist.h"
 #include "core/values/conversions.h"
@@ -26,6 +27,28 @@ bool isOfType(const QVariantMap &item, const char *type)
     return textOf(item, "type").compare(QLatin1StringView(type), Qt::CaseInsensitive) == 0;
 }
 
+QUrl coverOf(const QVariantMap &item)
+{
+    const QString medium = textOf(item, "coverImageMediumURLString");
+    return QUrl(medium.isEmpty() ? textOf(item, "coverImageSmallURLString") : medium);
+}
+
+// The servers of the covers, once people agree: the list can name any, also one in their own network.
+QStringList hostsToAsk(const std::vector<QVariantMap> &items)
+{
+    QStringList hosts;
+    for (const QVariantMap &item : items)
+        hosts << coverOf(item).host();
+    hosts.removeAll(QString());
+    hosts.sort();
+    hosts.removeDuplicates();
+    if (hosts.isEmpty())
+        return {};
+    const Alert question = {Text::DownloadCoversQuestion(), Text::ServersOfCovers(hosts.join('\n')),
+        {Text::DownloadCovers(), Text::SkipCovers()}};
+    return runAlert(question) == AlertAnswer::FirstButton ? hosts : QStringList();
+}
+
 // As an icon, which is square.
 QImage squared(const QImage &cover)
 {
@@ -41,8 +64,9 @@ QImage squared(const QImage &cover)
 // Covers lie on the web, and some of those servers have gone for good.
 class DeliciousCovers {
 public:
-    explicit DeliciousCovers(const Progress &progress)
-        : m_progress(progress)
+    DeliciousCovers(const QStringList &hosts, const Progress &progress)
+        : m_hosts(hosts)
+        , m_progress(progress)
     {
     }
 
@@ -61,11 +85,15 @@ private:
         constexpr qint64 largest = 16 << 20;
         constexpr int iconSize = 256;
         const auto isWanted = [this] { return !m_progress.isCancelled(); };
-        const QString medium = textOf(item, "coverImageMediumURLString");
-        const QUrl address(medium.isEmpty() ? textOf(item, "coverImageSmallURLString") : medium);
-        if (address.isEmpty() || !isWanted() || !mayAnswer(address.host()))
+        const QUrl address = coverOf(item);
+        if (!m_hosts.contains(address.host()) || !isWanted() || !mayAnswer(address.host()))
             return {};
-        const WebAnswer answer = waitForWeb({address, longest, largest, false}, isWanted);
+        const WebRequest request = {.url = address,
+            .timeLimit = longest,
+            .sizeLimit = largest,
+            .namesProgram = false,
+            .hosts = m_hosts};
+        const WebAnswer answer = waitForWeb(request, isWanted);
         hearOf(address.host(), answer.status != 0);
         return answer.isGood() ? loadImageFromData(answer.body, iconSize, isWanted).image : QImage();
     }
@@ -83,6 +111,7 @@ private:
         m_silences[host] = hasAnswered ? 0 : m_silences[host] + 1;
     }
 
+    const QStringList m_hosts; // no others are asked
     const Progress &m_progress;
     std::mutex m_mutex;
     QHash<QString, int> m_silences; // in a row, by host
@@ -160,7 +189,7 @@ ImportOutcome readDeliciousLibrary(const ImportRequest &request, ListedVolumes &
         return {ImportOutcome::OtherFormat};
 
     progress.setTotal(media.size());
-    DeliciousCovers covers(progress);
+    DeliciousCovers covers(hostsToAsk(media), progress);
     for (size_t i = 0; i < media.size(); i += coversAtOnce) {
         const auto some = std::span(media).subspan(i, std::min(coversAtOnce, media.size() - i));
         progress.setItemName(textOf(some.front(), "title"));

@@ -24,9 +24,9 @@ struct ImportOutcome {
     QString message = {};
 };
 
-// Reads a file into catalogues, on a thread of its own. It saves nothing and shows nothing: what stands in
-// `volumes` afterwards is saved, also after Stop and with Trouble, unless it is cleared. A file that holds
-// nothing needs no word, nor does memory that runs out.
+// Reads a file into catalogues, on a thread of its own. It saves nothing, and shows at most a question: what
+// stands in `volumes` afterwards is saved, also after Stop and with Trouble, unless it is cleared. A file
+// that holds nothing needs no word, nor does memory that runs out.
 using ReadForeignFile = ImportOutcome (*)(
     const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 
