@@ -44,6 +44,8 @@ QSize sizeOfPicture(QByteArray data)
 {
     QBuffer buffer(&data);
     const QImageReader reader(&buffer);
+    if (!isFormatOfPixels(reader.format()))
+        return {};
     const bool isTurned = reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
     return isTurned ? reader.size().transposed() : reader.size();
 }

@@ -187,8 +187,12 @@ TEST_F(Inspector, ThePreviewHasItsPlaceBeforeItIsDecoded)
     ASSERT_TRUE(QTest::qWaitFor([&] { return !preview.image().isNull(); }, 30'000));
     EXPECT_GT(preview.image().pixelColor(9, 9).red(), 240);
 
-    preview.setPicture("no picture");
-    EXPECT_EQ(preview.heightForWidth(300), 0);
+    // Measuring a drawing means drawing it, which can take forever.
+    for (const char *refused :
+        {"no picture", "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"/>"}) {
+        preview.setPicture(refused);
+        EXPECT_EQ(preview.heightForWidth(300), 0) << refused;
+    }
 }
 
 TEST_F(Inspector, ThePinOfAPreviewIsWholeAndHidesNoTinyPicture)

@@ -4,6 +4,7 @@
 #include "controls/commands/commands.h"
 #include "controls/iconview/cellsizeslider.h"
 #include "controls/look/tintedicon.h"
+#include "core/formats/imagedata.h"
 #include "core/preferences/pref.h"
 #include "core/text/textformats.h"
 #include "core/values/dates.h"
@@ -189,7 +190,7 @@ QPixmap IngestGrid::pictureOf(quint32 id, const QSize &pixels)
     if (const QPixmap *known = m_pixmaps[id])
         return *known;
     const QByteArray *jpeg = m_thumbnails[id];
-    QImage image = jpeg ? QImage::fromData(*jpeg) : QImage();
+    QImage image = jpeg ? storedPicture(*jpeg) : QImage();
     if (image.isNull())
         return {};
     if (image.width() > pixels.width() || image.height() > pixels.height())
