@@ -13,7 +13,9 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/preferences/pref.h"
 #include "core/preferences/preferences.h"
+#include "platform/volumes.h"
 #include "support/alertanswers.h"
 #include "support/chosenfolder.h"
 #include "support/privatemounts.h"
@@ -159,6 +161,42 @@ TEST(FolderForUpdate, IsInTheHomeOfItsOwnerHoweverThatIsSpelled)
         {{CatalogField::FolderPath, "Users:Jose\u0301:Pictures"}});
     EXPECT_EQ(folderForUpdate(catalog.id, "/"), pictures);
     ::umount("/home");
+}
+
+// A catalog can come from anywhere, and name any server.
+TEST_F(Reconnecting, PeopleAreAskedBeforeTheFirstContactWithAServer)
+{
+    const auto write = [&](bool isMounted) {
+        ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/stick", "name": "photos", "totalBytes": 64000,
+            "network": true, "remountUrl": "dav://nas.example/photos", "mounted": )"
+            + QByteArray(isMounted ? "true}]" : "false}]")));
+        soMountOrUnmountHappened();
+    };
+    write(false);
+    const CatalogOnList catalog("photos", {}, {{CatalogField::VolumeAlias, "dav://nas.example/photos"}});
+    int insertions = 0;
+    const Installed<AnsweredQuestions> people;
+    people->onInsertVolume = [&](quint32) { return ++insertions, QString(); };
+    EXPECT_TRUE(pleaseInsert(catalog.id).isNull()); // people say no
+    EXPECT_TRUE(platform::mountedVolumes().isEmpty());
+    ASSERT_EQ(alerts.size(), 1);
+    EXPECT_TRUE(alerts[0].message.contains("nas.example")) << qPrintable(alerts[0].message);
+    EXPECT_EQ(insertions, 0) << "which would be the next question";
+
+    answer = AlertAnswer::SecondButton;
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(pleaseInsert(catalog.id), table.path("stick"));
+        write(false);
+    }
+    EXPECT_EQ(alerts.size(), 2);
+
+    // A volume that people mount themselves needs no question either.
+    Pref<QStringList>("knownFileServers").reset();
+    write(true);
+    EXPECT_EQ(soCheckForVolume(catalog.id), table.path("stick"));
+    write(false);
+    EXPECT_EQ(pleaseInsert(catalog.id), table.path("stick"));
+    EXPECT_EQ(alerts.size(), 2);
 }
 
 TEST(FileServerAddress, HoldsNoPassword)

@@ -20,13 +20,13 @@ constexpr quint32 diskImageKind = 9;
 QString volumePath(quint32 catalog, int options)
 {
     const auto volumes = ask<Volumes>();
-    QString path = volumes->mountedPath(catalog);
+    const QString path = volumes->mountedPath(catalog);
+    if (path.isNull() && (options & PathOption::AskForMedium))
+        return volumes->pleaseInsert(catalog); // which mounts a file server first
     if (path.isNull() && (options & PathOption::MountAutomatically)) {
         volumes->mountVolume(catalog);
-        path = volumes->mountedPath(catalog);
+        return volumes->mountedPath(catalog);
     }
-    if (path.isNull() && (options & PathOption::AskForMedium))
-        path = volumes->pleaseInsert(catalog);
     return path;
 }
 

@@ -202,9 +202,12 @@ static int mountShareOfSchedule(quint32 catalog, const QString &address, const Q
         ? QString()
         : platform::securityLoadPasswordFromKeychain(address, user, mayAsk ? nullptr : &isLocked);
     if (password.isEmpty()) {
+        const bool mayConnect = isLocked || mayConnectForACatalog(catalog, address, mayAsk);
         const char *reason = isLocked
             ? "The volume of '%@' was not mounted, because the desktop's keyring, which has its password, is "
               "locked"
+            : !mayConnect
+            ? "The volume of '%@' was not mounted, because this computer has never connected to its server"
             : "password or user name empty for mounting volume to AutoUpdate %@";
         RunLoop::onMain(
             [line = formatText(reason, {dbGetCatalogString(catalog, CatalogString::Name)})] {
@@ -213,6 +216,8 @@ static int mountShareOfSchedule(quint32 catalog, const QString &address, const Q
             false);
         if (isLocked)
             return EACCES;
+        if (!mayConnect)
+            return ECANCELED;
         if (Prefs::ignoreAutoMount.get())
             return Result::Missing;
     }

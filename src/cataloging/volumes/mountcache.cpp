@@ -3,6 +3,7 @@
 #include "catalog/records/audiodisc.h"
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/request/cloudcatalogs.h"
+#include "cataloging/volumes/knownservers.h"
 #include "cataloging/volumes/mounteddiscs.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -49,6 +50,7 @@ MountedVolumes volumesNow()
     constexpr quint64 tooSmall = 2047; // a share whose server no longer answers has no size
     MountedVolumes volumes;
     for (const platform::Volume &volume : platform::mountedVolumes()) {
+        rememberServer(volume.remountUrl);
         if (volume.totalBytes > tooSmall || volume.sizeUnknown)
             volumes.append({volume.mountPath, identityOf(volume), mountedDiscID(volume, forgetVolumes)});
     }

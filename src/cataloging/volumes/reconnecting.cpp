@@ -9,6 +9,7 @@
 #include "cataloging/request/cloudcatalogs.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/diskid.h"
+#include "cataloging/volumes/knownservers.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/volumes.texts.h"
 #include "core/base/format.h"
@@ -110,13 +111,30 @@ int mountShareForACatalog(const QString &address, const QString &user, const QSt
     return error;
 }
 
-void mountAVolumeFromCatalog(quint32 catalog)
+bool mayConnectForACatalog(quint32 catalog, const QString &address, bool mayAsk)
+{
+    if (isKnownServer(address))
+        return true;
+    const QString server = QUrl(address).host(QUrl::FullyEncoded); // letters of other scripts can look alike
+    const QString name = dbGetCatalogString(catalog, CatalogString::Name);
+    if (!mayAsk
+        || !confirm(
+            Text::ConnectToServerQuestion(server), Text::FilesAreOnServer(name), Text::ConnectToServer))
+        return false;
+    rememberServer(address);
+    return true;
+}
+
+bool mountAVolumeFromCatalog(quint32 catalog)
 {
     const QString address = mountAddressOfCatalog(catalog);
     if (address.isNull() || Prefs::ignoreAutoMount.get())
-        return;
+        return true;
+    if (!mayConnectForACatalog(catalog, address, true))
+        return false;
     if (const int error = mountShareForACatalog(address, {}, {}))
         TavLog(formatText(" error in mountAVolumeFromCatalog: %@", {qt_error_string(error)}));
+    return true;
 }
 
 static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)
@@ -125,7 +143,8 @@ static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)
         return {};
     VolumeOfCatalog found = findVolumeOfCatalog(catalog);
     if (found.path.isNull() && mayAsk) {
-        mountAVolumeFromCatalog(catalog);
+        if (!mountAVolumeFromCatalog(catalog))
+            return {};
         found = findVolumeOfCatalog(catalog);
     }
     if (found.path.isNull() && mayAsk) {

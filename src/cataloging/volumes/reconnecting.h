@@ -4,8 +4,11 @@
 
 // Bringing a catalogue and its volume together again. Main thread: these may ask people.
 
-// A file server whose address the catalogue knows, unless `ignoreAutoMount` forbids it.
-void mountAVolumeFromCatalog(quint32 catalog);
+// A file server whose address the catalogue knows, unless `ignoreAutoMount` forbids it. False when people
+// don't want to connect to it.
+bool mountAVolumeFromCatalog(quint32 catalog);
+// Whether this computer knows the server, or people say that they do. Any thread.
+bool mayConnectForACatalog(quint32 catalog, const QString &address, bool mayAsk);
 // The address of that server, without a password; null when the catalogue knows none. Any thread.
 QString mountAddressOfCatalog(quint32 catalog);
 QString fileServerAddress(const QString &text); // the same, when the text is such an address

@@ -41,6 +41,7 @@
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QTimeEdit>
+#include <cerrno>
 
 enum ScheduleColumn { CatalogColumn, TimeColumn, ScheduleColumns };
 
@@ -424,7 +425,7 @@ void KVAutoUpdateController::mountVolumeCommand(const ScheduleRef &schedule)
 {
     const QString name = nameOfCatalog(*schedule);
     KVAutoUpdateCatalogEngine::instance()->mountCatalogFromSchedule(schedule, true, [name](int error) {
-        if (error)
+        if (error && error != ECANCELED)
             displayMessageAndInformation(
                 Text::CannotMount(name), error < 0 ? Text::SetUpMountingFirst() : resultText(error));
     });

@@ -5,6 +5,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "cataloging/schedules/autoupdateengine.h"
+#include "cataloging/volumes/knownservers.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/windows/schedules.texts.h"
@@ -121,6 +122,7 @@ void MountSheet::passwordWasStored(int error, const QString &address)
         ioErrorNameRef(Text::ToSaveCatalog, failure, dbGetCatalogString(catalog, CatalogString::Name));
         return;
     }
+    rememberServer(address);
     m_schedule->autoMountUserName = m_userName->text();
     list.setSchedulesAreChanged();
     accept();

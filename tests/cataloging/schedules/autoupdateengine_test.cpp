@@ -148,6 +148,21 @@ TEST_F(AutoUpdate, AsksNobodyToUnlockTheKeyringForAShare)
     EXPECT_EQ(log().filter("keyring").size(), 1) << qPrintable(log().join('\n'));
 }
 
+// Schedules can lie in the database folder, where others write.
+TEST_F(AutoUpdate, ConnectsToNoServerThatIsNewToThisComputer)
+{
+    const CatalogRef catalog = bench.catalog();
+    ASSERT_EQ(
+        int(dbSetCatalogString(catalog->id(), CatalogString::MountInformation, "dav://nas.example/disk")), 0);
+    load();
+    std::optional<int> result;
+    engine->mountCatalogFromSchedule(schedule(catalog), false, [&](int error) { result = error; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return result.has_value(); }, 60'000));
+    EXPECT_EQ(result, ECANCELED);
+    EXPECT_EQ(log().filter("never connected").size(), 1) << qPrintable(log().join('\n'));
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
 TEST_F(AutoUpdate, NeverTakesACopyForTheCatalog)
 {
     load();
