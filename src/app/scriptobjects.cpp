@@ -179,7 +179,7 @@ std::optional<int> setValue(const QString &uniqueID, const QString &key, const Q
     bool isNumber = false;
     const quint64 label = value.toULongLong(&isNumber);
     if (key == "labelIndexNumber" && isNumber)
-        return label < labels ? item->setLabelIndex(int(label)) : Result::Ok;
+        return label < labels ? item->setLabelIndex(int(label)) : Result::BadParameter;
     const std::optional<Result> result = setItemValue(*item, key, value);
     return result ? std::optional<int>(*result) : std::nullopt;
 }

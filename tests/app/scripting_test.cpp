@@ -127,12 +127,15 @@ TEST(Scripting, ItemsAnswerAndChangeTheirValues)
     EXPECT_EQ(session.call("SetValue", {file, "comment", boxed("Zürich")}), nothing);
     EXPECT_EQ(session.call("SetValue", {catalog, "name", boxed("Play")}), nothing);
     EXPECT_EQ(session.call("SetValue", {catalog, "labelIndexNumber", boxed(3)}), nothing);
-    EXPECT_EQ(session.call("SetValue", {catalog, "labelIndexNumber", boxed(16)}), nothing);
+    QDBusPendingCall change = session.ask("SetValue", {catalog, "labelIndexNumber", boxed(16)});
+    change.waitForFinished();
+    EXPECT_TRUE(change.error().message().startsWith("Not changed: -50."))
+        << qPrintable(change.error().message());
     EXPECT_EQ(session.call("SetValue", {catalog, "size", boxed(1)}), invalidArguments);
     EXPECT_NE(session.call("SetValue", {file, "IPTCCaption", boxed("x")}), nothing); // a text file has none
     EXPECT_EQ(value(file, "comment"), QVariant("Zürich"));
     const QString tooLong(100'000, 'x'); // for an attribute of a file
-    QDBusPendingCall change = session.ask("SetValue", {file, "comment", boxed(tooLong)});
+    change = session.ask("SetValue", {file, "comment", boxed(tooLong)});
     change.waitForFinished();
     EXPECT_TRUE(
         change.error().message().startsWith("Only partly changed: 23002. The comment is in the catalog"))

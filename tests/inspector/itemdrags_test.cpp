@@ -125,6 +125,12 @@ TEST_F(Dragging, ACatalogFileIsCopiedInOrSelected)
     EXPECT_THAT(namesOf(shown->subNodes()), ElementsAre("theirs.txt"));
     EXPECT_EQ(library.contents().size(), 1);
     EXPECT_TRUE(feFileExists(elsewhere.path("Disk.tavrolind7")));
+
+    shown = nullptr;
+    ASSERT_TRUE(QFile::rename(elsewhere.path("Disk.tavrolind7"), elsewhere.path(".old backup.tavrolind7")));
+    hub.addExternalCatalogFile(elsewhere.path(".old backup.tavrolind7"), 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
+    EXPECT_NE(library.id("-old backup.tavrolind7"), 0u);
 }
 
 TEST_F(Dragging, KeywordsGoToAPhotoOrToTheSelectionThatItIsIn)

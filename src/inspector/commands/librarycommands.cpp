@@ -114,9 +114,12 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
     if (folderPath.isNull() || !lsIsValidCatalogFile(path))
         return ioErrorNameRef(
             Text::ToImportCatalog, folderPath.isNull() ? Result::FileNotFound : Result::BadParameter, path);
-    const QString target = folderPath + '/' + file.fileName();
+    QString name = file.fileName();
+    if (name.startsWith('.'))
+        name.front() = '-'; // the next scan would pass over a hidden file
+    const QString target = folderPath + '/' + name;
     const bool replaces = feFileExists(target);
-    if (replaces && !mayReplace(file.fileName()))
+    if (replaces && !mayReplace(name))
         return;
     const auto copier = std::make_shared<TavCopyFileAsync>(
         folder, [done](const TavCopyFileAsync &copy) { didFinishCopy(copy, done); });
