@@ -11,6 +11,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/text/safetexts.h"
 #include "inspector/commands/vextaldelegate.h"
 
 static const ItemWindowPrefs contentWindowPrefs = {
@@ -61,7 +62,7 @@ void VXContentWindowController::showHeading()
     contentPane()->setHeader({}, {});
     if (!rootItem())
         return;
-    setWindowTitle(rootItem()->name());
+    setWindowTitle(shownName(rootItem()->name()));
     setWindowIcon(iconForItem(*rootItem()));
 }
 

@@ -6,6 +6,7 @@
 #include "controls/settings/settingswindow.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/text/safetexts.h"
 #include "inspector/inspector.h"
 #include "inspector/inspector.texts.h"
 #include "metadata/ondisk/finderitem.h"
@@ -70,7 +71,7 @@ void KVFinderInfoController::showFinderInspectorForFile(const QString &path)
         return ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, path);
     m_path = path;
     const ItemRef file = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
-    setWindowTitle(Text::InformationOnFile(file->name().isEmpty() ? path : file->name()));
+    setWindowTitle(Text::InformationOnFile(shownName(file->name().isEmpty() ? path : file->name())));
     m_file = file;
     m_footer->setVisible(photoExport() && photoExport()->applies({{file}}));
     m_inspector->newSelection({}); // the same file may have changed

@@ -36,6 +36,14 @@ QString expectedOutline(const MadeUpTree &tree, quint32 parent, bool ascending, 
     return rows.join(' ');
 }
 
+TEST(ItemModel, NamesShowWhatTurnsTheirDirection)
+{
+    MadeUpTree tree;
+    tree.add("Holiday\u202Egpj.desktop");
+    tree.show();
+    EXPECT_EQ(outlineOf(tree.model), "Holiday[U+202E]gpj.desktop");
+}
+
 TEST(ItemModel, ReadsAFolderOnlyWhenItsRowsAreAskedForAndAfreshAfterClosing)
 {
     MadeUpTree tree;

@@ -49,6 +49,19 @@ TEST(NaturalOrder, NumbersCountAndCaseDoesNot)
     EXPECT_EQ(compareNaturalOrder("same", "same"), 0);
 }
 
+TEST(StringUtils, NamesShowWhatTurnsTheirDirection)
+{
+    const std::pair<QString, QString> names[] = {
+        {u"Holiday\u202Egpj.desktop"_s, "Holiday[U+202E]gpj.desktop"},
+        {u"\u2067\u2066.jpg\u2069x.desktop"_s, "[U+2067][U+2066].jpg[U+2069]x.desktop"},
+        {u"שלום\u200F.jpg"_s, u"שלום\u200F.jpg"_s},
+    };
+    for (const auto &[name, shown] : names) {
+        EXPECT_EQ(shownName(name), shown);
+        EXPECT_EQ(nameAsTyped(shown), name);
+    }
+}
+
 TEST(StringUtils, SmallConversions)
 {
     const std::pair<const char *, int> hexValues[] = {

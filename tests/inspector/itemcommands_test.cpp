@@ -213,6 +213,13 @@ TEST_F(ItemCommands, APastedNameOfTwoLinesBecomesOne)
     EXPECT_EQ(item->name(), "one two.txt");
 }
 
+TEST_F(ItemCommands, ANameIsTypedAsItIsShown)
+{
+    const ItemRef item = items({"1.txt"}).first();
+    EXPECT_TRUE(renameAndTell(*item, "Holiday[U+202E]gpj.txt"));
+    EXPECT_EQ(item->name(), "Holiday\u202Egpj.txt");
+}
+
 TEST_F(ItemCommands, NewFoldersAppearInTheLibraryOrOnDisk)
 {
     const ItemRef shelf = library.addFolder("Shelf");

@@ -8,6 +8,7 @@
 #include "controls/widgets/segmentedcontrol.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/text/safetexts.h"
 
 #include <QMenu>
 #include <QScopedValueRollback>
@@ -131,7 +132,7 @@ void KVNavigationButtonController::fillMenu(QMenu *menu, Direction direction)
     const QList<Place> &places = m_places[direction];
     for (qsizetype index = 0; index < places.size() && menu->actions().size() < mostMenuItems; ++index) {
         const VextalItem &root = *places[index].root;
-        if (QString name = root.name(); !name.isEmpty()) {
+        if (QString name = shownName(root.name()); !name.isEmpty()) {
             menu->addAction(iconForItem(root), name.replace('&', "&&"), this,
                 [this, direction, index] { go(direction, index); });
         }

@@ -4,6 +4,7 @@
 #include "controls/look/appearance.h"
 #include "controls/look/itemicons.h"
 #include "core/text/common.texts.h"
+#include "core/text/safetexts.h"
 
 #include <QAbstractButton>
 #include <QPainter>
@@ -23,7 +24,7 @@ public:
 
     void prepareWithVextalItem(const VextalItem &item)
     {
-        m_name = item.name();
+        m_name = shownName(item.name());
         setAccessibleName(m_name);
         setToolTip("<nobr>" + m_name.toHtmlEscaped());
         setIcon(iconForItem(item));

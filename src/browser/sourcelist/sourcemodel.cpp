@@ -7,6 +7,7 @@
 #include "core/base/format.h"
 #include "core/base/runloop.h"
 #include "core/text/common.texts.h"
+#include "core/text/safetexts.h"
 #include "core/text/stringutils.h"
 
 #include <QColor>
@@ -185,9 +186,9 @@ QVariant SourceModel::data(const QModelIndex &index, int role) const
     FileTree *tree = FileTree::of(item->itemClass());
     switch (role) {
     case Qt::DisplayRole:
-        return tree ? item->name() + tree->mark(item->token()) : VXItemModel::data(index, role);
+        return tree ? shownName(item->name()) + tree->mark(item->token()) : VXItemModel::data(index, role);
     case Qt::EditRole:
-        return tree ? item->name() : VXItemModel::data(index, role);
+        return tree ? shownName(item->name()) : VXItemModel::data(index, role);
     case KVSourceTableCellView::IsGroupRole:
         return !index.parent().isValid();
     case KVSourceTableCellView::BadgeRole: {

@@ -21,6 +21,7 @@
 #include "core/files/fileengine.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/pref.h"
+#include "core/text/safetexts.h"
 #include "inspector/commands/vextaldelegate.h"
 
 #include <QApplication>
@@ -345,8 +346,9 @@ void TavQuickLook::showValues()
 void TavQuickLook::showTitle()
 {
     const int percent = int(m_picture->scale() * 100);
-    setWindowTitle(m_isThumbnail ? Text::ViewerTitleOfThumbnail(m_item->name(), percent)
-                                 : Text::ViewerTitle(m_item->name(), percent));
+    const QString name = shownName(m_item->name());
+    setWindowTitle(
+        m_isThumbnail ? Text::ViewerTitleOfThumbnail(name, percent) : Text::ViewerTitle(name, percent));
 }
 
 // So that something is there while the file is decoded.

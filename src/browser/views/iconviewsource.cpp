@@ -13,6 +13,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/text/safetexts.h"
 #include "editing/panels/quickedit.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/itemdrops.h"
@@ -170,7 +171,7 @@ bool IconViewSource::canEditItemNameAtIndex(int index) const
 IconViewSource::EditName IconViewSource::editNameOfItemAtIndex(int index) const
 {
     const ItemRef item = itemAt(index);
-    const QString name = item->stringForType(StringType::PlainName);
+    const QString name = shownName(item->stringForType(StringType::PlainName));
     const qsizetype dot = hasSuffix(*item) ? name.lastIndexOf('.') : -1;
     return {name, int(dot > 0 ? dot : name.size()), item};
 }

@@ -4,6 +4,7 @@
 #include "browser/views/listcolumns.h"
 #include "browser/views/rowviewcontroller.h"
 #include "catalog/items/itemgetters.h"
+#include "core/text/safetexts.h"
 #include "search/duplicates/duplicateitems.h"
 
 ListModel::ListModel(QObject *parent)
@@ -31,7 +32,10 @@ QVariant ListModel::valueOf(const VextalItem &item, int column) const
     }
     const ItemGetter::Kind kind = getter(column).kind();
     const bool isFormattedByCell = kind == ItemGetter::Kind::Size || kind == ItemGetter::Kind::Date;
-    return isFormattedByCell ? getter(column).value(item) : getter(column).text(item);
+    if (isFormattedByCell)
+        return getter(column).value(item);
+    const bool isPlace = listColumns()[column].roots == ListColumn::Roots::OfManyPlaces;
+    return isPlace ? shownName(getter(column).text(item)) : getter(column).text(item);
 }
 
 QVariant ListModel::alignmentOf(int column) const

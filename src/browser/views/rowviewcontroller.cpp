@@ -6,6 +6,7 @@
 #include "controls/dialogs/tableprinting.h"
 #include "controls/lists/outlineview.h"
 #include "controls/models/itemmodel.h"
+#include "core/text/safetexts.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 
@@ -19,7 +20,7 @@ bool hasSuffix(const VextalItem &item)
 
 QString listedNameOf(const VextalItem &item)
 {
-    return Prefs::showFilenameSuffix.get() || !hasSuffix(item) ? item.name() : item.nameNoSuffix();
+    return shownName(Prefs::showFilenameSuffix.get() || !hasSuffix(item) ? item.name() : item.nameNoSuffix());
 }
 
 bool canBeRenamedInLists(const VextalItem &item)

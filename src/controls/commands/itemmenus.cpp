@@ -4,6 +4,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
+#include "core/text/safetexts.h"
 
 #include <QCoreApplication>
 #include <QMenu>
@@ -93,7 +94,7 @@ QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> r
 QAction *addNamedEntry(QMenu &menu, const QString &title, std::function<void()> run)
 {
     constexpr int widestEntry = 480;
-    QString shown = QString(title).replace('\t', ' '); // behind a tab stands the shortcut
+    QString shown = shownName(title).replace('\t', ' '); // behind a tab stands the shortcut
     shown = menu.fontMetrics().elidedText(shown, Qt::ElideMiddle, widestEntry);
     return addItemEntry(&menu, shown.replace("&", "&&"), std::move(run));
 }

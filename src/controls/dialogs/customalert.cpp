@@ -6,6 +6,7 @@
 #include "controls/look/appearance.h"
 #include "controls/widgets/wordwrap.h"
 #include "core/text/common.texts.h"
+#include "core/text/safetexts.h"
 
 #include <QAccessible>
 #include <QApplication>
@@ -191,8 +192,8 @@ void NSCustomAlert::reject()
 int AlertsInWindows::present(const Alert &alert)
 {
     NSCustomAlert window(windowToCover());
-    window.setMessageText(alert.message);
-    window.setInformativeText(alert.information);
+    window.setMessageText(shownName(alert.message));
+    window.setInformativeText(shownName(alert.information));
     window.setAlertStyle(alert.style);
     for (const QString &button : alert.buttons)
         window.addButtonWithTitle(button);

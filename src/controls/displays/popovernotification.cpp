@@ -3,6 +3,7 @@
 #include "controls/look/appearance.h"
 #include "core/base/runloop.h"
 #include "core/text/common.texts.h"
+#include "core/text/safetexts.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -55,7 +56,7 @@ KVPopoverNotification::KVPopoverNotification(const QString &text, QWidget *contr
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_NoMousePropagation);
-    auto *message = new QLabel(text);
+    auto *message = new QLabel(shownName(text));
     message->setTextFormat(Qt::PlainText);
     message->setWordWrap(true);
     m_buttons->addStretch();

@@ -1,6 +1,7 @@
 #include "controls/displays/transparentnotification.h"
 
 #include "core/base/runloop.h"
+#include "core/text/safetexts.h"
 
 #include <QEvent>
 #include <QGraphicsOpacityEffect>
@@ -35,7 +36,7 @@ TavTransparentNotification::TavTransparentNotification(const QString &text, QWid
     : TavColorRoundView(view)
 {
     setAttribute(Qt::WA_TransparentForMouseEvents);
-    auto *label = new QLabel(text);
+    auto *label = new QLabel(shownName(text));
     label->setTextFormat(Qt::PlainText);
     label->setAlignment(Qt::AlignCenter);
     label->setWordWrap(true);

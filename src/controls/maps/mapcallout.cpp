@@ -1,6 +1,7 @@
 #include "controls/maps/mapcallout.h"
 
 #include "controls/look/appearance.h"
+#include "core/text/safetexts.h"
 
 #include <QLabel>
 #include <QPainter>
@@ -40,7 +41,8 @@ MapCallout::MapCallout(const QString &title, const QPixmap &picture, QWidget *ma
         const int titleWidth = std::min(widestTitle, map->width() - 4 * calloutMargin);
         auto *label = new QLabel;
         label->setTextFormat(Qt::PlainText);
-        label->setText(label->fontMetrics().elidedText(title.simplified(), Qt::ElideMiddle, titleWidth));
+        label->setText(
+            label->fontMetrics().elidedText(shownName(title.simplified()), Qt::ElideMiddle, titleWidth));
         layout->addWidget(label, 0, Qt::AlignHCenter);
     }
     adjustSize();

@@ -3,6 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/look/itemicons.h"
 #include "controls/models/itemmodelnode.h"
+#include "core/text/safetexts.h"
 
 VXItemModel::Node::~Node()
 {
@@ -189,9 +190,9 @@ QVariant VXItemModel::data(const QModelIndex &index, int role) const
         return {};
     switch (role) {
     case Qt::DisplayRole:
-        return item->name();
+        return shownName(item->name());
     case Qt::EditRole:
-        return item->stringForType(StringType::PlainName);
+        return shownName(item->stringForType(StringType::PlainName));
     case Qt::DecorationRole:
         return iconForItem(*item);
     default:

@@ -1,5 +1,7 @@
 #include "controls/widgets/elidedlabel.h"
 
+#include "core/text/safetexts.h"
+
 #include <QHelpEvent>
 #include <QPainter>
 #include <QStyle>
@@ -7,9 +9,9 @@
 
 static constexpr int fewestLetters = 8;
 
-static QString oneLine(QString text) // line breaks in names would hide what follows them
+static QString oneLine(const QString &text) // line breaks in names would hide what follows them
 {
-    return text.replace('\n', ' ').replace('\r', ' ').replace(QChar::LineSeparator, ' ');
+    return shownName(text).replace('\n', ' ').replace('\r', ' ').replace(QChar::LineSeparator, ' ');
 }
 
 ElidedLabel::ElidedLabel(QWidget *parent)
@@ -39,8 +41,8 @@ bool ElidedLabel::event(QEvent *event)
     if (event->type() != QEvent::ToolTip || shownText() == oneLine(text()))
         return QLabel::event(event);
     // Tool tips take what looks like HTML for it.
-    QToolTip::showText(
-        static_cast<QHelpEvent *>(event)->globalPos(), "<span>" + text().toHtmlEscaped() + "</span>", this);
+    QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(),
+        "<span>" + shownName(text()).toHtmlEscaped() + "</span>", this);
     return true;
 }
 

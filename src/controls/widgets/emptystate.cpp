@@ -2,6 +2,7 @@
 
 #include "controls/commands/commands.h"
 #include "controls/look/tintedicon.h"
+#include "core/text/safetexts.h"
 
 #include <QBoxLayout>
 #include <QEvent>
@@ -52,7 +53,7 @@ void EmptyStateView::setState(const EmptyState &state)
         return;
     m_state = state;
     m_title->setText(state.title);
-    m_advice->setText(state.advice);
+    m_advice->setText(shownName(state.advice));
     while (const std::unique_ptr<QLayoutItem> old{m_buttons->takeAt(0)}) {
         old->widget()->hide();
         old->widget()->deleteLater(); // its click may be what brought us here

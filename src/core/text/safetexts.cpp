@@ -1,11 +1,41 @@
 #include "core/text/safetexts.h"
 
+#include <algorithm>
+
 QString filenameForShell(const QString &path)
 {
     QString word = path;
     for (const QChar special : {u'\\', u'"', u'$', u'`'})
         word.replace(special, QString('\\') + special);
     return '"' + word + '"';
+}
+
+// Embeddings, overrides and isolates, and what ends them.
+static constexpr char16_t directionMarks[] = {
+    0x202A, 0x202B, 0x202C, 0x202D, 0x202E, 0x2066, 0x2067, 0x2068, 0x2069};
+
+static QString codeOf(char16_t mark)
+{
+    return "[U+" + QString::number(mark, 16).toUpper() + ']';
+}
+
+QString shownName(const QString &name)
+{
+    const auto isMark = [](QChar c) { return std::ranges::binary_search(directionMarks, c.unicode()); };
+    if (std::none_of(name.begin(), name.end(), isMark))
+        return name;
+    QString shown = name;
+    for (const char16_t mark : directionMarks)
+        shown.replace(QChar(mark), codeOf(mark));
+    return shown;
+}
+
+QString nameAsTyped(const QString &shown)
+{
+    QString name = shown;
+    for (const char16_t mark : directionMarks)
+        name.replace(codeOf(mark), QString(QChar(mark)));
+    return name;
 }
 
 QString safeSubstringWithRange(const QString &s, qsizetype start, qsizetype length)

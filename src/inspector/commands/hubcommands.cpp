@@ -20,6 +20,7 @@
 #include "core/desktop/fileinfo.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
+#include "core/text/safetexts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/itemdeleting.h"
@@ -160,8 +161,8 @@ void quickLook(Request request)
 void rename(Request request)
 {
     const ItemRef item = request.items.first();
-    const QString prompt = Text::NewNameFor(item->name());
-    NameDialog dialog(Text::Rename(), prompt, item->name());
+    const QString name = shownName(item->name());
+    NameDialog dialog(Text::Rename(), Text::NewNameFor(name), name);
     const QCheckBox *fileToo = hasOwnFile(*item) && !item->isOnBackblaze()
         ? dialog.addOption(item->isOnDropbox() ? Text::AlsoRenameInDropbox() : Text::AlsoRenameOnDisk(),
             Prefs::renameRealFile.get())

@@ -5,6 +5,7 @@
 #include "controls/dialogs/editeditems.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
+#include "core/text/safetexts.h"
 #include "inspector/commands/commands.texts.h"
 #include "mediatools/renaming/batchrename.h"
 
@@ -42,7 +43,8 @@ static const EditKind textEdit("text", [](const ItemList &items, const QVariantL
 
 bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
 {
-    const QString name = wanted == item.name() ? wanted : inOneLine(wanted);
+    const QString typed = nameAsTyped(wanted);
+    const QString name = typed == item.name() ? typed : inOneLine(typed);
     if (name.isEmpty() || name == u" ")
         return false;
     if (waitsForUpdate(item, nameEdit, {name, renameFile}))

@@ -7,6 +7,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/formats/jpegdata.h"
+#include "core/text/safetexts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemfiles.h"
 #include "metadata/client/helperpicture.h"
@@ -147,7 +148,8 @@ void QuickLookPanel::showItem(qsizetype index)
     const qsizetype count = m_items.size();
     m_index = (index + count) % count;
     const ItemRef item = currentItem();
-    setWindowTitle(count == 1 ? item->name() : Text::NameAndPlaceInCount(item->name(), m_index + 1, count));
+    const QString name = shownName(item->name());
+    setWindowTitle(count == 1 ? name : Text::NameAndPlaceInCount(name, m_index + 1, count));
     m_caption->setText(captionOf(*item));
     m_previous->setVisible(count > 1);
     m_next->setVisible(count > 1);

@@ -10,6 +10,7 @@
 #include "cataloging/request/cloudcatalogs.h"
 #include "controls/look/itemicons.h"
 #include "core/text/common.texts.h"
+#include "core/text/safetexts.h"
 #include "core/text/textformats.h"
 #include "core/values/values.texts.h"
 #include "inspector/commands/inspectorprefs.h"
@@ -77,7 +78,7 @@ void addButton(InspectorSection &section, InspectorCommand command)
 void addIconAndName(InspectorSection &section, const VextalItem &item)
 {
     section.rows.append({.kind = InspectorRow::Kind::Identity,
-        .text = item.name(),
+        .text = shownName(item.name()),
         .tag = Tag::Name,
         .name = Text::Name(),
         .icon = iconForItem(item),
@@ -101,8 +102,8 @@ void addFolderPath(InspectorSection &section, const VextalItem &catalog)
     // While its volume is away, only the place on that volume is known.
     const quint32 id = catalog.itemID();
     const QString mounted = dbGetCatalogIsJustFolder(id) ? catalogStartPath(id) : QString();
-    section.addText(
-        Text::Path, mounted.isEmpty() ? dbGetCatalogString(id, CatalogString::FolderPath) : mounted);
+    section.addText(Text::Path,
+        shownName(mounted.isEmpty() ? dbGetCatalogString(id, CatalogString::FolderPath) : mounted));
 }
 
 void addCatalogTexts(InspectorSection &section, const VextalItem &catalog, bool isEditable)

@@ -7,6 +7,7 @@
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "core/text/common.texts.h"
+#include "core/text/safetexts.h"
 #include "inspector/commands/inspectorprefs.h"
 #include "inspector/commands/itemfiles.h"
 #include "inspector/sections/editability.h"
@@ -74,13 +75,13 @@ static void addPlace(InspectorSection &section, const VextalItem &item)
 {
     const bool hasPath = !item.isAudioTrack() && !item.isMetaCatalogItem();
     if (const QString path = hasPath ? item.realFinderPath(false) : QString(); !path.isEmpty())
-        return section.addText(Text::Path, path);
+        return section.addText(Text::Path, shownName(path));
     QStringList names = {item.name()};
     for (ItemRef above = item.parentInScope(); above && above->isCatalogItem();
          above = above->parentInScope())
         names.prepend(above->name());
     names.prepend(item.catalogName());
-    section.addText(Text::PlaceInCatalog, names.join(u" › "));
+    section.addText(Text::PlaceInCatalog, shownName(names.join(u" › ")));
     section.addText(Text::Status, whyOffline(item.catalogID()));
 }
 
@@ -179,7 +180,7 @@ static InspectorSection looseFileSection(const VextalItem &item, const VextalIte
     if (const std::optional<quint64> size = item.size())
         section.addText(Text::Size, exactSizeText(*size), Tag::Size);
     addDates(section, item);
-    section.addText(Text::Path, item.realFinderPath());
+    section.addText(Text::Path, shownName(item.realFinderPath()));
     return section;
 }
 

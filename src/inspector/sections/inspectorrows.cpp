@@ -5,6 +5,7 @@
 #include "controls/look/tintedicon.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
+#include "core/text/safetexts.h"
 #include "core/text/textformats.h"
 #include "inspector/sections/sections.texts.h"
 
@@ -57,9 +58,10 @@ void InspectorSection::addText(const QString &title, const QString &text, VXInsp
         rows.append({.title = title, .text = shownText(text), .tag = tag});
 }
 
-void InspectorSection::addField(VXInspectorFieldTag tag, const QString &text, bool isEditable)
+void InspectorSection::addField(VXInspectorFieldTag tag, const QString &value, bool isEditable)
 {
     const InspectorField &field = *fieldWithTag(tag);
+    const QString text = tag == VXInspectorFieldTag::Name ? shownName(value) : value;
     if (!isEditable || text.size() > longestText)
         return addText(titleOfField(field), text, tag);
     rows.append(

@@ -4,6 +4,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/formats/jpegdata.h"
+#include "core/text/safetexts.h"
 #include "mediatools/windows/slideshow.texts.h"
 
 #include <QKeyEvent>
@@ -146,7 +147,8 @@ void TavSlideShow::pauseContinueSlideShow()
 
 void TavSlideShow::setTitle()
 {
-    const QString title = Text::SlideTitle(m_slides[m_index]->name(), m_index + 1, m_slides.size());
+    const QString title =
+        Text::SlideTitle(shownName(m_slides[m_index]->name()), m_index + 1, m_slides.size());
     setWindowTitle(m_isPaused ? title + Text::SlideShowIsPaused() : title);
 }
 
